@@ -1,0 +1,33 @@
+# What holds for every file of the tree: language, warnings, sanitizers, and where the program is laid out.
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_C_VISIBILITY_PRESET hidden)
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+
+# Pixels depend on the exact order and rounding of the arithmetic.
+add_compile_options(-Wall -Wextra -ffp-contract=off)
+
+set(SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
+if(SANITIZE)
+    add_compile_options(-fsanitize=${SANITIZE} -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=${SANITIZE})
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+enable_testing()
+
+# The program runs from this folder, and from wherever it is copied.
+set(PROGRAM_FOLDER ${CMAKE_BINARY_DIR}/seamweave)
+set(CMAKE_BUILD_WITH_INSTALL_RPATH OFF)
+include_directories(${CMAKE_SOURCE_DIR})

@@ -1,0 +1,39 @@
+// The last error of a thread, and the one exception that crosses libraries.
+#pragma once
+
+#include "platform/export.h"
+#include "platform/types.h"
+
+#include <exception>
+
+// Carries the code of an error from where it was raised to the exported function that answers it.
+class EXPORTED CodedError : public std::exception {
+public:
+    explicit CodedError(int32_t code) : code_(code) {}
+    ~CodedError() override;
+    int32_t Code() const { return code_; }
+    const char* what() const noexcept override;
+
+private:
+    int32_t code_;
+};
+
+constexpr DWORD ERROR_SUCCESS = 0;
+constexpr DWORD ERROR_FILE_NOT_FOUND = 2;
+constexpr DWORD ERROR_PATH_NOT_FOUND = 3;
+constexpr DWORD ERROR_ACCESS_DENIED = 5;
+constexpr DWORD ERROR_INVALID_HANDLE = 6;
+constexpr DWORD ERROR_NOT_ENOUGH_MEMORY = 8;
+constexpr DWORD ERROR_NO_MORE_FILES = 18;
+constexpr DWORD ERROR_FILE_EXISTS = 80;
+constexpr DWORD ERROR_INVALID_PARAMETER = 87;
+constexpr DWORD ERROR_DISK_FULL = 112;
+constexpr DWORD ERROR_INSUFFICIENT_BUFFER = 122;
+constexpr DWORD ERROR_DIR_NOT_EMPTY = 145;
+constexpr DWORD ERROR_ALREADY_EXISTS = 183;
+
+EXPORTED_C DWORD GetLastError();
+EXPORTED_C void SetLastError(DWORD code);
+
+// Throws a CodedError with the code; the other words are accepted and not used.
+EXPORTED_C [[noreturn]] void RaiseException(DWORD code, DWORD flags, DWORD count, const uintptr_t* arguments);
