@@ -36,4 +36,5 @@ EXPORTED_C DWORD GetLastError();
 EXPORTED_C void SetLastError(DWORD code);
 
 // Throws a CodedError with the code; the other words are accepted and not used.
-EXPORTED_C [[noreturn]] void RaiseException(DWORD code, DWORD flags, DWORD count, const uintptr_t* arguments);
+EXPORTED_C void RaiseException(DWORD code, DWORD flags, DWORD count, const uintptr_t* arguments)
+    __attribute__((noreturn));
