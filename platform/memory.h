@@ -1,0 +1,26 @@
+// Memory blocks behind handles. A block's handle is also its address, steady for the block's whole life,
+// aligned to 16 bytes. New bytes read 0. Any thread may call, and a freed or foreign handle locks to null.
+#pragma once
+
+#include "platform/export.h"
+#include "platform/types.h"
+
+constexpr UINT GMEM_FIXED = 0x0000;
+constexpr UINT GMEM_MOVEABLE = 0x0002;
+constexpr UINT GMEM_ZEROINIT = 0x0040;
+constexpr UINT GHND = GMEM_MOVEABLE | GMEM_ZEROINIT;
+
+// The flags change nothing: every block is zeroed and stays where it is. Null when memory runs out.
+EXPORTED_C HANDLE GlobalAlloc(UINT flags, size_t size);
+
+// The handle to use from now on, its contents kept as far as they fit; null when memory runs out, and then
+// the old block lives on.
+EXPORTED_C HANDLE GlobalReAlloc(HANDLE block, size_t size, UINT flags);
+
+// Locks are not counted: unlocking does nothing, and freeing always frees.
+EXPORTED_C void* GlobalLock(HANDLE block);
+EXPORTED_C BOOL GlobalUnlock(HANDLE block);
+EXPORTED_C size_t GlobalSize(HANDLE block);
+
+// Null when the block is gone, the handle itself when it was none.
+EXPORTED_C HANDLE GlobalFree(HANDLE block);
