@@ -1,0 +1,148 @@
+#include "stitch/parallel.h"
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <exception>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace {
+
+struct Loop {
+    int count = 0;
+    const std::function<void(int)>* work = nullptr;
+    std::atomic<int> next{0};
+    std::atomic<bool> stopped{false};
+    std::mutex lock;
+    std::exception_ptr error;
+
+    // Does the next item; false when there is none left.
+    bool Step() {
+        if (stopped)
+            return false;
+        const int item = next++;
+        if (item >= count)
+            return false;
+        try {
+            (*work)(item);
+        } catch (...) {
+            std::lock_guard guard(lock);
+            if (!error)
+                error = std::current_exception();
+            stopped = true;
+        }
+        return true;
+    }
+};
+
+thread_local bool insideLoop = false;
+
+// The helpers of the process: they sleep until a loop comes. One loop uses them at a time.
+class Helpers {
+public:
+    Helpers() {
+        const unsigned cores = std::thread::hardware_concurrency();
+        try {
+            for (unsigned i = 1; i < cores; i++)
+                threads_.emplace_back([this] { Run(); });
+        } catch (const std::exception&) {
+            // fewer helpers, the same result
+        }
+    }
+
+    ~Helpers() {
+        {
+            std::lock_guard guard(lock_);
+            ending_ = true;
+        }
+        wake_.notify_all();
+        for (std::thread& thread : threads_)
+            thread.join();
+    }
+
+    // False when another thread has the helpers.
+    bool Lend(Loop& loop) {
+        {
+            std::lock_guard guard(lock_);
+            if (loop_ || threads_.empty())
+                return false;
+            loop_ = &loop;
+            round_++;
+        }
+        wake_.notify_all();
+        return true;
+    }
+
+    // Waits until no helper is at work on the loop any more.
+    void TakeBack() {
+        std::unique_lock guard(lock_);
+        open_ = false;
+        idle_.wait(guard, [this] { return working_ == 0; });
+        loop_ = nullptr;
+        open_ = true;
+    }
+
+private:
+    void Run() {
+        insideLoop = true;
+        std::unique_lock guard(lock_);
+        for (unsigned long seen = 0;;) {
+            wake_.wait(guard, [&] { return ending_ || (loop_ && open_ && round_ != seen); });
+            if (ending_)
+                return;
+            seen = round_;
+            Loop* loop = loop_;
+            working_++;
+            guard.unlock();
+            while (loop->Step()) {
+            }
+            guard.lock();
+            if (--working_ == 0)
+                idle_.notify_all();
+        }
+    }
+
+    std::vector<std::thread> threads_;
+    std::mutex lock_;
+    std::condition_variable wake_, idle_;
+    Loop* loop_ = nullptr;
+    unsigned long round_ = 0;
+    int working_ = 0;
+    bool open_ = true, ending_ = false;
+};
+
+} // namespace
+
+bool ParallelFor(int count, const std::function<void(int)>& work, const std::function<bool(int)>& goOn) {
+    static Helpers helpers;
+    Loop loop;
+    loop.count = count;
+    loop.work = &work;
+    const bool nested = insideLoop;
+    const bool lent = !nested && count > 1 && helpers.Lend(loop);
+    insideLoop = true;
+    bool wanted = true;
+    try {
+        while (loop.Step()) {
+            if (goOn && !goOn(std::min(loop.next.load(), count))) {
+                wanted = false;
+                loop.stopped = true;
+            }
+        }
+    } catch (...) {
+        loop.stopped = true;
+        loop.error = std::current_exception();
+    }
+    insideLoop = nested;
+    if (lent)
+        helpers.TakeBack();
+    if (loop.error)
+        std::rethrow_exception(loop.error);
+    return wanted;
+}
+
+void ParallelFor(int count, const std::function<void(int)>& work) {
+    ParallelFor(count, work, nullptr);
+}
