@@ -32,6 +32,9 @@ using HCURSOR = struct PlatformCursor*;
 using HICON = HCURSOR;
 using HMENU = struct PlatformMenu*;
 
+// A counted reference to the path of a file or folder, made by the portability layer.
+using ZelFSRef = struct ZelFileReference*;
+
 // Red in the low byte.
 using COLORREF = uint32_t;
 
