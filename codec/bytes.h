@@ -1,0 +1,223 @@
+// Bytes of picture files as small views that know their bounds: what a file says is checked where it is read, so
+// that the loops over pixels need no checks. Shared by the library and the format pack.
+#pragma once
+
+#include "codec/codec.h"
+#include "platform/errors.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <span>
+#include <vector>
+
+// Numbers at any address.
+template <class Number>
+Number LoadAs(const void* from) {
+    Number value;
+    std::memcpy(&value, from, sizeof value);
+    return value;
+}
+
+inline uint16_t LoadBig16(const void* from) {
+    return __builtin_bswap16(LoadAs<uint16_t>(from));
+}
+inline uint32_t LoadBig32(const void* from) {
+    return __builtin_bswap32(LoadAs<uint32_t>(from));
+}
+
+// Little-endian fields of a record; reading behind its end raises kErrorUnsupported.
+class ByteView {
+public:
+    ByteView(std::span<const uint8_t> bytes) : bytes_(bytes) {}
+
+    uint8_t U8(size_t at) const { return Get<uint8_t>(at); }
+    uint16_t U16(size_t at) const { return Get<uint16_t>(at); }
+    int16_t I16(size_t at) const { return Get<int16_t>(at); }
+    uint32_t U32(size_t at) const { return Get<uint32_t>(at); }
+    int32_t I32(size_t at) const { return Get<int32_t>(at); }
+    uint64_t U64(size_t at) const { return Get<uint64_t>(at); }
+    std::span<const uint8_t> Part(size_t at, size_t count) const {
+        Check(at, count);
+        return bytes_.subspan(at, count);
+    }
+    size_t Size() const { return bytes_.size(); }
+
+private:
+    void Check(size_t at, size_t count) const {
+        if (at > bytes_.size() || count > bytes_.size() - at) throw CodedError(kErrorUnsupported);
+    }
+    template <class Number>
+    Number Get(size_t at) const {
+        Check(at, sizeof(Number));
+        return LoadAs<Number>(bytes_.data() + at);
+    }
+
+    std::span<const uint8_t> bytes_;
+};
+
+// A record in the making, little-endian.
+class ByteRecord {
+public:
+    ByteRecord& U8(uint32_t value) { return Put(static_cast<uint8_t>(value)); }
+    ByteRecord& U16(uint32_t value) { return Put(static_cast<uint16_t>(value)); }
+    ByteRecord& U32(uint32_t value) { return Put(value); }
+    ByteRecord& I32(int32_t value) { return Put(value); }
+    ByteRecord& U64(uint64_t value) { return Put(value); }
+    ByteRecord& Zeros(size_t count) {
+        bytes_.resize(bytes_.size() + count);
+        return *this;
+    }
+    ByteRecord& Bytes(std::span<const uint8_t> bytes) {
+        bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+        return *this;
+    }
+    ByteRecord& Text(const char* text) {
+        bytes_.insert(bytes_.end(), text, text + std::strlen(text));
+        return *this;
+    }
+    void SetU32(size_t at, uint32_t value) { std::memcpy(&bytes_.at(at + 3) - 3, &value, sizeof value); }
+    const std::vector<uint8_t>& Get() const { return bytes_; }
+    size_t Size() const { return bytes_.size(); }
+
+private:
+    template <class Number>
+    ByteRecord& Put(Number value) {
+        const auto* from = reinterpret_cast<const uint8_t*>(&value);
+        bytes_.insert(bytes_.end(), from, from + sizeof value);
+        return *this;
+    }
+
+    std::vector<uint8_t> bytes_;
+};
+
+// Reads a stream through a buffer of its own. It keeps its own position, so several readers may share one stream.
+class StreamReader {
+public:
+    explicit StreamReader(ZelIOStream* stream, int64_t position = 0, size_t capacity = 64 * 1024)
+        : stream_(stream), position_(position), capacity_(capacity) {}
+
+    int64_t Position() const { return position_ - static_cast<int64_t>(end_ - next_); }
+    void Seek(int64_t position) {
+        position_ = position;
+        next_ = end_ = 0;
+    }
+    void Skip(int64_t count) { Seek(Position() + count); }
+
+    // The next byte, or -1 at the end of the stream.
+    int Next() {
+        if (next_ == end_ && !Fill()) return -1;
+        return buffer_[next_++];
+    }
+
+    // Bytes read, fewer only at the end of the stream.
+    size_t Read(void* to, size_t count) {
+        auto* out = static_cast<uint8_t*>(to);
+        size_t done = 0;
+        while (done < count) {
+            if (next_ < end_) {
+                const size_t part = std::min(count - done, end_ - next_);
+                std::memcpy(out + done, buffer_.get() + next_, part);
+                next_ += part;
+                done += part;
+            } else if (count - done >= capacity_) {
+                const size_t part = FromStream(out + done, count - done);
+                if (part == 0) break;
+                done += part;
+            } else if (!Fill()) {
+                break;
+            }
+        }
+        return done;
+    }
+    // What the stream does not hold becomes 0.
+    size_t ReadOrZero(void* to, size_t count) {
+        const size_t done = Read(to, count);
+        std::memset(static_cast<uint8_t*>(to) + done, 0, count - done);
+        return done;
+    }
+    // All of it, or kErrorUnsupported.
+    void ReadAll(void* to, size_t count) {
+        if (Read(to, count) != count) throw CodedError(kErrorUnsupported);
+    }
+    // Grows with what is really there, so that a false length costs no memory.
+    std::vector<uint8_t> ReadBytes(size_t count) {
+        std::vector<uint8_t> bytes;
+        while (bytes.size() < count) {
+            const size_t part = std::min<size_t>(count - bytes.size(), 1 << 20);
+            bytes.resize(bytes.size() + part);
+            ReadAll(bytes.data() + bytes.size() - part, part);
+        }
+        return bytes;
+    }
+
+private:
+    size_t FromStream(void* to, size_t count) {
+        if (stream_->seek(stream_, position_, 0) != position_) return 0;
+        const uint32_t wanted = static_cast<uint32_t>(std::min<size_t>(count, 1 << 30));
+        const uint32_t got = std::min(stream_->read(stream_, to, wanted), wanted);
+        position_ += got;
+        return got;
+    }
+    bool Fill() {
+        if (!buffer_) buffer_ = std::make_unique_for_overwrite<uint8_t[]>(capacity_);
+        next_ = 0;
+        end_ = FromStream(buffer_.get(), capacity_);
+        return end_ > 0;
+    }
+
+    ZelIOStream* stream_;
+    int64_t position_;  // of the stream, behind what the buffer holds
+    size_t capacity_;
+    std::unique_ptr<uint8_t[]> buffer_;
+    size_t next_ = 0, end_ = 0;
+};
+
+// Writes to a stream through a buffer; a short write raises kErrorWrite. Flush before the stream is used otherwise:
+// the destructor writes nothing.
+class StreamWriter {
+public:
+    explicit StreamWriter(ZelIOStream* stream, size_t capacity = 64 * 1024) : stream_(stream), capacity_(capacity) {}
+
+    void Byte(uint8_t value) {
+        if (buffer_.size() == capacity_) Flush();
+        if (buffer_.capacity() < capacity_) buffer_.reserve(capacity_);
+        buffer_.push_back(value);
+    }
+    void Write(const void* from, size_t count) {
+        const auto* bytes = static_cast<const uint8_t*>(from);
+        if (count > capacity_ - buffer_.size()) Flush();
+        if (count >= capacity_) {
+            ToStream(bytes, count);
+        } else {
+            if (buffer_.capacity() < capacity_) buffer_.reserve(capacity_);
+            buffer_.insert(buffer_.end(), bytes, bytes + count);
+        }
+    }
+    void Write(std::span<const uint8_t> bytes) { Write(bytes.data(), bytes.size()); }
+    void Flush() {
+        if (buffer_.empty()) return;
+        const std::vector<uint8_t> kept = std::move(buffer_);
+        buffer_.clear();
+        ToStream(kept.data(), kept.size());
+    }
+
+private:
+    void ToStream(const uint8_t* bytes, size_t count) {
+        while (count > 0) {
+            const uint32_t part = static_cast<uint32_t>(std::min<size_t>(count, 1 << 30));
+            if (stream_->write(stream_, bytes, part) != part) throw CodedError(kErrorWrite);
+            bytes += part;
+            count -= part;
+        }
+    }
+
+    ZelIOStream* stream_;
+    size_t capacity_;
+    std::vector<uint8_t> buffer_;
+};
+
+// Where row i of plane p of a caller's rows begins.
+inline uint8_t* RowOf(uint8_t* const* planes, int plane, int row, int32_t step) {
+    return planes[plane] + static_cast<intptr_t>(row) * step;
+}
