@@ -33,7 +33,7 @@ using HICON = HCURSOR;
 using HMENU = struct PlatformMenu*;
 
 // A counted reference to the path of a file or folder, made by the portability layer.
-using ZelFSRef = struct ZelFileReference*;
+struct ZelFSRef;
 
 // Red in the low byte.
 using COLORREF = uint32_t;

@@ -183,7 +183,7 @@ constexpr int kOpenToChange = 71;
 constexpr int kCreateToWrite = 38;
 
 EXPORTED_C ZelFile zelFileOpen(const char16_t* path, int mode);
-EXPORTED_C ZelFile zelFileOpenRef(ZelFSRef file, int mode);
+EXPORTED_C ZelFile zelFileOpenRef(ZelFSRef* file, int mode);
 EXPORTED_C void zelFileClose(ZelFile file);
 
 // Read and write start a transfer and return non-zero; wait returns the bytes that the last one moved.
@@ -196,7 +196,7 @@ EXPORTED_C int64_t zelFileSeek(ZelFile file, int64_t offset, int origin);
 EXPORTED_C int64_t zelFileSeekEx(ZelFile file, uint32_t low, int32_t high, int origin);
 
 EXPORTED_C int zelFileDelete(const char16_t* path);
-EXPORTED_C int zelFileDeleteRef(ZelFSRef file);
+EXPORTED_C int zelFileDeleteRef(ZelFSRef* file);
 
 // Calls back for each entry of a folder, sorted by name, until the callback does not return 1. The pattern is
 // the folder, a separator and "*.*". Attribute 0x10 marks a folder.
@@ -204,10 +204,10 @@ using ZelFileEnumCallback = int (*)(const char16_t* name, uint32_t attributes, i
 EXPORTED_C int zelFileEnum(const char16_t* pattern, ZelFileEnumCallback callback, void* user);
 
 // Stores a reference that the caller releases, or null; non-zero on success.
-EXPORTED_C int ZelFileSpec2ZelFSRef(const ZelFileSpec* path, ZelFSRef* file);
+EXPORTED_C int ZelFileSpec2ZelFSRef(const ZelFileSpec* path, ZelFSRef** file);
 
 // The buffer has 260 units; non-zero when the path fits.
-EXPORTED_C int ZelFSRef2ZelFileSpec(ZelFSRef file, ZelFileSpec* path);
+EXPORTED_C int ZelFSRef2ZelFileSpec(ZelFSRef* file, ZelFileSpec* path);
 
 // The program's folder with a separator at its end, into 260 units. The first word is 0.
 EXPORTED_C int zelGetWorkDirectory(int kind, char16_t* folder);
