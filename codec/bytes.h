@@ -1,5 +1,5 @@
-// Bytes of picture files as small views that know their bounds: what a file says is checked where it is read, so
-// that the loops over pixels need no checks. Shared by the library and the format pack.
+// Bytes of picture files as small views that know their bounds: what a file says is checked where it is read,
+// so that the loops over pixels need no checks. Shared by the library and the format pack.
 #pragma once
 
 #include "codec/codec.h"
@@ -45,7 +45,8 @@ public:
 
 private:
     void Check(size_t at, size_t count) const {
-        if (at > bytes_.size() || count > bytes_.size() - at) throw CodedError(kErrorUnsupported);
+        if (at > bytes_.size() || count > bytes_.size() - at)
+            throw CodedError(kErrorUnsupported);
     }
     template <class Number>
     Number Get(size_t at) const {
@@ -91,7 +92,8 @@ private:
     std::vector<uint8_t> bytes_;
 };
 
-// Reads a stream through a buffer of its own. It keeps its own position, so several readers may share one stream.
+// Reads a stream through a buffer of its own. It keeps its own position, so several readers may share one
+// stream.
 class StreamReader {
 public:
     explicit StreamReader(ZelIOStream* stream, int64_t position = 0, size_t capacity = 64 * 1024)
@@ -106,7 +108,8 @@ public:
 
     // The next byte, or -1 at the end of the stream.
     int Next() {
-        if (next_ == end_ && !Fill()) return -1;
+        if (next_ == end_ && !Fill())
+            return -1;
         return buffer_[next_++];
     }
 
@@ -122,7 +125,8 @@ public:
                 done += part;
             } else if (count - done >= capacity_) {
                 const size_t part = FromStream(out + done, count - done);
-                if (part == 0) break;
+                if (part == 0)
+                    break;
                 done += part;
             } else if (!Fill()) {
                 break;
@@ -138,7 +142,8 @@ public:
     }
     // All of it, or kErrorUnsupported.
     void ReadAll(void* to, size_t count) {
-        if (Read(to, count) != count) throw CodedError(kErrorUnsupported);
+        if (Read(to, count) != count)
+            throw CodedError(kErrorUnsupported);
     }
     // Grows with what is really there, so that a false length costs no memory.
     std::vector<uint8_t> ReadBytes(size_t count) {
@@ -153,50 +158,58 @@ public:
 
 private:
     size_t FromStream(void* to, size_t count) {
-        if (stream_->seek(stream_, position_, 0) != position_) return 0;
+        if (stream_->seek(stream_, position_, 0) != position_)
+            return 0;
         const uint32_t wanted = static_cast<uint32_t>(std::min<size_t>(count, 1 << 30));
         const uint32_t got = std::min(stream_->read(stream_, to, wanted), wanted);
         position_ += got;
         return got;
     }
     bool Fill() {
-        if (!buffer_) buffer_ = std::make_unique_for_overwrite<uint8_t[]>(capacity_);
+        if (!buffer_)
+            buffer_ = std::make_unique_for_overwrite<uint8_t[]>(capacity_);
         next_ = 0;
         end_ = FromStream(buffer_.get(), capacity_);
         return end_ > 0;
     }
 
     ZelIOStream* stream_;
-    int64_t position_;  // of the stream, behind what the buffer holds
+    int64_t position_; // of the stream, behind what the buffer holds
     size_t capacity_;
     std::unique_ptr<uint8_t[]> buffer_;
     size_t next_ = 0, end_ = 0;
 };
 
-// Writes to a stream through a buffer; a short write raises kErrorWrite. Flush before the stream is used otherwise:
-// the destructor writes nothing.
+// Writes to a stream through a buffer; a short write raises kErrorWrite. Flush before the stream is used
+// otherwise: the destructor writes nothing.
 class StreamWriter {
 public:
-    explicit StreamWriter(ZelIOStream* stream, size_t capacity = 64 * 1024) : stream_(stream), capacity_(capacity) {}
+    explicit StreamWriter(ZelIOStream* stream, size_t capacity = 64 * 1024)
+        : stream_(stream), capacity_(capacity) {}
 
     void Byte(uint8_t value) {
-        if (buffer_.size() == capacity_) Flush();
-        if (buffer_.capacity() < capacity_) buffer_.reserve(capacity_);
+        if (buffer_.size() == capacity_)
+            Flush();
+        if (buffer_.capacity() < capacity_)
+            buffer_.reserve(capacity_);
         buffer_.push_back(value);
     }
     void Write(const void* from, size_t count) {
         const auto* bytes = static_cast<const uint8_t*>(from);
-        if (count > capacity_ - buffer_.size()) Flush();
+        if (count > capacity_ - buffer_.size())
+            Flush();
         if (count >= capacity_) {
             ToStream(bytes, count);
         } else {
-            if (buffer_.capacity() < capacity_) buffer_.reserve(capacity_);
+            if (buffer_.capacity() < capacity_)
+                buffer_.reserve(capacity_);
             buffer_.insert(buffer_.end(), bytes, bytes + count);
         }
     }
     void Write(std::span<const uint8_t> bytes) { Write(bytes.data(), bytes.size()); }
     void Flush() {
-        if (buffer_.empty()) return;
+        if (buffer_.empty())
+            return;
         const std::vector<uint8_t> kept = std::move(buffer_);
         buffer_.clear();
         ToStream(kept.data(), kept.size());
@@ -206,7 +219,8 @@ private:
     void ToStream(const uint8_t* bytes, size_t count) {
         while (count > 0) {
             const uint32_t part = static_cast<uint32_t>(std::min<size_t>(count, 1 << 30));
-            if (stream_->write(stream_, bytes, part) != part) throw CodedError(kErrorWrite);
+            if (stream_->write(stream_, bytes, part) != part)
+                throw CodedError(kErrorWrite);
             bytes += part;
             count -= part;
         }

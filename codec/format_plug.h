@@ -1,6 +1,6 @@
-// Makes a format plug of a C++ class. The class derives from Format and has a member function for each step that its
-// format supports; MakePlug fills the slots of these and leaves the others 0. A step fails by raising a CodedError:
-// the slot then answers 0 and keeps the code. Nothing raised leaves a slot.
+// Makes a format plug of a C++ class. The class derives from Format and has a member function for each step
+// that its format supports; MakePlug fills the slots of these and leaves the others 0. A step fails by
+// raising a CodedError: the slot then answers 0 and keeps the code. Nothing raised leaves a slot.
 //
 //   void ReadInfo()                                fills info, which holds the caller's request
 //   void ReadThumbInfo()
@@ -51,11 +51,14 @@ protected:
             callback(kItemYResolution, sizeof y, &y, user);
         }
         bool Take(int32_t id, const void* data, int32_t size) {
-            if ((id != kItemXResolution && id != kItemYResolution) || !data || size < 4) return false;
+            if ((id != kItemXResolution && id != kItemYResolution) || !data || size < 4)
+                return false;
             std::memcpy(id == kItemXResolution ? &x : &y, data, 4);
             return true;
         }
-        static int32_t FromMetre(int64_t perMetre) { return static_cast<int32_t>((perMetre * 100 + 1969) / 3937); }
+        static int32_t FromMetre(int64_t perMetre) {
+            return static_cast<int32_t>((perMetre * 100 + 1969) / 3937);
+        }
         static int32_t ToMetre(int64_t dots) { return static_cast<int32_t>((dots * 3937 + 50) / 100); }
     };
 
@@ -73,7 +76,8 @@ protected:
 
 // The second word of a SaveOptions record, or of none; the third likewise.
 inline int32_t OptionWord(const void* options, int index, int32_t fallback) {
-    if (!options) return fallback;
+    if (!options)
+        return fallback;
     int32_t value;
     std::memcpy(&value, static_cast<const int32_t*>(options) + index, sizeof value);
     return value;
@@ -83,13 +87,15 @@ inline int32_t OptionWord(const void* options, int index, int32_t fallback) {
 template <class Record>
 Record CopyRecordIn(const Record* from) {
     Record record{};
-    if (from) std::memcpy(&record, from, std::clamp<size_t>(from->size < 0 ? 0 : from->size, 4, sizeof record));
+    if (from)
+        std::memcpy(&record, from, std::clamp<size_t>(from->size < 0 ? 0 : from->size, 4, sizeof record));
     record.size = sizeof record;
     return record;
 }
 template <class Record>
 void CopyRecordOut(const Record& from, Record* to) {
-    if (!to || to->size <= 4) return;
+    if (!to || to->size <= 4)
+        return;
     const size_t bytes = std::min<size_t>(to->size, sizeof from);
     std::memcpy(reinterpret_cast<char*>(to) + 4, reinterpret_cast<const char*>(&from) + 4, bytes - 4);
 }
@@ -123,7 +129,8 @@ private:
 
     template <class Step>
     static int32_t TryInfo(PlugInstance* plug, ImageInfo* out, Step step) noexcept {
-        if (!out) return 0;
+        if (!out)
+            return 0;
         return Try(plug, [&](F& f) {
             f.info = CopyRecordIn(out);
             step(f);
@@ -150,30 +157,35 @@ private:
     // A null or empty request for rows reaches no format.
     template <class Step>
     static int32_t TryRows(PlugInstance* plug, int32_t count, uint8_t* const* planes, Step step) noexcept {
-        if (count <= 0 || !planes || !planes[0]) return 0;
+        if (count <= 0 || !planes || !planes[0])
+            return 0;
         return Try(plug, step);
     }
 
     void FillSlots() {
         if constexpr (requires(F f) { f.ReadInfo(); })
-            readInfo = [](PlugInstance* p, ImageInfo* out) { return TryInfo(p, out, [](F& f) { f.ReadInfo(); }); };
+            readInfo = [](PlugInstance* p, ImageInfo* out) {
+                return TryInfo(p, out, [](F& f) { f.ReadInfo(); });
+            };
         if constexpr (requires(F f) { f.ReadThumbInfo(); })
             readThumbInfo = [](PlugInstance* p, ImageInfo* out) {
                 return TryInfo(p, out, [](F& f) { f.ReadThumbInfo(); });
             };
         if constexpr (requires(F f, InfoItemCallback c, void* u) { f.EnumImageInfo(c, u); })
             enumImageInfo = [](PlugInstance* p, InfoItemCallback callback, void* user) {
-                if (callback) Try(p, [&](F& f) { f.EnumImageInfo(callback, user); });
+                if (callback)
+                    Try(p, [&](F& f) { f.EnumImageInfo(callback, user); });
             };
         if constexpr (requires(F f, InfoItemCallback c, void* u) { f.EnumLayerInfo(c, u); })
             enumLayerInfo = [](PlugInstance* p, InfoItemCallback callback, void* user) {
-                if (callback) Try(p, [&](F& f) { f.EnumLayerInfo(callback, user); });
+                if (callback)
+                    Try(p, [&](F& f) { f.EnumLayerInfo(callback, user); });
             };
-        if constexpr (requires(F f, RowFormat& r) { f.StartReadImage(r); })
+        if constexpr (requires(F f, RowFormat & r) { f.StartReadImage(r); })
             startReadImage = [](PlugInstance* p, RowFormat* out) {
                 return TryStart(p, out, [](F& f, RowFormat& rows) { return f.StartReadImage(rows); });
             };
-        if constexpr (requires(F f, RowFormat& r) { f.StartReadLayer(r); })
+        if constexpr (requires(F f, RowFormat & r) { f.StartReadLayer(r); })
             startReadLayer = [](PlugInstance* p, RowFormat* out) {
                 return TryStart(p, out, [](F& f, RowFormat& rows) { return f.StartReadLayer(rows); });
             };
@@ -183,10 +195,12 @@ private:
             };
         if constexpr (requires(F f, const ImageCreateInfo& i, WriteLayout& l) { f.CreateImage(i, l); })
             createImage = [](PlugInstance* p, const ImageCreateInfo* in, WriteLayout* out) {
-                if (!in) return 0;
+                if (!in)
+                    return 0;
                 return Try(p, [&](F& f) {
                     const ImageCreateInfo picture = CopyRecordIn(in);
-                    if (picture.width <= 0 || picture.height <= 0) throw CodedError(kErrorUnsupported);
+                    if (picture.width <= 0 || picture.height <= 0)
+                        throw CodedError(kErrorUnsupported);
                     WriteLayout layout{sizeof layout, {0, 0}, 0, 1, kTopRowFirst, 1, 0};
                     f.CreateImage(picture, layout);
                     CopyRecordOut(layout, out);
@@ -198,10 +212,12 @@ private:
             };
         if constexpr (requires(F f, const RowFormat& r, WriteLayout& l) { f.CreateLayer(r, l); })
             createLayer = [](PlugInstance* p, const RowFormat* in, WriteLayout* out) {
-                if (!in) return 0;
+                if (!in)
+                    return 0;
                 return Try(p, [&](F& f) {
                     WriteLayout layout{sizeof layout, {0, 0}, 0, 1, kTopRowFirst, 1, 0};
-                    if (out) layout = CopyRecordIn(out);
+                    if (out)
+                        layout = CopyRecordIn(out);
                     f.CreateLayer(CopyRecordIn(in), layout);
                     CopyRecordOut(layout, out);
                 });
@@ -225,7 +241,8 @@ private:
         if constexpr (requires(F f) { f.NextLayer(); })
             nextLayer = [](PlugInstance* p) { return Try(p, [](F& f) { return f.NextLayer(); }); };
         destroy = [](PlugInstance* p) {
-            if constexpr (requires(F f) { f.Finish(); }) Try(p, [](F& f) { f.Finish(); });
+            if constexpr (requires(F f) { f.Finish(); })
+                Try(p, [](F& f) { f.Finish(); });
             delete static_cast<PlugOf*>(p);
         };
         getLastError = [](PlugInstance* p) {
@@ -234,14 +251,16 @@ private:
                 return static_cast<int32_t>(F::kOnlyError);
             } else {
                 F& format = static_cast<PlugOf*>(p)->format;
-                if (format.lastError == 0) format.lastError = kErrorUnknown;
+                if (format.lastError == 0)
+                    format.lastError = kErrorUnknown;
                 return format.lastError;
             }
         };
         if constexpr (requires { F::kSaveList; })
             getSaveList = [](int32_t room, SaveListEntry* entries) {
                 const int32_t total = static_cast<int32_t>(std::size(F::kSaveList));
-                if (entries) std::copy_n(F::kSaveList, std::clamp(room, 0, total), entries);
+                if (entries)
+                    std::copy_n(F::kSaveList, std::clamp(room, 0, total), entries);
                 return total;
             };
     }
@@ -259,7 +278,8 @@ PlugInstance* MakePlug(ZelIOStream* stream, int32_t mode) noexcept {
 
 // What a format's GetPlugInfo does.
 inline int32_t CopyPlugInfo(const PlugInfo& info, PlugInfo* out) {
-    if (!out || out->size < 0) return 0;
+    if (!out || out->size < 0)
+        return 0;
     std::memcpy(out, &info, std::min<size_t>(out->size, sizeof info));
     return 1;
 }
