@@ -1,0 +1,164 @@
+// Classes come in any order. Each is linked with its line up to the root when the first object is made of it.
+#include "outside/zelbase/classes.h"
+
+#include <algorithm>
+#include <deque>
+#include <mutex>
+#include <shared_mutex>
+#include <unordered_map>
+
+namespace {
+
+struct Registration {
+    ClassRecord* record;
+    intptr_t module;
+    const LinkedClass* linked;
+};
+
+intptr_t AnswerNothing(ZelObject, uint32_t, uint32_t, intptr_t, intptr_t) {
+    return 0;
+}
+
+ClassRecord rootRecord = {.recordSize = sizeof(ClassRecord),
+                          .reserved = 0,
+                          .parent = 0,
+                          .id = kRootClass,
+                          .partSize = 0,
+                          .init = nullptr,
+                          .destroy = nullptr,
+                          .copy = nullptr,
+                          .procedure = AnswerNothing,
+                          .reserved2 = 0,
+                          .base = AnswerNothing,
+                          .construct = nullptr,
+                          .duplicate = nullptr,
+                          .destruct = nullptr,
+                          .reserved3 = 0};
+
+struct Registry {
+    std::shared_mutex lock;
+    std::unordered_map<uint32_t, Registration> classes{{kRootClass, {&rootRecord, 0, nullptr}}};
+    std::deque<LinkedClass> linked;
+};
+
+// Left alone at exit: other libraries may still release objects then.
+Registry& TheRegistry() {
+    static Registry& registry = *new Registry;
+    return registry;
+}
+
+Registration* Find(Registry& registry, uint32_t id) {
+    auto found = registry.classes.find(id);
+    return found == registry.classes.end() ? nullptr : &found->second;
+}
+
+const LinkedClass* Link(Registry& registry, uint32_t id) {
+    // From the class up to the first one that is linked already, or the root.
+    std::vector<Registration*> missing;
+    const LinkedClass* above = nullptr;
+    for (uint32_t at = id; !above; at = missing.back()->record->parent) {
+        Registration* registration = Find(registry, at);
+        if (!registration || std::ranges::count(missing, registration))
+            return nullptr;
+        above = registration->linked;
+        if (!above)
+            missing.push_back(registration);
+        if (at == kRootClass)
+            break;
+    }
+    for (; !missing.empty(); missing.pop_back()) {
+        ClassRecord* record = missing.back()->record;
+        LinkedClass& linked = registry.linked.emplace_back();
+        linked.record = record;
+        linked.module = missing.back()->module;
+        if (above)
+            linked.line = above->line;
+        linked.line.push_back(&linked);
+        linked.partOffset = above ? above->dataSize : 0;
+        linked.dataSize = (linked.partOffset + record->partSize + 15) & ~size_t{15};
+        missing.back()->linked = above = &linked;
+    }
+    return above;
+}
+
+} // namespace
+
+const LinkedClass* FindClass(uint32_t id) {
+    Registry& registry = TheRegistry();
+    {
+        std::shared_lock reading(registry.lock);
+        Registration* registration = Find(registry, id);
+        if (!registration || registration->linked)
+            return registration ? registration->linked : nullptr;
+    }
+    std::unique_lock writing(registry.lock);
+    return Link(registry, id);
+}
+
+void ForgetModule(intptr_t module) {
+    Registry& registry = TheRegistry();
+    std::vector<uint32_t> left;
+    {
+        std::shared_lock reading(registry.lock);
+        for (const auto& [id, registration] : registry.classes)
+            if (registration.module == module)
+                left.push_back(id);
+    }
+    for (uint32_t id : left)
+        Zel0UnregisterClass(id);
+}
+
+bool IsModuleInUse(intptr_t module) {
+    Registry& registry = TheRegistry();
+    std::shared_lock reading(registry.lock);
+    return std::ranges::any_of(registry.linked, [&](const LinkedClass& linked) {
+        return linked.objects > 0 && std::ranges::any_of(linked.line, [&](const LinkedClass* above) {
+                   return above->module == module;
+               });
+    });
+}
+
+int Zel0RegisterClass(ClassRecord* record, intptr_t module) {
+    Registry& registry = TheRegistry();
+    std::unique_lock writing(registry.lock);
+    if (!record || !record->procedure)
+        return 0;
+    auto [place, isNew] = registry.classes.try_emplace(record->id, Registration{record, module, nullptr});
+    if (!isNew)
+        return place->second.record == record;
+    if (Registration* parent = Find(registry, record->parent))
+        record->base = parent->record->procedure;
+    for (auto& [id, other] : registry.classes)
+        if (other.record->parent == record->id)
+            other.record->base = record->procedure;
+    return 1;
+}
+
+int Zel0UnregisterClass(uint32_t id) {
+    Registry& registry = TheRegistry();
+    std::unique_lock writing(registry.lock);
+    Registration* gone = Find(registry, id);
+    if (!gone || id == kRootClass)
+        return 0;
+    if (const LinkedClass* linked = gone->linked)
+        for (auto& [otherId, other] : registry.classes)
+            if (other.linked && std::ranges::count(other.linked->line, linked))
+                other.linked = nullptr;
+    registry.classes.erase(id);
+    return 1;
+}
+
+int Zel0IsTypeOf(uint32_t id, uint32_t base) {
+    Registry& registry = TheRegistry();
+    std::shared_lock reading(registry.lock);
+    // No line is longer than the number of classes; one that is leads round in a circle.
+    for (size_t steps = 0; steps <= registry.classes.size(); steps++) {
+        if (id == base)
+            return 1;
+        Registration* registration = Find(registry, id);
+        if (!registration)
+            return 0;
+        id = registration->record->parent;
+    }
+    return 0;
+}
