@@ -4,13 +4,11 @@
 #include "platform/bitmaps.h"
 #include "stitch/stitch.h"
 
-#include <string>
 #include <vector>
 
 // What the picture layer answers besides 0.
 constexpr int kPictureNoMemory = -1001;
-constexpr int kPictureNotThere = -1002; // no block, no file, a write that failed
-constexpr int kPictureBadFile = -1003;
+constexpr int kPictureNotThere = -1002; // no block, or not a picture of 24 bits
 
 inline int RectWidth(const RECT& r) {
     return r.right - r.left;
@@ -29,12 +27,12 @@ inline RECT Moved(const RECT& r, int dx, int dy) {
     return {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
 }
 
-constexpr int RowStride(int width, int bits) {
+constexpr int RowStride(int width, int bits = 24) {
     return static_cast<int>((int64_t{width} * bits + 31) / 32 * 4);
 }
 
-// A packed bitmap behind a block handle. It owns the block when it made or loaded it; an attached block
-// belongs to somebody else and is never freed here.
+// A packed 24-bit bitmap behind a block handle. It owns the block when it made it; an attached block belongs
+// to somebody else and is never freed here.
 class CImage {
 public:
     CImage() = default;
@@ -42,45 +40,35 @@ public:
     CImage& operator=(CImage&& other) noexcept;
     ~CImage() { Free(); }
 
-    // 1, 8, 24 or 32 bits a pixel; all pixels start as 0.
-    int Create(int width, int height, int bits = 24);
+    // All pixels start as 0.
+    int Create(int width, int height);
+    int Copy(const CImage& other);
     int Attach(void* block);
     // Hands the block over to the caller.
     void* Detach();
     void Free();
 
-    // JPEG files come through the host, others are the engine's own.
-    int Load(const std::u16string& path);
-    int Save(const std::u16string& path);
-
     int Lock();
     void Unlock();
 
     void* Block() const { return block_; }
-    bool IsLocked() const { return pixels_ != nullptr; }
     int Width() const { return width_; }
     int Height() const { return height_; }
-    int Bits() const { return bits_; }
     int Stride() const { return stride_; }
     size_t PixelBytes() const { return size_t(stride_) * height_; }
 
     // Valid while locked.
-    BITMAPINFOHEADER* Header() const { return header_; }
     uint8_t* Pixels() const { return pixels_; }
     uint8_t* Row(int y) const { return pixels_ + size_t(y) * stride_; }
-
-    int FillColor(COLORREF colour);
-    // Into a picture of the same size and depth.
-    int CopyPixelsTo(CImage& other);
+    void FillColor(COLORREF colour);
 
 private:
-    int ToRgb24();
+    void Take(void* block, bool attached, int width, int height);
 
     void* block_ = nullptr;
     bool attached_ = false;
-    BITMAPINFOHEADER* header_ = nullptr;
     uint8_t* pixels_ = nullptr;
-    int width_ = 0, height_ = 0, bits_ = 0, stride_ = 0;
+    int width_ = 0, height_ = 0, stride_ = 0;
 };
 
 // One bit a pixel, 1 where a picture covers the canvas; pixel x is bit x % 8 of byte x / 8.
@@ -97,10 +85,10 @@ public:
     uint8_t* Row(int y) { return bits_.data() + size_t(y) * stride_; }
     const uint8_t* Row(int y) const { return bits_.data() + size_t(y) * stride_; }
     bool Get(int x, int y) const { return Row(y)[x >> 3] >> (x & 7) & 1; }
+    uint8_t* Bits() { return bits_.data(); }
+    const uint8_t* Bits() const { return bits_.data(); }
+    size_t Bytes() const { return bits_.size(); }
     void Set(int x, int y) { Row(y)[x >> 3] |= uint8_t(1 << (x & 7)); }
-
-    int Save(const std::u16string& path) const;
-    int Load(const std::u16string& path);
 
     RECT place{}; // in canvas coordinates
 

@@ -47,18 +47,6 @@ struct NeighbourLink {
     int brightnessStep = 0;             // by how much the neighbour differs
 };
 
-// A neighbour that the ordering found possible.
-struct OrderCandidate {
-    int column, row; // of the neighbour in the current grid
-    int dx, dy;      // its place relative to this picture, at the coarsest level
-    double cost;
-};
-
-struct CandidateList {
-    std::vector<OrderCandidate> all; // the best ones first
-    int kept = 0;                    // how many of them the search may take
-};
-
 // What the last composition left behind for a picture. Moving it out and back again undoes a composition.
 struct ComposedPicture {
     RECT placed{};              // in placement coordinates
@@ -82,11 +70,7 @@ struct ImageEntry {
     std::u16string path;
     int width = 0, height = 0;
     std::vector<void*> levels; // block handles, 0 where a level is not held
-    int releaseLimit = 0;      // ReleaseLevel gives up only levels below this one
-    CandidateList rightCandidates;
-    int targetColumn = -1, targetRow = -1;
 
-    CandidateList lowerCandidates;
     bool inUse = true;        // false when the alignment found the picture redundant
     bool isReference = false; // its brightness is the measure
     NeighbourLink right, lower;
@@ -166,10 +150,14 @@ struct StitchSession {
     // The block of a level, fetched from the host again when it is not held; null when that fails. Calls the
     // host: only on the caller's thread.
     void* GetLevel(ImageEntry& entry, int level);
-    // Gives a level up when it is cheap to have again; FreeLevel always does.
-    void ReleaseLevel(ImageEntry& entry, int level);
+    // Gives the full picture back to the host. The others are small, and stay.
+    void ReleaseLevel(ImageEntry& entry, int level) {
+        if (level == 0)
+            FreeLevel(entry, level);
+    }
     void FreeLevel(ImageEntry& entry, int level);
     void FreeLevelOfAll(int level);
+    void FreeLevels(ImageEntry& entry);
 
     void DeleteFiles(ComposedPicture& composed);
     // Its files and its levels.
@@ -180,12 +168,10 @@ struct StitchSession {
     void RestoreOrder(int hostColumns, int hostRows, const char16_t* paths);
     void AdjustOrder(const char16_t* paths);
 
-    // Replaces the list by `count` pictures and loads them: all that MosLoadImages does.
+    // Replaces the list by `count` pictures and loads them, with a run of progress of its own.
     int LoadList(int count, const char16_t* paths, const ImageSize* sizes);
-
-private:
+    // With levels for the alignment; a failure leaves the entry without any.
     int LoadEntry(ImageEntry& entry, ProgressBand band);
-    int BuildLevels(ImageEntry& entry, const ProgressBand* band);
 };
 
 // A level of a picture: fetched, locked and readable for as long as this lives, then given back.
@@ -207,5 +193,7 @@ private:
     CImage picture_;
 };
 
-// Puts the path of every picture of the list, in grid order, into the host's array.
-void WritePaths(StitchSession& session, char16_t* paths);
+// The host's arrays of paths hold kPathUnits for each picture.
+std::u16string PathAt(const char16_t* paths, int index);
+// Puts the paths of the pictures into the host's array, in grid order.
+void WritePaths(const StitchSession& session, char16_t* paths);

@@ -5,6 +5,7 @@
 #include "stitch/picture.h"
 
 #include <functional>
+#include <string>
 #include <thread>
 
 // The numbers of a parked picture and its mask, -1 when there is none.
@@ -27,7 +28,7 @@ public:
     void DeleteNumber(int& number); // nothing for -1; the number becomes -1
     void Delete(ParkedPicture& parked);
 
-    bool SaveImage(int number, CImage& picture) const;
+    bool SaveImage(int number, const CImage& picture) const;
     bool SaveMask(int number, const CoverageMask& mask) const;
     bool SaveWords(int number, const uint16_t* values, int width, int height) const;
 
@@ -36,16 +37,16 @@ public:
     bool LoadWords(int number, std::vector<uint16_t>& values, int& width, int& height);
 
     // Reserves two numbers and saves copies of a tile and its mask in the background. 0, -2 or -4.
-    int Park(ParkedPicture& parked, CImage& tile, const CoverageMask& mask);
+    int Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask);
     // Reserves a number and saves the map in the background. 0, -2 or -4.
     int ParkWords(int& number, std::vector<uint16_t> values, int width, int height);
 
     void WaitForWriters();
 
 private:
-    std::u16string PathOf(int number) const;
-    bool StartWriter(std::function<void()> write);
+    std::string PathOf(int number) const;
+    int StartWriter(std::function<void()> write);
 
-    std::u16string folder_; // ends in a separator
+    std::string folder_; // ends in a separator
     std::vector<std::thread> writers_;
 };
