@@ -1,4 +1,4 @@
-// Timers of windows. For callbacks on a thread of their own: clocks.h.
+// Timers of windows. For callbacks on a thread of their own: the clocks.
 #pragma once
 
 #include "platform/export.h"
