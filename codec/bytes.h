@@ -180,56 +180,20 @@ private:
     size_t next_ = 0, end_ = 0;
 };
 
-// Writes to a stream through a buffer; a short write raises kErrorWrite. Flush before the stream is used
-// otherwise: the destructor writes nothing.
-class StreamWriter {
-public:
-    explicit StreamWriter(ZelIOStream* stream, size_t capacity = 64 * 1024)
-        : stream_(stream), capacity_(capacity) {}
-
-    void Byte(uint8_t value) {
-        if (buffer_.size() == capacity_)
-            Flush();
-        if (buffer_.capacity() < capacity_)
-            buffer_.reserve(capacity_);
-        buffer_.push_back(value);
+// Writes all of it or raises kErrorWrite.
+inline void WriteToStream(ZelIOStream* stream, const void* from, size_t count) {
+    const auto* bytes = static_cast<const uint8_t*>(from);
+    while (count > 0) {
+        const uint32_t part = static_cast<uint32_t>(std::min<size_t>(count, 1 << 30));
+        if (stream->write(stream, bytes, part) != part)
+            throw CodedError(kErrorWrite);
+        bytes += part;
+        count -= part;
     }
-    void Write(const void* from, size_t count) {
-        const auto* bytes = static_cast<const uint8_t*>(from);
-        if (count > capacity_ - buffer_.size())
-            Flush();
-        if (count >= capacity_) {
-            ToStream(bytes, count);
-        } else {
-            if (buffer_.capacity() < capacity_)
-                buffer_.reserve(capacity_);
-            buffer_.insert(buffer_.end(), bytes, bytes + count);
-        }
-    }
-    void Write(std::span<const uint8_t> bytes) { Write(bytes.data(), bytes.size()); }
-    void Flush() {
-        if (buffer_.empty())
-            return;
-        const std::vector<uint8_t> kept = std::move(buffer_);
-        buffer_.clear();
-        ToStream(kept.data(), kept.size());
-    }
-
-private:
-    void ToStream(const uint8_t* bytes, size_t count) {
-        while (count > 0) {
-            const uint32_t part = static_cast<uint32_t>(std::min<size_t>(count, 1 << 30));
-            if (stream_->write(stream_, bytes, part) != part)
-                throw CodedError(kErrorWrite);
-            bytes += part;
-            count -= part;
-        }
-    }
-
-    ZelIOStream* stream_;
-    size_t capacity_;
-    std::vector<uint8_t> buffer_;
-};
+}
+inline void WriteToStream(ZelIOStream* stream, std::span<const uint8_t> bytes) {
+    WriteToStream(stream, bytes.data(), bytes.size());
+}
 
 // Where row i of plane p of a caller's rows begins.
 inline uint8_t* RowOf(uint8_t* const* planes, int plane, int row, int32_t step) {

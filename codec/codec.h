@@ -12,6 +12,9 @@ struct ZelIOImage;
 struct TagDataset;
 struct LLJpegHandle;
 
+// A counted file reference (port/port.h). A file specification is a path of at most 259 units.
+struct ZelFSRef;
+
 // ---- Words
 // -------------------------------------------------------------------------------------------------------
 
@@ -326,9 +329,8 @@ EXPORTED_C int32_t zelIOGetSaveList(PlugTable* table, int32_t format, int32_t ro
 // ---- File streams
 // ------------------------------------------------------------------------------------------------
 
-// fileRef is a ZelFSRef, fileSpec a ZelFileSpec.
-EXPORTED_C ZelIOStream* zelIOCreateStdStreamRef(void* fileRef, int32_t mode);
-EXPORTED_C ZelIOStream* zelIOCreateStdStream(const void* fileSpec, int32_t mode);
+EXPORTED_C ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode);
+EXPORTED_C ZelIOStream* zelIOCreateStdStream(const char16_t* path, int32_t mode);
 EXPORTED_C void zelIODestroyStdStream(ZelIOStream* stream);
 
 // ---- Pictures
@@ -408,8 +410,8 @@ EXPORTED_C uint32_t exTagGetWString(TagDataset* dataset, uint32_t tag, char16_t*
 EXPORTED_C int32_t exTagGetItem(TagDataset* dataset, uint32_t index, uint32_t* tag, uint32_t* type,
                                 uintptr_t* value, uint32_t* count);
 EXPORTED_C int32_t exDataTypeWidth(uint32_t type);
-EXPORTED_C int32_t exDatsetExport(TagDataset* dataset, const void* fileSpec);
-EXPORTED_C TagDataset* exDatsetImport(const void* fileSpec);
+EXPORTED_C int32_t exDatsetExport(TagDataset* dataset, const char16_t* path);
+EXPORTED_C TagDataset* exDatsetImport(const char16_t* path);
 
 // ---- Lossless JPEG transforms
 // ------------------------------------------------------------------------------------
@@ -425,13 +427,13 @@ enum JpegTransform : int32_t {
     kRotate270 = 7,
 };
 
-EXPORTED_C LLJpegHandle* LLImportJpeg(const void* fileSpec);
-EXPORTED_C LLJpegHandle* LLImportJpegRef(void* fileRef);
+EXPORTED_C LLJpegHandle* LLImportJpeg(const char16_t* path);
+EXPORTED_C LLJpegHandle* LLImportJpegRef(ZelFSRef* file);
 EXPORTED_C int32_t LLJpegSetExifString(LLJpegHandle* jpeg, uint32_t tag, const char* text);
 EXPORTED_C int32_t LLJpegSetExifInfo(LLJpegHandle* jpeg, uint32_t directory, uint32_t tag, uint32_t type,
                                      const void* data, uint32_t count);
 // 0: nothing would be left, 1: fits exactly, 2: edges would be trimmed.
 EXPORTED_C int32_t LLJpegCanTrans(LLJpegHandle* jpeg, int32_t transform);
-EXPORTED_C int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const void* fileSpec);
-EXPORTED_C int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, void* fileRef);
+EXPORTED_C int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path);
+EXPORTED_C int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, ZelFSRef* file);
 EXPORTED_C void LLCloseJpeg(LLJpegHandle* jpeg);

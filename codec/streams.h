@@ -1,0 +1,28 @@
+// Streams over memory, and what codec libraries ask of any stream.
+#pragma once
+
+#include "codec/codec.h"
+
+// A stream over the caller's buffer, which must outlive it. A growable one starts empty and takes up to
+// capacity bytes; otherwise the buffer's capacity bytes are its content. 0 for a capacity of 0 and without
+// memory.
+ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity);
+void MemoryStreamDestroy(ZelIOStream* stream);
+
+inline uint32_t CodecStreamRead(ZelIOStream* stream, void* buffer, uint32_t count) {
+    return stream->read(stream, buffer, count);
+}
+inline uint32_t CodecStreamWrite(ZelIOStream* stream, const void* buffer, uint32_t count) {
+    return stream->write(stream, buffer, count);
+}
+// An offset of -1 seeks nowhere and answers -1.
+inline int64_t CodecStreamSeek(ZelIOStream* stream, int64_t offset, int32_t origin) {
+    return offset == -1 ? -1 : stream->seek(stream, offset, origin);
+}
+// Leaves the stream at its end.
+inline int64_t CodecStreamSize(ZelIOStream* stream) {
+    return stream->seek(stream, 0, 2);
+}
+inline void CodecStreamRewind(ZelIOStream* stream) {
+    stream->seek(stream, 0, 0);
+}
