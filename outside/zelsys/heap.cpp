@@ -1,26 +1,31 @@
-// The default heap is the platform's memory blocks.
-#include "outside/zelsys/zelsys.h"
-
+// One door to all heaps: null leads to the memory blocks of the platform, a handle to its paging heap.
+#include "outside/zelsys/paging_heap.h"
 #include "platform/memory.h"
 
-HANDLE zelHeapAlloc(ZelHeap, size_t size, uint32_t) {
-    return GlobalAlloc(GHND, size);
+HANDLE zelHeapAlloc(ZelHeap heap, size_t size, uint32_t) {
+    return heap ? heap->Alloc(size) : GlobalAlloc(GHND, size);
 }
 
-HANDLE zelHeapReAlloc(ZelHeap, HANDLE block, size_t size, uint32_t) {
-    return GlobalReAlloc(block, size, GHND);
+HANDLE zelHeapReAlloc(ZelHeap heap, HANDLE block, size_t size, uint32_t) {
+    return heap ? heap->ReAlloc(block, size) : GlobalReAlloc(block, size, GHND);
 }
 
-void* zelHeapLock(ZelHeap, HANDLE block, uint32_t) {
-    return GlobalLock(block);
+void* zelHeapLock(ZelHeap heap, HANDLE block, uint32_t) {
+    return heap ? heap->Lock(block) : GlobalLock(block);
 }
 
-void zelHeapUnlock(ZelHeap, HANDLE, int) {}
-
-void zelHeapFree(ZelHeap, HANDLE block) {
-    GlobalFree(block);
+void zelHeapUnlock(ZelHeap heap, HANDLE block, int changed) {
+    if (heap)
+        heap->Unlock(block, changed != 0);
 }
 
-size_t zelHeapSize(ZelHeap, HANDLE block) {
-    return GlobalSize(block);
+void zelHeapFree(ZelHeap heap, HANDLE block) {
+    if (heap)
+        heap->Free(block);
+    else
+        GlobalFree(block);
+}
+
+size_t zelHeapSize(ZelHeap heap, HANDLE block) {
+    return heap ? heap->Size(block) : GlobalSize(block);
 }

@@ -1,0 +1,48 @@
+// Private: a heap of pixel blocks that keeps about as much in memory as it was given, and the rest in a file.
+#pragma once
+
+#include "outside/zelsys/page_file.h"
+#include "outside/zelsys/zelsys.h"
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <vector>
+
+struct PagedBlock;
+
+struct ZelPagingHeap {
+    ZelPagingHeap(uint64_t budget, std::string folder);
+    ~ZelPagingHeap();
+
+    HANDLE Alloc(size_t size);
+    HANDLE ReAlloc(HANDLE handle, size_t size);
+    void* Lock(HANDLE handle);
+    void Unlock(HANDLE handle, bool changed);
+    void Free(HANDLE handle);
+    size_t Size(HANDLE handle);
+
+    // Frees every block. The heap itself stays, so that late callers find it empty.
+    void Close();
+
+private:
+    PagedBlock* Find(HANDLE handle) const;
+    void MakeRoom(size_t bytes);
+    bool MoveOut(PagedBlock& block);
+    bool MoveIn(PagedBlock& block);
+    void FreeLocked(PagedBlock& block);
+    void* TakeSpare(size_t bytes);
+    void DropSpares(uint64_t keep);
+
+    const uint64_t budget_;
+    std::mutex mutex_;
+    // What follows is touched only under the mutex.
+    PageFile file_;
+    std::vector<PagedBlock*> blocks_;
+    size_t hand_ = 0;
+    uint64_t resident_ = 0; // with the spare pages
+    // Pages of freed blocks by size. Getting new ones from the system takes many times as long.
+    std::map<size_t, std::vector<void*>> spares_;
+    uint64_t spareBytes_ = 0;
+    bool closed_ = false;
+};
