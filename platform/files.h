@@ -49,7 +49,7 @@ EXPORTED_C BOOL SetEndOfFile(HANDLE file);
 EXPORTED_C BOOL FlushFileBuffers(HANDLE file);
 
 EXPORTED_C BOOL DeleteFileW(const WCHAR* path);
-// Files and folders, also to another disk. Fails when the target exists.
+// Fails when the target exists. Files also move to another disk.
 EXPORTED_C BOOL MoveFileW(const WCHAR* from, const WCHAR* to);
 // The target appears whole or not at all.
 EXPORTED_C BOOL CopyFileW(const WCHAR* from, const WCHAR* to, BOOL failIfExists);

@@ -1,0 +1,30 @@
+// Private to the platform: a file that is written beside its target and appears under its name whole, or
+// never.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+class FileReplacement {
+public:
+    // A link is followed, so that the file behind it is replaced.
+    explicit FileReplacement(const std::filesystem::path& target);
+    // Removes what was not committed.
+    ~FileReplacement();
+    FileReplacement(const FileReplacement&) = delete;
+    FileReplacement& operator=(const FileReplacement&) = delete;
+
+    // The new file's name until then. Nothing is there yet.
+    const std::filesystem::path& Path() const { return fresh_; }
+    // These set the last error when they fail.
+    bool Write(std::string_view bytes);
+    bool Commit(bool failIfExists);
+
+private:
+    std::filesystem::path target_, fresh_;
+    bool committed_ = false;
+};
+
+// Renames, refusing to replace anything; true on success, else errno tells why.
+bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to);

@@ -1,0 +1,22 @@
+// Private to the platform: what the processes of one user share under a name. It exists while one of them has
+// it open, and the system ends that with the process, however it dies.
+#pragma once
+
+#include <string_view>
+
+class NamedLock {
+public:
+    explicit NamedLock(std::u16string_view name);
+    ~NamedLock();
+    NamedLock(const NamedLock&) = delete;
+    NamedLock& operator=(const NamedLock&) = delete;
+
+    // Whether another holder had it open when this one came.
+    bool Existed() const { return existed_; }
+    bool TryOwn();
+    void Disown();
+
+private:
+    int file_;
+    bool existed_ = false;
+};
