@@ -1,0 +1,123 @@
+// Files, folders and file references. Transfers are done at once; waiting for one only tells what it moved.
+#include "outside/zelsys/zelsys.h"
+
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/text.h"
+#include "port/port.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <new>
+#include <unistd.h>
+
+struct ZelOpenFile {
+    int file;
+    size_t moved = 0;
+};
+
+namespace {
+
+constexpr int kCreateBits = kFileCreate | 16;
+
+int OpenFlags(int mode) {
+    // Writers of pictures read back what they wrote.
+    int flags = mode & kFileWrite ? O_RDWR : O_RDONLY;
+    if ((mode & kCreateBits) && !(mode & kFileMustExist))
+        flags |= O_CREAT | O_TRUNC;
+    return flags | O_CLOEXEC;
+}
+
+template <class Transfer>
+int MoveAll(ZelFile file, size_t count, Transfer transfer) {
+    if (!file)
+        return 0;
+    file->moved = 0;
+    while (file->moved < count) {
+        ssize_t moved = transfer(file->moved, count - file->moved);
+        if (moved < 0 && errno == EINTR)
+            continue;
+        if (moved <= 0)
+            return moved == 0;
+        file->moved += static_cast<size_t>(moved);
+    }
+    return 1;
+}
+
+} // namespace
+
+ZelFile zelFileOpen(const char16_t* path, int mode) {
+    if (!path)
+        return nullptr;
+    int file = open(ToHostPath(path).c_str(), OpenFlags(mode), 0666);
+    if (file < 0)
+        return nullptr;
+    return new ZelOpenFile{file};
+}
+
+ZelFile zelFileOpenRef(ZelFSRef* file, int mode) {
+    ZelFileSpec path[MAX_PATH];
+    return ZelFSRef2ZelFileSpec(file, path) ? zelFileOpen(path, mode) : nullptr;
+}
+
+void zelFileClose(ZelFile file) {
+    if (!file)
+        return;
+    close(file->file);
+    delete file;
+}
+
+int zelFileRead(ZelFile file, void* buffer, size_t count) {
+    return MoveAll(file, count, [&](size_t done, size_t left) {
+        return read(file->file, static_cast<char*>(buffer) + done, left);
+    });
+}
+
+int zelFileWrite(ZelFile file, const void* buffer, size_t count) {
+    return MoveAll(file, count, [&](size_t done, size_t left) {
+        return write(file->file, static_cast<const char*>(buffer) + done, left);
+    });
+}
+
+size_t zelFileWait(ZelFile file) {
+    return file ? file->moved : 0;
+}
+
+int64_t zelFileSeek(ZelFile file, int64_t offset, int origin) {
+    constexpr int kOrigins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+    return file && origin >= 0 && origin <= 2 ? lseek(file->file, offset, kOrigins[origin]) : -1;
+}
+
+int64_t zelFileSeekEx(ZelFile file, uint32_t low, int32_t high, int origin) {
+    return zelFileSeek(file, static_cast<int64_t>(static_cast<uint64_t>(high) << 32 | low), origin);
+}
+
+int zelFileDelete(const char16_t* path) {
+    return path && DeleteFileW(path);
+}
+
+int zelFileDeleteRef(ZelFSRef* file) {
+    ZelFileSpec path[MAX_PATH];
+    return ZelFSRef2ZelFileSpec(file, path) && zelFileDelete(path);
+}
+
+int zelFileEnum(const char16_t* pattern, ZelFileEnumCallback callback, void* user) {
+    WIN32_FIND_DATAW found;
+    HANDLE search = pattern ? FindFirstFileW(pattern, &found) : INVALID_HANDLE_VALUE;
+    if (search == INVALID_HANDLE_VALUE)
+        return 0;
+    while (callback(found.cFileName, found.dwFileAttributes, 0, user) == 1 && FindNextFileW(search, &found)) {
+    }
+    FindClose(search);
+    return 1;
+}
+
+int ZelFileSpec2ZelFSRef(const ZelFileSpec* path, ZelFSRef** file) {
+    *file = path ? Zel0FSRCreateAbs(path) : nullptr;
+    return *file != nullptr;
+}
+
+int ZelFSRef2ZelFileSpec(ZelFSRef* file, ZelFileSpec* path) {
+    int32_t needed = Zel0FSRToAbs(file, path, MAX_PATH);
+    return needed > 0 && needed <= MAX_PATH;
+}
