@@ -1,4 +1,5 @@
 // The exported functions that make and release a stitch and keep its list of pictures.
+#include "stitch/orderer.h"
 #include "stitch/session.h"
 
 #include <algorithm>
@@ -108,6 +109,47 @@ int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths) {
         return kStitchNoMemory;
     return Guarded([&] {
         stitch->AdjustOrder(paths);
+        return kStitchDone;
+    });
+}
+
+int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, int32_t* rows,
+                     int32_t chooseGrid, int32_t maximumColumns, int32_t maximumRows) {
+    if (!stitch || !paths || !columns || !rows)
+        return kStitchNoMemory;
+    return Guarded([&]() -> int {
+        ImageGrid& grid = stitch->grid;
+        const int count = grid.count;
+        if (count == 0)
+            return kStitchDone;
+        if (grid.mode == kLayoutTiles && int64_t{grid.columns} * grid.rows != count) {
+            int width = 2;
+            while (width <= std::min(count / 2, maximumColumns) &&
+                   (count % width != 0 || count / width > maximumRows))
+                ++width;
+            if (width > std::min(count / 2, maximumColumns))
+                width = 2;
+            grid.Reshape(width, count / width);
+        }
+        stitch->chooseGrid = chooseGrid != 0;
+        if (!stitch->chooseGrid && *columns > 0 && int64_t{*columns} * *rows == count)
+            grid.Reshape(*columns, *rows);
+
+        Arrangement found;
+        int error = ReportProgress(0) ? 0 : kStitchCancelled;
+        if (error == 0)
+            error = ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found);
+        if (error == 0)
+            error = ApplyArrangement(*stitch, found, 90);
+        if (error != 0) {
+            ReportProgress(100);
+            return error;
+        }
+        WritePaths(*stitch, paths);
+        if (stitch->chooseGrid) {
+            *columns = grid.columns;
+            *rows = grid.rows;
+        }
         return kStitchDone;
     });
 }

@@ -7,6 +7,11 @@
 
 constexpr double kNoArrangement = 2050; // the mean cost when nothing fits
 
+// A link must cost less than this; one that is not known counts as much.
+constexpr double LinkThreshold(int layout) {
+    return layout == kLayoutTiles ? 2050 : 1650;
+}
+
 // One place of an arrangement. Offsets are in pixels of the coarsest level.
 struct OrderSlot {
     int picture = 0;                // its index in the list as it stands
@@ -46,6 +51,8 @@ private:
     };
     struct Window;
     struct Search;
+    struct LineSearch;
+    struct GridSearch;
 
     int EvaluateAll(int layout, ProgressBand band);
     void TrimLists(int layout, bool reused);

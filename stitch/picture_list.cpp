@@ -60,6 +60,23 @@ ImageEntry* ImageGrid::Neighbour(int column, int row, bool toRight) {
     return GetItem(closes ? 0 : column + 1, row);
 }
 
+std::vector<GridPair> ImageGrid::Pairs() {
+    std::vector<GridPair> pairs;
+    const auto add = [&](int column, int row, bool toRight) {
+        ImageEntry* picture = GetItem(column, row);
+        ImageEntry* neighbour = Neighbour(column, row, toRight);
+        if (picture && neighbour && picture != neighbour)
+            pairs.push_back({column, row, toRight, picture, neighbour});
+    };
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column)
+            add(column, row, true);
+    for (int column = 0; column < columns; ++column)
+        for (int row = 0; row < rows; ++row)
+            add(column, row, false);
+    return pairs;
+}
+
 std::vector<GridCell> ImageGrid::VisitOrder() {
     // Only the last row of a grid can lack pictures, so the first cell is the corner and no cell repeats.
     std::vector<GridCell> order;
@@ -120,8 +137,6 @@ void StitchSession::ReleaseDropped(int hostColumns, int hostRows) {
 void StitchSession::RestoreOrder(int hostColumns, int hostRows, const char16_t* paths) {
     grid.Reshape(hostColumns, hostRows);
     grid.count = hostColumns * hostRows;
-    for (ImageEntry& entry : grid.entries)
-        entry.inUse = true;
     AdjustOrder(paths);
 }
 

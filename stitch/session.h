@@ -71,7 +71,6 @@ struct ImageEntry {
     int width = 0, height = 0;
     std::vector<void*> levels; // block handles, 0 where a level is not held
 
-    bool inUse = true;        // false when the alignment found the picture redundant
     bool isReference = false; // its brightness is the measure
     NeighbourLink right, lower;
     Matrix3d placement;            // carries this picture's rays (planar: pixels) into the panorama
@@ -89,6 +88,15 @@ struct GridCell {
     int column, row;
 };
 
+// Two pictures that lie side by side or one above the other.
+struct GridPair {
+    int column, row;
+    bool toRight;
+    ImageEntry *picture, *neighbour;
+
+    NeighbourLink& Link() const { return picture->Link(toRight); }
+};
+
 class ImageGrid {
 public:
     int mode = kLayoutRow;
@@ -100,6 +108,8 @@ public:
     ImageEntry* GetItem(int column, int row);
     // The neighbour to the right (a ring is closed) or below, or null.
     ImageEntry* Neighbour(int column, int row, bool toRight);
+    // All pairs: those to the right row by row, then those below column by column.
+    std::vector<GridPair> Pairs();
     // All occupied cells in the order in which pictures are placed.
     std::vector<GridCell> VisitOrder();
     void Reshape(int newColumns, int newRows) {

@@ -25,8 +25,8 @@ struct SingularValues {
 };
 bool SvdDecompose(const Matrix3d& a, SingularValues& result);
 
-// Unit rays; false when nothing could be fitted. The robust fit leaves out up to two pairs that disagree.
-bool FitRotationKabsch(const std::vector<Vector3d>& a, const std::vector<Vector3d>& b, Matrix3d& rotation);
+// The rotation that carries the b rays to the a rays (unit vectors, at least three), leaving out up to two
+// pairs that disagree with the rest; false when nothing could be fitted.
 bool FitRotationRobust(const std::vector<Vector3d>& a, const std::vector<Vector3d>& b, Matrix3d& rotation);
 
 // A turn and a shift in the picture plane, and how far off it leaves the points (mean squared distance).
