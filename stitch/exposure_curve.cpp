@@ -47,7 +47,8 @@ float Transfer(const Levels& bent, float a, float gain, int level) {
     return Bend(-a, GainAt(level, gain) * bent[level]);
 }
 
-// Matches the two distributions from the darkest level up: the darkest source pixels are the darkest target pixels.
+// Matches the two distributions from the darkest level up: the darkest source pixels are the darkest target
+// pixels.
 std::vector<LevelMatch> MatchLevels(const Histogram& target, const Histogram& source) {
     std::vector<LevelMatch> matches;
     int j = 0;
@@ -140,6 +141,7 @@ ToneTable FitToneTable(const Histogram& target, const Histogram& source) {
     const Levels bent = BentLevels(best.curve);
     ToneTable table;
     for (int i = 0; i < 256; i++)
-        table[i] = static_cast<uint8_t>(std::clamp(255 * Transfer(bent, best.curve, best.gain, i), 0.0f, 255.0f));
+        table[i] =
+            static_cast<uint8_t>(std::clamp(255 * Transfer(bent, best.curve, best.gain, i), 0.0f, 255.0f));
     return table;
 }

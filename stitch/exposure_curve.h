@@ -10,6 +10,6 @@ using ToneTable = std::array<uint8_t, 256>;
 
 ToneTable IdentityTable();
 
-// The table from levels of the source picture to levels of the target picture: a smooth rising curve with a gain.
-// Without anything to go by it changes nothing.
+// The table from levels of the source picture to levels of the target picture: a smooth rising curve with a
+// gain. Without anything to go by it changes nothing.
 ToneTable FitToneTable(const Histogram& target, const Histogram& source);

@@ -5,9 +5,9 @@
 #include <cstring>
 
 int Layer::Create(const RECT& place, COLORREF colour) {
-    if (IsEmpty(place) || image.Create(RectWidth(place), RectHeight(place)) || image.FillColor(colour) ||
-        image.Lock())
+    if (IsEmpty(place) || image.Create(RectWidth(place), RectHeight(place)) || image.Lock())
         return kStitchNoMemory;
+    image.FillColor(colour);
     mask = CoverageMask(RectWidth(place), RectHeight(place));
     mask.place = place;
     return 0;
@@ -24,20 +24,32 @@ void SetRun(uint8_t* bits, int from, int to) {
         bits[from >> 3] |= static_cast<uint8_t>(1 << (from & 7));
 }
 
-void Paste(const Layer& source, const RECT& region, Layer& target) {
-    const RECT area = Intersection(Intersection(region, source.Place()), target.Place());
-    const RECT &from = source.Place(), &to = target.Place();
+// Calls copy(y, from, to) for each run of covered canvas pixels.
+template <class Copy>
+static void ForEachCovered(const Layer& source, const RECT& area, Copy copy) {
     constexpr int kRows = 32;
+    const RECT& place = source.Place();
     ParallelFor((RectHeight(area) + kRows - 1) / kRows, [&](int block) {
         const int first = area.top + block * kRows, last = std::min<int>(first + kRows, area.bottom);
-        for (int y = first; y < last; y++) {
-            uint8_t* covered = target.mask.Row(y - to.top);
-            ForEachRun(source.mask.Row(y - from.top), area.left - from.left, area.right - from.left,
-                       [&](int start, int end) {
-                           const int x = start + from.left;
-                           std::memcpy(target.Pixel(x, y), source.Pixel(x, y), 3 * size_t(end - start));
-                           SetRun(covered, x - to.left, x - to.left + end - start);
-                       });
-        }
+        for (int y = first; y < last; y++)
+            ForEachRun(source.mask.Row(y - place.top), area.left - place.left, area.right - place.left,
+                       [&](int from, int to) { copy(y, from + place.left, to + place.left); });
+    });
+}
+
+void Paste(const Layer& source, const RECT& region, CImage& target, const RECT& place) {
+    const RECT area = Intersection(Intersection(region, source.Place()), place);
+    ForEachCovered(source, area, [&](int y, int from, int to) {
+        std::memcpy(target.Row(y - place.top) + 3 * (from - place.left), source.Pixel(from, y),
+                    3 * size_t(to - from));
+    });
+}
+
+void Paste(const Layer& source, const RECT& region, Layer& target) {
+    const RECT& place = target.Place();
+    Paste(source, region, target.image, place);
+    const RECT area = Intersection(Intersection(region, source.Place()), place);
+    ForEachCovered(source, area, [&](int y, int from, int to) {
+        SetRun(target.mask.Row(y - place.top), from - place.left, to - place.left);
     });
 }

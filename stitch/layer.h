@@ -56,3 +56,5 @@ void SetRun(uint8_t* bits, int from, int to);
 
 // Copies the covered pixels of a region of the canvas, and their coverage.
 void Paste(const Layer& source, const RECT& region, Layer& target);
+// Into a locked picture without coverage, whose first pixel lies at the corner of its place.
+void Paste(const Layer& source, const RECT& region, CImage& target, const RECT& place);

@@ -131,6 +131,11 @@ VECTOR_CODE void Mix(const int16_t* first, const int16_t* second, const int32_t*
         mixed[i] = weights[i] * first[i] + (kFullWeight - weights[i]) * second[i];
 }
 
+VECTOR_CODE void ToBytes(const int32_t* mixed, size_t count, uint8_t* bytes) {
+    for (size_t i = 0; i < count; i++)
+        bytes[i] = static_cast<uint8_t>(std::clamp(mixed[i], 0, 256 * kFullWeight - 1) / kFullWeight);
+}
+
 } // namespace
 
 WeightPyramid MakeWeightPyramid(Plane<int32_t> weights) {
@@ -141,7 +146,7 @@ WeightPyramid MakeWeightPyramid(Plane<int32_t> weights) {
     return levels;
 }
 
-Plane<int32_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights) {
+Plane<uint8_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights) {
     const auto a = LaplacianPyramid(std::move(first));
     const auto b = LaplacianPyramid(std::move(second));
     std::array<Plane<int32_t>, kBlendLevels> mixed;
@@ -152,5 +157,7 @@ Plane<int32_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const 
     }
     for (int l = kBlendLevels - 1; l > 0; l--)
         Expand(mixed[l], 1, mixed[l - 1]);
-    return std::move(mixed[0]);
+    Plane<uint8_t> picture(mixed[0].width, mixed[0].height);
+    ToBytes(mixed[0].cells.data(), picture.cells.size(), picture.cells.data());
+    return picture;
 }

@@ -27,6 +27,5 @@ using WeightPyramid = std::array<Plane<int32_t>, kBlendLevels>;
 // The share of the first picture, cell by cell, 0 .. kFullWeight.
 WeightPyramid MakeWeightPyramid(Plane<int32_t> weights);
 
-// One colour channel of both pictures; gives the mixture times kFullWeight. It may reach a little beyond the
-// range of the pictures.
-Plane<int32_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights);
+// Mixes one colour channel of both pictures.
+Plane<uint8_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights);
