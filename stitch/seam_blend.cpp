@@ -107,7 +107,8 @@ struct SeamBlender::Band {
         for (int c = 0; c < kChannels; c++) {
             mixed[c] = Plane<uint8_t>(width, rows);
             for (size_t i = 0; i < cells; i++)
-                mixed[c].cells[i] = static_cast<uint8_t>(std::clamp(first[kChannels * i + c] + 0.5f, 0.0f, 255.0f));
+                mixed[c].cells[i] =
+                    static_cast<uint8_t>(std::clamp(first[kChannels * i + c] + 0.5f, 0.0f, 255.0f));
         }
         return true;
     }
