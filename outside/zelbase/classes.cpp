@@ -95,22 +95,12 @@ const LinkedClass* FindClass(uint32_t id) {
     return Link(registry, id);
 }
 
-void ForgetModule(intptr_t module) {
-    Registry& registry = TheRegistry();
-    std::vector<uint32_t> left;
-    {
-        std::shared_lock reading(registry.lock);
-        for (const auto& [id, registration] : registry.classes)
-            if (registration.module == module)
-                left.push_back(id);
-    }
-    for (uint32_t id : left)
-        Zel0UnregisterClass(id);
-}
-
 bool IsModuleInUse(intptr_t module) {
     Registry& registry = TheRegistry();
     std::shared_lock reading(registry.lock);
+    for (const auto& [id, registration] : registry.classes)
+        if (registration.module == module)
+            return true;
     return std::ranges::any_of(registry.linked, [&](const LinkedClass& linked) {
         return linked.objects > 0 && std::ranges::any_of(linked.line, [&](const LinkedClass* above) {
                    return above->module == module;

@@ -21,8 +21,5 @@ struct LinkedClass {
 // Null when a class of the line is missing.
 const LinkedClass* FindClass(uint32_t id);
 
-// Unregisters what a module that goes has left behind.
-void ForgetModule(intptr_t module);
-
-// Whether objects live that need the code of this module.
+// Whether classes are registered or objects live that need the code of this module.
 bool IsModuleInUse(intptr_t module);

@@ -1,0 +1,62 @@
+// The module of the base class: a thing with a title that holds other things.
+#include "outside/zelbase/test_modules/messages.h"
+
+#include <string>
+#include <vector>
+
+namespace {
+
+struct Thing : ZelClass<Thing, Tag("thng")> {
+    std::string title;
+    std::vector<OwnObject> things;
+    ZelObject holder = nullptr;
+
+    void OnCopy(ZelObject) {
+        holder = nullptr;
+        for (const OwnObject& thing : things)
+            Send(thing, kHeldBy, self);
+    }
+
+    void OnDestroy() {
+        for (const OwnObject& thing : things)
+            Send(thing, kHeldBy, nullptr);
+    }
+
+    Word Handle(const Call& call) {
+        switch (call.message) {
+        case kGetTitle:
+            return title.c_str();
+        case kSetTitle:
+            title = static_cast<const char*>(call.a);
+            return 1;
+        case kPutOn:
+            things.push_back(ObjectRef::Keep(call.a));
+            return Send(call.a, kHeldBy, self);
+        case kCount: {
+            intptr_t count = 1;
+            for (const OwnObject& thing : things)
+                count += Send(thing, kCount);
+            return count;
+        }
+        case kHeldBy:
+            holder = call.a;
+            return 1;
+        case kWhoHolds:
+            return holder;
+        }
+        return call.Base();
+    }
+};
+
+ClassList<Thing> classes;
+
+} // namespace
+
+EXPORTED_C int Zel0Init(intptr_t module) {
+    classes.Start(module);
+    return 1;
+}
+
+EXPORTED_C void Zel0Uninit() {
+    classes.Stop();
+}
