@@ -28,7 +28,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <new>
+#include <type_traits>
+#include <utility>
 
 class Format {
 public:

@@ -2,7 +2,7 @@
 
 #include "codec/builtin_formats.h"
 #include "outside/zelsys/zelsys.h"
-// SETTINGS
+#include "platform/settings.h"
 
 #include <algorithm>
 #include <string_view>

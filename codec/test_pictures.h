@@ -263,7 +263,7 @@ inline std::vector<uint8_t> RgbSeenByMagick(const TestFolder& folder, const std:
     const std::string out = folder / "out.rgb";
     std::remove(out.c_str());
     TestFolder::Run("convert '" + folder / ("in." + extension) +
-                    "' -background white -alpha off -depth 8 rgb:" + out);
+                    "' -auto-orient -alpha off -depth 8 rgb:" + out);
     return ReadFileBytes(out);
 }
 
