@@ -8,6 +8,7 @@
 #include "platform/device_contexts.h"
 #include "platform/drawing_object_insides.h"
 #include "platform/regions.h"
+#include "platform/shapes.h"
 
 #include <QPainterPath>
 #include <QPoint>
@@ -49,6 +50,7 @@ struct DrawingState {
     int backgroundMode = OPAQUE;
     int mixMode = R2_COPYPEN;
     int fillMode = ALTERNATE;
+    int arcDirection = AD_COUNTERCLOCKWISE;
     int stretchMode = BLACKONWHITE;
     int colourManagement = ICM_OFF;
     UINT textAlignment = 0;

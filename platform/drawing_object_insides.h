@@ -10,10 +10,10 @@
 #include <QImage>
 #include <QRegion>
 
+#include <cstdlib>
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <vector>
 
 // Pixels that device contexts draw into: a bitmap, or the picture of a window.
 struct DrawingSurface {
@@ -46,8 +46,8 @@ struct PenObject : DrawingObject {
 
 struct BitmapObject : DrawingObject {
     std::shared_ptr<DrawingSurface> surface = std::make_shared<DrawingSurface>();
-    std::vector<uint32_t> memory; // the rows
-    bool isSection = false;       // the program knows the address of the rows
+    std::unique_ptr<uint8_t, void (*)(void*)> memory{nullptr, std::free}; // the rows
+    bool isSection = false; // the program knows the address of the rows
 };
 
 struct BrushObject : DrawingObject {
@@ -60,7 +60,7 @@ struct BrushObject : DrawingObject {
 
 struct FontObject : DrawingObject {
     LOGFONTW record{};
-    QFont font; // its pixel size is the height of the em square
+    QFont font;
 };
 
 struct RegionObject : DrawingObject {
@@ -78,6 +78,9 @@ std::shared_ptr<Kind> Find(HGDIOBJ handle) {
     return std::dynamic_pointer_cast<Kind>(FindDrawingObject(handle));
 }
 
+std::shared_ptr<FontObject> MakeFont(const LOGFONTW& record);
+// The bitmap that a new memory context holds until a real one is selected.
+HBITMAP PlaceholderBitmap();
 HRGN MakeRegion(const QRegion& pixels);
 // Answers the kind of the region, such as SIMPLEREGION.
 int RegionKind(const QRegion& pixels);

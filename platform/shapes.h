@@ -30,8 +30,12 @@ EXPORTED_C BOOL Rectangle(HDC context, int left, int top, int right, int bottom)
 EXPORTED_C BOOL RoundRect(HDC context, int left, int top, int right, int bottom, int width, int height);
 EXPORTED_C BOOL Ellipse(HDC context, int left, int top, int right, int bottom);
 
-// Parts of the ellipse in the rectangle, anticlockwise on the screen from the ray through the start point to
-// that through the end point.
+constexpr int AD_COUNTERCLOCKWISE = 1;
+constexpr int AD_CLOCKWISE = 2;
+
+// Parts of the ellipse in the rectangle, from the ray through the start point to that through the end point:
+// anticlockwise on the screen unless SetArcDirection says otherwise.
+EXPORTED_C int SetArcDirection(HDC context, int direction);
 EXPORTED_C BOOL Arc(HDC context, int left, int top, int right, int bottom, int startX, int startY, int endX,
                     int endY);
 EXPORTED_C BOOL ArcTo(HDC context, int left, int top, int right, int bottom, int startX, int startY, int endX,
