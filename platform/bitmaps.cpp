@@ -40,7 +40,8 @@ HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE,
         return nullptr;
     }
     const BITMAPINFOHEADER& head = info->bmiHeader;
-    auto bitmap = MakeBitmap(head.biWidth, std::abs(int64_t{head.biHeight}), head.biBitCount, head.biHeight > 0);
+    auto bitmap =
+        MakeBitmap(head.biWidth, std::abs(int64_t{head.biHeight}), head.biBitCount, head.biHeight > 0);
     if (!bitmap) {
         return nullptr;
     }
@@ -82,20 +83,22 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, cons
     if (bits) {
         const size_t row = (static_cast<size_t>(width) * bitsPerPixel + 15) / 16 * 2;
         for (int y = 0; y < height; ++y) {
-            std::memcpy(image.scanLine(y), static_cast<const uint8_t*>(bits) + row * static_cast<size_t>(y), row);
+            std::memcpy(image.scanLine(y), static_cast<const uint8_t*>(bits) + row * static_cast<size_t>(y),
+                        row);
         }
     }
     return KeepDrawingObject(std::move(bitmap));
 }
 
-// The colour table that a header of 1, 4 or 8 bits gets: the bitmap's own when it has as many entries, else greys.
+// The colour table that a header of 1, 4 or 8 bits gets: the bitmap's own when it has as many entries, else
+// greys.
 static void WriteColourTable(BITMAPINFO& info, const QList<QRgb>& own) {
     const size_t entries = size_t{1} << info.bmiHeader.biBitCount;
     auto* to = reinterpret_cast<uint8_t*>(&info) + HeadBytes(info.bmiHeader);
     for (size_t i = 0; i < entries; ++i, to += sizeof(RGBQUAD)) {
         const auto grey = static_cast<int>(i * 255 / (entries - 1));
-        const QRgb colour =
-            static_cast<size_t>(own.size()) == entries ? own[static_cast<qsizetype>(i)] : qRgb(grey, grey, grey);
+        const QRgb colour = static_cast<size_t>(own.size()) == entries ? own[static_cast<qsizetype>(i)]
+                                                                       : qRgb(grey, grey, grey);
         to[0] = static_cast<uint8_t>(qBlue(colour));
         to[1] = static_cast<uint8_t>(qGreen(colour));
         to[2] = static_cast<uint8_t>(qRed(colour));

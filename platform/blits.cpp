@@ -1,5 +1,5 @@
-// Copying, stretching and combining rectangles of pixels. Stretching takes the pixel under the centre, or smooths in
-// the mode HALFTONE.
+// Copying, stretching and combining rectangles of pixels. Stretching takes the pixel under the centre, or
+// smooths in the mode HALFTONE.
 #include "platform/blits.h"
 
 #include <algorithm>
@@ -61,7 +61,8 @@ struct Operation {
         uint32_t result = 0;
         for (int i = 0; i < 8; ++i) {
             if (table >> i & 1) {
-                result |= (i & 4 ? pattern : ~pattern) & (i & 2 ? source : ~source) & (i & 1 ? target : ~target);
+                result |=
+                    (i & 4 ? pattern : ~pattern) & (i & 2 ? source : ~source) & (i & 1 ? target : ~target);
             }
         }
         return result | 0xFF000000;
@@ -100,8 +101,8 @@ class Blit {
 public:
     Blit(PlatformDeviceContext& context, PixelRows& target, const PixelRows* source, const Axis& across,
          const Axis& down, Operation operation)
-        : context_(context), target_(target), source_(source), across_(across), down_(down), operation_(operation),
-          pattern_(context) {}
+        : context_(context), target_(target), source_(source), across_(across), down_(down),
+          operation_(operation), pattern_(context) {}
 
     // `area` is in device pixels.
     void Copy(const QRect& area) {
@@ -235,20 +236,22 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
     const QTransform mapping = context.state.mapping.ToDevice();
     if (mapping.type() > QTransform::TxScale) {
         if (operation.UsesSource()) {
-            const QPainter::CompositionMode mode = operation.table == 0x88   ? QPainter::RasterOp_SourceAndDestination
-                                                   : operation.table == 0xEE ? QPainter::RasterOp_SourceOrDestination
-                                                   : operation.table == 0x66 ? QPainter::RasterOp_SourceXorDestination
-                                                                             : QPainter::CompositionMode_SourceOver;
+            const QPainter::CompositionMode mode =
+                operation.table == 0x88   ? QPainter::RasterOp_SourceAndDestination
+                : operation.table == 0xEE ? QPainter::RasterOp_SourceOrDestination
+                : operation.table == 0x66 ? QPainter::RasterOp_SourceXorDestination
+                                          : QPainter::CompositionMode_SourceOver;
             const QRectF rectangle(static_cast<double>(target.x), static_cast<double>(target.y),
                                    static_cast<double>(target.width), static_cast<double>(target.height));
             PaintPicture(context, rectangle.normalized(),
-                         Picture(*source, from).mirrored((target.width < 0) != (from.width < 0),
-                                                         (target.height < 0) != (from.height < 0)),
+                         Picture(*source, from)
+                             .mirrored((target.width < 0) != (from.width < 0),
+                                       (target.height < 0) != (from.height < 0)),
                          mode, 1);
         } else {
-            const QRegion pixels =
-                RectanglePixels(context, static_cast<double>(target.x), static_cast<double>(target.y),
-                                static_cast<double>(target.x + target.width), static_cast<double>(target.y + target.height));
+            const QRegion pixels = RectanglePixels(
+                context, static_cast<double>(target.x), static_cast<double>(target.y),
+                static_cast<double>(target.x + target.width), static_cast<double>(target.y + target.height));
             const int mixMode = operation.table == 0x5A   ? R2_XORPEN
                                 : operation.table == 0x55 ? R2_NOT
                                 : operation.table == 0x00 ? R2_BLACK
@@ -273,12 +276,13 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
     DrawingSurface smooth;
     constexpr int64_t kMostPixels = int64_t{1} << 28;
     if (context.state.stretchMode == HALFTONE && operation.UsesSource() &&
-        (across.length != across.fromLength || down.length != down.fromLength) && WholeExists(*source, from) &&
-        int64_t{across.length} * down.length <= kMostPixels) {
-        smooth.image = Picture(*source, from)
-                           .mirrored(across.mirrored, down.mirrored)
-                           .scaled(across.length, down.length, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                           .convertToFormat(QImage::Format_RGB32);
+        (across.length != across.fromLength || down.length != down.fromLength) &&
+        WholeExists(*source, from) && int64_t{across.length} * down.length <= kMostPixels) {
+        smooth.image =
+            Picture(*source, from)
+                .mirrored(across.mirrored, down.mirrored)
+                .scaled(across.length, down.length, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                .convertToFormat(QImage::Format_RGB32);
         smoothRows = std::make_unique<PixelRows>(smooth);
         source = smoothRows.get();
         across = Axis(across.target, across.target + across.length, 0, across.length);
@@ -298,8 +302,8 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
     return drawn.boundingRect().translated(context.origin);
 }
 
-int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT firstRow,
-                      UINT rows, const void* bits, const BITMAPINFO* info, UINT) {
+int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY,
+                      UINT firstRow, UINT rows, const void* bits, const BITMAPINFO* info, UINT) {
     if (!context || !bits || !info || width > INT32_MAX || height > INT32_MAX || rows > INT32_MAX ||
         firstRow > INT32_MAX) {
         return 0;
@@ -333,18 +337,20 @@ int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX,
     if (source.Height() == 0) {
         return 0;
     }
-    const int64_t top = info->bmiHeader.biHeight > 0 ? int64_t{source.Height()} - sourceY - sourceHeight : sourceY;
+    const int64_t top =
+        info->bmiHeader.biHeight > 0 ? int64_t{source.Height()} - sourceY - sourceHeight : sourceY;
     TellDrawn(*context, BlitPixels(*context, {x, y, width, height}, &source,
                                    {sourceX, top, sourceWidth, sourceHeight}, operation));
     return std::abs(sourceHeight);
 }
 
-BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation) {
+BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+            DWORD operation) {
     return StretchBlt(context, x, y, width, height, source, sourceX, sourceY, width, height, operation);
 }
 
-BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
-                int sourceHeight, DWORD operation) {
+BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+                int sourceWidth, int sourceHeight, DWORD operation) {
     if (!context) {
         return FALSE;
     }
@@ -356,11 +362,13 @@ BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, in
     }
     const QTransform mapping = source->state.mapping.ToDevice();
     const QPoint a = PixelAt(mapping.map(QPointF(sourceX, sourceY))) + source->origin;
-    const QPoint b = PixelAt(mapping.map(QPointF(double{1} * sourceX + sourceWidth, double{1} * sourceY + sourceHeight))) +
-                     source->origin;
+    const QPoint b =
+        PixelAt(mapping.map(QPointF(double{1} * sourceX + sourceWidth, double{1} * sourceY + sourceHeight))) +
+        source->origin;
     const DirectedRect from{a.x(), a.y(), b.x() - a.x(), b.y() - a.y()};
     DrawingSurface& surface = *source->surface;
-    if (source->surface != context->surface && context->state.mapping.ToDevice().type() <= QTransform::TxScale) {
+    if (source->surface != context->surface &&
+        context->state.mapping.ToDevice().type() <= QTransform::TxScale) {
         QRect changed;
         {
             std::scoped_lock guard(surface.lock, context->surface->lock);
@@ -372,8 +380,8 @@ BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, in
     }
     // Within one picture the pixels are taken out first: the rectangles may overlap.
     DrawingSurface copy;
-    const QRect part =
-        QRect(QPoint(std::min(a.x(), b.x()), std::min(a.y(), b.y())), QPoint(std::max(a.x(), b.x()) - 1, std::max(a.y(), b.y()) - 1));
+    const QRect part = QRect(QPoint(std::min(a.x(), b.x()), std::min(a.y(), b.y())),
+                             QPoint(std::max(a.x(), b.x()) - 1, std::max(a.y(), b.y()) - 1));
     QRect there;
     {
         std::scoped_lock guard(surface.lock);
@@ -381,8 +389,9 @@ BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, in
         copy.image = Picture(PixelRows(surface), {there.x(), there.y(), there.width(), there.height()});
     }
     const PixelRows rows(copy);
-    TellDrawn(*context, BlitPixels(*context, {x, y, width, height}, &rows,
-                                   {from.x - there.x(), from.y - there.y(), from.width, from.height}, operation));
+    TellDrawn(*context,
+              BlitPixels(*context, {x, y, width, height}, &rows,
+                         {from.x - there.x(), from.y - there.y(), from.width, from.height}, operation));
     return TRUE;
 }
 
@@ -418,7 +427,7 @@ COLORREF SetPixel(HDC context, int x, int y, COLORREF colour) {
     if (!context) {
         return CLR_INVALID;
     }
-    FillPixels(*context, QRect(PixelAt(context->state.mapping.ToDevice().map(QPointF(x, y))), QSize(1, 1)), colour,
-               R2_COPYPEN);
+    FillPixels(*context, QRect(PixelAt(context->state.mapping.ToDevice().map(QPointF(x, y))), QSize(1, 1)),
+               colour, R2_COPYPEN);
     return GetPixel(context, x, y);
 }

@@ -9,9 +9,13 @@
 #include <algorithm>
 #include <cmath>
 
-template <class Kind> static Selected<Kind> Select(HGDIOBJ handle) { return {handle, Find<Kind>(handle)}; }
+template <class Kind>
+static Selected<Kind> Select(HGDIOBJ handle) {
+    return {handle, Find<Kind>(handle)};
+}
 
-PlatformDeviceContext::PlatformDeviceContext(std::shared_ptr<DrawingSurface> drawnOn) : surface(std::move(drawnOn)) {
+PlatformDeviceContext::PlatformDeviceContext(std::shared_ptr<DrawingSurface> drawnOn)
+    : surface(std::move(drawnOn)) {
     state.pen = Select<PenObject>(GetStockObject(BLACK_PEN));
     state.brush = Select<BrushObject>(GetStockObject(WHITE_BRUSH));
     state.font = Select<FontObject>(GetStockObject(SYSTEM_FONT));
@@ -79,7 +83,8 @@ BOOL RestoreDC(HDC context, int level) {
 }
 
 template <class Kind>
-static HGDIOBJ Exchange(Selected<Kind>& selected, HGDIOBJ handle, const std::shared_ptr<DrawingObject>& object) {
+static HGDIOBJ Exchange(Selected<Kind>& selected, HGDIOBJ handle,
+                        const std::shared_ptr<DrawingObject>& object) {
     const HGDIOBJ before = selected.handle;
     selected = {handle, std::static_pointer_cast<Kind>(object)};
     return before;
@@ -143,7 +148,9 @@ int GetDeviceCaps(HDC, int index) {
     }
 }
 
-int SelectClipRgn(HDC context, HRGN region) { return ExtSelectClipRgn(context, region, RGN_COPY); }
+int SelectClipRgn(HDC context, HRGN region) {
+    return ExtSelectClipRgn(context, region, RGN_COPY);
+}
 
 int ExtSelectClipRgn(HDC context, HRGN region, int mode) {
     if (!context) {
@@ -185,11 +192,13 @@ int GetClipBox(HDC context, RECT* box) {
 }
 
 int IntersectClipRect(HDC context, int left, int top, int right, int bottom) {
-    return context ? CombineClip(*context, RectanglePixels(*context, left, top, right, bottom), RGN_AND) : ERROR;
+    return context ? CombineClip(*context, RectanglePixels(*context, left, top, right, bottom), RGN_AND)
+                   : ERROR;
 }
 
 int ExcludeClipRect(HDC context, int left, int top, int right, int bottom) {
-    return context ? CombineClip(*context, RectanglePixels(*context, left, top, right, bottom), RGN_DIFF) : ERROR;
+    return context ? CombineClip(*context, RectanglePixels(*context, left, top, right, bottom), RGN_DIFF)
+                   : ERROR;
 }
 
 int OffsetClipRgn(HDC context, int x, int y) {
@@ -216,7 +225,9 @@ int SetBkMode(HDC context, int mode) {
     return SetMode(context, &DrawingState::backgroundMode, mode, TRANSPARENT, OPAQUE);
 }
 
-int SetROP2(HDC context, int mode) { return SetMode(context, &DrawingState::mixMode, mode, R2_BLACK, R2_WHITE); }
+int SetROP2(HDC context, int mode) {
+    return SetMode(context, &DrawingState::mixMode, mode, R2_BLACK, R2_WHITE);
+}
 
 int SetPolyFillMode(HDC context, int mode) {
     return SetMode(context, &DrawingState::fillMode, mode, ALTERNATE, WINDING);
@@ -280,7 +291,8 @@ int SetMapMode(HDC context, int mode) {
         mapping.windowExtent = mapping.viewportExtent = QSize(1, 1);
     } else if (kUnits[mode] != 0) {
         mapping.windowExtent = QSize(kUnits[mode], kUnits[mode]);
-        mapping.viewportExtent = QSize(GetDeviceCaps(context, LOGPIXELSX), -GetDeviceCaps(context, LOGPIXELSY));
+        mapping.viewportExtent =
+            QSize(GetDeviceCaps(context, LOGPIXELSX), -GetDeviceCaps(context, LOGPIXELSY));
     }
     return std::exchange(mapping.mode, mode);
 }
@@ -308,25 +320,27 @@ static BOOL ExchangeExtent(CoordinateMapping& mapping, QSize& value, int width, 
         if (across > down) {
             viewport.setWidth(fitted(down * std::abs(static_cast<double>(window.width())), viewport.width()));
         } else if (down > across) {
-            viewport.setHeight(fitted(across * std::abs(static_cast<double>(window.height())), viewport.height()));
+            viewport.setHeight(
+                fitted(across * std::abs(static_cast<double>(window.height())), viewport.height()));
         }
     }
     return TRUE;
 }
 
 BOOL SetWindowExtEx(HDC context, int width, int height, SIZE* before) {
-    return context && ExchangeExtent(context->state.mapping, context->state.mapping.windowExtent, width, height, before);
+    return context &&
+           ExchangeExtent(context->state.mapping, context->state.mapping.windowExtent, width, height, before);
 }
 
 BOOL SetViewportExtEx(HDC context, int width, int height, SIZE* before) {
-    return context &&
-           ExchangeExtent(context->state.mapping, context->state.mapping.viewportExtent, width, height, before);
+    return context && ExchangeExtent(context->state.mapping, context->state.mapping.viewportExtent, width,
+                                     height, before);
 }
 
 // Only what can be turned back again, so that every point maps to a finite place.
 static BOOL TakeWorld(PlatformDeviceContext& context, const QTransform& world) {
-    const bool usable = std::isfinite(world.determinant()) && std::isfinite(world.dx()) && std::isfinite(world.dy()) &&
-                        world.isInvertible();
+    const bool usable = std::isfinite(world.determinant()) && std::isfinite(world.dx()) &&
+                        std::isfinite(world.dy()) && world.isInvertible();
     if (usable) {
         context.state.mapping.world = world;
     }

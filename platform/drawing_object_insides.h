@@ -6,7 +6,6 @@
 #include "platform/drawing_objects.h"
 #include "platform/text_drawing.h"
 
-#include <QFont>
 #include <QImage>
 #include <QRegion>
 
@@ -60,7 +59,6 @@ struct BrushObject : DrawingObject {
 
 struct FontObject : DrawingObject {
     LOGFONTW record{};
-    QFont font;
 };
 
 struct RegionObject : DrawingObject {

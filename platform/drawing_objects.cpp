@@ -16,9 +16,10 @@ static constexpr uintptr_t kFirstOther = 0x1000;
 
 // Desktop, captions, menus, windows, frames, texts, buttons: light, whatever the theme of the desktop is.
 static constexpr std::array<COLORREF, 31> kSystemColours = {
-    0xC8C8C8, 0x000000, 0xD1B499, 0xDBCDBF, 0xF0F0F0, 0xFFFFFF, 0x646464, 0x000000, 0x000000, 0x000000, 0xB4B4B4,
-    0xFCF7F4, 0xABABAB, 0xD77800, 0xFFFFFF, 0xF0F0F0, 0xA0A0A0, 0x6D6D6D, 0x000000, 0x000000, 0xFFFFFF, 0x696969,
-    0xE3E3E3, 0x000000, 0xE1FFFF, 0x000000, 0xCC6600, 0xEAD1B9, 0xF2E4D7, 0xD77800, 0xF0F0F0};
+    0xC8C8C8, 0x000000, 0xD1B499, 0xDBCDBF, 0xF0F0F0, 0xFFFFFF, 0x646464, 0x000000,
+    0x000000, 0x000000, 0xB4B4B4, 0xFCF7F4, 0xABABAB, 0xD77800, 0xFFFFFF, 0xF0F0F0,
+    0xA0A0A0, 0x6D6D6D, 0x000000, 0x000000, 0xFFFFFF, 0x696969, 0xE3E3E3, 0x000000,
+    0xE1FFFF, 0x000000, 0xCC6600, 0xEAD1B9, 0xF2E4D7, 0xD77800, 0xF0F0F0};
 
 namespace {
 
@@ -124,7 +125,9 @@ std::shared_ptr<BrushObject> FindBrush(HBRUSH handle) {
     return Find<BrushObject>(handle);
 }
 
-HBITMAP PlaceholderBitmap() { return reinterpret_cast<HBITMAP>(kPlaceholder); }
+HBITMAP PlaceholderBitmap() {
+    return reinterpret_cast<HBITMAP>(kPlaceholder);
+}
 
 HGDIOBJ GetStockObject(int index) {
     const auto number = static_cast<uintptr_t>(index);
@@ -151,7 +154,8 @@ BOOL DeleteObject(HGDIOBJ object) {
     return TRUE;
 }
 
-template <class Record> static int GiveRecord(const Record& full, int size, void* record) {
+template <class Record>
+static int GiveRecord(const Record& full, int size, void* record) {
     if (!record) {
         return sizeof full;
     }
@@ -179,7 +183,9 @@ int GetObjectW(HGDIOBJ object, int size, void* record) {
     return 0;
 }
 
-int GetObjectA(HGDIOBJ object, int size, void* record) { return GetObjectW(object, size, record); }
+int GetObjectA(HGDIOBJ object, int size, void* record) {
+    return GetObjectW(object, size, record);
+}
 
 HPEN CreatePen(int style, int width, COLORREF colour) {
     if (style < PS_SOLID || style > PS_INSIDEFRAME) {
@@ -188,7 +194,9 @@ HPEN CreatePen(int style, int width, COLORREF colour) {
     return KeepDrawingObject(MakePen(style, std::max(width, 0), colour));
 }
 
-HBRUSH CreateSolidBrush(COLORREF colour) { return KeepDrawingObject(MakeBrush(colour)); }
+HBRUSH CreateSolidBrush(COLORREF colour) {
+    return KeepDrawingObject(MakeBrush(colour));
+}
 
 HBRUSH CreatePatternBrush(HBITMAP pattern) {
     auto bitmap = Find<BitmapObject>(pattern);
@@ -209,11 +217,13 @@ HBRUSH CreatePatternBrush(HBITMAP pattern) {
 }
 
 COLORREF GetSysColor(int index) {
-    return index >= 0 && index < static_cast<int>(kSystemColours.size()) ? kSystemColours[static_cast<size_t>(index)]
-                                                                         : 0;
+    return index >= 0 && index < static_cast<int>(kSystemColours.size())
+               ? kSystemColours[static_cast<size_t>(index)]
+               : 0;
 }
 
 HBRUSH GetSysColorBrush(int index) {
-    return index >= 0 && index < static_cast<int>(kSystemColours.size()) ? reinterpret_cast<HBRUSH>(index + intptr_t{1})
-                                                                         : nullptr;
+    return index >= 0 && index < static_cast<int>(kSystemColours.size())
+               ? reinterpret_cast<HBRUSH>(index + intptr_t{1})
+               : nullptr;
 }

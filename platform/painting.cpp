@@ -1,5 +1,5 @@
-// Painters on the surfaces of device contexts. Qt paints into rows that run downwards in 24 and 32 bits. Everything
-// else is painted as a copy of the pixels concerned, which is then written back.
+// Painters on the surfaces of device contexts. Qt paints into rows that run downwards in 24 and 32 bits.
+// Everything else is painted as a copy of the pixels concerned, which is then written back.
 #include "platform/painting.h"
 #include "platform/pixel_rows.h"
 #include "platform/pixel_shapes.h"
@@ -10,15 +10,19 @@
 QPoint PixelAt(const QPointF& point) {
     const auto whole = [](double value) {
         constexpr double kFarthest = 1 << 28;
-        return std::isnan(value) ? 0 : static_cast<int>(std::floor(std::clamp(value, -kFarthest, kFarthest) + 0.5));
+        return std::isnan(value)
+                   ? 0
+                   : static_cast<int>(std::floor(std::clamp(value, -kFarthest, kFarthest) + 0.5));
     };
     return QPoint(whole(point.x()), whole(point.y()));
 }
 
-QRegion RectanglePixels(const PlatformDeviceContext& context, double left, double top, double right, double bottom) {
+QRegion RectanglePixels(const PlatformDeviceContext& context, double left, double top, double right,
+                        double bottom) {
     const QTransform mapping = context.state.mapping.ToDevice();
     if (mapping.type() <= QTransform::TxScale) {
-        const QPoint a = PixelAt(mapping.map(QPointF(left, top))), b = PixelAt(mapping.map(QPointF(right, bottom)));
+        const QPoint a = PixelAt(mapping.map(QPointF(left, top))),
+                     b = PixelAt(mapping.map(QPointF(right, bottom)));
         return QRect(QPoint(std::min(a.x(), b.x()), std::min(a.y(), b.y())),
                      QPoint(std::max(a.x(), b.x()) - 1, std::max(a.y(), b.y()) - 1));
     }
@@ -52,7 +56,9 @@ int CombineClip(PlatformDeviceContext& context, const QRegion& pixels, int mode)
     return RegionKind(context.Drawable());
 }
 
-QColor ToColour(COLORREF colour) { return QColor(GetRValue(colour), GetGValue(colour), GetBValue(colour)); }
+QColor ToColour(COLORREF colour) {
+    return QColor(GetRValue(colour), GetGValue(colour), GetBValue(colour));
+}
 
 void TellDrawn(const PlatformDeviceContext& context, const QRect& changed) {
     if (context.surface->drawn && !changed.isEmpty()) {
@@ -82,7 +88,8 @@ static void PaintPixels(PlatformDeviceContext& context, const QRegion& pixels,
             PixelRows rows(surface);
             QImage copy(area.size(), QImage::Format_RGB32);
             for (int y = 0; y < area.height(); ++y) {
-                rows.Read(area.x(), area.y() + y, area.width(), reinterpret_cast<uint32_t*>(copy.scanLine(y)));
+                rows.Read(area.x(), area.y() + y, area.width(),
+                          reinterpret_cast<uint32_t*>(copy.scanLine(y)));
             }
             {
                 QPainter painter(&copy);
@@ -138,8 +145,9 @@ QImage BrushTile(const PlatformDeviceContext& context, const BrushObject& brush)
     }
     // Rows of 8 pixels: horizontal, vertical, falling and rising lines, and both crosses.
     constexpr uint8_t kHatches[6][8] = {
-        {0, 0, 0, 0xFF, 0, 0, 0, 0},     {8, 8, 8, 8, 8, 8, 8, 8},        {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1},
-        {1, 2, 4, 8, 0x10, 0x20, 0x40, 0x80}, {8, 8, 8, 0xFF, 8, 8, 8, 8}, {0x81, 0x42, 0x24, 0x18, 0x18, 0x24, 0x42, 0x81}};
+        {0, 0, 0, 0xFF, 0, 0, 0, 0},          {8, 8, 8, 8, 8, 8, 8, 8},
+        {0x80, 0x40, 0x20, 0x10, 8, 4, 2, 1}, {1, 2, 4, 8, 0x10, 0x20, 0x40, 0x80},
+        {8, 8, 8, 0xFF, 8, 8, 8, 8},          {0x81, 0x42, 0x24, 0x18, 0x18, 0x24, 0x42, 0x81}};
     const uint8_t* rows = kHatches[std::clamp(brush.hatch, 0, 5)];
     const QRgb gap = state.backgroundMode == OPAQUE ? ToColour(state.backgroundColour).rgb() : 0;
     QImage tile(8, 8, QImage::Format_ARGB32_Premultiplied);
@@ -151,12 +159,13 @@ QImage BrushTile(const PlatformDeviceContext& context, const BrushObject& brush)
     return tile;
 }
 
-void FillPixels(PlatformDeviceContext& context, const QRegion& pixels, const BrushObject& brush, int mixMode) {
+void FillPixels(PlatformDeviceContext& context, const QRegion& pixels, const BrushObject& brush,
+                int mixMode) {
     if (brush.kind == BrushObject::None || mixMode == R2_NOP) {
         return;
     }
-    const QBrush fill = brush.kind == BrushObject::Solid ? QBrush(ToColour(brush.colour))
-                                                         : QBrush(BrushTile(context, brush));
+    const QBrush fill =
+        brush.kind == BrushObject::Solid ? QBrush(ToColour(brush.colour)) : QBrush(BrushTile(context, brush));
     const QRegion drawn = context.Drawable() & pixels;
     PaintPixels(context, drawn, [&](QPainter& painter) {
         painter.setCompositionMode(CompositionMode(mixMode));

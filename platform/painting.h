@@ -10,7 +10,8 @@
 // The pixel of a point in device coordinates, kept within what pictures and regions can hold.
 QPoint PixelAt(const QPointF& point);
 // What a rectangle in logical units covers, its right and bottom left out, in device pixels.
-QRegion RectanglePixels(const PlatformDeviceContext& context, double left, double top, double right, double bottom);
+QRegion RectanglePixels(const PlatformDeviceContext& context, double left, double top, double right,
+                        double bottom);
 int CombineClip(PlatformDeviceContext& context, const QRegion& pixels, int mode);
 
 QColor ToColour(COLORREF colour);
@@ -25,6 +26,6 @@ void FillPixels(PlatformDeviceContext& context, const QRegion& pixels, COLORREF 
 // Tells the surface what was drawn, in its own coordinates.
 void TellDrawn(const PlatformDeviceContext& context, const QRect& changed);
 
-// The repeating picture of a brush that is not one colour, starting at the brush origin. What shows through has no
-// alpha.
+// The repeating picture of a brush that is not one colour, starting at the brush origin. What shows through
+// has no alpha.
 QImage BrushTile(const PlatformDeviceContext& context, const BrushObject& brush);

@@ -1,4 +1,5 @@
-// Reading and writing rows of pixels. Known depths are 1, 4, 8, 16, 24 and 32 bits; surfaces use 1, 8, 24 and 32.
+// Reading and writing rows of pixels. Known depths are 1, 4, 8, 16, 24 and 32 bits; surfaces use 1, 8, 24
+// and 32.
 #include "platform/pixel_rows.h"
 
 #include <algorithm>
@@ -57,7 +58,8 @@ PixelRows::PixelRows(const BITMAPINFO& info, const void* bits, int rowsThere) {
         stride_ = -stride_;
     }
     if (masked) {
-        std::memcpy(masks_, reinterpret_cast<const uint8_t*>(&info) + sizeof(BITMAPINFOHEADER), sizeof masks_);
+        std::memcpy(masks_, reinterpret_cast<const uint8_t*>(&info) + sizeof(BITMAPINFOHEADER),
+                    sizeof masks_);
     } else if (depth == 16) {
         masks_[0] = 0x7C00, masks_[1] = 0x03E0, masks_[2] = 0x001F;
     }
@@ -81,7 +83,8 @@ void PixelRows::SetColours(const QList<QRgb>& colours) {
 }
 
 bool PixelRows::SameColours(const PixelRows& other) const {
-    return colours_ == other.colours_ && std::equal(table_.begin(), table_.begin() + colours_, other.table_.begin());
+    return colours_ == other.colours_ &&
+           std::equal(table_.begin(), table_.begin() + colours_, other.table_.begin());
 }
 
 static uint32_t Channel(uint32_t pixel, uint32_t mask) {
@@ -146,8 +149,8 @@ void PixelRows::Read(int x, int y, int count, uint32_t* pixels) const {
     }
     if (masks_[0] | masks_[1] | masks_[2]) {
         for (int i = 0; i < count; ++i) {
-            pixels[i] = 0xFF000000 | Channel(pixels[i], masks_[0]) << 16 | Channel(pixels[i], masks_[1]) << 8 |
-                        Channel(pixels[i], masks_[2]);
+            pixels[i] = 0xFF000000 | Channel(pixels[i], masks_[0]) << 16 |
+                        Channel(pixels[i], masks_[1]) << 8 | Channel(pixels[i], masks_[2]);
         }
     }
 }
@@ -203,7 +206,8 @@ void PixelRows::Write(int x, int y, int count, const uint32_t* pixels) {
             const int shift = 7 - (x + i) % 8;
             uint8_t& byte = row[(x + i) / 8];
             if (table_[byte >> shift & 1] != (pixels[i] | 0xFF000000)) {
-                byte = static_cast<uint8_t>((byte & ~(1 << shift)) | NearestEntry(pixels[i] | 0xFF000000) << shift);
+                byte = static_cast<uint8_t>((byte & ~(1 << shift)) | NearestEntry(pixels[i] | 0xFF000000)
+                                                                         << shift);
             }
         }
         break;

@@ -12,7 +12,8 @@ class PixelRows {
 public:
     // The rows of a surface, the top one first. Hold the surface's lock while they are used.
     explicit PixelRows(DrawingSurface& surface);
-    // The rows of a device-independent bitmap; no rows when its format is not known. `rowsThere` limits the height.
+    // The rows of a device-independent bitmap; no rows when its format is not known. `rowsThere` limits the
+    // height.
     PixelRows(const BITMAPINFO& info, const void* bits, int rowsThere);
 
     int Width() const { return width_; }
@@ -25,7 +26,9 @@ public:
     // With a colour table the nearest entry is written; a pixel whose colour did not change keeps its entry.
     void Write(int x, int y, int count, const uint32_t* pixels);
 
-    static size_t Stride(int64_t width, int bits) { return static_cast<size_t>((width * bits + 31) / 32 * 4); }
+    static size_t Stride(int64_t width, int bits) {
+        return static_cast<size_t>((width * bits + 31) / 32 * 4);
+    }
 
 private:
     void SetColours(const QList<QRgb>& colours);

@@ -68,17 +68,20 @@ QRegion RoundedPixels(const QRect& box, const QSize& corner, const QRect& bounds
     const int from = std::max(box.top(), bounds.top()), to = std::min(box.bottom(), bounds.bottom());
     for (int y = from; y <= to; ++y) {
         const int fromEdge = std::min(y - box.top(), box.bottom() - y);
-        const int inset = width > 1 && 2 * int64_t{fromEdge} < height ? EllipseInset(width, height, fromEdge) : 0;
+        const int inset =
+            width > 1 && 2 * int64_t{fromEdge} < height ? EllipseInset(width, height, fromEdge) : 0;
         runs.Add(y, int64_t{box.left()} + inset, int64_t{box.right()} - inset);
     }
     return runs.Pixels();
 }
 
-QRegion EllipsePixels(const QRect& box, const QRect& bounds) { return RoundedPixels(box, box.size(), bounds); }
+QRegion EllipsePixels(const QRect& box, const QRect& bounds) {
+    return RoundedPixels(box, box.size(), bounds);
+}
 
 QRegion OutlinePixels(const QRegion& shape) {
-    const QRegion inside =
-        shape & shape.translated(1, 0) & shape.translated(-1, 0) & shape.translated(0, 1) & shape.translated(0, -1);
+    const QRegion inside = shape & shape.translated(1, 0) & shape.translated(-1, 0) & shape.translated(0, 1) &
+                           shape.translated(0, -1);
     return shape - inside;
 }
 
@@ -128,12 +131,14 @@ QRegion PolygonPixels(const QList<QPolygonF>& polygons, Qt::FillRule rule, const
         for (const Edge* edge : active) {
             crossings.push_back({edge->x + (y - edge->first) * edge->step, edge->direction});
         }
-        std::sort(crossings.begin(), crossings.end(), [](const Crossing& a, const Crossing& b) { return a.x < b.x; });
+        std::sort(crossings.begin(), crossings.end(),
+                  [](const Crossing& a, const Crossing& b) { return a.x < b.x; });
         int winding = 0;
         for (size_t i = 0; i + 1 < crossings.size(); ++i) {
             winding += crossings[i].direction;
             if (rule == Qt::OddEvenFill ? i % 2 == 0 : winding != 0) {
-                const double left = std::clamp<double>(std::ceil(crossings[i].x), bounds.left(), bounds.right() + 1.0);
+                const double left =
+                    std::clamp<double>(std::ceil(crossings[i].x), bounds.left(), bounds.right() + 1.0);
                 const double right =
                     std::clamp<double>(std::ceil(crossings[i + 1].x), bounds.left(), bounds.right() + 1.0);
                 runs.Add(y, static_cast<int>(left), static_cast<int64_t>(right) - 1);
@@ -160,9 +165,11 @@ public:
         const int along = (flat ? dx : dy) < 0 ? -1 : 1, across = (flat ? dy : dx) < 0 ? -1 : 1;
         const QRect& bounds = drawn_.Bounds();
         const int64_t start = flat ? from.x() : from.y();
-        const int64_t low = flat ? bounds.left() : bounds.top(), high = flat ? bounds.right() : bounds.bottom();
+        const int64_t low = flat ? bounds.left() : bounds.top(),
+                      high = flat ? bounds.right() : bounds.bottom();
         const int64_t first = std::max<int64_t>(0, along > 0 ? low - start : start - high);
-        const int64_t last = std::min(withLastPoint ? steps : steps - 1, along > 0 ? high - start : start - low);
+        const int64_t last =
+            std::min(withLastPoint ? steps : steps - 1, along > 0 ? high - start : start - low);
         for (int64_t i = first; i <= last;) {
             const int64_t offset = Offset(i, rise, steps);
             int64_t end = i;
@@ -223,8 +230,9 @@ LinePixels ThinLinePixels(const QList<QPolygonF>& lines, const Dashes& dashes, b
     static constexpr double kFarthest = 1 << 27;
     const auto pixel = [](const QPointF& point) {
         const auto whole = [](double value) {
-            return std::isnan(value) ? 0
-                                     : static_cast<int>(std::floor(std::clamp(value, -kFarthest, kFarthest) + 0.5));
+            return std::isnan(value)
+                       ? 0
+                       : static_cast<int>(std::floor(std::clamp(value, -kFarthest, kFarthest) + 0.5));
         };
         return QPoint(whole(point.x()), whole(point.y()));
     };
@@ -232,7 +240,8 @@ LinePixels ThinLinePixels(const QList<QPolygonF>& lines, const Dashes& dashes, b
     for (const QPolygonF& points : lines) {
         const bool closed = points.size() > 2 && points.isClosed();
         for (qsizetype i = 0; i + 1 < points.size(); ++i) {
-            line.Draw(pixel(points[i]), pixel(points[i + 1]), withLastPoint && !closed && i + 2 == points.size());
+            line.Draw(pixel(points[i]), pixel(points[i + 1]),
+                      withLastPoint && !closed && i + 2 == points.size());
         }
     }
     return line.Pixels();

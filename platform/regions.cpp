@@ -27,11 +27,16 @@ int RegionKind(const QRegion& pixels) {
     return pixels.isEmpty() ? NULLREGION : pixels.rectCount() == 1 ? SIMPLEREGION : COMPLEXREGION;
 }
 
-HRGN CreateRectRgn(int left, int top, int right, int bottom) { return MakeRegion(Box(left, top, right, bottom)); }
+HRGN CreateRectRgn(int left, int top, int right, int bottom) {
+    return MakeRegion(Box(left, top, right, bottom));
+}
 
-HRGN CreateRectRgnIndirect(const RECT* rectangle) { return rectangle ? MakeRegion(Box(*rectangle)) : nullptr; }
+HRGN CreateRectRgnIndirect(const RECT* rectangle) {
+    return rectangle ? MakeRegion(Box(*rectangle)) : nullptr;
+}
 
-// Round shapes end one pixel before the right and bottom edges. Callers add 1 to the size of a window for that.
+// Round shapes end one pixel before the right and bottom edges. Callers add 1 to the size of a window for
+// that.
 HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height) {
     const QRect box = Box(left, top, right, bottom).adjusted(0, 0, -1, -1);
     return MakeRegion(box.isEmpty() ? QRegion() : RoundedPixels(box, QSize(width, height), box));
@@ -51,7 +56,8 @@ HRGN CreatePolygonRgn(const POINT* points, int count, int fillMode) {
         polygon.append(QPointF(points[i].x, points[i].y));
     }
     const QRect bounds = polygon.boundingRect().toAlignedRect();
-    return MakeRegion(PolygonPixels({polygon}, fillMode == WINDING ? Qt::WindingFill : Qt::OddEvenFill, bounds));
+    return MakeRegion(
+        PolygonPixels({polygon}, fillMode == WINDING ? Qt::WindingFill : Qt::OddEvenFill, bounds));
 }
 
 BOOL SetRectRgn(HRGN region, int left, int top, int right, int bottom) {

@@ -1,5 +1,5 @@
-// Lines and shapes. Everything becomes a set of pixels first and is then filled once, so that shapes drawn with
-// R2_XORPEN vanish when they are drawn again.
+// Lines and shapes. Everything becomes a set of pixels first and is then filled once, so that shapes drawn
+// with R2_XORPEN vanish when they are drawn again.
 #include "platform/shapes.h"
 #include "platform/painting.h"
 #include "platform/pixel_shapes.h"
@@ -11,7 +11,8 @@
 
 namespace {
 
-// Pixels around what can be seen, so that the outline of a shape that is cut off there is not closed at the cut.
+// Pixels around what can be seen, so that the outline of a shape that is cut off there is not closed at the
+// cut.
 QRect Surroundings(const PlatformDeviceContext& context) {
     return context.Drawable().boundingRect().adjusted(-2, -2, 2, 2);
 }
@@ -56,7 +57,8 @@ QRegion WideLinePixels(const PlatformDeviceContext& context, const QPainterPath&
         }
         stroker.setDashPattern(pattern);
     }
-    return PolygonPixels(stroker.createStroke(path).toSubpathPolygons(), Qt::WindingFill, Surroundings(context));
+    return PolygonPixels(stroker.createStroke(path).toSubpathPolygons(), Qt::WindingFill,
+                         Surroundings(context));
 }
 
 // What the selected pen covers of a path in device coordinates.
@@ -69,7 +71,8 @@ LinePixels PenPixels(const PlatformDeviceContext& context, const QPainterPath& p
     if (width >= 1.5) {
         return {WideLinePixels(context, path, width), {}};
     }
-    return ThinLinePixels(path.toSubpathPolygons(), PenDashes(pen.style), withLastPoint, Surroundings(context));
+    return ThinLinePixels(path.toSubpathPolygons(), PenDashes(pen.style), withLastPoint,
+                          Surroundings(context));
 }
 
 void DrawPenPixels(PlatformDeviceContext& context, const LinePixels& pixels) {
@@ -82,7 +85,8 @@ void DrawPenPixels(PlatformDeviceContext& context, const LinePixels& pixels) {
 
 void DrawShape(PlatformDeviceContext& context, const QRegion& inside, const LinePixels& outline) {
     if (context.state.brush.object->kind != BrushObject::None) {
-        FillPixels(context, inside - outline.drawn - outline.gaps, *context.state.brush.object, context.state.mixMode);
+        FillPixels(context, inside - outline.drawn - outline.gaps, *context.state.brush.object,
+                   context.state.mixMode);
     }
     DrawPenPixels(context, outline);
 }
@@ -137,7 +141,8 @@ BOOL DrawClosed(PlatformDeviceContext& context, const QPainterPath& path) {
     if (context.collectingPath) {
         context.path->addPath(path);
     } else {
-        const QRegion inside = PolygonPixels(path.toSubpathPolygons(), FillRule(context), Surroundings(context));
+        const QRegion inside =
+            PolygonPixels(path.toSubpathPolygons(), FillRule(context), Surroundings(context));
         DrawShape(context, inside, PenPixels(context, path, true));
     }
     return TRUE;
@@ -150,7 +155,8 @@ struct ShapeBox {
         if (upright) {
             const QPoint a = PixelAt(mapping.map(QPointF(left, top)));
             const QPoint b = PixelAt(mapping.map(QPointF(right, bottom)));
-            const int farEdge = context.state.graphicsMode == GM_ADVANCED ? 0 : 1; // it belongs to the shape there
+            const int farEdge =
+                context.state.graphicsMode == GM_ADVANCED ? 0 : 1; // it belongs to the shape there
             pixels = QRect(QPoint(std::min(a.x(), b.x()), std::min(a.y(), b.y())),
                            QPoint(std::max(a.x(), b.x()) - farEdge, std::max(a.y(), b.y()) - farEdge));
             outline = QRectF(pixels.left(), pixels.top(), std::max(pixels.width() - 1, 0),
@@ -169,7 +175,8 @@ struct ShapeBox {
     QRectF outline; // through the centres of the outermost pixels
 };
 
-// A rectangle, possibly with round corners, or an ellipse, which is all corner. The corner is in logical units.
+// A rectangle, possibly with round corners, or an ellipse, which is all corner. The corner is in logical
+// units.
 BOOL DrawBox(HDC context, int left, int top, int right, int bottom, const QSizeF& corner) {
     if (!context) {
         return FALSE;
@@ -212,7 +219,8 @@ BOOL DrawBox(HDC context, int left, int top, int right, int bottom, const QSizeF
     if (cornerWidth < 1 || cornerHeight < 1) {
         path.addRect(outline);
     } else {
-        path.addRoundedRect(outline, std::min(cornerWidth, size.width()) / 2, std::min(cornerHeight, size.height()) / 2);
+        path.addRoundedRect(outline, std::min(cornerWidth, size.width()) / 2,
+                            std::min(cornerHeight, size.height()) / 2);
     }
     return DrawClosed(*context, box.ToDevice(path));
 }
@@ -224,7 +232,8 @@ struct Arcs {
     QPointF end;
 };
 
-Arcs ArcPath(const PlatformDeviceContext& context, const ShapeBox& box, QPointF start, QPointF end, ArcEnd how) {
+Arcs ArcPath(const PlatformDeviceContext& context, const ShapeBox& box, QPointF start, QPointF end,
+             ArcEnd how) {
     const QPointF centre = box.outline.center();
     const auto angle = [&](const QPointF& point) {
         const double x = (point.x() - centre.x()) / std::max(box.outline.width(), 1e-9);
@@ -255,7 +264,8 @@ Arcs ArcPath(const PlatformDeviceContext& context, const ShapeBox& box, QPointF 
     return arc;
 }
 
-BOOL DrawArc(HDC context, int left, int top, int right, int bottom, const POINT& start, const POINT& end, ArcEnd how) {
+BOOL DrawArc(HDC context, int left, int top, int right, int bottom, const POINT& start, const POINT& end,
+             ArcEnd how) {
     if (!context) {
         return FALSE;
     }
@@ -330,8 +340,8 @@ BOOL FrameRgn(HDC context, HRGN region, HBRUSH brush, int width, int height) {
         return FALSE;
     }
     const QRegion whole = RegionPixels(*context, pixels->pixels);
-    const QRegion inside = whole.translated(width, 0) & whole.translated(-width, 0) & whole.translated(0, height) &
-                           whole.translated(0, -height);
+    const QRegion inside = whole.translated(width, 0) & whole.translated(-width, 0) &
+                           whole.translated(0, height) & whole.translated(0, -height);
     FillPixels(*context, whole - inside, *found, R2_COPYPEN);
     return TRUE;
 }
@@ -341,7 +351,8 @@ BOOL PaintRgn(HDC context, HRGN region) {
     if (!context || !pixels) {
         return FALSE;
     }
-    FillPixels(*context, RegionPixels(*context, pixels->pixels), *context->state.brush.object, context->state.mixMode);
+    FillPixels(*context, RegionPixels(*context, pixels->pixels), *context->state.brush.object,
+               context->state.mixMode);
     return TRUE;
 }
 
@@ -407,7 +418,9 @@ BOOL PolyBezierTo(HDC context, const POINT* points, DWORD count) {
     return TRUE;
 }
 
-BOOL Polygon(HDC context, const POINT* points, int count) { return PolyPolygon(context, points, &count, 1); }
+BOOL Polygon(HDC context, const POINT* points, int count) {
+    return PolyPolygon(context, points, &count, 1);
+}
 
 BOOL PolyPolygon(HDC context, const POINT* points, const int* counts, int polygons) {
     if (!context || !points || !counts || polygons < 1 ||
@@ -438,7 +451,8 @@ BOOL Arc(HDC context, int left, int top, int right, int bottom, int startX, int 
     return DrawArc(context, left, top, right, bottom, {startX, startY}, {endX, endY}, ArcEnd::Open);
 }
 
-BOOL ArcTo(HDC context, int left, int top, int right, int bottom, int startX, int startY, int endX, int endY) {
+BOOL ArcTo(HDC context, int left, int top, int right, int bottom, int startX, int startY, int endX,
+           int endY) {
     if (!context) {
         return FALSE;
     }
@@ -452,7 +466,8 @@ BOOL ArcTo(HDC context, int left, int top, int right, int bottom, int startX, in
     return TRUE;
 }
 
-BOOL Chord(HDC context, int left, int top, int right, int bottom, int startX, int startY, int endX, int endY) {
+BOOL Chord(HDC context, int left, int top, int right, int bottom, int startX, int startY, int endX,
+           int endY) {
     return DrawArc(context, left, top, right, bottom, {startX, startY}, {endX, endY}, ArcEnd::Chord);
 }
 
@@ -469,7 +484,9 @@ BOOL BeginPath(HDC context) {
     return TRUE;
 }
 
-BOOL EndPath(HDC context) { return context && std::exchange(context->collectingPath, false); }
+BOOL EndPath(HDC context) {
+    return context && std::exchange(context->collectingPath, false);
+}
 
 BOOL AbortPath(HDC context) {
     if (!context) {

@@ -31,7 +31,6 @@ struct GdiplusStartupInput {
 };
 
 constexpr int StringFormatFlagsDirectionRightToLeft = 0x1;
-constexpr int StringFormatFlagsDirectionVertical = 0x2;
 constexpr int StringFormatFlagsNoWrap = 0x1000;
 constexpr int StringFormatFlagsLineLimit = 0x2000;
 
@@ -69,9 +68,7 @@ EXPORTED_C GpStatus GdipDeleteFont(GpFont* font);
 
 EXPORTED_C GpStatus GdipCreateStringFormat(int flags, WORD language, GpStringFormat** format);
 EXPORTED_C GpStatus GdipDeleteStringFormat(GpStringFormat* format);
-EXPORTED_C GpStatus GdipSetStringFormatFlags(GpStringFormat* format, int flags);
 EXPORTED_C GpStatus GdipSetStringFormatAlign(GpStringFormat* format, int alignment);
-EXPORTED_C GpStatus GdipSetStringFormatLineAlign(GpStringFormat* format, int alignment);
 EXPORTED_C GpStatus GdipSetStringFormatTrimming(GpStringFormat* format, int trimming);
 EXPORTED_C GpStatus GdipSetStringFormatHotkeyPrefix(GpStringFormat* format, int prefix);
 
