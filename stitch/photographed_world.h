@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/bitmaps.h"
-#include "stitch/stitch.h"
+#include "stitch/host.h"
 
 #include <algorithm>
 #include <atomic>
@@ -34,6 +34,10 @@ public:
             sizes_.push_back({photograph.width, photograph.height});
         }
     }
+
+    PhotographedWorld(const PhotographedWorld&) = delete;
+    // The engine keeps the callbacks of the last stitch.
+    ~PhotographedWorld() { SetHost({}); }
 
     // In the order given; the engine may write a new order into the paths.
     char16_t* Paths() { return paths_.data(); }
