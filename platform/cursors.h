@@ -27,8 +27,6 @@ EXPORTED_C HICON LoadIconW(HMODULE module, int number);
 // The shape until the mouse moves over a window that sets another; 0 hides the pointer. Answers the one
 // before.
 EXPORTED_C HCURSOR SetCursor(HCURSOR cursor);
-EXPORTED_C HCURSOR GetCursor();
 
 // On the screen, now.
 EXPORTED_C BOOL GetCursorPos(POINT* point);
-EXPORTED_C BOOL SetCursorPos(int x, int y);

@@ -92,3 +92,8 @@ bool OnDesktopThread() {
     const QCoreApplication* application = QCoreApplication::instance();
     return application && application->thread() == QThread::currentThread();
 }
+
+bool IsOffscreen() {
+    static const bool isOffscreen = QGuiApplication::platformName() == "offscreen";
+    return isOffscreen;
+}

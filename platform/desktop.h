@@ -8,3 +8,6 @@ bool StartDesktop();
 
 // Whether the calling thread is the one where windows with a display live.
 bool OnDesktopThread();
+
+// Nothing is seen: the program runs without a display, or in a test.
+bool IsOffscreen();

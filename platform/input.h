@@ -93,5 +93,13 @@ EXPORTED_C BOOL TrackMouseEvent(TRACKMOUSEEVENT* request);
 EXPORTED_C int16_t GetKeyState(int key);
 EXPORTED_C int16_t GetAsyncKeyState(int key);
 
+// For tests: both answer this until the next key or mouse message.
+EXPORTED_C void SetKeyStateForTests(int key, BOOL held);
+// For tests: as if the mouse did this at a point of the screen, with a message such as WM_LBUTTONDOWN and
+// what is held down from then on (MK_...).
+EXPORTED_C void QueueMouseForTests(UINT message, int x, int y, WPARAM held);
+// For tests: as if a key went down or up; `letter` is what it types, or 0.
+EXPORTED_C void QueueKeyForTests(int key, BOOL down, WCHAR letter);
+
 // Milliseconds in which a second click makes a double click.
 EXPORTED_C UINT GetDoubleClickTime();

@@ -4,10 +4,8 @@
 #include "platform/export.h"
 #include "platform/types.h"
 
-constexpr UINT WM_NULL = 0x0000;
 constexpr UINT WM_CREATE = 0x0001; // lParam: CREATESTRUCTW; -1 refuses
 constexpr UINT WM_DESTROY = 0x0002;
-constexpr UINT WM_MOVE = 0x0003;      // lParam: x, y of the client area as two signed words
 constexpr UINT WM_SIZE = 0x0005;      // wParam: SIZE_...; lParam: width, height of the client area
 constexpr UINT WM_ACTIVATE = 0x0006;  // wParam: WA_...; lParam: the other window
 constexpr UINT WM_SETFOCUS = 0x0007;  // wParam: the window that loses the focus
@@ -20,24 +18,17 @@ constexpr UINT WM_GETTEXTLENGTH = 0x000E;
 constexpr UINT WM_PAINT = 0x000F;
 constexpr UINT WM_CLOSE = 0x0010;
 constexpr UINT WM_QUIT = 0x0012;
-constexpr UINT WM_ERASEBKGND = 0x0014;  // wParam: HDC; non-zero: erased
-constexpr UINT WM_SHOWWINDOW = 0x0018;  // wParam: 1 or 0
-constexpr UINT WM_ACTIVATEAPP = 0x001C; // wParam: 1 or 0
-constexpr UINT WM_CANCELMODE = 0x001F;
+constexpr UINT WM_ERASEBKGND = 0x0014;    // wParam: HDC; non-zero: erased
+constexpr UINT WM_ACTIVATEAPP = 0x001C;   // wParam: 1 or 0
 constexpr UINT WM_SETCURSOR = 0x0020;     // wParam: window; lParam: HT..., mouse message
-constexpr UINT WM_MOUSEACTIVATE = 0x0021; // wParam: top-level window; lParam: HT..., mouse message
 constexpr UINT WM_GETMINMAXINFO = 0x0024; // lParam: MINMAXINFO
 constexpr UINT WM_SETFONT = 0x0030;
 constexpr UINT WM_GETFONT = 0x0031;
-constexpr UINT WM_WINDOWPOSCHANGING = 0x0046; // lParam: WINDOWPOS
-constexpr UINT WM_WINDOWPOSCHANGED = 0x0047;
 constexpr UINT WM_NOTIFY = 0x004E;
 constexpr UINT WM_CONTEXTMENU = 0x007B; // wParam: window; lParam: point of the screen, -1 by keyboard
-constexpr UINT WM_NCCREATE = 0x0081;
 constexpr UINT WM_NCDESTROY = 0x0082;
 constexpr UINT WM_NCCALCSIZE = 0x0083;
 constexpr UINT WM_NCHITTEST = 0x0084; // lParam: point of the screen; answers HT...
-constexpr UINT WM_NCPAINT = 0x0085;
 constexpr UINT WM_NCACTIVATE = 0x0086;
 constexpr UINT WM_GETDLGCODE = 0x0087;
 
@@ -58,8 +49,7 @@ constexpr UINT WM_NCMBUTTONDBLCLK = 0x00A9;
 constexpr UINT WM_KEYFIRST = 0x0100;
 constexpr UINT WM_KEYDOWN = 0x0100;
 constexpr UINT WM_KEYUP = 0x0101;
-constexpr UINT WM_CHAR = 0x0102; // wParam: one UTF-16 unit
-constexpr UINT WM_DEADCHAR = 0x0103;
+constexpr UINT WM_CHAR = 0x0102;       // wParam: one UTF-16 unit
 constexpr UINT WM_SYSKEYDOWN = 0x0104; // with Alt held
 constexpr UINT WM_SYSKEYUP = 0x0105;
 constexpr UINT WM_SYSCHAR = 0x0106;
@@ -101,8 +91,6 @@ constexpr UINT WM_MOUSELEAVE = 0x02A3;
 constexpr UINT WM_CUT = 0x0300;
 constexpr UINT WM_COPY = 0x0301;
 constexpr UINT WM_PASTE = 0x0302;
-constexpr UINT WM_CLEAR = 0x0303;
-constexpr UINT WM_UNDO = 0x0304;
 constexpr UINT WM_USER = 0x0400;
 constexpr UINT WM_APP = 0x8000;
 
@@ -114,7 +102,6 @@ constexpr int WA_INACTIVE = 0;
 constexpr int WA_ACTIVE = 1;
 constexpr int WA_CLICKACTIVE = 2;
 
-constexpr int HTTRANSPARENT = -1;
 constexpr int HTNOWHERE = 0;
 constexpr int HTCLIENT = 1;
 constexpr int HTCAPTION = 2;
@@ -126,6 +113,8 @@ constexpr int HTTOPRIGHT = 14;
 constexpr int HTBOTTOM = 15;
 constexpr int HTBOTTOMLEFT = 16;
 constexpr int HTBOTTOMRIGHT = 17;
+
+constexpr LRESULT WVR_VALIDRECTS = 0x400; // an answer to WM_NCCALCSIZE
 
 constexpr int SC_SIZE = 0xF000;
 constexpr int SC_MOVE = 0xF010;
@@ -170,9 +159,8 @@ EXPORTED_C BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 EXPORTED_C BOOL GetMessageA(MSG* message, HWND window, UINT first, UINT last);
 EXPORTED_C BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
 EXPORTED_C BOOL PeekMessageA(MSG* message, HWND window, UINT first, UINT last, UINT remove);
-EXPORTED_C BOOL WaitMessage();
 
-// Puts WM_CHAR behind the key message that it belongs to.
+// Puts WM_CHAR right behind the key message that it belongs to.
 EXPORTED_C BOOL TranslateMessage(const MSG* message);
 EXPORTED_C LRESULT DispatchMessageW(const MSG* message);
 EXPORTED_C LRESULT DispatchMessageA(const MSG* message);
@@ -197,18 +185,5 @@ EXPORTED_C DWORD GetMessagePos();
 
 using HACCEL = struct PlatformAccelerators*;
 
-constexpr BYTE FVIRTKEY = 1; // `key` is a virtual key, else a letter
-constexpr BYTE FSHIFT = 4;
-constexpr BYTE FCONTROL = 8;
-constexpr BYTE FALT = 16;
-
-struct ACCEL {
-    BYTE fVirt;
-    WORD key;
-    WORD cmd;
-};
-
-EXPORTED_C HACCEL CreateAcceleratorTableW(const ACCEL* keys, int count);
-EXPORTED_C BOOL DestroyAcceleratorTable(HACCEL table);
-// Sends WM_COMMAND when the key message is one of the table. 0 otherwise, and without a table.
+// No program here has a table of accelerators, so the answer is 0: the message is still to be dispatched.
 EXPORTED_C int TranslateAcceleratorW(HWND window, HACCEL table, const MSG* message);

@@ -19,7 +19,6 @@ struct MONITORINFO {
 };
 
 EXPORTED_C HMONITOR MonitorFromPoint(POINT point, DWORD otherwise);
-EXPORTED_C HMONITOR MonitorFromRect(const RECT* rectangle, DWORD otherwise);
 EXPORTED_C HMONITOR MonitorFromWindow(HWND window, DWORD otherwise);
 EXPORTED_C BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* information);
 EXPORTED_C BOOL GetMonitorInfoA(HMONITOR monitor, MONITORINFO* information);

@@ -6,20 +6,12 @@
 
 constexpr int SM_CXSCREEN = 0; // main monitor
 constexpr int SM_CYSCREEN = 1;
-constexpr int SM_CXVSCROLL = 2;
-constexpr int SM_CYHSCROLL = 3;
-constexpr int SM_CXICON = 11;
-constexpr int SM_CYICON = 12;
-constexpr int SM_CXDOUBLECLK = 36; // box in which a second click counts
+constexpr int SM_CXDOUBLECLK = 36; // how far from the first click a second one counts
 constexpr int SM_CYDOUBLECLK = 37;
-constexpr int SM_CXSMICON = 49;
-constexpr int SM_CYSMICON = 50;
 constexpr int SM_CXMAXTRACK = 59; // largest size of a window
 constexpr int SM_CYMAXTRACK = 60;
 constexpr int SM_CXMAXIMIZED = 61; // size of a maximised window on the main monitor
 constexpr int SM_CYMAXIMIZED = 62;
-constexpr int SM_CXDRAG = 68; // how far the mouse moves before a press becomes a drag
-constexpr int SM_CYDRAG = 69;
 constexpr int SM_XVIRTUALSCREEN = 76; // all monitors together
 constexpr int SM_YVIRTUALSCREEN = 77;
 constexpr int SM_CXVIRTUALSCREEN = 78;

@@ -1,7 +1,6 @@
 #include "platform/threads.h"
 
 #include "platform/errors.h"
-#include "platform/test_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -117,14 +116,13 @@ TEST(Threads, MutexesAndSectionsKeepThreadsApart) {
 }
 
 TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
-    const TestFolder folder; // the lock is nobody else's
-    setenv("XDG_RUNTIME_DIR", folder.Path().c_str(), 1);
-    const char16_t* name = u"Program $";
+    const std::u16string name = u"Test $" + std::u16string(1, char16_t(u'a' + getpid() % 26)) +
+                                std::u16string(getpid() % 97 + 1, u'x');
     int ready[2];
     ASSERT_EQ(pipe(ready), 0);
     const pid_t other = fork();
     if (other == 0) {
-        CreateMutexW(nullptr, TRUE, name);
+        CreateMutexW(nullptr, TRUE, name.c_str());
         const char first = GetLastError() == ERROR_SUCCESS;
         if (write(ready[1], &first, 1) == 1)
             pause();
@@ -133,16 +131,15 @@ TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
     char first = 0;
     ASSERT_EQ(read(ready[0], &first, 1), 1);
     EXPECT_TRUE(first);
-    const HANDLE mutex = CreateMutexW(nullptr, TRUE, name);
+    const HANDLE mutex = CreateMutexW(nullptr, TRUE, name.c_str());
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(WaitForSingleObject(mutex, 20), WAIT_TIMEOUT);
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
     EXPECT_EQ(WaitForSingleObject(mutex, 5000), WAIT_OBJECT_0);
     CloseHandle(mutex);
-    CloseHandle(CreateMutexW(nullptr, TRUE, name));
+    CloseHandle(CreateMutexW(nullptr, TRUE, name.c_str()));
     EXPECT_EQ(GetLastError(), ERROR_SUCCESS);
     close(ready[0]);
     close(ready[1]);
-    unsetenv("XDG_RUNTIME_DIR");
 }

@@ -15,21 +15,10 @@ struct PAINTSTRUCT {
 
 // Opens a rectangle, or all, for painting; areas add up.
 EXPORTED_C BOOL InvalidateRect(HWND window, const RECT* rectangle, BOOL erase);
-EXPORTED_C BOOL InvalidateRgn(HWND window, HRGN region, BOOL erase);
-EXPORTED_C BOOL ValidateRect(HWND window, const RECT* rectangle);
-EXPORTED_C BOOL ValidateRgn(HWND window, HRGN region);
-// Sends WM_PAINT at once when an area is open, and shows it.
+// Sends WM_PAINT at once to the window and its children, where an area is open, and shows what was drawn.
 EXPORTED_C BOOL UpdateWindow(HWND window);
 
-constexpr UINT RDW_INVALIDATE = 0x0001;
-constexpr UINT RDW_ERASE = 0x0004;
-constexpr UINT RDW_VALIDATE = 0x0008;
-constexpr UINT RDW_ALLCHILDREN = 0x0080;
-constexpr UINT RDW_UPDATENOW = 0x0100;
-EXPORTED_C BOOL RedrawWindow(HWND window, const RECT* rectangle, HRGN region, UINT flags);
-
-// Bounds or copy of the open area, in client coordinates. FALSE or NULLREGION when none is open.
-EXPORTED_C BOOL GetUpdateRect(HWND window, RECT* rectangle, BOOL erase);
+// A copy of the open area, in client coordinates; answers its kind. `erase` also erases its background.
 EXPORTED_C int GetUpdateRgn(HWND window, HRGN region, BOOL erase);
 
 // Erases the background and answers a context clipped to the open area, which is closed from then on.
@@ -40,9 +29,7 @@ EXPORTED_C BOOL EndPaint(HWND window, const PAINTSTRUCT* paint);
 EXPORTED_C HDC GetDC(HWND window);
 EXPORTED_C HDC GetWindowDC(HWND window);
 EXPORTED_C int ReleaseDC(HWND window, HDC context);
-EXPORTED_C HWND WindowFromDC(HDC context);
 
-constexpr UINT SW_SCROLLCHILDREN = 0x0001;
 constexpr UINT SW_INVALIDATE = 0x0002;
 constexpr UINT SW_ERASE = 0x0004;
 

@@ -10,7 +10,7 @@ constexpr UINT SWP_NOMOVE = 0x0002;
 constexpr UINT SWP_NOZORDER = 0x0004;
 constexpr UINT SWP_NOREDRAW = 0x0008;
 constexpr UINT SWP_NOACTIVATE = 0x0010;
-constexpr UINT SWP_FRAMECHANGED = 0x0020; // asks WM_NCCALCSIZE again
+constexpr UINT SWP_FRAMECHANGED = 0x0020; // no effect
 constexpr UINT SWP_SHOWWINDOW = 0x0040;
 constexpr UINT SWP_HIDEWINDOW = 0x0080;
 constexpr UINT SWP_NOCOPYBITS = 0x0100;
@@ -40,20 +40,13 @@ struct MINMAXINFO {
     POINT ptMinTrackSize, ptMaxTrackSize; // limits of every size
 };
 
-// lParam of WM_WINDOWPOSCHANGING and WM_WINDOWPOSCHANGED.
-struct WINDOWPOS {
-    HWND hwnd, hwndInsertAfter;
-    int x, y, cx, cy;
-    UINT flags;
-};
-
+// lParam of WM_NCCALCSIZE, which is never sent: the client area always is the whole window.
 struct NCCALCSIZE_PARAMS {
     RECT rgrc[3]; // new window, old window, old client area
-    WINDOWPOS* lppos;
 };
 
-// A child's place is in its parent's client area, a top-level window's on the screen. WM_SIZE and WM_MOVE are
-// sent when the size or the place changed.
+// A child's place is in its parent's client area, a top-level window's on the screen. WM_SIZE is sent when
+// the size changed.
 EXPORTED_C BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
 EXPORTED_C BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint);
 EXPORTED_C BOOL BringWindowToTop(HWND window);

@@ -50,8 +50,6 @@ constexpr int GWLP_WNDPROC = GWL_WNDPROC;
 constexpr int GWLP_HINSTANCE = GWL_HINSTANCE;
 constexpr int GWLP_USERDATA = GWL_USERDATA;
 
-constexpr int CW_USEDEFAULT = -0x7FFFFFFF - 1;
-
 // The parent of windows without display, which only get sent, posted and timer messages. They may live on any
 // thread; all others live on the one that made the first of them.
 inline const HWND HWND_MESSAGE = reinterpret_cast<HWND>(static_cast<intptr_t>(-3));

@@ -1,0 +1,14 @@
+// Private to the platform: how the active window changes by clicks, by the desktop, and when a window goes.
+#pragma once
+
+struct Window;
+
+void ActivateWindow(Window& topLevel);
+void ActivateByClick(Window& topLevel);
+// A window that takes no input gives way to what blocks it.
+void ActivateLastPopup(Window& topLevel);
+// The window is about to be hidden or destroyed: focus, capture and activation go elsewhere.
+void LeaveWindow(Window& window);
+
+// The desktop gave its attention to another window, or took it from the program.
+void FollowDesktopActivation();

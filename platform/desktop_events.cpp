@@ -1,0 +1,89 @@
+#include "platform/desktop_events.h"
+#include "platform/desktop.h"
+#include "platform/input_queue.h"
+#include "platform/messages.h"
+#include "platform/window_widget.h"
+
+#include <QAbstractEventDispatcher>
+#include <QApplication>
+#include <QThread>
+#include <QTimer>
+
+#include <unistd.h>
+
+using Clock = std::chrono::steady_clock;
+
+static Clock::time_point lastHandled;
+
+// How deep in event loops of Qt the innermost GetMessage waits; nothing waits while a procedure runs.
+static int waitingLevel = 0;
+
+static QTimer& Alarm();
+
+static void SetAlarm(std::optional<Clock::time_point> time) {
+    if (!time) {
+        Alarm().stop();
+        return;
+    }
+    // Rounded up: waking too early would only mean to wait again.
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(*time - Clock::now());
+    Alarm().start(std::max(left, std::chrono::milliseconds(0)));
+}
+
+// Qt runs loops of its own: dialogs, menus, dragging. Before such a one sleeps, it takes care of the messages
+// that wait.
+static void DispatchInsideForeignLoop() {
+    if (QThread::currentThread()->loopLevel() <= waitingLevel) {
+        return;
+    }
+    MSG message;
+    while (TakeMessage(message, {}, true, false)) {
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
+    SetAlarm(MessageQueue::Mine()->NextTimer());
+}
+
+static QTimer& Alarm() {
+    static QTimer* alarm = [] {
+        auto* made = new QTimer(qApp);
+        made->setSingleShot(true);
+        made->setTimerType(Qt::PreciseTimer);
+        QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, qApp,
+                         DispatchInsideForeignLoop);
+        return made;
+    }();
+    return *alarm;
+}
+
+static void Handle(QEventLoop::ProcessEventsFlags flags) {
+    ShowDrawnPixels();
+    QCoreApplication::processEvents(flags);
+    EnsureCapture();
+    lastHandled = Clock::now();
+}
+
+void HandleDesktopEvents() {
+    Handle(QEventLoop::AllEvents);
+}
+
+bool DesktopEventsAreOverdue() {
+    return Clock::now() - lastHandled > std::chrono::milliseconds(8);
+}
+
+void WaitForDesktopEvents(std::optional<Clock::time_point> end) {
+    SetAlarm(end);
+    const int levelBefore = std::exchange(waitingLevel, QThread::currentThread()->loopLevel());
+    Handle(QEventLoop::WaitForMoreEvents);
+    waitingLevel = levelBefore;
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // Qt leaves this to its main loop
+}
+
+void WakeDesktopThread(DWORD thread) {
+    const QCoreApplication* application = QCoreApplication::instance();
+    if (application && thread == static_cast<DWORD>(getpid())) {
+        if (QAbstractEventDispatcher* events = QAbstractEventDispatcher::instance(application->thread())) {
+            events->wakeUp();
+        }
+    }
+}
