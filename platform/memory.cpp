@@ -14,6 +14,7 @@
 namespace {
 
 constexpr size_t kHead = 16;
+constexpr size_t kLargeBlock = 8 << 20;
 constexpr unsigned kAddressBits = 48;
 constexpr unsigned kRegionBits = 26;
 constexpr size_t kRegionWords = (size_t{1} << kRegionBits) / 16 / 64;
@@ -61,6 +62,15 @@ size_t& SizeOf(HANDLE block) {
     return *reinterpret_cast<size_t*>(static_cast<char*>(block) - kHead);
 }
 
+// The system hands out large pages many times as fast as the same memory in small ones.
+void PreferLargePages(char* memory, size_t size) {
+    constexpr uintptr_t kLargePage = 2 << 20;
+    uintptr_t first = (reinterpret_cast<uintptr_t>(memory) + kLargePage - 1) & ~(kLargePage - 1);
+    uintptr_t end = (reinterpret_cast<uintptr_t>(memory) + size) & ~(kLargePage - 1);
+    if (first < end)
+        madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}
+
 } // namespace
 
 HANDLE GlobalAlloc(UINT, size_t size) {
@@ -70,6 +80,8 @@ HANDLE GlobalAlloc(UINT, size_t size) {
         SetLastError(ERROR_NOT_ENOUGH_MEMORY);
         return nullptr;
     }
+    if (size >= kLargeBlock)
+        PreferLargePages(memory, size);
     HANDLE block = memory + kHead;
     SizeOf(block) = size;
     Place place = Find(reinterpret_cast<uintptr_t>(block));

@@ -1,6 +1,7 @@
 #include "platform/threads.h"
 
 #include "platform/errors.h"
+#include "platform/test_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -116,13 +117,14 @@ TEST(Threads, MutexesAndSectionsKeepThreadsApart) {
 }
 
 TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
-    const std::u16string name = u"Test $" + std::u16string(1, char16_t(u'a' + getpid() % 26)) +
-                                std::u16string(getpid() % 97 + 1, u'x');
+    const TestFolder folder; // the lock is nobody else's
+    setenv("XDG_RUNTIME_DIR", folder.Path().c_str(), 1);
+    const char16_t* name = u"Program $";
     int ready[2];
     ASSERT_EQ(pipe(ready), 0);
     const pid_t other = fork();
     if (other == 0) {
-        CreateMutexW(nullptr, TRUE, name.c_str());
+        CreateMutexW(nullptr, TRUE, name);
         const char first = GetLastError() == ERROR_SUCCESS;
         if (write(ready[1], &first, 1) == 1)
             pause();
@@ -131,15 +133,16 @@ TEST(Threads, ANamedMutexIsKnownUntilItsProcessDies) {
     char first = 0;
     ASSERT_EQ(read(ready[0], &first, 1), 1);
     EXPECT_TRUE(first);
-    const HANDLE mutex = CreateMutexW(nullptr, TRUE, name.c_str());
+    const HANDLE mutex = CreateMutexW(nullptr, TRUE, name);
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(WaitForSingleObject(mutex, 20), WAIT_TIMEOUT);
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
     EXPECT_EQ(WaitForSingleObject(mutex, 5000), WAIT_OBJECT_0);
     CloseHandle(mutex);
-    CloseHandle(CreateMutexW(nullptr, TRUE, name.c_str()));
+    CloseHandle(CreateMutexW(nullptr, TRUE, name));
     EXPECT_EQ(GetLastError(), ERROR_SUCCESS);
     close(ready[0]);
     close(ready[1]);
+    unsetenv("XDG_RUNTIME_DIR");
 }

@@ -73,10 +73,11 @@ VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& pl
 } // namespace
 
 Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
-    : width_(source.Width()), height_(source.Height()), offset_(offset), pixels_(size_t(width_) * height_) {
+    : width_(source.Width()), height_(source.Height()), offset_(offset),
+      pixels_(std::make_unique_for_overwrite<uint32_t[]>(size_t(width_) * height_)) {
     ParallelFor(height_, [&](int y) {
         const uint8_t* from = source.Row(y);
-        uint32_t* to = pixels_.data() + size_t(y) * width_;
+        uint32_t* to = pixels_.get() + size_t(y) * width_;
         for (int x = 0; x < width_; x++, from += 3)
             to[x] = tables ? tables[0][from[0]] | tables[1][from[1]] << 8 | tables[2][from[2]] << 16
                            : from[0] | from[1] << 8 | from[2] << 16;
@@ -89,6 +90,6 @@ void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixe
     for (int done = 0; done < count; done += kStretch) {
         const int length = std::min(kStretch, count - done);
         FindPlaces(x + done, y + done, length, width_, height_, places);
-        ReadPlaces(pixels_.data(), width_, places, length, offset_, pixels + 3 * done, bits, first + done);
+        ReadPlaces(pixels_.get(), width_, places, length, offset_, pixels + 3 * done, bits, first + done);
     }
 }

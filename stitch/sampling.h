@@ -18,5 +18,5 @@ public:
 
 private:
     int width_, height_, offset_;
-    std::vector<uint32_t> pixels_; // blue in the low byte
+    std::unique_ptr<uint32_t[]> pixels_; // blue in the low byte
 };

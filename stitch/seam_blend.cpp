@@ -37,12 +37,12 @@ struct SeamBlender::Band {
     int firstRow, rows;
     std::vector<int> columns;    // the seam, with gaps taken from the nearest row that has a column
     std::vector<uint8_t> broken; // rows without a column: nothing is drawn there
-    std::array<Plane<int16_t>, kChannels> a, b;
     std::array<Plane<uint8_t>, kChannels> mixed;
 
     Band(const SeamLine& seam, int half, int width)
         : half(half), width(width), firstRow(seam.FirstRow()), rows(seam.Rows()), columns(rows),
           broken(rows) {
+        mixed.fill(Plane<uint8_t>(width, rows));
         int known = -1;
         for (int row = 0; row < rows; row++) {
             const uint16_t column = seam.Column(firstRow + row);
@@ -83,35 +83,12 @@ struct SeamBlender::Band {
         for (int k = 1; k <= right; k++)
             weights[half + k] = 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
     }
+};
 
-    void Mix(const Plane<float>& shares) {
-        Plane<int32_t> weights(width, rows);
-        std::transform(shares.cells.begin(), shares.cells.end(), weights.cells.begin(),
-                       [](float share) { return static_cast<int32_t>(share * kFullWeight); });
-        const WeightPyramid pyramid = MakeWeightPyramid(std::move(weights));
-        ParallelFor(kChannels,
-                    [&](int c) { mixed[c] = BlendPyramids(std::move(a[c]), std::move(b[c]), pyramid); });
-    }
-
-    // False when the device fails.
-    bool MixOnDevice(const Plane<float>& shares) {
-        const size_t cells = shares.cells.size();
-        std::vector<float> first(kChannels * cells), second(kChannels * cells);
-        for (size_t i = 0; i < cells; i++)
-            for (int c = 0; c < kChannels; c++) {
-                first[kChannels * i + c] = a[c].cells[i];
-                second[kChannels * i + c] = b[c].cells[i];
-            }
-        if (!CudaBlend(first.data(), second.data(), shares.cells.data(), width, rows))
-            return false;
-        for (int c = 0; c < kChannels; c++) {
-            mixed[c] = Plane<uint8_t>(width, rows);
-            for (size_t i = 0; i < cells; i++)
-                mixed[c].cells[i] =
-                    static_cast<uint8_t>(std::clamp(first[kChannels * i + c] + 0.5f, 0.0f, 255.0f));
-        }
-        return true;
-    }
+// Both pictures over some rows of the band, and A's shares in them.
+struct SeamBlender::BandPart {
+    std::array<Plane<int16_t>, kChannels> a, b;
+    Plane<float> shares;
 };
 
 void SeamBlender::SetOverlap(const RECT& overlap, bool sideBySide) {
@@ -219,47 +196,84 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevi
     const int half = std::min(std::max(128 >> session_.finestLevel, map.width >> 3), (map.width - 1) >> 1);
     // A graphics card takes an even number of cells.
     Band band(seam, half, onDevice ? 2 * half : 2 * half + 1);
-    Plane<float> weights(band.width, band.rows);
-    ForRows(band.rows, [&](int row) { band.Weigh(map, row, weights.Row(row)); });
-    ReadBand(band);
-    if (!ReportProgress(progress.At(1, 10)))
-        return kStitchCancelled;
     if (onDevice) {
-        if (!band.MixOnDevice(weights))
+        if (!MixOnDevice(map, band))
             return BlendBand(map, seam, false, progress);
-    } else {
-        band.Mix(weights);
-    }
-    if (!ReportProgress(progress.At(9, 10)))
+    } else if (!Mix(map, band, progress)) {
         return kStitchCancelled;
+    }
     WriteBand(band);
     CopyBeside(band);
     return ReportProgress(progress.end) ? 0 : kStitchCancelled;
 }
 
+// Works in pieces that see enough of their neighbours to come out as if the band were mixed in one. They
+// start at multiples of 4, where the cells of all levels line up.
+bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) const {
+    constexpr int kRows = 128, kSeenBeyond = 24;
+    const int pieces = (band.rows + kRows - 1) / kRows;
+    auto mix = [&](int piece) {
+        const int first = piece * kRows, last = std::min(first + kRows, band.rows);
+        const int from = std::max(first - kSeenBeyond, 0), to = std::min(last + kSeenBeyond, band.rows);
+        BandPart part = ReadBand(map, band, from, to);
+        Plane<int32_t> weights(band.width, to - from);
+        std::transform(part.shares.cells.begin(), part.shares.cells.end(), weights.cells.begin(),
+                       [](float share) { return static_cast<int32_t>(share * kFullWeight); });
+        const WeightPyramid pyramid = MakeWeightPyramid(std::move(weights));
+        for (int c = 0; c < kChannels; c++) {
+            const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), std::move(part.b[c]), pyramid);
+            std::copy_n(mixed.Row(first - from), size_t(last - first) * band.width, band.mixed[c].Row(first));
+        }
+    };
+    return ParallelFor(pieces, mix, [&](int done) { return progress.Report(done, pieces); });
+}
+
+// False when the device fails.
+bool SeamBlender::MixOnDevice(const SeamMap& map, Band& band) const {
+    const BandPart part = ReadBand(map, band, 0, band.rows);
+    const size_t cells = part.shares.cells.size();
+    std::vector<float> a(kChannels * cells), b(kChannels * cells);
+    for (size_t i = 0; i < cells; i++)
+        for (int c = 0; c < kChannels; c++) {
+            a[kChannels * i + c] = part.a[c].cells[i];
+            b[kChannels * i + c] = part.b[c].cells[i];
+        }
+    if (!CudaBlend(a.data(), b.data(), part.shares.cells.data(), band.width, band.rows))
+        return false;
+    for (size_t i = 0; i < cells; i++)
+        for (int c = 0; c < kChannels; c++)
+            band.mixed[c].cells[i] =
+                static_cast<uint8_t>(std::clamp(a[kChannels * i + c] + 0.5f, 0.0f, 255.0f));
+    return true;
+}
+
 // Where one picture has nothing, the other stands in for it; where both have nothing, the background.
-void SeamBlender::ReadBand(Band& band) const {
-    for (int c = 0; c < kChannels; c++)
-        band.a[c] = band.b[c] = Plane<int16_t>(band.width, band.rows);
+SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band, int from, int to) const {
+    BandPart part;
+    part.a.fill(Plane<int16_t>(band.width, to - from));
+    part.b = part.a;
+    part.shares = Plane<float>(band.width, to - from);
     const COLORREF colour = session_.background;
     const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
-    ForRows(band.rows, [&](int row) {
+    for (int row = from; row < to; row++) {
+        band.Weigh(map, row, part.shares.Row(row - from));
         const int mapRow = band.firstRow + row;
-        for (int cell = std::max(0, -band.MapColumn(row, 0)); cell < band.width; cell++) {
+        const int firstCell = std::max(0, -band.MapColumn(row, 0));
+        const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
+        for (int cell = firstCell; cell < lastCell; cell++) {
             const int column = band.MapColumn(row, cell);
-            if (column >= MapColumns())
-                break;
             const int x = overlap_.left + (sideBySide_ ? column : mapRow);
             const int y = overlap_.top + (sideBySide_ ? mapRow : column);
             const bool inA = Has(a_, x, y), inB = Has(b_, x, y);
             const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_.Pixel(x, y) : background;
             const uint8_t* a = inA ? a_.Pixel(x, y) : b;
             for (int c = 0; c < kChannels; c++) {
-                band.a[c].Row(row)[cell] = a[c];
-                band.b[c].Row(row)[cell] = b[c];
+                part.a[c].Row(row - from)[cell] = a[c];
+                part.b[c].Row(row - from)[cell] = b[c];
             }
         }
-    });
+    }
+    return part;
 }
 
 void SeamBlender::WriteBand(const Band& band) {
@@ -267,10 +281,10 @@ void SeamBlender::WriteBand(const Band& band) {
         if (band.broken[row])
             return;
         const int mapRow = band.firstRow + row;
-        for (int cell = std::max(0, -band.MapColumn(row, 0)); cell < band.width; cell++) {
+        const int firstCell = std::max(0, -band.MapColumn(row, 0));
+        const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
+        for (int cell = firstCell; cell < lastCell; cell++) {
             const int column = band.MapColumn(row, cell);
-            if (column >= MapColumns())
-                break;
             uint8_t* pixel = sideBySide_ ? b_.Pixel(overlap_.left + column, overlap_.top + mapRow)
                                          : b_.Pixel(overlap_.left + mapRow, overlap_.top + column);
             for (int c = 0; c < kChannels; c++)

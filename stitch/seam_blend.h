@@ -17,19 +17,22 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Leads the kept seam through a point of the overlap and blends again. `changed` becomes false when there
-    // was nothing to do; a preview only finds that out.
+    // Leads the kept seam through a point of the overlap and blends again; the host's `path` gets the new
+    // seam too. `changed` becomes false when there was nothing to do; a preview only finds that out.
     int Reblend(const RECT& overlap, ImageEntry& entry, bool sideBySide, SeamPull pull, bool preview,
                 bool& changed, uint16_t* path);
 
 private:
     struct Band;
+    struct BandPart;
 
     void SetOverlap(const RECT& overlap, bool sideBySide);
     SeamMap MeasureDifference() const;
     int KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine& seam);
     int BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand band);
-    void ReadBand(Band& band) const;
+    bool Mix(const SeamMap& map, Band& band, ProgressBand progress) const;
+    bool MixOnDevice(const SeamMap& map, Band& band) const;
+    BandPart ReadBand(const SeamMap& map, const Band& band, int from, int to) const;
     void WriteBand(const Band& band);
     void CopyBeside(const Band& band);
 

@@ -111,6 +111,9 @@ int TempFileCache::ReserveNumber() {
         const int number = nextNumber++;
         if (File(PathOf(number), O_WRONLY | O_CREAT | O_EXCL).IsOpen())
             return number;
+        // Another stitch that ends takes the folder with it while it is empty.
+        if (errno == ENOENT && (mkdir(folder_.c_str(), 0700) == 0 || errno == EEXIST))
+            continue;
         if (errno != EEXIST)
             return -1;
     }

@@ -43,12 +43,6 @@ size_t WholePages(size_t size) {
     return (std::max<size_t>(size, 1) + 4095) & ~size_t{4095};
 }
 
-void* NewPages(size_t bytes) {
-    void* pages =
-        mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    return pages == MAP_FAILED ? nullptr : pages;
-}
-
 } // namespace
 
 ZelPagingHeap::ZelPagingHeap(uint64_t budget, std::string folder)
@@ -62,7 +56,7 @@ void ZelPagingHeap::Close() {
     std::lock_guard guard(mutex_);
     while (!blocks_.empty())
         FreeLocked(*blocks_.back());
-    DropSpares(0);
+    pages_.Close();
     file_.Close();
     closed_ = true;
 }
@@ -97,13 +91,13 @@ HANDLE ZelPagingHeap::Alloc(size_t size) {
                 file_.Release(std::exchange(block->place, PageFile::kNoPlace), bytes);
         }
         if (!closed_ && !block->address) {
-            block->address = TakeSpare(bytes);
+            block->address = pages_.TakeSpare(bytes);
             isUsedPages = block->address != nullptr;
             if (!isUsedPages) {
                 MakeRoom(bytes);
-                block->address = NewPages(bytes);
-                resident_ += block->address ? bytes : 0;
+                block->address = pages_.TakeFresh(bytes);
             }
+            resident_ += block->address ? bytes : 0;
         }
         if (!block->address) {
             GlobalFree(record);
@@ -117,25 +111,6 @@ HANDLE ZelPagingHeap::Alloc(size_t size) {
         std::memset(block->address, 0, bytes);
     block->locks.store(0, std::memory_order_release);
     return static_cast<char*>(record) + kHandleOffset;
-}
-
-void* ZelPagingHeap::TakeSpare(size_t bytes) {
-    auto found = spares_.find(bytes);
-    if (found == spares_.end() || found->second.empty())
-        return nullptr;
-    void* pages = found->second.back();
-    found->second.pop_back();
-    spareBytes_ -= bytes;
-    return pages;
-}
-
-void ZelPagingHeap::DropSpares(uint64_t keep) {
-    for (auto& [bytes, pages] : spares_)
-        for (; !pages.empty() && spareBytes_ > keep; pages.pop_back()) {
-            munmap(pages.back(), bytes);
-            spareBytes_ -= bytes;
-            resident_ -= bytes;
-        }
 }
 
 HANDLE ZelPagingHeap::ReAlloc(HANDLE handle, size_t size) {
@@ -207,13 +182,13 @@ size_t ZelPagingHeap::Size(HANDLE handle) {
 
 void ZelPagingHeap::FreeLocked(PagedBlock& block) {
     bool isInMemory = !block.isMapped && block.locks != PagedBlock::kMovedOut;
-    if (isInMemory && spareBytes_ + block.bytes <= std::min<uint64_t>(budget_ / 8, kMostSpareBytes)) {
-        spares_[block.bytes].push_back(block.address);
-        spareBytes_ += block.bytes;
-    } else {
+    if (block.isMapped)
         munmap(block.address, block.bytes);
-        resident_ -= isInMemory ? block.bytes : 0;
-    }
+    else if (isInMemory && pages_.SpareBytes() + block.bytes <= std::min(budget_ / 8, kMostSpareBytes))
+        pages_.Keep(block.address, block.bytes);
+    else
+        pages_.Discard(block.address, block.bytes);
+    resident_ -= isInMemory ? block.bytes : 0;
     if (block.place != PageFile::kNoPlace)
         file_.Release(block.place, block.bytes);
     blocks_.back()->index = block.index;
@@ -225,11 +200,10 @@ void ZelPagingHeap::FreeLocked(PagedBlock& block) {
 // Moves blocks out until so many bytes more fit into the budget. What is locked stays, and so does everything
 // when the disk is full: then the heap grows beyond its budget.
 void ZelPagingHeap::MakeRoom(size_t bytes) {
-    if (resident_ + bytes > budget_) {
-        uint64_t excess = resident_ + bytes - budget_;
-        DropSpares(spareBytes_ > excess ? spareBytes_ - excess : 0);
-    }
-    for (size_t steps = 2 * blocks_.size(); steps && resident_ + bytes > budget_; steps--) {
+    uint64_t wanted = Resident() + bytes;
+    if (wanted > budget_)
+        pages_.DropSpares(pages_.SpareBytes() - std::min(pages_.SpareBytes(), wanted - budget_));
+    for (size_t steps = 2 * blocks_.size(); steps && Resident() + bytes > budget_; steps--) {
         hand_ = hand_ + 1 < blocks_.size() ? hand_ + 1 : 0;
         PagedBlock& block = *blocks_[hand_];
         if (block.isMapped || block.locks.load(std::memory_order_relaxed) != 0)

@@ -1,11 +1,11 @@
 // Private: a heap of pixel blocks that keeps about as much in memory as it was given, and the rest in a file.
 #pragma once
 
+#include "outside/zelsys/block_pages.h"
 #include "outside/zelsys/page_file.h"
 #include "outside/zelsys/zelsys.h"
 
 #include <atomic>
-#include <map>
 #include <mutex>
 #include <vector>
 
@@ -31,8 +31,8 @@ private:
     bool MoveOut(PagedBlock& block);
     bool MoveIn(PagedBlock& block);
     void FreeLocked(PagedBlock& block);
-    void* TakeSpare(size_t bytes);
-    void DropSpares(uint64_t keep);
+    // What the heap has in memory, spare pages included.
+    uint64_t Resident() const { return resident_ + pages_.SpareBytes(); }
 
     const uint64_t budget_;
     std::mutex mutex_;
@@ -40,9 +40,7 @@ private:
     PageFile file_;
     std::vector<PagedBlock*> blocks_;
     size_t hand_ = 0;
-    uint64_t resident_ = 0; // with the spare pages
-    // Pages of freed blocks by size. Getting new ones from the system takes many times as long.
-    std::map<size_t, std::vector<void*>> spares_;
-    uint64_t spareBytes_ = 0;
+    BlockPages pages_;
+    uint64_t resident_ = 0;
     bool closed_ = false;
 };

@@ -34,6 +34,6 @@ static void AllocFillFree(benchmark::State& state) {
 }
 BENCHMARK(AllocFillFree)
     ->ArgNames({"paging", "size"})
-    ->ArgsProduct({{0, 1}, {64, 196608, 50'000'000}})
+    ->ArgsProduct({{0, 1}, {64, 196608, 10000000, 50'000'000}})
     ->Threads(1)
     ->Threads(4);

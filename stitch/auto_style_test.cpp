@@ -1,0 +1,91 @@
+// Pictures without an order, through the exported call.
+#include "stitch/photographed_world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Outcome {
+    int32_t code = -100, layout = -1, columns = 0, rows = 0, overlaps = 0, seams = 0;
+    RECT crop{};
+};
+
+Outcome StitchUnordered(PhotographedWorld& world) {
+    Outcome o;
+    const StitchCallbacks callbacks = world.Callbacks();
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    void* result = nullptr;
+    RECT* overlaps;
+    uint16_t** seams;
+    o.columns = world.Count();
+    o.rows = 1;
+    o.code = MosAutoStyleStitch(stitch, 0xFFFFFF, world.Sizes(), &o.columns, &o.rows, world.Paths(),
+                                &o.layout, &result, &o.crop, &overlaps, &o.overlaps, &seams, &o.seams);
+    EXPECT_EQ(result != nullptr, o.code == 0);
+    MosReleaseStitch(stitch);
+    EXPECT_EQ(PhotographedWorld::blocks, 0);
+    return o;
+}
+
+TEST(UnorderedStitch, FindsTheLayout) {
+    std::vector<Photograph> ring;
+    for (int i = 0; i < 10; ++i) // shuffled: 0, 3, 6, 9, 2 ..
+        ring.push_back({std::to_string(i * 3 % 10), i * 3 % 10 * 36.0, 0});
+    const struct {
+        std::vector<Photograph> photographs;
+        int layout, columns, rows;
+        const char* order;
+    } cases[] = {
+        {{{"c", 60, 1}, {"a", 0, 0}, {"d", 92, -1}, {"b", 31, -1}}, kLayoutRow, 4, 1, "a b c d"},
+        // Rows are counted upwards.
+        {{{"c", 1, 44}, {"a", 0, 0}, {"d", -1, 65}, {"b", 0, 23}}, kLayoutColumn, 1, 4, "a b c d"},
+        {{{"f", 64, 22}, {"b", 32, 0}, {"d", 0, 22}, {"a", 0, 1}, {"e", 33, 23}, {"c", 65, 0}},
+         kLayoutTiles,
+         3,
+         2,
+         "a b c d e f"},
+        {ring, kLayoutRing, 10, 1, "0 1 2 3 4 5 6 7 8 9"},
+    };
+    for (const auto& expected : cases) {
+        PhotographedWorld world(expected.photographs);
+        const Outcome found = StitchUnordered(world);
+        EXPECT_EQ(found.code, 0) << expected.order;
+        EXPECT_EQ(found.layout, expected.layout) << expected.order;
+        EXPECT_EQ(found.columns, expected.columns) << expected.order;
+        EXPECT_EQ(found.rows, expected.rows) << expected.order;
+        // A ring may begin anywhere.
+        const std::string twice = std::string(expected.order) + " " + expected.order;
+        EXPECT_NE(twice.find(world.Names()), twice.npos) << world.Names();
+        EXPECT_GT(found.crop.right - found.crop.left, 200) << expected.order;
+        EXPECT_GT(found.overlaps, 0);
+        EXPECT_GT(found.seams, 0);
+    }
+}
+
+TEST(UnorderedStitch, StopsAtEveryStage) {
+    // How many reports there are depends on the cores; the last run ends before its cancel.
+    for (int at = 1;; at += 6) {
+        PhotographedWorld world({{"b", 33, 0}, {"a", 0, 0}, {"c", 64, 0}});
+        world.cancelAt = at;
+        const Outcome found = StitchUnordered(world);
+        if (int(world.reports.size()) < at) {
+            EXPECT_EQ(found.code, 0);
+            break;
+        }
+        EXPECT_EQ(found.code, kStitchCancelled) << at;
+    }
+}
+
+TEST(UnorderedStitch, RefusesWhatItCannotUse) {
+    int32_t columns = 0, rows = 1;
+    void* result = nullptr;
+    char16_t path[260] = {};
+    const ImageSize size{1, 1};
+    EXPECT_EQ(MosAutoStyleStitch(nullptr, 0, &size, &columns, &rows, path, nullptr, &result, nullptr, nullptr,
+                                 nullptr, nullptr, nullptr),
+              kStitchNoPicture);
+    PhotographedWorld none({});
+    EXPECT_EQ(StitchUnordered(none).code, kStitchNoPicture);
+}
+
+} // namespace

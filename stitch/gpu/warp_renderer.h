@@ -1,0 +1,26 @@
+// Warps the pictures of rows and columns on a graphics card: a grid of triangles over the picture is bent
+// onto the cylinder, and the card draws the picture through it.
+#pragma once
+
+#include "platform/direct3d.h"
+#include "stitch/warp.h"
+
+class D3DWarpRenderer : public WarpRenderer {
+public:
+    // Null when there is no such device, or none that takes pictures of a useful size.
+    static std::unique_ptr<D3DWarpRenderer> Create(Direct3DKind kind);
+
+    // A card that fails is not asked again: this picture and all later ones are then warped on the processor.
+    int Warp(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
+             const CImage& source, Layer& tile, ProgressBand band) override;
+
+private:
+    explicit D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device);
+
+    bool Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
+              const CImage& source, Layer& tile);
+    Direct3DPicture TextureOf(const CImage& source, const uint8_t (&tables)[3][256]) const;
+
+    std::unique_ptr<IDirect3DDevice8> device_;
+    int largestSide_;
+};

@@ -1,0 +1,70 @@
+// Warping on a graphics device against warping on the processor. The device is OpenGL's own on the processor.
+#include "stitch/gpu/warp_renderer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+constexpr int kWidth = 1300, kHeight = 700; // of the picture: more than one render target
+
+// Soft waves, one phase a channel.
+void Paint(CImage& picture) {
+    ASSERT_EQ(picture.Create(kWidth, kHeight), 0);
+    ASSERT_EQ(picture.Lock(), 0);
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < 3 * kWidth; ++x)
+            picture.Row(y)[x] = uint8_t(128 + 120 * std::sin(x / 3 * 0.05 + x % 3) * std::cos(y * 0.04));
+}
+
+TEST(WarpRenderer, AgreesWithTheProcessor) {
+    const auto renderer = D3DWarpRenderer::Create(Direct3DKind::Processor);
+    if (!renderer)
+        GTEST_SKIP() << "no OpenGL here";
+    CImage picture;
+    Paint(picture);
+    // The third picture lies across the end of the full turn.
+    const struct {
+        int layout;
+        double turn, tilt;
+    } views[] = {{kLayoutRow, -0.7, 0.1}, {kLayoutColumn, 0.05, 0.8}, {kLayoutRow, 0.1, 0}};
+    for (const auto& [layout, turn, tilt] : views) {
+        StitchSession session;
+        session.grid.mode = layout;
+        session.grid.entries.resize(1);
+        session.grid.count = session.grid.columns = session.grid.rows = 1;
+        session.camera.focalLength = 1500;
+        ImageEntry& entry = session.grid.entries[0];
+        entry.width = kWidth;
+        entry.height = kHeight;
+        entry.placement = Matrix3d::FromAxisAngle({0, 1, 0}, turn) * Matrix3d::FromAxisAngle({1, 0, 0}, tilt);
+        for (auto& table : entry.exposure)
+            for (int i = 0; i < 256; ++i)
+                table[i] = uint8_t(40 + i * 215 / 255);
+
+        const CanvasLayout canvas = LayOutCanvas(session, 0, {});
+        Layer exact, drawn;
+        ASSERT_EQ(WarpPicture(session, canvas, 0, entry, picture, exact, {}), 0);
+        ASSERT_EQ(renderer->Warp(session, canvas, 0, entry, picture, drawn, {}), 0);
+        int covered = 0, differing = 0;
+        double difference = 0;
+        const RECT& place = exact.Place();
+        for (int y = 0; y < RectHeight(place); ++y) {
+            for (int x = 0; x < RectWidth(place); ++x) {
+                differing += exact.mask.Get(x, y) != drawn.mask.Get(x, y);
+                if (!exact.mask.Get(x, y) || !drawn.mask.Get(x, y))
+                    continue;
+                ++covered;
+                for (int c = 0; c < 3; ++c)
+                    difference += std::abs(exact.image.Row(y)[3 * x + c] - drawn.image.Row(y)[3 * x + c]);
+            }
+        }
+        EXPECT_GT(covered, kWidth * kHeight / 2) << layout;
+        EXPECT_LT(differing, 3 * (kWidth + kHeight)) << layout; // along the border
+        EXPECT_LT(difference / (3.0 * covered), 1) << layout;
+        EXPECT_GT(difference, 0) << "the processor stood in for the device";
+    }
+}
+
+} // namespace
