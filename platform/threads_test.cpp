@@ -76,6 +76,7 @@ TEST(Threads, MutexesAndSectionsKeepThreadsApart) {
     static CRITICAL_SECTION section;
     static int byMutex, bySection;
     static LONG atomic;
+    byMutex = bySection = atomic = 0;
     mutex = CreateMutexW(nullptr, TRUE, nullptr);
     InitializeCriticalSection(&section);
     std::vector<HANDLE> threads;
