@@ -16,8 +16,9 @@
 
 struct Photograph {
     std::string name;
-    double yaw, pitch; // degrees to the right and up
+    double yaw, pitch; // degrees to the right and up; pixels on a flat wall
     int width = 320, height = 240;
+    bool flat = false; // a copy of a piece of the wall
 };
 
 class PhotographedWorld {
@@ -68,6 +69,13 @@ public:
             Free(*dib);
             *dib = nullptr;
         };
+        callbacks.fetchResult = [](void* dib, void* world) {
+            const std::vector<uint8_t>& shown = static_cast<PhotographedWorld*>(world)->shown;
+            if (shown.empty())
+                return int32_t{kStitchNoPicture};
+            std::copy(shown.begin(), shown.end(), static_cast<uint8_t*>(dib));
+            return int32_t{0};
+        };
         callbacks.allocate = [](uint32_t bytes) { return Allocate(bytes); };
         callbacks.lock = [](void* block) { return block; };
         callbacks.unlock = [](void*) { return 0; };
@@ -76,8 +84,27 @@ public:
     }
 
     std::vector<int> reports;                  // every percentage that the engine told
+    std::vector<uint8_t> shown;                // the block of the result that the host shows
     int cancelAt = -1;                         // the number of the report that is answered with a cancel
     static inline std::atomic<int> blocks = 0; // of the host's memory, not yet given back
+
+    // What there is to see in a direction, in radians to the right and up; blue, green, red.
+    void Look(double azimuth, double elevation, uint8_t* colour) const {
+        const double u = (azimuth / std::numbers::pi + 1) / 2 * kMapWidth;
+        const double v = (elevation / std::numbers::pi + 0.5) * (kMapHeight - 1);
+        const int x = int(u), y = std::min(int(v), kMapHeight - 2);
+        for (int i = 0; i < 3; ++i) {
+            auto at = [&](int column, int row) {
+                return double(map_[(size_t(row) * kMapWidth + column % kMapWidth) * 3 + i]);
+            };
+            const double value = (1 - (v - y)) * ((1 - (u - x)) * at(x, y) + (u - x) * at(x + 1, y)) +
+                                 (v - y) * ((1 - (u - x)) * at(x, y + 1) + (u - x) * at(x + 1, y + 1));
+            colour[i] = uint8_t(std::clamp(value, 0.0, 255.0));
+        }
+    }
+    void LookAtWall(double x, double y, uint8_t* colour) const {
+        Look(x / kFocalLength, y / kFocalLength, colour);
+    }
 
 private:
     static constexpr int kPathUnits = 260;
@@ -125,7 +152,7 @@ private:
         const auto found = album_.find(path);
         if (found == album_.end())
             return 77;
-        const auto& [name, yaw, pitch, width, height] = found->second;
+        const auto& [name, yaw, pitch, width, height, flat] = found->second;
         const int stride = (3 * width + 3) / 4 * 4;
         auto* block = static_cast<uint8_t*>(Allocate(sizeof(BITMAPINFOHEADER) + size_t(stride) * height));
         auto* header = reinterpret_cast<BITMAPINFOHEADER*>(block);
@@ -140,6 +167,10 @@ private:
             for (int column = 0; column < width; ++column) {
                 // The camera looks along -z; stored rows run upwards.
                 const double x = column - (width - 1) / 2.0, y = row - (height - 1) / 2.0;
+                if (flat) {
+                    LookAtWall(x + yaw, y + pitch, pixels + 3 * column);
+                    continue;
+                }
                 const double up = y * std::cos(b) + kFocalLength * std::sin(b);
                 const double ahead = kFocalLength * std::cos(b) - y * std::sin(b);
                 const double right = x * std::cos(a) + ahead * std::sin(a);
@@ -149,20 +180,6 @@ private:
         }
         *dib = block;
         return 0;
-    }
-
-    void Look(double azimuth, double elevation, uint8_t* colour) const {
-        const double u = (azimuth / std::numbers::pi + 1) / 2 * kMapWidth;
-        const double v = (elevation / std::numbers::pi + 0.5) * (kMapHeight - 1);
-        const int x = int(u), y = std::min(int(v), kMapHeight - 2);
-        for (int i = 0; i < 3; ++i) {
-            auto at = [&](int column, int row) {
-                return double(map_[(size_t(row) * kMapWidth + column % kMapWidth) * 3 + i]);
-            };
-            const double value = (1 - (v - y)) * ((1 - (u - x)) * at(x, y) + (u - x) * at(x + 1, y)) +
-                                 (v - y) * ((1 - (u - x)) * at(x, y + 1) + (u - x) * at(x + 1, y + 1));
-            colour[i] = uint8_t(std::clamp(value, 0.0, 255.0));
-        }
     }
 
     std::vector<float> map_;

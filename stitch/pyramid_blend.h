@@ -27,5 +27,9 @@ using WeightPyramid = std::array<Plane<int32_t>, kBlendLevels>;
 // The share of the first picture, cell by cell, 0 .. kFullWeight.
 WeightPyramid MakeWeightPyramid(Plane<int32_t> weights);
 
+// Rows farther away than this don't matter to a row of the mixture, so a band may be mixed in pieces that
+// start at multiples of 4, where the cells of all levels line up.
+constexpr int kBlendReach = 24;
+
 // Mixes one colour channel of both pictures.
 Plane<uint8_t> BlendPyramids(Plane<int16_t> first, Plane<int16_t> second, const WeightPyramid& weights);

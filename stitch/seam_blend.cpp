@@ -207,14 +207,12 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevi
     return ReportProgress(progress.end) ? 0 : kStitchCancelled;
 }
 
-// Works in pieces that see enough of their neighbours to come out as if the band were mixed in one. They
-// start at multiples of 4, where the cells of all levels line up.
 bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) const {
-    constexpr int kRows = 128, kSeenBeyond = 24;
+    constexpr int kRows = 128;
     const int pieces = (band.rows + kRows - 1) / kRows;
     auto mix = [&](int piece) {
         const int first = piece * kRows, last = std::min(first + kRows, band.rows);
-        const int from = std::max(first - kSeenBeyond, 0), to = std::min(last + kSeenBeyond, band.rows);
+        const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, band.rows);
         BandPart part = ReadBand(map, band, from, to);
         Plane<int32_t> weights(band.width, to - from);
         std::transform(part.shares.cells.begin(), part.shares.cells.end(), weights.cells.begin(),

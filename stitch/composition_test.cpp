@@ -1,0 +1,128 @@
+// Whole stitches of a known world: every pixel of the panorama must show what lies in its direction.
+#include "stitch/stitched_world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180;
+
+// How far the crop of a result is from the world on average, in levels. The first picture gives the
+// directions.
+double Difference(const StitchedWorld& stitched, const Photograph& first) {
+    StitchSession& stitch = *stitched.stitch;
+    CImage result;
+    if (result.Attach(stitch.result) || result.Lock())
+        return 255;
+    const ProjectionMapper mapper(stitch.grid.mode == kLayoutColumn, stitch.projection);
+    const double radius =
+        int(stitch.camera.focalLength * 2 * std::numbers::pi + 0.5) / (2 * std::numbers::pi);
+    const Matrix3d toWorld = Matrix3d::FromAxisAngle({0, 1, 0}, -first.yaw * kDegree) *
+                             Matrix3d::FromAxisAngle({1, 0, 0}, first.pitch * kDegree) *
+                             stitch.grid.entries[0].placement.Transposed();
+    const RECT& crop = stitched.crop;
+    double sum = 0;
+    for (int y = crop.top; y < crop.bottom; ++y)
+        for (int x = crop.left; x < crop.right; ++x) {
+            const PlanePoint at{double(x + stitch.canvas.left), double(y + stitch.canvas.top)};
+            uint8_t expected[3];
+            if (first.flat) {
+                stitched.world.LookAtWall(at.x - (first.width - 1) / 2.0 + first.yaw,
+                                          at.y - (first.height - 1) / 2.0 + first.pitch, expected);
+            } else {
+                const Vector3d v = toWorld * mapper.PlaneToWorld(at, radius);
+                stitched.world.Look(std::atan2(v.x, -v.z), std::atan2(v.y, std::hypot(v.x, v.z)), expected);
+            }
+            for (int c = 0; c < 3; ++c)
+                sum += std::abs(result.Row(y)[3 * x + c] - expected[c]);
+        }
+    return sum / (3.0 * RectWidth(crop) * RectHeight(crop));
+}
+
+Photograph OfWall(const char* name, double x, double y) {
+    return {name, x, y, 320, 240, true};
+}
+
+TEST(Composition, ShowsTheWorld) {
+    std::vector<Photograph> ring;
+    for (int i = 0; i < 10; ++i)
+        ring.push_back({std::to_string(i), i * 36.0 + i % 3, double(i % 2)});
+    const struct {
+        const char* name;
+        int layout, option, columns, rows, seams, overlaps;
+        double difference; // unrelated pictures differ by more than 20
+        std::vector<Photograph> photographs;
+    } cases[] = {
+        {"row", kLayoutRow, 0, 4, 1, 3, 3, 6, {{"a", 0, 0}, {"b", 31, -1}, {"c", 60, 1}, {"d", 92, 0}}},
+        {"column",
+         kLayoutColumn,
+         0,
+         1,
+         4,
+         3,
+         3,
+         12,
+         {{"a", 0, 0}, {"b", 0, 23}, {"c", 1, 44}, {"d", -1, 65}}},
+        {"ring", kLayoutRing, 0, 10, 1, 10, 10, 4, ring},
+        {"tiles",
+         kLayoutTiles,
+         0,
+         3,
+         2,
+         5,
+         6,
+         5,
+         {{"a", 0, 0}, {"b", 32, 1}, {"c", 65, 0}, {"d", 0, 22}, {"e", 33, 23}, {"f", 64, 22}}},
+        {"flat row",
+         kLayoutRow,
+         kModelOptionPlanar,
+         3,
+         1,
+         0,
+         0,
+         1,
+         {OfWall("a", 0, 0), OfWall("b", 200, 5), OfWall("c", 410, -4)}},
+        {"flat tiles",
+         kLayoutTiles,
+         kModelOptionPlanar,
+         2,
+         2,
+         0,
+         0,
+         1,
+         {OfWall("a", 0, 0), OfWall("b", 200, 5), OfWall("c", 4, 150), OfWall("d", 206, 148)}},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.name);
+        {
+            const StitchedWorld stitched(expected.photographs, expected.layout, expected.option,
+                                         expected.columns, expected.rows);
+            ASSERT_EQ(stitched.code, 0);
+            EXPECT_EQ(stitched.seamCount, expected.seams);
+            EXPECT_EQ(stitched.overlapCount, expected.overlaps);
+            for (int i = 0; i < stitched.seamCount; ++i)
+                EXPECT_NE(stitched.seams[i], nullptr) << i;
+            const RECT &crop = stitched.crop, &canvas = stitched.stitch->canvas;
+            EXPECT_GT(RectWidth(crop) * RectHeight(crop), RectWidth(canvas) * RectHeight(canvas) * 3 / 4);
+            EXPECT_LT(Difference(stitched, expected.photographs[0]), expected.difference);
+        }
+        EXPECT_EQ(PhotographedWorld::blocks, 0);
+    }
+}
+
+TEST(Composition, RefusesWhatLiesOutside) {
+    StitchedWorld stitched({{"a", 0, 0}, {"b", 31, 0}}, kLayoutRow, 0, 2, 1);
+    void* result = nullptr;
+    int32_t columns = 2, rows = 1, beyond = 3;
+    const int32_t outside[2] = {2, 0}, second[2] = {1, 0};
+    auto stitch = [&](const int32_t* reference, int32_t* width) {
+        return MosAutoStitchBySpecifiedBrightness(stitched.stitch, 0, reference, width, &rows, nullptr,
+                                                  &result, nullptr, nullptr, nullptr, nullptr, nullptr);
+    };
+    EXPECT_EQ(stitch(outside, &columns), kStitchNoReference);
+    EXPECT_EQ(stitch(nullptr, &beyond), kStitchNoPicture);
+    EXPECT_EQ(stitch(second, &columns), 0);
+    EXPECT_NE(result, nullptr);
+}
+
+} // namespace

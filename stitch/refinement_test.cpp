@@ -1,0 +1,141 @@
+// Corrections by hand: a seam led through a point, and two pictures put right by points.
+#include "stitch/stitched_world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const std::vector<Photograph> kRow = {{"a", 0, 0}, {"b", 31, -1}, {"c", 60, 1}};
+const std::vector<Photograph> kTiles = {{"a", 0, 0}, {"b", 32, 1}, {"c", 0, 22}, {"d", 33, 23}};
+
+std::vector<Photograph> Ring() {
+    std::vector<Photograph> ring;
+    for (int i = 0; i < 10; ++i)
+        ring.push_back({std::to_string(i), i * 36.0, 0});
+    return ring;
+}
+
+// Whether two results agree outside a rectangle, and how many pixels differ inside.
+std::pair<bool, int> Compare(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b, const RECT& canvas,
+                             const RECT& inside) {
+    bool same = a.size() == b.size();
+    int differing = 0;
+    for (int y = 0; same && y < RectHeight(canvas); ++y)
+        for (int x = 0; x < RectWidth(canvas); ++x) {
+            const size_t at = sizeof(BITMAPINFOHEADER) + size_t(RowStride(RectWidth(canvas))) * y + 3 * x;
+            const bool equal = std::equal(&a[at], &a[at] + 3, &b[at]);
+            if (x >= inside.left && x < inside.right && y >= inside.top && y < inside.bottom)
+                differing += !equal;
+            else
+                same = same && equal;
+        }
+    return {same, differing};
+}
+
+TEST(Refinement, ASeamGoesThroughAPoint) {
+    const struct {
+        const char* name;
+        std::vector<Photograph> photographs;
+        int layout, columns, rows;
+        int column, row, toRight; // the pair
+        int seam, overlap;        // in the lists
+    } cases[] = {
+        {"row", kRow, kLayoutRow, 3, 1, 1, 0, 1, 1, 1},
+        {"across the end of a ring", Ring(), kLayoutRing, 10, 1, 9, 0, 1, 9, 9},
+        {"between two rows of tiles", kTiles, kLayoutTiles, 2, 2, 0, 0, 0, 2, 3},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        StitchedWorld stitched(c.photographs, c.layout, 0, c.columns, c.rows);
+        ASSERT_EQ(stitched.code, 0);
+        uint16_t*& seam = stitched.seams[c.seam];
+        const RECT overlap = stitched.overlaps[c.overlap];
+        // A point beside the seam in its middle; the seam runs along the other coordinate of a pair of tiles.
+        const int middle = seam[1] - (seam[0] - 2) / 2, column = seam[2 + seam[1] - middle];
+        const int across = c.toRight ? RectWidth(overlap) : RectHeight(overlap);
+        const int beside = column > across / 2 ? column - 20 : column + 20;
+        const SeamEdit edit{c.toRight ? beside : middle, c.toRight ? middle : beside, -1, -1, -1, -1};
+        const std::vector<uint8_t> before = stitched.Pixels();
+        const std::vector<uint16_t> oldSeam(seam, seam + seam[0]);
+
+        int32_t changed = 0;
+        void* result = nullptr;
+        auto adjust = [&](const SeamEdit& how, int preview) {
+            return MosAdjustPath(stitched.stitch, c.column, c.row, c.toRight, &how, preview, &changed, &seam,
+                                 &result);
+        };
+        EXPECT_EQ(adjust(edit, 1), 0);
+        EXPECT_EQ(changed, 1);
+        EXPECT_EQ(before, stitched.Pixels()) << "a preview changes nothing";
+
+        // The host has taken the result, and gives it back.
+        stitched.world.shown = before;
+        MosReleaseResultDIB(stitched.stitch);
+        EXPECT_EQ(adjust(edit, 0), 0);
+        EXPECT_EQ(changed, 1);
+        EXPECT_EQ(seam[2 + seam[1] - middle], beside);
+        ASSERT_NE(result, nullptr);
+        const auto [same, differing] = Compare(before, stitched.Pixels(), stitched.stitch->canvas, overlap);
+        EXPECT_TRUE(same) << "only the overlap changes";
+        EXPECT_GT(differing, 100);
+
+        // Now it is there already; then everything goes back.
+        EXPECT_EQ(adjust(edit, 0), 0);
+        EXPECT_EQ(changed, 0);
+        EXPECT_EQ(adjust({-1, -1, -1, -1, -1, -1}, 0), 0);
+        EXPECT_EQ(changed, 1);
+        EXPECT_EQ(oldSeam, std::vector<uint16_t>(seam, seam + seam[0]));
+    }
+}
+
+TEST(Refinement, PointsPutAPairRight) {
+    StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);
+    ASSERT_EQ(stitched.code, 0);
+    StitchSession& stitch = *stitched.stitch;
+    MatchPointSet points;
+    ASSERT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &points), 0);
+    int32_t five[20], count = 0;
+    EXPECT_EQ(MosGetBestPointsEx(&stitch, 0, 0, 1, five, &count), 0);
+    EXPECT_EQ(count, 5);
+    EXPECT_EQ(MosGetBestPoints(&stitch, 2, 0, 1, &points), kStitchNoPicture)
+        << "the last picture has no neighbour";
+
+    void* result = nullptr;
+    auto tune = [&](MatchPointSet set) {
+        return MosFineTune(&stitch, &set, 0, 0, 1, &result, &stitched.overlaps, &stitched.overlapCount,
+                           &stitched.seams, &stitched.seamCount, &stitched.crop);
+    };
+    MatchPointSet wrong = points;
+    wrong.values[0] += 500;
+    EXPECT_EQ(tune(wrong), kStitchFailed);
+
+    // The neighbour is pushed 6 pixels to the right, and the user gives up half-way: everything is as before.
+    MatchPointSet pushed = points;
+    for (int i = 0; i < 12; i += 4)
+        pushed.values[i] += 6;
+    const RECT canvas = stitch.canvas;
+    const double focal = stitch.camera.focalLength;
+    const std::vector<uint8_t> before = stitched.Pixels();
+    const std::vector<uint16_t> seam(stitched.seams[0], stitched.seams[0] + stitched.seams[0][0]);
+    stitched.world.shown = before;
+    stitched.world.cancelAt = int(stitched.world.reports.size()) + 12;
+    EXPECT_EQ(tune(pushed), kStitchCancelled);
+    stitched.world.cancelAt = -1;
+    EXPECT_EQ(stitch.camera.focalLength, focal);
+    EXPECT_TRUE(std::equal(&canvas.left, &canvas.left + 4, &stitch.canvas.left));
+    MatchPointSet still;
+    EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &still), 0);
+    EXPECT_TRUE(std::equal(points.values, points.values + 12, still.values));
+    // The seams still belong to the picture that the host shows.
+    int32_t changed = 0;
+    const SeamEdit home{-1, -1, -1, -1, -1, -1};
+    EXPECT_EQ(MosAdjustPath(&stitch, 0, 0, 1, &home, 0, &changed, &stitched.seams[0], &result), 0);
+    EXPECT_EQ(seam, std::vector<uint16_t>(stitched.seams[0], stitched.seams[0] + stitched.seams[0][0]));
+    EXPECT_EQ(before, stitched.Pixels());
+
+    EXPECT_EQ(tune(pushed), 0);
+    EXPECT_NEAR(RectWidth(stitch.canvas), RectWidth(canvas) + 6, 4);
+    EXPECT_EQ(stitched.seamCount, 2);
+}
+
+} // namespace
