@@ -1,6 +1,7 @@
 // Copying, stretching and combining rectangles of pixels. Stretching takes the pixel under the centre, or
 // smooths in the mode HALFTONE.
 #include "platform/blits.h"
+#include "platform/drawing_budget.h"
 
 #include <algorithm>
 #include <cmath>
@@ -267,7 +268,8 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
         QPointF(static_cast<double>(target.x + target.width), static_cast<double>(target.y + target.height)));
     Axis across(a.x(), b.x(), from.x, from.width), down(a.y(), b.y(), from.y, from.height);
     const QRegion drawn = context.Drawable() & QRect(across.target, down.target, across.length, down.length);
-    if (drawn.isEmpty()) {
+    const QRect box = drawn.boundingRect();
+    if (drawn.isEmpty() || !DrawingBudget::Spend(int64_t{4} * box.width() * box.height())) {
         return {};
     }
 
@@ -299,7 +301,7 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
             blit.Copy(area);
         }
     }
-    return drawn.boundingRect().translated(context.origin);
+    return box.translated(context.origin);
 }
 
 int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY,

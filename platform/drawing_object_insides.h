@@ -13,6 +13,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 // Pixels that device contexts draw into: a bitmap, or the picture of a window.
 struct DrawingSurface {
@@ -39,7 +40,6 @@ struct PenObject : DrawingObject {
     // As a recorded pen may ask: how wide lines end and meet, and that they are dashed although wide.
     Qt::PenCapStyle cap = Qt::RoundCap;
     Qt::PenJoinStyle join = Qt::RoundJoin;
-    double miterLimit = 10;
     bool dashedWhenWide = false;
 };
 
@@ -65,7 +65,9 @@ struct RegionObject : DrawingObject {
     QRegion pixels;
 };
 
-struct PaletteObject : DrawingObject {};
+struct PaletteObject : DrawingObject {
+    std::vector<COLORREF> colours;
+};
 
 HGDIOBJ KeepDrawingObject(std::shared_ptr<DrawingObject> object);
 std::shared_ptr<DrawingObject> FindDrawingObject(HGDIOBJ handle);

@@ -1,6 +1,7 @@
 // Painters on the surfaces of device contexts. Qt paints into rows that run downwards in 24 and 32 bits.
 // Everything else is painted as a copy of the pixels concerned, which is then written back.
 #include "platform/painting.h"
+#include "platform/drawing_budget.h"
 #include "platform/pixel_rows.h"
 #include "platform/pixel_shapes.h"
 
@@ -30,6 +31,18 @@ QRegion RectanglePixels(const PlatformDeviceContext& context, double left, doubl
     return PolygonPixels({corners}, Qt::WindingFill, context.Drawable().boundingRect());
 }
 
+QRegion RegionPixels(const PlatformDeviceContext& context, const QRegion& region) {
+    const QTransform mapping = context.state.mapping.ToDevice();
+    if (mapping.type() <= QTransform::TxTranslate) {
+        return region.translated(PixelAt(QPointF(mapping.dx(), mapping.dy())));
+    }
+    QRegion pixels;
+    for (const QRect& part : region) {
+        pixels |= RectanglePixels(context, part.left(), part.top(), part.right() + 1.0, part.bottom() + 1.0);
+    }
+    return pixels;
+}
+
 int CombineClip(PlatformDeviceContext& context, const QRegion& pixels, int mode) {
     std::optional<QRegion>& clip = context.state.clip;
     if (mode == RGN_COPY || (mode == RGN_AND && !clip)) {
@@ -53,7 +66,9 @@ int CombineClip(PlatformDeviceContext& context, const QRegion& pixels, int mode)
             return ERROR;
         }
     }
-    return RegionKind(context.Drawable());
+    const QRegion drawable = context.Drawable();
+    DrawingBudget::Spend(int64_t{16} * drawable.rectCount());
+    return RegionKind(drawable);
 }
 
 QColor ToColour(COLORREF colour) {
@@ -72,12 +87,19 @@ static void PaintPixels(PlatformDeviceContext& context, const QRegion& pixels,
     if (pixels.isEmpty()) {
         return;
     }
+    int64_t area = 0;
+    for (const QRect& part : pixels) {
+        area += int64_t{part.width()} * part.height() + 64;
+    }
+    if (!DrawingBudget::Spend(area)) {
+        return;
+    }
     DrawingSurface& surface = *context.surface;
     const QRect box = pixels.boundingRect().translated(context.origin);
     {
         std::scoped_lock guard(surface.lock);
-        const QRect area = box & surface.image.rect(); // a window may have shrunk meanwhile
-        if (area.isEmpty()) {
+        const QRect there = box & surface.image.rect(); // a window may have shrunk meanwhile
+        if (there.isEmpty()) {
             return;
         }
         if (!surface.bottomUp && surface.image.depth() >= 24) {
@@ -86,18 +108,18 @@ static void PaintPixels(PlatformDeviceContext& context, const QRegion& pixels,
             draw(painter);
         } else {
             PixelRows rows(surface);
-            QImage copy(area.size(), QImage::Format_RGB32);
-            for (int y = 0; y < area.height(); ++y) {
-                rows.Read(area.x(), area.y() + y, area.width(),
+            QImage copy(there.size(), QImage::Format_RGB32);
+            for (int y = 0; y < there.height(); ++y) {
+                rows.Read(there.x(), there.y() + y, there.width(),
                           reinterpret_cast<uint32_t*>(copy.scanLine(y)));
             }
             {
                 QPainter painter(&copy);
-                painter.translate(context.origin - area.topLeft());
+                painter.translate(context.origin - there.topLeft());
                 draw(painter);
             }
-            for (int y = 0; y < area.height(); ++y) {
-                rows.Write(area.x(), area.y() + y, area.width(),
+            for (int y = 0; y < there.height(); ++y) {
+                rows.Write(there.x(), there.y() + y, there.width(),
                            reinterpret_cast<const uint32_t*>(copy.constScanLine(y)));
             }
         }

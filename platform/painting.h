@@ -12,6 +12,8 @@ QPoint PixelAt(const QPointF& point);
 // What a rectangle in logical units covers, its right and bottom left out, in device pixels.
 QRegion RectanglePixels(const PlatformDeviceContext& context, double left, double top, double right,
                         double bottom);
+// The same for a region in logical units.
+QRegion RegionPixels(const PlatformDeviceContext& context, const QRegion& region);
 int CombineClip(PlatformDeviceContext& context, const QRegion& pixels, int mode);
 
 QColor ToColour(COLORREF colour);

@@ -1,5 +1,6 @@
 // Rasterising without smoothing: runs of pixels for lines, ellipses and polygons.
 #include "platform/pixel_shapes.h"
+#include "platform/drawing_budget.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,25 +11,37 @@ void PixelRuns::Add(int64_t y, int64_t first, int64_t last) {
     last = std::min<int64_t>(last, bounds_.right());
     if (first <= last && y >= bounds_.top() && y <= bounds_.bottom()) {
         runs_.push_back({static_cast<int>(y), static_cast<int>(first), static_cast<int>(last)});
+        if (runs_.size() > most_) {
+            Merge();
+            most_ = std::max(most_, runs_.size() * 2);
+        }
     }
+}
+
+void PixelRuns::Merge() {
+    std::sort(runs_.begin(), runs_.end(),
+              [](const Run& a, const Run& b) { return a.y != b.y ? a.y < b.y : a.first < b.first; });
+    size_t kept = 0;
+    for (const Run& run : runs_) {
+        if (kept > 0 && runs_[kept - 1].y == run.y && run.first <= runs_[kept - 1].last + 1) {
+            runs_[kept - 1].last = std::max(runs_[kept - 1].last, run.last);
+        } else {
+            runs_[kept++] = run;
+        }
+    }
+    runs_.resize(kept);
 }
 
 // A region wants its rectangles in bands: sorted, apart, and the same rows for all of one band.
 QRegion PixelRuns::Pixels() {
-    std::sort(runs_.begin(), runs_.end(),
-              [](const Run& a, const Run& b) { return a.y != b.y ? a.y < b.y : a.first < b.first; });
+    Merge();
     std::vector<QRect> rectangles;
     size_t band = 0, bandEnd = 0; // rectangles of the band above
     for (size_t i = 0; i < runs_.size();) {
         const int y = runs_[i].y;
         const size_t row = rectangles.size();
-        while (i < runs_.size() && runs_[i].y == y) {
-            const int first = runs_[i].first;
-            int last = runs_[i].last;
-            for (++i; i < runs_.size() && runs_[i].y == y && runs_[i].first <= last + 1; ++i) {
-                last = std::max(last, runs_[i].last);
-            }
-            rectangles.emplace_back(QPoint(first, y), QPoint(last, y));
+        for (; i < runs_.size() && runs_[i].y == y; ++i) {
+            rectangles.emplace_back(QPoint(runs_[i].first, y), QPoint(runs_[i].last, y));
         }
         const bool sameAsAbove =
             bandEnd == row && rectangles.size() - row == bandEnd - band && band < bandEnd &&
@@ -112,6 +125,13 @@ QRegion PolygonPixels(const QList<QPolygonF>& polygons, Qt::FillRule rule, const
             }
         }
     }
+    int64_t crossed = 0;
+    for (const Edge& edge : edges) {
+        crossed += edge.last - edge.first + 1;
+    }
+    if (!DrawingBudget::Spend(crossed * 16)) {
+        return {};
+    }
     std::sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return a.first < b.first; });
 
     struct Crossing {
@@ -170,6 +190,9 @@ public:
         const int64_t first = std::max<int64_t>(0, along > 0 ? low - start : start - high);
         const int64_t last =
             std::min(withLastPoint ? steps : steps - 1, along > 0 ? high - start : start - low);
+        if (!DrawingBudget::Spend(std::max<int64_t>(last - first, 0) * 8 + 32)) {
+            return;
+        }
         for (int64_t i = first; i <= last;) {
             const int64_t offset = Offset(i, rise, steps);
             int64_t end = i;

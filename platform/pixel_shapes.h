@@ -23,8 +23,11 @@ private:
     struct Run {
         int y, first, last;
     };
+    void Merge();
+
     QRect bounds_;
     std::vector<Run> runs_;
+    size_t most_ = size_t{1} << 20; // runs to collect before overlapping ones are merged
 };
 
 QRegion EllipsePixels(const QRect& box, const QRect& bounds);

@@ -1,6 +1,7 @@
 // Lines and shapes. Everything becomes a set of pixels first and is then filled once, so that shapes drawn
 // with R2_XORPEN vanish when they are drawn again.
 #include "platform/shapes.h"
+#include "platform/drawing_budget.h"
 #include "platform/painting.h"
 #include "platform/pixel_shapes.h"
 
@@ -42,12 +43,15 @@ Qt::FillRule FillRule(const PlatformDeviceContext& context) {
 }
 
 QRegion WideLinePixels(const PlatformDeviceContext& context, const QPainterPath& path, double width) {
+    if (!DrawingBudget::Spend(int64_t{2000} * path.elementCount())) {
+        return {};
+    }
     const PenObject& pen = *context.state.pen.object;
     QPainterPathStroker stroker;
     stroker.setWidth(width);
     stroker.setCapStyle(pen.cap);
     stroker.setJoinStyle(pen.join);
-    stroker.setMiterLimit(pen.miterLimit);
+    stroker.setMiterLimit(context.state.miterLimit);
     const Dashes dashes = pen.dashedWhenWide ? PenDashes(pen.style) : Dashes();
     constexpr double kMostDashes = 10000; // more would only cost time
     if (!dashes.empty() && path.length() / (6 * width) < kMostDashes) {
@@ -276,19 +280,6 @@ BOOL DrawArc(HDC context, int left, int top, int right, int bottom, const POINT&
 
 void SetCurrentPoint(PlatformDeviceContext& context, const POINT& point) {
     context.state.currentPoint = QPointF(point.x, point.y);
-}
-
-// A region that a caller gives is in logical units.
-QRegion RegionPixels(const PlatformDeviceContext& context, const QRegion& region) {
-    const QTransform mapping = context.state.mapping.ToDevice();
-    if (mapping.type() <= QTransform::TxTranslate) {
-        return region.translated(PixelAt(QPointF(mapping.dx(), mapping.dy())));
-    }
-    QRegion pixels;
-    for (const QRect& part : region) {
-        pixels |= RectanglePixels(context, part.left(), part.top(), part.right() + 1.0, part.bottom() + 1.0);
-    }
-    return pixels;
 }
 
 } // namespace

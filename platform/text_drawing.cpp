@@ -1,6 +1,7 @@
 // Fonts and text of device contexts.
 #include "platform/text_drawing.h"
 #include "platform/desktop.h"
+#include "platform/drawing_budget.h"
 #include "platform/painting.h"
 #include "platform/text_layout.h"
 
@@ -39,7 +40,11 @@ double TextScale(const PlatformDeviceContext& context) {
 }
 
 QFont SelectedFont(const PlatformDeviceContext& context, double scale) {
-    return MakeFont(context.state.font.object->record, LetterFit::Grid, scale);
+    LOGFONTW record = context.state.font.object->record;
+    if (context.hardEdges) {
+        record.lfQuality = NONANTIALIASED_QUALITY;
+    }
+    return MakeFont(record, LetterFit::Grid, scale);
 }
 
 void FillTextBackground(PlatformDeviceContext& context, const QRectF& box) {
@@ -166,7 +171,7 @@ BOOL ExtTextOutW(HDC context, int x, int y, UINT options, const RECT* rectangle,
             FillPixels(*context, box, state.backgroundColour, R2_COPYPEN);
         }
     }
-    if (length == 0) {
+    if (length == 0 || !DrawingBudget::Spend(int64_t{10000} * length)) {
         return TRUE;
     }
 
