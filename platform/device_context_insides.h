@@ -67,7 +67,7 @@ struct PlatformDeviceContext {
     std::optional<QRegion> visible; // all that may be drawn on, in device pixels; none: the whole picture
     HWND window = nullptr;          // whose context it is, for the services of windows
 
-    bool hardEdges = false;                  // text without smoothing, whatever its font asks for
+    bool hardEdges = false; // text without smoothing, whatever its font asks for
 
     DrawingState state;
     std::vector<DrawingState> saved;
