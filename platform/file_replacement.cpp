@@ -12,14 +12,6 @@
 
 namespace {
 
-std::filesystem::path BehindLinks(const std::filesystem::path& path) {
-    std::error_code error;
-    if (!std::filesystem::is_symlink(path, error))
-        return path;
-    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
-    return error ? path : real;
-}
-
 std::filesystem::path FreshNameBeside(const std::filesystem::path& target) {
     static std::atomic<unsigned> count;
     char name[64];
@@ -39,6 +31,14 @@ bool DiffersOnlyInCase(const std::filesystem::path& from, const std::filesystem:
 }
 
 } // namespace
+
+std::filesystem::path BehindLinks(const std::filesystem::path& path) {
+    std::error_code error;
+    if (!std::filesystem::is_symlink(path, error))
+        return path;
+    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
+    return error ? path : real;
+}
 
 FileReplacement::FileReplacement(const std::filesystem::path& target)
     : target_(BehindLinks(target)), fresh_(FreshNameBeside(target_)) {}

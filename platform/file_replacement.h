@@ -26,5 +26,8 @@ private:
     bool committed_ = false;
 };
 
+// The file that a link names in the end, else the path itself.
+std::filesystem::path BehindLinks(const std::filesystem::path& path);
+
 // Renames, refusing to replace anything; true on success, else errno tells why.
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to);

@@ -177,6 +177,32 @@ BOOL MoveFileW(const WCHAR* from, const WCHAR* to) {
     return CopyFileW(from, to, TRUE) && DeleteFileW(from);
 }
 
+BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags) {
+    const std::filesystem::path source = ToHostPath(from);
+    if (flags & MOVEFILE_WRITE_THROUGH) {
+        const FileObject file(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+        if (!Succeeded(fsync(file.descriptor)))
+            return FALSE;
+    }
+    if (!(flags & MOVEFILE_REPLACE_EXISTING))
+        return MoveFileW(from, to);
+    const std::filesystem::path target = BehindLinks(ToHostPath(to));
+    struct stat old;
+    if (stat(target.c_str(), &old) == 0) {
+        if (!(old.st_mode & S_IWUSR)) {
+            SetLastError(ERROR_ACCESS_DENIED);
+            return FALSE;
+        }
+        if (chmod(source.c_str(), old.st_mode & 07777) != 0 && errno != EPERM)
+            return Succeeded(-1);
+    }
+    if (rename(source.c_str(), target.c_str()) == 0)
+        return TRUE;
+    if (errno != EXDEV)
+        return Succeeded(-1);
+    return CopyFileW(from, to, FALSE) && DeleteFileW(from);
+}
+
 BOOL CopyFileW(const WCHAR* from, const WCHAR* to, BOOL failIfExists) {
     const std::filesystem::path source = ToHostPath(from);
     const std::filesystem::path target = ToHostPath(to);

@@ -51,6 +51,11 @@ EXPORTED_C BOOL FlushFileBuffers(HANDLE file);
 EXPORTED_C BOOL DeleteFileW(const WCHAR* path);
 // Fails when the target exists. Files also move to another disk.
 EXPORTED_C BOOL MoveFileW(const WCHAR* from, const WCHAR* to);
+constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
+constexpr DWORD MOVEFILE_WRITE_THROUGH = 8;
+// The first flag lets the file take the place of another, in one step and with the other's permissions; the
+// second has its bytes on the disk before.
+EXPORTED_C BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags);
 // The target appears whole or not at all.
 EXPORTED_C BOOL CopyFileW(const WCHAR* from, const WCHAR* to, BOOL failIfExists);
 EXPORTED_C DWORD GetFileAttributesW(const WCHAR* path);

@@ -138,6 +138,28 @@ TEST(Files, MovingNeverReplacesAndCopyingReplacesWhole) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 3);
 }
 
+TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
+    constexpr DWORD kReplace = MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH;
+    TestFolder folder;
+    folder.Write("new", "new");
+    folder.Write("real", "old");
+    chmod((folder.Path() / "real").c_str(), 0640);
+    std::filesystem::create_symlink("real", folder.Path() / "link");
+    EXPECT_FALSE(MoveFileExW((folder / "new").c_str(), (folder / "link").c_str(), 0));
+    EXPECT_TRUE(MoveFileExW((folder / "new").c_str(), (folder / "link").c_str(), kReplace));
+    EXPECT_EQ(folder.Read("real"), "new");
+    struct stat status;
+    stat((folder.Path() / "real").c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "link"));
+
+    folder.Write("newer", "newer");
+    EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "no/such").c_str(), kReplace));
+    SetFileAttributesW((folder / "real").c_str(), FILE_ATTRIBUTE_READONLY);
+    EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "real").c_str(), kReplace));
+    EXPECT_EQ(folder.Read("real") + folder.Read("newer"), "newnewer");
+}
+
 TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {
     TestFolder folder;
     char a[MAX_PATH];
