@@ -1,10 +1,14 @@
 #include "stitch/picture.h"
 
 #include "stitch/host.h"
+#include "stitch/parallel.h"
 
 #include <algorithm>
 #include <cstring>
 #include <utility>
+
+// Large blocks are filled by all cores, so many bytes at a time.
+static constexpr size_t kPiece = 1 << 20;
 
 RECT Intersection(const RECT& a, const RECT& b) {
     const RECT both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
@@ -48,7 +52,10 @@ int CImage::Create(int width, int height) {
         FreeBlock(block);
         return kPictureNoMemory;
     }
-    std::memset(static_cast<void*>(header), 0, sizeof(BITMAPINFOHEADER) + pixelBytes);
+    std::memset(static_cast<void*>(header), 0, sizeof(BITMAPINFOHEADER));
+    if (const int used = 3 * width; used < stride)
+        for (int y = 0; y < height; ++y)
+            std::memset(reinterpret_cast<uint8_t*>(header + 1) + size_t(y) * stride + used, 0, stride - used);
     header->biSize = sizeof(BITMAPINFOHEADER);
     header->biWidth = width;
     header->biHeight = height;
@@ -65,7 +72,12 @@ int CImage::Copy(const CImage& other) {
     const void* from = LockBlock(other.block_);
     void* to = from && copy.Create(other.width_, other.height_) == 0 ? LockBlock(copy.block_) : nullptr;
     if (to) {
-        std::memcpy(to, from, sizeof(BITMAPINFOHEADER) + other.PixelBytes());
+        const size_t bytes = sizeof(BITMAPINFOHEADER) + other.PixelBytes();
+        ParallelFor(static_cast<int>((bytes + kPiece - 1) / kPiece), [&](int piece) {
+            const size_t at = piece * kPiece;
+            std::memcpy(static_cast<uint8_t*>(to) + at, static_cast<const uint8_t*>(from) + at,
+                        std::min(kPiece, bytes - at));
+        });
         UnlockBlock(copy.block_);
     }
     if (from)
@@ -137,6 +149,9 @@ void CImage::FillColor(COLORREF colour) {
     uint8_t* first = Row(0);
     for (int x = 0; x < width_; ++x)
         std::memcpy(first + 3 * x, bytes, 3);
-    for (int y = 1; y < height_; ++y)
-        std::memcpy(Row(y), first, size_t(width_) * 3);
+    const int rows = static_cast<int>(kPiece / stride_ + 1);
+    ParallelFor((height_ + rows - 1) / rows, [&](int piece) {
+        for (int y = std::max(piece * rows, 1); y < std::min((piece + 1) * rows, height_); ++y)
+            std::memcpy(Row(y), first, size_t(width_) * 3);
+    });
 }

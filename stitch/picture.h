@@ -40,7 +40,7 @@ public:
     CImage& operator=(CImage&& other) noexcept;
     ~CImage() { Free(); }
 
-    // All pixels start as 0.
+    // The pixels are not set yet; only what pads the rows is.
     int Create(int width, int height);
     int Copy(const CImage& other);
     int Attach(void* block);

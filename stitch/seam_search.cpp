@@ -1,12 +1,13 @@
 #include "stitch/seam_search.h"
 
+#include "stitch/vector_code.h"
+
 #include <algorithm>
-#include <limits>
 
 namespace {
 
-constexpr uint32_t kDead = std::numeric_limits<uint32_t>::max() / 2; // beyond the cost of any seam
-constexpr int kLongestSide = 65533;                                  // what the words of a seam can tell
+constexpr int32_t kDead = 1 << 30;  // beyond the cost of any seam
+constexpr int kLongestSide = 65533; // what the words of a seam can tell
 
 struct RowRange {
     int first = 0, last = -1;
@@ -42,6 +43,22 @@ RowRange TrimmedRows(const SeamMap& map) {
     return rows;
 }
 
+// Reaches the cells of a row from the row before, each from the cheapest of three: `from` and `to` hold what
+// it costs to get there, kDead where no way leads. Gives whether any cell was reached.
+VECTOR_CODE bool StepOn(const uint16_t* cells, const int32_t* from, int32_t* to, int8_t* offsets, int count) {
+    int32_t reached = 0;
+    for (int x = 0; x < count; x++) {
+        const int32_t a = from[x - 1], b = from[x], c = from[x + 1];
+        const int32_t ab = a < b ? a : b;
+        const int32_t best = c < ab ? c : ab;
+        const bool dead = (cells[x] == SeamMap::kUncovered) | (best == kDead);
+        to[x] = dead ? kDead : best + cells[x];
+        offsets[x] = c < ab ? 1 : a < b ? -1 : 0;
+        reached |= dead ? 0 : 1;
+    }
+    return reached != 0;
+}
+
 // The cheapest ways through the map from one row on, in either direction. Every cell remembers by how many
 // columns it lies beside the cell that it is reached from.
 class Passage {
@@ -49,7 +66,9 @@ public:
     // The first row holds what its cells cost by themselves.
     Passage(const SeamMap& map, int firstRow, int step)
         : map_(map), step_(step), start_(firstRow), end_(firstRow), costs_(map.width + 2, kDead),
-          next_(map.width + 2, kDead) {}
+          next_(map.width + 2, kDead) {
+        offsets_.reserve(map.cells.size());
+    }
 
     void StartEverywhere() { std::copy_n(map_.Row(start_), map_.width, costs_.begin() + 1); }
     void StartAt(int column) { costs_[column + 1] = map_.Row(start_)[column]; }
@@ -60,22 +79,11 @@ public:
         const int row = end_ + step_;
         offsets_.resize(offsets_.size() + width);
         int8_t* offsets = offsets_.data() + offsets_.size() - width;
-        const uint16_t* cells = map_.Row(row);
-        const uint32_t* from = costs_.data() + 1;
-        uint32_t* to = next_.data() + 1;
+        const int32_t* from = costs_.data() + 1;
         // Columns beside the map cost kDead, so that the edges need no rule of their own; only a tie at the
         // left edge goes inwards.
-        uint32_t reached = 0;
-        for (int x = left; x <= right; x++) {
-            const uint32_t a = from[x - 1], b = from[x], c = from[x + 1];
-            const uint32_t ab = a < b ? a : b;
-            const uint32_t best = c < ab ? c : ab;
-            const int8_t offset = c < ab ? 1 : a < b ? -1 : 0;
-            const bool dead = cells[x] == SeamMap::kUncovered || best == kDead;
-            to[x] = dead ? kDead : best + cells[x];
-            offsets[x] = offset;
-            reached |= !dead;
-        }
+        const bool reached = StepOn(map_.Row(row) + left, from + left, next_.data() + 1 + left,
+                                    offsets + left, right - left + 1);
         if (!straightFirst && left == 0 && width > 1 && from[0] == from[1])
             offsets[0] = 1;
         if (!reached) {
@@ -110,7 +118,7 @@ public:
 private:
     const SeamMap& map_;
     int step_, start_, end_;
-    std::vector<uint32_t> costs_, next_;
+    std::vector<int32_t> costs_, next_;
     std::vector<int8_t> offsets_;
 };
 
