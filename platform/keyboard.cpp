@@ -2,6 +2,7 @@
 // whatever the layout, letters do when the layout has no Latin ones.
 #include "platform/keyboard.h"
 #include "platform/clock.h"
+#include "platform/desktop.h"
 #include "platform/focus.h"
 #include "platform/input.h"
 #include "platform/input_queue.h"
@@ -231,19 +232,14 @@ int16_t GetKeyState(int key) {
 }
 
 int16_t GetAsyncKeyState(int key) {
-    const auto answer = [](bool held) { return static_cast<int16_t>(held ? 0x8000 : 0); };
-    if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) &&
-        QGuiApplication::platformName() == "xcb") {
-        switch (key) { // also while another program is active
-        case VK_SHIFT:
-            return answer(QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier);
-        case VK_CONTROL:
-            return answer(QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier);
-        case VK_MENU:
-            return answer(QGuiApplication::queryKeyboardModifiers() & Qt::AltModifier);
-        }
+    bool held = atOnce[static_cast<size_t>(key) & 0xFF] < 0;
+    if (!held && OnDesktopThread()) { // pressed while another program was active
+        const Qt::KeyboardModifiers modifiers = QGuiApplication::queryKeyboardModifiers();
+        held = (key == VK_SHIFT && modifiers & Qt::ShiftModifier) ||
+               (key == VK_CONTROL && modifiers & Qt::ControlModifier) ||
+               (key == VK_MENU && modifiers & Qt::AltModifier);
     }
-    return answer(atOnce[static_cast<size_t>(key) & 0xFF] < 0);
+    return static_cast<int16_t>(held ? 0x8000 : 0);
 }
 
 void SetKeyStateForTests(int key, BOOL held) {

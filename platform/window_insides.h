@@ -92,7 +92,6 @@ void RaiseWindow(Window& window);
 
 // The desktop itself moved, resized, minimised, maximised or restored a window.
 void FollowDesktopPlace(HWND handle);
-void FollowDesktopState(HWND handle);
 
 // Calls the procedure on this thread.
 LRESULT Call(const Window& window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -138,32 +138,6 @@ static void Place(Window& window, QRect place, bool paints) {
     }
 }
 
-void FollowDesktopPlace(HWND handle) {
-    const auto window = FindWindowRecord(handle);
-    if (!window || !window->Has(WS_VISIBLE) || window->Has(WS_MINIMIZE) ||
-        window->widget->geometry() == window->place) {
-        return;
-    }
-    // What the desktop reports just after a request of ours may be older than that.
-    constexpr auto kSettles = 300ms;
-    if (Clock::now() - window->placedAt < kSettles) {
-        if (!std::exchange(window->checksPlaceLater, true)) {
-            QueueLater(kSettles, [handle] {
-                if (const auto later = FindWindowRecord(handle)) {
-                    later->checksPlaceLater = false;
-                    FollowDesktopPlace(handle);
-                }
-            });
-        }
-        return;
-    }
-    const bool resized = window->widget->size() != window->place.size();
-    TakePlace(*window, window->widget->geometry(), true);
-    if (resized) {
-        SendSize(*window, SizeKind(*window));
-    }
-}
-
 // --- order
 // ---------------------------------------------------------------------------------------------------
 
@@ -274,17 +248,38 @@ static void Restore(Window& window) {
     }
 }
 
-void FollowDesktopState(HWND handle) {
+void FollowDesktopPlace(HWND handle) {
     const auto window = FindWindowRecord(handle);
     if (!window || !window->Has(WS_VISIBLE)) {
         return;
     }
+    // What the desktop reports just after a request of ours may be older than that.
+    constexpr auto kSettles = 300ms;
+    if (Clock::now() - window->placedAt < kSettles) {
+        if (!std::exchange(window->checksPlaceLater, true)) {
+            QueueLater(kSettles, [handle] {
+                if (const auto later = FindWindowRecord(handle)) {
+                    later->checksPlaceLater = false;
+                    FollowDesktopPlace(handle);
+                }
+            });
+        }
+        return;
+    }
     const Qt::WindowStates states = window->widget->windowState();
-    if (bool(states & Qt::WindowMinimized) != window->Has(WS_MINIMIZE)) {
-        states& Qt::WindowMinimized ? Minimise(*window) : Restore(*window);
-    } else if (!(states & Qt::WindowMinimized) &&
-               bool(states & Qt::WindowMaximized) != window->Has(WS_MAXIMIZE)) {
-        window->style ^= WS_MAXIMIZE; // the new place is reported by itself
+    const bool minimised = states & Qt::WindowMinimized, maximised = states & Qt::WindowMaximized;
+    if (minimised != window->Has(WS_MINIMIZE)) {
+        minimised ? Minimise(*window) : Restore(*window);
+    }
+    if (minimised || !IsWindow(handle)) {
+        return;
+    }
+    window->style = maximised ? window->style | WS_MAXIMIZE : window->style & ~WS_MAXIMIZE;
+    const QRect place = window->widget->geometry();
+    const bool resized = place.size() != window->place.size();
+    TakePlace(*window, place, true);
+    if (resized) {
+        SendSize(*window, SizeKind(*window));
     }
 }
 

@@ -128,12 +128,10 @@ protected:
             return true;
         case QEvent::Move:
         case QEvent::Resize:
+        case QEvent::WindowStateChange:
             if (isWindow() && isVisible()) {
                 QueueInput([handle = handle_] { FollowDesktopPlace(handle); });
             }
-            break;
-        case QEvent::WindowStateChange:
-            QueueInput([handle = handle_] { FollowDesktopState(handle); });
             break;
         default:
             break;
@@ -255,7 +253,8 @@ void FollowVisibility(Window& window, bool activates) {
     window.widget->setVisible(shown);
 }
 
-void FollowState(const Window& window) {
+void FollowState(Window& window) {
+    window.placedAt = std::chrono::steady_clock::now();
     window.widget->setWindowState(window.Has(WS_MINIMIZE)   ? Qt::WindowMinimized
                                   : window.Has(WS_MAXIMIZE) ? Qt::WindowMaximized
                                                             : Qt::WindowNoState);

@@ -21,7 +21,7 @@ void MoveWidget(Window& window);
 // These bring the widget to what the record says.
 void FollowPlace(Window& window); // a child's or a top-level window's rectangle
 void FollowVisibility(Window& window, bool activates);
-void FollowState(const Window& window); // minimised, maximised or neither
+void FollowState(Window& window); // minimised, maximised or neither
 void FollowShape(const Window& window);
 void FollowOpacity(const Window& window);
 void FollowTitle(const Window& window);
