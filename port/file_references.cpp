@@ -53,7 +53,7 @@ ZelFSRef* InternPath(std::u16string_view path) {
         ++found->second->count;
         return found->second;
     }
-    auto reference = std::make_unique<ZelFSRef>(1, std::u16string(path));
+    auto reference = std::unique_ptr<ZelFSRef>(new ZelFSRef{1, std::u16string(path)});
     table.references.emplace(reference->path, reference.get());
     return reference.release();
 }
