@@ -13,6 +13,10 @@ namespace {
 // Deflate cannot pack more than this into a byte, so a larger picture than that is a lie.
 constexpr uint64_t kMostPixelBytesPerFileByte = 1100;
 
+// Chunks that are of no use here. Passed over unread, they cost no memory whatever length they claim.
+constexpr png_byte kIgnoredChunks[] = "bKGD\0cHRM\0eXIf\0hIST\0iCCP\0iTXt\0oFFs\0pCAL\0sBIT\0sCAL\0sPLT\0"
+                                      "tEXt\0tIME\0zTXt";
+
 class PngFormat : public Format {
 public:
     static constexpr SaveListEntry kSaveList[] = {{kColorRgb, 24}, {kColorGrey, 8}, {kColorPalette, 8}};
@@ -109,6 +113,7 @@ void PngFormat::ReadInfo() {
     reader_.emplace(stream);
     png_set_read_fn(png_, &*reader_, TakeBytes);
     Try(kErrorUnsupported, [&] {
+        png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kIgnoredChunks, sizeof kIgnoredChunks / 5);
         png_read_info(png_, pngInfo_);
         info.width = static_cast<int32_t>(png_get_image_width(png_, pngInfo_));
         info.height = static_cast<int32_t>(png_get_image_height(png_, pngInfo_));
