@@ -19,8 +19,8 @@ constexpr int kFirstSearched = SiftContext::kFirstLevel + 1;
 constexpr int kLastSearched = SiftContext::kLastLevel - 2;
 constexpr int kBatch = 64;
 
+// From above -2 pi .. 2 pi to 0 .. below 2 pi.
 float IntoCircle(float angle) {
-    angle = std::fmod(angle, 2 * kPi);
     if (angle < 0)
         angle += 2 * kPi;
     return angle < 2 * kPi ? angle : 0;
@@ -106,7 +106,7 @@ struct SiftContext::Gradients {
             for (int x = 1; x <= width - 2; ++x) {
                 const float gx = 0.5f * (row[x + 1] - row[x - 1]);
                 const float gy = 0.5f * (row[x + width] - row[x - width]);
-                out[x] = {std::sqrt(gx * gx + gy * gy), IntoCircle(std::atan2(gy, gx) + 2 * kPi)};
+                out[x] = {std::sqrt(gx * gx + gy * gy), IntoCircle(std::atan2(gy, gx))};
             }
         });
     }
@@ -124,17 +124,23 @@ struct SiftContext::Gradients {
                place.nearestY < height && keypoint.level >= kFirstSearched && keypoint.level <= kLastSearched;
     }
 
-    // Calls visit(dx, dy, gradient) for the samples within the radius that have gradients.
+    // Calls visit(dx, dy, angle, magnitude) for the samples within the radius that have gradients. Magnitudes
+    // fall off with the distance as a Gaussian of the given width.
     template <class Visit>
-    void ForSquare(const Place& place, int level, int radius, Visit visit) const {
+    void ForSquare(const Place& place, int level, int radius, float fallOff, Visit visit) const {
         const int left = std::max(place.nearestX - radius, 1);
         const int right = std::min(place.nearestX + radius, width - 2);
         const int top = std::max(place.nearestY - radius, 1);
         const int bottom = std::min(place.nearestY + radius, height - 2);
+        auto share = [&](float distance) { return std::exp(-distance * distance / (2 * fallOff * fallOff)); };
+        std::vector<float> shares;
+        for (int x = left; x <= right; ++x)
+            shares.push_back(share(float(x) - place.x));
         for (int y = top; y <= bottom; ++y) {
             const Gradient* row = Level(level) + size_t(y) * width;
+            const float dy = float(y) - place.y, rowShare = share(dy);
             for (int x = left; x <= right; ++x)
-                visit(float(x) - place.x, float(y) - place.y, row[x]);
+                visit(float(x) - place.x, dy, row[x].angle, rowShare * shares[x - left] * row[x].magnitude);
         }
     }
 
@@ -149,13 +155,11 @@ struct SiftContext::Gradients {
         const float window = 1.5f * place.sigma;
         const int radius = int(std::ceil(3 * window));
         std::array<float, kBins> bins = {};
-        ForSquare(place, keypoint.level, radius, [&](float dx, float dy, const Gradient& gradient) {
-            const float distance = dx * dx + dy * dy;
-            if (distance > float(radius * radius) + 0.5f)
-                return;
-            const int bin = std::min(int(kBins * gradient.angle / (2 * kPi)), kBins - 1);
-            bins[bin] += std::exp(-distance / (2 * window * window)) * gradient.magnitude;
-        });
+        ForSquare(place, keypoint.level, radius, window,
+                  [&](float dx, float dy, float angle, float magnitude) {
+                      if (dx * dx + dy * dy <= float(radius * radius) + 0.5f)
+                          bins[std::min(int(kBins * angle / (2 * kPi)), kBins - 1)] += magnitude;
+                  });
         for (int pass = 0; pass < 3; ++pass) {
             const auto before = bins;
             for (int i = 0; i < kBins; ++i)
@@ -182,30 +186,27 @@ struct SiftContext::Gradients {
         const int radius = int(std::floor(std::numbers::sqrt2_v<float> * cell * 5 / 2 + 0.5f));
         const float cosine = std::cos(keypoint.angle) / cell, sine = std::sin(keypoint.angle) / cell;
         std::array<float, 128> histogram = {};
-        ForSquare(place, keypoint.level, radius, [&](float dx, float dy, const Gradient& gradient) {
-            const float nx = cosine * dx + sine * dy, ny = -sine * dx + cosine * dy;
-            if (std::abs(nx) >= 2.5f || std::abs(ny) >= 2.5f)
-                return;
-            const float direction = 8 * IntoCircle(keypoint.angle - gradient.angle) / (2 * kPi);
-            const float weight = std::exp(-(nx * nx + ny * ny) / 8) * gradient.magnitude;
-            const float cellX = std::floor(nx - 0.5f), cellY = std::floor(ny - 0.5f);
-            const float bin = std::floor(direction);
-            const float restX = nx - (cellX + 0.5f), restY = ny - (cellY + 0.5f), rest = direction - bin;
-            for (int j = 0; j < 2; ++j) {
-                const int row = int(cellY) + j + 2;
-                if (row < 0 || row >= 4)
-                    continue;
-                for (int i = 0; i < 2; ++i) {
-                    const int column = int(cellX) + i + 2;
-                    if (column < 0 || column >= 4)
-                        continue;
-                    const float share = weight * std::abs(1 - i - restX) * std::abs(1 - j - restY);
-                    float* directions = histogram.data() + row * 32 + column * 8;
-                    directions[int(bin) & 7] += share * (1 - rest);
-                    directions[(int(bin) + 1) & 7] += share * rest;
-                }
-            }
-        });
+        ForSquare(place, keypoint.level, radius, 2 * cell,
+                  [&](float dx, float dy, float angle, float magnitude) {
+                      // 0 .. 3 are the centres of the cells; a sample counts for the four around it.
+                      const float x = cosine * dx + sine * dy + 1.5f, y = -sine * dx + cosine * dy + 1.5f;
+                      if (x <= -1 || x >= 4 || y <= -1 || y >= 4)
+                          return;
+                      const int column = int(x + 1) - 1, row = int(y + 1) - 1;
+                      const float restX = x - float(column), restY = y - float(row);
+                      const float direction = 8 * IntoCircle(keypoint.angle - angle) / (2 * kPi);
+                      const int bin = int(direction);
+                      const float rest = direction - float(bin);
+                      for (int j = std::max(row, 0); j <= std::min(row + 1, 3); ++j) {
+                          for (int i = std::max(column, 0); i <= std::min(column + 1, 3); ++i) {
+                              const float share = magnitude * (i == column ? 1 - restX : restX) *
+                                                  (j == row ? 1 - restY : restY);
+                              float* directions = histogram.data() + j * 32 + i * 8;
+                              directions[bin & 7] += share * (1 - rest);
+                              directions[(bin + 1) & 7] += share * rest;
+                          }
+                      }
+                  });
         auto normalise = [&] {
             float sum = 0;
             for (float value : histogram)
