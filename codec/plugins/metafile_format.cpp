@@ -1,4 +1,240 @@
+// Reads enhanced and Windows metafiles: the drawing is played into bitmaps when the file is opened, in colour
+// on white and, to learn which pixels it covers, in grey on white and on black.
+#include "codec/bytes.h"
+#include "codec/format_plug.h"
 #include "codec/plugins/pack.h"
-PlugInstance* GetMetafilePlug(ZelIOStream*, int32_t, int32_t) {
-    return nullptr;
+#include "outside/zelsys/zelsys.h"
+#include "platform/bitmaps.h"
+#include "platform/device_contexts.h"
+#include "platform/drawing_objects.h"
+#include "platform/metafiles.h"
+#include "platform/shapes.h"
+#include "platform/window_painting.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr uint32_t kPlaceableMark = 0x9AC6CDD7;
+constexpr size_t kPlaceableSize = 22, kHeadSize = 18;
+// A drawing has no size of its own, only what its file claims.
+constexpr int64_t kMostPixels = 100'000'000;
+
+struct DeleteMetafile {
+    void operator()(HENHMETAFILE metafile) const { DeleteEnhMetaFile(metafile); }
+};
+using Metafile = std::unique_ptr<PlatformMetafile, DeleteMetafile>;
+
+// A drawing and the size in pixels at which it is shown.
+struct Drawing {
+    Metafile metafile;
+    int64_t width = 0, height = 0;
+};
+
+// Bottom row first, rows padded to 4 bytes.
+class Canvas {
+public:
+    // bits is 24, or 8 for levels of grey.
+    Canvas(int width, int height, int bits)
+        : width_(width), height_(height), rowBytes_((width * bits / 8 + 3) & ~3) {
+        struct {
+            BITMAPINFOHEADER head;
+            RGBQUAD colors[256];
+        } info{};
+        info.head.biSize = sizeof info.head;
+        info.head.biWidth = width;
+        info.head.biHeight = height;
+        info.head.biPlanes = 1;
+        info.head.biBitCount = static_cast<WORD>(bits);
+        for (int i = 0; i < 256; i++)
+            info.colors[i] = {static_cast<BYTE>(i), static_cast<BYTE>(i), static_cast<BYTE>(i), 0};
+        void* memory = nullptr;
+        bitmap_ = CreateDIBSection(nullptr, reinterpret_cast<const BITMAPINFO*>(&info), DIB_RGB_COLORS,
+                                   &memory, nullptr, 0);
+        if (!bitmap_ || !memory)
+            throw std::bad_alloc();
+        rows_ = static_cast<const uint8_t*>(memory);
+    }
+    Canvas(const Canvas&) = delete;
+    Canvas& operator=(const Canvas&) = delete;
+    ~Canvas() { DeleteObject(bitmap_); }
+
+    void Draw(HENHMETAFILE metafile, int backgroundBrush) {
+        const HDC context = CreateCompatibleDC(nullptr);
+        const HGDIOBJ before = SelectObject(context, bitmap_);
+        const RECT all{0, 0, width_, height_};
+        FillRect(context, &all, GetStockObject(backgroundBrush));
+        PlayEnhMetaFile(context, metafile, &all);
+        SelectObject(context, before);
+        DeleteDC(context);
+    }
+    const uint8_t* Row(int fromBottom) const { return rows_ + static_cast<size_t>(fromBottom) * rowBytes_; }
+
+private:
+    int width_, height_, rowBytes_;
+    HBITMAP bitmap_;
+    const uint8_t* rows_;
+};
+
+// ---- Opening
+
+Metafile OpenEnhanced(ZelIOStream* stream) {
+    char16_t path[260] = {};
+    if (!stream->getName || !stream->getName(stream, path))
+        throw CodedError(kErrorUnsupported);
+    char bytes[3 * 260];
+    return Metafile(GetEnhMetaFileA(zelStrToCStr(bytes, path)));
+}
+
+// What the frame, in hundredths of a millimetre, measures on the screen.
+void SizeByFrame(Drawing& drawing) {
+    ENHMETAHEADER head{};
+    GetEnhMetaFileHeader(drawing.metafile.get(), sizeof head, &head);
+    const RECT& frame = head.rclFrame;
+    const HDC screen = GetDC(nullptr);
+    const auto pixels = [&](int64_t position, int resolution, int size) {
+        return position * GetDeviceCaps(screen, resolution) /
+               (std::max(1, GetDeviceCaps(screen, size)) * 100);
+    };
+    drawing.width = pixels(frame.right, HORZRES, HORZSIZE) - pixels(frame.left, HORZRES, HORZSIZE);
+    drawing.height = pixels(frame.bottom, VERTRES, VERTSIZE) - pixels(frame.top, VERTRES, VERTSIZE);
+    ReleaseDC(nullptr, screen);
+}
+
+Drawing OpenWindowsMetafile(ZelIOStream* stream) {
+    StreamReader reader(stream, 0, 4096);
+    uint8_t bytes[kPlaceableSize + kHeadSize] = {};
+    reader.ReadOrZero(bytes, sizeof bytes);
+    const ByteView all(bytes);
+    const bool isPlaceable = all.U32(0) == kPlaceableMark;
+    const size_t start = isPlaceable ? kPlaceableSize : 0;
+    const ByteView head(all.Part(start, kHeadSize));
+    if (head.U16(0) != 1 && head.U16(0) != 2)
+        throw CodedError(kErrorUnsupported);
+    reader.Seek(static_cast<int64_t>(start));
+    const std::vector<uint8_t> records = reader.ReadBytes(size_t{2} * head.U32(6));
+
+    Drawing drawing;
+    drawing.metafile.reset(
+        SetWinMetaFileBits(static_cast<UINT>(records.size()), records.data(), nullptr, nullptr));
+    if (!drawing.metafile)
+        throw CodedError(kErrorUnsupported);
+    const int perInch = isPlaceable ? all.U16(14) : 0;
+    if (perInch != 0) {
+        const auto pixels = [&](int from, int to) {
+            return static_cast<int64_t>((to - from) * 254 / perInch * 0.3785011355034065);
+        };
+        drawing.width = pixels(all.I16(6), all.I16(10));
+        drawing.height = pixels(all.I16(8), all.I16(12));
+    } else {
+        SizeByFrame(drawing);
+    }
+    return drawing;
+}
+
+Drawing OpenDrawing(ZelIOStream* stream) {
+    Drawing drawing;
+    drawing.metafile = OpenEnhanced(stream);
+    if (drawing.metafile)
+        SizeByFrame(drawing);
+    else
+        drawing = OpenWindowsMetafile(stream);
+    if (drawing.width <= 0 || drawing.height <= 0 || drawing.width > kMostPixels / drawing.height)
+        throw CodedError(kErrorUnsupported);
+    return drawing;
+}
+
+// ---- The format
+
+class MetafileFormat : public Format {
+public:
+    static constexpr int32_t kOnlyError = kErrorUnsupported;
+
+    // Raises when the stream is no metafile.
+    MetafileFormat(ZelIOStream* stream, int32_t mode) : Format(stream, mode) {
+        const Drawing drawing = OpenDrawing(stream);
+        width_ = static_cast<int>(drawing.width);
+        height_ = static_cast<int>(drawing.height);
+        colors_ = std::make_unique<Canvas>(width_, height_, 24);
+        colors_->Draw(drawing.metafile.get(), WHITE_BRUSH);
+        FindCoverage(drawing.metafile.get());
+    }
+
+    void ReadInfo();
+    void StartReadImage(RowFormat& rows);
+    void StartReadLayer(RowFormat& rows) { StartReadImage(rows); }
+    int ReadRows(int count, uint8_t* const* planes, int step);
+
+private:
+    void FindCoverage(HENHMETAFILE metafile);
+
+    int width_, height_;
+    int row_ = 0;
+    std::unique_ptr<Canvas> colors_;
+    std::vector<uint8_t> mask_; // empty when the drawing covers everything
+};
+
+// Pixels that take over the background are not covered.
+void MetafileFormat::FindCoverage(HENHMETAFILE metafile) {
+    Canvas onWhite(width_, height_, 8), onBlack(width_, height_, 8);
+    onWhite.Draw(metafile, WHITE_BRUSH);
+    onBlack.Draw(metafile, BLACK_BRUSH);
+    std::vector<uint8_t> mask(static_cast<size_t>(width_) * height_);
+    bool coversAll = true;
+    for (int y = 0; y < height_; y++) {
+        const uint8_t *white = onWhite.Row(y), *black = onBlack.Row(y);
+        for (int x = 0; x < width_; x++) {
+            const bool isCovered = white[x] == black[x];
+            mask[static_cast<size_t>(y) * width_ + x] = isCovered ? 255 : 0;
+            coversAll = coversAll && isCovered;
+        }
+    }
+    if (!coversAll)
+        mask_ = std::move(mask);
+}
+
+void MetafileFormat::ReadInfo() {
+    info.layerCount = 1;
+    info.colorModel = kColorRgb;
+    info.bits = mask_.empty() ? 24 : 32;
+    info.channelCount = 1;
+    info.width = width_;
+    info.height = height_;
+    info.request = 0;
+}
+
+void MetafileFormat::StartReadImage(RowFormat& rows) {
+    rows.rect = {0, 0, width_, height_};
+    rows.hasMask = !mask_.empty();
+    rows.rowStep = width_ * 3;
+    rows.rowOrder = kBottomRowFirst;
+    row_ = 0;
+}
+
+int MetafileFormat::ReadRows(int count, uint8_t* const* planes, int step) {
+    count = std::min(count, height_ - row_);
+    for (int i = 0; i < count; i++, row_++) {
+        uint8_t* to = RowOf(planes, 0, i, step);
+        const uint8_t* from = colors_->Row(row_);
+        if (mask_.empty()) {
+            std::memcpy(to, from, static_cast<size_t>(width_) * 3);
+            continue;
+        }
+        const uint8_t* mask = mask_.data() + static_cast<size_t>(row_) * width_;
+        for (int x = 0; x < width_; x++, from += 3, to += 4) {
+            std::memcpy(to, from, 3);
+            to[3] = mask[x];
+        }
+    }
+    return count;
+}
+
+} // namespace
+
+PlugInstance* GetMetafilePlug(ZelIOStream* stream, int32_t mode, int32_t format) {
+    constexpr int kShortestFile = 10;
+    if ((format != kFormatAny && format != kFormatMetafile) || mode != kPlugRead || !stream ||
+        stream->seek(stream, 0, 2) <= kShortestFile)
+        return nullptr;
+    return MakePlug<MetafileFormat>(stream, mode);
 }
