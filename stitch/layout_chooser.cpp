@@ -19,13 +19,6 @@ struct Offset {
     int dx, dy;
 };
 
-bool IsPrime(int number) {
-    for (int i = 2; i * i <= number; ++i)
-        if (number % i == 0)
-            return false;
-    return true;
-}
-
 class LayoutChooser {
 public:
     explicit LayoutChooser(StitchSession& session)

@@ -58,13 +58,6 @@ VECTOR_CODE double OverlapCost(const Sample& a, const Sample& b, const RECT& ove
     return 16.0 * double(difference) / double(area);
 }
 
-bool IsPrime(int n) {
-    for (int i = 2; i * i <= n; ++i)
-        if (n % i == 0)
-            return false;
-    return true;
-}
-
 // Brings the cheapest ones to the front, in order.
 template <class Candidate>
 void SelectCheapest(std::vector<Candidate>& list, int count) {
@@ -75,6 +68,13 @@ void SelectCheapest(std::vector<Candidate>& list, int count) {
 }
 
 } // namespace
+
+bool IsPrime(int n) {
+    for (int i = 2; i * i <= n; ++i)
+        if (n % i == 0)
+            return false;
+    return true;
+}
 
 // Where a neighbour's corner is looked for; right and bottom lie outside.
 struct ImageOrderer::Window {

@@ -12,6 +12,9 @@ constexpr double LinkThreshold(int layout) {
     return layout == kLayoutTiles ? 2050 : 1650;
 }
 
+// 1 counts as one: the question is whether pictures fill a grid.
+bool IsPrime(int n);
+
 // One place of an arrangement. Offsets are in pixels of the coarsest level.
 struct OrderSlot {
     int picture = 0;                // its index in the list as it stands
