@@ -75,6 +75,7 @@ void StartSystemMove(Window& topLevel, int part) {
     current = {topLevel.handle, edges, false, topLevel.place, QPoint(mouse.x, mouse.y)};
     Call(topLevel, WM_ENTERSIZEMOVE, 0, 0);
     if (QWindow* window = topLevel.widget ? topLevel.widget->windowHandle() : nullptr) {
+        topLevel.widget->setMinimumSize(edges ? SmallestSize(topLevel) : QSize(0, 0));
         current.byDesktop = edges ? window->startSystemResize(edges) : window->startSystemMove();
     }
 }
@@ -89,6 +90,7 @@ bool ContinueSystemMove(const QPoint& mouse, bool buttonIsDown) {
     }
     if (!buttonIsDown) {
         current = {};
+        window->widget->setMinimumSize(0, 0);
         Call(*window, WM_EXITSIZEMOVE, 0, 0);
     }
     return true;

@@ -89,6 +89,7 @@ Window* TopLevelAt(const QPoint& screen);
 // The deepest part of a top-level window there that takes input, at least the window itself.
 Window& DeepestAt(Window& topLevel, const QPoint& screen);
 void RaiseWindow(Window& window);
+QSize SmallestSize(const Window& window); // that the program allows
 
 // The desktop itself moved, resized, minimised, maximised or restored a window.
 void FollowDesktopPlace(HWND handle);

@@ -63,9 +63,15 @@ static void Close(Window& window, const QRegion& area) {
 bool TakePaint(MSG& message, const MessageFilter& filter) {
     for (const HWND handle : Opened()) {
         const auto window = FindWindowRecord(handle);
-        if (window && IsShown(*window) && !TopLevelOf(*window).Has(WS_MINIMIZE) &&
-            filter.Passes(handle, WM_PAINT)) {
-            message = {handle, WM_PAINT, 0, 0, GetTickCount(), LastMousePoint()};
+        if (!window || !IsShown(*window) || TopLevelOf(*window).Has(WS_MINIMIZE)) {
+            continue;
+        }
+        const Window* first = window.get(); // parents paint before their parts
+        for (const Window* parent = window->parent; parent; parent = parent->parent) {
+            first = parent->open.isEmpty() ? first : parent;
+        }
+        if (filter.Passes(first->handle, WM_PAINT)) {
+            message = {first->handle, WM_PAINT, 0, 0, GetTickCount(), LastMousePoint()};
             return true;
         }
     }

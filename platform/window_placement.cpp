@@ -113,6 +113,11 @@ static MINMAXINFO AskForLimits(const Window& window) {
     return limits;
 }
 
+QSize SmallestSize(const Window& window) {
+    const POINT smallest = AskForLimits(window).ptMinTrackSize;
+    return {smallest.x, smallest.y};
+}
+
 static QSize WithinLimits(const Window& window, const QSize& size) {
     if (!window.IsTopLevel() || !window.Has(WS_THICKFRAME) || window.Has(WS_CHILD)) {
         return size;
@@ -220,9 +225,20 @@ static void Hide(Window& window) {
 static void Maximise(Window& window) {
     const MINMAXINFO limits = AskForLimits(window);
     window.style = (window.style | WS_MAXIMIZE) & ~WS_MINIMIZE;
+    // The desktop maximises it by itself. Most likely like this; if not, the record will follow.
     FollowState(window);
-    Place(window, {limits.ptMaxPosition.x, limits.ptMaxPosition.y, limits.ptMaxSize.x, limits.ptMaxSize.y},
-          true);
+    TakePlace(window,
+              {limits.ptMaxPosition.x, limits.ptMaxPosition.y, limits.ptMaxSize.x, limits.ptMaxSize.y}, true);
+    SendSize(window, SIZE_MAXIMIZED);
+}
+
+// Tips and menus of a window do not vanish with it by themselves.
+static void ShowTipsOf(const Window& window, bool shown) {
+    for (const Window* other : Desktop().children) {
+        if (other->owner == &window && other->Has(WS_VISIBLE) && other->widget->windowType() == Qt::ToolTip) {
+            other->widget->setVisible(shown);
+        }
+    }
 }
 
 static void Minimise(Window& window) {
@@ -230,6 +246,7 @@ static void Minimise(Window& window) {
         window.restoresMaximised = window.Has(WS_MAXIMIZE);
         window.style = (window.style | WS_MINIMIZE) & ~WS_MAXIMIZE;
         FollowState(window);
+        ShowTipsOf(window, false);
         SendSize(window, SIZE_MINIMIZED);
     }
 }
@@ -239,6 +256,7 @@ static void Restore(Window& window) {
         window.style &= ~WS_MINIMIZE;
         window.style |= window.restoresMaximised ? WS_MAXIMIZE : 0;
         FollowState(window);
+        ShowTipsOf(window, true);
         OpenAll(window);
         SendSize(window, SizeKind(window));
     } else if (window.Has(WS_MAXIMIZE)) {
@@ -267,7 +285,9 @@ void FollowDesktopPlace(HWND handle) {
         return;
     }
     const Qt::WindowStates states = window->widget->windowState();
-    const bool minimised = states & Qt::WindowMinimized, maximised = states & Qt::WindowMaximized;
+    const bool maximised = states & Qt::WindowMaximized;
+    const bool follows = window->owner && !window->Has(WS_MINIMIZE); // only its owner was minimised
+    const bool minimised = states & Qt::WindowMinimized && !follows;
     if (minimised != window->Has(WS_MINIMIZE)) {
         minimised ? Minimise(*window) : Restore(*window);
     }
