@@ -1,9 +1,37 @@
-#include "codec/builtin_formats.h"
+#include "codec/jpeg_format.h"
 
-PlugInstance* GetJpegPlug(ZelIOStream*, int32_t, int32_t) {
-    return nullptr;
+#include "codec/builtin_formats.h"
+#include "codec/bytes.h"
+#include "codec/format_plug.h"
+
+PlugInstance* GetJpegPlug(ZelIOStream* stream, int32_t mode, int32_t format) {
+    if (format != kFormatAny && format != kFormatJpeg)
+        return nullptr;
+    switch (mode) {
+    case kPlugRead: {
+        uint8_t head[2] = {};
+        if (!stream || StreamReader(stream, 0, 2).Read(head, 2) != 2 || head[0] != 0xFF || head[1] != 0xD8)
+            return nullptr;
+        return MakeJpegReader(stream);
+    }
+    case kPlugCreate:
+        return MakeJpegWriter(stream);
+    case kPlugUpdate:
+        return stream ? MakeJpegUpdater(stream) : nullptr;
+    default:
+        return nullptr;
+    }
 }
 
-int32_t GetJpegPlugInfo(PlugInfo*) {
-    return 0;
+int32_t GetJpegPlugInfo(PlugInfo* info) {
+    static constexpr PlugInfo kInfo = {sizeof(PlugInfo),
+                                       1,
+                                       kFormatJpeg,
+                                       0,
+                                       1,
+                                       1,
+                                       {1, 1, 0, 0},
+                                       u"JPEG(*.JPEG;*.JPE;*.JPG;*.JIF;*.JFIF)",
+                                       u"*.JPEG;*.JPE;*.JPG;*.JIF;*.JFIF"};
+    return CopyPlugInfo(kInfo, info);
 }

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <utility>
 
 namespace {
 
@@ -20,6 +21,10 @@ FileStream* AsFile(ZelIOStream* stream) {
 
 uint32_t Transferred(FileStream* stream, int started, uint32_t count) {
     return started ? static_cast<uint32_t>(std::min<size_t>(zelFileWait(stream->file), count)) : 0;
+}
+
+uint32_t ReadFileStream(ZelIOStream* self, void* buffer, uint32_t count) {
+    return Transferred(AsFile(self), zelFileRead(AsFile(self)->file, buffer, count), count);
 }
 
 struct MemoryStream : ZelIOStream {
@@ -72,9 +77,7 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
         return nullptr;
     }
     Zel0FSRToAbs(file, stream->path, 260);
-    stream->read = [](ZelIOStream* self, void* buffer, uint32_t count) {
-        return Transferred(AsFile(self), zelFileRead(AsFile(self)->file, buffer, count), count);
-    };
+    stream->read = ReadFileStream;
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
         return Transferred(AsFile(self), zelFileWrite(AsFile(self)->file, buffer, count), count);
     };
@@ -105,6 +108,18 @@ void zelIODestroyStdStream(ZelIOStream* stream) {
         return;
     zelFileClose(AsFile(stream)->file);
     delete AsFile(stream);
+}
+
+bool IsFileStream(const ZelIOStream* stream) {
+    return stream->read == ReadFileStream;
+}
+
+bool ReopenFileStream(ZelIOStream* stream) {
+    const ZelFile file = zelFileOpen(AsFile(stream)->path, kStreamUpdate);
+    if (!file)
+        return false;
+    zelFileClose(std::exchange(AsFile(stream)->file, file));
+    return true;
 }
 
 ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity) {

@@ -9,6 +9,11 @@
 ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity);
 void MemoryStreamDestroy(ZelIOStream* stream);
 
+// Whether it was made by zelIOCreateStdStream.
+bool IsFileStream(const ZelIOStream* stream);
+// Goes on with the file that has the stream's name now, for reading and writing.
+bool ReopenFileStream(ZelIOStream* stream);
+
 inline uint32_t CodecStreamRead(ZelIOStream* stream, void* buffer, uint32_t count) {
     return stream->read(stream, buffer, count);
 }

@@ -1,0 +1,173 @@
+#include "codec/tiff_directory.h"
+
+namespace {
+
+constexpr size_t kEntrySize = 12;
+constexpr uint32_t kMostEntries = 4096;
+constexpr uint64_t kLongestValue = 65535;
+// Of all values of a directory together: hostile entries can name the same bytes again and again.
+constexpr uint64_t kMostValueBytes = 1 << 20;
+
+size_t Even(size_t size) {
+    return size + (size & 1);
+}
+
+// Bytes that change places together when the byte order changes.
+size_t SwapUnit(uint16_t type) {
+    switch (type) {
+    case kTagShort:
+    case kTagSignedShort:
+        return 2;
+    case kTagLong:
+    case kTagSignedLong:
+    case kTagRational:
+    case kTagSignedRational:
+    case kTagFloat:
+        return 4;
+    case kTagDouble:
+        return 8;
+    default:
+        return 1;
+    }
+}
+
+void SwapBytes(std::vector<uint8_t>& bytes, size_t unit) {
+    for (size_t at = 0; unit > 1 && at + unit <= bytes.size(); at += unit)
+        std::reverse(bytes.begin() + at, bytes.begin() + at + unit);
+}
+
+template <class Real>
+uint32_t Cut(const uint8_t* from) {
+    const double value = static_cast<double>(LoadAs<Real>(from));
+    return static_cast<uint32_t>(
+        static_cast<int32_t>(value > -2147483648.0 && value < 2147483647.0 ? value : 0));
+}
+
+} // namespace
+
+bool MemorySource::Read(uint64_t at, void* to, size_t count) {
+    if (at > bytes_.size() || count > bytes_.size() - at)
+        return false;
+    if (count > 0)
+        std::memcpy(to, bytes_.data() + at, count);
+    return true;
+}
+
+bool StreamSource::Read(uint64_t at, void* to, size_t count) {
+    if (at > INT64_MAX - count)
+        return false;
+    reader_.Seek(static_cast<int64_t>(at));
+    return reader_.Read(to, count) == count;
+}
+
+TiffValue TiffValue::Of(uint16_t type, const void* values, uint32_t count) {
+    const auto* from = static_cast<const uint8_t*>(values);
+    return {type, count, {from, from + static_cast<size_t>(exDataTypeWidth(type)) * count}, 0};
+}
+
+TiffValue TiffValue::Text(const char* text) {
+    return Of(kTagAscii, text, static_cast<uint32_t>(std::strlen(text) + 1));
+}
+
+uint32_t TiffValue::Number(uint32_t i) const {
+    if (i >= count)
+        return 0;
+    const uint8_t* from = bytes.data() + static_cast<size_t>(exDataTypeWidth(type)) * i;
+    switch (type) {
+    case kTagShort:
+    case kTagSignedShort:
+        return LoadAs<uint16_t>(from);
+    case kTagLong:
+    case kTagSignedLong:
+    case kTagRational:
+    case kTagSignedRational:
+        return LoadAs<uint32_t>(from);
+    case kTagFloat:
+        return Cut<float>(from);
+    case kTagDouble:
+        return Cut<double>(from);
+    default:
+        return *from;
+    }
+}
+
+uint32_t TiffStructure::ReadHeader() {
+    uint8_t head[8];
+    if (!bytes.Read(start, head, sizeof head))
+        return 0;
+    bigEndian = head[0] == 'M';
+    return bigEndian ? LoadBig32(head + 4) : LoadAs<uint32_t>(head + 4);
+}
+
+TiffStructure::Result TiffStructure::ReadDirectory(uint32_t offset) const {
+    const auto load16 = [&](const uint8_t* at) { return bigEndian ? LoadBig16(at) : LoadAs<uint16_t>(at); };
+    const auto load32 = [&](const uint8_t* at) { return bigEndian ? LoadBig32(at) : LoadAs<uint32_t>(at); };
+
+    Result result;
+    uint8_t word[4];
+    if (offset == 0 || !bytes.Read(start + offset, word, 2))
+        return result;
+    const uint32_t count = load16(word);
+    if (count > kMostEntries)
+        return result;
+    std::vector<uint8_t> entries(count * kEntrySize);
+    if (!bytes.Read(start + offset + 2, entries.data(), entries.size()))
+        return result;
+    result.entryCount = count;
+    if (bytes.Read(start + offset + 2 + entries.size(), word, 4))
+        result.next = load32(word);
+
+    uint64_t valueBytes = 0;
+    for (uint32_t i = 0; i < count; i++) {
+        const uint8_t* entry = &entries[i * kEntrySize];
+        TiffValue value{load16(entry + 2), load32(entry + 4), {}, 0};
+        if (value.type > kTagDouble)
+            continue;
+        const uint64_t size = static_cast<uint64_t>(exDataTypeWidth(value.type)) * value.count;
+        if (size == 0 || size > kLongestValue || valueBytes + size > kMostValueBytes)
+            continue;
+        valueBytes += size;
+        if (size <= 4) {
+            value.bytes.assign(entry + 8, entry + 8 + size);
+        } else {
+            value.offset = load32(entry + 8);
+            value.bytes.resize(size);
+            if (!bytes.Read(start + value.offset, value.bytes.data(), size))
+                continue;
+        }
+        if (bigEndian)
+            SwapBytes(value.bytes, SwapUnit(value.type));
+        result.values[load16(entry)] = std::move(value);
+    }
+    return result;
+}
+
+size_t DirectorySize(const TiffDirectory& directory) {
+    if (directory.empty())
+        return 0;
+    size_t size = directory.size() * kEntrySize + 6;
+    for (const auto& [tag, value] : directory)
+        size += value.bytes.size() > 4 ? Even(value.bytes.size()) : 0;
+    return size;
+}
+
+void AppendDirectory(ByteRecord& out, int64_t start, const TiffDirectory& directory, uint32_t next) {
+    if (directory.empty())
+        return;
+    size_t valuesAt = out.Size() + directory.size() * kEntrySize + 6;
+    out.U16(static_cast<uint32_t>(directory.size()));
+    for (const auto& [tag, value] : directory) {
+        out.U16(tag).U16(value.type == kTagNone ? uint32_t{kTagUndefined} : value.type).U32(value.count);
+        if (value.bytes.size() > 4) {
+            out.U32(static_cast<uint32_t>(static_cast<int64_t>(valuesAt) - start));
+            valuesAt += Even(value.bytes.size());
+        } else {
+            out.Bytes(value.bytes).Zeros(4 - value.bytes.size());
+        }
+    }
+    out.U32(next);
+    for (const auto& [tag, value] : directory) {
+        if (value.bytes.size() > 4)
+            out.Bytes(value.bytes).Zeros(value.bytes.size() & 1);
+    }
+}
