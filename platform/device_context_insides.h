@@ -10,6 +10,7 @@
 #include "platform/regions.h"
 #include "platform/shapes.h"
 
+#include <QFont>
 #include <QPainterPath>
 #include <QPoint>
 #include <QTransform>
@@ -71,6 +72,13 @@ struct PlatformDeviceContext {
 
     DrawingState state;
     std::vector<DrawingState> saved;
+
+    // The selected font as it was last used: making it anew costs more than a short text.
+    struct {
+        std::shared_ptr<FontObject> object;
+        double scale = 0;
+        QFont font;
+    } readyFont;
 
     std::optional<QPainterPath> path; // device pixels
     bool collectingPath = false;

@@ -14,7 +14,7 @@ struct PlatformGraphics {
 };
 
 struct PlatformSmoothFont {
-    LOGFONTW record;
+    QFont fitted, free; // to the grid of pixels, or not
 };
 
 struct PlatformStringFormat {
@@ -82,7 +82,7 @@ GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont*
     if (!StartDesktop()) {
         return GenericError;
     }
-    return Give(font, GpFont{*record});
+    return Give(font, GpFont{MakeFont(*record, LetterFit::Grid), MakeFont(*record, LetterFit::Free)});
 }
 
 GpStatus GdipDeleteFont(GpFont* font) {
@@ -129,11 +129,12 @@ static TextSettings Settings(const GpGraphics& graphics, const GpFont& font, con
         graphics.hint == TextRenderingHintAntiAlias || graphics.hint == TextRenderingHintSingleBitPerPixel;
     const bool hard = graphics.hint == TextRenderingHintSingleBitPerPixel ||
                       graphics.hint == TextRenderingHintSingleBitPerPixelGridFit;
-    LOGFONTW record = font.record;
-    record.lfQuality = hard ? NONANTIALIASED_QUALITY : ANTIALIASED_QUALITY;
 
     TextSettings settings;
-    settings.font = MakeFont(record, free ? LetterFit::Free : LetterFit::Grid);
+    settings.font = free ? font.free : font.fitted;
+    if (hard) {
+        settings.font.setStyleStrategy(QFont::NoAntialias);
+    }
     settings.width = layout.Width > 0 ? layout.Width : -1;
     settings.height = layout.Height > 0 ? layout.Height : -1;
     settings.wrap = !(format.flags & StringFormatFlagsNoWrap) && settings.width >= 0;

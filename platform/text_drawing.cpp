@@ -39,12 +39,16 @@ double TextScale(const PlatformDeviceContext& context) {
     return std::hypot(mapping.m21(), mapping.m22());
 }
 
-QFont SelectedFont(const PlatformDeviceContext& context, double scale) {
-    LOGFONTW record = context.state.font.object->record;
-    if (context.hardEdges) {
-        record.lfQuality = NONANTIALIASED_QUALITY;
+const QFont& SelectedFont(PlatformDeviceContext& context, double scale) {
+    auto& ready = context.readyFont;
+    if (ready.object != context.state.font.object || ready.scale != scale) {
+        LOGFONTW record = context.state.font.object->record;
+        if (context.hardEdges) {
+            record.lfQuality = NONANTIALIASED_QUALITY;
+        }
+        ready = {context.state.font.object, scale, MakeFont(record, LetterFit::Grid, scale)};
     }
-    return MakeFont(record, LetterFit::Grid, scale);
+    return ready.font;
 }
 
 void FillTextBackground(PlatformDeviceContext& context, const QRectF& box) {
@@ -281,7 +285,7 @@ BOOL GetTextMetricsW(HDC context, TEXTMETRICW* metrics) {
     }
     const LOGFONTW& record = context->state.font.object->record;
     const double scale = TextScale(*context);
-    const QFont font = SelectedFont(*context, scale);
+    const QFont& font = SelectedFont(*context, scale);
     const QFontMetricsF sizes(font);
     const auto logical = [scale](double pixels) { return static_cast<LONG>(std::ceil(pixels / scale)); };
     *metrics = {};

@@ -195,8 +195,9 @@ void TextLines::AddParagraph(const QString& text, const std::vector<int>& underl
         const bool tooWide = settings_.width >= 0 && line.width > settings_.width + 0.01;
         lines_.push_back(tooWide ? Trimmed(line, content, places, false) : line);
     };
-    if (!settings_.wrap || text.isEmpty()) {
-        add(MakeLine(text, underlined), text, underlined);
+    const Line whole = MakeLine(text, underlined);
+    if (!settings_.wrap || whole.width <= settings_.width) {
+        add(whole, text, underlined);
         return;
     }
 
