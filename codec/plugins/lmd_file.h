@@ -4,7 +4,7 @@
 #pragma once
 
 #include "codec/bytes.h"
-#include "codec/plugins/text_layer.h"
+#include "imaging/imaging.h"
 
 #include <string>
 

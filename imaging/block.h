@@ -1,0 +1,145 @@
+// A block: one rectangle of pixels, or the promise of one that is filled with a single value and gets pixel
+// memory only when somebody locks it. Pixel memory lies in the run heap, which may page it out while the
+// block is not locked.
+#pragma once
+
+#include "imaging/engine_object.h"
+#include "imaging/rects.h"
+
+class CDataLayer;
+
+// Bytes of a pixel in memory.
+inline int32_t BytesPerPixel(int32_t bitsPerPixel) {
+    return bitsPerPixel <= 8 ? 1 : (bitsPerPixel + 7) / 8;
+}
+
+// Bytes from row to row in every block that the engine sizes itself.
+inline int32_t StrideFor(int32_t width, int32_t bitsPerPixel) {
+    return (width * BytesPerPixel(bitsPerPixel) + 3) & ~3;
+}
+
+// Fills rows of pixels with one value, 0x00BBGGRR; `value` bits 24 to 31 are the fourth byte of 32-bit
+// pixels.
+void FillPixels(uint8_t* first, ptrdiff_t rowStep, int32_t width, int32_t height, int32_t bitsPerPixel,
+                uint32_t value);
+
+class CBlockState : public CEngineObject {
+public:
+    ~CBlockState() override;
+
+    // The data layer that holds the block; null while it is free.
+    CDataLayer* owner = nullptr;
+
+protected:
+    CBlockState() : CEngineObject(kObjectBlock) {}
+
+    static constexpr int64_t kNoFill = -1;
+
+    ZelHeap heap_ = nullptr;
+    HANDLE buffer_ = nullptr;
+    size_t bufferSize_ = 0;
+    int64_t fill_ = kNoFill;      // the value of every pixel while there is no pixel memory
+    int64_t savedFill_ = kNoFill; // what fill_ was before this lock made the pixel memory
+    int32_t lockCount_ = 0;
+    bool isChanged_ = false; // the pixel memory holds what the heap was not told yet
+};
+
+// The record comes last, so that words of further kinds can follow it.
+class CBlock final : public CBlockState, public BlockRecord {
+public:
+    explicit CBlock(int32_t kind);
+
+    // A free block, locked once, with `size` bytes of pixel memory. Null for an unknown kind; raises
+    // kImagingMemory.
+    static Owned<CBlock> Make(size_t size, int32_t kind);
+
+    // The same with rectangle, format and stride set and as much pixel memory as they need, `spare` bytes
+    // more.
+    static Owned<CBlock> MakeFor(const RECT& rect, int32_t bitsPerPixel, int32_t kind = kBlockTopDown,
+                                 size_t spare = 0);
+
+    // One without pixel memory, filled with a value.
+    static Owned<CBlock> MakeUniform(const RECT& rect, int32_t bitsPerPixel, uint32_t value,
+                                     int32_t kind = kBlockTopDown);
+
+    // The block that a record belongs to; null for any other address.
+    static CBlock* Of(const BlockRecord* record);
+
+    // False when the pixels cannot be had. Locks nest. After a lock with pixels the data may still be null
+    // when memory ran out. Without, a uniform block stays as it is.
+    bool Lock(bool withPixels = true);
+
+    // `modified` keeps the pixels and tells the layers that show them.
+    void Unlock(bool modified);
+
+    Owned<CBlock> Clone() const;
+
+    // True while the block stands for one value and has no pixel memory.
+    bool IsUniform() const { return !data && !buffer_; }
+    uint32_t FillValue() const { return static_cast<uint32_t>(fill_ < 0 ? 0 : fill_); }
+
+    // Every pixel gets the value. Pixel memory is given up unless another lock uses it.
+    void BecomeUniform(uint32_t value);
+
+    // Gives a locked block of kind 1 or 2 its pixel memory. `fill` 0 leaves it to the caller to write it all.
+    void Materialise(bool fill = true);
+
+    // Row y of the block's rectangle, whatever the order in memory. Only while the data is there.
+    uint8_t* Row(int32_t y) const {
+        int32_t index = kind == kBlockBottomUp ? rect.bottom - 1 - y : y - rect.top;
+        return data + static_cast<ptrdiff_t>(stride) * index;
+    }
+    uint8_t* Pixel(int32_t x, int32_t y) const {
+        return Row(y) + static_cast<ptrdiff_t>(x - rect.left) * BytesPerPixel(bitsPerPixel);
+    }
+    // Bytes from a row to the one below it.
+    ptrdiff_t RowStep() const { return kind == kBlockBottomUp ? -ptrdiff_t{stride} : ptrdiff_t{stride}; }
+
+    // Both clip to the block and need the data. The source is for the top left pixel of the given rectangle.
+    void FillRect(const RECT& part, uint32_t value);
+    void WriteRect(const RECT& part, const uint8_t* source, ptrdiff_t sourceStep);
+
+    // Copies a part that lies inside the block; a uniform one gives its value.
+    void ReadRect(const RECT& part, uint8_t* target, ptrdiff_t targetStep) const;
+
+private:
+    void Announce();
+    void DropPixels();
+};
+
+// Holds one lock of a block and gives it back at the end of the scope.
+class LockedBlock {
+public:
+    LockedBlock() = default;
+
+    // Locks the block; holds nothing when that fails.
+    explicit LockedBlock(CBlock* block, bool withPixels = true)
+        : block_(block && block->Lock(withPixels) ? block : nullptr) {}
+    LockedBlock(LockedBlock&& other) noexcept
+        : block_(std::exchange(other.block_, nullptr)), isModified_(other.isModified_) {}
+    LockedBlock& operator=(LockedBlock&& other) noexcept {
+        std::swap(block_, other.block_);
+        std::swap(isModified_, other.isModified_);
+        return *this;
+    }
+    ~LockedBlock() {
+        if (block_)
+            block_->Unlock(isModified_);
+    }
+
+    void SetModified(bool isModified = true) { isModified_ = isModified; }
+    CBlock* Get() const { return block_; }
+    CBlock* operator->() const { return block_; }
+    CBlock& operator*() const { return *block_; }
+    explicit operator bool() const { return block_ != nullptr; }
+
+    // Leaves the lock to the caller.
+    CBlock* Release() { return std::exchange(block_, nullptr); }
+
+private:
+    CBlock* block_ = nullptr;
+    bool isModified_ = false;
+};
+
+// The pattern under see-through areas: 128 x 128 pixels of 24 bits, always locked. Null without memory.
+BlockRecord* CheckerTile();

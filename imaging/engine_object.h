@@ -1,0 +1,161 @@
+// What all objects of the engine share: a handle, a kind, and a bag of numbered values. An object lives in a
+// block of the default heap whose handle is the object's. Handles are judged before they are followed, so
+// that null, freed and foreign ones find nothing.
+#pragma once
+
+#include "imaging/imaging.h"
+
+#include <memory>
+#include <new>
+#include <utility>
+#include <vector>
+
+enum ObjectTag : uint32_t {
+    kObjectPicture = 0x50494354,
+    kObjectLayer = 0x4C415952,
+    kObjectExternLayer = 0x4C415958, // a layer with an extra mask
+    kObjectBlock = 0x424C434B,
+    kObjectView = 0x56494557,
+    kObjectAction = 0x4143544E,
+    kObjectDataLayer = 0x444C4159,
+    kObjectRunMask = 0x564D534B,
+};
+
+class CEngineObject {
+public:
+    explicit CEngineObject(uint32_t tag) : tag(tag) {}
+    virtual ~CEngineObject() = default;
+    CEngineObject(const CEngineObject&) = delete;
+    CEngineObject& operator=(const CEngineObject&) = delete;
+
+    HANDLE Handle() const { return handle_; }
+
+    // The class's own field when the id is one, else a value of the bag. Results as zelSetLayerProperty and
+    // zelGetLayerProperty.
+    int32_t SetProperty(int32_t id, const void* buffer, int32_t size, intptr_t extra = 0);
+    int32_t GetProperty(int32_t id, void* buffer, int32_t size);
+    int32_t EnumerateProperties(EnumPropertyCallback callback, void* user);
+
+    // Replaces the bag by copies of the source's values, the last one first.
+    void CopyBag(const CEngineObject& source);
+
+    uint32_t tag; // ObjectTag
+
+protected:
+    // The bytes taken or given; 0 hands the id on to the bag.
+    virtual int32_t SetField(int32_t, const void*, int32_t) { return 0; }
+    virtual int32_t GetField(int32_t, void*, int32_t) { return 0; }
+
+private:
+    friend void AdoptObject(CEngineObject* object, HANDLE block);
+
+    struct PropertyEntry {
+        int32_t id;
+        intptr_t extra;
+        std::vector<uint8_t> value;
+    };
+
+    HANDLE handle_ = nullptr;
+    std::vector<std::shared_ptr<PropertyEntry>> bag_;
+};
+
+// Fields in terms of the bytes of a caller. Each answers the field's size, which 0 never is.
+template <class Field>
+int32_t GiveField(const Field& field, void* buffer, int32_t size) {
+    if (buffer && size > 0)
+        zelMemCopy(buffer, &field, std::min(sizeof(Field), static_cast<size_t>(size)));
+    return sizeof(Field);
+}
+
+// False leaves the field alone: the buffer is null or too small.
+template <class Field>
+bool TakeField(Field& field, const void* buffer, int32_t size) {
+    if (!buffer || size < static_cast<int32_t>(sizeof(Field)))
+        return false;
+    zelMemCopy(&field, buffer, sizeof(Field));
+    return true;
+}
+
+// ---- Making, finding, destroying
+
+// Ends an object; nothing when there is none, or when it is ending already.
+void DestroyObject(CEngineObject* object);
+void DestroyObject(HANDLE object);
+
+struct ObjectDestroyer {
+    void operator()(CEngineObject* object) const { DestroyObject(object); }
+};
+
+// An object that ends with its scope unless it is released.
+template <class Object>
+using Owned = std::unique_ptr<Object, ObjectDestroyer>;
+
+constexpr size_t kObjectHead = 32;
+
+// Raises kImagingMemory. The object begins kObjectHead bytes into the block.
+HANDLE AllocateObject(size_t size);
+
+// `room` bytes follow the object.
+template <class Object, class... Arguments>
+Owned<Object> MakeObjectWithRoom(size_t room, Arguments&&... arguments) {
+    HANDLE block = AllocateObject(sizeof(Object) + room);
+    void* place = static_cast<char*>(zelHeapLock(nullptr, block, 0)) + kObjectHead;
+    try {
+        auto object = new (place) Object(std::forward<Arguments>(arguments)...);
+        AdoptObject(object, block);
+        return Owned<Object>(object);
+    } catch (...) {
+        zelHeapFree(nullptr, block);
+        throw;
+    }
+}
+
+template <class Object, class... Arguments>
+Owned<Object> MakeObject(Arguments&&... arguments) {
+    return MakeObjectWithRoom<Object>(0, std::forward<Arguments>(arguments)...);
+}
+
+CEngineObject* FindObject(HANDLE handle);
+
+// The object of this class behind a handle, or null.
+template <class Object>
+Object* Find(HANDLE handle) {
+    return dynamic_cast<Object*>(FindObject(handle));
+}
+
+// ---- Frames of exported functions: no exception gets past them
+
+// The code that the exception now being caught stands for.
+int32_t CodeOfException();
+
+// The work's result, or the code of what it raised.
+template <class Work>
+int32_t Answer(Work work) {
+    try {
+        return work();
+    } catch (...) {
+        return CodeOfException();
+    }
+}
+
+// The work's result, or null with the code in *error.
+template <class Work>
+auto AnswerOrError(int32_t* error, Work work) -> decltype(work()) {
+    try {
+        return work();
+    } catch (...) {
+        if (error)
+            *error = CodeOfException();
+        return nullptr;
+    }
+}
+
+// The work's result, or a fixed one.
+template <class Result, class Work>
+Result AnswerOr(Result failure, Work work) {
+    try {
+        return work();
+    } catch (...) {
+        return failure;
+    }
+}
