@@ -99,28 +99,35 @@ uint32_t TiffStructure::ReadHeader() {
     return bigEndian ? LoadBig32(head + 4) : LoadAs<uint32_t>(head + 4);
 }
 
-TiffStructure::Result TiffStructure::ReadDirectory(uint32_t offset) const {
-    const auto load16 = [&](const uint8_t* at) { return bigEndian ? LoadBig16(at) : LoadAs<uint16_t>(at); };
-    const auto load32 = [&](const uint8_t* at) { return bigEndian ? LoadBig32(at) : LoadAs<uint32_t>(at); };
+std::vector<uint8_t> TiffStructure::ReadEntries(uint32_t offset) const {
+    uint8_t word[2];
+    if (offset == 0 || !bytes.Read(start + offset, word, 2) || Load16(word) > kMostEntries)
+        return {};
+    std::vector<uint8_t> entries(Load16(word) * kEntrySize);
+    return bytes.Read(start + offset + 2, entries.data(), entries.size()) ? entries : std::vector<uint8_t>();
+}
 
+std::optional<uint32_t> TiffStructure::FindWord(uint32_t offset, uint16_t tag) const {
+    const std::vector<uint8_t> entries = ReadEntries(offset);
+    for (size_t at = 0; at < entries.size(); at += kEntrySize) {
+        if (Load16(&entries[at]) == tag)
+            return Load32(&entries[at + 8]);
+    }
+    return std::nullopt;
+}
+
+TiffStructure::Result TiffStructure::ReadDirectory(uint32_t offset) const {
     Result result;
+    const std::vector<uint8_t> entries = ReadEntries(offset);
+    result.entryCount = static_cast<uint32_t>(entries.size() / kEntrySize);
     uint8_t word[4];
-    if (offset == 0 || !bytes.Read(start + offset, word, 2))
-        return result;
-    const uint32_t count = load16(word);
-    if (count > kMostEntries)
-        return result;
-    std::vector<uint8_t> entries(count * kEntrySize);
-    if (!bytes.Read(start + offset + 2, entries.data(), entries.size()))
-        return result;
-    result.entryCount = count;
-    if (bytes.Read(start + offset + 2 + entries.size(), word, 4))
-        result.next = load32(word);
+    if (!entries.empty() && bytes.Read(start + offset + 2 + entries.size(), word, 4))
+        result.next = Load32(word);
 
     uint64_t valueBytes = 0;
-    for (uint32_t i = 0; i < count; i++) {
-        const uint8_t* entry = &entries[i * kEntrySize];
-        TiffValue value{load16(entry + 2), load32(entry + 4), {}, 0};
+    for (size_t at = 0; at < entries.size(); at += kEntrySize) {
+        const uint8_t* entry = &entries[at];
+        TiffValue value{Load16(entry + 2), Load32(entry + 4), {}, 0};
         if (value.type > kTagDouble)
             continue;
         const uint64_t size = static_cast<uint64_t>(exDataTypeWidth(value.type)) * value.count;
@@ -130,14 +137,14 @@ TiffStructure::Result TiffStructure::ReadDirectory(uint32_t offset) const {
         if (size <= 4) {
             value.bytes.assign(entry + 8, entry + 8 + size);
         } else {
-            value.offset = load32(entry + 8);
+            value.offset = Load32(entry + 8);
             value.bytes.resize(size);
             if (!bytes.Read(start + value.offset, value.bytes.data(), size))
                 continue;
         }
         if (bigEndian)
             SwapBytes(value.bytes, SwapUnit(value.type));
-        result.values[load16(entry)] = std::move(value);
+        result.values[Load16(entry)] = std::move(value);
     }
     return result;
 }

@@ -4,6 +4,7 @@
 #include "codec/bytes.h"
 
 #include <map>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -71,8 +72,16 @@ struct TiffStructure {
         uint32_t next = 0;       // offset of the next directory
     };
     Result ReadDirectory(uint32_t offset) const;
+    // The word that an entry holds: its value, or the offset of a longer one. None without the entry.
+    std::optional<uint32_t> FindWord(uint32_t offset, uint16_t tag) const;
     // Offset of the first directory; 0 when there is no header. Sets the byte order.
     uint32_t ReadHeader();
+
+private:
+    uint16_t Load16(const uint8_t* at) const { return bigEndian ? LoadBig16(at) : LoadAs<uint16_t>(at); }
+    uint32_t Load32(const uint8_t* at) const { return bigEndian ? LoadBig32(at) : LoadAs<uint32_t>(at); }
+    // The entries as they stand in the file; empty when there is no directory.
+    std::vector<uint8_t> ReadEntries(uint32_t offset) const;
 };
 
 // Bytes that a directory takes with the values behind it; always even.
