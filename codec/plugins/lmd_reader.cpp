@@ -1,57 +1,14 @@
 // Reads layered files. Every picture in them is a whole JPEG or BMP file, opened through the image interface.
 #include "codec/format_plug.h"
+#include "codec/plugins/inner_pictures.h"
 #include "codec/plugins/lmd_file.h"
 #include "codec/plugins/pack.h"
-#include "codec/plugins/sub_stream.h"
-
-#include <optional>
 
 namespace {
 
 // A run-length coded mask cannot hold more pixels than this for each byte.
 constexpr int64_t kMostMaskPixelsPerByte = 128;
 constexpr int kRowsAtOnce = 32;
-
-struct CloseImage {
-    void operator()(ZelIOImage* image) const { zelIOCloseImage(image); }
-};
-
-// A picture inside the file, ready to deliver its rows.
-class InnerPicture {
-public:
-    // The offset is that of the picture's block.
-    InnerPicture(ZelIOStream* stream, uint32_t offset)
-        : stream_(stream, int64_t{offset} + kLmdBlockHeadSize) {
-        uint8_t head[kLmdBlockHeadSize];
-        StreamReader(stream, offset, sizeof head).ReadAll(head, sizeof head);
-        const int format = ByteView(head).U32(4) == kLmdJpegBlock ? kFormatJpeg : kFormatBmp;
-        info.size = sizeof info;
-        rows.size = sizeof rows;
-        int32_t error = 0;
-        image_.reset(zelIOOpenImage(nullptr, &stream_, &info, format, &error));
-        if (!image_ || zelIOStartReadImage(image_.get(), &rows) != 0)
-            throw CodedError(kErrorUnsupported);
-    }
-    InnerPicture(const InnerPicture&) = delete;
-    InnerPicture& operator=(const InnerPicture&) = delete;
-
-    void ReadRows(int count, uint8_t* to, int32_t step) {
-        while (count > 0) {
-            const int32_t moved = zelIOReadRows(image_.get(), count, &to, step);
-            if (moved <= 0 || moved > count)
-                throw CodedError(kErrorUnsupported);
-            count -= moved;
-            to += static_cast<intptr_t>(moved) * step;
-        }
-    }
-
-    ImageInfo info{};
-    RowFormat rows{};
-
-private:
-    SubStream stream_;
-    std::unique_ptr<ZelIOImage, CloseImage> image_;
-};
 
 class LmdReader : public Format {
 public:
@@ -73,7 +30,7 @@ private:
     int Channels() const { return header_.depth < 24 ? 1 : 3; }
     const LmdLayer& CurrentLayer() const;
     void Open(uint32_t offset);
-    bool FitsDepth(const InnerPicture& picture) const { return picture.info.bits == 8 * Channels(); }
+    bool FitsDepth(const InnerReader& picture) const { return picture.info.bits == 8 * Channels(); }
     void ReadMask(uint32_t offset);
     void Split(const uint8_t* from, int row, int sampleByte, uint8_t* const* planes, int step) const;
 
@@ -83,7 +40,7 @@ private:
     size_t current_ = 0;
 
     // The open layer or composite. 16-bit pictures have their low bytes in the second picture.
-    std::unique_ptr<InnerPicture> picture_, lowBytes_;
+    std::unique_ptr<InnerReader> picture_, lowBytes_;
     int row_ = 0;
     bool hasMask_ = false;
     int maskWidth_ = 0, maskHeight_ = 0;
@@ -138,7 +95,7 @@ void LmdReader::EnumLayerInfo(InfoItemCallback callback, void* user) {
 
 void LmdReader::Open(uint32_t offset) {
     lowBytes_.reset();
-    picture_ = std::make_unique<InnerPicture>(stream, offset);
+    picture_ = std::make_unique<InnerReader>(stream, offset);
     row_ = 0;
     hasMask_ = false;
 }
@@ -161,7 +118,7 @@ void LmdReader::StartReadImage(RowFormat& rows) {
     if (Has16Bits()) {
         if (layers_.size() < 2)
             throw CodedError(kErrorUnsupported);
-        lowBytes_ = std::make_unique<InnerPicture>(stream, layers_[1].imageOffset);
+        lowBytes_ = std::make_unique<InnerReader>(stream, layers_[1].imageOffset);
         if (!FitsDepth(*lowBytes_) || lowBytes_->info.width != picture_->info.width ||
             lowBytes_->info.height != picture_->info.height ||
             lowBytes_->rows.rowOrder != picture_->rows.rowOrder)
@@ -205,7 +162,7 @@ void LmdReader::StartReadLayer(RowFormat& rows) {
 
 // Keeps what lies over the layer. Its other pixels count as covered.
 void LmdReader::ReadMask(uint32_t offset) {
-    InnerPicture mask(stream, offset);
+    InnerReader mask(stream, offset);
     const int64_t pixels = int64_t{mask.info.width} * mask.info.height;
     if (mask.info.bits != 8 || pixels > stream->seek(stream, 0, 2) * kMostMaskPixelsPerByte)
         throw CodedError(kErrorUnsupported);
@@ -255,7 +212,7 @@ int LmdReader::ReadRows(int count, uint8_t* const* planes, int step) {
         std::vector<uint8_t> buffer(static_cast<size_t>(rowBytes) * std::clamp(count, 0, kRowsAtOnce));
         for (int done = 0; done < count; done += kRowsAtOnce) {
             const int part = std::min(count - done, kRowsAtOnce);
-            for (InnerPicture* picture : {picture_.get(), lowBytes_.get()}) {
+            for (InnerReader* picture : {picture_.get(), lowBytes_.get()}) {
                 if (!picture)
                     continue;
                 picture->ReadRows(part, buffer.data(), rowBytes);

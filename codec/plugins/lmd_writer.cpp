@@ -1,62 +1,14 @@
 // Writes layered files in one pass: the head and the table of layers come first as placeholders and are
 // written again when the last row is there.
 #include "codec/format_plug.h"
+#include "codec/plugins/inner_pictures.h"
 #include "codec/plugins/lmd_file.h"
 #include "codec/plugins/pack.h"
-#include "codec/plugins/sub_stream.h"
-
-#include <optional>
 
 namespace {
 
 constexpr int kUsualQuality = 90;
-constexpr int kLossless = 100;
 constexpr int kRowsAtOnce = 32;
-
-struct CloseImage {
-    void operator()(ZelIOImage* image) const { zelIOCloseImage(image); }
-};
-
-// A picture being written into the file.
-class InnerWriter {
-public:
-    InnerWriter(ZelIOStream* stream, int64_t position, int32_t width, int32_t height, int bits, int quality)
-        : stream_(stream, position) {
-        const BmpSaveOptions bmp{0, bits, 1, 0, 0};
-        const JpegSaveOptions jpeg{0, quality};
-        ImageCreateInfo create{};
-        create.size = sizeof create;
-        create.format = quality == kLossless ? kFormatBmp : kFormatJpeg;
-        create.colorModel = bits == 8 ? kColorGrey : kColorRgb;
-        create.bits = bits;
-        create.width = width;
-        create.height = height;
-        create.channelCount = 1;
-        create.options = quality == kLossless ? static_cast<const void*>(&bmp) : &jpeg;
-        WriteLayout layout{};
-        layout.size = sizeof layout;
-        int32_t error = 0;
-        image_.reset(zelIOCreateImage(nullptr, &stream_, &create, &layout, &error));
-        if (!image_ || zelIOStartWriteImage(image_.get()) != 0)
-            throw CodedError(kErrorUnsupported);
-    }
-    InnerWriter(const InnerWriter&) = delete;
-    InnerWriter& operator=(const InnerWriter&) = delete;
-
-    void WriteRows(int count, uint8_t* from, int32_t step) {
-        while (count > 0) {
-            const int32_t moved = zelIOWriteRows(image_.get(), count, &from, step);
-            if (moved <= 0 || moved > count)
-                throw CodedError(kErrorWrite);
-            count -= moved;
-            from += static_cast<intptr_t>(moved) * step;
-        }
-    }
-
-private:
-    SubStream stream_;
-    std::unique_ptr<ZelIOImage, CloseImage> image_;
-};
 
 class LmdWriter : public Format {
 public:
