@@ -18,7 +18,7 @@
 static HWND capture = nullptr;
 static bool captureIsGranted = false; // by the desktop
 static HWND hovered = nullptr;
-static POINT lastPoint = {0, 0};
+static std::atomic<POINT> lastPoint = POINT{0, 0}; // other threads stamp their messages with it
 
 HWND WindowUnderPointer() {
     return hovered;

@@ -380,14 +380,18 @@ BOOL BringWindowToTop(HWND window) {
 // --- coordinates
 // ---------------------------------------------------------------------------------------------
 
+static QSize SizeOf(const Window& window) {
+    return window.queue ? window.place.size()
+                        : QSize(GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN));
+}
+
 BOOL GetWindowRect(HWND handle, RECT* rectangle) {
     const auto window = FindWindowRecord(handle);
     if (!window || !rectangle) {
         return FALSE;
     }
-    const QPoint origin = OriginOnScreen(*window);
-    *rectangle = {origin.x(), origin.y(), origin.x() + window->place.width(),
-                  origin.y() + window->place.height()};
+    const QRect place(OriginOnScreen(*window), SizeOf(*window));
+    *rectangle = {place.x(), place.y(), place.x() + place.width(), place.y() + place.height()};
     return TRUE;
 }
 
@@ -396,7 +400,8 @@ BOOL GetClientRect(HWND handle, RECT* rectangle) {
     if (!window || !rectangle) {
         return FALSE;
     }
-    *rectangle = {0, 0, window->place.width(), window->place.height()};
+    const QSize size = SizeOf(*window);
+    *rectangle = {0, 0, size.width(), size.height()};
     return TRUE;
 }
 

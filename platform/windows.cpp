@@ -4,8 +4,6 @@
 #include "platform/focus.h"
 #include "platform/input_queue.h"
 #include "platform/message_queue.h"
-#include "platform/monitors.h"
-#include "platform/system_values.h"
 #include "platform/text.h"
 #include "platform/window_insides.h"
 #include "platform/window_painting.h"
@@ -137,9 +135,6 @@ std::shared_ptr<Window> FindWindowRecord(HWND handle) {
     if (!handle) {
         return nullptr;
     }
-    if (handle == GetDesktopWindow()) {
-        Desktop();
-    }
     const std::shared_lock guard(Windows().lock);
     const auto found = Windows().windows.find(handle);
     return found == Windows().windows.end() ? nullptr : found->second;
@@ -153,7 +148,6 @@ Window& Desktop() {
         Windows().Add(*made);
         return made;
     }();
-    desktop->place = QRect(0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN));
     return *desktop;
 }
 

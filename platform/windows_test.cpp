@@ -1,5 +1,5 @@
 #include "platform/bitmaps.h"
-#include "platform/desktop.h"
+#include "platform/cursors.h"
 #include "platform/drawing_objects.h"
 #include "platform/focus.h"
 #include "platform/input.h"
@@ -13,7 +13,8 @@
 #include "platform/window_placement.h"
 #include "platform/windows.h"
 
-#include <QGuiApplication>
+#include <QApplication>
+#include <QDialog>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -468,6 +469,38 @@ TEST_F(WindowsTest, PlacesAndSizes) {
     EXPECT_EQ(place.left, 20);
     EXPECT_EQ(place.right, 420);
     EXPECT_THAT(story_.Take(), ElementsAre("main size", "main size"));
+}
+
+TEST_F(WindowsTest, TheCursorIsThatOfTheWindowUnderTheMouse) {
+    const auto shape = [] { return QApplication::activeWindow()->cursor().shape(); };
+    SetClassLongW(main_, GCL_HCURSOR, reinterpret_cast<intptr_t>(LoadCursorW(nullptr, IDC_CROSS)));
+    Move(110, 110);
+    HandleAll();
+    EXPECT_EQ(shape(), Qt::CrossCursor);
+    SetClassLongW(main_, GCL_HCURSOR, reinterpret_cast<intptr_t>(LoadCursorW(nullptr, IDC_WAIT)));
+    EXPECT_EQ(shape(), Qt::WaitCursor);
+    EXPECT_EQ(SetCursor(nullptr), LoadCursorW(nullptr, IDC_WAIT));
+    EXPECT_EQ(shape(), Qt::BlankCursor);
+    EXPECT_EQ(LoadCursorW(nullptr, 1), nullptr);
+    SetClassLongW(main_, GCL_HCURSOR, 0);
+}
+
+// Dialogs of Qt run a loop of their own, in which our windows live on.
+TEST_F(WindowsTest, MessagesAreHandledInsideLoopsOfQt) {
+    QDialog dialog;
+    int ticks = 0;
+    story_.handle = [&](const MSG& message) {
+        if (message.message == WM_TIMER && ++ticks == 3) {
+            PostMessageW(main_, WM_USER, 0, 0);
+        } else if (message.message == WM_USER) {
+            dialog.done(4);
+        }
+        return false;
+    };
+    SetTimer(main_, 1, 10, nullptr);
+    EXPECT_EQ(dialog.exec(), 4);
+    EXPECT_EQ(ticks, 3);
+    KillTimer(main_, 1);
 }
 
 // The way from the widget: double clicks, wheel and keys as Qt reports them.
