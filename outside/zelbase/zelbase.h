@@ -134,6 +134,11 @@ public:
     template <class Target>
     Word(Target* address) : value_(reinterpret_cast<intptr_t>(address)) {}
     constexpr Word(std::nullptr_t) {}
+    // What stands for an object, such as an ObjectRef.
+    template <class Holder>
+    requires(std::is_class_v<Holder> && !std::is_same_v<Holder, Word> &&
+             std::is_convertible_v<const Holder&, ZelObject>) Word(const Holder& holder)
+        : Word(static_cast<ZelObject>(holder)) {}
 
     constexpr operator intptr_t() const { return value_; }
     template <class Target>
@@ -241,6 +246,11 @@ public:
     // The object that this is a part of.
     ZelObject self = nullptr;
 
+    // What the parent class answers to a message, whatever this class and those below it make of it.
+    Word Inherited(Message message, Word a = {}, Word b = {}) const {
+        return record_.base(self, message.group, message.code, a, b);
+    }
+
 private:
     static constexpr bool CopiesShare() {
         if constexpr (requires { Part::kCopiesShare; })
@@ -315,7 +325,7 @@ public:
         return starts_;
     }
     int Stop() {
-        if (--starts_ == 0)
+        if (starts_ > 0 && --starts_ == 0)
             (Classes::Unregister(), ...);
         return starts_;
     }

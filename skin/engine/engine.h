@@ -33,6 +33,28 @@ using GValueCallback = int (*)(int slot, ZelObject element, int phase);
 EXPORTED_C GValueCallback Zel0SetCallBack(GValueCallback callback);
 EXPORTED_C GValueCallback Zel0GetCallBack();
 
+// ---- Elements that others remember
+
+// Stores the element and clears the place when it goes. Null only ends the watch.
+EXPORTED_C void Zel0WatchElement(ZelObject* place, ZelObject element);
+
+// A borrowed element: null once it is gone.
+class ElementLink {
+public:
+    ElementLink() = default;
+    ElementLink(const ElementLink&) = delete;
+    ~ElementLink() { Zel0WatchElement(&element_, nullptr); }
+    ElementLink& operator=(const ElementLink&) = delete;
+    ElementLink& operator=(ZelObject element) {
+        Zel0WatchElement(&element_, element);
+        return *this;
+    }
+    operator ZelObject() const { return element_; }
+
+private:
+    ZelObject element_ = nullptr;
+};
+
 // ---- Configuration
 
 constexpr int kConfigWideCalls = 0;

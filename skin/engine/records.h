@@ -4,7 +4,7 @@
 #include "outside/zelbase/zelbase.h"
 
 struct MSG;
-struct LayoutSource;
+class LayoutSource;
 
 // ---- Input
 
@@ -346,6 +346,19 @@ constexpr int32_t kTriggerState = 1;      // entered: the first or the second
 constexpr int32_t kTriggerTransition = 2; // from the first to the second, -1 for any
 constexpr int32_t kTriggerNotification = 3;
 constexpr int32_t kTriggerAnimation = 4; // first: 1 at its start, 2 at its stop
+
+// Another layout file that one refers to by number, counted. After a reload `previous` is the file that
+// `current` has replaced, until everybody has moved over.
+class LinkedLayout {
+public:
+    virtual int AddRef() = 0;
+    virtual int Release() = 0;
+    virtual int GetKey() = 0;
+    virtual int GetPair(ZelObject* current, ZelObject* previous) = 0;
+
+protected:
+    ~LinkedLayout() = default;
+};
 
 // b of kFileGetData.
 struct DataRequest {

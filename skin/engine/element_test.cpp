@@ -1,0 +1,155 @@
+#include "skin/engine/test_tree.h"
+
+#include <string>
+
+namespace {
+
+std::string log_;
+
+intptr_t Log(ZelObject, uint32_t code, intptr_t, intptr_t user) {
+    log_ += std::string(reinterpret_cast<const char*>(user)) +
+            std::to_string(code >= kNotifyInput ? code - kNotifyInput : code) + " ";
+    return user ? *reinterpret_cast<const char*>(user) : 0;
+}
+
+intptr_t RemoveItself(ZelObject element, uint32_t, intptr_t, intptr_t user) {
+    log_ += "gone ";
+    Send(element, kElementRemoveListener, 0, *reinterpret_cast<intptr_t*>(user));
+    return 1;
+}
+
+intptr_t Throw(ZelObject, uint32_t, intptr_t, intptr_t) {
+    throw 1;
+}
+
+class Elements : public EngineTest {
+protected:
+    Elements() { log_.clear(); }
+    ObjectRef top = ObjectRef::New(kClassContainer);
+    ZelObject element = AddElement(top, {kSizeFixed, 30}, {kSizeFixed, 20}, "e");
+};
+
+} // namespace
+
+TEST_F(Elements, TellListenersThenTheHandler) {
+    intptr_t handle = 0;
+    Send(element, kElementAddListener, Log, "a");
+    handle = Send(element, kElementAddListener, RemoveItself, &handle);
+    Send(element, kElementAddListener, Throw, 0);
+    Send(element, kElementAddListener, Log, "b");
+    EXPECT_EQ(int(Send(element, kElementNotify, 1000)), 'b');
+    Send(element, kElementSetHandler, Log, "h");
+    EXPECT_EQ(int(Send(element, kElementNotify, 1001)), 'h');
+    EXPECT_EQ(log_, "a1000 gone b1000 a1001 b1001 h1001 ");
+}
+
+TEST_F(Elements, BubbleWhatNobodyHandles) {
+    ObjectRef root = ObjectRef::New(kClassSurfaceRoot);
+    Send(root, kRootSetElement, 0, top.Get());
+    struct Hook : ZelClass<Hook, kClassEventHook> {
+        Word Handle(const Call& call) {
+            if (call.message == kHookNotify)
+                log_ += "hook" + std::to_string(static_cast<NotifyBubbleRecord*>(call.b)->code) + " ";
+            return 0;
+        }
+    };
+    Hook::Register(0);
+    Container::Of(top)->hook = ObjectRef::New(kClassEventHook);
+    Send(element, kElementNotify, 5);
+    Send(root, kRootSetBubbling, 1);
+    Send(element, kElementNotify, 6);
+    Send(root, kRootSetBubbling, 0);
+    EXPECT_EQ(log_, "hook6 ");
+    Container::Of(top)->hook = OwnObject();
+    Hook::Unregister();
+}
+
+TEST_F(Elements, KeepTheirStateInInput) {
+    Send(element, kElementSetHandler, Log, "");
+    EXPECT_EQ(int(Send(element, kElementInput, Input::kKeyDown)), 0);
+    EXPECT_EQ(Element::Of(element)->state & kStatePressed, kStatePressed);
+    EXPECT_EQ(int(Send(element, kElementInput, Input::kKeyDown)), 0);
+    Send(element, kElementInput, Input::kKeyUp);
+    Send(element, kElementInput, Input::kKeyUp);
+    EXPECT_EQ(log_, "10 11 ") << "each key counts once";
+
+    log_.clear();
+    Send(element, kElementInput, Input::kLeftDown);
+    EXPECT_EQ(Zel0GetGValue(kSlotFocus), element);
+    EXPECT_EQ(Element::Of(element)->state & (kStateFocus | kStatePressed), kStateFocus | kStatePressed);
+    Send(element, kElementSetVisible, 0);
+    EXPECT_EQ(Zel0GetGValue(kSlotFocus), nullptr) << "a hidden element has no focus";
+    EXPECT_EQ(Element::Of(element)->state & (kStateFocus | kStatePressed), 0u);
+    Zel0SetGValue(kSlotFocus, element);
+    EXPECT_EQ(Zel0GetGValue(kSlotFocus), nullptr);
+}
+
+TEST_F(Elements, AreVisibleWithAllAroundThem) {
+    Send(top, kElementSetVisible, 0);
+    EXPECT_FALSE(Send(element, kElementIsVisible));
+    EXPECT_EQ(int(Send(element, kElementSetVisible, 1)), 0);
+    Send(top, kElementSetVisible, 1);
+    EXPECT_TRUE(Send(element, kElementIsVisible));
+
+    LayOut(top, 100, 100);
+    POINT inside = {29, 19};
+    POINT outside = {30, 19};
+    Send(element, kElementSetEnabled, 0);
+    EXPECT_FALSE(Send(element, kElementIsInside, 0, &inside));
+    EXPECT_TRUE(Send(element, kElementIsInside, kHitVisible, &inside));
+    EXPECT_FALSE(Send(element, kElementIsInside, kHitVisible, &outside));
+}
+
+TEST_F(Elements, LeaveNothingBehindWhenTheyGo) {
+    ElementLink link;
+    link = element;
+    Zel0SetGValue(kSlotHover, element);
+    Send(element, kTimerStart, 10);
+    Send(element, kElementMove, nullptr);
+    EXPECT_EQ(link, nullptr);
+    EXPECT_EQ(Zel0GetGValue(kSlotHover), nullptr);
+}
+
+TEST_F(Elements, StartAnimationsOnTheirStates) {
+    struct Player : ZelClass<Player, Tag("play"), kClassElement> {
+        AnimationTrigger trigger = {"E", kTriggerTransition, 0, 1, 1};
+        Word Handle(const Call& call) {
+            switch (call.message) {
+            case kAnimationStartTriggerCount:
+                return 1;
+            case kAnimationGetStartTrigger:
+                return &trigger;
+            case kAnimationSetMode:
+                log_ += call.a ? "backward " : "forward ";
+                return 0;
+            case kAnimationStart:
+                log_ += "start ";
+                return 0;
+            }
+            return call.Base();
+        }
+    };
+    Player::Register(0);
+    Add(top, Tag("play"), "player");
+    Send(element, kElementAddStartedAnimation, "player");
+    Send(element, kElementAddStartedAnimation, "PLAYER");
+    Send(element, kElementAddStartedAnimation, "nobody");
+    EXPECT_EQ(int(Send(element, kElementStartedAnimationCount)), 1);
+    Send(element, kElementTriggerState, 0, 1);
+    Send(element, kElementTriggerState, 1, 0);
+    Send(element, kElementTriggerState, 1, 2);
+    EXPECT_EQ(log_, "forward start backward start ");
+    top.Reset();
+    Player::Unregister();
+}
+
+TEST(Settings, AreSharedByAllObjects) {
+    Zel0InitEngine();
+    SettingRecord record = {77, 5};
+    EXPECT_EQ(int(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record)), 5);
+    record.value = 9;
+    Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &record);
+    record.value = 0;
+    EXPECT_EQ(int(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record)), 9);
+    Zel0UninitEngine();
+}
