@@ -25,8 +25,6 @@ void FillPixels(uint8_t* first, ptrdiff_t rowStep, int32_t width, int32_t height
 
 class CBlockState : public CEngineObject {
 public:
-    ~CBlockState() override;
-
     // The data layer that holds the block; null while it is free.
     CDataLayer* owner = nullptr;
 
@@ -47,7 +45,8 @@ protected:
 // The record comes last, so that words of further kinds can follow it.
 class CBlock final : public CBlockState, public BlockRecord {
 public:
-    explicit CBlock(int32_t kind);
+    explicit CBlock(int32_t blockKind);
+    ~CBlock() override;
 
     // A free block, locked once, with `size` bytes of pixel memory. Null for an unknown kind; raises
     // kImagingMemory.
@@ -72,7 +71,11 @@ public:
     // `modified` keeps the pixels and tells the layers that show them.
     void Unlock(bool modified);
 
-    Owned<CBlock> Clone() const;
+    // Keeps the pixels without telling anybody.
+    void UnlockQuietly();
+
+    // A free copy, locked once. A uniform block gives a uniform one.
+    Owned<CBlock> Clone();
 
     // True while the block stands for one value and has no pixel memory.
     bool IsUniform() const { return !data && !buffer_; }
@@ -81,8 +84,12 @@ public:
     // Every pixel gets the value. Pixel memory is given up unless another lock uses it.
     void BecomeUniform(uint32_t value);
 
-    // Gives a locked block of kind 1 or 2 its pixel memory. `fill` 0 leaves it to the caller to write it all.
+    // Gives a locked block of kind 1 or 2 its pixel memory, which stays when the lock ends. Without `fill`
+    // the caller writes all of it. The data stays null when memory runs out.
     void Materialise(bool fill = true);
+
+    // Whether the pixels lie where the record says, for a format of this many bits.
+    bool Holds(int32_t bits) const;
 
     // Row y of the block's rectangle, whatever the order in memory. Only while the data is there.
     uint8_t* Row(int32_t y) const {
@@ -104,6 +111,7 @@ public:
 
 private:
     void Announce();
+    void EndLock();
     void DropPixels();
 };
 

@@ -6,14 +6,22 @@
 
 #include "imaging/block.h"
 
-class CLayer;
-
 constexpr int32_t kNoCell = -1;
+
+// What the pixels of a layer look like.
+struct GridShape {
+    int32_t width, height;
+    int32_t blockWidth, blockHeight;
+    int32_t bitsPerPixel;
+    bool isBottomUp; // order of the rows in blocks that the grid makes itself
+    bool isBitmap;   // one block, with room behind its last row
+};
 
 class CDataLayer final : public CEngineObject {
 public:
-    explicit CDataLayer(const CLayer& layer);
-    ~CDataLayer() override;
+    explicit CDataLayer(const GridShape& shape);
+
+    const GridShape& Shape() const { return shape_; }
 
     int32_t CellCount() const { return static_cast<int32_t>(cells_.size()); }
     int32_t CellAt(int32_t x, int32_t y) const;
@@ -22,11 +30,13 @@ public:
     // Calls back with every cell that a rectangle meets, row by row, left to right.
     template <class Visit>
     void ForCellsOf(const RECT& part, Visit visit) const {
-        RECT inside = Intersect(part, {0, 0, width_, height_});
-        if (IsEmpty(inside) || cells_.empty())
+        RECT inside = Intersect(part, {0, 0, shape_.width, shape_.height});
+        if (IsEmpty(inside))
             return;
-        int32_t firstColumn = inside.left / blockWidth_, lastColumn = (inside.right - 1) / blockWidth_;
-        for (int32_t row = inside.top / blockHeight_; row <= (inside.bottom - 1) / blockHeight_; ++row)
+        int32_t firstColumn = inside.left / shape_.blockWidth;
+        int32_t lastColumn = (inside.right - 1) / shape_.blockWidth;
+        int32_t lastRow = (inside.bottom - 1) / shape_.blockHeight;
+        for (int32_t row = inside.top / shape_.blockHeight; row <= lastRow; ++row)
             for (int32_t column = firstColumn; column <= lastColumn; ++column)
                 visit(row * columns_ + column);
     }
@@ -38,10 +48,11 @@ public:
     // Takes the block out of the grid; it is free then.
     Owned<CBlock> Take(int32_t cell);
 
-    // Raises kImagingArgument when the block is no cell of the grid. Gives back the block that was there.
-    Owned<CBlock> Insert(Owned<CBlock> block);
+    // Raises kImagingArgument when the block is no cell of the grid. A block that is
+    // refused stays with the caller. Gives back the one that was there.
+    Owned<CBlock> Insert(Owned<CBlock>&& block);
 
-    // Makes a block for each cell of the rectangle that has none, filled with a byte; -1 leaves it as it is.
+    // Makes a block for each cell of the rectangle that has none, filled with a byte; -1 counts as 0.
     void EnsureBlocks(const RECT& part, int32_t byte);
 
     // What copies of the layer at other sizes still have to take over, cell by cell.
@@ -50,18 +61,16 @@ public:
     void ClearPending(int32_t cell);
     RECT Pending(int32_t cell) const;
 
-    // An empty grid for the layer's present size, format and blocks. The pixels are gone.
-    void Rebuild(const CLayer& layer);
+    // An empty grid of another shape. The pixels are gone.
+    void Rebuild(const GridShape& shape);
 
     // Every block copied; uniform ones stay uniform.
     Owned<CDataLayer> Clone() const;
 
-    void AddUser(HANDLE layer);
-    // False when nobody uses it any more.
-    bool RemoveUser(HANDLE layer);
-    const std::vector<HANDLE>& Users() const { return users_; }
+    bool HasBlocks() const;
 
-    int32_t BitsPerPixel() const { return bitsPerPixel_; }
+    // The layers that show these pixels.
+    std::vector<HANDLE> users;
 
 private:
     struct GridEntry {
@@ -69,19 +78,7 @@ private:
         RECT pending;
     };
 
-    CDataLayer() : CEngineObject(kObjectDataLayer) {}
-    template <class Object, class... Arguments>
-    friend Owned<Object> MakeObjectWithRoom(size_t room, Arguments&&... arguments);
-
-    void Describe(const CLayer& layer);
-    void BuildGrid();
-
-    int32_t bitsPerPixel_ = 0;
-    int32_t blockWidth_ = 0, blockHeight_ = 0;
-    int32_t width_ = 0, height_ = 0;
-    int32_t columns_ = 0;
-    bool isBottomUp_ = false; // order of the rows in blocks that the grid makes itself
-    bool isBitmap_ = false;
+    GridShape shape_;
+    int32_t columns_;
     std::vector<GridEntry> cells_;
-    std::vector<HANDLE> users_;
 };

@@ -1,7 +1,5 @@
 #include "imaging/engine_object.h"
 
-#include "platform/errors.h"
-
 #include <algorithm>
 
 namespace {

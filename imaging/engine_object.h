@@ -4,7 +4,9 @@
 #pragma once
 
 #include "imaging/imaging.h"
+#include "platform/errors.h"
 
+#include <algorithm>
 #include <memory>
 #include <new>
 #include <utility>
@@ -59,7 +61,7 @@ private:
     std::vector<std::shared_ptr<PropertyEntry>> bag_;
 };
 
-// Fields in terms of the bytes of a caller. Each answers the field's size, which 0 never is.
+// Copies as much of a field as the caller has room for and answers its size.
 template <class Field>
 int32_t GiveField(const Field& field, void* buffer, int32_t size) {
     if (buffer && size > 0)
@@ -67,13 +69,14 @@ int32_t GiveField(const Field& field, void* buffer, int32_t size) {
     return sizeof(Field);
 }
 
-// False leaves the field alone: the buffer is null or too small.
-template <class Field>
-bool TakeField(Field& field, const void* buffer, int32_t size) {
-    if (!buffer || size < static_cast<int32_t>(sizeof(Field)))
-        return false;
-    zelMemCopy(&field, buffer, sizeof(Field));
-    return true;
+// The value that a caller hands over. Raises kImagingArgument when the buffer is too small for it.
+template <class Value>
+Value TakeWhole(const void* buffer, int32_t size) {
+    if (size < static_cast<int32_t>(sizeof(Value)))
+        throw CodedError(kImagingArgument);
+    Value value;
+    zelMemCopy(&value, buffer, sizeof(Value));
+    return value;
 }
 
 // ---- Making, finding, destroying

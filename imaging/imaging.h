@@ -324,7 +324,7 @@ EXPORTED_C int32_t zelRemoveAction(HANDLE object);
 // ---- Blocks (blocks.cpp)
 
 // A free block, locked once. Any kind but 1 to 7 gives null.
-EXPORTED_C BlockRecord* zelCreateBlock(int32_t size, int32_t kind, int32_t* error);
+EXPORTED_C BlockRecord* zelCreateBlock(int64_t size, int32_t kind, int32_t* error);
 EXPORTED_C BlockRecord* zelCloneBlock(const BlockRecord* block, int32_t* error);
 EXPORTED_C int32_t zelDestroyBlock(BlockRecord* block); // leaves blocks of layers alone
 

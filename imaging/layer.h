@@ -41,12 +41,21 @@ public:
     // Null until something needs it.
     CDataLayer* Data() const { return data_; }
     CDataLayer& EnsureData(); // raises kImagingMemory
+
+    // Shares the pixels of another layer, or has none with null.
     void UseData(CDataLayer* data);
+
+    // The first block of a layer may set the size of all. Raises kImagingArgument when the block does not
+    // fit. Gives back the block that was there.
+    Owned<CBlock> InsertBlock(Owned<CBlock>&& block);
+
+    // The same for a block that is locked once: unlocks it and tells the picture.
+    void AddBlock(Owned<CBlock> block);
 
     // The buffer is for the top left pixel of the rectangle and stays as it is where nothing was written yet.
     void ReadPixels(void* buffer, const RECT& part, ptrdiff_t step);
     int32_t WritePixels(const void* buffer, const RECT& part, ptrdiff_t step); // 0 or kImagingNotMade
-    int32_t FillPixels(const RECT& part, uint32_t value);
+    int32_t FillPixels(const RECT& part, uint32_t value);                      // the same; 0x00BBGGRR
 
     // Blocks with pixel memory in a rectangle of the picture, for the masks too. `byte` as in CDataLayer.
     bool EnsureBlocks(const RECT& pictureRect, int32_t byte);
@@ -58,8 +67,10 @@ public:
     // The layer side of a notice: reduced copies learn of it, then the picture.
     void Notify(int32_t code, const void* data);
 
-    // Leaves the picture that it is in. Masks and the floating layer follow.
+    // Leaves the stack that it is in, if any, and belongs to a picture. Its mask and its floating layer
+    // follow.
     void SetPicture(HANDLE newPicture);
+    void ForgetPicture();
 
     // The masks move along. Changes the grid when the size changes.
     void SetRect(const RECT& newRect);
@@ -111,8 +122,11 @@ protected:
     int32_t GetField(int32_t id, void* buffer, int32_t size) override;
 
 private:
+    GridShape Shape() const;
     void SetText(const TextLayerRecord* record);
     void RebuildGrid();
+    template <class Write>
+    int32_t ChangePixels(const RECT& part, Write write);
 
     CDataLayer* data_ = nullptr;
     std::optional<TextLayerRecord> text_; // with a text block of its own

@@ -3,8 +3,6 @@
 
 #include "imaging/layer.h"
 
-#include <vector>
-
 // What a picture needs of its views.
 class CPictureView : public CEngineObject {
 public:
@@ -45,7 +43,6 @@ public:
 
     void CopyProperties(CPicture& source);
     int32_t IsModified() const;
-    int32_t CurrentLayer(); // brought back into the stack first
 
     // The picture keeps a copy of the block.
     void SetPalette(HANDLE block);
@@ -74,7 +71,9 @@ protected:
 
 private:
     void Renumber(int32_t firstPosition);
+    void KeepCurrentLayerInside();
     void DropTemporaryFile();
+    void DropThumbnail();
 
     std::vector<HANDLE> layers_;
     std::vector<HANDLE> views_;
