@@ -199,6 +199,33 @@ TEST(Lmd, LayersComeBackAsTheyWere) {
     EXPECT_EQ(std::memcmp(&read, &text, sizeof text), 0);
 }
 
+int LargestDifference(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+    int largest = a.size() == b.size() ? 0 : 256;
+    for (size_t i = 0; i < a.size() && largest < 256; i++)
+        largest = std::max(largest, std::abs(a[i] - b[i]));
+    return largest;
+}
+
+TEST(Lmd, LayersStoredAsJpeg) {
+    Picture smooth = MakePlanar(64, 48, kColorPlanar, 8);
+    for (size_t i = 0; i < smooth.pixels.size(); i++)
+        smooth.pixels[i] = static_cast<uint8_t>(i / 64 % 48 * 3 + i / 3072 * 20);
+    Layer layer = MakeLayer({0, 0, 64, 48}, u"a", 3, true, 1);
+    std::copy(smooth.pixels.begin(), smooth.pixels.end(), layer.planes.begin());
+    BytesStream stream;
+    ASSERT_EQ(WriteLayered(stream, smooth, {layer}, 95), 0);
+    const Picture flat = ReadPicture(nullptr, stream);
+    ASSERT_EQ(flat.error, 0);
+    EXPECT_LT(LargestDifference(flat.pixels, smooth.pixels), 8);
+    int error = 0;
+    std::vector<ReadLayer> back = ReadLayers(stream, &error);
+    ASSERT_EQ(error, 0);
+    std::vector<uint8_t>& planes = back[0].picture.pixels;
+    EXPECT_TRUE(std::equal(planes.begin() + 3 * 3072, planes.end(), layer.planes.begin() + 3 * 3072));
+    planes.resize(3 * 3072);
+    EXPECT_LT(LargestDifference(planes, smooth.pixels), 8);
+}
+
 TEST(Lmd, PicturesWithoutLayers) {
     for (const auto& [colorModel, bits] :
          {std::pair{kColorGrey, 8}, {kColorGrey, 16}, {kColorPlanar, 8}, {kColorPlanar, 16}}) {
