@@ -1,5 +1,6 @@
 #include "stitch/temp_files.h"
 
+#include "platform/files.h"
 #include "stitch/host.h"
 
 #include <algorithm>
@@ -7,7 +8,6 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
-#include <filesystem>
 #include <memory>
 #include <sys/stat.h>
 #include <system_error>
@@ -89,12 +89,14 @@ int32_t Get(const uint8_t* at) {
 } // namespace
 
 bool TempFileCache::MakeFolder() {
-    std::error_code error;
-    const std::filesystem::path folder = std::filesystem::temp_directory_path(error) / "QNT_Tmp";
-    if (error || (mkdir(folder.c_str(), 0700) != 0 && errno != EEXIST))
-        return false;
-    folder_ = folder.string() + "/";
-    return true;
+    // Once it is known the path stays as it is: writers at work read it.
+    if (folder_.empty()) {
+        char temporary[MAX_PATH];
+        if (GetTempPathA(MAX_PATH, temporary) >= MAX_PATH)
+            return false;
+        folder_ = std::string(temporary) + "QNT_Tmp/";
+    }
+    return mkdir(folder_.c_str(), 0700) == 0 || errno == EEXIST;
 }
 
 void TempFileCache::RemoveFolder() {
@@ -112,7 +114,7 @@ int TempFileCache::ReserveNumber() {
         if (File(PathOf(number), O_WRONLY | O_CREAT | O_EXCL).IsOpen())
             return number;
         // Another stitch that ends takes the folder with it while it is empty.
-        if (errno == ENOENT && (mkdir(folder_.c_str(), 0700) == 0 || errno == EEXIST))
+        if (errno == ENOENT && MakeFolder())
             continue;
         if (errno != EEXIST)
             return -1;
