@@ -62,6 +62,7 @@ int Start(intptr_t module) {
 int Stop() {
     const int starts = classes.Stop();
     if (starts == 0 && timerPeriod) {
+        HideTooltip();
         EndTimers();
         timeEndPeriod(std::exchange(timerPeriod, 0));
     }

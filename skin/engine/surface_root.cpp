@@ -148,6 +148,7 @@ void SurfaceRoot::RepaintChanged() {
     if (!wantsPaint || !element || isPainting)
         return;
     isPainting = true;
+    wantsPaint = false; // what handlers ask for from here on comes with the next pass
     std::vector<ObjectRef> taken = std::exchange(changed, {});
     ObjectRef whole = element;
     if (static_cast<uint32_t>(Send(whole, kElementGetState)) & kStateAnyLayout) {
@@ -156,7 +157,7 @@ void SurfaceRoot::RepaintChanged() {
         for (const ObjectRef& each : taken)
             Send(each, kElementRedraw);
     }
-    wantsPaint = isPainting = false;
+    isPainting = false;
 }
 
 // ---- What there is to draw
