@@ -1,4 +1,6 @@
 #include "platform/bitmaps.h"
+#include "platform/pixel_rows.h"
+#include "platform/regions.h"
 #include "platform/test_canvas.h"
 
 #include <gtest/gtest.h>
@@ -68,6 +70,40 @@ TEST(Bitmaps, StretchAndMirror) {
     TestCanvas half(3, 2, 24);
     StretchBlt(half.context, 0, 2, 3, -2, canvas.context, 0, 0, 6, 4, SRCCOPY);
     EXPECT_EQ(half.Picture(), "#.#\nbgr\n");
+}
+
+// A photograph that is shown smaller is averaged, and a part of it looks the same as in the whole.
+TEST(Bitmaps, StretchSmoothlyAndTheSameInParts) {
+    TestCanvas source(97, 61, 24);
+    for (int y = 0; y < 61; ++y) {
+        for (int x = 0; x < 97; ++x) {
+            SetPixel(source.context, x, y, RGB(x * 2, y * 4, (x ^ y) & 1 ? 255 : 1));
+        }
+    }
+    for (const SIZE size : {SIZE{40, 25}, SIZE{200, 130}, SIZE{97, 30}}) {
+        TestCanvas whole(size.cx, size.cy, 24), parts(size.cx, size.cy, 24);
+        for (TestCanvas* canvas : {&whole, &parts}) {
+            SetStretchBltMode(canvas->context, HALFTONE);
+        }
+        StretchBlt(whole.context, 0, 0, size.cx, size.cy, source.context, 0, 0, 97, 61, SRCCOPY);
+        const HRGN clip = CreateRectRgn(0, 0, 17, 11);
+        for (int y = 0; y < size.cy; y += 11) {
+            for (int x = 0; x < size.cx; x += 17) {
+                SetRectRgn(clip, x, y, x + 17, y + 11);
+                SelectClipRgn(parts.context, clip);
+                StretchBlt(parts.context, 0, 0, size.cx, size.cy, source.context, 0, 0, 97, 61, SRCCOPY);
+            }
+        }
+        DeleteObject(clip);
+        EXPECT_EQ(std::memcmp(whole.memory, parts.memory, PixelRows::Stride(size.cx, 24) * static_cast<size_t>(size.cy)), 0);
+        const COLORREF middle = GetPixel(whole.context, size.cx / 2, size.cy / 2);
+        EXPECT_NEAR(GetRValue(middle), 97, 4);
+        EXPECT_NEAR(GetGValue(middle), 122, 6);
+    }
+    TestCanvas one(1, 1, 24);
+    SetStretchBltMode(one.context, HALFTONE);
+    StretchBlt(one.context, 0, 0, 1, 1, source.context, 0, 0, 2, 2, SRCCOPY);
+    EXPECT_EQ(GetPixel(one.context, 0, 0), RGB(1, 2, 128));
 }
 
 TEST(Bitmaps, RasterOperationsCombineWithWhatIsThere) {

@@ -2,6 +2,7 @@
 // smooths in the mode HALFTONE.
 #include "platform/blits.h"
 #include "platform/drawing_budget.h"
+#include "platform/scaling.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,46 +11,23 @@
 
 namespace {
 
-// Where the pixels of a target's row or column come from.
-struct Axis {
-    Axis(double first, double last, int64_t source, int64_t sourceLength) {
-        const int a = PixelAt(QPointF(first, 0)).x(), b = PixelAt(QPointF(last, 0)).x();
-        target = std::min(a, b);
-        length = std::abs(b - a);
-        from = sourceLength < 0 ? source + sourceLength : source;
-        fromLength = std::abs(sourceLength);
-        mirrored = (b < a) != (sourceLength < 0);
+// Cuts a range of target pixels to those whose source lies in [0, limit). Sources are in order.
+void Cut(const ScaledAxis& axis, int& first, int& last, int limit) {
+    const auto inside = [&](int pixel) { return axis.Source(pixel) >= 0 && axis.Source(pixel) < limit; };
+    const auto before = [&](int pixel) { return axis.mirrored ? axis.Source(pixel) >= limit : axis.Source(pixel) < 0; };
+    int low = first, high = last + 1;
+    while (low < high) {
+        const int middle = low + (high - low) / 2;
+        before(middle) ? low = middle + 1 : high = middle;
     }
-
-    int64_t Source(int pixel) const {
-        const int64_t i = mirrored ? int64_t{target} + length - 1 - pixel : int64_t{pixel} - target;
-        return from + (2 * i + 1) * fromLength / (2 * length);
+    first = low;
+    high = last + 1;
+    while (low < high) {
+        const int middle = low + (high - low) / 2;
+        inside(middle) ? low = middle + 1 : high = middle;
     }
-
-    bool OneToOne() const { return length == fromLength && !mirrored; }
-
-    // Cuts a range of target pixels to those whose source lies in [0, limit). Sources are in order.
-    void Cut(int& first, int& last, int limit) const {
-        const auto inside = [&](int pixel) { return Source(pixel) >= 0 && Source(pixel) < limit; };
-        const auto before = [&](int pixel) { return mirrored ? Source(pixel) >= limit : Source(pixel) < 0; };
-        int low = first, high = last + 1;
-        while (low < high) {
-            const int middle = low + (high - low) / 2;
-            before(middle) ? low = middle + 1 : high = middle;
-        }
-        first = low;
-        high = last + 1;
-        while (low < high) {
-            const int middle = low + (high - low) / 2;
-            inside(middle) ? low = middle + 1 : high = middle;
-        }
-        last = low - 1;
-    }
-
-    int target, length;
-    int64_t from, fromLength;
-    bool mirrored;
-};
+    last = low - 1;
+}
 
 // The byte of a raster operation: bit 4p + 2s + d is the result for these bits of pattern, source and target.
 struct Operation {
@@ -100,27 +78,31 @@ private:
 // One blit with an upright mapping.
 class Blit {
 public:
-    Blit(PlatformDeviceContext& context, PixelRows& target, const PixelRows* source, const Axis& across,
-         const Axis& down, Operation operation)
+    Blit(PlatformDeviceContext& context, PixelRows& target, const PixelRows* source, const ScaledAxis& across,
+         const ScaledAxis& down, Operation operation, bool smooth)
         : context_(context), target_(target), source_(source), across_(across), down_(down),
-          operation_(operation), pattern_(context) {}
+          operation_(operation), pattern_(context), smooth_(smooth) {}
 
     // `area` is in device pixels.
     void Copy(const QRect& area) {
         int first = area.left(), last = area.right();
         int top = area.top(), bottom = area.bottom();
         if (operation_.UsesSource()) {
-            across_.Cut(first, last, source_->Width());
-            down_.Cut(top, bottom, source_->Height());
+            Cut(across_, first, last, source_->Width());
+            Cut(down_, top, bottom, source_->Height());
         }
         const int count = last - first + 1;
         if (count <= 0) {
             return;
         }
-        const bool plain = operation_.table == 0xCC && across_.OneToOne() && source_->Bits() >= 24;
+        const bool plain = operation_.table == 0xCC && across_.OneToOne() && !smooth_ && source_->Bits() >= 24;
         line_.resize(static_cast<size_t>(count));
         there_.resize(static_cast<size_t>(count));
         int64_t inLine = -1; // the source row that `line_` holds
+        std::optional<SmoothRows> smooth;
+        if (smooth_) {
+            smooth.emplace(*source_, across_, down_, first, count);
+        }
         const int x = first + context_.origin.x();
         for (int pixel = top; pixel <= bottom; ++pixel) {
             const int y = pixel + context_.origin.y();
@@ -129,7 +111,9 @@ public:
                 CopyRow(x, y, static_cast<int>(across_.Source(first)), static_cast<int>(from), count);
                 continue;
             }
-            if (operation_.UsesSource() && from != inLine) {
+            if (smooth) {
+                smooth->Read(pixel, line_.data());
+            } else if (operation_.UsesSource() && from != inLine) {
                 ReadSource(first, count, static_cast<int>(from));
                 inLine = from;
             }
@@ -180,9 +164,10 @@ private:
     PlatformDeviceContext& context_;
     PixelRows& target_;
     const PixelRows* source_;
-    const Axis &across_, &down_;
+    const ScaledAxis &across_, &down_;
     Operation operation_;
     Pattern pattern_;
+    bool smooth_;
     std::vector<uint32_t> line_, there_, wide_;
 };
 
@@ -266,37 +251,24 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
     const QPointF a = mapping.map(QPointF(static_cast<double>(target.x), static_cast<double>(target.y)));
     const QPointF b = mapping.map(
         QPointF(static_cast<double>(target.x + target.width), static_cast<double>(target.y + target.height)));
-    Axis across(a.x(), b.x(), from.x, from.width), down(a.y(), b.y(), from.y, from.height);
+    const ScaledAxis across(a.x(), b.x(), from.x, from.width), down(a.y(), b.y(), from.y, from.height);
     const QRegion drawn = context.Drawable() & QRect(across.target, down.target, across.length, down.length);
     const QRect box = drawn.boundingRect();
     if (drawn.isEmpty() || !DrawingBudget::Spend(int64_t{4} * box.width() * box.height())) {
         return {};
     }
 
-    // A smoothed copy of the size wanted takes the place of the source.
-    std::unique_ptr<PixelRows> smoothRows;
-    DrawingSurface smooth;
-    constexpr int64_t kMostPixels = int64_t{1} << 28;
-    if (context.state.stretchMode == HALFTONE && operation.UsesSource() &&
-        (across.length != across.fromLength || down.length != down.fromLength) &&
-        WholeExists(*source, from) && int64_t{across.length} * down.length <= kMostPixels) {
-        smooth.image =
-            Picture(*source, from)
-                .mirrored(across.mirrored, down.mirrored)
-                .scaled(across.length, down.length, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                .convertToFormat(QImage::Format_RGB32);
-        smoothRows = std::make_unique<PixelRows>(smooth);
-        source = smoothRows.get();
-        across = Axis(across.target, across.target + across.length, 0, across.length);
-        down = Axis(down.target, down.target + down.length, 0, down.length);
+    const bool smooth = context.state.stretchMode == HALFTONE && operation.UsesSource() && WholeExists(*source, from) &&
+                        (across.length != across.fromLength || down.length != down.fromLength);
+    if (smooth && !DrawingBudget::Spend(across.fromLength * down.fromLength * 4)) {
+        return {};
     }
-
     DrawingSurface& surface = *context.surface;
     {
         std::scoped_lock guard(surface.lock);
         const QRegion there = drawn & surface.image.rect().translated(-context.origin);
         PixelRows rows(surface);
-        Blit blit(context, rows, source, across, down, operation);
+        Blit blit(context, rows, source, across, down, operation, smooth);
         for (const QRect& area : there) {
             blit.Copy(area);
         }

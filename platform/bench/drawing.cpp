@@ -36,6 +36,19 @@ void CopyRows(benchmark::State& state) {
 }
 BENCHMARK(CopyRows)->Args({1920, 1080})->Args({100, 30});
 
+// A photograph of 24 megapixels fitted into the window.
+void ShrinkPhotograph(benchmark::State& state) {
+    const Canvas canvas;
+    const std::vector<uint8_t> rows(size_t{6000} * 4000 * 3, 90);
+    BITMAPINFO info{};
+    info.bmiHeader = {sizeof(BITMAPINFOHEADER), 6000, -4000, 1, 24, BI_RGB, 0, 0, 0, 0, 0};
+    SetStretchBltMode(canvas.context, HALFTONE);
+    for (auto _ : state) {
+        StretchDIBits(canvas.context, 0, 0, 1620, 1080, 0, 0, 6000, 4000, rows.data(), &info, 0, SRCCOPY);
+    }
+}
+BENCHMARK(ShrinkPhotograph)->Unit(benchmark::kMillisecond);
+
 void FillSmallRectangle(benchmark::State& state) {
     const Canvas canvas;
     const HBRUSH brush = CreateSolidBrush(RGB(10, 20, 30));
