@@ -14,7 +14,9 @@ namespace {
 // Cuts a range of target pixels to those whose source lies in [0, limit). Sources are in order.
 void Cut(const ScaledAxis& axis, int& first, int& last, int limit) {
     const auto inside = [&](int pixel) { return axis.Source(pixel) >= 0 && axis.Source(pixel) < limit; };
-    const auto before = [&](int pixel) { return axis.mirrored ? axis.Source(pixel) >= limit : axis.Source(pixel) < 0; };
+    const auto before = [&](int pixel) {
+        return axis.mirrored ? axis.Source(pixel) >= limit : axis.Source(pixel) < 0;
+    };
     int low = first, high = last + 1;
     while (low < high) {
         const int middle = low + (high - low) / 2;
@@ -95,7 +97,8 @@ public:
         if (count <= 0) {
             return;
         }
-        const bool plain = operation_.table == 0xCC && across_.OneToOne() && !smooth_ && source_->Bits() >= 24;
+        const bool plain =
+            operation_.table == 0xCC && across_.OneToOne() && !smooth_ && source_->Bits() >= 24;
         line_.resize(static_cast<size_t>(count));
         there_.resize(static_cast<size_t>(count));
         int64_t inLine = -1; // the source row that `line_` holds
@@ -258,7 +261,8 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
         return {};
     }
 
-    const bool smooth = context.state.stretchMode == HALFTONE && operation.UsesSource() && WholeExists(*source, from) &&
+    const bool smooth = context.state.stretchMode == HALFTONE && operation.UsesSource() &&
+                        WholeExists(*source, from) &&
                         (across.length != across.fromLength || down.length != down.fromLength);
     if (smooth && !DrawingBudget::Spend(across.fromLength * down.fromLength * 4)) {
         return {};

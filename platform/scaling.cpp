@@ -21,13 +21,16 @@ SmoothRows::Taps SmoothRows::TapsOf(const ScaledAxis& axis, int pixel) {
     std::vector<double> weights;
     int64_t first;
     if (scale > 1) { // the area that the pixel covers
-        const double start = place * scale, end = std::min(start + scale, static_cast<double>(axis.fromLength));
+        const double start = place * scale,
+                     end = std::min(start + scale, static_cast<double>(axis.fromLength));
         first = static_cast<int64_t>(start);
         for (int64_t i = first; static_cast<double>(i) < end; ++i) {
-            weights.push_back(std::min<double>(end, static_cast<double>(i + 1)) - std::max<double>(start, static_cast<double>(i)));
+            weights.push_back(std::min<double>(end, static_cast<double>(i + 1)) -
+                              std::max<double>(start, static_cast<double>(i)));
         }
     } else { // between two centres
-        const double centre = std::clamp((place + 0.5) * scale - 0.5, 0.0, static_cast<double>(axis.fromLength - 1));
+        const double centre =
+            std::clamp((place + 0.5) * scale - 0.5, 0.0, static_cast<double>(axis.fromLength - 1));
         first = static_cast<int64_t>(centre);
         const double beyond = centre - static_cast<double>(first);
         weights.push_back(1 - beyond);
@@ -42,15 +45,17 @@ SmoothRows::Taps SmoothRows::TapsOf(const ScaledAxis& axis, int pixel) {
     Taps taps{static_cast<int>(axis.from + first), {}};
     int left = 1 << kWeightBits;
     for (const double weight : weights) {
-        taps.weights.push_back(static_cast<uint16_t>(std::min<long>(std::lround(weight / sum * (1 << kWeightBits)), left)));
+        taps.weights.push_back(
+            static_cast<uint16_t>(std::min<long>(std::lround(weight / sum * (1 << kWeightBits)), left)));
         left -= taps.weights.back();
     }
-    taps.weights[taps.weights.size() / 2] = static_cast<uint16_t>(taps.weights[taps.weights.size() / 2] + left);
+    taps.weights[taps.weights.size() / 2] =
+        static_cast<uint16_t>(taps.weights[taps.weights.size() / 2] + left);
     return taps;
 }
 
-SmoothRows::SmoothRows(const PixelRows& source, const ScaledAxis& across, const ScaledAxis& down, int firstPixel,
-                       int count)
+SmoothRows::SmoothRows(const PixelRows& source, const ScaledAxis& across, const ScaledAxis& down,
+                       int firstPixel, int count)
     : source_(source), down_(down) {
     int right = 0;
     left_ = source.Width();

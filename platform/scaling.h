@@ -1,5 +1,5 @@
-// Private to the platform: which source pixels a stretched picture is made of, pixel by pixel, so that a part that is
-// drawn alone looks the same as in the whole.
+// Private to the platform: which source pixels a stretched picture is made of, pixel by pixel, so that a part
+// that is drawn alone looks the same as in the whole.
 #pragma once
 
 #include "platform/pixel_rows.h"
@@ -9,8 +9,8 @@
 
 // Where the pixels of a target's row or column come from.
 struct ScaledAxis {
-    // The target runs from `first` to `last` in device coordinates, the source has a length below 0 when it is read
-    // the other way.
+    // The target runs from `first` to `last` in device coordinates, the source has a length below 0 when it
+    // is read the other way.
     ScaledAxis(double first, double last, int64_t source, int64_t sourceLength);
 
     int64_t Place(int pixel) const {
@@ -25,11 +25,12 @@ struct ScaledAxis {
     bool mirrored;
 };
 
-// Rows of a smoothly stretched picture: the mean of the area that a pixel stands for, or between the nearest pixels
-// when it grows. The source rectangle has to exist.
+// Rows of a smoothly stretched picture: the mean of the area that a pixel stands for, or between the nearest
+// pixels when it grows. The source rectangle has to exist.
 class SmoothRows {
 public:
-    SmoothRows(const PixelRows& source, const ScaledAxis& across, const ScaledAxis& down, int firstPixel, int count);
+    SmoothRows(const PixelRows& source, const ScaledAxis& across, const ScaledAxis& down, int firstPixel,
+               int count);
     void Read(int row, uint32_t* pixels);
 
 private:
