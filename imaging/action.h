@@ -12,6 +12,7 @@ public:
     ~CAction() override;
 
     std::vector<HANDLE> children; // oldest first; they belong to who made them
+    HANDLE list = nullptr;        // the one that holds this action
     int32_t capacity = 10;
     int32_t cursor = 0;     // how many children are done
     int32_t sequenceId = 0; // of a step: the history's right after it; of a history: its present state

@@ -9,30 +9,26 @@ namespace {
 // The list lets go of an action: of its children first, then its maker hears of it.
 void DropAction(HANDLE handle);
 
-// Takes the child out first, so that whoever hears of it finds a list without it.
-void DropChild(HANDLE list, size_t index) {
-    auto action = Find<CAction>(list);
-    if (!action || index >= action->children.size())
-        return;
-    HANDLE child = action->children[index];
-    action->children.erase(action->children.begin() + index);
-    DropAction(child);
+// Children before the cursor stay done.
+HANDLE TakeChild(CAction& list, size_t index) {
+    HANDLE child = list.children[index];
+    list.children.erase(list.children.begin() + index);
+    if (index < size_t(list.cursor))
+        --list.cursor;
+    if (auto action = Find<CAction>(child))
+        action->list = nullptr;
+    return child;
 }
 
-// From the last child down to a position.
+// From the last child down to a position. Each is taken out first, so that whoever hears of it finds a list
+// without it.
 void DropChildrenFrom(HANDLE list, size_t first) {
     for (;;) {
         auto action = Find<CAction>(list);
         if (!action || action->children.size() <= first)
             return;
-        DropChild(list, action->children.size() - 1);
+        DropAction(TakeChild(*action, action->children.size() - 1));
     }
-}
-
-void DropOldest(HANDLE list) {
-    if (auto action = Find<CAction>(list))
-        action->cursor = std::max(action->cursor - 1, 0);
-    DropChild(list, 0);
 }
 
 void DropAction(HANDLE handle) {
@@ -63,9 +59,11 @@ HANDLE NextChild(const CAction& list, int32_t operation) {
     return index < list.children.size() ? list.children[index] : nullptr;
 }
 
-void MoveCursor(CAction& list, int32_t operation) {
-    int32_t moved = list.cursor + (operation == kActionUndo ? -1 : 1);
-    list.cursor = std::clamp(moved, 0, static_cast<int32_t>(list.children.size()));
+// Moves the cursor over a child that was stepped, unless the child ended in its own callback.
+void MoveOver(CAction& list, HANDLE child, int32_t operation) {
+    auto place = std::find(list.children.begin(), list.children.end(), child);
+    if (place != list.children.end())
+        list.cursor = static_cast<int32_t>(place - list.children.begin()) + (operation == kActionRedo);
 }
 
 // All children in turn, then the action itself. 0 when it is done.
@@ -83,7 +81,7 @@ int32_t StepAction(HANDLE handle, int32_t operation) {
         }
         StepAction(child, operation);
         if (auto present = Find<CAction>(handle))
-            MoveCursor(*present, operation);
+            MoveOver(*present, child, operation);
     }
 }
 
@@ -114,7 +112,7 @@ int32_t StepHistory(HANDLE pictureHandle, int32_t operation) {
     if (!history)
         return kImagingHistory;
     if (result == 0)
-        MoveCursor(*history, operation);
+        MoveOver(*history, next, operation);
     history->sequenceId = sequenceId;
     return Seek(*history, 0);
 }
@@ -142,6 +140,12 @@ CAction::CAction(const ActionDesc* given, void* user) : CEngineObject(kObjectAct
 
 CAction::~CAction() {
     DropChildrenFrom(Handle(), 0);
+    auto holder = Find<CAction>(list);
+    if (!holder)
+        return;
+    auto place = std::find(holder->children.begin(), holder->children.end(), Handle());
+    if (place != holder->children.end())
+        TakeChild(*holder, place - holder->children.begin());
 }
 
 int32_t InsertAction(HANDLE handle, HANDLE child) {
@@ -164,7 +168,7 @@ int32_t InsertAction(HANDLE handle, HANDLE child) {
         list->sequenceId = id;
     }
     if (list->cursor == list->capacity)
-        DropOldest(handle);
+        DropAction(TakeChild(*list, 0));
     else
         DropChildrenFrom(handle, list->cursor);
 
@@ -173,6 +177,7 @@ int32_t InsertAction(HANDLE handle, HANDLE child) {
     if (!list || !added)
         return before;
     list->children.push_back(child);
+    added->list = handle;
     list->cursor = static_cast<int32_t>(list->children.size());
     if (added->description.kind != kActionKeepsModified)
         ++list->sequenceId;
@@ -187,7 +192,7 @@ void SetActionCapacity(HANDLE handle, int32_t capacity) {
     list->capacity = std::max(capacity, 0);
     DropChildrenFrom(handle, size_t(list->cursor) + list->capacity);
     while ((list = Find<CAction>(handle)) && static_cast<int32_t>(list->children.size()) > list->capacity)
-        DropOldest(handle);
+        DropAction(TakeChild(*list, 0));
 }
 
 void MarkHistorySaved(CAction& history) {

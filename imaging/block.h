@@ -20,8 +20,8 @@ inline int32_t StrideFor(int32_t width, int32_t bitsPerPixel) {
 
 // Fills rows of pixels with one value, 0x00BBGGRR; `value` bits 24 to 31 are the fourth byte of 32-bit
 // pixels.
-void FillPixels(uint8_t* first, ptrdiff_t rowStep, int32_t width, int32_t height, int32_t bitsPerPixel,
-                uint32_t value);
+void FillRows(uint8_t* first, ptrdiff_t rowStep, int32_t width, int32_t height, int32_t bitsPerPixel,
+              uint32_t value);
 
 class CBlockState : public CEngineObject {
 public:

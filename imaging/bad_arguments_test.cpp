@@ -1,0 +1,155 @@
+// Every call bears handles of nothing, of what is gone and of something else, and answers with its code.
+#include "imaging/test_objects.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+intptr_t ToNumber(HANDLE handle) {
+    return reinterpret_cast<intptr_t>(handle);
+}
+
+struct BadCall {
+    const char* name;
+    intptr_t answer;
+    std::function<intptr_t(HANDLE)> call;
+};
+
+TEST(BadArguments, HandlesOfNoSuchObject) {
+    auto goodPicture = NewPicture();
+    auto goodLayer = NewLayer(10, 10);
+    HandleGuard goodAction(zelCreateAction(nullptr, nullptr, nullptr));
+    int32_t error = 5;
+    uint8_t bytes[64] = {};
+    RECT rect{0, 0, 2, 2};
+    POINT point{};
+    ZoomFactor scale{1, 1};
+    auto block = [](HANDLE handle) { return static_cast<BlockRecord*>(handle); };
+
+    const BadCall calls[] = {
+        {"zelCheckBaseObjectType", 0, [&](HANDLE h) { return zelCheckBaseObjectType(h, kTypeView); }},
+        {"zelDestroyAction", 0, [&](HANDLE h) { return zelDestroyAction(h); }},
+        {"zelInsertAction2Action", 0, [&](HANDLE h) { return zelInsertAction2Action(h, goodAction); }},
+        {"zelInsertAction2Action child", 0, [&](HANDLE h) { return zelInsertAction2Action(goodAction, h); }},
+        {"zelInsertAction2Picture", 0, [&](HANDLE h) { return zelInsertAction2Picture(h, goodAction); }},
+        {"zelInsertAction2Picture action", 0,
+         [&](HANDLE h) { return zelInsertAction2Picture(goodPicture, h); }},
+        {"zelGetAction", 0, [&](HANDLE h) { return zelGetAction(h, 0, nullptr, nullptr); }},
+        {"zelGetPictureAction", 0, [&](HANDLE h) { return zelGetPictureAction(h, 0, nullptr, nullptr); }},
+        {"zelUndoAction", 0, [&](HANDLE h) { return zelUndoAction(h); }},
+        {"zelRedoAction", 0, [&](HANDLE h) { return zelRedoAction(h); }},
+        {"zelSeekAction", 0, [&](HANDLE h) { return zelSeekAction(h, 0); }},
+        {"zelRemoveAction", 0, [&](HANDLE h) { return zelRemoveAction(h); }},
+        {"zelCloneBlock", 0, [&](HANDLE h) { return ToNumber(zelCloneBlock(block(h), &error)); }},
+        {"zelDestroyBlock", 0, [&](HANDLE h) { return zelDestroyBlock(block(h)); }},
+        {"zelUnlockBlock", 0, [&](HANDLE h) { return zelUnlockBlock(block(h), 1); }},
+        {"zelInsertBlock", 0,
+         [&](HANDLE h) { return ToNumber(zelInsertBlock(block(h), goodLayer, &error)); }},
+        {"zelLockBlock", 0, [&](HANDLE h) { return ToNumber(zelLockBlock(h, 0, 0, &error)); }},
+        {"zelEnumBlocks", 0,
+         [&](HANDLE h) {
+             return zelEnumBlocks(
+                 h, [](BlockRecord*, void*) { return int32_t{0}; }, nullptr);
+         }},
+        {"zelCloneLayer", 0, [&](HANDLE h) { return ToNumber(zelCloneLayer(h, 1, &error)); }},
+        {"zelDestroyLayer", 0, [&](HANDLE h) { return zelDestroyLayer(h); }},
+        {"zelGetLayerBits", 0, [&](HANDLE h) { return zelGetLayerBits(bytes, h, 0, 0, 2, 2, 8); }},
+        {"zelSetLayerBits", 0, [&](HANDLE h) { return zelSetLayerBits(bytes, h, 0, 0, 2, 2, 8, 0); }},
+        {"zelGetDataLayer", 0, [&](HANDLE h) { return ToNumber(zelGetDataLayer(h)); }},
+        {"zelAttachDataLayer", 0, [&](HANDLE h) { return zelAttachDataLayer(h, h, nullptr); }},
+        {"zelAttachDataLayer data", 0, [&](HANDLE h) { return zelAttachDataLayer(goodLayer, h, nullptr); }},
+        {"zelCopyLayer", -22, [&](HANDLE h) { return zelCopyLayer(goodLayer, h, &point, &rect); }},
+        {"zelCopyLayer to", -22, [&](HANDLE h) { return zelCopyLayer(h, goodLayer, &point, &rect); }},
+        {"zelMergeLayersEx", -22, [&](HANDLE h) { return zelMergeLayersEx(goodLayer, h, &rect); }},
+        {"zelMergeLayersEx to", -22, [&](HANDLE h) { return zelMergeLayersEx(h, goodLayer, &rect); }},
+        {"zelLockDibLayer", 0, [&](HANDLE h) { return ToNumber(zelLockDibLayer(h)); }},
+        {"zelUnlockDibLayer", 0, [&](HANDLE h) { return zelUnlockDibLayer(h), 0; }},
+        {"zelClonePicture", 0, [&](HANDLE h) { return ToNumber(zelClonePicture(h, 1, &error)); }},
+        {"zelClonePictureProp", -1, [&](HANDLE h) { return zelClonePictureProp(goodPicture, h, &error); }},
+        {"zelClonePictureProp to", -1, [&](HANDLE h) { return zelClonePictureProp(h, goodPicture, &error); }},
+        {"zelDestroyPicture", 0, [&](HANDLE h) { return zelDestroyPicture(h); }},
+        {"zelGetLayer", 0, [&](HANDLE h) { return ToNumber(zelGetLayer(h, 1, &error)); }},
+        {"zelInsertLayer", 0, [&](HANDLE h) { return zelInsertLayer(h, goodLayer, 1); }},
+        {"zelInsertLayer layer", 0, [&](HANDLE h) { return zelInsertLayer(goodPicture, h, 1); }},
+        {"zelRemoveLayer", 0, [&](HANDLE h) { return ToNumber(zelRemoveLayer(h, 1, &error)); }},
+        {"zelSwapLayer", 0, [&](HANDLE h) { return zelSwapLayer(h, 1, 1); }},
+        {"zelPictureGetSize", 0, [&](HANDLE h) { return zelPictureGetSize(h, &scale, nullptr, nullptr); }},
+        {"zelGetSelection", 0, [&](HANDLE h) { return ToNumber(zelGetSelection(h, &error)); }},
+        {"zelSetSelection", 0, [&](HANDLE h) { return ToNumber(zelSetSelection(h, nullptr, &error)); }},
+        {"DbgTimer", 0,
+         [&](HANDLE h) {
+             DbgTimerPause(h);
+             DbgTimerResume(h);
+             DbgTimerClear(h);
+             return DbgTimerWriteLog(h, "/nowhere/log", "");
+         }},
+    };
+
+    HANDLE gone = zelCreatePicture(nullptr), foreign = zelHeapAlloc(nullptr, 500, 0);
+    auto other = MakeObject<NoticeLog>();
+    auto log = other->Handle();
+    HANDLE inside = static_cast<char*>(foreign) + 100;
+    zelDestroyPicture(gone);
+    for (const BadCall& bad : calls)
+        for (HANDLE handle : {HANDLE{}, gone, foreign, inside, log}) {
+            if (handle == log && bad.call(nullptr) == 0 && std::string(bad.name) == "zelCheckBaseObjectType")
+                continue;
+            EXPECT_EQ(bad.call(handle), bad.answer) << bad.name << " of " << handle;
+        }
+    EXPECT_EQ(error, 5);
+    EXPECT_NE(zelHeapLock(nullptr, foreign, 0), nullptr);
+
+    for (auto get : {zelGetPictureProperty, zelGetLayerProperty, zelGetTextProperty, zelGetViewProperty,
+                     zelGetActionProperty})
+        for (HANDLE handle : {HANDLE{}, gone, foreign, inside})
+            EXPECT_EQ(get(handle, -104, bytes, sizeof(bytes), &error), 0);
+    for (auto set : {zelSetPictureProperty, zelSetLayerProperty, zelSetTextProperty, zelSetActionProperty})
+        for (HANDLE handle : {HANDLE{}, gone, foreign, inside})
+            EXPECT_EQ(set(handle, -104, bytes, sizeof(bytes), 0), 0);
+    for (auto walk : {zelEnumPictureProperties, zelEnumLayerProperties})
+        EXPECT_EQ(walk(gone, nullptr, nullptr), 0);
+    EXPECT_EQ(zelSetViewProperty(nullptr, -301, bytes, sizeof(bytes), 0), 1);
+    zelHeapFree(nullptr, foreign);
+}
+
+TEST(BadArguments, SizesAndPointersOfNothing) {
+    auto layer = NewLayer(10, 10);
+    auto picture = NewPicture();
+    uint8_t bytes[64] = {};
+    int32_t error = 5;
+    EXPECT_EQ(zelCreateBlock(10, 8, &error), nullptr);
+    EXPECT_EQ(zelCreateBlock(10, 0, &error), nullptr);
+    EXPECT_EQ(error, 5);
+    EXPECT_EQ(zelCreateBlock(-1, 1, &error), nullptr);
+    EXPECT_EQ(error, kImagingArgument);
+    EXPECT_EQ(zelCreateBlock(int64_t{1} << 50, 1, &error), nullptr);
+    EXPECT_EQ(error, kImagingMemory);
+    EXPECT_EQ(zelDib2Layer(nullptr, nullptr), nullptr);
+
+    const RECT nothing[] = {{5, 5, 5, 5}, {5, 5, 2, 2}, {-9, -9, -3, -3}, {20, 20, 30, 30}};
+    for (const RECT& part : nothing) {
+        EXPECT_EQ(zelSetLayerBits(bytes, layer, part.left, part.top, part.right, part.bottom, -8, 0), 0);
+        EXPECT_EQ(zelSetLayerBits(nullptr, layer, part.left, part.top, part.right, part.bottom, 0, 0), 0);
+        EXPECT_EQ(zelGetLayerBits(bytes, layer, part.left, part.top, part.right, part.bottom, 0), 0);
+        EXPECT_EQ(zelCopyLayer(layer, layer, nullptr, &part), 0);
+    }
+    EXPECT_EQ(zelGetDataLayer(layer), nullptr);
+    EXPECT_EQ(zelGetLayerBits(nullptr, layer, 0, 0, 5, 5, 15), 0);
+    EXPECT_EQ(zelPictureGetSize(picture, nullptr, nullptr, nullptr), kImagingArgument);
+    for (int32_t size : {0, -4}) {
+        EXPECT_EQ(zelGetLayerProperty(layer, kLayerRect, bytes, size, nullptr), 16);
+        EXPECT_EQ(zelSetLayerProperty(layer, kLayerRect, bytes, size, 0), kImagingArgument);
+        EXPECT_EQ(zelSetPictureProperty(picture, kPictureWidth, bytes, size, 0), kImagingArgument);
+        EXPECT_EQ(zelSetPictureProperty(picture, 77, bytes, size, 0), 0);
+    }
+    EXPECT_EQ(zelGetLayerProperty(layer, kLayerRect, nullptr, 16, nullptr), 16);
+
+    // Freed twice.
+    HANDLE gone = zelCreateLayer(0, 0, 1, 1, nullptr);
+    EXPECT_EQ(zelDestroyLayer(gone), 0);
+    EXPECT_EQ(zelDestroyLayer(gone), 0);
+}
+
+} // namespace
