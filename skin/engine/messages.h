@@ -271,7 +271,7 @@ constexpr Message kSurfaceStartTimer{7, 10};    // a interval, b element
 constexpr Message kSurfaceStopTimer{7, 11};     // b element
 constexpr Message kSurfaceGetWindow{7, 12};
 constexpr Message kSurfaceSetContext{7, 13};   // b device context or null
-constexpr Message kSurfaceSetTextStyle{7, 14}; // b
+constexpr Message kSurfaceSetTextStyle{7, 14}; // b TextStyleRequest
 constexpr Message kSurfaceOpenA{7, 15};        // b tagSurParam -> surface
 constexpr Message kSurfaceClose{7, 16};
 constexpr Message kSurfaceGetAnchor{7, 17};
@@ -347,20 +347,20 @@ constexpr Message kImageSetSize{15, 1};  // b SIZE
 constexpr Message kImageGetSize{15, 2};  // b SIZE
 constexpr Message kImageSetColor{15, 3}; // a 1 colour, 0 alpha
 constexpr Message kImageIsColor{15, 4};
-constexpr Message kImageLock{15, 5};    // b PixelAccess
-constexpr Message kImageUnlock{15, 6};  // b SpanExtra
-constexpr Message kImageSetFill{15, 7}; // a value
-constexpr Message kImageFit{15, 9};     // b SIZE
-constexpr Message kImageLockVisible{15, 10};
-constexpr Message kImageGetValue{15, 11};   // b int32
-constexpr Message kImageGetVisible{15, 14}; // b RECT
-constexpr Message kImageSetVisible{15, 15}; // b RECT
-constexpr Message kImageSetValue{15, 16};   // a
+constexpr Message kImageLock{15, 5};         // b PixelAccess
+constexpr Message kImageUnlock{15, 6};       // b SpanExtra
+constexpr Message kImageSetFill{15, 7};      // a value of all points outside
+constexpr Message kImageFit{15, 9};          // b SIZE to show itself in
+constexpr Message kImageLockVisible{15, 10}; // b PixelAccess
+constexpr Message kImageGetValue{15, 11};    // b int32
+constexpr Message kImageGetVisible{15, 14};  // b RECT
+constexpr Message kImageSetVisible{15, 15};  // b RECT
+constexpr Message kImageSetValue{15, 16};    // a
 constexpr Message kImageTakesCanvasSize{15, 17};
-constexpr Message kImageRun{15, 18};                   // b int32 length -> kind
-constexpr Message kImageRows{15, 19};                  // b RunQuery
-constexpr Message kImageVisibleRun{15, 20};            // a POINT, b int32 length
-constexpr Message kImageVisibleRows{15, 21};           // b RunQuery
+constexpr Message kImageRun{15, 18};        // a POINT, b int32 length -> RunKind
+constexpr Message kImageRows{15, 19};       // b RunQuery
+constexpr Message kImageVisibleRun{15, 20}; // the same within the visible rectangle
+constexpr Message kImageVisibleRows{15, 21};
 constexpr Message kImageResample{15, 0x80000000};      // b SIZE
 constexpr Message kImageSetContent{15, 0x80000001};    // a stride, b data
 constexpr Message kImageBuildNineGrid{15, 0x80000002}; // a centre RECT, b nine images

@@ -1,7 +1,7 @@
 // Records that cross the libraries of the skin, and the numbers in them.
 #pragma once
 
-#include "outside/zelbase/zelbase.h"
+#include "skin/engine/image_records.h"
 
 struct MSG;
 class LayoutSource;
@@ -28,6 +28,7 @@ enum class Input : uint32_t {
     kLeftDoubleClick = 30,
     kRightDoubleClick = 31,
     kWheel = 33,
+    kPopupClosed = 2131, // its anchor hears it
 };
 
 // What the event pump tells a surface root: a of kRootPointerEvent.
@@ -88,9 +89,12 @@ constexpr uint32_t kNotifyKeyUp = 11;
 constexpr uint32_t kNotifyTimer = 16;
 constexpr uint32_t kNotifyRepaint = 17; // param: the rectangle in element coordinates
 constexpr uint32_t kNotifyKeyRepeated = 18;
-constexpr uint32_t kNotifyTooltip = 35; // param: TooltipQuery
+constexpr uint32_t kNotifyCancelled = 19; // the root of a dialog that Escape closed
+constexpr uint32_t kNotifyAccepted = 20;  // by Enter
+constexpr uint32_t kNotifyTooltip = 35;   // param: TooltipQuery
 constexpr uint32_t kNotifyClick = 1000;
 constexpr uint32_t kNotifyPressEnded = 1008; // without a click
+constexpr uint32_t kNotifyCursor = 1010;     // param: CursorQuery
 constexpr uint32_t kNotifyDragStart = 1020;
 constexpr uint32_t kNotifyDrag = 1021;
 constexpr uint32_t kNotifyDragEnd = 1030;
@@ -224,11 +228,30 @@ constexpr uint32_t kSurfaceMenu = 5;
 constexpr uint32_t kSurfaceOwnTip = 7; // a tip with its own layout
 constexpr uint32_t kSurfaceDesktop = 8;
 
-// b of kSurfaceSetCursor.
+// b of kSurfaceSetCursor. Id -1 takes the cursor from the element's handler, by the name.
 struct CursorRecord {
     int32_t id;
     const char* name;
 };
+
+// What kNotifyCursor asks for.
+struct CursorQuery {
+    size_t size;
+    int32_t id; // -1
+    const char* name;
+    HCURSOR cursor; // written by the handler
+};
+
+// b of kSurfaceSetTextStyle. A text is wrapped at words, or not at all.
+struct TextStyleRequest {
+    SIZE* widths; // null, or gets the least and the greatest width that change how the text is laid out
+    ZelObject text;
+    int32_t lineMode;
+    int32_t ellipsis; // 1: what does not fit is cut with dots
+};
+
+constexpr int32_t kLineSingle = 1;
+constexpr int32_t kLinesUnwrapped = 2; // 4 too
 
 // What a window paints: b of kRootPaint and of notifications while it does.
 struct PaintRecord {
