@@ -1,6 +1,6 @@
 #include "stitch/coarse_match.h"
 
-#include "stitch/vector_code.h"
+#include "platform/vector_code.h"
 
 #include <algorithm>
 #include <cmath>

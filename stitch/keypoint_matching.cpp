@@ -2,9 +2,9 @@
 // orientation go first, then the outliers of an affine mapping; what remains must be a plausible mapping.
 #include "stitch/keypoints.h"
 
+#include "platform/vector_code.h"
 #include "stitch/parallel.h"
 #include "stitch/ransac.h"
-#include "stitch/vector_code.h"
 
 #include <algorithm>
 #include <cmath>

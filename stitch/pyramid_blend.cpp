@@ -1,6 +1,6 @@
 #include "stitch/pyramid_blend.h"
 
-#include "stitch/vector_code.h"
+#include "platform/vector_code.h"
 
 #include <algorithm>
 

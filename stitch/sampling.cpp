@@ -1,7 +1,7 @@
 #include "stitch/sampling.h"
 
+#include "platform/vector_code.h"
 #include "stitch/parallel.h"
-#include "stitch/vector_code.h"
 
 #include <algorithm>
 #include <cstring>

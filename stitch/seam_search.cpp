@@ -1,6 +1,6 @@
 #include "stitch/seam_search.h"
 
-#include "stitch/vector_code.h"
+#include "platform/vector_code.h"
 
 #include <algorithm>
 

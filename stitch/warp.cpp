@@ -1,8 +1,8 @@
 #include "stitch/warp.h"
 
+#include "platform/vector_code.h"
 #include "stitch/parallel.h"
 #include "stitch/sampling.h"
-#include "stitch/vector_code.h"
 
 #include <array>
 #include <cmath>
