@@ -158,6 +158,8 @@ void BmpFormat::ReadInfo() {
         [[fallthrough]];
     case 24:
     case 48:
+        if (compression_ != kNoCompression && compression_ != kBitFields)
+            throw CodedError(kErrorUnsupported);
         info.colorModel = kColorRgb;
         info.bits = 24;
         break;
@@ -290,12 +292,7 @@ void BmpFormat::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout)
     if (rowBytes_ * picture.height > 0xFFFF0000)
         throw CodedError(kErrorUnsupported);
 
-    info.colorModel = picture.colorModel;
-    info.bits = picture.bits;
-    info.width = picture.width;
-    info.height = picture.height;
-    info.channelCount = picture.channelCount;
-    CopyPalette(picture);
+    TakePicture(picture);
     layout.rowOrder = topDown_ ? kTopRowFirst : kBottomRowFirst;
     layout.rowStep = static_cast<int32_t>(rowBytes_);
 }
@@ -412,15 +409,9 @@ void BmpFormat::CompleteFile() {
 PlugInstance* GetBmpPlug(ZelIOStream* stream, int32_t mode, int32_t format) {
     if (format != kFormatAny && format != kFormatBmp)
         return nullptr;
-    if (mode == kPlugRead) {
-        uint8_t head[kFileHeaderSize];
-        if (!stream || StreamReader(stream, 0, sizeof head).Read(head, sizeof head) != sizeof head)
-            return nullptr;
-        if (head[0] != 'B' || head[1] != 'M')
-            return nullptr;
-    } else if (mode != kPlugCreate) {
+    const bool accepts = mode == kPlugRead ? BeginsWith(stream, "BM", kFileHeaderSize) : mode == kPlugCreate;
+    if (!accepts)
         return nullptr;
-    }
     return MakePlug<BmpFormat>(stream, mode);
 }
 

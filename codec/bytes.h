@@ -9,6 +9,7 @@
 #include <cstring>
 #include <memory>
 #include <span>
+#include <string_view>
 #include <vector>
 
 // Numbers at any address.
@@ -179,6 +180,13 @@ private:
     std::unique_ptr<uint8_t[]> buffer_;
     size_t next_ = 0, end_ = 0;
 };
+
+// Whether the stream begins with the mark and holds a head of at least that many bytes.
+inline bool BeginsWith(ZelIOStream* stream, std::string_view mark, size_t headSize) {
+    std::vector<char> head(std::max(mark.size(), headSize));
+    return stream && StreamReader(stream, 0, head.size()).Read(head.data(), head.size()) == head.size() &&
+           std::equal(mark.begin(), mark.end(), head.begin());
+}
 
 // Writes all of it or raises kErrorWrite.
 inline void WriteToStream(ZelIOStream* stream, const void* from, size_t count) {

@@ -65,6 +65,15 @@ protected:
         static int32_t ToMetre(int64_t dots) { return static_cast<int32_t>((dots * 3937 + 50) / 100); }
     };
 
+    // Keeps what the picture to be written is like.
+    void TakePicture(const ImageCreateInfo& picture) {
+        info.colorModel = picture.colorModel;
+        info.bits = picture.bits;
+        info.width = picture.width;
+        info.height = picture.height;
+        info.channelCount = picture.channelCount;
+        CopyPalette(picture);
+    }
     void CopyPalette(const ImageCreateInfo& picture) {
         info.hasPalette = picture.hasPalette;
         info.paletteCount = std::clamp(picture.paletteCount, 0, 256);
@@ -135,7 +144,13 @@ private:
         if (!out)
             return 0;
         return Try(plug, [&](F& f) {
-            f.info = CopyRecordIn(out);
+            // The record may still hold the answer of an earlier open.
+            const ImageInfo request = CopyRecordIn(out);
+            f.info = {};
+            f.info.size = sizeof f.info;
+            f.info.width = request.width;
+            f.info.height = request.height;
+            f.info.request = request.request;
             step(f);
             CopyRecordOut(f.info, out);
         });

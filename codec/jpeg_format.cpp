@@ -8,12 +8,8 @@ PlugInstance* GetJpegPlug(ZelIOStream* stream, int32_t mode, int32_t format) {
     if (format != kFormatAny && format != kFormatJpeg)
         return nullptr;
     switch (mode) {
-    case kPlugRead: {
-        uint8_t head[2] = {};
-        if (!stream || StreamReader(stream, 0, 2).Read(head, 2) != 2 || head[0] != 0xFF || head[1] != 0xD8)
-            return nullptr;
-        return MakeJpegReader(stream);
-    }
+    case kPlugRead:
+        return BeginsWith(stream, "\xFF\xD8", 2) ? MakeJpegReader(stream) : nullptr;
     case kPlugCreate:
         return MakeJpegWriter(stream);
     case kPlugUpdate:

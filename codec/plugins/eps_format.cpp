@@ -21,10 +21,7 @@ public:
     void CreateImage(const ImageCreateInfo& picture, WriteLayout&) {
         if (picture.bits != 8 && picture.bits != 24)
             throw CodedError(kErrorUnsupported);
-        info.width = picture.width;
-        info.height = picture.height;
-        info.colorModel = picture.colorModel;
-        info.bits = picture.bits;
+        TakePicture(picture);
     }
     void CreateLayer(const RowFormat&, WriteLayout&) {}
     bool AddImageInfo(int32_t, const void*, int32_t) { return true; }

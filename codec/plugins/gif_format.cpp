@@ -161,12 +161,7 @@ void GifFormat::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout)
     if (picture.bits != 8 || picture.width > 0xFFFF || picture.height > 0xFFFF)
         throw CodedError(kErrorUnsupported);
     interlaced_ = OptionWord(picture.options, 1, 0) != 0;
-    info.colorModel = picture.colorModel;
-    info.bits = picture.bits;
-    info.channelCount = picture.channelCount;
-    info.width = picture.width;
-    info.height = picture.height;
-    CopyPalette(picture);
+    TakePicture(picture);
     layout.rowStep = info.width;
 }
 
@@ -229,12 +224,7 @@ int GifFormat::WriteRows(int count, uint8_t* const* planes, int step) {
 PlugInstance* GetGifPlug(ZelIOStream* stream, int32_t mode, int32_t format) {
     if (format != kFormatAny && format != kFormatGif)
         return nullptr;
-    if (mode == kPlugRead) {
-        uint8_t head[6] = {};
-        if (stream)
-            StreamReader(stream, 0, 6).ReadOrZero(head, 6);
-        if (std::memcmp(head, "GIF", 3) != 0)
-            return nullptr;
-    }
+    if (mode == kPlugRead && !BeginsWith(stream, "GIF", 6))
+        return nullptr;
     return MakePlug<GifFormat>(stream, mode);
 }

@@ -18,7 +18,7 @@ void MoveAllRows(MoveRows* move, ZelIOImage* image, int count, uint8_t* rows, in
 
 } // namespace
 
-InnerReader::InnerReader(ZelIOStream* stream, uint32_t offset)
+InnerReader::InnerReader(PlugTable* plugs, ZelIOStream* stream, uint32_t offset)
     : stream_(stream, int64_t{offset} + kLmdBlockHeadSize) {
     uint8_t head[kLmdBlockHeadSize];
     StreamReader(stream, offset, sizeof head).ReadAll(head, sizeof head);
@@ -26,7 +26,7 @@ InnerReader::InnerReader(ZelIOStream* stream, uint32_t offset)
     info.size = sizeof info;
     rows.size = sizeof rows;
     int32_t error = 0;
-    image_.reset(zelIOOpenImage(nullptr, &stream_, &info, format, &error));
+    image_.reset(zelIOOpenImage(plugs, &stream_, &info, format, &error));
     if (!image_ || zelIOStartReadImage(image_.get(), &rows) != 0)
         throw CodedError(kErrorUnsupported);
 }

@@ -13,10 +13,14 @@ struct CloseImage {
     void operator()(ZelIOImage* image) const { zelIOCloseImage(image); }
 };
 
+struct UnloadPlugs {
+    void operator()(PlugTable* table) const { zelIOUnloadPlugs(table); }
+};
+
 class InnerReader {
 public:
     // The offset is that of the picture's block.
-    InnerReader(ZelIOStream* stream, uint32_t offset);
+    InnerReader(PlugTable* plugs, ZelIOStream* stream, uint32_t offset);
     InnerReader(const InnerReader&) = delete;
     InnerReader& operator=(const InnerReader&) = delete;
 

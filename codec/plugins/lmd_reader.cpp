@@ -39,6 +39,7 @@ private:
     std::vector<LmdLayer> layers_;
     size_t current_ = 0;
 
+    std::unique_ptr<PlugTable, UnloadPlugs> plugs_; // loaded once for all layers
     // The open layer or composite. 16-bit pictures have their low bytes in the second picture.
     std::unique_ptr<InnerReader> picture_, lowBytes_;
     int row_ = 0;
@@ -94,8 +95,10 @@ void LmdReader::EnumLayerInfo(InfoItemCallback callback, void* user) {
 // ---- Opening the composite or a layer
 
 void LmdReader::Open(uint32_t offset) {
+    if (!plugs_)
+        plugs_.reset(zelIOLoadPlugs());
     lowBytes_.reset();
-    picture_ = std::make_unique<InnerReader>(stream, offset);
+    picture_ = std::make_unique<InnerReader>(plugs_.get(), stream, offset);
     row_ = 0;
     hasMask_ = false;
 }
@@ -118,7 +121,7 @@ void LmdReader::StartReadImage(RowFormat& rows) {
     if (Has16Bits()) {
         if (layers_.size() < 2)
             throw CodedError(kErrorUnsupported);
-        lowBytes_ = std::make_unique<InnerReader>(stream, layers_[1].imageOffset);
+        lowBytes_ = std::make_unique<InnerReader>(plugs_.get(), stream, layers_[1].imageOffset);
         if (!FitsDepth(*lowBytes_) || lowBytes_->info.width != picture_->info.width ||
             lowBytes_->info.height != picture_->info.height ||
             lowBytes_->rows.rowOrder != picture_->rows.rowOrder)
@@ -162,7 +165,7 @@ void LmdReader::StartReadLayer(RowFormat& rows) {
 
 // Keeps what lies over the layer. Its other pixels count as covered.
 void LmdReader::ReadMask(uint32_t offset) {
-    InnerReader mask(stream, offset);
+    InnerReader mask(plugs_.get(), stream, offset);
     const int64_t pixels = int64_t{mask.info.width} * mask.info.height;
     if (mask.info.bits != 8 || pixels > stream->seek(stream, 0, 2) * kMostMaskPixelsPerByte)
         throw CodedError(kErrorUnsupported);

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr size_t kHeaderSize = 128;
-constexpr int kMark = 10;
+constexpr int kMark = '\n';
 constexpr int kRunMark = 0xC0;
 constexpr size_t kBatchBytes = 64 * 1024;
 
@@ -176,11 +176,7 @@ bool IsBlackAndWhite(const ImageInfo& info) {
 void PcxFormat::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout) {
     if ((picture.bits != 8 && picture.bits != 24) || picture.width > 0xFFFF || picture.height > 0xFFFF)
         throw CodedError(kErrorUnsupported);
-    info.colorModel = picture.colorModel;
-    info.bits = picture.bits;
-    info.width = picture.width;
-    info.height = picture.height;
-    CopyPalette(picture);
+    TakePicture(picture);
 
     const size_t width = info.width;
     planeCount_ = info.bits == 24 ? 3 : 1;
@@ -288,11 +284,7 @@ int PcxFormat::WriteRows(int count, uint8_t* const* planes, int step) {
 PlugInstance* GetPcxPlug(ZelIOStream* stream, int32_t mode, int32_t format) {
     if (format != kFormatAny && format != kFormatPcx)
         return nullptr;
-    if (mode == kPlugRead) {
-        uint8_t head[kHeaderSize];
-        if (!stream || StreamReader(stream, 0, kHeaderSize).Read(head, sizeof head) != sizeof head ||
-            head[0] != kMark)
-            return nullptr;
-    }
+    if (mode == kPlugRead && !BeginsWith(stream, "\n", kHeaderSize))
+        return nullptr;
     return MakePlug<PcxFormat>(stream, mode);
 }

@@ -230,10 +230,7 @@ void PngFormat::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout)
     if (picture.bits != 8 && picture.bits != 24)
         throw CodedError(kErrorUnsupported);
     interlaced_ = OptionWord(picture.options, 1, 0) != 0;
-    info.bits = picture.bits;
-    info.width = picture.width;
-    info.height = picture.height;
-    CopyPalette(picture);
+    TakePicture(picture);
     layout.rowStep = static_cast<int32_t>(int64_t{info.width} * (info.bits / 8) + 32);
 }
 
@@ -305,12 +302,7 @@ int PngFormat::WriteRows(int count, uint8_t* const* planes, int step) {
 PlugInstance* GetPngPlug(ZelIOStream* stream, int32_t mode, int32_t format) {
     if (format != kFormatAny && format != kFormatPng)
         return nullptr;
-    if (mode == kPlugRead) {
-        uint8_t head[4] = {};
-        if (stream)
-            StreamReader(stream, 0, 4).ReadOrZero(head, 4);
-        if (std::memcmp(head, "\x89PNG", 4) != 0)
-            return nullptr;
-    }
+    if (mode == kPlugRead && !BeginsWith(stream, "\x89PNG", 4))
+        return nullptr;
     return MakePlug<PngFormat>(stream, mode);
 }

@@ -165,11 +165,7 @@ void TgaFormat::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout)
     depth_ = picture.bits == 24 && (wanted == 16 || wanted == 32) ? wanted : picture.bits;
     hasAlpha_ = depth_ == 32;
     coded_ = OptionWord(picture.options, 2, 0) != 0;
-    info.colorModel = picture.colorModel;
-    info.bits = picture.bits;
-    info.width = picture.width;
-    info.height = picture.height;
-    CopyPalette(picture);
+    TakePicture(picture);
     rowBytes_ = static_cast<size_t>(info.width) * (depth_ / 8);
     if (rowBytes_ * info.height > 0xFFFF0000)
         throw CodedError(kErrorUnsupported);
