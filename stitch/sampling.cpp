@@ -8,8 +8,9 @@
 
 namespace {
 
-// Four channels side by side, the last one unused.
-typedef uint8_t Bytes4 __attribute__((vector_size(4)));
+typedef uint8_t Bytes8 __attribute__((vector_size(8)));
+typedef uint8_t Bytes16 __attribute__((vector_size(16)));
+typedef uint16_t Halves8 __attribute__((vector_size(16)));
 typedef int32_t Words4 __attribute__((vector_size(16)));
 
 constexpr int kStretch = 256; // pixels whose places are worked out together
@@ -42,10 +43,23 @@ VECTOR_CODE void FindPlaces(const double* x, const double* y, int count, int wid
     }
 }
 
-inline Words4 Channels(uint32_t pixel) {
-    Bytes4 bytes;
-    std::memcpy(&bytes, &pixel, sizeof bytes);
-    return __builtin_convertvector(bytes, Words4);
+// The shares of two neighbouring pixels, four channels each, for every distance in 256ths.
+struct Shares {
+    Halves8 of[257];
+    Shares() {
+        for (int i = 0; i <= 256; i++) {
+            const uint16_t near = static_cast<uint16_t>(256 - i), far = static_cast<uint16_t>(i);
+            of[i] = Halves8{near, near, near, near, far, far, far, far};
+        }
+    }
+};
+const Shares shares;
+
+// Two pixels of a row, their eight channels side by side.
+inline Halves8 PixelPair(const uint32_t* pixels) {
+    Bytes8 bytes;
+    std::memcpy(&bytes, pixels, sizeof bytes);
+    return __builtin_convertvector(bytes, Halves8);
 }
 
 VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& places, int count, int offset,
@@ -54,18 +68,22 @@ VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& pl
         if (places.x[i] < 0)
             continue;
         const uint32_t* near = picture + static_cast<size_t>(places.y[i]) * width + places.x[i];
-        const uint32_t* far = near + width;
-        const int fx = places.fx[i], fy = places.fy[i];
-        Words4 sum = Channels(near[0]) * ((256 - fx) * (256 - fy)) + Channels(near[1]) * (fx * (256 - fy)) +
-                     Channels(far[0]) * ((256 - fx) * fy) + Channels(far[1]) * (fx * fy);
-        sum >>= 16;
+        const Halves8 nearRow = PixelPair(near) * shares.of[places.fx[i]];
+        const Halves8 farRow = PixelPair(near + width) * shares.of[places.fx[i]];
+        // Each row's two pixels come together, then the two rows; the sums need 24 bits.
+        const Halves8 rows = __builtin_shufflevector(nearRow, farRow, 0, 1, 2, 3, 8, 9, 10, 11) +
+                             __builtin_shufflevector(nearRow, farRow, 4, 5, 6, 7, 12, 13, 14, 15);
+        const Words4 nearSum = (Words4)__builtin_shufflevector(rows, Halves8{}, 0, 8, 1, 8, 2, 8, 3, 8);
+        const Words4 farSum = (Words4)__builtin_shufflevector(rows, Halves8{}, 4, 8, 5, 8, 6, 8, 7, 8);
+        Words4 sum = (nearSum * (256 - places.fy[i]) + farSum * places.fy[i]) >> 16;
         if (offset) {
             sum += offset;
             sum = sum < 0 ? Words4{} : sum;
             sum = sum > 255 ? Words4{255, 255, 255, 255} : sum;
         }
-        const Bytes4 result = __builtin_convertvector(sum, Bytes4);
-        std::memcpy(pixels + 3 * i, &result, 3);
+        const Bytes16 bytes = (Bytes16)sum;
+        for (int c = 0; c < 3; c++)
+            pixels[3 * i + c] = bytes[4 * c];
         bits[(first + i) >> 3] |= static_cast<uint8_t>(1 << ((first + i) & 7));
     }
 }

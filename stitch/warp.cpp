@@ -228,7 +228,8 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
                ProgressBand band) {
     ImageEntry& entry = *session.grid.GetItem(cell.column, cell.row);
     const PictureOutline& outline = layout.outlines[cell.row * session.grid.columns + cell.column];
-    const auto [placed, outer, inner] = FindBands(session.grid, layout, cell);
+    const PlanarBands bands = FindBands(session.grid, layout, cell);
+    const RECT &placed = bands.placed, &outer = bands.outer, &inner = bands.inner;
     LevelPicture source(session, entry, layout.level);
     if (source.Error())
         return source.Error();
