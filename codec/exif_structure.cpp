@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr size_t kLongestTiff = 65519;
+constexpr size_t kLongestTiff = 65527; // what a segment holds behind the name
 // Room that a thumbnail may fill up to.
 constexpr size_t kThumbnailEnd = 65470;
 constexpr size_t kTiffHeaderSize = 8;

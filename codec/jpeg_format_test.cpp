@@ -3,8 +3,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <jpeglib.h>
-
 using testing::Each;
 using testing::ElementsAre;
 using testing::Le;
@@ -21,27 +19,6 @@ std::vector<int> Differences(const std::vector<uint8_t>& a, const std::vector<ui
     for (size_t i = 0; i < std::min(a.size(), b.size()); i++)
         result[i] = std::abs(a[i] - b[i]);
     return result;
-}
-
-// libjpeg by itself, with the settings that the reader has.
-std::vector<uint8_t> DecodedByLibrary(const std::vector<uint8_t>& file, int divisor) {
-    jpeg_decompress_struct jpeg{};
-    jpeg_error_mgr errors;
-    jpeg.err = jpeg_std_error(&errors);
-    jpeg_create_decompress(&jpeg);
-    jpeg_mem_src(&jpeg, file.data(), file.size());
-    jpeg_read_header(&jpeg, TRUE);
-    jpeg.scale_num = 1;
-    jpeg.scale_denom = divisor;
-    jpeg.do_fancy_upsampling = FALSE;
-    jpeg_start_decompress(&jpeg);
-    std::vector<uint8_t> pixels(size_t{jpeg.output_width} * jpeg.output_height * 3);
-    while (jpeg.output_scanline < jpeg.output_height) {
-        JSAMPROW row = &pixels[size_t{jpeg.output_scanline} * jpeg.output_width * 3];
-        jpeg_read_scanlines(&jpeg, &row, 1);
-    }
-    jpeg_destroy_decompress(&jpeg);
-    return pixels;
 }
 
 TEST(JpegMetadata, AllOfItSurvivesLoadAndSave) {

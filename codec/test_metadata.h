@@ -6,6 +6,8 @@
 #include "outside/zelsys/zelsys.h"
 #include "platform/color_profiles.h"
 
+#include <jpeglib.h>
+
 // The items of a file as a document keeps them.
 class Items {
 public:
@@ -44,6 +46,27 @@ public:
 
     std::map<int, std::vector<uint8_t>> values;
 };
+
+// libjpeg by itself, with the settings that the reader has.
+inline std::vector<uint8_t> DecodedByLibrary(const std::vector<uint8_t>& file, int divisor = 1) {
+    jpeg_decompress_struct jpeg{};
+    jpeg_error_mgr errors;
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&jpeg);
+    jpeg_mem_src(&jpeg, file.data(), file.size());
+    jpeg_read_header(&jpeg, TRUE);
+    jpeg.scale_num = 1;
+    jpeg.scale_denom = divisor;
+    jpeg.do_fancy_upsampling = FALSE;
+    jpeg_start_decompress(&jpeg);
+    std::vector<uint8_t> pixels(size_t{jpeg.output_width} * jpeg.output_height * 3);
+    while (jpeg.output_scanline < jpeg.output_height) {
+        JSAMPROW row = &pixels[size_t{jpeg.output_scanline} * jpeg.output_width * 3];
+        jpeg_read_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_destroy_decompress(&jpeg);
+    return pixels;
+}
 
 // What opening a file gives, the picture's rows included when they are wanted.
 inline ImageInfo OpenInfo(ZelIOStream& stream, Items* items, int request = 0) {

@@ -1,0 +1,138 @@
+#include "codec/test_metadata.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::Each;
+using testing::Le;
+
+namespace {
+
+std::u16string Wide(const std::string& text) {
+    return {text.begin(), text.end()};
+}
+
+// Turns a file into another one; what LLTransJpeg says.
+int Transform(const std::string& from, int transform, const std::string& to) {
+    LLJpegHandle* jpeg = LLImportJpeg(Wide(from).c_str());
+    const int result = LLTransJpeg(jpeg, transform, Wide(to).c_str());
+    LLCloseJpeg(jpeg);
+    return result;
+}
+
+std::vector<int> Differences(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+    std::vector<int> result(std::max(a.size(), b.size()), 255);
+    for (size_t i = 0; i < std::min(a.size(), b.size()); i++)
+        result[i] = std::abs(a[i] - b[i]);
+    return result;
+}
+
+class Turning : public testing::TestWithParam<const char*> {};
+
+TEST_P(Turning, MovesPixelsAndLosesNothing) {
+    TestFolder folder;
+    const Picture picture = MakePicture(160, 96);
+    const std::vector<uint8_t> file = MadeByMagick(folder, picture, GetParam(), "jpg");
+    const std::string path = folder / "made.jpg", turned = folder / "turned.jpg", back = folder / "back.jpg";
+    const std::vector<uint8_t> original = DecodedByLibrary(file);
+    const struct {
+        int transform, inverse;
+        const char* operation; // of ImageMagick
+    } cases[] = {{kTransformNone, kTransformNone, ""},          {kMirrorLeftRight, kMirrorLeftRight, "-flop"},
+                 {kMirrorTopBottom, kMirrorTopBottom, "-flip"}, {kTranspose, kTranspose, "-transpose"},
+                 {kTransverse, kTransverse, "-transverse"},     {kRotate90, kRotate270, "-rotate 90"},
+                 {kRotate180, kRotate180, "-rotate 180"},       {kRotate270, kRotate90, "-rotate 270"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.transform);
+        ASSERT_EQ(Transform(path, c.transform, turned), 1);
+        WriteFileBytes(folder / "original.rgb", original);
+        TestFolder::Run("convert -size 160x96 -depth 8 rgb:" + folder / "original.rgb" + " " + c.operation +
+                        " rgb:" + folder / "expected.rgb");
+        EXPECT_THAT(
+            Differences(DecodedByLibrary(ReadFileBytes(turned)), ReadFileBytes(folder / "expected.rgb")),
+            Each(Le(3)));
+        ASSERT_EQ(Transform(turned, c.inverse, back), 1);
+        EXPECT_EQ(DecodedByLibrary(ReadFileBytes(back)), original);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Samplings, Turning,
+                         testing::Values("-sampling-factor 2x2", "-sampling-factor 2x1",
+                                         "-sampling-factor 1x1", "-interlace JPEG -sampling-factor 2x2"));
+
+TEST(LosslessJpeg, EdgesThatFitNoBlockAreTrimmed) {
+    TestFolder folder;
+    MadeByMagick(folder, MakePicture(1000, 750), "-sampling-factor 2x2", "jpg");
+    const std::string path = folder / "made.jpg", turned = folder / "turned.jpg";
+    LLJpegHandle* jpeg = LLImportJpeg(Wide(path).c_str());
+    const int expected[] = {1, 2, 2, 1, 2, 2, 2, 2, 0, 0};
+    for (int transform = 0; transform < 10; transform++)
+        EXPECT_EQ(LLJpegCanTrans(jpeg, transform), expected[transform]) << transform;
+    EXPECT_EQ(LLTransJpeg(jpeg, kRotate90, Wide(turned).c_str()), 1);
+    EXPECT_EQ(LLTransJpeg(jpeg, kRotate90, Wide(turned).c_str()), 0); // the handle is used up
+    LLCloseJpeg(jpeg);
+    BytesStream stream(ReadFileBytes(turned));
+    const ImageInfo info = OpenInfo(stream, nullptr);
+    EXPECT_EQ(info.width, 736);
+    EXPECT_EQ(info.height, 1000);
+
+    MadeByMagick(folder, MakePicture(8, 8), "-sampling-factor 2x2", "jpg");
+    jpeg = LLImportJpeg(Wide(path).c_str());
+    for (int transform = 0; transform < 8; transform++)
+        EXPECT_EQ(LLJpegCanTrans(jpeg, transform), transform == kTransformNone || transform == kTranspose);
+    LLCloseJpeg(jpeg);
+}
+
+TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
+    TestFolder folder;
+    CameraJpeg(folder);
+    const std::string path = folder / "camera.jpg", turned = folder / "turned.jpg";
+    constexpr char kTags[] =
+        "-ImageDescription -Make -Model -Copyright -ISO -ExposureTime -DateTimeOriginal "
+        "-UserComment -InteropIndex -GPS:all -MakerNoteUnknownText -XMP:all -IPTC:Keywords "
+        "-ICC_Profile:all -Comment -JFIF:XResolution -LensModel";
+    TestFolder::Run("exiftool -q -overwrite_original -LensModel=50mm " + path);
+    LLJpegHandle* jpeg = LLImportJpeg(Wide(path).c_str());
+    EXPECT_EQ(LLJpegSetExifString(jpeg, 0x013B, "Somebody"), 1);
+    const uint16_t program = 2;
+    EXPECT_EQ(LLJpegSetExifInfo(jpeg, 80012, 0x8822, kTagShort, &program, 1), 1);
+    EXPECT_EQ(LLJpegSetExifInfo(jpeg, 80014, 1, kTagShort, &program, 1), 0);
+    EXPECT_EQ(LLTransJpeg(jpeg, kRotate90, Wide(turned).c_str()), 1);
+    LLCloseJpeg(jpeg);
+
+    const std::vector<uint8_t> file = ReadFileBytes(turned);
+    EXPECT_EQ(SeenByExiftool(folder, file, kTags), SeenByExiftool(folder, ReadFileBytes(path), kTags));
+    EXPECT_EQ(
+        SeenByExiftool(folder, file, "-Artist -Orientation -ExposureProgram -ExifVersion -ExifImageWidth"),
+        "Artist: Somebody\nOrientation: 1\nExposureProgram: 2\nExifVersion: 0220\nExifImageWidth: 480\n");
+    BytesStream stream(file);
+    Items items;
+    OpenInfo(stream, &items);
+    const auto* thumbnail = static_cast<const ThumbnailBitmap*>(zelHeapLock(nullptr, items.Thumbnail(), 0));
+    ASSERT_NE(thumbnail, nullptr);
+    EXPECT_EQ(thumbnail->width, 120);
+    EXPECT_EQ(thumbnail->height, 160);
+    // Red was at the top and is at the right now.
+    const auto* lastOfRow = reinterpret_cast<const uint8_t*>(thumbnail + 1) + 119 * 3;
+    EXPECT_GT(lastOfRow[2], 230);
+    EXPECT_LT(lastOfRow[0], 25);
+}
+
+TEST(LosslessJpeg, FailuresLeaveFilesAlone) {
+    TestFolder folder;
+    const std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(64, 64), "", "jpg");
+    const std::string path = folder / "made.jpg", old = folder / "old.jpg";
+    WriteFileBytes(old, {1, 2, 3});
+    WriteFileBytes(folder / "cut.jpg", {file.begin(), file.begin() + 200});
+    EXPECT_EQ(Transform(path, 9, old), 0);
+    EXPECT_EQ(Transform(path, kRotate90, path), 0);
+    EXPECT_EQ(Transform(path, kRotate90, folder / "no/such.jpg"), 0);
+    EXPECT_EQ(Transform(folder / "cut.jpg", kRotate90, old), 0);
+    EXPECT_EQ(Transform(folder / "none.jpg", kRotate90, old), 0);
+    EXPECT_EQ(ReadFileBytes(path), file);
+    EXPECT_EQ(ReadFileBytes(old).size(), 3u);
+    EXPECT_EQ(LLJpegSetExifString(nullptr, 1, "x"), 0);
+    LLCloseJpeg(nullptr);
+}
+
+} // namespace
