@@ -3,6 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <unistd.h>
+
 namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
@@ -108,6 +112,33 @@ TEST(Composition, ShowsTheWorld) {
         }
         EXPECT_EQ(PhotographedWorld::blocks, 0);
     }
+}
+
+TEST(Composition, ACancelledStitchLeavesNothing) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("stitch_" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    setenv("TMPDIR", folder.c_str(), 1);
+    {
+        StitchedWorld stitched({{"a", 0, 0}, {"b", 31, -1}, {"c", 60, 1}}, kLayoutRow, 0, 3, 1);
+        PhotographedWorld& world = stitched.world;
+        const std::vector<uint8_t> whole = stitched.Pixels();
+        int32_t columns = 3, rows = 1;
+        void* result = nullptr;
+        auto stitch = [&](int reports) {
+            world.cancelAt = reports ? int(world.reports.size()) + reports : -1;
+            return MosAutoStitch(stitched.stitch, 0xFFFFFF, &columns, &rows, world.Paths(), &result, nullptr,
+                                 nullptr, nullptr, nullptr, nullptr);
+        };
+        for (int reports : {1, 10, 20, 30})
+            EXPECT_EQ(stitch(reports), kStitchCancelled) << reports;
+        EXPECT_EQ(stitch(0), 0);
+        EXPECT_EQ(stitched.Pixels(), whole);
+    }
+    EXPECT_EQ(PhotographedWorld::blocks, 0);
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
+    unsetenv("TMPDIR");
+    std::filesystem::remove_all(folder);
 }
 
 TEST(Composition, RefusesWhatLiesOutside) {

@@ -5,8 +5,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <memory>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -115,13 +116,18 @@ private:
         const NeighbourLink& link = a->Link(toRight);
         for (auto [picture, rect, colours] :
              {std::tuple(a, &link.overlapHere, &pair.here), std::tuple(b, &link.overlapThere, &pair.there)}) {
-            LevelPicture pixels(session_, *picture, level_);
-            if (pixels.Error())
-                return pixels.Error();
-            const RECT reduced = Reduced(*rect, level_, *pixels);
+            // The next pair mostly begins with the picture that this one ends with.
+            if (heldEntry_ != picture) {
+                held_.reset();
+                held_ = std::make_unique<LevelPicture>(session_, *picture, level_);
+                heldEntry_ = picture;
+            }
+            if (held_->Error())
+                return held_->Error();
+            const RECT reduced = Reduced(*rect, level_, **held_);
             if (IsEmpty(reduced))
                 return kStitchFailed;
-            CountLevels(*pixels, reduced, *colours);
+            CountLevels(**held_, reduced, *colours);
         }
         return 0;
     }
@@ -270,6 +276,8 @@ private:
     const int level_;
     const bool quiet_;
     int steps_ = 0, done_ = 0;
+    std::unique_ptr<LevelPicture> held_;
+    const ImageEntry* heldEntry_ = nullptr;
 };
 
 } // namespace
