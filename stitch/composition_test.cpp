@@ -130,7 +130,7 @@ TEST(Composition, ACancelledStitchLeavesNothing) {
             return MosAutoStitch(stitched.stitch, 0xFFFFFF, &columns, &rows, world.Paths(), &result, nullptr,
                                  nullptr, nullptr, nullptr, nullptr);
         };
-        for (int reports : {1, 10, 20, 30})
+        for (int reports : {1, 6, 12, 18})
             EXPECT_EQ(stitch(reports), kStitchCancelled) << reports;
         EXPECT_EQ(stitch(0), 0);
         EXPECT_EQ(stitched.Pixels(), whole);
