@@ -81,6 +81,7 @@ std::shared_ptr<Kind> Find(HGDIOBJ handle) {
 std::shared_ptr<FontObject> MakeFont(const LOGFONTW& record);
 // The bitmap that a new memory context holds until a real one is selected.
 HBITMAP PlaceholderBitmap();
+RECT ToRecord(const QRect& box);
 HRGN MakeRegion(const QRegion& pixels);
 // Answers the kind of the region, such as SIMPLEREGION.
 int RegionKind(const QRegion& pixels);

@@ -188,7 +188,7 @@ void FollowDesktopActivation() {
     }
     if (window->Has(WS_DISABLED)) {
         ActivateLastPopup(*window);
-    } else {
+    } else if (CanBeActive(*window)) {
         ChangeActive(seen, WA_ACTIVE);
     }
 }

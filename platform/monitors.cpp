@@ -13,10 +13,6 @@ static HMONITOR ToHandle(QScreen* screen) {
     return reinterpret_cast<HMONITOR>(screen);
 }
 
-static RECT ToRecord(const QRect& area) {
-    return {area.left(), area.top(), area.right() + 1, area.bottom() + 1};
-}
-
 static int Distance(const QRect& area, const QPoint& point) {
     const QPoint nearest(std::clamp(point.x(), area.left(), area.right()),
                          std::clamp(point.y(), area.top(), area.bottom()));

@@ -106,7 +106,7 @@ int OffsetRgn(HRGN region, int x, int y) {
     return RegionKind(found->pixels);
 }
 
-static RECT ToRecord(const QRect& box) {
+RECT ToRecord(const QRect& box) {
     return box.isEmpty() ? RECT{0, 0, 0, 0} : RECT{box.left(), box.top(), box.right() + 1, box.bottom() + 1};
 }
 

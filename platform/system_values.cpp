@@ -1,5 +1,6 @@
 #include "platform/system_values.h"
 #include "platform/desktop.h"
+#include "platform/drawing_object_insides.h"
 
 #include <QApplication>
 #include <QScreen>
@@ -54,8 +55,7 @@ BOOL SystemParametersInfoW(UINT action, UINT, void* value, UINT) {
         return TRUE;
     }
     if (action == SPI_GETWORKAREA) {
-        const QRect work = QGuiApplication::primaryScreen()->availableGeometry();
-        *static_cast<RECT*>(value) = {work.left(), work.top(), work.right() + 1, work.bottom() + 1};
+        *static_cast<RECT*>(value) = ToRecord(QGuiApplication::primaryScreen()->availableGeometry());
         return TRUE;
     }
     return FALSE;

@@ -20,10 +20,6 @@ static QRegion ToRegion(const Window& window, const RECT* rectangle) {
                      : QRegion(Inside(window));
 }
 
-static RECT ToRecord(const QRect& area) {
-    return area.isEmpty() ? RECT{} : RECT{area.left(), area.top(), area.right() + 1, area.bottom() + 1};
-}
-
 // Windows that may have an open area, in the order in which they were opened.
 static std::vector<HWND>& Opened() {
     static std::vector<HWND> handles;
@@ -58,6 +54,10 @@ static void Close(Window& window, const QRegion& area) {
         window.erases = false;
         std::erase(Opened(), window.handle);
     }
+}
+
+void CloseAll(Window& window) {
+    Close(window, window.open);
 }
 
 bool TakePaint(MSG& message, const MessageFilter& filter) {

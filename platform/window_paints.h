@@ -10,5 +10,6 @@ struct Window;
 void OpenForPainting(Window& window, const QRegion& area, bool erases);
 // The window and all that lies in it.
 void OpenAll(Window& window);
+void CloseAll(Window& window);
 // WM_PAINT for a window with an open area. It comes again until the area is closed.
 bool TakePaint(MSG& message, const MessageFilter& filter);

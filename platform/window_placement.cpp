@@ -201,6 +201,9 @@ static void PutBehind(Window& window, HWND after) {
 // -------------------------------------------------------------------------------------------------
 
 static void Show(Window& window, bool activates) {
+    if (!window.widget) { // a procedure destroyed it on the way
+        return;
+    }
     const bool takesAttention =
         activates && window.IsTopLevel() && !window.Has(WS_CHILD) && !window.Has(WS_DISABLED);
     if (!window.Has(WS_VISIBLE)) {
@@ -218,7 +221,9 @@ static void Hide(Window& window) {
     if (window.Has(WS_VISIBLE)) {
         window.style &= ~WS_VISIBLE;
         LeaveWindow(window);
-        FollowVisibility(window, false);
+        if (window.widget) { // not destroyed on the way
+            FollowVisibility(window, false);
+        }
     }
 }
 
@@ -360,6 +365,9 @@ BOOL SetWindowPos(HWND handle, HWND after, int x, int y, int width, int height, 
     const QRect place(flags & SWP_NOMOVE ? window->place.topLeft() : QPoint(x, y),
                       flags & SWP_NOSIZE ? window->place.size() : QSize(width, height));
     Place(*window, place, !(flags & SWP_NOREDRAW));
+    if (!window->widget) {
+        return TRUE;
+    }
     if (flags & SWP_HIDEWINDOW) {
         Hide(*window);
     } else if (flags & SWP_SHOWWINDOW || (window->Has(WS_VISIBLE) && !(flags & SWP_NOACTIVATE))) {

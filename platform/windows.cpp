@@ -6,7 +6,7 @@
 #include "platform/message_queue.h"
 #include "platform/text.h"
 #include "platform/window_insides.h"
-#include "platform/window_painting.h"
+#include "platform/window_paints.h"
 #include "platform/window_placement.h"
 #include "platform/window_widget.h"
 
@@ -45,6 +45,7 @@ void Link(Window& window, Window* parent, bool atTop) {
 void Unlink(Window& window) {
     if (window.parent) {
         std::erase(window.parent->children, &window);
+        window.parent = nullptr;
     }
 }
 
@@ -66,6 +67,9 @@ void SendDestroy(Window& window) {
 }
 
 void Remove(const std::shared_ptr<Window>& window) {
+    if (!IsWindow(window->handle)) { // it went with its parent while it was ending
+        return;
+    }
     for (const auto& child : Records(window->children)) {
         Remove(child);
     }
@@ -74,7 +78,9 @@ void Remove(const std::shared_ptr<Window>& window) {
         const std::scoped_lock guard(Windows().lock);
         Windows().windows.erase(window->handle);
     }
+    CloseAll(*window);
     Unlink(*window);
+    window->owner = nullptr;
     window->queue->Forget(window->handle);
     ForgetInput(window->handle);
     delete std::exchange(window->ownContext, nullptr);
@@ -275,7 +281,9 @@ intptr_t SetWindowLongW(HWND handle, int index, intptr_t value) {
     }
     switch (index) {
     case GWL_WNDPROC:
-        window->procedure = reinterpret_cast<WNDPROC>(value);
+        if (value) {
+            window->procedure = reinterpret_cast<WNDPROC>(value);
+        }
         break;
     case GWL_HINSTANCE:
         window->module = reinterpret_cast<HINSTANCE>(value);

@@ -273,6 +273,45 @@ TEST_F(WindowsTest, WindowsEndFromTheOutsideIn) {
     EXPECT_TRUE(UnregisterClassA("Refuses", nullptr));
 }
 
+TEST_F(WindowsTest, WindowsMayEndInsideTheirOwnMessages) {
+    const UINT fatal[] = {WM_SIZE,      WM_PAINT,          WM_LBUTTONDOWN, WM_ACTIVATE,
+                          WM_KILLFOCUS, WM_CAPTURECHANGED, WM_SETCURSOR};
+    for (const UINT message : fatal) {
+        story_.handle = nullptr;
+        const HWND window = Make("window", WS_POPUP | WS_VISIBLE, {600, 0, 700, 100}, main_);
+        const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+        SetFocus(part);
+        SetCapture(part);
+        story_.handle = [&](const MSG& sent) {
+            if (sent.message == message && (sent.hwnd == window || sent.hwnd == part)) {
+                DestroyWindow(window);
+            }
+            return false;
+        };
+        MoveWindow(window, 600, 0, 120, 100, TRUE);
+        SetFocus(main_);
+        ReleaseCapture();
+        Press(610, 10);
+        HandleAll();
+        ShowWindow(window, SW_HIDE);
+        EXPECT_FALSE(IsWindow(window) || IsWindow(part)) << message;
+    }
+    story_.handle = nullptr;
+}
+
+TEST_F(WindowsTest, APartMayTakeItsParentAlong) {
+    const HWND window = Make("window", WS_POPUP | WS_VISIBLE, {600, 0, 700, 100}, main_);
+    const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+    story_.handle = [&](const MSG& sent) {
+        if (sent.message == WM_DESTROY && sent.hwnd == part) {
+            DestroyWindow(window);
+        }
+        return false;
+    };
+    DestroyWindow(part);
+    EXPECT_FALSE(IsWindow(window) || IsWindow(part));
+}
+
 TEST_F(WindowsTest, LoopsNest) {
     const HWND dialog = Make("dialog", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
     int depth = 0;
