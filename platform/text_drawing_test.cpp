@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <future>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -244,4 +246,28 @@ TEST(SmoothText, IsWholeInTheBoxThatWasMeasured) {
     EXPECT_EQ(GdipDeleteBrush(brush), Ok);
     EXPECT_EQ(GdipDeleteGraphics(graphics), Ok);
     EXPECT_EQ(GdipCreateFromHDC(nullptr, &graphics), InvalidParameter);
+}
+
+TEST(TextInThreads, LooksTheSame) {
+    const auto draw = [] {
+        TestCanvas canvas(120, 20, 24);
+        const LOGFONTW record = Record(13);
+        const HFONT font = CreateFontIndirectW(&record);
+        const HGDIOBJ before = SelectObject(canvas.context, font);
+        RECT box{0, 0, 120, 20};
+        for (int i = 0; i < 50; ++i) {
+            DrawTextW(canvas.context, u"Lake & hills", -1, &box, DT_SINGLELINE | DT_NOPREFIX | DT_CENTER);
+        }
+        SelectObject(canvas.context, before);
+        DeleteObject(font);
+        return canvas.Picture();
+    };
+    const std::string expected = draw();
+    std::vector<std::future<std::string>> others;
+    for (int i = 0; i < 6; ++i) {
+        others.push_back(std::async(std::launch::async, draw));
+    }
+    for (auto& other : others) {
+        EXPECT_EQ(other.get(), expected);
+    }
 }
