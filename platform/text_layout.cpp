@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <QFontMetricsF>
+#include <QGuiApplication>
 #include <QTextLayout>
 
 #include <algorithm>
@@ -23,10 +24,10 @@ static QString FaceName(const LOGFONTW& record) {
 QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale) {
     constexpr int kLargest = 4096;
     constexpr int kUsualSize = 13;
-    const QString interfaceFamily = QStringLiteral("Sans Serif");
+    const QStringList interfaceFont = QGuiApplication::font().families();
     const QString face = FaceName(record);
     QFont font;
-    font.setFamilies(face.isEmpty() ? QStringList{interfaceFamily} : QStringList{face, interfaceFamily});
+    font.setFamilies(face.isEmpty() ? interfaceFont : QStringList(face) + interfaceFont);
     font.setWeight(
         static_cast<QFont::Weight>(record.lfWeight == 0 ? FW_NORMAL : std::clamp(record.lfWeight, 1, 1000)));
     font.setItalic(record.lfItalic != 0);
