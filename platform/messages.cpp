@@ -11,24 +11,44 @@
 // The message that this thread took last.
 static thread_local MSG lastTaken = {};
 
+// Since when this thread has found nothing but posted messages.
+static thread_local std::optional<MessageQueue::Clock::time_point> floodedSince;
+
+static bool IsFlooded() {
+    constexpr std::chrono::milliseconds kPatience(30);
+    return floodedSince && MessageQueue::Clock::now() - *floodedSince > kPatience;
+}
+
 bool TakeMessage(MSG& message, const MessageFilter& filter, bool remove, bool looksAtDesktop) {
     MessageQueue& queue = *MessageQueue::Mine();
     const bool hasInput = OnDesktopThread();
-    const auto takeWaiting = [&] {
+    const auto takePosted = [&] {
         queue.AnswerSentMessages();
-        return queue.TakePosted(message, filter, remove) || queue.TakeQuit(message, remove) ||
+        if (!queue.TakePosted(message, filter, remove)) {
+            return false;
+        }
+        floodedSince = floodedSince.value_or(MessageQueue::Clock::now());
+        return true;
+    };
+    const auto takeOther = [&] {
+        return queue.TakeQuit(message, remove) ||
                (hasInput && (TakeInput(message, filter, remove) || TakePaint(message, filter)));
     };
     if (hasInput && looksAtDesktop && DesktopEventsAreOverdue()) {
         HandleDesktopEvents();
     }
-    bool found = takeWaiting();
-    if (!found && hasInput && looksAtDesktop) {
-        HandleDesktopEvents();
-        found = takeWaiting();
-    }
-    if (!found && !queue.TakeTimer(message, filter, remove)) {
-        return false;
+    // Messages that keep being posted let one of the others through now and then.
+    bool found = IsFlooded() && (takeOther() || queue.TakeTimer(message, filter, remove));
+    if (found || !takePosted()) {
+        floodedSince.reset();
+        found = found || takeOther();
+        if (!found && hasInput && looksAtDesktop) {
+            HandleDesktopEvents();
+            found = takePosted() || takeOther();
+        }
+        if (!found && !queue.TakeTimer(message, filter, remove)) {
+            return false;
+        }
     }
     if (remove) {
         lastTaken = message;

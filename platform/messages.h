@@ -154,7 +154,8 @@ constexpr UINT PM_REMOVE = 1;
 
 // Waits, without using the processor, for a message of the thread. `window` 0: of every window; -1: those of
 // the thread itself. `first` and `last` 0: every number. FALSE for WM_QUIT, which every filter lets through.
-// Posted messages come first, then input, WM_PAINT and WM_TIMER.
+// Posted messages come first, then input, WM_PAINT and WM_TIMER; a flood of posted ones lets the others
+// through.
 EXPORTED_C BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 EXPORTED_C BOOL GetMessageA(MSG* message, HWND window, UINT first, UINT last);
 EXPORTED_C BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);

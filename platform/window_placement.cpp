@@ -476,7 +476,7 @@ BOOL SetLayeredWindowAttributes(HWND handle, COLORREF key, BYTE alpha, DWORD fla
 
 BOOL GetLayeredWindowAttributes(HWND handle, COLORREF* key, BYTE* alpha, DWORD* flags) {
     const auto window = FindWindowRecord(handle);
-    if (!window || !window->layerFlags) {
+    if (!window || !(window->extendedStyle & WS_EX_LAYERED)) {
         return FALSE;
     }
     if (key) {

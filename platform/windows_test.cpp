@@ -369,6 +369,30 @@ TEST_F(WindowsTest, TimersTickOnceHoweverLateTheyAreHeard) {
     EXPECT_FALSE(KillTimer(main_, 1));
 }
 
+TEST_F(WindowsTest, AFloodOfPostedMessagesLetsTheOthersThrough) {
+    story_.handle = [&](const MSG& message) {
+        if (message.message == WM_USER) {
+            PostMessageW(main_, WM_USER, 0, 0);
+        }
+        return false;
+    };
+    PostMessageW(main_, WM_USER, 0, 0);
+    SetTimer(main_, 1, 10, nullptr);
+    Press(110, 110);
+    InvalidateRect(child_, nullptr, FALSE);
+    std::vector<std::string> seen;
+    const auto start = std::chrono::steady_clock::now();
+    while (seen.size() < 3 && std::chrono::steady_clock::now() - start < std::chrono::seconds(5)) {
+        MSG message;
+        GetMessageW(&message, nullptr, 0, 0);
+        DispatchMessageW(&message);
+        seen = story_.lines;
+    }
+    EXPECT_THAT(seen, ElementsAre("main press", "child paint", "main timer"));
+    KillTimer(main_, 1);
+    story_.handle = nullptr;
+}
+
 TEST_F(WindowsTest, OtherThreadsPostAndSend) {
     constexpr int kThreads = 4, kMessages = 5000;
     int posted = 0, sent = 0;
