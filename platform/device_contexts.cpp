@@ -1,5 +1,6 @@
 // The state of device contexts: selected objects, modes, clip, and the mapping of coordinates.
 #include "platform/device_contexts.h"
+#include "platform/desktop.h"
 #include "platform/device_context_insides.h"
 #include "platform/painting.h"
 
@@ -124,7 +125,7 @@ HPALETTE SelectPalette(HDC context, HPALETTE palette, BOOL) {
 int GetDeviceCaps(HDC, int index) {
     constexpr int kDotsPerInch = 96;
     QSize screen(1920, 1080);
-    if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) && QGuiApplication::primaryScreen()) {
+    if (StartDesktop() && QGuiApplication::primaryScreen()) {
         screen = QGuiApplication::primaryScreen()->size();
     }
     switch (index) {

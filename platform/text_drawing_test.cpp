@@ -83,6 +83,9 @@ TEST_F(DrawnText, MeasuresLinesAndWords) {
     EXPECT_EQ(Measure(u"", 100, DT_WORDBREAK).cx, 0);
     EXPECT_EQ(Measure(u"a\tb", 100, DT_EXPANDTABS).cx, 8 * metrics.tmAveCharWidth + Extent(u"b").cx);
     EXPECT_GT(blank.cx, 0);
+    const std::u16string wide = u"全景照片";
+    EXPECT_LT(Measure(wide, 1, DT_WORDBREAK).cx, Extent(wide).cx);
+    EXPECT_EQ(Measure(wide, 1, DT_WORDBREAK | DT_NOFULLWIDTHCHARBREAK).cx, Extent(wide).cx);
 }
 
 TEST_F(DrawnText, WrapsTheSameInTheWidthThatWasMeasured) {
