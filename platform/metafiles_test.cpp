@@ -262,6 +262,18 @@ TEST(Metafiles, BearDamage) {
         PlayEnhMetaFile(canvas.context, metafile, &all);
         DeleteEnhMetaFile(metafile);
     }
+
+    // Few bytes that ask for endless work.
+    EnhancedFile endless(12, 6);
+    Bytes enlarge;
+    Put(enlarge, {0, 0, 0, 0, -9, -9, 0, 0, 2, 2, 80, 40, 120, 16, 0, 0xCC0020, 1 << 27, 1 << 27});
+    endless.Add(21, {4}).Add(81, Joined(enlarge, SmallBitmap()));
+    for (int i = 0; i < 3000; ++i) {
+        endless.Add(33, {}); // saved and never restored
+    }
+    const HENHMETAFILE metafile = Open(endless.Finish());
+    EXPECT_FALSE(PlayEnhMetaFile(canvas.context, metafile, &all));
+    EXPECT_TRUE(DeleteEnhMetaFile(metafile));
     EXPECT_EQ(GetEnhMetaFileA("/nowhere/at/all.emf"), nullptr);
     EXPECT_EQ(GetEnhMetaFileA(nullptr), nullptr);
 }

@@ -75,7 +75,7 @@ void SmoothText(benchmark::State& state) {
     GdipCreateSolidFill(0xFFFFFFFF, &brush);
     const char16_t* text = u"Choose the photographs of your panorama";
     for (auto _ : state) {
-        const GpRectF room{0, 0, 200, 0};
+        const GpRectF room{0, 0, static_cast<float>(state.range(1)), 0};
         GpRectF box;
         GdipMeasureString(graphics, text, -1, font, &room, format, &box, nullptr, nullptr);
         if (state.range(0) != 0) {
@@ -87,6 +87,6 @@ void SmoothText(benchmark::State& state) {
     GdipDeleteFont(font);
     GdipDeleteGraphics(graphics);
 }
-BENCHMARK(SmoothText)->ArgName("drawn")->Arg(0)->Arg(1);
+BENCHMARK(SmoothText)->ArgNames({"drawn", "width"})->ArgsProduct({{0, 1}, {200, 400}});
 
 } // namespace
