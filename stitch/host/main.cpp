@@ -1,0 +1,241 @@
+// Stitches picture files from the command line, over the engine's exported interface.
+#include "platform/bitmaps.h"
+#include "platform/memory.h"
+#include "stitch/host/arguments.h"
+#include "stitch/host/drawing.h"
+#include "stitch/host/jpeg_files.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+constexpr size_t kPathUnits = 260;
+
+// The names of the files in the engine's arrays of paths.
+class Paths {
+public:
+    explicit Paths(const std::vector<std::string>& files) : units_(files.size() * kPathUnits) {
+        for (size_t i = 0; i < files.size(); ++i) {
+            const std::u16string path = std::filesystem::path(files[i]).u16string();
+            path.copy(&units_[i * kPathUnits], kPathUnits - 1);
+        }
+    }
+    char16_t* Units() { return units_.data(); }
+
+private:
+    std::vector<char16_t> units_;
+};
+
+// Shows the steps of a stitch on the terminal; a percentage that falls back begins the next one.
+class Progress {
+public:
+    void Begin(std::vector<std::string> steps) {
+        steps_ = std::move(steps);
+        step_ = 0;
+        last_ = -1;
+    }
+    void Show(int percent) {
+        if (percent < last_ - 10 && step_ + 1 < steps_.size()) {
+            ++step_;
+            if (shown_)
+                std::fputc('\n', stderr);
+            shown_ = false;
+        } else if (percent <= last_) {
+            return;
+        }
+        last_ = percent;
+        if (isatty(STDERR_FILENO)) {
+            std::fprintf(stderr, "\r%s %3d %%", steps_[step_].c_str(), percent);
+            shown_ = true;
+        } else if (percent == 100) {
+            std::fprintf(stderr, "%s: done\n", steps_[step_].c_str());
+        }
+    }
+    void End() {
+        if (shown_)
+            std::fputc('\n', stderr);
+        shown_ = false;
+    }
+
+private:
+    std::vector<std::string> steps_{""};
+    size_t step_ = 0;
+    int last_ = -1;
+    bool shown_ = false;
+};
+
+std::string Utf8(const char16_t* path) {
+    const std::u8string text = std::filesystem::path(path).u8string();
+    return {text.begin(), text.end()};
+}
+
+StitchCallbacks Callbacks(Progress& progress) {
+    StitchCallbacks callbacks{};
+    callbacks.userData = &progress;
+    callbacks.progress = [](int32_t percent, int32_t*, void* shown) {
+        static_cast<Progress*>(shown)->Show(percent);
+    };
+    callbacks.loadImage = [](const char16_t* path, void** picture, void*) -> int32_t {
+        *picture = LoadJpeg(Utf8(path));
+        return *picture ? 0 : kStitchFailed;
+    };
+    callbacks.releaseImage = [](void** picture, void*) { GlobalFree(*picture), *picture = nullptr; };
+    return callbacks;
+}
+
+const char* Explain(int error) {
+    switch (error) {
+    case kStitchNoMemory:
+        return "there is not enough memory";
+    case kStitchNoPicture:
+        return "a picture can't be used: it is missing, damaged or too small";
+    case kStitchNoArrangement:
+        return "no layout fits the pictures: do they overlap by a quarter or more?";
+    default:
+        return "the pictures don't fit together, or the temporary folder is full";
+    }
+}
+
+// A name that is not taken yet.
+std::string NewFile() {
+    std::string path = "panorama.jpg";
+    for (int i = 2; std::filesystem::exists(path); ++i)
+        path = "panorama-" + std::to_string(i) + ".jpg";
+    return path;
+}
+
+// The engine counts rows from the bottom of the screen.
+void TurnRowsOver(std::vector<std::string>& files, int columns) {
+    std::reverse(files.begin(), files.end());
+    for (size_t row = 0; row < files.size(); row += columns)
+        std::reverse(files.begin() + row, files.begin() + row + columns);
+}
+
+struct Panorama {
+    void* picture = nullptr;
+    RECT crop{};
+    StitchPlan plan{};
+};
+
+int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<ImageSize>& sizes,
+           Progress& progress, Panorama& made) {
+    std::vector<std::string> files = arguments.pictures;
+    const int count = int(files.size());
+    int columns = count, rows = 1, layout = arguments.layout.value_or(kLayoutRow);
+    RECT* overlaps = nullptr;
+    uint16_t** seams = nullptr;
+    int overlapCount = 0, seamCount = 0, error = 0;
+
+    if (!arguments.layout) {
+        Paths paths(files);
+        progress.Begin({"Loading", "Finding the layout", "Registering", "Composing"});
+        error = MosAutoStyleStitch(stitch, 0xFFFFFF, sizes.data(), &columns, &rows, paths.Units(), &layout,
+                                   &made.picture, &made.crop, &overlaps, &overlapCount, &seams, &seamCount);
+    } else {
+        const bool choosesGrid = layout == kLayoutTiles && arguments.columns == 0;
+        if (layout == kLayoutColumn) {
+            columns = 1;
+            rows = count;
+        } else if (layout == kLayoutTiles && !choosesGrid) {
+            columns = arguments.columns;
+            rows = arguments.rows;
+        }
+        if (rows > 1)
+            TurnRowsOver(files, columns);
+        Paths paths(files);
+        progress.Begin({"Loading"});
+        error = MosLoadImages(stitch, count, paths.Units(), sizes.data());
+        if (error == 0 && (arguments.unordered || choosesGrid)) {
+            progress.Begin({"Ordering"});
+            error = MosAutoOrder(stitch, paths.Units(), &columns, &rows, choosesGrid, count, count);
+        }
+        progress.Begin({"Registering", "Composing"});
+        if (error == 0)
+            error = MosAutoStitch(stitch, 0xFFFFFF, &columns, &rows, paths.Units(), &made.picture, &overlaps,
+                                  &overlapCount, &seams, &seamCount, &made.crop);
+    }
+    progress.End();
+    made.plan = {layout, columns, rows, {}, {}};
+    if (error == 0 && overlaps)
+        made.plan.overlaps.assign(overlaps, overlaps + overlapCount);
+    if (error == 0 && seams)
+        made.plan.seams.assign(seams, seams + seamCount);
+    return error;
+}
+
+std::string Describe(const StitchPlan& plan) {
+    const std::string count = std::to_string(plan.columns * plan.rows);
+    switch (plan.layout) {
+    case kLayoutRow:
+        return "a row of " + count + " pictures";
+    case kLayoutColumn:
+        return "a column of " + count + " pictures";
+    case kLayoutRing:
+        return "a full circle of " + count + " pictures";
+    default:
+        return std::to_string(plan.columns) + " x " + std::to_string(plan.rows) + " pictures";
+    }
+}
+
+} // namespace
+
+int main(int count, char** values) {
+    const std::optional<Arguments> arguments = ReadArguments(count, values);
+    if (!arguments)
+        return count == 2 && std::string(values[1]) == "--help" ? 0 : 2;
+
+    std::vector<ImageSize> sizes;
+    for (const std::string& file : arguments->pictures) {
+        const std::optional<PictureSize> size = ReadJpegSize(file);
+        if (!size) {
+            std::fprintf(stderr, "%s is not a JPEG picture.\n", file.c_str());
+            return 1;
+        }
+        std::error_code ignored;
+        if (std::filesystem::equivalent(file, arguments->output, ignored)) {
+            std::fprintf(stderr, "%s would be overwritten by the panorama.\n", file.c_str());
+            return 2;
+        }
+        sizes.push_back({size->width, size->height});
+    }
+
+    Progress progress;
+    const StitchCallbacks callbacks = Callbacks(progress);
+    const std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
+        MosCreateStitch(arguments->layout.value_or(kLayoutRow), 0,
+                        arguments->planar ? kModelOptionPlanar : kModelOptionRotation, &callbacks),
+        MosReleaseStitch);
+    if (!stitch) {
+        std::fputs("There is no temporary folder to work in.\n", stderr);
+        return 1;
+    }
+    Panorama made;
+    if (const int error = Stitch(stitch.get(), *arguments, sizes, progress, made); error != 0) {
+        std::fprintf(stderr, "No panorama: %s.\n", Explain(error));
+        return 1;
+    }
+
+    const RECT& crop = made.crop;
+    const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
+    const RECT whole{0, 0, head->biWidth, head->biHeight};
+    GlobalUnlock(made.picture);
+    const RECT part = arguments->whole || crop.right <= crop.left || crop.bottom <= crop.top ? whole : crop;
+    if (arguments->drawOverlaps)
+        DrawOverlaps(made.picture, made.plan);
+    if (arguments->drawSeams)
+        DrawSeams(made.picture, made.plan);
+    const std::string output = arguments->output.empty() ? NewFile() : arguments->output;
+    if (!SaveJpeg(output, made.picture, part)) {
+        std::fprintf(stderr, "%s can't be written.\n", output.c_str());
+        return 1;
+    }
+    std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
+                Describe(made.plan).c_str(), part.right - part.left, part.bottom - part.top);
+    return 0;
+}
