@@ -12,6 +12,10 @@ constexpr int kRowValues = kBlockSide * 3;
 constexpr double kFlatVariance = 64;
 constexpr uint32_t kLargestStrictDifference = 4608;
 
+// Places this near to the best one are as good as it. With more, rocks and leaves offer a wrong place near
+// every prediction, and an error of the level before stays for good.
+constexpr double kAsGoodAsBest = 1.1;
+
 // Eight values side by side: a row of a block is three of these.
 typedef int16_t Eight __attribute__((vector_size(16)));
 constexpr int kRowVectors = kRowValues / 8;
@@ -126,7 +130,7 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
         addRow(y, -1);
     }
 
-    const auto limit = uint32_t(1.5 * least);
+    const auto limit = uint32_t(kAsGoodAsBest * least);
     const POINT predicted = found;
     int64_t nearest = int64_t{across} * down;
     const Place* taken = nullptr;
