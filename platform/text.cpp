@@ -198,3 +198,14 @@ bool CopyText(char16_t* target, size_t size, std::u16string_view text) {
     target[length] = 0;
     return fits;
 }
+
+size_t CopyText(char* target, size_t size, std::string_view text) {
+    if (!size)
+        return 0;
+    size_t count = std::min(text.size(), size - 1);
+    while (count && count < text.size() && (text[count] & 0xC0) == 0x80)
+        count--;
+    std::copy_n(text.data(), count, target);
+    target[count] = 0;
+    return count;
+}

@@ -59,3 +59,5 @@ inline bool SameIgnoringCase(std::u16string_view a, std::u16string_view b) {
 
 // Copies as much as fits with the final zero, never half a surrogate pair. True when all of it fitted.
 EXPORTED bool CopyText(char16_t* target, size_t size, std::u16string_view text);
+// The same for UTF-8, never half a letter. Answers the bytes copied without the zero.
+EXPORTED size_t CopyText(char* target, size_t size, std::string_view text);

@@ -1,0 +1,206 @@
+#include "skin/surface/images/image_set.h"
+
+#include "outside/zelsys/zelsys.h"
+
+#include <algorithm>
+
+void ImageSet::OnCopy(ZelObject) {
+    owner = nullptr;
+    for (const OwnObject& canvas : canvases)
+        Send(canvas, kCanvasSetOwner, 0, self);
+}
+
+Word ImageSet::Handle(const Call& call) {
+    switch (call.message) {
+    case kMeasure:
+        return Measure(call.a, call.b);
+    case kGetSize:
+        if (SIZE* out = call.b)
+            *out = size;
+        return call.b != 0;
+    case kGetPosition:
+        if (POINT* out = call.b)
+            *out = position;
+        return call.b != 0;
+    case kSetSize:
+        if (const SIZE* wanted = call.b)
+            SetSize(*wanted);
+        return 0;
+    case kSetPosition:
+        if (const POINT* wanted = call.b)
+            position = *wanted;
+        return 0;
+
+    case kLookCanvasCount:
+        return canvases.size();
+    case kLookGetCanvas:
+        return call.a >= 0 && call.a < static_cast<intptr_t>(canvases.size()) ? canvases[call.a].Get()
+                                                                              : nullptr;
+    case kLookSetActive:
+        isActive = call.a != 0;
+        return 0;
+    case kLookIsActive:
+        return isActive;
+    case kLookIsDrawable:
+        return isActive && hasRoom;
+    case kLookShow:
+        if (const RECT* clip = call.b)
+            Show(*clip);
+        return 0;
+    case kLookShowOnSurface:
+        if (const RECT* clip = call.b) {
+            POINT origin = {};
+            Send(owner, kElementGetPartsOrigin, 0, &origin);
+            RECT own = *clip;
+            zelRectOffset(&own, -origin.x, -origin.y);
+            Show(own);
+        }
+        return 0;
+    case kLookAddCanvas:
+        return Add(call.a, call.b);
+    case kLookRemoveCanvas:
+        return Remove(call.b);
+    case kLookSetOwner:
+        owner = call.b;
+        return 0;
+    case kLookGetOwner:
+        return owner;
+
+    case kGetInsets:
+        if (RECT* out = call.b)
+            *out = insets;
+        return call.b != 0;
+    case kSetInsets:
+        if (const RECT* wanted = call.b; wanted && !zelRectIsEqual(wanted, &insets)) {
+            insets = *wanted;
+            Send(owner, kElementLayoutChanged);
+        }
+        return 0;
+    case kGetEffectiveInsets:
+        return GetEffectiveInsets(call.b);
+
+    case kResourcesChanged:
+    case kResourcesSettled:
+        for (const OwnObject& canvas : canvases)
+            Send(canvas, call.message, call.a, call.b);
+        return 0;
+    }
+    return call.message.group == kTextGet.group ? ForwardText(call) : call.Base();
+}
+
+// ---- Layout
+
+Word ImageSet::Measure(intptr_t width, SIZE* out) const {
+    if (!out)
+        return 0;
+    *out = {};
+    intptr_t height = 0;
+    for (const OwnObject& canvas : canvases) {
+        SIZE own = {};
+        height = std::max<intptr_t>(height, Send(canvas, kMeasure, width, &own));
+        out->cy = std::max(out->cy, own.cy);
+    }
+    if (out->cy > 0)
+        out->cy += insets.left + insets.right;
+    return height > 0 ? height + insets.top + insets.bottom : height;
+}
+
+void ImageSet::SetSize(SIZE newSize) {
+    size = newSize;
+    if (canvases.empty())
+        return;
+    const SIZE inner = {size.cx - insets.left - insets.right, size.cy - insets.top - insets.bottom};
+    hasRoom = inner.cx > 0 && inner.cy > 0;
+    if (hasRoom)
+        for (const OwnObject& canvas : canvases)
+            Send(canvas, kSetSize, 0, &inner);
+}
+
+void ImageSet::Show(const RECT& clip) {
+    hasRoom = !zelRectIsEmpty(&clip) && size.cx > 0 && size.cy > 0;
+    if (hasRoom)
+        for (const OwnObject& canvas : canvases)
+            Send(canvas, kCanvasSetVisible, 0, &clip);
+}
+
+Word ImageSet::GetEffectiveInsets(RECT* out) const {
+    bool any = false;
+    for (const OwnObject& canvas : canvases) {
+        RECT own = {};
+        if (!out || !Send(canvas, kGetInsets, 0, &own))
+            continue;
+        own = {own.left + insets.left, own.top + insets.top, own.right + insets.right,
+               own.bottom + insets.bottom};
+        *out = any ? RECT{std::min(out->left, own.left), std::min(out->top, own.top),
+                          std::min(out->right, own.right), std::min(out->bottom, own.bottom)}
+                   : own;
+        any = true;
+    }
+    return any;
+}
+
+// ---- Canvases
+
+Word ImageSet::Add(ZelObject canvas, Word where) {
+    auto place = canvases.end();
+    if (where == 0)
+        place = canvases.begin();
+    else if (where != -1) {
+        place = std::ranges::find(canvases, static_cast<ZelObject>(where), &OwnObject::Get);
+        if (place == canvases.end())
+            return -1;
+    }
+    ObjectRef copy = ObjectRef::Take(Zel0CopyObject(canvas));
+    if (!copy)
+        return -1;
+    Send(copy, kCanvasSetOwner, 0, self);
+    return canvases.insert(place, copy) - canvases.begin();
+}
+
+Word ImageSet::Remove(ZelObject canvas) {
+    const auto found = std::ranges::find(canvases, canvas, &OwnObject::Get);
+    if (!canvas || found == canvases.end())
+        return 0;
+    Send(canvas, kCanvasSetOwner, 0, nullptr);
+    canvases.erase(found);
+    return 1;
+}
+
+// ---- Texts
+
+Word ImageSet::ForwardText(const Call& call) const {
+    switch (call.message) {
+    case kTextGetColor:
+    case kTextGetFontA:
+    case kTextGetPartFontA:
+    case kTextGetFont:
+        if (!call.b)
+            return 0;
+        [[fallthrough]];
+    case kTextGetA:
+    case kTextGet:
+    case kTextGetString:
+        // The first one that has it answers.
+        for (const OwnObject& canvas : canvases)
+            if (const Word answer = Send(canvas, call.message, call.a, call.b))
+                return answer;
+        return 0;
+
+    case kTextSetColor:
+    case kTextSetFontA:
+    case kTextSetPartFontA:
+    case kTextSetFont:
+        if (!call.b)
+            return 0;
+        [[fallthrough]];
+    case kTextSetA:
+    case kTextSet:
+    case kTextSetString: {
+        bool any = false;
+        for (const OwnObject& canvas : canvases)
+            any |= Send(canvas, call.message, call.a, call.b) != 0;
+        return any;
+    }
+    }
+    return call.Base();
+}

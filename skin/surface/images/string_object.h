@@ -1,0 +1,27 @@
+// Private: a text of the skin.
+#pragma once
+
+#include "skin/engine/messages.h"
+#include "skin/surface/images/shared_text.h"
+
+struct StringObject : ZelClass<StringObject, kClassString> {
+    SharedText text; // null: none
+
+    Word Handle(const Call& call);
+
+private:
+    void Set(std::u16string_view newText) { text = ShareText(newText.substr(0, newText.find(u'\0'))); }
+    Word GetAnsi(intptr_t size, char* buffer) const;
+    Word Get(intptr_t size, char16_t* buffer) const;
+    void SetEncoded(const EncodedText& source);
+    Word GetEncoded(const EncodedText& target) const;
+    Word Find(intptr_t start, ZelObject other) const;
+    Word Replace(intptr_t position, intptr_t count, ZelObject other);
+};
+
+// The text of a string, or of what answers for one; null when there is none.
+inline const char16_t* TextOf(ZelObject object) {
+    return Send(object, kTextPeek);
+}
+
+ObjectRef NewString(std::u16string_view text);
