@@ -54,8 +54,9 @@ TEST_P(Writing, KeepsPixelsAndOpensElsewhere) {
         if (c.seenByMagick) {
             TestFolder folder;
             EXPECT_EQ(RgbSeenByMagick(folder, stream.bytes, c.extension), expected);
-            if (c.format == kFormatPng)
+            if (c.format == kFormatPng) {
                 EXPECT_TRUE(TestFolder::Run("pngcheck -q " + folder / "in.png"));
+            }
         }
     }
 }
