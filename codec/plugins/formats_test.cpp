@@ -180,6 +180,54 @@ TEST(Writing, FullDiskIsNoticed) {
     }
 }
 
+TEST(Reading, CutFiles) {
+    for (int format : {kFormatPng, kFormatGif, kFormatPcx, kFormatTga}) {
+        const Picture picture = MakePicture(20, 9, format == kFormatGif ? kColorPalette : kColorRgb);
+        BytesStream whole;
+        ASSERT_EQ(WritePicture(Plugs(), whole, picture, format), 0);
+        const bool hasChecks = format == kFormatPng || format == kFormatGif;
+        for (size_t length = 0; length < whole.bytes.size(); length++) {
+            BytesStream cut({whole.bytes.begin(), whole.bytes.begin() + length});
+            const Picture back = ReadPicture(Plugs(), cut, format);
+            // What PCX and TGA lack is black; the others know that something is missing.
+            if (back.error != 0)
+                continue;
+            EXPECT_EQ(back.pixels.size(), picture.pixels.size());
+            EXPECT_TRUE(!hasChecks || back.Rgb() == picture.Rgb()) << format << " " << length;
+        }
+    }
+}
+
+// Each claims far more than it holds.
+TEST(Reading, HostileFiles) {
+    const auto png = [](std::vector<uint8_t> chunk) {
+        std::vector<uint8_t> file = {0x89, 'P', 'N', 'G', 13, 10, 26, 10};
+        file.insert(file.end(), chunk.begin(), chunk.end());
+        return file;
+    };
+    const struct {
+        const char* name;
+        int format;
+        std::vector<uint8_t> file;
+    } cases[] = {
+        {"a text chunk of 1.2 GB", kFormatPng,
+         png({0, 0, 0, 13,   'I',  'H',  'D',  'R',  0,    0,    0,    13,  0,   0,   0,   7,   8,   0,
+              0, 0, 0, 0xF6, 0x1B, 0x98, 0xC6, 0x49, 0x48, 0x44, 0x52, 't', 'E', 'X', 't', 'd', 0xAE})},
+        {"an interlaced picture of 65535 x 65535",
+         kFormatGif,
+         {'G',  'I', 'F', '8', '9', 'a',  0xFF, 0xFF, 0xFF, 0xFF, 0, 0, 0,
+          0x2C, 0,   0,   0,   0,   0xFF, 0xFF, 0xFF, 0xFF, 0x40, 8, 1, 0}},
+        {"a colour map behind the end",
+         kFormatTga,
+         {0, 1, 1, 0, 0, 0, 1, 24, 0, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF, 8, 0, 1}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        BytesStream stream(c.file);
+        EXPECT_LT(ReadPicture(Plugs(), stream, c.format).error, 0);
+    }
+}
+
 TEST(SaveLists, OfTheFormats) {
     const auto list = [](int format) {
         std::vector<std::pair<int, int>> result;
