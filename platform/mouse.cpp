@@ -18,7 +18,10 @@
 static HWND capture = nullptr;
 static bool captureIsGranted = false; // by the desktop
 static HWND hovered = nullptr;
-static std::atomic<POINT> lastPoint = POINT{0, 0}; // other threads stamp their messages with it
+
+// Aligned, so that every compiler reads and writes it at once.
+struct alignas(8) SharedPoint : POINT {};
+static std::atomic<SharedPoint> lastPoint = SharedPoint{}; // other threads stamp their messages with it
 
 HWND WindowUnderPointer() {
     return hovered;
@@ -27,7 +30,7 @@ POINT LastMousePoint() {
     return lastPoint;
 }
 void SetLastMousePoint(POINT point) {
-    lastPoint = point;
+    lastPoint = SharedPoint{point};
 }
 
 static bool IsPress(UINT message) {
