@@ -124,7 +124,7 @@ TEST(BadArguments, SizesAndPointersOfNothing) {
     EXPECT_EQ(error, 5);
     EXPECT_EQ(zelCreateBlock(-1, 1, &error), nullptr);
     EXPECT_EQ(error, kImagingArgument);
-    EXPECT_EQ(zelCreateBlock(int64_t{1} << 50, 1, &error), nullptr);
+    EXPECT_EQ(zelCreateBlock(INT64_MAX, 1, &error), nullptr);
     EXPECT_EQ(error, kImagingMemory);
     EXPECT_EQ(zelDib2Layer(nullptr, nullptr), nullptr);
 

@@ -15,7 +15,26 @@ std::atomic<ZelHeap> runHeap{nullptr};
 // Bytes that follow the record, by kind.
 constexpr size_t kKindRoom[] = {0, 0, 0, 100, 92, 108, 100, 172};
 
+// Null when memory runs out.
+std::shared_ptr<PixelMemory> CopyOf(PixelMemory& source) {
+    auto copy = PixelMemory::Make(runHeap, source.Size());
+    uint8_t* to = copy ? copy->Lock() : nullptr;
+    const uint8_t* from = to ? source.Lock() : nullptr;
+    if (from) {
+        zelMemCopy(to, from, source.Size());
+        source.Unlock(false);
+    }
+    if (to)
+        copy->Unlock(true);
+    return from ? copy : nullptr;
+}
+
 } // namespace
+
+std::shared_ptr<PixelMemory> PixelMemory::Make(ZelHeap heap, size_t size) {
+    HANDLE block = zelHeapAlloc(heap, size, 0);
+    return std::shared_ptr<PixelMemory>(block ? new PixelMemory(heap, block, size) : nullptr);
+}
 
 void FillRows(uint8_t* first, ptrdiff_t rowStep, int32_t width, int32_t height, int32_t bitsPerPixel,
               uint32_t value) {
@@ -56,12 +75,11 @@ Owned<CBlock> CBlock::Make(size_t size, int32_t kind) {
     block->lockCount_ = 1;
     if (size == 0)
         return block;
-    block->buffer_ = zelHeapAlloc(block->heap_, size, 0);
-    block->data = static_cast<uint8_t*>(zelHeapLock(block->heap_, block->buffer_, 0));
+    block->pixels_ = PixelMemory::Make(block->heap_, size);
+    block->data = block->pixels_ ? block->pixels_->Lock() : nullptr;
     if (!block->data)
         throw std::bad_alloc();
-    block->bufferSize_ = size;
-    block->isChanged_ = true;
+    block->isWritable_ = block->isChanged_ = true;
     return block;
 }
 
@@ -86,23 +104,28 @@ Owned<CBlock> CBlock::MakeUniform(const RECT& rect, int32_t bitsPerPixel, uint32
 CBlock* CBlock::Of(const BlockRecord* record) {
     if (!record)
         return nullptr;
-    // The record lies inside the object, and the object inside a block of the default heap, whose handle is
-    // its address.
-    auto object = reinterpret_cast<uintptr_t>(static_cast<const CBlock*>(record));
-    auto block = Find<CBlock>(reinterpret_cast<HANDLE>(object - kObjectHead));
+    // The address may be anything, so it must not be treated as part of a block before one is found.
+    alignas(CBlock) static char place[sizeof(CBlock)];
+    static const ptrdiff_t recordOffset =
+        reinterpret_cast<char*>(static_cast<BlockRecord*>(reinterpret_cast<CBlock*>(place))) - place;
+    // A block of the default heap has its address for a handle.
+    auto handle = reinterpret_cast<uintptr_t>(record) - recordOffset - kObjectHead;
+    auto block = Find<CBlock>(reinterpret_cast<HANDLE>(handle));
     return block == record ? block : nullptr;
 }
 
-Owned<CBlock> CBlock::Clone() {
-    LockedBlock source(this, false);
-    if (!source)
-        throw CodedError(kImagingMemory);
-    bool isUniform = !buffer_ || savedFill_ != kNoFill;
-    auto copy = Make(isUniform ? 0 : bufferSize_, kind);
-    if (isUniform)
+Owned<CBlock> CBlock::Copy() {
+    auto copy = Make(0, kind);
+    copy->lockCount_ = 0;
+    if (!pixels_ || savedFill_ != kNoFill) {
         copy->fill_ = savedFill_ != kNoFill ? savedFill_ : fill_;
-    else if (HeapLock pixels(heap_, buffer_); pixels) // a caller may have moved `data`
-        zelMemCopy(copy->data, pixels.As<uint8_t>(), bufferSize_);
+    } else if (isWritable_) {
+        copy->pixels_ = CopyOf(*pixels_);
+        if (!copy->pixels_)
+            throw std::bad_alloc();
+    } else {
+        copy->pixels_ = pixels_;
+    }
     copy->rect = rect;
     copy->bitsPerPixel = bitsPerPixel;
     copy->stride = stride;
@@ -110,24 +133,30 @@ Owned<CBlock> CBlock::Clone() {
     return copy;
 }
 
+Owned<CBlock> CBlock::Clone() {
+    auto copy = Copy();
+    if (!copy->Lock(!copy->IsUniform()))
+        throw std::bad_alloc();
+    return copy;
+}
+
 // ---- Locks
 
-bool CBlock::Lock(bool withPixels) {
-    if (lockCount_ == 0 && buffer_) {
-        data = static_cast<uint8_t*>(zelHeapLock(heap_, buffer_, 0));
+bool CBlock::Lock(bool toWrite) {
+    if (lockCount_ == 0 && pixels_) {
+        data = pixels_->Lock();
         if (!data)
             return false;
     }
     ++lockCount_;
-    if (withPixels) {
-        int64_t fill = fill_;
-        savedFill_ = kNoFill;
-        if (!data) {
-            Materialise();
-            if (data)
-                savedFill_ = fill;
-        }
+    if (!toWrite)
+        return true;
+    int64_t fill = data ? kNoFill : fill_;
+    if (!Materialise() && data) { // these pixels are others' too
+        EndLock();
+        return false;
     }
+    savedFill_ = data ? fill : kNoFill;
     return true;
 }
 
@@ -155,25 +184,24 @@ void CBlock::UnlockQuietly() {
 void CBlock::EndLock() {
     if (--lockCount_ > 0)
         return;
-    if (data && buffer_ && savedFill_ != kNoFill) {
+    if (data && pixels_ && savedFill_ != kNoFill) {
         fill_ = savedFill_; // only this lock needed the pixels
         DropPixels();
-    } else if (data && buffer_) {
-        zelHeapUnlock(heap_, buffer_, isChanged_);
+    } else if (data && pixels_) {
+        pixels_->Unlock(isChanged_);
     }
+    if (readPixels_)
+        readPixels_->Unlock(false);
+    readPixels_ = nullptr;
     savedFill_ = kNoFill;
-    isChanged_ = false;
+    isWritable_ = isChanged_ = false;
     data = nullptr;
 }
 
 void CBlock::DropPixels() {
-    if (!buffer_)
-        return;
-    if (data)
-        zelHeapUnlock(heap_, buffer_, 0);
-    zelHeapFree(heap_, buffer_);
-    buffer_ = nullptr;
-    bufferSize_ = 0;
+    if (pixels_ && data)
+        pixels_->Unlock(false);
+    pixels_ = nullptr;
     data = nullptr;
 }
 
@@ -191,28 +219,47 @@ void CBlock::Announce() {
 
 // ---- Pixels
 
-void CBlock::Materialise(bool fill) {
-    if (data || buffer_ || (kind != kBlockTopDown && kind != kBlockBottomUp) || IsEmpty(rect))
-        return;
+bool CBlock::Materialise(bool fill) {
+    isWritable_ = true;
+    if (data)
+        return StopSharing();
+    if ((kind != kBlockTopDown && kind != kBlockBottomUp) || IsEmpty(rect))
+        return false;
     int32_t newStride = StrideFor(WidthOf(rect), bitsPerPixel);
-    size_t size = static_cast<size_t>(newStride) * HeightOf(rect);
-    buffer_ = zelHeapAlloc(heap_, size, 0);
-    data = static_cast<uint8_t*>(zelHeapLock(heap_, buffer_, 0));
+    pixels_ = PixelMemory::Make(heap_, static_cast<size_t>(newStride) * HeightOf(rect));
+    data = pixels_ ? pixels_->Lock() : nullptr;
     if (!data) {
-        DropPixels();
-        return;
+        pixels_ = nullptr;
+        return false;
     }
     stride = newStride;
-    bufferSize_ = size;
     isChanged_ = true;
     if (fill && FillValue() != 0) // new memory is 0
         FillRect(rect, FillValue());
     fill_ = savedFill_ = kNoFill;
+    return true;
+}
+
+bool CBlock::StopSharing() {
+    if (!pixels_ || pixels_.use_count() == 1) {
+        // Whoever gave the pixels up has read them before.
+        std::atomic_thread_fence(std::memory_order_acquire);
+        return true;
+    }
+    auto own = CopyOf(*pixels_);
+    uint8_t* ownData = own ? own->Lock() : nullptr;
+    if (!ownData)
+        return false;
+    readPixels_ = std::exchange(pixels_, own);
+    data = ownData;
+    isChanged_ = true;
+    return true;
 }
 
 void CBlock::BecomeUniform(uint32_t value) {
     if (lockCount_ > 1 && data) {
-        FillRect(rect, value);
+        if (Materialise())
+            FillRect(rect, value);
         return;
     }
     DropPixels();
@@ -223,10 +270,10 @@ void CBlock::BecomeUniform(uint32_t value) {
 
 bool CBlock::Holds(int32_t bits) const {
     int64_t rowSize = int64_t{WidthOf(rect)} * BytesPerPixel(bits), step = std::abs(int64_t{stride});
-    if (!data && !buffer_)
+    if (IsUniform())
         return true;
     return step >= rowSize &&
-           (!buffer_ || step * (HeightOf(rect) - 1) + rowSize <= static_cast<int64_t>(bufferSize_));
+           (!pixels_ || step * (HeightOf(rect) - 1) + rowSize <= static_cast<int64_t>(pixels_->Size()));
 }
 
 void CBlock::FillRect(const RECT& part, uint32_t value) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "imaging/engine_object.h"
+#include "imaging/pixel_memory.h"
 #include "imaging/rects.h"
 
 class CDataLayer;
@@ -34,12 +35,13 @@ protected:
     static constexpr int64_t kNoFill = -1;
 
     ZelHeap heap_ = nullptr;
-    HANDLE buffer_ = nullptr;
-    size_t bufferSize_ = 0;
-    int64_t fill_ = kNoFill;      // the value of every pixel while there is no pixel memory
-    int64_t savedFill_ = kNoFill; // what fill_ was before this lock made the pixel memory
+    std::shared_ptr<PixelMemory> pixels_;
+    std::shared_ptr<PixelMemory> readPixels_; // what readers of this lock still look at
+    int64_t fill_ = kNoFill;                  // the value of every pixel while there is no pixel memory
+    int64_t savedFill_ = kNoFill;             // what fill_ was before this lock made the pixel memory
     int32_t lockCount_ = 0;
-    bool isChanged_ = false; // the pixel memory holds what the heap was not told yet
+    bool isWritable_ = false; // somebody may be writing under this lock
+    bool isChanged_ = false;  // the pixel memory holds what the heap was not told yet
 };
 
 // The record comes last, so that words of further kinds can follow it.
@@ -64,9 +66,10 @@ public:
     // The block that a record belongs to; null for any other address.
     static CBlock* Of(const BlockRecord* record);
 
-    // False when the pixels cannot be had. Locks nest. After a lock with pixels the data may still be null
-    // when memory ran out. Without, a uniform block stays as it is.
-    bool Lock(bool withPixels = true);
+    // False when the pixels cannot be had. Locks nest. After a lock to write the data may still be null when
+    // memory ran out. A lock only to read is cheaper: a uniform block stays as it is, without data, and a
+    // copy goes on sharing its pixels.
+    bool Lock(bool toWrite = true);
 
     // `modified` keeps the pixels and tells the layers that show them.
     void Unlock(bool modified);
@@ -74,19 +77,22 @@ public:
     // Keeps the pixels without telling anybody.
     void UnlockQuietly();
 
-    // A free copy, locked once. A uniform block gives a uniform one.
+    // A free copy. A uniform block gives a uniform one. Pixels are only copied when either is written.
+    Owned<CBlock> Copy();
+
+    // The same, locked once. The pixels of a block that is not uniform can be written.
     Owned<CBlock> Clone();
 
     // True while the block stands for one value and has no pixel memory.
-    bool IsUniform() const { return !data && !buffer_; }
+    bool IsUniform() const { return !data && !pixels_; }
     uint32_t FillValue() const { return static_cast<uint32_t>(fill_ < 0 ? 0 : fill_); }
 
     // Every pixel gets the value. Pixel memory is given up unless another lock uses it.
     void BecomeUniform(uint32_t value);
 
-    // Gives a locked block of kind 1 or 2 its pixel memory, which stays when the lock ends. Without `fill`
-    // the caller writes all of it. The data stays null when memory runs out.
-    void Materialise(bool fill = true);
+    // Gives a locked block of kind 1 or 2 pixel memory that is its own, which stays when the lock ends.
+    // Without `fill` a uniform block's pixels are left to the caller. False when memory runs out.
+    bool Materialise(bool fill = true);
 
     // Whether the pixels lie where the record says, for a format of this many bits.
     bool Holds(int32_t bits) const;
@@ -113,6 +119,7 @@ private:
     void Announce();
     void EndLock();
     void DropPixels();
+    bool StopSharing();
 };
 
 // Holds one lock of a block and gives it back at the end of the scope.
@@ -121,8 +128,8 @@ public:
     LockedBlock() = default;
 
     // Locks the block; holds nothing when that fails.
-    explicit LockedBlock(CBlock* block, bool withPixels = true)
-        : block_(block && block->Lock(withPixels) ? block : nullptr) {}
+    explicit LockedBlock(CBlock* block, bool toWrite = true)
+        : block_(block && block->Lock(toWrite) ? block : nullptr) {}
     LockedBlock(LockedBlock&& other) noexcept
         : block_(std::exchange(other.block_, nullptr)), isModified_(other.isModified_) {}
     LockedBlock& operator=(LockedBlock&& other) noexcept {

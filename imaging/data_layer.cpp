@@ -20,9 +20,8 @@ Owned<CDataLayer> CDataLayer::Clone() const {
     for (int32_t cell = 0; cell < CellCount(); ++cell) {
         if (!cells_[cell].block)
             continue;
-        auto block = cells_[cell].block->Clone();
+        auto block = cells_[cell].block->Copy();
         block->owner = copy.get();
-        block->Unlock(true);
         copy->cells_[cell].block = std::move(block);
     }
     return copy;
@@ -52,8 +51,8 @@ CBlock* CDataLayer::BlockAt(int32_t cell) const {
     return cell >= 0 && cell < CellCount() ? cells_[cell].block.get() : nullptr;
 }
 
-LockedBlock CDataLayer::Lock(int32_t cell, bool withPixels) const {
-    return LockedBlock(BlockAt(cell), withPixels);
+LockedBlock CDataLayer::Lock(int32_t cell, bool toWrite) const {
+    return LockedBlock(BlockAt(cell), toWrite);
 }
 
 // ---- Blocks in and out

@@ -43,7 +43,7 @@ public:
 
     // The cell's block, not locked; null for none.
     CBlock* BlockAt(int32_t cell) const;
-    LockedBlock Lock(int32_t cell, bool withPixels = true) const;
+    LockedBlock Lock(int32_t cell, bool toWrite = true) const;
 
     // Takes the block out of the grid; it is free then.
     Owned<CBlock> Take(int32_t cell);

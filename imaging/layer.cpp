@@ -249,8 +249,8 @@ int32_t CLayer::SetField(int32_t id, const void* buffer, int32_t size) {
     if (value < number->least || value > number->most)
         throw CodedError(kImagingArgument);
     Notify(id, &value);
+    bool isGrid = (id == kLayerBlockWidth || id == kLayerBlockHeight) && this->*number->field != value;
     this->*number->field = value;
-    bool isGrid = id == kLayerBlockWidth || id == kLayerBlockHeight;
     // A format that is set before there are pixels is the format of the pixels to come.
     if (isGrid || (data_ && (id == kLayerBitsPerPixel || id == kLayerContentKind) && !data_->HasBlocks()))
         RebuildGrid();

@@ -144,8 +144,7 @@ int32_t CLayer::ChangePixels(const RECT& part, Write write) {
 int32_t CLayer::WritePixels(const void* buffer, const RECT& part, ptrdiff_t step) {
     auto source = static_cast<const uint8_t*>(buffer);
     return ChangePixels(part, [&](CBlock& block, const RECT& shared, bool isWhole) {
-        block.Materialise(!isWhole);
-        if (!block.data)
+        if (!block.Materialise(!isWhole))
             return false;
         block.WriteRect(shared,
                         source + step * (ptrdiff_t{shared.top} - part.top) +
@@ -163,9 +162,10 @@ int32_t CLayer::FillPixels(const RECT& part, uint32_t value) {
         }
         if (block.IsUniform() && block.FillValue() == value)
             return true;
-        block.Materialise();
+        if (!block.Materialise())
+            return false;
         block.FillRect(shared, value);
-        return block.data != nullptr;
+        return true;
     });
 }
 

@@ -68,9 +68,16 @@ TEST(LayerPixels, AgreeWithOnePlane) {
             }
             EXPECT_EQ(AllPixels(layer, plane), plane.bytes);
 
-            HandleGuard clone(zelCloneLayer(layer, 1, nullptr));
-            zelSetLayerBits(nullptr, layer, 0, 0, plane.width, plane.height, 0, 1);
+            // A clone is a layer apart, however either is written.
+            HandleGuard clone(zelCloneLayer(layer, 1, nullptr)), second(zelCloneLayer(layer, 1, nullptr));
+            zelSetLayerBits(nullptr, layer, 10, 10, 290, 120, 0, 1);
+            for (int32_t x = 0; x < plane.width; x += 64)
+                if (BlockRecord* block = zelLockBlock(second, x, 70, nullptr)) {
+                    block->data[0] ^= 255;
+                    zelUnlockBlock(block, 1);
+                }
             EXPECT_EQ(AllPixels(clone, plane), plane.bytes);
+            EXPECT_NE(AllPixels(second, plane), plane.bytes);
 
             auto copy = NewLayer(plane.width, plane.height, bits);
             EXPECT_EQ(zelCopyLayer(copy, clone, nullptr, nullptr), 0);
