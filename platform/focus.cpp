@@ -146,7 +146,7 @@ void LeaveWindow(Window& window) {
 
 static void FollowLostAttention() {
     static std::optional<Clock::time_point> since;
-    if (!programIsActive || GetDesktopFocus()) {
+    if (!programIsActive || GetDesktopFocus() || DesktopFocusIsForeign()) {
         since.reset();
         return;
     }

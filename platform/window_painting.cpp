@@ -143,9 +143,9 @@ HDC BeginPaint(HWND handle, PAINTSTRUCT* paint) {
     if (!window || !paint) {
         return nullptr;
     }
-    const QRegion area = window->open;
+    const QRegion area = window->open & Inside(*window); // it may have shrunk
     const bool erases = window->erases;
-    Close(*window, area);
+    CloseAll(*window);
     const HDC context = MakeContext(*window);
     context->visible = area;
     *paint = {context, FALSE, ToRecord(area.boundingRect()), FALSE, FALSE, {}};

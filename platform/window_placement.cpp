@@ -70,7 +70,6 @@ HWND WindowFromPoint(POINT point) {
 }
 
 // --- size and place
-// ------------------------------------------------------------------------------------------
 
 static void SendSize(const Window& window, int kind) {
     const QSize size = kind == SIZE_MINIMIZED ? QSize(0, 0) : window.place.size();
@@ -144,7 +143,6 @@ static void Place(Window& window, QRect place, bool paints) {
 }
 
 // --- order
-// ---------------------------------------------------------------------------------------------------
 
 // Topmost windows stay before the others, and owned ones before their owner.
 static void PutFirst(Window& window) {
@@ -198,7 +196,6 @@ static void PutBehind(Window& window, HWND after) {
 }
 
 // --- showing
-// -------------------------------------------------------------------------------------------------
 
 static void Show(Window& window, bool activates) {
     if (!window.widget) { // a procedure destroyed it on the way
@@ -386,7 +383,6 @@ BOOL BringWindowToTop(HWND window) {
 }
 
 // --- coordinates
-// ---------------------------------------------------------------------------------------------
 
 static QSize SizeOf(const Window& window) {
     return window.queue ? window.place.size()
@@ -435,7 +431,6 @@ BOOL ScreenToClient(HWND window, POINT* point) {
 }
 
 // --- shape and opacity
-// ---------------------------------------------------------------------------------------
 
 int SetWindowRgn(HWND handle, HRGN region, BOOL redraw) {
     const auto window = FindWindowRecord(handle);
