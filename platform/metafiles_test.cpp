@@ -222,11 +222,14 @@ TEST(Metafiles, PlayWindowsRecords) {
     Put(bitmap, {0x20, 0xCC}, 2);
     Put(bitmap, {0, 2, 2, 0, 0, 10, 10, 0, 30}, 2);
     file.Add(0x0F43, Joined(bitmap, SmallBitmap()));
+    // Two colours of the moment: a bitmap of the device, 2 x 1 pixels at the lower left.
+    file.Add(0x0209, {0x00FF, 0}).Add(0x0201, {0xFF00, 0});
+    file.Add(0x0B23, {0x20, 0xCC, 1, 2, 0, 0, 5, 10, 15, 0, 0, 2, 1, 2, 1 | 1 << 8, 0x40});
     const Bytes bytes = file.Finish();
     const HENHMETAFILE metafile =
         SetWinMetaFileBits(static_cast<UINT>(bytes.size()), bytes.data(), nullptr, nullptr);
     ASSERT_NE(metafile, nullptr);
-    EXPECT_EQ(Play(metafile, 8, 4), "rrrr..rg\nrrrr..b#\n....bbbb\n....bbbb\n");
+    EXPECT_EQ(Play(metafile, 8, 4), "rrrr..rg\nrrrr..b#\n....bbbb\nrg..bbbb\n");
 }
 
 // Every damaged file is refused or ends early, whatever its lengths and counts say.

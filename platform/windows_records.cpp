@@ -96,6 +96,11 @@ private:
     void DrawBitmap(uint16_t function, const RecordBytes& record);
     std::optional<RecordedBitmap> Bitmap(const RecordBytes& record, uint64_t at, UINT usage,
                                          std::optional<uint32_t> rows = {}) const;
+    std::optional<RecordedBitmap> DeviceBitmap(const RecordBytes& record, uint64_t head, uint64_t bits) const {
+        const DrawingState& state = context_.state;
+        return RecordedBitmap::ReadDeviceBitmap(record.From(head), record.From(bits), state.textColour,
+                                                state.backgroundColour);
+    }
     HRGN ReadRegion(const RecordBytes& record) const;
 };
 
@@ -250,7 +255,7 @@ void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
         made = MakePatternBrush(Bitmap(record, 4, record.Word(2)), false);
         break;
     case kCreatePatternBrush:
-        made = MakePatternBrush({}, false);
+        made = MakePatternBrush(DeviceBitmap(record, 0, 32), true);
         break;
     case kCreatePalette: {
         auto palette = std::make_shared<PaletteObject>();
@@ -406,8 +411,9 @@ void WindowsPlayer::DrawBitmap(uint16_t function, const RecordBytes& record) {
         from.height = target.height;
     }
     const bool deviceBitmap = function == kBitBlt || function == kStretchBlt;
-    const auto bitmap =
-        withBitmap && !deviceBitmap ? Bitmap(record, behind, withUsage ? record.Word(4) : 0) : std::nullopt;
+    const auto bitmap = !withBitmap    ? std::nullopt
+                        : deviceBitmap ? DeviceBitmap(record, behind, behind + 10)
+                                       : Bitmap(record, behind, withUsage ? record.Word(4) : 0);
     if (withUsage && bitmap && bitmap->Info().bmiHeader.biHeight > 0) {
         from.y = bitmap->Rows().Height() - from.y - from.height;
     }
