@@ -28,10 +28,10 @@ public:
                                               const PaletteObject& palette,
                                               std::optional<uint32_t> rows = {});
 
-    // The older form without colours of its own: 1, 24 or 32 bits, top row first, rows padded to 2 bytes. `zero` and
-    // `one` are the colours of single bits.
-    static std::optional<RecordedBitmap> ReadDeviceBitmap(const RecordBytes& head, const RecordBytes& bits, COLORREF zero,
-                                                          COLORREF one);
+    // The older form without colours of its own: 1, 24 or 32 bits, top row first, rows padded to 2 bytes.
+    // `zero` and `one` are the colours of single bits.
+    static std::optional<RecordedBitmap> ReadDeviceBitmap(const RecordBytes& head, const RecordBytes& bits,
+                                                          COLORREF zero, COLORREF one);
 
     const BITMAPINFO& Info() const { return *reinterpret_cast<const BITMAPINFO*>(&info_); }
     const void* Bits() const { return unpacked_.empty() ? bits_ : unpacked_.data(); }

@@ -65,11 +65,13 @@ std::optional<RecordedBitmap> RecordedBitmap::Read(const RecordBytes& head, cons
     return bitmap;
 }
 
-std::optional<RecordedBitmap> RecordedBitmap::ReadDeviceBitmap(const RecordBytes& head, const RecordBytes& bits,
-                                                               COLORREF zero, COLORREF one) {
+std::optional<RecordedBitmap> RecordedBitmap::ReadDeviceBitmap(const RecordBytes& head,
+                                                               const RecordBytes& bits, COLORREF zero,
+                                                               COLORREF one) {
     const int width = head.Short(2), height = head.Short(4);
     const int depth = head.Word(8) >> 8;
-    const size_t rowBytes = (static_cast<size_t>(std::max(width, 0)) * static_cast<size_t>(depth) + 15) / 16 * 2;
+    const size_t rowBytes =
+        (static_cast<size_t>(std::max(width, 0)) * static_cast<size_t>(depth) + 15) / 16 * 2;
     if (width < 1 || height < 1 || (head.Word(8) & 255) != 1 || (depth != 1 && depth != 24 && depth != 32) ||
         head.Word(6) < rowBytes) {
         return std::nullopt;
@@ -77,7 +79,8 @@ std::optional<RecordedBitmap> RecordedBitmap::ReadDeviceBitmap(const RecordBytes
     const size_t step = head.Word(6), stride = PixelRows::Stride(width, depth);
     const RecordBytes rows = bits.Part(0, step * static_cast<size_t>(height));
     RecordedBitmap bitmap;
-    bitmap.info_.head = {sizeof(BITMAPINFOHEADER), width, -height, 1, static_cast<WORD>(depth), BI_RGB, 0, 0, 0, 0, 0};
+    bitmap.info_.head = {
+        sizeof(BITMAPINFOHEADER), width, -height, 1, static_cast<WORD>(depth), BI_RGB, 0, 0, 0, 0, 0};
     const RGBQUAD colours[2] = {{GetBValue(zero), GetGValue(zero), GetRValue(zero), 0},
                                 {GetBValue(one), GetGValue(one), GetRValue(one), 0}};
     std::memcpy(bitmap.info_.colours, colours, sizeof colours);

@@ -96,7 +96,8 @@ private:
     void DrawBitmap(uint16_t function, const RecordBytes& record);
     std::optional<RecordedBitmap> Bitmap(const RecordBytes& record, uint64_t at, UINT usage,
                                          std::optional<uint32_t> rows = {}) const;
-    std::optional<RecordedBitmap> DeviceBitmap(const RecordBytes& record, uint64_t head, uint64_t bits) const {
+    std::optional<RecordedBitmap> DeviceBitmap(const RecordBytes& record, uint64_t head,
+                                               uint64_t bits) const {
         const DrawingState& state = context_.state;
         return RecordedBitmap::ReadDeviceBitmap(record.From(head), record.From(bits), state.textColour,
                                                 state.backgroundColour);
