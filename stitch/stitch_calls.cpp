@@ -90,7 +90,8 @@ int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns,
     const int error = StitchGrid(session, outputs);
     const bool dropped = grid.columns != columns || grid.rows != rows;
     if (error) {
-        if (error == kStitchCancelled && paths && dropped)
+        // The host still has its own order.
+        if (paths && dropped)
             session.RestoreOrder(columns, rows, paths);
         return error;
     }
