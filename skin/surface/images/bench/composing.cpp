@@ -1,0 +1,103 @@
+// How long it takes to put a whole window together, up to the pixels that its surface gets.
+#include "skin/surface/images/images.h"
+
+#include <benchmark/benchmark.h>
+
+#include <vector>
+
+namespace {
+
+struct Picture {
+    uint32_t type;
+    int width, height;
+    std::vector<uint8_t> data;
+};
+
+void SetPicture(ZelObject canvas, int plane, const Picture& picture) {
+    PictureRecord record = {
+        sizeof(record), picture.width, picture.height, picture.type, picture.data.data(), plane, 0};
+    const CanvasSetting setting = {kCanvasPicture, &record};
+    Send(canvas, kCanvasSet, 0, &setting);
+}
+
+void AddSet(ZelObject list, RECT r, ZelObject canvas) {
+    ObjectRef set = ObjectRef::New(kClassImageSet);
+    Send(set, kLookAddCanvas, canvas, -1);
+    const POINT at = {r.left, r.top};
+    const SIZE size = {r.right - r.left, r.bottom - r.top};
+    const RECT all = {0, 0, size.cx, size.cy};
+    Send(set, kSetPosition, 0, &at);
+    Send(set, kSetSize, 0, &size);
+    Send(set, kLookShow, 0, &all);
+    Send(list, kPaintListAdd, 0, set.Get());
+}
+
+ObjectRef Plain(uint32_t color) {
+    ObjectRef canvas = ObjectRef::New(kClassCanvas);
+    const auto* bytes = reinterpret_cast<const uint8_t*>(&color);
+    SetPicture(canvas, kPlaneColor, {kClassSolidImage, 0, 0, {bytes, bytes + 4}});
+    SetPicture(canvas, kPlaneAlpha, {kClassSolidImage, 0, 0, {255, 0, 0, 0}});
+    return canvas;
+}
+
+ObjectRef Mask(int width, int height) {
+    ObjectRef canvas = ObjectRef::New(kClassCanvas);
+    std::vector<uint8_t> mask(static_cast<size_t>(width) * height);
+    for (size_t i = 0; i < mask.size(); i++)
+        mask[i] = static_cast<uint8_t>(i * 37);
+    SetPicture(canvas, kPlaneColor, {kClassSolidImage, 0, 0, {1, 2, 3, 0}});
+    SetPicture(canvas, kPlaneAlpha, {kClassPixelImage, width, height, mask});
+    return canvas;
+}
+
+// A rounded button of nine pieces of eight by eight pixels.
+ObjectRef Button() {
+    ObjectRef piece = ObjectRef::New(kClassCanvas);
+    SetPicture(piece, kPlaneColor, {kClassPixelImage, 8, 8, std::vector<uint8_t>(24 * 8, 90)});
+    SetPicture(piece, kPlaneAlpha, {kClassPixelImage, 8, 8, std::vector<uint8_t>(64, 200)});
+    ObjectRef canvas = ObjectRef::New(kClassCanvas);
+    NineGridRecord record = {24, 24, {8, 8, 16, 16}, {}};
+    for (ZelObject& each : record.canvases)
+        each = piece;
+    const CanvasSetting setting = {kCanvasNineGrid, &record};
+    Send(canvas, kCanvasSet, 0, &setting);
+    return canvas;
+}
+
+void PaintAll(benchmark::State& state, ZelObject list) {
+    PaintRecord record = {0, 0, {0, 0, 1920, 1080}, nullptr, nullptr, nullptr};
+    for (auto _ : state)
+        Send(list, kPaintListPaintAll, nullptr, &record);
+}
+
+void Window(benchmark::State& state) {
+    Zel0InitImage();
+    ObjectRef list = ObjectRef::New(kClassPaintList);
+    AddSet(list, {0, 0, 1920, 1080}, Plain(0x303030));
+    AddSet(list, {200, 50, 1900, 1000}, Plain(0x404040));
+    ObjectRef button = Button();
+    ObjectRef text = Mask(70, 16);
+    for (int i = 0; i < state.range(0); i++) {
+        const int x = i % 18 * 105 + 10, y = i / 18 * 80 + 10;
+        AddSet(list, {x, y, x + 95, y + 28}, button);
+        AddSet(list, {x + 10, y + 6, x + 80, y + 22}, text);
+    }
+    PaintAll(state, list);
+    list.Reset();
+    Zel0UninitImage();
+}
+BENCHMARK(Window)->Arg(0)->Arg(200)->Unit(benchmark::kMillisecond);
+
+// Everything half transparent: the most that can come.
+void FullMask(benchmark::State& state) {
+    Zel0InitImage();
+    ObjectRef list = ObjectRef::New(kClassPaintList);
+    AddSet(list, {0, 0, 1920, 1080}, Plain(0x303030));
+    AddSet(list, {0, 0, 1920, 1080}, Mask(1920, 1080));
+    PaintAll(state, list);
+    list.Reset();
+    Zel0UninitImage();
+}
+BENCHMARK(FullMask)->Unit(benchmark::kMillisecond);
+
+} // namespace
