@@ -456,6 +456,10 @@ constexpr Message kTimerTickIdle{39, 3};
 constexpr Message kTimerStartPrompt{39, 0x80000000}; // ticks also while input waits
 constexpr Message kTimerTickPrompt{39, 0x80000002};
 
+// ---- 40: element with a native window
+
+constexpr Message kNativeGetRegion{40, 1}; // -> region of the surface that the window covers
+
 // ---- 43: menu bar
 
 constexpr Message kMenuGetOwner{43, 1};

@@ -85,6 +85,8 @@ private:
     friend struct SurfaceManagerInsides;
     CSurfaceManage() = default;
     CSurfaceManage(const CSurfaceManage&) = delete;
+    template <class Character>
+    ZelObject Create(HWND window, SurfaceRecord<Character>* record);
 
     std::map<HWND, ObjectRef> surfaces_;
     ObjectRef timer_;

@@ -98,10 +98,12 @@ PaintList::Layers PaintList::LayersOf(ZelObject object, POINT offset, const RECT
         const Canvas* canvas = Canvas::Of(each);
         if (!canvas || !canvas->isActive)
             continue;
-        Send(each, kPrepareDrawing);
         RECT own = AreaOf(*canvas, *set, offset);
         const POINT at = {own.left, own.top};
-        if (!canvas->pictures[kPlaneColor] || !zelRectIntersect(&own, &own, &area))
+        if (!zelRectIntersect(&own, &own, &area))
+            continue;
+        Send(each, kPrepareDrawing);
+        if (!canvas->pictures[kPlaneColor])
             continue;
         for (const OwnObject& picture : canvas->pictures)
             layers.entries.push_back({picture, at.x, at.y, kReadPixels});

@@ -1,0 +1,135 @@
+#include "skin/surface/display_colors.h"
+
+#include "platform/color_profiles.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/window_painting.h"
+#include "platform/windows.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <string>
+#include <strings.h>
+#include <vector>
+
+namespace {
+
+constexpr char kProfileName[] = "sRGB color space profile";
+constexpr int kColors = 507;
+constexpr int kGreatestError = 6000;
+constexpr DWORD kDescription = 'd' << 24 | 'e' << 16 | 's' << 8 | 'c';
+
+struct CloseProfile {
+    void operator()(HPROFILE profile) const { CloseColorProfile(profile); }
+};
+struct DeleteTransform {
+    void operator()(HTRANSFORM transform) const { DeleteColorTransform(transform); }
+};
+using Profile = std::unique_ptr<void, CloseProfile>;
+using Transform = std::unique_ptr<void, DeleteTransform>;
+
+Profile Open(std::string path) {
+    const PROFILE record = {PROFILE_FILENAME, path.data(), static_cast<DWORD>(path.size() + 1)};
+    Profile profile(OpenColorProfileA(&record, PROFILE_READ, FILE_SHARE_READ, OPEN_EXISTING));
+    BOOL isValid = FALSE;
+    if (!profile || !IsColorProfileValid(profile.get(), &isValid) || !isValid)
+        return nullptr;
+    return profile;
+}
+
+std::string FindStandardProfile() {
+    char folder[MAX_PATH] = {};
+    DWORD size = sizeof(folder);
+    if (!GetColorDirectoryA(nullptr, folder, &size))
+        return {};
+    WIN32_FIND_DATAA found;
+    const HANDLE search = FindFirstFileA((std::string(folder) + "/*.*").c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE)
+        return {};
+    std::string path;
+    do {
+        if (strncasecmp(found.cFileName, kProfileName, sizeof(kProfileName) - 1) == 0)
+            path = std::string(folder) + '/' + found.cFileName;
+    } while (path.empty() && FindNextFileA(search, &found));
+    FindClose(search);
+    return path;
+}
+
+std::string FindMonitorProfile() {
+    char path[MAX_PATH] = {};
+    DWORD size = sizeof(path);
+    const HWND desktop = GetDesktopWindow();
+    const HDC context = GetDC(desktop);
+    const BOOL found = GetICMProfileA(context, &size, path);
+    ReleaseDC(desktop, context);
+    return found ? path : "";
+}
+
+// The text of the description, without the head of its tag.
+std::string Description(HPROFILE profile) {
+    char bytes[257] = {};
+    DWORD size = 256;
+    BOOL isShared;
+    return GetColorProfileElement(profile, kDescription, 0, &size, bytes, &isShared) ? bytes + 12 : "";
+}
+
+bool AreSame(HPROFILE a, HPROFILE b) {
+    PROFILEHEADER first = {}, second = {};
+    return GetColorProfileHeader(a, &first) && GetColorProfileHeader(b, &second) &&
+           first.phManufacturer == second.phManufacturer && first.phModel == second.phModel &&
+           strcasecmp(Description(a).c_str(), Description(b).c_str()) == 0;
+}
+
+Transform Between(HPROFILE from, HPROFILE to) {
+    const HPROFILE profiles[] = {from, to};
+    const DWORD intent = INTENT_PERCEPTUAL;
+    return Transform(CreateMultiProfileTransform(profiles, 2, &intent, 1, NORMAL_MODE, INDEX_DONT_CARE));
+}
+
+bool Translate(HTRANSFORM transform, const std::vector<BYTE>& from, std::vector<BYTE>& to) {
+    return TranslateBitmapBits(transform, from.data(), BM_RGBTRIPLETS, kColors, 1, 0, to.data(),
+                               BM_RGBTRIPLETS, 0, nullptr, 0);
+}
+
+// How far colours all over the cube are off after the way there and back; -1 when they can't be translated.
+// White counts most: it is what people notice.
+int RoundTripError(HTRANSFORM there, HTRANSFORM back) {
+    constexpr int kStep = 33162;
+    constexpr size_t kRowBytes = (3 * kColors + 3) & ~3;
+    std::vector<BYTE> colors = {255, 255, 255, 0, 0, 0};
+    for (int k = 1; k <= kColors - 2; k++)
+        for (int shift : {16, 8, 0})
+            colors.push_back(static_cast<BYTE>(k * kStep >> shift));
+    colors.resize(kRowBytes);
+    std::vector<BYTE> translated(kRowBytes);
+    if (!Translate(there, colors, translated) || !Translate(back, translated, translated))
+        return -1;
+    int error = 0;
+    for (int i = 0; i < 3 * kColors; i++)
+        error += std::abs(colors[i] - translated[i]) * (i < 3 ? 500 : 1);
+    return error;
+}
+
+bool Decide() {
+    const std::string standardPath = FindStandardProfile();
+    const std::string monitorPath = FindMonitorProfile();
+    if (standardPath.empty() || monitorPath.empty())
+        return false;
+    const Profile standard = Open(standardPath);
+    const Profile monitor = Open(monitorPath);
+    if (!standard || !monitor)
+        return false;
+    if (AreSame(standard.get(), monitor.get()))
+        return true;
+    const Transform there = Between(standard.get(), monitor.get());
+    const Transform back = Between(monitor.get(), standard.get());
+    return !there || !back || RoundTripError(there.get(), back.get()) <= kGreatestError;
+}
+
+} // namespace
+
+bool ConvertsForMonitor() {
+    static const bool converts = Decide();
+    return converts;
+}

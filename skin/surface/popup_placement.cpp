@@ -1,0 +1,83 @@
+#include "skin/surface/popup_placement.h"
+
+#include "platform/cursors.h"
+#include "platform/monitors.h"
+#include "platform/system_values.h"
+#include "platform/window_placement.h"
+
+#include <algorithm>
+
+namespace {
+
+RECT OnScreen(HWND parent, ZelObject element) {
+    POINT at = {};
+    SIZE size = {};
+    Send(element, kElementGetSurfacePosition, 0, &at);
+    Send(element, kGetSize, 0, &size);
+    MapWindowPoints(parent, nullptr, &at, 1);
+    return {at.x, at.y, at.x + size.cx, at.y + size.cy};
+}
+
+// Moves a popup back by its size when it reaches over the end, or else as far as there is room.
+int32_t Fitted(int32_t start, int32_t length, int32_t end, int32_t turned) {
+    if (start + length <= end)
+        return start;
+    return turned >= 0 ? turned : std::max(end - length, 0);
+}
+
+MONITORINFO MonitorUnderCursor() {
+    POINT cursor = {};
+    GetCursorPos(&cursor);
+    MONITORINFO information = {};
+    information.cbSize = sizeof(information);
+    const HMONITOR monitor = MonitorFromPoint(cursor, MONITOR_DEFAULTTONULL);
+    if (!monitor || !GetMonitorInfoW(monitor, &information))
+        information.cbSize = 0;
+    return information;
+}
+
+} // namespace
+
+void PlacePopup(HWND parent, ZelObject anchor, uint32_t placement, WindowPlace* place) {
+    const RECT at = OnScreen(parent, anchor);
+    const SIZE screen = {GetSystemMetrics(SM_CXMAXIMIZED), GetSystemMetrics(SM_CYMAXIMIZED)};
+    const bool isOver = placement & kPlaceOver;
+    place->x = placement & kPlaceRight ? at.right : at.left;
+    place->y = isOver ? at.top : at.bottom;
+    if (placement & kPlaceCutToScreen) {
+        place->width = std::min(place->width, screen.cx);
+        place->height = std::min(place->height, screen.cy);
+    }
+    if (placement & kPlaceInWidth)
+        place->x = std::max(std::min(place->x, screen.cx - place->width), 0);
+    if (placement & kPlaceInHeight)
+        place->y = Fitted(place->y, place->height, screen.cy, (isOver ? at.bottom : at.top) - place->height);
+}
+
+WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, SIZE size) {
+    constexpr int kBelowCursor = 20;
+    POINT cursor = {};
+    GetCursorPos(&cursor);
+    const RECT at = OnScreen(parent, anchor);
+    RECT client = {};
+    GetClientRect(parent, &client);
+    MapWindowPoints(parent, nullptr, reinterpret_cast<POINT*>(&client), 2);
+
+    int32_t x = cursor.x;
+    if (x + size.cx > bounds.right)
+        x = std::max(bounds.right - size.cx, 0);
+    int32_t y = std::max(std::min(at.bottom, client.bottom), cursor.y + kBelowCursor);
+    if (y + size.cy > bounds.bottom)
+        y = std::max(at.top, client.top) - size.cy;
+    return {x, y, size.cx, size.cy};
+}
+
+RECT MonitorBounds() {
+    const MONITORINFO monitor = MonitorUnderCursor();
+    return monitor.cbSize ? monitor.rcMonitor
+                          : RECT{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+}
+
+RECT MonitorWorkArea() {
+    return MonitorUnderCursor().rcWork;
+}

@@ -1,0 +1,106 @@
+// A plain tip: a frame and a text, as large as the text.
+#include "platform/device_contexts.h"
+#include "platform/drawing_objects.h"
+#include "platform/focus.h"
+#include "platform/shapes.h"
+#include "platform/system_values.h"
+#include "platform/text_drawing.h"
+#include "platform/window_painting.h"
+#include "platform/window_placement.h"
+#include "platform/windows.h"
+#include "skin/surface/configuration.h"
+#include "skin/surface/surface_text.h"
+#include "skin/surface/surface_windows.h"
+
+#include <string>
+
+namespace {
+
+constexpr int kMarginX = 4, kMarginY = 2;
+
+HFONT NewTipFont() {
+    LOGFONTW record = {};
+    GetObjectW(GetStockObject(DEFAULT_GUI_FONT), sizeof(record), &record);
+    constexpr std::u16string_view kFace = u"MS Shell Dlg 2";
+    *std::copy(kFace.begin(), kFace.end(), record.lfFaceName) = 0;
+    double scale = 1.0;
+    Zel0GetEngineConfig(kConfigScale, &scale);
+    record.lfHeight = static_cast<LONG>(record.lfHeight * scale);
+    return CreateFontIndirectW(&record);
+}
+
+// The text that the window was made with. It may change while the tip shows.
+std::u16string TextOf(HWND window) {
+    const auto string = reinterpret_cast<ZelObject>(GetWindowLongPtrW(window, GWLP_USERDATA));
+    std::u16string text(static_cast<intptr_t>(Send(string, kTextGet)), u'\0');
+    Send(string, kTextGet, text.size() + 1, text.data());
+    return text;
+}
+
+// Measures (DT_CALCRECT) or draws.
+void DoText(HDC context, const std::u16string& text, RECT* box, UINT flags) {
+    const HFONT font = NewTipFont();
+    const HGDIOBJ before = SelectObject(context, font);
+    SetTextColor(context, static_cast<COLORREF>(ConfiguredValue(kConfigTipTextColor)));
+    SetBkColor(context, static_cast<COLORREF>(ConfiguredValue(kConfigTipColor)));
+    flags |= DT_WORDBREAK | DT_NOPREFIX | DT_NOFULLWIDTHCHARBREAK;
+    if (NeedsRightToLeft(text.c_str(), context))
+        flags |= DT_RTLREADING;
+    DrawTextW(context, text.c_str(), -1, box, flags);
+    SelectObject(context, before);
+    DeleteObject(font);
+}
+
+SIZE WindowSizeFor(HDC context, const std::u16string& text) {
+    RECT box = {0, 0, GetSystemMetrics(SM_CXSCREEN), 0};
+    DoText(context, text, &box, DT_CALCRECT);
+    return {box.right + 2 * kMarginX, box.bottom + 2 * kMarginY};
+}
+
+LRESULT Create(HWND window, const CREATESTRUCTW& parameters) {
+    const auto string = static_cast<ZelObject>(parameters.lpCreateParams);
+    if (Send(string, kTextGet) < 1)
+        return -1;
+    SetWindowLongPtrW(window, GWLP_USERDATA, reinterpret_cast<intptr_t>(Zel0Retain(string)));
+    const HDC context = GetDC(window);
+    const SIZE size = WindowSizeFor(context, TextOf(window));
+    ReleaseDC(window, context);
+    SetWindowPos(window, nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    return 0;
+}
+
+void Paint(HWND window) {
+    PAINTSTRUCT paint;
+    const HDC context = BeginPaint(window, &paint);
+    const std::u16string text = TextOf(window);
+    const SIZE size = WindowSizeFor(context, text);
+    RECT client = {};
+    GetClientRect(window, &client);
+    if (client.right != size.cx || client.bottom != size.cy) {
+        SetWindowPos(window, nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        GetClientRect(window, &client);
+        InvalidateRect(window, nullptr, TRUE);
+    }
+    FrameRect(context, &client, GetStockObject(BLACK_BRUSH));
+    RECT box = {client.left + kMarginX, client.top + kMarginY, client.right - kMarginX,
+                client.bottom - kMarginY};
+    DoText(context, text, &box, 0);
+    EndPaint(window, &paint);
+}
+
+} // namespace
+
+LRESULT TipWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+    case WM_CREATE:
+        return Create(window, *reinterpret_cast<const CREATESTRUCTW*>(lParam));
+    case WM_PAINT:
+        Paint(window);
+        return 0;
+    case WM_DESTROY:
+        Zel0Release(reinterpret_cast<ZelObject>(SetWindowLongPtrW(window, GWLP_USERDATA, 0)));
+        CSurfaceManage::GetSurfaceManage()->DetachSurface(window);
+        return 0;
+    }
+    return DefWindowProcW(window, message, wParam, lParam);
+}
