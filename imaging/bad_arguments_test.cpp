@@ -29,7 +29,7 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
     auto block = [](HANDLE handle) { return static_cast<BlockRecord*>(handle); };
 
     const BadCall calls[] = {
-        {"zelCheckBaseObjectType", 0, [&](HANDLE h) { return zelCheckBaseObjectType(h, kTypeView); }},
+        {"zelCheckBaseObjectType", 0, [&](HANDLE h) { return zelCheckBaseObjectType(h, kTypeBlock); }},
         {"zelDestroyAction", 0, [&](HANDLE h) { return zelDestroyAction(h); }},
         {"zelInsertAction2Action", 0, [&](HANDLE h) { return zelInsertAction2Action(h, goodAction); }},
         {"zelInsertAction2Action child", 0, [&](HANDLE h) { return zelInsertAction2Action(goodAction, h); }},
@@ -88,16 +88,12 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
     };
 
     HANDLE gone = zelCreatePicture(nullptr), foreign = zelHeapAlloc(nullptr, 500, 0);
-    auto other = MakeObject<NoticeLog>();
-    auto log = other->Handle();
     HANDLE inside = static_cast<char*>(foreign) + 100;
+    auto view = MakeObject<NoticeLog>();
     zelDestroyPicture(gone);
     for (const BadCall& bad : calls)
-        for (HANDLE handle : {HANDLE{}, gone, foreign, inside, log}) {
-            if (handle == log && bad.call(nullptr) == 0 && std::string(bad.name) == "zelCheckBaseObjectType")
-                continue;
+        for (HANDLE handle : {HANDLE{}, gone, foreign, inside, view->Handle()})
             EXPECT_EQ(bad.call(handle), bad.answer) << bad.name << " of " << handle;
-        }
     EXPECT_EQ(error, 5);
     EXPECT_NE(zelHeapLock(nullptr, foreign, 0), nullptr);
 

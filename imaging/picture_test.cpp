@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 using testing::ElementsAre;
 
 namespace {
@@ -162,6 +164,36 @@ TEST(Picture, OwnsItsSelection) {
     EXPECT_EQ(zelSetSelection(picture, second, nullptr), first);
     EXPECT_EQ(zelGetSelection(picture, nullptr), second);
     zelDestroyLayer(first);
+}
+
+TEST(Picture, RemovesItsTemporaryFileOnce) {
+    std::string path = testing::TempDir() + "picture.tmp";
+    std::u16string wide(path.begin(), path.end());
+    std::ofstream(path) << "x";
+    auto exists = [&] { return std::ifstream(path).good(); };
+    {
+        auto picture = NewPicture();
+        zelSetPictureProperty(picture, kItemFlashPixFile, wide.c_str(),
+                              static_cast<int32_t>(wide.size() * 2 + 2), 0);
+        Set(picture, kItemFlashPixReported, 1);
+        HandleGuard(zelClonePicture(picture, 0, nullptr));
+        EXPECT_TRUE(exists());
+    }
+    EXPECT_FALSE(exists());
+}
+
+TEST(Picture, OwnsItsColorTransform) {
+    const ZelColorSystem* colors = zelGetDefaultColorSystem();
+    ZelProfile screen = colors->defaultProfile(colors);
+    auto picture = NewPicture();
+    for (int i = 0; i < 2; ++i) {
+        ZelColorTransform transform = colors->createTransform(screen, screen, 0, 3);
+        ASSERT_TRUE(transform);
+        EXPECT_EQ(Set(picture, kPictureColorTransform, transform), 8);
+        EXPECT_EQ(Set(picture, kPictureColorTransform, transform), 8);
+    }
+    Set(picture, kItemColorProfile, 1); // another profile
+    EXPECT_EQ(Find<CPicture>(picture)->colorTransform, nullptr);
 }
 
 } // namespace
