@@ -149,10 +149,10 @@ CAction::~CAction() {
 }
 
 int32_t InsertAction(HANDLE handle, HANDLE child) {
-    auto list = Find<CAction>(handle);
-    if (!list || !Find<CAction>(child))
+    auto list = Find<CAction>(handle), added = Find<CAction>(child);
+    if (!list || !added)
         return 0;
-    if (Holds(child, handle))
+    if (added->list || Holds(child, handle)) // in a list already, or around this one
         return kImagingArgument;
     if (list->capacity <= 0)
         return kImagingFailed;
@@ -173,7 +173,7 @@ int32_t InsertAction(HANDLE handle, HANDLE child) {
         DropChildrenFrom(handle, list->cursor);
 
     list = Find<CAction>(handle);
-    auto added = Find<CAction>(child);
+    added = Find<CAction>(child);
     if (!list || !added)
         return before;
     list->children.push_back(child);

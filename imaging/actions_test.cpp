@@ -155,6 +155,7 @@ TEST_F(ActionTest, AStepOfStepsTakesThemInOrder) {
     for (int32_t number : {2, 3})
         EXPECT_EQ(zelInsertAction2Action(actions[1], Make(number)), number - 2);
     EXPECT_EQ(zelInsertAction2Action(actions[2], actions[1]), kImagingArgument) << "a step inside itself";
+    EXPECT_EQ(zelInsertAction2Picture(picture, actions[1]), kImagingArgument) << "a step that is there";
     zelUndoAction(picture);
     zelRedoAction(picture);
     EXPECT_EQ(Log(), "u3 u2 u1 r2 r3 r1 ");
