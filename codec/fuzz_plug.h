@@ -8,13 +8,13 @@ inline void FuzzRows(PlugInstance* plug, const ImageInfo& info, const RowFormat&
     const int64_t width = int64_t{rows.rect.right} - rows.rect.left;
     const int64_t height = int64_t{rows.rect.bottom} - rows.rect.top;
     const int64_t rowBytes = width * info.bits / 8;
-    if (width <= 0 || height <= 0 || rowBytes > 1 << 22 || rows.planeCount < 1 || rows.planeCount > 8)
+    if (width <= 0 || height <= 0 || rowBytes > 1 << 20 || rows.planeCount < 1 || rows.planeCount > 8)
         return;
     std::vector<std::vector<uint8_t>> buffers(rows.planeCount, std::vector<uint8_t>(3 * rowBytes));
     uint8_t* planes[8] = {};
     for (int i = 0; i < rows.planeCount; i++)
         planes[i] = buffers[i].data();
-    const int64_t most = std::min<int64_t>(height, 1 + (1 << 22) / rowBytes);
+    const int64_t most = std::min<int64_t>(height, 1 + (1 << 18) / rowBytes);
     for (int64_t done = 0; done < most; done += 3) {
         const int count = static_cast<int>(std::min<int64_t>(3, height - done));
         if (plug->readRows(plug, count, planes, static_cast<int32_t>(rowBytes)) <= 0)

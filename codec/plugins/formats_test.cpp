@@ -228,6 +228,33 @@ TEST(Reading, HostileFiles) {
     }
 }
 
+TEST(PlugFiles, AreFoundBelowTheFolder) {
+    TestFolder folder;
+    const auto copyTo = [&](const std::string& place, const std::string& name) {
+        const std::u16string pack = PROGRAM_FOLDER u"/zelFormats.fll";
+        TestFolder::Run("mkdir -p " + folder / place);
+        TestFolder::Run("cp " + std::string(pack.begin(), pack.end()) + " " + folder / place + "/" + name);
+    };
+    const auto count = [&] {
+        const std::string path = folder / "";
+        PlugTable* table = zelIOLoadPlugsEx(std::u16string(path.begin(), path.end() - 1).c_str());
+        int formats = 0;
+        zelIOEnumPlugsInfoEx(
+            table, [](const PlugInfo*, void* user) { return ++*static_cast<int*>(user); }, &formats);
+        zelIOUnloadPlugs(table);
+        return formats;
+    };
+    constexpr int kBuiltIn = 3, kInPack = 8;
+    WriteFileBytes(folder / "broken.fll", {1, 2, 3});
+    EXPECT_EQ(count(), kBuiltIn + kInPack); // those of the program's own folder
+    copyTo("a/b", "One.FlL");
+    copyTo(".hidden", "Two.fll");
+    copyTo("c", "Three.so");
+    EXPECT_EQ(count(), kBuiltIn + kInPack);
+    copyTo("c", "Four.fll");
+    EXPECT_EQ(count(), kBuiltIn + 2 * kInPack);
+}
+
 TEST(SaveLists, OfTheFormats) {
     const auto list = [](int format) {
         std::vector<std::pair<int, int>> result;
