@@ -1,0 +1,27 @@
+# add_layouts(target FOLDER [INTO folder]) compiles every *.layout file of FOLDER into UI/ of the program folder,
+# or into another one. What the files include may lie anywhere. skin/compiler/README.md says how to write them.
+function(add_layouts target folder)
+    cmake_parse_arguments(LAYOUTS "" "INTO" "" ${ARGN})
+    if(NOT LAYOUTS_INTO)
+        set(LAYOUTS_INTO ${PROGRAM_FOLDER}/UI)
+    endif()
+    get_filename_component(folder ${folder} ABSOLUTE)
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.layout)
+    file(MAKE_DIRECTORY ${LAYOUTS_INTO})
+    set(compiled)
+    foreach(source IN LISTS sources)
+        get_filename_component(name ${source} NAME_WE)
+        set(result ${LAYOUTS_INTO}/${name}.vui)
+        set(dependencies ${CMAKE_CURRENT_BINARY_DIR}/${target}_${name}.d)
+        add_custom_command(
+            OUTPUT ${result}
+            COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0
+                    $<TARGET_FILE:layout_compiler> ${source} ${result} ${dependencies}
+            DEPENDS ${source} layout_compiler
+            DEPFILE ${dependencies}
+            COMMENT "Layout ${name}"
+            VERBATIM)
+        list(APPEND compiled ${result})
+    endforeach()
+    add_custom_target(${target} ALL DEPENDS ${compiled})
+endfunction()

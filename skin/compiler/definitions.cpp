@@ -1,0 +1,160 @@
+#include "skin/compiler/definitions.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr size_t kMostColors = 3;
+
+template <class Number, class... Format>
+bool Read(std::string_view text, Number& value, Format... format) {
+    const auto result = std::from_chars(text.data(), text.data() + text.size(), value, format...);
+    return result.ec == std::errc() && result.ptr == text.data() + text.size();
+}
+
+bool ReadWhole(std::string_view text, int64_t& value) {
+    return text.starts_with("0x") ? Read(text.substr(2), value, 16) : Read(text, value, 10);
+}
+
+void ExpectWords(const Statement& statement, size_t least, const char* form) {
+    if (statement.words.size() < least)
+        throw SourceError(statement.place, std::string("expected: ") + form);
+}
+
+} // namespace
+
+bool IsNumber(const Word& word) {
+    int64_t value;
+    return !word.quoted && ReadWhole(word.text, value);
+}
+
+int64_t ReadNumber(const Word& word, const Place& place) {
+    int64_t value = 0;
+    if (word.quoted || !ReadWhole(word.text, value) || value < INT32_MIN || value > UINT32_MAX)
+        throw SourceError(place, "'" + word.text + "' is not a number");
+    return value;
+}
+
+double ReadReal(const std::string& text, const Place& place) {
+    double value = 0;
+    if (!Read(text, value))
+        throw SourceError(place, "'" + text + "' is not a number");
+    return value;
+}
+
+void Definitions::Load(const std::filesystem::path& file) {
+    files.insert(file.lexically_normal());
+    TakeAll(ReadSource(file), file, true);
+}
+
+void Definitions::Load(const std::string& text, const std::filesystem::path& file) {
+    TakeAll(ParseSource(text, file.string()), file, true);
+}
+
+void Definitions::TakeAll(const std::vector<Statement>& statements, const std::filesystem::path& file,
+                          bool isOwn) {
+    for (const Statement& statement : statements)
+        Take(statement, file, isOwn);
+}
+
+void Definitions::Take(const Statement& statement, const std::filesystem::path& file, bool isOwn) {
+    const std::string& keyword = statement.Keyword();
+    const Place& place = statement.place;
+    if (keyword == "include") {
+        ExpectWords(statement, 2, "include \"path from this file\"");
+        const auto included = (file.parent_path() / statement.words[1].text).lexically_normal();
+        if (!std::filesystem::is_regular_file(included))
+            throw SourceError(place, "there is no file " + included.string());
+        if (files.insert(included).second)
+            TakeAll(ReadSource(included), included, false);
+    } else if (keyword == "texts") {
+        TakeTexts(statement, isOwn);
+    } else if (keyword == "fallback") {
+        ExpectWords(statement, 3, "fallback language other-language");
+        fallbacks[statement.words[1].text] = statement.words[2].text;
+    } else if (keyword == "colour") {
+        ExpectWords(statement, 3, "colour name #RRGGBB");
+        colors[statement.words[1].text] = FindColor(statement.words[2], place);
+    } else if (keyword == "font") {
+        TakeFont(statement);
+    } else if (keyword == "icon" || keyword == "look" || keyword == "piece") {
+        ExpectWords(statement, 2, (keyword + " name ...").c_str());
+        auto& named = keyword == "icon" ? icons : keyword == "look" ? looks : pieces;
+        named[statement.words[1].text] = statement;
+    } else if (keyword == "layout") {
+        if (isOwn)
+            layouts.insert(layouts.end(), statement.children.begin(), statement.children.end());
+    } else {
+        throw SourceError(place, "'" + keyword +
+                                     "' is none of include, texts, fallback, colour, font, icon, look, piece "
+                                     "and layout");
+    }
+}
+
+size_t Definitions::LanguageIndex(const std::string& language, const Place& place) {
+    if (language.size() != 2)
+        throw SourceError(place, "languages have two letters, unlike '" + language + "'");
+    const auto found = std::ranges::find(languages, language);
+    if (found == languages.end())
+        languages.push_back(language);
+    return static_cast<size_t>(std::ranges::find(languages, language) - languages.begin());
+}
+
+// texts en de
+//     1019 ok "OK"
+//     cancel "Cancel" "Abbrechen"
+void Definitions::TakeTexts(const Statement& statement, bool isOwn) {
+    ExpectWords(statement, 2, "texts language language ...");
+    std::vector<size_t> columns;
+    for (size_t i = 1; i < statement.words.size(); i++)
+        columns.push_back(LanguageIndex(statement.words[i].text, statement.place));
+    for (const Statement& line : statement.children) {
+        Text text{line.place, 0, {}, isOwn};
+        size_t next = 0;
+        if (line.words.size() > 1 && IsNumber(line.words[0]))
+            text.number = static_cast<int>(ReadNumber(line.words[next++], line.place));
+        const Word& name = line.words[next++];
+        const size_t given = line.words.size() - next;
+        if (name.quoted || (given != 1 && given != columns.size()) || !line.properties.empty())
+            throw SourceError(line.place,
+                              "expected: [number] name \"text\", with one text or one for each language");
+        if (given > 1)
+            text.variants.resize(languages.size());
+        for (size_t i = 0; i < given; i++) {
+            if (!line.words[next + i].quoted)
+                throw SourceError(line.place, "texts stand in quotation marks");
+            if (given == 1)
+                text.variants = {line.words[next].text};
+            else
+                text.variants[columns[i]] = line.words[next + i].text;
+        }
+        if (!texts.emplace(name.text, text).second)
+            throw SourceError(line.place, "there is a text '" + name.text + "' already");
+    }
+}
+
+// font body "Inter" 13 bold
+void Definitions::TakeFont(const Statement& statement) {
+    ExpectWords(statement, 4, "font name \"Face\" height [bold] [italic]");
+    Font font{statement.words[2].text, static_cast<int>(ReadNumber(statement.words[3], statement.place))};
+    for (size_t i = 4; i < statement.words.size(); i++) {
+        const std::string& word = statement.words[i].text;
+        if (word != "bold" && word != "italic")
+            throw SourceError(statement.place, "a font is bold or italic, not '" + word + "'");
+        (word == "bold" ? font.bold : font.italic) = true;
+    }
+    fonts[statement.words[1].text] = font;
+}
+
+Color Definitions::FindColor(const Word& word, const Place& place) const {
+    uint32_t value = 0;
+    if (word.text.size() == 1 + 2 * kMostColors && word.text[0] == '#' &&
+        Read(std::string_view(word.text).substr(1), value, 16))
+        return {static_cast<uint8_t>(value >> 16), static_cast<uint8_t>(value >> 8),
+                static_cast<uint8_t>(value)};
+    const auto found = colors.find(word.text);
+    if (found == colors.end())
+        throw SourceError(place, "there is no colour '" + word.text + "'");
+    return found->second;
+}

@@ -1,0 +1,120 @@
+#include "skin/compiler/source.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+// Lines of one file, from the outside in.
+class Parser {
+public:
+    Parser(const std::string& text, const std::string& fileName)
+        : text_(text), file_(std::make_shared<const std::string>(fileName)) {}
+
+    std::vector<Statement> Parse() {
+        struct Level {
+            int indent;
+            std::vector<Statement>* statements;
+        };
+        std::vector<Statement> top;
+        std::vector<Level> levels = {{0, &top}};
+        std::istringstream lines(text_);
+        for (std::string line; std::getline(lines, line);) {
+            place_ = {file_, place_.line + 1};
+            if (!line.empty() && line.back() == '\r')
+                line.pop_back();
+            const size_t indent = line.find_first_not_of(' ');
+            if (indent == std::string::npos)
+                continue;
+            if (line[indent] == '\t')
+                Fail("indent with blanks, not with tabs");
+            Statement statement = ParseLine(line, indent);
+            if (statement.words.empty() && statement.properties.empty())
+                continue;
+
+            const int column = static_cast<int>(indent);
+            while (column < levels.back().indent)
+                levels.pop_back();
+            if (column > levels.back().indent) {
+                if (levels.back().statements->empty())
+                    Fail("the first line must not be indented");
+                levels.push_back({column, &levels.back().statements->back().children});
+            }
+            if (statement.words.empty()) {
+                if (levels.size() < 2)
+                    Fail("a property belongs below an element");
+                Statement& owner = levels[levels.size() - 2].statements->back();
+                owner.properties.insert(owner.properties.end(), statement.properties.begin(),
+                                        statement.properties.end());
+            } else {
+                levels.back().statements->push_back(std::move(statement));
+            }
+        }
+        return top;
+    }
+
+private:
+    [[noreturn]] void Fail(const std::string& message) const { throw SourceError(place_, message); }
+
+    Statement ParseLine(const std::string& line, size_t at) {
+        Statement statement;
+        statement.place = place_;
+        while (true) {
+            at = line.find_first_not_of(' ', at);
+            if (at == std::string::npos || line.compare(at, 2, "//") == 0)
+                return statement;
+            Word word = line[at] == '"' ? ParseQuoted(line, at) : ParseBare(line, at);
+            if (!word.quoted && word.text.size() > 1 && word.text.back() == ':') {
+                word.text.pop_back();
+                statement.properties.push_back({word.text, {}, place_});
+            } else if (statement.properties.empty()) {
+                statement.words.push_back(word);
+            } else {
+                statement.properties.back().values.push_back(word);
+            }
+        }
+    }
+
+    static Word ParseBare(const std::string& line, size_t& at) {
+        const size_t end = std::min(line.find(' ', at), line.size());
+        Word word{line.substr(at, end - at)};
+        at = end;
+        return word;
+    }
+
+    // \t, \n, \" and \\ stand for one character; any other backslash is one.
+    Word ParseQuoted(const std::string& line, size_t& at) {
+        Word word{"", true};
+        for (at++; at < line.size() && line[at] != '"'; at++) {
+            char next = at + 1 < line.size() ? line[at + 1] : '\0';
+            if (line[at] == '\\' && next && std::string("tn\"\\").find(next) != std::string::npos) {
+                word.text += next == 't' ? '\t' : next == 'n' ? '\n' : next;
+                at++;
+            } else {
+                word.text += line[at];
+            }
+        }
+        if (at == line.size())
+            Fail("the text has no closing quotation mark");
+        at++;
+        return word;
+    }
+
+    const std::string& text_;
+    std::shared_ptr<const std::string> file_;
+    Place place_;
+};
+
+} // namespace
+
+std::vector<Statement> ParseSource(const std::string& text, const std::string& fileName) {
+    return Parser(text, fileName).Parse();
+}
+
+std::vector<Statement> ReadSource(const std::filesystem::path& file) {
+    std::ifstream stream(file, std::ios::binary);
+    std::ostringstream text;
+    if (!stream || !(text << stream.rdbuf()))
+        throw std::runtime_error(file.string() + ": error: the file can't be read");
+    return ParseSource(text.str(), file.string());
+}
