@@ -253,9 +253,12 @@ QString TextLines::Shorten(const QString& text, bool moreFollows) const {
     if (MakeLine(text + (moreFollows ? dots : QString()), {}).width <= settings_.width) {
         return text + (moreFollows ? dots : QString());
     }
-    // A path keeps its last name, other texts their second half.
-    const qsizetype slash = std::max(text.lastIndexOf(u'/'), text.lastIndexOf(u'\\'));
+    // A path keeps its last name when that fits, other texts their second half.
+    qsizetype slash = std::max(text.lastIndexOf(u'/'), text.lastIndexOf(u'\\'));
     const bool middle = how == Trimming::PathEllipsis;
+    if (middle && slash > 0 && MakeLine(dots + text.mid(slash), {}).width > settings_.width) {
+        slash = -1;
+    }
     const auto kept = [&](qsizetype count) {
         while (count > 0 && count < text.size() && text[count].isLowSurrogate()) {
             --count;
