@@ -23,6 +23,7 @@ struct TestControl : ZelClass<TestControl, Tag("test"), Tag("elem")> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kMeasure:
+            Send(looks[1], call.message, call.a, call.b);
             return Send(looks[0], call.message, call.a, call.b);
         case kElementPartCount:
             return looks[1] ? 2 : looks[0] ? 1 : 0;

@@ -103,8 +103,9 @@ TEST_F(SurfaceTexts, LongLinesAreCutOnTheSideTheyCanSpare) {
     for (int version : {0, 1}) {
         Zel0ConfigEngine(kConfigLayoutVersion, version);
         for (int alignment : {0, 1, 2}) {
-            ObjectRef block = Block(u"/home/photographer/pictures/summer.jpg", kLineSingle, true, alignment);
+            ObjectRef block = Block(u"/photographer/panorama-of-the-alps.jpg", kLineSingle, true, alignment);
             const SIZE box = {120, 20};
+            EXPECT_LE(Measure(block, box.cx).cx, version ? box.cx : 1000) << alignment;
             const auto ink = Ink(block, box);
             EXPECT_LT(ink.first, 20) << alignment;
             EXPECT_GT(ink.second, 100) << alignment;

@@ -175,6 +175,17 @@ TEST_F(NineGrid, StretchesAroundItsMiddlePieces) {
     // Too small for the middle pieces, then for the corners.
     EXPECT_THAT(At(grid, {3, 3}), ElementsAre("ABE", "CDF", "GHI"));
     EXPECT_THAT(At(grid, {2, 2}), ElementsAre("AE", "GI"));
+    // Large ones are drawn cell by cell.
+    const std::vector<std::string> large = At(grid, {405, 105});
+    const auto row = [](const std::string& left, char first, char second, char right) {
+        return left + std::string(201, first) + std::string(201, second) + right;
+    };
+    EXPECT_EQ(large[0], row("AB", '1', '2', 'E'));
+    EXPECT_EQ(large[1], row("CD", '3', '4', 'F'));
+    EXPECT_EQ(large[2], row("ab", 'm', 'n', 'e'));
+    EXPECT_EQ(large[52], large[2]);
+    EXPECT_EQ(large[53], row("cd", 'o', 'p', 'f'));
+    EXPECT_EQ(large[104], row("GH", '5', '6', 'I'));
     // From anywhere within.
     EXPECT_THAT((At(grid, {9, 8}), Drawn(grid, {4, 2}, {4, 1})), ElementsAre("3444", "mnnn"));
 }

@@ -1,14 +1,17 @@
 #include "skin/surface/images/nine_grid_image.h"
 
 #include "skin/surface/images/pixel_image.h"
+#include "skin/surface/images/span_rows.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
 constexpr int kRowsOfCells[5][5] = {
     {0, 9, 1, 10, 2}, {11, 21, 17, 22, 13}, {3, 18, 4, 19, 5}, {12, 23, 20, 24, 14}, {6, 15, 7, 16, 8}};
 constexpr int32_t kNoEnd = kEndlessRun;
+constexpr int32_t kMostPixelsInOnePiece = 1 << 15;
 
 bool HasArea(const RECT& r) {
     return r.left < r.right && r.top < r.bottom;
@@ -49,15 +52,21 @@ int ColumnAt(int32_t at, const int32_t (&starts)[5], int32_t* start, int32_t* en
 
 Word NineGridImage::Handle(const Call& call) {
     switch (call.message) {
+    case kImageRun:
+    case kImageRows:
+    case kImageUnlock:
+        if (whole)
+            return Send(whole, call.message, call.a, call.b);
+        break;
+    }
+    switch (call.message) {
     case kImageLock:
         if (const PixelAccess* access = call.b)
             return Lock(*access);
         return 0;
     case kImageUnlock:
         if (SpanExtra* extra = call.b)
-            if (const Part* part = static_cast<Part*>(std::exchange(extra->part, nullptr)))
-                Send(part->kind == Part::Kind::kRepeated ? parts[part->piece].image : part->image,
-                     kImageUnlock, 0, extra);
+            Unlock(*extra);
         return 1;
     case kImageFit:
         if (const SIZE* wanted = call.b)
@@ -115,6 +124,7 @@ void NineGridImage::Build(const RECT* middle, const ZelObject* images) {
     }
     present = built;
     laidOut = {};
+    whole.Reset();
 
     BuildCentre();
     BuildStretch(1, 9, Edge::kLeft, 10, Edge::kRight);
@@ -207,7 +217,45 @@ Word NineGridImage::LayOut(SIZE size) {
             parts[cell].shown = HasArea(r) ? r : RECT{};
         }
     }
+    whole.Reset();
+    if (size.cx <= kMostPixelsInOnePiece / size.cy)
+        whole = PutTogether();
     return 1;
+}
+
+ObjectRef NineGridImage::PutTogether() {
+    const bool isColor = SkinImage::Of(self)->isColor;
+    const int bytesPerPixel = isColor ? 3 : 1;
+    ObjectRef picture = NewPixelImage(laidOut, isColor);
+    ImageLock target(picture, kWritePixels);
+    if (!target)
+        return {};
+    for (int32_t y = 0, bottom; y < laidOut.cy; y = bottom) {
+        bottom = laidOut.cy;
+        for (int32_t x = 0, right; x < laidOut.cx; x = right) {
+            CellPoint at = CellAt({x, y});
+            right = std::min(laidOut.cx, x + at.end.x - at.point.x);
+            bottom = std::min(bottom, y + at.end.y - at.point.y);
+            Part& part = parts[at.cell];
+            const SIZE size = {std::min(right - x, part.shown.right - at.point.x),
+                               std::min(bottom - y, part.shown.bottom - at.point.y)};
+            if (!Contains(part.shown, at.point))
+                continue;
+            PixelSpan span = {};
+            SpanExtra extra = {};
+            extra.part = &part;
+            if (!Lock({&span, &at.point, &extra, kReadPixels}))
+                continue;
+            const LayerSpan layer = {self,       span.pixels,      span.stride,
+                                     span.value, extra.tileOffset, extra.tileSize};
+            SpanRows rows(layer, bytesPerPixel, size.cx);
+            for (int32_t row = 0; row < size.cy; row++)
+                std::memcpy(target->pixels + (y + row) * target->stride + x * bytesPerPixel, rows.Row(row),
+                            static_cast<size_t>(size.cx) * bytesPerPixel);
+            Unlock(extra);
+        }
+    }
+    return picture;
 }
 
 NineGridImage::CellPoint NineGridImage::CellAt(POINT point) const {
@@ -297,6 +345,8 @@ Word NineGridImage::Rows(const RunQuery& query) {
 Word NineGridImage::Lock(const PixelAccess& access) {
     if (access.access != kReadPixels)
         return 0;
+    if (whole)
+        return Send(whole, kImageLock, 0, &access);
     const Part* part = access.extra ? static_cast<Part*>(access.extra->part) : nullptr;
     if (!part || part->kind == Part::Kind::kConstant) {
         *access.span = {nullptr, 0, part ? part->value : 0, laidOut};
@@ -321,4 +371,10 @@ Word NineGridImage::Lock(const PixelAccess& access) {
     if (access.span->pixels && part->edge == Edge::kBottom)
         access.span->pixels += (size.cy - 1) * access.span->stride;
     return 1;
+}
+
+void NineGridImage::Unlock(SpanExtra& extra) {
+    if (const Part* part = static_cast<Part*>(std::exchange(extra.part, nullptr)))
+        Send(part->kind == Part::Kind::kRepeated ? parts[part->piece].image : part->image, kImageUnlock, 0,
+             &extra);
 }

@@ -1,6 +1,7 @@
 // Private: one image of any size made of nine. The corners keep their size; the middle pieces stay in the
-// middle of their edge, and what lies between repeats their outermost pixels. No pixel is copied or scaled:
-// every cell hands out the pixels of its piece.
+// middle of their edge, and what lies between repeats their outermost pixels. Large ones copy no pixel: every
+// cell hands out those of its piece. Small ones, of which a window has hundreds, are put together once for
+// each size, because a picture in one piece is drawn much faster.
 //
 //      0   9   1  10   2
 //     11  21  17  22  13
@@ -38,6 +39,7 @@ struct NineGridImage : ZelClass<NineGridImage, kClassNineGridImage, kClassImage>
     SIZE centre = {};
     bool hasPlainCentre = false;
     std::array<Part, kCells> parts;
+    ObjectRef whole; // the picture in one piece, while it is small
 
     Word Handle(const Call& call);
 
@@ -53,7 +55,9 @@ private:
     void BuildStretch(int piece, int cell, Edge edge, int otherCell, Edge otherEdge);
     Word LayOut(SIZE size);
     CellPoint CellAt(POINT point) const;
+    ObjectRef PutTogether();
     Word Lock(const PixelAccess& access);
+    void Unlock(SpanExtra& extra);
     RunKind Run(POINT point, int32_t* length) const;
     Word Rows(const RunQuery& query);
 
