@@ -4,7 +4,6 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/window_painting.h"
-#include "platform/windows.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -30,6 +29,8 @@ using Profile = std::unique_ptr<void, CloseProfile>;
 using Transform = std::unique_ptr<void, DeleteTransform>;
 
 Profile Open(std::string path) {
+    if (path.empty())
+        return nullptr;
     const PROFILE record = {PROFILE_FILENAME, path.data(), static_cast<DWORD>(path.size() + 1)};
     Profile profile(OpenColorProfileA(&record, PROFILE_READ, FILE_SHARE_READ, OPEN_EXISTING));
     BOOL isValid = FALSE;
@@ -59,10 +60,9 @@ std::string FindStandardProfile() {
 std::string FindMonitorProfile() {
     char path[MAX_PATH] = {};
     DWORD size = sizeof(path);
-    const HWND desktop = GetDesktopWindow();
-    const HDC context = GetDC(desktop);
-    const BOOL found = GetICMProfileA(context, &size, path);
-    ReleaseDC(desktop, context);
+    const HDC screen = GetDC(nullptr);
+    const BOOL found = GetICMProfileA(screen, &size, path);
+    ReleaseDC(nullptr, screen);
     return found ? path : "";
 }
 
@@ -111,11 +111,9 @@ int RoundTripError(HTRANSFORM there, HTRANSFORM back) {
     return error;
 }
 
-bool Decide() {
-    const std::string standardPath = FindStandardProfile();
-    const std::string monitorPath = FindMonitorProfile();
-    if (standardPath.empty() || monitorPath.empty())
-        return false;
+} // namespace
+
+bool ConvertsBetween(const std::string& standardPath, const std::string& monitorPath) {
     const Profile standard = Open(standardPath);
     const Profile monitor = Open(monitorPath);
     if (!standard || !monitor)
@@ -127,9 +125,7 @@ bool Decide() {
     return !there || !back || RoundTripError(there.get(), back.get()) <= kGreatestError;
 }
 
-} // namespace
-
 bool ConvertsForMonitor() {
-    static const bool converts = Decide();
+    static const bool converts = ConvertsBetween(FindStandardProfile(), FindMonitorProfile());
     return converts;
 }

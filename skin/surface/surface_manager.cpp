@@ -153,11 +153,13 @@ ZelObject CSurfaceManage::Create(HWND given, SurfaceRecord<Character>* record) {
     surfaces_[window] = made;
     if (record->root && (record->kind == kSurfaceModal || record->kind == kSurfaceOwned))
         BindCaptionActions(record->root, window);
-    ObjectRef surfaceRoot = ObjectRef::New(kClassSurfaceRoot);
+    const ObjectRef surfaceRoot = ObjectRef::New(kClassSurfaceRoot);
+    Zel0Retain(surfaceRoot); // for the surface, until it is detached
     Send(surfaceRoot, kRootSetSurface, 0, made.Get());
     if (record->root)
         Send(surfaceRoot, kRootSetElement, 0, record->root);
-    surfaceRoot.Release(); // the surface's from here on
+    if (!surface->window) // a handler has closed it already
+        return made.Release();
 
     if (record->kind == kSurfaceModal && given)
         EnableWindow(given, FALSE);

@@ -198,6 +198,7 @@ TEST_F(Surfaces, OnePopupAtATimeClosesByAClickOutside) {
     EXPECT_TRUE(IsWindow(opened));
     Mouse(opened, WM_LBUTTONDOWN, -5, -5, MK_LBUTTON);
     EXPECT_FALSE(IsWindow(opened));
+    EXPECT_EQ(GetCapture(), nullptr);
     EXPECT_EQ(Zel0SMGetPopupSurface(Zel0SMGetSurfaceManage()), nullptr);
     DestroyWindow(window);
 }

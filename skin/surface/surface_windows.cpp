@@ -113,7 +113,8 @@ LRESULT SurfaceWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM 
 LRESULT PopupWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
     case WM_CAPTURECHANGED:
-        if (reinterpret_cast<HWND>(lParam) != window)
+        // An open popup holds the mouse, to hear of clicks outside.
+        if (reinterpret_cast<HWND>(lParam) != window && IsWindowVisible(window))
             SetCapture(window);
         return 0;
     case WM_LBUTTONDOWN: {
