@@ -25,7 +25,7 @@ struct NineGridImage : ZelClass<NineGridImage, kClassNineGridImage, kClassImage>
         Edge edge = Edge::kNone;
         int8_t piece = -1;           // the cell whose image is repeated
         RECT shown = {0, 0, -1, -1}; // in the coordinates of the part's own picture
-        OwnObject image;
+        ObjectRef image;             // never drawn into, so copies of the grid share it
         uint32_t value = 0;
     };
 
