@@ -16,6 +16,11 @@ if(SANITIZE)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 
+# Clang calls a library for atomics whose alignment it can't be sure of.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
+    link_libraries(atomic)
+endif()
+
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "codec/test_pictures.h"
+#include "outside/zelsys/zelsys.h"
 
 // Rows are handed over in buffers of exactly the size that the format asks for.
 inline void FuzzRows(PlugInstance* plug, const ImageInfo& info, const RowFormat& rows) {
@@ -27,7 +28,12 @@ inline int FuzzPlug(GetPlugStructFunction getPlug, const uint8_t* data, size_t s
     PlugInstance* plug = getPlug(&stream, kPlugRead, kFormatAny);
     if (!plug)
         return 0;
-    const auto ignore = [](int32_t, int32_t length, const void* bytes, void*) {
+    const auto ignore = [](int32_t id, int32_t length, const void* bytes, void*) {
+        // The receiver's own.
+        if (id == kItemThumbnail)
+            zelHeapFree(nullptr, *static_cast<const HANDLE*>(bytes));
+        if (id == kItemFlashPixFile)
+            zelFileDelete(static_cast<const char16_t*>(bytes));
         // Touches every byte.
         static volatile uint8_t sum;
         for (int32_t i = 0; i < length; i++)

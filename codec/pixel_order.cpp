@@ -24,10 +24,25 @@ __attribute__((target("ssse3"))) int CopyVectors(const uint8_t* from, uint8_t* t
     const __m128i order = kBytes == 1 ? _mm_setr_epi8(2, 1, 0, 5, 4, 3, 8, 7, 6, 11, 10, 9, 14, 13, 12, 15)
                                       : _mm_setr_epi8(4, 5, 2, 3, 0, 1, 10, 11, 8, 9, 6, 7, 12, 13, 14, 15);
     constexpr int kPixels = kBytes == 1 ? 5 : 2, kStep = kPixels * 3 * kBytes;
+    const auto load = [](const uint8_t* at) __attribute__((target("ssse3"))) {
+        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(at));
+    };
+    if (count * 3 * kBytes < 16)
+        return 0;
     int done = 0;
-    for (; (count - done) * 3 * kBytes >= 16; done += kPixels, from += kStep, to += kStep) {
-        const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from));
+    __m128i pixels = load(from);
+    for (;;) {
+        done += kPixels;
+        from += kStep;
+        // The next bytes are taken before these are stored: waiting for the byte that both have would cost
+        // more than all the rest.
+        const bool more = (count - done) * 3 * kBytes >= 16;
+        const __m128i next = more ? load(from) : pixels;
         _mm_storeu_si128(reinterpret_cast<__m128i*>(to), _mm_shuffle_epi8(pixels, order));
+        if (!more)
+            break;
+        pixels = next;
+        to += kStep;
     }
     return done;
 }

@@ -31,3 +31,6 @@ struct TagDataset {
     int32_t sign;
     std::map<uint32_t, TagValue> values;
 };
+
+// What exDatsetImport reads from a file.
+TagDataset* ReadDataset(ZelIOStream* stream);

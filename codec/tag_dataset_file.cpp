@@ -87,13 +87,10 @@ int32_t exDatsetExport(TagDataset* dataset, const char16_t* path) {
     }
 }
 
-TagDataset* exDatsetImport(const char16_t* path) {
-    const std::unique_ptr<ZelIOStream, StreamCloser> stream(zelIOCreateStdStream(path, kStreamRead));
+TagDataset* ReadDataset(ZelIOStream* stream) {
     TagDataset* dataset = nullptr;
     try {
-        if (!stream)
-            return nullptr;
-        StreamReader reader(stream.get());
+        StreamReader reader(stream);
         const Head head = ReadHead(reader);
         if (head.type == kTagDataset)
             dataset = exDatsetCreate(static_cast<int32_t>(head.tag));
@@ -102,4 +99,9 @@ TagDataset* exDatsetImport(const char16_t* path) {
     } catch (...) {
     }
     return dataset;
+}
+
+TagDataset* exDatsetImport(const char16_t* path) {
+    const std::unique_ptr<ZelIOStream, StreamCloser> stream(zelIOCreateStdStream(path, kStreamRead));
+    return stream ? ReadDataset(stream.get()) : nullptr;
 }

@@ -17,6 +17,7 @@ public:
     TiffFile& operator=(const TiffFile&) = delete;
 
     TIFF* Get() const { return tiff_; }
+    ZelIOStream* Stream() const { return client_->stream; }
     // Whether a write fell short at any time.
     bool WriteFailed() const { return client_->writeFailed; }
 

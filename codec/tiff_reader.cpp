@@ -115,14 +115,7 @@ void TiffReader::StartReadImage(RowFormat& rows) {
 }
 
 int TiffReader::ReadRows(int count, uint8_t* const* planes, int step) {
-    int done = 0;
-    while (rows_ && done < count) {
-        uint8_t* alpha = info.channelCount > 1 ? RowOf(planes, 1, done, step) : nullptr;
-        if (!rows_->ReadNext(RowOf(planes, 0, done, step), alpha))
-            break;
-        done++;
-    }
-    return done;
+    return rows_ ? rows_->Read(count, planes, step) : 0;
 }
 
 } // namespace

@@ -192,6 +192,7 @@ void TiffRows::PrepareBuffers() {
     const int shownSamples = form_ == Form::color8 || form_ == Form::color16 ? 3 + HasAlpha() : 1;
     asStored_ = !tiled_ && !planes_ && bits_ >= 8 && form_ != Form::ink && samples_ == shownSamples &&
                 static_cast<int64_t>(bandRowBytes_) == least;
+    canCopy_ = asStored_ && compression_ == COMPRESSION_NONE && (bits_ == 8 || !TIFFIsByteSwapped(tiff));
 }
 
 void TiffRows::Describe(ImageInfo& info) const {
@@ -232,18 +233,49 @@ void TiffRows::Describe(ImageInfo& info) const {
 
 // ---- Rows
 
-bool TiffRows::ReadNext(uint8_t* row, uint8_t* alphaRow) {
-    if (row_ >= height_)
-        return false;
-    if (asStored_) {
-        if (TIFFReadScanline(file_.Get(), row, row_, 0) != 1)
-            return false;
-    } else if (!LoadRow()) {
-        return false;
+int TiffRows::Read(int count, uint8_t* const* planes, int32_t step) {
+    count = std::min(count, height_ - row_);
+    int done = 0;
+    while (done < count) {
+        uint8_t* row = RowOf(planes, 0, done, step);
+        const int copied = canCopy_ ? CopyRows(count - done, row, step) : 0;
+        if (copied == 0) {
+            const bool good = asStored_ ? TIFFReadScanline(file_.Get(), row, row_, 0) == 1 : LoadRow();
+            if (!good)
+                break;
+            ConvertRow(row, alpha_ >= 0 && form_ == Form::grey8 ? RowOf(planes, 1, done, step) : nullptr);
+            row_++;
+        }
+        done += std::max(copied, 1);
     }
-    ConvertRow(row, alphaRow);
-    row_++;
-    return true;
+    return done;
+}
+
+// Rows straight from the stream, as many of a strip as fit into the processor's cache. None when the strip is
+// not what it should be: libtiff knows what to make of it.
+int TiffRows::CopyRows(int count, uint8_t* row, int32_t step) {
+    constexpr size_t kCacheBytes = 256 * 1024;
+    TIFF* tiff = file_.Get();
+    const auto rowsPerStrip = std::min<uint32_t>(file_.Field<uint32_t>(TIFFTAG_ROWSPERSTRIP), height_);
+    if (rowsPerStrip == 0)
+        return 0;
+    const uint32_t strip = row_ / rowsPerStrip, rowOfStrip = row_ % rowsPerStrip;
+    const uint64_t offset = TIFFGetStrileOffset(tiff, strip), size = TIFFGetStrileByteCount(tiff, strip);
+    const size_t rowBytes = bandRowBytes_;
+    size_t rows = std::min<size_t>(count, rowsPerStrip - rowOfStrip);
+    rows = std::clamp<size_t>(kCacheBytes / rowBytes, 1, rows);
+    if (step != static_cast<int64_t>(rowBytes))
+        rows = 1;
+    if (offset == 0 || size < (rowOfStrip + rows) * rowBytes)
+        return 0;
+    ZelIOStream* stream = file_.Stream();
+    const auto at = static_cast<int64_t>(offset + rowOfStrip * rowBytes);
+    const auto wanted = static_cast<uint32_t>(rows * rowBytes);
+    if (stream->seek(stream, at, 0) != at || stream->read(stream, row, wanted) != wanted)
+        return 0;
+    for (size_t i = 0; i < rows; i++, row_++)
+        ConvertRow(row + i * rowBytes, nullptr);
+    return static_cast<int>(rows);
 }
 
 bool TiffRows::LoadRow() {

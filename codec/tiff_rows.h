@@ -19,8 +19,9 @@ public:
     bool HasAlpha() const { return alpha_ >= 0; }
     bool IsConvertedInk() const { return form_ == Form::ink; }
 
-    // The next row; a second plane holds alpha where pixels are grey. False when it can't be decoded.
-    bool ReadNext(uint8_t* row, uint8_t* alphaRow);
+    // The next rows, each further one `step` bytes on; a second plane holds alpha where pixels are grey.
+    // Answers how many could be decoded.
+    int Read(int count, uint8_t* const* planes, int32_t step);
 
 private:
     enum class Form {
@@ -37,6 +38,7 @@ private:
     void ReadPalette();
     void CheckSize(int64_t fileSize) const;
     void PrepareBuffers();
+    int CopyRows(int count, uint8_t* row, int32_t step);
     bool LoadRow();
     bool LoadTiles();
     bool LoadPlanes();
@@ -58,6 +60,7 @@ private:
     Form form_ = Form::indexes;
     bool inverted_ = false; // 0 is white
     bool asStored_ = false; // but for the order of colours, rows are what libtiff decodes
+    bool canCopy_ = false;  // and not even packed
     std::vector<PaletteColor> palette_;
 
     int row_ = 0; // the next one
