@@ -7,6 +7,7 @@
 #include "skin/engine/container.h"
 #include "skin/engine/element.h"
 #include "skin/engine/focus_group.h"
+#include "skin/engine/layout_file.h"
 #include "skin/engine/node.h"
 #include "skin/engine/overlay_cell.h"
 #include "skin/engine/settings.h"
@@ -22,7 +23,7 @@
 namespace {
 
 ClassList<SurfaceRoot, Node, Element, Container, Spacer, OverlayCell, FocusGroup, TimerObject, TimerClient,
-          EngineSettings, TimerWindowHook>
+          EngineSettings, TimerWindowHook, LayoutFile>
     classes;
 
 UINT timerPeriod = 0;
@@ -64,6 +65,7 @@ int Stop() {
     if (starts == 0 && timerPeriod) {
         HideTooltip();
         EndTimers();
+        OpenLayout::ForgetAll();
         timeEndPeriod(std::exchange(timerPeriod, 0));
     }
     return starts;

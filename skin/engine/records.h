@@ -3,6 +3,9 @@
 
 #include "skin/engine/image_records.h"
 
+#include <string>
+#include <vector>
+
 struct MSG;
 class LayoutSource;
 
@@ -381,6 +384,13 @@ public:
 
 protected:
     ~LinkedLayout() = default;
+};
+
+// Properties that a layout file holds for an event hook: a vector of these is b of kHookSetBlocks.
+struct PropertyBlock {
+    int32_t number = 0;
+    std::string name;
+    std::vector<std::pair<std::u16string, std::u16string>> pairs;
 };
 
 // b of kFileGetData.
