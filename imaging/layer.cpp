@@ -85,7 +85,7 @@ Owned<CLayer> CLayer::Clone(bool withPixels) const {
 // ---- Place and notices
 
 void CLayer::Notify(int32_t code, const void* data) {
-    if (code == kLayerEffect ||
+    if (code == kLayerEffect || code == kLayerPalette || code == kLayerBitsPerPixel ||
         (code == kLayerRect && data && !AreEqual(*static_cast<const RECT*>(data), rect)))
         DropZoomLevels(*this);
     else if (code == kNoticePixels && data)

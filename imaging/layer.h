@@ -54,8 +54,9 @@ public:
 
     // The buffer is for the top left pixel of the rectangle and stays as it is where nothing was written yet.
     void ReadPixels(void* buffer, const RECT& part, ptrdiff_t step);
-    int32_t WritePixels(const void* buffer, const RECT& part, ptrdiff_t step); // 0 or kImagingNotMade
-    int32_t FillPixels(const RECT& part, uint32_t value);                      // the same; 0x00BBGGRR
+    void ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) const; // even behind an outline
+    int32_t WritePixels(const void* buffer, const RECT& part, ptrdiff_t step);   // 0 or kImagingNotMade
+    int32_t FillPixels(const RECT& part, uint32_t value);                        // the same; 0x00BBGGRR
 
     // Blocks with pixel memory in a rectangle of the picture, for the masks too. `byte` as in CDataLayer.
     bool EnsureBlocks(const RECT& pictureRect, int32_t byte);

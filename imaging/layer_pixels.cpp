@@ -90,6 +90,10 @@ void CLayer::ReadPixels(void* buffer, const RECT& part, ptrdiff_t step) {
         ReadCoverageRows(*this, static_cast<uint8_t*>(buffer), part, step);
         return;
     }
+    ReadStoredPixels(buffer, part, step);
+}
+
+void CLayer::ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) const {
     if (!data_)
         return;
     RECT inside = Intersect(part, Bounds());

@@ -1,9 +1,178 @@
 #include "imaging/masks.h"
 
+#include "imaging/run_mask.h"
+#include "imaging/zoom_levels.h"
+
+// ---- Outlines
+
 void SetOutline(CLayer& layer, const TransformMatrix& matrix) {
     layer.outline = matrix;
+    if (auto runs = Find<CRunMask>(layer.runMask))
+        runs->Invalidate();
+    else
+        layer.runMask = MakeObject<CRunMask>(layer.rect).release()->Handle();
 }
 
-void MoveOutline(CLayer&, int32_t, int32_t) {}
+const CRunMask* RunsOf(CLayer& outlined) {
+    auto runs = Find<CRunMask>(outlined.runMask);
+    return runs && outlined.outline && runs->Rasterise(*outlined.outline) ? runs : nullptr;
+}
 
-void ReadCoverageRows(CLayer&, uint8_t*, const RECT&, ptrdiff_t) {}
+void MoveOutline(CLayer& layer, int32_t dx, int32_t dy) {
+    if (!RunsOf(layer))
+        return;
+    Find<CRunMask>(layer.runMask)->Move(dx, dy);
+    layer.outline->m[6] += dx; // for copies of the layer
+    layer.outline->m[7] += dy;
+}
+
+void ReadCoverageRows(CLayer& layer, uint8_t* buffer, const RECT& part, ptrdiff_t step) {
+    CLayer* outlined = layer.contentKind == kContentOutline ? &layer : layer.Mask();
+    if (const CRunMask* runs = outlined ? RunsOf(*outlined) : nullptr)
+        runs->Read(Moved(part, runs->Bounds().left, runs->Bounds().top), buffer, step);
+}
+
+namespace {
+
+// Coverage of a rectangle of the picture in place of the outline.
+void FillFromRuns(CLayer& layer, const CRunMask& runs) {
+    CDataLayer& data = layer.EnsureData();
+    for (int32_t cell = 0; cell < data.CellCount(); ++cell) {
+        auto block = CBlock::MakeFor(data.CellRect(cell), kPixel8);
+        runs.Read(layer.ToPicture(block->rect), block->data, block->stride);
+        layer.AddBlock(std::move(block));
+    }
+}
+
+// Turns the outline of a layer into pixels over a rectangle, or over the outline's bounds.
+bool RasteriseOutline(CLayer& layer, const RECT* area) {
+    const CRunMask* runs = RunsOf(layer);
+    if (!runs)
+        return false;
+    const RECT oldRect = layer.rect;
+    const int32_t oldBits = layer.bitsPerPixel;
+    layer.UseData(nullptr);
+    DropZoomLevels(layer);
+    layer.rect = area ? *area : runs->Bounds();
+    layer.contentKind = kContentRaster;
+    layer.bitsPerPixel = kPixel8;
+    try {
+        FillFromRuns(layer, *runs);
+    } catch (const std::bad_alloc&) {
+        layer.UseData(nullptr);
+        layer.rect = oldRect;
+        layer.contentKind = kContentOutline;
+        layer.bitsPerPixel = oldBits;
+        return false;
+    }
+    layer.outline.reset();
+    DestroyObject(std::exchange(layer.runMask, nullptr));
+    return true;
+}
+
+} // namespace
+
+int32_t zelLayerRaster(HANDLE layer) {
+    return AnswerOr(0, [&]() -> int32_t {
+        auto found = Find<CLayer>(layer);
+        if (!found || !found->IsVectorMasked())
+            return kImagingArgument;
+        if (CLayer* mask = found->Mask()) {
+            found->EnsureBlocks(found->rect, -1);
+            return mask->contentKind != kContentOutline || RasteriseOutline(*mask, &found->rect)
+                       ? 0
+                       : kImagingRefused;
+        }
+        return RasteriseOutline(*found, nullptr) ? 0 : kImagingRefused;
+    });
+}
+
+// ---- Masks of a layer
+
+bool IsPartOf(const CLayer& whole, const CLayer& layer) {
+    if (&whole == &layer)
+        return true;
+    for (const CLayer* part : {whole.Mask(), whole.ExtraMask(), whole.Floating()})
+        if (part && IsPartOf(*part, layer))
+            return true;
+    return false;
+}
+
+void AttachMask(CLayer& layer, CLayer* mask) {
+    const HANDLE handle = mask ? mask->Handle() : nullptr;
+    if (layer.mask == handle)
+        return;
+    if (const CLayer* old = layer.Mask())
+        layer.Notify(kNoticePixels, &old->rect);
+    layer.mask = handle;
+    if (!mask)
+        return;
+    mask->SetPicture(layer.picture);
+    layer.Notify(kNoticePixels, &layer.rect);
+}
+
+HANDLE SetExtraMask(CLayer& layer, HANDLE mask, ObjectTag tag) {
+    HANDLE old = std::exchange(layer.extraMask, mask);
+    layer.tag = tag;
+    CLayer* extra = layer.ExtraMask();
+    RECT changed = extra ? Unite(layer.rect, extra->rect) : layer.rect;
+    layer.Notify(kNoticeStack, &changed);
+    return old;
+}
+
+int32_t zelLayerAttachMask(HANDLE layer, HANDLE mask) {
+    return Answer([&] {
+        auto found = Find<CLayer>(layer);
+        auto attached = Find<CLayer>(mask);
+        if (found && (attached || !mask) && !(attached && IsPartOf(*attached, *found)))
+            AttachMask(*found, attached);
+        return 0;
+    });
+}
+
+HANDLE zelLayerGetMask(HANDLE layer, int32_t*) {
+    auto found = Find<CLayer>(layer);
+    CLayer* mask = found ? MasksOf(*found).mask : nullptr;
+    return mask ? mask->Handle() : nullptr;
+}
+
+int32_t zelIsExternLayer(HANDLE layer) {
+    auto found = Find<CLayer>(layer);
+    return found && found->tag == kObjectExternLayer;
+}
+
+HANDLE zelInsertMaskEx(HANDLE layer, HANDLE mask) {
+    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+        auto found = Find<CLayer>(layer);
+        auto extra = Find<CLayer>(mask);
+        if (!found || (mask && !extra) || (extra && IsPartOf(*extra, *found)))
+            return nullptr;
+        return SetExtraMask(*found, mask, kObjectExternLayer);
+    });
+}
+
+HANDLE zelRemoveMaskEx(HANDLE layer) {
+    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+        auto found = Find<CLayer>(layer);
+        return found ? SetExtraMask(*found, nullptr, kObjectLayer) : nullptr;
+    });
+}
+
+int32_t zelMergeMasks(HANDLE, HANDLE) {
+    return 0;
+}
+
+// ---- Selection
+
+int32_t zelIsPtInSelection(HANDLE mask, const POINT* point) {
+    return AnswerOr(0, [&]() -> int32_t {
+        auto found = Find<CLayer>(mask);
+        if (!found || !point || !zelRectIsPtIn(&found->rect, point->x, point->y) || !found->Data())
+            return 0;
+        const int32_t x = point->x - found->rect.left, y = point->y - found->rect.top;
+        LockedBlock block = found->Data()->Lock(found->Data()->CellAt(x, y), false);
+        if (!block || block->bitsPerPixel != kPixel8)
+            return 0;
+        return (block->data ? *block->Pixel(x, y) : block->FillValue() & 255) == 255;
+    });
+}

@@ -1,7 +1,10 @@
-// Masks whose shape is a rectangle carried through a matrix.
+// The masks of layers. An 8-bit mask layer covers its layer byte by byte; the mask of a turned layer is an
+// outline instead: a rectangle carried through a matrix (run_mask.h).
 #pragma once
 
 #include "imaging/layer.h"
+
+class CRunMask;
 
 // Sets the matrix and makes the runs invalid.
 void SetOutline(CLayer& layer, const TransformMatrix& matrix);
@@ -9,5 +12,16 @@ void SetOutline(CLayer& layer, const TransformMatrix& matrix);
 // The layer moved: so does its shape.
 void MoveOutline(CLayer& layer, int32_t dx, int32_t dy);
 
+// The runs of a layer with an outline, in picture coordinates; null for others and for shapes without end.
+const CRunMask* RunsOf(CLayer& outlined);
+
 // One byte a pixel; the rectangle is relative to the corner of the outline's bounds.
 void ReadCoverageRows(CLayer& layer, uint8_t* buffer, const RECT& part, ptrdiff_t step);
+
+// Whether a layer is another one or one of its masks and floating layers. Such a one cannot become a mask or
+// floating layer of theirs.
+bool IsPartOf(const CLayer& whole, const CLayer& layer);
+
+// The layer gets another mask, or none. The previous one is the caller's.
+void AttachMask(CLayer& layer, CLayer* mask);
+HANDLE SetExtraMask(CLayer& layer, HANDLE mask, ObjectTag tag);
