@@ -113,9 +113,9 @@ Word LayoutFile::Handle(const Call& call) {
     case kFileGetPath:
         return file->Path();
     case kFileGetResourceSet:
-        return file->resourceSet;
+        return file->resourceSet.Get();
     case kFileSetResourceSet:
-        file->resourceSet = call.b;
+        file->resourceSet = ObjectRef::Keep(call.b);
         return 1;
     case kFileOpenBesideA:
         if (const char* name = call.b)

@@ -22,8 +22,8 @@ public:
     bool Load();
 
     ZelFSRef* Path() const { return file_; }
-    // How elements find files beside this one; not retained.
-    ZelObject resourceSet = nullptr;
+    // How elements find files beside this one.
+    ObjectRef resourceSet;
 
     // ---- Resources. They belong to this file; null when there is none.
 

@@ -1,13 +1,15 @@
 // Start and stop of the surfaces.
 #include "platform/smooth_text.h"
 #include "skin/surface/event_pump.h"
+#include "skin/surface/file_stream.h"
+#include "skin/surface/resource_set.h"
 #include "skin/surface/surface_object.h"
 #include "skin/surface/surface_windows.h"
 
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<Surface> classes;
+ClassList<Surface, FileStream, ResourceSet> classes;
 
 uintptr_t textEngine = 0;
 

@@ -1,0 +1,79 @@
+#include "skin/surface/resource_set.h"
+
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "port/port.h"
+#include "skin/surface/file_stream.h"
+
+Word ResourceSet::Handle(const Call& call) {
+    std::u16string converted;
+    const char16_t* text = call.b;
+    switch (call.message) {
+    case kResourcesOpenFileA:
+    case kResourcesAddFolderA:
+    case kResourcesOpenStreamA:
+    case kResourcesOpenLayoutA:
+        if (const char* narrow = call.b) {
+            converted = ToUtf16(narrow);
+            text = converted.c_str();
+        }
+        break;
+    }
+    switch (call.message) {
+    case kResourcesOpenFileA:
+    case kResourcesOpenFile:
+        return text ? OpenFile(text) : nullptr;
+    case kResourcesAddFolderA:
+        folders.emplace_back(text ? text : u"");
+        return 1;
+    case kResourcesAddFolder:
+        if (text)
+            folders.emplace_back(text);
+        return 1;
+    case kResourcesDropFolder:
+        if (!folders.empty())
+            folders.pop_back();
+        return 1;
+    case kResourcesOpenStreamA:
+    case kResourcesOpenStream:
+        return text ? OpenStream(text).Release() : nullptr;
+    case kResourcesOpenLayoutA:
+    case kResourcesOpenLayout:
+        return text ? OpenLayout(text).Release() : nullptr;
+    }
+    return call.Base();
+}
+
+void* ResourceSet::OpenFile(const char16_t* name, ZelFSRef** reference) const {
+    for (size_t i = folders.size() + 1; i--;) {
+        char16_t path[MAX_PATH];
+        // At last the name itself.
+        if (i && !PathCombineW(path, folders[i - 1].c_str(), name))
+            continue;
+        const char16_t* tried = i ? path : name;
+        if (HANDLE file = OpenForReading(tried)) {
+            if (reference)
+                *reference = Zel0FSRCreateAbs(tried);
+            return file;
+        }
+    }
+    return nullptr;
+}
+
+ObjectRef ResourceSet::OpenStream(const char16_t* name, ZelFSRef** reference) const {
+    HANDLE file = OpenFile(name, reference);
+    ObjectRef stream = file ? ObjectRef::New(kClassFileStream) : ObjectRef();
+    Send(stream, kStreamAttach, 0, file);
+    return stream;
+}
+
+ObjectRef ResourceSet::OpenLayout(const char16_t* name) const {
+    ZelFSRef* path = nullptr;
+    const ObjectRef stream = OpenStream(name, &path);
+    ObjectRef layout = stream ? ObjectRef::New(kClassLayoutFile) : ObjectRef();
+    Send(layout, kFileSetPath, 0, path);
+    Send(layout, kFileOpen, 0, stream);
+    Send(layout, kFileSetResourceSet, 0, self);
+    Zel0FSRRelease(path);
+    return layout;
+}
