@@ -8,7 +8,7 @@ namespace {
 
 // White, with dark bars of these widths.
 Thumbnail Barred(int width, int height, const BorderWidths& bars) {
-    Thumbnail picture{width, height, std::vector<uint8_t>(size_t(width) * height * 3, 255)};
+    Thumbnail picture{width, height, std::vector<uint8_t>(size_t(width) * height * 3, 255), {}};
     for (int y = 0; y < height; y++) {
         for (int x = 0; x < width; x++) {
             if (x < bars.left || x >= width - bars.right || y < bars.top || y >= height - bars.bottom)

@@ -203,6 +203,18 @@ inline void WriteToStream(ZelIOStream* stream, std::span<const uint8_t> bytes) {
     WriteToStream(stream, bytes.data(), bytes.size());
 }
 
+// Copies from one place of a stream up to another, to where the target stands. Raises when either falls
+// short.
+inline void CopyBytes(ZelIOStream* from, int64_t at, int64_t end, ZelIOStream* to) {
+    std::vector<uint8_t> part(static_cast<size_t>(std::clamp<int64_t>(end - at, 0, 1 << 20)));
+    for (StreamReader reader(from, at); at < end;) {
+        const auto count = std::min<size_t>(part.size(), static_cast<size_t>(end - at));
+        reader.ReadAll(part.data(), count);
+        WriteToStream(to, part.data(), count);
+        at += static_cast<int64_t>(count);
+    }
+}
+
 // Where row i of plane p of a caller's rows begins.
 inline uint8_t* RowOf(uint8_t* const* planes, int plane, int row, int32_t step) {
     return planes[plane] + static_cast<intptr_t>(row) * step;

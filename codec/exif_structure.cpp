@@ -51,52 +51,84 @@ void Name(std::optional<TiffDirectory>& directory, uint16_t tag, uint32_t offset
     (*directory)[tag] = TiffValue::Long(offset);
 }
 
-// The maker note is a value of its own kind: its bytes stand apart, so that its offsets fit its place.
-void NameMakerNote(std::optional<TiffDirectory>& exif, const TiffDirectory& maker, uint32_t offset) {
+// The same for a maker note that stands apart from the values of its directory.
+void NameMakerNote(std::optional<TiffDirectory>& exif, size_t size, uint32_t offset) {
     Name(exif, kTagMakerNote, offset);
     TiffValue& note = (*exif)[kTagMakerNote];
     note.type = kTagUndefined;
-    note.count = static_cast<uint32_t>(MakerNoteSize(maker));
+    note.count = static_cast<uint32_t>(size);
 }
 
-// Directories under construction. `end` is the offset behind those that have their place.
-struct Plan {
-    ExifGroups& groups;
-    size_t end;
+// Gives everything its offset, one behind the other, around what has one already.
+class Places {
+public:
+    explicit Places(size_t first) : end_(first) {}
 
-    uint32_t Place(TagGroup group) {
-        const size_t offset = end;
-        end += DirectorySize(*groups[group]);
+    void Reserve(size_t offset, size_t size) {
+        reservedAt_ = offset;
+        reservedEnd_ = offset + size + ((offset + size) & 1);
+    }
+    uint32_t Take(size_t size) {
+        if (end_ + size > reservedAt_)
+            SkipReserved();
+        const size_t offset = end_;
+        end_ += size + (size & 1);
         return static_cast<uint32_t>(offset);
     }
-    uint32_t PlaceMakerNote() {
-        const size_t offset = end;
-        const size_t size = MakerNoteSize(*groups[kGroupMaker]);
-        end += size + (size & 1);
-        return static_cast<uint32_t>(offset);
-    }
+    uint32_t Take(const std::optional<TiffDirectory>& directory) { return Take(DirectorySize(*directory)); }
+    void SkipReserved() { end_ = std::max(end_, reservedEnd_); }
+    size_t End() const { return std::max(end_, reservedEnd_); }
+
+private:
+    size_t end_;
+    size_t reservedAt_ = SIZE_MAX, reservedEnd_ = 0;
 };
 
-void AppendGroup(ByteRecord& out, int64_t start, const std::optional<TiffDirectory>& directory,
-                 uint32_t next = 0) {
-    if (directory)
-        AppendDirectory(out, start, *directory, next);
+// Bytes at their offsets. `first` is the offset of the first byte.
+class Pieces {
+public:
+    explicit Pieces(size_t first) : first_(first) {}
+
+    void Put(size_t offset, std::span<const uint8_t> piece) {
+        if (piece.empty())
+            return;
+        if (bytes_.size() < offset - first_ + piece.size())
+            bytes_.resize(offset - first_ + piece.size());
+        std::copy(piece.begin(), piece.end(), bytes_.begin() + (offset - first_));
+    }
+    void Put(uint32_t offset, const std::optional<TiffDirectory>& directory, uint32_t next = 0) {
+        if (offset != 0 && directory)
+            Put(offset, DirectoryBytes(*directory, offset, next));
+    }
+    void PutMakerNote(uint32_t offset, const std::optional<TiffDirectory>& maker) {
+        if (offset == 0)
+            return;
+        ByteRecord note;
+        note.Bytes(kMakerHead).Bytes(DirectoryBytes(*maker, offset + sizeof kMakerHead));
+        note.Zeros(MakerNoteSize(*maker) - note.Size());
+        Put(offset, note.Get());
+    }
+    const std::vector<uint8_t>& Get() const { return bytes_; }
+
+private:
+    size_t first_;
+    std::vector<uint8_t> bytes_;
+};
+
+std::vector<uint8_t> Segment(const char* name, const Pieces& pieces) {
+    return ByteRecord().Text(name).U16(0).Text("II").U16(42).U32(kTiffHeaderSize).Bytes(pieces.Get()).Get();
 }
 
-void AppendMakerNote(ByteRecord& out, int64_t start, const std::optional<TiffDirectory>& maker) {
-    if (!Has(maker))
-        return;
-    const size_t at = out.Size();
-    out.Bytes(kMakerHead);
-    AppendDirectory(out, start, *maker, 0);
-    const size_t size = MakerNoteSize(*maker);
-    out.Zeros(size + (size & 1) - (out.Size() - at));
-}
-
-ByteRecord StartStructure(const char* name) {
-    ByteRecord out;
-    out.Text(name).U16(0).Text("II").U16(42).U32(kTiffHeaderSize);
-    return out;
+// Takes the maker note out of the values of its directory when it can stand where it stood; else empty.
+TiffValue PinMakerNote(std::optional<TiffDirectory>& exif, size_t pictureSize, Places& places) {
+    const TiffValue* note = exif ? FindValue(*exif, kTagMakerNote) : nullptr;
+    if (!note || note->bytes.size() <= 4 || note->offset < kTiffHeaderSize + pictureSize ||
+        note->offset + note->bytes.size() > kLongestTiff)
+        return {};
+    const TiffValue pinned = *note;
+    places.Reserve(pinned.offset, pinned.bytes.size());
+    NameMakerNote(exif, pinned.count, pinned.offset);
+    return pinned;
 }
 
 // All but the offset of the picture, which depends on the room that the directory takes.
@@ -157,10 +189,34 @@ void ReadMeta(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
         ReadGroup(meta, face, kGroupFace, filter, groups);
 }
 
+void KeepUnnamed(const ExifGroups& old, ExifGroups& groups) {
+    for (TagGroup group : {kGroupPicture, kGroupExif, kGroupGps, kGroupInterop}) {
+        if (!old[group])
+            continue;
+        TiffDirectory named = *old[group];
+        if (!KeepKnownTags(group, static_cast<uint32_t>(named.size()), named))
+            named.clear();
+        for (const auto& [tag, value] : *old[group]) {
+            if (named.contains(tag))
+                continue;
+            if (!groups[group])
+                groups[group].emplace();
+            groups[group]->try_emplace(tag, value);
+        }
+    }
+    const TiffValue* oldNote = old[kGroupExif] ? FindValue(*old[kGroupExif], kTagMakerNote) : nullptr;
+    const auto note =
+        groups[kGroupExif] ? groups[kGroupExif]->find(kTagMakerNote) : TiffDirectory::iterator();
+    if (oldNote && groups[kGroupExif] && note != groups[kGroupExif]->end() &&
+        note->second.bytes == oldNote->bytes)
+        note->second.offset = oldNote->offset;
+}
+
 std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
+    ExifGroups original = groups;
     auto& [picture, small, exif, gps, interop, maker, meta, face] = groups;
     if (Has(maker))
-        NameMakerNote(exif, *maker, 0);
+        NameMakerNote(exif, MakerNoteSize(*maker), 0);
     if (Has(interop))
         Name(exif, kTagInteropDirectory, 0);
     if (Has(exif))
@@ -170,43 +226,55 @@ std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
     if (!Has(picture))
         return {};
 
-    Plan plan{groups, kTiffHeaderSize};
-    plan.Place(kGroupPicture);
-    if (Has(exif))
-        Name(picture, kTagExifDirectory, plan.Place(kGroupExif));
-    if (Has(interop))
-        Name(exif, kTagInteropDirectory, plan.Place(kGroupInterop));
-    if (Has(gps))
-        Name(picture, kTagGpsDirectory, plan.Place(kGroupGps));
-    if (Has(maker))
-        NameMakerNote(exif, *maker, plan.PlaceMakerNote());
+    Places places(kTiffHeaderSize);
+    const TiffValue pinnedNote = PinMakerNote(exif, DirectorySize(*picture), places);
+    const uint32_t pictureAt = places.Take(picture);
+    const uint32_t exifAt = Has(exif) ? places.Take(exif) : 0;
+    const uint32_t interopAt = Has(interop) ? places.Take(interop) : 0;
+    const uint32_t gpsAt = Has(gps) ? places.Take(gps) : 0;
+    const uint32_t makerAt = Has(maker) ? places.Take(MakerNoteSize(*maker)) : 0;
+    places.SkipReserved();
 
-    uint32_t smallOffset = 0;
+    uint32_t smallAt = 0, jpegAt = 0;
     std::vector<uint8_t> jpeg;
     if (thumbnail) {
         small = ThumbnailDirectory(small ? std::move(*small) : TiffDirectory());
-        const size_t begin = plan.end + DirectorySize(*small);
+        const size_t begin = places.End() + DirectorySize(*small);
         if (begin < kThumbnailEnd)
             jpeg = CompressThumbnail(*thumbnail, kThumbnailEnd - begin);
-        if (!jpeg.empty()) {
-            smallOffset = plan.Place(kGroupThumbnail);
-            (*small)[kTagJpegOffset] = TiffValue::Long(static_cast<uint32_t>(plan.end));
-            (*small)[kTagJpegByteCount] = TiffValue::Long(static_cast<uint32_t>(jpeg.size()));
-        }
     }
-    if (plan.end + jpeg.size() > kLongestTiff)
-        return {};
+    if (!jpeg.empty()) {
+        smallAt = places.Take(small);
+        jpegAt = places.Take(jpeg.size());
+        Name(small, kTagJpegOffset, jpegAt);
+        Name(small, kTagJpegByteCount, static_cast<uint32_t>(jpeg.size()));
+    }
+    if (places.End() > kLongestTiff) {
+        if (pinnedNote.bytes.empty())
+            return {};
+        (*original[kGroupExif])[kTagMakerNote].offset = 0;
+        return BuildExif(std::move(original), thumbnail);
+    }
 
-    ByteRecord out = StartStructure("Exif");
-    AppendGroup(out, kNameSize, picture, smallOffset);
-    AppendGroup(out, kNameSize, exif);
-    AppendGroup(out, kNameSize, interop);
-    AppendGroup(out, kNameSize, gps);
-    AppendMakerNote(out, kNameSize, maker);
-    if (smallOffset != 0)
-        AppendGroup(out, kNameSize, small);
-    out.Bytes(jpeg);
-    return out.Get();
+    if (exifAt != 0)
+        Name(picture, kTagExifDirectory, exifAt);
+    if (gpsAt != 0)
+        Name(picture, kTagGpsDirectory, gpsAt);
+    if (interopAt != 0)
+        Name(exif, kTagInteropDirectory, interopAt);
+    if (makerAt != 0)
+        NameMakerNote(exif, MakerNoteSize(*maker), makerAt);
+    Pieces pieces(kTiffHeaderSize);
+    pieces.Put(pictureAt, picture, smallAt);
+    pieces.Put(exifAt, exif);
+    pieces.Put(interopAt, interop);
+    pieces.Put(gpsAt, gps);
+    pieces.PutMakerNote(makerAt, maker);
+    pieces.Put(pinnedNote.offset, pinnedNote.bytes);
+    pieces.Put(smallAt, small);
+    if (jpegAt != 0)
+        pieces.Put(jpegAt, jpeg);
+    return Segment("Exif", pieces);
 }
 
 std::vector<uint8_t> BuildMeta(ExifGroups groups) {
@@ -216,41 +284,39 @@ std::vector<uint8_t> BuildMeta(ExifGroups groups) {
         Name(meta, kTagFaceDirectory, 0);
     if (!Has(meta))
         return {};
-    Plan plan{groups, kTiffHeaderSize};
-    plan.Place(kGroupMeta);
-    if (Has(face))
-        Name(meta, kTagFaceDirectory, plan.Place(kGroupFace));
-    if (plan.end > kLongestTiff)
+    Places places(kTiffHeaderSize);
+    const uint32_t metaAt = places.Take(meta);
+    const uint32_t faceAt = Has(face) ? places.Take(face) : 0;
+    if (places.End() > kLongestTiff)
         return {};
-    ByteRecord out = StartStructure("Meta");
-    AppendGroup(out, kNameSize, meta);
-    AppendGroup(out, kNameSize, face);
-    return out.Get();
+    if (faceAt != 0)
+        Name(meta, kTagFaceDirectory, faceAt);
+    Pieces pieces(kTiffHeaderSize);
+    pieces.Put(metaAt, meta);
+    pieces.Put(faceAt, face);
+    return Segment("Meta", pieces);
 }
 
 TiffExif BuildTiffExif(ExifGroups groups, uint32_t offset) {
     auto& exif = groups[kGroupExif];
-    auto& gps = groups[kGroupGps];
+    const auto& gps = groups[kGroupGps];
     const auto& maker = groups[kGroupMaker];
     if (exif)
         exif->erase(kTagInteropDirectory);
     if (Has(maker))
-        NameMakerNote(exif, *maker, 0);
+        NameMakerNote(exif, MakerNoteSize(*maker), 0);
 
     TiffExif result;
-    Plan plan{groups, offset};
-    if (Has(exif))
-        result.exifOffset = plan.Place(kGroupExif);
-    if (Has(maker))
-        NameMakerNote(exif, *maker, plan.PlaceMakerNote());
-    if (Has(gps))
-        result.gpsOffset = plan.Place(kGroupGps);
-
-    ByteRecord out;
-    const int64_t start = -static_cast<int64_t>(offset);
-    AppendGroup(out, start, exif);
-    AppendMakerNote(out, start, maker);
-    AppendGroup(out, start, gps);
-    result.bytes = out.Get();
+    Places places(offset);
+    result.exifOffset = Has(exif) ? places.Take(exif) : 0;
+    const uint32_t makerAt = Has(maker) ? places.Take(MakerNoteSize(*maker)) : 0;
+    result.gpsOffset = Has(gps) ? places.Take(gps) : 0;
+    if (makerAt != 0)
+        NameMakerNote(exif, MakerNoteSize(*maker), makerAt);
+    Pieces pieces(offset);
+    pieces.Put(result.exifOffset, exif);
+    pieces.PutMakerNote(makerAt, maker);
+    pieces.Put(result.gpsOffset, gps);
+    result.bytes = pieces.Get();
     return result;
 }

@@ -51,7 +51,7 @@ std::optional<Thumbnail> ReadPixels(const TiffStructure& exif, const TiffDirecto
     const TiffValue* counts = FindValue(directory, kTagStripByteCounts);
     if (!offsets || !counts)
         return std::nullopt;
-    Thumbnail thumbnail{static_cast<int>(width), static_cast<int>(height), {}};
+    Thumbnail thumbnail{static_cast<int>(width), static_cast<int>(height), {}, {}};
     thumbnail.pixels.resize(size_t{width} * height * 3);
     size_t done = 0;
     for (uint32_t i = 0; i < offsets->count; i++) {
@@ -81,10 +81,15 @@ std::optional<Thumbnail> DecodeThumbnail(const TiffStructure& exif, const TiffDi
     std::vector<uint8_t> bytes(size);
     if (!exif.bytes.Read(exif.start + NumberOf(directory, kTagJpegOffset), bytes.data(), size))
         return std::nullopt;
-    return DecodeJpeg(bytes);
+    std::optional<Thumbnail> thumbnail = DecodeJpeg(bytes);
+    if (thumbnail)
+        thumbnail->jpeg = std::move(bytes);
+    return thumbnail;
 }
 
 std::vector<uint8_t> CompressThumbnail(const Thumbnail& thumbnail, size_t room) {
+    if (!thumbnail.jpeg.empty() && thumbnail.jpeg.size() <= room)
+        return thumbnail.jpeg;
     const size_t rowBytes = static_cast<size_t>(thumbnail.width) * 3;
     if (thumbnail.width <= 0 || thumbnail.height <= 0 ||
         thumbnail.pixels.size() < rowBytes * thumbnail.height)

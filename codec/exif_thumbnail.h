@@ -9,6 +9,7 @@
 struct Thumbnail {
     int width = 0, height = 0;
     std::vector<uint8_t> pixels; // blue, green, red; packed, top row first
+    std::vector<uint8_t> jpeg;   // as it was read, if it was stored so and not changed since
 };
 
 // The thumbnail that a directory describes, stored as JPEG or as plain pixels.

@@ -259,6 +259,26 @@ TEST(JpegUpdating, LeavesThePictureAlone) {
     }
 }
 
+TEST(JpegUpdating, KeepsWhatNoItemNames) {
+    TestFolder folder;
+    CameraJpeg(folder);
+    TestFolder::Run("exiftool -q -overwrite_original -LensModel=50mm " + folder / "camera.jpg");
+    const std::vector<uint8_t> camera = ReadFileBytes(folder / "camera.jpg");
+    const auto thumbnail = [&](const std::vector<uint8_t>& file) {
+        WriteFileBytes(folder / "a.jpg", file);
+        TestFolder::Run("exiftool -b -ThumbnailImage " + folder / "a.jpg" + " > " + folder / "t.jpg");
+        return ReadFileBytes(folder / "t.jpg");
+    };
+    for (const size_t length : {5, 5000}) {
+        BytesStream stream(camera);
+        Items one;
+        one.values[11006] = TextItem(std::u16string(length, u'z'));
+        ASSERT_EQ(Update(stream, one), 0);
+        EXPECT_EQ(SeenByExiftool(folder, stream.bytes, "-LensModel -ISO"), "LensModel: 50mm\n");
+        EXPECT_EQ(thumbnail(stream.bytes), thumbnail(camera));
+    }
+}
+
 TEST(JpegUpdating, WithoutOldDataAndWithoutRoom) {
     TestFolder folder;
     const std::vector<uint8_t> plain = MadeByMagick(folder, MakePicture(64, 64), "", "jpg");

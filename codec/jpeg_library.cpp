@@ -102,6 +102,10 @@ bool JpegDecoder::ReadHeader(int64_t fileSize) {
            int64_t{info.image_width} * info.image_height / kMostPixelsPerFileByte <= fileSize;
 }
 
+int64_t JpegDecoder::Position() const {
+    return source_.stream->seek(source_.stream, 0, 1) - static_cast<int64_t>(source_.bytes_in_buffer);
+}
+
 // ---- Encoder
 
 JpegEncoder::JpegEncoder(ZelIOStream* stream) {

@@ -39,6 +39,8 @@ public:
     }
     // False also when the picture is larger than `fileSize` bytes can hold.
     [[nodiscard]] bool ReadHeader(int64_t fileSize);
+    // Where the stream goes on behind what was decoded.
+    int64_t Position() const;
     void AllowTwoStarts() { errors_.allowTwoStarts = true; }
 
     jpeg_decompress_struct info{};

@@ -193,8 +193,14 @@ bool JpegMetadata::Take(int32_t id, const void* data, int32_t size) {
 }
 
 void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
-    if (const std::vector<uint8_t> payload = BuildExif(exif, thumbnail ? &*thumbnail : nullptr);
-        !payload.empty())
+    std::vector<uint8_t> payload = BuildExif(exif, thumbnail ? &*thumbnail : nullptr);
+    if (payload.empty() && exif[kGroupExif]) {
+        // More than a segment holds: better without the maker's private part than without any.
+        ExifGroups shorter = exif;
+        shorter[kGroupExif]->erase(kTagMakerNote);
+        payload = BuildExif(std::move(shorter), thumbnail ? &*thumbnail : nullptr);
+    }
+    if (!payload.empty())
         write(kApp0 + 1, payload, to);
     if (!xmp_.empty() && kXmpName.size() + xmp_.size() <= kLongestSegment)
         write(kApp0 + 1, ByteRecord().Bytes(BytesOf(kXmpName)).Bytes(xmp_).Get(), to);
@@ -222,8 +228,8 @@ void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
             std::span(colorProfile).subspan(at, std::min(kLongestProfileChunk, colorProfile.size() - at)));
         write(kApp0 + 2, chunk.Get(), to);
     }
-    if (const std::vector<uint8_t> payload = BuildMeta(exif); !payload.empty())
-        write(kApp0 + 3, payload, to);
+    if (const std::vector<uint8_t> meta = BuildMeta(exif); !meta.empty())
+        write(kApp0 + 3, meta, to);
 }
 
 void JpegMetadata::WriteFlashPix(SegmentWriter write, void* to) const {
@@ -265,5 +271,5 @@ std::optional<Thumbnail> CopyThumbnailBlock(HANDLE handle) {
     if (head->width <= 0 || head->height <= 0 || pixels > static_cast<int64_t>(size - sizeof *head) / 3)
         return std::nullopt;
     const auto* from = reinterpret_cast<const uint8_t*>(head + 1);
-    return Thumbnail{head->width, head->height, {from, from + pixels * 3}};
+    return Thumbnail{head->width, head->height, {from, from + pixels * 3}, {}};
 }

@@ -193,7 +193,7 @@ bool JpegReader::CutBorders(Thumbnail& thumbnail) const {
               height = thumbnail.height - cut.top - cut.bottom;
     if (std::min({cut.left, cut.right, cut.top, cut.bottom}) < 0 || width <= 0 || height <= 0)
         return false;
-    Thumbnail inner{width, height, {}};
+    Thumbnail inner{width, height, {}, {}};
     for (int y = 0; y < height; y++) {
         const auto row = thumbnail.pixels.begin() + ((cut.top + y) * int64_t{thumbnail.width} + cut.left) * 3;
         inner.pixels.insert(inner.pixels.end(), row, row + width * 3);

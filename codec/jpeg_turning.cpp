@@ -82,7 +82,7 @@ TurnedSize SizeAfter(const jpeg_decompress_struct& source, const Turn& turn) {
 void TurnThumbnail(Thumbnail& thumbnail, const Turn& turn) {
     if (turn.IsNothing())
         return;
-    Thumbnail turned = thumbnail;
+    Thumbnail turned{thumbnail.width, thumbnail.height, thumbnail.pixels, {}};
     if (turn.exchange)
         std::swap(turned.width, turned.height);
     uint8_t* to = turned.pixels.data();

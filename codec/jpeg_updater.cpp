@@ -21,10 +21,14 @@ public:
     void StartWriteImage();
 
 private:
+    bool AnyTag() const {
+        return std::any_of(metadata_.exif.begin(), metadata_.exif.end(),
+                           [](const auto& group) { return group && !group->empty(); });
+    }
     void FindSegment();
+    void KeepOldParts();
     void ReplaceFile(const std::vector<uint8_t>& segment);
     void MoveRest(size_t growth);
-    void CopyPart(ZelIOStream* to, int64_t from, int64_t end);
 
     JpegMetadata metadata_;
     // The old segment from its marker on; empty and behind the first marker of the file when there is none.
@@ -66,15 +70,31 @@ void JpegUpdater::FindSegment() {
     }
 }
 
+// The picture stays as it is, and so do its thumbnail and all that no item names.
+void JpegUpdater::KeepOldParts() {
+    constexpr int64_t kHead = 10; // marker, length, name
+    if (!AnyTag() || segmentEnd_ - segmentAt_ <= kHead)
+        return;
+    const auto size = static_cast<size_t>(segmentEnd_ - segmentAt_ - kHead);
+    const std::vector<uint8_t> segment = StreamReader(stream, segmentAt_ + kHead).ReadBytes(size);
+    ExifGroups old;
+    std::optional<Thumbnail> thumbnail;
+    ReadExif(
+        segment, [](TagGroup group, uint32_t, TiffDirectory&) { return group != kGroupMaker; }, old,
+        thumbnail);
+    KeepUnnamed(old, metadata_.exif);
+    if (thumbnail && (!metadata_.thumbnail || metadata_.thumbnail->pixels == thumbnail->pixels))
+        metadata_.thumbnail = std::move(thumbnail);
+}
+
 void JpegUpdater::StartWriteImage() {
     if (segmentAt_ == 0)
         throw CodedError(kErrorUnsupported);
+    KeepOldParts();
     const std::vector<uint8_t> payload =
         BuildExif(metadata_.exif, metadata_.thumbnail ? &*metadata_.thumbnail : nullptr);
     if (payload.empty()) {
-        const bool any = std::any_of(metadata_.exif.begin(), metadata_.exif.end(),
-                                     [](const auto& group) { return group && !group->empty(); });
-        if (any)
+        if (AnyTag())
             throw CodedError(kErrorUnsupported); // larger than a segment
         return;
     }
@@ -98,26 +118,15 @@ void JpegUpdater::StartWriteImage() {
     }
 }
 
-void JpegUpdater::CopyPart(ZelIOStream* to, int64_t from, int64_t end) {
-    StreamReader reader(stream, from, kPart);
-    std::vector<uint8_t> part(kPart);
-    while (from < end) {
-        const auto count = static_cast<size_t>(std::min<int64_t>(kPart, end - from));
-        reader.ReadAll(part.data(), count);
-        WriteToStream(to, part.data(), count);
-        from += static_cast<int64_t>(count);
-    }
-}
-
 void JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {
     char16_t path[260] = {};
     stream->getName(stream, path);
     NewFile file(path);
     if (!file.Stream())
         throw CodedError(kErrorWrite);
-    CopyPart(file.Stream(), 0, segmentAt_);
+    CopyBytes(stream, 0, segmentAt_, file.Stream());
     WriteToStream(file.Stream(), segment);
-    CopyPart(file.Stream(), segmentEnd_, stream->seek(stream, 0, 2));
+    CopyBytes(stream, segmentEnd_, stream->seek(stream, 0, 2), file.Stream());
     if (!file.PutInPlace() || !ReopenFileStream(stream))
         throw CodedError(kErrorWrite);
 }

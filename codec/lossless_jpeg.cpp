@@ -146,8 +146,15 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
     if (!TurnCoefficients(jpeg.decoder, turn, target, arrays))
         return false;
     target.info.write_JFIF_header = FALSE;
-    return target.Try([&] { jpeg_write_coefficients(&target.info, arrays); }) &&
-           WriteSegments(jpeg, exif, target) && target.Try([&] { jpeg_finish_compress(&target.info); });
+    const bool good = target.Try([&] { jpeg_write_coefficients(&target.info, arrays); }) &&
+                      WriteSegments(jpeg, exif, target) &&
+                      target.Try([&] { jpeg_finish_compress(&target.info); });
+    // Phones put films and further pictures behind the picture.
+    ZelIOStream* from = jpeg.stream.get();
+    const int64_t rest = jpeg.decoder.Position();
+    if (good)
+        CopyBytes(from, rest, from->seek(from, 0, 2), to);
+    return good;
 }
 
 bool IsSameFile(ZelIOStream* stream, const char16_t* path) {

@@ -92,6 +92,9 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
         "-UserComment -InteropIndex -GPS:all -MakerNoteUnknownText -XMP:all -IPTC:Keywords "
         "-ICC_Profile:all -Comment -JFIF:XResolution -LensModel";
     TestFolder::Run("exiftool -q -overwrite_original -LensModel=50mm " + path);
+    std::vector<uint8_t> withFilm = ReadFileBytes(path);
+    withFilm.insert(withFilm.end(), 100000, 'f');
+    WriteFileBytes(path, withFilm);
     LLJpegHandle* jpeg = LLImportJpeg(Wide(path).c_str());
     EXPECT_EQ(LLJpegSetExifString(jpeg, 0x013B, "Somebody"), 1);
     const uint16_t program = 2;
@@ -105,6 +108,14 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
     EXPECT_EQ(
         SeenByExiftool(folder, file, "-Artist -Orientation -ExposureProgram -ExifVersion -ExifImageWidth"),
         "Artist: Somebody\nOrientation: 1\nExposureProgram: 2\nExifVersion: 0220\nExifImageWidth: 480\n");
+    EXPECT_EQ(std::count(file.end() - 100000, file.end(), 'f'), 100000);
+    // What a maker note says of places in the file stays true.
+    const auto placeOfNote = [](const std::vector<uint8_t>& bytes) {
+        const std::string text(bytes.begin(), bytes.end());
+        return text.find("ACME private words") - text.find("Exif");
+    };
+    EXPECT_EQ(placeOfNote(file), placeOfNote(ReadFileBytes(path)));
+
     BytesStream stream(file);
     Items items;
     OpenInfo(stream, &items);

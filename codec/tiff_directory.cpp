@@ -158,15 +158,16 @@ size_t DirectorySize(const TiffDirectory& directory) {
     return size;
 }
 
-void AppendDirectory(ByteRecord& out, int64_t start, const TiffDirectory& directory, uint32_t next) {
+std::vector<uint8_t> DirectoryBytes(const TiffDirectory& directory, uint32_t offset, uint32_t next) {
     if (directory.empty())
-        return;
-    size_t valuesAt = out.Size() + directory.size() * kEntrySize + 6;
+        return {};
+    ByteRecord out;
+    size_t valuesAt = offset + directory.size() * kEntrySize + 6;
     out.U16(static_cast<uint32_t>(directory.size()));
     for (const auto& [tag, value] : directory) {
         out.U16(tag).U16(value.type == kTagNone ? uint32_t{kTagUndefined} : value.type).U32(value.count);
         if (value.bytes.size() > 4) {
-            out.U32(static_cast<uint32_t>(static_cast<int64_t>(valuesAt) - start));
+            out.U32(static_cast<uint32_t>(valuesAt));
             valuesAt += Even(value.bytes.size());
         } else {
             out.Bytes(value.bytes).Zeros(4 - value.bytes.size());
@@ -177,4 +178,5 @@ void AppendDirectory(ByteRecord& out, int64_t start, const TiffDirectory& direct
         if (value.bytes.size() > 4)
             out.Bytes(value.bytes).Zeros(value.bytes.size() & 1);
     }
+    return out.Get();
 }

@@ -87,6 +87,5 @@ private:
 // Bytes that a directory takes with the values behind it; always even.
 size_t DirectorySize(const TiffDirectory& directory);
 
-// Writes a little-endian directory with its values behind it. `start` is the place in `out` that offsets
-// count from, and may lie before its first byte. Nothing is written for an empty one.
-void AppendDirectory(ByteRecord& out, int64_t start, const TiffDirectory& directory, uint32_t next);
+// A little-endian directory with its values behind it, to stand at an offset. Nothing for an empty one.
+std::vector<uint8_t> DirectoryBytes(const TiffDirectory& directory, uint32_t offset, uint32_t next = 0);
