@@ -8,7 +8,7 @@
 #include "platform/window_painting.h"
 #include "platform/window_placement.h"
 #include "platform/windows.h"
-#include "skin/surface/images/images.h"
+#include "skin/surface/images/test_pictures.h"
 #include "skin/surface/surface.h"
 
 #include <algorithm>
@@ -50,19 +50,6 @@ struct TestControl : ZelClass<TestControl, Tag("test"), Tag("elem")> {
 };
 
 // ---- Looks
-
-inline void SetPicture(ZelObject canvas, int plane, uint32_t type, SIZE size, const void* data) {
-    PictureRecord record = {sizeof(record), size.cx, size.cy, type, data, plane, plane ? size.cx : 0};
-    const CanvasSetting setting = {kCanvasPicture, &record};
-    Send(canvas, kCanvasSet, 0, &setting);
-}
-
-inline ObjectRef PlainCanvas(uint32_t color, uint32_t alpha = 255) {
-    ObjectRef canvas = ObjectRef::New(kClassCanvas);
-    SetPicture(canvas, kPlaneColor, kClassSolidImage, {}, &color);
-    SetPicture(canvas, kPlaneAlpha, kClassSolidImage, {}, &alpha);
-    return canvas;
-}
 
 // Nine pieces of a rectangle with round corners.
 inline ObjectRef RoundCanvas(uint32_t color, int radius) {
@@ -110,13 +97,6 @@ inline ObjectRef TextCanvas(const char16_t* text, uint32_t color, int height, in
     Send(block, kSetInsets, 0, &insets);
     Send(block, kSetAlignment, 1, alignment);
     return block;
-}
-
-inline ObjectRef LookOf(const std::vector<ObjectRef>& canvases) {
-    ObjectRef set = ObjectRef::New(kClassImageSet);
-    for (const ObjectRef& canvas : canvases)
-        Send(set, kLookAddCanvas, canvas.Get(), -1);
-    return set;
 }
 
 // ---- Trees

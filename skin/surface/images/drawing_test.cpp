@@ -2,6 +2,7 @@
 #include "skin/surface/images/image_set.h"
 #include "skin/surface/images/string_object.h"
 #include "skin/surface/images/test_images.h"
+#include "skin/surface/images/test_pictures.h"
 #include "skin/surface/images/text_block.h"
 
 namespace {
@@ -83,33 +84,10 @@ protected:
         FakeElement::Unregister();
     }
 
-    // A canvas of one blue value and one alpha, as large as its set.
-    static ObjectRef Plain(char color, uint32_t alpha) {
-        ObjectRef canvas = ObjectRef::New(kClassCanvas);
-        const uint32_t value = static_cast<uint8_t>(color);
-        SetPicture(canvas, kClassSolidImage, kPlaneColor, {}, &value);
-        SetPicture(canvas, kClassSolidImage, kPlaneAlpha, {}, &alpha);
-        return canvas;
-    }
-    static Word SetPicture(ZelObject canvas, uint32_t type, int plane, SIZE size, const void* data) {
-        PictureRecord record = {sizeof(record), size.cx, size.cy, type, data, plane, 0};
-        const CanvasSetting setting = {kCanvasPicture, &record};
-        return Send(canvas, kCanvasSet, 0, &setting);
-    }
     static ObjectRef SetAt(RECT r, const std::vector<ObjectRef>& canvases) {
-        ObjectRef set = ObjectRef::New(kClassImageSet);
-        for (const ObjectRef& canvas : canvases)
-            Send(set, kLookAddCanvas, canvas.Get(), -1);
+        ObjectRef set = LookOf(canvases);
         Place(set, r);
         return set;
-    }
-    static void Place(ZelObject set, RECT r) {
-        const POINT at = {r.left, r.top};
-        const SIZE size = {r.right - r.left, r.bottom - r.top};
-        const RECT all = {0, 0, size.cx, size.cy};
-        Send(set, kSetPosition, 0, &at);
-        Send(set, kSetSize, 0, &size);
-        Send(set, kLookShow, 0, &all);
     }
     void Paint(std::initializer_list<ZelObject> sets, RECT area) {
         ObjectRef list = ObjectRef::New(kClassPaintList);
@@ -127,9 +105,9 @@ protected:
 TEST_F(Drawing, CanvasesTakeTheirPlaceInTheSet) {
     ObjectRef canvas = ObjectRef::New(kClassCanvas);
     std::vector<uint8_t> pixels(200);
-    ASSERT_TRUE(SetPicture(canvas, kClassPixelImage, kPlaneAlpha, {4, 3}, pixels.data()));
-    EXPECT_FALSE(SetPicture(canvas, kClassPixelImage, 2, {4, 3}, pixels.data()));
-    EXPECT_FALSE(SetPicture(canvas, kClassString, kPlaneAlpha, {4, 3}, pixels.data()));
+    ASSERT_TRUE(SetPicture(canvas, kPlaneAlpha, kClassPixelImage, {4, 3}, pixels.data()));
+    EXPECT_FALSE(SetPicture(canvas, 2, kClassPixelImage, {4, 3}, pixels.data()));
+    EXPECT_FALSE(SetPicture(canvas, kPlaneAlpha, kClassString, {4, 3}, pixels.data()));
     const RECT insets = {4, 2, 5, 3};
     Send(canvas, kSetInsets, 0, &insets);
     ObjectRef set = SetAt({0, 0, 20, 20}, {canvas, canvas});
@@ -158,8 +136,8 @@ TEST_F(Drawing, CanvasesTakeTheirPlaceInTheSet) {
 }
 
 TEST_F(Drawing, SetsAreDrawnOverEachOther) {
-    ObjectRef below = SetAt({0, 0, 60, 40}, {Plain('a', 255)});
-    ObjectRef above = SetAt({2, 1, 6, 3}, {Plain('a' + 2, 255), Plain('a' + 20, 128)});
+    ObjectRef below = SetAt({0, 0, 60, 40}, {PlainCanvas('a', 255)});
+    ObjectRef above = SetAt({2, 1, 6, 3}, {PlainCanvas('a' + 2, 255), PlainCanvas('a' + 20, 128)});
     Paint({below, above}, {0, 0, 12, 9});
     EXPECT_EQ(surface->blits, 1);
     EXPECT_EQ(Row(0), "aaaaaaaaaaaa");
@@ -178,11 +156,11 @@ TEST_F(Drawing, SetsAreDrawnOverEachOther) {
 }
 
 TEST_F(Drawing, OneCanvasAloneGoesToTheWindowDirectly) {
-    Paint({SetAt({2, 0, 7, 9}, {Plain('w', 255)})}, {0, 0, 12, 9});
+    Paint({SetAt({2, 0, 7, 9}, {PlainCanvas('w', 255)})}, {0, 0, 12, 9});
     EXPECT_EQ(Row(0), "..wwwww.....");
     // Along the borders of the tiles, which start at the origin.
     surface->blits = 0;
-    Paint({SetAt({0, 0, 3000, 3000}, {Plain('w', 255)})}, {1000, 700, 1100, 900});
+    Paint({SetAt({0, 0, 3000, 3000}, {PlainCanvas('w', 255)})}, {1000, 700, 1100, 900});
     EXPECT_EQ(surface->blits, 4);
 }
 
@@ -191,7 +169,7 @@ TEST_F(Drawing, AListIsFlattenedIntoACanvas) {
     ZelObject canvas = nullptr;
     Send(list, kPaintListFlatten, &canvas);
     EXPECT_EQ(canvas, nullptr);
-    Send(list, kPaintListAdd, 0, SetAt({5, 4, 9, 8}, {Plain('d', 128)}).Get());
+    Send(list, kPaintListAdd, 0, SetAt({5, 4, 9, 8}, {PlainCanvas('d', 128)}).Get());
     Send(list, kPaintListFlatten, &canvas);
     ObjectRef flat = ObjectRef::Take(canvas);
     ASSERT_TRUE(flat);
@@ -199,7 +177,7 @@ TEST_F(Drawing, AListIsFlattenedIntoACanvas) {
     EXPECT_EQ(Canvas::Of(flat)->content.cx, 4);
 
     // Half of it again, over half of another one beside it. Colours hold their alpha.
-    Send(list, kPaintListExchange, 0, SetAt({7, 4, 11, 8}, {Plain('x', 255)}).Release());
+    Send(list, kPaintListExchange, 0, SetAt({7, 4, 11, 8}, {PlainCanvas('x', 255)}).Release());
     canvas = nullptr;
     Send(list, kPaintListFlatten, &canvas);
     ObjectRef other = ObjectRef::Take(canvas);

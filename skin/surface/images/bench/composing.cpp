@@ -1,5 +1,5 @@
 // How long it takes to put a whole window together, up to the pixels that its surface gets.
-#include "skin/surface/images/images.h"
+#include "skin/surface/images/test_pictures.h"
 
 #include <benchmark/benchmark.h>
 
@@ -7,37 +7,10 @@
 
 namespace {
 
-struct Picture {
-    uint32_t type;
-    int width, height;
-    std::vector<uint8_t> data;
-};
-
-void SetPicture(ZelObject canvas, int plane, const Picture& picture) {
-    PictureRecord record = {
-        sizeof(record), picture.width, picture.height, picture.type, picture.data.data(), plane, 0};
-    const CanvasSetting setting = {kCanvasPicture, &record};
-    Send(canvas, kCanvasSet, 0, &setting);
-}
-
-void AddSet(ZelObject list, RECT r, ZelObject canvas) {
-    ObjectRef set = ObjectRef::New(kClassImageSet);
-    Send(set, kLookAddCanvas, canvas, -1);
-    const POINT at = {r.left, r.top};
-    const SIZE size = {r.right - r.left, r.bottom - r.top};
-    const RECT all = {0, 0, size.cx, size.cy};
-    Send(set, kSetPosition, 0, &at);
-    Send(set, kSetSize, 0, &size);
-    Send(set, kLookShow, 0, &all);
+void AddSet(ZelObject list, RECT r, const ObjectRef& canvas) {
+    ObjectRef set = LookOf({canvas});
+    Place(set, r);
     Send(list, kPaintListAdd, 0, set.Get());
-}
-
-ObjectRef Plain(uint32_t color) {
-    ObjectRef canvas = ObjectRef::New(kClassCanvas);
-    const auto* bytes = reinterpret_cast<const uint8_t*>(&color);
-    SetPicture(canvas, kPlaneColor, {kClassSolidImage, 0, 0, {bytes, bytes + 4}});
-    SetPicture(canvas, kPlaneAlpha, {kClassSolidImage, 0, 0, {255, 0, 0, 0}});
-    return canvas;
 }
 
 ObjectRef Mask(int width, int height) {
@@ -45,16 +18,18 @@ ObjectRef Mask(int width, int height) {
     std::vector<uint8_t> mask(static_cast<size_t>(width) * height);
     for (size_t i = 0; i < mask.size(); i++)
         mask[i] = static_cast<uint8_t>(i * 37);
-    SetPicture(canvas, kPlaneColor, {kClassSolidImage, 0, 0, {1, 2, 3, 0}});
-    SetPicture(canvas, kPlaneAlpha, {kClassPixelImage, width, height, mask});
+    const uint32_t color = 0x030201;
+    SetPicture(canvas, kPlaneColor, kClassSolidImage, {}, &color);
+    SetPicture(canvas, kPlaneAlpha, kClassPixelImage, {width, height}, mask.data());
     return canvas;
 }
 
 // A rounded button of nine pieces of eight by eight pixels.
 ObjectRef Button() {
     ObjectRef piece = ObjectRef::New(kClassCanvas);
-    SetPicture(piece, kPlaneColor, {kClassPixelImage, 8, 8, std::vector<uint8_t>(24 * 8, 90)});
-    SetPicture(piece, kPlaneAlpha, {kClassPixelImage, 8, 8, std::vector<uint8_t>(64, 200)});
+    const std::vector<uint8_t> colors(24 * 8, 90), alphas(64, 200);
+    SetPicture(piece, kPlaneColor, kClassPixelImage, {8, 8}, colors.data());
+    SetPicture(piece, kPlaneAlpha, kClassPixelImage, {8, 8}, alphas.data());
     ObjectRef canvas = ObjectRef::New(kClassCanvas);
     NineGridRecord record = {24, 24, {8, 8, 16, 16}, {}};
     for (ZelObject& each : record.canvases)
@@ -73,8 +48,8 @@ void PaintAll(benchmark::State& state, ZelObject list) {
 void Window(benchmark::State& state) {
     Zel0InitImage();
     ObjectRef list = ObjectRef::New(kClassPaintList);
-    AddSet(list, {0, 0, 1920, 1080}, Plain(0x303030));
-    AddSet(list, {200, 50, 1900, 1000}, Plain(0x404040));
+    AddSet(list, {0, 0, 1920, 1080}, PlainCanvas(0x303030));
+    AddSet(list, {200, 50, 1900, 1000}, PlainCanvas(0x404040));
     ObjectRef button = Button();
     ObjectRef text = Mask(70, 16);
     for (int i = 0; i < state.range(0); i++) {
@@ -92,7 +67,7 @@ BENCHMARK(Window)->Arg(0)->Arg(200)->Unit(benchmark::kMillisecond);
 void FullMask(benchmark::State& state) {
     Zel0InitImage();
     ObjectRef list = ObjectRef::New(kClassPaintList);
-    AddSet(list, {0, 0, 1920, 1080}, Plain(0x303030));
+    AddSet(list, {0, 0, 1920, 1080}, PlainCanvas(0x303030));
     AddSet(list, {0, 0, 1920, 1080}, Mask(1920, 1080));
     PaintAll(state, list);
     list.Reset();
