@@ -5,6 +5,7 @@
 #include "skin/surface/images/test_images.h"
 
 #include <array>
+#include <random>
 
 namespace {
 
@@ -88,6 +89,54 @@ TEST_F(CompositorTest, PairsAreBlendedInOrder) {
     EXPECT_EQ(colors->pixels[0], 24 + 128 * (0x30 - 24) / 255);
     EXPECT_EQ(alphas->pixels[0], 192); // 128 over 128
     EXPECT_EQ(alphas->pixels[3], 0);
+}
+
+// Layers of every kind at random places give the same pixels as when each pixel is drawn by itself.
+TEST_F(CompositorTest, DrawsEveryPixelOnce) {
+    std::minstd_rand random(7);
+    const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
+    constexpr int kWidth = 40, kHeight = 30;
+    for (int round = 0; round < 300; round++) {
+        ObjectRef picture = NewPixelImage({kWidth, kHeight}, true);
+        std::vector<LayerEntry> layers;
+        std::vector<ObjectRef> kept;
+        std::vector<uint8_t> expected(kWidth * kHeight);
+        for (int pair = 0; pair < 5; pair++) {
+            const uint8_t blue = static_cast<uint8_t>(below(256));
+            const POINT at = {below(kWidth) - 5, below(kHeight) - 5};
+            const SIZE size = {9 + below(kWidth), 9 + below(kHeight)};
+            const RECT visible = {below(5), below(5), size.cx - below(5), size.cy - below(5)};
+            const uint32_t value = std::array{0, 255, 100}[below(3)];
+            std::vector<uint8_t> mask(static_cast<size_t>(size.cx) * size.cy, static_cast<uint8_t>(value));
+            ObjectRef alpha = Solid(value, false);
+            if (below(2)) {
+                for (uint8_t& each : mask)
+                    each = static_cast<uint8_t>(below(256));
+                alpha = NewPixelImage(size, false);
+                Send(alpha, kImageSetContent, 0, mask.data());
+            }
+            ObjectRef color = Solid(blue, true);
+            for (ZelObject image : {color.Get(), alpha.Get()}) {
+                Send(image, kImageSetVisible, 0, &visible);
+                layers.push_back({image, at.x, at.y, kReadPixels});
+            }
+            kept.insert(kept.end(), {color, alpha});
+            for (int y = 0; y < kHeight; y++)
+                for (int x = 0; x < kWidth; x++)
+                    if (Contains(visible, {x - at.x, y - at.y})) {
+                        uint8_t& pixel = expected[y * kWidth + x];
+                        const int share = mask[(y - at.y) * size.cx + x - at.x];
+                        pixel = static_cast<uint8_t>(pixel + share * (blue - pixel) / 255);
+                    }
+        }
+        layers.push_back({picture, 0, 0, kWritePixels});
+        int count = 10;
+        CompositeLayers(layers, {0, 0, kWidth, kHeight}, StackPaint, &count);
+        ImageLock lock(picture, kReadPixels);
+        for (int i = 0; i < kWidth * kHeight; i++)
+            ASSERT_EQ(lock->pixels[i / kWidth * lock->stride + i % kWidth * 3], expected[i])
+                << "round " << round << " at " << i % kWidth << ", " << i / kWidth;
+    }
 }
 
 } // namespace
