@@ -177,7 +177,8 @@ TEST_F(Drawing, AListIsFlattenedIntoACanvas) {
     EXPECT_EQ(Canvas::Of(flat)->content.cx, 4);
 
     // Half of it again, over half of another one beside it. Colours hold their alpha.
-    Send(list, kPaintListExchange, 0, SetAt({7, 4, 11, 8}, {PlainCanvas('x', 255)}).Release());
+    ObjectRef::Take(
+        Send(list, kPaintListExchange, 0, SetAt({7, 4, 11, 8}, {PlainCanvas('x', 255)}).Release()));
     canvas = nullptr;
     Send(list, kPaintListFlatten, &canvas);
     ObjectRef other = ObjectRef::Take(canvas);
