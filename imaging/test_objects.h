@@ -3,6 +3,7 @@
 
 #include "imaging/picture.h"
 
+#include <random>
 #include <string>
 
 // Ends what a call made.
@@ -25,6 +26,32 @@ inline HandleGuard NewLayer(int32_t width, int32_t height, int32_t bitsPerPixel 
 
 inline HandleGuard NewPicture() {
     return HandleGuard(zelCreatePicture(nullptr));
+}
+
+using Bytes = std::vector<uint8_t>;
+
+// A layer of noise at a place, with blocks of an odd size so that they meet nowhere.
+inline CLayer& NoiseLayer(const RECT& rect, int32_t bitsPerPixel, int32_t blockSize, uint32_t seed) {
+    CLayer* layer = CLayer::Make(rect).release();
+    layer->bitsPerPixel = bitsPerPixel;
+    layer->blockWidth = layer->blockHeight = blockSize;
+    std::mt19937 random(seed);
+    const int32_t step = WidthOf(rect) * BytesPerPixel(bitsPerPixel);
+    Bytes noise(static_cast<size_t>(step) * HeightOf(rect));
+    for (uint8_t& byte : noise) {
+        const auto value = random();
+        // Masks need their extremes.
+        byte = bitsPerPixel != kPixel8 || value & 256 ? value & 255 : value & 512 ? 255 : 0;
+    }
+    layer->WritePixels(noise.data(), layer->Bounds(), step);
+    return *layer;
+}
+
+inline Bytes StoredPixels(const CLayer& layer) {
+    const int32_t step = WidthOf(layer.rect) * BytesPerPixel(layer.bitsPerPixel);
+    Bytes pixels(static_cast<size_t>(step) * HeightOf(layer.rect));
+    layer.ReadStoredPixels(pixels.data(), layer.Bounds(), step);
+    return pixels;
 }
 
 // Writes down what a picture tells its views.
