@@ -273,6 +273,9 @@ QString TextLines::Shorten(const QString& text, bool moreFollows) const {
         tail += tail < text.size() && text[tail].isLowSurrogate() ? 1 : 0;
         return text.left(count - count / 2) + dots + text.mid(tail);
     };
+    if (MakeLine(dots, {}).width > settings_.width) {
+        return kept(0);
+    }
     qsizetype low = 0, high = middle && slash > 0 ? slash : text.size() - 1;
     while (low < high) {
         const qsizetype count = (low + high + 1) / 2;
