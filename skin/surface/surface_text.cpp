@@ -45,11 +45,12 @@ Format NewFormat(int flags, bool hasMnemonic) {
 
 class MeasureCache {
 public:
+    // Where the whole text has room, more room changes nothing.
     const SIZE* Find(const std::string& key, int limit) const {
         const auto known = sizes_.find(key);
         if (known != sizes_.end())
             for (const Entry& entry : known->second)
-                if (entry.limit == limit)
+                if (entry.limit == limit || (entry.limit == kUnlimited && entry.size.cx <= limit))
                     return &entry.size;
         return nullptr;
     }
@@ -112,9 +113,9 @@ void SurfaceText::SetStyle(const TextStyleRequest& request) {
     lineMode_ = request.lineMode;
     hasEllipsis_ = request.ellipsis != 0;
     if (request.widths) {
-        SIZE least = {1, 0}, greatest = {kUnlimited, 0};
-        Measure(request.text, &least);
+        SIZE greatest = {kUnlimited, 0}, least = {1, 0};
         Measure(request.text, &greatest);
+        Measure(request.text, &least);
         *request.widths = {std::min(least.cx, greatest.cx), greatest.cx};
     }
 }
