@@ -81,7 +81,9 @@ void Definitions::Take(const Statement& statement, const std::filesystem::path& 
     } else if (keyword == "icon" || keyword == "look" || keyword == "piece") {
         ExpectWords(statement, 2, (keyword + " name ...").c_str());
         auto& named = keyword == "icon" ? icons : keyword == "look" ? looks : pieces;
-        named[statement.words[1].text] = statement;
+        Statement& stored = named[statement.words[1].text] = statement;
+        if (keyword == "look" && statement.words.size() > 2)
+            GoOnFrom(stored, statement.words[2].text);
     } else if (keyword == "layout") {
         if (isOwn)
             layouts.insert(layouts.end(), statement.children.begin(), statement.children.end());
@@ -90,6 +92,16 @@ void Definitions::Take(const Statement& statement, const std::filesystem::path& 
                                      "' is none of include, texts, fallback, colour, font, icon, look, piece "
                                      "and layout");
     }
+}
+
+// look name other-look: begins with what the other one says.
+void Definitions::GoOnFrom(Statement& look, const std::string& other) const {
+    const auto found = looks.find(other);
+    if (found == looks.end() || &found->second == &look)
+        throw SourceError(look.place, "there is no look '" + other + "' before this one");
+    const Statement& base = found->second;
+    look.properties.insert(look.properties.begin(), base.properties.begin(), base.properties.end());
+    look.children.insert(look.children.begin(), base.children.begin(), base.children.end());
 }
 
 size_t Definitions::LanguageIndex(const std::string& language, const Place& place) {

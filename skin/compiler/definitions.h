@@ -51,6 +51,7 @@ public:
 private:
     void Take(const Statement& statement, const std::filesystem::path& file, bool isOwn);
     void TakeAll(const std::vector<Statement>& statements, const std::filesystem::path& file, bool isOwn);
+    void GoOnFrom(Statement& look, const std::string& other) const;
     void TakeTexts(const Statement& statement, bool isOwn);
     void TakeFont(const Statement& statement);
     size_t LanguageIndex(const std::string& language, const Place& place);

@@ -73,6 +73,44 @@ layout
               "elem{name{thumb}spec{x{#6}y{#8}}}elem{name{after}}}}}}");
 }
 
+// The names of the pictures that an element gets, in order, and how many of them differ.
+std::pair<std::string, size_t> Faces(const std::string& element) {
+    const std::string markup = Markup(R"(
+colour text #FFFFFF
+colour off #808080
+font body "Inter" 13
+icon dot  dot 12,12 5
+icon ring  ring 12,12 5
+look toggle  corners: 4
+    hover          fill: off
+    checked        fill: text
+    checked hover  outline: off
+    disabled       ink: off
+look still  fill: off
+layout
+    cata
+        )" + element);
+    const size_t begin = markup.find('{', markup.find("subs{") + 5) + 1;
+    std::string tags;
+    std::set<std::string> sets;
+    for (size_t at = begin; markup[at] != '}'; at = markup.find('}', at) + 1) {
+        tags += markup.substr(at, 4) + " ";
+        sets.insert(markup.substr(at + 4, markup.find('}', at) - at - 4));
+    }
+    return {tags, sets.size()};
+}
+
+TEST(LayoutCompiler, GivesControlsAPictureForEveryStateThatTheirLookTells) {
+    using testing::Pair;
+    EXPECT_THAT(Faces("butn look: toggle"), Pair("norm roll disa ", 2)); // nothing shows in the disabled one
+    EXPECT_THAT(Faces("butn look: toggle  icon: dot"), Pair("norm roll disa ", 3));
+    EXPECT_THAT(Faces("chck look: toggle"), Pair("unor urol ugrd cnor crol cgrd ", 4));
+    EXPECT_THAT(Faces("chck icon: dot  icon-checked: ring  look: still"),
+                Pair("unor cnor crol cpsh cgrd cnrf crlf ", 2));
+    EXPECT_THAT(Faces("cata look: still  text: \"x\""), Pair("norm ", 1));
+    EXPECT_THAT(Faces("mece text: \"x\"  icon: dot"), Pair("titl norm ", 1));
+}
+
 TEST(LayoutCompiler, KeepsWhatIncludedSourcesOfferOnlyWhereItIsUsed) {
     const auto folder = std::filesystem::temp_directory_path() / "layout_compiler_test";
     std::filesystem::create_directories(folder / "shared");

@@ -1,8 +1,8 @@
 // How controls look: backgrounds, icons and texts in every state, made into image sets.
 #pragma once
 
+#include "skin/compiler/pictures.h"
 #include "skin/compiler/vocabulary.h"
-#include "skin/compiler/vui_file.h"
 
 class LookWriter {
 public:
@@ -18,6 +18,16 @@ public:
     int UseLook(const Property& property);
 
 private:
+    struct State;
+
+    const Statement& FindLook(const std::string& name, const Place& place) const;
+    std::string WriteFaces(std::span<const Face> faces, const Statement* look,
+                           const std::vector<const Property*>& own);
+    int AddState(const State& state);
+    void AddBox(const State& state, std::vector<Layer>& layers);
+    void AddContent(const State& state, std::vector<Layer>& layers);
+    int AddIcon(const State& state, const std::string& name, int size);
+
     const Definitions& definitions_;
     VuiFile& file_;
 };

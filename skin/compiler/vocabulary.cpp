@@ -171,7 +171,6 @@ constexpr Face kTab[] = {
 constexpr Face kTextField[] = {{"norm", "normal"}, {"nmfc", "focused"}, {"disa", "disabled"}};
 constexpr Face kEditField[] = {{"norm", "normal"}, {"rdos", "read-only"}, {"disa", "disabled"}};
 constexpr Face kSplitter[] = {{"norm", "normal"}, {"roll", "hover"}, {"disa", "disabled"}};
-// What a menu's entries look like. The menu's own background is its "norm".
 constexpr Face kMenu[] = {{"itno", "normal"},         {"itnr", "hover"},   {"itdi", "disabled"},
                           {"itdr", "disabled hover"}, {"itch", "checked"}, {"itcr", "checked hover"},
                           {"itpd", "pressed"}};
@@ -190,10 +189,11 @@ constexpr ElementKind kElementKinds[] = {
     {"tabl", kPlain},       {"albm", kPlain},  {"scpn", kPlain},
     {"alis", {}},           {"comb", kPlain},  {"ctxt", kTextField},
     {"sedt", kEditField},   {"cdfa", kPlain},  {"slba", kPlain},
-    {"ckme", kCheckBox},    {"meba", kMenu},   {"mece", kMenuEntry, "titl"},
+    {"ckme", kCheckBox},    {"meba", kPlain},  {"mece", kMenuEntry, "titl"},
     {"mbtn", kButton},      {"irct", kPlain},  {"splt", kSplitter},
     {"imgc", kPlain},       {"pict", kPlain},  {"trec", kPlain},
-    {"trev", kPlain},       {"plcb", kPlain},
+    {"trev", kPlain},       {"plcb", kPlain},  {"drmv", kPlain},
+    {"drrz", kButton},
 };
 
 } // namespace
@@ -203,6 +203,10 @@ const PropertyKind* FindProperty(std::string_view name) {
         return !name.empty() && (kind.name == name || kind.tag == name);
     });
     return found == std::end(kProperties) ? nullptr : found;
+}
+
+std::span<const Face> MenuFaces() {
+    return kMenu;
 }
 
 const ElementKind* FindElementKind(std::string_view tag) {

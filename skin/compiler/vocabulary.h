@@ -40,5 +40,8 @@ struct ElementKind {
     std::string_view textTag = {}; // the property that holds the text, when it is not part of the faces
 };
 
+// What a menu keeps for its entries.
+std::span<const Face> MenuFaces();
+
 // Null when the program has no such class.
 const ElementKind* FindElementKind(std::string_view tag);
