@@ -158,6 +158,13 @@ ZelObject CSurfaceManage::Create(HWND given, SurfaceRecord<Character>* record) {
     Send(surfaceRoot, kRootSetSurface, 0, made.Get());
     if (record->root)
         Send(surfaceRoot, kRootSetElement, 0, record->root);
+    if (!isAttached && surface->window) {
+        // The window told its size before anybody could hear it.
+        RECT client = {};
+        GetClientRect(window, &client);
+        const SIZE size = {client.right, client.bottom};
+        Send(surface->RootElement(), kSetSize, 0, &size);
+    }
     if (!surface->window) // a handler has closed it already
         return made.Release();
 

@@ -2,6 +2,7 @@
 #include "platform/focus.h"
 #include "platform/input.h"
 #include "platform/shapes.h"
+#include "platform/test_folder.h"
 #include "skin/surface/surface_object.h"
 #include "skin/surface/test_window.h"
 
@@ -225,6 +226,30 @@ TEST_F(Surfaces, TipsAreAsLargeAsTheirText) {
     EXPECT_EQ(picture.At(0, 0), 0u);
     EXPECT_EQ(picture.At(1, 1), 0xFFFFE2u);
     Send(tip, kSurfaceClose);
+    DestroyWindow(window);
+}
+
+TEST_F(Surfaces, TakeTheirTreeAndSizeFromALayoutFile) {
+    const std::string markup = "cata{name{root}spec{x{#c8}y{#64}}}";
+    const TestFolder folder;
+    folder.Write("window.vui",
+                 std::string("VUI\0\0\1\0\1Velsora UI file\0TABL\0\0\0\1lyot\0\0\0\0lyot\0\0\0", 47) +
+                     static_cast<char>(markup.size()) + markup);
+    const std::u16string path = folder / "window.vui";
+    tagSurParamW record = {};
+    record.size = sizeof(record);
+    record.kind = kSurfaceOwned;
+    record.layoutPath = path.c_str();
+    record.option = 1;
+    ObjectRef surface =
+        ObjectRef::Take(CSurfaceManage::GetSurfaceManage()->CreateSurfaceW(GetDesktopWindow(), &record));
+    ASSERT_TRUE(surface);
+    EXPECT_NE(record.root, nullptr);
+    EXPECT_EQ(record.width, 200);
+    EXPECT_EQ(record.height, 100);
+    HandleMessages();
+    const HWND window = Send(surface, kSurfaceGetWindow);
+    EXPECT_EQ(PictureOf(window).Count(0xFFFFFF), 200 * 100); // white where nothing is said
     DestroyWindow(window);
 }
 

@@ -157,11 +157,6 @@ inline HWND OpenWindow(ZelObject root, int width, int height, uint32_t kind = kS
     record.screenCoordinates = 1;
     record.option = 1;
     ObjectRef surface = ObjectRef::Take(CSurfaceManage::GetSurfaceManage()->CreateSurfaceW(parent, &record));
-    if (surface) {
-        const SIZE size = {width, height};
-        Send(root, kSetSize, 0, &size);
-        Send(root, kElementRedraw);
-    }
     return Send(surface, kSurfaceGetWindow);
 }
 
