@@ -226,6 +226,8 @@ TEST_F(Drawing, TextsAreMeasuredOnlyWhenItMatters) {
     EXPECT_TRUE(Send(set, kTextSetString, 0, string.Get()));
     char16_t buffer[10];
     EXPECT_EQ(Send(set, kTextGet, 10, buffer), 3);
+    Send(set, kTextSet, 0, u"changed");
+    EXPECT_EQ(std::u16string(TextOf(string)), u"new");
 }
 
 } // namespace

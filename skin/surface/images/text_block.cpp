@@ -2,6 +2,18 @@
 
 #include <algorithm>
 
+namespace {
+
+// What was handed in may be shown elsewhere too, and must not change with this block.
+void MakeOwn(OwnObject& object, uint32_t type) {
+    if (!object)
+        object = ObjectRef::New(type);
+    else if (Zel0RetainCount(object) > 1)
+        object = ObjectRef::Take(Zel0CopyObject(object));
+}
+
+} // namespace
+
 ZelObject ResourceSource::Fetch(Message get) const {
     ZelObject current = nullptr;
     ZelObject previous = nullptr;
@@ -112,8 +124,7 @@ Word TextBlock::Changed() {
 }
 
 Word TextBlock::SetText(const Call& call) {
-    if (!text)
-        text = ObjectRef::New(kClassString);
+    MakeOwn(text, kClassString);
     return Send(text, call.message, call.a, call.b) ? Changed() : Word(0);
 }
 
@@ -122,8 +133,7 @@ Word TextBlock::SetFont(ZelObject newFont, Message set, Word record) {
         font = ObjectRef::Keep(newFont);
         return Changed();
     }
-    if (!font)
-        font = ObjectRef::New(kClassFont);
+    MakeOwn(font, kClassFont);
     return record && Send(font, set, 0, record) ? Changed() : Word(0);
 }
 
