@@ -172,7 +172,7 @@ void ReadExif(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
     if (!ReadGroup(exif, first, kGroupPicture, filter, groups, &next))
         return;
     if (ReadGroup(exif, next, kGroupThumbnail, filter, groups))
-        thumbnail = DecodeThumbnail(exif, *groups[kGroupThumbnail]);
+        thumbnail = ReadThumbnail(exif, *groups[kGroupThumbnail]);
     if (const uint32_t offset = TakeOffset(groups[kGroupPicture], kTagExifDirectory))
         ReadExifDirectory(exif, offset, filter, groups);
     if (const uint32_t offset = TakeOffset(groups[kGroupPicture], kTagGpsDirectory))

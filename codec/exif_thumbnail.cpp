@@ -16,16 +16,15 @@ bool IsSensible(uint64_t width, uint64_t height) {
     return width > 0 && height > 0 && width <= kMostPixels && width * height <= kMostPixels;
 }
 
-std::optional<Thumbnail> DecodeJpeg(std::span<const uint8_t> bytes) {
+bool DecodeJpeg(std::span<const uint8_t> bytes, Thumbnail& thumbnail) {
     JpegDecoder decoder(bytes.data(), bytes.size());
     jpeg_decompress_struct& jpeg = decoder.info;
     if (!decoder.ReadHeader(static_cast<int64_t>(bytes.size())) || jpeg.num_components != 3 ||
         !IsSensible(jpeg.image_width, jpeg.image_height))
-        return std::nullopt;
+        return false;
     jpeg.out_color_space = JCS_EXT_BGR;
     jpeg.dct_method = JDCT_IFAST;
     jpeg.do_fancy_upsampling = FALSE;
-    Thumbnail thumbnail;
     thumbnail.width = static_cast<int>(jpeg.image_width);
     thumbnail.height = static_cast<int>(jpeg.image_height);
     const size_t rowBytes = static_cast<size_t>(thumbnail.width) * 3;
@@ -38,7 +37,9 @@ std::optional<Thumbnail> DecodeJpeg(std::span<const uint8_t> bytes) {
             jpeg_read_scanlines(&jpeg, &row, 1);
         }
     });
-    return good ? std::optional(std::move(thumbnail)) : std::nullopt;
+    if (!good)
+        thumbnail.pixels.clear();
+    return good;
 }
 
 std::optional<Thumbnail> ReadPixels(const TiffStructure& exif, const TiffDirectory& directory) {
@@ -71,19 +72,21 @@ struct StreamFree {
 
 } // namespace
 
-std::optional<Thumbnail> DecodeThumbnail(const TiffStructure& exif, const TiffDirectory& directory) {
+bool Thumbnail::Decode() {
+    return !pixels.empty() || (!jpeg.empty() && DecodeJpeg(jpeg, *this));
+}
+
+std::optional<Thumbnail> ReadThumbnail(const TiffStructure& exif, const TiffDirectory& directory) {
     const uint32_t compression = NumberOf(directory, kTagCompression);
     if (compression == kPlainPixels)
         return ReadPixels(exif, directory);
     const uint32_t size = NumberOf(directory, kTagJpegByteCount);
     if ((compression != kJpeg && compression != 0) || size == 0 || size > 1 << 20)
         return std::nullopt;
-    std::vector<uint8_t> bytes(size);
-    if (!exif.bytes.Read(exif.start + NumberOf(directory, kTagJpegOffset), bytes.data(), size))
+    Thumbnail thumbnail;
+    thumbnail.jpeg.resize(size);
+    if (!exif.bytes.Read(exif.start + NumberOf(directory, kTagJpegOffset), thumbnail.jpeg.data(), size))
         return std::nullopt;
-    std::optional<Thumbnail> thumbnail = DecodeJpeg(bytes);
-    if (thumbnail)
-        thumbnail->jpeg = std::move(bytes);
     return thumbnail;
 }
 

@@ -261,9 +261,7 @@ TEST(JpegUpdating, LeavesThePictureAlone) {
 
 TEST(JpegUpdating, KeepsWhatNoItemNames) {
     TestFolder folder;
-    CameraJpeg(folder);
-    TestFolder::Run("exiftool -q -overwrite_original -LensModel=50mm " + folder / "camera.jpg");
-    const std::vector<uint8_t> camera = ReadFileBytes(folder / "camera.jpg");
+    const std::vector<uint8_t> camera = CameraJpeg(folder);
     const auto thumbnail = [&](const std::vector<uint8_t>& file) {
         WriteFileBytes(folder / "a.jpg", file);
         TestFolder::Run("exiftool -b -ThumbnailImage " + folder / "a.jpg" + " > " + folder / "t.jpg");

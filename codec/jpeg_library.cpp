@@ -30,7 +30,7 @@ JpegErrors::JpegErrors() {
             return;
         JumpBack(info);
     };
-    emit_message = [](j_common_ptr, int) {};
+    emit_message = [](j_common_ptr info, int level) { info->err->num_warnings += level < 0; };
     output_message = [](j_common_ptr) {};
 }
 
@@ -77,6 +77,7 @@ boolean JpegDecoder::Fill(j_decompress_ptr info) {
         source.buffer[0] = 0xFF;
         source.buffer[1] = JPEG_EOI;
         count = 2;
+        source.ended = true;
     }
     source.next_input_byte = source.buffer;
     source.bytes_in_buffer = count;

@@ -41,6 +41,8 @@ public:
     [[nodiscard]] bool ReadHeader(int64_t fileSize);
     // Where the stream goes on behind what was decoded.
     int64_t Position() const;
+    // Whether the stream ended within the picture.
+    bool IsCut() const { return source_.ended && errors_.num_warnings > 0; }
     void AllowTwoStarts() { errors_.allowTwoStarts = true; }
 
     jpeg_decompress_struct info{};
@@ -48,6 +50,7 @@ public:
 private:
     struct Source : jpeg_source_mgr {
         ZelIOStream* stream = nullptr;
+        bool ended = false;
         JOCTET buffer[64 * 1024];
     };
     static boolean Fill(j_decompress_ptr info);

@@ -152,8 +152,8 @@ void JpegMetadata::ReportFlashPix(InfoItemCallback callback, void* user) const {
     callback(kItemFlashPixReported, sizeof reported, &reported, user);
 }
 
-void JpegMetadata::ReportThumbnail(InfoItemCallback callback, void* user) const {
-    if (!thumbnail)
+void JpegMetadata::ReportThumbnail(InfoItemCallback callback, void* user) {
+    if (!thumbnail || !thumbnail->Decode())
         return;
     if (const HANDLE block = MakeThumbnailBlock(*thumbnail))
         callback(kItemThumbnail, sizeof block, &block, user);

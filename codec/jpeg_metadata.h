@@ -15,7 +15,7 @@ public:
 
     // Reports everything but the thumbnail.
     void Report(InfoItemCallback callback, void* user) const;
-    void ReportThumbnail(InfoItemCallback callback, void* user) const;
+    void ReportThumbnail(InfoItemCallback callback, void* user);
     // False when the item is none of ours or can't be used.
     bool Take(int32_t id, const void* data, int32_t size);
 

@@ -161,7 +161,7 @@ void JpegReader::ReadThumbInfo() {
 }
 
 bool JpegReader::TakeThumbnail(int askedWidth, int askedHeight) {
-    if (!metadata_.thumbnail)
+    if (!metadata_.thumbnail || !metadata_.thumbnail->Decode())
         return false;
     Thumbnail thumbnail = *metadata_.thumbnail;
     if (thumbnail.height < askedHeight && thumbnail.width < askedWidth)

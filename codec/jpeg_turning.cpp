@@ -79,9 +79,11 @@ TurnedSize SizeAfter(const jpeg_decompress_struct& source, const Turn& turn) {
     return {width, height, width != whole.width || height != whole.height};
 }
 
-void TurnThumbnail(Thumbnail& thumbnail, const Turn& turn) {
+bool TurnThumbnail(Thumbnail& thumbnail, const Turn& turn) {
     if (turn.IsNothing())
-        return;
+        return true;
+    if (!thumbnail.Decode())
+        return false;
     Thumbnail turned{thumbnail.width, thumbnail.height, thumbnail.pixels, {}};
     if (turn.exchange)
         std::swap(turned.width, turned.height);
@@ -95,6 +97,7 @@ void TurnThumbnail(Thumbnail& thumbnail, const Turn& turn) {
         }
     }
     thumbnail = std::move(turned);
+    return true;
 }
 
 bool TurnCoefficients(JpegDecoder& source, const Turn& turn, JpegEncoder& target, jvirt_barray_ptr*& arrays) {

@@ -26,7 +26,8 @@ struct TurnedSize {
 // Only whole blocks can be mirrored: what is left over at the edge is cut off.
 TurnedSize SizeAfter(const jpeg_decompress_struct& source, const Turn& turn);
 
-void TurnThumbnail(Thumbnail& thumbnail, const Turn& turn);
+// False when it has no pixels to turn.
+bool TurnThumbnail(Thumbnail& thumbnail, const Turn& turn);
 
 // The coefficients of the turned picture, and in `target` all that describes it. False when the source can't
 // be decoded. The arrays live as long as the source.

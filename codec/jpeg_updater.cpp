@@ -83,7 +83,10 @@ void JpegUpdater::KeepOldParts() {
         segment, [](TagGroup group, uint32_t, TiffDirectory&) { return group != kGroupMaker; }, old,
         thumbnail);
     KeepUnnamed(old, metadata_.exif);
-    if (thumbnail && (!metadata_.thumbnail || metadata_.thumbnail->pixels == thumbnail->pixels))
+    const bool sameThumbnail =
+        thumbnail &&
+        (!metadata_.thumbnail || (thumbnail->Decode() && metadata_.thumbnail->pixels == thumbnail->pixels));
+    if (sameThumbnail)
         metadata_.thumbnail = std::move(thumbnail);
 }
 

@@ -133,8 +133,8 @@ bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, J
 
 bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
     UpdateExif(jpeg.exif, SizeAfter(jpeg.decoder.info, turn), turn);
-    if (jpeg.thumbnail)
-        TurnThumbnail(*jpeg.thumbnail, turn);
+    if (jpeg.thumbnail && !TurnThumbnail(*jpeg.thumbnail, turn))
+        jpeg.thumbnail.reset();
     const std::vector<uint8_t> exif = BuildExif(jpeg.exif, jpeg.thumbnail ? &*jpeg.thumbnail : nullptr);
 
     // A turned picture without what it said before would be a loss.
@@ -143,7 +143,7 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
 
     JpegEncoder target(to);
     jvirt_barray_ptr* arrays = nullptr;
-    if (!TurnCoefficients(jpeg.decoder, turn, target, arrays))
+    if (!TurnCoefficients(jpeg.decoder, turn, target, arrays) || jpeg.decoder.IsCut())
         return false;
     target.info.write_JFIF_header = FALSE;
     const bool good = target.Try([&] { jpeg_write_coefficients(&target.info, arrays); }) &&

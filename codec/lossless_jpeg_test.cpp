@@ -91,7 +91,6 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
         "-ImageDescription -Make -Model -Copyright -ISO -ExposureTime -DateTimeOriginal "
         "-UserComment -InteropIndex -GPS:all -MakerNoteUnknownText -XMP:all -IPTC:Keywords "
         "-ICC_Profile:all -Comment -JFIF:XResolution -LensModel";
-    TestFolder::Run("exiftool -q -overwrite_original -LensModel=50mm " + path);
     std::vector<uint8_t> withFilm = ReadFileBytes(path);
     withFilm.insert(withFilm.end(), 100000, 'f');
     WriteFileBytes(path, withFilm);
@@ -139,6 +138,10 @@ TEST(LosslessJpeg, FailuresLeaveFilesAlone) {
     EXPECT_EQ(Transform(path, kRotate90, path), 0);
     EXPECT_EQ(Transform(path, kRotate90, folder / "no/such.jpg"), 0);
     EXPECT_EQ(Transform(folder / "cut.jpg", kRotate90, old), 0);
+    WriteFileBytes(folder / "half.jpg", {file.begin(), file.end() - 100});
+    EXPECT_EQ(Transform(folder / "half.jpg", kRotate90, old), 0);
+    WriteFileBytes(folder / "nearly.jpg", {file.begin(), file.end() - 2}); // only the last marker is missing
+    EXPECT_EQ(Transform(folder / "nearly.jpg", kRotate90, folder / "new.jpg"), 1);
     EXPECT_EQ(Transform(folder / "none.jpg", kRotate90, old), 0);
     EXPECT_EQ(ReadFileBytes(path), file);
     EXPECT_EQ(ReadFileBytes(old).size(), 3u);

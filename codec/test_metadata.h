@@ -109,16 +109,23 @@ inline std::vector<uint8_t> LongProfile() {
     return profile;
 }
 
-// Every kind of metadata, big-endian, with a thumbnail of 160 x 120.
+// Every kind of metadata, big-endian, with a thumbnail of 160 x 120. The lens is in a tag without an item.
+// The file is "camera.jpg" in the folder, beside "profile.icc".
 inline std::vector<uint8_t> CameraJpeg(const TestFolder& folder, int width = 640, int height = 480) {
     const std::string path = folder / "camera.jpg";
-    const std::string size = std::to_string(width) + "x" + std::to_string(height);
+    static std::map<std::pair<int, int>, std::vector<uint8_t>> made; // exiftool takes its time
+    std::vector<uint8_t>& file = made[{width, height}];
     WriteFileBytes(folder / "profile.icc", LongProfile());
+    if (!file.empty()) {
+        WriteFileBytes(path, file);
+        return file;
+    }
+    const std::string size = std::to_string(width) + "x" + std::to_string(height);
     TestFolder::Run("convert -size " + size + " gradient:red-blue -sampling-factor 2x2 -density 300 " + path);
     TestFolder::Run("convert " + path + " -strip -quality 95 -resize 160x120! " + folder / "small.jpg");
     TestFolder::Run(
         "exiftool -q -overwrite_original -ExifByteOrder=MM -Make=Acme '-Model=Eye 5' -Orientation#=6 "
-        "'-Artist=Zoë' '-Copyright=(c) Zoë' -ISO=200 -ExposureTime=1/250 -FocalLength=50 "
+        "'-Artist=Zoë' '-Copyright=(c) Zoë' -ISO=200 -ExposureTime=1/250 -FocalLength=50 -LensModel=50mm "
         "-ExposureCompensation=-0.5 '-ImageDescription=" +
         std::string(1500, 'x') +
         "' '-DateTimeOriginal=2020:01:02 03:04:05' '-UserComment=Hello there' -InteropIndex=R98 "
@@ -127,7 +134,7 @@ inline std::vector<uint8_t> CameraJpeg(const TestFolder& folder, int width = 640
         "'-ThumbnailImage<=" +
         folder / "small.jpg" + "' '-icc_profile<=" + folder / "profile.icc" + "' '-Comment=a comment' " +
         path);
-    return ReadFileBytes(path);
+    return file = ReadFileBytes(path);
 }
 
 // Tags and their values as exiftool reads them, each on a line of its own.
