@@ -6,6 +6,8 @@
 #include "platform/export.h"
 #include "platform/types.h"
 
+#include <string>
+
 // Opaque to callers: the plug table, an open picture, a tag dataset, an imported JPEG file.
 struct PlugTable;
 struct ZelIOImage;
@@ -332,6 +334,27 @@ EXPORTED_C int32_t zelIOGetSaveList(PlugTable* table, int32_t format, int32_t ro
 EXPORTED_C ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode);
 EXPORTED_C ZelIOStream* zelIOCreateStdStream(const char16_t* path, int32_t mode);
 EXPORTED_C void zelIODestroyStdStream(ZelIOStream* stream);
+
+// A file in the making. It is written beside its target and takes the target's place when it is finished, so
+// that a full disk, a cancel or a crash leaves the old file as it was.
+class EXPORTED NewFile {
+public:
+    explicit NewFile(const char16_t* target);
+    // Removes what was not put in place.
+    ~NewFile();
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    // Null when no file can be made there.
+    ZelIOStream* Stream() const { return stream_; }
+    // Closes the stream. False when a write fell short or the target could not be replaced; it is untouched
+    // then.
+    bool PutInPlace();
+
+private:
+    std::u16string target_, path_;
+    ZelIOStream* stream_ = nullptr;
+};
 
 // ---- Pictures
 // ----------------------------------------------------------------------------------------------------

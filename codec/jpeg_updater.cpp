@@ -5,7 +5,6 @@
 #include "codec/format_plug.h"
 #include "codec/jpeg_format.h"
 #include "codec/jpeg_metadata.h"
-#include "codec/new_file.h"
 #include "codec/streams.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "codec/exif_structure.h"
 #include "codec/jpeg_metadata.h"
 #include "codec/jpeg_turning.h"
-#include "codec/new_file.h"
 #include "codec/streams.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/clock.h"

@@ -1,4 +1,4 @@
-#include "codec/new_file.h"
+#include "codec/streams.h"
 
 #include "platform/files.h"
 
@@ -38,8 +38,10 @@ NewFile::~NewFile() {
 bool NewFile::PutInPlace() {
     if (!stream_)
         return false;
+    const bool isComplete = IsCompleteFileStream(stream_);
     zelIODestroyStdStream(std::exchange(stream_, nullptr));
-    if (MoveFileExW(path_.c_str(), target_.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+    if (isComplete &&
+        MoveFileExW(path_.c_str(), target_.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
         return true;
     DeleteFileW(path_.c_str());
     return false;

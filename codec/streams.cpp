@@ -13,6 +13,7 @@ namespace {
 struct FileStream : ZelIOStream {
     ZelFile file;
     char16_t path[260];
+    bool lostBytes;
 };
 
 FileStream* AsFile(ZelIOStream* stream) {
@@ -79,7 +80,10 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
     Zel0FSRToAbs(file, stream->path, 260);
     stream->read = ReadFileStream;
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
-        return Transferred(AsFile(self), zelFileWrite(AsFile(self)->file, buffer, count), count);
+        FileStream* const stream = AsFile(self);
+        const uint32_t written = Transferred(stream, zelFileWrite(stream->file, buffer, count), count);
+        stream->lostBytes |= written != count;
+        return written;
     };
     stream->seek = [](ZelIOStream* self, int64_t offset, int32_t origin) {
         return zelFileSeek(AsFile(self)->file, offset, origin);
@@ -112,6 +116,10 @@ void zelIODestroyStdStream(ZelIOStream* stream) {
 
 bool IsFileStream(const ZelIOStream* stream) {
     return stream->read == ReadFileStream;
+}
+
+bool IsCompleteFileStream(const ZelIOStream* stream) {
+    return !static_cast<const FileStream*>(stream)->lostBytes;
 }
 
 bool ReopenFileStream(ZelIOStream* stream) {

@@ -11,6 +11,9 @@ void MemoryStreamDestroy(ZelIOStream* stream);
 
 // Whether it was made by zelIOCreateStdStream.
 bool IsFileStream(const ZelIOStream* stream);
+// Whether all writes to such a stream moved all of their bytes. Formats that finish a file when they end
+// cannot report it.
+bool IsCompleteFileStream(const ZelIOStream* stream);
 // Goes on with the file that has the stream's name now, for reading and writing.
 bool ReopenFileStream(ZelIOStream* stream);
 

@@ -1,7 +1,6 @@
 // A tag dataset in a file of its own. A record is a tag, a type, the length of what follows (32 bits each,
 // little-endian), and the value's bytes or the records of a nested dataset. The file is one such record.
 #include "codec/bytes.h"
-#include "codec/new_file.h"
 #include "codec/tag_dataset.h"
 
 #include <memory>
