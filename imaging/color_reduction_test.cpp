@@ -1,6 +1,6 @@
 #include "imaging/color_reduction.h"
 
-#include "imaging/test_objects.h"
+#include "imaging/test_files.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -10,37 +10,12 @@ using testing::ElementsAre;
 
 namespace {
 
-// A picture of one layer with a colour, blue first, for every pixel.
-HandleGuard PictureOf(int32_t width, int32_t height,
-                      const std::function<std::array<uint8_t, 3>(int, int)>& at) {
-    auto picture = NewPicture();
-    auto found = Find<CPicture>(picture);
-    found->width = width;
-    found->height = height;
-    std::vector<uint8_t> pixels;
-    for (int32_t y = 0; y < height; ++y)
-        for (int32_t x = 0; x < width; ++x)
-            for (uint8_t sample : at(x, y))
-                pixels.push_back(sample);
-    HANDLE layer = zelCreateLayer(0, 0, width, height, nullptr);
-    zelSetLayerBits(pixels.data(), layer, 0, 0, width, height, width * 3, 0);
-    zelInsertLayer(picture, layer, 1);
-    return picture;
-}
-
 HandleGuard FlatPicture(uint8_t blue, uint8_t green, uint8_t red) {
     return PictureOf(20, 11, [=](int, int) { return std::array{blue, green, red}; });
 }
 
-std::vector<uint8_t> PixelsOf(CPicture& picture) {
-    const int32_t step = picture.width * picture.bitsPerPixel / 8;
-    std::vector<uint8_t> pixels(size_t(step) * picture.height);
-    picture.Layer(1)->ReadPixels(pixels.data(), {0, 0, picture.width, picture.height}, step);
-    return pixels;
-}
-
 std::vector<uint8_t> Indices(HANDLE picture, int32_t dither, int32_t paletteMethod, int32_t colors = 256) {
-    return PixelsOf(*ReducePicture(*Find<CPicture>(picture), dither, paletteMethod, colors));
+    return PixelsOf(*ReducePicture(*Find<CPicture>(picture), dither, paletteMethod, colors)->Layer(1));
 }
 
 TEST(ColorReduction, FixedPalettes) {
@@ -69,7 +44,7 @@ TEST(ColorReduction, APaletteOfThePicture) {
     });
     for (int32_t count : {4, 16, 40, 256}) {
         auto few = ReducePicture(*Find<CPicture>(picture), 0, 0, count);
-        const std::vector<uint8_t> indices = PixelsOf(*few);
+        const std::vector<uint8_t> indices = PixelsOf(*few->Layer(1));
         for (int32_t i = 0; i < 4; ++i) {
             const PaletteColor& color = few->Palette()->colors[indices[std::array{0, 20, 26, 30}[i]]];
             EXPECT_NEAR(color.blue, colors[i][0], 16) << count;
@@ -97,7 +72,7 @@ TEST(ColorReduction, DitheringKeepsTheBrightness) {
     for (const auto& [dither, paletteMethod] : cases) {
         auto reduced = ReducePicture(*Find<CPicture>(grey), dither, paletteMethod, 256);
         double sum = 0;
-        for (uint8_t index : PixelsOf(*reduced))
+        for (uint8_t index : PixelsOf(*reduced->Layer(1)))
             sum += reduced->Palette()->colors[index].green;
         EXPECT_NEAR(sum / (101 * 61), 180, 14) << dither;
     }
@@ -105,8 +80,8 @@ TEST(ColorReduction, DitheringKeepsTheBrightness) {
 
 TEST(ColorReduction, GreyPictures) {
     auto picture = FlatPicture(8, 160, 64);
-    EXPECT_THAT(PixelsOf(*GreyPicture(*Find<CPicture>(picture), 8)), Each(1 + 10 + 80 + 4 + 16));
-    EXPECT_THAT(PixelsOf(*GreyPicture(*Find<CPicture>(picture), 16)), Each(111));
+    EXPECT_THAT(PixelsOf(*GreyPicture(*Find<CPicture>(picture), 8)->Layer(1)), Each(1 + 10 + 80 + 4 + 16));
+    EXPECT_THAT(PixelsOf(*GreyPicture(*Find<CPicture>(picture), 16)->Layer(1)), Each(111));
     EXPECT_FALSE(GreyPicture(*Find<CPicture>(picture), 24));
 }
 

@@ -168,7 +168,10 @@ void PictureImport::Insert(Owned<CLayer> layer, int32_t position) {
 }
 
 void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
-    const PlugProcCtrl control = ProgressOf(options_).ForPlug();
+    FileProgress beforeRows = ProgressOf(options_);
+    if (options_.mode != kImportShifted)
+        beforeRows.end = beforeRows.start;
+    const PlugProcCtrl control = beforeRows.ForPlug();
     zelIOAssignProcCtrl2Prepare(image_.get(), &control);
     const RowFormat rows = StartReading(image_.get(), format);
     const LayerSource source{
@@ -244,8 +247,9 @@ void PictureImport::ReadShifted() {
         throw CodedError(kImagingArgument);
     Open(Request(kRequestFast));
     if (options_.shift > 0)
-        Open(Request(kRequestFast, {std::max((info_.width + 1) >> options_.shift, 1),
-                                    std::max((info_.height + 1) >> options_.shift, 1)}));
+        // Rounded down: decoders give at least what is asked for, and twice as much for a pixel too many.
+        Open(Request(kRequestFast, {std::max(info_.width >> options_.shift, 1),
+                                    std::max(info_.height >> options_.shift, 1)}));
     StoreSize(info_.width, info_.height);
     StoreItems();
     LayerFormat format = ChooseFormat(false);

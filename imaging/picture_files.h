@@ -37,6 +37,8 @@ int32_t CodeOr(int32_t failure, Work work) {
             return work();
         } catch (const CodedError& error) {
             return error.Code();
+        } catch (const std::bad_alloc&) {
+            return kImagingNotMade;
         }
     });
 }

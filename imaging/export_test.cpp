@@ -1,0 +1,206 @@
+#include "imaging/test_files.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+std::vector<std::string> NamesIn(const TestFolder& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
+        names.push_back(entry.path().filename());
+    return names;
+}
+
+void Set(HANDLE picture, int32_t id, int32_t value) {
+    zelSetPictureProperty(picture, id, &value, sizeof(value), 0);
+}
+
+TEST(Export, PixelsComeBack) {
+    const TestFolder folder;
+    auto picture = PictureOf(37, 23, SoftScene); // no multiple of anything
+    for (const char* name : {"a.bmp", "a.tif", "a.png", "a.lmd", "a.tga"}) {
+        ASSERT_EQ(Save(picture, folder / name, kFormatAny), 0) << name;
+        auto loaded = Load(folder / name);
+        EXPECT_EQ(PixelsOf(loaded), PixelsOf(picture)) << name;
+        EXPECT_EQ(Find<CPicture>(loaded)->LayerCount(), 1);
+    }
+
+    HandleGuard layer(zelCloneLayer(zelGetLayer(picture, 1, nullptr), 1, nullptr));
+    ExportOptions options = Exporting(kFormatBmp);
+    EXPECT_EQ(zelExportLayer(Plugs(), (folder / "layer.bmp").c_str(), layer, &options), 0);
+    EXPECT_EQ(PixelsOf(Load(folder / "layer.bmp")), PixelsOf(picture));
+}
+
+TEST(Export, LayersComeBack) {
+    const TestFolder folder;
+    auto picture = PictureOf(60, 40, SoftScene);
+    HANDLE top = zelCreateLayer(-5, 10, 25, 50, nullptr), mask = zelCreateLayer(-5, 10, 25, 50, nullptr);
+    const int32_t eight = 8;
+    zelSetLayerProperty(mask, kLayerBitsPerPixel, &eight, 4, 0);
+    for (int32_t y = 0; y < 40; ++y)
+        for (HANDLE layer : {top, mask})
+            zelSetLayerBits(nullptr, layer, 0, y, 30, y + 1, 0, y * 0x020305);
+    CLayer* layer = Find<CLayer>(top);
+    layer->mask = mask;
+    layer->opacity = 102;
+    layer->isVisible = 0;
+    zelSetLayerProperty(top, kLayerName, u"Overlay", 16, 0);
+    zelInsertLayer(picture, top, 2);
+    ASSERT_EQ(Save(picture, folder / "a.lmd", kFormatAny), 0);
+
+    auto loaded = Load(folder / "a.lmd");
+    ASSERT_EQ(Find<CPicture>(loaded)->LayerCount(), 2);
+    EXPECT_EQ(PixelsOf(loaded, 1), PixelsOf(picture, 1));
+    EXPECT_EQ(PixelsOf(loaded, 2), PixelsOf(picture, 2));
+    const CLayer* again = Find<CPicture>(loaded)->Layer(2);
+    EXPECT_TRUE(AreEqual(again->rect, layer->rect));
+    EXPECT_EQ(again->opacity, 102);
+    EXPECT_EQ(again->isVisible, 0);
+    ASSERT_TRUE(again->Mask());
+    EXPECT_EQ(PixelsOf(*again->Mask()), PixelsOf(*layer->Mask()));
+    char16_t name[260] = {};
+    zelGetLayerProperty(again->Handle(), kLayerName, name, sizeof(name), nullptr);
+    EXPECT_EQ(std::u16string(name), u"Overlay");
+}
+
+TEST(Export, FewerColorsWhenThePictureAsksForThem) {
+    const TestFolder folder;
+    auto picture = PictureOf(50, 30, SoftScene);
+    struct {
+        int32_t bits, colors;
+    } const cases[] = {{8, 256}, {4, 16}, {1, 2}};
+    for (const auto& [bits, colors] : cases) {
+        Set(picture, 104, bits);
+        ASSERT_EQ(Save(picture, folder / "a.bmp", kFormatBmp), 0);
+        auto loaded = Load(folder / "a.bmp");
+        ASSERT_TRUE(Find<CPicture>(loaded)->Palette());
+        EXPECT_EQ(Find<CPicture>(loaded)->Palette()->count, colors);
+    }
+    // Like the file that the picture came from.
+    std::u16string source = folder / "a.bmp";
+    auto twin = PictureOf(50, 30, SoftScene);
+    zelSetPictureProperty(twin, 114, source.c_str(), static_cast<int32_t>(source.size() * 2 + 2), 0);
+    ASSERT_EQ(Save(twin, folder / "b.bmp", kFormatBmp), 0);
+    auto loaded = Load(folder / "b.bmp");
+    ASSERT_TRUE(Find<CPicture>(loaded)->Palette());
+    EXPECT_EQ(Find<CPicture>(loaded)->Palette()->count, 2);
+    EXPECT_EQ(zelCheckCanSave(Plugs(), picture, kFormatBmp), 1);
+    EXPECT_EQ(zelCheckCanSave(Plugs(), picture, kFormatGif), 0);
+}
+
+// Files get no longer than this while it lives, as on a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t size) {
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit limit{size, before_.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_;
+};
+
+// The files of root are out of reach while it lives.
+class OtherUser {
+public:
+    OtherUser() { EXPECT_EQ(seteuid(geteuid() == 0 ? 65534 : geteuid()), 0); }
+    ~OtherUser() { EXPECT_EQ(seteuid(getuid()), 0); }
+};
+
+TEST(Export, TheOldFileStaysWholeWhateverFails) {
+    const TestFolder folder;
+    auto picture = PictureOf(300, 200, [](int32_t x, int32_t y) {
+        return std::array{uint8_t(x * y), uint8_t(x * x + y), uint8_t(y * y)}; // nothing packs it well
+    });
+    for (const char* name : {"a.jpg", "a.bmp", "a.tif", "a.png", "a.lmd"}) {
+        const std::u16string path = folder / name;
+        folder.Write(name, "irreplaceable");
+        auto isOld = [&] { return folder.Read(name) == "irreplaceable" && NamesIn(folder).size() == 1; };
+
+        ExportOptions options = Exporting(kFormatAny);
+        for (int32_t step : {1, 5, 25}) {
+            options.user = &step;
+            options.cancel = [](void* user) { return int32_t{--*static_cast<int32_t*>(user) == 0}; };
+            EXPECT_EQ(zelExportImage(Plugs(), path.c_str(), picture, &options), kImagingCancelled) << name;
+            EXPECT_TRUE(isOld()) << name;
+        }
+        for (rlim_t size : {rlim_t{100}, rlim_t{1000}}) {
+            int32_t result;
+            {
+                const FullDisk disk(size);
+                result = Save(picture, path, kFormatAny);
+            }
+            EXPECT_LT(result, 0) << name;
+            EXPECT_TRUE(isOld()) << name << " of " << size;
+        }
+        {
+            const OtherUser user;
+            std::error_code ignored;
+            EXPECT_EQ(geteuid() == getuid() ? kImagingOpen : Save(picture, path, kFormatAny), kImagingOpen);
+        }
+        EXPECT_TRUE(isOld()) << name;
+        std::filesystem::remove(folder.Path() / name);
+    }
+}
+
+TEST(Export, ProtectedFilesAreReplaced) {
+    const TestFolder folder;
+    auto picture = PictureOf(8, 8, SoftScene);
+    folder.Write("a.bmp", "old");
+    std::filesystem::permissions(folder.Path() / "a.bmp", std::filesystem::perms::owner_read);
+    EXPECT_EQ(Save(picture, folder / "a.bmp", kFormatAny), 0);
+    EXPECT_EQ(PixelsOf(Load(folder / "a.bmp")), PixelsOf(picture));
+}
+
+std::string TagsOf(const TestFolder& folder, const char* name) {
+    const std::string out = folder.Path() / "tags.txt";
+    std::system(("exiftool -s -s -a -n -Make -Artist -ISO -ExposureTime -GPSLatitude -Rating -Title "
+                 "-Orientation -ProfileDescription '" +
+                 (folder.Path() / name).string() + "' > " + out)
+                    .c_str());
+    return folder.Read("tags.txt");
+}
+
+TEST(Export, MetadataSurvivesAnEdit) {
+    const TestFolder folder;
+    ASSERT_EQ(Save(PictureOf(200, 150, SoftScene), folder / "camera.jpg", kFormatJpeg), 0);
+    const std::string path = folder.Path() / "camera.jpg";
+    if (std::system(("exiftool -q -overwrite_original -Make=Acme '-Artist=Zoë' -ISO=200 -ExposureTime=1/250 "
+                     "-GPSLatitude=48.5 -GPSLatitudeRef=N -XMP:Rating=4 -XMP:Title=Alps -Orientation#=6 " +
+                     path)
+                        .c_str()) != 0)
+        GTEST_SKIP() << "exiftool is missing";
+    const std::string before = TagsOf(folder, "camera.jpg");
+    EXPECT_THAT(before, testing::HasSubstr("Title: Alps"));
+
+    auto picture = Load(folder / "camera.jpg");
+    zelSetLayerBits(nullptr, zelGetLayer(picture, 1, nullptr), 3, 3, 4, 4, 0, 0xFF);
+    for (const char* name : {"b.jpg", "b.tif"}) {
+        ASSERT_EQ(Save(picture, folder / name, kFormatAny), 0);
+        EXPECT_EQ(TagsOf(folder, name), before) << name;
+    }
+
+    // Only the metadata, into the file that is there.
+    HandleGuard words(zelClonePicture(picture, 0, nullptr));
+    ExportOptions options = Exporting(kFormatTiff);
+    EXPECT_EQ(zelExportImage(Plugs(), (folder / "b.jpg").c_str(), words, &options), kImagingArgument);
+    zelSetExifInfo(words, kItemTagsPicture + 7, u"Someone", 16);
+    options.format = kFormatJpeg;
+    EXPECT_EQ(zelExportImage(Plugs(), (folder / "b.jpg").c_str(), words, &options), 0);
+    EXPECT_NE(TagsOf(folder, "b.jpg"), before);
+    EXPECT_EQ(PixelsOf(Load(folder / "b.jpg")).size(), size_t{200 * 150 * 3});
+    EXPECT_EQ(zelExportImage(Plugs(), (folder / "none.jpg").c_str(), words, &options), kImagingOpen);
+}
+
+} // namespace
