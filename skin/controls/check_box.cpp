@@ -1,0 +1,54 @@
+#include "skin/controls/check_box.h"
+
+int CheckBox::ChooseFace(uint32_t state) const {
+    if (!Send(self, kElementIsEnabled))
+        return checked ? 7 : 3;
+    const int step = !(state & kStateHovered) ? 0 : state & kStatePressed ? 2 : 1;
+    if (state & kStateFocus)
+        return (checked ? 11 : 8) + step;
+    return (checked ? 4 : 0) + step;
+}
+
+Word CheckBox::Handle(const Call& call) {
+    switch (call.message) {
+    case kCheckBoxGet:
+        return checked;
+    case kCheckBoxSet:
+        checked = static_cast<int32_t>(call.a);
+        UpdateFace();
+        return 1;
+    case kLoadProperty:
+        if (call.a == Tag("chkd"))
+            return Send(call.b, kFileReadInteger, 0, &checked);
+        break;
+    case kElementInput:
+        return TakePress(call, [](ZelObject box) { Of(box)->checked = !Of(box)->checked; });
+    case kElementKey:
+        return TakeKey(call);
+    }
+    return AnswerOrBase(call);
+}
+
+Word CheckBox::TakeKey(const Call& call) {
+    const ObjectRef kept = ObjectRef::Keep(self);
+    const KeyRecord* key = call.b;
+    if (!key || call.a > 1)
+        return call.Base();
+    auto turn = [&] {
+        checked = !checked;
+        UpdateFace();
+        return Notify(self, kNotifyClick);
+    };
+    if (call.a == 0) {
+        const Word isMine = key->event == Input::kKeyDown ? call.Base() : Word(0);
+        if (isMine)
+            turn();
+        return isMine;
+    }
+    if (!HasFocus(self))
+        return 0;
+    if (!IsPressKey(*key))
+        return call.Base();
+    const Word answer = PressByKey(call, *key);
+    return key->event == Input::kKeyDown && IsHeldByKey(self) ? turn() : answer;
+}

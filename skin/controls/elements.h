@@ -1,0 +1,66 @@
+// Private: what the controls ask of elements all the time.
+#pragma once
+
+#include "skin/controls/controls.h"
+
+inline Word Notify(ZelObject element, uint32_t code, Word param = {}) {
+    return Send(element, kElementNotify, code, param);
+}
+
+inline bool IsUsable(ZelObject element) {
+    return Send(element, kElementIsVisible) && Send(element, kElementIsEnabled);
+}
+
+inline uint32_t StateOf(ZelObject element) {
+    return static_cast<uint32_t>(Send(element, kElementGetState));
+}
+
+inline bool IsA(ZelObject object, uint32_t type) {
+    return Zel0IsTypeOf(Zel0GetType(object), type);
+}
+
+// ---- Places
+
+inline SIZE SizeOf(ZelObject element) {
+    SIZE size = {};
+    Send(element, kGetSize, 0, &size);
+    return size;
+}
+
+inline POINT SurfacePositionOf(ZelObject element) {
+    POINT point = {};
+    Send(element, kElementGetSurfacePosition, 0, &point);
+    return point;
+}
+
+inline RECT InsetsOf(ZelObject element) {
+    RECT insets = {};
+    Send(element, kGetInsets, 0, &insets);
+    return insets;
+}
+
+// ---- The tree
+
+inline ZelObject SurfaceOf(ZelObject element) {
+    return Send(Send(element, kElementGetRoot), kRootGetSurface);
+}
+
+inline ZelObject FindBelow(ZelObject element, const char* name) {
+    return Send(element, kContainerFind, 1, name);
+}
+
+// Where the pointer is, in the element. False without a surface.
+inline bool GetCursorIn(ZelObject element, POINT* point) {
+    if (!Send(SurfaceOf(element), kSurfaceGetCursorPoint, 0, point))
+        return false;
+    const POINT at = SurfacePositionOf(element);
+    *point = {point->x - at.x, point->y - at.y};
+    return true;
+}
+
+// Calls `visit(child, index)` for every child.
+template <class Visitor>
+void ForEachChild(ZelObject container, Visitor visit) {
+    for (int i = 0; ZelObject child = Send(container, kContainerGetChild, i); i++)
+        visit(child, i);
+}

@@ -1,0 +1,54 @@
+#include "skin/controls/focus_strip.h"
+
+#include "platform/input.h"
+
+Word FocusStrip::Handle(const Call& call) {
+    switch (call.message) {
+    case kLoaded:
+        ForEachChild(self, [](ZelObject child, int) { Send(child, kElementSetFocusToParent, 1); });
+        break;
+    case kNodeInsertChild: {
+        const Word accepted = call.Base();
+        if (accepted)
+            Send(call.a, kElementSetFocusToParent, 1);
+        return accepted;
+    }
+    case kNodeRemoveChild: {
+        const ObjectRef child = ObjectRef::Keep(call.b);
+        const Word removed = call.Base();
+        if (removed)
+            Send(child, kElementSetFocusToParent, 0);
+        return removed;
+    }
+    case kElementKey:
+        if (const KeyRecord* key = call.b; key && call.a == 1 && MoveByKey(*key))
+            return 1;
+        break;
+    }
+    return call.Base();
+}
+
+bool FocusStrip::MoveByKey(const KeyRecord& key) {
+    const ZelObject focused = Zel0GetGValue(kSlotFocus);
+    if ((key.event != Input::kKeyDown && key.event != Input::kKeyRepeated) ||
+        Send(focused, kElementGetFocusParent) != self)
+        return false;
+    const bool isHorizontal = Send(self, kContainerIsHorizontal);
+    const bool isForward = key.key == (isHorizontal ? VK_RIGHT : VK_DOWN);
+    if (!isForward && key.key != (isHorizontal ? VK_LEFT : VK_UP))
+        return false;
+    ZelObject previous = nullptr;
+    ZelObject next = nullptr;
+    bool isPast = false;
+    ForEachChild(self, [&](ZelObject child, int) {
+        if (child == focused)
+            isPast = true;
+        else if ((!isPast || !next) && IsUsable(child) && Send(child, kElementCanTakeFocus))
+            (isPast ? next : previous) = child;
+    });
+    const ZelObject target = isForward ? next : previous;
+    if (!isPast || !target)
+        return false;
+    Zel0SetGValue(kSlotFocus, target);
+    return true;
+}

@@ -1,0 +1,52 @@
+#include "skin/controls/object_list.h"
+
+#include <algorithm>
+
+Word ObjectList::Handle(const Call& call) {
+    switch (call.message) {
+    case kObjectsInsert:
+        return Insert(call.a, call.b);
+    case kObjectsAppend:
+        return Insert(-1, call.b);
+    case kObjectsPrepend:
+        return Insert(0, call.b);
+    case kObjectsDropLast:
+        if (!objects.empty())
+            objects.pop_back();
+        return 0;
+    case kObjectsDropFirst:
+        if (!objects.empty())
+            objects.erase(objects.begin());
+        return 0;
+    case kObjectsIsEmpty:
+        return objects.empty();
+    case kObjectsCount:
+        return objects.size();
+    case kObjectsFirst:
+        return objects.empty() ? nullptr : objects.front().Get();
+    case kObjectsLast:
+        return objects.empty() ? nullptr : objects.back().Get();
+    case kObjectsRemove:
+        if (const auto found = std::ranges::find(objects, static_cast<ZelObject>(call.b), &ObjectRef::Get);
+            found != objects.end())
+            objects.erase(found);
+        return 0;
+    case kObjectsClear:
+        objects.clear();
+        return 0;
+    case kObjectsGet:
+        return call.a >= 0 && call.a < std::ssize(objects) ? objects[static_cast<size_t>(call.a)].Get()
+                                                           : nullptr;
+    }
+    return call.Base();
+}
+
+// Answers the new count after appending, else the place.
+Word ObjectList::Insert(intptr_t index, ZelObject object) {
+    const intptr_t count = std::ssize(objects);
+    if (!object || index < -1 || index > count)
+        return -1;
+    const bool appends = index == -1 || index == count;
+    objects.insert(appends ? objects.end() : objects.begin() + index, ObjectRef::Keep(object));
+    return appends ? count + 1 : index;
+}

@@ -1,0 +1,15 @@
+// Private: a list of objects, each kept while it is in there. Copies hold the same objects.
+#pragma once
+
+#include "skin/controls/elements.h"
+
+#include <vector>
+
+struct ObjectList : ZelClass<ObjectList, kClassObjectList> {
+    std::vector<ObjectRef> objects;
+
+    Word Handle(const Call& call);
+
+private:
+    Word Insert(intptr_t index, ZelObject object);
+};
