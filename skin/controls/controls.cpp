@@ -1,6 +1,7 @@
 // Start and stop of the controls. The program loads them as a module.
 #include "skin/controls/controls.h"
 
+#include "skin/controls/album.h"
 #include "skin/controls/alias.h"
 #include "skin/controls/button.h"
 #include "skin/controls/cell.h"
@@ -10,13 +11,14 @@
 #include "skin/controls/path_value.h"
 #include "skin/controls/radio.h"
 #include "skin/controls/scroll_bar.h"
+#include "skin/controls/table.h"
 #include "skin/controls/view.h"
 
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, PathValue,
-          ObjectList, Alias>
+ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, Table,
+          PathValue, ObjectList, Alias>
     classes;
 
 } // namespace
