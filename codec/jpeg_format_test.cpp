@@ -56,6 +56,31 @@ TEST(JpegMetadata, AllOfItSurvivesLoadAndSave) {
     EXPECT_EQ(RgbSeenByMagick(folder, ReadFileBytes(folder / "t.jpg"), "jpg").size(), 160u * 120 * 3);
 }
 
+TEST(JpegMetadata, SegmentsOfOthers) {
+    TestFolder folder;
+    std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(32, 32), "-strip", "jpg");
+    const auto insert = [&](uint8_t marker, std::string payload) {
+        const size_t length = payload.size() + 2;
+        payload = std::string{'\xFF', char(marker), char(length >> 8), char(length)} + payload;
+        file.insert(file.begin() + 2, payload.begin(), payload.end());
+    };
+    const std::string flashPix("FPXR\0\0\2\0\4\0\0\0\0", 13);
+    insert(0xE2, flashPix + "second part");
+    insert(0xE2, flashPix + std::string(28, '\0') + "first and ");
+    insert(0xE2, "unknown 2");
+    insert(0xE4, "unknown 4");
+    insert(0xE3, "not kept");
+    insert(0xE1, "unknown 1");
+    BytesStream source(file), saved;
+    Items items;
+    OpenInfo(source, &items);
+    ASSERT_EQ(WriteWithItems(saved, ReadPicture(nullptr, source), kFormatJpeg, items), 0);
+    const std::string text(saved.bytes.begin(), saved.bytes.end());
+    for (const char* kept : {"unknown 1", "unknown 2", "unknown 4", "first and second part"})
+        EXPECT_NE(text.find(kept), std::string::npos) << kept;
+    EXPECT_EQ(text.find("not kept"), std::string::npos);
+}
+
 TEST(JpegReading, SameRowsAsTheLibrary) {
     TestFolder folder;
     const Picture picture = MakePicture(403, 301);
