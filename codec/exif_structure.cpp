@@ -189,29 +189,6 @@ void ReadMeta(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
         ReadGroup(meta, face, kGroupFace, filter, groups);
 }
 
-void KeepUnnamed(const ExifGroups& old, ExifGroups& groups) {
-    for (TagGroup group : {kGroupPicture, kGroupExif, kGroupGps, kGroupInterop}) {
-        if (!old[group])
-            continue;
-        TiffDirectory named = *old[group];
-        if (!KeepKnownTags(group, static_cast<uint32_t>(named.size()), named))
-            named.clear();
-        for (const auto& [tag, value] : *old[group]) {
-            if (named.contains(tag))
-                continue;
-            if (!groups[group])
-                groups[group].emplace();
-            groups[group]->try_emplace(tag, value);
-        }
-    }
-    const TiffValue* oldNote = old[kGroupExif] ? FindValue(*old[kGroupExif], kTagMakerNote) : nullptr;
-    const auto note =
-        groups[kGroupExif] ? groups[kGroupExif]->find(kTagMakerNote) : TiffDirectory::iterator();
-    if (oldNote && groups[kGroupExif] && note != groups[kGroupExif]->end() &&
-        note->second.bytes == oldNote->bytes)
-        note->second.offset = oldNote->offset;
-}
-
 std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
     ExifGroups original = groups;
     auto& [picture, small, exif, gps, interop, maker, meta, face] = groups;

@@ -17,10 +17,6 @@ void ReadGpsDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilte
 // Directories of another application segment, which name face data.
 void ReadMeta(std::span<const uint8_t> meta, DirectoryFilter filter, ExifGroups& groups);
 
-// What nobody could change comes from the EXIF data that is replaced: tags without an item, and the place of
-// the maker note, whose offsets often count from somewhere outside.
-void KeepUnnamed(const ExifGroups& old, ExifGroups& groups);
-
 // The payload of an application segment, "Exif" included. Empty when there is nothing to write or when it
 // doesn't fit into a segment. The thumbnail gets the room that the rest leaves, and is left out without any.
 // A maker note that was read stays at its offset if it can.

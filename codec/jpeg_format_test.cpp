@@ -12,7 +12,7 @@ namespace {
 constexpr char kAllTags[] =
     "-ImageDescription -Make -Model -Orientation -Artist -Copyright -ISO -ExposureTime -FocalLength "
     "-ExposureCompensation -DateTimeOriginal -UserComment -InteropIndex -GPS:all -MakerNoteUnknownText "
-    "-XMP:Rating -XMP:Title -IPTC:Keywords -ICC_Profile:all -Comment -IFD1:Compression";
+    "-XMP:Rating -XMP:Title -IPTC:Keywords -ICC_Profile:all -Comment -IFD1:Compression -LensModel";
 
 std::vector<int> Differences(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
     std::vector<int> result(std::max(a.size(), b.size()), 255);
@@ -42,6 +42,7 @@ TEST(JpegMetadata, AllOfItSurvivesLoadAndSave) {
     BytesStream saved;
     ASSERT_EQ(WriteWithItems(saved, ReadPicture(nullptr, source), kFormatJpeg, items), 0);
     EXPECT_EQ(SeenByExiftool(folder, saved.bytes, kAllTags), before);
+    EXPECT_EQ(PlaceOfMakerNote(saved.bytes), PlaceOfMakerNote(camera));
 
     // Once more from our own file, which is little-endian.
     Items again;

@@ -9,7 +9,6 @@ using namespace std::string_view_literals;
 
 namespace {
 
-constexpr auto kExifName = "Exif\0"sv;
 constexpr auto kXmpName = "http://ns.adobe.com/xap/1.0/\0"sv;
 constexpr auto kMetaName = "Meta"sv;
 constexpr auto kProfileName = "ICC_PROFILE\0"sv;
@@ -21,7 +20,6 @@ constexpr size_t kProfileChunkHead = 14;
 constexpr size_t kLongestProfileChunk = 65519;
 constexpr size_t kFlashPixHead = 13, kFirstFlashPixHead = 41;
 constexpr size_t kFlashPixPart = 60000;
-constexpr auto kChainEnd = "REVO\0\0\0\0"sv;
 
 bool StartsWith(std::span<const uint8_t> bytes, std::string_view name) {
     return bytes.size() >= name.size() &&
@@ -74,12 +72,18 @@ void JpegMetadata::ReadSegment(uint8_t marker, std::span<const uint8_t> payload)
 }
 
 void JpegMetadata::ReadApp1(std::span<const uint8_t> payload) {
-    if (StartsWith(payload, kExifName) && payload.size() > kTiffAt)
-        ReadExif(payload.subspan(kTiffAt), KeepKnownTags, exif, thumbnail);
-    else if (StartsWith(payload, kXmpName))
+    if (IsExifSegment(payload)) {
+        ExifGroups all;
+        ReadExif(ExifOf(payload), KeepAllTags, all, thumbnail);
+        ReadExif(ExifOf(payload), KeepKnownTags, exif, thumbnail);
+        const std::vector<uint8_t> leftovers = BuildExif(FindLeftovers(all, exif), nullptr);
+        if (!leftovers.empty())
+            Keep(kApp0 + 1, leftovers);
+    } else if (StartsWith(payload, kXmpName)) {
         xmp_.assign(payload.begin() + kXmpName.size(), payload.end());
-    else
+    } else {
         Keep(kApp0 + 1, payload);
+    }
 }
 
 void JpegMetadata::ReadApp2(std::span<const uint8_t> payload) {
@@ -96,8 +100,7 @@ void JpegMetadata::ReadApp2(std::span<const uint8_t> payload) {
 }
 
 void JpegMetadata::Keep(uint8_t marker, std::span<const uint8_t> payload) {
-    ByteRecord& chain = chains_[marker == kComment ? 0 : marker - kApp0];
-    chain.U32(marker).U32(static_cast<uint32_t>(payload.size())).Bytes(payload);
+    others_[marker == kComment ? 0 : marker - kApp0].push_back({marker, {payload.begin(), payload.end()}});
 }
 
 void JpegMetadata::FinishReading() {
@@ -107,10 +110,6 @@ void JpegMetadata::FinishReading() {
         colorProfile.insert(colorProfile.end(), chunk.bytes.begin(), chunk.bytes.end());
     colorProfile.resize(ProfileSize(colorProfile)); // none when a chunk is missing
     profileChunks_.clear();
-    for (ByteRecord& chain : chains_) {
-        if (chain.Size() > 0)
-            chain.Bytes(BytesOf(kChainEnd));
-    }
 }
 
 void JpegMetadata::Report(InfoItemCallback callback, void* user) const {
@@ -125,9 +124,10 @@ void JpegMetadata::Report(InfoItemCallback callback, void* user) const {
     if (!xmp_.empty())
         callback(kItemXmp, static_cast<int32_t>(xmp_.size()), xmp_.data(), user);
     for (int32_t i = 0; i < 16; i++) {
-        const std::vector<uint8_t>& chain = chains_[i].Get();
-        if (!chain.empty())
-            callback(kItemSegmentChain + i, static_cast<int32_t>(chain.size()), chain.data(), user);
+        if (others_[i].empty())
+            continue;
+        const std::vector<uint8_t> item = ItemOfSegments(others_[i]);
+        callback(kItemSegmentChain + i, static_cast<int32_t>(item.size()), item.data(), user);
     }
     if (!flashPix_.empty())
         ReportFlashPix(callback, user);
@@ -187,34 +187,39 @@ bool JpegMetadata::Take(int32_t id, const void* data, int32_t size) {
     default:
         if (id < kItemSegmentChain || id > kItemSegmentChainLast)
             return false;
-        chains_[id - kItemSegmentChain] = ByteRecord().Bytes(bytes);
+        others_[id - kItemSegmentChain] = SegmentsOfItem(bytes);
         return true;
     }
 }
 
-void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
-    std::vector<uint8_t> payload = BuildExif(exif, thumbnail ? &*thumbnail : nullptr);
-    if (payload.empty() && exif[kGroupExif]) {
-        // More than a segment holds: better without the maker's private part than without any.
-        ExifGroups shorter = exif;
-        shorter[kGroupExif]->erase(kTagMakerNote);
-        payload = BuildExif(std::move(shorter), thumbnail ? &*thumbnail : nullptr);
+std::vector<uint8_t> JpegMetadata::ExifSegment() const {
+    ExifGroups all = exif;
+    for (const Segment& segment : others_[1]) {
+        ExifGroups leftovers;
+        std::optional<Thumbnail> none;
+        if (IsExifSegment(segment.payload))
+            ReadExif(ExifOf(segment.payload), KeepAllTags, leftovers, none);
+        AddLeftovers(leftovers, all);
     }
-    if (!payload.empty())
+    const Thumbnail* small = thumbnail ? &*thumbnail : nullptr;
+    std::vector<uint8_t> payload = BuildExif(all, small);
+    if (payload.empty() && all[kGroupExif]) {
+        // More than a segment holds: better without the maker's private part than without any.
+        all[kGroupExif]->erase(kTagMakerNote);
+        payload = BuildExif(std::move(all), small);
+    }
+    return payload;
+}
+
+void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
+    if (const std::vector<uint8_t> payload = ExifSegment(); !payload.empty())
         write(kApp0 + 1, payload, to);
     if (!xmp_.empty() && kXmpName.size() + xmp_.size() <= kLongestSegment)
         write(kApp0 + 1, ByteRecord().Bytes(BytesOf(kXmpName)).Bytes(xmp_).Get(), to);
-
-    for (const ByteRecord& record : chains_) {
-        std::span<const uint8_t> chain = record.Get();
-        while (chain.size() >= 8) {
-            const uint32_t marker = LoadAs<uint32_t>(chain.data()),
-                           length = LoadAs<uint32_t>(chain.data() + 4);
-            const bool known = (marker >= kApp0 && marker < kApp0 + 16) || marker == kComment;
-            if (!known || length > kLongestSegment || length > chain.size() - 8)
-                break;
-            write(static_cast<uint8_t>(marker), chain.subspan(8, length), to);
-            chain = chain.subspan(8 + length);
+    for (const std::vector<Segment>& segments : others_) {
+        for (const auto& [marker, payload] : segments) {
+            if (marker != kApp0 + 1 || !IsExifSegment(payload))
+                write(marker, payload, to);
         }
     }
     WriteFlashPix(write, to);

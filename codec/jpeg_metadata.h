@@ -2,7 +2,8 @@
 // as which they travel.
 #pragma once
 
-#include "codec/exif_structure.h"
+#include "codec/exif_leftovers.h"
+#include "codec/segment_chain.h"
 
 #include <string>
 
@@ -31,13 +32,12 @@ private:
     void ReadApp1(std::span<const uint8_t> payload);
     void ReadApp2(std::span<const uint8_t> payload);
     void Keep(uint8_t marker, std::span<const uint8_t> payload);
+    std::vector<uint8_t> ExifSegment() const;
     void ReportFlashPix(InfoItemCallback callback, void* user) const;
     void WriteFlashPix(SegmentWriter write, void* to) const;
 
     std::vector<uint8_t> xmp_;
-    // Segments of no known meaning, a chain for each application marker; comments travel in the first one. An
-    // entry is its marker and its length, 32 bits each, and its payload.
-    std::array<ByteRecord, 16> chains_;
+    std::array<std::vector<Segment>, 16> others_; // by marker
     std::vector<uint8_t> flashPix_;
     std::u16string flashPixFile_; // to be written
     struct ProfileChunk {
@@ -46,10 +46,6 @@ private:
     };
     std::vector<ProfileChunk> profileChunks_;
 };
-
-constexpr uint8_t kApp0 = 0xE0;
-constexpr uint8_t kComment = 0xFE;
-constexpr size_t kLongestSegment = 65533;
 
 // Thumbnails as blocks of the default heap, as items carry them.
 HANDLE MakeThumbnailBlock(const Thumbnail& thumbnail);

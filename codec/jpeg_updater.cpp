@@ -2,6 +2,7 @@
 // otherwise a file on disk is written anew beside the old one and replaces it, and of any other stream the
 // rest is moved back.
 #include "codec/bytes.h"
+#include "codec/exif_leftovers.h"
 #include "codec/format_plug.h"
 #include "codec/jpeg_format.h"
 #include "codec/jpeg_metadata.h"
@@ -71,17 +72,18 @@ void JpegUpdater::FindSegment() {
 
 // The picture stays as it is, and so do its thumbnail and all that no item names.
 void JpegUpdater::KeepOldParts() {
-    constexpr int64_t kHead = 10; // marker, length, name
+    constexpr int64_t kHead = 4; // marker and length
     if (!AnyTag() || segmentEnd_ - segmentAt_ <= kHead)
         return;
     const auto size = static_cast<size_t>(segmentEnd_ - segmentAt_ - kHead);
     const std::vector<uint8_t> segment = StreamReader(stream, segmentAt_ + kHead).ReadBytes(size);
-    ExifGroups old;
+    if (!IsExifSegment(segment))
+        return;
+    ExifGroups old, reported;
     std::optional<Thumbnail> thumbnail;
-    ReadExif(
-        segment, [](TagGroup group, uint32_t, TiffDirectory&) { return group != kGroupMaker; }, old,
-        thumbnail);
-    KeepUnnamed(old, metadata_.exif);
+    ReadExif(ExifOf(segment), KeepKnownTags, reported, thumbnail);
+    ReadExif(ExifOf(segment), KeepAllTags, old, thumbnail);
+    AddLeftovers(FindLeftovers(old, reported), metadata_.exif);
     const bool sameThumbnail =
         thumbnail &&
         (!metadata_.thumbnail || (thumbnail->Decode() && metadata_.thumbnail->pixels == thumbnail->pixels));

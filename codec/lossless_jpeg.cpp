@@ -1,6 +1,6 @@
 // The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. Its EXIF
 // data and thumbnail go along.
-#include "codec/exif_structure.h"
+#include "codec/exif_leftovers.h"
 #include "codec/jpeg_metadata.h"
 #include "codec/jpeg_turning.h"
 #include "codec/streams.h"
@@ -11,7 +11,6 @@
 
 #include <filesystem>
 #include <memory>
-#include <string_view>
 
 namespace {
 
@@ -30,12 +29,6 @@ struct StreamCloser {
 };
 using FileStream = std::unique_ptr<ZelIOStream, StreamCloser>;
 
-// Nothing is left out here; maker notes stay as they are.
-bool KeepAllTags(TagGroup group, uint32_t, TiffDirectory& directory) {
-    std::erase_if(directory, [](const auto& entry) { return entry.second.type == kTagNone; });
-    return group != kGroupMaker;
-}
-
 } // namespace
 
 struct LLJpegHandle {
@@ -52,14 +45,12 @@ struct LLJpegHandle {
 namespace {
 
 void ReadSegments(LLJpegHandle& jpeg) {
-    constexpr std::string_view kExif("Exif\0", 5);
-    constexpr size_t kHeader = 6;
     for (auto marker = jpeg.decoder.info.marker_list; marker; marker = marker->next) {
         if (marker->marker != kApp0 + 1)
             continue;
         const std::span<const uint8_t> payload(marker->data, marker->data_length);
-        if (payload.size() > kHeader && std::memcmp(payload.data(), kExif.data(), kExif.size()) == 0)
-            ReadExif(payload.subspan(kHeader), KeepAllTags, jpeg.exif, jpeg.thumbnail);
+        if (IsExifSegment(payload))
+            ReadExif(ExifOf(payload), KeepAllTags, jpeg.exif, jpeg.thumbnail);
         else
             jpeg.otherSegments.emplace_back(payload.begin(), payload.end());
     }

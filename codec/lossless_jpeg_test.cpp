@@ -108,12 +108,7 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
         SeenByExiftool(folder, file, "-Artist -Orientation -ExposureProgram -ExifVersion -ExifImageWidth"),
         "Artist: Somebody\nOrientation: 1\nExposureProgram: 2\nExifVersion: 0220\nExifImageWidth: 480\n");
     EXPECT_EQ(std::count(file.end() - 100000, file.end(), 'f'), 100000);
-    // What a maker note says of places in the file stays true.
-    const auto placeOfNote = [](const std::vector<uint8_t>& bytes) {
-        const std::string text(bytes.begin(), bytes.end());
-        return text.find("ACME private words") - text.find("Exif");
-    };
-    EXPECT_EQ(placeOfNote(file), placeOfNote(ReadFileBytes(path)));
+    EXPECT_EQ(PlaceOfMakerNote(file), PlaceOfMakerNote(withFilm));
 
     BytesStream stream(file);
     Items items;

@@ -137,6 +137,12 @@ inline std::vector<uint8_t> CameraJpeg(const TestFolder& folder, int width = 640
     return file = ReadFileBytes(path);
 }
 
+// From the start of the EXIF data. What a maker note says of places is true only while it stays there.
+inline size_t PlaceOfMakerNote(const std::vector<uint8_t>& file) {
+    const std::string text(file.begin(), file.end());
+    return text.find("ACME private words") - text.find("Exif");
+}
+
 // Tags and their values as exiftool reads them, each on a line of its own.
 inline std::string SeenByExiftool(const TestFolder& folder, const std::vector<uint8_t>& file,
                                   const std::string& tags) {

@@ -96,6 +96,9 @@ uint32_t TiffStructure::ReadHeader() {
     if (!bytes.Read(start, head, sizeof head))
         return 0;
     bigEndian = head[0] == 'M';
+    constexpr uint16_t kLongOffsets = 43; // a form with other directories
+    if (Load16(head + 2) == kLongOffsets)
+        return 0;
     return bigEndian ? LoadBig32(head + 4) : LoadAs<uint32_t>(head + 4);
 }
 

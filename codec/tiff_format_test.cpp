@@ -137,9 +137,10 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(TiffMetadata, SurvivesLoadAndSave) {
     TestFolder folder;
-    constexpr char kTags[] = "-ImageDescription -Make -Model -Orientation -Artist -Copyright -XPTitle -ISO "
-                             "-ExposureTime -ExposureCompensation -DateTimeOriginal -UserComment -GPS:all "
-                             "-MakerNoteUnknownText -XMP:Rating -XMP:Title -ICC_Profile:all -XResolution";
+    constexpr char kTags[] =
+        "-ImageDescription -Make -Model -Orientation -Artist -Copyright -XPTitle -ISO "
+        "-ExposureTime -ExposureCompensation -DateTimeOriginal -UserComment -GPS:all "
+        "-MakerNoteUnknownText -XMP:Rating -XMP:Title -ICC_Profile:all -XResolution -LensModel";
     CameraJpeg(folder);
     const std::string path = folder / "camera.tif";
     ASSERT_TRUE(TestFolder::Run("convert " + folder / "camera.jpg" + " -strip " + path));

@@ -1,6 +1,7 @@
 // Reads the first picture of a TIFF file and what the file says of it.
-#include "codec/exif_structure.h"
+#include "codec/exif_leftovers.h"
 #include "codec/format_plug.h"
+#include "codec/segment_chain.h"
 #include "codec/tiff_format.h"
 #include "codec/tiff_rows.h"
 
@@ -80,9 +81,16 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
     if (exifOffset != 0 || gpsOffset != 0) {
         const int32_t hasTags = 1;
         callback(kItemHasTags, sizeof hasTags, &hasTags, user);
-        ExifGroups groups;
+        ExifGroups groups, all;
         ReadExifDirectory(tiff, exifOffset, KeepKnownTags, groups);
         ReadGpsDirectory(tiff, gpsOffset, KeepKnownTags, groups);
+        ReadExifDirectory(tiff, exifOffset, KeepAllTags, all);
+        ReadGpsDirectory(tiff, gpsOffset, KeepAllTags, all);
+        const std::vector<uint8_t> leftovers = BuildExif(FindLeftovers(all, groups), nullptr);
+        if (!leftovers.empty()) {
+            const std::vector<uint8_t> item = ItemOfSegments({{kApp0 + 1, leftovers}});
+            callback(kItemSegmentChain + 1, static_cast<int32_t>(item.size()), item.data(), user);
+        }
         for (TagGroup group : {kGroupExif, kGroupGps, kGroupInterop, kGroupMaker}) {
             if (groups[group])
                 ReportTags(group, *groups[group], callback, user);

@@ -1,7 +1,8 @@
 // Writes one picture as a TIFF file, with its descriptions and its EXIF and GPS directories.
-#include "codec/exif_structure.h"
+#include "codec/exif_leftovers.h"
 #include "codec/format_plug.h"
 #include "codec/pixel_order.h"
+#include "codec/segment_chain.h"
 #include "codec/tiff_format.h"
 #include "codec/tiff_library.h"
 
@@ -29,6 +30,7 @@ public:
     int WriteRows(int count, uint8_t* const* planes, int step);
 
 private:
+    bool TakeLeftovers(const void* data, int32_t size);
     uint16_t ChooseCompression() const;
     uint16_t ChoosePhotometric() const;
     void SetLayout();
@@ -44,7 +46,7 @@ private:
     int compressionOption_ = 0;
     bool oneBit_ = false;
     Resolution resolution_{0, 0};
-    ExifGroups exif_;
+    ExifGroups exif_, leftovers_;
     std::vector<uint8_t> colorProfile_, xmp_;
 
     size_t rowBytes_ = 0;
@@ -74,12 +76,26 @@ void TiffWriter::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout
 bool TiffWriter::AddImageInfo(int32_t id, const void* data, int32_t size) {
     if (IsTagItem(id))
         return TakeTag(exif_, id, data, size);
+    if (id == kItemSegmentChain + 1)
+        return TakeLeftovers(data, size);
     if (id != kItemColorProfile && id != kItemXmp)
         return resolution_.Take(id, data, size);
     if (!data || size < 0)
         return false;
     const auto* bytes = static_cast<const uint8_t*>(data);
     (id == kItemXmp ? xmp_ : colorProfile_).assign(bytes, bytes + size);
+    return true;
+}
+
+bool TiffWriter::TakeLeftovers(const void* data, int32_t size) {
+    if (!data || size < 0)
+        return false;
+    for (const Segment& segment :
+         SegmentsOfItem({static_cast<const uint8_t*>(data), static_cast<size_t>(size)})) {
+        std::optional<Thumbnail> none;
+        if (IsExifSegment(segment.payload))
+            ReadExif(ExifOf(segment.payload), KeepAllTags, leftovers_, none);
+    }
     return true;
 }
 
@@ -216,6 +232,7 @@ void TiffWriter::SetDescriptions() {
 void TiffWriter::WriteExif() {
     const int64_t end = stream->seek(stream, 0, 2);
     const int64_t offset = end + (end & 1);
+    AddLeftovers(leftovers_, exif_);
     const TiffExif exif = BuildTiffExif(exif_, static_cast<uint32_t>(offset));
     if (exif.bytes.empty())
         return;
