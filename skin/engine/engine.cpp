@@ -4,15 +4,19 @@
 #include "platform/clock.h"
 #include "platform/modules.h"
 #include "platform/text.h"
+#include "skin/engine/animation.h"
 #include "skin/engine/container.h"
 #include "skin/engine/element.h"
+#include "skin/engine/fades.h"
 #include "skin/engine/focus_group.h"
+#include "skin/engine/keyframe_animation.h"
 #include "skin/engine/layout_file.h"
 #include "skin/engine/node.h"
 #include "skin/engine/overlay_cell.h"
 #include "skin/engine/settings.h"
 #include "skin/engine/spacer.h"
 #include "skin/engine/surface_root.h"
+#include "skin/engine/timeline.h"
 #include "skin/engine/timers.h"
 #include "skin/engine/tooltips.h"
 
@@ -23,7 +27,8 @@
 namespace {
 
 ClassList<SurfaceRoot, Node, Element, Container, Spacer, OverlayCell, FocusGroup, TimerObject, TimerClient,
-          EngineSettings, TimerWindowHook, LayoutFile>
+          EngineSettings, TimerWindowHook, LayoutFile, Timeline, Animation, KeyframeAnimation, ElementSet,
+          StateSet>
     classes;
 
 UINT timerPeriod = 0;

@@ -523,22 +523,102 @@ constexpr Message kTextBlockGetWidths{202, 0x80000004};  // b {least, greatest}
 constexpr Message kSettingsGet{203, 0}; // b SettingRecord -> value
 constexpr Message kSettingsSet{203, 1}; // b SettingRecord
 
+// ---- 205: timeline, the values that an animation runs through. Times are floats, in seconds, by address.
+
+constexpr Message kTimelineGetSpan{205, 0};     // a float
+constexpr Message kTimelineSetSpan{205, 2};     // a float
+constexpr Message kTimelineEase{205, 3};        // a float, which is changed
+constexpr Message kTimelineGetBefore{205, 4};   // a float, b KeyframeDescription: the last one up to then
+constexpr Message kTimelineGetAfter{205, 5};    // a float, b KeyframeDescription
+constexpr Message kTimelineSetEasing{205, 6};   // a EasingFunction, b user
+constexpr Message kTimelineInsert{205, 7};      // a KeyframeDescription, whose data it takes over
+constexpr Message kTimelineCount{205, 8};       // keyframes
+constexpr Message kTimelineGetKeyframe{205, 9}; // a index, b KeyframeDescription
+constexpr Message kTimelineRemove{205, 10};     // a index -> how many are left
+constexpr Message kTimelineSetStep{205, 11};    // a StepFunction, b user
+constexpr Message kTimelineRun{205, 12};        // a AnimationEvent, b float -> what the step answers, or -1
+constexpr Message kTimelineRemoveAll{205, 13};
+constexpr Message kTimelineGetStep{205, 14};
+constexpr Message kTimelineGetStepUser{205, 15};
+constexpr Message kTimelineGetEasing{205, 16};
+constexpr Message kTimelineGetEasingUser{205, 17};
+
 // ---- 206: animation
 
 constexpr Message kAnimationStart{206, 0};
-constexpr Message kAnimationStop{206, 1}; // a: its values hear that it is finished
+constexpr Message kAnimationStop{206, 1};        // a: its values hear that it is finished
+constexpr Message kAnimationGetDuration{206, 2}; // a float for the seconds of one cycle
+constexpr Message kAnimationSetDuration{206, 3}; // a float
+constexpr Message kAnimationGetRate{206, 4};
+constexpr Message kAnimationSetRate{206, 5}; // a steps in a second
 constexpr Message kAnimationIsRunning{206, 6};
+constexpr Message kAnimationValueCount{206, 7};
+constexpr Message kAnimationGetValue{206, 8}; // a index -> timeline
+constexpr Message kAnimationAddValue{206, 9}; // a timeline
+constexpr Message kAnimationGetMode{206, 10};
 constexpr Message kAnimationSetMode{206, 11}; // a 0 forward, 1 backward, 2 there and back
+constexpr Message kAnimationGetState{206, 12};
+constexpr Message kAnimationGetRepeat{206, 13};
+constexpr Message kAnimationSetRepeat{206, 14}; // a cycles, 0 for ever
+constexpr Message kAnimationGetTime{206, 15};   // a float
+constexpr Message kAnimationSetTime{206, 16};   // a float
 constexpr Message kAnimationResume{206, 17};
 constexpr Message kAnimationStartTriggerCount{206, 18};
-constexpr Message kAnimationGetStartTrigger{206, 19}; // a index -> AnimationTrigger
+constexpr Message kAnimationGetStartTrigger{206, 19};    // a index -> AnimationTrigger
+constexpr Message kAnimationAddStartTrigger{206, 20};    // a AnimationTrigger
+constexpr Message kAnimationSetStartTrigger{206, 21};    // a AnimationTrigger, b index
+constexpr Message kAnimationRemoveStartTrigger{206, 22}; // a index
+constexpr Message kAnimationFindTarget{206, 23};         // a name -> element
+constexpr Message kAnimationSetFirstPoint{206, 24};      // a POINT that bends the easing, in percent
+constexpr Message kAnimationSetSecondPoint{206, 25};
+constexpr Message kAnimationGetFirstPoint{206, 26};
+constexpr Message kAnimationGetSecondPoint{206, 27};
 constexpr Message kAnimationStopTriggerCount{206, 28};
 constexpr Message kAnimationGetStopTrigger{206, 29}; // a index -> AnimationTrigger
+constexpr Message kAnimationAddStopTrigger{206, 30};
+constexpr Message kAnimationSetStopTrigger{206, 31};
+constexpr Message kAnimationRemoveStopTrigger{206, 32};
+constexpr Message kAnimationGetOptions{206, 33};
+constexpr Message kAnimationSetOptions{206, 34}; // a kAnimation... bits
 
-// ---- 209, 210: element sets and state sets
+constexpr uint32_t kAnimationRestarts = 1; // starting it again begins anew
+constexpr uint32_t kAnimationFinishes = 2; // stopping it goes to the end
 
-constexpr Message kStateSetSetElement{209, 4}; // a name
-constexpr Message kFadeGetPicture{210, 0};     // -> image set
+// ---- 207: keyframe animation
+
+constexpr Message kKeyframesAdd{207, 0};    // a Keyframe
+constexpr Message kKeyframesRemove{207, 1}; // a index
+constexpr Message kKeyframesCount{207, 2};
+constexpr Message kKeyframesRemoveAll{207, 3};
+constexpr Message kKeyframesGet{207, 4};      // a index, b Keyframe with room for its properties, or none
+constexpr Message kKeyframesGetCount{207, 5}; // a index -> properties in it
+
+// ---- 208: element set (fades from one element to another)
+
+constexpr Message kElementSetSetSource{208, 0};  // a name
+constexpr Message kElementSetSetTarget{208, 1};  // a name
+constexpr Message kElementSetGetSource{208, 2};  // a size, b buffer
+constexpr Message kElementSetGetTarget{208, 3};  // a size, b buffer
+constexpr Message kElementSetFindSource{208, 4}; // -> element
+constexpr Message kElementSetFindTarget{208, 5};
+constexpr Message kElementSetGetRatio{208, 6}; // a float, 0 to 1
+constexpr Message kElementSetSetRatio{208, 7}; // a float -> whether it changed
+
+// ---- 209: state set (fades from one look of an element to another)
+
+constexpr Message kStateSetSetFirst{209, 0}; // a index of the part
+constexpr Message kStateSetGetFirst{209, 1};
+constexpr Message kStateSetSetLast{209, 2};
+constexpr Message kStateSetGetLast{209, 3};
+constexpr Message kStateSetSetElement{209, 4};  // a name
+constexpr Message kStateSetGetElement{209, 5};  // a size, b buffer
+constexpr Message kStateSetFindElement{209, 6}; // -> element
+constexpr Message kStateSetGetRatio{209, 7};    // a float
+constexpr Message kStateSetSetRatio{209, 8};    // a float -> whether it changed
+
+// ---- 210: both of them
+
+constexpr Message kFadeGetPicture{210, 0}; // -> image set
 constexpr Message kFadeEnd{210, 1};
 constexpr Message kFadeRender{210, 2};
 

@@ -101,6 +101,12 @@ constexpr uint32_t kNotifyCursor = 1010;     // param: CursorQuery
 constexpr uint32_t kNotifyDragStart = 1020;
 constexpr uint32_t kNotifyDrag = 1021;
 constexpr uint32_t kNotifyDragEnd = 1030;
+// Of keyframe animations.
+constexpr uint32_t kNotifyAnimationStarted = 2362;
+constexpr uint32_t kNotifyAnimationStep = 2363;
+constexpr uint32_t kNotifyAnimationStopped = 2364;
+constexpr uint32_t kNotifyAnimationAfterStep = 2365;
+constexpr uint32_t kNotifyAnimationFinished = 2366;
 // Every other input arrives as this plus its code; param: the input record.
 constexpr uint32_t kNotifyInput = 0x40000000;
 
@@ -372,6 +378,41 @@ constexpr int32_t kTriggerState = 1;      // entered: the first or the second
 constexpr int32_t kTriggerTransition = 2; // from the first to the second, -1 for any
 constexpr int32_t kTriggerNotification = 3;
 constexpr int32_t kTriggerAnimation = 4; // first: 1 at its start, 2 at its stop
+
+// A keyframe of an animated layout: what its properties are at a time. b of kKeyframesGet has room for them.
+struct Keyframe {
+    AnimatedProperty* properties;
+    int32_t count;
+    float time; // seconds
+};
+
+// A point on a timeline, with data that belong to it.
+struct KeyframeDescription {
+    void* data;
+    float time;
+    void (*free)(void* data);
+    void* (*copy)(void* data);
+};
+
+// What a timeline tells its step function: the time, and the keyframes around it.
+struct StepRecord {
+    float time;
+    void* before; // null when there is none
+    float timeBefore;
+    void* after;
+    float timeAfter;
+};
+
+enum class AnimationEvent : int32_t {
+    kStarted = 0,
+    kStep = 1,
+    kStopped = 2, // these have no record
+    kAfterStep = 3,
+    kFinished = 4,
+};
+
+using EasingFunction = float (*)(float time, float span, void* user);
+using StepFunction = int (*)(AnimationEvent event, const StepRecord* record, void* user);
 
 // Another layout file that one refers to by number, counted. After a reload `previous` is the file that
 // `current` has replaced, until everybody has moved over.
