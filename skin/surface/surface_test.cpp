@@ -302,12 +302,14 @@ TEST_F(Surfaces, WhatIsInvertedStaysSoWhenItIsPainted) {
 
 // ---- Keys
 
-// Takes no key, and tells each pass.
+// Takes no key, and tells each pass. Escape closes the window.
 struct KeyTeller : ZelClass<KeyTeller, Tag("keys"), Tag("elem")> {
     Word Handle(const Call& call) {
         if (call.message == kElementKey) {
             const KeyRecord& key = *static_cast<const KeyRecord*>(static_cast<void*>(call.b));
             Told().emplace_back(std::to_string(key.pass) + (key.backward ? " back" : ""), key.key);
+            if (key.key == VK_ESCAPE)
+                DestroyWindow(Send(self, kElementFindWindow));
             return 0;
         }
         return call.Base();
@@ -332,7 +334,8 @@ TEST_F(Surfaces, KeysGoTheirWayByTheirModifiers) {
     EXPECT_THAT(press('A'), ElementsAre(std::pair("0 back", 'A'), std::pair("1 back", 'A')));
     SetKeyStateForTests(VK_CONTROL, FALSE);
     root.Reset();
-    DestroyWindow(window);
+    EXPECT_THAT(press(VK_ESCAPE), testing::Contains(testing::Pair("1", VK_ESCAPE)));
+    EXPECT_FALSE(IsWindow(window));
     KeyTeller::Unregister();
 }
 
