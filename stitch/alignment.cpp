@@ -12,7 +12,10 @@
 namespace {
 
 constexpr int kCoarseEnd = 20, kMatchingEnd = 80; // percent
-constexpr int kSmallOverlap = 13;                 // pixels of the coarsest level
+// Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
+// small.
+constexpr int kLevelsToWideSearch = 2;
+constexpr int kSmallOverlap = 13; // pixels of the coarsest level
 
 // In every block of 2 x 2 pictures the two ways to the far corner must agree; if they don't, the weaker link
 // of the weaker way follows the others.
@@ -105,6 +108,12 @@ int AlignPictures(StitchSession& session) {
         return error;
     const int first = session.coarsestLevel - (beginFiner ? 1 : 0), last = session.finestLevel;
 
+    const auto fitModel = [&](int level) {
+        if (session.camera.model == kModelRotationEstimated)
+            session.camera.focalLength = EstimateFocalLength(session, level);
+        return FitLinkTransforms(session, level);
+    };
+
     // Each level takes three times as long as the one before.
     int shares = 0, share = 1;
     for (int level = first; level >= last; --level, share *= 3)
@@ -116,13 +125,15 @@ int AlignPictures(StitchSession& session) {
         const int start = int(reached);
         reached += float(share) * step;
         const ProgressBand band{start, int(reached)};
-        int error =
-            level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
+        int error = level == first ? MatchFirstLevel(session, level, band)
+                                   : MatchFineLevel(session, level, band,
+                                                    level == session.coarsestLevel - kLevelsToWideSearch);
         if (error != 0)
             return error;
-        if (session.camera.model == kModelRotationEstimated)
-            session.camera.focalLength = EstimateFocalLength(session, level);
-        if ((error = FitLinkTransforms(session, level)) != 0)
+        bool matchedAgain = false;
+        if ((error = fitModel(level)) != 0 ||
+            (level < first && (error = MatchAroundLoops(session, level, band.end, matchedAgain)) != 0) ||
+            (matchedAgain && (error = fitModel(level)) != 0))
             return error;
     }
 

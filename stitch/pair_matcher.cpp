@@ -11,12 +11,16 @@
 #include <cstdlib>
 #include <map>
 #include <memory>
+#include <numbers>
+#include <optional>
 #include <utility>
 
 namespace {
 
 constexpr int kLeastPoints = 3;
-constexpr int kNarrowOverlap = 12;      // too little to look for corners
+constexpr int kNarrowOverlap = 12; // too little to look for corners
+constexpr int kFewPoints = 15;     // a pair that lies right has more
+constexpr int kPlentyOfPoints = 24;
 constexpr double kRedundantShift = 0.1; // of the picture's size
 // Full pictures come from the host: only so many bytes of them are held at a time.
 constexpr int64_t kMaximumFullPictures = 256 << 20;
@@ -40,6 +44,10 @@ void SetOverlaps(NeighbourLink& link, const ImageEntry& picture, const ImageEntr
                  int dy) {
     link.overlapHere = Intersection(WholePicture(picture), Moved(WholePicture(neighbour), dx, dy));
     link.overlapThere = Intersection(WholePicture(neighbour), Moved(WholePicture(picture), -dx, -dy));
+}
+
+bool HasFewPoints(const NeighbourLink& link) {
+    return link.syntheticPoints || link.points.count < kFewPoints;
 }
 
 // The model that relates the two pictures of a pair, for leaving out false matches.
@@ -174,6 +182,43 @@ public:
             }
         }
         return UpdateOverlap();
+    }
+
+    // For a pair that the coarse search misplaced, as it does with rocks or leaves and with pictures that
+    // look far up or down and so stand at an angle to each other: matches it from many places, and keeps the
+    // one that explains the most points. A wrong place explains few.
+    Redundant MatchWidely() {
+        const NeighbourLink narrow = link_;
+        NeighbourLink best = link_;
+        Redundant found = Redundant::kNone;
+        const double fullFocal = std::max(session_.largestWidth, session_.largestHeight);
+        focal_ = fullFocal / (1 << level_);
+        const int side = pair_.toRight ? pair_.picture->width : pair_.picture->height;
+        for (int degrees : {0, -10, 10, -20, 20, -30, 30, -40, 40}) {
+            if (best.points.count >= kPlentyOfPoints || (degrees != 0 && !pair_.toRight))
+                break;
+            const double tilt = degrees * std::numbers::pi / 180;
+            const Vector3d axis =
+                pair_.toRight ? Vector3d{0, -std::cos(tilt), std::sin(tilt)} : Vector3d{1, 0, 0};
+            for (int tenths = 8; tenths >= 3; --tenths) {
+                const int shift = side * tenths / 10;
+                link_.transform = Matrix3d::FromAxisAngle(axis, 2 * std::atan(shift / 2.0 / fullFocal));
+                SetOverlaps(link_, *pair_.picture, *pair_.neighbour, pair_.toRight ? shift : 0,
+                            pair_.toRight ? 0 : shift);
+                const Redundant outcome = MatchFine();
+                if (!link_.syntheticPoints && link_.points.count > best.points.count) {
+                    best = link_;
+                    found = outcome;
+                }
+            }
+        }
+        link_ = best.points.count >= kFewPoints ? best : narrow;
+        return found;
+    }
+
+    void MatchFrom(const Matrix3d& transform) {
+        link_.transform = transform;
+        MatchFine();
     }
 
     // For two pictures that became neighbours when the one between them was taken out.
@@ -367,13 +412,16 @@ int MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
                       [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
 }
 
-int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
+int MatchFineLevel(StitchSession& session, int level, ProgressBand band, bool widely) {
     ImageGrid& grid = session.grid;
     const std::vector<GridPair> pairs = grid.Pairs();
     std::vector<Redundant> found(pairs.size());
-    if (const int error = MatchPairs(session, pairs, level, band,
-                                     [&](PairMatcher& matcher, int i) { found[i] = matcher.MatchFine(); });
-        error != 0)
+    const auto match = [&](PairMatcher& matcher, int i) {
+        found[i] = matcher.MatchFine();
+        if (widely && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
+            found[i] = matcher.MatchWidely();
+    };
+    if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
         return error;
     if (grid.mode == kLayoutTiles || session.IsPlanar())
         return 0;
@@ -399,4 +447,47 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         ++i;
     }
     return 0;
+}
+
+int MatchAroundLoops(StitchSession& session, int level, int percent, bool& matched) {
+    ImageGrid& grid = session.grid;
+    matched = false;
+    if (grid.mode != kLayoutTiles || session.IsPlanar())
+        return 0;
+
+    // The transform of a sure link, from the neighbour to the picture or the other way.
+    const auto step = [&](int column, int row, bool toRight, bool back) -> std::optional<Matrix3d> {
+        ImageEntry* picture = grid.GetItem(column, row);
+        if (!picture || !grid.Neighbour(column, row, toRight) || HasFewPoints(picture->Link(toRight)))
+            return std::nullopt;
+        const Matrix3d& transform = picture->Link(toRight).transform;
+        return back ? transform.Transposed() : transform;
+    };
+    std::vector<GridPair> pairs;
+    std::vector<Matrix3d> ways;
+    for (const GridPair& pair : grid.Pairs()) {
+        if (!HasFewPoints(pair.Link()))
+            continue;
+        const int c = pair.column, r = pair.row;
+        for (const bool before : {false, true}) {
+            // Across to the next or the previous line of pictures, along it, and back.
+            const int side = before ? -1 : 0, line = before ? -1 : 1;
+            const auto out =
+                pair.toRight ? step(c, r + side, false, before) : step(c + side, r, true, before);
+            const auto along =
+                pair.toRight ? step(c, r + line, true, false) : step(c + line, r, false, false);
+            const auto home =
+                pair.toRight ? step(c + 1, r + side, false, !before) : step(c + side, r + 1, true, !before);
+            if (!out || !along || !home)
+                continue;
+            pairs.push_back(pair);
+            ways.push_back(*out * *along * *home);
+            break;
+        }
+    }
+    if (pairs.empty())
+        return 0;
+    matched = true;
+    return MatchPairs(session, pairs, level, {percent, percent},
+                      [&](PairMatcher& matcher, int i) { matcher.MatchFrom(ways[i]); });
 }
