@@ -17,7 +17,7 @@
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, Table,
+ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, Table, Album,
           PathValue, ObjectList, Alias>
     classes;
 

@@ -22,8 +22,7 @@ Word Table::Handle(const Call& call) {
         LayOut();
         return 1;
     case kElementRepaint:
-        Announce();
-        break;
+        return Repaint(call);
     case kElementLayoutChanged:
     case kElementRelayout: {
         int32_t isLocal = 0;
@@ -176,7 +175,8 @@ ZelObject Table::ElementOf(intptr_t index) const {
 Word Table::Insert(intptr_t index, int32_t value) {
     if (Count() >= kMostItems || index < -1 || index > Count())
         return 0;
-    Send(self, kElementLayoutChanged);
+    if (!(StateOf(self) & kStateOwnLayout)) // else a long list would ask for it again and again
+        Send(self, kElementLayoutChanged);
     const bool appends = index == -1 || index == Count();
     const int32_t place = appends ? Count() : static_cast<int32_t>(index);
     values.insert(values.begin() + place, value);
@@ -561,6 +561,18 @@ void Table::ShowItems(const TableGrid& grid) {
             Send(element, kElementLayOut);
         }
     }
+}
+
+Word Table::Repaint(const Call& call) {
+    const uint32_t before = changes;
+    Announce();
+    const Word answer = call.Base();
+    if (changes != before) {
+        // The pass that runs settles all that was asked until now, so this needs one of its own.
+        Send(self, kElementLayoutChanged);
+        Send(Send(self, kElementGetRoot), kRootQueueRepaint, self);
+    }
+    return answer;
 }
 
 // Tells the owner which items came into sight, so that it can fill them, and lets go of the others. Handlers

@@ -128,6 +128,7 @@ private:
 
     void LayOut();
     void ShowItems(const TableGrid& grid);
+    Word Repaint(const Call& call);
     void Announce();
 
     Word SetOffset(POINT wanted, bool isClamped);

@@ -1,0 +1,275 @@
+// Albums of many items, used by mouse and keys without a display.
+#include "platform/clock.h"
+#include "skin/controls/test_controls.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+// What an album tells: code, first and second number of the record.
+struct Event {
+    uint32_t code;
+    int32_t x, y;
+    bool operator==(const Event&) const = default;
+};
+
+std::ostream& operator<<(std::ostream& out, const Event& event) {
+    return out << event.code << " {" << event.x << ", " << event.y << "}";
+}
+
+std::vector<Event> events;
+
+intptr_t Record(ZelObject, uint32_t code, intptr_t param, intptr_t) {
+    const bool isIndex = code == kNotifyItemPressed || code == kNotifyDoubleClick;
+    const bool isNews =
+        (code >= kNotifyDragStart && code <= kNotifyDragEnd) || isIndex ||
+        (code >= kNotifyItemShown && code <= kNotifySelectionSettled && code != kNotifyHotArea);
+    if (!isNews)
+        return 0;
+    const auto* words = reinterpret_cast<const int32_t*>(param);
+    events.push_back({code, words ? words[0] : -1, words && !isIndex ? words[1] : -1});
+    return 0;
+}
+
+// 420 x 300, with cells of 100 x 100 in rows of four and a scroll bar of 20 at the right.
+class Albums : public ControlTest {
+protected:
+    Albums() {
+        root = NewRoot();
+        album = ObjectRef::Take(Add(nullptr, kClassAlbum, {kSizeWeighted, 1}, {kSizeWeighted, 1}, "album"));
+        Send(album, kContainerSetHorizontal, 1);
+        table = Add(album, kClassTable, {kSizeWeighted, 1}, {kSizeWeighted, 1}, "table");
+        Send(table, kContainerSetHorizontal, 1);
+        ZelObject item = Add(table, kClassContainer, {kSizeFixed, 100}, {kSizeFixed, 100});
+        Send(item, kElementSetPart, 0, LookOf({PlainCanvas(0x3D6FA5)}).Get());
+        ZelObject bar = Add(album, kClassScrollBar, {kSizeFixed, 20}, {kSizeWeighted, 1}, "v_scrl");
+        for (const char* name : {"pageul", "thumb", "pagedr"})
+            Add(bar, name[0] == 't' ? kClassThumb : kClassButton, {kSizeFixed, 20}, {kSizeWeighted, 1}, name);
+        Send(album, kAlbumSetMostPerLine, 20);
+        Send(album, kAlbumSetScrollMode, ScrollMode::kPixels);
+        Send(album, kLoaded);
+        Send(album, kElementMove, root, kLastChild);
+        Send(album, kElementSetHandler, Record);
+        events.clear();
+    }
+
+    void Fill(int count) {
+        for (int i = 0; i < count; i++)
+            Send(album, kAlbumInsert, -1, i);
+        if (!window)
+            Open(420, 300);
+        events.clear();
+    }
+    std::vector<int32_t> Selected() {
+        std::vector<int32_t> indices(100);
+        const Word count = Send(album, kAlbumGetAllSelected, 100, indices.data());
+        indices.resize(static_cast<size_t>(std::max<intptr_t>(0, count)));
+        return indices;
+    }
+    POINT Offset() {
+        POINT offset = {};
+        Send(album, kAlbumGetOffset, 0, &offset);
+        return offset;
+    }
+    std::vector<Event> Told(uint32_t first, uint32_t last) {
+        std::vector<Event> told;
+        for (const Event& event : std::exchange(events, {}))
+            if (event.code >= first && event.code <= last)
+                told.push_back(event);
+        return told;
+    }
+    int ShownItems() { return static_cast<int>(Send(table, kContainerChildCount)); }
+
+    ObjectRef album;
+    ZelObject table;
+};
+
+} // namespace
+
+TEST_F(Albums, ShowWhatIsInSightOnly) {
+    Fill(10'000);
+    EXPECT_EQ(ShownItems(), 12);
+    POINT offset = {0, -150};
+    Send(album, kAlbumSetOffset, 0, &offset);
+    HandleMessages();
+    SendMessageW(window, WM_MOUSEMOVE, 0, 0);
+    EXPECT_EQ(ShownItems(), 16);
+    const std::vector<Event> told = Told(kNotifyItemShown, kNotifyItemShown);
+    EXPECT_EQ(told.size(), 12u); // four went, eight came
+    EXPECT_EQ(told.front(), (Event{kNotifyItemShown, 0, 0}));
+    EXPECT_EQ(told.back(), (Event{kNotifyItemShown, 19, 1}));
+    EXPECT_FALSE(Send(album, kAlbumGetElement, 3));
+    POINT at = {};
+    Send(Send(album, kAlbumGetElement, 5), kGetPosition, 0, &at);
+    EXPECT_EQ(at.x, 100);
+    EXPECT_EQ(at.y, -50);
+}
+
+TEST_F(Albums, ScrollByBarWheelAndKeys) {
+    Fill(10'000);
+    Mouse(WM_MOUSEMOVE, 50, 50);
+    Click(50, 50);
+    SendMessageW(window, WM_MOUSEWHEEL, static_cast<WPARAM>(-120) << 16, 0);
+    EXPECT_EQ(Offset().y, -66);
+    Key(VK_END);
+    EXPECT_EQ(Offset().y, -(2500 * 100 - 300));
+    ScrollInfo info;
+    Send(Find("v_scrl"), kScrollGetInfo, 0, &info);
+    EXPECT_EQ(info.position, 2500 * 100 - 300);
+    EXPECT_EQ(info.maximum, 250'000);
+    Send(Find("v_scrl"), kScrollSetPosition, 1000);
+    ScrollMoved moved = {1000, static_cast<int32_t>(ScrollStep::kDrag)};
+    Send(Find("v_scrl"), kElementNotify, kNotifyDrag, &moved);
+    EXPECT_EQ(Offset().y, -1000);
+    EXPECT_EQ(Selected(), std::vector{9999});
+}
+
+TEST_F(Albums, ClicksSelectAsInAFolder) {
+    Fill(100);
+    const struct {
+        int x, y;
+        int key;
+        std::vector<int32_t> selected;
+    } steps[] = {
+        {50, 50, 0, {0}},
+        {250, 50, 0, {2}},
+        {50, 150, VK_CONTROL, {2, 4}},
+        {350, 150, VK_CONTROL, {2, 4, 7}},
+        {50, 150, VK_CONTROL, {2, 7}},
+        {150, 50, 0, {1}},
+        {250, 150, VK_SHIFT, {1, 2, 3, 4, 5, 6}},
+        {350, 50, 0, {3}},
+    };
+    for (const auto& step : steps) {
+        if (step.key)
+            SetKeyStateForTests(step.key, TRUE);
+        const WPARAM held = step.key == VK_SHIFT ? MK_SHIFT : step.key ? MK_CONTROL : 0;
+        Mouse(WM_MOUSEMOVE, step.x, step.y, held);
+        Mouse(WM_LBUTTONDOWN, step.x, step.y, MK_LBUTTON | held);
+        Mouse(WM_LBUTTONUP, step.x, step.y, held);
+        if (step.key)
+            SetKeyStateForTests(step.key, FALSE);
+        EXPECT_EQ(Selected(), step.selected) << "at " << step.x << ", " << step.y;
+    }
+    events.clear();
+    Click(52, 250);
+    Click(51, 250);
+    EXPECT_THAT(Told(kNotifyDoubleClick, kNotifyDoubleClick), ElementsAre(Event{kNotifyDoubleClick, 8, -1}));
+}
+
+TEST_F(Albums, TheMarqueeSelectsAndScrolls) {
+    Fill(10'001); // the last line has one item
+    Key(VK_TAB);
+    POINT end = {0, -249'800};
+    Send(album, kAlbumSetOffset, 0, &end);
+    SendMessageW(window, WM_MOUSEMOVE, 0, 0);
+    ASSERT_EQ(Offset().y, -249'800);
+    // From the free place at the lower right up to the line above.
+    Press(380, 280);
+    Drag(250, 150);
+    EXPECT_EQ(Selected(), (std::vector{9998, 9999}));
+    Drag(150, 150);
+    EXPECT_EQ(Selected(), (std::vector{9997, 9998, 9999}));
+    Drag(380, 150);
+    EXPECT_EQ(Selected(), (std::vector{9999}));
+    // Above the table it goes on by itself.
+    Drag(380, -150);
+    for (const uint64_t stop = GetTickCount64() + 2000; Offset().y < -249'300 && GetTickCount64() < stop;)
+        HandleMessages();
+    EXPECT_GT(Offset().y, -249'400);
+    const std::vector<int32_t> selected = Selected();
+    EXPECT_GE(selected.size(), 7u);
+    for (size_t i = 0; i < selected.size(); i++)
+        EXPECT_EQ(selected[i] % 4, 3);
+    Release(380, -150);
+    EXPECT_EQ(Selected(), selected);
+    EXPECT_EQ(GetCapture(), nullptr);
+}
+
+TEST_F(Albums, DragsTellWhereTheyGo) {
+    Fill(1000);
+    events.clear();
+    Press(150, 50);
+    Drag(152, 51);
+    EXPECT_THAT(Told(kNotifyDragStart, kNotifyDragEnd),
+                ElementsAre(Event{kNotifyDragOffer, 1, 50}, Event{kNotifyDragStart, 150, 50}));
+    Drag(160, 60);
+    Drag(180, 90);
+    Release(180, 91);
+    EXPECT_THAT(Told(kNotifyDragStart, kNotifyDragEnd),
+                ElementsAre(Event{kNotifyDragMotion, 160, 60}, Event{kNotifyDragFurther, 180, 90},
+                            Event{kNotifyDragFurther, 180, 91}, Event{kNotifyDragEnd, 180, 91}));
+    // Somebody else takes the mouse.
+    Press(250, 50);
+    Drag(280, 90);
+    events.clear();
+    Zel0SetGValue(kSlotCapture, Find("v_scrl"));
+    EXPECT_THAT(Told(kNotifyDragStart, kNotifyDragEnd), ElementsAre(Event{kNotifyDragEnd, -1, -1}));
+}
+
+TEST_F(Albums, ItemsKeepTheirSelectionWhenOthersComeAndGo) {
+    Fill(10);
+    const int32_t seven = 7;
+    ItemState select = {7, 1};
+    Send(album, kAlbumSelect, 0, &select);
+    Send(album, kAlbumSetCurrent, 0, &seven);
+    events.clear();
+    Send(album, kAlbumInsert, 5, 99);
+    EXPECT_THAT(Told(kNotifyCurrentItem, kNotifyCurrentItem),
+                ElementsAre(Event{kNotifyCurrentItem, 7, 0}, Event{kNotifyCurrentItem, 8, 1}));
+    EXPECT_EQ(Selected(), std::vector{8});
+    Send(album, kAlbumRemove, 0);
+    EXPECT_EQ(Selected(), std::vector{7});
+    EXPECT_EQ(Send(album, kAlbumGetValue, 4), 99);
+    EXPECT_FALSE(Send(album, kAlbumInsert, 11, 0));
+    Send(album, kAlbumClear);
+    EXPECT_EQ(ShownItems(), 0);
+    EXPECT_EQ(Send(album, kAlbumGetCurrent), -1);
+}
+
+TEST_F(Albums, HandlersMayChangeTheItemsThatTheyHearOf) {
+    Fill(40);
+    static ZelObject changed;
+    changed = album;
+    Send(album, kElementSetHandler,
+         static_cast<ControlHandler>([](ZelObject, uint32_t code, intptr_t param, intptr_t) {
+             const auto* state = reinterpret_cast<const ItemState*>(param);
+             if (code == kNotifyItemShown && state->on && Send(changed, kAlbumGetValue, state->index) % 2)
+                 Send(changed, kAlbumRemove, state->index);
+             if (code == kNotifyItemPressed)
+                 Send(changed, kAlbumClear);
+             return intptr_t{0};
+         }));
+    POINT offset = {0, -300};
+    Send(album, kAlbumSetOffset, 0, &offset);
+    for (int i = 0; i < 20; i++)
+        SendMessageW(window, WM_MOUSEMOVE, 0, 0);
+    EXPECT_EQ(ShownItems(), 12);
+    for (int i = 12; i < 24; i++) {
+        EXPECT_TRUE(Send(album, kAlbumGetElement, i));
+        EXPECT_EQ(Send(album, kAlbumGetValue, i), 2 * i - 12);
+    }
+    Click(50, 50);
+    EXPECT_EQ(Send(album, kAlbumCount), 0);
+}
+
+// The cost of a scroll step, of a selection and of a marquee depends on what is seen.
+TEST_F(Albums, TwoMillionItemsAreAsFastAsTwoHundred) {
+    for (int i = 0; i < 2'000'000; i++)
+        Send(album, kAlbumInsert, -1, i);
+    EXPECT_FALSE(Send(album, kAlbumInsert, -1, 0));
+    Open(420, 300);
+    EXPECT_EQ(ShownItems(), 12);
+    const uint64_t start = GetTickCount64();
+    for (int i = 1; i <= 200; i++) {
+        POINT offset = {0, -i * 240'000};
+        Send(album, kAlbumSetOffset, 0, &offset);
+        SendMessageW(window, WM_MOUSEMOVE, 0, 0);
+        Click(50, 50);
+        EXPECT_EQ(Send(album, kAlbumSelectedCount), 1);
+    }
+    EXPECT_LT(GetTickCount64() - start, 2000u);
+    EXPECT_EQ(Offset().y, -48'000'000);
+}
