@@ -7,6 +7,7 @@
 #include "skin/controls/cell.h"
 #include "skin/controls/check_box.h"
 #include "skin/controls/focus_strip.h"
+#include "skin/controls/list.h"
 #include "skin/controls/object_list.h"
 #include "skin/controls/path_value.h"
 #include "skin/controls/radio.h"
@@ -17,8 +18,8 @@
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, Table, Album,
-          PathValue, ObjectList, Alias>
+ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, List, Table,
+          Album, PathValue, ObjectList, Alias>
     classes;
 
 } // namespace

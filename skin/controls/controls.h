@@ -206,7 +206,13 @@ constexpr uint32_t kListDropDown = 0x10000000;
 constexpr uint32_t kNotifyItemChosen = 2001; // param: drop-down: index; else 0 or, by key, the index
 constexpr uint32_t kNotifyItemPassed = 2003; // param: the index that the pointer or a key came to
 
-struct ListItem;
+struct ListItem {
+    std::u16string text;
+    int32_t kind = 0;
+    int32_t isSelected = 0;
+    int32_t value = 0; // the program's
+    OwnObject tooltip; // a string or null
+};
 // Whether the first stands before the second.
 using ListOrder = int (*)(const ListItem* first, const ListItem* second);
 

@@ -1,8 +1,9 @@
 #include "skin/controls/path_value.h"
 
+#include "platform/text.h"
+
 #include <algorithm>
 #include <cstring>
-#include <string_view>
 
 namespace {
 
@@ -13,10 +14,8 @@ void SetText(const Call& call) {
     if (!value)
         return;
     std::fill_n(value->bytes.begin(), MAX_PATH * sizeof(Character), std::byte{});
-    if (const Character* text = call.b) {
-        const size_t length = std::min<size_t>(std::basic_string_view<Character>(text).size(), MAX_PATH - 1);
-        std::memcpy(value->bytes.data(), text, length * sizeof(Character));
-    }
+    if (const Character* text = call.b)
+        CopyText(reinterpret_cast<Character*>(value->bytes.data()), MAX_PATH, text);
 }
 
 } // namespace

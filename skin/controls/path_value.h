@@ -8,7 +8,7 @@
 struct PathValue : ZelClass<PathValue, kClassPathValue> {
     static constexpr bool kCopiesShare = true;
 
-    std::array<std::byte, MAX_PATH * sizeof(char16_t)> bytes = {};
+    alignas(char16_t) std::array<std::byte, MAX_PATH * sizeof(char16_t)> bytes = {};
 
     Word Handle(const Call& call);
 };

@@ -1,0 +1,503 @@
+#include "skin/controls/list.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+#include <array>
+
+// The rows come with the children; a copy has no wheel in motion.
+List::List(const List& other)
+    : ZelClass(other), items(other.items), templates(other.templates), moreTemplates(other.moreTemplates),
+      order(other.order), style(other.style), current(other.current), top(other.top),
+      visibleRows(other.visibleRows), caret(other.caret), anchor(other.anchor), isSorted(other.isSorted),
+      keepsScrollBar(other.keepsScrollBar) {}
+
+void List::OnCopy(ZelObject) {
+    ForEachChild(Table(), [&](ZelObject row, int) { Send(row, kElementSetHandler, HandleRow, self); });
+    ConnectParts();
+}
+
+void List::ConnectParts() {
+    Send(Bar(), kElementSetHandler, HandleBar, self);
+    Send(Bar(), kElementSetFocusToParent, 1);
+    Send(Table(), kElementSetFocusToParent, 1);
+    Send(Table(), kElementSetTakesFocus, 1);
+}
+
+Word List::Handle(const Call& call) {
+    const ObjectRef kept = ObjectRef::Keep(self);
+    switch (call.message) {
+    case kElementLayOut:
+        if (!IsDropDown())
+            LayOutRows();
+        break;
+    case kElementInput:
+        if (call.a == static_cast<intptr_t>(Input::kFocusGained) && !IsDropDown())
+            TakeFocus();
+        else if (call.a == static_cast<intptr_t>(Input::kWheel) && call.b)
+            TakeWheel(*static_cast<WheelRecord*>(call.b));
+        break;
+    case kElementNotify:
+        if (call.a == kNotifyTimer)
+            StepWheel();
+        break;
+    case kElementKey:
+        if (const KeyRecord* key = call.b;
+            key && call.a == 1 && (key->event == Input::kKeyDown || key->event == Input::kKeyRepeated) &&
+            (IsDropDown() ? TakeDropDownKey(*key) : TakeKey(*key)))
+            return 1;
+        break;
+    case kLoadProperty:
+        return LoadProperty(call);
+    case kLoaded:
+        TakeTemplates(call.b);
+        ConnectParts();
+        UpdateBar();
+        break;
+    }
+    return call.message.group == kListCount.group ? HandleTexts(call) : call.Base();
+}
+
+Word List::LoadProperty(const Call& call) {
+    int32_t value = 0;
+    const auto readBits = [&](uint32_t bits) {
+        const Word read = Send(call.b, kFileReadInteger, 0, &value);
+        if (read)
+            style = value ? style | bits : style & ~bits;
+        return read;
+    };
+    switch (call.a) {
+    case Tag("msel"):
+        return readBits(kListToggles);
+    case Tag("stip"):
+        return readBits(kListHasTooltips);
+    case Tag("sscr"):
+        return readBits(kListHasScrollBar);
+    case Tag("sort"): {
+        const Word read = Send(call.b, kFileReadInteger, 0, &value);
+        if (read) {
+            style &= ~(kListSorted | kListDescending);
+            style |= value == 1 ? kListSorted : value == 2 ? kListSorted | kListDescending : 0;
+        }
+        return read;
+    }
+    case Tag("cels"): {
+        std::array<char, 261> names = {};
+        const Word read = Send(call.b, kFileReadText, names.size(), names.data());
+        if (read)
+            moreTemplates = names.data();
+        return read;
+    }
+    }
+    return call.Base();
+}
+
+// ---- Messages with texts, which come as 8-bit text or as UTF-16
+
+namespace {
+
+std::optional<std::u16string> TextOf(Word text, bool isWide) {
+    if (!text)
+        return {};
+    return isWide ? std::u16string(static_cast<const char16_t*>(text))
+                  : ToUtf16(static_cast<const char*>(text));
+}
+
+} // namespace
+
+Word List::HandleTexts(const Call& call) {
+    const bool isWide = call.message.code >= kListAdd.code && call.message.code <= kListSetTooltip.code;
+    const int32_t start = static_cast<int32_t>(call.a);
+    const auto text = [&] { return TextOf(call.b, isWide); };
+    switch (call.message) {
+    case kListAddA:
+    case kListAdd:
+        return Add(text(), 0);
+    case kListAddKindA:
+    case kListAddKind:
+        return Add(text(), start);
+    case kListInsertA:
+    case kListInsert:
+        return Insert(call.a, text(), 0);
+    case kListRemoveTextA:
+    case kListRemoveText:
+        return RemoveText(start, text(), 0);
+    case kListFindA:
+    case kListFind:
+        return FindText(start, text(), 0);
+    case kListInsertKindA:
+    case kListInsertKind:
+        if (const ItemOfKind* where = call.a)
+            return Insert(where->index, text(), where->kind);
+        return -1;
+    case kListRemoveKindTextA:
+    case kListRemoveKindText:
+        if (const ItemOfKind* from = call.a)
+            return RemoveText(from->index, text(), from->kind);
+        return -1;
+    case kListFindKindA:
+    case kListFindKind:
+        if (const ItemOfKind* from = call.a)
+            return FindText(from->index, text(), from->kind);
+        return -1;
+    case kListSetTextA:
+    case kListSetText:
+        return SetText(call.a, text());
+    case kListSetTooltipA:
+    case kListSetTooltip:
+        return SetTip(call.a, text());
+    case kListGetTextA:
+    case kListGetText: {
+        const ItemRequest* request = call.a;
+        if (!request || !IsItem(request->index))
+            return -1;
+        const std::u16string& own = items[static_cast<size_t>(request->index)].text;
+        const size_t room = request->size > 0 ? static_cast<size_t>(request->size) : 0;
+        if (isWide) {
+            if (call.b && room)
+                CopyText(static_cast<char16_t*>(call.b), room, own);
+            return own.size();
+        }
+        const std::string narrow = ToUtf8(own);
+        if (call.b && room && !narrow.empty())
+            CopyText(static_cast<char*>(call.b), room, narrow);
+        return narrow.size();
+    }
+    }
+    return HandleSettings(call);
+}
+
+// ---- All other messages
+
+Word List::HandleSettings(const Call& call) {
+    const int32_t value = static_cast<int32_t>(call.a);
+    switch (call.message) {
+    case kListRemove:
+        return Remove(call.a);
+    case kListClear:
+        return Clear();
+    case kListSetOrder:
+        order = call.b;
+        isSorted = false;
+        return 1;
+    case kListSort:
+        if (!isSorted)
+            Sort();
+        Send(self, kElementLayoutChanged);
+        return 1;
+    case kListCount:
+        return Count();
+    case kListKindCount:
+        return templates.size();
+    case kListGetKind:
+        return IsItem(call.a) ? items[static_cast<size_t>(call.a)].kind : -1;
+    case kListGetKindCell:
+        return call.a >= 0 && call.a < std::ssize(templates) ? templates[static_cast<size_t>(call.a)].Get()
+                                                             : nullptr;
+    case kListGetKindHeight:
+        return call.a >= 0 && call.a < std::ssize(templates) ? HeightOfKind(value) : -1;
+    case kListGetValue:
+        return IsItem(call.a) ? items[static_cast<size_t>(call.a)].value : 0;
+    case kListSetValue:
+        if (!IsItem(call.a))
+            return -1;
+        items[static_cast<size_t>(call.a)].value = static_cast<int32_t>(call.b);
+        return 0;
+
+    case kListGetSelected:
+        return IsDropDown() ? current : FirstSelected();
+    case kListGetFirstSelected:
+        return FirstSelected();
+    case kListSelect:
+    case kListSelectAgain:
+        return SelectOnly(call.a);
+    case kListSelectItem:
+        return SelectItem(call.b, call.a != 0);
+    case kListSelectedCount:
+        return HasSeveral() ? std::ranges::count_if(items, &ListItem::isSelected) : -1;
+    case kListGetAllSelected: {
+        int32_t* out = call.b;
+        if (!HasSeveral())
+            return -1;
+        int32_t written = 0;
+        for (int32_t i = 0; out && i < Count() && written < value; i++)
+            if (items[static_cast<size_t>(i)].isSelected)
+                out[written++] = i;
+        return written;
+    }
+    case kListGetCaret: {
+        const ZelObject focused = Zel0GetGValue(kSlotFocus);
+        const bool isOurs = focused == self || Send(focused, kElementGetParent) == Table();
+        return value || isOurs ? caret : -1;
+    }
+
+    case kListGetTop:
+        return top;
+    case kListSetTop:
+        return SetTop(value);
+    case kListGetVisibleRows:
+        return visibleRows;
+    case kListSetVisibleRows: {
+        const int32_t before = visibleRows;
+        if (IsDropDown() && value != before)
+            SetVisibleRows(value);
+        return before;
+    }
+    case kListGetRoom:
+        return Room();
+    case kListKeepScrollBar:
+        keepsScrollBar = value != 0;
+        return 1;
+    case kListPrepareDropDown:
+        return PrepareDropDown(value);
+
+    case kListGetStyle:
+        return style;
+    case kListSetStyle:
+        return SetStyle(static_cast<uint32_t>(value));
+    case kListSetDropDown: {
+        const uint32_t before = style;
+        style = value ? style | kListDropDown : style & ~kListDropDown;
+        return before;
+    }
+    case kListShowTooltips:
+        style = value ? style | kListHasTooltips : style & ~kListHasTooltips;
+        return 1;
+    }
+    return HandleKindText(call);
+}
+
+// Font, colour, line break and ellipsis of the rows of a kind.
+Word List::HandleKindText(const Call& call) {
+    struct Setting {
+        Message own, element;
+        bool hasPair, changes;
+    };
+    static constexpr Setting kSettings[] = {
+        {kListGetKindFont, kTextGetFontA, true, false},
+        {kListSetKindFont, kTextSetFontA, true, true},
+        {kListGetKindColor, kTextGetColor, true, false},
+        {kListSetKindColor, kTextSetColor, true, true},
+        {kListGetKindLineBreak, kTextGetLineBreak, false, false},
+        {kListSetKindLineBreak, kTextSetLineBreak, false, true},
+        {kListGetKindEllipsis, kTextGetEllipsis, false, false},
+        {kListSetKindEllipsis, kTextSetEllipsis, false, true},
+    };
+    const auto setting = std::ranges::find(kSettings, call.message, &Setting::own);
+    if (setting == std::end(kSettings))
+        return call.Base();
+    const ZelObject cell = Send(self, kListGetKindCell, call.a);
+    const WordPair* pair = setting->hasPair ? call.b : Word();
+    if (!cell || (setting->hasPair && !pair))
+        return setting->hasPair ? 0 : -1;
+    const Word a = pair ? Word(pair->x) : call.b;
+    const Word b = pair ? Word(pair->y) : Word();
+    Word answer = Send(cell, setting->element, a, b);
+    if (setting->changes && !IsDropDown())
+        ForEachChild(Table(), [&](ZelObject row, int) {
+            if (Send(row, kCellGetKind) == call.a && !Send(row, setting->element, a, b) && setting->hasPair)
+                answer = 0;
+        });
+    return setting->hasPair || !setting->changes ? answer : Word(1);
+}
+
+// ---- Order
+
+bool List::IsBefore(const ListItem& a, const ListItem& b) const {
+    if (order)
+        return order(&a, &b) != 0;
+    if (!(style & kListIgnoresCase))
+        return a.text < b.text;
+    return std::ranges::lexicographical_compare(a.text, b.text, {}, UpperCase, UpperCase);
+}
+
+// Equal texts stand by their kind; a descending list is the ascending one backwards.
+bool List::StandsBefore(const ListItem& a, const ListItem& b) const {
+    const ListItem& first = style & kListDescending ? b : a;
+    const ListItem& second = style & kListDescending ? a : b;
+    return IsBefore(first, second) || (!IsBefore(second, first) && first.kind < second.kind);
+}
+
+void List::Sort() {
+    const auto stands = [&](const ListItem& a, const ListItem& b) { return StandsBefore(a, b); };
+    const bool hasCurrent = IsDropDown() && IsItem(current);
+    const ListItem chosen = hasCurrent ? items[static_cast<size_t>(current)] : ListItem();
+    // A caller's order may contradict itself; this sort ends all the same.
+    std::ranges::stable_sort(items, stands);
+    isSorted = true;
+    if (hasCurrent)
+        if (const int32_t found = FindText(current, chosen.text, chosen.kind); found >= 0)
+            current = found;
+}
+
+// ---- Items
+
+int32_t List::ValidKind(int32_t kind) const {
+    return std::min(std::max(0, kind), static_cast<int32_t>(templates.size()) - 1);
+}
+
+ListItem List::MakeItem(const Text& text, int32_t kind) const {
+    ListItem item;
+    item.text = *text;
+    item.kind = ValidKind(kind);
+    return item;
+}
+
+// Answers 0 when the item came before others.
+Word List::Add(const Text& text, int32_t kind) {
+    if (!text)
+        return -1;
+    const ListItem item = MakeItem(text, kind);
+    Word answer = -1;
+    if (isSorted) {
+        const auto place = std::ranges::partition_point(
+            items, [&](const ListItem& other) { return !StandsBefore(item, other); });
+        if (place != items.end()) {
+            current += current >= place - items.begin();
+            answer = 0;
+        }
+        items.insert(place, item);
+    } else {
+        items.push_back(item);
+        if (style & kListSorted)
+            Sort();
+        else
+            answer = 0;
+    }
+    Send(self, kElementLayoutChanged);
+    return answer;
+}
+
+Word List::Insert(intptr_t index, const Text& text, int32_t kind) {
+    if (!text || index < -1)
+        return -1;
+    if (IsItem(index)) {
+        items.insert(items.begin() + index, MakeItem(text, kind));
+        current += current >= index;
+    } else {
+        items.push_back(MakeItem(text, kind));
+    }
+    Send(self, kElementLayoutChanged);
+    isSorted = false;
+    return Count();
+}
+
+int32_t List::FindText(int32_t start, const Text& text, int32_t kind) const {
+    if (!text)
+        return -1;
+    const ListItem wanted = MakeItem(text, kind);
+    const auto isSame = [&](const ListItem& item) {
+        return item.kind == wanted.kind && !IsBefore(item, wanted) && !IsBefore(wanted, item);
+    };
+    if (isSorted) {
+        const auto [first, last] = std::ranges::equal_range(
+            items, wanted, [&](const ListItem& a, const ListItem& b) { return StandsBefore(a, b); });
+        if (first == last)
+            return -1;
+        return static_cast<int32_t>((style & kListDescending ? last - 1 : first) - items.begin());
+    }
+    // From the start to the end, and on from the beginning.
+    const int32_t from = std::clamp(start, 0, Count());
+    for (int32_t i = 0; i < Count(); i++) {
+        const int32_t index = (from + i) % Count();
+        if (isSame(items[static_cast<size_t>(index)]))
+            return index;
+    }
+    return -1;
+}
+
+Word List::Remove(intptr_t index) {
+    if (!IsItem(index))
+        return -1;
+    items.erase(items.begin() + index);
+    if (current > index)
+        current--;
+    else if (current == index)
+        current = std::min(current, Count() - 1);
+    Send(self, kElementLayoutChanged);
+    return 0;
+}
+
+Word List::RemoveText(int32_t start, const Text& text, int32_t kind) {
+    return Remove(FindText(start, text, kind)) == -1 ? -1 : Count();
+}
+
+Word List::Clear() {
+    items.clear();
+    current = anchor = -1;
+    top = 0;
+    if (!IsDropDown() && Send(Zel0GetGValue(kSlotFocus), kElementGetParent) == Table())
+        Zel0SetGValue(kSlotFocus, self);
+    caret = -1;
+    return Send(self, kElementLayoutChanged);
+}
+
+Word List::SetText(intptr_t index, const Text& text) {
+    if (!IsItem(index) || !text)
+        return -1;
+    items[static_cast<size_t>(index)].text = *text;
+    isSorted = false;
+    if (index >= top)
+        Send(Row(index - top), kTextSet, 0, text->c_str());
+    Send(self, kElementLayoutChanged);
+    return text->size();
+}
+
+Word List::SetTip(intptr_t index, const Text& text) {
+    if (!IsItem(index))
+        return -1;
+    OwnObject& tip = items[static_cast<size_t>(index)].tooltip;
+    if (!text) {
+        tip.Reset();
+        return 0;
+    }
+    if (!tip)
+        tip = ObjectRef::New(kClassString);
+    Send(tip, kTextSet, 0, text->c_str());
+    return Send(tip, kTextGetLength);
+}
+
+Word List::SetStyle(uint32_t wanted) {
+    const uint32_t before = std::exchange(style, wanted);
+    const uint32_t changed = before ^ wanted;
+    if (changed & (kListSorted | kListIgnoresCase | kListDescending))
+        isSorted = false;
+    if (changed & (kListToggles | kListExtends)) {
+        Unselect();
+        current = -1;
+        if (changed & kListExtends)
+            anchor = -1;
+        // One of both ways at a time: the one that was just chosen.
+        if ((wanted & kListToggles) && (wanted & kListExtends))
+            style &= ~(changed & kListToggles ? kListExtends : kListToggles);
+        Send(self, kElementLayoutChanged);
+    }
+    return before;
+}
+
+// ---- Templates
+
+void List::AddTemplate(ZelObject cell) {
+    Send(cell, kCellSetKind, templates.size());
+    templates.push_back(ObjectRef::Take(Zel0CopyObject(cell)));
+}
+
+void List::TakeTemplates(ZelObject file) {
+    templates.clear();
+    const ZelObject table = Table();
+    while (const ObjectRef child = ObjectRef::Keep(Send(table, kContainerGetChild, 0))) {
+        if (Send(child, kElementPartCount))
+            AddTemplate(child);
+        Send(child, kElementMove, nullptr);
+    }
+    std::u16string names = ToUtf16(moreTemplates);
+    while (!names.empty()) {
+        const size_t end = std::min(names.find(u','), names.size());
+        const std::u16string name = names.substr(0, end);
+        names.erase(0, end + 1);
+        const ObjectRef layout = ObjectRef::Take(Send(file, kFileOpenBeside, 0, name.c_str()));
+        const ZelObject cell = Send(Send(layout, kFileGetRoot), kContainerGetChild, 0);
+        if (IsA(cell, kClassCell))
+            AddTemplate(cell);
+    }
+}
