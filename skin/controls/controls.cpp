@@ -12,14 +12,16 @@
 #include "skin/controls/path_value.h"
 #include "skin/controls/radio.h"
 #include "skin/controls/scroll_bar.h"
+#include "skin/controls/tab_group.h"
+#include "skin/controls/tab_item.h"
 #include "skin/controls/table.h"
 #include "skin/controls/view.h"
 
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, List, Table,
-          Album, PathValue, ObjectList, Alias>
+ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, List, TabItem,
+          TabGroup, Table, Album, PathValue, ObjectList, Alias>
     classes;
 
 } // namespace

@@ -355,6 +355,7 @@ constexpr Message kTabGroupSetAnimation{34, 0x80000002}; // a PageAnimation
 constexpr Message kTabGroupSwitchPages{34, 0x80000003};  // a PageSwitch
 constexpr Message kTabGroupGetAnimationTime{34, 0x80000004};
 constexpr Message kTabGroupGetAnimation{34, 0x80000005};
+constexpr Message kTabGroupForget{34, 0x80000006}; // b tab, which goes to another group
 
 constexpr uint32_t kNotifyTabVote = 1012;     // param: TabVote
 constexpr uint32_t kNotifyTabSelected = 1013; // param: NameChange; before its pages show
