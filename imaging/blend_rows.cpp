@@ -28,10 +28,6 @@ inline uint16_t Doubled(uint8_t high) {
     return static_cast<uint16_t>(high * 257);
 }
 
-bool IsAll(const uint8_t* bytes, int count, uint8_t value) {
-    return count == 0 || (bytes[0] == value && std::memcmp(bytes, bytes + 1, count - 1) == 0);
-}
-
 } // namespace
 
 VECTOR_CODE void SpreadCoverage(uint8_t* spread, const uint8_t* coverage, int pixels, int channels) {
@@ -62,15 +58,30 @@ VECTOR_CODE void MixRow(uint8_t* target, const uint8_t* source, const uint8_t* c
 }
 
 VECTOR_CODE void JoinCoverage(uint8_t* targetCoverage, uint8_t* share, int pixels) {
-    if (IsAll(targetCoverage, pixels, 255))
-        return;
-    for (int i = 0; i < pixels; ++i) {
-        const uint8_t under = targetCoverage[i], over = share[i];
-        const int joined = under + over - Rounded(static_cast<uint16_t>(under * over));
-        // Exact: quotients of such small numbers that are not whole are far from it.
-        const int part = static_cast<int>(256.0f * over / static_cast<float>(std::max(joined, 1)));
-        targetCoverage[i] = static_cast<uint8_t>(joined);
-        share[i] = static_cast<uint8_t>(std::min(part, 255));
+    constexpr int kAtOnce = 64;
+    for (int done = 0; done < pixels; done += kAtOnce, targetCoverage += kAtOnce, share += kAtOnce) {
+        const int count = std::min(kAtOnce, pixels - done);
+        uint8_t any = 0, every = 255;
+        for (int i = 0; i < count; ++i) {
+            any |= targetCoverage[i];
+            every &= targetCoverage[i];
+        }
+        if (every == 255) // mostly everything or nothing is there
+            continue;
+        if (any == 0) {
+            std::memcpy(targetCoverage, share, count);
+            for (int i = 0; i < count; ++i)
+                share[i] = share[i] ? 255 : 0;
+            continue;
+        }
+        for (int i = 0; i < count; ++i) {
+            const uint8_t under = targetCoverage[i], over = share[i];
+            const int joined = under + over - Rounded(static_cast<uint16_t>(under * over));
+            // Exact: quotients of such small numbers that are not whole are far from it.
+            const int part = static_cast<int>(256.0f * over / static_cast<float>(std::max(joined, 1)));
+            targetCoverage[i] = static_cast<uint8_t>(joined);
+            share[i] = static_cast<uint8_t>(std::min(part, 255));
+        }
     }
 }
 

@@ -22,6 +22,10 @@ void MixRow(uint8_t* target, const uint8_t* source, const uint8_t* coverage, int
 void JoinCoverage(uint8_t* targetCoverage, uint8_t* share, int pixels);
 void BlendRow(uint8_t* target, const uint8_t* source, const uint8_t* share, int bytes);
 
+// Both for pixels of three bytes, with one byte of coverage or share a pixel.
+void MixPixels(uint8_t* target, const uint8_t* source, const uint8_t* coverage, int pixels);
+void BlendPixels(uint8_t* target, const uint8_t* source, const uint8_t* share, int pixels);
+
 // The same for 16-bit samples: their high bytes are mixed. Coverage 0 and 255 leave and copy whole samples.
 void MixSamples(Sample* target, const Sample* source, const uint8_t* coverage, int samples);
 void BlendSamples(Sample* target, const Sample* source, const uint8_t* coverage, const uint8_t* share,

@@ -155,12 +155,10 @@ private:
     void MixBytes(uint8_t* target, const uint8_t* source, uint8_t* under, int32_t channels) {
         if (under)
             JoinCoverage(under, coverage_, count_);
-        const uint8_t* spread = coverage_;
-        if (channels > 1) {
-            SpreadCoverage(spread_, coverage_, count_, channels);
-            spread = spread_;
-        }
-        (under ? BlendRow : MixRow)(target, source, spread, count_ * channels);
+        if (channels == 1)
+            (under ? BlendRow : MixRow)(target, source, coverage_, count_);
+        else
+            (under ? BlendPixels : MixPixels)(target, source, coverage_, count_);
     }
 
     // The target counts as grey: its first byte is mixed and all three get the result.

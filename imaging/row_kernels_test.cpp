@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <numeric>
+#include <random>
 #include <vector>
 
 namespace {
@@ -34,6 +35,30 @@ TEST(BlendRows, AgreeWithTheTablesForEveryCoverage) {
                 ASSERT_EQ(mixed[x], InvMulTable[coverage][x] + MulTable[coverage][source]);
                 ASSERT_EQ(blended[x], x + ((weight * (source - x)) >> 8));
             }
+        }
+    }
+}
+
+// Rows of all lengths, with stretches that are hidden and covered whole.
+TEST(BlendRows, MixPixelsLikeTheirBytes) {
+    std::mt19937 random(1);
+    const auto noise = [&](size_t size) {
+        Bytes bytes(size);
+        for (uint8_t& byte : bytes)
+            byte = static_cast<uint8_t>(random());
+        return bytes;
+    };
+    for (int pixels = 1; pixels < 300; ++pixels) {
+        const Bytes source = noise(3 * pixels), target = noise(3 * pixels);
+        Bytes coverage = noise(pixels), spread(3 * pixels);
+        for (int i = 0; i < pixels; ++i)
+            coverage[i] = i / 50 % 3 == 0 ? coverage[i] : i / 50 % 3 == 1 ? 0 : 255;
+        SpreadCoverage(spread.data(), coverage.data(), pixels, 3);
+        for (const auto& [pixelWise, byteWise] : {std::pair{&MixPixels, &MixRow}, {&BlendPixels, &BlendRow}}) {
+            Bytes mixed = target, expected = target;
+            pixelWise(mixed.data(), source.data(), coverage.data(), pixels);
+            byteWise(expected.data(), source.data(), spread.data(), 3 * pixels);
+            ASSERT_EQ(mixed, expected);
         }
     }
 }
