@@ -54,7 +54,8 @@ TEST(BlendRows, MixPixelsLikeTheirBytes) {
         for (int i = 0; i < pixels; ++i)
             coverage[i] = i / 50 % 3 == 0 ? coverage[i] : i / 50 % 3 == 1 ? 0 : 255;
         SpreadCoverage(spread.data(), coverage.data(), pixels, 3);
-        for (const auto& [pixelWise, byteWise] : {std::pair{&MixPixels, &MixRow}, {&BlendPixels, &BlendRow}}) {
+        for (const auto& [pixelWise, byteWise] :
+             {std::pair{&MixPixels, &MixRow}, {&BlendPixels, &BlendRow}}) {
             Bytes mixed = target, expected = target;
             pixelWise(mixed.data(), source.data(), coverage.data(), pixels);
             byteWise(expected.data(), source.data(), spread.data(), 3 * pixels);
