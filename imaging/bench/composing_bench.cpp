@@ -1,5 +1,5 @@
-// Composing a photograph of 24 megapixels, next to copying its bytes. Run on one core (taskset -c 3) to compare
-// the two, on all for what a user waits for.
+// Composing a photograph of 24 megapixels, next to copying its bytes. Run on one core (taskset -c 3) to
+// compare the two, on all for what a user waits for.
 #include "imaging/imaging.h"
 
 #include <benchmark/benchmark.h>
@@ -56,7 +56,9 @@ void DrawOver(benchmark::State& state, bool hasMask, bool targetHasMask) {
 }
 BENCHMARK_CAPTURE(DrawOver, opaque, false, false)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(DrawOver, masked, true, false)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(DrawOver, masked_over_coverage, true, true)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawOver, masked_over_coverage, true, true)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
 
 void Merge(benchmark::State& state, bool hasMask, int32_t numerator, int32_t denominator, int32_t quality) {
     const Picture source(hasMask);
@@ -67,7 +69,9 @@ void Merge(benchmark::State& state, bool hasMask, int32_t numerator, int32_t den
 BENCHMARK_CAPTURE(Merge, whole, true, 1, 1, 0)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Merge, third, true, 1, 3, 0)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Merge, third_smooth, true, 1, 3, 1)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Merge, nine_tenths_smooth, true, 9, 10, 1)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Merge, nine_tenths_smooth, true, 9, 10, 1)
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
 
 void MakeReducedCopies(benchmark::State& state) {
     const Picture source(false);
