@@ -1,10 +1,9 @@
 // Private: the pixels that a context draws into, its clip box and its masks.
 #pragma once
 
-#include "drw/drw.h"
+#include "drw/pixel_rows.h"
 
 #include <memory>
-#include <vector>
 
 enum class CanvasType : int32_t { Paint = 1, Coverage = 2, Value = 3 };
 
@@ -17,7 +16,8 @@ struct DrawMask {
     std::unique_ptr<uint8_t[]> coverage;
 
     uint8_t* Row(int32_t row) { return coverage.get() + size_t(row) * width; }
-    const uint8_t* Row(int32_t row) const { return coverage.get() + size_t(row) * width; }
+    // The mask's bytes over canvas pixels [first, first + count); 0 beside the mask.
+    void Read(int32_t row, int32_t first, int32_t count, uint8_t* coverageOut) const;
 };
 
 // Columns and rows count from the top left pixel of the bitmap.
@@ -30,13 +30,14 @@ struct DrawCanvasDesc {
     int32_t stride = 0;
     DrawPixelFormat format = kDrawRgb24;
     int32_t bytesPerPixel = 3;
+    const PixelRowOperations* operations = nullptr;
     bool swapRedBlue = false;
     bool dither = false; // gradients dither their colours in the formats with few levels
     CanvasType type = CanvasType::Paint;
-    DrawMask* writingMask = nullptr;        // takes the shapes of a Coverage or Value canvas
-    const DrawMask* paintingMask = nullptr; // weights everything that is painted
+    DrawMask* writingMask = nullptr;  // takes the shapes of a Coverage or Value canvas
+    DrawMask* paintingMask = nullptr; // weights everything that is painted
 
-    uint8_t* Pixel(int32_t column, int32_t row) const {
+    uint8_t* At(int32_t column, int32_t row) const {
         return bits + intptr_t(row) * stride + intptr_t(column) * bytesPerPixel;
     }
 };
