@@ -1,11 +1,17 @@
 // EXIF data as a segment holds it: read with and without the tags that nobody knows, and written again.
-#include "codec/exif_structure.h"
+#include "codec/exif_leftovers.h"
 
 #include <cstdlib>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const std::span<const uint8_t> bytes(data, size);
     const auto keepAll = [](TagGroup, uint32_t, TiffDirectory&) { return true; };
+    ExifGroups all, known;
+    std::optional<Thumbnail> none;
+    ReadExif(bytes, KeepAllTags, all, none);
+    ReadExif(bytes, KeepKnownTags, known, none);
+    AddLeftovers(FindLeftovers(all, known), known);
+    BuildExif(known, nullptr);
     for (const DirectoryFilter filter : {DirectoryFilter(KeepKnownTags), DirectoryFilter(keepAll)}) {
         ExifGroups groups;
         std::optional<Thumbnail> thumbnail;
