@@ -6,8 +6,8 @@
 
 namespace {
 
-// A block of 8 x 8 pixels takes at least a bit.
-constexpr int64_t kMostPixelsPerFileByte = 8 * 64;
+// A block takes at least a bit, unless it is coded in the way that hardly anybody uses.
+constexpr int64_t kMostBlocksPerFileByte = 8, kMostArithmeticBlocksPerFileByte = 1000;
 // Cameras write about ten scans; a hostile file can hold so many that decoding takes hours.
 constexpr int kMostScans = 500;
 
@@ -99,8 +99,12 @@ void JpegDecoder::Skip(j_decompress_ptr info, long count) {
 }
 
 bool JpegDecoder::ReadHeader(int64_t fileSize) {
-    return Try([&] { jpeg_read_header(&info, TRUE); }) &&
-           int64_t{info.image_width} * info.image_height / kMostPixelsPerFileByte <= fileSize;
+    if (!Try([&] { jpeg_read_header(&info, TRUE); }))
+        return false;
+    int64_t blocks = 0;
+    for (int i = 0; i < info.num_components; i++)
+        blocks += int64_t{info.comp_info[i].width_in_blocks} * info.comp_info[i].height_in_blocks;
+    return blocks / (info.arith_code ? kMostArithmeticBlocksPerFileByte : kMostBlocksPerFileByte) <= fileSize;
 }
 
 int64_t JpegDecoder::Position() const {
