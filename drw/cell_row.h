@@ -52,8 +52,7 @@ public:
 
     // The first touched unit from `unit` on, or `end`.
     int32_t NextTouched(int32_t unit, int32_t end) const {
-        end = std::min(end, last_ + 1);
-        while (unit < end) {
+        while (unit < end && unit <= last_) {
             const uint64_t rest = touched_[unit >> 6] >> (unit & 63);
             if (rest)
                 return std::min(unit + __builtin_ctzll(rest), end);
