@@ -14,7 +14,7 @@ struct PlatformGraphics {
 };
 
 struct PlatformSmoothFont {
-    QFont fitted, free; // to the grid of pixels, or not
+    QFont fitted, free; // to the lines of pixels, or not
 };
 
 struct PlatformStringFormat {
@@ -82,7 +82,7 @@ GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont*
     if (!StartDesktop()) {
         return GenericError;
     }
-    return Give(font, GpFont{MakeFont(*record, LetterFit::Grid), MakeFont(*record, LetterFit::Free)});
+    return Give(font, GpFont{MakeFont(*record, LetterFit::Lines), MakeFont(*record, LetterFit::Free)});
 }
 
 GpStatus GdipDeleteFont(GpFont* font) {
@@ -200,10 +200,18 @@ GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, con
     const QRectF touched(left - (drawn - width) - reach, layout->Y - reach, drawn * 2 - width + 2 * reach,
                          lines.Height() + 2 * reach);
     PlatformDeviceContext& context = *graphics->context;
-    Paint(context, (touched & QRectF(context.Drawable().boundingRect())).toAlignedRect(),
-          [&](QPainter& painter) {
-              painter.setPen(QColor::fromRgba(brush->colour));
-              lines.Draw(painter, left, layout->Y, width, side);
-          });
+    const QRect bounds = (touched & QRectF(context.Drawable().boundingRect())).toAlignedRect();
+    Paint(context, bounds, [&](QPainter& painter) {
+        // On opaque pixels Qt makes the edges of some typefaces bolder. A picture of the letters alone has
+        // their true coverage.
+        QImage letters(bounds.size(), QImage::Format_ARGB32_Premultiplied);
+        letters.fill(Qt::transparent);
+        QPainter lettering(&letters);
+        lettering.translate(-bounds.topLeft());
+        lettering.setPen(QColor::fromRgba(brush->colour));
+        lines.Draw(lettering, left, layout->Y, width, side);
+        lettering.end();
+        painter.drawImage(bounds.topLeft(), letters);
+    });
     return Ok;
 }

@@ -34,7 +34,9 @@ QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale) {
     font.setUnderline(record.lfUnderline != 0);
     font.setStrikeOut(record.lfStrikeOut != 0);
     font.setFixedPitch((record.lfPitchAndFamily & 3) == FIXED_PITCH);
-    font.setHintingPreference(fit == LetterFit::Grid ? QFont::PreferFullHinting : QFont::PreferNoHinting);
+    font.setHintingPreference(fit == LetterFit::Grid    ? QFont::PreferFullHinting
+                              : fit == LetterFit::Lines ? QFont::PreferVerticalHinting
+                                                        : QFont::PreferNoHinting);
     font.setStyleStrategy(record.lfQuality == NONANTIALIASED_QUALITY ? QFont::NoAntialias
                                                                      : QFont::NoSubpixelAntialias);
     const auto setSize = [&font](double size) {

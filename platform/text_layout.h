@@ -13,8 +13,9 @@
 
 class QTextLayout;
 
-// How letters are fitted to the pixels. Widths are whole pixels only with the first.
-enum class LetterFit { Grid, Free };
+// How letters are fitted to the pixels: in both directions, which makes their widths whole pixels too; only
+// to the lines, which keeps the distances of the typeface; or not at all.
+enum class LetterFit { Grid, Lines, Free };
 
 // `scale`: device pixels a logical unit. Needs the desktop.
 QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale = 1);
