@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kDeepest = 60;
+constexpr char kPlaceInside[] = "place-inside";
 
 void SetProperty(std::vector<Property>& properties, const Property& property) {
     const auto found = std::ranges::find(properties, property.name, &Property::name);
@@ -83,7 +84,8 @@ public:
     ElementWriter(const Definitions& definitions, VuiFile& file)
         : definitions_(definitions), file_(file), looks_(definitions, file) {}
 
-    std::string Write(const ElementSource& element) {
+    // `place`: where it stands across the flow unless it says so itself, or null.
+    std::string Write(const ElementSource& element, const Property* place = nullptr) {
         const ElementKind* kind = FindElementKind(element.tag);
         std::string body;
         if (!element.name.empty()) {
@@ -96,7 +98,7 @@ public:
         for (const Property& property : element.properties) {
             if (LookWriter::IsAppearance(property.name))
                 appearance.push_back(&property);
-            else
+            else if (property.name != kPlaceInside)
                 body += WriteProperty(property);
         }
         if (!appearance.empty()) {
@@ -105,9 +107,12 @@ public:
                                   "'" + appearance.front()->name + "' belongs to elements");
             body += looks_.Write(*kind, appearance);
         }
+        if (place && !element.isRecord && !element.Find("place"))
+            body += WriteProperty({"place", place->values, place->place});
         std::string children;
         for (const ElementSource& child : element.children)
-            (child.isRecord || element.isRecord ? body : children) += Write(child);
+            (child.isRecord || element.isRecord ? body : children) +=
+                Write(child, element.Find(kPlaceInside));
         if (!children.empty())
             body += "subs{" + children + "}";
         return element.tag + "{" + body + "}";

@@ -61,8 +61,8 @@ layout
 TEST(LayoutCompiler, PutsPiecesIn) {
     EXPECT_EQ(Markup(R"(
 piece row cata  flow: right  gap: 4
-piece bar row  size: fill 12
-    elem thumb  size: 8 8
+piece bar row  size: fill 12  place-inside: end
+    elem thumb  size: 8 8  place: start
 layout
     cata
         bar zoom  gap: 2
@@ -70,7 +70,7 @@ layout
             elem after
 )"),
               "cata{subs{cata{name{zoom}lymd{#1}spac{x{#2}}wcmd{#3}spec{x{#1}y{#c}}subs{"
-              "elem{name{thumb}spec{x{#6}y{#8}}}elem{name{after}}}}}}");
+              "elem{name{thumb}spec{x{#6}y{#8}}posi{#1}}elem{name{after}posi{#2}}}}}}");
 }
 
 // The names of the pictures that an element gets, in order, and how many of them differ.
