@@ -1,0 +1,261 @@
+#include "skin/gallery/gallery.h"
+
+#include "platform/messages.h"
+#include "platform/text.h"
+#include "platform/window_placement.h"
+#include "platform/windows.h"
+#include "skin/gallery/landscapes.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+
+namespace {
+
+constexpr const char* kPages[] = {"buttons", "lists", "album", "texts"};
+
+std::string NameOf(ZelObject element) {
+    char name[32] = {};
+    Send(element, kElementGetName, sizeof(name), name);
+    return name;
+}
+
+// Calls `visit(element, name)` for everything in the tree that has a name.
+template <class Visitor>
+void ForEachNamed(ZelObject root, Visitor visit) {
+    NodeWalk walk = {[](ZelObject element, void* user) {
+                         if (const std::string name = NameOf(element); !name.empty())
+                             (*static_cast<Visitor*>(user))(element, name);
+                         return 1;
+                     },
+                     &visit};
+    Send(root, kContainerWalk, kWalkParentsFirst, &walk);
+}
+
+void SetText(ZelObject element, const std::string& text) {
+    Send(element, kTextSet, 0, ToUtf16(text).c_str());
+}
+
+} // namespace
+
+Gallery::Gallery(const std::u16string& folder) : resources_(ObjectRef::New(kClassResourceSet)) {
+    Send(resources_, kResourcesAddFolder, 0, folder.c_str());
+}
+
+Gallery::~Gallery() {
+    if (IsOpen())
+        DestroyWindow(window_);
+}
+
+bool Gallery::IsOpen() const {
+    return IsWindow(window_);
+}
+
+bool Gallery::Open(int language, const std::string& page) {
+    SettingRecord setting = {kSettingLanguage, language};
+    Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &setting);
+
+    const HWND old = window_;
+    RECT place = {40, 20, 0, 0};
+    if (IsWindow(old))
+        GetWindowRect(old, &place);
+    tagSurParamW record = {};
+    record.size = sizeof(record);
+    record.kind = kSurfaceOwned;
+    record.layoutPath = u"Gallery.vui";
+    record.resourceSet = resources_;
+    record.x = place.left;
+    record.y = place.top;
+    record.screenCoordinates = 1;
+    record.option = 1;
+    const ObjectRef surface =
+        ObjectRef::Take(CSurfaceManage::GetSurfaceManage()->CreateSurfaceW(GetDesktopWindow(), &record));
+    if (!surface)
+        return false;
+    window_ = Send(surface, kSurfaceGetWindow);
+    root_ = ObjectRef::Keep(record.root);
+
+    Send(Find("language"), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
+    FillLists();
+    Listen();
+    Send(Find(("tab_" + page).c_str()), kTabSelect, 1);
+    ShowStates();
+    ShowValue(40);
+    Send(root_, kElementRedraw);
+    if (IsWindow(old))
+        DestroyWindow(old);
+    return true;
+}
+
+std::string Gallery::CurrentPage() const {
+    const auto isOpen = [&](const char* page) {
+        return Send(Find((std::string("tab_") + page).c_str()), kTabIsSelected) != 0;
+    };
+    const auto* found = std::ranges::find_if(kPages, isOpen);
+    return found == std::end(kPages) ? kPages[0] : *found;
+}
+
+// Everything that has a name and nobody else's handler reports to the gallery.
+void Gallery::Listen() {
+    ForEachNamed(root_, [&](ZelObject element, const std::string&) {
+        if (!Send(element, kElementGetHandler))
+            Send(element, kElementSetHandler, Handle, this);
+    });
+    Send(Find("tab_buttons"), kElementSetHandler, Handle, this); // for all tabs
+}
+
+// Controls look as if the mouse or the keys were on them, by their names.
+void Gallery::ShowStates() {
+    ForEachNamed(root_, [](ZelObject element, const std::string& name) {
+        StateChange change = {0, 1};
+        if (name == "hover")
+            change.mask = kStateHovered;
+        else if (name == "pressed")
+            change.mask = kStateHovered | kStatePressed;
+        else if (name == "focused")
+            change.mask = kStateFocus;
+        else if (name == "chosen")
+            Send(element, kCellSelect, 1);
+        if (change.mask)
+            Send(element, kElementChangeState, 0, &change);
+    });
+}
+
+// ---- What controls tell
+
+intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t user) {
+    Gallery& gallery = *reinterpret_cast<Gallery*>(user);
+    const std::string name = NameOf(element);
+    if (name == "pictures")
+        gallery.HandleAlbum(code, param);
+    gallery.Report(name, code, param);
+    gallery.HandleBars(name, code);
+    if (name == "dialog" && code == kNotifyClick)
+        gallery.OpenDialog();
+    else if (name == "panel" && code == kNotifyClick)
+        gallery.OpenPanel(element);
+    else
+        gallery.HandleWindow(name, code);
+    return 0;
+}
+
+void Gallery::Report(const std::string& name, uint32_t code, intptr_t param) {
+    constexpr uint32_t kSilent[] = {kNotifyTimer,   kNotifyRepaint,      kNotifyTooltip,
+                                    kNotifyCursor,  kNotifyHotArea,      kNotifyItemShown,
+                                    kNotifyEntered, kNotifyItemSelected, kNotifyCaptureLost};
+    if (code >= kNotifyInput || std::ranges::count(kSilent, code))
+        return;
+    char text[100];
+    const char* who = name.empty() ? "tabs" : name.c_str();
+    const bool isNumber = code == kNotifyItemChosen || code == kNotifyItemPassed;
+    std::snprintf(text, sizeof(text), isNumber ? "%s: %u, %d" : "%s: %u", who, code, static_cast<int>(param));
+    SetText(Find("status"), text);
+}
+
+void Gallery::HandleWindow(const std::string& name, uint32_t code) {
+    if (name == "minimise" && code == kNotifyClick)
+        Send(Surface(), kSurfaceMinimize);
+    if (name == "maximise" && code == kNotifyClick)
+        Send(Surface(), IsZoomed(window_) ? kSurfaceRestore : kSurfaceMaximize);
+    if (code == kNotifyTabShown && CurrentPage() == "album")
+        FillAlbum();
+    if (name == "language" && code == kNotifyRadioChosen) {
+        char chosen[32] = {};
+        Send(Find("language"), kRadioGroupGet, 0, chosen);
+        Open(chosen[0] << 8 | chosen[1], CurrentPage());
+    }
+}
+
+// ---- Lists and bars
+
+void Gallery::FillLists() {
+    for (const char* name : {"list_one", "list_several", "list_each"}) {
+        const ZelObject list = Find(name);
+        for (int i = 1; i <= 40; i++) {
+            char text[32];
+            std::snprintf(text, sizeof(text), "ring-%02d.jpg", i);
+            Send(list, kListAddA, 0, text);
+        }
+    }
+    Send(Find("list_several"), kListSetStyle, kListExtends | kListHasScrollBar);
+    Send(Find("list_one"), kListSelect, 2);
+    for (int index : {1, 2, 5})
+        Send(Find("list_each"), kListSelectItem, 1, index);
+}
+
+void Gallery::ShowValue(int32_t value) {
+    SetText(Find("slider_value"), std::to_string(value) + " %");
+    const ScrollInfo info = {sizeof(info), kScrollAll, 0, 100, value, 0, 1, 10};
+    for (const char* name : {"slider", "slider_off", "progress"})
+        Send(Find(name), kScrollSetInfo, 0, &info);
+}
+
+void Gallery::HandleBars(const std::string& name, uint32_t code) {
+    if (name == "slider" && (code == kNotifyScrolled || code == kNotifyDrag)) {
+        const int32_t value = static_cast<int32_t>(Send(Find("slider"), kScrollGetPosition));
+        SetText(Find("slider_value"), std::to_string(value) + " %");
+        Send(Find("progress"), kScrollSetPosition, value);
+    }
+}
+
+// ---- Album
+
+void Gallery::FillAlbum() {
+    constexpr int kPictures = 2'000'000;
+    const ZelObject album = Find("pictures");
+    for (int i = static_cast<int>(Send(album, kAlbumCount)); i < kPictures; i++)
+        Send(album, kAlbumInsert, -1, i);
+}
+
+void Gallery::HandleAlbum(uint32_t code, intptr_t param) {
+    if (code != kNotifyItemShown && code != kNotifyItemSelected && code != kNotifyCurrentItem)
+        return;
+    const ItemState state = *reinterpret_cast<const ItemState*>(param);
+    const ZelObject item = Send(Find("pictures"), kAlbumGetElement, state.index);
+    if (code == kNotifyItemShown) {
+        if (state.on)
+            ShowItem(state.index);
+        return;
+    }
+    const char* frame = code == kNotifyItemSelected ? "chosen" : "current";
+    Send(Send(item, kContainerFind, 1, frame), kElementSetVisible, state.on);
+}
+
+void Gallery::ShowItem(int32_t index) {
+    const ZelObject album = Find("pictures");
+    const ZelObject item = Send(album, kAlbumGetElement, index);
+    const ZelObject look = Send(Send(item, kContainerFind, 1, "picture"), kElementGetPart, 1, 0);
+    const ObjectRef landscape = LandscapeCanvas(index);
+    Send(look, kLookAddCanvas, landscape.Get(), 0);
+    char name[32];
+    std::snprintf(name, sizeof(name), "view-%07d.jpg", index + 1);
+    SetText(Send(item, kContainerFind, 1, "name"), name);
+    Send(Send(item, kContainerFind, 1, "chosen"), kElementSetVisible, Send(album, kAlbumTellSelected, index));
+    Send(Send(item, kContainerFind, 1, "current"), kElementSetVisible, Send(album, kAlbumIsCurrent, index));
+}
+
+// ---- Windows
+
+void Gallery::OpenDialog() {
+    RECT place = {};
+    GetWindowRect(window_, &place);
+    tagSurParamW record = {};
+    record.size = sizeof(record);
+    record.kind = kSurfaceModal;
+    record.layoutPath = u"Question.vui";
+    record.resourceSet = resources_;
+    record.x = (place.left + place.right) / 2 - 240;
+    record.y = (place.top + place.bottom) / 2 - 110;
+    record.screenCoordinates = 1;
+    record.option = 1;
+    ObjectRef::Take(Send(Surface(), kSurfaceOpen, 0, &record));
+}
+
+void Gallery::OpenPanel(ZelObject anchor) {
+    PopupParam popup = {};
+    popup.size = sizeof(popup);
+    popup.layoutPath = u"Panel.vui";
+    popup.resourceSet = resources_;
+    popup.option = 1;
+    ObjectRef::Take(Send(anchor, kElementOpenPopup, 0, &popup));
+}

@@ -1,0 +1,43 @@
+// The window of the gallery and what its controls do.
+#pragma once
+
+#include "skin/controls/controls.h"
+#include "skin/surface/surface.h"
+
+#include <string>
+
+class Gallery {
+public:
+    // The folder has the compiled layouts.
+    explicit Gallery(const std::u16string& folder);
+    ~Gallery();
+
+    // The language as two letters, the first one in the high byte. Replaces the window that is open.
+    bool Open(int language, const std::string& page);
+    bool IsOpen() const;
+
+private:
+    static intptr_t Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t gallery);
+    void HandleWindow(const std::string& name, uint32_t code);
+    void HandleBars(const std::string& name, uint32_t code);
+    void HandleAlbum(uint32_t code, intptr_t param);
+
+    void Listen();
+    void ShowStates();
+    void FillLists();
+    void FillAlbum();
+    void ShowItem(int32_t index);
+    void ShowValue(int32_t value);
+    void OpenDialog();
+    void OpenPanel(ZelObject anchor);
+    // In the status row: what a control told.
+    void Report(const std::string& name, uint32_t code, intptr_t param);
+
+    ZelObject Surface() const { return CSurfaceManage::GetSurfaceManage()->GetSurface(window_); }
+    ZelObject Find(const char* name) const { return Send(root_, kContainerFind, 1, name); }
+    std::string CurrentPage() const;
+
+    ObjectRef resources_;
+    ObjectRef root_;
+    HWND window_ = nullptr;
+};
