@@ -9,6 +9,9 @@ namespace {
 
 constexpr int kSlots = 9;
 
+// Longer lengths can only come from damaged files, and would not add up.
+constexpr int kLongest = 1 << 20;
+
 int32_t values[kSlots] = {0, -1, 0, 0, 0x00E2FFFF, 255, 0, 0, 0};
 double scale = 1.0;
 
@@ -28,11 +31,11 @@ double DisplayScale() {
 }
 
 int Scaled(int length) {
-    return Cut(scale * length);
+    return Cut(std::clamp<double>(scale * length, -kLongest, kLongest));
 }
 
 int ScaledSize(int length) {
-    return length > 0 ? std::max(1, Scaled(length)) : length;
+    return length > 0 ? std::max(1, Scaled(length)) : std::max(length, -kLongest);
 }
 
 void Zel0ConfigEngine(int slot, intptr_t value) {

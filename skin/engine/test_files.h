@@ -11,6 +11,9 @@
 
 // Stands in for the one of the surfaces.
 struct TestStream : ZelClass<TestStream, kClassFileStream> {
+    // When this is set, every path leads to it.
+    static inline const std::string* everyFile = nullptr;
+
     std::string bytes;
     size_t position = 0;
 
@@ -28,6 +31,10 @@ struct TestStream : ZelClass<TestStream, kClassFileStream> {
             return count;
         }
         case kStreamOpen: {
+            if (everyFile)
+                bytes = *everyFile;
+            if (everyFile)
+                return 1;
             ZelFSRef** file = call.b;
             char16_t path[MAX_PATH];
             Zel0FSRToUTF16(*file, path, MAX_PATH);
