@@ -12,10 +12,7 @@
 namespace {
 
 constexpr int kCoarseEnd = 20, kMatchingEnd = 80; // percent
-// Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
-// small.
-constexpr int kLevelsToWideSearch = 2;
-constexpr int kSmallOverlap = 13; // pixels of the coarsest level
+constexpr int kSmallOverlap = 13;                 // pixels of the coarsest level
 
 // In every block of 2 x 2 pictures the two ways to the far corner must agree; if they don't, the weaker link
 // of the weaker way follows the others.
@@ -125,9 +122,8 @@ int AlignPictures(StitchSession& session) {
         const int start = int(reached);
         reached += float(share) * step;
         const ProgressBand band{start, int(reached)};
-        int error = level == first ? MatchFirstLevel(session, level, band)
-                                   : MatchFineLevel(session, level, band,
-                                                    level == session.coarsestLevel - kLevelsToWideSearch);
+        int error =
+            level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
         if (error != 0)
             return error;
         bool matchedAgain = false;

@@ -13,6 +13,7 @@ constexpr int kEdgeThreshold = 26;
 constexpr uint8_t kOutside = 255;
 constexpr int kStrongAgreement = 384;
 constexpr int kMostDegrees = 5;
+constexpr int kLanes = 8; // of a vector
 
 enum Kind : int32_t { kPlain = 0, kEdge = 1, kNoPixel = 2 };
 
@@ -26,22 +27,25 @@ struct Tally {
 };
 
 // 256 when two contrasts are equal, -256 when they are opposite. The quotient is never so near to a whole
-// number that single precision could cut it differently.
+// number that single precision could cut it differently, and next to any contrast the last summand is
+// nothing.
 inline int Agreement(float a, float b) {
-    const float squares = a * a + b * b;
-    return int(512 * a * b / (squares > 0 ? squares : 1));
+    return int(512 * a * b / (a * a + b * b + 1e-30f));
 }
 
+// Without branches, so that it becomes vector code, and in whole vectors: both rows can be read that far.
 VECTOR_CODE Tally CompareRows(const Row& a, const Row& b, int count) {
+    const int32_t *kindsA = a.kinds, *kindsB = b.kinds;
+    const float *a0 = a.contrast[0], *a1 = a.contrast[1], *a2 = a.contrast[2];
+    const float *b0 = b.contrast[0], *b1 = b.contrast[1], *b2 = b.contrast[2];
     int sum = 0, counted = 0, strong = 0;
-    for (int i = 0; i < count; ++i) {
-        const int t = Agreement(a.contrast[0][i], b.contrast[0][i]) +
-                      Agreement(a.contrast[1][i], b.contrast[1][i]) +
-                      Agreement(a.contrast[2][i], b.contrast[2][i]);
-        const int both = a.kinds[i] & b.kinds[i];
-        const int one = b.kinds[i] == kNoPixel ? 0 : a.kinds[i] ^ b.kinds[i];
-        sum += both ? t : -256 * one;
-        counted += both | one;
+    for (int i = 0; i < (count + kLanes - 1) / kLanes * kLanes; ++i) {
+        const int counts = (i - count) >> 31 & 1;
+        const int t = Agreement(a0[i], b0[i]) + Agreement(a1[i], b1[i]) + Agreement(a2[i], b2[i]);
+        const int both = kindsA[i] & kindsB[i] & counts;
+        const int one = (kindsA[i] ^ kindsB[i]) & ~(kindsB[i] >> 1) & counts;
+        sum += (-both & t) - 256 * one;
+        counted += both + one;
         strong += both & int(t > kStrongAgreement);
     }
     return {sum, counted, strong};
@@ -56,9 +60,9 @@ struct Cell {
 } // namespace
 
 ContrastMap::ContrastMap(int width, int height)
-    : width_(width), height_(height), edges_(size_t(width) * height), kinds_(edges_.size()) {
+    : width_(width), height_(height), edges_(size_t(width) * height), kinds_(edges_.size() + kLanes) {
     for (auto& channel : contrast_)
-        channel.resize(edges_.size());
+        channel.resize(kinds_.size());
 }
 
 ContrastMap::ContrastMap(const CImage& picture) : ContrastMap(picture.Width(), picture.Height()) {

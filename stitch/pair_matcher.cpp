@@ -21,6 +21,9 @@ constexpr int kLeastPoints = 3;
 constexpr int kNarrowOverlap = 12; // too little to look for corners
 constexpr int kFewPoints = 15;     // a pair that lies right has more
 constexpr int kPlentyOfPoints = 24;
+// Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
+// small. Before it no picture is taken out.
+constexpr int kLevelsToWideSearch = 2;
 constexpr double kRedundantShift = 0.1; // of the picture's size
 // Full pictures come from the host: only so many bytes of them are held at a time.
 constexpr int64_t kMaximumFullPictures = 256 << 20;
@@ -319,7 +322,7 @@ private:
         const ImageGrid& grid = session_.grid;
         const double shift =
             pair_.toRight ? double(mean.x) / pair_.picture->width : double(mean.y) / pair_.picture->height;
-        if (grid.mode == kLayoutTiles || grid.count <= 2 || shift >= kRedundantShift)
+        if (grid.mode == kLayoutTiles || grid.count <= 2 || shift >= kRedundantShift || HasFewPoints(link_))
             return Redundant::kNone;
         const bool closes = grid.mode == kLayoutRing && pair_.neighbour == &grid.entries[0];
         return closes ? Redundant::kPicture : Redundant::kNeighbour;
@@ -412,18 +415,19 @@ int MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
                       [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
 }
 
-int MatchFineLevel(StitchSession& session, int level, ProgressBand band, bool widely) {
+int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     ImageGrid& grid = session.grid;
+    const int wideLevel = std::max(session.coarsestLevel - kLevelsToWideSearch, session.finestLevel);
     const std::vector<GridPair> pairs = grid.Pairs();
     std::vector<Redundant> found(pairs.size());
     const auto match = [&](PairMatcher& matcher, int i) {
         found[i] = matcher.MatchFine();
-        if (widely && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
+        if (level == wideLevel && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
             found[i] = matcher.MatchWidely();
     };
     if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
         return error;
-    if (grid.mode == kLayoutTiles || session.IsPlanar())
+    if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)
         return 0;
 
     // Pair i joins the pictures i and i + 1 of the line. A picture goes when the pair after it is reached, so
