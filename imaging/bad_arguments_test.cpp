@@ -26,6 +26,8 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
     RECT rect{0, 0, 2, 2};
     POINT point{};
     ZoomFactor scale{1, 1};
+    TransformMatrix matrix{{2, 0, 0, 0, 2, 0, 0, 0, 1}};
+    const MaskLine* line = nullptr;
     auto block = [](HANDLE handle) { return static_cast<BlockRecord*>(handle); };
 
     const BadCall calls[] = {
@@ -78,6 +80,35 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
         {"zelPictureGetSize", 0, [&](HANDLE h) { return zelPictureGetSize(h, &scale, nullptr, nullptr); }},
         {"zelGetSelection", 0, [&](HANDLE h) { return ToNumber(zelGetSelection(h, &error)); }},
         {"zelSetSelection", 0, [&](HANDLE h) { return ToNumber(zelSetSelection(h, nullptr, &error)); }},
+        {"zelLayerAttachMask", 0, [&](HANDLE h) { return zelLayerAttachMask(h, goodLayer); }},
+        {"zelLayerGetMask", 0, [&](HANDLE h) { return ToNumber(zelLayerGetMask(h, &error)); }},
+        {"zelIsExternLayer", 0, [&](HANDLE h) { return zelIsExternLayer(h); }},
+        {"zelInsertMaskEx", 0, [&](HANDLE h) { return ToNumber(zelInsertMaskEx(h, goodLayer)); }},
+        {"zelRemoveMaskEx", 0, [&](HANDLE h) { return ToNumber(zelRemoveMaskEx(h)); }},
+        {"zelMergeMasks", 0, [&](HANDLE h) { return zelMergeMasks(h, h); }},
+        {"zelLayerRaster", -22, [&](HANDLE h) { return zelLayerRaster(h); }},
+        {"zelIsPtInSelection", 0, [&](HANDLE h) { return zelIsPtInSelection(h, &point); }},
+        {"zelDestroyRectMask", 0, [&](HANDLE h) { return zelDestroyRectMask(h); }},
+        {"zelRasterRectMask", 0, [&](HANDLE h) { return zelRasterRectMask(h, matrix.m); }},
+        {"zelQueryMaskLineInfo", 0, [&](HANDLE h) { return zelQueryMaskLineInfo(h, 0, &line); }},
+        {"zelGetMaskBoundRect", 0, [&](HANDLE h) { return zelGetMaskBoundRect(h, &rect); }},
+        {"zelCutLayer", -22, [&](HANDLE h) { return zelCutLayer(h, goodLayer); }},
+        {"zelCreateFloatLayer", 0,
+         [&](HANDLE h) { return ToNumber(zelCreateFloatLayer(h, goodLayer, 0, nullptr)); }},
+        {"zelFindLayerWithFloat", 0, [&](HANDLE h) { return zelFindLayerWithFloat(h); }},
+        {"zelDiscardFloatLayer", 0, [&](HANDLE h) { return ToNumber(zelDiscardFloatLayer(h, nullptr)); }},
+        {"zelLayerAttachFloat", 0, [&](HANDLE h) { return zelLayerAttachFloat(h, goodLayer); }},
+        {"zelLayerGetFloat", 0, [&](HANDLE h) { return ToNumber(zelLayerGetFloat(h, &error)); }},
+        {"zelTransform", 0, [&](HANDLE h) { return ToNumber(zelTransform(h, &matrix, 1, 0)); }},
+        {"zelDibLayerLinearResize", 0,
+         [&](HANDLE h) { return ToNumber(zelDibLayerLinearResize(h, 24, 1, 1)); }},
+        {"zelMergeLayers", 0,
+         [&](HANDLE h) { return ToNumber(zelMergeLayers(h, 1, 1, nullptr, &rect, 0, &error)); }},
+        {"zelGetPictureBits", 0,
+         [&](HANDLE h) { return zelGetPictureBits(block(h), goodPicture, 0, 0, 2, 2, 0); }},
+        {"zelGetPictureBits picture", 0,
+         [&](HANDLE h) { return zelGetPictureBits(CheckerTile(), h, 0, 0, 2, 2, 0); }},
+        {"zelGetlayerZCache", 0, [&](HANDLE h) { return ToNumber(zelGetlayerZCache(h, 1)); }},
         {"DbgTimer", 0,
          [&](HANDLE h) {
              DbgTimerPause(h);

@@ -81,6 +81,7 @@ namespace {
 
 // Blocks that are drawn side by side. They stay locked meanwhile.
 constexpr size_t kCellsAtOnce = 64;
+constexpr int32_t kRowsAtOnce = 256; // larger blocks are drawn in pieces
 
 class SourceDrawing {
 public:
@@ -112,13 +113,13 @@ private:
         LockedBlock pixels, mask;
         RECT rect; // what it covers of the target
         std::vector<uint8_t> coverage;
-        RowKernelParams job;
+        RowKernelParams job{};
+        bool isDrawn = false;
     };
 
     struct Cell {
         LockedBlock block, coverage;
         std::vector<Piece> pieces;
-        bool isDrawn = false;
     };
 
     // Locks everything that a block of the target gets. Locks belong to this thread alone.
@@ -135,10 +136,14 @@ private:
             const RECT drawn = Intersect(isScaled_ ? ToTarget(shared, scale_) : shared, area);
             if (IsEmpty(drawn))
                 return;
-            Piece piece{layer.Data()->Lock(from, false), {}, drawn, {}, {}};
-            if (piece.pixels &&
-                BytesPerPixel(piece.pixels->bitsPerPixel) == BytesPerPixel(layer.bitsPerPixel))
-                cell.pieces.push_back(std::move(piece));
+            for (int32_t top = drawn.top; top < drawn.bottom; top += kRowsAtOnce) {
+                Piece piece;
+                piece.pixels = layer.Data()->Lock(from, false);
+                piece.rect = {drawn.left, top, drawn.right, std::min(top + kRowsAtOnce, drawn.bottom)};
+                if (piece.pixels &&
+                    BytesPerPixel(piece.pixels->bitsPerPixel) == BytesPerPixel(layer.bitsPerPixel))
+                    cell.pieces.push_back(std::move(piece));
+            }
         });
         if (cell.pieces.empty())
             return;
@@ -216,16 +221,19 @@ private:
         // Outlines of grey layers are not drawn where the target's coverage is collected.
         const bool isOutline = source_.masks.mask && source_.masks.mask->contentKind == kContentOutline;
         const bool isLost = isOutline && !isScaled_ && !source_.masks.extra;
-        ParallelFor(static_cast<int>(cells_.size()), [&](int index) {
-            Cell& cell = cells_[index];
-            for (const Piece& piece : cell.pieces)
+        std::vector<Piece*> pieces;
+        for (Cell& cell : cells_)
+            for (Piece& piece : cell.pieces)
                 if (!(isLost && piece.job.targetCoverage && piece.job.targetBits == kPixel8))
-                    cell.isDrawn |= DrawRows(piece.job);
-        });
+                    pieces.push_back(&piece);
+        ParallelFor(static_cast<int>(pieces.size()),
+                    [&](int i) { pieces[i]->isDrawn = DrawRows(pieces[i]->job); });
         for (Cell& cell : cells_) {
-            cell.block.SetModified(cell.isDrawn);
-            cell.coverage.SetModified(cell.isDrawn);
-            isDrawn_ |= cell.isDrawn;
+            const bool isDrawn = std::any_of(cell.pieces.begin(), cell.pieces.end(),
+                                             [](const Piece& piece) { return piece.isDrawn; });
+            cell.block.SetModified(isDrawn);
+            cell.coverage.SetModified(isDrawn);
+            isDrawn_ |= isDrawn;
         }
         cells_.clear();
     }

@@ -57,7 +57,7 @@ void DrawSmoothly(CLayer& source, CLayer& target, const RECT& drawn, ZoomFactor 
 
 // ---- Effects
 
-// A layer of its own with the pixels and the mask of a part.
+// A layer of its own with the pixels of a part, and one mask for all that hides it.
 Owned<CLayer> CropCopy(CLayer& layer, const RECT& part) {
     auto copy = layer.Clone(false);
     if (!copy)
@@ -69,12 +69,20 @@ Owned<CLayer> CropCopy(CLayer& layer, const RECT& part) {
         layer.ReadStoredPixels(block->data, layer.ToLayer(copy->ToPicture(block->rect)), block->stride);
         copy->AddBlock(std::move(block));
     }
-    if (CLayer* mask = MasksOf(layer).mask) {
-        auto maskCopy = CropCopy(*mask, part);
-        if (!maskCopy)
-            return nullptr;
-        copy->mask = maskCopy.release()->Handle();
+    const LayerSource source = SourceOf(layer);
+    copy->opacity = source.opacity;
+    if (!source.masks.mask && !source.masks.extra)
+        return copy;
+    auto mask = CLayer::Make(part);
+    mask->bitsPerPixel = kPixel8;
+    mask->blockWidth = copy->blockWidth;
+    mask->blockHeight = copy->blockHeight;
+    for (int32_t cell = 0; cell < data.CellCount(); ++cell) {
+        auto block = CBlock::MakeFor(data.CellRect(cell), kPixel8);
+        ReadCoverage(source.masks, mask->ToPicture(block->rect), block->data, block->stride);
+        mask->AddBlock(std::move(block));
     }
+    copy->mask = mask.release()->Handle();
     return copy;
 }
 

@@ -7,6 +7,7 @@
 
 void SetOutline(CLayer& layer, const TransformMatrix& matrix) {
     layer.outline = matrix;
+    DropZoomLevels(layer);
     if (auto runs = Find<CRunMask>(layer.runMask))
         runs->Invalidate();
     else

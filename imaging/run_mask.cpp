@@ -214,9 +214,11 @@ private:
                 nextRightX = rightX + right->slope;
             }
             if (!left)
-                AddTopCorner(row, y, *nextLeft, *nextRight, nextLeftX, nextRightX);
+                AddCorner(row, y + 1 - (nextLeft->top + nextRight->top) / 2, nextLeft->xAtTop,
+                          nextRight->xAtTop, nextLeftX, nextRightX);
             else if (!nextLeft)
-                AddBottomCorner(row, y, *left, *right, leftX, rightX);
+                AddCorner(row, (left->bottom + right->bottom) / 2 - y, left->XAtBottom(), right->XAtBottom(),
+                          leftX, rightX);
             else
                 AddBetween(row, {leftX, nextLeftX, left != nextLeft, nextLeft->xAtTop},
                            {rightX, nextRightX, right != nextRight, nextRight->xAtTop});
@@ -228,53 +230,25 @@ private:
         return true;
     }
 
-    void AddTopCorner(int32_t row, double y, const Edge& left, const Edge& right, double leftX,
-                      double rightX) {
-        const double cornerLeft = left.xAtTop, cornerRight = right.xAtTop;
-        if (std::fabs(cornerLeft - cornerRight) >= kNearly) { // a level side
-            AddRun(row, Floor(std::min(leftX, cornerLeft)), Ceil(std::max(cornerRight, rightX)),
-                   Byte((y + 1 - (left.top + right.top) / 2) * 255));
-            return;
-        }
-        const double height = y + 1 - left.top;
-        const double l0 = std::min(leftX, cornerLeft), l1 = std::max(leftX, cornerLeft);
-        const double r0 = std::min(rightX, cornerRight), r1 = std::max(rightX, cornerRight);
-        RunSums run = AddRun(row, Floor(l0), Ceil(r1));
-        if (cornerLeft > leftX) {
-            AddRamp(run, l0, l1, Rising, height);
-            if (cornerRight >= rightX)
-                AddRamp(run, r0, r1, Rising, height, -1);
-            else
-                AddRamp(run, r0, r1, Falling, height);
-        } else {
-            AddRamp(run, r0, r1, Falling, height);
-            AddRamp(run, l0, l1, Falling, height, -1);
-        }
-    }
-
-    void AddBottomCorner(int32_t row, double y, const Edge& left, const Edge& right, double leftX,
-                         double rightX) {
-        const double cornerLeft = left.XAtBottom(), cornerRight = right.XAtBottom();
+    // A row in which both sides meet, or are joined by a level side of the shape: where they are there, and
+    // where they are at the other end of the row. The shape fills `height` of the row.
+    void AddCorner(int32_t row, double height, double cornerLeft, double cornerRight, double left,
+                   double right) {
+        const double l0 = std::min(left, cornerLeft), l1 = std::max(left, cornerLeft);
+        const double r0 = std::min(right, cornerRight), r1 = std::max(right, cornerRight);
         if (std::fabs(cornerLeft - cornerRight) >= kNearly) {
-            AddRun(row, Floor(std::min(cornerLeft, leftX)), Ceil(std::max(rightX, cornerRight)),
-                   Byte(((left.bottom + right.bottom) / 2 - y) * 255));
+            AddRun(row, Floor(l0), Ceil(r1), Byte(height * 255));
             return;
         }
-        const double height = left.bottom - y;
-        const double l0 = std::min(leftX, cornerLeft), l1 = std::max(leftX, cornerLeft);
-        const double r0 = std::min(rightX, cornerRight), r1 = std::max(rightX, cornerRight);
-        RunSums run = AddRun(row, Floor(l0), Ceil(r1));
-        if (cornerLeft > leftX) {
+        const RunSums run = AddRun(row, Floor(l0), Ceil(r1));
+        if (cornerLeft > left) { // the shape lies to the left of the corner, or on both sides
             AddRamp(run, l0, l1, Rising, height);
-            if (cornerRight >= rightX)
+            if (cornerRight >= right)
                 AddRamp(run, r0, r1, Rising, height, -1);
             else
                 AddRamp(run, r0, r1, Falling, height);
         } else {
-            if (cornerRight >= rightX)
-                AddRamp(run, r0, r1, Falling, height, -1);
-            else
-                AddRamp(run, r0, r1, Falling, height);
+            AddRamp(run, r0, r1, Falling, height, cornerRight > right ? -1 : 1);
             AddRamp(run, l0, l1, Falling, height, -1);
         }
     }

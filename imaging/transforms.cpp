@@ -29,9 +29,9 @@ struct Tile {
     std::unique_ptr<SampledPixels> pixels, coverage;
 };
 
-void DrawTile(const Tile& tile, const Sampler& sampler) {
+void DrawTile(const Tile& tile, const Sampler& sampler, int32_t top, int32_t bottom) {
     Samples samples(WidthOf(tile.rect));
-    for (int32_t y = tile.rect.top; y < tile.rect.bottom; ++y) {
+    for (int32_t y = top; y < bottom; ++y) {
         int32_t left = tile.rect.left, right = tile.rect.right;
         sampler.Locate(y, left, right, samples);
         if (left >= right)
@@ -48,10 +48,18 @@ void DrawTile(const Tile& tile, const Sampler& sampler) {
 void Resample(CLayer& result, CLayer* resultMask, CLayer& source, const LayerMasks& masks,
               const Sampler& sampler, int32_t fill) {
     constexpr size_t kTilesAtOnce = 64;
+    constexpr int32_t kRowsAtOnce = 256; // larger blocks are drawn in pieces
     const int32_t bits = source.bitsPerPixel;
     std::vector<Tile> tiles;
     const auto finish = [&] {
-        ParallelFor(static_cast<int>(tiles.size()), [&](int i) { DrawTile(tiles[i], sampler); });
+        std::vector<std::pair<const Tile*, int32_t>> bands;
+        for (const Tile& tile : tiles)
+            for (int32_t top = tile.rect.top; top < tile.rect.bottom; top += kRowsAtOnce)
+                bands.push_back({&tile, top});
+        ParallelFor(static_cast<int>(bands.size()), [&](int i) {
+            const auto [tile, top] = bands[i];
+            DrawTile(*tile, sampler, top, std::min(top + kRowsAtOnce, tile->rect.bottom));
+        });
         for (Tile& tile : tiles) {
             result.AddBlock(std::move(tile.block));
             if (resultMask)
