@@ -273,3 +273,28 @@ TEST_F(Albums, TwoMillionItemsAreAsFastAsTwoHundred) {
     EXPECT_LT(GetTickCount64() - start, 2000u);
     EXPECT_EQ(Offset().y, -48'000'000);
 }
+
+TEST_F(Albums, WhatTheOwnerShowsOfAnItemIsDrawnAtOnce) {
+    root.Reset();
+    ZelObject item = Add(nullptr, kClassContainer, {kSizeFixed, 100}, {kSizeFixed, 100});
+    ZelObject stack = Add(item, kClassOverlayCell, {kSizeWeighted, 1}, {kSizeWeighted, 1});
+    ZelObject sign = Add(stack, kClassView, {kSizeWeighted, 1}, {kSizeWeighted, 1}, "sign");
+    Send(sign, kElementSetPart, 0, LookOf({PlainCanvas(0xFE6720)}).Get());
+    Send(sign, kElementSetVisible, 0);
+    Send(table, kTableSetTemplate, 0, item);
+    root = NewRoot();
+    Send(album, kElementMove, root, kLastChild);
+    Fill(100);
+    Send(album, kElementSetHandler,
+         static_cast<ControlHandler>([](ZelObject owner, uint32_t code, intptr_t param, intptr_t) {
+             const auto* state = reinterpret_cast<const ItemState*>(param);
+             if (code == kNotifyItemSelected)
+                 Send(Send(Send(owner, kAlbumGetElement, state->index), kContainerFind, 1, "sign"),
+                      kElementSetVisible, state->on);
+             return intptr_t{0};
+         }));
+    Click(150, 50);
+    for (const uint64_t stop = GetTickCount64() + 200; GetTickCount64() < stop;)
+        HandleMessages();
+    EXPECT_EQ(PictureOf(window).At(150, 50), 0xFE6720u);
+}

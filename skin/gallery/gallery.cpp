@@ -208,17 +208,29 @@ void Gallery::FillAlbum() {
 }
 
 void Gallery::HandleAlbum(uint32_t code, intptr_t param) {
+    // The free border around a picture does not belong to it.
+    const ZelObject album = Find("pictures");
+    const RECT picture = {6, 6, static_cast<LONG>(Send(album, kAlbumGetItemWidth)) - 6,
+                          static_cast<LONG>(Send(album, kAlbumGetItemHeight)) - 26};
+    if (code == kNotifyItemHit) {
+        auto* press = reinterpret_cast<ItemPress*>(param);
+        press->accept = press->dx >= picture.left && press->dx < picture.right && press->dy >= picture.top &&
+                        press->dy < picture.bottom;
+    } else if (code == kNotifyHotArea) {
+        *reinterpret_cast<RECT*>(param) = picture;
+    }
     if (code != kNotifyItemShown && code != kNotifyItemSelected && code != kNotifyCurrentItem)
         return;
     const ItemState state = *reinterpret_cast<const ItemState*>(param);
-    const ZelObject item = Send(Find("pictures"), kAlbumGetElement, state.index);
+    const ZelObject item = Send(album, kAlbumGetElement, state.index);
     if (code == kNotifyItemShown) {
         if (state.on)
             ShowItem(state.index);
         return;
     }
-    const char* frame = code == kNotifyItemSelected ? "chosen" : "current";
-    Send(Send(item, kContainerFind, 1, frame), kElementSetVisible, state.on);
+    for (const char* sign : {"chosen", "tick", "current"})
+        if ((code == kNotifyCurrentItem) == (sign == std::string_view("current")))
+            Send(Send(item, kContainerFind, 1, sign), kElementSetVisible, state.on);
 }
 
 void Gallery::ShowItem(int32_t index) {
@@ -230,7 +242,9 @@ void Gallery::ShowItem(int32_t index) {
     char name[32];
     std::snprintf(name, sizeof(name), "view-%07d.jpg", index + 1);
     SetText(Send(item, kContainerFind, 1, "name"), name);
-    Send(Send(item, kContainerFind, 1, "chosen"), kElementSetVisible, Send(album, kAlbumTellSelected, index));
+    const Word isChosen = Send(album, kAlbumTellSelected, index);
+    Send(Send(item, kContainerFind, 1, "chosen"), kElementSetVisible, isChosen);
+    Send(Send(item, kContainerFind, 1, "tick"), kElementSetVisible, isChosen);
     Send(Send(item, kContainerFind, 1, "current"), kElementSetVisible, Send(album, kAlbumIsCurrent, index));
 }
 
