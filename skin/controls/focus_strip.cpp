@@ -20,6 +20,15 @@ Word FocusStrip::Handle(const Call& call) {
             Send(child, kElementSetFocusToParent, 0);
         return removed;
     }
+    case kElementGetFocusTarget: {
+        // Tabs are entered at the one that is open; the others would open on the way.
+        ZelObject target = self;
+        ForEachChild(self, [&](ZelObject child, int) {
+            if (Send(child, kTabIsSelected))
+                target = child;
+        });
+        return target;
+    }
     case kElementKey:
         if (const KeyRecord* key = call.b; key && call.a == 1 && MoveByKey(*key))
             return 1;

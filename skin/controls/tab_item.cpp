@@ -147,7 +147,7 @@ Word TabItem::TakeInput(const Call& call) {
     case Input::kFocusGained:
         if (!isSelected)
             Select(true);
-        return 0;
+        return call.Base(); // shows that it has the keys
     default:
         return call.Base();
     }

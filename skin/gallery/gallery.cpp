@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
+#include <utility>
 
 namespace {
 
@@ -55,10 +56,13 @@ bool Gallery::Open(int language, const std::string& page) {
     SettingRecord setting = {kSettingLanguage, language};
     Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &setting);
 
-    const HWND old = window_;
+    // Layouts that are open keep their texts, so the old window goes first.
     RECT place = {40, 20, 0, 0};
-    if (IsWindow(old))
-        GetWindowRect(old, &place);
+    if (IsOpen()) {
+        GetWindowRect(window_, &place);
+        root_.Reset();
+        DestroyWindow(window_);
+    }
     tagSurParamW record = {};
     record.size = sizeof(record);
     record.kind = kSurfaceOwned;
@@ -78,13 +82,16 @@ bool Gallery::Open(int language, const std::string& page) {
     Send(Find("language"), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
     FillLists();
     Listen();
-    Send(Find(("tab_" + page).c_str()), kTabSelect, 1);
+    Zel0SetGValue(kSlotFocus, Find(("tab_" + page).c_str()));
     ShowStates();
     ShowValue(40);
     Send(root_, kElementRedraw);
-    if (IsWindow(old))
-        DestroyWindow(old);
     return true;
+}
+
+void Gallery::FollowLanguage() {
+    if (wantedLanguage_)
+        Open(std::exchange(wantedLanguage_, 0), CurrentPage());
 }
 
 std::string Gallery::CurrentPage() const {
@@ -162,7 +169,7 @@ void Gallery::HandleWindow(const std::string& name, uint32_t code) {
     if (name == "language" && code == kNotifyRadioChosen) {
         char chosen[32] = {};
         Send(Find("language"), kRadioGroupGet, 0, chosen);
-        Open(chosen[0] << 8 | chosen[1], CurrentPage());
+        wantedLanguage_ = chosen[0] << 8 | chosen[1];
     }
 }
 

@@ -15,6 +15,8 @@ public:
     // The language as two letters, the first one in the high byte. Replaces the window that is open.
     bool Open(int language, const std::string& page);
     bool IsOpen() const;
+    // After each message: opens the window in the language that was chosen last.
+    void FollowLanguage();
 
 private:
     static intptr_t Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t gallery);
@@ -40,4 +42,5 @@ private:
     ObjectRef resources_;
     ObjectRef root_;
     HWND window_ = nullptr;
+    int wantedLanguage_ = 0; // until the window has changed to it
 };

@@ -69,7 +69,9 @@ int main(int count, char** arguments) {
         return 1;
     }
     MSG message;
-    while (gallery.IsOpen() && GetMessageW(&message, nullptr, 0, 0) > 0)
+    while (gallery.IsOpen() && GetMessageW(&message, nullptr, 0, 0) > 0) {
         DispatchMessageW(&message);
+        gallery.FollowLanguage();
+    }
     return 0;
 }
