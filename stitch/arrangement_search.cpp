@@ -18,58 +18,11 @@ constexpr int kStepsBetweenReports = 1 << 16;
 struct ImageOrderer::Search {
     double best = std::numeric_limits<double>::max();
     bool cancelled = false;
+    std::vector<OrderSlot> slots, bestSlots;
 
-    Search(int pictures, ProgressBand band) : used(pictures), cheapest(pictures, kUnreachable), band(band) {}
-
-    void CanBeAdded(int picture, double cost) { cheapest[picture] = std::min(cheapest[picture], cost); }
-
-    // Marks a picture as placed and tells whether the rest can still beat the best. Every picture left costs
-    // at least its cheapest link; the slack covers the rounding of this other order of adding.
-    bool Place(int picture, double cost) {
-        if (used[picture] || !(cost < best))
-            return false;
-        double least = cost;
-        for (size_t i = 0; i < used.size(); ++i)
-            if (!used[i] && int(i) != picture)
-                least += cheapest[i];
-        if (least == kUnreachable || least > best * (1 + 1e-9) || !GoOn())
-            return false;
-        used[picture] = true;
-        return true;
-    }
-    void TakeBack(int picture) { used[picture] = false; }
-
-private:
-    static constexpr double kUnreachable = std::numeric_limits<double>::infinity();
-
-    bool GoOn() {
-        if (++steps % kStepsBetweenReports == 0 &&
-            !band.Report(steps / kStepsBetweenReports, kMaximumSteps / kStepsBetweenReports + 1))
-            cancelled = true;
-        return !cancelled && steps < kMaximumSteps;
-    }
-
-    std::vector<char> used;
-    std::vector<double> cheapest;
-    ProgressBand band;
-    int steps = 0;
-};
-
-// Goes from the first picture to the last, or backwards when only the last is known.
-struct ImageOrderer::LineSearch : Search {
-    const std::vector<CandidateList>& steps; // from each picture to those that may follow in this direction
-    const std::vector<CandidateList>& right;
-    bool backwards, closes, isRing;
-    std::vector<OrderSlot> slots, bestSlots; // in the direction of the search
-
-    LineSearch(const std::vector<CandidateList>& steps, const std::vector<CandidateList>& right,
-               bool backwards, int layout, ProgressBand band)
-        : Search(int(steps.size()), band), steps(steps), right(right), backwards(backwards),
-          closes(layout != kLayoutColumn), isRing(layout == kLayoutRing), slots(steps.size()) {
-        for (const CandidateList& list : steps)
-            for (int i = 0; i < list.kept; ++i)
-                CanBeAdded(list.all[i].picture, list.all[i].cost);
-    }
+    Search(int pictures, ProgressBand band)
+        : slots(pictures), used_(pictures), cheapest_(pictures, kUnreachable), band_(band) {}
+    virtual ~Search() = default;
 
     void From(int start) {
         slots[0] = {.picture = start};
@@ -79,7 +32,71 @@ struct ImageOrderer::LineSearch : Search {
         }
     }
 
-    void Extend(int place, double cost) {
+protected:
+    // Fills the places from this one on; the links so far cost so much.
+    virtual void Extend(int place, double cost) = 0;
+
+    // What the kept candidates of the lists cost at least.
+    void SetCheapest(const std::vector<CandidateList>& lists) {
+        for (const CandidateList& list : lists)
+            for (int i = 0; i < list.kept; ++i) {
+                double& cheapest = cheapest_[list.all[i].picture];
+                cheapest = std::min(cheapest, list.all[i].cost);
+            }
+    }
+
+    // Marks a picture as placed and tells whether the rest can still beat the best. Every picture left costs
+    // at least its cheapest link; the slack covers the rounding of this other order of adding.
+    bool Place(int picture, double cost) {
+        if (used_[picture] || !(cost < best))
+            return false;
+        double least = cost;
+        for (size_t i = 0; i < used_.size(); ++i)
+            if (!used_[i] && int(i) != picture)
+                least += cheapest_[i];
+        if (least == kUnreachable || least > best * (1 + 1e-9) || !GoOn())
+            return false;
+        used_[picture] = true;
+        return true;
+    }
+    void TakeBack(int picture) { used_[picture] = false; }
+
+    static void SetRightLink(OrderSlot& slot, const Candidate& link) {
+        slot.rightDx = link.dx;
+        slot.rightDy = link.dy;
+        slot.cost = link.cost;
+    }
+
+private:
+    static constexpr double kUnreachable = std::numeric_limits<double>::infinity();
+
+    bool GoOn() {
+        if (++steps_ % kStepsBetweenReports == 0 &&
+            !band_.Report(steps_ / kStepsBetweenReports, kMaximumSteps / kStepsBetweenReports + 1))
+            cancelled = true;
+        return !cancelled && steps_ < kMaximumSteps;
+    }
+
+    std::vector<char> used_;
+    std::vector<double> cheapest_;
+    ProgressBand band_;
+    int steps_ = 0;
+};
+
+// Goes from the first picture to the last, or backwards when only the last is known.
+struct ImageOrderer::LineSearch : Search {
+    const std::vector<CandidateList>& steps; // from each picture to those that may follow in this direction
+    const std::vector<CandidateList>& right;
+    bool backwards, closes, isRing; // the slots stand in the direction of the search
+
+    LineSearch(const std::vector<CandidateList>& steps, const std::vector<CandidateList>& right,
+               bool backwards, int layout, ProgressBand band)
+        : Search(int(steps.size()), band), steps(steps), right(right), backwards(backwards),
+          closes(layout != kLayoutColumn), isRing(layout == kLayoutRing) {
+        SetCheapest(steps);
+    }
+
+    void Extend(int place, double cost) override {
         if (place == int(slots.size())) {
             Complete(cost);
             return;
@@ -91,7 +108,7 @@ struct ImageOrderer::LineSearch : Search {
                 continue;
             // A link belongs to the left one of its two pictures.
             slots[place] = {.picture = next.picture};
-            SetLink(slots[backwards ? place : place - 1], next);
+            SetRightLink(slots[backwards ? place : place - 1], next);
             Extend(place + 1, cost + next.cost);
             TakeBack(next.picture);
         }
@@ -102,7 +119,7 @@ struct ImageOrderer::LineSearch : Search {
             OrderSlot& last = backwards ? slots.front() : slots.back();
             const OrderSlot& first = backwards ? slots.back() : slots.front();
             const Candidate* closing = right[last.picture].Find(first.picture);
-            SetLink(last, closing ? *closing : Candidate{0, 0, 0, LinkThreshold(kLayoutRing)});
+            SetRightLink(last, closing ? *closing : Candidate{0, 0, 0, LinkThreshold(kLayoutRing)});
             if (isRing)
                 cost += last.cost;
         }
@@ -110,12 +127,6 @@ struct ImageOrderer::LineSearch : Search {
             best = cost;
             bestSlots = slots;
         }
-    }
-
-    static void SetLink(OrderSlot& slot, const Candidate& link) {
-        slot.rightDx = link.dx;
-        slot.rightDy = link.dy;
-        slot.cost = link.cost;
     }
 };
 
@@ -170,27 +181,15 @@ int ImageOrderer::SearchLine(int layout, ProgressBand band, Arrangement& found) 
 struct ImageOrderer::GridSearch : Search {
     const std::vector<CandidateList>&right, &lower;
     int columns = 0, bestColumns = 0;
-    std::vector<OrderSlot> slots, bestSlots;
 
     GridSearch(const std::vector<CandidateList>& right, const std::vector<CandidateList>& lower,
                ProgressBand band)
-        : Search(int(right.size()), band), right(right), lower(lower), slots(right.size()) {
-        for (const auto* lists : {&right, &lower})
-            for (const CandidateList& list : *lists)
-                for (int i = 0; i < list.kept; ++i)
-                    CanBeAdded(list.all[i].picture, list.all[i].cost);
+        : Search(int(right.size()), band), right(right), lower(lower) {
+        SetCheapest(right);
+        SetCheapest(lower);
     }
 
-    void From(int start, int gridColumns) {
-        columns = gridColumns;
-        slots[0] = {.picture = start};
-        if (Place(start, 0)) {
-            Extend(1, 0);
-            TakeBack(start);
-        }
-    }
-
-    void Extend(int place, double cost) {
+    void Extend(int place, double cost) override {
         if (place == int(slots.size())) {
             best = cost;
             bestSlots = slots;
@@ -212,7 +211,7 @@ struct ImageOrderer::GridSearch : Search {
                 continue;
             slots[place] = {.picture = next.picture};
             if (!firstOfRow)
-                LineSearch::SetLink(slots[place - 1], next);
+                SetRightLink(slots[place - 1], next);
             if (above) {
                 above->lowerDx = vertical.dx;
                 above->lowerDy = vertical.dy;
@@ -246,8 +245,9 @@ int ImageOrderer::SearchGrid(int maximumColumns, int maximumRows, ProgressBand b
             continue;
         if (fallback == 0)
             fallback = columns;
+        search.columns = columns;
         for (int start = 0; start < count; ++start)
-            search.From(start, columns);
+            search.From(start);
     }
     if (search.cancelled || !ReportProgress(band.end))
         return kStitchCancelled;
