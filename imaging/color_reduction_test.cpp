@@ -15,7 +15,7 @@ HandleGuard FlatPicture(uint8_t blue, uint8_t green, uint8_t red) {
 }
 
 std::vector<uint8_t> Indices(HANDLE picture, int32_t dither, int32_t paletteMethod, int32_t colors = 256) {
-    return PixelsOf(*ReducePicture(*Find<CPicture>(picture), dither, paletteMethod, colors)->Layer(1));
+    return LayerPixels(*ReducePicture(*Find<CPicture>(picture), dither, paletteMethod, colors)->Layer(1));
 }
 
 TEST(ColorReduction, FixedPalettes) {
@@ -44,7 +44,7 @@ TEST(ColorReduction, APaletteOfThePicture) {
     });
     for (int32_t count : {4, 16, 40, 256}) {
         auto few = ReducePicture(*Find<CPicture>(picture), 0, 0, count);
-        const std::vector<uint8_t> indices = PixelsOf(*few->Layer(1));
+        const std::vector<uint8_t> indices = LayerPixels(*few->Layer(1));
         for (int32_t i = 0; i < 4; ++i) {
             const PaletteColor& color = few->Palette()->colors[indices[std::array{0, 20, 26, 30}[i]]];
             EXPECT_NEAR(color.blue, colors[i][0], 16) << count;
@@ -72,7 +72,7 @@ TEST(ColorReduction, DitheringKeepsTheBrightness) {
     for (const auto& [dither, paletteMethod] : cases) {
         auto reduced = ReducePicture(*Find<CPicture>(grey), dither, paletteMethod, 256);
         double sum = 0;
-        for (uint8_t index : PixelsOf(*reduced->Layer(1)))
+        for (uint8_t index : LayerPixels(*reduced->Layer(1)))
             sum += reduced->Palette()->colors[index].green;
         EXPECT_NEAR(sum / (101 * 61), 180, 14) << dither;
     }
@@ -80,8 +80,8 @@ TEST(ColorReduction, DitheringKeepsTheBrightness) {
 
 TEST(ColorReduction, GreyPictures) {
     auto picture = FlatPicture(8, 160, 64);
-    EXPECT_THAT(PixelsOf(*GreyPicture(*Find<CPicture>(picture), 8)->Layer(1)), Each(1 + 10 + 80 + 4 + 16));
-    EXPECT_THAT(PixelsOf(*GreyPicture(*Find<CPicture>(picture), 16)->Layer(1)), Each(111));
+    EXPECT_THAT(LayerPixels(*GreyPicture(*Find<CPicture>(picture), 8)->Layer(1)), Each(1 + 10 + 80 + 4 + 16));
+    EXPECT_THAT(LayerPixels(*GreyPicture(*Find<CPicture>(picture), 16)->Layer(1)), Each(111));
     EXPECT_FALSE(GreyPicture(*Find<CPicture>(picture), 24));
 }
 

@@ -256,17 +256,6 @@ Owned<CLayer> ColorLayer(const RECT& rect, int32_t bitsPerPixel, uint32_t color)
     return layer;
 }
 
-// The parts of a rectangle around another one.
-std::array<RECT, 4> Around(const RECT& outer, const RECT& hole) {
-    const RECT inner = Intersect(outer, hole);
-    if (IsEmpty(inner))
-        return {outer, RECT{}, RECT{}, RECT{}};
-    return {RECT{outer.left, outer.top, outer.right, inner.top},
-            RECT{outer.left, inner.bottom, outer.right, outer.bottom},
-            RECT{outer.left, inner.top, inner.left, inner.bottom},
-            RECT{inner.right, inner.top, outer.right, inner.bottom}};
-}
-
 // Shows the layer, flattened over its back colour, through the extra mask, and the colour alone where the
 // mask reaches beyond the layer.
 bool DrawOverlay(CLayer& target, const LayerSource& source, const RECT& rect, ZoomFactor scale) {

@@ -1,5 +1,7 @@
 #include "imaging/data_layer.h"
 
+#include "imaging/layer.h"
+
 #include <algorithm>
 
 CDataLayer::CDataLayer(const GridShape& shape) : CEngineObject(kObjectDataLayer) {
@@ -10,6 +12,7 @@ void CDataLayer::Rebuild(const GridShape& shape) {
     shape_ = shape;
     columns_ = static_cast<int32_t>(DivideUp(shape.width, shape.blockWidth));
     cells_.clear();
+    blockCount_ = 0;
     cells_.resize(static_cast<size_t>(columns_) * DivideUp(shape.height, shape.blockHeight));
     for (int32_t cell = 0; cell < CellCount(); ++cell)
         cells_[cell].pending = CellRect(cell);
@@ -24,11 +27,15 @@ Owned<CDataLayer> CDataLayer::Clone() const {
         block->owner = copy.get();
         copy->cells_[cell].block = std::move(block);
     }
+    copy->blockCount_ = blockCount_;
     return copy;
 }
 
-bool CDataLayer::HasBlocks() const {
-    return std::any_of(cells_.begin(), cells_.end(), [](const GridEntry& entry) { return !!entry.block; });
+// Layers without some of their blocks are scaled in another way, so all of them looks different.
+void CDataLayer::AnnounceWholeness() {
+    for (HANDLE user : std::vector(users))
+        if (auto layer = Find<CLayer>(user))
+            layer->Notify(kNoticeStack, &layer->rect);
 }
 
 // ---- Cells
@@ -61,6 +68,8 @@ Owned<CBlock> CDataLayer::Take(int32_t cell) {
     if (!BlockAt(cell))
         return nullptr;
     cells_[cell].block->owner = nullptr;
+    if (blockCount_-- == CellCount())
+        AnnounceWholeness();
     return std::move(cells_[cell].block);
 }
 
@@ -68,10 +77,13 @@ Owned<CBlock> CDataLayer::Insert(Owned<CBlock>&& block) {
     int32_t cell = CellAt(block->rect.left, block->rect.top);
     if (cell == kNoCell || !AreEqual(block->rect, CellRect(cell)) || !block->Holds(shape_.bitsPerPixel))
         throw CodedError(kImagingArgument);
-    auto replaced = Take(cell);
     block->owner = this;
     block->bitsPerPixel = shape_.bitsPerPixel;
-    cells_[cell].block = std::move(block);
+    auto replaced = std::exchange(cells_[cell].block, std::move(block));
+    if (replaced)
+        replaced->owner = nullptr;
+    else if (++blockCount_ == CellCount())
+        AnnounceWholeness();
     return replaced;
 }
 

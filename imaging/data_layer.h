@@ -67,7 +67,8 @@ public:
     // Every block copied; uniform ones stay uniform.
     Owned<CDataLayer> Clone() const;
 
-    bool HasBlocks() const;
+    bool HasBlocks() const { return blockCount_ > 0; }
+    bool IsWhole() const { return blockCount_ == CellCount(); }
 
     // The layers that show these pixels.
     std::vector<HANDLE> users;
@@ -78,7 +79,10 @@ private:
         RECT pending;
     };
 
+    void AnnounceWholeness();
+
     GridShape shape_;
     int32_t columns_;
+    int32_t blockCount_ = 0;
     std::vector<GridEntry> cells_;
 };

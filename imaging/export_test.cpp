@@ -29,14 +29,14 @@ TEST(Export, PixelsComeBack) {
     for (const char* name : {"a.bmp", "a.tif", "a.png", "a.lmd", "a.tga"}) {
         ASSERT_EQ(Save(picture, folder / name, kFormatAny), 0) << name;
         auto loaded = Load(folder / name);
-        EXPECT_EQ(PixelsOf(loaded), PixelsOf(picture)) << name;
+        EXPECT_EQ(LayerPixels(loaded), LayerPixels(picture)) << name;
         EXPECT_EQ(Find<CPicture>(loaded)->LayerCount(), 1);
     }
 
     HandleGuard layer(zelCloneLayer(zelGetLayer(picture, 1, nullptr), 1, nullptr));
     ExportOptions options = Exporting(kFormatBmp);
     EXPECT_EQ(zelExportLayer(Plugs(), (folder / "layer.bmp").c_str(), layer, &options), 0);
-    EXPECT_EQ(PixelsOf(Load(folder / "layer.bmp")), PixelsOf(picture));
+    EXPECT_EQ(LayerPixels(Load(folder / "layer.bmp")), LayerPixels(picture));
 }
 
 TEST(Export, LayersComeBack) {
@@ -58,14 +58,14 @@ TEST(Export, LayersComeBack) {
 
     auto loaded = Load(folder / "a.lmd");
     ASSERT_EQ(Find<CPicture>(loaded)->LayerCount(), 2);
-    EXPECT_EQ(PixelsOf(loaded, 1), PixelsOf(picture, 1));
-    EXPECT_EQ(PixelsOf(loaded, 2), PixelsOf(picture, 2));
+    EXPECT_EQ(LayerPixels(loaded, 1), LayerPixels(picture, 1));
+    EXPECT_EQ(LayerPixels(loaded, 2), LayerPixels(picture, 2));
     const CLayer* again = Find<CPicture>(loaded)->Layer(2);
     EXPECT_TRUE(AreEqual(again->rect, layer->rect));
     EXPECT_EQ(again->opacity, 102);
     EXPECT_EQ(again->isVisible, 0);
     ASSERT_TRUE(again->Mask());
-    EXPECT_EQ(PixelsOf(*again->Mask()), PixelsOf(*layer->Mask()));
+    EXPECT_EQ(LayerPixels(*again->Mask()), LayerPixels(*layer->Mask()));
     char16_t name[260] = {};
     zelGetLayerProperty(again->Handle(), kLayerName, name, sizeof(name), nullptr);
     EXPECT_EQ(std::u16string(name), u"Overlay");
@@ -160,7 +160,7 @@ TEST(Export, ProtectedFilesAreReplaced) {
     folder.Write("a.bmp", "old");
     std::filesystem::permissions(folder.Path() / "a.bmp", std::filesystem::perms::owner_read);
     EXPECT_EQ(Save(picture, folder / "a.bmp", kFormatAny), 0);
-    EXPECT_EQ(PixelsOf(Load(folder / "a.bmp")), PixelsOf(picture));
+    EXPECT_EQ(LayerPixels(Load(folder / "a.bmp")), LayerPixels(picture));
 }
 
 std::string TagsOf(const TestFolder& folder, const char* name) {
@@ -199,7 +199,7 @@ TEST(Export, MetadataSurvivesAnEdit) {
     options.format = kFormatJpeg;
     EXPECT_EQ(zelExportImage(Plugs(), (folder / "b.jpg").c_str(), words, &options), 0);
     EXPECT_NE(TagsOf(folder, "b.jpg"), before);
-    EXPECT_EQ(PixelsOf(Load(folder / "b.jpg")).size(), size_t{200 * 150 * 3});
+    EXPECT_EQ(LayerPixels(Load(folder / "b.jpg")).size(), size_t{200 * 150 * 3});
     EXPECT_EQ(zelExportImage(Plugs(), (folder / "none.jpg").c_str(), words, &options), kImagingOpen);
 }
 

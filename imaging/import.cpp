@@ -174,7 +174,7 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
     const PlugProcCtrl control = beforeRows.ForPlug();
     zelIOAssignProcCtrl2Prepare(image_.get(), &control);
     const RowFormat rows = StartReading(image_.get(), format);
-    const LayerSource source{
+    const FileLayer source{
         image_.get(), info_, rows, format, ProgressOf(options_), false, options_.bitmap != 0 && !isSized};
     auto layer = isSized ? ReadSizedLayer(source, asked_, options_.keepAspect != 0) : ReadLayer(source);
     if (isSized) {
@@ -338,8 +338,7 @@ HANDLE ImportLayer(PlugTable* table, ZelFSRef* file, const ImportOptions& option
     if (!format)
         throw CodedError(kImagingNoFormat);
     const RowFormat rows = StartReading(image.get(), *format);
-    const LayerSource source{image.get(),        info, rows, *format, ProgressOf(options), false,
-                             options.bitmap != 0};
+    const FileLayer source{image.get(), info, rows, *format, ProgressOf(options), false, options.bitmap != 0};
     switch (options.mode) {
     case kImportLayers:
     case kImportFlattened:

@@ -68,8 +68,8 @@ TEST_F(Import, BitmapLayersHoldTheSamePixels) {
         auto picture = Load(path, options), usual = Load(path);
         ASSERT_TRUE(Find<CPicture>(picture)->Layer(1)) << format;
         EXPECT_TRUE(Find<CPicture>(picture)->Layer(1)->isBitmap);
-        EXPECT_EQ(PixelsOf(picture), PixelsOf(usual)) << format;
-        EXPECT_LT(MeanDifference(PixelsOf(picture), PixelsOf(scene_)), 2) << format;
+        EXPECT_EQ(LayerPixels(picture), LayerPixels(usual)) << format;
+        EXPECT_LT(MeanDifference(LayerPixels(picture), LayerPixels(scene_)), 2) << format;
     }
 }
 
@@ -82,7 +82,7 @@ TEST_F(Import, ResizedPicturesLookLikeTheWhole) {
             auto expected = PictureOf(size.cx, size.cy, [&](int32_t x, int32_t y) {
                 return SoftScene(x * 300 / std::max(size.cx - 1, 1), y * 210 / std::max(size.cy - 1, 1));
             });
-            EXPECT_LT(MeanDifference(PixelsOf(small), PixelsOf(expected)), size.cx > 1 ? 2.5 : 90)
+            EXPECT_LT(MeanDifference(LayerPixels(small), LayerPixels(expected)), size.cx > 1 ? 2.5 : 90)
                 << format << ", " << size.cx;
         }
     }
@@ -130,7 +130,7 @@ TEST_F(Import, ALayerByItself) {
     int32_t error = 0;
     HandleGuard layer(zelImportToLayer(Plugs(), jpeg_.c_str(), &options, &error));
     ASSERT_TRUE(Find<CLayer>(layer));
-    EXPECT_EQ(PixelsOf(*Find<CLayer>(layer)), PixelsOf(Load(jpeg_)));
+    EXPECT_EQ(LayerPixels(*Find<CLayer>(layer)), LayerPixels(Load(jpeg_)));
     EXPECT_EQ(zelImportToLayer(Plugs(), (folder_ / "none").c_str(), &options, &error), nullptr);
     EXPECT_EQ(error, kImagingOpen);
     folder_.Write("text", "This is no picture.");
@@ -208,7 +208,7 @@ TEST_F(Import, ThumbnailsOfTheFolder) {
     auto picture = Load(jpeg_, Importing(kImportSized, {96, 96}));
     EXPECT_EQ(SizeOf(picture).cx, 100);
     EXPECT_EQ(SizeOf(picture).cy, 72);
-    EXPECT_GT(PixelsOf(picture)[2], 250);
+    EXPECT_GT(LayerPixels(picture)[2], 250);
 
     // Damaged entries are passed over.
     const size_t entry = 512 * 3 + 16;

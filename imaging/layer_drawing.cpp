@@ -13,16 +13,6 @@ RECT ShownRect(const RECT& rect, ZoomFactor zoom) {
     return ToSource(rect, {zoom.denominator, zoom.numerator});
 }
 
-// Whether every block of an area is there. Others cannot be told from black ones once they are scaled.
-bool IsWhole(const CLayer& layer, const RECT& pictureRect) {
-    const CDataLayer* data = layer.Data();
-    bool isWhole = data != nullptr;
-    if (data)
-        data->ForCellsOf(layer.ToLayer(Intersect(pictureRect, layer.rect)),
-                         [&](int32_t cell) { isWhole &= data->BlockAt(cell) != nullptr; });
-    return isWhole;
-}
-
 bool UsesLevels(const CLayer& layer) {
     const auto picture = Find<CPicture>(layer.picture);
     return picture && picture->showsLevels;
@@ -132,10 +122,12 @@ bool DrawLayer(CLayer& layer, CLayer& target, const RECT* rect, ZoomFactor zoom,
         const bool hasEffect =
             layer.effect && (Find<CLayer>(layer.effectLayer) || ComputeEffect(layer, target, zoom));
         const LayerMasks masks = MasksOf(layer);
-        const RECT needed = ToSource(drawn, zoom);
         if (hasEffect) {
             DrawLayerInto(target, *Find<CLayer>(layer.effectLayer), drawn, layer.effectZoom);
-        } else if (isOverlay || !IsWhole(layer, needed) || (masks.mask && !IsWhole(*masks.mask, needed))) {
+        } else if (isOverlay || !layer.Data() || !layer.Data()->IsWhole() ||
+                   (masks.mask && (!masks.mask->Data() || !masks.mask->Data()->IsWhole()))) {
+            // Missing blocks cannot be told from black ones once they are scaled. This is judged by all of
+            // the layer, since its parts must look the same whichever are drawn together.
             DrawLayerInto(target, layer, drawn, zoom);
         } else {
             ZoomFactor rest = zoom;

@@ -12,7 +12,7 @@ constexpr int32_t kMostPlanes = 8;
 // Rows of a file as it hands them out, a few at a time.
 class RowReader {
 public:
-    explicit RowReader(const LayerSource& source)
+    explicit RowReader(const FileLayer& source)
         : source_(source), step_(WidthOf(source.rows.rect) * (source.info.bits / 8)) {
         const size_t size = std::max(0, source.rows.rowStep - step_) + size_t(step_) * kRowsAtOnce;
         for (int32_t i = 0; i < std::clamp(source.rows.planeCount, 1, kMostPlanes); ++i) {
@@ -33,17 +33,17 @@ public:
     uint8_t* const* Planes() const { return planes_; }
 
 private:
-    const LayerSource& source_;
+    const FileLayer& source_;
     const int32_t step_;
     std::vector<std::vector<uint8_t>> buffers_;
     uint8_t* planes_[kMostPlanes] = {};
 };
 
-bool IsBottomFirst(const LayerSource& source) {
+bool IsBottomFirst(const FileLayer& source) {
     return source.rows.rowOrder == kBottomRowFirst;
 }
 
-Owned<CLayer> MakeLayer(const LayerSource& source, int32_t bitsPerPixel, bool isBitmap = false) {
+Owned<CLayer> MakeLayer(const FileLayer& source, int32_t bitsPerPixel, bool isBitmap = false) {
     Owned<CLayer> layer;
     try {
         layer = CLayer::Make(source.rows.rect, isBitmap);
@@ -55,7 +55,7 @@ Owned<CLayer> MakeLayer(const LayerSource& source, int32_t bitsPerPixel, bool is
     return layer;
 }
 
-void SetProperties(CLayer& layer, const LayerSource& source) {
+void SetProperties(CLayer& layer, const FileLayer& source) {
     const RowFormat& rows = source.rows;
     if (rows.kind == kLayerText)
         layer.contentKind = kContentText;
@@ -76,7 +76,7 @@ void SetProperties(CLayer& layer, const LayerSource& source) {
 
 // Reads chunks of rows in the file's order and calls take(first row of the layer, number of rows).
 template <class Take>
-void ForChunks(const LayerSource& source, RowReader& reader, int32_t rowsAtOnce, Take take) {
+void ForChunks(const FileLayer& source, RowReader& reader, int32_t rowsAtOnce, Take take) {
     const int32_t height = HeightOf(source.rows.rect);
     for (int32_t done = 0; done < height;) {
         const int32_t count = reader.Read(std::min(rowsAtOnce, height - done));
@@ -88,7 +88,7 @@ void ForChunks(const LayerSource& source, RowReader& reader, int32_t rowsAtOnce,
 }
 
 // `pixels` are in the file's order.
-void Store(CLayer& layer, const LayerSource& source, const uint8_t* pixels, int32_t top, int32_t count) {
+void Store(CLayer& layer, const FileLayer& source, const uint8_t* pixels, int32_t top, int32_t count) {
     if (!pixels)
         throw CodedError(kImagingFile);
     const int32_t width = WidthOf(layer.rect);
@@ -102,7 +102,7 @@ void Store(CLayer& layer, const LayerSource& source, const uint8_t* pixels, int3
 }
 
 // Row by row into the memory of the layer's only block; straight from the plug when its rows are the layer's.
-Owned<CLayer> ReadBitmapLayer(const LayerSource& source) {
+Owned<CLayer> ReadBitmapLayer(const FileLayer& source) {
     auto layer = MakeLayer(source, source.format.bitsPerPixel, true);
     SetProperties(*layer, source);
     layer->EnsureBlocks(layer->rect, -1);
@@ -143,7 +143,7 @@ Owned<CLayer> ReadBitmapLayer(const LayerSource& source) {
 
 } // namespace
 
-Owned<CLayer> ReadLayer(const LayerSource& source) {
+Owned<CLayer> ReadLayer(const FileLayer& source) {
     const RowFormat& rows = source.rows;
     if (!(rows.kind & 1)) // no pixels
         throw CodedError(kImagingRefused);

@@ -16,7 +16,7 @@ struct LayerFormat {
 // Nothing when the caller takes no format that suits the file. `accepted` has the kImport flags.
 std::optional<LayerFormat> ChooseLayerFormat(const ImageInfo& info, int32_t accepted);
 
-struct LayerSource {
+struct FileLayer {
     ZelIOImage* image; // started
     const ImageInfo& info;
     const RowFormat& rows;
@@ -27,10 +27,10 @@ struct LayerSource {
 };
 
 // These raise the import's codes.
-Owned<CLayer> ReadLayer(const LayerSource& source);
+Owned<CLayer> ReadLayer(const FileLayer& source);
 
 // The same at another size.
-Owned<CLayer> ReadSizedLayer(const LayerSource& source, SIZE size, bool keepsAspect);
+Owned<CLayer> ReadSizedLayer(const FileLayer& source, SIZE size, bool keepsAspect);
 
 // The largest size inside the box with the proportions of a picture, at least 1 x 1.
 SIZE FitInto(SIZE box, int32_t width, int32_t height);

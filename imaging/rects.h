@@ -3,6 +3,8 @@
 
 #include "outside/zelsys/zelsys.h"
 
+#include <array>
+
 inline int32_t WidthOf(const RECT& rect) {
     return rect.right - rect.left;
 }
@@ -39,6 +41,17 @@ inline RECT Unite(const RECT& a, const RECT& b) {
 
 inline RECT Moved(const RECT& rect, int32_t dx, int32_t dy) {
     return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
+}
+
+// The parts of a rectangle around another one.
+inline std::array<RECT, 4> Around(const RECT& outer, const RECT& hole) {
+    const RECT inner = Intersect(outer, hole);
+    if (IsEmpty(inner))
+        return {outer, RECT{}, RECT{}, RECT{}};
+    return {RECT{outer.left, outer.top, outer.right, inner.top},
+            RECT{outer.left, inner.bottom, outer.right, outer.bottom},
+            RECT{outer.left, inner.top, inner.left, inner.bottom},
+            RECT{inner.right, inner.top, outer.right, inner.bottom}};
 }
 
 // The divisor is above 0.

@@ -52,7 +52,7 @@ Owned<CLayer> Resize(CLayer& layer, SIZE size, Method method) {
 
 } // namespace
 
-Owned<CLayer> ReadSizedLayer(const LayerSource& source, SIZE size, bool keepsAspect) {
+Owned<CLayer> ReadSizedLayer(const FileLayer& source, SIZE size, bool keepsAspect) {
     const int32_t width = WidthOf(source.rows.rect), height = HeightOf(source.rows.rect);
     if (width <= 0 || height <= 0)
         throw CodedError(kImagingRefused);

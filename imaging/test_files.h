@@ -73,14 +73,14 @@ inline std::array<uint8_t, 3> SoftScene(int32_t x, int32_t y) {
 }
 
 // Packed, top row first.
-inline std::vector<uint8_t> PixelsOf(CLayer& layer) {
+inline std::vector<uint8_t> LayerPixels(CLayer& layer) {
     const int32_t step = WidthOf(layer.rect) * BytesPerPixel(layer.bitsPerPixel);
     std::vector<uint8_t> pixels(static_cast<size_t>(step) * HeightOf(layer.rect));
     layer.ReadPixels(pixels.data(), layer.Bounds(), step);
     return pixels;
 }
 
-inline std::vector<uint8_t> PixelsOf(HANDLE picture, int32_t position = 1) {
+inline std::vector<uint8_t> LayerPixels(HANDLE picture, int32_t position = 1) {
     CLayer* layer = Find<CPicture>(picture)->Layer(position);
-    return layer ? PixelsOf(*layer) : std::vector<uint8_t>();
+    return layer ? LayerPixels(*layer) : std::vector<uint8_t>();
 }

@@ -13,6 +13,7 @@ public:
     HandleGuard(HandleGuard&& other) noexcept : handle_(std::exchange(other.handle_, nullptr)) {}
     ~HandleGuard() { DestroyObject(handle_); }
     operator HANDLE() const { return handle_; }
+    HANDLE Release() { return std::exchange(handle_, nullptr); }
 
 private:
     HANDLE handle_;
