@@ -21,6 +21,9 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
     auto goodPicture = NewPicture();
     auto goodLayer = NewLayer(10, 10);
     HandleGuard goodAction(zelCreateAction(nullptr, nullptr, nullptr));
+    HandleGuard goodView(zelCreateView(nullptr, nullptr));
+    const ImportOptions import{};
+    ExportOptions saving{};
     int32_t error = 5;
     uint8_t bytes[64] = {};
     RECT rect{0, 0, 2, 2};
@@ -109,6 +112,44 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
         {"zelGetPictureBits picture", 0,
          [&](HANDLE h) { return zelGetPictureBits(CheckerTile(), h, 0, 0, 2, 2, 0); }},
         {"zelGetlayerZCache", 0, [&](HANDLE h) { return ToNumber(zelGetlayerZCache(h, 1)); }},
+        {"zelCloneView", 0, [&](HANDLE h) { return ToNumber(zelCloneView(h, &error)); }},
+        {"zelDestroyView", 0, [&](HANDLE h) { return zelDestroyView(h); }},
+        {"zelGetLayerVisibility", 0, [&](HANDLE h) { return zelGetLayerVisibility(h, 1); }},
+        {"zelSetLayerVisibility", 0, [&](HANDLE h) { return zelSetLayerVisibility(h, 1, 0); }},
+        {"zelVPtoPP and the others", 0,
+         [&](HANDLE h) {
+             POINT unchanged{3, 4};
+             for (auto convert : {zelVPtoPP, zelPPtoVP, zelLPtoPP, zelPPtoLP})
+                 convert(h, &unchanged, 1);
+             for (auto convert : {zelVPtoLP, zelLPtoVP}) {
+                 convert(h, goodLayer, &unchanged, 1);
+                 convert(goodView, h, &unchanged, 1);
+             }
+             return unchanged.x - 3 + unchanged.y - 4;
+         }},
+        {"zelDrawView", 0, [&](HANDLE h) { return zelDrawView(h, nullptr, nullptr, 1); }},
+        {"zelGetViewCache", 0, [&](HANDLE h) { return ToNumber(zelGetViewCache(h, 1)); }},
+        {"zelShowSelection", -14, [&](HANDLE h) { return zelShowSelection(h, nullptr, nullptr, 0); }},
+        {"zelViewGetDirty", -11, [&](HANDLE h) { return h ? zelViewGetDirty(h, &rect) : -11; }},
+        {"zelViewSetShowQualityGrade", -11,
+         [&](HANDLE h) { return h ? zelViewSetShowQualityGrade(h, 1) : -11; }},
+        {"zelGetBitsInTargetCS", -22,
+         [&](HANDLE h) { return zelGetBitsInTargetCS(h, nullptr, 0, &rect, bytes, 2, 8, nullptr); }},
+        {"zelGetBitsInPrintPreview", -22,
+         [&](HANDLE h) { return zelGetBitsInPrintPreview(h, nullptr, 0, &rect, bytes, 2, 8, nullptr); }},
+        {"zelImportToPicture", -22,
+         [&](HANDLE h) { return zelImportToPicture(nullptr, h, u"/nowhere/a.jpg", &import); }},
+        {"zelExportImage", -22,
+         [&](HANDLE h) { return zelExportImage(nullptr, u"/nowhere/a.jpg", h, &saving); }},
+        {"zelExportLayer", -22,
+         [&](HANDLE h) { return zelExportLayer(nullptr, u"/nowhere/a.jpg", h, &saving); }},
+        {"zelCheckCanSave", 0, [&](HANDLE h) { return zelCheckCanSave(nullptr, h, kFormatJpeg); }},
+        {"zelCropResize", 0,
+         [&](HANDLE h) { return zelCropResize(block(h), &rect, goodLayer, &scale, &scale, 1); }},
+        {"zelCropResize layer", 0,
+         [&](HANDLE h) { return zelCropResize(CheckerTile(), &rect, h, &scale, &scale, 1); }},
+        {"zelGetExifInfo", 0, [&](HANDLE h) { return zelGetExifInfo(h, kItemXmp, bytes, 4); }},
+        {"zelSetExifInfo", -1, [&](HANDLE h) { return zelSetExifInfo(h, kItemXmp, bytes, 4); }},
         {"DbgTimer", 0,
          [&](HANDLE h) {
              DbgTimerPause(h);
@@ -177,6 +218,63 @@ TEST(BadArguments, SizesAndPointersOfNothing) {
     HANDLE gone = zelCreateLayer(0, 0, 1, 1, nullptr);
     EXPECT_EQ(zelDestroyLayer(gone), 0);
     EXPECT_EQ(zelDestroyLayer(gone), 0);
+}
+
+TEST(BadArguments, ViewsOfNothing) {
+    HandleGuard view(zelCreateView(nullptr, nullptr));
+    auto picture = NewPicture();
+    HANDLE shown = picture;
+    RECT dirty{1, 1, 2, 2};
+    for (const RECT& rect : {RECT{0, 0, 0, 0}, {5, 5, 2, 2}, {0, 0, 60000, 5}, {INT32_MIN, 0, INT32_MAX, 9}})
+        for (HANDLE handle : {HANDLE{}, shown}) {
+            zelSetViewProperty(view, kViewRect, &rect, sizeof(rect), 0);
+            zelSetViewProperty(view, kViewPicture, &handle, sizeof(handle), 0);
+            EXPECT_EQ(zelDrawView(view, nullptr, nullptr, 1), 0);
+            EXPECT_EQ(zelDrawView(view, nullptr, nullptr, 0), 0);
+            EXPECT_EQ(zelGetViewCache(view, 1), nullptr);
+            EXPECT_EQ(zelShowSelection(view, nullptr, nullptr, 0), 1);
+        }
+    EXPECT_EQ(zelViewGetDirty(view, nullptr), kImagingArgument);
+    EXPECT_EQ(zelViewGetDirty(nullptr, &dirty), kImagingArgument);
+    EXPECT_EQ(dirty.right, 0);
+    EXPECT_EQ(zelViewSetShowQualityGrade(nullptr, 1), kImagingArgument);
+    const RECT small{0, 0, 9, 9};
+    const POINT far{INT32_MAX, INT32_MIN};
+    zelSetViewProperty(view, kViewRect, &small, sizeof(small), 0);
+    zelSetViewProperty(view, kViewScroll, &far, sizeof(far), 0);
+    EXPECT_EQ(zelDrawView(view, nullptr, nullptr, 1), 0);
+    EXPECT_NE(zelGetViewCache(view, 1), nullptr);
+}
+
+TEST(BadArguments, FilesOfNothing) {
+    auto picture = NewPicture();
+    ImportOptions import{};
+    ExportOptions saving{};
+    int32_t error = 5;
+    EXPECT_EQ(zelImportToPicture(nullptr, picture, nullptr, &import), kImagingFailed);
+    EXPECT_EQ(zelImportToPicture(nullptr, picture, u"/nowhere/a.jpg", nullptr), kImagingArgument);
+    EXPECT_EQ(zelImportToPictureRef(nullptr, picture, nullptr, &import), kImagingOpen);
+    for (int32_t mode : {-1, 10}) {
+        import.size = sizeof(import);
+        import.mode = mode;
+        EXPECT_EQ(zelImportToPicture(nullptr, picture, u"/nowhere/a.jpg", &import), kImagingArgument);
+    }
+    import.mode = kImportSized; // 0 x 0
+    EXPECT_EQ(zelImportToPictureRef(nullptr, picture, nullptr, &import), kImagingOpen);
+    EXPECT_EQ(zelImportToLayer(nullptr, nullptr, &import, &error), nullptr);
+    EXPECT_EQ(error, 5);
+    EXPECT_EQ(zelImportToLayerRef(nullptr, nullptr, nullptr, &error), nullptr);
+    EXPECT_EQ(error, kImagingArgument);
+    EXPECT_EQ(zelGetImageInfo(nullptr, nullptr, nullptr), kImagingFailed);
+    EXPECT_EQ(zelGetImageInfoRef(nullptr, nullptr, nullptr), kImagingOpen);
+    EXPECT_EQ(zelExportImage(nullptr, nullptr, picture, &saving), kImagingFailed);
+    EXPECT_EQ(zelExportImageRef(nullptr, nullptr, picture, &saving), kImagingOpen);
+    EXPECT_EQ(zelExportImage(nullptr, u"/nowhere/a.jpg", picture, nullptr), kImagingArgument);
+    zelInsertLayer(picture, zelCreateLayer(0, 0, 5, 5, nullptr), 1); // the picture itself has no size
+    saving.format = kFormatBmp;
+    EXPECT_LT(zelExportImageRef(nullptr, nullptr, picture, &saving), 0);
+    EXPECT_LT(zelExportImage(nullptr, u"/tmp/no-size.bmp", picture, &saving), 0);
+    zelUnloadFilePlugIns(nullptr);
 }
 
 } // namespace
