@@ -69,6 +69,15 @@ void Faces::TriggerPresentState(ZelObject control) const {
     Send(control, kElementTriggerState, StateOf(current_), StateOf(current_));
 }
 
+// A control is as large as the largest of its faces, so another one concerns nobody around it.
+static void Redraw(ZelObject control) {
+    StateChange change = {kStateOwnLayout, 1};
+    Send(control, kElementChangeState, 0, &change);
+    const ZelObject root = Send(control, kElementGetRoot);
+    Send(root, kRootQueueRepaint, control);
+    Send(root, kRootRequest, kRequestPaint);
+}
+
 void Faces::Show(ZelObject control, int face, uint32_t before) {
     if (face == current_)
         return;
@@ -78,7 +87,7 @@ void Faces::Show(ZelObject control, int face, uint32_t before) {
     if (old != now) {
         Send(old, kLookSetActive, 0);
         Send(now, kLookSetActive, 1);
-        Send(control, kElementLayoutChanged);
+        Redraw(control);
     }
     const uint32_t state = static_cast<uint32_t>(Send(control, kElementGetState));
     if ((before ^ state) & stateBits_)
