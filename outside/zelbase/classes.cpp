@@ -33,7 +33,7 @@ ClassRecord rootRecord = {.recordSize = sizeof(ClassRecord),
                           .construct = nullptr,
                           .duplicate = nullptr,
                           .destruct = nullptr,
-                          .reserved3 = 0};
+                          .depth = 0};
 
 struct Registry {
     std::shared_mutex lock;
@@ -71,10 +71,14 @@ const LinkedClass* Link(Registry& registry, uint32_t id) {
         LinkedClass& linked = registry.linked.emplace_back();
         linked.record = record;
         linked.module = missing.back()->module;
-        if (above)
+        if (above) {
             linked.line = above->line;
+            linked.parts = above->parts;
+        }
         linked.line.push_back(&linked);
         linked.partOffset = above ? above->dataSize : 0;
+        record->depth = linked.parts.size();
+        linked.parts.push_back({record, linked.partOffset});
         linked.dataSize = (linked.partOffset + record->partSize + 15) & ~size_t{15};
         missing.back()->linked = above = &linked;
     }

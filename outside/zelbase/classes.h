@@ -14,6 +14,12 @@ struct LinkedClass {
     // From the root to this class, and where the part of this class begins.
     std::vector<const LinkedClass*> line;
     size_t partOffset;
+    // The same places by the depth of each class, which its record keeps. Every message looks here.
+    struct PartPlace {
+        const ClassRecord* record;
+        size_t offset;
+    };
+    std::vector<PartPlace> parts;
     size_t dataSize;
     mutable std::atomic<int64_t> objects{0};
 };

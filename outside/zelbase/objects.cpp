@@ -135,11 +135,10 @@ intptr_t Zel0Inter(ZelObject object, uint32_t group, uint32_t code, intptr_t a, 
 void* Zel0GetObjDataC(const ClassRecord* record, ZelObject object) {
     if (!object || !object->data)
         return nullptr;
-    const auto& line = object->type->line;
-    for (size_t i = line.size(); i--;)
-        if (line[i]->record == record)
-            return object->data->Parts() + line[i]->partOffset;
-    return nullptr;
+    const auto& parts = object->type->parts;
+    if (record->depth >= parts.size() || parts[record->depth].record != record)
+        return nullptr;
+    return object->data->Parts() + parts[record->depth].offset;
 }
 
 ZelObject Zel0CopyObject(ZelObject object) {

@@ -76,7 +76,8 @@ struct ClassRecord {
     void (*construct)(void* part, ZelObject object);
     void (*duplicate)(void* part, const void* source, ZelObject object);
     void (*destruct)(void* part);
-    uintptr_t reserved3;
+    // How many classes lie above it, filled in when the first object is made.
+    size_t depth;
 };
 
 EXPORTED_C int Zel0InitCore();
