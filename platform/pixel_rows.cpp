@@ -6,6 +6,9 @@
 #include <bit>
 #include <climits>
 #include <cstring>
+#ifdef __SSE2__
+#include <tmmintrin.h>
+#endif
 
 size_t ColourTableEntries(const BITMAPINFOHEADER& head) {
     if (head.biBitCount < 1 || head.biBitCount > 8) {
@@ -96,6 +99,41 @@ static uint32_t Channel(uint32_t pixel, uint32_t mask) {
     return static_cast<uint32_t>(((pixel & mask) >> low) * uint64_t{255} / most);
 }
 
+// Whole windows come this way, 24 bits a pixel. Answers how many pixels are done.
+#ifdef __SSE2__
+__attribute__((target("ssse3"))) static int ReadSixteens(const uint8_t* from, int count, uint32_t* pixels) {
+    const __m128i spread = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
+    const __m128i opaque = _mm_set1_epi32(static_cast<int>(0xFF000000));
+    int i = 0;
+    for (; i + 16 <= count; i += 16, from += 48) {
+        const auto* words = reinterpret_cast<const __m128i*>(from);
+        const __m128i a = _mm_loadu_si128(words);
+        const __m128i b = _mm_loadu_si128(words + 1);
+        const __m128i c = _mm_loadu_si128(words + 2);
+        const __m128i fours[] = {a, _mm_alignr_epi8(b, a, 12), _mm_alignr_epi8(c, b, 8),
+                                 _mm_srli_si128(c, 4)};
+        for (int four = 0; four < 4; ++four) {
+            _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels + i + 4 * four),
+                             _mm_or_si128(_mm_shuffle_epi8(fours[four], spread), opaque));
+        }
+    }
+    return i;
+}
+#else
+static int ReadSixteens(const uint8_t*, int, uint32_t*) {
+    return 0;
+}
+#endif
+
+static bool HasShuffles() {
+#ifdef __SSE2__
+    static const bool has = __builtin_cpu_supports("ssse3");
+    return has;
+#else
+    return false;
+#endif
+}
+
 void PixelRows::Read(int x, int y, int count, uint32_t* pixels) const {
     const uint8_t* row = Row(y);
     switch (bits_) {
@@ -107,7 +145,8 @@ void PixelRows::Read(int x, int y, int count, uint32_t* pixels) const {
         break;
     case 24: {
         const uint8_t* from = row + ptrdiff_t{3} * x;
-        int i = 0;
+        int i = HasShuffles() ? ReadSixteens(from, count, pixels) : 0;
+        from += ptrdiff_t{3} * i;
         // Four pixels are three words.
         for (; i + 4 <= count; i += 4, from += 12) {
             uint32_t words[3];
