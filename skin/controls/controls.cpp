@@ -12,6 +12,8 @@
 #include "skin/controls/path_value.h"
 #include "skin/controls/radio.h"
 #include "skin/controls/scroll_bar.h"
+#include "skin/controls/scroll_link.h"
+#include "skin/controls/scroll_pane.h"
 #include "skin/controls/tab_group.h"
 #include "skin/controls/tab_item.h"
 #include "skin/controls/table.h"
@@ -21,7 +23,7 @@ namespace {
 
 // Whoever adds a class to this library adds it here.
 ClassList<View, Button, CheckBox, RadioButton, RadioGroup, Thumb, ScrollBar, FocusStrip, Cell, List, TabItem,
-          TabGroup, Table, Album, PathValue, ObjectList, Alias>
+          TabGroup, Table, Album, ScrollPane, ScrollLink, PathValue, ObjectList, Alias>
     classes;
 
 } // namespace

@@ -29,6 +29,8 @@ constexpr uint32_t kClassTabItem = Tag("tabi");
 constexpr uint32_t kClassTabGroup = Tag("tabg");
 constexpr uint32_t kClassTable = Tag("tabl");
 constexpr uint32_t kClassAlbum = Tag("albm");
+constexpr uint32_t kClassScrollPane = Tag("scpn");
+constexpr uint32_t kClassScrollLink = 125;
 constexpr uint32_t kClassPathValue = 126;
 constexpr uint32_t kClassObjectList = 127;
 constexpr uint32_t kClassAlias = Tag("alis");
@@ -117,6 +119,9 @@ struct ScrollMoved {
     int32_t position; // after it
     int32_t how;
 };
+
+// When something that scrolls shows its bar.
+enum class ScrollPolicy : int32_t { kNever = 0, kAlways = 1, kWhenNeeded = 2 };
 
 // ---- 25: cell
 
@@ -457,8 +462,54 @@ constexpr Message kAlbumGetScrollInfo{36,
                                       0x80000003};  // a 1 horizontal, b ScrollInfo -> whether there is a bar
 constexpr Message kAlbumIgnoreTree{36, 0x80000004}; // a
 
-enum class ScrollPolicy : int32_t { kNever = 0, kAlways = 1, kWhenNeeded = 2 };
 enum class ScrollMode : int32_t { kPixels = 0, kLines = 1, kPaddedPages = 2 };
+
+// ---- 49: scroll pane. It moves its element "frame" behind the bars "horiscrl" and "vertscrl"; a is 1 for
+// the horizontal direction.
+
+constexpr Message kPaneSetPolicy{49, 0};  // a, b ScrollPolicy
+constexpr Message kPaneGetPolicy{49, 1};  // a
+constexpr Message kPaneSetContent{49, 2}; // b object that scrolls by itself, or null
+constexpr Message kPaneGetContent{49, 3};
+constexpr Message kPaneSetLink{49, 4}; // b scroll link, or null for its own
+constexpr Message kPaneGetLink{49, 5};
+constexpr Message kPaneGetFrameSizes{49, 6}; // a count, b FrameSize array
+constexpr Message kPaneScroll{49, 7};        // b POINT, which is brought into the range
+constexpr Message kPaneScrollWithBars{49, 8};
+constexpr Message kPaneGetPosition{49, 9}; // b POINT
+
+constexpr uint32_t kNotifyPaneScrolled = 2071; // param: POINT
+
+// How large the frame is with these bars.
+struct FrameSize {
+    int32_t bars; // kPane... bits
+    int32_t width, height;
+};
+
+constexpr int32_t kPaneVerticalBar = 1;
+constexpr int32_t kPaneHorizontalBar = 2;
+
+// ---- 50: scroll link, which joins a pane with its bars
+
+constexpr Message kLinkFound{50, 0};        // the frame gets it, b pane
+constexpr Message kLinkSetPositions{50, 1}; // b POINT
+constexpr Message kLinkSetInfo{50, 2};      // a horizontal, b ScrollInfo
+constexpr Message kLinkSetPane{50, 3};      // b
+constexpr Message kLinkGetPane{50, 4};
+constexpr Message kLinkShowBar{50, 5}; // a horizontal, b 0 or 1
+constexpr Message kLinkSetHorizontalBar{50, 6};
+constexpr Message kLinkSetVerticalBar{50, 7};
+constexpr Message kLinkSetCorner{50, 8};
+constexpr Message kLinkSetHorizontalPlace{50, 9}; // b the container around the bar
+constexpr Message kLinkSetVerticalPlace{50, 10};
+constexpr Message kLinkIsBarShown{50, 11}; // a horizontal, b int32 or null -> whether there is one
+
+// ---- 51: what a pane asks an object that scrolls by itself
+
+constexpr Message kContentFound{51, 0};   // b pane
+constexpr Message kContentGetInfo{51, 2}; // a horizontal, b ScrollInfo -> 1
+constexpr Message kContentScroll{51, 3};  // b POINT
+constexpr Message kContentSetPane{51, 4}; // b pane or null
 
 // ---- 54: path value. b is a buffer of 260 units, 8-bit or UTF-16.
 

@@ -299,6 +299,52 @@ TEST_F(ScrollBars, RepeatWhileAnArrowIsHeld) {
     EXPECT_EQ(Position(), ended);
 }
 
+// ---- Scroll panes
+
+TEST_F(Controls, PanesShowTheBarsThatTheyNeed) {
+    ZelObject pane = Add(root, kClassScrollPane, {kSizeWeighted, 1}, {kSizeWeighted, 1}, "pane");
+    ZelObject row = Add(pane, kClassContainer, {kSizeWeighted, 1}, {kSizeWeighted, 1});
+    Send(row, kContainerSetHorizontal, 1);
+    ZelObject frame = Add(row, kClassContainer, {kSizeWeighted, 1}, {kSizeWeighted, 1}, "frame");
+    Send(frame, kContainerSetBackgroundMode, kBackgroundBehindChildren);
+    ZelObject content = Add(frame, kClassElement, {kSizeFixed, 150}, {kSizeFixed, 150}, "content");
+    for (const char* name : {"vertscrl", "horiscrl"}) {
+        const bool isVertical = name[0] == 'v';
+        const Measure thick = {kSizeFixed, 20}, whole = {kSizeWeighted, 1};
+        ZelObject bar = Add(isVertical ? row : pane, kClassScrollBar, isVertical ? thick : whole,
+                            isVertical ? whole : thick, name);
+        Add(bar, kClassButton, whole, whole, "thumb");
+    }
+    Send(pane, kLoaded);
+    const auto bars = [&] {
+        SendMessageW(window, WM_MOUSEMOVE, 0, 0);
+        return std::pair(Send(Find("horiscrl"), kElementIsVisible) != 0,
+                         Send(Find("vertscrl"), kElementIsVisible) != 0);
+    };
+    Open(200, 200);
+    EXPECT_EQ(bars(), std::pair(false, false));
+    const struct {
+        SIZE content;
+        std::pair<bool, bool> bars;
+        POINT furthest;
+    } cases[] = {{{150, 300}, {false, true}, {0, 100}},
+                 {{300, 150}, {true, false}, {100, 0}},
+                 {{190, 300}, {true, true}, {10, 120}}, // the one bar makes the other one needed
+                 {{150, 150}, {false, false}, {0, 0}}};
+    for (const auto& each : cases) {
+        Send(content, kElementSetSpec, 0, &each.content);
+        EXPECT_EQ(bars(), each.bars) << each.content.cx << " x " << each.content.cy;
+        POINT wanted = {1000, 1000};
+        Send(pane, kPaneScrollWithBars, 0, &wanted);
+        EXPECT_EQ(std::pair(wanted.x, wanted.y), std::pair(each.furthest.x, each.furthest.y));
+        bars();
+        POINT at = {};
+        Send(content, kGetPosition, 0, &at);
+        EXPECT_EQ(std::pair(-at.x, -at.y), std::pair(each.furthest.x, each.furthest.y));
+        EXPECT_EQ(Send(Find("vertscrl"), kScrollGetPosition), each.furthest.y);
+    }
+}
+
 // ---- Small objects
 
 TEST_F(Controls, AliasesStandForOtherElements) {
