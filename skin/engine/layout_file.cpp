@@ -101,7 +101,7 @@ Word LayoutFile::Handle(const Call& call) {
     if (!file || call.message.group != kFileOpen.group)
         return 0;
     // The file stays open until the answer is there, whatever its elements do meanwhile.
-    const SourceRef kept = source;
+    const OpenLayout::Use use(*file);
     switch (call.message) {
     case kFileOpen:
         return file->Attach(call.b);

@@ -62,6 +62,14 @@ void OpenLayout::Release() {
     delete this;
 }
 
+void OpenLayout::EndUse() {
+    Guard guard(TheFiles().lock);
+    if (count_ > 1)
+        count_--;
+    else
+        Release();
+}
+
 void OpenLayout::ForgetContent() {
     for (Cache* cache : {&texts_, &linkedTexts_, &fonts_, &imageSets_, &images_})
         cache->clear();

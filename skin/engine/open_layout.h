@@ -16,6 +16,17 @@ public:
     void Retain() override;
     void Release() override;
 
+    // Keeps it open for the length of a call, without dropping what a release drops.
+    class Use {
+    public:
+        explicit Use(OpenLayout& file) : file_(file) { file.Retain(); }
+        Use(const Use&) = delete;
+        ~Use() { file_.EndUse(); }
+
+    private:
+        OpenLayout& file_;
+    };
+
     // Takes the stream, unless there is one already. Answers whether the file can be used.
     bool Attach(ZelObject stream);
     // Opens the file anew. The old stream stays when that fails.
@@ -71,6 +82,7 @@ private:
 
     explicit OpenLayout(ZelFSRef* file) : file_(file) {}
     ~OpenLayout();
+    void EndUse();
     bool ReadHeader(const FileBytes& bytes);
     void ForgetContent();
     std::optional<uint64_t> FindChunk(uint32_t tag) const;
