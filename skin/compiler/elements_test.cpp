@@ -130,6 +130,18 @@ TEST(LayoutCompiler, KeepsWhatIncludedSourcesOfferOnlyWhereItIsUsed) {
     std::filesystem::remove_all(folder);
 }
 
+// Pieces are only looked at where a layout uses them.
+TEST(LayoutCompiler, TheProgramsOwnPiecesAreInOrder) {
+    Definitions definitions;
+    definitions.Load("include \"resources/skin/pieces.skin\"\nlayout\n    cata", "all.layout");
+    Statement& root = definitions.layouts[0];
+    for (const auto& [name, piece] : definitions.pieces)
+        root.children.push_back({piece.place, {{name}}, {}, {}});
+    for (const auto& [name, look] : definitions.looks)
+        root.children.push_back({look.place, {{"butn"}}, {{"look", {{name}}, look.place}}, {}});
+    EXPECT_NO_THROW(CompileLayout(definitions));
+}
+
 TEST(LayoutCompiler, NamesFileAndLineOfErrors) {
     const std::pair<const char*, const char*> cases[] = {
         {"layout\n  cata\n    buton x", "window.layout:3: error: 'buton' is neither"},
