@@ -41,6 +41,13 @@ Owned<CLayer> EmptyMerge(const CLayer& like, const RECT& area, int32_t bitsPerPi
 
 namespace {
 
+// What effects make is for one zoom and one area.
+void DropEffects(const CPicture& picture) {
+    for (int32_t position = 1; position <= picture.LayerCount(); ++position)
+        if (CLayer* layer = picture.Layer(position))
+            DropEffect(*layer);
+}
+
 // Whether visible layers that let nothing through cover an area together.
 bool IsCovered(const CPicture& picture, const RECT& area) {
     ZelRegion rest = zelRgnCreateRect(&area);
@@ -77,6 +84,7 @@ Owned<CLayer> Merge(CPicture& picture, ZoomFactor zoom, const BlockRecord* backg
         TileBlockOverLayer(*merged, &zoomed, *background);
     merged->EnsureBlocks(zoomed, -1);
     Compose(picture, *merged, zoomed, zoom, nullptr, 1, options);
+    DropEffects(picture);
     return merged;
 }
 
@@ -118,6 +126,7 @@ int32_t zelGetPictureBits(BlockRecord* block, HANDLE picture, int32_t left, int3
             target->rect = oldRect;
             throw;
         }
+        DropEffects(*found);
         layer->Data()->Take(0).release();
         target->rect = area;
         return 0;

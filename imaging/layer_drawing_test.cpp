@@ -166,12 +166,10 @@ TEST(LayerDrawing, ShowsEffectsInPlaceOfPixels) {
                            return result;
                        }};
     const LayerEffect* address = &effect;
-    const auto set = [&] { layer.SetProperty(kLayerEffect, &address, sizeof(address)); };
-    set();
+    layer.SetProperty(kLayerEffect, &address, sizeof(address));
     Bytes shown = Shown(picture, {1, 1});
     EXPECT_EQ((Bytes{shown[0], shown[1], shown[2]}), (Bytes{1, 2, 3}));
     EXPECT_TRUE(AreEqual(context.got, layer.rect));
-    set();
     shown = Shown(picture, {1, 4});
     EXPECT_EQ(shown, [&] {
         Bytes all;
@@ -181,7 +179,6 @@ TEST(LayerDrawing, ShowsEffectsInPlaceOfPixels) {
     }());
     EXPECT_TRUE(AreEqual(context.got, {0, 0, 150, 100}));
     context.works = false; // the layer is shown as it is
-    set();
     EXPECT_EQ(Shown(picture, {1, 1}), StoredPixels(layer));
 }
 

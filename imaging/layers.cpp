@@ -65,6 +65,7 @@ int32_t zelMergeLayersEx(HANDLE destination, HANDLE source, const RECT* area) {
             return kImagingArgument;
         bool isDrawn = from->IsVectorMasked() ? DrawVectorMasked(*from, *to, area, {1, 1})
                                               : DrawLayer(*from, *to, area, {1, 1}, 1);
+        DropEffect(*from);
         return isDrawn ? 0 : kImagingFailed;
     });
 }

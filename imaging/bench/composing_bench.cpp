@@ -73,6 +73,18 @@ BENCHMARK_CAPTURE(Merge, nine_tenths_smooth, true, 9, 10, 1)
     ->MeasureProcessCPUTime()
     ->Unit(benchmark::kMillisecond);
 
+// What a stroke of a brush costs in a picture that is shown small.
+void MergeAfterAChange(benchmark::State& state) {
+    const Picture source(true);
+    const RECT area{700, 700, 720, 720};
+    for (auto _ : state) {
+        zelSetLayerBits(nullptr, source.layer, 2130, 2130, 2131, 2131, 0,
+                        static_cast<int32_t>(state.iterations()));
+        zelDestroyLayer(zelMergeLayers(source.picture, 1, 3, nullptr, &area, 1, nullptr));
+    }
+}
+BENCHMARK(MergeAfterAChange)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+
 void MakeReducedCopies(benchmark::State& state) {
     const Picture source(false);
     for (auto _ : state) {
