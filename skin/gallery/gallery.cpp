@@ -41,6 +41,9 @@ void SetText(ZelObject element, const std::string& text) {
 
 Gallery::Gallery(const std::u16string& folder) : resources_(ObjectRef::New(kClassResourceSet)) {
     Send(resources_, kResourcesAddFolder, 0, folder.c_str());
+    // Tips like the rest of the program; they are pale yellow otherwise.
+    Zel0ConfigEngine(kConfigTipColor, 0x383838);
+    Zel0ConfigEngine(kConfigTipTextColor, 0xEDEDED);
 }
 
 Gallery::~Gallery() {
