@@ -52,12 +52,6 @@ Way WayThrough(const AnimationTrigger& trigger, int oldState, int newState) {
     return backward && (trigger.flags & 1) ? Way::kBackward : Way::kNone;
 }
 
-std::string NameOf(ZelObject element) {
-    char name[kLongestName + 1] = {};
-    Send(element, kNodeGetName, sizeof(name), name);
-    return name;
-}
-
 } // namespace
 
 // ---- Notifications

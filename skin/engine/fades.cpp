@@ -8,12 +8,6 @@
 
 namespace {
 
-std::string NameOf(ZelObject element) {
-    char name[256] = {};
-    Send(element, kNodeGetName, sizeof(name), name);
-    return name;
-}
-
 // What a paint list holds as one canvas, in the coordinates of the element at this point of the surface.
 ObjectRef Flatten(ZelObject list, POINT origin) {
     ZelObject canvas = nullptr;

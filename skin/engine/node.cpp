@@ -17,6 +17,12 @@ ZelObject TopOf(ZelObject node) {
     return node;
 }
 
+std::string NameOf(ZelObject node) {
+    char name[kLongestName + 1] = {};
+    Send(node, kNodeGetName, sizeof(name), name);
+    return name;
+}
+
 ZelObject SurfaceOf(ZelObject element) {
     return Send(Send(element, kElementGetRoot), kRootGetSurface);
 }

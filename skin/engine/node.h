@@ -37,6 +37,8 @@ bool IsNode(ZelObject object);
 // The node at the top of a tree.
 ZelObject TopOf(ZelObject node);
 
+std::string NameOf(ZelObject node);
+
 // What an element's surface is, null when it is in none.
 ZelObject SurfaceOf(ZelObject element);
 
