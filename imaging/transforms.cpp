@@ -22,77 +22,113 @@ bool IsUpright(const TransformMatrix& t) {
     return std::fabs(t.m[1]) < 1e-10 && std::fabs(t.m[3]) < 1e-10 && t.m[0] >= 0 && t.m[4] >= 0;
 }
 
-// One block of the result on its way.
-struct Tile {
-    RECT rect; // in picture coordinates
-    Owned<CBlock> block, mask;
-    std::unique_ptr<SampledPixels> pixels, coverage;
-};
-
-void DrawTile(const Tile& tile, const Sampler& sampler, int32_t top, int32_t bottom) {
-    Samples samples(WidthOf(tile.rect));
-    for (int32_t y = top; y < bottom; ++y) {
-        int32_t left = tile.rect.left, right = tile.rect.right;
-        sampler.Locate(y, left, right, samples);
-        if (left >= right)
-            continue;
-        const int32_t x = tile.block->rect.left + left - tile.rect.left;
-        const int32_t row = tile.block->rect.top + y - tile.rect.top;
-        tile.pixels->Mix(tile.block->Pixel(x, row), samples, right - left);
-        if (tile.coverage)
-            tile.coverage->Mix(tile.mask->Pixel(x, row), samples, right - left);
-    }
-}
-
 // Fills the blocks of a layer, and of the layer that becomes its mask when there is one.
-void Resample(CLayer& result, CLayer* resultMask, CLayer& source, const LayerMasks& masks,
-              const Sampler& sampler, int32_t fill) {
-    constexpr size_t kTilesAtOnce = 64;
-    constexpr int32_t kRowsAtOnce = 256; // larger blocks are drawn in pieces
-    const int32_t bits = source.bitsPerPixel;
-    std::vector<Tile> tiles;
-    const auto finish = [&] {
-        std::vector<std::pair<const Tile*, int32_t>> bands;
-        for (const Tile& tile : tiles)
-            for (int32_t top = tile.rect.top; top < tile.rect.bottom; top += kRowsAtOnce)
-                bands.push_back({&tile, top});
-        ParallelFor(static_cast<int>(bands.size()), [&](int i) {
-            const auto [tile, top] = bands[i];
-            DrawTile(*tile, sampler, top, std::min(top + kRowsAtOnce, tile->rect.bottom));
-        });
-        for (Tile& tile : tiles) {
-            result.AddBlock(std::move(tile.block));
+class Resampling {
+public:
+    Resampling(CLayer& source, const LayerMasks& masks, const Sampler& sampler)
+        : source_(source), masks_(masks), sampler_(sampler) {}
+
+    void Run(CLayer& result, CLayer* resultMask, int32_t fill) {
+        const CDataLayer& data = result.EnsureData();
+        tiles_.reserve(kTilesAtOnce); // parts point to them
+        for (int32_t cell = 0; cell < data.CellCount(); ++cell) {
+            const RECT place = data.CellRect(cell);
+            Tile& tile = tiles_.emplace_back();
+            tile.corner = {result.rect.left, result.rect.top};
+            tile.block = CBlock::MakeFor(place, source_.bitsPerPixel);
+            if (fill > 0)
+                tile.block->FillRect(place, (fill & 255) * 0x01010101u);
             if (resultMask)
-                resultMask->AddBlock(std::move(tile.mask));
+                tile.mask = CBlock::MakeFor(place, kPixel8);
+            AddPart(tile, result.ToPicture(place));
+            if (tiles_.size() < kTilesAtOnce && cell + 1 < data.CellCount())
+                continue;
+            DrawParts();
+            for (Tile& done : tiles_) {
+                result.AddBlock(std::move(done.block));
+                if (resultMask)
+                    resultMask->AddBlock(std::move(done.mask));
+            }
+            tiles_.clear();
         }
-        tiles.clear();
+    }
+
+private:
+    static constexpr size_t kTilesAtOnce = 64;
+    static constexpr int64_t kPixelsOfPart = 1 << 20, kPixelsAtOnce = 1 << 25;
+
+    struct Tile {
+        Owned<CBlock> block, mask;
+        POINT corner; // of the layer in the picture
     };
-    const CDataLayer& data = result.EnsureData();
-    for (int32_t cell = 0; cell < data.CellCount(); ++cell) {
-        const RECT place = data.CellRect(cell);
-        Tile tile;
-        tile.rect = result.ToPicture(place);
-        const RECT needed = sampler.Needed(tile.rect);
-        tile.block = CBlock::MakeFor(place, bits);
-        if (fill > 0)
-            tile.block->FillRect(place, (fill & 255) * 0x01010101u);
-        tile.pixels = std::make_unique<SampledPixels>(needed, BytesPerPixel(bits));
-        tile.pixels->Fill([&](uint8_t* bytes, const RECT& part, ptrdiff_t step) {
-            source.ReadStoredPixels(bytes, part, step);
+
+    // What one core draws at a time, with the pixels that it needs.
+    struct Part {
+        const Tile* tile;
+        RECT rect; // in picture coordinates
+        SampledPixels pixels;
+        std::optional<SampledPixels> coverage;
+    };
+
+    // Results that are much smaller than their source need much of it for few pixels.
+    void AddPart(const Tile& tile, const RECT& rect) {
+        const RECT needed = sampler_.Needed(rect);
+        const int64_t size = int64_t{WidthOf(needed)} * HeightOf(needed);
+        const int32_t width = WidthOf(rect), height = HeightOf(rect);
+        if (size > kPixelsOfPart && (width > 1 || height > 1)) {
+            RECT first = rect, second = rect;
+            if (height >= width)
+                first.bottom = second.top = rect.top + height / 2;
+            else
+                first.right = second.left = rect.left + width / 2;
+            AddPart(tile, first);
+            AddPart(tile, second);
+            return;
+        }
+        Part part{&tile, rect, SampledPixels(needed, BytesPerPixel(source_.bitsPerPixel)), {}};
+        part.pixels.Fill([&](uint8_t* bytes, const RECT& read, ptrdiff_t step) {
+            source_.ReadStoredPixels(bytes, read, step);
         });
-        if (resultMask) {
-            tile.mask = CBlock::MakeFor(place, kPixel8);
-            tile.coverage = std::make_unique<SampledPixels>(needed, 1);
-            tile.coverage->Fill([&](uint8_t* bytes, const RECT& part, ptrdiff_t step) {
-                ReadCoverage(masks, source.ToPicture(part), bytes, step);
+        if (tile.mask) {
+            part.coverage.emplace(needed, 1);
+            part.coverage->Fill([&](uint8_t* bytes, const RECT& read, ptrdiff_t step) {
+                ReadCoverage(masks_, source_.ToPicture(read), bytes, step);
             });
         }
-        tiles.push_back(std::move(tile));
-        if (tiles.size() == kTilesAtOnce)
-            finish();
+        parts_.push_back(std::move(part));
+        pixelsInHand_ += size;
+        if (pixelsInHand_ > kPixelsAtOnce)
+            DrawParts();
     }
-    finish();
-}
+
+    void DrawParts() {
+        ParallelFor(static_cast<int>(parts_.size()), [&](int i) { Draw(parts_[i]); });
+        parts_.clear();
+        pixelsInHand_ = 0;
+    }
+
+    void Draw(const Part& part) const {
+        const Tile& tile = *part.tile;
+        Samples samples(WidthOf(part.rect));
+        for (int32_t y = part.rect.top; y < part.rect.bottom; ++y) {
+            int32_t left = part.rect.left, right = part.rect.right;
+            sampler_.Locate(y, left, right, samples);
+            if (left >= right)
+                continue;
+            const int32_t x = left - tile.corner.x, row = y - tile.corner.y;
+            part.pixels.Mix(tile.block->Pixel(x, row), samples, right - left);
+            if (part.coverage)
+                part.coverage->Mix(tile.mask->Pixel(x, row), samples, right - left);
+        }
+    }
+
+    CLayer& source_;
+    const LayerMasks masks_;
+    const Sampler& sampler_;
+    std::vector<Tile> tiles_;
+    std::vector<Part> parts_;
+    int64_t pixelsInHand_ = 0;
+};
 
 bool IsTooLarge(const RECT& rect) {
     const int64_t width = int64_t{rect.right} - rect.left, height = int64_t{rect.bottom} - rect.top;
@@ -155,7 +191,7 @@ Owned<CLayer> TransformLayer(CLayer& source, const RECT* crop, const TransformMa
         SetOutline(*outline, matrix);
         result->mask = outline.release()->Handle();
     }
-    Resample(*result, mask.get(), source, masks, *sampler, isUpright ? -1 : fill);
+    Resampling(source, masks, *sampler).Run(*result, mask.get(), isUpright ? -1 : fill);
     if (mask)
         result->mask = mask.release()->Handle();
     return result;
@@ -175,7 +211,7 @@ Owned<CLayer> ScaledCopy(CLayer& source, const RECT& part, ZoomFactor zoom) {
         mask = CLayer::Make(area);
         mask->bitsPerPixel = kPixel8;
     }
-    Resample(*result, mask.get(), source, masks, sampler, -1);
+    Resampling(source, masks, sampler).Run(*result, mask.get(), -1);
     if (mask)
         result->mask = mask.release()->Handle();
     return result;

@@ -133,6 +133,21 @@ TEST(Transform, RefusesWhatIsTooLargeOrEmpty) {
     EXPECT_EQ(zelTransform(layer->Handle(), nullptr, 0, 0), nullptr);
 }
 
+// Much of the source for few pixels.
+TEST(Transform, MakesSmallLayersOfLargeOnes) {
+    auto layer = CLayer::Make({0, 0, 9000, 7000});
+    layer->FillPixels(layer->Bounds(), 0x102030);
+    layer->FillPixels({4500, 0, 9000, 7000}, 0x405060);
+    for (const TransformMatrix& matrix :
+         {TransformMatrix{{0.01, 0, 0, 0, 0.01, 0, 0, 0, 1}}, {{0, 0.01, 0, -0.01, 0, 0, 70, 0, 1}}}) {
+        const HandleGuard small = Transformed(*layer, matrix);
+        const Bytes pixels = StoredPixels(*Find<CLayer>(small));
+        EXPECT_EQ(pixels.size(), 90u * 70 * 3);
+        EXPECT_EQ(pixels.front(), 0x10);
+        EXPECT_EQ(pixels[pixels.size() - 3], 0x40);
+    }
+}
+
 TEST(BitmapResize, MixesNeighboursWithinTheBitmap) {
     const HandleGuard bitmap(zelCreateDibLayer(0, 0, 2, 2, nullptr));
     const int32_t bits = kPixel8;

@@ -15,7 +15,8 @@ RECT ReducedRect(const RECT& rect, int32_t level) {
 }
 
 CZoomLevel* LevelOf(CLayer& layer, int32_t level) {
-    return level >= 1 && level <= kLevelCount ? Find<CZoomLevel>(layer.levels[level - 1]) : nullptr;
+    auto made = level >= 1 && level <= kLevelCount ? Find<CZoomLevel>(layer.levels[level - 1]) : nullptr;
+    return made && made->IsOf(layer, level) ? made : nullptr; // callers get their handles, and may end them
 }
 
 CZoomLevel* EnsureLevel(CLayer& layer, int32_t level) {
@@ -127,8 +128,9 @@ LayerMasks MasksOf(CLayer& layer) {
 }
 
 void DropZoomLevels(CLayer& layer) {
-    for (HANDLE& level : layer.levels)
-        DestroyObject(std::exchange(level, nullptr));
+    for (int32_t level = 1; level <= kLevelCount; ++level)
+        DestroyObject(LevelOf(layer, level));
+    layer.levels.fill(nullptr);
     if (CLayer* mask = layer.Mask())
         DropZoomLevels(*mask);
 }

@@ -12,6 +12,9 @@ public:
     CZoomLevel(CLayer& source, int32_t level);
 
     CLayer* Source() const { return Find<CLayer>(source_); }
+    bool IsOf(const CLayer& layer, int32_t level) const {
+        return source_ == layer.Handle() && level_ == level;
+    }
     int32_t Level() const { return level_; }
 
 private:
