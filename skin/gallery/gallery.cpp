@@ -136,8 +136,8 @@ void Gallery::ShowStates() {
 intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t user) {
     Gallery& gallery = *reinterpret_cast<Gallery*>(user);
     const std::string name = NameOf(element);
-    if (name == "pictures")
-        gallery.HandleAlbum(code, param);
+    if (name == "pictures" && HandleAlbum(element, code, param))
+        return 0;
     gallery.Report(name, code, param);
     gallery.HandleBars(name, code);
     if (name == "dialog" && code == kNotifyClick)
@@ -150,9 +150,8 @@ intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intpt
 }
 
 void Gallery::Report(const std::string& name, uint32_t code, intptr_t param) {
-    constexpr uint32_t kSilent[] = {kNotifyTimer,   kNotifyRepaint,      kNotifyTooltip,
-                                    kNotifyCursor,  kNotifyHotArea,      kNotifyItemShown,
-                                    kNotifyEntered, kNotifyItemSelected, kNotifyCaptureLost};
+    constexpr uint32_t kSilent[] = {kNotifyTimer,  kNotifyRepaint, kNotifyTooltip,
+                                    kNotifyCursor, kNotifyEntered, kNotifyCaptureLost};
     if (code >= kNotifyInput || std::ranges::count(kSilent, code))
         return;
     char text[100];
@@ -217,34 +216,40 @@ void Gallery::FillAlbum() {
         Send(album, kAlbumInsert, -1, i);
 }
 
-void Gallery::HandleAlbum(uint32_t code, intptr_t param) {
-    // The free border around a picture does not belong to it.
-    const ZelObject album = Find("pictures");
-    const RECT picture = {6, 6, static_cast<LONG>(Send(album, kAlbumGetItemWidth)) - 6,
-                          static_cast<LONG>(Send(album, kAlbumGetItemHeight)) - 26};
-    if (code == kNotifyItemHit) {
+// True for what happens for every picture, which may be millions.
+bool Gallery::HandleAlbum(ZelObject album, uint32_t code, intptr_t param) {
+    if (code == kNotifyItemHit || code == kNotifyHotArea) {
+        // The free border around a picture does not belong to it.
+        const RECT picture = {6, 6, static_cast<LONG>(Send(album, kAlbumGetItemWidth)) - 6,
+                              static_cast<LONG>(Send(album, kAlbumGetItemHeight)) - 26};
+        if (code == kNotifyHotArea) {
+            *reinterpret_cast<RECT*>(param) = picture;
+            return true;
+        }
         auto* press = reinterpret_cast<ItemPress*>(param);
         press->accept = press->dx >= picture.left && press->dx < picture.right && press->dy >= picture.top &&
                         press->dy < picture.bottom;
-    } else if (code == kNotifyHotArea) {
-        *reinterpret_cast<RECT*>(param) = picture;
+        return true;
     }
-    if (code != kNotifyItemShown && code != kNotifyItemSelected && code != kNotifyCurrentItem)
-        return;
-    const ItemState state = *reinterpret_cast<const ItemState*>(param);
-    const ZelObject item = Send(album, kAlbumGetElement, state.index);
-    if (code == kNotifyItemShown) {
-        if (state.on)
-            ShowItem(state.index);
-        return;
-    }
-    for (const char* sign : {"chosen", "tick", "current"})
-        if ((code == kNotifyCurrentItem) == (sign == std::string_view("current")))
-            Send(Send(item, kContainerFind, 1, sign), kElementSetVisible, state.on);
+    const auto* state = reinterpret_cast<const ItemState*>(param);
+    if (code == kNotifyItemShown && state->on)
+        ShowItem(album, state->index);
+    if (code == kNotifyCurrentItem)
+        ShowSigns(album, *state, {"current"});
+    if (code == kNotifyItemSelected)
+        ShowSigns(album, *state, {"chosen", "tick"});
+    return code == kNotifyItemShown || code == kNotifyItemSelected;
 }
 
-void Gallery::ShowItem(int32_t index) {
-    const ZelObject album = Find("pictures");
+void Gallery::ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<const char*> signs) {
+    const ZelObject item = Send(album, kAlbumGetElement, state.index);
+    if (!item)
+        return; // out of sight
+    for (const char* sign : signs)
+        Send(Send(item, kContainerFind, 1, sign), kElementSetVisible, state.on);
+}
+
+void Gallery::ShowItem(ZelObject album, int32_t index) {
     const ZelObject item = Send(album, kAlbumGetElement, index);
     const ZelObject look = Send(Send(item, kContainerFind, 1, "picture"), kElementGetPart, 1, 0);
     const ObjectRef landscape = LandscapeCanvas(index);
@@ -252,10 +257,9 @@ void Gallery::ShowItem(int32_t index) {
     char name[32];
     std::snprintf(name, sizeof(name), "view-%07d.jpg", index + 1);
     SetText(Send(item, kContainerFind, 1, "name"), name);
-    const Word isChosen = Send(album, kAlbumTellSelected, index);
-    Send(Send(item, kContainerFind, 1, "chosen"), kElementSetVisible, isChosen);
-    Send(Send(item, kContainerFind, 1, "tick"), kElementSetVisible, isChosen);
-    Send(Send(item, kContainerFind, 1, "current"), kElementSetVisible, Send(album, kAlbumIsCurrent, index));
+    ShowSigns(album, {index, static_cast<int32_t>(Send(album, kAlbumTellSelected, index))},
+              {"chosen", "tick"});
+    ShowSigns(album, {index, static_cast<int32_t>(Send(album, kAlbumIsCurrent, index))}, {"current"});
 }
 
 // ---- Windows

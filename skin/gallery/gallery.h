@@ -4,6 +4,7 @@
 #include "skin/controls/controls.h"
 #include "skin/surface/surface.h"
 
+#include <initializer_list>
 #include <string>
 
 class Gallery {
@@ -22,13 +23,14 @@ private:
     static intptr_t Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t gallery);
     void HandleWindow(const std::string& name, uint32_t code);
     void HandleBars(const std::string& name, uint32_t code);
-    void HandleAlbum(uint32_t code, intptr_t param);
+    static bool HandleAlbum(ZelObject album, uint32_t code, intptr_t param);
+    static void ShowItem(ZelObject album, int32_t index);
+    static void ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<const char*> signs);
 
     void Listen();
     void ShowStates();
     void FillLists();
     void FillAlbum();
-    void ShowItem(int32_t index);
     void ShowValue(int32_t value);
     void OpenDialog();
     void OpenPanel(ZelObject anchor);
