@@ -2,8 +2,8 @@
 
 #include "platform/clock.h"
 #include "platform/message_queue.h"
-#include "platform/windows.h"
 #include "skin/engine/animation.h"
+#include "skin/engine/message_window.h"
 
 #include <algorithm>
 
@@ -24,15 +24,8 @@ AnimationClock::~AnimationClock() {
 void AnimationClock::Start(ZelObject animation, int stepsInASecond) {
     Stop();
     animation_ = animation;
-    if (!window_) {
-        WNDCLASSEXW record = {};
-        record.cbSize = sizeof(record);
-        record.lpfnWndProc = HandleMessage;
-        record.lpszClassName = kWindowClass;
-        RegisterClassExW(&record);
-        window_ =
-            CreateWindowExW(0, kWindowClass, u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
-    }
+    if (!window_)
+        window_ = NewMessageWindow(kWindowClass, HandleMessage);
     TIMECAPS caps = {};
     timeGetDevCaps(&caps, sizeof(caps));
     const double period =

@@ -5,7 +5,7 @@
 
 #include "platform/clock.h"
 #include "platform/timers.h"
-#include "platform/windows.h"
+#include "skin/engine/message_window.h"
 
 #include <algorithm>
 #include <memory>
@@ -42,15 +42,8 @@ LRESULT WindowProcedure(HWND target, UINT message, WPARAM wParam, LPARAM lParam)
 }
 
 HWND TheWindow() {
-    if (!window) {
-        WNDCLASSEXW record = {};
-        record.cbSize = sizeof(record);
-        record.lpfnWndProc = WindowProcedure;
-        record.lpszClassName = kWindowClass;
-        RegisterClassExW(&record);
-        window =
-            CreateWindowExW(0, kWindowClass, u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
-    }
+    if (!window)
+        window = NewMessageWindow(kWindowClass, WindowProcedure);
     return window;
 }
 
