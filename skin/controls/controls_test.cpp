@@ -1,5 +1,6 @@
 // The simple controls, by mouse and by keys.
 #include "platform/clock.h"
+#include "platform/shapes.h"
 #include "skin/controls/test_controls.h"
 
 #include <gtest/gtest.h>
@@ -118,6 +119,26 @@ TEST_F(Controls, FacesFollowTheStateAndStandInForEachOther) {
         EXPECT_EQ(seen, expected) << each.type << " with " << each.faces.size();
         DestroyWindow(window);
     }
+}
+
+TEST_F(Controls, OnlyTheControlUnderTheMouseIsDrawnAgain) {
+    for (const char* name : {"a", "b", "c"}) {
+        ZelObject button = AddControl(kClassButton, name);
+        GiveFace(button, 0);
+        GiveFace(button, 1);
+    }
+    Open(200, 100);
+    constexpr uint32_t kMark = 0xFF00FF;
+    const HDC context = GetDC(window);
+    const RECT all = {0, 0, 200, 100};
+    const HBRUSH brush = CreateSolidBrush(RGB(255, 0, 255));
+    FillRect(context, &all, brush);
+    ReleaseDC(window, context);
+    DeleteObject(brush);
+    Mouse(WM_MOUSEMOVE, 50, 30);
+    const Picture picture = PictureOf(window);
+    EXPECT_EQ(picture.Count(ColorOf(1)), 100 * 20);
+    EXPECT_EQ(picture.Count(kMark), 200 * 100 - 100 * 20);
 }
 
 TEST_F(Controls, HandlersMayCloseTheWindow) {

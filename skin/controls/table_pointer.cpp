@@ -329,6 +329,7 @@ bool Table::EndDrag() {
     isDragStarted = isDragMoving = false;
     if (!std::exchange(isDragMovePending, false))
         return false;
+    isClickOpen = false;
     skipsTick = true;
     return true;
 }
@@ -336,7 +337,7 @@ bool Table::EndDrag() {
 bool Table::CancelDrag() {
     if (!isDragStarted)
         return false;
-    isDragStarted = isDragMoving = isDragMovePending = false;
+    isDragStarted = isDragMoving = isDragMovePending = isClickOpen = false;
     ReleaseMouse();
     ForgetSamples();
     Tell(kNotifyDragEnd);
