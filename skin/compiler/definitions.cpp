@@ -126,11 +126,12 @@ void Definitions::TakeTexts(const Statement& statement, bool isOwn) {
         size_t next = 0;
         if (line.words.size() > 1 && IsNumber(line.words[0]))
             text.number = static_cast<int>(ReadNumber(line.words[next++], line.place));
-        const Word& name = line.words[next++];
+        // What the program asks for by its number needs no name.
+        const Word& name = next && line.words[1].quoted ? line.words[0] : line.words[next++];
         const size_t given = line.words.size() - next;
         if (name.quoted || (given != 1 && given != columns.size()) || !line.properties.empty())
             throw SourceError(line.place,
-                              "expected: [number] name \"text\", with one text or one for each language");
+                              "expected: number or name \"text\", with one text or one for each language");
         if (given > 1)
             text.variants.resize(languages.size());
         for (size_t i = 0; i < given; i++) {
@@ -141,8 +142,11 @@ void Definitions::TakeTexts(const Statement& statement, bool isOwn) {
             else
                 text.variants[columns[i]] = line.words[next + i].text;
         }
-        if (!texts.emplace(name.text, text).second)
+        // A layout's own text takes the place of one that it includes.
+        const auto [known, isNew] = texts.emplace(name.text, text);
+        if (!isNew && (known->second.isOwn || !isOwn))
             throw SourceError(line.place, "there is a text '" + name.text + "' already");
+        known->second = text;
     }
 }
 

@@ -150,7 +150,7 @@ TEST(LayoutCompiler, NamesFileAndLineOfErrors) {
         {"layout\n  cata\n      size: 3", "window.layout:3: error: expected: size: width height"},
         {"piece a cata\n  a\nlayout\n  a", "window.layout:1: error: 'cata' holds itself"},
         {"texts en de\n  x \"open", "window.layout:2: error: the text has no closing"},
-        {"texts en de\n  x \"a\" \"b\" \"c\"", "window.layout:2: error: expected: [number] name"},
+        {"texts en de\n  x \"a\" \"b\" \"c\"", "window.layout:2: error: expected: number or name"},
         {"layout\n  elem", "window.layout:2: error: the outermost element must be"},
         {"include \"lost.skin\"", "window.layout:1: error: there is no file lost.skin"},
     };
