@@ -56,6 +56,11 @@ private:
             pen_.width = ReadReal(command[1], place_);
             return;
         }
+        if (word == "dashes" && command.size() == 3) {
+            drawn_ = ReadReal(command[1], place_);
+            free_ = ReadReal(command[2], place_);
+            return;
+        }
         std::vector<QPointF> points;
         std::vector<double> numbers;
         for (size_t i = 1; i < command.size(); i++) {
@@ -110,9 +115,8 @@ private:
     void Stroke(const QPainterPath& path, bool isDashed = false) {
         QPen pen(ToQt(pen_.color), pen_.width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
         if (isDashed) {
-            constexpr double kDrawn = 2.2, kFree = 1.6;
             pen.setCapStyle(Qt::FlatCap);
-            pen.setDashPattern({kDrawn / pen_.width, kFree / pen_.width});
+            pen.setDashPattern({drawn_ / pen_.width, free_ / pen_.width});
         }
         painter_.strokePath(path, pen);
     }
@@ -121,6 +125,7 @@ private:
     const Definitions& definitions_;
     Pen pen_;
     const Place& place_;
+    double drawn_ = 2.2, free_ = 1.6; // of dashed lines
 };
 
 } // namespace

@@ -21,14 +21,20 @@ public:
         std::istringstream lines(text_);
         for (std::string line; std::getline(lines, line);) {
             place_ = {file_, place_.line + 1};
-            if (!line.empty() && line.back() == '\r')
-                line.pop_back();
+            TrimEnd(line);
+            // Drawings may take several lines.
+            int more = 0;
+            for (std::string next; line.ends_with(';') && std::getline(lines, next); more++) {
+                TrimEnd(next);
+                line += next;
+            }
             const size_t indent = line.find_first_not_of(' ');
             if (indent == std::string::npos)
                 continue;
             if (line[indent] == '\t')
                 Fail("indent with blanks, not with tabs");
             Statement statement = ParseLine(line, indent);
+            place_.line += more;
             if (statement.words.empty() && statement.properties.empty())
                 continue;
 
@@ -54,6 +60,8 @@ public:
     }
 
 private:
+    static void TrimEnd(std::string& line) { line.erase(line.find_last_not_of(" \r") + 1); }
+
     [[noreturn]] void Fail(const std::string& message) const { throw SourceError(place_, message); }
 
     Statement ParseLine(const std::string& line, size_t at) {
