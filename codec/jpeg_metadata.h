@@ -20,7 +20,7 @@ public:
     // False when the item is none of ours or can't be used.
     bool Take(int32_t id, const void* data, int32_t size);
 
-    // Segments in the order in which they are written; a false answer ends it.
+    // Hands over the segments in the order in which they are written. `write` may raise.
     using SegmentWriter = void (*)(uint8_t marker, std::span<const uint8_t> payload, void* to);
     void WriteSegments(SegmentWriter write, void* to) const;
 
