@@ -147,7 +147,10 @@ private:
         });
         if (cell.pieces.empty())
             return;
-        cell.block = data.Lock(index);
+        const bool isReplaced = Replaces(cell, data.CellRect(index));
+        cell.block = data.Lock(index, !isReplaced);
+        if (isReplaced && cell.block)
+            cell.block->Materialise(false); // what it is filled with need not be written
         const CLayer* under = target_.Mask();
         if (IsByteMask(under) && under->Data() && AreEqual(under->rect, target_.rect) &&
             AreEqual(under->Data()->CellRect(index), data.CellRect(index)))
@@ -157,6 +160,17 @@ private:
         for (Piece& piece : cell.pieces)
             PreparePiece(cell, piece);
         cells_.push_back(std::move(cell));
+    }
+
+    // Whether nothing of a block is left when its pieces are drawn.
+    bool Replaces(const Cell& cell, const RECT& block) const {
+        if (source_.masks.mask || source_.masks.extra || source_.opacity != 255 ||
+            !CanDrawRows(source_.layer.bitsPerPixel, target_.bitsPerPixel))
+            return false;
+        int64_t left = int64_t{WidthOf(block)} * HeightOf(block);
+        for (const Piece& piece : cell.pieces)
+            left -= int64_t{WidthOf(piece.rect)} * HeightOf(piece.rect);
+        return left == 0;
     }
 
     void PreparePiece(const Cell& cell, Piece& piece) {

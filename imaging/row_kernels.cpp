@@ -13,19 +13,6 @@ namespace {
 constexpr int32_t kPieceWidth = 512;
 constexpr int32_t kLargestPixel = 6;
 
-bool CanDraw(int32_t sourceBits, int32_t targetBits) {
-    switch (targetBits) {
-    case kPixel24:
-        return sourceBits == kPixel8 || sourceBits == kPixel16 || sourceBits == kPixel24 ||
-               sourceBits == kPixel48;
-    case kPixel8:
-    case kPixel16:
-    case kPixel48:
-        return sourceBits == targetBits;
-    }
-    return false;
-}
-
 template <int size>
 void PickPixels(uint8_t* picked, const uint8_t* row, const int32_t* columns, int32_t left, int32_t count) {
     for (int32_t i = 0; i < count; ++i)
@@ -207,6 +194,20 @@ private:
 
 } // namespace
 
+bool CanDrawRows(int32_t sourceBits, int32_t targetBits) {
+    switch (targetBits) {
+    case kPixel24:
+        return sourceBits == kPixel8 || sourceBits == kPixel16 || sourceBits == kPixel24 ||
+               sourceBits == kPixel48;
+    case kPixel8:
+    case kPixel16:
+    case kPixel48:
+        return sourceBits == targetBits;
+    }
+    return false;
+}
+
 bool DrawRows(const RowKernelParams& job) {
-    return CanDraw(job.sourceBits, job.targetBits) && job.width > 0 && job.height > 0 && Drawing(job).Run();
+    return CanDrawRows(job.sourceBits, job.targetBits) && job.width > 0 && job.height > 0 &&
+           Drawing(job).Run();
 }

@@ -40,6 +40,9 @@ struct RowKernelParams {
     int32_t maskLeft = 0, maskTop = 0;     // and for the mask
 };
 
+// Whether there is a way from one format to the other.
+bool CanDrawRows(int32_t sourceBits, int32_t targetBits);
+
 // False when there is no way from one format to the other: nothing is drawn then. Layers with a palette
 // cannot be drawn through a mask into 24 bits.
 bool DrawRows(const RowKernelParams& job);

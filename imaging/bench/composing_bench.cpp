@@ -13,6 +13,8 @@ namespace {
 constexpr int32_t kWidth = 6000, kHeight = 4000;
 
 HANDLE NewLayer(int32_t bitsPerPixel) {
+    static const int32_t hasPixelHeap = zelInitRunHeap(zelHeapCreate(uint64_t{3} << 30));
+    benchmark::DoNotOptimize(hasPixelHeap);
     const HANDLE layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
     zelSetLayerProperty(layer, kLayerBitsPerPixel, &bitsPerPixel, sizeof(bitsPerPixel), 0);
     const int32_t step = kWidth * bitsPerPixel / 8;
@@ -36,8 +38,9 @@ struct Picture {
     HANDLE picture, layer;
 };
 
+// Those of a 24-bit layer and its mask.
 void CopyTheSameBytes(benchmark::State& state) {
-    std::vector<uint8_t> from(size_t{kWidth} * kHeight * 3, 1), to(from.size(), 2);
+    std::vector<uint8_t> from(size_t{kWidth} * kHeight * 4, 1), to(from.size(), 2);
     for (auto _ : state) {
         std::memcpy(to.data(), from.data(), from.size());
         benchmark::ClobberMemory();
@@ -66,6 +69,7 @@ void Merge(benchmark::State& state, bool hasMask, int32_t numerator, int32_t den
         zelDestroyLayer(
             zelMergeLayers(source.picture, numerator, denominator, nullptr, nullptr, quality, nullptr));
 }
+BENCHMARK_CAPTURE(Merge, opaque, false, 1, 1, 0)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Merge, whole, true, 1, 1, 0)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Merge, third, true, 1, 3, 0)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Merge, third_smooth, true, 1, 3, 1)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
