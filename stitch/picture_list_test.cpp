@@ -92,6 +92,8 @@ TEST(PictureList, ACancelledFirstLoadGivesTheEarlierHostBack) {
         second.world.cancelAt = 4;
         EXPECT_EQ(second.Load(), kStitchCancelled);
         EXPECT_EQ(MosLoadImages(first.stitch, 2, first.world.Paths(), first.world.Sizes()), 0);
+        // The memory callbacks of the second world end with it.
+        EXPECT_EQ(MosLoadImages(first.stitch, 0, first.world.Paths(), first.world.Sizes()), 0);
     }
     EXPECT_GT(first.world.reports.size(), heard);
     EXPECT_EQ(first.world.reports.back(), 100);
