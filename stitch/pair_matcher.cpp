@@ -115,9 +115,7 @@ public:
         link_.syntheticPoints = false;
         const POINT shift{link_.points.points[0].x, link_.points.points[0].y};
         const int scale = 1 << level_;
-        const LinkPoint& first = link_.points.points[0];
-        SetOverlaps(link_, *pair_.picture, *pair_.neighbour, scale * (first.x - first.neighbourX),
-                    scale * (first.y - first.neighbourY));
+        SetOverlaps(link_, *pair_.picture, *pair_.neighbour, scale * shift.x, scale * shift.y);
         RECT area = Scaled(link_.overlapThere, level_);
         const auto move = [&](const POINT& p) { return POINT{p.x + shift.x, p.y + shift.y}; };
         if (IsNarrow(area)) {

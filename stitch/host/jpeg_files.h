@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+constexpr int kLargestJpegSide = 65500;
+
 struct PictureSize {
     int width, height;
 };

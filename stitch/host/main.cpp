@@ -232,7 +232,9 @@ int main(int count, char** values) {
         DrawSeams(made.picture, made.plan);
     const std::string output = arguments->output.empty() ? NewFile() : arguments->output;
     if (!SaveJpeg(output, made.picture, part)) {
-        std::fprintf(stderr, "%s can't be written.\n", output.c_str());
+        const bool tooLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
+        std::fprintf(stderr, "%s can't be written%s.\n", output.c_str(),
+                     tooLarge ? ": the panorama is larger than a JPEG picture can be" : "");
         return 1;
     }
     std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
