@@ -51,9 +51,7 @@ struct ClipBox {
 };
 
 struct DrawClipRecord {
-    ClipBox inner;  // what is painted
-    ClipBox outer;  // widened by the largest pen
-    ClipBox shrunk; // narrowed by the largest pen
+    ClipBox inner; // what is painted
     bool empty = true;
     // The inner box in pixels; endColumn and endRow lie outside.
     int32_t firstColumn = 0;

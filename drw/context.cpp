@@ -47,9 +47,7 @@ void DrawContext::SetClipBox(int64_t left, int64_t top, int64_t right, int64_t b
     const double scale = state.Scale();
     clip.inner = {clip.firstColumn * scale, clip.endColumn * scale, clip.firstRow * scale,
                   clip.endRow * scale};
-    clip.outer = clip.shrunk = clip.inner;
     state.clip = clip;
-    renderer.ClipChanged();
 }
 
 void DrawContext::SetQualityLevel(int32_t level) {
@@ -61,7 +59,6 @@ void DrawContext::SetQualityLevel(int32_t level) {
 void DrawContext::SetTransform(const DrawMatrix& matrix) {
     state.transform = matrix;
     renderer.TransformChanged();
-    renderer.ClipChanged();
 }
 
 void DrawContext::Clear(uint32_t color) {

@@ -7,9 +7,8 @@
 struct DrawState {
     DrawCanvasDesc canvas;
     DrawClipRecord clip;
-    int32_t quality = 1;      // 1 to 3
-    bool clipSegments = true; // drwSetClipFlag
-    DrawMatrix transform;     // the caller's, in pixels; not scaled by the quality level
+    int32_t quality = 1;  // 1 to 3
+    DrawMatrix transform; // the caller's, in pixels; not scaled by the quality level
 
     int32_t fillMode = 1;
     int32_t lineMode = 1;

@@ -27,6 +27,14 @@ int32_t WhenEnabled(DrawContext* context, Action action) {
     return result;
 }
 
+template <class Action>
+int32_t Trace(DrawContext* context, Action action) {
+    return WhenEnabled(context, [&] {
+        action(context->renderer);
+        return 1;
+    });
+}
+
 } // namespace
 
 DrawContext* drwCreate(const DrawBitmap* bitmap) {
@@ -62,9 +70,7 @@ void drwSetQualityLevel(DrawContext* context, int32_t level) {
     Guarded(context, [&] { context->SetQualityLevel(level); });
 }
 
-void drwSetClipFlag(DrawContext* context, int32_t flag) {
-    context->state.clipSegments = flag != 0;
-}
+void drwSetClipFlag(DrawContext*, int32_t) {}
 
 void drwSetClipBox(DrawContext* context, int32_t left, int32_t top, int32_t right, int32_t bottom) {
     Guarded(context, [&] { context->SetClipBox(left, top, right, bottom); });
@@ -152,27 +158,27 @@ void drwUsePen(DrawContext* context, int32_t index) {
 }
 
 int32_t drwMoveTo(DrawContext* context, double x, double y) {
-    return WhenEnabled(context, [&] { return context->renderer.MoveTo({x, y}); });
+    return Trace(context, [&](DrawRenderer& renderer) { renderer.MoveTo({x, y}); });
 }
 
 int32_t drwLineTo(DrawContext* context, double x, double y) {
-    return WhenEnabled(context, [&] { return context->renderer.LineTo({x, y}); });
+    return Trace(context, [&](DrawRenderer& renderer) { renderer.LineTo({x, y}); });
 }
 
 int32_t drwCurveTo(DrawContext* context, double controlX, double controlY, double x, double y) {
-    return WhenEnabled(context, [&] { return context->renderer.CurveTo({controlX, controlY}, {x, y}); });
+    return Trace(context, [&](DrawRenderer& renderer) { renderer.CurveTo({controlX, controlY}, {x, y}); });
 }
 
 int32_t drwCubicCurveTo(DrawContext* context, double firstX, double firstY, double secondX, double secondY,
                         double x, double y) {
-    return WhenEnabled(context, [&] {
-        return context->renderer.CubicCurveTo({firstX, firstY}, {secondX, secondY}, {x, y});
+    return Trace(context, [&](DrawRenderer& renderer) {
+        renderer.CubicCurveTo({firstX, firstY}, {secondX, secondY}, {x, y});
     });
 }
 
 int32_t drwArcTo(DrawContext* context, double rx, double ry, double degrees, int32_t largeArc, int32_t sweep,
                  double x, double y) {
-    return WhenEnabled(context, [&] {
-        return context->renderer.EllipseTo(rx, ry, degrees, largeArc != 0, sweep != 0, {x, y});
+    return Trace(context, [&](DrawRenderer& renderer) {
+        renderer.EllipseTo(rx, ry, degrees, largeArc != 0, sweep != 0, {x, y});
     });
 }

@@ -173,6 +173,7 @@ EXPORTED_C int32_t drwGetLastError(DrawContext* context);
 
 // 1: 4 x 4 samples a pixel, 2: 2 x 2 samples, 3: one sample.
 EXPORTED_C void drwSetQualityLevel(DrawContext* context, int32_t level);
+// 0 promises that the path stays inside the clip box. Nothing depends on it: every line is cut to the box.
 EXPORTED_C void drwSetClipFlag(DrawContext* context, int32_t flag);
 // In canvas pixels; right and bottom lie outside.
 EXPORTED_C void drwSetClipBox(DrawContext* context, int32_t left, int32_t top, int32_t right, int32_t bottom);

@@ -1,27 +1,158 @@
 #include "drw/renderer.h"
 
-DrawRenderer::DrawRenderer(DrawState& state) : state_(state) {}
-DrawRenderer::~DrawRenderer() = default;
-void DrawRenderer::ClipChanged() {}
-void DrawRenderer::TransformChanged() {}
-void DrawRenderer::PensChanged() {}
-void DrawRenderer::UsePen(int32_t) {}
-void DrawRenderer::BeginShape(const DrawQuery*) {}
+#include "drw/emitters.h"
+#include "drw/flatten.h"
+#include "drw/matrices.h"
+
+#include <cmath>
+
+namespace {
+
+bool operator==(DrawPoint a, DrawPoint b) {
+    return a.x == b.x && a.y == b.y;
+}
+
+} // namespace
+
+DrawRenderer::DrawRenderer(DrawState& state)
+    : state_(state), rasteriser_(state.canvas.width, state.canvas.height) {
+    TransformChanged();
+}
+
+void DrawRenderer::TransformChanged() {
+    FinishSubPath();
+    const double scale = state_.Scale();
+    const DrawMatrix& m = state_.transform;
+    toUnits_ = {m.a * scale, m.b * scale, (m.tx - state_.canvas.x) * scale,
+                m.c * scale, m.d * scale, (m.ty - state_.canvas.y) * scale};
+    stroker_.SetSpace(toUnits_, state_.UnitSize());
+    stroker_.MoveTo(currentUnits_);
+}
+
+void DrawRenderer::UsePen(int32_t index) {
+    const DrawPen* const pen = index > 0 && index < state_.penCount ? state_.pens[index] : nullptr;
+    const bool shows = pen && state_.canvas.type == CanvasType::Paint && pen->width > 0 && pen->color >> 24;
+    pen_ = shows ? index : 0;
+    stroker_.SetPen(shows ? pen : nullptr, shows ? &outlines_[index] : nullptr);
+    stroker_.MoveTo(currentUnits_);
+    canClose_ = false;
+}
+
+void DrawRenderer::BeginShape(const DrawQuery* query) {
+    query_ = ShapeQuery(query, state_.fillMode != 1);
+    const int32_t size = state_.UnitSize();
+    const DrawCanvasDesc& canvas = state_.canvas;
+    stroker_.SetView(query_ ? query_.View(size)
+                            : ClipBox{0, double(canvas.width) / size, 0, double(canvas.height) / size});
+}
+
 int32_t DrawRenderer::EndShape() {
-    return state_.penCount > 0;
+    FinishSubPath();
+    stroker_.Restart();
+    int32_t result = 0;
+    if (query_) {
+        query_.AddFill(fill_, state_.UnitSize());
+        for (const auto& [pen, lines] : outlines_)
+            query_.AddOutline(lines, state_.UnitSize());
+        result = query_.Answer(state_.canvas);
+    } else if (state_.penCount > 0) {
+        result = Paint();
+    }
+    fill_.clear();
+    for (auto& [pen, lines] : outlines_)
+        lines.clear();
+    return result;
 }
-int32_t DrawRenderer::MoveTo(DrawPoint) {
-    return 0;
+
+int32_t DrawRenderer::Paint() {
+    const int32_t size = state_.UnitSize();
+    rasteriser_.Run(fill_, state_.clip, size, false, [&](const ShapeRow& row) { EmitFill(state_, row); });
+    for (const auto& [index, lines] : outlines_) {
+        const DrawPen* const pen = index < state_.penCount ? state_.pens[index] : nullptr;
+        if (pen && !lines.empty())
+            rasteriser_.Run(lines, state_.clip, size, true,
+                            [&](const ShapeRow& row) { EmitOutline(state_, row, *pen); });
+    }
+    return 1;
 }
-int32_t DrawRenderer::LineTo(DrawPoint) {
-    return 0;
+
+DrawPoint DrawRenderer::ToUnits(DrawPoint point) const {
+    return WithinReason(Map(toUnits_, point));
 }
-int32_t DrawRenderer::CurveTo(DrawPoint, DrawPoint) {
-    return 0;
+
+// A sub-path is closed when it comes back to exactly where it started.
+void DrawRenderer::FinishSubPath() {
+    stroker_.Finish(canClose_ && current_ == start_);
+    canClose_ = false;
 }
-int32_t DrawRenderer::CubicCurveTo(DrawPoint, DrawPoint, DrawPoint) {
-    return 0;
+
+void DrawRenderer::AddFillLine(DrawPoint to) {
+    fill_.push_back({currentUnits_, to, state_.leftFill - state_.rightFill});
+    currentUnits_ = to;
 }
-int32_t DrawRenderer::EllipseTo(double, double, double, bool, bool, DrawPoint) {
-    return 0;
+
+void DrawRenderer::MoveTo(DrawPoint point) {
+    FinishSubPath();
+    current_ = start_ = point;
+    currentUnits_ = ToUnits(point);
+    canClose_ = true;
+    stroker_.MoveTo(currentUnits_);
+}
+
+void DrawRenderer::LineTo(DrawPoint point) {
+    if (point == current_)
+        return;
+    const DrawPoint end = ToUnits(point);
+    if (IsStroking())
+        stroker_.LineTo(end);
+    if (state_.leftFill != state_.rightFill)
+        AddFillLine(end);
+    current_ = point;
+    currentUnits_ = end;
+}
+
+void DrawRenderer::CurveTo(DrawPoint control, DrawPoint point) {
+    if (control == current_ || control == point)
+        return LineTo(point);
+    if (point == current_) { // there and back, as far as the curve comes
+        LineTo(Middle(control, point));
+        return LineTo(point);
+    }
+    const DrawPoint middle = ToUnits(control), end = ToUnits(point);
+    if (IsStroking())
+        stroker_.CurveTo(middle, end);
+    if (state_.leftFill != state_.rightFill)
+        Flatten(currentUnits_, middle, end, HalvingsOf(Pull(currentUnits_, middle, end)),
+                [this](DrawPoint to) { AddFillLine(to); });
+    current_ = point;
+    currentUnits_ = end;
+}
+
+void DrawRenderer::CubicCurveTo(DrawPoint first, DrawPoint second, DrawPoint point) {
+    if (first == current_)
+        return CurveTo(second, point);
+    if (second == point || first == second)
+        return CurveTo(first, point);
+    const DrawPoint control1 = ToUnits(first), control2 = ToUnits(second), end = ToUnits(point);
+    if (IsStroking())
+        stroker_.CurveTo(control1, control2, end);
+    if (state_.leftFill != state_.rightFill) {
+        const double pull = std::max(Pull(currentUnits_, control1, control2), Pull(control1, control2, end));
+        Flatten(currentUnits_, control1, control2, end, HalvingsOf(pull),
+                [this](DrawPoint to) { AddFillLine(to); });
+    }
+    current_ = point;
+    currentUnits_ = end;
+}
+
+void DrawRenderer::EllipseTo(double rx, double ry, double degrees, bool largeArc, bool sweep, DrawPoint end) {
+    if ((rx <= 0 && ry <= 0) || end == current_)
+        return;
+    if (rx <= 0 || ry <= 0)
+        return LineTo(end);
+    DrawPoint points[17];
+    const int32_t count =
+        drwArcToBezier(points, current_.x, current_.y, rx, ry, degrees, largeArc, sweep, end.x, end.y);
+    for (int32_t i = 1; i + 1 < count; i += 2)
+        CurveTo(points[i], points[i + 1]);
 }

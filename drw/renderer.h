@@ -1,19 +1,22 @@
-// Private: takes the path of a shape, turns it into edges and outlines, and hands their crossings row by row
-// to the emitters.
+// Private: takes the path of a shape, turns it into the lines of its fill and its outlines, and has them
+// rasterised and painted row by row.
 #pragma once
 
 #include "drw/draw_state.h"
+#include "drw/rasteriser.h"
+#include "drw/shape_query.h"
+#include "drw/stroker.h"
+
+#include <map>
 
 class DrawRenderer {
 public:
     // Reads the size of the canvas from the state; the clip box and the transform may change at any time.
     explicit DrawRenderer(DrawState& state);
-    ~DrawRenderer();
 
-    // Called after state.clip.inner, the transform with the quality level, or the pen table changed.
-    void ClipChanged();
+    // Called after the transform with the quality level, or the pen table changed.
     void TransformChanged();
-    void PensChanged();
+    void PensChanged() { UsePen(pen_); }
 
     void UsePen(int32_t index);
 
@@ -21,12 +24,34 @@ public:
     void BeginShape(const DrawQuery* query);
     int32_t EndShape();
 
-    int32_t MoveTo(DrawPoint point);
-    int32_t LineTo(DrawPoint point);
-    int32_t CurveTo(DrawPoint control, DrawPoint end);
-    int32_t CubicCurveTo(DrawPoint first, DrawPoint second, DrawPoint end);
-    int32_t EllipseTo(double rx, double ry, double degrees, bool largeArc, bool sweep, DrawPoint end);
+    void MoveTo(DrawPoint point);
+    void LineTo(DrawPoint point);
+    void CurveTo(DrawPoint control, DrawPoint end);
+    void CubicCurveTo(DrawPoint first, DrawPoint second, DrawPoint end);
+    void EllipseTo(double rx, double ry, double degrees, bool largeArc, bool sweep, DrawPoint end);
 
 private:
+    DrawPoint ToUnits(DrawPoint point) const;
+    bool IsStroking() const {
+        return pen_ > 0 && stroker_.IsDrawing() && state_.canvas.type == CanvasType::Paint;
+    }
+    void FinishSubPath();
+    void AddFillLine(DrawPoint to);
+    int32_t Paint();
+
     DrawState& state_;
+    Rasteriser rasteriser_;
+    Stroker stroker_;
+    ShapeQuery query_{nullptr, false};
+
+    DrawMatrix toUnits_;
+    int32_t pen_ = 0; // index into the pen table; 0 draws nothing
+
+    DrawPoint current_ = {}; // as the caller gave it
+    DrawPoint currentUnits_ = {};
+    DrawPoint start_ = {}; // of the sub-path
+    bool canClose_ = false;
+
+    ShapeLines fill_;
+    std::map<int32_t, ShapeLines> outlines_; // by pen
 };
