@@ -160,7 +160,7 @@ bool CBlock::Lock(bool toWrite) {
     return true;
 }
 
-void CBlock::Unlock(bool modified) {
+void CBlock::Unlock(bool modified, const RECT* changed) {
     if (lockCount_ <= 0)
         return;
     if (modified) {
@@ -168,7 +168,7 @@ void CBlock::Unlock(bool modified) {
             fill_ = savedFill_ = kNoFill;
             isChanged_ = true;
         }
-        Announce();
+        Announce(changed ? *changed : rect);
     }
     EndLock();
 }
@@ -205,14 +205,14 @@ void CBlock::DropPixels() {
     data = nullptr;
 }
 
-void CBlock::Announce() {
+void CBlock::Announce(const RECT& changed) {
     if (!owner)
         return;
     auto users = owner->users;
     for (HANDLE user : users) {
         if (auto layer = Find<CLayer>(user)) {
-            RECT changed = layer->ToPicture(rect);
-            layer->Notify(kNoticePixels, &changed);
+            const RECT shown = layer->ToPicture(changed);
+            layer->Notify(kNoticePixels, &shown);
         }
     }
 }

@@ -7,6 +7,8 @@
 #include "imaging/pixel_memory.h"
 #include "imaging/rects.h"
 
+#include <optional>
+
 class CDataLayer;
 
 // Bytes of a pixel in memory.
@@ -71,8 +73,8 @@ public:
     // copy goes on sharing its pixels.
     bool Lock(bool toWrite = true);
 
-    // `modified` keeps the pixels and tells the layers that show them.
-    void Unlock(bool modified);
+    // `modified` keeps the pixels and tells the layers that show them. Only a part may have changed.
+    void Unlock(bool modified, const RECT* changed = nullptr);
 
     // Keeps the pixels without telling anybody.
     void UnlockQuietly();
@@ -116,7 +118,7 @@ public:
     void ReadRect(const RECT& part, uint8_t* target, ptrdiff_t targetStep) const;
 
 private:
-    void Announce();
+    void Announce(const RECT& changed);
     void EndLock();
     void DropPixels();
     bool StopSharing();
@@ -131,18 +133,25 @@ public:
     explicit LockedBlock(CBlock* block, bool toWrite = true)
         : block_(block && block->Lock(toWrite) ? block : nullptr) {}
     LockedBlock(LockedBlock&& other) noexcept
-        : block_(std::exchange(other.block_, nullptr)), isModified_(other.isModified_) {}
+        : block_(std::exchange(other.block_, nullptr)), isModified_(other.isModified_),
+          changed_(other.changed_) {}
     LockedBlock& operator=(LockedBlock&& other) noexcept {
         std::swap(block_, other.block_);
         std::swap(isModified_, other.isModified_);
+        std::swap(changed_, other.changed_);
         return *this;
     }
     ~LockedBlock() {
         if (block_)
-            block_->Unlock(isModified_);
+            block_->Unlock(isModified_, changed_ ? &*changed_ : nullptr);
     }
 
     void SetModified(bool isModified = true) { isModified_ = isModified; }
+    // Only in this part.
+    void SetModified(const RECT& changed) {
+        isModified_ = true;
+        changed_ = changed;
+    }
     CBlock* Get() const { return block_; }
     CBlock* operator->() const { return block_; }
     CBlock& operator*() const { return *block_; }
@@ -154,6 +163,7 @@ public:
 private:
     CBlock* block_ = nullptr;
     bool isModified_ = false;
+    std::optional<RECT> changed_;
 };
 
 // The pattern under see-through areas: 128 x 128 pixels of 24 bits, always locked. Null without memory.

@@ -135,7 +135,8 @@ int32_t CLayer::ChangePixels(const RECT& part, Write write) {
             LockedBlock block = data.Lock(cell, false);
             RECT shared = Intersect(inside, cellRect);
             isDone = block && write(*block, shared, AreEqual(shared, cellRect));
-            block.SetModified(isDone);
+            if (isDone)
+                block.SetModified(shared);
         });
         return isDone ? 0 : kImagingNotMade;
     } catch (const std::bad_alloc&) {

@@ -214,7 +214,7 @@ TEST(DataLayer, TellsAllLayersThatShareIt) {
     EXPECT_EQ(zelAttachDataLayer(second, zelGetDataLayer(first), nullptr), 1);
 
     zelSetLayerBits(nullptr, first, 0, 0, 1, 1, 0, 8);
-    EXPECT_EQ(view->Take(), "1001(0,0,100,100) 1001(50,0,150,100) ");
+    EXPECT_EQ(view->Take(), "1001(0,0,1,1) 1001(50,0,51,1) ");
     zelDestroyLayer(first);
     uint8_t pixel[3] = {};
     zelGetLayerBits(pixel, second, 0, 0, 1, 1, 3);

@@ -24,7 +24,10 @@ void ShowBlock(CView& view, HDC device, const RECT& destination, CBlock& block, 
         rows.top = block.rect.top + block.rect.bottom - part.bottom;
         rows.bottom = block.rect.top + block.rect.bottom - part.top;
     }
-    zelDisplayBitmap(device, &destination, shown.data, &block.rect, &rows, block.bitsPerPixel, nullptr,
+    // Only these rows: the device looks at all that it is given.
+    const RECT given{block.rect.left, rows.top, block.rect.right, rows.bottom};
+    const uint8_t* first = shown.data + ptrdiff_t{shown.stride} * (rows.top - block.rect.top);
+    zelDisplayBitmap(device, &destination, first, &given, &rows, block.bitsPerPixel, nullptr,
                      isBottomUp ? 0 : 1);
 }
 
