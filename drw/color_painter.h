@@ -8,7 +8,7 @@
 class ColorPainter : public DrawPainter {
 public:
     explicit ColorPainter(const DrawCanvasDesc& canvas)
-        : type_(canvas.type), swapRedBlue_(canvas.swapRedBlue) {}
+        : type_(canvas.type), swapRedBlue_(canvas.swapRedBlue), origin_{double(canvas.x), double(canvas.y)} {}
 
     void Paint(const DrawCanvasDesc& canvas, int32_t row, std::span<const CoverageRun> runs) const final {
         for (const CoverageRun& run : runs) {
@@ -37,6 +37,7 @@ protected:
 
     CanvasType type_;
     bool swapRedBlue_;
+    DrawPoint origin_; // canvas coordinates of the bitmap
 };
 
 // The inverse of a brush's matrix: where a pixel lies in the space of its brush.

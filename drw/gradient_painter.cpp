@@ -44,7 +44,7 @@ bool GradientPainter::Prepare(const DrawGradientBrush& brush, const DrawMatrix& 
     if (linear_) {
         space_.Move(kLinearMiddle, 0);
     } else if (spread_ == kDrawSpreadPad) {
-        PlaceFocus(brush.focalX, brush.focalY);
+        PlaceFocus(brush.focalX - origin_.x, brush.focalY - origin_.y);
     }
     // The table holds a reflected gradient in its first half and the mirrored one in its second.
     if (spread_ == kDrawSpreadReflect)

@@ -138,7 +138,7 @@ void Page::Joins() {
 }
 
 void Page::NestedDashes() {
-    const std::vector<double> patterns[] = {{12, 8}, {1, 7}, {14, 5, 2, 5}, {6, 3}, {9}, {3, 2}};
+    const std::vector<double> patterns[] = {{12, 8}, {1, 7}, {14, 5, 2, 5}, {6, 9}, {9}, {1, 8}};
     for (int ring = 0; ring < 6; ring++) {
         const double radius = 96 - 15 * ring;
         const Pen pen = {ring % 2 ? 5.0 : 3.0, ring % 2 ? 0xFF2040C0 : 0xFF30A0E0, uint16_t(ring % 3),
@@ -176,7 +176,7 @@ void Page::FillRules() {
 
 void Page::Gradients() {
     const DrawGradientStop stops[] = {{0, 0xFF2020E0}, {128, 0xFF20E0F0}, {255, 0xFF802010}};
-    const DrawGradientStop fading[] = {{0, 0xFF802010}, {255, 0x00802010}};
+    const DrawGradientStop fading[] = {{0, 0xE0802010}, {255, 0x00802010}};
     for (int32_t spread = 1; spread <= 3; spread++) {
         const double x = 74 + 128 * (spread - 1);
         const DrawMatrix linear = {0.02, -0.01, x, 0.01, 0.02, 400};
@@ -254,12 +254,9 @@ void Page::Letters() {
         size = next;
         Fill(kInk, word);
     }
-    // The same word, outlined.
-    x = 20;
-    size = 0.4;
 }
 
-// A star that shows only inside a ring that shows only above a line.
+// Rings in a mask of their own, cut off by an older mask, which is a gate: its edges follow the pixels.
 void Page::Masks() {
     const auto box = Owned(drwCreateSolidBrush(0xFFFFFFFF));
     const auto mask = [&](auto path) {
@@ -267,10 +264,10 @@ void Page::Masks() {
         Fill(box.get(), path);
         drwEndCanvas(context_, 2);
     };
-    mask([&] { Polygon({{650, 545}, {940, 545}, {940, 690}, {650, 640}}); });
+    mask([&] { Box(640, 592, 944, 674); });
     mask([&] {
         for (int i = 0; i < 3; i++)
-            Circle(710 + 90 * i, 625, 50), Circle(710 + 90 * i, 625, 16, 0);
+            Circle(692 + 100 * i, 625, 47), Circle(692 + 100 * i, 625, 16, 0);
     });
     const DrawGradientStop stops[] = {{0, 0xFF2040FF}, {255, 0xFFFF4020}};
     const DrawMatrix matrix = {0.17, 0, 800, 0, 0.17, 620};
@@ -298,3 +295,83 @@ void DrawTestPage(const DrawBitmap& bitmap, int32_t quality) {
     page.Letters();
     page.Masks();
 }
+
+namespace {
+
+// The red, green and blue of a pixel, 0 to 255.
+std::vector<int> Colors(const TestCanvas& canvas, int32_t column, int32_t row) {
+    const std::vector<int> pixel = canvas.Pixel(column, row);
+    int word = 0;
+    for (size_t i = 0; i < std::min<size_t>(pixel.size(), 3); i++)
+        word |= pixel[i] << (8 * i);
+    const auto level = [word](int shift, int bits) {
+        const int most = (1 << bits) - 1;
+        return (word >> shift & most) * 255 / most;
+    };
+    switch (canvas.bitmap.bitsPerPixel) {
+    case kDrawGray8:
+        return {word, word, word};
+    case kDrawRgb12:
+    case kDrawRgb12Plain:
+        return {level(8, 4), level(4, 4), level(0, 4)};
+    case kDrawRgb15:
+        return {level(10, 5), level(5, 5), level(0, 5)};
+    case kDrawRgb16:
+        return {level(11, 5), level(5, 6), level(0, 5)};
+    case kDrawRgb18:
+        return {level(12, 6), level(6, 6), level(0, 6)};
+    case kDrawRgb24:
+        return {level(16, 8), level(8, 8), level(0, 8)};
+    default:
+        return {level(0, 8), level(8, 8), level(16, 8)};
+    }
+}
+
+// The share of pixels, in thousandths, of which a colour differs by more than `tolerance`.
+double Different(const TestCanvas& canvas, const TestCanvas& page, int tolerance) {
+    int different = 0;
+    const DrawBitmap& part = canvas.bitmap;
+    const int32_t width = std::min(part.width, page.bitmap.width - part.x);
+    const int32_t height = std::min(part.height, page.bitmap.height - part.y);
+    const size_t channels = part.bitsPerPixel == kDrawGray8 ? 1 : 3;
+    for (int32_t row = 0; row < height; row++)
+        for (int32_t column = 0; column < width; column++) {
+            const std::vector<int> mine = Colors(canvas, column, row);
+            const std::vector<int> other = Colors(page, column + part.x, row + part.y);
+            int distance = 0;
+            for (size_t i = 0; i < channels; i++)
+                distance = std::max(distance, std::abs(mine[i] - other[i]));
+            different += distance > tolerance;
+        }
+    return 1000.0 * different / (width * height);
+}
+
+TEST(TestPage, LooksAlikeInEveryFormat) {
+    TestCanvas page(kDrawRgb24, kTestPageWidth, kTestPageHeight);
+    DrawTestPage(page.bitmap);
+    const struct {
+        int32_t format;
+        int tolerance; // rounding adds up where shapes lie over each other; gradients dither by 16
+    } cases[] = {{8, 2}, {12, 51}, {268, 51}, {15, 33}, {16, 33}, {18, 16}, {32, 0}, {-24, 1}, {4128, 4}};
+    for (const auto& c : cases) {
+        TestCanvas canvas(c.format, kTestPageWidth, kTestPageHeight);
+        DrawTestPage(canvas.bitmap);
+        EXPECT_LT(Different(canvas, page, c.tolerance), 1) << "format " << c.format;
+    }
+}
+
+TEST(TestPage, IsTheSameInPieces) {
+    TestCanvas page(kDrawRgb24, kTestPageWidth, kTestPageHeight);
+    DrawTestPage(page.bitmap);
+    for (int32_t y = 0; y < kTestPageHeight; y += 97)
+        for (int32_t x = 0; x < kTestPageWidth; x += 131) {
+            TestCanvas piece(kDrawRgb24, 131, 97, x, y);
+            DrawTestPage(piece.bitmap);
+            // Edges are cut at the border before they are fitted to the samples: they may move by a sample or
+            // two.
+            EXPECT_EQ(Different(piece, page, 110), 0) << "piece at " << x << ", " << y;
+            EXPECT_LT(Different(piece, page, 0), 50) << "piece at " << x << ", " << y;
+        }
+}
+
+} // namespace
