@@ -92,7 +92,7 @@ Word PaintList::Handle(const Call& call) {
 PaintList::Layers PaintList::LayersOf(ZelObject object, POINT offset, const RECT& area) const {
     Layers layers;
     const ImageSet* set = ImageSet::Of(object);
-    if (!set || !Send(object, kLookIsDrawable))
+    if (!set || !set->isActive || !set->hasRoom)
         return layers;
     for (const OwnObject& each : set->canvases) {
         const Canvas* canvas = Canvas::Of(each);
@@ -130,8 +130,8 @@ void PaintList::Paint(ZelObject surface, PaintRecord& record, bool onlyWhatShows
 
 void PaintList::PaintBox(ZelObject surface, POINT offset, const RECT& box) const {
     intptr_t count = 0;
-    for (const ObjectRef& set : sets)
-        count += Send(set, kLookCanvasCount);
+    for (size_t i = 0; i < sets.size() && count < 2; i++)
+        count += Send(sets[i], kLookCanvasCount);
     if (count == 0)
         return;
     if (count == 1)
