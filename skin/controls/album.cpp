@@ -67,6 +67,13 @@ bool Album::Change(Value& setting, Value wanted, Message tableMessage) {
     return true;
 }
 
+// The bars get other steps with the next layout.
+Word Album::SetScrollMode(ScrollMode mode) {
+    if (std::exchange(settings.scrollMode, mode) != mode)
+        Send(table, kElementLayoutChanged);
+    return 1;
+}
+
 Word Album::HandleSettings(const Call& call) {
     const int32_t value = static_cast<int32_t>(call.a);
     auto changeWithin = [&](int32_t& setting, int32_t least, int32_t most, Message message) {
@@ -99,14 +106,11 @@ Word Album::HandleSettings(const Call& call) {
         return before;
     }
     case kAlbumSetLineScrolling:
-        settings.scrollMode = value ? ScrollMode::kLines : ScrollMode::kPixels;
-        return 1;
+        return SetScrollMode(value ? ScrollMode::kLines : ScrollMode::kPixels);
     case kAlbumSetPageScrolling:
-        settings.scrollMode = value ? ScrollMode::kPaddedPages : ScrollMode::kLines;
-        return 1;
+        return SetScrollMode(value ? ScrollMode::kPaddedPages : ScrollMode::kLines);
     case kAlbumSetScrollMode:
-        settings.scrollMode = static_cast<ScrollMode>(value);
-        return 1;
+        return SetScrollMode(static_cast<ScrollMode>(value));
     case kAlbumGetScrollMode:
         return settings.scrollMode;
     case kAlbumSetHorizontalBar:

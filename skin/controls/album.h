@@ -56,6 +56,7 @@ private:
 
     Word HandleSettings(const Call& call);
     Word HandleTable(const Call& call);
+    Word SetScrollMode(ScrollMode mode);
     Word LoadProperty(const Call& call);
     template <class Value>
     bool Change(Value& setting, Value wanted, Message tableMessage);

@@ -126,6 +126,23 @@ TEST_F(Albums, ScrollByBarWheelAndKeys) {
     EXPECT_EQ(Selected(), std::vector{9999});
 }
 
+TEST_F(Albums, ScrollByWholeLinesWhenTheyAreToldTo) {
+    Fill(103); // 26 lines, three of them in sight
+    // Padded pages begin every three lines, the last one too.
+    for (const auto& [mode, last] : {std::pair{ScrollMode::kLines, 23}, {ScrollMode::kPaddedPages, 24}}) {
+        Send(album, kAlbumSetScrollMode, mode);
+        const POINT start = {};
+        Send(album, kAlbumSetOffset, 0, &start);
+        Click(50, 50);
+        for (int line = 1; line <= 30; line++) {
+            SendMessageW(window, WM_MOUSEWHEEL, static_cast<WPARAM>(-120) << 16, 0);
+            EXPECT_EQ(Offset().y, -100 * std::min(line, last));
+        }
+        SendMessageW(window, WM_MOUSEWHEEL, static_cast<WPARAM>(120) << 16, 0);
+        EXPECT_EQ(Offset().y, -100 * (last - 1));
+    }
+}
+
 TEST_F(Albums, ClicksSelectAsInAFolder) {
     Fill(100);
     const struct {
