@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr int32_t kRowsAtOnce = 8;
+constexpr int32_t kRowsAtOnce = 8; // given to the plug
+constexpr int32_t kRowsRead = 64;  // since blocks may come from a file whenever they are locked
 
 // Rows of one picture in the order and the planes that the plug wants.
 class RowWriter {
@@ -16,9 +17,9 @@ public:
         : target_(target), width_(width), height_(height), bitsPerPixel_(bitsPerPixel),
           sourceStep_(width * BytesPerPixel(bitsPerPixel)), fileStep_(width * (target.info.bits / 8)) {
         // Plugs may look a little behind the last row.
-        source_.resize(Room(sourceStep_));
+        source_.resize(Room(sourceStep_, kRowsRead));
         for (int32_t i = 0; i < planeCount; ++i) {
-            buffers_.emplace_back(Room(fileStep_));
+            buffers_.emplace_back(Room(fileStep_, kRowsAtOnce));
             planes_.push_back(buffers_.back().data());
         }
     }
@@ -30,11 +31,16 @@ public:
         const bool isTopFirst = target_.layout.rowOrder & kTopRowFirst;
         const FilePlanes file{planes_.data(), static_cast<int32_t>(planes_.size()), fileStep_,
                               target_.info.colorModel, target_.info.bits};
+        int32_t readTop = 0, readEnd = 0;
         for (int32_t done = 0; done < height_;) {
             const int32_t count = std::min(kRowsAtOnce, height_ - done);
             const int32_t top = isTopFirst ? done : height_ - done - count;
-            read(top, count, source_.data(), sourceStep_);
-            uint8_t* source[] = {source_.data()};
+            if (top < readTop || top + count > readEnd) {
+                readTop = isTopFirst ? top : std::max(top + count - kRowsRead, 0);
+                readEnd = std::min(readTop + kRowsRead, isTopFirst ? height_ : top + count);
+                read(readTop, readEnd - readTop, source_.data(), sourceStep_);
+            }
+            uint8_t* source[] = {source_.data() + ptrdiff_t{sourceStep_} * (top - readTop)};
             uint8_t** planes = SplitLayerRows(width_, count, source, bitsPerPixel_, sourceStep_, file);
             if (!planes)
                 throw CodedError(kImagingFile);
@@ -47,8 +53,8 @@ public:
     }
 
 private:
-    size_t Room(int32_t step) const {
-        return std::max(target_.layout.rowStep - step, 0) + size_t(step) * kRowsAtOnce;
+    size_t Room(int32_t step, int32_t rowCount) const {
+        return std::max(target_.layout.rowStep - step, 0) + size_t(step) * rowCount;
     }
 
     void Send(uint8_t** planes, int32_t count, bool isTopFirst) {
@@ -185,7 +191,7 @@ void WriteSeenPicture(const FileTarget& target, CPicture& picture, const FilePro
     if (zelIOStartWriteImage(target.image) != 0)
         throw CodedError(kImagingFile);
     const int32_t width = picture.width, bitsPerPixel = picture.bitsPerPixel;
-    auto block = CBlock::MakeFor({0, 0, width, kRowsAtOnce}, bitsPerPixel);
+    auto block = CBlock::MakeFor({0, 0, width, kRowsRead}, bitsPerPixel);
     RowWriter writer(target, width, picture.height, bitsPerPixel, target.info.channelCount);
     writer.Write(
         progress,
