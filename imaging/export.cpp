@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <string>
 
 namespace {
@@ -226,7 +227,17 @@ private:
     FileImage image_; // goes before its stream
 };
 
+// Profiles begin with their size. Those that a host set have a tail, which is no part of them.
+int32_t SizeOfProfile(const void* profile, int32_t size) {
+    uint32_t declared = 0;
+    if (size >= static_cast<int32_t>(sizeof(declared)))
+        std::memcpy(&declared, profile, sizeof(declared));
+    return static_cast<int32_t>(std::min<uint32_t>(__builtin_bswap32(declared), size));
+}
+
 int32_t HandOverItem(HANDLE, int32_t id, void* value, int32_t size, intptr_t, void* image) {
+    if (id == kItemColorProfile)
+        size = SizeOfProfile(value, size);
     zelIOAddImageInfo(static_cast<ZelIOImage*>(image), id, value, size);
     return 1;
 }

@@ -59,6 +59,34 @@ TEST_F(Import, SizesOfEveryMode) {
     EXPECT_EQ(Find<CPicture>(information)->sourceFormat, kFormatJpeg);
 }
 
+TEST_F(Import, ThumbnailsInsideTheFile) {
+    std::vector<uint8_t> pixels(size_t{160} * 112 * 3, 90);
+    const ThumbnailBitmap thumbnail{kColorRgb, 24, 160, 112, 480, pixels.data()};
+    const ThumbnailBitmap* address = &thumbnail;
+    zelSetExifInfo(scene_, kItemTagsPicture + 7, u"Acme", 10); // thumbnails are part of EXIF data
+    zelSetExifInfo(scene_, kItemThumbnail, &address, sizeof(address));
+    ASSERT_EQ(Save(scene_, jpeg_, kFormatJpeg), 0);
+    struct {
+        int32_t mode;
+        SIZE asked;
+        int32_t expected;
+    } const cases[] = {
+        {kImportThumbAsStored, {0, 0}, 160},
+        {kImportThumb72, {300, 300}, 160},
+        {kImportThumbAtLeast, {150, 100}, 160},
+        {kImportThumbAtLeast, {200, 140}, 301},
+        {kImportThumbThreeQuarters, {200, 140}, 160},
+        {kImportThumbThreeQuarters, {250, 200}, 301},
+        {kImportSized, {150, 140}, 150},
+    };
+    for (const auto& [mode, asked, expected] : cases) {
+        auto picture = Load(jpeg_, Importing(mode, asked));
+        EXPECT_EQ(SizeOf(picture).cx, expected) << mode << " for " << asked.cx;
+        const bool isThumbnail = !LayerPixels(picture).empty() && std::abs(LayerPixels(picture)[0] - 90) < 5;
+        EXPECT_EQ(isThumbnail, expected != 301) << mode << " for " << asked.cx;
+    }
+}
+
 TEST_F(Import, BitmapLayersHoldTheSamePixels) {
     for (int32_t format : {kFormatJpeg, kFormatBmp, kFormatTiff}) { // rows up, down and converted
         const std::u16string path = folder_ / "bitmap";
