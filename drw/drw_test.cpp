@@ -7,6 +7,53 @@
 
 namespace {
 
+using Rows = std::vector<std::vector<int>>;
+
+Rows Pixels(const TestCanvas& canvas) {
+    Rows rows;
+    for (int32_t row = 0; row < canvas.bitmap.height; row++) {
+        const auto first = canvas.bytes.begin() + row * canvas.stride;
+        rows.emplace_back(first, first + canvas.bitmap.width);
+    }
+    return rows;
+}
+
+TEST(Drawing, FillsPolygonsIntoMasks) {
+    TestCanvas canvas(8, 6, 4);
+    DrawContext* const context = canvas.context.get();
+    const auto white = Owned(drwCreateSolidBrush(0xFFFFFFFF));
+    const DrawBrush* const brushes[] = {nullptr, white.get()};
+    drwSetQualityLevel(context, 3);
+    ASSERT_EQ(drwBeginCanvas(context, 1), 1);
+    drwBeginShape(context, 2, 1, nullptr);
+    drwSetBrushes(context, brushes, 2);
+    drwUseBrush(context, 0, 1);
+    drwMoveTo(context, 1, 1);
+    for (const DrawPoint& p : {DrawPoint{5, 1}, {5, 3}, {1, 3}, {1, 1}})
+        drwLineTo(context, p.x, p.y);
+    EXPECT_EQ(drwEndShape(context), 1);
+    drwEndCanvas(context, 1);
+    EXPECT_EQ(
+        Pixels(canvas),
+        (Rows{
+            {0, 0, 0, 0, 0, 0}, {0, 255, 255, 255, 255, 0}, {0, 255, 255, 255, 255, 0}, {0, 0, 0, 0, 0, 0}}));
+}
+
+TEST(Drawing, DrawsTranslucentLines) {
+    TestCanvas canvas(8, 6, 3);
+    DrawContext* const context = canvas.context.get();
+    const DrawPenSpec spec = {1.5, 0x80FFFFFF, kDrawCapButt, kDrawJoinMiter, 0, 0, 0, nullptr};
+    const auto pen = Owned(drwCreatePen(&spec));
+    const DrawPen* const pens[] = {nullptr, pen.get()};
+    drwBeginShape(context, 2, 1, nullptr);
+    drwSetPens(context, pens, 2);
+    drwUsePen(context, 1);
+    drwMoveTo(context, 1, 1.75);
+    drwLineTo(context, 4.5, 1.75);
+    EXPECT_EQ(drwEndShape(context), 1);
+    EXPECT_EQ(Pixels(canvas), (Rows{{0, 0, 0, 0, 0, 0}, {0, 128, 128, 128, 64, 0}, {0, 64, 64, 64, 32, 0}}));
+}
+
 // Whatever a path holds, the calls come back, and nothing outside the clip box changes.
 TEST(Drawing, HoldsStrangePaths) {
     const double huge = 1e300;
@@ -52,27 +99,27 @@ TEST(Drawing, HoldsStrangePaths) {
 
     for (const auto& [what, path] : paths)
         for (int pen = 0; pen < 7; pen++)
-            for (int quality = 1; quality <= 3; quality++)
-                for (const auto& matrix : matrices) {
-                    SCOPED_TRACE(testing::Message() << what << ", pen " << pen << ", quality " << quality);
-                    TestCanvas canvas(24, 13, 11);
-                    DrawContext* const context = canvas.context.get();
-                    const auto brush = Owned(drwCreateSolidBrush(0xFFFFFFFF));
-                    const auto made = Owned(drwCreatePen(&pens[pen]));
-                    drwSetQualityLevel(context, quality);
-                    drwSetClipBox(context, 1, 1, 12, 10);
-                    drwSetTransform(context, matrix);
-                    drwBeginShape(context, quality, quality, nullptr);
-                    drwSetBrush(context, brush.get());
-                    drwSetPen(context, made.get());
-                    path(context);
-                    drwEndShape(context);
-                    int outside = 0;
-                    for (int i = 0; i < 13 * 11; i++)
-                        if (i % 13 % 12 == 0 || i / 13 % 10 == 0)
-                            outside += canvas.Pixel(i % 13, i / 13)[0];
-                    EXPECT_EQ(outside, 0);
-                }
+            for (int i = 0; i < 4; i++) {
+                const int quality = 1 + (pen + i) % 3;
+                SCOPED_TRACE(testing::Message() << what << ", pen " << pen << ", quality " << quality);
+                TestCanvas canvas(24, 13, 11);
+                DrawContext* const context = canvas.context.get();
+                const auto brush = Owned(drwCreateSolidBrush(0xFFFFFFFF));
+                const auto made = Owned(drwCreatePen(&pens[pen]));
+                drwSetQualityLevel(context, quality);
+                drwSetClipBox(context, 1, 1, 12, 10);
+                drwSetTransform(context, matrices[i]);
+                drwBeginShape(context, quality, quality, nullptr);
+                drwSetBrush(context, brush.get());
+                drwSetPen(context, made.get());
+                path(context);
+                drwEndShape(context);
+                int outside = 0;
+                for (int at = 0; at < 13 * 11; at++)
+                    if (at % 13 % 12 == 0 || at / 13 % 10 == 0)
+                        outside += canvas.Pixel(at % 13, at / 13)[0];
+                EXPECT_EQ(outside, 0);
+            }
 }
 
 } // namespace

@@ -274,7 +274,7 @@ void Page::Masks() {
     const auto brush = Owned(drwCreateGradientBrush(2, 2, stops, 1, 0, 0, &matrix, nullptr));
     drwBeginCanvas(context_, 1);
     Fill(brush.get(), [&] { Box(640, 540, 950, 700); });
-    Stroke({6, 0xFFFFFFFF}, [&] {
+    Stroke({6, kInk}, [&] {
         for (int i = 0; i < 12; i++)
             Line(640 + 30 * i, 540, 600 + 30 * i, 700);
     });
