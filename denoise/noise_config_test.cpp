@@ -1,0 +1,96 @@
+#include "denoise/noise_config.h"
+
+#include "denoise/test_picture.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+using namespace denoise;
+
+namespace {
+
+using Bytes = std::array<uint8_t, kNoiseConfigSize>;
+
+Bytes BytesOf(DenoiseHandle* handle) {
+    Bytes bytes;
+    memcpy(bytes.data(), NRX_AccessNoiseConfig(handle), bytes.size());
+    return bytes;
+}
+
+} // namespace
+
+TEST(NoiseConfig, DefaultTables) {
+    NoiseConfig config;
+    config.SetDefault();
+    for (int c = 0; c < 3; ++c) {
+        ASSERT_EQ(config.TableCount(c), 4);
+        const uint8_t* finest = config.Table(c, 0).amplitudes;
+        EXPECT_EQ(finest[0], 73);
+        EXPECT_EQ(finest[59], 112);
+        EXPECT_EQ(finest[60], 113);
+        EXPECT_EQ(finest[255], 29);
+        EXPECT_EQ(*std::max_element(finest, finest + 256), 113);
+        const uint8_t* coarsest = config.Table(c, 3).amplitudes;
+        EXPECT_EQ(coarsest[104], 9);
+        EXPECT_EQ(coarsest[105], 8);
+    }
+}
+
+TEST(NoiseConfig, ScalingRoundsAndSaturates) {
+    const struct {
+        uint8_t before;
+        int32_t gain;
+        uint8_t after;
+    } cases[] = {{0, 307, 1}, {0, 256, 0}, {200, 307, 240}, {250, 512, 255}, {100, 0, 0}};
+    for (const auto& scaled : cases) {
+        NoiseConfig config;
+        config.SetDefault();
+        config.Amplitudes(1, 2)[9] = scaled.before;
+        const int32_t gains[] = {256, 256, scaled.gain, 256};
+        config.Scale(1, gains);
+        EXPECT_EQ(config.Table(1, 2).amplitudes[9], scaled.after);
+    }
+}
+
+TEST(NoiseConfig, IsKeptAndLoadedByHosts) {
+    const Handle first = MakeHandle(), second = MakeHandle();
+    const TestPicture picture = NoisyPicture(10, 200, 200, 8);
+    ASSERT_EQ(NRX_NoiseConfigFromImage(first.get(), &picture.image), 0);
+    const Bytes kept = BytesOf(first.get());
+    ASSERT_EQ(NRX_NoiseConfigFromMemory(second.get(), kept.data()), 0);
+    EXPECT_EQ(BytesOf(second.get()), kept);
+
+    // Offsets are computed anew; anything else that is damaged is refused and changes nothing.
+    for (const int word : {0, 1, 2, 3, 5, 7, 8, 9, 10}) {
+        SCOPED_TRACE(word);
+        Bytes damaged = kept;
+        memset(&damaged[4 * word], 0x77, 4);
+        const bool isOffset = word == 0 || word == 2 || word == 10;
+        EXPECT_EQ(NRX_NoiseConfigFromMemory(second.get(), damaged.data()), isOffset ? 0 : kDenoiseBadRecord);
+        EXPECT_EQ(BytesOf(second.get()), kept);
+    }
+
+    // A picture with full colour needs a table more for it.
+    TestPicture full = NoisyPicture(4, 64, 64, 8);
+    EXPECT_EQ(NRX_Denoise(second.get(), &full.image, &full.image, nullptr, nullptr), kDenoiseBadRecord);
+    EXPECT_EQ(NRX_NoiseConfigFromMemory(nullptr, kept.data()), kDenoiseBadRecord);
+    EXPECT_EQ(NRX_AccessNoiseConfig(nullptr), nullptr);
+}
+
+TEST(NoiseEstimate, GrowsWithTheNoise) {
+    int previous = -1;
+    for (const double sigma : {0.0, 4.0, 8.0}) {
+        const Handle handle = MakeHandle();
+        const TestPicture picture = NoisyPicture(6, 640, 480, sigma);
+        ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
+        const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
+        EXPECT_EQ(config->Table(0, 3).shift, 3);
+        const int amplitude = config->Table(0, 0).amplitudes[kDark];
+        EXPECT_GT(amplitude, previous);
+        previous = amplitude;
+    }
+    // The finest level holds about the variance of the luminance noise.
+    EXPECT_GT(previous, 10);
+    EXPECT_LT(previous, 40);
+}

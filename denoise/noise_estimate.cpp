@@ -1,0 +1,189 @@
+// The energy of the detail around every place is counted against the luminance there. Most places of a
+// photograph are smooth, so for each luminance the most frequent energy is that of the noise.
+#include "denoise/noise_estimate.h"
+
+#include "denoise/integral_images.h"
+#include "denoise/pyramid.h"
+#include "denoise/tile_transfer.h"
+#include "denoise/worker_pool.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+
+namespace denoise {
+
+namespace {
+
+constexpr int kEnergies = 256;
+constexpr int kDetailMargin = 4; // half the window that the energy is taken over
+constexpr uint8_t kNoValue = 255;
+constexpr size_t kMemory = 3 << 20, kReserve = 8192;
+
+// The counts of one channel and level, by luminance and energy.
+struct Histogram {
+    PoolArray<uint32_t> counts;
+
+    explicit Histogram(DenoisePool* pool) : counts(pool, kLuminanceValues * kEnergies) {
+        memset(counts.get(), 0, kLuminanceValues * kEnergies * sizeof(uint32_t));
+    }
+    uint32_t* Of(int luminance) const { return counts.get() + luminance * kEnergies; }
+};
+
+size_t EstimateMemory(Size tile, const Format& format, LevelCounts levels, int processors) {
+    const int margins = 4 << levels.Most();
+    const auto planeSize = [&](int level) {
+        const int margin = std::max(2 * (margins >> level), 8);
+        return size_t(RoundUp16((tile.width >> level) + margin)) * ((tile.height >> level) + margin);
+    };
+    size_t size = size_t(levels.luminance + 2 * levels.chrominance) * 131072;
+    for (int i = 0; i <= levels.luminance; ++i)
+        size += planeSize(i);
+    for (int i = 0; i <= levels.chrominance; ++i)
+        size += 2 * planeSize(i) / (format.ColumnsPerChroma() * format.RowsPerChroma());
+    return size + size_t(6 * tile.height + 96) * RoundUp16(tile.width + 16) * processors;
+}
+
+Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) {
+    const int grain = 1 << levels.Most();
+    Size tile = {(image.width + grain - 1) / grain * grain, (image.height + grain - 1) / grain * grain};
+    while (EstimateMemory(tile, *image.format, levels, processors) + kReserve > kMemory &&
+           (tile.width > grain || tile.height > grain))
+        (tile.width <= tile.height ? tile.height : tile.width) -= grain;
+    return tile;
+}
+
+void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminance, int shiftX, int shiftY,
+                   int level, const Histogram& histogram) {
+    constexpr int kWindow = 2 * kDetailMargin;
+    const int columns = detail.InnerWidth(), rows = detail.InnerHeight();
+    if (columns < 1 || rows < 1)
+        return;
+    const int stride = (columns + 24) & ~15;
+    const PoolArray<uint16_t> sums(pool, size_t(stride) * (rows + kWindow + 1));
+    const PoolArray<uint32_t> squares(pool, size_t(stride) * (rows + kWindow + 1));
+    IntegralImages(detail.Inner<int8_t>(-kDetailMargin, -kDetailMargin), detail.stride, sums.get(),
+                   squares.get(), stride, columns + kWindow, rows + kWindow);
+    for (int y = 0; y < rows; ++y) {
+        const uint16_t* sumTop = sums.get() + intptr_t(y) * stride;
+        const uint16_t* sumBottom = sumTop + kWindow * stride;
+        const uint32_t* squareTop = squares.get() + intptr_t(y) * stride;
+        const uint32_t* squareBottom = squareTop + kWindow * stride;
+        const uint8_t* values = luminance.Inner<uint8_t>(0, y >> shiftY);
+        for (int x = 0; x < columns; ++x) {
+            const auto sum =
+                static_cast<int16_t>(sumBottom[x + kWindow] - sumTop[x + kWindow] - sumBottom[x] + sumTop[x]);
+            const uint32_t square =
+                squareBottom[x + kWindow] - squareTop[x + kWindow] - squareBottom[x] + squareTop[x];
+            const uint32_t energy = (64 * square - sum * sum) >> (12 - level);
+            if (energy < kEnergies)
+                ++histogram.Of(values[x >> shiftX])[energy];
+        }
+    }
+}
+
+// Energies that jump too far from their neighbours, seen from `start`, lose their value.
+void RejectOutliers(uint8_t* table, int start) {
+    for (const int direction : {-1, 1}) {
+        int reference = table[start], tolerance = 1;
+        for (int i = start + direction; i >= 0 && i < kLuminanceValues; i += direction) {
+            if (table[i] != kNoValue && std::abs(table[i] - reference) <= tolerance) {
+                reference = table[i];
+                tolerance = 1;
+            } else {
+                table[i] = kNoValue;
+                ++tolerance;
+            }
+        }
+    }
+}
+
+// Draws straight lines over what has no value. The ends have one.
+void FillGaps(uint8_t* table) {
+    for (int i = 0, j = 1; j < kLuminanceValues; ++j) {
+        if (table[j] == kNoValue)
+            continue;
+        for (int k = i + 1; k < j; ++k)
+            table[k] = static_cast<uint8_t>((table[i] * (j - k) + table[j] * (k - i)) / (j - i));
+        i = j;
+    }
+}
+
+void ExtractTable(const Histogram& histogram, uint8_t* table) {
+    constexpr int kDarkest = 32; // in the shadows, clipping hides the noise
+    uint32_t largest = 0;
+    int anchor = 0;
+    for (int value = 0; value < kLuminanceValues; ++value) {
+        const uint32_t* counts = histogram.Of(value);
+        const uint32_t* most = std::max_element(counts, counts + kEnergies);
+        table[value] = *most >= 2 ? static_cast<uint8_t>(most - counts) : kNoValue;
+        if (value >= kDarkest && *most > largest) {
+            largest = *most;
+            anchor = value;
+        }
+    }
+    if (largest < 2) {
+        std::fill_n(table, kLuminanceValues, uint8_t(1));
+        return;
+    }
+    RejectOutliers(table, anchor);
+    table[0] = table[kLuminanceValues - 1] = 1;
+    FillGaps(table);
+}
+
+} // namespace
+
+void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config) {
+    config.Lay(levels);
+
+    struct Count {
+        int channel, level;
+        Histogram histogram;
+    };
+    std::vector<Count> counts;
+    for (int level = 0; level < levels.Most(); ++level) {
+        for (int c = 0; c < 3; ++c) {
+            if (level < levels.Of(c))
+                counts.push_back({c, level, Histogram(pool)});
+        }
+    }
+
+    WorkerPool& workers = WorkerPool::Shared();
+    const Size step = ChooseTileSize(image, levels, workers.Runners());
+    const int dx = image.format->ColumnsPerChroma() > 1, dy = image.format->RowsPerChroma() > 1;
+    for (int top = 0; top < image.height; top += step.height) {
+        for (int left = 0; left < image.width; left += step.width) {
+            const Rect tile = {left, top, std::min(left + step.width, image.width),
+                               std::min(top + step.height, image.height)};
+            // One level more than is measured tells the luminance of a place.
+            PyramidSet set(pool, image, SampleType::kU8, tile, 4 << levels.Most(), kDetailMargin,
+                           {levels.luminance + 1, levels.chrominance + 1});
+            ImportTile(image, set);
+            for (ChannelPyramid& channel : set.channels)
+                Decompose(channel);
+            const Plane& luminance = set.channels[0].lowPass[levels.luminance];
+            std::atomic<bool> outOfMemory = false;
+            workers.Run(static_cast<int>(counts.size()), [&](int index, int) {
+                const Count& count = counts[index];
+                const int shift = levels.luminance - count.level;
+                const bool isColor = count.channel > 0;
+                try {
+                    CountEnergies(pool, set.channels[count.channel].detail[count.level], luminance,
+                                  shift - (isColor && dx), shift - (isColor && dy), count.level,
+                                  count.histogram);
+                } catch (const Failure&) {
+                    outOfMemory = true;
+                }
+            });
+            if (outOfMemory)
+                throw Failure{kDenoiseOutOfMemory};
+        }
+    }
+
+    for (const Count& count : counts) {
+        config.SetShift(count.channel, count.level, count.level);
+        ExtractTable(count.histogram, config.Amplitudes(count.channel, count.level));
+    }
+}
+
+} // namespace denoise

@@ -1,0 +1,151 @@
+#include "denoise/tile_driver.h"
+
+#include "denoise/original_pixels.h"
+#include "denoise/tile_pipeline.h"
+#include "denoise/worker_pool.h"
+
+#include <atomic>
+#include <optional>
+
+namespace denoise {
+
+namespace {
+
+// What the tiles of one batch may take together.
+constexpr size_t kBatchMemory = 3 << 20, kBatchReserve = 8192;
+
+LevelCounts Levels(const Settings& settings) {
+    return {settings.luminance.scales, settings.chrominance.scales};
+}
+
+size_t FilteredLevels(const GroupSettings& group) {
+    return std::count_if(group.mode, group.mode + group.scales, [](uint8_t mode) { return mode != 0; });
+}
+
+size_t EstimateMemory(Size tile, const Format& format, const Settings& settings) {
+    const LevelCounts levels = Levels(settings);
+    const int top = levels.Most() - 1, margins = 2 * ContextOf(levels);
+    const size_t bytes = BytesPerSample(format.type);
+    const auto planeSize = [&](int level) {
+        const int margin = std::max(margins >> level, 16);
+        return size_t(RoundUp16((tile.width >> level) + margin)) * ((tile.height >> level) + margin);
+    };
+    size_t samples = 0;
+    for (int i = 0; i < levels.luminance; ++i)
+        samples += planeSize(i);
+    for (int i = 0; i < levels.chrominance; ++i)
+        samples += 2 * planeSize(i) / (format.ColumnsPerChroma() * format.RowsPerChroma());
+
+    const size_t map = size_t(((tile.width >> top) + 23) & ~15) * ((tile.height >> top) + 8);
+    const size_t maps = FilteredLevels(settings.luminance) + 2 * FilteredLevels(settings.chrominance) + 1;
+    size_t snapshot = 0;
+    for (int i = 0; i < levels.luminance && snapshot == 0; ++i) {
+        if (settings.luminance.mode[i] != 0)
+            snapshot = bytes * (((tile.width >> i) + 31) & ~15) * ((tile.height >> i) + 16);
+    }
+    return bytes * samples + maps * map + 16384 + snapshot;
+}
+
+// The memory that each runner takes for its tiles: a piece of the caller's pool, or the process heap.
+class RunnerPools {
+public:
+    RunnerPools(DenoisePool* pool, int runners, size_t size) : size_((size + 15) & ~size_t(15)) {
+        if (pool)
+            memory_ = PoolArray<uint8_t>(pool, runners * size_);
+    }
+
+    // Makes the runner's piece empty.
+    DenoisePool* Of(int runner) const {
+        return memory_ ? PoolInit(memory_.get() + runner * size_, size_) : nullptr;
+    }
+
+private:
+    size_t size_;
+    PoolArray<uint8_t> memory_;
+};
+
+} // namespace
+
+Size ChooseTileSize(Size image, int processors, const Format& format, const Settings& settings) {
+    const int grain = 4 << Levels(settings).Most();
+    Size tile = image;
+    int& longer = image.width <= image.height ? tile.height : tile.width;
+    longer /= processors;
+    while (true) {
+        tile.width = std::max(grain, (tile.width + grain - 1) / grain * grain);
+        tile.height = std::max(grain, (tile.height + grain - 1) / grain * grain);
+        if (EstimateMemory(tile, format, settings) * processors + kBatchReserve <= kBatchMemory ||
+            (tile.width == grain && tile.height == grain))
+            return tile;
+        int& larger = tile.width <= tile.height ? tile.height : tile.width;
+        larger = processors == 1 ? larger - grain : larger / processors;
+    }
+}
+
+size_t TileMemory(Size tile, const Format& format, const Settings& settings) {
+    // Beyond the estimate: what blocks are compared by, and the headers and alignment of every allocation.
+    return EstimateMemory(tile, format, settings) + size_t(tile.width + 32) * (tile.height + 16) + 16384;
+}
+
+int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
+                     const Settings& settings, DenoiseProgress progress, void* user) {
+    WorkerPool& workers = WorkerPool::Shared();
+    const int runners = workers.Runners();
+    const Size image = {in.width, in.height};
+    const Size tile = ChooseTileSize(image, runners, *in.format, settings);
+    const TileGrid grid = {image, tile, ContextOf(Levels(settings))};
+    const RunnerPools pools(pool, runners, TileMemory(tile, *in.format, settings));
+
+    std::optional<OriginalPixels> original;
+    if (std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to()))
+        CopyPixels(in, out);
+    else
+        original.emplace(pool, in, grid);
+
+    std::atomic<int32_t> failure = 0;
+    const auto denoise = [&](int index, int runner) {
+        if (failure != 0)
+            return;
+        int32_t result = 0;
+        try {
+            DenoiseTile(pools.Of(runner), original ? original->Pixels() : in, out, grid.Tile(index), config,
+                        settings);
+        } catch (const Failure& reason) {
+            result = reason.code;
+        } catch (const std::bad_alloc&) {
+            result = kDenoiseOutOfMemory;
+        }
+        int32_t none = 0;
+        if (result != 0)
+            failure.compare_exchange_strong(none, result);
+    };
+    const auto run = [&](int first, int end) {
+        while (first < end && failure == 0) {
+            const int count = original ? std::min(original->Prepare(first), end - first) : end - first;
+            workers.Run(count, [&](int index, int runner) { denoise(first + index, runner); });
+            first += count;
+        }
+    };
+
+    // Between batches the caller hears of the progress: after every round of the processors, or less often
+    // when there are more than a hundred of them.
+    const int tiles = grid.Count();
+    const int batch = runners * std::max(1, (tiles / runners + 99) / 100);
+    const int step = tiles == 1 ? 50 : 100 / std::max(1, tiles / batch);
+    int first = 0;
+    int32_t stopped = 0;
+    for (int percent = step; progress && first + batch <= tiles && failure == 0 && stopped == 0;
+         percent = std::min(percent + step, 100)) {
+        run(first, first + batch);
+        first += batch;
+        if (failure == 0)
+            stopped = progress(percent, 0, user);
+    }
+    if (stopped == 0)
+        run(first, tiles);
+    if (progress)
+        progress(100, 0, user);
+    return failure != 0 ? failure.load() : stopped;
+}
+
+} // namespace denoise
