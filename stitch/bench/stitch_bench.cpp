@@ -2,16 +2,20 @@
 // tells how many times as long as decoding the same files in the same run the stitch took. What the host
 // spends on loading doesn't count. The photographs are looked for in $PICTURES, when it is set.
 #include "platform/memory.h"
-#include "stitch/host/jpeg_files.h"
+#include "stitch/host/picture_files.h"
 #include "stitch/stitch.h"
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
+#include <memory>
 #include <string>
 #include <vector>
+
+#include <jpeglib.h>
 
 namespace {
 
@@ -51,7 +55,7 @@ StitchCallbacks Callbacks() {
     callbacks.progress = [](int32_t, int32_t*, void*) {};
     callbacks.loadImage = [](const char16_t* path, void** picture, void*) -> int32_t {
         const Clock::time_point start = Clock::now();
-        *picture = LoadJpeg(std::string(path, path + std::char_traits<char16_t>::length(path)));
+        *picture = LoadPicture(std::string(path, path + std::char_traits<char16_t>::length(path)));
         loading += SecondsSince(start);
         return *picture ? 0 : kStitchFailed;
     };
@@ -62,12 +66,31 @@ StitchCallbacks Callbacks() {
     return callbacks;
 }
 
+void Decode(const std::string& path) {
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
+    jpeg_decompress_struct jpeg{};
+    jpeg_error_mgr errors;
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&jpeg);
+    jpeg_stdio_src(&jpeg, file.get());
+    jpeg_read_header(&jpeg, TRUE);
+    jpeg.out_color_space = JCS_EXT_BGR;
+    jpeg_start_decompress(&jpeg);
+    const size_t rowBytes = size_t{jpeg.output_width} * 3;
+    const auto pixels = std::make_unique_for_overwrite<uint8_t[]>(rowBytes * jpeg.output_height);
+    while (jpeg.output_scanline < jpeg.output_height) {
+        uint8_t* row = &pixels[rowBytes * jpeg.output_scanline];
+        jpeg_read_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_destroy_decompress(&jpeg);
+}
+
 double DecodingTime(const Album& album) {
     double best = 1e9;
     for (int i = 0; i < 5; ++i) {
         const Clock::time_point start = Clock::now();
         for (const char* file : album.files)
-            GlobalFree(LoadJpeg(PathOf(file)));
+            Decode(PathOf(file));
         best = std::min(best, SecondsSince(start));
     }
     return best;
@@ -79,10 +102,10 @@ void StitchAlbum(benchmark::State& state, const Album& album) {
     std::vector<ImageSize> sizes;
     for (size_t i = 0; i < album.files.size(); ++i) {
         const std::string path = PathOf(album.files[i]);
-        const auto size = ReadJpegSize(path);
+        const auto size = ReadPictureSize(path);
         if (!size || path.size() >= kPathUnits)
             return state.SkipWithError(("no photograph at " + path).c_str());
-        sizes.push_back({size->width, size->height});
+        sizes.push_back({size->cx, size->cy});
         std::copy(path.begin(), path.end(), &paths[i * kPathUnits]);
     }
     const double decoding = DecodingTime(album);

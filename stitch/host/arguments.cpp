@@ -1,11 +1,16 @@
 #include "stitch/host/arguments.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <filesystem>
+#include <iterator>
 #include <string_view>
+
+#include <strings.h>
 
 namespace {
 
-constexpr char kHelp[] = R"(Usage: stitch_host [options] picture.jpg picture.jpg ...
+constexpr char kHelp[] = R"(Usage: stitch_host [options] picture picture ...
 
 Joins overlapping photographs into one panorama.
 
@@ -20,8 +25,16 @@ Joins overlapping photographs into one panorama.
   --whole          keep the uneven edges
   --overlaps       draw where pictures overlap
   --seams          draw the seams
-  --output FILE    where to write the panorama (otherwise panorama.jpg here)
+  --output FILE    where to write the panorama (otherwise panorama.jpg here);
+                   the name ends in .jpg, .tif, .png, .bmp or .tga
 )";
+
+bool HasPictureEnding(const std::string& file) {
+    constexpr const char* kEndings[] = {".jpg", ".jpeg", ".tif", ".tiff", ".png", ".bmp", ".tga"};
+    const std::string ending = std::filesystem::path(file).extension();
+    return std::any_of(std::begin(kEndings), std::end(kEndings),
+                       [&](const char* known) { return strcasecmp(known, ending.c_str()) == 0; });
+}
 
 std::optional<Arguments> Refuse(const std::string& reason) {
     std::fprintf(stderr, "%s\nstitch_host --help lists the options.\n", reason.c_str());
@@ -69,6 +82,8 @@ std::optional<Arguments> ReadArguments(int count, char** values) {
             if (++i == count)
                 return Refuse("--output needs a file name.");
             arguments.output = values[i];
+            if (!HasPictureEnding(arguments.output))
+                return Refuse("The panorama's name must end in .jpg, .tif, .png, .bmp or .tga.");
         } else if (value.starts_with("--")) {
             return Refuse("There is no option " + std::string(value) + ".");
         } else {

@@ -3,9 +3,10 @@
 #include "platform/memory.h"
 #include "stitch/host/arguments.h"
 #include "stitch/host/drawing.h"
-#include "stitch/host/jpeg_files.h"
+#include "stitch/host/picture_files.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
@@ -16,6 +17,17 @@
 namespace {
 
 constexpr size_t kPathUnits = 260;
+constexpr int kLargestJpegSide = 65500;
+constexpr int kExitStopped = 130; // as shells have it
+
+// Ctrl+C and its like end the work at its next step, so that nothing stays behind in the temporary folder.
+volatile std::sig_atomic_t isStopped = 0;
+
+void StopOnSignals() {
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        if (std::signal(signal, [](int) { isStopped = 1; }) == SIG_IGN)
+            std::signal(signal, SIG_IGN); // as nohup wants it
+}
 
 // The names of the files in the engine's arrays of paths.
 class Paths {
@@ -78,12 +90,18 @@ std::string Utf8(const char16_t* path) {
 StitchCallbacks Callbacks(Progress& progress) {
     StitchCallbacks callbacks{};
     callbacks.userData = &progress;
-    callbacks.progress = [](int32_t percent, int32_t*, void* shown) {
+    callbacks.progress = [](int32_t percent, int32_t* cancel, void* shown) {
         static_cast<Progress*>(shown)->Show(percent);
+        *cancel = isStopped;
     };
-    callbacks.loadImage = [](const char16_t* path, void** picture, void*) -> int32_t {
-        *picture = LoadJpeg(Utf8(path));
-        return *picture ? 0 : kStitchFailed;
+    callbacks.loadImage = [](const char16_t* path, void** picture, void* shown) -> int32_t {
+        *picture = LoadPicture(Utf8(path));
+        if (*picture)
+            return 0;
+        static_cast<Progress*>(shown)->End();
+        std::fprintf(stderr, "%s can't be read: it is damaged, or there is not enough memory.\n",
+                     Utf8(path).c_str());
+        return kStitchNoPicture;
     };
     callbacks.releaseImage = [](void** picture, void*) { GlobalFree(*picture), *picture = nullptr; };
     return callbacks;
@@ -94,16 +112,36 @@ const char* Explain(int error) {
     case kStitchNoMemory:
         return "there is not enough memory";
     case kStitchNoPicture:
-        return "a picture can't be used: it is missing, damaged or too small";
+        return "a picture can't be used";
     case kStitchNoArrangement:
-        return "no layout fits the pictures: do they overlap by a quarter or more?";
+        return "no layout fits the pictures, which should overlap by a quarter or more";
     default:
         return "the pictures don't fit together, or the temporary folder is full";
     }
 }
 
+// Names the first picture that can't be used.
+bool CheckPictures(const Arguments& arguments, std::vector<ImageSize>& sizes) {
+    for (const std::string& file : arguments.pictures) {
+        const std::optional<SIZE> size = ReadPictureSize(file);
+        std::error_code ignored;
+        const char* fault = !std::filesystem::exists(file, ignored) ? "is not there"
+                            : !size                                 ? "is not a picture that can be read"
+                            : IsCutOff(file) ? "is cut off: the end of its file is missing"
+                            : std::filesystem::equivalent(file, arguments.output, ignored)
+                                ? "would be overwritten by the panorama"
+                                : nullptr;
+        if (fault) {
+            std::fprintf(stderr, "%s %s.\n", file.c_str(), fault);
+            return false;
+        }
+        sizes.push_back({size->cx, size->cy});
+    }
+    return true;
+}
+
 // A name that is not taken yet.
-std::string NewFile() {
+std::string FreeName() {
     std::string path = "panorama.jpg";
     for (int i = 2; std::filesystem::exists(path); ++i)
         path = "panorama-" + std::to_string(i) + ".jpg";
@@ -183,6 +221,28 @@ std::string Describe(const StitchPlan& plan) {
     }
 }
 
+// What went wrong, or nothing.
+std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made) {
+    const RECT& crop = made.crop;
+    const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
+    const RECT whole{0, 0, head->biWidth, head->biHeight};
+    GlobalUnlock(made.picture);
+    const RECT part = arguments.whole || crop.right <= crop.left || crop.bottom <= crop.top ? whole : crop;
+    if (arguments.drawOverlaps)
+        DrawOverlaps(made.picture, made.plan);
+    if (arguments.drawSeams)
+        DrawSeams(made.picture, made.plan);
+    if (SavePicture(output, made.picture, part, [](void*) -> int32_t { return isStopped; }) != 0) {
+        const bool isLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
+        return output + " can't be written: " +
+               (isLarge ? "the panorama may be too large for its format, .tif takes it"
+                        : "the disk may be full, or the folder read-only");
+    }
+    std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
+                Describe(made.plan).c_str(), part.right - part.left, part.bottom - part.top);
+    return {};
+}
+
 } // namespace
 
 int main(int count, char** values) {
@@ -190,21 +250,16 @@ int main(int count, char** values) {
     if (!arguments)
         return count == 2 && std::string(values[1]) == "--help" ? 0 : 2;
 
-    std::vector<ImageSize> sizes;
-    for (const std::string& file : arguments->pictures) {
-        const std::optional<PictureSize> size = ReadJpegSize(file);
-        if (!size) {
-            std::fprintf(stderr, "%s is not a JPEG picture.\n", file.c_str());
-            return 1;
-        }
-        std::error_code ignored;
-        if (std::filesystem::equivalent(file, arguments->output, ignored)) {
-            std::fprintf(stderr, "%s would be overwritten by the panorama.\n", file.c_str());
-            return 2;
-        }
-        sizes.push_back({size->width, size->height});
+    const std::string output = arguments->output.empty() ? FreeName() : arguments->output;
+    if (access(std::filesystem::absolute(output).parent_path().c_str(), W_OK) != 0) {
+        std::fprintf(stderr, "%s can't be written: choose another folder with --output.\n", output.c_str());
+        return 1;
     }
+    std::vector<ImageSize> sizes;
+    if (!CheckPictures(*arguments, sizes))
+        return 1;
 
+    StopOnSignals();
     Progress progress;
     const StitchCallbacks callbacks = Callbacks(progress);
     const std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
@@ -216,28 +271,11 @@ int main(int count, char** values) {
         return 1;
     }
     Panorama made;
-    if (const int error = Stitch(stitch.get(), *arguments, sizes, progress, made); error != 0) {
-        std::fprintf(stderr, "No panorama: %s.\n", Explain(error));
-        return 1;
-    }
-
-    const RECT& crop = made.crop;
-    const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
-    const RECT whole{0, 0, head->biWidth, head->biHeight};
-    GlobalUnlock(made.picture);
-    const RECT part = arguments->whole || crop.right <= crop.left || crop.bottom <= crop.top ? whole : crop;
-    if (arguments->drawOverlaps)
-        DrawOverlaps(made.picture, made.plan);
-    if (arguments->drawSeams)
-        DrawSeams(made.picture, made.plan);
-    const std::string output = arguments->output.empty() ? NewFile() : arguments->output;
-    if (!SaveJpeg(output, made.picture, part)) {
-        const bool tooLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
-        std::fprintf(stderr, "%s can't be written%s.\n", output.c_str(),
-                     tooLarge ? ": the panorama is larger than a JPEG picture can be" : "");
-        return 1;
-    }
-    std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
-                Describe(made.plan).c_str(), part.right - part.left, part.bottom - part.top);
-    return 0;
+    const int error = Stitch(stitch.get(), *arguments, sizes, progress, made);
+    const std::string fault =
+        error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made);
+    if (fault.empty())
+        return 0;
+    std::fprintf(stderr, "%s.\n", isStopped ? "Stopped" : fault.c_str());
+    return isStopped ? kExitStopped : 1;
 }

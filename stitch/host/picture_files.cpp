@@ -1,0 +1,146 @@
+#include "stitch/host/picture_files.h"
+
+#include "platform/bitmaps.h"
+#include "platform/memory.h"
+#include "port/port.h"
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <memory>
+
+namespace {
+
+constexpr int32_t kSaveQuality = 101; // the property in which pictures keep it
+constexpr int32_t kQuality = 95;
+
+using FileReference = std::unique_ptr<ZelFSRef, void (*)(ZelFSRef*)>;
+using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
+
+FileReference ReferenceTo(const std::string& path) {
+    return {Zel0FSRCreateAbs(std::filesystem::absolute(path).u16string().c_str()), Zel0FSRRelease};
+}
+
+Document NewDocument() {
+    return {zelCreatePicture(nullptr), zelDestroyPicture};
+}
+
+int32_t RowBytes(int32_t width) {
+    return (width * 3 + 3) / 4 * 4;
+}
+
+// An empty bitmap in a block of the platform, which is locked.
+uint8_t* NewBitmap(int32_t width, int32_t height, HANDLE& block) {
+    const size_t bytes = size_t(RowBytes(width)) * height;
+    block = GlobalAlloc(GMEM_MOVEABLE, sizeof(BITMAPINFOHEADER) + bytes);
+    auto* start = static_cast<uint8_t*>(block ? GlobalLock(block) : nullptr);
+    if (!start)
+        return nullptr;
+    BITMAPINFOHEADER header{};
+    header.biSize = sizeof header;
+    header.biWidth = width;
+    header.biHeight = height;
+    header.biPlanes = 1;
+    header.biBitCount = 24;
+    header.biSizeImage = DWORD(bytes);
+    std::memcpy(start, &header, sizeof header);
+    return start + sizeof header;
+}
+
+} // namespace
+
+std::optional<SIZE> ReadPictureSize(const std::string& path) {
+    ImageInfo info{};
+    info.size = sizeof info;
+    info.request = kRequestSizeOnly;
+    if (zelGetImageInfoRef(nullptr, ReferenceTo(path).get(), &info) != 0)
+        return std::nullopt;
+    return SIZE{info.width, info.height};
+}
+
+bool IsCutOff(const std::string& path) {
+    constexpr char kMarker = '\xFF';
+    constexpr int kStart = 0xD8, kEnd = 0xD9, kFirstRestart = 0xD0;
+    std::ifstream file(path, std::ios::binary);
+    std::string bytes(std::filesystem::file_size(path), 0);
+    file.read(bytes.data(), std::streamsize(bytes.size()));
+    const auto byteAt = [&](size_t i) { return i < bytes.size() ? uint8_t(bytes[i]) : 0; };
+    if (byteAt(0) != uint8_t(kMarker) || byteAt(1) != kStart)
+        return false;
+    for (size_t at = 2; (at = bytes.find(kMarker, at)) != bytes.npos;) {
+        const int kind = byteAt(++at);
+        if (kind == kEnd)
+            return false;
+        // Within the pixels markers are escaped, repeated, or mark a restart; all others have a length.
+        const bool isWithinPixels = kind == 0 || (kind >= kFirstRestart && kind < kStart);
+        if (kind != uint8_t(kMarker))
+            at += isWithinPixels ? 1 : 1 + byteAt(at + 1) * 256 + byteAt(at + 2);
+    }
+    return true;
+}
+
+HANDLE LoadPicture(const std::string& path) {
+    const Document document = NewDocument();
+    ImportOptions options{};
+    options.size = sizeof options;
+    options.flags = kImport24;
+    options.mode = kImportFlattened;
+    constexpr ZoomFactor kFullSize{1, 1};
+    SIZE size{};
+    if (zelImportToPictureRef(nullptr, document.get(), ReferenceTo(path).get(), &options) != 0 ||
+        zelPictureGetSize(document.get(), &kFullSize, &size.cx, &size.cy) != 0)
+        return nullptr;
+
+    const int32_t rowBytes = RowBytes(size.cx);
+    const std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)> seen(
+        zelCreateBlock(int64_t{rowBytes} * size.cy, kBlockTopDown, nullptr), zelDestroyBlock);
+    if (!seen)
+        return nullptr;
+    seen->rect = {0, 0, size.cx, size.cy};
+    seen->bitsPerPixel = 24;
+    seen->stride = rowBytes;
+    std::memset(seen->data, 255, size_t(rowBytes) * size.cy);
+    if (zelGetPictureBits(seen.get(), document.get(), 0, 0, size.cx, size.cy, 0) != 0)
+        return nullptr;
+
+    HANDLE bitmap = nullptr;
+    uint8_t* rows = NewBitmap(size.cx, size.cy, bitmap);
+    if (!rows)
+        return nullptr;
+    for (int y = 0; y < size.cy; ++y)
+        std::memcpy(rows + size_t(rowBytes) * (size.cy - 1 - y), seen->data + size_t(rowBytes) * y, rowBytes);
+    GlobalUnlock(bitmap);
+    return bitmap;
+}
+
+int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel) {
+    const int32_t width = part.right - part.left, height = part.bottom - part.top, bits = 24;
+    const Document document = NewDocument();
+    const HANDLE layer = zelCreateLayer(0, 0, width, height, nullptr);
+    if (zelInsertLayer(document.get(), layer, 0) == 0) {
+        zelDestroyLayer(layer);
+        return kImagingMemory;
+    }
+    for (const auto& [id, value] :
+         {std::pair{kPictureWidth, width}, {kPictureHeight, height}, {kPictureBitsPerPixel, bits}})
+        zelSetPictureProperty(document.get(), id, &value, sizeof value, 0);
+    zelSetPictureProperty(document.get(), kSaveQuality, &kQuality, sizeof kQuality, 0);
+    zelSetLayerProperty(layer, kLayerBitsPerPixel, &bits, sizeof bits, 0);
+
+    const auto* block = static_cast<const uint8_t*>(GlobalLock(picture));
+    if (!block)
+        return kImagingMemory;
+    BITMAPINFOHEADER header;
+    std::memcpy(&header, block, sizeof header);
+    const int32_t rowBytes = RowBytes(header.biWidth);
+    const uint8_t* topLeft = block + sizeof header + size_t(rowBytes) * (part.bottom - 1) + part.left * 3;
+    const int32_t error = zelSetLayerBits(topLeft, layer, 0, 0, width, height, -rowBytes, 0);
+    GlobalUnlock(picture);
+    if (error != 0)
+        return error;
+    ExportOptions options{};
+    options.size = sizeof options;
+    options.cancel = cancel;
+    return zelExportImageRef(nullptr, ReferenceTo(path).get(), document.get(), &options);
+}

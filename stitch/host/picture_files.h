@@ -1,0 +1,21 @@
+// Pictures as the engine takes and gives them, from and to every kind of picture file that the system knows.
+#pragma once
+
+#include "imaging/imaging.h"
+
+#include <optional>
+#include <string>
+
+// None when no picture can be read from the file.
+std::optional<SIZE> ReadPictureSize(const std::string& path);
+
+// Whether a JPEG file stops before its picture does, as after a copy that broke off.
+bool IsCutOff(const std::string& path);
+
+// A packed 24-bit bitmap in a block of the platform, the bottom row first; null when it can't be read. What
+// is transparent becomes white.
+HANDLE LoadPicture(const std::string& path);
+
+// Saves a part of such a bitmap, with rows counted from the bottom, in the format that the file's ending
+// names. The file is complete or as it was before. 0, or an ImagingError.
+int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel);
