@@ -112,9 +112,11 @@ void PngFormat::ReadInfo() {
         throw CodedError(kErrorMemory);
     reader_.emplace(stream);
     png_set_read_fn(png_, &*reader_, TakeBytes);
+    uint64_t storedRowBytes = 0; // before samples of a few bits become bytes
     Try(kErrorUnsupported, [&] {
         png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kIgnoredChunks, sizeof kIgnoredChunks / 5);
         png_read_info(png_, pngInfo_);
+        storedRowBytes = png_get_rowbytes(png_, pngInfo_);
         info.width = static_cast<int32_t>(png_get_image_width(png_, pngInfo_));
         info.height = static_cast<int32_t>(png_get_image_height(png_, pngInfo_));
         resolution_ = {Resolution::FromMetre(png_get_x_pixels_per_meter(png_, pngInfo_)),
@@ -126,7 +128,7 @@ void PngFormat::ReadInfo() {
         png_set_interlace_handling(png_);
         png_read_update_info(png_, pngInfo_);
     });
-    if (png_get_rowbytes(png_, pngInfo_) * uint64_t(info.height) > fileSize * kMostPixelBytesPerFileByte)
+    if (storedRowBytes * info.height > fileSize * kMostPixelBytesPerFileByte)
         throw CodedError(kErrorUnsupported);
     info.format = kFormatPng;
     info.layerOrder = 1;
