@@ -122,8 +122,8 @@ TEST(Reading, FilesMadeElsewhere) {
         {"png", "-colorspace Gray -depth 4 -define png:color-type=0 -define png:bit-depth=4", kColorGrey, 8},
         {"png", "-colorspace Gray -alpha on -define png:color-type=4 -interlace PNG", kColorGrey, 8},
         {"png", "-threshold 50% -define png:bit-depth=1 -define png:color-type=0", kColorGrey, 8},
-        {"png", "-threshold 100% -scale 2000x1500! -define png:bit-depth=1 -define png:color-type=0", kColorGrey,
-         8}, // hardly a byte for a thousand
+        {"png", "-threshold 100% -scale 2000x1500! -define png:bit-depth=1 -define png:color-type=0",
+         kColorGrey, 8}, // hardly a byte for a thousand
         {"gif", "", kColorPalette, 8},
         {"gif", "-interlace GIF -colors 60", kColorPalette, 8},
         {"gif", "-threshold 50%", kColorPalette, 8},
