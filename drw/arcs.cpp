@@ -94,7 +94,8 @@ int32_t drwArcToBezier(DrawPoint* points, double x0, double y0, double rx, doubl
     int32_t count = whole + 1;
     const DrawPoint before = kCircle[whole];
     const double dx = (last.x - before.x) / 2, dy = (last.y - before.y) / 2;
-    if (dx != 0 || dy != 0) {
+    // What rounding leaves of an arc has no direction that a pen could follow.
+    if (std::abs(dx) > 1e-9 || std::abs(dy) > 1e-9) {
         constexpr double kTiny = 1.0 / 2048;
         DrawPoint control = before;
         if (std::abs(dx) >= kTiny || std::abs(dy) >= kTiny) { // where the tangents of both ends meet

@@ -1,7 +1,6 @@
 #include "drw/renderer.h"
 
 #include "drw/emitters.h"
-#include "drw/flatten.h"
 #include "drw/matrices.h"
 
 #include <cmath>
@@ -42,8 +41,9 @@ void DrawRenderer::BeginShape(const DrawQuery* query) {
     query_ = ShapeQuery(query, state_.fillMode != 1);
     const int32_t size = state_.UnitSize();
     const DrawCanvasDesc& canvas = state_.canvas;
-    stroker_.SetView(query_ ? query_.View(size)
-                            : ClipBox{0, double(canvas.width) / size, 0, double(canvas.height) / size});
+    view_ =
+        query_ ? query_.View(size) : ClipBox{0, double(canvas.width) / size, 0, double(canvas.height) / size};
+    stroker_.SetView(view_);
 }
 
 int32_t DrawRenderer::EndShape() {
@@ -118,14 +118,8 @@ void DrawRenderer::CurveTo(DrawPoint control, DrawPoint point) {
         LineTo(Middle(control, point));
         return LineTo(point);
     }
-    const DrawPoint middle = ToUnits(control), end = ToUnits(point);
-    if (IsStroking())
-        stroker_.CurveTo(middle, end);
-    if (state_.leftFill != state_.rightFill)
-        Flatten(currentUnits_, middle, end, HalvingsOf(Pull(currentUnits_, middle, end)),
-                [this](DrawPoint to) { AddFillLine(to); });
+    AddCurve(Curve<3>{currentUnits_, ToUnits(control), ToUnits(point)});
     current_ = point;
-    currentUnits_ = end;
 }
 
 void DrawRenderer::CubicCurveTo(DrawPoint first, DrawPoint second, DrawPoint point) {
@@ -133,16 +127,17 @@ void DrawRenderer::CubicCurveTo(DrawPoint first, DrawPoint second, DrawPoint poi
         return CurveTo(second, point);
     if (second == point || first == second)
         return CurveTo(first, point);
-    const DrawPoint control1 = ToUnits(first), control2 = ToUnits(second), end = ToUnits(point);
-    if (IsStroking())
-        stroker_.CurveTo(control1, control2, end);
-    if (state_.leftFill != state_.rightFill) {
-        const double pull = std::max(Pull(currentUnits_, control1, control2), Pull(control1, control2, end));
-        Flatten(currentUnits_, control1, control2, end, HalvingsOf(pull),
-                [this](DrawPoint to) { AddFillLine(to); });
-    }
+    AddCurve(Curve<4>{currentUnits_, ToUnits(first), ToUnits(second), ToUnits(point)});
     current_ = point;
-    currentUnits_ = end;
+}
+
+template <size_t size>
+void DrawRenderer::AddCurve(const Curve<size>& curve) {
+    if (IsStroking())
+        stroker_.CurveTo(curve);
+    if (state_.leftFill != state_.rightFill)
+        Flatten(view_, curve, HalvingsOf(Pull(curve)), [this](DrawPoint to) { AddFillLine(to); });
+    currentUnits_ = curve.back();
 }
 
 void DrawRenderer::EllipseTo(double rx, double ry, double degrees, bool largeArc, bool sweep, DrawPoint end) {

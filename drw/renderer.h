@@ -37,6 +37,8 @@ private:
     }
     void FinishSubPath();
     void AddFillLine(DrawPoint to);
+    template <size_t size>
+    void AddCurve(const Curve<size>& curve);
     int32_t Paint();
 
     DrawState& state_;
@@ -45,6 +47,7 @@ private:
     ShapeQuery query_{nullptr, false};
 
     DrawMatrix toUnits_;
+    ClipBox view_;    // nothing outside can be seen; in units
     int32_t pen_ = 0; // index into the pen table; 0 draws nothing
 
     DrawPoint current_ = {}; // as the caller gave it

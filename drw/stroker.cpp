@@ -1,6 +1,5 @@
 #include "drw/stroker.h"
 
-#include "drw/flatten.h"
 #include "drw/matrices.h"
 #include "drw/normals.h"
 
@@ -10,6 +9,8 @@ namespace {
 
 constexpr size_t kNone = SIZE_MAX;
 constexpr double kEndless = 1e300;
+constexpr ClipBox kEverything = {-kEndless, kEndless, -kEndless, kEndless};
+constexpr int32_t kMostHalvings = 12; // enough for curves a million pixels wide
 
 bool IsSame(DrawPoint a, DrawPoint b) {
     return a.x == b.x && a.y == b.y;
@@ -48,6 +49,7 @@ void Stroker::SetSpace(const DrawMatrix& linear, int32_t pixelsPerUnit) {
     for (const DrawMatrix& m : {linear_, inverse_})
         hasSpace_ &= std::isfinite(m.a) && std::isfinite(m.b) && std::isfinite(m.c) && std::isfinite(m.d);
     pixelsPerUnit_ = pixelsPerUnit;
+    pixels_ = pixelsPerUnit * std::sqrt(std::abs(linear.a * linear.d - linear.b * linear.c));
 }
 
 void Stroker::SetPen(const DrawPen* pen, ShapeLines* outline) {
@@ -77,29 +79,36 @@ void Stroker::LineTo(DrawPoint point) {
     Leave(point, direction);
 }
 
-void Stroker::CurveTo(DrawPoint control, DrawPoint point) {
-    const DrawPoint first = InPenSpace(at_, control), last = InPenSpace(control, point);
-    Enter(first);
-    DrawPoint from = at_;
-    Flatten(at_, control, point, HalvingsFor(Pull(at_, control, point), {first, last}), [&](DrawPoint to) {
-        DrawPiece(from, to, true);
-        from = to;
-    });
-    Leave(point, last);
-}
+template <size_t size>
+void Stroker::CurveTo(const Curve<size>& curve) {
+    std::array<DrawPoint, size - 1> legs;
+    for (size_t i = 1; i < size; i++)
+        legs[i - 1] = InPenSpace(curve[i - 1], curve[i]);
+    Enter(legs.front());
 
-void Stroker::CurveTo(DrawPoint control1, DrawPoint control2, DrawPoint point) {
-    const DrawPoint first = InPenSpace(at_, control1), middle = InPenSpace(control1, control2);
-    const DrawPoint last = InPenSpace(control2, point);
-    Enter(first);
-    const double pull = std::max(Pull(at_, control1, control2), Pull(control1, control2, point));
+    // The outer side of the stroke has to be smooth, too: it turns as far as the curve itself, but on a
+    // greater radius.
+    double turn = 0;
+    for (size_t i = 1; i < legs.size(); i++) {
+        const DrawPoint before = Normal(legs[i - 1], 1), after = Normal(legs[i], 1);
+        turn += std::hypot(after.x - before.x, after.y - before.y);
+    }
+    const double swing = pixels_ * HalfWidth() * turn * turn / 3;
+    const int32_t halvings = HalvingsOf(std::max(pixelsPerUnit_ * Pull(curve), swing));
+
     DrawPoint from = at_;
-    Flatten(at_, control1, control2, point, HalvingsFor(pull, {first, middle, last}), [&](DrawPoint to) {
-        DrawPiece(from, to, true);
-        from = to;
-    });
-    Leave(point, last);
+    // Dashes need the length of what can't be seen, too.
+    Flatten(dashes_.table ? kEverything : WithinReach(), curve, std::min(halvings, kMostHalvings),
+            [&](DrawPoint to) {
+                DrawPiece(from, to, true);
+                from = to;
+            });
+    if (isOpen_)
+        Pivot(at_, Normal(legs.back(), HalfWidth()), kEndless);
+    Leave(curve.back(), legs.back());
 }
+template void Stroker::CurveTo(const Curve<3>&);
+template void Stroker::CurveTo(const Curve<4>&);
 
 void Stroker::Finish(bool closed) {
     if (isOpen_ && startIsPending_ && closed) {
@@ -116,22 +125,6 @@ void Stroker::Finish(bool closed) {
         Cap(pen_->cap, start_, Normal(startDirection_, HalfWidth()), -1);
     startIsPending_ = false;
     isFirst_ = true;
-}
-
-// The number of halvings that keeps the outer side of the stroke smooth, too: it turns as far as the curve
-// itself, but on a greater radius.
-int32_t Stroker::HalvingsFor(double pull, std::initializer_list<DrawPoint> legs) const {
-    double turn = 0;
-    DrawPoint before = {};
-    for (const DrawPoint& leg : legs) {
-        const DrawPoint normal = Normal(leg, 1);
-        if (&leg != legs.begin())
-            turn += std::hypot(normal.x - before.x, normal.y - before.y);
-        before = normal;
-    }
-    const double scale = std::sqrt(std::abs(linear_.a * linear_.d - linear_.b * linear_.c));
-    const double swing = HalfWidth() * scale * turn * turn / 3;
-    return HalvingsOf(pixelsPerUnit_ * std::max(pull, swing));
 }
 
 DrawPoint Stroker::Offset(DrawPoint p, DrawPoint offset, double times) const {
@@ -152,21 +145,22 @@ void Stroker::Add(DrawPoint from, DrawPoint to) {
 // Cut at its highest or lowest point, if that lies between its ends.
 void Stroker::AddCurve(DrawPoint from, DrawPoint control, DrawPoint to) {
     if ((control.y < from.y) != (control.y < to.y) || control.y == from.y || control.y == to.y)
-        return AddMonotone(from, control, to);
+        return AddMonotone({from, control, to});
     const double t = (from.y - control.y) / (from.y + to.y - 2 * control.y);
     const auto between = [t](DrawPoint a, DrawPoint b) {
         return DrawPoint{a.x + t * (b.x - a.x), a.y + t * (b.y - a.y)};
     };
     const DrawPoint first = between(from, control), second = between(control, to);
     const DrawPoint top = between(first, second);
-    AddMonotone(from, first, top);
-    AddMonotone(top, second, to);
+    AddMonotone({from, first, top});
+    AddMonotone({top, second, to});
 }
 
-void Stroker::AddMonotone(DrawPoint from, DrawPoint control, DrawPoint to) {
-    Flatten(from, control, to, HalvingsOf(Pull(from, control, to)), [&](DrawPoint end) {
-        Add(from, end);
-        from = end;
+void Stroker::AddMonotone(const Curve<3>& curve) {
+    DrawPoint from = curve[0];
+    Flatten(view_, curve, HalvingsOf(Pull(curve)), [&](DrawPoint to) {
+        Add(from, to);
+        from = to;
     });
 }
 
@@ -300,12 +294,27 @@ void Stroker::Leave(DrawPoint point, DrawPoint direction) {
     direction_ = direction;
 }
 
-// Both sides swing round to the normal of the next line of a curve. On the inner side the direct way would
-// run past lines shorter than the swing is wide.
-void Stroker::Turn(DrawPoint point, DrawPoint normal, double length) {
+// On the inner side of a turn the way back goes through the point itself where the pieces are shorter than
+// the pen swings: the direct way would cut a hole into them.
+void Stroker::Pivot(DrawPoint point, DrawPoint normal, double length) {
     const double turn = Cross(lastNormal_, normal);
     if (std::abs(turn) > HalfWidth() * std::min(length, lastLength_))
         turn > 0 ? AdvanceRight(point) : AdvanceLeft(point);
+}
+
+// Both sides swing round to the normal of the next line of a curve. Where the curve has a tip, so has the
+// pen.
+void Stroker::Turn(DrawPoint point, DrawPoint normal, double length) {
+    const double half = HalfWidth();
+    if (pixels_ * (half - Dot(lastNormal_, normal) / half) > 1) {
+        AdvanceRight(Offset(point, lastNormal_));
+        AdvanceLeft(Offset(point, lastNormal_, -1));
+        Cap(kDrawCapRound, point, lastNormal_, 1);
+        Open(point, normal);
+        Cap(kDrawCapRound, point, normal, -1);
+        return;
+    }
+    Pivot(point, normal, length);
     AdvanceRight(Offset(point, normal));
     AdvanceLeft(Offset(point, normal, -1));
 }
@@ -375,11 +384,17 @@ void Stroker::DrawDashes(DrawPoint from, DrawPoint to, DrawPoint normal, double 
     }
 }
 
-// The part of a line from which the pen can reach the view, from 0 to 1.
-std::pair<double, double> Stroker::VisiblePart(DrawPoint from, DrawPoint to) const {
+// Where the pen can reach the view from.
+ClipBox Stroker::WithinReach() const {
     const double reach = 2 * std::max(HalfWidth(), pen_->miterLimit);
-    const double reachX = reach * (std::abs(linear_.a) + std::abs(linear_.b));
-    const double reachY = reach * (std::abs(linear_.c) + std::abs(linear_.d));
+    const double across = reach * (std::abs(linear_.a) + std::abs(linear_.b));
+    const double down = reach * (std::abs(linear_.c) + std::abs(linear_.d));
+    return {view_.xmin - across, view_.xmax + across, view_.ymin - down, view_.ymax + down};
+}
+
+// The part of a line that lies within reach, from 0 to 1.
+std::pair<double, double> Stroker::VisiblePart(DrawPoint from, DrawPoint to) const {
+    const ClipBox box = WithinReach();
     double begin = 0, end = 1;
     const auto cut = [&](double start, double way, double low, double high) {
         if (way == 0) {
@@ -391,7 +406,7 @@ std::pair<double, double> Stroker::VisiblePart(DrawPoint from, DrawPoint to) con
         begin = std::max(begin, std::min(first, last));
         end = std::min(end, std::max(first, last));
     };
-    cut(from.x, to.x - from.x, view_.xmin - reachX, view_.xmax + reachX);
-    cut(from.y, to.y - from.y, view_.ymin - reachY, view_.ymax + reachY);
+    cut(from.x, to.x - from.x, box.xmin, box.xmax);
+    cut(from.y, to.y - from.y, box.ymin, box.ymax);
     return begin < end ? std::pair(begin, end) : std::pair(1.0, 1.0);
 }

@@ -3,7 +3,7 @@
 // its inside has a count above 0.
 #pragma once
 
-#include "drw/canvas.h"
+#include "drw/flatten.h"
 #include "drw/shape_lines.h"
 
 class Stroker {
@@ -22,8 +22,8 @@ public:
     // All points are in units.
     void MoveTo(DrawPoint point);
     void LineTo(DrawPoint point);
-    void CurveTo(DrawPoint control, DrawPoint point);
-    void CurveTo(DrawPoint control1, DrawPoint control2, DrawPoint point);
+    template <size_t size>
+    void CurveTo(const Curve<size>& curve); // from the last point
 
     // Joins the end to the start if the path is closed, and gives them caps if not.
     void Finish(bool closed);
@@ -56,7 +56,7 @@ private:
 
     void Add(DrawPoint from, DrawPoint to);
     void AddCurve(DrawPoint from, DrawPoint control, DrawPoint to);
-    void AddMonotone(DrawPoint from, DrawPoint control, DrawPoint to);
+    void AddMonotone(const Curve<3>& curve);
     void AdvanceRight(DrawPoint to);
     void AdvanceLeft(DrawPoint to);
 
@@ -67,16 +67,18 @@ private:
 
     void Enter(DrawPoint direction);
     void Leave(DrawPoint point, DrawPoint direction);
+    void Pivot(DrawPoint point, DrawPoint normal, double length);
     void Turn(DrawPoint point, DrawPoint normal, double length);
     void DrawPiece(DrawPoint from, DrawPoint to, bool isCurve);
     void DrawDashes(DrawPoint from, DrawPoint to, DrawPoint normal, double length);
+    ClipBox WithinReach() const;
     std::pair<double, double> VisiblePart(DrawPoint from, DrawPoint to) const;
-    int32_t HalvingsFor(double pull, std::initializer_list<DrawPoint> legs) const;
 
     DrawMatrix linear_;
     DrawMatrix inverse_;
     bool hasSpace_ = true;
     int32_t pixelsPerUnit_ = 1;
+    double pixels_ = 1; // in a length of 1 in pen space
     ClipBox view_;
 
     const DrawPen* pen_ = nullptr;
