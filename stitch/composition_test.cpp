@@ -11,8 +11,14 @@ namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
 
-// How far the crop of a result is from the world on average, in levels. The first picture gives the
-// directions.
+// From the panorama to the directions of the world, which the first picture gives.
+Matrix3d ToWorld(const StitchedWorld& stitched, const Photograph& first) {
+    return Matrix3d::FromAxisAngle({0, 1, 0}, -first.yaw * kDegree) *
+           Matrix3d::FromAxisAngle({1, 0, 0}, first.pitch * kDegree) *
+           stitched.stitch->grid.entries[0].placement.Transposed();
+}
+
+// How far the crop of a result is from the world on average, in levels.
 double Difference(const StitchedWorld& stitched, const Photograph& first) {
     StitchSession& stitch = *stitched.stitch;
     CImage result;
@@ -21,9 +27,7 @@ double Difference(const StitchedWorld& stitched, const Photograph& first) {
     const ProjectionMapper mapper(stitch.grid.mode == kLayoutColumn, stitch.projection);
     const double radius =
         int(stitch.camera.focalLength * 2 * std::numbers::pi + 0.5) / (2 * std::numbers::pi);
-    const Matrix3d toWorld = Matrix3d::FromAxisAngle({0, 1, 0}, -first.yaw * kDegree) *
-                             Matrix3d::FromAxisAngle({1, 0, 0}, first.pitch * kDegree) *
-                             stitch.grid.entries[0].placement.Transposed();
+    const Matrix3d toWorld = ToWorld(stitched, first);
     const RECT& crop = stitched.crop;
     double sum = 0;
     for (int y = crop.top; y < crop.bottom; ++y)
@@ -109,6 +113,10 @@ TEST(Composition, ShowsTheWorld) {
             const RECT &crop = stitched.crop, &canvas = stitched.stitch->canvas;
             EXPECT_GT(RectWidth(crop) * RectHeight(crop), RectWidth(canvas) * RectHeight(canvas) * 3 / 4);
             EXPECT_LT(Difference(stitched, expected.photographs[0]), expected.difference);
+            // Rows have a straight horizon, however far up or down they look.
+            if (expected.option != kModelOptionPlanar && expected.layout != kLayoutColumn) {
+                EXPECT_GT(ToWorld(stitched, expected.photographs[0]).m11, std::cos(2 * kDegree));
+            }
         }
         EXPECT_EQ(PhotographedWorld::blocks, 0);
     }

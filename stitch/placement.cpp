@@ -41,7 +41,13 @@ public:
         Chain();
         if (planar_ || pictures_.empty())
             return;
-        Apply(LevelToUp(RowAxis(), FirstCorners()));
+        for (ImageEntry* picture : pictures_)
+            picture->placement.ClampEntries(planar_);
+        std::vector<Matrix3d> turns;
+        for (size_t i = 1; i < pictures_.size(); i++)
+            turns.push_back(pictures_[i]->placement);
+        const Matrix3d& middle = pictures_[pictures_.size() / 2]->placement;
+        Apply(LevelToUp(MainAxis(turns, middle, {0, 1, 0}), FirstCorners()));
     }
 
     void Column() {
@@ -78,7 +84,7 @@ public:
         for (int pass = 0; pass < 50; pass++)
             for (size_t i = 1; i < order.size(); i++)
                 Relax(*pictures_[i], order[i]);
-        LevelGrid(MeanUp());
+        LevelGrid(GridAxis());
     }
 
     int Ring(int level, LoopClosure& loop) {
@@ -124,31 +130,43 @@ private:
         }
     }
 
-    // The axis that the camera turned about most.
-    Vector3d RowAxis() {
+    // The axis that the camera turned about most; near `expected`, or that itself. The picture in the middle
+    // stays level.
+    static Vector3d MainAxis(const std::vector<Matrix3d>& turns, const Matrix3d& middle,
+                             const Vector3d& expected) {
+        constexpr double kFarthest = 0.7; // cosine
+        const auto upright = [&](const Vector3d& axis) { return Dot(axis, expected) < 0 ? -axis : axis; };
         Matrix3d scatter;
-        for (size_t i = 1; i < pictures_.size(); i++) {
-            pictures_[i]->placement.ClampEntries(planar_);
-            const auto turn = pictures_[i]->placement.ToAxisAngle();
+        for (const Matrix3d& rotation : turns) {
+            const auto turn = rotation.ToAxisAngle();
             if (!turn)
                 continue;
-            const Vector3d a = turn->axis.y < 0 ? -turn->axis : turn->axis;
+            const Vector3d a = upright(turn->axis);
             scatter = scatter + Matrix3d{a.x * a.x, a.x * a.y, a.x * a.z, a.y * a.x, a.y * a.y,
                                          a.y * a.z, a.z * a.x, a.z * a.y, a.z * a.z};
         }
         SingularValues singular;
         SvdDecompose(scatter, singular);
         const double* w = singular.values;
-        Vector3d axis = singular.v.Column(w[0] > w[1] && w[0] > w[2] ? 0 : w[2] < w[1] ? 1 : 2);
-        if (axis.y < 0)
-            axis = -axis;
-        // The picture in the middle stays level.
-        const Matrix3d& middle = pictures_[pictures_.size() / 2]->placement;
+        const Vector3d most = singular.v.Column(w[0] > w[1] && w[0] > w[2] ? 0 : w[2] < w[1] ? 1 : 2);
         const Vector3d c1 = middle.Column(1), c2 = middle.Column(2);
-        axis = Normalize(c1 * Dot(c1, axis) + c2 * Dot(c2, axis));
-        if (axis.y < 0)
-            axis = -axis;
-        return axis.y < 0.7 ? Vector3d{0, 1, 0} : axis;
+        const Vector3d axis = upright(Normalize(c1 * Dot(c1, most) + c2 * Dot(c2, most)));
+        return Dot(axis, expected) < kFarthest ? expected : axis;
+    }
+
+    // The camera turns about the vertical within each row. What is up in the pictures themselves leans with
+    // the camera, and a horizon levelled by it would be an arch; it serves only where the grid shows a
+    // ceiling or the ground.
+    Vector3d GridAxis() {
+        std::vector<Matrix3d> turns;
+        for (int row = 0; row < grid_.rows; row++)
+            for (int column = 1; column < grid_.columns; column++) {
+                const ImageEntry *first = Listed(0, row), *picture = Listed(column, row);
+                if (first && picture)
+                    turns.push_back(picture->placement * first->placement.Transposed());
+            }
+        const ImageEntry* middle = Listed(grid_.columns / 2, grid_.rows / 2);
+        return MainAxis(turns, (middle ? middle : pictures_.front())->placement, MeanUp());
     }
 
     Vector3d MeanUp() const {
