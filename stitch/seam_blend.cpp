@@ -31,23 +31,22 @@ bool Has(const Layer& layer, int x, int y) {
 
 } // namespace
 
-// The cells around a seam, a row of them for each row of the seam; the seam runs through cell `half`.
+// The cells around a seam, a row of them for each row of the map; the seam runs through cell `half`.
 struct SeamBlender::Band {
-    int half, width;
-    int firstRow, rows;
+    int half, width, rows;
     std::vector<int> columns;    // the seam, with gaps taken from the nearest row that has a column
-    std::vector<uint8_t> broken; // rows without a column: nothing is drawn there
+    std::vector<uint8_t> broken; // rows without a column inside the seam: nothing is drawn there
     std::array<Plane<uint8_t>, kChannels> mixed;
 
-    Band(const SeamLine& seam, int half, int width)
-        : half(half), width(width), firstRow(seam.FirstRow()), rows(seam.Rows()), columns(rows),
-          broken(rows) {
+    // Beyond its ends the seam runs straight on: the pictures meet there too, if only in a corner.
+    Band(const SeamLine& seam, int half, int width, int rows)
+        : half(half), width(width), rows(rows), columns(rows), broken(rows) {
         mixed.fill(Plane<uint8_t>(width, rows));
         int known = -1;
         for (int row = 0; row < rows; row++) {
-            const uint16_t column = seam.Column(firstRow + row);
-            broken[row] = column == SeamLine::kNoColumn;
-            if (broken[row])
+            const uint16_t column = seam.Holds(row) ? seam.Column(row) : SeamLine::kNoColumn;
+            broken[row] = seam.Holds(row) && column == SeamLine::kNoColumn;
+            if (column == SeamLine::kNoColumn)
                 continue;
             // The rows of a gap go to the nearer end of it.
             for (int gap = known + 1; gap < row; gap++)
@@ -65,7 +64,7 @@ struct SeamBlender::Band {
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
     void Weigh(const SeamMap& map, int row, float* weights) const {
-        const uint16_t* difference = map.Row(firstRow + row);
+        const uint16_t* difference = map.Row(row);
         const int column = columns[row];
         std::fill(weights, weights + half, 1.0f);
         std::fill(weights + half, weights + width, 0.0f);
@@ -195,7 +194,7 @@ int SeamBlender::KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine&
 int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand progress) {
     const int half = std::min(std::max(128 >> session_.finestLevel, map.width >> 3), (map.width - 1) >> 1);
     // A graphics card takes an even number of cells.
-    Band band(seam, half, onDevice ? 2 * half : 2 * half + 1);
+    Band band(seam, half, onDevice ? 2 * half : 2 * half + 1, map.height);
     if (onDevice) {
         if (!MixOnDevice(map, band))
             return BlendBand(map, seam, false, progress);
@@ -255,13 +254,12 @@ SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band
     const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
     for (int row = from; row < to; row++) {
         band.Weigh(map, row, part.shares.Row(row - from));
-        const int mapRow = band.firstRow + row;
         const int firstCell = std::max(0, -band.MapColumn(row, 0));
         const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
         for (int cell = firstCell; cell < lastCell; cell++) {
             const int column = band.MapColumn(row, cell);
-            const int x = overlap_.left + (sideBySide_ ? column : mapRow);
-            const int y = overlap_.top + (sideBySide_ ? mapRow : column);
+            const int x = overlap_.left + (sideBySide_ ? column : row);
+            const int y = overlap_.top + (sideBySide_ ? row : column);
             const bool inA = Has(a_, x, y), inB = Has(b_, x, y);
             const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_.Pixel(x, y) : background;
             const uint8_t* a = inA ? a_.Pixel(x, y) : b;
@@ -278,13 +276,12 @@ void SeamBlender::WriteBand(const Band& band) {
     ForRows(band.rows, [&](int row) {
         if (band.broken[row])
             return;
-        const int mapRow = band.firstRow + row;
         const int firstCell = std::max(0, -band.MapColumn(row, 0));
         const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
         for (int cell = firstCell; cell < lastCell; cell++) {
             const int column = band.MapColumn(row, cell);
-            uint8_t* pixel = sideBySide_ ? b_.Pixel(overlap_.left + column, overlap_.top + mapRow)
-                                         : b_.Pixel(overlap_.left + mapRow, overlap_.top + column);
+            uint8_t* pixel = sideBySide_ ? b_.Pixel(overlap_.left + column, overlap_.top + row)
+                                         : b_.Pixel(overlap_.left + row, overlap_.top + column);
             for (int c = 0; c < kChannels; c++)
                 pixel[c] = band.mixed[c].Row(row)[cell];
         }
@@ -293,22 +290,15 @@ void SeamBlender::WriteBand(const Band& band) {
 
 // A's side of the band goes over to B, and with it and the band A's coverage.
 void SeamBlender::CopyBeside(const Band& band) {
-    // Up to where each row of the map takes A's pixels, and up to where its coverage. Beyond the ends of the
-    // seam the cut runs straight on.
+    // Up to where each row of the map takes A's pixels, and up to where its coverage.
     struct Limits {
         int pixels = 0, coverage = 0;
     };
     std::vector<Limits> limits(MapRows());
-    for (int row = 0; row < MapRows(); row++) {
-        const int at = row - band.firstRow;
-        if (at < 0 || at >= band.rows) {
-            const int end = at < 0 ? band.columns.front() : band.columns.back();
-            limits[row] = {end, end};
-        } else if (!band.broken[at]) {
-            limits[row] = {std::max(band.MapColumn(at, 0), 0),
-                           std::min(band.MapColumn(at, band.width), MapColumns())};
-        }
-    }
+    for (int row = 0; row < MapRows(); row++)
+        if (!band.broken[row])
+            limits[row] = {std::max(band.MapColumn(row, 0), 0),
+                           std::min(band.MapColumn(row, band.width), MapColumns())};
     const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(RectHeight(overlap_), [&](int row) {
         const int y = overlap_.top + row;
