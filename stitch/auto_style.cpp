@@ -25,8 +25,9 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
             return error;
         if (layout)
             *layout = stitch->grid.mode;
-        if ((error = StitchGrid(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop})) != 0)
+        if ((error = StitchGrid(*stitch)) != 0)
             return error;
+        GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);
         stitch->ReleaseDropped(stitch->grid.mode == kLayoutColumn ? 1 : count,
                                stitch->grid.mode == kLayoutColumn ? count : 1);
         *columns = stitch->grid.columns;

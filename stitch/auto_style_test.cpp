@@ -1,5 +1,5 @@
 // Pictures without an order, through the exported call.
-#include "stitch/photographed_world.h"
+#include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
 
@@ -60,6 +60,24 @@ TEST(UnorderedStitch, FindsTheLayout) {
         EXPECT_GT(found.overlaps, 0);
         EXPECT_GT(found.seams, 0);
     }
+}
+
+TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
+    const StitchedWorld stitched(
+        {{"a", 0, 0, 320, 240, true}, {"b", 200, 5, 320, 240, true}, {"c", 410, -4, 320, 240, true}},
+        kLayoutRow, kModelOptionPlanar, 3, 1);
+    const std::vector<uint8_t> ordered = stitched.Pixels();
+    std::vector<char16_t> paths = {u'c', 0};
+    paths.resize(3 * kPathUnits);
+    paths[kPathUnits] = u'a';
+    paths[2 * kPathUnits] = u'b';
+    int32_t columns = 3, rows = 1, layout = -1;
+    void* result = nullptr;
+    EXPECT_EQ(MosAutoStyleStitch(stitched.stitch, 0xFFFFFF, stitched.world.Sizes(), &columns, &rows,
+                                 paths.data(), &layout, &result, nullptr, nullptr, nullptr, nullptr, nullptr),
+              0);
+    EXPECT_EQ(layout, kLayoutRow);
+    EXPECT_EQ(stitched.Pixels(), ordered);
 }
 
 TEST(UnorderedStitch, StopsAtEveryStage) {

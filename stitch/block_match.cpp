@@ -26,7 +26,7 @@ Eight Load(const int16_t* from) {
     return value;
 }
 
-// The sum of all |window - block - mean|. No lane sums more than eight values below 1024.
+// The sum of all |window - block - mean|. A lane sums 24 values of at most 510.
 uint32_t Difference(const int16_t* window, size_t step, const Eight (&block)[kBlockSide][kRowVectors],
                     const Eight (&mean)[kRowVectors]) {
     Eight sums{};
@@ -130,7 +130,7 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
         addRow(y, -1);
     }
 
-    const auto limit = uint32_t(kAsGoodAsBest * least);
+    const auto limit = std::max(uint32_t(kAsGoodAsBest * least), least + 1);
     const POINT predicted = found;
     int64_t nearest = int64_t{across} * down;
     const Place* taken = nullptr;

@@ -51,7 +51,7 @@ public:
         if ((error = Choose(chosen)) != 0)
             return error;
         int layout = chosen == &grid_ ? kLayoutTiles : chosen == &row_ ? kLayoutRow : kLayoutColumn;
-        if (layout == kLayoutRow && count > kLongestOpenRow) {
+        if (layout == kLayoutRow && count > kLongestOpenRow && !session_.IsPlanar()) {
             const int closes = ClosingPairOverlaps();
             if (closes < 0)
                 return closes;
@@ -59,7 +59,8 @@ public:
                 layout = kLayoutRing;
         }
         session_.grid.mode = layout;
-        session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
+        if (!session_.IsPlanar())
+            session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
         return ApplyArrangement(session_, *chosen, 0);
     }
 

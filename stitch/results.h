@@ -13,9 +13,9 @@ struct StitchOutputs {
     RECT* crop = nullptr;
 };
 
-// Fills in everything after a composition. A stitch of flat pictures has neither overlaps nor seams to show.
+// Fills in everything after a composition.
 void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool withLists);
 
-// The two halves of a stitch of the pictures as they lie in the grid, and its results. After a cancel or a
-// failure the run of progress has ended.
-int StitchGrid(StitchSession& session, const StitchOutputs& outputs);
+// The two halves of a stitch of the pictures as they lie in the grid. After a cancel or a failure the run of
+// progress has ended.
+int StitchGrid(StitchSession& session);

@@ -87,7 +87,7 @@ int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns,
     grid.Reshape(columns, rows);
     grid.count = columns * rows;
 
-    const int error = StitchGrid(session, outputs);
+    const int error = StitchGrid(session);
     const bool dropped = grid.columns != columns || grid.rows != rows;
     if (error) {
         // The host still has its own order.
@@ -95,6 +95,8 @@ int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns,
             session.RestoreOrder(columns, rows, paths);
         return error;
     }
+    // Flat pictures have neither overlaps nor seams to show.
+    GiveResults(session, outputs, !session.IsPlanar());
     if (paths && dropped && !session.IsPlanar()) {
         session.ReleaseDropped(columns, rows);
         columns = grid.columns;
@@ -134,17 +136,14 @@ void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool with
         *outputs.seamCount = static_cast<int32_t>(session.seams.size());
 }
 
-int StitchGrid(StitchSession& session, const StitchOutputs& outputs) {
+int StitchGrid(StitchSession& session) {
     session.fineTuning = false;
     int error = AlignPictures(session);
     if (!error)
         error = ComposePanorama(session, false);
-    if (error) {
+    if (error)
         ReportProgress(100);
-        return error;
-    }
-    GiveResults(session, outputs, !session.IsPlanar());
-    return 0;
+    return error;
 }
 
 int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* columns, int32_t* rows,
