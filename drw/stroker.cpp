@@ -104,7 +104,7 @@ void Stroker::CurveTo(const Curve<size>& curve) {
                 from = to;
             });
     if (isOpen_)
-        Pivot(at_, Normal(legs.back(), HalfWidth()), kEndless);
+        Pivot(curve.back(), Normal(legs.back(), HalfWidth()), kEndless);
     Leave(curve.back(), legs.back());
 }
 template void Stroker::CurveTo(const Curve<3>&);
