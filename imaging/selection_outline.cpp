@@ -1,7 +1,7 @@
 // The moving dashes around a selection.
-#include "imaging/composition.h"
 #include "imaging/layer_drawing.h"
 #include "imaging/view.h"
+#include "platform/vector_code.h"
 
 #include <array>
 
@@ -26,38 +26,54 @@ struct CutEdges {
     bool left, top, right, bottom;
 };
 
+// Selected pixels with a neighbour that is not.
+VECTOR_CODE void FindEdges(const uint8_t* row, ptrdiff_t step, int32_t width, uint8_t* edges) {
+    for (int32_t x = 1; x < width - 1; ++x) {
+        const uint8_t beside = std::min(row[x - 1], row[x + 1]),
+                      across = std::min(row[x - step], row[x + step]);
+        edges[x] = row[x] > 126 && std::min(beside, across) < 127 ? 255 : 0;
+    }
+}
+
 Owned<CBlock> OutlineOf(const CBlock& selected, const CutEdges& edges) {
     const int32_t width = WidthOf(selected.rect), height = HeightOf(selected.rect);
     auto outline = CBlock::MakeFor(selected.rect, kPixel8);
-    const auto at = [&](int32_t x, int32_t y) { return *selected.Pixel(x, y); };
-    const auto draw = [&](int32_t x, int32_t y) { *outline->Pixel(x, y) = 255; };
     for (int32_t y = 1; y < height - 1; ++y)
-        for (int32_t x = 1; x < width - 1; ++x)
-            if (at(x, y) > 126 &&
-                (at(x - 1, y) < 127 || at(x + 1, y) < 127 || at(x, y - 1) < 127 || at(x, y + 1) < 127))
-                draw(x, y);
+        FindEdges(selected.Row(y), selected.RowStep(), width, outline->Row(y));
+    const auto follow = [&](int32_t x, int32_t y) {
+        if (*selected.Pixel(x, y))
+            *outline->Pixel(x, y) = 255;
+    };
     for (int32_t y = 0; y < height; ++y) {
-        if (edges.left && at(0, y))
-            draw(0, y);
-        if (edges.right && at(width - 1, y))
-            draw(width - 1, y);
+        if (edges.left)
+            follow(0, y);
+        if (edges.right)
+            follow(width - 1, y);
     }
     for (int32_t x = 0; x < width; ++x) {
-        if (edges.top && at(x, 0))
-            draw(x, 0);
-        if (edges.bottom && at(x, height - 1))
-            draw(x, height - 1);
+        if (edges.top)
+            follow(x, 0);
+        if (edges.bottom)
+            follow(x, height - 1);
     }
     return outline;
+}
+
+VECTOR_CODE void KeepDashes(const uint8_t* outline, const uint8_t* pattern, int32_t width, uint8_t* dashes) {
+    for (int32_t x = 0; x < width; ++x)
+        dashes[x] = outline[x] & pattern[x];
 }
 
 // Every other four diagonals of the outline. The colours are those of index 0 and 255.
 void ShowDashes(HDC device, const RECT& destination, const CBlock& outline, int32_t phase, uint8_t rest,
                 uint8_t dash, uint32_t operation) {
+    const int32_t width = WidthOf(outline.rect);
+    std::vector<uint8_t> pattern(size_t(width) + 8);
+    for (size_t x = 0; x < pattern.size(); ++x)
+        pattern[x] = x % 8 < 4 ? 255 : 0;
     auto dashes = CBlock::MakeFor(outline.rect, kPixel8);
     for (int32_t y = 0; y < HeightOf(outline.rect); ++y)
-        for (int32_t x = 0; x < WidthOf(outline.rect); ++x)
-            *dashes->Pixel(x, y) = (x + y + phase) % 8 < 4 ? *outline.Pixel(x, y) : 0;
+        KeepDashes(outline.Row(y), &pattern[(y + phase) % 8], width, dashes->Row(y));
     std::array<PaletteColor, 256> palette{};
     palette[0] = {rest, rest, rest, 0};
     palette[255] = {dash, dash, dash, 0};

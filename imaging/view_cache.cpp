@@ -279,7 +279,8 @@ void CViewCache::Update(const RECT& area) {
 
 // In zoomed picture coordinates, where the tiles lie meanwhile.
 void CViewCache::ComposePart(CLayer& tiles, const RECT& part) {
-    const BlockRecord* tile = view_.background ? view_.background : CheckerTile();
+    // Hosts may have ended the block that they gave.
+    const BlockRecord* tile = CBlock::Of(view_.background) ? view_.background : CheckerTile();
     CPicture* picture = view_.Picture();
     if (!picture) {
         if (!isTransparent_ && tile)
