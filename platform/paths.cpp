@@ -109,7 +109,7 @@ BOOL PathRemoveFileSpecW(WCHAR* path) {
 
 WCHAR* PathFindFileNameW(const WCHAR* path) {
     const std::u16string_view text = path;
-    return const_cast<WCHAR*>(path) + text.rfind(u'/') + 1;
+    return const_cast<WCHAR*>(path) + (text.rfind(u'/') + 1); // without any, rfind gives one less than 0
 }
 
 WCHAR* PathFindExtensionW(const WCHAR* path) {
