@@ -12,7 +12,7 @@ TEST(Modules, SystemModulesAreThePlatform) {
     ASSERT_NE(user, nullptr);
     EXPECT_EQ(GetProcAddress(user, "SetLastError"), reinterpret_cast<PlatformFunction>(&SetLastError));
     EXPECT_EQ(GetProcAddress(user, "NoSuchFunction"), nullptr);
-    EXPECT_EQ(GetProcAddress(user, "malloc"), nullptr); // is there, but in another module
+    EXPECT_EQ(GetProcAddress(user, "zlibVersion"), nullptr); // is there, but in another module
     EXPECT_TRUE(FreeLibrary(user));
     for (const char16_t* name : {u"", u"other.dll", u"./user32.dll", u"/nowhere/user32.dll"})
         EXPECT_EQ(LoadLibraryW(name), nullptr);
