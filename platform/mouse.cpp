@@ -117,9 +117,14 @@ static void TellLoser(HWND loser, HWND winner) {
     }
 }
 
+// Also when it goes with its parent.
+static bool IsEnding(const Window* window) {
+    return window && (window->ending || IsEnding(window->parent));
+}
+
 HWND SetCapture(HWND handle) {
     const auto window = FindWindowRecord(handle);
-    if (!window || !window->widget) {
+    if (!window || !window->widget || IsEnding(window.get())) {
         return nullptr;
     }
     const HWND before = std::exchange(capture, handle);

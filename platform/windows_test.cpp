@@ -273,6 +273,23 @@ TEST_F(WindowsTest, WindowsEndFromTheOutsideIn) {
     EXPECT_TRUE(UnregisterClassA("Refuses", nullptr));
 }
 
+TEST_F(WindowsTest, AWindowThatEndsGetsNoCapture) {
+    const HWND window = Make("window", WS_POPUP | WS_VISIBLE, {600, 0, 700, 100}, main_);
+    const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+    int asked = 0;
+    story_.handle = [&](const MSG& sent) {
+        if (sent.message == WM_DESTROY) {
+            SetCapture(part);
+            EXPECT_EQ(GetCapture(), nullptr);
+            ++asked;
+        }
+        return false;
+    };
+    DestroyWindow(window);
+    story_.handle = nullptr;
+    EXPECT_EQ(asked, 2);
+}
+
 TEST_F(WindowsTest, WindowsMayEndInsideTheirOwnMessages) {
     const UINT fatal[] = {WM_SIZE,      WM_PAINT,          WM_LBUTTONDOWN, WM_ACTIVATE,
                           WM_KILLFOCUS, WM_CAPTURECHANGED, WM_SETCURSOR};
