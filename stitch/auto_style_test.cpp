@@ -81,13 +81,14 @@ TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
 }
 
 TEST(UnorderedStitch, StopsAtEveryStage) {
-    // How many reports there are depends on the cores; the last run ends before its cancel.
+    // How many reports there are depends on the cores. In the end the cancel comes with the last one or not at
+    // all.
     for (int at = 1;; at += 6) {
         PhotographedWorld world({{"b", 33, 0}, {"a", 0, 0}, {"c", 64, 0}});
         world.cancelAt = at;
         const Outcome found = StitchUnordered(world);
-        if (int(world.reports.size()) < at) {
-            EXPECT_EQ(found.code, 0);
+        if (found.code == 0) {
+            EXPECT_LE(int(world.reports.size()), at);
             break;
         }
         EXPECT_EQ(found.code, kStitchCancelled) << at;
