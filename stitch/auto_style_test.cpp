@@ -81,8 +81,8 @@ TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
 }
 
 TEST(UnorderedStitch, StopsAtEveryStage) {
-    // How many reports there are depends on the cores. In the end the cancel comes with the last one or not at
-    // all.
+    // How many reports there are depends on the cores. In the end the cancel comes with the last one or not
+    // at all.
     for (int at = 1;; at += 6) {
         PhotographedWorld world({{"b", 33, 0}, {"a", 0, 0}, {"c", 64, 0}});
         world.cancelAt = at;
