@@ -339,8 +339,9 @@ void ShowDrawnPixelsNow(const Window& window) {
         drawn = *found;
         drawnLately.erase(found);
     }
+    const QRegion area = TakeDrawn(*drawn); // taken in any case, or later drawing would not be noted
     if (window.redraws) {
-        window.widget->repaint(TakeDrawn(*drawn));
+        window.widget->repaint(area);
     }
 }
 
