@@ -158,6 +158,8 @@ void SurfaceRoot::RepaintChanged() {
             Send(each, kElementRedraw);
     }
     isPainting = false;
+    if (wantsPaint) // a message that was sent meanwhile may have switched the ticks off
+        WantTicks(kWantPaint, true);
 }
 
 // ---- What there is to draw

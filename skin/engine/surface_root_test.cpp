@@ -25,6 +25,21 @@ intptr_t CountRedraws(ZelObject, uint32_t code, intptr_t, intptr_t) {
     return redrawn += code == kNotifyRepaint;
 }
 
+// Asks for another redraw, and has the ticks switched off as a message sent meanwhile does.
+intptr_t AskAgain(ZelObject element, uint32_t code, intptr_t, intptr_t isOnce) {
+    if (code == kNotifyRepaint && !std::exchange(*reinterpret_cast<bool*>(isOnce), true)) {
+        Send(element, kElementLayoutChanged);
+        Send(ObjectRef::New(kClassTimerWindow), kTimerWindowPaintOff);
+    }
+    return 0;
+}
+
+int timerMessages;
+
+LRESULT CountTimerMessages(HWND, UINT message, WPARAM, LPARAM) {
+    return timerMessages += message == WM_TIMER;
+}
+
 std::string ticks;
 
 intptr_t HearTicks(ZelObject element, uint32_t code, intptr_t, intptr_t) {
@@ -143,4 +158,21 @@ TEST_F(Roots, TimersTickInSixtiethsOfASecond) {
     EXPECT_EQ(int(Send(Child(1), kTimerStop)), 0);
     at(200);
     EXPECT_EQ(ticks, "ab");
+}
+
+TEST_F(Roots, WhatIsAskedForDuringARedrawIsNotForgotten) {
+    bool hasAsked = false;
+    Send(Child(0), kElementAddListener, AskAgain, &hasAsked);
+    Send(Child(0), kElementLayoutChanged);
+    Send(root, kRootRepaintChanged);
+    const ObjectRef window = ObjectRef::New(kClassTimerWindow);
+    Send(window, kTimerWindowSetHook, 0, CountTimerMessages);
+    timerMessages = 0;
+    MSG message;
+    for (const uint64_t end = GetTickCount64() + 2000; !timerMessages && GetTickCount64() < end;)
+        if (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE))
+            DispatchMessageW(&message);
+    EXPECT_TRUE(hasAsked);
+    EXPECT_GT(timerMessages, 0) << "nothing would wake the next redraw";
+    Send(window, kTimerWindowRemoveHook);
 }
