@@ -44,6 +44,7 @@ Gallery::Gallery(const std::u16string& folder) : resources_(ObjectRef::New(kClas
     // Tips like the rest of the program; they are pale yellow otherwise.
     Zel0ConfigEngine(kConfigTipColor, 0x383838);
     Zel0ConfigEngine(kConfigTipTextColor, 0xEDEDED);
+    Zel0ConfigEngine(kConfigWheelUnderCursor, 1);
 }
 
 Gallery::~Gallery() {
@@ -59,9 +60,12 @@ bool Gallery::Open(int language, const std::string& page) {
     SettingRecord setting = {kSettingLanguage, language};
     Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &setting);
 
-    // Layouts that are open keep their texts, so the old window goes first.
-    RECT place = {40, 20, 0, 0};
+    // Layouts that are open keep their texts, so the old window goes first. A size of 0 is that of the layout.
+    RECT place = {40, 20, 40, 20};
+    const bool isMaximised = IsZoomed(window_);
     if (IsOpen()) {
+        if (isMaximised)
+            Send(Surface(), kSurfaceRestore);
         GetWindowRect(window_, &place);
         root_.Reset();
         DestroyWindow(window_);
@@ -73,6 +77,8 @@ bool Gallery::Open(int language, const std::string& page) {
     record.resourceSet = resources_;
     record.x = place.left;
     record.y = place.top;
+    record.width = place.right - place.left;
+    record.height = place.bottom - place.top;
     record.screenCoordinates = 1;
     record.option = 1;
     const ObjectRef surface =
@@ -81,6 +87,8 @@ bool Gallery::Open(int language, const std::string& page) {
         return false;
     window_ = Send(surface, kSurfaceGetWindow);
     root_ = ObjectRef::Keep(record.root);
+    if (isMaximised)
+        Send(surface, kSurfaceMaximize);
 
     Send(Find("language"), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
     FillLists();
@@ -126,8 +134,10 @@ void Gallery::ShowStates() {
             change.mask = kStateFocus;
         else if (name == "chosen")
             Send(element, kCellSelect, 1);
-        if (change.mask)
+        if (change.mask) {
             Send(element, kElementChangeState, 0, &change);
+            Send(element, kElementSetTakesFocus, 0); // Tab would not lead on from it
+        }
     });
 }
 
@@ -138,6 +148,9 @@ intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intpt
     const std::string name = NameOf(element);
     if (name == "pictures" && HandleAlbum(element, code, param))
         return 0;
+    // An open panel had taken the keyboard away.
+    if (code == kNotifyInput + static_cast<uint32_t>(Input::kPopupClosed))
+        Zel0SetGValue(kSlotFocus, element);
     gallery.Report(name, code, param);
     gallery.HandleBars(name, code);
     if (name == "dialog" && code == kNotifyClick)

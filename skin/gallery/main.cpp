@@ -3,6 +3,7 @@
 //     skin_gallery [en|de] [buttons|lists|album|texts]
 #include "skin/gallery/gallery.h"
 
+#include "platform/input.h"
 #include "platform/messages.h"
 #include "platform/modules.h"
 #include "platform/text.h"
@@ -70,6 +71,9 @@ int main(int count, char** arguments) {
     }
     MSG message;
     while (gallery.IsOpen() && GetMessageW(&message, nullptr, 0, 0) > 0) {
+        // While a panel is open, no window has the keyboard, and keys come as those of the system.
+        if (message.message == WM_SYSKEYDOWN && message.wParam == VK_ESCAPE)
+            CSurfaceManage::GetSurfaceManage()->DestroyPopupSurface();
         DispatchMessageW(&message);
         gallery.FollowLanguage();
     }
