@@ -60,7 +60,8 @@ bool Gallery::Open(int language, const std::string& page) {
     SettingRecord setting = {kSettingLanguage, language};
     Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &setting);
 
-    // Layouts that are open keep their texts, so the old window goes first. A size of 0 is that of the layout.
+    // Layouts that are open keep their texts, so the old window goes first. A size of 0 is that of the
+    // layout.
     RECT place = {40, 20, 40, 20};
     const bool isMaximised = IsZoomed(window_);
     if (IsOpen()) {
