@@ -66,6 +66,7 @@ CBlock::CBlock(int32_t blockKind) : BlockRecord{} {
 
 CBlock::~CBlock() {
     DropPixels();
+    DropReadPixels();
 }
 
 Owned<CBlock> CBlock::Make(size_t size, int32_t kind) {
@@ -190,9 +191,7 @@ void CBlock::EndLock() {
     } else if (data && pixels_) {
         pixels_->Unlock(isChanged_);
     }
-    if (readPixels_)
-        readPixels_->Unlock(false);
-    readPixels_ = nullptr;
+    DropReadPixels();
     savedFill_ = kNoFill;
     isWritable_ = isChanged_ = false;
     data = nullptr;
@@ -203,6 +202,12 @@ void CBlock::DropPixels() {
         pixels_->Unlock(false);
     pixels_ = nullptr;
     data = nullptr;
+}
+
+void CBlock::DropReadPixels() {
+    if (readPixels_)
+        readPixels_->Unlock(false);
+    readPixels_ = nullptr;
 }
 
 void CBlock::Announce(const RECT& changed) {

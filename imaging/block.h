@@ -121,6 +121,7 @@ private:
     void Announce(const RECT& changed);
     void EndLock();
     void DropPixels();
+    void DropReadPixels();
     bool StopSharing();
 };
 
