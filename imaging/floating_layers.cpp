@@ -75,6 +75,7 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
     const RECT area = Intersect(selection->rect, mask.rect);
     if (!selection->Data() || IsEmpty(area))
         return 1;
+    int32_t result = 1;
     selection->Data()->ForCellsOf(selection->ToLayer(area), [&](int32_t cell) {
         const RECT part = Intersect(selection->ToPicture(selection->Data()->CellRect(cell)), area);
         const int32_t width = WidthOf(part), height = HeightOf(part);
@@ -84,10 +85,11 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
         for (size_t i = 0; i < selected.size(); ++i)
             if (selected[i])
                 coverage[i] = 0;
-        mask.WritePixels(coverage.data(), mask.ToLayer(part), width);
+        if (const int32_t error = mask.WritePixels(coverage.data(), mask.ToLayer(part), width))
+            result = error;
     });
     mask.Notify(kNoticePixels, &selection->rect);
-    return 1;
+    return result;
 }
 
 } // namespace

@@ -76,7 +76,7 @@ Owned<CLayer> CLayer::Clone(bool withPixels) const {
     if (text_)
         copy->SetText(&*text_);
     if (IsVectorMasked() && outline)
-        SetOutline(*copy, *outline);
+        SetOutline(*copy, *outline, OutlinedRect(*this));
     if (withPixels && data_)
         copy->UseData(data_->Clone().release());
     return copy;
@@ -222,7 +222,7 @@ int32_t CLayer::SetField(int32_t id, const void* buffer, int32_t size) {
         palette = TakeWhole<HANDLE>(buffer, size);
         return sizeof(HANDLE);
     case kLayerOutline:
-        SetOutline(*this, TakeWhole<TransformMatrix>(buffer, size));
+        SetOutline(*this, TakeWhole<TransformMatrix>(buffer, size), OutlinedRect(*this));
         return sizeof(TransformMatrix);
     }
 

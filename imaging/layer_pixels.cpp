@@ -86,11 +86,10 @@ LockedBlock CLayer::LockAt(int32_t x, int32_t y) const {
 // ---- Reading and writing
 
 void CLayer::ReadPixels(void* buffer, const RECT& part, ptrdiff_t step) {
-    if (IsVectorMasked()) {
+    if (contentKind == kContentOutline)
         ReadCoverageRows(*this, static_cast<uint8_t*>(buffer), part, step);
-        return;
-    }
-    ReadStoredPixels(buffer, part, step);
+    else
+        ReadStoredPixels(buffer, part, step);
 }
 
 void CLayer::ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) const {

@@ -5,13 +5,16 @@
 
 // ---- Outlines
 
-void SetOutline(CLayer& layer, const TransformMatrix& matrix) {
+void SetOutline(CLayer& layer, const TransformMatrix& matrix, const RECT& outlined) {
+    auto runs = MakeObject<CRunMask>(outlined);
     layer.outline = matrix;
     DropZoomLevels(layer);
-    if (auto runs = Find<CRunMask>(layer.runMask))
-        runs->Invalidate();
-    else
-        layer.runMask = MakeObject<CRunMask>(layer.rect).release()->Handle();
+    DestroyObject(std::exchange(layer.runMask, runs.release()->Handle()));
+}
+
+RECT OutlinedRect(const CLayer& layer) {
+    auto runs = Find<CRunMask>(layer.runMask);
+    return runs ? runs->Source() : layer.rect;
 }
 
 const CRunMask* RunsOf(CLayer& outlined) {
@@ -27,9 +30,8 @@ void MoveOutline(CLayer& layer, int32_t dx, int32_t dy) {
     layer.outline->m[7] += dy;
 }
 
-void ReadCoverageRows(CLayer& layer, uint8_t* buffer, const RECT& part, ptrdiff_t step) {
-    CLayer* outlined = layer.contentKind == kContentOutline ? &layer : layer.Mask();
-    if (const CRunMask* runs = outlined ? RunsOf(*outlined) : nullptr)
+void ReadCoverageRows(CLayer& outlined, uint8_t* buffer, const RECT& part, ptrdiff_t step) {
+    if (const CRunMask* runs = RunsOf(outlined))
         runs->Read(Moved(part, runs->Bounds().left, runs->Bounds().top), buffer, step);
 }
 

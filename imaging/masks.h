@@ -6,8 +6,11 @@
 
 class CRunMask;
 
-// Sets the matrix and makes the runs invalid.
-void SetOutline(CLayer& layer, const TransformMatrix& matrix);
+// The layer's shape: a rectangle carried through a matrix.
+void SetOutline(CLayer& layer, const TransformMatrix& matrix, const RECT& outlined);
+
+// The rectangle that the matrix carries: the layer's own, unless somebody moved that since.
+RECT OutlinedRect(const CLayer& layer);
 
 // The layer moved: so does its shape.
 void MoveOutline(CLayer& layer, int32_t dx, int32_t dy);
@@ -16,7 +19,7 @@ void MoveOutline(CLayer& layer, int32_t dx, int32_t dy);
 const CRunMask* RunsOf(CLayer& outlined);
 
 // One byte a pixel; the rectangle is relative to the corner of the outline's bounds.
-void ReadCoverageRows(CLayer& layer, uint8_t* buffer, const RECT& part, ptrdiff_t step);
+void ReadCoverageRows(CLayer& outlined, uint8_t* buffer, const RECT& part, ptrdiff_t step);
 
 // Whether a layer is another one or one of its masks and floating layers. Such a one cannot become a mask or
 // floating layer of theirs.

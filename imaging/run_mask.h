@@ -13,10 +13,10 @@ public:
     // the shape has no finite size or is too large.
     bool Rasterise(const TransformMatrix& matrix);
 
-    // Makes the next Rasterise start afresh.
-    void Invalidate() { isRasterised_ = false; }
-
     void Move(int32_t dx, int32_t dy);
+
+    // The rectangle that the matrix carries.
+    const RECT& Source() const { return source_; }
 
     // Where the shape lies.
     const RECT& Bounds() const { return bounds_; }

@@ -188,7 +188,7 @@ Owned<CLayer> TransformLayer(CLayer& source, const RECT* crop, const TransformMa
             return nullptr;
         outline->contentKind = kContentOutline;
         outline->opacity = 255;
-        SetOutline(*outline, matrix);
+        SetOutline(*outline, matrix, source.rect);
         result->mask = outline.release()->Handle();
     }
     Resampling(source, masks, *sampler).Run(*result, mask.get(), isUpright ? -1 : fill);

@@ -1,6 +1,6 @@
 #include "imaging/compositing.h"
 #include "imaging/masks.h"
-#include "imaging/test_objects.h"
+#include "imaging/test_files.h"
 #include "imaging/transforms.h"
 
 #include <gtest/gtest.h>
@@ -84,6 +84,7 @@ TEST(Transform, LeavesSoftEdgesThatCanBecomePixels) {
     }
     EXPECT_GT(soft, 150);
     EXPECT_NEAR(full, 2400, 150);
+    EXPECT_EQ(LayerPixels(result), StoredPixels(result)); // the outline is the mask's alone
 
     EXPECT_EQ(zelLayerRaster(turned), 0);
     EXPECT_FALSE(result.IsVectorMasked());
@@ -110,6 +111,7 @@ TEST(Transform, OutlinesFollowTheirLayer) {
     RECT rect = stack.Layer(1)->rect;
     zelRectOffset(&rect, 20, 30);
     zelSetLayerProperty(stack.LayerHandle(1), kLayerRect, &rect, sizeof(rect), 0);
+    zelSetLayerProperty(stack.Layer(1)->mask, kLayerRect, &rect, sizeof(rect), 0); // as hosts do
     const Bytes after = shown(picture, 1).first;
     EXPECT_TRUE(std::equal(before.begin(), before.end() - 30 * width - 20, after.begin() + 30 * width + 20));
     const HandleGuard copy(zelClonePicture(picture, 1, nullptr));

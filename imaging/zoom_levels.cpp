@@ -31,7 +31,7 @@ CZoomLevel* EnsureLevel(CLayer& layer, int32_t level) {
         reduced.m[6] /= 1 << level;
         reduced.m[7] /= 1 << level;
         made->contentKind = kContentOutline;
-        SetOutline(*made, reduced);
+        SetOutline(*made, reduced, ReducedRect(OutlinedRect(layer), level));
     }
     CZoomLevel* fresh = made.release();
     layer.levels[level - 1] = fresh->Handle();
