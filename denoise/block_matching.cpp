@@ -2,28 +2,17 @@
 
 #include "denoise/block_kernels.h"
 
-#include <array>
 #include <cmath>
 
 namespace denoise {
 
 namespace {
 
-constexpr int kWindow = 49, kMostWalked = 9;
+constexpr int kMostWalked = 9;
 
 struct Offset {
     int x, y;
 };
-
-constexpr int kWeights = 256;
-
-// The weight falls from 64 with the distance; the last entry stands for everything that is too far.
-const std::array<int32_t, kWeights + 1> kWeightTable = [] {
-    std::array<int32_t, kWeights + 1> table = {};
-    for (int i = 0; i < kWeights; ++i)
-        table[i] = static_cast<int32_t>(std::lround(64 * std::exp(-i / 64.0)));
-    return table;
-}();
 
 int Outward(int coordinate) {
     return coordinate + (coordinate > 0) - (coordinate < 0);
@@ -55,8 +44,8 @@ private:
         for (int y = 0; y < side; ++y) {
             const int step = y == 0 || y == side - 1 ? 1 : side - 1;
             for (int x = 0; x < side; x += step) {
-                if (window[y * side + x] < smallest) {
-                    smallest = window[y * side + x];
+                if (window[y * kWindowRow + x] < smallest) {
+                    smallest = window[y * kWindowRow + x];
                     best = {x - radius, y - radius};
                 }
             }
@@ -103,29 +92,19 @@ void AverageMatches(const MatchSource<Sample>& source, intptr_t offset, const Ma
     // Blocks are compared by the 8 x 8 samples around their centre.
     const uint8_t* compared = source.search + offset - (8 - size) / 2 * (stride + 1);
 
-    alignas(32) uint32_t distances[kWindow + 7];
-    const int inWindow = (2 * settings.radius + 1) * (2 * settings.radius + 1);
+    alignas(32) uint32_t distances[kWindowEntries];
     WindowDistances(compared, stride, settings.radius, distances);
     Walk walk(compared, stride);
     if (settings.steps > 0)
         walk.Run(distances, settings.radius, settings.steps);
 
-    // Products may exceed 32 bits; what is left of them then decides.
     const uint32_t similarity = (noise / 2 + 256u * settings.scale) / noise;
-    const auto weightOf = [&](uint32_t distance) {
-        const int32_t index = static_cast<int32_t>(distance * similarity + 1024) >> 11;
-        return kWeightTable[std::min<uint32_t>(index, kWeights)];
-    };
-    int32_t weights[kWindow], total = 0;
-    for (int i = 0; i < inWindow; ++i) {
-        weights[i] = weightOf(distances[i]);
-        total += weights[i];
-    }
-
+    alignas(16) int16_t weights[kWindowEntries];
+    int32_t total = WeighWindow(distances, settings.radius, similarity, weights);
     alignas(32) int32_t sums[64] = {};
     AccumulateWindow(sums, block, stride, weights, settings.radius, size);
     for (int i = 0; i < walk.count; ++i) {
-        const int32_t weight = weightOf(walk.distances[i]);
+        const int32_t weight = WeightOf(walk.distances[i], similarity);
         if (weight == 0)
             continue;
         total += weight;

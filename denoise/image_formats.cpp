@@ -117,13 +117,14 @@ void CheckWholeBlocks(const ImageView& image) {
         throw Failure{kDenoiseOddSize};
 }
 
-void CopyPixels(const ImageView& source, const ImageView& destination) {
+void CopyPixels(const ImageView& source, const ImageView& destination, int part, int parts) {
     const Format& format = *source.format;
     for (int i = 0; i < format.PlaneCount(); ++i) {
         if (source.plane[i] == destination.plane[i])
             continue;
         const size_t rowBytes = size_t(format.SamplesPerRow(i, source.width)) * BytesPerSample(format.type);
-        for (int y = 0; y < format.Rows(i, source.height); ++y)
+        const int64_t rows = format.Rows(i, source.height);
+        for (int64_t y = rows * part / parts; y < rows * (part + 1) / parts; ++y)
             memcpy(destination.plane[i] + y * destination.stride[i], source.plane[i] + y * source.stride[i],
                    rowBytes);
     }

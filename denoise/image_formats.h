@@ -85,8 +85,8 @@ ImageView ViewOf(const DenoiseImage& image);
 // Throws kDenoiseOddSize when a subsampled picture doesn't consist of whole blocks.
 void CheckWholeBlocks(const ImageView& image);
 
-// Both have the same format; the source's size counts.
-void CopyPixels(const ImageView& source, const ImageView& destination);
+// Both have the same format; the source's size counts. Copies one of several parts of equal height.
+void CopyPixels(const ImageView& source, const ImageView& destination, int part = 0, int parts = 1);
 
 constexpr intptr_t RoundUp16(intptr_t value) {
     return (value + 15) & ~intptr_t(15);

@@ -1,5 +1,7 @@
 #include "denoise/original_pixels.h"
 
+#include "denoise/worker_pool.h"
+
 #include <cstring>
 
 namespace denoise {
@@ -65,15 +67,23 @@ void OriginalPixels::Copy(const ImageView& from, int start, int end) {
     const Format& format = *image_.format;
     const Rect area =
         grid_.LinesAreColumns() ? Rect{start, 0, end, image_.height} : Rect{0, start, image_.width, end};
-    for (int i = 0; i < format.PlaneCount(); ++i) {
-        const size_t bytes =
-            size_t(format.SamplesPerRow(i, area.right) - format.SamplesPerRow(i, area.left)) *
-            BytesPerSample(format.type);
-        const int step = i == 0 ? 1 : format.RowsPerChroma();
-        // Rows and their samples only move toward the start of the buffer.
-        for (int y = area.top; y < area.bottom; y += step)
-            memmove(kept_.At(i, area.left, y), from.At(i, area.left, y), bytes);
-    }
+    // Rows that move within the buffer take the place of others, which must have moved before.
+    const bool inOrder = from.plane[0] == kept_.plane[0] && !grid_.LinesAreColumns();
+    WorkerPool& workers = WorkerPool::Shared();
+    const int parts = inOrder ? 1 : workers.Runners();
+    workers.Run(parts, [&](int part, int) {
+        for (int i = 0; i < format.PlaneCount(); ++i) {
+            const size_t bytes =
+                size_t(format.SamplesPerRow(i, area.right) - format.SamplesPerRow(i, area.left)) *
+                BytesPerSample(format.type);
+            const int step = i == 0 ? 1 : format.RowsPerChroma();
+            const int64_t rows = (area.bottom - area.top) / step;
+            for (int64_t row = rows * part / parts; row < rows * (part + 1) / parts; ++row) {
+                const int y = area.top + static_cast<int>(row) * step;
+                memmove(kept_.At(i, area.left, y), from.At(i, area.left, y), bytes);
+            }
+        }
+    });
 }
 
 void OriginalPixels::MoveOrigin(int start) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -15,6 +16,13 @@ struct BlockStatistics {
     int32_t sum;    // of the 64 samples
     int32_t energy; // 4096 times their variance, taken on the high bytes of 16-bit samples
 };
+
+// Windows that are searched reach up to 3 samples in every direction.
+constexpr int kWindowRow = 8, kWindowEntries = 7 * kWindowRow;
+
+// The weight for a scaled distance; the last entry stands for everything that is too far.
+constexpr int kWeights = 256;
+extern const std::array<int32_t, kWeights + 1> kWeightTable;
 
 template <class Sample, class Value>
 Sample SaturatedSample(Value value) {
@@ -37,12 +45,33 @@ inline uint32_t BlockDistance(const uint8_t* a, const uint8_t* b, int stride) {
     return difference * difference >> 6;
 }
 
-// The distances of the block to itself moved by -radius..radius in both directions, row by row.
+// The distances of the block to itself moved by -radius..radius in both directions. The window's rows are
+// kWindowRow entries apart; those that a row doesn't use hold anything.
 inline void WindowDistances(const uint8_t* block, int stride, int radius, uint32_t* distances) {
-    for (int dy = -radius; dy <= radius; ++dy) {
+    for (int dy = -radius; dy <= radius; ++dy, distances += kWindowRow) {
         for (int dx = -radius; dx <= radius; ++dx)
-            *distances++ = BlockDistance(block, block + dy * stride + dx, stride);
+            distances[dx + radius] = BlockDistance(block, block + dy * stride + dx, stride);
     }
+}
+
+// The weight falls from 64 to 0 with the distance, the faster the larger `similarity` is.
+inline int32_t WeightOf(uint32_t distance, uint32_t similarity) {
+    // Products may exceed 32 bits; what is left of them then decides.
+    const int32_t index = static_cast<int32_t>(distance * similarity + 1024) >> 11;
+    return kWeightTable[std::min<uint32_t>(index, kWeights)];
+}
+
+// Weighs a window of distances and answers the sum of the weights. Unused entries become 0.
+inline int32_t WeighWindow(const uint32_t* distances, int radius, uint32_t similarity, int16_t* weights) {
+    int32_t total = 0;
+    for (int y = 0; y <= 2 * radius; ++y) {
+        for (int x = 0; x < kWindowRow; ++x) {
+            const int32_t weight = x <= 2 * radius ? WeightOf(distances[y * kWindowRow + x], similarity) : 0;
+            weights[y * kWindowRow + x] = static_cast<int16_t>(weight);
+            total += weight;
+        }
+    }
+    return total;
 }
 
 // Adds weight x block to the sums. 16-bit samples of 4 x 4 blocks count without their lowest bit.
@@ -55,13 +84,13 @@ void AccumulateBlock(int32_t* sums, const Sample* block, int stride, int32_t wei
     }
 }
 
-// The same for the block moved by every offset of a window, in the order of WindowDistances.
+// The same for the block moved by every offset of a window.
 template <class Sample>
-void AccumulateWindow(int32_t* sums, const Sample* block, int stride, const int32_t* weights, int radius,
+void AccumulateWindow(int32_t* sums, const Sample* block, int stride, const int16_t* weights, int radius,
                       int size) {
-    for (int dy = -radius; dy <= radius; ++dy) {
+    for (int dy = -radius; dy <= radius; ++dy, weights += kWindowRow) {
         for (int dx = -radius; dx <= radius; ++dx)
-            AccumulateBlock(sums, block + dy * stride + dx, stride, *weights++, size);
+            AccumulateBlock(sums, block + dy * stride + dx, stride, weights[dx + radius], size);
     }
 }
 

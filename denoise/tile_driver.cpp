@@ -46,18 +46,14 @@ size_t EstimateMemory(Size tile, const Format& format, const Settings& settings)
     return bytes * samples + maps * map + 16384 + snapshot;
 }
 
-// The memory that each runner takes for its tiles: a piece of the caller's pool, or the process heap.
+// A piece of memory for each runner, which its tiles use one after the other: it stays in the caches.
 class RunnerPools {
 public:
-    RunnerPools(DenoisePool* pool, int runners, size_t size) : size_((size + 15) & ~size_t(15)) {
-        if (pool)
-            memory_ = PoolArray<uint8_t>(pool, runners * size_);
-    }
+    RunnerPools(DenoisePool* pool, int runners, size_t size)
+        : size_((size + 15) & ~size_t(15)), memory_(pool, runners * size_) {}
 
     // Makes the runner's piece empty.
-    DenoisePool* Of(int runner) const {
-        return memory_ ? PoolInit(memory_.get() + runner * size_, size_) : nullptr;
-    }
+    DenoisePool* Of(int runner) const { return PoolInit(memory_.get() + runner * size_, size_); }
 
 private:
     size_t size_;
@@ -98,7 +94,7 @@ int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& ou
 
     std::optional<OriginalPixels> original;
     if (std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to()))
-        CopyPixels(in, out);
+        workers.Run(runners, [&](int part, int) { CopyPixels(in, out, part, runners); });
     else
         original.emplace(pool, in, grid);
 

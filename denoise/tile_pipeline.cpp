@@ -5,6 +5,7 @@
 #include "denoise/level_filter.h"
 #include "denoise/pyramid.h"
 #include "denoise/tile_transfer.h"
+#include "platform/vector_code.h"
 
 #include <optional>
 
@@ -13,7 +14,7 @@ namespace denoise {
 namespace {
 
 // Detail of 8 bits is amplified in 16-bit steps, except for the last samples of a row.
-void Amplify(int8_t* row, int width, int gain) {
+VECTOR_CODE void Amplify(int8_t* row, int width, int gain) {
     int shift = 0;
     while (gain >> shift > 256)
         ++shift;
@@ -27,7 +28,7 @@ void Amplify(int8_t* row, int width, int gain) {
         row[x] = static_cast<int8_t>(std::clamp((row[x] * gain + 128) >> 8, -128, 127));
 }
 
-void Amplify(int16_t* row, int width, int gain) {
+VECTOR_CODE void Amplify(int16_t* row, int width, int gain) {
     for (int x = 0; x < width; ++x)
         row[x] = static_cast<int16_t>(std::clamp((row[x] * gain + 128) >> 8, -32768, 32767));
 }

@@ -1,0 +1,363 @@
+#include "denoise/block_kernels.h"
+
+#include "platform/vector_code.h"
+
+#include <cstring>
+
+namespace denoise {
+
+const std::array<int32_t, kWeights + 1> kWeightTable = [] {
+    std::array<int32_t, kWeights + 1> table = {};
+    for (int i = 0; i < kWeights; ++i)
+        table[i] = static_cast<int32_t>(std::lround(64 * std::exp(-i / 64.0)));
+    return table;
+}();
+
+} // namespace denoise
+
+#if defined(__SSE2__)
+
+#include <immintrin.h>
+
+#define ALWAYS_INLINE __attribute__((always_inline)) inline
+#define WITH_AVX2 __attribute__((target("avx2")))
+
+namespace denoise {
+
+namespace {
+
+// ---- Distances and weights
+
+const bool kHasAvx2 = __builtin_cpu_supports("avx2");
+
+// One instruction compares four samples with those at eight neighbouring offsets, in two rows at once.
+template <int kRadius>
+WITH_AVX2 void WindowDistancesAvx2(const uint8_t* block, int stride, uint32_t* distances) {
+    constexpr int kSide = 2 * kRadius + 1;
+    const auto twoRows = [stride](const uint8_t* row) WITH_AVX2 {
+        return _mm256_inserti128_si256(
+            _mm256_castsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i*>(row))),
+            _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + stride)), 1);
+    };
+    __m256i reference[4], sums[kSide];
+    for (int i = 0; i < 4; ++i)
+        reference[i] = twoRows(block + 2 * i * stride);
+    for (__m256i& sum : sums)
+        sum = _mm256_setzero_si256();
+    const uint8_t* window = block - kRadius * (stride + 1);
+#pragma GCC unroll 16
+    for (int row = 0; row < kSide + 6; ++row) {
+        const __m256i samples = twoRows(window + row * stride);
+#pragma GCC unroll 4
+        for (int i = 0; i < 4; ++i) {
+            const int dy = row - 2 * i;
+            if (dy < 0 || dy >= kSide)
+                continue;
+            sums[dy] = _mm256_add_epi16(sums[dy], _mm256_mpsadbw_epu8(samples, reference[i], 0));
+            sums[dy] = _mm256_add_epi16(sums[dy], _mm256_mpsadbw_epu8(samples, reference[i], 0b101101));
+        }
+    }
+    for (int dy = 0; dy < kSide; ++dy) {
+        const __m256i differences = _mm256_cvtepu16_epi32(
+            _mm_add_epi16(_mm256_castsi256_si128(sums[dy]), _mm256_extracti128_si256(sums[dy], 1)));
+        _mm256_store_si256(reinterpret_cast<__m256i*>(distances + dy * kWindowRow),
+                           _mm256_srli_epi32(_mm256_mullo_epi32(differences, differences), 6));
+    }
+}
+
+// Looking up single entries is slow, so the table is computed: e^-x is the eighth power of a cubic, near
+// enough to round to every one of the entries.
+WITH_AVX2 __m256i TableEntries(__m256i index) {
+    const __m256 x = _mm256_mul_ps(_mm256_cvtepi32_ps(index), _mm256_set1_ps(1.0f / 512));
+    __m256 power = _mm256_set1_ps(-0.130330327f);
+    power = _mm256_add_ps(_mm256_mul_ps(power, x), _mm256_set1_ps(0.489164695f));
+    power = _mm256_add_ps(_mm256_mul_ps(power, x), _mm256_set1_ps(-0.998939127f));
+    power = _mm256_add_ps(_mm256_mul_ps(power, x), _mm256_set1_ps(0.999983542f));
+    power = _mm256_mul_ps(power, power);
+    power = _mm256_mul_ps(power, power);
+    power = _mm256_mul_ps(power, power);
+    return _mm256_cvtps_epi32(_mm256_mul_ps(power, _mm256_set1_ps(64)));
+}
+
+WITH_AVX2 int32_t WeighWindowAvx2(const uint32_t* distances, int radius, uint32_t similarity,
+                                  int16_t* weights) {
+    const __m256i scale = _mm256_set1_epi32(static_cast<int32_t>(similarity));
+    const __m256i half = _mm256_set1_epi32(1024), last = _mm256_set1_epi32(kWeights - 1);
+    const __m256i used =
+        _mm256_cmpgt_epi32(_mm256_set1_epi32(2 * radius + 1), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+    __m256i total = _mm256_setzero_si256();
+    for (int y = 0; y <= 2 * radius; ++y) {
+        const __m256i distance = _mm256_load_si256(reinterpret_cast<const __m256i*>(distances) + y);
+        const __m256i scaled = _mm256_add_epi32(_mm256_mullo_epi32(distance, scale), half);
+        const __m256i index = _mm256_srai_epi32(scaled, 11);
+        const __m256i near = _mm256_cmpeq_epi32(_mm256_min_epu32(index, last), index);
+        const __m256i weight = _mm256_and_si256(TableEntries(index), _mm256_and_si256(near, used));
+        total = _mm256_add_epi32(total, weight);
+        _mm_store_si128(reinterpret_cast<__m128i*>(weights) + y,
+                        _mm_packs_epi32(_mm256_castsi256_si128(weight), _mm256_extracti128_si256(weight, 1)));
+    }
+    __m128i sum = _mm_add_epi32(_mm256_castsi256_si128(total), _mm256_extracti128_si256(total, 1));
+    sum = _mm_add_epi32(sum, _mm_srli_si128(sum, 8));
+    return _mm_cvtsi128_si32(sum) + _mm_cvtsi128_si32(_mm_srli_si128(sum, 4));
+}
+
+// ---- Weighted sums
+
+// Eight samples as signed 16-bit values. Those of 16 unsigned bits lose their lowest bit in blocks of 4 x 4,
+// where the weight is doubled, and are moved down by kMoved in larger ones.
+constexpr int32_t kMoved = 32768;
+
+template <int kSize>
+ALWAYS_INLINE __m128i LoadEight(const uint8_t* samples) {
+    return _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(samples)), _mm_setzero_si128());
+}
+template <int kSize>
+ALWAYS_INLINE __m128i LoadEight(const int8_t* samples) {
+    const __m128i bytes = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(samples));
+    return _mm_srai_epi16(_mm_unpacklo_epi8(bytes, bytes), 8);
+}
+template <int kSize>
+ALWAYS_INLINE __m128i LoadEight(const int16_t* samples) {
+    return _mm_loadu_si128(reinterpret_cast<const __m128i*>(samples));
+}
+template <int kSize>
+ALWAYS_INLINE __m128i LoadEight(const uint16_t* samples) {
+    const __m128i values = _mm_loadu_si128(reinterpret_cast<const __m128i*>(samples));
+    return kSize == 4 ? _mm_srli_epi16(values, 1) : _mm_xor_si128(values, _mm_set1_epi16(INT16_MIN));
+}
+
+template <class Sample, int kSize>
+constexpr int kWeightShift = std::is_same_v<Sample, uint16_t>&& kSize == 4 ? 1 : 0;
+
+template <class Sample, int kSize>
+ALWAYS_INLINE void PutBackMoved(int32_t* sums, int32_t weight) {
+    if constexpr (std::is_same_v<Sample, uint16_t> && kSize == 8) {
+        for (int i = 0; i < kSize * kSize; ++i)
+            sums[i] += weight * kMoved;
+    }
+}
+
+// Two neighbouring offsets at a time: each 32-bit lane holds the samples of both for one column.
+template <int kSize, int kRadius, class Sample>
+ALWAYS_INLINE void AddWindow(int32_t* sums, const Sample* block, int stride, const int16_t* weights) {
+    constexpr int kSide = 2 * kRadius + 1, kPairs = kRadius + 1, kVectors = kSize / 4;
+    __m128i pairWeights[kSide][kPairs], total[kSize][kVectors];
+    int32_t totalWeight = 0;
+    for (int dy = 0; dy < kSide; ++dy) {
+        for (int pair = 0; pair < kPairs; ++pair) {
+            int32_t both;
+            memcpy(&both, weights + dy * kWindowRow + 2 * pair, sizeof(both));
+            pairWeights[dy][pair] = _mm_slli_epi16(_mm_set1_epi32(both), kWeightShift<Sample, kSize>);
+            totalWeight += (both & 0xFFFF) + (both >> 16);
+        }
+    }
+    for (auto& row : total) {
+        for (__m128i& sum : row)
+            sum = _mm_setzero_si128();
+    }
+    const Sample* window = block - kRadius * (stride + 1);
+#pragma GCC unroll 16
+    for (int row = 0; row < kSize + 2 * kRadius; ++row) {
+#pragma GCC unroll 4
+        for (int pair = 0; pair < kPairs; ++pair) {
+            const Sample* samples = window + row * stride + 2 * pair;
+            const __m128i first = LoadEight<kSize>(samples);
+            const __m128i second = kSize == 4 ? _mm_srli_si128(first, 2) : LoadEight<kSize>(samples + 1);
+            const __m128i columns[2] = {_mm_unpacklo_epi16(first, second), _mm_unpackhi_epi16(first, second)};
+#pragma GCC unroll 8
+            for (int i = 0; i < kSize; ++i) {
+                const int dy = row - i;
+                if (dy < 0 || dy >= kSide)
+                    continue;
+                for (int v = 0; v < kVectors; ++v)
+                    total[i][v] =
+                        _mm_add_epi32(total[i][v], _mm_madd_epi16(columns[v], pairWeights[dy][pair]));
+            }
+        }
+    }
+    for (int i = 0; i < kSize; ++i) {
+        for (int v = 0; v < kVectors; ++v) {
+            auto* sum = reinterpret_cast<__m128i*>(sums + i * kSize + 4 * v);
+            _mm_store_si128(sum, _mm_add_epi32(_mm_load_si128(sum), total[i][v]));
+        }
+    }
+    PutBackMoved<Sample, kSize>(sums, totalWeight);
+}
+
+template <int kSize, class Sample>
+ALWAYS_INLINE void AddBlock(int32_t* sums, const Sample* block, int stride, int32_t weight) {
+    // Every other sample is 0, so that the products stay alone in their lanes.
+    const __m128i factor = _mm_set1_epi32(weight << kWeightShift<Sample, kSize>);
+    const __m128i zero = _mm_setzero_si128();
+    for (int y = 0; y < kSize; ++y) {
+        const __m128i samples = LoadEight<kSize>(block + y * stride);
+        auto* sum = reinterpret_cast<__m128i*>(sums + y * kSize);
+        _mm_store_si128(sum, _mm_add_epi32(_mm_load_si128(sum),
+                                           _mm_madd_epi16(_mm_unpacklo_epi16(samples, zero), factor)));
+        if constexpr (kSize == 8)
+            _mm_store_si128(sum + 1,
+                            _mm_add_epi32(_mm_load_si128(sum + 1),
+                                          _mm_madd_epi16(_mm_unpackhi_epi16(samples, zero), factor)));
+    }
+    PutBackMoved<Sample, kSize>(sums, weight);
+}
+
+// ---- Write-back and blending
+
+// To the nearest integer, ties to even, for values below 2^22.
+ALWAYS_INLINE float Rounded(float value) {
+    constexpr float kLarge = 12582912;
+    return (value + kLarge) - kLarge;
+}
+
+template <class Sample, class Value>
+ALWAYS_INLINE Sample Saturated(Value value) {
+    constexpr Value kLow = std::numeric_limits<Sample>::min(), kHigh = std::numeric_limits<Sample>::max();
+    value = value < kLow ? kLow : value;
+    return static_cast<Sample>(value > kHigh ? kHigh : value);
+}
+
+template <int kSize, class Sample>
+ALWAYS_INLINE void WriteMean(const Sample* __restrict unfiltered, int stride, int32_t totalWeight, int keep,
+                             Sample* __restrict out, int outStride, const int32_t* __restrict sums) {
+    if constexpr (sizeof(Sample) == 1 && kSize == 8) {
+        const float reciprocal = static_cast<float>(1.0 / totalWeight),
+                    share = static_cast<float>(keep) / 256;
+        for (int y = 0; y < kSize; ++y) {
+            for (int x = 0; x < kSize; ++x) {
+                const float mean = static_cast<float>(sums[y * kSize + x]) * reciprocal;
+                const float sample = unfiltered[y * stride + x];
+                out[y * outStride + x] = static_cast<Sample>(
+                    static_cast<int32_t>(Saturated<Sample>(Rounded(mean + (sample - mean) * share))));
+            }
+        }
+        return;
+    }
+    // The quotient of integers: half a unit keeps the product clear of the next one.
+    const double reciprocal = 1.0 / totalWeight;
+    const int32_t half = totalWeight >> 1;
+    for (int y = 0; y < kSize; ++y) {
+        for (int x = 0; x < kSize; ++x) {
+            const int32_t sum = sums[y * kSize + x] + half;
+            const auto mean = static_cast<int32_t>((sum + (sum < 0 ? -0.5 : 0.5)) * reciprocal);
+            const int32_t sample = unfiltered[y * stride + x];
+            out[y * outStride + x] =
+                Saturated<Sample, int32_t>((mean * 256 + (sample - mean) * keep + 128) >> 8);
+        }
+    }
+}
+
+template <int kSize, class Sample>
+ALWAYS_INLINE void Blend(Sample* block, int stride, int32_t value, int keep) {
+    const float target = static_cast<float>(value), share = static_cast<float>(keep) / 256;
+    for (int y = 0; y < kSize; ++y) {
+        for (int x = 0; x < kSize; ++x) {
+            Sample& sample = block[y * stride + x];
+            if constexpr (sizeof(Sample) == 2)
+                sample = Saturated<Sample, int32_t>(((256 - keep) * value + keep * sample + 128) >> 8);
+            else
+                sample = static_cast<Sample>(static_cast<int32_t>(
+                    Saturated<Sample>(Rounded(target + static_cast<float>(sample - value) * share))));
+        }
+    }
+}
+
+template <class Sample>
+ALWAYS_INLINE BlockStatistics Measure(const Sample* block, int stride) {
+    // 16-bit samples are summed by their high and low bytes.
+    const __m128i lowByte = _mm_set1_epi16(255), ones = _mm_set1_epi16(1);
+    __m128i highSums = _mm_setzero_si128(), lowSums = highSums, squares = highSums;
+    for (int y = 0; y < 8; ++y) {
+        __m128i high;
+        if constexpr (sizeof(Sample) == 2) {
+            const __m128i samples = _mm_loadu_si128(reinterpret_cast<const __m128i*>(block + y * stride));
+            high = std::is_signed_v<Sample> ? _mm_srai_epi16(samples, 8) : _mm_srli_epi16(samples, 8);
+            lowSums = _mm_add_epi16(lowSums, _mm_and_si128(samples, lowByte));
+        } else {
+            high = LoadEight<8>(block + y * stride);
+        }
+        highSums = _mm_add_epi16(highSums, high);
+        squares = _mm_add_epi32(squares, _mm_madd_epi16(high, high));
+    }
+    const auto sumOf = [](__m128i lanes) {
+        lanes = _mm_add_epi32(lanes, _mm_srli_si128(lanes, 8));
+        return _mm_cvtsi128_si32(lanes) + _mm_cvtsi128_si32(_mm_srli_si128(lanes, 4));
+    };
+    const int32_t highSum = sumOf(_mm_madd_epi16(highSums, ones));
+    const int32_t sum = sizeof(Sample) == 2 ? highSum * 256 + sumOf(_mm_madd_epi16(lowSums, ones)) : highSum;
+    return {sum, 64 * sumOf(squares) - highSum * highSum};
+}
+
+} // namespace
+
+void WindowDistances(const uint8_t* block, int stride, int radius, uint32_t* distances) {
+    if (kHasAvx2 && radius == 3)
+        return WindowDistancesAvx2<3>(block, stride, distances);
+    if (kHasAvx2 && radius == 1)
+        return WindowDistancesAvx2<1>(block, stride, distances);
+    for (int dy = -radius; dy <= radius; ++dy, distances += kWindowRow) {
+        for (int dx = -radius; dx <= radius; ++dx)
+            distances[dx + radius] = BlockDistance(block, block + dy * stride + dx, stride);
+    }
+}
+
+int32_t WeighWindow(const uint32_t* distances, int radius, uint32_t similarity, int16_t* weights) {
+    return kHasAvx2 ? WeighWindowAvx2(distances, radius, similarity, weights)
+                    : plain::WeighWindow(distances, radius, similarity, weights);
+}
+
+#define BLOCK_KERNELS(Sample)                                                                                \
+    VECTOR_CODE void AccumulateBlock(int32_t* sums, const Sample* block, int stride, int32_t weight,         \
+                                     int size) {                                                             \
+        if (size == 4)                                                                                       \
+            AddBlock<4>(sums, block, stride, weight);                                                        \
+        else                                                                                                 \
+            AddBlock<8>(sums, block, stride, weight);                                                        \
+    }                                                                                                        \
+    VECTOR_CODE void AccumulateWindow(int32_t* sums, const Sample* block, int stride,                        \
+                                      const int16_t* weights, int radius, int size) {                        \
+        if (size == 4 && radius == 3)                                                                        \
+            AddWindow<4, 3>(sums, block, stride, weights);                                                   \
+        else if (size == 4)                                                                                  \
+            AddWindow<4, 1>(sums, block, stride, weights);                                                   \
+        else if (radius == 1)                                                                                \
+            AddWindow<8, 1>(sums, block, stride, weights);                                                   \
+        else                                                                                                 \
+            AddWindow<8, 3>(sums, block, stride, weights);                                                   \
+    }                                                                                                        \
+    VECTOR_CODE void WriteBack(const Sample* unfiltered, int stride, int32_t totalWeight, int keep,          \
+                               int size, Sample* out, int outStride, const int32_t* sums) {                  \
+        if (size == 4)                                                                                       \
+            WriteMean<4>(unfiltered, stride, totalWeight, keep, out, outStride, sums);                       \
+        else                                                                                                 \
+            WriteMean<8>(unfiltered, stride, totalWeight, keep, out, outStride, sums);                       \
+    }                                                                                                        \
+    BlockStatistics Statistics(const Sample* block, int stride) {                                            \
+        return Measure(block, stride);                                                                       \
+    }                                                                                                        \
+    VECTOR_CODE void BlendTowardValue(Sample* block, int stride, int32_t value, int keep, int size) {        \
+        if (sizeof(Sample) == 1 && keep >= 255)                                                              \
+            return;                                                                                          \
+        if (size == 4)                                                                                       \
+            Blend<4>(block, stride, value, keep);                                                            \
+        else                                                                                                 \
+            Blend<8>(block, stride, value, keep);                                                            \
+    }
+BLOCK_KERNELS(uint8_t)
+BLOCK_KERNELS(int8_t)
+BLOCK_KERNELS(uint16_t)
+BLOCK_KERNELS(int16_t)
+#undef BLOCK_KERNELS
+
+void BlendTowardCoarse(const uint8_t* coarse, int coarseStride, uint8_t* block, int stride, int keep,
+                       int size) {
+    plain::BlendTowardCoarse(coarse, coarseStride, block, stride, keep, size);
+}
+void BlendTowardCoarse(const uint16_t* coarse, int coarseStride, uint16_t* block, int stride, int keep,
+                       int size) {
+    plain::BlendTowardCoarse(coarse, coarseStride, block, stride, keep, size);
+}
+
+} // namespace denoise
+
+#endif
