@@ -177,6 +177,8 @@ bool JpegReader::TakeThumbnail(int askedWidth, int askedHeight) {
 
 bool JpegReader::CutBorders(Thumbnail& thumbnail) const {
     const auto& tags = metadata_.exif[kGroupPicture];
+    if (!tags)
+        return false;
     std::optional<std::u16string> make = TextOf(*tags, kTagMake), model = TextOf(*tags, kTagModel);
     if (!make || !model)
         return false;

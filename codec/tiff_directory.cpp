@@ -4,6 +4,7 @@ namespace {
 
 constexpr size_t kEntrySize = 12;
 constexpr uint32_t kMostEntries = 4096;
+constexpr uint16_t kTypeDirectory = 13; // the offset of a directory; many writers give it as a plain number
 constexpr uint64_t kLongestValue = 65535;
 // Of all values of a directory together: hostile entries can name the same bytes again and again.
 constexpr uint64_t kMostValueBytes = 1 << 20;
@@ -131,6 +132,8 @@ TiffStructure::Result TiffStructure::ReadDirectory(uint32_t offset) const {
     for (size_t at = 0; at < entries.size(); at += kEntrySize) {
         const uint8_t* entry = &entries[at];
         TiffValue value{Load16(entry + 2), Load32(entry + 4), {}, 0};
+        if (value.type == kTypeDirectory)
+            value.type = kTagLong;
         if (value.type > kTagDouble)
             continue;
         const uint64_t size = static_cast<uint64_t>(exDataTypeWidth(value.type)) * value.count;

@@ -159,9 +159,11 @@ TEST(TiffMetadata, SurvivesLoadAndSave) {
     expected.replace(expected.find("XResolution: 118"), 16, "XResolution: 299");
     EXPECT_EQ(SeenByExiftool(folder, saved.bytes, kTags), expected);
 
-    // And from TIFF to JPEG.
+    // And from the saved TIFF to JPEG.
+    Items ours;
+    OpenInfo(saved, &ours);
     BytesStream jpeg;
-    ASSERT_EQ(WriteWithItems(jpeg, ReadPicture(nullptr, source), kFormatJpeg, items), 0);
+    ASSERT_EQ(WriteWithItems(jpeg, ReadPicture(nullptr, saved), kFormatJpeg, ours), 0);
     EXPECT_EQ(SeenByExiftool(folder, jpeg.bytes, "-Make -GPSLatitude -ISO -XMP:Title"),
               SeenByExiftool(folder, source.bytes, "-Make -GPSLatitude -ISO -XMP:Title"));
 }
