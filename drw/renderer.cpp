@@ -48,7 +48,6 @@ void DrawRenderer::BeginShape(const DrawQuery* query) {
 
 int32_t DrawRenderer::EndShape() {
     FinishSubPath();
-    stroker_.Restart();
     int32_t result = 0;
     if (query_) {
         query_.AddFill(fill_, state_.UnitSize());

@@ -64,7 +64,7 @@ void Stroker::MoveTo(DrawPoint point) {
     if (!pen_)
         return;
     dashes_ = {};
-    if (pen_->dashCount > 1 && dashesLeft_ > 0) {
+    if (pen_->dashCount > 1) {
         dashes_.table = pen_->dashes;
         dashes_.count = pen_->dashCount;
         const double into = std::fmod(pen_->dashOffset, pen_->dashes[0]);
@@ -158,7 +158,8 @@ void Stroker::AddCurve(DrawPoint from, DrawPoint control, DrawPoint to) {
 
 void Stroker::AddMonotone(const Curve<3>& curve) {
     DrawPoint from = curve[0];
-    Flatten(view_, curve, HalvingsOf(Pull(curve)), [&](DrawPoint to) {
+    constexpr int32_t kMost = 7; // enough for pens 20,000 pixels wide
+    Flatten(view_, curve, std::min(HalvingsOf(Pull(curve)), kMost), [&](DrawPoint to) {
         Add(from, to);
         from = to;
     });
@@ -306,7 +307,7 @@ void Stroker::Pivot(DrawPoint point, DrawPoint normal, double length) {
 // pen.
 void Stroker::Turn(DrawPoint point, DrawPoint normal, double length) {
     const double half = HalfWidth();
-    if (pixels_ * (half - Dot(lastNormal_, normal) / half) > 1) {
+    if (pixels_ * (half - Dot(lastNormal_, normal) / half) > 1 && !IsEndless()) {
         AdvanceRight(Offset(point, lastNormal_));
         AdvanceLeft(Offset(point, lastNormal_, -1));
         Cap(kDrawCapRound, point, lastNormal_, 1);
@@ -355,7 +356,7 @@ void Stroker::DrawDashes(DrawPoint from, DrawPoint to, DrawPoint normal, double 
     const double dust = 1e-9 * length; // what rounding leaves of the length is no dash
     const double stop = end * length - dust;
     while (at < stop) {
-        if (dashesLeft_ == 0) {
+        if (IsEndless()) {
             dashes_ = {};
             if (!isOpen_)
                 Open(pointAt(at), normal), Cap(pen_->cap, pointAt(at), normal, -1);
@@ -365,7 +366,6 @@ void Stroker::DrawDashes(DrawPoint from, DrawPoint to, DrawPoint normal, double 
         if (isDrawn && !isOpen_) {
             Open(pointAt(at), normal);
             Cap(pen_->cap, pointAt(at), normal, -1);
-            dashesLeft_--;
         }
         const double rest = dashes_.table[dashes_.index] - dashes_.used;
         if (rest > length - at + dust) {

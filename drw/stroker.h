@@ -28,9 +28,6 @@ public:
     // Joins the end to the start if the path is closed, and gives them caps if not.
     void Finish(bool closed);
 
-    // To be called after each shape.
-    void Restart() { dashesLeft_ = kMostDashes; }
-
 private:
     // Where two pieces meet: the ends of the first and the starts of the second on both sides of the pen.
     struct Joint {
@@ -47,8 +44,9 @@ private:
         void Skip(double length);
     };
 
-    // More than that in one shape is a pattern too fine to be seen; the rest is drawn solid.
-    static constexpr int32_t kMostDashes = 1 << 18;
+    // An outline of more lines comes from a pattern too fine, or a pen too wide, to be seen. From there on
+    // dashes are drawn solid and tips of curves flat.
+    bool IsEndless() const { return outline_->size() > 1 << 20; }
 
     DrawPoint Offset(DrawPoint p, DrawPoint offset, double times = 1) const;
     DrawPoint InPenSpace(DrawPoint from, DrawPoint to) const;
@@ -84,7 +82,6 @@ private:
     const DrawPen* pen_ = nullptr;
     ShapeLines* outline_ = nullptr;
     Dashes dashes_;
-    int32_t dashesLeft_ = kMostDashes;
 
     DrawPoint at_ = {};
     DrawPoint direction_ = {}; // in which the path arrived there
