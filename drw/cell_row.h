@@ -25,10 +25,14 @@ public:
 
     // Adds a crossing. x counts quarter units.
     void Add(int32_t x, int32_t subRow, int32_t delta) {
-        const int32_t unit = x >> 2;
-        int16_t& counter = groups_[unit].counter[4 * subRow + (x & 3)];
+        Count(x, subRow, delta);
+        Touch(x >> 2);
+    }
+
+    // The same for a unit that is touched by other means.
+    void Count(int32_t x, int32_t subRow, int32_t delta) {
+        int16_t& counter = groups_[x >> 2].counter[4 * subRow + (x & 3)];
         counter = static_cast<int16_t>(counter + delta);
-        Touch(unit);
     }
 
     void Touch(int32_t unit) {

@@ -15,6 +15,12 @@ Rasteriser::Rasteriser(int32_t width, int32_t height)
     : cells_(width), firstInRow_(size_t(height) + 2, -1), borderDeltas_(4 * (size_t(height) + 2)) {}
 
 void Rasteriser::Start(const DrawClipRecord& clip) {
+    if (!isClean_) {
+        std::fill(firstInRow_.begin(), firstInRow_.end(), -1);
+        std::fill(borderDeltas_.begin(), borderDeltas_.end(), 0);
+        cells_.Clear();
+    }
+    isClean_ = false;
     box_ = clip.inner;
     floor_ = box_.ymax + 1;
     std::fill(std::begin(counts_), std::end(counts_), 0);
@@ -119,18 +125,24 @@ bool Rasteriser::NextRow(bool isOutline) {
 
 void Rasteriser::Step(Edge& edge, bool isOutline) {
     const int32_t end = std::min(edge.end, 4 * row_);
-    const int32_t first = edge.x;
-    int32_t last = first;
-    for (; edge.y < end; edge.y++) {
-        last = edge.x;
-        cells_.Add(edge.x, edge.y & 3, edge.delta);
-        edge.x += edge.step;
-        edge.error += edge.remainder;
-        if (edge.error >= edge.height) {
-            edge.error -= edge.height;
-            edge.x++;
+    const int32_t first = edge.x >> 2;
+    int32_t x = edge.x, error = edge.error, unit = first;
+    cells_.Touch(first);
+    for (int32_t y = edge.y; y < end; y++) {
+        if (x >> 2 != unit) {
+            unit = x >> 2;
+            cells_.Touch(unit);
         }
+        cells_.Count(x, y & 3, edge.delta);
+        x += edge.step;
+        error += edge.remainder;
+        const bool isPast = error >= edge.height;
+        x += isPast;
+        error -= isPast ? edge.height : 0;
     }
-    if (isOutline)
-        cells_.TouchRange(std::min(first, last) >> 2, std::max(first, last) >> 2);
+    edge.x = x;
+    edge.error = error;
+    edge.y = end;
+    if (isOutline && std::abs(unit - first) > 1)
+        cells_.TouchRange(std::min(first, unit), std::max(first, unit));
 }

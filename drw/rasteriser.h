@@ -37,6 +37,7 @@ public:
             else
                 cells_.Clear();
         }
+        isClean_ = true;
     }
 
 private:
@@ -79,4 +80,5 @@ private:
     int32_t row_ = 0; // the next one
     int32_t endRow_ = 0;
     int32_t lastWaitingRow_ = 0;
+    bool isClean_ = true; // false after a run that memory did not suffice for
 };

@@ -25,6 +25,7 @@ void DrawRenderer::TransformChanged() {
     toUnits_ = {m.a * scale, m.b * scale, (m.tx - state_.canvas.x) * scale,
                 m.c * scale, m.d * scale, (m.ty - state_.canvas.y) * scale};
     stroker_.SetSpace(toUnits_, state_.UnitSize());
+    UpdateView();
     stroker_.MoveTo(currentUnits_);
 }
 
@@ -39,28 +40,35 @@ void DrawRenderer::UsePen(int32_t index) {
 
 void DrawRenderer::BeginShape(const DrawQuery* query) {
     query_ = ShapeQuery(query, state_.fillMode != 1);
+    UpdateView();
+}
+
+void DrawRenderer::UpdateView() {
     const int32_t size = state_.UnitSize();
-    const DrawCanvasDesc& canvas = state_.canvas;
-    view_ =
-        query_ ? query_.View(size) : ClipBox{0, double(canvas.width) / size, 0, double(canvas.height) / size};
+    view_ = {0, double(state_.canvas.width) / size, 0, double(state_.canvas.height) / size};
+    if (query_)
+        view_ = query_.View(size);
     stroker_.SetView(view_);
 }
 
 int32_t DrawRenderer::EndShape() {
+    // The lines go whether or not there is memory enough to paint them.
+    struct Clearing {
+        DrawRenderer& renderer;
+        ~Clearing() {
+            renderer.fill_.clear();
+            for (auto& [pen, lines] : renderer.outlines_)
+                lines.clear();
+        }
+    } clearing{*this};
+
     FinishSubPath();
-    int32_t result = 0;
-    if (query_) {
-        query_.AddFill(fill_, state_.UnitSize());
-        for (const auto& [pen, lines] : outlines_)
-            query_.AddOutline(lines, state_.UnitSize());
-        result = query_.Answer(state_.canvas);
-    } else if (state_.penCount > 0) {
-        result = Paint();
-    }
-    fill_.clear();
-    for (auto& [pen, lines] : outlines_)
-        lines.clear();
-    return result;
+    if (!query_)
+        return state_.penCount > 0 ? Paint() : 0;
+    query_.AddFill(fill_, state_.UnitSize());
+    for (const auto& [pen, lines] : outlines_)
+        query_.AddOutline(lines, state_.UnitSize());
+    return query_.Answer(state_.canvas);
 }
 
 int32_t DrawRenderer::Paint() {

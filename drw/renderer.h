@@ -35,6 +35,7 @@ private:
     bool IsStroking() const {
         return pen_ > 0 && stroker_.IsDrawing() && state_.canvas.type == CanvasType::Paint;
     }
+    void UpdateView();
     void FinishSubPath();
     void AddFillLine(DrawPoint to);
     template <size_t size>

@@ -167,8 +167,8 @@ void Stroker::AddMonotone(const Curve<3>& curve) {
 
 void Stroker::AdvanceRight(DrawPoint to) {
     if (startIsPending_ && firstRight_ == kNone) {
-        firstRight_ = outline_->size();
         outline_->push_back({right_, to, 1});
+        firstRight_ = outline_->size() - 1;
     } else {
         Add(right_, to);
     }
@@ -177,8 +177,8 @@ void Stroker::AdvanceRight(DrawPoint to) {
 
 void Stroker::AdvanceLeft(DrawPoint to) {
     if (startIsPending_ && firstLeft_ == kNone) {
-        firstLeft_ = outline_->size();
         outline_->push_back({to, left_, 1});
+        firstLeft_ = outline_->size() - 1;
     } else {
         Add(to, left_);
     }
