@@ -132,6 +132,14 @@ void CLayer::SetRect(const RECT& newRect) {
         maskLayer->SetRect(newRect);
 }
 
+RECT CLayer::ShownArea() const {
+    RECT area = rect;
+    for (const CLayer* part : {Floating(), ExtraMask()})
+        if (part)
+            area = Unite(area, part->rect);
+    return area;
+}
+
 const LayerPalette* CLayer::Palette() const {
     return static_cast<const LayerPalette*>(zelHeapLock(nullptr, palette, 0));
 }

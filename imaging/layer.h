@@ -78,6 +78,8 @@ public:
 
     RECT ToPicture(const RECT& part) const { return Moved(part, rect.left, rect.top); }
     RECT ToLayer(const RECT& pictureRect) const { return Moved(pictureRect, -rect.left, -rect.top); }
+    // What may look different with the layer: its floating layer and its extra mask may reach beyond it.
+    RECT ShownArea() const;
     RECT Bounds() const { return {0, 0, WidthOf(rect), HeightOf(rect)}; }
 
     CLayer* Mask() const { return Find<CLayer>(mask); }

@@ -126,7 +126,8 @@ int32_t CLayer::ChangePixels(const RECT& part, Write write) {
             RECT cellRect = data.CellRect(cell);
             if (!isDone)
                 return;
-            if (!data.BlockAt(cell)) {
+            const bool isNew = !data.BlockAt(cell);
+            if (isNew) {
                 auto fresh = CBlock::MakeUniform(cellRect, data.Shape().bitsPerPixel, 0);
                 fresh->Unlock(false);
                 data.Insert(std::move(fresh));
@@ -134,8 +135,8 @@ int32_t CLayer::ChangePixels(const RECT& part, Write write) {
             LockedBlock block = data.Lock(cell, false);
             RECT shared = Intersect(inside, cellRect);
             isDone = block && write(*block, shared, AreEqual(shared, cellRect));
-            if (isDone)
-                block.SetModified(shared);
+            if (isDone) // a new block shows everywhere
+                block.SetModified(isNew ? cellRect : shared);
         });
         return isDone ? 0 : kImagingNotMade;
     } catch (const std::bad_alloc&) {

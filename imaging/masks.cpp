@@ -105,20 +105,17 @@ void AttachMask(CLayer& layer, CLayer* mask) {
     const HANDLE handle = mask ? mask->Handle() : nullptr;
     if (layer.mask == handle)
         return;
-    if (const CLayer* old = layer.Mask())
-        layer.Notify(kNoticePixels, &old->rect);
     layer.mask = handle;
-    if (!mask)
-        return;
-    mask->SetPicture(layer.picture);
+    if (mask)
+        mask->SetPicture(layer.picture);
     layer.Notify(kNoticePixels, &layer.rect);
 }
 
 HANDLE SetExtraMask(CLayer& layer, HANDLE mask, ObjectTag tag) {
+    RECT changed = layer.ShownArea();
     HANDLE old = std::exchange(layer.extraMask, mask);
     layer.tag = tag;
-    CLayer* extra = layer.ExtraMask();
-    RECT changed = extra ? Unite(layer.rect, extra->rect) : layer.rect;
+    changed = Unite(changed, layer.ShownArea());
     layer.Notify(kNoticeStack, &changed);
     return old;
 }

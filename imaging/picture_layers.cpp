@@ -4,19 +4,6 @@
 
 #include <algorithm>
 
-namespace {
-
-// What a layer shows, with its floating layer and its extra mask.
-RECT ShownArea(const CLayer& layer) {
-    RECT area = layer.rect;
-    for (const CLayer* part : {layer.Floating(), layer.ExtraMask()})
-        if (part)
-            area = Unite(area, part->rect);
-    return area;
-}
-
-} // namespace
-
 HANDLE CPicture::LayerHandle(int32_t position) const {
     return position >= 1 && position <= LayerCount() ? layers_[position - 1] : nullptr;
 }
@@ -49,7 +36,7 @@ int32_t CPicture::InsertLayer(CLayer& layer, int32_t position) {
         ++currentLayer;
     if (currentLayer < 0 || currentLayer > LayerCount())
         currentLayer = LayerCount();
-    RECT changed = ShownArea(layer);
+    RECT changed = layer.ShownArea();
     NotifyViews(kNoticeStack, &changed);
     return position;
 }
@@ -69,7 +56,7 @@ HANDLE CPicture::RemoveLayer(int32_t position) {
         currentLayer = LayerCount();
     if (auto layer = Find<CLayer>(handle)) {
         layer->ForgetPicture();
-        RECT changed = ShownArea(*layer);
+        RECT changed = layer->ShownArea();
         NotifyViews(kNoticeStack, &changed);
         DropZoomLevels(*layer);
         if (CLayer* floating = layer->Floating())
@@ -90,7 +77,9 @@ int32_t CPicture::SwapLayers(int32_t position1, int32_t position2) {
     else if (currentLayer == position2)
         currentLayer = position1;
     for (int32_t position : {position2, position1})
-        if (CLayer* layer = Layer(position))
-            NotifyViews(kNoticeStack, &layer->rect);
+        if (CLayer* layer = Layer(position)) {
+            RECT changed = layer->ShownArea();
+            NotifyViews(kNoticeStack, &changed);
+        }
     return 0;
 }

@@ -161,6 +161,48 @@ TEST_F(ViewCache, EveryChangeShowsAsIfDrawnAnew) {
         }
 }
 
+// Masks come, change and go. Their first pixels make a block of coverage, and extra masks reach beyond.
+TEST_F(ViewCache, ChangesOfMasksShow) {
+    HANDLE layer = zelCreateLayer(20, 20, 320, 280, nullptr);
+    zelSetLayerBits(nullptr, layer, 0, 0, 300, 260, 0, 0x2060C0);
+    zelInsertLayer(picture_, layer, 2);
+    const auto newMask = [](const RECT& rect) {
+        const int32_t eight = 8;
+        HANDLE mask = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
+        zelSetLayerProperty(mask, kLayerBitsPerPixel, &eight, sizeof(eight), 0);
+        return mask;
+    };
+    const HandleGuard mask(newMask({20, 20, 320, 280}));
+    HandleGuard extra(newMask({0, 40, 390, 290})), smaller(newMask({30, 60, 200, 100}));
+    for (HANDLE filled : {HANDLE{extra}, HANDLE{smaller}})
+        zelSetLayerBits(nullptr, filled, 0, 0, 390, 290, 0, 200);
+    const int32_t isOverlay = 1;
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"a mask without pixels", [&] { zelLayerAttachMask(layer, mask); }},
+        {"its first pixels", [&] { zelSetLayerBits(nullptr, mask, 10, 10, 20, 20, 0, 128); }},
+        {"no mask", [&] { zelLayerAttachMask(layer, nullptr); }},
+        {"an extra mask",
+         [&] {
+             zelSetLayerProperty(layer, kLayerOverlay, &isOverlay, sizeof(isOverlay), 0);
+             zelInsertMaskEx(layer, extra);
+         }},
+        {"a smaller one", [&] { zelInsertMaskEx(layer, smaller); }},
+        {"the larger one again", [&] { zelInsertMaskEx(layer, extra); }},
+        {"hidden with its layer", [&] { zelSetLayerVisibility(view_, 2, 0); }},
+        {"shown again", [&] { zelSetLayerVisibility(view_, 2, 1); }},
+        {"below the picture", [&] { zelSwapLayer(picture_, 1, 2); }},
+        {"above it", [&] { zelSwapLayer(picture_, 1, 2); }},
+        {"no extra mask", [&] { zelRemoveMaskEx(layer); }},
+    };
+    for (const auto& [name, change] : changes) {
+        const auto before = Shown(view_);
+        change();
+        const auto now = Shown(view_);
+        EXPECT_EQ(Difference(now, Shown(Twin(view_)), 400, 0), "") << name;
+        EXPECT_NE(now == before, std::string_view(name) != "a mask without pixels") << name;
+    }
+}
+
 TEST_F(ViewCache, DrawsIntoTheWindow) {
     Set(view_, kViewRect, RECT{3, 2, 13, 8});
     zelSetLayerBits(nullptr, zelGetLayer(picture_, 1, nullptr), 0, 0, 700, 500, 0, 0x0000FF);

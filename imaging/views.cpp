@@ -184,8 +184,10 @@ int32_t zelSetLayerVisibility(HANDLE view, int32_t position, int32_t value) {
             return kImagingArgument;
         const int32_t before = std::exchange(found->visibility[position - 1], value);
         CPicture* picture = found->Picture();
-        if (const CLayer* layer = picture ? picture->Layer(position) : nullptr)
-            found->Notify(kNoticeVisibility, &layer->rect);
+        if (const CLayer* layer = picture ? picture->Layer(position) : nullptr) {
+            const RECT changed = layer->ShownArea();
+            found->Notify(kNoticeVisibility, &changed);
+        }
         return before;
     });
 }
