@@ -71,6 +71,40 @@ TEST(Export, LayersComeBack) {
     EXPECT_EQ(std::u16string(name), u"Overlay");
 }
 
+TEST(Export, TurnedAndTextLayersComeBack) {
+    const TestFolder folder;
+    auto picture = PictureOf(60, 40, SoftScene);
+    const TransformMatrix matrix{{0.8, 0.6, 0, -0.6, 0.8, 0, 25, -5, 1}};
+    HANDLE turned = zelTransform(zelGetLayer(picture, 1, nullptr), &matrix, 0, 0);
+    HANDLE text = zelCloneLayer(zelGetLayer(picture, 1, nullptr), 1, nullptr);
+    const int32_t kind = kContentText;
+    zelSetLayerProperty(text, kLayerContentKind, &kind, sizeof(kind), 0);
+    TextLayerRecord record{};
+    record.text = zelHeapAlloc(nullptr, 4, 0);
+    record.textLength = 1;
+    zelSetLayerProperty(text, kLayerTextRecord, &record, sizeof(record), 0);
+    zelHeapFree(nullptr, record.text);
+    zelInsertLayer(picture, turned, 0);
+    zelInsertLayer(picture, text, 1);
+    const auto shown = [](HANDLE from) {
+        const HandleGuard all(zelMergeLayers(from, 1, 1, nullptr, nullptr, 0, nullptr));
+        return LayerPixels(*Find<CLayer>(all));
+    };
+    ASSERT_EQ(Save(picture, folder / "a.lmd", kFormatAny), 0);
+    for (int32_t asBitmap : {0, 1}) {
+        ImportOptions options = Importing(kImportLayers);
+        options.bitmap = asBitmap;
+        auto loaded = Load(folder / "a.lmd", options);
+        EXPECT_EQ(LayerPixels(loaded, 1), LayerPixels(picture, 1)) << asBitmap;
+        EXPECT_EQ(Find<CPicture>(loaded)->Layer(1)->contentKind, kContentText);
+        if (asBitmap) // these have no masks
+            continue;
+        const std::vector<uint8_t> now = shown(loaded), before = shown(picture);
+        EXPECT_TRUE(std::equal(now.begin(), now.end(), before.begin(), before.end(),
+                               [](int a, int b) { return std::abs(a - b) <= 1; }));
+    }
+}
+
 TEST(Export, FewerColorsWhenThePictureAsksForThem) {
     const TestFolder folder;
     auto picture = PictureOf(50, 30, SoftScene);

@@ -111,9 +111,11 @@ Owned<CLayer> ReadBitmapLayer(const FileLayer& source) {
         throw CodedError(kImagingRefused);
     const int32_t width = WidthOf(layer->rect), height = HeightOf(layer->rect), stride = block->stride;
     const ImageInfo& info = source.info;
-    constexpr int32_t kRoomBehindRows = 128;
+    // A plug may write a little more than a row. That must not reach into a row that is done.
+    const bool isForward = IsBottomFirst(source) == (block->kind == kBlockBottomUp);
+    const int32_t roomBehindRows = isForward ? 127 : 0;
     const bool isStraight = info.colorModel == kColorRgb && info.bits == 24 && source.rows.planeCount == 1 &&
-                            source.rows.rowStep < stride + kRoomBehindRows;
+                            source.rows.rowStep <= stride + roomBehindRows;
     if (!isStraight) {
         RowReader reader(source);
         ForChunks(source, reader, 1, [&](int32_t y, int32_t) {
@@ -128,8 +130,7 @@ Owned<CLayer> ReadBitmapLayer(const FileLayer& source) {
         return layer;
     }
     for (int32_t done = 0; done < height;) {
-        // Rows that come from the bottom up are written over what lies behind them, so one at a time.
-        const int32_t wanted = IsBottomFirst(source) ? 1 : std::min(kRowsAtOnce, height - done);
+        const int32_t wanted = isForward ? std::min(kRowsAtOnce, height - done) : 1;
         uint8_t* first = block->Row(IsBottomFirst(source) ? height - 1 - done : done);
         const int32_t read = zelIOReadRows(source.image, wanted, &first, stride);
         if (read < 1)

@@ -1,5 +1,6 @@
 #include "imaging/picture_writer.h"
 
+#include "imaging/compositing.h"
 #include "imaging/row_converters.h"
 
 #include <algorithm>
@@ -179,10 +180,8 @@ void WriteLayer(const FileTarget& target, CLayer& layer, const FileProgress& pro
         [&](int32_t top, int32_t count, const FilePlanes& file) {
             if (!mask)
                 return;
-            std::fill(coverage.begin(), coverage.end(), uint8_t{255});
-            // The mask may lie elsewhere than its layer.
-            const RECT part = mask->ToLayer(layer.ToPicture({0, top, width, top + count}));
-            mask->ReadPixels(coverage.data(), part, width);
+            const RECT part = layer.ToPicture({0, top, width, top + count});
+            ReadCoverage({mask, nullptr}, part, coverage.data(), width);
             StoreMaskRows(width, count, coverage.data(), width, file);
         });
 }
