@@ -4,6 +4,7 @@
 
 #include "denoise/block_kernels.h"
 #include "denoise/block_matching.h"
+#include "platform/vector_code.h"
 
 #include <cstring>
 
@@ -39,6 +40,23 @@ BlockFilter Derive(const LevelFilter& filter, int noiseShift) {
     return result;
 }
 
+// Signed samples are moved up into 0..255.
+template <int kShift, int kBias, class Sample>
+__attribute__((always_inline)) inline void ToSearch(const Sample* __restrict samples,
+                                                    uint8_t* __restrict bytes, int count) {
+    for (int i = 0; i < count; ++i)
+        bytes[i] = static_cast<uint8_t>((samples[i] >> kShift) + kBias);
+}
+VECTOR_CODE void SearchBytes(const int8_t* samples, uint8_t* bytes, int count) {
+    ToSearch<0, 128>(samples, bytes, count);
+}
+VECTOR_CODE void SearchBytes(const uint16_t* samples, uint8_t* bytes, int count) {
+    ToSearch<8, 0>(samples, bytes, count);
+}
+VECTOR_CODE void SearchBytes(const int16_t* samples, uint8_t* bytes, int count) {
+    ToSearch<8, 128>(samples, bytes, count);
+}
+
 // The samples before filtering, with a margin, and the bytes that blocks are compared by.
 template <class Sample>
 class Snapshot {
@@ -52,13 +70,8 @@ public:
         for (int y = 0; y < height; ++y) {
             Sample* row = samples_.get() + intptr_t(y) * stride_;
             memcpy(row, plane.Inner<Sample>(-kMargin, y - kMargin), width * sizeof(Sample));
-            if constexpr (!std::is_same_v<Sample, uint8_t>) {
-                uint8_t* bytes = search_.get() + intptr_t(y) * stride_;
-                constexpr int kShift = sizeof(Sample) == 2 ? 8 : 0;
-                constexpr int kBias = std::is_signed_v<Sample> ? 128 : 0;
-                for (int x = 0; x < width; ++x)
-                    bytes[x] = static_cast<uint8_t>((row[x] >> kShift) + kBias);
-            }
+            if constexpr (!std::is_same_v<Sample, uint8_t>)
+                SearchBytes(row, search_.get() + intptr_t(y) * stride_, width);
         }
     }
 

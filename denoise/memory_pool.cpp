@@ -25,7 +25,11 @@ Header* First(DenoisePool* pool) {
     return reinterpret_cast<Header*>(pool);
 }
 
-std::mutex poolLock;
+// Pools that are used at the same time seldom share a lock.
+std::mutex& LockOf(const DenoisePool* pool) {
+    static std::mutex locks[64];
+    return locks[reinterpret_cast<uintptr_t>(pool) / 4096 * 0x9E3779B97F4A7C15 >> 58];
+}
 
 } // namespace
 
@@ -106,7 +110,7 @@ void* AlignedPoolAlloc(DenoisePool* pool, size_t size, size_t alignment) {
     const size_t whole = size + alignment + sizeof(void*);
     void* raw;
     if (pool) {
-        std::lock_guard lock(poolLock);
+        std::lock_guard lock(LockOf(pool));
         raw = PoolBlockAlloc(pool, whole);
     } else {
         raw = malloc(whole);
@@ -126,7 +130,7 @@ void AlignedPoolFree(DenoisePool* pool, void* block) {
     void* raw;
     memcpy(&raw, static_cast<uint8_t*>(block) - sizeof(void*), sizeof(void*));
     if (pool) {
-        std::lock_guard lock(poolLock);
+        std::lock_guard lock(LockOf(pool));
         PoolBlockFree(pool, raw);
     } else {
         free(raw);

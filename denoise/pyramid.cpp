@@ -7,6 +7,10 @@
 
 #include <limits>
 
+#if defined(__SSE2__)
+#include <emmintrin.h>
+#endif
+
 namespace denoise {
 
 namespace {
@@ -65,67 +69,98 @@ void Reduce(const Plane& coarse, const Plane& fine) {
 // ---- Doubling
 
 template <class Sample>
-ALWAYS_INLINE Sample Saturated(int value) {
-    constexpr int kLow = std::numeric_limits<Sample>::min(), kHigh = std::numeric_limits<Sample>::max();
-    return static_cast<Sample>(value < kLow ? kLow : value > kHigh ? kHigh : value);
+ALWAYS_INLINE Sample Average(Sample a, Sample b) {
+    return static_cast<Sample>((a + b + 1) >> 1);
 }
 
-// Takes the doubled coarse samples off the row, or puts them back on.
-template <bool kRebuild, class Sample>
-ALWAYS_INLINE void Combine(Sample* row, int expanded) {
+// The functions below write `count` samples between the coarse rows `upper` and `lower`, which are the same
+// where the fine row lies on a coarse one. The first sample lies on a coarse column. Wide samples average
+// vertical neighbours first, always rounding up.
+template <class Sample>
+ALWAYS_INLINE void ExpandWide(const Sample* __restrict upper, const Sample* __restrict lower,
+                              Sample* __restrict out, int count) {
+    Sample column[kRun + 1];
+    for (int k = 0; k <= count / 2; ++k)
+        column[k] = Average(upper[k], lower[k]);
+    for (int k = 0; k < count / 2; ++k) {
+        out[2 * k] = column[k];
+        out[2 * k + 1] = Average(column[k], column[k + 1]);
+    }
+    if (count & 1)
+        out[count - 1] = column[count / 2];
+}
+
+// Bytes average horizontal neighbours first.
+ALWAYS_INLINE void ExpandBytes(const uint8_t* __restrict upper, const uint8_t* __restrict lower,
+                               uint8_t* __restrict out, int count) {
+    for (int k = 0; k < count / 2; ++k) {
+        out[2 * k] = Average(upper[k], lower[k]);
+        out[2 * k + 1] = Average(Average(upper[k], upper[k + 1]), Average(lower[k], lower[k + 1]));
+    }
+    if (count & 1)
+        out[count - 1] = Average(upper[count / 2], lower[count / 2]);
+}
+
+// Bytes at the ends of rows and in the first and last row are rounded down.
+ALWAYS_INLINE void ExpandLastBytes(const uint8_t* upper, const uint8_t* lower, uint8_t* out, int count) {
+    for (int x = 0; x < count; ++x) {
+        const int here = (upper[x / 2] + lower[x / 2]) >> 1;
+        const int next = x & 1 ? (upper[x / 2 + 1] + lower[x / 2 + 1]) >> 1 : here;
+        out[x] = static_cast<uint8_t>((here + next) >> 1);
+    }
+}
+
+// Takes the doubled coarse samples off the row, or puts them back on. Detail is signed and saturates.
+template <class Sample>
+ALWAYS_INLINE void Combine(bool rebuild, Sample* __restrict row, const Sample* __restrict expanded,
+                           int count) {
     using Detail = std::make_signed_t<Sample>;
-    if constexpr (kRebuild)
-        *row = Saturated<Sample>(static_cast<Detail>(*row) + expanded);
-    else
-        *row = static_cast<Sample>(Saturated<Detail>(*row - expanded));
-}
-
-// Vertical neighbours are averaged first, then horizontal ones. Rows that lie on a coarse row come with
-// upper == lower. `column` is even, and so counts[0] samples lie on coarse ones.
-template <bool kRebuild, int kRounding, class Sample>
-ALWAYS_INLINE void CombineVerticalFirst(Sample* __restrict row, const Sample* __restrict upper,
-                                        const Sample* __restrict lower, int count) {
-    for (int k = 0; k < count / 2; ++k) {
-        const int here = (upper[k] + lower[k] + kRounding) >> 1;
-        const int next = (upper[k + 1] + lower[k + 1] + kRounding) >> 1;
-        Combine<kRebuild>(row + 2 * k, here);
-        Combine<kRebuild>(row + 2 * k + 1, (here + next + kRounding) >> 1);
+    constexpr int kLow = std::numeric_limits<Detail>::min(), kHigh = std::numeric_limits<Detail>::max();
+    int x = 0;
+#if defined(__SSE2__)
+    // Moved down by half the range, samples saturate as detail does.
+    const __m128i middle = sizeof(Sample) == 1 ? _mm_set1_epi8(kLow) : _mm_set1_epi16(kLow);
+    for (constexpr int kStep = 16 / sizeof(Sample); x + kStep <= count; x += kStep) {
+        auto* place = reinterpret_cast<__m128i*>(row + x);
+        const __m128i samples = _mm_loadu_si128(place);
+        const __m128i coarse =
+            _mm_xor_si128(_mm_loadu_si128(reinterpret_cast<const __m128i*>(expanded + x)), middle);
+        __m128i result;
+        if (rebuild)
+            result = _mm_xor_si128(sizeof(Sample) == 1 ? _mm_adds_epi8(samples, coarse)
+                                                       : _mm_adds_epi16(samples, coarse),
+                                   middle);
+        else
+            result = sizeof(Sample) == 1 ? _mm_subs_epi8(_mm_xor_si128(samples, middle), coarse)
+                                         : _mm_subs_epi16(_mm_xor_si128(samples, middle), coarse);
+        _mm_storeu_si128(place, result);
     }
-    if (count & 1)
-        Combine<kRebuild>(row + count - 1, (upper[count / 2] + lower[count / 2] + kRounding) >> 1);
-}
-
-// Horizontal neighbours are averaged first, always rounding up.
-template <bool kRebuild>
-ALWAYS_INLINE void CombineHorizontalFirst(uint8_t* __restrict row, const uint8_t* __restrict upper,
-                                          const uint8_t* __restrict lower, int count) {
-    for (int k = 0; k < count / 2; ++k) {
-        Combine<kRebuild>(row + 2 * k, (upper[k] + lower[k] + 1) >> 1);
-        const int top = (upper[k] + upper[k + 1] + 1) >> 1, bottom = (lower[k] + lower[k + 1] + 1) >> 1;
-        Combine<kRebuild>(row + 2 * k + 1, (top + bottom + 1) >> 1);
+#endif
+    for (; x < count; ++x) {
+        const int value = rebuild ? static_cast<Detail>(row[x]) + expanded[x] + kLow : row[x] - expanded[x];
+        row[x] = static_cast<Sample>(std::clamp(value, kLow, kHigh) - (rebuild ? kLow : 0));
     }
-    if (count & 1)
-        Combine<kRebuild>(row + count - 1, (upper[count / 2] + lower[count / 2] + 1) >> 1);
 }
 
-VECTOR_CODE void CombineWide(bool rebuild, uint16_t* row, const uint16_t* upper, const uint16_t* lower,
-                             int count) {
-    if (rebuild)
-        CombineVerticalFirst<true, 1>(row, upper, lower, count);
-    else
-        CombineVerticalFirst<false, 1>(row, upper, lower, count);
+VECTOR_CODE void CombineRow(bool rebuild, uint16_t* row, const uint16_t* upper, const uint16_t* lower, int,
+                            int count) {
+    uint16_t expanded[2 * kRun];
+    for (int x = 0; x < count; x += 2 * kRun) {
+        const int run = std::min(2 * kRun, count - x);
+        ExpandWide(upper + x / 2, lower + x / 2, expanded, run);
+        Combine(rebuild, row + x, expanded, run);
+    }
 }
 
-// The first `vectorCount` samples and the others are rounded in different ways.
-VECTOR_CODE void CombineBytes(bool rebuild, uint8_t* row, const uint8_t* upper, const uint8_t* lower,
-                              int vectorCount, int count) {
-    const int half = vectorCount / 2;
-    if (rebuild) {
-        CombineHorizontalFirst<true>(row, upper, lower, vectorCount);
-        CombineVerticalFirst<true, 0>(row + vectorCount, upper + half, lower + half, count - vectorCount);
-    } else {
-        CombineHorizontalFirst<false>(row, upper, lower, vectorCount);
-        CombineVerticalFirst<false, 0>(row + vectorCount, upper + half, lower + half, count - vectorCount);
+VECTOR_CODE void CombineRow(bool rebuild, uint8_t* row, const uint8_t* upper, const uint8_t* lower,
+                            int roundedUp, int count) {
+    uint8_t expanded[2 * kRun];
+    for (int x = 0; x < count; x += 2 * kRun) {
+        const int run = std::min(2 * kRun, count - x);
+        const int up = std::clamp(roundedUp - x, 0, run);
+        ExpandBytes(upper + x / 2, lower + x / 2, expanded, up);
+        ExpandLastBytes(upper + (x + up) / 2, lower + (x + up) / 2, expanded + up, run - up);
+        Combine(rebuild, row + x, expanded, run);
     }
 }
 
@@ -144,18 +179,14 @@ void CombineLevel(const Plane& detail, const Plane& coarse, bool rebuild) {
     const int lastRow = y1 == 2 * coarse.height ? y1 - 1 : y1;
     if (count < 1)
         return;
-    const int vectorTop = (y0 + 1) & ~1;
-    const int vectorBottom = (y1 & ~1) - ((y1 & ~1) == 2 * coarse.height ? 2 : 0);
-    const int vectorCount = std::min((x1 - x0) & ~15, count);
+    const int roundedTop = (y0 + 1) & ~1;
+    const int roundedBottom = (y1 & ~1) - ((y1 & ~1) == 2 * coarse.height ? 2 : 0);
+    const int roundedUp = std::min((x1 - x0) & ~15, count);
     for (int y = y0; y < lastRow; ++y) {
         Sample* row = detail.Row<Sample>(y - offsetY) + x0 - offsetX;
         const Sample* upper = coarse.Row<Sample>(y / 2) + x0 / 2;
         const Sample* lower = coarse.Row<Sample>(y / 2 + (y & 1)) + x0 / 2;
-        if constexpr (sizeof(Sample) == 2)
-            CombineWide(rebuild, row, upper, lower, count);
-        else
-            CombineBytes(rebuild, row, upper, lower, y >= vectorTop && y < vectorBottom ? vectorCount : 0,
-                         count);
+        CombineRow(rebuild, row, upper, lower, y >= roundedTop && y < roundedBottom ? roundedUp : 0, count);
     }
     if (lastRow < y1 && lastRow > y0) {
         const Sample* above = detail.Row<Sample>(lastRow - 1 - offsetY);

@@ -67,6 +67,7 @@ BENCHMARK(Denoise24Megapixels)
     ->ArgNames({"format", "type", "cores"})
     ->ArgsProduct({{kDenoiseYCbCr444Wide, kDenoiseYCbCr444}, {0, 2}, {1, 0}})
     ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
     ->UseRealTime();
 
 void EstimateNoise24Megapixels(benchmark::State& state) {
