@@ -22,33 +22,42 @@ constexpr size_t kMemory = 3 << 20, kReserve = 8192;
 
 // The counts of one channel and level, by luminance and energy.
 struct Histogram {
-    PoolArray<uint32_t> counts;
+    uint32_t* counts;
 
-    explicit Histogram(DenoisePool* pool) : counts(pool, kLuminanceValues * kEnergies) {
-        memset(counts.get(), 0, kLuminanceValues * kEnergies * sizeof(uint32_t));
-    }
-    uint32_t* Of(int luminance) const { return counts.get() + luminance * kEnergies; }
+    uint32_t* Of(int luminance) const { return counts + luminance * kEnergies; }
 };
 
-size_t EstimateMemory(Size tile, const Format& format, LevelCounts levels, int processors) {
+size_t PlaneMemory(Size tile, const Format& format, LevelCounts levels) {
     const int margins = 4 << levels.Most();
     const auto planeSize = [&](int level) {
         const int margin = std::max(2 * (margins >> level), 8);
         return size_t(RoundUp16((tile.width >> level) + margin)) * ((tile.height >> level) + margin);
     };
-    size_t size = size_t(levels.luminance + 2 * levels.chrominance) * 131072;
+    size_t size = 0;
     for (int i = 0; i <= levels.luminance; ++i)
         size += planeSize(i);
     for (int i = 0; i <= levels.chrominance; ++i)
         size += 2 * planeSize(i) / (format.ColumnsPerChroma() * format.RowsPerChroma());
-    return size + size_t(6 * tile.height + 96) * RoundUp16(tile.width + 16) * processors;
+    return size;
+}
+
+size_t TableMemory(Size tile) {
+    return size_t(6 * tile.height + 96) * RoundUp16(tile.width + 16);
+}
+
+// What the planes and tables of one tile take, with the headers and alignment of every allocation.
+size_t TileMemory(Size tile, const Format& format, LevelCounts levels) {
+    return PlaneMemory(tile, format, levels) + TableMemory(tile) + 16384;
 }
 
 Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) {
     const int grain = 1 << levels.Most();
     Size tile = {(image.width + grain - 1) / grain * grain, (image.height + grain - 1) / grain * grain};
-    while (EstimateMemory(tile, *image.format, levels, processors) + kReserve > kMemory &&
-           (tile.width > grain || tile.height > grain))
+    const auto memory = [&] {
+        return size_t(levels.luminance + 2 * levels.chrominance) * 131072 +
+               PlaneMemory(tile, *image.format, levels) + TableMemory(tile) * processors;
+    };
+    while (memory() + kReserve > kMemory && (tile.width > grain || tile.height > grain))
         (tile.width <= tile.height ? tile.height : tile.width) -= grain;
     return tile;
 }
@@ -131,58 +140,103 @@ void ExtractTable(const Histogram& histogram, uint8_t* table) {
     FillGaps(table);
 }
 
+// Counts some of the tiles; the counts of all are added up.
+class Counter {
+public:
+    Counter(DenoisePool* pool, LevelCounts levels, size_t tileMemory)
+        : levels_(levels), size_(size_t(levels.luminance + 2 * levels.chrominance) * kHistogramSize),
+          counts_(pool, size_), tileMemory_(tileMemory), memory_(pool, tileMemory) {
+        memset(counts_.get(), 0, size_ * sizeof(uint32_t));
+    }
+
+    Histogram Of(int channel, int level) const {
+        const int before = channel == 0 ? 0 : levels_.luminance + (channel - 1) * levels_.chrominance;
+        return {counts_.get() + (before + level) * kHistogramSize};
+    }
+
+    void Add(const Counter& other) {
+        for (size_t i = 0; i < size_; ++i)
+            counts_[i] += other.counts_[i];
+    }
+
+    void Count(const ImageView& image, const Rect& tile) {
+        DenoisePool* pool = PoolInit(memory_.get(), tileMemory_);
+        // One level more than is measured tells the luminance of a place.
+        PyramidSet set(pool, image, SampleType::kU8, tile, 4 << levels_.Most(), kDetailMargin,
+                       {levels_.luminance + 1, levels_.chrominance + 1});
+        ImportTile(image, set);
+        for (ChannelPyramid& channel : set.channels)
+            Decompose(channel);
+        const Plane& luminance = set.channels[0].lowPass[levels_.luminance];
+        for (int c = 0; c < 3; ++c) {
+            const int halvedX = c > 0 && image.format->ColumnsPerChroma() > 1;
+            const int halvedY = c > 0 && image.format->RowsPerChroma() > 1;
+            for (int level = 0; level < levels_.Of(c); ++level) {
+                const int shift = levels_.luminance - level;
+                CountEnergies(pool, set.channels[c].detail[level], luminance, shift - halvedX,
+                              shift - halvedY, level, Of(c, level));
+            }
+        }
+    }
+
+private:
+    static constexpr size_t kHistogramSize = kLuminanceValues * kEnergies;
+
+    LevelCounts levels_;
+    size_t size_;
+    PoolArray<uint32_t> counts_;
+    size_t tileMemory_;
+    PoolArray<uint8_t> memory_;
+};
+
+// As many as can work at once, and as there is memory for, but at least one.
+std::vector<Counter> MakeCounters(DenoisePool* pool, LevelCounts levels, size_t tileMemory, int wanted) {
+    constexpr int kMost = 8; // each takes 3 megabytes
+    std::vector<Counter> counters;
+    try {
+        for (int i = 0; i < std::min(wanted, kMost); ++i)
+            counters.emplace_back(pool, levels, tileMemory);
+    } catch (const Failure&) {
+        if (counters.empty())
+            throw;
+    }
+    return counters;
+}
+
 } // namespace
 
 void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config) {
     config.Lay(levels);
-
-    struct Count {
-        int channel, level;
-        Histogram histogram;
-    };
-    std::vector<Count> counts;
-    for (int level = 0; level < levels.Most(); ++level) {
-        for (int c = 0; c < 3; ++c) {
-            if (level < levels.Of(c))
-                counts.push_back({c, level, Histogram(pool)});
-        }
-    }
-
     WorkerPool& workers = WorkerPool::Shared();
     const Size step = ChooseTileSize(image, levels, workers.Runners());
-    const int dx = image.format->ColumnsPerChroma() > 1, dy = image.format->RowsPerChroma() > 1;
-    for (int top = 0; top < image.height; top += step.height) {
-        for (int left = 0; left < image.width; left += step.width) {
-            const Rect tile = {left, top, std::min(left + step.width, image.width),
-                               std::min(top + step.height, image.height)};
-            // One level more than is measured tells the luminance of a place.
-            PyramidSet set(pool, image, SampleType::kU8, tile, 4 << levels.Most(), kDetailMargin,
-                           {levels.luminance + 1, levels.chrominance + 1});
-            ImportTile(image, set);
-            for (ChannelPyramid& channel : set.channels)
-                Decompose(channel);
-            const Plane& luminance = set.channels[0].lowPass[levels.luminance];
-            std::atomic<bool> outOfMemory = false;
-            workers.Run(static_cast<int>(counts.size()), [&](int index, int) {
-                const Count& count = counts[index];
-                const int shift = levels.luminance - count.level;
-                const bool isColor = count.channel > 0;
-                try {
-                    CountEnergies(pool, set.channels[count.channel].detail[count.level], luminance,
-                                  shift - (isColor && dx), shift - (isColor && dy), count.level,
-                                  count.histogram);
-                } catch (const Failure&) {
-                    outOfMemory = true;
-                }
-            });
-            if (outOfMemory)
-                throw Failure{kDenoiseOutOfMemory};
-        }
-    }
+    const int columns = (image.width + step.width - 1) / step.width;
+    const int tiles = columns * ((image.height + step.height - 1) / step.height);
+    std::vector<Counter> counters = MakeCounters(pool, levels, TileMemory(step, *image.format, levels),
+                                                 std::min(tiles, workers.Runners()));
 
-    for (const Count& count : counts) {
-        config.SetShift(count.channel, count.level, count.level);
-        ExtractTable(count.histogram, config.Amplitudes(count.channel, count.level));
+    std::atomic<int> next = 0;
+    std::atomic<int32_t> failure = 0;
+    workers.Run(static_cast<int>(counters.size()), [&](int index, int) {
+        for (int tile = next++; tile < tiles && failure == 0; tile = next++) {
+            const int left = tile % columns * step.width, top = tile / columns * step.height;
+            try {
+                counters[index].Count(image, {left, top, std::min(left + step.width, image.width),
+                                              std::min(top + step.height, image.height)});
+            } catch (const Failure& reason) {
+                failure = reason.code;
+            }
+        }
+    });
+    if (failure != 0)
+        throw Failure{failure};
+
+    for (size_t i = 1; i < counters.size(); ++i)
+        counters[0].Add(counters[i]);
+    for (int c = 0; c < 3; ++c) {
+        for (int level = 0; level < levels.Of(c); ++level) {
+            config.SetShift(c, level, level);
+            ExtractTable(counters[0].Of(c, level), config.Amplitudes(c, level));
+        }
     }
 }
 

@@ -76,7 +76,7 @@ void EstimateNoise24Megapixels(benchmark::State& state) {
     for (auto _ : state)
         NRX_NoiseConfigFromImage(handle.get(), &picture.image);
 }
-BENCHMARK(EstimateNoise24Megapixels)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(EstimateNoise24Megapixels)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 // What every block goes through, in either form.
 struct Block {
