@@ -54,7 +54,7 @@ bool IsCovered(const CPicture& picture, const RECT& area) {
     for (int32_t position = 1; position <= picture.LayerCount() && !zelRgnIsEmpty(rest); ++position) {
         const CLayer* layer = picture.Layer(position);
         if (!layer || !layer->isVisible || layer->opacity != 255 || layer->mask || layer->extraMask ||
-            layer->contentKind == kContentOutline)
+            layer->contentKind == kContentOutline || !layer->IsWhole())
             continue;
         ZelRegion covered = zelRgnCreateRect(&layer->rect);
         zelRgnSubtract(&rest, &covered);

@@ -150,6 +150,22 @@ TEST(Merge, HasAMaskUnlessOpaqueLayersCoverTheArea) {
     }
 }
 
+TEST(Merge, WhatWasNeverWrittenStaysSeeThrough) {
+    auto picture = NewPicture();
+    auto found = Find<CPicture>(picture);
+    found->width = 512;
+    found->height = 256;
+    HANDLE layer = zelCreateLayer(0, 0, 512, 256, nullptr);
+    zelSetLayerBits(nullptr, layer, 0, 0, 256, 256, 0, 0);
+    zelInsertLayer(picture, layer, 1);
+    const HandleGuard merged(zelMergeLayers(picture, 1, 1, nullptr, nullptr, 0, nullptr));
+    CLayer* mask = Find<CLayer>(merged)->Mask();
+    ASSERT_TRUE(mask);
+    const Bytes coverage = StoredPixels(*mask);
+    EXPECT_EQ(coverage[255], 255);
+    EXPECT_EQ(coverage[256], 0);
+}
+
 TEST(Merge, OfAZoomedAreaLiesInside) {
     const Stack stack(kPixel24, true);
     const RECT area{1, 1, 5, 5}, none{5, 5, 5, 9};

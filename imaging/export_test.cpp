@@ -71,7 +71,7 @@ TEST(Export, LayersComeBack) {
     EXPECT_EQ(std::u16string(name), u"Overlay");
 }
 
-TEST(Export, TurnedAndTextLayersComeBack) {
+TEST(Export, TurnedTextAndSparseLayersComeBack) {
     const TestFolder folder;
     auto picture = PictureOf(60, 40, SoftScene);
     const TransformMatrix matrix{{0.8, 0.6, 0, -0.6, 0.8, 0, 25, -5, 1}};
@@ -84,7 +84,12 @@ TEST(Export, TurnedAndTextLayersComeBack) {
     record.textLength = 1;
     zelSetLayerProperty(text, kLayerTextRecord, &record, sizeof(record), 0);
     zelHeapFree(nullptr, record.text);
+    const int32_t blockWidth = 16;
+    HANDLE sparse = zelCreateLayer(0, 0, 60, 40, nullptr);
+    zelSetLayerProperty(sparse, kLayerBlockWidth, &blockWidth, sizeof(blockWidth), 0);
+    zelSetLayerBits(nullptr, sparse, 16, 0, 32, 20, 0, 0x40A0F0); // the rest stays see-through
     zelInsertLayer(picture, turned, 0);
+    zelInsertLayer(picture, sparse, 0);
     zelInsertLayer(picture, text, 1);
     const auto shown = [](HANDLE from) {
         const HandleGuard all(zelMergeLayers(from, 1, 1, nullptr, nullptr, 0, nullptr));

@@ -160,7 +160,8 @@ HANDLE zelDiscardFloatLayer(HANDLE layer, int32_t* error) {
         if (!floating || !Find<CPicture>(found->picture))
             throw CodedError(kImagingArgument);
         const RECT area = Unite(found->rect, floating->rect);
-        const bool isCovered = AreEqual(area, found->rect) && !found->mask && !found->extraMask;
+        const bool isCovered =
+            AreEqual(area, found->rect) && !found->mask && !found->extraMask && found->IsWhole();
         auto merged = EmptyMerge(*found, area, floating->bitsPerPixel, !isCovered);
         if (!merged)
             return nullptr;

@@ -42,6 +42,9 @@ public:
     CDataLayer* Data() const { return data_; }
     CDataLayer& EnsureData(); // raises kImagingMemory
 
+    // Whether something was written everywhere. Nothing is drawn where it was not.
+    bool IsWhole() const { return data_ && data_->IsWhole(); }
+
     // Shares the pixels of another layer, or has none with null.
     void UseData(CDataLayer* data);
 

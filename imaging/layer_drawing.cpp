@@ -124,8 +124,7 @@ bool DrawLayer(CLayer& layer, CLayer& target, const RECT* rect, ZoomFactor zoom,
         const LayerMasks masks = MasksOf(layer);
         if (hasEffect) {
             DrawLayerInto(target, *Find<CLayer>(layer.effectLayer), drawn, layer.effectZoom);
-        } else if (isOverlay || !layer.Data() || !layer.Data()->IsWhole() ||
-                   (masks.mask && (!masks.mask->Data() || !masks.mask->Data()->IsWhole()))) {
+        } else if (isOverlay || !layer.IsWhole() || (masks.mask && !masks.mask->IsWhole())) {
             // Missing blocks cannot be told from black ones once they are scaled. This is judged by all of
             // the layer, since its parts must look the same whichever are drawn together.
             DrawLayerInto(target, layer, drawn, zoom);

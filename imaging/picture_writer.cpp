@@ -131,10 +131,27 @@ int32_t HandOverItem(HANDLE, int32_t id, void* value, int32_t size, intptr_t, vo
     return 1;
 }
 
+// How much of the layer shows, in its coordinates.
+void ReadShownRows(CLayer& layer, const RECT& part, uint8_t* coverage, ptrdiff_t step) {
+    ReadCoverage({layer.Mask(), nullptr}, layer.ToPicture(part), coverage, step);
+    const auto hide = [&](const RECT& gap) {
+        for (int32_t y = gap.top; y < gap.bottom; ++y)
+            std::fill_n(coverage + step * (y - part.top) + (gap.left - part.left), WidthOf(gap), uint8_t{0});
+    };
+    const CDataLayer* data = layer.Data();
+    if (!data)
+        return hide(part);
+    data->ForCellsOf(part, [&](int32_t cell) {
+        if (!data->BlockAt(cell))
+            hide(Intersect(data->CellRect(cell), part));
+    });
+}
+
 void DescribeLayer(const FileTarget& target, CLayer& layer, RowFormat& rows) {
     rows.size = sizeof(rows);
     rows.kind = kLayerPlain;
-    rows.hasMask = layer.Mask() != nullptr;
+    // Files have pixels everywhere: what was never written needs a mask.
+    rows.hasMask = layer.Mask() || !layer.IsWhole();
     rows.planeCount = target.info.channelCount + rows.hasMask;
     if (const LayerPalette* palette = layer.Palette()) {
         rows.hasPalette = 1;
@@ -172,16 +189,14 @@ void WriteLayer(const FileTarget& target, CLayer& layer, const FileProgress& pro
     const int32_t width = WidthOf(layer.rect), bitsPerPixel = BitsFor(target.info);
     FittingRows source(layer, bitsPerPixel);
     RowWriter writer(own, width, HeightOf(layer.rect), bitsPerPixel, rows.planeCount);
-    CLayer* mask = layer.Mask();
-    std::vector<uint8_t> coverage(mask ? size_t(width) * kRowsAtOnce : 0);
+    std::vector<uint8_t> coverage(rows.hasMask ? size_t(width) * kRowsAtOnce : 0);
     writer.Write(
         progress,
         [&](int32_t top, int32_t count, uint8_t* to, int32_t step) { source.Read(top, count, to, step); },
         [&](int32_t top, int32_t count, const FilePlanes& file) {
-            if (!mask)
+            if (!rows.hasMask)
                 return;
-            const RECT part = layer.ToPicture({0, top, width, top + count});
-            ReadCoverage({mask, nullptr}, part, coverage.data(), width);
+            ReadShownRows(layer, {0, top, width, top + count}, coverage.data(), width);
             StoreMaskRows(width, count, coverage.data(), width, file);
         });
 }
