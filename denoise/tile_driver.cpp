@@ -60,6 +60,76 @@ private:
     PoolArray<uint8_t> memory_;
 };
 
+class TileRun {
+public:
+    TileRun(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
+            const Settings& settings)
+        : in_(in), out_(out), config_(config),
+          settings_(settings), grid_{{in.width, in.height},
+                                     ChooseTileSize({in.width, in.height}, workers_.Runners(), *in.format,
+                                                    settings),
+                                     ContextOf(Levels(settings))},
+          pools_(pool, workers_.Runners(), TileMemory(grid_.tile, *in.format, settings)) {
+        if (std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to()))
+            workers_.Run(workers_.Runners(),
+                         [&](int part, int) { CopyPixels(in, out, part, workers_.Runners()); });
+        else
+            original_.emplace(pool, in, grid_);
+    }
+
+    int Count() const { return grid_.Count(); }
+
+    // Denoises the tiles from first to end on all processors. Answers 0 or the code of a failure, after which
+    // no further tile is begun.
+    int32_t Run(int first, int end) {
+        while (first < end && failure_ == 0) {
+            const int count = original_ ? std::min(original_->Prepare(first), end - first) : end - first;
+            workers_.Run(count, [&](int index, int runner) { Denoise(first + index, runner); });
+            first += count;
+        }
+        return failure_;
+    }
+
+private:
+    void Denoise(int index, int runner) {
+        if (failure_ != 0)
+            return;
+        try {
+            DenoiseTile(pools_.Of(runner), original_ ? original_->Pixels() : in_, out_, grid_.Tile(index),
+                        config_, settings_);
+        } catch (const Failure& failure) {
+            failure_ = failure.code;
+        }
+    }
+
+    WorkerPool& workers_ = WorkerPool::Shared();
+    const ImageView& in_;
+    const ImageView& out_;
+    const NoiseConfig& config_;
+    const Settings& settings_;
+    const TileGrid grid_;
+    const RunnerPools pools_;
+    std::optional<OriginalPixels> original_; // when they are overwritten
+    std::atomic<int32_t> failure_ = 0;
+};
+
+// Between batches the caller hears of the progress: after every round of the processors, or less often when
+// there are more than a hundred of them. Answers the first result other than 0.
+int32_t RunInBatches(TileRun& run, DenoiseProgress progress, void* user) {
+    const int tiles = run.Count(), runners = WorkerPool::Shared().Runners();
+    const int batch = runners * std::max(1, (tiles / runners + 99) / 100);
+    const int step = tiles == 1 ? 50 : 100 / std::max(1, tiles / batch);
+    int first = 0;
+    for (int percent = step; first + batch <= tiles; percent = std::min(percent + step, 100)) {
+        if (const int32_t failure = run.Run(first, first + batch))
+            return failure;
+        if (const int32_t stopped = progress(percent, 0, user))
+            return stopped;
+        first += batch;
+    }
+    return run.Run(first, tiles);
+}
+
 } // namespace
 
 Size ChooseTileSize(Size image, int processors, const Format& format, const Settings& settings) {
@@ -85,63 +155,16 @@ size_t TileMemory(Size tile, const Format& format, const Settings& settings) {
 
 int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
                      const Settings& settings, DenoiseProgress progress, void* user) {
-    WorkerPool& workers = WorkerPool::Shared();
-    const int runners = workers.Runners();
-    const Size image = {in.width, in.height};
-    const Size tile = ChooseTileSize(image, runners, *in.format, settings);
-    const TileGrid grid = {image, tile, ContextOf(Levels(settings))};
-    const RunnerPools pools(pool, runners, TileMemory(tile, *in.format, settings));
-
-    std::optional<OriginalPixels> original;
-    if (std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to()))
-        workers.Run(runners, [&](int part, int) { CopyPixels(in, out, part, runners); });
-    else
-        original.emplace(pool, in, grid);
-
-    std::atomic<int32_t> failure = 0;
-    const auto denoise = [&](int index, int runner) {
-        if (failure != 0)
-            return;
-        int32_t result = 0;
-        try {
-            DenoiseTile(pools.Of(runner), original ? original->Pixels() : in, out, grid.Tile(index), config,
-                        settings);
-        } catch (const Failure& reason) {
-            result = reason.code;
-        } catch (const std::bad_alloc&) {
-            result = kDenoiseOutOfMemory;
-        }
-        int32_t none = 0;
-        if (result != 0)
-            failure.compare_exchange_strong(none, result);
-    };
-    const auto run = [&](int first, int end) {
-        while (first < end && failure == 0) {
-            const int count = original ? std::min(original->Prepare(first), end - first) : end - first;
-            workers.Run(count, [&](int index, int runner) { denoise(first + index, runner); });
-            first += count;
-        }
-    };
-
-    // Between batches the caller hears of the progress: after every round of the processors, or less often
-    // when there are more than a hundred of them.
-    const int tiles = grid.Count();
-    const int batch = runners * std::max(1, (tiles / runners + 99) / 100);
-    const int step = tiles == 1 ? 50 : 100 / std::max(1, tiles / batch);
-    int first = 0;
-    int32_t stopped = 0;
-    for (int percent = step; progress && first + batch <= tiles && failure == 0 && stopped == 0;
-         percent = std::min(percent + step, 100)) {
-        run(first, first + batch);
-        first += batch;
-        if (failure == 0)
-            stopped = progress(percent, 0, user);
+    int32_t result;
+    try {
+        TileRun run(pool, in, out, config, settings);
+        result = progress ? RunInBatches(run, progress, user) : run.Run(0, run.Count());
+    } catch (const Failure& failure) {
+        result = failure.code;
     }
-    if (stopped == 0)
-        run(first, tiles);
     if (progress)
         progress(100, 0, user);
-    return failure != 0 ? failure.load() : stopped;
+    return result;
 }
 
 } // namespace denoise
