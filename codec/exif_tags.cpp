@@ -399,7 +399,7 @@ bool TakeTag(ExifGroups& groups, int32_t id, const void* data, int32_t size) {
     if (itemType == kAsStored)
         itemType = std::max<int32_t>(row->type, kBytesRaw);
     const uint16_t type = FieldTypeOf(itemType);
-    if (type == 0)
+    if (type == 0 || values.size() < static_cast<size_t>(exDataTypeWidth(type)))
         return false;
     if (!groups[group])
         groups[group].emplace();

@@ -168,6 +168,18 @@ TEST(TiffMetadata, SurvivesLoadAndSave) {
               SeenByExiftool(folder, source.bytes, "-Make -GPSLatitude -ISO -XMP:Title"));
 }
 
+TEST(TiffMetadata, ResolutionOfExifDataComesFirst) {
+    Items items;
+    items.values[kItemXResolution] = items.values[kItemYResolution] = {250, 0, 0, 0};
+    items.values[kItemTagsPicture + 14] = {44, 1, 0, 0, 1, 0, 0, 0, 0, 0, 14, 0, 0, 0}; // 300 / 1
+    BytesStream stream;
+    ASSERT_EQ(WriteWithItems(stream, MakePicture(8, 8), kFormatTiff, items), 0);
+    Items back;
+    OpenInfo(stream, &back);
+    EXPECT_EQ(back.Number(kItemXResolution), 300);
+    EXPECT_EQ(back.Number(kItemYResolution), 250);
+}
+
 TEST(TiffReading, RawFilesAreRefused) {
     // A picture of 1 x 1 whose maker note, a directory, holds one tag.
     const auto file = [](uint32_t noteTag) {

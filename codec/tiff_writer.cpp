@@ -163,15 +163,17 @@ void TiffWriter::SetPalette() {
     TIFFSetField(file_->Get(), TIFFTAG_COLORMAP, red, green, blue);
 }
 
+// What EXIF data says comes first, as wherever a resolution is shown: cameras write it nowhere else.
 void TiffWriter::SetResolution() {
     const TiffDirectory& tags = exif_[kGroupPicture] ? *exif_[kGroupPicture] : TiffDirectory();
     const double scale = NumberOf(tags, kTagResolutionUnit) == RESUNIT_CENTIMETER ? 2.54 : 1;
     const auto dots = [&](int32_t item, uint16_t tag) {
         const TiffValue* value = FindValue(tags, tag);
-        if (item > 0 || !value || value->type != kTagRational)
-            return item > 0 ? double(item) : kUsualResolution;
-        const auto divisor = LoadAs<uint32_t>(value->bytes.data() + 4);
-        return divisor == 0 ? kUsualResolution : value->Number() * scale / divisor;
+        const bool isRational = value && value->type == kTagRational;
+        const auto divisor = isRational ? LoadAs<uint32_t>(value->bytes.data() + 4) : 0;
+        if (divisor != 0 && value->Number() != 0)
+            return value->Number() * scale / divisor;
+        return item > 0 ? double(item) : kUsualResolution;
     };
     TIFF* tiff = file_->Get();
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
