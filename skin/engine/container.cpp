@@ -10,14 +10,6 @@
 #include <algorithm>
 #include <vector>
 
-namespace {
-
-bool AreEqual(const RECT& a, const RECT& b) {
-    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
-}
-
-} // namespace
-
 Container::Container(const Container& other)
     : ZelClass(other), insets(other.insets), spacing(other.spacing), lineSpacing(other.lineSpacing),
       split(other.split), normal(other.normal), disabled(other.disabled),

@@ -9,6 +9,10 @@
 struct MSG;
 class LayoutSource;
 
+inline bool AreEqual(const RECT& a, const RECT& b) {
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+
 // ---- Input
 
 // What happens to an element: a of kElementInput.
