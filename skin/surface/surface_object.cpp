@@ -294,11 +294,11 @@ void Surface::GiveFirstFocus() {
     if (kind >= kSurfacePopup && kind <= kSurfaceOwnTip)
         return;
     ObjectRef top = ObjectRef::Keep(RootElement());
+    // Without a first element, nobody keeps the keys: what has them in another window would take this one's.
     const ZelObject group = Send(top, kContainerGetChild, 0);
-    if (!Zel0IsTypeOf(Zel0GetType(group), kClassFocusGroup))
-        return;
     char name[32] = {};
-    Send(group, kFocusGetDefaultMember, sizeof(name), name);
+    if (Zel0IsTypeOf(Zel0GetType(group), kClassFocusGroup))
+        Send(group, kFocusGetDefaultMember, sizeof(name), name);
     ObjectRef first = ObjectRef::Keep(*name ? Send(top, kContainerFind, 1, name) : Word());
     ObjectRef kept = ObjectRef::Keep(self);
     Zel0SetGValue(kSlotFocus, first);

@@ -143,8 +143,11 @@ TEST_F(Surfaces, HandlersMayCloseTheirWindow) {
 }
 
 TEST_F(Surfaces, DialogsDisableTheirParentAndEndByKeyOrByName) {
-    const HWND parent = OpenWindow(Tree(), 420, 160);
+    const ObjectRef parentRoot = Tree();
+    const HWND parent = OpenWindow(parentRoot, 420, 160);
+    const ZelObject focused = Find(parentRoot, "second");
     HandleMessages();
+    Zel0SetGValue(kSlotFocus, focused);
     const struct {
         int key; // 0: a click on the element named "cancel"
         uint32_t notice;
@@ -158,15 +161,17 @@ TEST_F(Surfaces, DialogsDisableTheirParentAndEndByKeyOrByName) {
         EXPECT_FALSE(IsWindowEnabled(parent));
         Told().clear();
         if (each.key) {
+            EXPECT_EQ(Zel0GetGValue(kSlotFocus), nullptr) << "or it would take the dialog's keys";
             SetForegroundWindow(dialog);
-            SetFocus(dialog);
             Press(each.key);
             EXPECT_THAT(Told(), testing::Contains(testing::Pair("", each.notice)));
         } else {
             Send(Find(root, "cancel"), kElementNotify, kNotifyClick);
         }
+        HandleMessages();
         EXPECT_FALSE(IsWindow(dialog));
         EXPECT_TRUE(IsWindowEnabled(parent));
+        EXPECT_EQ(Zel0GetGValue(kSlotFocus), focused);
     }
     DestroyWindow(parent);
 }
