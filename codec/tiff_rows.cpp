@@ -187,7 +187,10 @@ void TiffRows::PrepareBuffers() {
     sampleStep_ = static_cast<size_t>(bits_ * (planes_ ? 1 : samples_)) / 8;
     if (form_ == Form::ink) {
         inks_ = buffer(int64_t{width_} * 4);
-        inkConverter_ = std::make_unique<CmykConverter>(std::span<const uint8_t>());
+        uint32_t size = 0;
+        const uint8_t* profile = nullptr;
+        const bool hasProfile = TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile);
+        inkConverter_ = std::make_unique<CmykConverter>(std::span(profile, hasProfile ? size : 0));
     }
     const int shownSamples = form_ == Form::color8 || form_ == Form::color16 ? 3 + HasAlpha() : 1;
     asStored_ = !tiled_ && !planes_ && bits_ >= 8 && form_ != Form::ink && samples_ == shownSamples &&
