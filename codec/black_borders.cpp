@@ -1,10 +1,10 @@
 #include "codec/black_borders.h"
 
+#include "codec/streams.h"
 #include "outside/zelsys/zelsys.h"
 
 #include <cstdlib>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <utility>
 
@@ -76,8 +76,7 @@ CameraList ReadList() {
         return list;
     const std::u16string path(folder);
     const std::u16string file = path.substr(0, path.rfind(u'/') + 1) + u"Thumbs.ini";
-    const std::unique_ptr<ZelIOStream, void (*)(ZelIOStream*)> stream(
-        zelIOCreateStdStream(file.c_str(), kStreamRead), zelIODestroyStdStream);
+    const FileStream stream(zelIOCreateStdStream(file.c_str(), kStreamRead));
     if (!stream)
         return list;
     bool inSection = false;

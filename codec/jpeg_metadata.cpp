@@ -1,5 +1,6 @@
 #include "codec/jpeg_metadata.h"
 
+#include "codec/streams.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/files.h"
 
@@ -46,11 +47,6 @@ bool IsUsableProfile(std::span<const uint8_t> profile) {
         colors->closeProfile(colors, opened);
     return opened || (!colors && !profile.empty());
 }
-
-struct StreamCloser {
-    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
-};
-using FileStream = std::unique_ptr<ZelIOStream, StreamCloser>;
 
 } // namespace
 

@@ -24,11 +24,6 @@ constexpr std::pair<uint32_t, TagGroup> kDirectories[] = {{80011, kGroupPicture}
                                                           {80015, kGroupGps},
                                                           {80016, kGroupThumbnail}};
 
-struct StreamCloser {
-    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
-};
-using FileStream = std::unique_ptr<ZelIOStream, StreamCloser>;
-
 } // namespace
 
 struct LLJpegHandle {

@@ -10,17 +10,17 @@
 
 namespace {
 
-struct FileStream : ZelIOStream {
+struct StdStream : ZelIOStream {
     ZelFile file;
     char16_t path[260];
     bool lostBytes;
 };
 
-FileStream* AsFile(ZelIOStream* stream) {
-    return static_cast<FileStream*>(stream);
+StdStream* AsFile(ZelIOStream* stream) {
+    return static_cast<StdStream*>(stream);
 }
 
-uint32_t Transferred(FileStream* stream, int started, uint32_t count) {
+uint32_t Transferred(StdStream* stream, int started, uint32_t count) {
     return started ? static_cast<uint32_t>(std::min<size_t>(zelFileWait(stream->file), count)) : 0;
 }
 
@@ -69,7 +69,7 @@ int64_t SeekMemory(ZelIOStream* stream, int64_t offset, int32_t origin) {
 } // namespace
 
 ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
-    auto* stream = new (std::nothrow) FileStream{};
+    auto* stream = new (std::nothrow) StdStream{};
     if (!stream)
         return nullptr;
     stream->file = file ? zelFileOpenRef(file, mode) : nullptr;
@@ -80,7 +80,7 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
     Zel0FSRToAbs(file, stream->path, 260);
     stream->read = ReadFileStream;
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
-        FileStream* const stream = AsFile(self);
+        StdStream* const stream = AsFile(self);
         const uint32_t written = Transferred(stream, zelFileWrite(stream->file, buffer, count), count);
         stream->lostBytes |= written != count;
         return written;
@@ -119,7 +119,7 @@ bool IsFileStream(const ZelIOStream* stream) {
 }
 
 bool IsCompleteFileStream(const ZelIOStream* stream) {
-    return !static_cast<const FileStream*>(stream)->lostBytes;
+    return !static_cast<const StdStream*>(stream)->lostBytes;
 }
 
 bool ReopenFileStream(ZelIOStream* stream) {

@@ -3,11 +3,19 @@
 
 #include "codec/codec.h"
 
+#include <memory>
+
 // A stream over the caller's buffer, which must outlive it. A growable one starts empty and takes up to
 // capacity bytes; otherwise the buffer's capacity bytes are its content. 0 for a capacity of 0 and without
 // memory.
 ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity);
 void MemoryStreamDestroy(ZelIOStream* stream);
+
+// A stream that zelIOCreateStdStream made; the file is closed with it.
+struct CloseFileStream {
+    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
+};
+using FileStream = std::unique_ptr<ZelIOStream, CloseFileStream>;
 
 // Whether it was made by zelIOCreateStdStream.
 bool IsFileStream(const ZelIOStream* stream);

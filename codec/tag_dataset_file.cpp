@@ -1,9 +1,8 @@
 // A tag dataset in a file of its own. A record is a tag, a type, the length of what follows (32 bits each,
 // little-endian), and the value's bytes or the records of a nested dataset. The file is one such record.
 #include "codec/bytes.h"
+#include "codec/streams.h"
 #include "codec/tag_dataset.h"
-
-#include <memory>
 
 namespace {
 
@@ -64,10 +63,6 @@ void ReadRecords(StreamReader& reader, TagDataset* dataset, uint32_t length, int
     }
 }
 
-struct StreamCloser {
-    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
-};
-
 } // namespace
 
 int32_t exDatsetExport(TagDataset* dataset, const char16_t* path) {
@@ -101,6 +96,6 @@ TagDataset* ReadDataset(ZelIOStream* stream) {
 }
 
 TagDataset* exDatsetImport(const char16_t* path) {
-    const std::unique_ptr<ZelIOStream, StreamCloser> stream(zelIOCreateStdStream(path, kStreamRead));
+    const FileStream stream(zelIOCreateStdStream(path, kStreamRead));
     return stream ? ReadDataset(stream.get()) : nullptr;
 }
