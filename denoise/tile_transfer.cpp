@@ -28,48 +28,95 @@ ALWAYS_INLINE void ToImage(uint16_t from, uint16_t& to) {
     to = static_cast<uint16_t>((from + 2) >> 2);
 }
 
-template <int kPitch, class From, class To>
-ALWAYS_INLINE void ReadRow(const From* __restrict from, To* __restrict to, int count) {
-    for (int i = 0; i < count; ++i)
-        ToPlane(from[intptr_t(i) * kPitch], to[i]);
-}
-
-template <int kPitch, class Sample>
-ALWAYS_INLINE void WriteRow(const Sample* __restrict from, Sample* __restrict to, int count) {
-    for (int i = 0; i < count; ++i)
-        ToImage(from[i], to[intptr_t(i) * kPitch]);
-}
-
-VECTOR_CODE void ReadWideTriples(const uint16_t* from, uint16_t* to, int count) {
-    ReadRow<3>(from, to, count);
-}
-VECTOR_CODE void ReadWideTriples(const uint16_t* from, uint8_t* to, int count) {
-    ReadRow<3>(from, to, count);
-}
-VECTOR_CODE void WriteWideTriples(const uint16_t* from, uint16_t* to, int count) {
-    WriteRow<3>(from, to, count);
-}
-
-VECTOR_CODE void ReadBytes(const uint8_t* from, int pitch, uint8_t* to, int count) {
-    switch (pitch) {
-    case 2:
-        return ReadRow<2>(from, to, count);
-    case 3:
-        return ReadRow<3>(from, to, count);
-    case 4:
-        return ReadRow<4>(from, to, count);
+// Three channels at once, from and to pixels that have their samples side by side.
+template <class From, class To>
+ALWAYS_INLINE void Split(const From* __restrict pixels, To* __restrict first, To* __restrict second,
+                         To* __restrict third, int count) {
+    for (int i = 0; i < count; ++i) {
+        ToPlane(pixels[3 * i], first[i]);
+        ToPlane(pixels[3 * i + 1], second[i]);
+        ToPlane(pixels[3 * i + 2], third[i]);
     }
 }
 
-VECTOR_CODE void WriteBytes(const uint8_t* from, uint8_t* to, int pitch, int count) {
-    switch (pitch) {
-    case 2:
-        return WriteRow<2>(from, to, count);
-    case 3:
-        return WriteRow<3>(from, to, count);
-    case 4:
-        return WriteRow<4>(from, to, count);
+template <class Sample>
+ALWAYS_INLINE void Join(const Sample* __restrict first, const Sample* __restrict second,
+                        const Sample* __restrict third, Sample* __restrict pixels, int count) {
+    for (int i = 0; i < count; ++i) {
+        ToImage(first[i], pixels[3 * i]);
+        ToImage(second[i], pixels[3 * i + 1]);
+        ToImage(third[i], pixels[3 * i + 2]);
     }
+}
+
+VECTOR_CODE void SplitRow(const uint8_t* pixels, uint8_t* a, uint8_t* b, uint8_t* c, int count) {
+    Split(pixels, a, b, c, count);
+}
+VECTOR_CODE void SplitRow(const uint16_t* pixels, uint8_t* a, uint8_t* b, uint8_t* c, int count) {
+    Split(pixels, a, b, c, count);
+}
+VECTOR_CODE void SplitRow(const uint16_t* pixels, uint16_t* a, uint16_t* b, uint16_t* c, int count) {
+    Split(pixels, a, b, c, count);
+}
+VECTOR_CODE void JoinRow(const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* pixels, int count) {
+    Join(a, b, c, pixels, count);
+}
+VECTOR_CODE void JoinRow(const uint16_t* a, const uint16_t* b, const uint16_t* c, uint16_t* pixels,
+                         int count) {
+    Join(a, b, c, pixels, count);
+}
+
+// All three planes cover the same pixels.
+template <class From, class To>
+void ImportInterleaved(const ImageView& image, const PyramidSet& set) {
+    const Plane planes[] = {set.channels[0].lowPass[0], set.channels[1].lowPass[0],
+                            set.channels[2].lowPass[0]};
+    const Rect valid = planes[0].Valid();
+    for (int y = valid.top; y < valid.bottom; ++y) {
+        const uint8_t* pixels = image.At(0, planes[0].FirstX() + valid.left, planes[0].FirstY() + y);
+        SplitRow(reinterpret_cast<const From*>(pixels), planes[0].Row<To>(y) + valid.left,
+                 planes[1].Row<To>(y) + valid.left, planes[2].Row<To>(y) + valid.left,
+                 valid.right - valid.left);
+    }
+}
+
+template <class Sample>
+void ExportInterleaved(const PyramidSet& set, const ImageView& image) {
+    const Plane planes[] = {set.channels[0].lowPass[0], set.channels[1].lowPass[0],
+                            set.channels[2].lowPass[0]};
+    for (int y = 0; y < planes[0].InnerHeight(); ++y) {
+        uint8_t* pixels = image.At(0, planes[0].windowX, planes[0].windowY + y);
+        JoinRow(planes[0].Inner<Sample>(0, y), planes[1].Inner<Sample>(0, y), planes[2].Inner<Sample>(0, y),
+                reinterpret_cast<Sample*>(pixels), planes[0].InnerWidth());
+    }
+}
+
+// ---- The other layouts, which are of bytes, channel by channel
+
+template <int kPitch>
+ALWAYS_INLINE void ReadEvery(const uint8_t* __restrict from, uint8_t* __restrict to, int count) {
+    for (int i = 0; i < count; ++i)
+        to[i] = from[intptr_t(i) * kPitch];
+}
+
+template <int kPitch>
+ALWAYS_INLINE void WriteEvery(const uint8_t* __restrict from, uint8_t* __restrict to, int count) {
+    for (int i = 0; i < count; ++i)
+        to[intptr_t(i) * kPitch] = from[i];
+}
+
+VECTOR_CODE void ReadSpread(const uint8_t* from, int pitch, uint8_t* to, int count) {
+    if (pitch == 2)
+        ReadEvery<2>(from, to, count);
+    else
+        ReadEvery<4>(from, to, count);
+}
+
+VECTOR_CODE void WriteSpread(const uint8_t* from, uint8_t* to, int pitch, int count) {
+    if (pitch == 2)
+        WriteEvery<2>(from, to, count);
+    else
+        WriteEvery<4>(from, to, count);
 }
 
 // Only whole groups are in the picture. What is missing at the end of a row repeats its last sample.
@@ -87,56 +134,70 @@ void WriteGroups(const uint8_t* from, uint8_t* to, const ChannelLayout& layout, 
         to[layout.Index(i) - layout.first] = from[i];
 }
 
-} // namespace
-
-void ImportTile(const ImageView& image, PyramidSet& set) {
+void ImportChannel(const ImageView& image, const Plane& plane, int channel) {
     const Format& format = *image.format;
-    for (int c = 0; c < 3; ++c) {
-        const Plane& plane = set.channels[c].lowPass[0];
-        const ChannelLayout layout = format.Channel(c);
-        const int dx = c == 0 ? 1 : format.ColumnsPerChroma(), dy = c == 0 ? 1 : format.RowsPerChroma();
-        const Rect valid = plane.Valid();
-        const int count = valid.right - valid.left;
-        for (int y = valid.top; y < valid.bottom; ++y) {
-            const uint8_t* from =
-                image.At(layout.plane, (plane.FirstX() + valid.left) * dx, (plane.FirstY() + y) * dy) +
-                layout.first * BytesPerSample(format.type);
-            if (format.type == SampleType::kU16 && plane.type == SampleType::kU16)
-                ReadWideTriples(reinterpret_cast<const uint16_t*>(from), plane.Row<uint16_t>(y) + valid.left,
-                                count);
-            else if (format.type == SampleType::kU16)
-                ReadWideTriples(reinterpret_cast<const uint16_t*>(from), plane.Row<uint8_t>(y) + valid.left,
-                                count);
-            else if (layout.runShift > 0)
-                ReadGroups(from, layout, plane.Row<uint8_t>(y) + valid.left, count);
-            else if (layout.pitch == 1)
-                memcpy(plane.Row<uint8_t>(y) + valid.left, from, count);
-            else
-                ReadBytes(from, layout.pitch, plane.Row<uint8_t>(y) + valid.left, count);
-        }
-        MirrorExtend(plane);
+    const ChannelLayout layout = format.Channel(channel);
+    const int dx = channel == 0 ? 1 : format.ColumnsPerChroma(),
+              dy = channel == 0 ? 1 : format.RowsPerChroma();
+    const Rect valid = plane.Valid();
+    const int count = valid.right - valid.left;
+    for (int y = valid.top; y < valid.bottom; ++y) {
+        const uint8_t* from =
+            image.At(layout.plane, (plane.FirstX() + valid.left) * dx, (plane.FirstY() + y) * dy) +
+            layout.first;
+        uint8_t* to = plane.Row<uint8_t>(y) + valid.left;
+        if (layout.runShift > 0)
+            ReadGroups(from, layout, to, count);
+        else if (layout.pitch == 1)
+            memcpy(to, from, count);
+        else
+            ReadSpread(from, layout.pitch, to, count);
     }
 }
 
-void ExportTile(const PyramidSet& set, const ImageView& image) {
+void ExportChannel(const Plane& plane, const ImageView& image, int channel) {
     const Format& format = *image.format;
-    for (int c = 0; c < 3; ++c) {
-        const Plane& plane = set.channels[c].lowPass[0];
-        const ChannelLayout layout = format.Channel(c);
-        const int dx = c == 0 ? 1 : format.ColumnsPerChroma(), dy = c == 0 ? 1 : format.RowsPerChroma();
-        const int count = plane.InnerWidth();
-        for (int y = 0; y < plane.InnerHeight(); ++y) {
-            uint8_t* to = image.At(layout.plane, plane.windowX * dx, (plane.windowY + y) * dy) +
-                          layout.first * BytesPerSample(format.type);
-            if (format.type == SampleType::kU16)
-                WriteWideTriples(plane.Inner<uint16_t>(0, y), reinterpret_cast<uint16_t*>(to), count);
-            else if (layout.runShift > 0)
-                WriteGroups(plane.Inner<uint8_t>(0, y), to, layout, count);
-            else if (layout.pitch == 1)
-                memcpy(to, plane.Inner<uint8_t>(0, y), count);
-            else
-                WriteBytes(plane.Inner<uint8_t>(0, y), to, layout.pitch, count);
-        }
+    const ChannelLayout layout = format.Channel(channel);
+    const int dx = channel == 0 ? 1 : format.ColumnsPerChroma(),
+              dy = channel == 0 ? 1 : format.RowsPerChroma();
+    const int count = plane.InnerWidth();
+    for (int y = 0; y < plane.InnerHeight(); ++y) {
+        uint8_t* to = image.At(layout.plane, plane.windowX * dx, (plane.windowY + y) * dy) + layout.first;
+        const uint8_t* from = plane.Inner<uint8_t>(0, y);
+        if (layout.runShift > 0)
+            WriteGroups(from, to, layout, count);
+        else if (layout.pitch == 1)
+            memcpy(to, from, count);
+        else
+            WriteSpread(from, to, layout.pitch, count);
+    }
+}
+
+} // namespace
+
+void ImportTile(const ImageView& image, PyramidSet& set) {
+    if (image.format->layout != Layout::kInterleaved) {
+        for (int c = 0; c < 3; ++c)
+            ImportChannel(image, set.channels[c].lowPass[0], c);
+    } else if (image.format->type == SampleType::kU8) {
+        ImportInterleaved<uint8_t, uint8_t>(image, set);
+    } else if (set.channels[0].lowPass[0].type == SampleType::kU8) {
+        ImportInterleaved<uint16_t, uint8_t>(image, set);
+    } else {
+        ImportInterleaved<uint16_t, uint16_t>(image, set);
+    }
+    for (const ChannelPyramid& channel : set.channels)
+        MirrorExtend(channel.lowPass[0]);
+}
+
+void ExportTile(const PyramidSet& set, const ImageView& image) {
+    if (image.format->layout != Layout::kInterleaved) {
+        for (int c = 0; c < 3; ++c)
+            ExportChannel(set.channels[c].lowPass[0], image, c);
+    } else if (image.format->type == SampleType::kU8) {
+        ExportInterleaved<uint8_t>(set, image);
+    } else {
+        ExportInterleaved<uint16_t>(set, image);
     }
 }
 
