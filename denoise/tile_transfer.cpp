@@ -72,8 +72,15 @@ void ImportInterleaved(const ImageView& image, const PyramidSet& set) {
     const Plane planes[] = {set.channels[0].lowPass[0], set.channels[1].lowPass[0],
                             set.channels[2].lowPass[0]};
     const Rect valid = planes[0].Valid();
+    const int rowBytes = 3 * (valid.right - valid.left) * static_cast<int>(sizeof(From));
     for (int y = valid.top; y < valid.bottom; ++y) {
         const uint8_t* pixels = image.At(0, planes[0].FirstX() + valid.left, planes[0].FirstY() + y);
+        // Rows of a tile are too short for the processor to see the next one coming.
+        if (y + 4 < valid.bottom) {
+            const uint8_t* ahead = pixels + 4 * image.stride[0];
+            for (int i = 0; i < rowBytes; i += 64)
+                __builtin_prefetch(ahead + i);
+        }
         SplitRow(reinterpret_cast<const From*>(pixels), planes[0].Row<To>(y) + valid.left,
                  planes[1].Row<To>(y) + valid.left, planes[2].Row<To>(y) + valid.left,
                  valid.right - valid.left);

@@ -106,13 +106,13 @@ struct Block {
     }
 };
 
-#define COMPARE(name, call)                                                                                  \
+#define COMPARE(name, ...)                                                                                   \
     void name##Vector(benchmark::State& state) {                                                             \
         namespace form = denoise;                                                                            \
         Block block;                                                                                         \
         benchmark::DoNotOptimize(&block);                                                                    \
         for (auto _ : state) {                                                                               \
-            call;                                                                                            \
+            __VA_ARGS__;                                                                                     \
             benchmark::ClobberMemory();                                                                      \
         }                                                                                                    \
     }                                                                                                        \
@@ -121,7 +121,7 @@ struct Block {
         Block block;                                                                                         \
         benchmark::DoNotOptimize(&block);                                                                    \
         for (auto _ : state) {                                                                               \
-            call;                                                                                            \
+            __VA_ARGS__;                                                                                     \
             benchmark::ClobberMemory();                                                                      \
         }                                                                                                    \
     }                                                                                                        \
@@ -135,5 +135,15 @@ COMPARE(Sums, form::AccumulateWindow(block.sums, &block.samples[block.Offset()],
 COMPARE(WriteBack, form::WriteBack(&block.samples[block.Offset()], Block::kStride, block.total, 50, 4,
                                    &block.samples[8 * Block::kStride], Block::kStride, block.sums))
 COMPARE(Statistics, block.statistics = form::Statistics(&block.samples[block.Offset()], Block::kStride))
+
+// All that turns a block that isn't flat into its filtered form.
+COMPARE(WholeBlock, {
+    const int offset = block.Offset();
+    form::WindowDistances(&block.search[offset], Block::kStride, 3, block.distances);
+    const int32_t total = form::WeighWindow(block.distances, 3, 20, block.weights);
+    form::AccumulateWindow(block.sums, &block.samples[offset], Block::kStride, block.weights, 3, 4);
+    form::WriteBack(&block.samples[offset], Block::kStride, total, 50, 4, &block.samples[8 * Block::kStride],
+                    Block::kStride, block.sums);
+})
 
 } // namespace
