@@ -81,7 +81,7 @@ bool IsCutOff(const std::string& path) {
 }
 
 HANDLE LoadPicture(const std::string& path) {
-    const Document document = NewDocument();
+    Document document = NewDocument();
     ImportOptions options{};
     options.size = sizeof options;
     options.flags = kImport24;
@@ -103,6 +103,7 @@ HANDLE LoadPicture(const std::string& path) {
     std::memset(seen->data, 255, size_t(rowBytes) * size.cy);
     if (zelGetPictureBits(seen.get(), document.get(), 0, 0, size.cx, size.cy, 0) != 0)
         return nullptr;
+    document = nullptr; // its pixels may be many
 
     HANDLE bitmap = nullptr;
     uint8_t* rows = NewBitmap(size.cx, size.cy, bitmap);
