@@ -201,7 +201,7 @@ struct JpegSaveOptions {
 struct TiffSaveOptions {
     int32_t tag;
     int32_t compression; // 2 and 3 CCITT groups 3 and 4, 4 JPEG, 5 Deflate, 6 LZW, else none
-    int32_t quality;
+    int32_t quality;     // not read: JPEG data always has a quality of 90
 };
 struct InterlaceSaveOptions { // GIF and PNG
     int32_t tag;
