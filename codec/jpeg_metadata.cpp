@@ -119,12 +119,8 @@ void JpegMetadata::Report(InfoItemCallback callback, void* user) const {
         callback(kItemColorProfile, static_cast<int32_t>(colorProfile.size()), colorProfile.data(), user);
     if (!xmp_.empty())
         callback(kItemXmp, static_cast<int32_t>(xmp_.size()), xmp_.data(), user);
-    for (int32_t i = 0; i < 16; i++) {
-        if (others_[i].empty())
-            continue;
-        const std::vector<uint8_t> item = ItemOfSegments(others_[i]);
-        callback(kItemSegmentChain + i, static_cast<int32_t>(item.size()), item.data(), user);
-    }
+    for (int i = 0; i < 16; i++)
+        ReportSegments(i, others_[i], callback, user);
     if (!flashPix_.empty())
         ReportFlashPix(callback, user);
     callback(kItemHasTags, sizeof anyTag, &anyTag, user);

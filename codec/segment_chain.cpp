@@ -6,11 +6,14 @@ constexpr size_t kEntryHead = 8;
 
 } // namespace
 
-std::vector<uint8_t> ItemOfSegments(const std::vector<Segment>& segments) {
+void ReportSegments(int marker, const std::vector<Segment>& segments, InfoItemCallback callback, void* user) {
+    if (segments.empty())
+        return;
     ByteRecord item;
-    for (const auto& [marker, payload] : segments)
-        item.U32(marker).U32(static_cast<uint32_t>(payload.size())).Bytes(payload);
-    return item.Text("REVO").U32(0).Get();
+    for (const Segment& segment : segments)
+        item.U32(segment.marker).U32(static_cast<uint32_t>(segment.payload.size())).Bytes(segment.payload);
+    item.Text("REVO").U32(0);
+    callback(kItemSegmentChain + marker, static_cast<int32_t>(item.Size()), item.Get().data(), user);
 }
 
 std::vector<Segment> SegmentsOfItem(std::span<const uint8_t> item) {

@@ -13,6 +13,7 @@ struct Segment {
     std::vector<uint8_t> payload;
 };
 
-std::vector<uint8_t> ItemOfSegments(const std::vector<Segment>& segments);
+// Reports them as the item of an application marker, counted from 0. Nothing when there are none.
+void ReportSegments(int marker, const std::vector<Segment>& segments, InfoItemCallback callback, void* user);
 // Stops at an entry that no file can hold.
 std::vector<Segment> SegmentsOfItem(std::span<const uint8_t> item);

@@ -137,10 +137,10 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(TiffMetadata, SurvivesLoadAndSave) {
     TestFolder folder;
-    constexpr char kTags[] =
-        "-ImageDescription -Make -Model -Orientation -Artist -Copyright -XPTitle -ISO "
-        "-ExposureTime -ExposureCompensation -DateTimeOriginal -UserComment -GPS:all "
-        "-MakerNoteUnknownText -XMP:Rating -XMP:Title -ICC_Profile:all -XResolution -LensModel";
+    constexpr char kTags[] = "-ImageDescription -Make -Model -Orientation -Artist -Copyright -XPTitle -ISO "
+                             "-ExposureTime -ExposureCompensation -DateTimeOriginal -UserComment -GPS:all "
+                             "-MakerNoteUnknownText -XMP:Rating -XMP:Title -ICC_Profile:all -XResolution "
+                             "-LensModel -IPTC:Keywords";
     CameraJpeg(folder);
     const std::string path = folder / "camera.tif";
     ASSERT_TRUE(TestFolder::Run("convert " + folder / "camera.jpg" + " -strip " + path));
@@ -164,8 +164,8 @@ TEST(TiffMetadata, SurvivesLoadAndSave) {
     OpenInfo(saved, &ours);
     BytesStream jpeg;
     ASSERT_EQ(WriteWithItems(jpeg, ReadPicture(nullptr, saved), kFormatJpeg, ours), 0);
-    EXPECT_EQ(SeenByExiftool(folder, jpeg.bytes, "-Make -GPSLatitude -ISO -XMP:Title"),
-              SeenByExiftool(folder, source.bytes, "-Make -GPSLatitude -ISO -XMP:Title"));
+    EXPECT_EQ(SeenByExiftool(folder, jpeg.bytes, "-Make -GPSLatitude -ISO -XMP:Title -IPTC:Keywords"),
+              SeenByExiftool(folder, source.bytes, "-Make -GPSLatitude -ISO -XMP:Title -IPTC:Keywords"));
 }
 
 TEST(TiffMetadata, ResolutionOfExifDataComesFirst) {

@@ -1,7 +1,7 @@
 // Reads the first picture of a TIFF file and what the file says of it.
 #include "codec/exif_leftovers.h"
 #include "codec/format_plug.h"
-#include "codec/segment_chain.h"
+#include "codec/image_resources.h"
 #include "codec/tiff_format.h"
 #include "codec/tiff_rows.h"
 
@@ -28,7 +28,10 @@ public:
 
 private:
     static bool IsRaw(const TiffStructure& tiff, uint32_t first);
+    std::span<const uint8_t> BytesOf(uint32_t tag) const;
     void ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const;
+    void ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
+                              InfoItemCallback callback, void* user) const;
 
     TiffFile file_;
     std::unique_ptr<TiffRows> rows_;
@@ -87,15 +90,14 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
         ReadExifDirectory(tiff, exifOffset, KeepAllTags, all);
         ReadGpsDirectory(tiff, gpsOffset, KeepAllTags, all);
         const std::vector<uint8_t> leftovers = BuildExif(FindLeftovers(all, groups), nullptr);
-        if (!leftovers.empty()) {
-            const std::vector<uint8_t> item = ItemOfSegments({{kApp0 + 1, leftovers}});
-            callback(kItemSegmentChain + 1, static_cast<int32_t>(item.size()), item.data(), user);
-        }
+        if (!leftovers.empty())
+            ReportSegments(1, {{kApp0 + 1, leftovers}}, callback, user);
         for (TagGroup group : {kGroupExif, kGroupGps, kGroupInterop, kGroupMaker}) {
             if (groups[group])
                 ReportTags(group, *groups[group], callback, user);
         }
     }
+    ReportImageResources(tiff, picture, callback, user);
     std::erase_if(picture, [](const auto& entry) {
         return std::find(std::begin(kReportedTags), std::end(kReportedTags), entry.first) ==
                std::end(kReportedTags);
@@ -106,11 +108,31 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
     ReportBytes(kItemXmp, TIFFTAG_XMLPACKET, callback, user);
 }
 
-void TiffReader::ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const {
+std::span<const uint8_t> TiffReader::BytesOf(uint32_t tag) const {
     uint32_t size = 0;
-    const void* bytes = nullptr;
-    if (TIFFGetField(file_.Get(), tag, &size, &bytes) && size > 0 && size <= INT32_MAX)
-        callback(id, static_cast<int32_t>(size), bytes, user);
+    const uint8_t* bytes = nullptr;
+    const bool found = TIFFGetField(file_.Get(), tag, &size, &bytes) && size <= INT32_MAX;
+    return {bytes, found ? size : 0};
+}
+
+void TiffReader::ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const {
+    if (const auto bytes = BytesOf(tag); !bytes.empty())
+        callback(id, static_cast<int32_t>(bytes.size()), bytes.data(), user);
+}
+
+void TiffReader::ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
+                                      InfoItemCallback callback, void* user) const {
+    ImageResources resources = SplitImageResources(BytesOf(kTagImageResources));
+    if (const TiffValue* words = FindValue(picture, kTagPressWords)) {
+        resources.words = words->bytes;
+        // They are bytes even where the file calls them numbers.
+        if (words->type == kTagLong && tiff.bigEndian) {
+            for (auto at = resources.words.begin(); at != resources.words.end(); at += 4)
+                std::reverse(at, at + 4);
+        }
+    }
+    const std::vector<uint8_t> all = JoinImageResources(resources);
+    ReportSegments(kImageResourcesMarker - kApp0, SegmentsOfImageResources(all), callback, user);
 }
 
 void TiffReader::StartReadImage(RowFormat& rows) {

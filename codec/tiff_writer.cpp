@@ -1,8 +1,8 @@
 // Writes one picture as a TIFF file, with its descriptions and its EXIF and GPS directories.
 #include "codec/exif_leftovers.h"
 #include "codec/format_plug.h"
+#include "codec/image_resources.h"
 #include "codec/pixel_order.h"
-#include "codec/segment_chain.h"
 #include "codec/tiff_format.h"
 #include "codec/tiff_library.h"
 
@@ -30,7 +30,7 @@ public:
     int WriteRows(int count, uint8_t* const* planes, int step);
 
 private:
-    bool TakeLeftovers(const void* data, int32_t size);
+    void TakeLeftovers(const std::vector<Segment>& segments);
     uint16_t ChooseCompression() const;
     uint16_t ChoosePhotometric() const;
     void SetLayout();
@@ -48,6 +48,7 @@ private:
     Resolution resolution_{0, 0};
     ExifGroups exif_, leftovers_;
     std::vector<uint8_t> colorProfile_, xmp_;
+    ImageResources imageResources_;
 
     size_t rowBytes_ = 0;
     std::vector<uint8_t> strip_;
@@ -76,27 +77,33 @@ void TiffWriter::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout
 bool TiffWriter::AddImageInfo(int32_t id, const void* data, int32_t size) {
     if (IsTagItem(id))
         return TakeTag(exif_, id, data, size);
-    if (id == kItemSegmentChain + 1)
-        return TakeLeftovers(data, size);
-    if (id != kItemColorProfile && id != kItemXmp)
-        return resolution_.Take(id, data, size);
     if (!data || size < 0)
         return false;
-    const auto* bytes = static_cast<const uint8_t*>(data);
-    (id == kItemXmp ? xmp_ : colorProfile_).assign(bytes, bytes + size);
-    return true;
+    const std::span<const uint8_t> bytes(static_cast<const uint8_t*>(data), size);
+    switch (id) {
+    case kItemColorProfile:
+        colorProfile_.assign(bytes.begin(), bytes.end());
+        return true;
+    case kItemXmp:
+        xmp_.assign(bytes.begin(), bytes.end());
+        return true;
+    case kItemSegmentChain + 1:
+        TakeLeftovers(SegmentsOfItem(bytes));
+        return true;
+    case kItemSegmentChain + kImageResourcesMarker - kApp0:
+        imageResources_ = SplitImageResources(ImageResourcesOf(SegmentsOfItem(bytes)));
+        return true;
+    default:
+        return resolution_.Take(id, data, size);
+    }
 }
 
-bool TiffWriter::TakeLeftovers(const void* data, int32_t size) {
-    if (!data || size < 0)
-        return false;
-    for (const Segment& segment :
-         SegmentsOfItem({static_cast<const uint8_t*>(data), static_cast<size_t>(size)})) {
+void TiffWriter::TakeLeftovers(const std::vector<Segment>& segments) {
+    for (const Segment& segment : segments) {
         std::optional<Thumbnail> none;
         if (IsExifSegment(segment.payload))
             ReadExif(ExifOf(segment.payload), KeepAllTags, leftovers_, none);
     }
-    return true;
 }
 
 // ---- The directory
@@ -183,11 +190,14 @@ void TiffWriter::SetResolution() {
 
 void TiffWriter::SetDescriptions() {
     TIFF* tiff = file_->Get();
-    if (!colorProfile_.empty())
-        TIFFSetField(tiff, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(colorProfile_.size()),
-                     colorProfile_.data());
-    if (!xmp_.empty())
-        TIFFSetField(tiff, TIFFTAG_XMLPACKET, static_cast<uint32_t>(xmp_.size()), xmp_.data());
+    const auto setBytes = [&](uint32_t tag, const std::vector<uint8_t>& bytes) {
+        if (!bytes.empty())
+            TIFFSetField(tiff, tag, static_cast<uint32_t>(bytes.size()), bytes.data());
+    };
+    setBytes(TIFFTAG_ICCPROFILE, colorProfile_);
+    setBytes(TIFFTAG_XMLPACKET, xmp_);
+    setBytes(kTagImageResources, imageResources_.others);
+    setBytes(kTagPressWords, imageResources_.words);
     if (!exif_[kGroupPicture])
         return;
     for (const auto& [tag, value] : *exif_[kGroupPicture]) {
@@ -224,7 +234,7 @@ void TiffWriter::SetDescriptions() {
         case 0x9C9D:
         case 0x9C9E:
         case 0x9C9F:
-            TIFFSetField(tiff, tag, static_cast<uint32_t>(value.bytes.size()), value.bytes.data());
+            setBytes(tag, value.bytes);
             break;
         }
     }
