@@ -23,7 +23,7 @@ struct NoiseMap {
     // Looks up the noise for the luminance of every place.
     void Fill(const Plane& coarsestLuminance, const NoiseTable& table);
 
-    // Marks with 255 where the detail of the second coarsest luminance level has structure.
+    // Marks with 255 where the detail of the second coarsest luminance level has edges, but not texture.
     void MarkEdges(const Plane& detail);
 
     // More noise is allowed for where the mask, a map too, has edges; the change is smooth.
