@@ -38,7 +38,7 @@ TEST(NoiseMap, RisesAtEdgesAndNotInTexture) {
     for (int x = 0; x < 24; ++x)
         EXPECT_EQ(mask.Row(12)[x], x == 6 ? 255 : 0) << x;
 
-    for (const auto &[before, raised] : {std::pair(20, 160), {40, 255}}) {
+    for (const auto& [before, raised] : {std::pair(20, 160), {40, 255}}) {
         NoiseMap map(nullptr, {16, 16});
         std::fill_n(map.data.get(), map.stride * map.height, static_cast<uint8_t>(before));
         map.RaiseAtEdges(nullptr, mask);
