@@ -220,6 +220,22 @@ TEST(BadArguments, SizesAndPointersOfNothing) {
     EXPECT_EQ(zelDestroyLayer(gone), 0);
 }
 
+TEST(BadArguments, LayersThatAreNoMasks) {
+    const HandleGuard layer = NewLayer(300, 300), selection = NewLayer(300, 300, kPixel8);
+    for (HANDLE filled : {HANDLE{layer}, HANDLE{selection}})
+        zelSetLayerBits(nullptr, filled, 0, 0, 300, 300, 0, 255);
+    EXPECT_EQ(zelCutLayer(layer, layer), 0);
+    HANDLE colors = NewLayer(300, 300).Release();
+    zelLayerAttachMask(layer, colors);
+    EXPECT_EQ(zelCutLayer(layer, selection), kImagingLock);
+
+    // A layer ends with its reduced copies, so it cannot end with one of them.
+    HANDLE reduced = zelGetlayerZCache(layer, 100);
+    ASSERT_TRUE(reduced);
+    zelLayerAttachMask(reduced, layer);
+    EXPECT_EQ(Find<CLayer>(reduced)->mask, nullptr);
+}
+
 TEST(BadArguments, ViewsOfNothing) {
     HandleGuard view(zelCreateView(nullptr, nullptr));
     auto picture = NewPicture();

@@ -8,6 +8,11 @@ int32_t Scale(int64_t value, int32_t factor, int32_t divisor, int32_t origin = 0
     return static_cast<int32_t>((factor == divisor ? value : value * factor / divisor) - origin);
 }
 
+// Points may be anywhere; sums that no coordinate can hold wrap around.
+POINT Moved(POINT point, int64_t dx, int64_t dy) {
+    return {static_cast<int32_t>(point.x + dx), static_cast<int32_t>(point.y + dy)};
+}
+
 template <class Object, class Convert>
 void ConvertPoints(HANDLE handle, POINT* points, int32_t count, Convert convert) {
     auto object = Find<Object>(handle);
@@ -52,13 +57,13 @@ void zelPPtoVP(HANDLE view, POINT* points, int32_t count) {
 
 void zelLPtoPP(HANDLE layer, POINT* points, int32_t count) {
     ConvertPoints<CLayer>(layer, points, count, [](const CLayer& from, POINT point) {
-        return POINT{point.x + from.rect.left, point.y + from.rect.top};
+        return Moved(point, from.rect.left, from.rect.top);
     });
 }
 
 void zelPPtoLP(HANDLE layer, POINT* points, int32_t count) {
     ConvertPoints<CLayer>(layer, points, count, [](const CLayer& to, POINT point) {
-        return POINT{point.x - to.rect.left, point.y - to.rect.top};
+        return Moved(point, -int64_t{to.rect.left}, -int64_t{to.rect.top});
     });
 }
 

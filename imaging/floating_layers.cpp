@@ -58,7 +58,7 @@ Owned<CLayer> LiftAll(CLayer& layer) {
 
 // Hides what is selected. The layer gets a mask for it when it has none.
 int32_t Cut(CLayer& layer, CLayer* selection) {
-    if (!selection)
+    if (!selection || selection->bitsPerPixel != kPixel8)
         return 0;
     if (layer.IsVectorMasked())
         zelLayerRaster(layer.Handle());
@@ -72,6 +72,8 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
         AttachMask(layer, mask.release());
     }
     CLayer& mask = *layer.Mask();
+    if (mask.bitsPerPixel != kPixel8)
+        return kImagingLock;
     const RECT area = Intersect(selection->rect, mask.rect);
     if (!selection->Data() || IsEmpty(area))
         return 1;

@@ -39,11 +39,13 @@ CLayer::~CLayer() {
     DestroyObject(runMask);
 }
 
-// Raises kImagingArgument for sizes that no layer has.
+// Raises kImagingArgument for sizes that no layer has, and so far away that sums of coordinates overflow.
 static void CheckSize(const RECT& rect) {
+    constexpr int32_t kFarthest = 1 << 30;
     int64_t width = int64_t{rect.right} - rect.left, height = int64_t{rect.bottom} - rect.top;
     if (width < 0 || height < 0 || width >= kLayerSideLimit || height >= kLayerSideLimit ||
-        width * height > kLayerAreaLimit)
+        width * height > kLayerAreaLimit || rect.left < -kFarthest || rect.top < -kFarthest ||
+        rect.right > kFarthest || rect.bottom > kFarthest)
         throw CodedError(kImagingArgument);
 }
 

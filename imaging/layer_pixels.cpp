@@ -221,11 +221,13 @@ int32_t zelCopyLayer(HANDLE destination, HANDLE source, const POINT* origin, con
             return kImagingArgument;
         RECT area = sourceRect ? Intersect(*sourceRect, from->rect) : from->rect;
         POINT corner = origin ? *origin : POINT{0, 0};
+        CDataLayer* data = from->Data();
+        if (!data || corner.x >= to->rect.right || corner.y >= to->rect.bottom ||
+            int64_t{corner.x} + WidthOf(area) <= to->rect.left ||
+            int64_t{corner.y} + HeightOf(area) <= to->rect.top)
+            return 0;
         RECT target{corner.x, corner.y, std::min(corner.x + WidthOf(area), to->rect.right),
                     std::min(corner.y + HeightOf(area), to->rect.bottom)};
-        CDataLayer* data = from->Data();
-        if (IsEmpty(target) || !data)
-            return 0;
         // The source's coordinates, moved by this, are the destination's.
         int32_t dx = from->rect.left - area.left + corner.x - to->rect.left;
         int32_t dy = from->rect.top - area.top + corner.y - to->rect.top;

@@ -98,7 +98,8 @@ bool IsPartOf(const CLayer& whole, const CLayer& layer) {
     for (const CLayer* part : {whole.Mask(), whole.ExtraMask(), whole.Floating()})
         if (part && IsPartOf(*part, layer))
             return true;
-    return false;
+    // Hosts get the handles of reduced copies.
+    return std::find(whole.levels.begin(), whole.levels.end(), layer.Handle()) != whole.levels.end();
 }
 
 void AttachMask(CLayer& layer, CLayer* mask) {

@@ -21,8 +21,8 @@ const CRunMask* RunsOf(CLayer& outlined);
 // One byte a pixel; the rectangle is relative to the corner of the outline's bounds.
 void ReadCoverageRows(CLayer& outlined, uint8_t* buffer, const RECT& part, ptrdiff_t step);
 
-// Whether a layer is another one or one of its masks and floating layers. Such a one cannot become a mask or
-// floating layer of theirs.
+// Whether a layer ends with another one: it is that one, or one of its masks, floating layers and reduced
+// copies. The other cannot become a mask or floating layer of such a one.
 bool IsPartOf(const CLayer& whole, const CLayer& layer);
 
 // The layer gets another mask, or none. The previous one is the caller's.

@@ -82,7 +82,7 @@ private:
     // From the topmost corner down the left side to the bottom, and up the right.
     void OrderCorners(const RECT& from) {
         Point* c = corners_;
-        const double before = -double(WidthOf(from)) * HeightOf(from);
+        const double before = -(double(from.right) - from.left) * (double(from.bottom) - from.top);
         const double after = (c[3].y - c[0].y) * (c[1].x - c[0].x) - (c[1].y - c[0].y) * (c[3].x - c[0].x);
         if (before * after < 0) // the matrix mirrors
             std::swap(c[1], c[3]);
