@@ -7,6 +7,7 @@
 #include "platform/types.h"
 
 #include <condition_variable>
+#include <list>
 #include <memory>
 #include <mutex>
 
@@ -22,6 +23,17 @@ struct WaitableObject : KernelObject {
     std::condition_variable changed;
     // Under the lock: whether the wait is over, and if so, what it takes from the object.
     virtual bool Take() = 0;
+
+    // Under the lock: the threads that wait, the first to come first. Each learns through its flag that its
+    // wait is over.
+    std::list<bool*> waiting;
+    // Under the lock, after a change: ends all waits that it is enough for. The object may change again
+    // before the threads run.
+    void EndWaits() {
+        for (; !waiting.empty() && Take(); waiting.pop_front())
+            *waiting.front() = true;
+        changed.notify_all();
+    }
 };
 
 HANDLE KeepObject(std::shared_ptr<KernelObject> object);

@@ -36,7 +36,7 @@ struct Ending {
         const std::lock_guard guard(thread->lock);
         thread->exitCode = code;
         thread->ended = true;
-        thread->changed.notify_all();
+        thread->EndWaits();
     }
 };
 
@@ -207,9 +207,13 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
     const bool others = mutex && mutex->shared; // nobody tells us when another process lets go
     const auto end = Clock::now() + std::chrono::milliseconds(milliseconds);
     std::unique_lock guard(object->lock);
-    while (!object->Take()) {
-        if (milliseconds != INFINITE && Clock::now() >= end)
+    bool isOver = false;
+    const auto place = object->waiting.insert(object->waiting.end(), &isOver);
+    while (!isOver && !object->Take()) {
+        if (milliseconds != INFINITE && Clock::now() >= end) {
+            object->waiting.erase(place);
             return WAIT_TIMEOUT;
+        }
         if (others)
             object->changed.wait_for(guard, std::chrono::milliseconds(10));
         else if (milliseconds == INFINITE)
@@ -217,6 +221,8 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
         else
             object->changed.wait_until(guard, end);
     }
+    if (!isOver)
+        object->waiting.erase(place);
     return WAIT_OBJECT_0;
 }
 
@@ -237,7 +243,7 @@ BOOL SetEvent(HANDLE handle) {
         return FALSE;
     const std::lock_guard guard(event->lock);
     event->signalled = true;
-    event->changed.notify_all();
+    event->EndWaits();
     return TRUE;
 }
 
@@ -273,7 +279,7 @@ BOOL ReleaseSemaphore(HANDLE handle, LONG count, LONG* before) {
     if (before)
         *before = semaphore->count;
     semaphore->count += count;
-    semaphore->changed.notify_all();
+    semaphore->EndWaits();
     return TRUE;
 }
 

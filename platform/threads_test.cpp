@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <fstream>
 #include <string>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -69,6 +70,42 @@ TEST(Threads, EventsAndSemaphoresCount) {
     EXPECT_EQ(WaitForSingleObject(semaphore, 0), WAIT_TIMEOUT);
     for (HANDLE handle : {automatic, manual, semaphore})
         CloseHandle(handle);
+}
+
+bool Sleeps(DWORD thread) {
+    std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
+    const std::string line(std::istreambuf_iterator<char>(file), {});
+    return line.find(") S ") != line.npos;
+}
+
+// Whoever waits is let go at once, whatever happens to the event before the thread runs again.
+TEST(Threads, NoSignalIsLostOnThoseWhoWait) {
+    for (const BOOL isManual : {TRUE, FALSE}) {
+        static HANDLE event;
+        event = CreateEventW(nullptr, isManual, FALSE, nullptr);
+        HANDLE threads[2];
+        for (HANDLE& thread : threads) {
+            DWORD id = 0;
+            thread = CreateThread(
+                nullptr, 0, [](void*) { return WaitForSingleObject(event, 5000); }, nullptr, 0, &id);
+            for (int i = 0; i < 2000 && !Sleeps(id); i++)
+                Sleep(1);
+        }
+        SetEvent(event);
+        if (isManual)
+            ResetEvent(event);
+        else
+            SetEvent(event);
+        for (HANDLE thread : threads) {
+            DWORD code = 0;
+            WaitForSingleObject(thread, INFINITE);
+            GetExitCodeThread(thread, &code);
+            EXPECT_EQ(code, WAIT_OBJECT_0) << isManual;
+            CloseHandle(thread);
+        }
+        EXPECT_EQ(WaitForSingleObject(event, 0), WAIT_TIMEOUT);
+        CloseHandle(event);
+    }
 }
 
 TEST(Threads, MutexesAndSectionsKeepThreadsApart) {
