@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QThread>
 #include <QTimer>
+#include <QWidget>
 
 #include <unistd.h>
 
@@ -38,6 +39,13 @@ static void DispatchInsideForeignLoop() {
     }
     MSG message;
     while (TakeMessage(message, {}, true, false)) {
+        if (message.message == WM_QUIT) { // meant for the loop below, which goes on once this one has ended
+            PostQuitMessage(static_cast<int>(message.wParam));
+            if (QWidget* dialog = QApplication::activeModalWidget()) {
+                dialog->close();
+            }
+            break;
+        }
         TranslateMessage(&message);
         DispatchMessageW(&message);
     }

@@ -38,6 +38,11 @@ static bool IsPress(UINT message) {
            message == WM_XBUTTONDOWN;
 }
 
+static bool IsRelease(UINT message) {
+    return message == WM_LBUTTONUP || message == WM_RBUTTONUP || message == WM_MBUTTONUP ||
+           message == WM_XBUTTONUP;
+}
+
 static LPARAM ToParameter(const QPoint& point) {
     return MAKELPARAM(point.x(), point.y());
 }
@@ -50,9 +55,13 @@ std::optional<MSG> ResolveMouse(const MouseRecord& record) {
     std::shared_ptr<Window> target = FindWindowRecord(capture);
     const bool captured = target != nullptr;
     if (!captured) {
-        // While a button is down, Qt reports everything where it was pressed.
-        const auto reported = record.held ? nullptr : FindWindowRecord(record.topLevel);
-        Window* topLevel = reported ? reported.get() : TopLevelAt(screen);
+        // Until the last button is up, Qt reports everything where it was pressed.
+        const auto reported = FindWindowRecord(record.topLevel);
+        const bool isRelease = IsRelease(record.message);
+        Window* topLevel = !reported || record.held || isRelease ? TopLevelAt(screen) : reported.get();
+        if (!topLevel && isRelease) { // that window hears at least that the press has ended
+            topLevel = reported.get();
+        }
         if (!topLevel) {
             return std::nullopt;
         }

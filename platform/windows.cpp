@@ -350,6 +350,15 @@ HWND SetParent(HWND handle, HWND newParent) {
     const HWND before = window->parent->handle;
     Unlink(*window);
     Link(*window, parent.get(), true);
+    if (!window->IsTopLevel()) { // only top-level windows have owners and are some
+        window->owner = nullptr;
+        for (Window* other : Desktop().children) {
+            if (other->owner == window.get()) {
+                other->owner = &TopLevelOf(*window);
+                MoveWidget(*other);
+            }
+        }
+    }
     MoveWidget(*window);
     const auto focused = FindWindowRecord(GetFocus());
     if (focused && IsInside(*focused, *window)) {

@@ -16,6 +16,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QTest>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 #include <ctime>
@@ -581,6 +582,52 @@ TEST_F(WindowsTest, MessagesAreHandledInsideLoopsOfQt) {
     EXPECT_EQ(dialog.exec(), 4);
     EXPECT_EQ(ticks, 3);
     KillTimer(main_, 1);
+}
+
+TEST_F(WindowsTest, QuittingEndsLoopsOfQtToo) {
+    QDialog dialog;
+    story_.handle = [](const MSG& message) {
+        if (message.message == WM_USER) {
+            PostQuitMessage(5);
+        }
+        return false;
+    };
+    PostMessageW(main_, WM_USER, 0, 0);
+    QTimer::singleShot(3000, &dialog, [&] { dialog.done(9); });
+    EXPECT_EQ(dialog.exec(), QDialog::Rejected);
+    MSG message;
+    ASSERT_TRUE(PeekMessageW(&message, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE));
+    EXPECT_EQ(message.wParam, 5u);
+}
+
+// Qt reports the whole drag where it began.
+TEST_F(WindowsTest, AReleaseGoesToTheWindowUnderTheMouse) {
+    QWindow* window = QGuiApplication::focusWindow();
+    ASSERT_NE(window, nullptr);
+    const HWND list = Make("list", WS_POPUP, {600, 100, 700, 200}, main_, WS_EX_TOPMOST | WS_EX_TOOLWINDOW);
+    ShowWindow(list, SW_SHOWNOACTIVATE);
+    QTest::mousePress(window, Qt::LeftButton, {}, {10, 10});
+    QTest::mouseRelease(window, Qt::LeftButton, {}, {550, 50});
+    HandleAll();
+    EXPECT_THAT(story_.Take(), testing::Contains("list release"));
+    QTest::mousePress(window, Qt::LeftButton, {}, {10, 10});
+    QTest::mouseRelease(window, Qt::LeftButton, {}, {550, 350}); // outside of all windows
+    HandleAll();
+    EXPECT_GE(GetKeyState(VK_LBUTTON), 0);
+    DestroyWindow(list);
+}
+
+// A tip keeps an owner when the window that it belongs to becomes a part of another.
+TEST_F(WindowsTest, OwnedWindowsFollowTheirOwnerIntoAnother) {
+    const HWND view = Make("view", WS_POPUP | WS_VISIBLE, {600, 100, 700, 200}, main_);
+    const HWND tip = Make("tip", WS_POPUP, {600, 100, 700, 200}, view, WS_EX_TOPMOST | WS_EX_TOOLWINDOW);
+    SetParent(view, main_);
+    EXPECT_EQ(GetParent(view), nullptr);
+    EXPECT_EQ(GetParent(tip), main_);
+    DestroyWindow(view);
+    EXPECT_TRUE(ShowWindow(tip, SW_SHOWNOACTIVATE) == FALSE && IsWindowVisible(tip));
+    DestroyWindow(main_);
+    EXPECT_FALSE(IsWindow(tip));
 }
 
 // The way from the widget: double clicks, wheel and keys as Qt reports them.
