@@ -76,7 +76,8 @@ TEST(PictureList, RefusesWhatItCannotUse) {
         EXPECT_EQ(MosLoadImages(album.stitch, 1, paths + 3 * kPathUnits, album.world.Sizes() + 3),
                   kStitchNoPicture);
         EXPECT_EQ(MosLoadImages(album.stitch, 1, paths + 2 * kPathUnits, album.world.Sizes() + 2), 0);
-        EXPECT_EQ(album.Load(), 0); // the handle still works; the smallest picture leaves no level to reduce
+        EXPECT_EQ(album.Load(), kStitchNoPicture) << "far too large beside the dot";
+        EXPECT_EQ(MosLoadImages(album.stitch, 2, paths, album.world.Sizes()), 0) << "the handle still works";
         EXPECT_EQ(MosLoadImages(album.stitch, 0, paths, sizes), 0);
         EXPECT_EQ(MosCreateStitch(kLayoutRow, 0, 0, nullptr), nullptr);
     }

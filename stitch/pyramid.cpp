@@ -9,6 +9,10 @@ namespace {
 
 constexpr int kRowsPerStrip = 64;
 
+// The smallest picture decides how many levels there are. One that has more pixels than this left at the
+// coarsest is too large to match it, and the search would take hours.
+constexpr int64_t kLargestCoarsestArea = 240 * 240;
+
 // Each pixel is the rounded mean of 2 x 2; an odd last column or row is left out.
 void HalveRow(const uint8_t* upper, const uint8_t* lower, uint8_t* target, int width) {
     for (int x = 0; x < width; ++x, upper += 6, lower += 6, target += 3)
@@ -64,6 +68,8 @@ int StitchSession::LoadEntry(ImageEntry& entry, ProgressBand band) {
         entry.height = picture.Height();
         largestWidth = std::max(largestWidth, entry.width);
         largestHeight = std::max(largestHeight, entry.height);
+        if (int64_t{entry.width >> coarsestLevel} * (entry.height >> coarsestLevel) > kLargestCoarsestArea)
+            return kStitchNoPicture;
 
         // Each level gets half of what is left of the band.
         for (int level = 1; level <= coarsestLevel; ++level) {
