@@ -25,8 +25,8 @@ enum DenoiseImageFormat : int32_t {
     kDenoiseYCbCr444Wide = 6,           // 16 bits: 0..16383, Cb and Cr centred on 8192
     kDenoiseThreeChannels = 7,          // 8 bits, filtered like kDenoiseYCbCr444
     kDenoiseYCbCr420SemiPlanar = 8,     // a Y plane and one of Cb, Cr pairs
-    kDenoiseYCbCr422Planar = 9,         //
-    kDenoiseYCbCr420Planar = 10,        //
+    kDenoiseYCbCr422Planar = 9,         // a plane each; colour has half the columns
+    kDenoiseYCbCr420Planar = 10,        // a plane each; colour has half the columns and rows
     kDenoiseYCbCr422 = 12,              // 4 bytes for 2 pixels: Y0, Cb, Y1, Cr
     kDenoiseYCbCr422GroupsOfEight = 13, // 16 bytes for 8 pixels: 8 x Y, 4 x Cb, 4 x Cr
 };

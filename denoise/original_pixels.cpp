@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kWantedBytes = 12 << 20;
 
-// With this many lines of pixels the whole picture's format is kept, aligned for every layout.
+// The layout of a buffer for `length` lines of pixels, and its size.
 ImageView Place(const ImageView& image, const TileGrid& grid, int length, uint8_t* buffer, size_t* size) {
     ImageView view = image;
     const Format& format = *image.format;
