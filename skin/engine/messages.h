@@ -350,6 +350,7 @@ constexpr Message kImageIsColor{15, 4};
 constexpr Message kImageLock{15, 5};         // b PixelAccess
 constexpr Message kImageUnlock{15, 6};       // b SpanExtra
 constexpr Message kImageSetFill{15, 7};      // a value of all points outside
+constexpr Message kImageTakeData{15, 8};     // b as the image's class wants it -> changed
 constexpr Message kImageFit{15, 9};          // b SIZE to show itself in
 constexpr Message kImageLockVisible{15, 10}; // b PixelAccess
 constexpr Message kImageGetValue{15, 11};    // b int32

@@ -300,6 +300,7 @@ struct NineGridRecord {
 
 constexpr uint32_t kCanvasPicture = 0;  // PictureRecord
 constexpr uint32_t kCanvasAlpha = 1;    // a value
+constexpr uint32_t kCanvasData = 2;     // what both pictures get as kImageTakeData
 constexpr uint32_t kCanvasNineGrid = 3; // NineGridRecord
 constexpr uint32_t kCanvasDrawAlpha = 4;
 

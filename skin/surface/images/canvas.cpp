@@ -150,6 +150,14 @@ Word Canvas::Set(bool isQuiet, const CanvasSetting& setting) {
     case kCanvasAlpha:
         Send(pictures[kPlaneAlpha], kImageSetValue, setting.value);
         return 1;
+    case kCanvasData: {
+        bool changes = false;
+        for (const OwnObject& picture : pictures)
+            changes |= Send(picture, kImageTakeData, 0, setting.value) != 0;
+        if (changes && !isQuiet)
+            Send(ElementOf(owner), kElementLayoutChanged);
+        return 1;
+    }
     case kCanvasNineGrid:
         if (const NineGridRecord* record = setting.value)
             SetNineGrid(*record);
