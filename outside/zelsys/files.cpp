@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <new>
+#include <sys/stat.h>
 #include <unistd.h>
 
 struct ZelOpenFile {
@@ -25,7 +26,14 @@ int OpenFlags(int mode) {
     int flags = mode & kFileWrite ? O_RDWR : O_RDONLY;
     if ((mode & kCreateBits) && !(mode & kFileMustExist))
         flags |= O_CREAT | O_TRUNC;
-    return flags | O_CLOEXEC;
+    // Not blocking, or a pipe among the pictures would stop the program. It means nothing to a file.
+    return flags | O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
+}
+
+// Folders open too, and pipes, but neither holds a picture.
+bool HoldsBytes(int file) {
+    struct stat status;
+    return fstat(file, &status) == 0 && !S_ISDIR(status.st_mode) && !S_ISFIFO(status.st_mode);
 }
 
 template <class Transfer>
@@ -50,9 +58,11 @@ ZelFile zelFileOpen(const char16_t* path, int mode) {
     if (!path)
         return nullptr;
     int file = open(ToHostPath(path).c_str(), OpenFlags(mode), 0666);
-    if (file < 0)
-        return nullptr;
-    return new ZelOpenFile{file};
+    if (file >= 0 && HoldsBytes(file))
+        return new ZelOpenFile{file};
+    if (file >= 0)
+        close(file);
+    return nullptr;
 }
 
 ZelFile zelFileOpenRef(ZelFSRef* file, int mode) {

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
 
 namespace fs = std::filesystem;
 
@@ -49,6 +50,12 @@ TEST_F(Files, OpenModesDecideWhatHappensToTheFile) {
     EXPECT_EQ(zelFileSeek(file, -1, 0), -1);
     EXPECT_EQ(zelFileSeekEx(file, 0xFFFFFFF0, 1, 0), 0x1FFFFFFF0);
     zelFileClose(file);
+}
+
+TEST_F(Files, FoldersAndPipesAreNoFiles) {
+    ASSERT_EQ(mkfifo((folder / "pipe.jpg").c_str(), 0600), 0);
+    for (const char* name : {"sub", "pipe.jpg"})
+        EXPECT_EQ(zelFileOpen(Path(name).c_str(), kOpenToRead), nullptr) << name;
 }
 
 TEST_F(Files, ReferencesNameTheSameFiles) {
