@@ -145,11 +145,6 @@ static TextSettings Settings(const GpGraphics& graphics, const GpFont& font, con
     return settings;
 }
 
-static QString ToText(const WCHAR* text, int length) {
-    return QString(reinterpret_cast<const QChar*>(text),
-                   length < 0 ? static_cast<qsizetype>(std::char_traits<WCHAR>::length(text)) : length);
-}
-
 // Near is where reading begins.
 static Qt::Alignment Side(const GpStringFormat& format) {
     if (format.alignment == StringAlignmentCenter) {

@@ -164,6 +164,11 @@ std::u16string ToUtf16(std::string_view text) {
     return Convert<std::u16string>(text, [](std::u16string& out, char) { Append(out, kReplacement); });
 }
 
+std::u16string ToUtf16OrLatin1(std::string_view text) {
+    return Convert<std::u16string>(
+        text, [](std::u16string& out, char byte) { Append(out, static_cast<unsigned char>(byte)); });
+}
+
 std::filesystem::path ToHostPath(std::u16string_view path) {
     return Convert<std::string>(path, [](std::string& out, char16_t unit) {
         if (unit >= 0xDC80 && unit <= 0xDCFF)

@@ -36,6 +36,8 @@ EXPORTED_C WCHAR* lstrcpynW(WCHAR* target, const WCHAR* text, int size);
 // What is not valid becomes U+FFFD.
 EXPORTED std::string ToUtf8(std::u16string_view text);
 EXPORTED std::u16string ToUtf16(std::string_view text);
+// The same, but bytes that are not UTF-8 are read as Latin-1, so that old texts stay readable.
+EXPORTED std::u16string ToUtf16OrLatin1(std::string_view text);
 
 // Any name that the disk holds survives the way there and back, also one that is not valid UTF-8: such bytes
 // travel as single units from U+DC80 to U+DCFF.

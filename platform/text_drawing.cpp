@@ -26,13 +26,6 @@ namespace {
 
 constexpr int kLetterTab = 8;
 
-QString ToText(const WCHAR* text, int length) {
-    const auto* units = reinterpret_cast<const QChar*>(text);
-    return text ? QString(units,
-                          length < 0 ? static_cast<qsizetype>(std::char_traits<WCHAR>::length(text)) : length)
-                : QString();
-}
-
 // Device pixels a logical unit, downwards.
 double TextScale(const PlatformDeviceContext& context) {
     const QTransform mapping = context.state.mapping.ToDevice();

@@ -11,6 +11,13 @@
 #include <climits>
 #include <cmath>
 
+QString ToText(const WCHAR* text, int length) {
+    const auto* units = reinterpret_cast<const QChar*>(text);
+    return text ? QString(units,
+                          length < 0 ? static_cast<qsizetype>(std::char_traits<WCHAR>::length(text)) : length)
+                : QString();
+}
+
 static QString FaceName(const LOGFONTW& record) {
     const auto* end = std::find(record.lfFaceName, record.lfFaceName + LF_FACESIZE, u'\0');
     const std::u16string_view face(record.lfFaceName, static_cast<size_t>(end - record.lfFaceName));

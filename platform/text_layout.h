@@ -20,6 +20,9 @@ enum class LetterFit { Grid, Lines, Free };
 // `scale`: device pixels a logical unit. Needs the desktop.
 QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale = 1);
 
+// A length below 0: up to the zero.
+QString ToText(const WCHAR* text, int length);
+
 struct TextSettings {
     enum class Mnemonics { Literal, Underlined, Removed };
     enum class Trimming { None, Letter, Word, EndEllipsis, WordEllipsis, PathEllipsis };

@@ -1,6 +1,8 @@
 // Formatted text in 16-bit units.
 #include "outside/zelsys/zelsys.h"
 
+#include "platform/text.h"
+
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
@@ -40,13 +42,6 @@ struct Conversion {
     }
 };
 
-std::u16string Widen(const char* text) {
-    std::u16string wide(std::char_traits<char>::length(text) + 1, u'\0');
-    zelStrFromCStr(wide.data(), text);
-    wide.resize(zelStrLen(wide.data()));
-    return wide;
-}
-
 template <class Value>
 std::u16string Number(const Conversion& conversion, char letter, Value value) {
     PlainNumbers plain;
@@ -54,7 +49,7 @@ std::u16string Number(const Conversion& conversion, char letter, Value value) {
     std::string text(static_cast<size_t>(std::max(std::snprintf(nullptr, 0, format.c_str(), value), 0)) + 1,
                      '\0');
     std::snprintf(text.data(), text.size(), format.c_str(), value);
-    return Widen(text.c_str());
+    return ToUtf16OrLatin1(text.c_str());
 }
 
 std::u16string Padded(const Conversion& conversion, std::u16string text) {
@@ -139,7 +134,7 @@ int zelStrPrintF(char16_t* destination, const char16_t* format, ...) {
         }
         case 'S': {
             const char* text = va_arg(arguments, const char*);
-            out += Padded(conversion, Widen(text ? text : "(null)"));
+            out += Padded(conversion, ToUtf16OrLatin1(text ? text : "(null)"));
             break;
         }
         default:

@@ -2,7 +2,10 @@
 // this.
 #include "outside/zelsys/zelsys.h"
 
+#include "platform/text.h"
+
 #include <algorithm>
+#include <cstring>
 #include <limits>
 #include <string>
 
@@ -57,66 +60,12 @@ char16_t* zelStrUppercase(char16_t* text) {
     return text;
 }
 
-namespace {
-
-// Reads one UTF-8 character; 0 when the bytes are none.
-char32_t ReadCharacter(const unsigned char* bytes, int& length) {
-    static constexpr char32_t kLeast[] = {0, 0, 0x80, 0x800, 0x10000};
-    length = bytes[0] < 0x80 ? 1 : bytes[0] < 0xC0 ? 0 : bytes[0] < 0xE0 ? 2 : bytes[0] < 0xF0 ? 3 : 4;
-    if (length == 1)
-        return bytes[0];
-    char32_t character = length ? bytes[0] & (0x7F >> length) : 0;
-    for (int i = 1; i < length; i++) {
-        if ((bytes[i] & 0xC0) != 0x80)
-            return 0;
-        character = character << 6 | (bytes[i] & 0x3F);
-    }
-    bool valid = length && character >= kLeast[length] && character <= 0x10FFFF &&
-                 (character < 0xD800 || character > 0xDFFF) && bytes[0] < 0xF8;
-    return valid ? character : 0;
-}
-
-} // namespace
-
 char16_t* zelStrFromCStr(char16_t* destination, const char* source) {
-    char16_t* to = destination;
-    for (auto* from = reinterpret_cast<const unsigned char*>(source); *from;) {
-        int length;
-        char32_t character = ReadCharacter(from, length);
-        if (!character) {
-            *to++ = *from++;
-            continue;
-        }
-        from += length;
-        if (character >= 0x10000) {
-            *to++ = static_cast<char16_t>(0xD7C0 + (character >> 10));
-            *to++ = static_cast<char16_t>(0xDC00 | (character & 0x3FF));
-        } else {
-            *to++ = static_cast<char16_t>(character);
-        }
-    }
-    *to = 0;
-    return destination;
+    return zelStrCopy(destination, ToUtf16OrLatin1(source).c_str());
 }
 
 char* zelStrToCStr(char* destination, const char16_t* source) {
-    char* to = destination;
-    while (char32_t character = *source++) {
-        if ((character & 0xFC00) == 0xD800 && (*source & 0xFC00) == 0xDC00)
-            character = 0x10000 + ((character & 0x3FF) << 10) + (*source++ & 0x3FF);
-        else if ((character & 0xF800) == 0xD800)
-            character = 0xFFFD;
-        if (character < 0x80) {
-            *to++ = static_cast<char>(character);
-            continue;
-        }
-        int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-        *to++ = static_cast<char>((0xFF00 >> (more + 1) & 0xFF) | character >> 6 * more);
-        while (more--)
-            *to++ = static_cast<char>(0x80 | (character >> 6 * more & 0x3F));
-    }
-    *to = 0;
-    return destination;
+    return std::strcpy(destination, ToUtf8(source).c_str());
 }
 
 char16_t* zelStrFromNum(char16_t* destination, int32_t value, int) {
