@@ -12,6 +12,12 @@ constexpr double kEndless = 1e300;
 constexpr ClipBox kEverything = {-kEndless, kEndless, -kEndless, kEndless};
 constexpr int32_t kMostHalvings = 12; // enough for curves a million pixels wide
 
+// What rounding leaves between two points that were meant to be one has no direction that a pen could follow.
+bool IsDust(DrawPoint from, DrawPoint to) {
+    constexpr double kDust = 1e-6;
+    return std::abs(to.x - from.x) < kDust && std::abs(to.y - from.y) < kDust;
+}
+
 bool IsSame(DrawPoint a, DrawPoint b) {
     return a.x == b.x && a.y == b.y;
 }
@@ -61,8 +67,9 @@ void Stroker::SetPen(const DrawPen* pen, ShapeLines* outline) {
 void Stroker::MoveTo(DrawPoint point) {
     at_ = point;
     isFirst_ = true;
-    if (!pen_)
-        return;
+}
+
+void Stroker::StartDashes() {
     dashes_ = {};
     if (pen_->dashCount > 1) {
         dashes_.table = pen_->dashes;
@@ -73,6 +80,8 @@ void Stroker::MoveTo(DrawPoint point) {
 }
 
 void Stroker::LineTo(DrawPoint point) {
+    if (IsDust(at_, point))
+        return;
     const DrawPoint direction = InPenSpace(at_, point);
     Enter(direction);
     DrawPiece(at_, point, false);
@@ -82,14 +91,19 @@ void Stroker::LineTo(DrawPoint point) {
 template <size_t size>
 void Stroker::CurveTo(const Curve<size>& curve) {
     std::array<DrawPoint, size - 1> legs;
+    size_t legCount = 0;
     for (size_t i = 1; i < size; i++)
-        legs[i - 1] = InPenSpace(curve[i - 1], curve[i]);
+        if (!IsDust(curve[i - 1], curve[i]))
+            legs[legCount++] = InPenSpace(curve[i - 1], curve[i]);
+    if (legCount == 0)
+        return;
+    const DrawPoint lastLeg = legs[legCount - 1];
     Enter(legs.front());
 
     // The outer side of the stroke has to be smooth, too: it turns as far as the curve itself, but on a
     // greater radius.
     double turn = 0;
-    for (size_t i = 1; i < legs.size(); i++) {
+    for (size_t i = 1; i < legCount; i++) {
         const DrawPoint before = Normal(legs[i - 1], 1), after = Normal(legs[i], 1);
         turn += std::hypot(after.x - before.x, after.y - before.y);
     }
@@ -104,8 +118,8 @@ void Stroker::CurveTo(const Curve<size>& curve) {
                 from = to;
             });
     if (isOpen_)
-        Pivot(curve.back(), Normal(legs.back(), HalfWidth()), kEndless);
-    Leave(curve.back(), legs.back());
+        Pivot(curve.back(), Normal(lastLeg, HalfWidth()), kEndless);
+    Leave(curve.back(), lastLeg);
 }
 template void Stroker::CurveTo(const Curve<3>&);
 template void Stroker::CurveTo(const Curve<4>&);
@@ -268,6 +282,8 @@ void Stroker::Close(DrawPoint point, DrawPoint normal) {
 
 // A piece of the path begins: its outline goes on from the last piece, or starts here.
 void Stroker::Enter(DrawPoint direction) {
+    if (isFirst_)
+        StartDashes();
     const DrawPoint normal = Normal(direction, HalfWidth());
     if (isOpen_) {
         const Joint joint = Join(at_, direction_, direction);

@@ -19,7 +19,7 @@ public:
     void SetPen(const DrawPen* pen, ShapeLines* outline);
     bool IsDrawing() const { return pen_ && hasSpace_; }
 
-    // All points are in units.
+    // All points are in units. MoveTo leaves the pen alone: its owner may free it between two shapes.
     void MoveTo(DrawPoint point);
     void LineTo(DrawPoint point);
     template <size_t size>
@@ -63,6 +63,7 @@ private:
     void Open(DrawPoint point, DrawPoint normal);
     void Close(DrawPoint point, DrawPoint normal);
 
+    void StartDashes();
     void Enter(DrawPoint direction);
     void Leave(DrawPoint point, DrawPoint direction);
     void Pivot(DrawPoint point, DrawPoint normal, double length);

@@ -97,6 +97,17 @@ TEST(Strokes, HaveCapsAndJoins) {
 .#######.
 .........
 )"},
+        {"a path closed all but exactly", Pen(2),
+         "M 2 2 L 7 2 L 7 6 L 2 6 L 2.00000000000001 1.99999999999999 L 2 2", R"(
+.........
+.#######.
+.#######.
+.##...##.
+.##...##.
+.#######.
+.#######.
+.........
+)"},
         {"a path that stops short", Pen(2), "M 2 2 L 7 2 L 7 6 L 2 6 L 2 3", R"(
 .........
 ..######.
@@ -202,6 +213,26 @@ TEST(Strokes, StretchWithTheTransform) {
 ..########..
 ........##..
 ........##..
+)");
+}
+
+// Between two shapes the owner of a pen may free it, whatever else is set before the next pen.
+TEST(Strokes, LeaveTheirPenAloneAfterwards) {
+    Sketch sketch(6, 3);
+    DrawPen pen = {1, 0xFFFFFFFF, kDrawCapButt, kDrawJoinMiter, 0, 0, 0, nullptr};
+    drwBeginShape(sketch.Context(), 1, 1, nullptr);
+    drwSetPen(sketch.Context(), &pen);
+    Trace(sketch.Context(), "M 1 1.5 L 5 1.5");
+    drwEndShape(sketch.Context());
+    pen.dashCount = 3; // as freed memory may look: dashes without a table
+    drwSetTransform(sketch.Context(), nullptr);
+    drwSetQualityLevel(sketch.Context(), 1);
+    drwBeginShape(sketch.Context(), 1, 1, nullptr);
+    drwMoveTo(sketch.Context(), 1, 1);
+    EXPECT_EQ(sketch.Stroke(Pen(1), "M 2 0.5 L 4 0.5").Picture(), R"(
+..##..
+.####.
+......
 )");
 }
 
