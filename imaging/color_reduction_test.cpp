@@ -46,7 +46,7 @@ TEST(ColorReduction, APaletteOfThePicture) {
         auto few = ReducePicture(*Find<CPicture>(picture), 0, 0, count);
         const std::vector<uint8_t> indices = LayerPixels(*few->Layer(1));
         for (int32_t i = 0; i < 4; ++i) {
-            const PaletteColor& color = few->Palette()->colors[indices[std::array{0, 20, 26, 30}[i]]];
+            const PaletteColor color = few->Palette()->colors[indices[std::array{0, 20, 26, 30}[i]]];
             EXPECT_NEAR(color.blue, colors[i][0], 16) << count;
             EXPECT_NEAR(color.green, colors[i][1], 16) << count;
             EXPECT_NEAR(color.red, colors[i][2], 16) << count;

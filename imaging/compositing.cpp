@@ -186,7 +186,7 @@ private:
             job.targetCoverageStep = cell.coverage->RowStep();
         }
         job.sourceBits = source_.layer.bitsPerPixel;
-        job.palette = source_.palette;
+        job.palette = source_.palette.get();
         job.opacity = source_.opacity;
 
         RECT read = piece.rect; // what is needed of the source, in its picture coordinates

@@ -18,7 +18,7 @@ struct LayerSource {
     CLayer& layer;
     LayerMasks masks;
     uint8_t opacity;
-    const LayerPalette* palette;
+    PaletteCopy palette;
 };
 
 // With the masks and the opacity that the layer has.

@@ -268,9 +268,9 @@ ImageCreateInfo CreateInfoFor(CPicture& picture, const SaveListEntry& layout, in
     info.height = picture.height;
     info.channelCount = ChannelsOf(layout.colorModel, layout.bits);
     info.options = options;
-    if (const LayerPalette* palette = picture.Palette(); palette && layout.colorModel == kColorPalette) {
+    if (const PaletteCopy palette = picture.Palette(); palette && layout.colorModel == kColorPalette) {
         info.hasPalette = 1;
-        info.paletteCount = std::clamp(palette->count, 0, 256);
+        info.paletteCount = palette->count;
         std::copy_n(palette->colors, info.paletteCount, info.palette);
     } else if (layout.colorModel == kColorPalette) {
         info.hasPalette = 1;

@@ -17,6 +17,18 @@ HANDLE CopyHeapBlock(HANDLE block) {
     return copy;
 }
 
+PaletteCopy ReadPalette(HANDLE block) {
+    constexpr size_t kHeadSize = offsetof(LayerPalette, colors);
+    const size_t size = zelHeapSize(nullptr, block);
+    if (size < kHeadSize)
+        return nullptr;
+    auto palette = std::make_shared<LayerPalette>();
+    zelMemCopy(palette.get(), zelHeapLock(nullptr, block, 0), std::min(size, sizeof(LayerPalette)));
+    const size_t room = std::min<size_t>((size - kHeadSize) / sizeof(PaletteColor), 256);
+    palette->count = std::clamp(palette->count, 0, static_cast<int32_t>(room));
+    return palette;
+}
+
 // ---- Life
 
 CLayer::CLayer(const RECT& rect, bool isBitmap)
@@ -142,8 +154,8 @@ RECT CLayer::ShownArea() const {
     return area;
 }
 
-const LayerPalette* CLayer::Palette() const {
-    return static_cast<const LayerPalette*>(zelHeapLock(nullptr, palette, 0));
+PaletteCopy CLayer::Palette() const {
+    return ReadPalette(palette);
 }
 
 PaletteKind CLayer::KindOfPalette() const {
@@ -153,10 +165,10 @@ PaletteKind CLayer::KindOfPalette() const {
         return PaletteKind::Indexed;
     if (bitsPerPixel != kPixel8 && bitsPerPixel != kPixel16)
         return PaletteKind::Other;
-    const LayerPalette* colors = Palette();
+    const PaletteCopy colors = Palette();
     if (!colors)
         return PaletteKind::Grey;
-    if (colors->count != 256 || zelHeapSize(nullptr, palette) < sizeof(LayerPalette))
+    if (colors->count != 256)
         return PaletteKind::Indexed;
     for (int32_t i = 0; i < 256; ++i)
         if (colors->colors[i].blue != i || colors->colors[i].green != i)

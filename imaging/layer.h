@@ -21,6 +21,10 @@ enum NoticeCode : int32_t {
     kNoticeQuality = 1006,
 };
 
+// All 256 colours. Those that the block of a palette does not hold are black.
+using PaletteCopy = std::shared_ptr<const LayerPalette>;
+PaletteCopy ReadPalette(HANDLE block); // null for null
+
 constexpr int32_t kLayerSideLimit = 60000;
 constexpr uint32_t kLayerAreaLimit = 3600000000u;
 
@@ -88,7 +92,7 @@ public:
     CLayer* Mask() const { return Find<CLayer>(mask); }
     CLayer* ExtraMask() const { return Find<CLayer>(extraMask); }
     CLayer* Floating() const { return Find<CLayer>(floating); }
-    const LayerPalette* Palette() const;
+    PaletteCopy Palette() const;
     PaletteKind KindOfPalette() const;
 
     // Its own shape, or its mask's, is an outline.

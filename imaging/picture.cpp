@@ -57,10 +57,6 @@ void CPicture::SetPalette(HANDLE block) {
     zelHeapFree(nullptr, std::exchange(palette, copy));
 }
 
-const LayerPalette* CPicture::Palette() const {
-    return static_cast<const LayerPalette*>(zelHeapLock(nullptr, palette, 0));
-}
-
 void CPicture::SetColorTransform(ZelColorTransform transform) {
     ZelColorTransform old = std::exchange(colorTransform, transform);
     const ZelColorSystem* colors = zelGetDefaultColorSystem();

@@ -46,7 +46,7 @@ public:
 
     // The picture keeps a copy of the block.
     void SetPalette(HANDLE block);
-    const LayerPalette* Palette() const;
+    PaletteCopy Palette() const { return ReadPalette(palette); }
 
     // Owned from then on; the previous one is released.
     void SetColorTransform(ZelColorTransform transform);

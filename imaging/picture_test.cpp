@@ -133,6 +133,24 @@ TEST(Picture, EveryPaletteHasOneOwner) {
     EXPECT_EQ(Find<CPicture>(clone)->Palette()->count, 5);
 }
 
+TEST(Picture, PalettesMayHoldFewColours) {
+    struct {
+        int32_t count;
+        PaletteColor colors[2];
+    } const two{200, {{1, 2, 3, 0}, {4, 5, 6, 0}}}; // and say that there are more
+    HandleGuard layer = NewLayer(3, 1, kPixel8);
+    HANDLE block = zelHeapAlloc(nullptr, sizeof(two), 0);
+    zelMemCopy(zelHeapLock(nullptr, block, 0), &two, sizeof(two));
+    zelSetLayerProperty(layer, kLayerPalette, &block, sizeof(block), 0);
+    const Bytes indices{1, 0, 255};
+    zelSetLayerBits(indices.data(), layer, 0, 0, 3, 1, 3, -1);
+    const HandleGuard shown = NewLayer(3, 1);
+    zelSetLayerBits(nullptr, shown, 0, 0, 3, 1, 0, 0xFFFFFF);
+    EXPECT_EQ(zelMergeLayersEx(shown, layer, nullptr), 0);
+    EXPECT_EQ(StoredPixels(*Find<CLayer>(shown)), (Bytes{4, 5, 6, 1, 2, 3, 0, 0, 0}));
+    EXPECT_EQ(Find<CLayer>(layer)->Palette()->count, 2);
+}
+
 TEST(Picture, AClonesLayersHaveMasksOfTheirOwn) {
     auto picture = NewPicture();
     HANDLE layer = SmallLayer(), mask = SmallLayer();

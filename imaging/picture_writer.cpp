@@ -93,7 +93,7 @@ public:
     FittingRows(CLayer& layer, int32_t bitsPerPixel) : layer_(layer), bitsPerPixel_(bitsPerPixel) {
         if (layer.bitsPerPixel == bitsPerPixel)
             return;
-        const LayerPalette* palette = layer.bitsPerPixel == kPixel8 ? layer.Palette() : nullptr;
+        const PaletteCopy palette = layer.bitsPerPixel == kPixel8 ? layer.Palette() : nullptr;
         info_.colorModel = palette ? kColorPalette : layer.bitsPerPixel <= kPixel16 ? kColorGrey : kColorRgb;
         info_.bits = layer.bitsPerPixel;
         if (palette) {
@@ -153,9 +153,9 @@ void DescribeLayer(const FileTarget& target, CLayer& layer, RowFormat& rows) {
     // Files have pixels everywhere: what was never written needs a mask.
     rows.hasMask = layer.Mask() || !layer.IsWhole();
     rows.planeCount = target.info.channelCount + rows.hasMask;
-    if (const LayerPalette* palette = layer.Palette()) {
+    if (const PaletteCopy palette = layer.Palette()) {
         rows.hasPalette = 1;
-        rows.paletteCount = std::clamp(palette->count, 0, 256);
+        rows.paletteCount = palette->count;
         std::copy_n(palette->colors, rows.paletteCount, rows.palette);
     }
     rows.rect = layer.rect;
