@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sys/mman.h>
+#include <utility>
 
 void BlockPages::Close() {
     for (const Area& area : areas_)
@@ -56,6 +57,16 @@ void BlockPages::Keep(void* address, size_t bytes) {
 void BlockPages::Discard(void* address, size_t bytes) {
     madvise(address, bytes, MADV_DONTNEED);
     discarded_[bytes].push_back(address);
+}
+
+void BlockPages::Empty(void* address, size_t bytes) {
+    madvise(address, bytes, MADV_DONTNEED);
+    // The system likes to make a large page whole again when only parts of it are in memory. That would fill
+    // the room that was just made.
+    auto* start = static_cast<char*>(address);
+    for (Area& area : areas_)
+        if (start >= area.start && start < area.start + area.size && std::exchange(area.hasLargePages, false))
+            madvise(area.start, area.size, MADV_NOHUGEPAGE);
 }
 
 void BlockPages::DropSpares(uint64_t keep) {

@@ -27,6 +27,8 @@ public:
     // Gives a block's addresses back: with their pages as a spare, or without.
     void Keep(void* address, size_t bytes);
     void Discard(void* address, size_t bytes);
+    // Gives only the pages back; they read 0 from now on.
+    void Empty(void* address, size_t bytes);
 
     uint64_t SpareBytes() const { return spareBytes_; }
     // Discards spares until no more than so many bytes are kept.
@@ -39,6 +41,7 @@ private:
     struct Area {
         char* start;
         size_t size;
+        bool hasLargePages = true;
     };
     std::vector<Area> areas_;
     char* next_ = nullptr;

@@ -232,14 +232,14 @@ bool ZelPagingHeap::MoveOut(PagedBlock& block) {
         }
     }
     block.changed.store(false, std::memory_order_relaxed);
-    madvise(block.address, block.bytes, MADV_DONTNEED);
+    pages_.Empty(block.address, block.bytes);
     resident_ -= block.bytes;
     return true;
 }
 
 bool ZelPagingHeap::MoveIn(PagedBlock& block) {
     if (!file_.Read(block.place, block.address, block.bytes)) {
-        madvise(block.address, block.bytes, MADV_DONTNEED);
+        pages_.Empty(block.address, block.bytes);
         return false;
     }
     resident_ += block.bytes;
