@@ -131,7 +131,9 @@ void LeaveWindow(Window& window) {
         return;
     }
     const auto takesOver = [&](const Window& other) {
-        return &other != &window && CanBeActive(other) && other.Has(WS_VISIBLE) && !other.Has(WS_MINIMIZE);
+        const bool endsToo = other.ending || (window.ending && other.owner == &window);
+        return &other != &window && !endsToo && CanBeActive(other) && other.Has(WS_VISIBLE) &&
+               !other.Has(WS_MINIMIZE);
     };
     Window* next = window.owner && takesOver(*window.owner) ? window.owner : nullptr;
     for (auto other = Desktop().children.begin(); !next && other != Desktop().children.end(); ++other) {

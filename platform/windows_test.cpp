@@ -237,7 +237,8 @@ TEST_F(WindowsTest, ActivationTellsBothWindows) {
                 ElementsAre("main activation", "popup activation", "main focus lost", "popup focus"));
     EXPECT_EQ(GetParent(popup), main_);
     EXPECT_EQ(GetLastActivePopup(main_), popup);
-    DestroyWindow(popup);
+    ShowWindow(Make("note", WS_POPUP, {300, 300, 350, 350}, popup), SW_SHOWNOACTIVATE);
+    DestroyWindow(popup); // its note ends too and is never active
     EXPECT_THAT(story_.Take(),
                 ElementsAre("popup activation", "main activation", "popup focus lost", "main focus"));
 
