@@ -25,7 +25,7 @@ EXPORTED_C int GetUpdateRgn(HWND window, HRGN region, BOOL erase);
 EXPORTED_C HDC BeginPaint(HWND window, PAINTSTRUCT* paint);
 EXPORTED_C BOOL EndPaint(HWND window, const PAINTSTRUCT* paint);
 
-// Contexts on the window's picture, without its children. 0: the screen, to read from and to measure with.
+// Contexts on the window's picture, without its children. 0: one without pixels, to measure with.
 EXPORTED_C HDC GetDC(HWND window);
 EXPORTED_C HDC GetWindowDC(HWND window);
 EXPORTED_C int ReleaseDC(HWND window, HDC context);

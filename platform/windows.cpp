@@ -78,13 +78,15 @@ void Remove(const std::shared_ptr<Window>& window) {
         const std::scoped_lock guard(Windows().lock);
         Windows().windows.erase(window->handle);
     }
-    CloseAll(*window);
-    Unlink(*window);
-    window->owner = nullptr;
     window->queue->Forget(window->handle);
-    ForgetInput(window->handle);
-    delete std::exchange(window->ownContext, nullptr);
-    EndWidget(*window);
+    if (window->widget) { // the others may belong to another thread, which must not touch the rest
+        CloseAll(*window);
+        Unlink(*window);
+        window->owner = nullptr;
+        ForgetInput(window->handle);
+        delete std::exchange(window->ownContext, nullptr);
+        EndWidget(*window);
+    }
     --window->windowClass->windows;
 }
 
