@@ -32,10 +32,12 @@ void DrawRenderer::TransformChanged() {
 void DrawRenderer::UsePen(int32_t index) {
     const DrawPen* const pen = index > 0 && index < state_.penCount ? state_.pens[index] : nullptr;
     const bool shows = pen && state_.canvas.type == CanvasType::Paint && pen->width > 0 && pen->color >> 24;
+    // A new pen may be chosen right after the path began, or once it is closed, but has no part in the rest.
+    canClose_ = canClose_ && current_ == start_;
+    stroker_.Finish(canClose_);
     pen_ = shows ? index : 0;
     stroker_.SetPen(shows ? pen : nullptr, shows ? &outlines_[index] : nullptr);
     stroker_.MoveTo(currentUnits_);
-    canClose_ = false;
 }
 
 void DrawRenderer::BeginShape(const DrawQuery* query) {

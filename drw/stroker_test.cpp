@@ -216,6 +216,28 @@ TEST(Strokes, StretchWithTheTransform) {
 )");
 }
 
+// Paths in coordinates so small that a transform has to enlarge them keep their directions.
+TEST(Strokes, LookTheSameAtEveryScale) {
+    const std::string plain = Sketch(20, 16).Stroke(Pen(3), "M 3 4 L 16 7 L 5 12").Picture();
+    Sketch enlarged(20, 16);
+    const double matrix[6] = {64, 0, 0, 0, 64, 0};
+    drwSetTransform(enlarged.Context(), matrix);
+    enlarged.Stroke(Pen(3 / 64.0), "M 0.046875 0.0625 L 0.25 0.109375 L 0.078125 0.1875");
+    EXPECT_EQ(enlarged.Picture(), plain);
+}
+
+TEST(Strokes, CloseWhenPensAreChosenAtTheirEnds) {
+    Sketch sketch(9, 8);
+    const DrawPen pen = {2, 0xFFFFFFFF, kDrawCapButt, kDrawJoinMiter, 4, 0, 0, nullptr};
+    drwBeginShape(sketch.Context(), 1, 1, nullptr);
+    drwMoveTo(sketch.Context(), 2, 2);
+    drwSetPen(sketch.Context(), &pen);
+    Trace(sketch.Context(), "L 7 2 L 7 6 L 2 6 L 2 2");
+    drwUsePen(sketch.Context(), 0);
+    drwEndShape(sketch.Context());
+    EXPECT_EQ(sketch.Picture(), Sketch(9, 8).Stroke(Pen(2), "M 2 2 L 7 2 L 7 6 L 2 6 L 2 2").Picture());
+}
+
 // Between two shapes the owner of a pen may free it, whatever else is set before the next pen.
 TEST(Strokes, LeaveTheirPenAloneAfterwards) {
     Sketch sketch(6, 3);
