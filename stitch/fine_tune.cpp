@@ -53,7 +53,6 @@ bool AreConsistent(const LinkPointList& points) {
 
 int FineTune(StitchSession& session, const LinkPointList& points, GridCell cell, bool toRight,
              const StitchOutputs& outputs) {
-    session.fineTuning = true;
     ImageEntry* entry = session.grid.GetItem(cell.column, cell.row);
     if (!entry || !session.grid.Neighbour(cell.column, cell.row, toRight))
         return kStitchNoPicture;

@@ -136,7 +136,6 @@ struct StitchSession {
     int alignmentLevel = 0; // as the host asked for
     bool chooseGrid = true; // the ordering may choose columns and rows
     CameraModel camera;
-    bool fineTuning = false;
     ImageGrid grid;
     COLORREF background = 0xFFFFFF;
     int largestWidth = 0, largestHeight = 0;  // of the pictures loaded

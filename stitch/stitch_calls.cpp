@@ -137,7 +137,6 @@ void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool with
 }
 
 int StitchGrid(StitchSession& session) {
-    session.fineTuning = false;
     int error = AlignPictures(session);
     if (!error)
         error = ComposePanorama(session, false);
