@@ -14,6 +14,8 @@ int64_t MostPixelBytesPerFileByte(int compression) {
     case COMPRESSION_CCITTFAX4:
     case COMPRESSION_CCITTRLE:
     case COMPRESSION_CCITTRLEW:
+    case COMPRESSION_ZSTD:
+    case COMPRESSION_WEBP:
         return 100000;
     default:
         return 10000;
