@@ -1,3 +1,4 @@
+#include "codec/exif_structure.h"
 #include "codec/test_metadata.h"
 
 #include <gmock/gmock.h>
@@ -185,6 +186,27 @@ TEST(JpegThumbnail, BlackBarsAreCut) {
     EXPECT_EQ(cut.height, 106);
     // Without bars the thumbnail shows something else, and the picture itself is decoded.
     EXPECT_EQ(ReadThumb(file, 160, 100).width, 225);
+}
+
+// Such data has a thumbnail, but neither make nor model by which to look for its bars.
+TEST(JpegThumbnail, MoreTagsThanAnybodyKnows) {
+    ExifGroups groups;
+    groups[kGroupPicture].emplace();
+    for (uint16_t i = 0; i < 60; i++)
+        (*groups[kGroupPicture])[0xD000 + i] = TiffValue::Long(i);
+    const Thumbnail thumbnail{160, 120, std::vector<uint8_t>(160 * 120 * 3), {}};
+    const std::vector<uint8_t> exif = BuildExif(groups, &thumbnail);
+    const auto length = static_cast<uint16_t>(exif.size() + 2);
+
+    BytesStream stream;
+    ASSERT_EQ(WritePicture(nullptr, stream, MakePicture(400, 400), kFormatJpeg), 0);
+    std::vector<uint8_t>& file = stream.bytes;
+    file.insert(file.begin() + 2, exif.begin(), exif.end());
+    const uint8_t head[] = {0xFF, 0xE1, uint8_t(length >> 8), uint8_t(length)};
+    file.insert(file.begin() + 2, head, head + 4);
+    const Picture shown = ReadThumb(file, 100, 100);
+    EXPECT_EQ(shown.error, 0);
+    EXPECT_EQ(shown.width, 100);
 }
 
 TEST(JpegWriting, OpensElsewhere) {
