@@ -46,8 +46,9 @@ public:
         std::vector<Matrix3d> turns;
         for (size_t i = 1; i < pictures_.size(); i++)
             turns.push_back(pictures_[i]->placement);
-        const Matrix3d& middle = pictures_[pictures_.size() / 2]->placement;
-        Apply(LevelToUp(MainAxis(turns, middle, {0, 1, 0}), FirstCorners()));
+        // The picture in the middle stays level.
+        const Vector3d side = pictures_[pictures_.size() / 2]->placement.Column(0);
+        Apply(LevelToUp(MainAxis(turns, side, {0, 1, 0}), FirstCorners()));
     }
 
     void Column() {
@@ -130,9 +131,8 @@ private:
         }
     }
 
-    // The axis that the camera turned about most; near `expected`, or that itself. The picture in the middle
-    // stays level.
-    static Vector3d MainAxis(const std::vector<Matrix3d>& turns, const Matrix3d& middle,
+    // The axis that the camera turned about most, at right angles to `side`; near `expected`, or that itself.
+    static Vector3d MainAxis(const std::vector<Matrix3d>& turns, const Vector3d& side,
                              const Vector3d& expected) {
         constexpr double kFarthest = 0.7; // cosine
         const auto upright = [&](const Vector3d& axis) { return Dot(axis, expected) < 0 ? -axis : axis; };
@@ -149,8 +149,7 @@ private:
         SvdDecompose(scatter, singular);
         const double* w = singular.values;
         const Vector3d most = singular.v.Column(w[0] > w[1] && w[0] > w[2] ? 0 : w[2] < w[1] ? 1 : 2);
-        const Vector3d c1 = middle.Column(1), c2 = middle.Column(2);
-        const Vector3d axis = upright(Normalize(c1 * Dot(c1, most) + c2 * Dot(c2, most)));
+        const Vector3d axis = upright(Normalize(most - side * Dot(side, most)));
         return Dot(axis, expected) < kFarthest ? expected : axis;
     }
 
@@ -165,8 +164,11 @@ private:
                 if (first && picture)
                     turns.push_back(picture->placement * first->placement.Transposed());
             }
-        const ImageEntry* middle = Listed(grid_.columns / 2, grid_.rows / 2);
-        return MainAxis(turns, (middle ? middle : pictures_.front())->placement, MeanUp());
+        // On average the pictures are level.
+        Vector3d side;
+        for (const ImageEntry* picture : pictures_)
+            side = side + picture->placement.Column(0);
+        return MainAxis(turns, Normalize(side), MeanUp());
     }
 
     Vector3d MeanUp() const {
