@@ -321,7 +321,7 @@ EXPORTED_C int32_t zelRedoAction(HANDLE picture);
 EXPORTED_C int32_t zelSeekAction(HANDLE object, int32_t offset);
 EXPORTED_C int32_t zelRemoveAction(HANDLE object);
 
-// ---- Blocks (blocks.cpp)
+// ---- Blocks (block.cpp)
 
 // A free block, locked once. Any kind but 1 to 7 gives null.
 EXPORTED_C BlockRecord* zelCreateBlock(int64_t size, int32_t kind, int32_t* error);
