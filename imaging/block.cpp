@@ -136,7 +136,8 @@ Owned<CBlock> CBlock::Copy() {
 
 Owned<CBlock> CBlock::Clone() {
     auto copy = Copy();
-    if (!copy->Lock(!copy->IsUniform()))
+    const bool hasPixels = data || !copy->IsUniform();
+    if (!copy->Lock(hasPixels) || (hasPixels && !copy->data))
         throw std::bad_alloc();
     return copy;
 }

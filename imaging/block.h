@@ -82,7 +82,7 @@ public:
     // A free copy. A uniform block gives a uniform one. Pixels are only copied when either is written.
     Owned<CBlock> Copy();
 
-    // The same, locked once. The pixels of a block that is not uniform can be written.
+    // The same, locked once. Its pixels can be written, unless this is a uniform block that has none now.
     Owned<CBlock> Clone();
 
     // True while the block stands for one value and has no pixel memory.

@@ -103,9 +103,14 @@ TEST(Block, CopiesAreLikeTheirSource) {
     EXPECT_EQ(zelDestroyBlock(source), 0);
 
     auto uniform = CBlock::MakeUniform({0, 0, 9, 9}, 8, 3);
-    uniform->Lock(); // the pixels of a lock that changes nothing are not copied
-    EXPECT_TRUE(uniform->Clone()->IsUniform());
-    EXPECT_EQ(uniform->Clone()->FillValue(), 3u);
+    EXPECT_EQ(uniform->Clone()->data, uniform->data);
+    uniform->Lock(); // whoever sees pixels wants them in the copy, for as long as it is locked
+    auto seen = uniform->Clone();
+    ASSERT_TRUE(seen->data);
+    EXPECT_THAT(std::vector<uint8_t>(seen->data, seen->data + 9), Each(3));
+    seen->Unlock(false);
+    EXPECT_TRUE(seen->IsUniform());
+    EXPECT_EQ(seen->FillValue(), 3u);
     EXPECT_EQ(error, 0);
 }
 

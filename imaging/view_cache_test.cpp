@@ -207,6 +207,7 @@ TEST_F(ViewCache, DrawsIntoTheWindow) {
     Set(view_, kViewRect, RECT{3, 2, 13, 8});
     zelSetLayerBits(nullptr, zelGetLayer(picture_, 1, nullptr), 0, 0, 700, 500, 0, 0x0000FF);
     zelSetLayerBits(nullptr, zelGetLayer(picture_, 1, nullptr), 2, 1, 5, 3, 0, 0x00FF00);
+    Set(view_, kViewGammaGreen, 1500); // keeps full and empty channels
     const std::string whole = "................\n................\n...rrrrrrrrrr...\n...rrgggrrrrr...\n"
                               "...rrgggrrrrr...\n...rrrrrrrrrr...\n...rrrrrrrrrr...\n...rrrrrrrrrr...\n"
                               "................\n";
@@ -233,6 +234,12 @@ TEST_F(ViewCache, DrawsIntoTheWindow) {
     TestCanvas canvas(16, 9, 24);
     EXPECT_EQ(zelDrawView(view_, canvas.context, nullptr, 1), 0);
     EXPECT_EQ(canvas.Picture(), whole);
+
+    // So does white that never had pixels.
+    zelDestroyLayer(zelGetLayer(picture_, 1, nullptr));
+    TestCanvas empty(16, 9, 24);
+    EXPECT_EQ(zelDrawView(view_, empty.context, nullptr, 0), 0);
+    Set(view_, kViewGammaGreen, 1000);
 }
 
 TEST_F(ViewCache, DashesAroundTheSelection) {
