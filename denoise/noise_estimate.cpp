@@ -1,5 +1,5 @@
-// The energy of the detail around every place is counted against the luminance there. Most places of a
-// photograph are smooth, so for each luminance the most frequent energy is that of the noise.
+// The energy of the detail around every place is counted against the luminance there. Many places of a
+// photograph are smooth, so for each luminance a frequent low energy is that of the noise.
 #include "denoise/noise_estimate.h"
 
 #include "denoise/integral_images.h"
@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <numeric>
 
 namespace denoise {
 
@@ -78,7 +79,8 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
         const uint16_t* sumBottom = sumTop + kWindow * stride;
         const uint32_t* squareTop = squares.get() + intptr_t(y) * stride;
         const uint32_t* squareBottom = squareTop + kWindow * stride;
-        const uint8_t* values = luminance.Inner<uint8_t>(0, y >> shiftY);
+        const uint8_t* values = luminance.Inner<uint8_t>(
+            -(kDetailMargin >> shiftX), ((y + kDetailMargin) >> shiftY) - (kDetailMargin >> shiftY));
         for (int x = 0; x < columns; ++x) {
             const auto sum =
                 static_cast<int16_t>(sumBottom[x + kWindow] - sumTop[x + kWindow] - sumBottom[x] + sumTop[x]);
@@ -86,7 +88,7 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
                 squareBottom[x + kWindow] - squareTop[x + kWindow] - squareBottom[x] + squareTop[x];
             const uint32_t energy = (64 * square - sum * sum) >> (12 - level);
             if (energy < kEnergies)
-                ++histogram.Of(values[x >> shiftX])[energy];
+                ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[energy];
         }
     }
 }
@@ -118,23 +120,45 @@ void FillGaps(uint8_t* table) {
     }
 }
 
+// The energy of the noise, from the places of one luminance; kNoValue when there are too few. Texture can be
+// as frequent as smooth places, but has more energy than the noise in it: quiet places count for more. Those
+// without any energy are clipped, unless they are the most.
+uint8_t NoiseEnergy(const uint32_t* counts) {
+    constexpr uint32_t kFewest = 2;
+    constexpr double kQuiet = 16;
+    const uint64_t all = std::accumulate(counts, counts + kEnergies, uint64_t(0));
+    int found = 0;
+    double largest = 0;
+    for (int energy = 1; energy < kEnergies && 2 * uint64_t(counts[0]) < all; ++energy) {
+        const double weight = counts[energy] / ((energy + kQuiet) * (energy + kQuiet));
+        if (counts[energy] >= kFewest && weight > largest) {
+            largest = weight;
+            found = energy;
+        }
+    }
+    return counts[found] >= kFewest ? static_cast<uint8_t>(found) : kNoValue;
+}
+
 void ExtractTable(const Histogram& histogram, uint8_t* table) {
-    constexpr int kDarkest = 32; // in the shadows, clipping hides the noise
+    constexpr int kDarkest = 32, kBrightest = 223; // beyond them, clipping hides the noise
     uint32_t largest = 0;
     int anchor = 0;
     for (int value = 0; value < kLuminanceValues; ++value) {
-        const uint32_t* counts = histogram.Of(value);
-        const uint32_t* most = std::max_element(counts, counts + kEnergies);
-        table[value] = *most >= 2 ? static_cast<uint8_t>(most - counts) : kNoValue;
-        if (value >= kDarkest && *most > largest) {
-            largest = *most;
+        table[value] = NoiseEnergy(histogram.Of(value));
+        const uint32_t count = table[value] == kNoValue ? 0 : histogram.Of(value)[table[value]];
+        if (value >= kDarkest && value <= kBrightest && count > largest) {
+            largest = count;
             anchor = value;
         }
     }
-    if (largest < 2) {
+    if (largest == 0) {
         std::fill_n(table, kLuminanceValues, uint8_t(1));
         return;
     }
+    // Noise changes with the luminance, but not as much as from a smooth place to a textured one.
+    const int most = 4 * (table[anchor] + 1);
+    std::replace_if(
+        table, table + kLuminanceValues, [&](uint8_t energy) { return energy > most; }, kNoValue);
     RejectOutliers(table, anchor);
     table[0] = table[kLuminanceValues - 1] = 1;
     FillGaps(table);

@@ -20,28 +20,6 @@ void MarkStructure(const Plane& detail, const NoiseMap& mask, int threshold) {
     }
 }
 
-// An edge is a line. Where more than a line's share of the neighbours is marked there is texture, which would
-// be wiped away if its contrast were taken for noise.
-void KeepLines(const NoiseMap& mask) {
-    constexpr int kLine = 3;
-    constexpr uint8_t kTexture = 1;
-    for (int y = 0; y < mask.height; ++y) {
-        for (int x = 0; x < mask.width; ++x) {
-            if (mask.Row(y)[x] == 0)
-                continue;
-            int marked = 0;
-            for (int j = std::max(y - 1, 0); j <= std::min(y + 1, mask.height - 1); ++j) {
-                for (int i = std::max(x - 1, 0); i <= std::min(x + 1, mask.width - 1); ++i)
-                    marked += mask.Row(j)[i] != 0;
-            }
-            if (marked > kLine)
-                mask.Row(y)[x] = kTexture;
-        }
-    }
-    for (int i = 0; i < mask.stride * mask.height; ++i)
-        mask.data[i] = mask.data[i] == kTexture ? 0 : mask.data[i];
-}
-
 // Every sample becomes the mean of 4 x 4, from two to its left and above to one to its right and below.
 void Smooth(DenoisePool* pool, const NoiseMap& map) {
     constexpr int kWindow = 4;
@@ -100,14 +78,15 @@ void NoiseMap::MarkEdges(const Plane& detail) {
         MarkStructure<int8_t>(detail, *this, 8);
     else
         MarkStructure<int16_t>(detail, *this, 2048);
-    KeepLines(*this);
 }
 
 void NoiseMap::RaiseAtEdges(DenoisePool* pool, const NoiseMap& mask) {
+    // Texture is marked as well: a larger factor would take its contrast for noise.
+    constexpr int kFactor = 2;
     for (int y = 0; y < innerHeight + 2 * kMapMargin; ++y) {
         for (int x = 0; x < innerWidth + 2 * kMapMargin; ++x) {
             if (mask.Row(y)[x] != 0)
-                Row(y)[x] = static_cast<uint8_t>(std::min(8 * Row(y)[x], 255));
+                Row(y)[x] = static_cast<uint8_t>(std::min(kFactor * Row(y)[x], 255));
         }
     }
     Smooth(pool, *this);

@@ -23,10 +23,10 @@ struct NoiseMap {
     // Looks up the noise for the luminance of every place.
     void Fill(const Plane& coarsestLuminance, const NoiseTable& table);
 
-    // Marks with 255 where the detail of the second coarsest luminance level has edges, but not texture.
+    // Marks with 255 where the detail of the second coarsest luminance level has structure.
     void MarkEdges(const Plane& detail);
 
-    // More noise is allowed for where the mask, a map too, has edges; the change is smooth.
+    // More noise is allowed for where the mask, a map too, has structure; the change is smooth.
     void RaiseAtEdges(DenoisePool* pool, const NoiseMap& mask);
 };
 
