@@ -21,7 +21,7 @@ enum DrawPixelFormat : int32_t {
     kDrawRgb18 = 18, // three bytes: red in bits 12..17
     kDrawRgb24 = 24, // bytes blue, green, red
     kDrawRgb32 = 32, // bytes red, green, blue, 0
-    kDrawRgb12Plain = 268,
+    kDrawRgb12Plain = 268, // the same pixels as kDrawRgb12
     kDrawRgba32 = 4128, // bytes red, green, blue, alpha; the colours are multiplied by alpha
 };
 

@@ -59,7 +59,6 @@ void Stroker::SetSpace(const DrawMatrix& linear, int32_t pixelsPerUnit) {
 }
 
 void Stroker::SetPen(const DrawPen* pen, ShapeLines* outline) {
-    Finish(false);
     pen_ = pen;
     outline_ = outline;
 }

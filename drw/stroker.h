@@ -15,7 +15,7 @@ public:
     // Dashes that lie wholly outside are skipped. In units.
     void SetView(const ClipBox& view) { view_ = view; }
 
-    // Ends the path so far; a MoveTo has to follow. Without a pen nothing is drawn.
+    // Between two paths: after Finish and before MoveTo. Without a pen nothing is drawn.
     void SetPen(const DrawPen* pen, ShapeLines* outline);
     bool IsDrawing() const { return pen_ && hasSpace_; }
 
