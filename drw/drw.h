@@ -15,14 +15,14 @@
 
 enum DrawPixelFormat : int32_t {
     kDrawGray8 = 8,
-    kDrawRgb12 = 12, // 16-bit words: red in bits 8..11
-    kDrawRgb15 = 15, // red in bits 10..14
-    kDrawRgb16 = 16, // red in bits 11..15
-    kDrawRgb18 = 18, // three bytes: red in bits 12..17
-    kDrawRgb24 = 24, // bytes blue, green, red
-    kDrawRgb32 = 32, // bytes red, green, blue, 0
+    kDrawRgb12 = 12,       // 16-bit words: red in bits 8..11
+    kDrawRgb15 = 15,       // red in bits 10..14
+    kDrawRgb16 = 16,       // red in bits 11..15
+    kDrawRgb18 = 18,       // three bytes: red in bits 12..17
+    kDrawRgb24 = 24,       // bytes blue, green, red
+    kDrawRgb32 = 32,       // bytes red, green, blue, 0
     kDrawRgb12Plain = 268, // the same pixels as kDrawRgb12
-    kDrawRgba32 = 4128, // bytes red, green, blue, alpha; the colours are multiplied by alpha
+    kDrawRgba32 = 4128,    // bytes red, green, blue, alpha; the colours are multiplied by alpha
 };
 
 // The target of a context. x and y place its top left pixel in canvas coordinates.
