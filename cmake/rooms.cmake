@@ -74,7 +74,7 @@ function(add_room room)
             endif()
             add_test(NAME ${name} COMMAND ${room}_test --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
             set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT
-                "QT_QPA_PLATFORM=offscreen;GTEST_TOTAL_SHARDS=${ROOM_SHARDS};GTEST_SHARD_INDEX=${shard};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt")
+                "QT_QPA_PLATFORM=offscreen;GTEST_TOTAL_SHARDS=${ROOM_SHARDS};GTEST_SHARD_INDEX=${shard};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
         endforeach()
     endif()
 
