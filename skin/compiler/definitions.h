@@ -22,9 +22,10 @@ struct Font {
 
 struct Text {
     Place place;
-    int number = 0;                    // 0: the compiler numbers it
-    std::vector<std::string> variants; // by language; only one when all languages have the same
-    bool isOwn = false;                // of the layout itself, not of a source that it includes
+    int number = 0; // 0: the compiler numbers it
+    // By language; only one when all have the same. Languages that the source does not name have empty ones.
+    std::vector<std::string> variants;
+    bool isOwn = false; // of the layout itself, not of a source that it includes
 };
 
 // A look, an icon or a piece stays as it was written until a layout uses it.
@@ -52,9 +53,17 @@ private:
     void Take(const Statement& statement, const std::filesystem::path& file, bool isOwn);
     void TakeAll(const std::vector<Statement>& statements, const std::filesystem::path& file, bool isOwn);
     void GoOnFrom(Statement& look, const std::string& other) const;
+    void Claim(const std::string& kind, const std::string& name, const Place& place, bool isOwn);
     void TakeTexts(const Statement& statement, bool isOwn);
     void TakeFont(const Statement& statement);
     size_t LanguageIndex(const std::string& language, const Place& place);
+
+    // Where each name was defined, by its kind.
+    struct Origin {
+        Place place;
+        bool isOwn;
+    };
+    std::map<std::pair<std::string, std::string>, Origin> origins_;
 };
 
 // A whole number; decimal, or hexadecimal after 0x.

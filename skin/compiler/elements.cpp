@@ -223,11 +223,12 @@ private:
             int mode = 2;
             if (word.text == "fit") {
                 mode = 1;
-            } else if (word.text.starts_with("fill")) {
+            } else if (word.text == "fill") {
                 mode = 3;
-                value = word.text.size() > 5 && word.text[4] == '*'
-                            ? ReadNumber({word.text.substr(5)}, property.place)
-                            : 1;
+                value = 1;
+            } else if (word.text.starts_with("fill*")) {
+                mode = 3;
+                value = ReadNumber({word.text.substr(5)}, property.place);
             } else {
                 value = ReadNumber(word, property.place);
             }

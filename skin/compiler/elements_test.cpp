@@ -130,6 +130,14 @@ TEST(LayoutCompiler, KeepsWhatIncludedSourcesOfferOnlyWhereItIsUsed) {
     std::filesystem::remove_all(folder);
 }
 
+TEST(LayoutCompiler, TakesTheFirstLanguageWhereOneIsNotNamed) {
+    const std::string file =
+        Compile("texts en de\n  a \"A\" \"B\"\ntexts en fr\n  c \"C\" \"D\"\nlayout\n  cata");
+    // Only French has another text for the second one.
+    EXPECT_THAT(file, HasSubstr("vitm{selv{#6465}arrs{pair{x{#1}y{#3}}}}"));
+    EXPECT_THAT(file, HasSubstr("vitm{selv{#6672}arrs{pair{x{#2}y{#4}}}}"));
+}
+
 // Pieces are only looked at where a layout uses them.
 TEST(LayoutCompiler, TheProgramsOwnPiecesAreInOrder) {
     Definitions definitions;
@@ -153,6 +161,21 @@ TEST(LayoutCompiler, NamesFileAndLineOfErrors) {
         {"texts en de\n  x \"a\" \"b\" \"c\"", "window.layout:2: error: expected: number or name"},
         {"layout\n  elem", "window.layout:2: error: the outermost element must be"},
         {"include \"lost.skin\"", "window.layout:1: error: there is no file lost.skin"},
+        {"texts en de\n  x \"a\" \"\"", "window.layout:2: error: the text 'x' is missing in 'de'"},
+        {"texts en\n  x \"a\"\n  x \"b\"",
+         "window.layout:3: error: the text 'x' is defined already, in window.layout:2"},
+        {"texts en\n  x: \"a\"", "window.layout:2: error: 'x:' can't stand here"},
+        {"look a\nlook a", "window.layout:2: error: the look 'a' is defined already, in window.layout:1"},
+        {"layout\n  cata look: a", "window.layout:2: error: there is no look 'a'"},
+        {"look a\n  hovr fill: #000000\nlayout\n  cata look: a",
+         "window.layout:2: error: there is no state 'hovr'"},
+        {"look a\n  hover fil: #000000\nlayout\n  cata look: a",
+         "window.layout:2: error: looks have no 'fil'"},
+        {"look a corners: 99999  fill: #000000\nlayout\n  cata look: a",
+         "window.layout:1: error: '99999' is not from 0 to 2000"},
+        {"look a\nlayout\n  cata entries: a", "window.layout:3: error: there is no font 'body'"},
+        {"layout\n  cata size: 1 1  size: 2 2", "window.layout:2: error: 'size' stands here twice"},
+        {"layout\n  cata // not more;\n    lost", "window.layout:3: error: 'lost' is neither"},
     };
     for (const auto& [source, message] : cases) {
         try {

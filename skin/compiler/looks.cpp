@@ -12,7 +12,10 @@ constexpr std::string_view kAppearance[] = {
     "fill", "outline",   "ring",       "corners",      "top-line", "shadow", "inset", "band",
     "draw", "draw-size", "text-align", "icon-size",    "icon-at",  "side",   "over",  "between"};
 
+constexpr std::string_view kStates[] = {"hover", "pressed", "disabled", "focused", "checked", "read-only"};
+
 constexpr double kIconGrid = 24;
+constexpr int kLongest = 2000; // pixels
 
 std::vector<std::string> SplitWords(std::string_view text) {
     std::istringstream stream{std::string(text)};
@@ -24,6 +27,12 @@ std::vector<std::string> SplitWords(std::string_view text) {
 
 bool Contains(const std::vector<std::string>& words, const std::string& word) {
     return std::ranges::find(words, word) != words.end();
+}
+
+void ExpectAppearance(const std::vector<Property>& properties) {
+    for (const Property& property : properties)
+        if (!LookWriter::IsAppearance(property.name))
+            throw SourceError(property.place, "looks have no '" + property.name + "'");
 }
 
 } // namespace
@@ -51,7 +60,13 @@ struct LookWriter::State {
 
     int Number(const char* name, int otherwise, size_t at = 0) const {
         const Word word = Value(name, at);
-        return word.text.empty() ? otherwise : static_cast<int>(ReadNumber(word, PlaceOf(name)));
+        if (word.text.empty())
+            return otherwise;
+        const int64_t number = ReadNumber(word, PlaceOf(name));
+        if (number < 0 || number > kLongest)
+            throw SourceError(PlaceOf(name),
+                              "'" + word.text + "' is not from 0 to " + std::to_string(kLongest));
+        return static_cast<int>(number);
     }
 
     const Place& PlaceOf(const char* name) const {
@@ -63,9 +78,12 @@ struct LookWriter::State {
     Color ColorAt(const Definitions& definitions, const char* name, size_t at = 0) const {
         Color color = definitions.FindColor(Value(name, at), PlaceOf(name));
         const std::string share = Value(name, at + 1).text;
-        if (share.ends_with('%'))
-            color.alpha = static_cast<uint8_t>(
-                std::lround(ReadReal(share.substr(0, share.size() - 1), PlaceOf(name)) * 2.55));
+        if (share.ends_with('%')) {
+            const double percentage = ReadReal(share.substr(0, share.size() - 1), PlaceOf(name));
+            if (percentage < 0 || percentage > 100)
+                throw SourceError(PlaceOf(name), "'" + share + "' is not from 0% to 100%");
+            color.alpha = static_cast<uint8_t>(std::lround(percentage * 2.55));
+        }
         return color;
     }
 
@@ -87,7 +105,17 @@ const Statement& LookWriter::FindLook(const std::string& name, const Place& plac
     const auto found = definitions_.looks.find(name);
     if (found == definitions_.looks.end())
         throw SourceError(place, "there is no look '" + name + "'");
-    return found->second;
+    const Statement& look = found->second;
+    ExpectAppearance(look.properties);
+    for (const Statement& line : look.children) {
+        for (const Word& word : line.words)
+            if (std::ranges::find(kStates, word.text) == std::end(kStates))
+                throw SourceError(line.place, "there is no state '" + word.text + "'");
+        ExpectAppearance(line.properties);
+        if (!line.children.empty())
+            throw SourceError(line.children[0].place, "nothing can stand below a state");
+    }
+    return look;
 }
 
 std::string LookWriter::Write(const ElementKind& kind, const std::vector<const Property*>& appearance) {
@@ -102,7 +130,7 @@ std::string LookWriter::Write(const ElementKind& kind, const std::vector<const P
             look = &FindLook(value.text, property->place);
         } else if (property->name == "entries") {
             // Menus keep these for their entries, whose texts they put in.
-            static const Property empty = {"text", {{"", true}}, {}};
+            const Property empty = {"text", {{"", true}}, property->place};
             markup += WriteFaces(MenuFaces(), &FindLook(value.text, property->place), {&empty});
         } else if (property->name == "text" && !kind.textTag.empty()) {
             const int text =
@@ -122,10 +150,6 @@ std::string LookWriter::Write(const ElementKind& kind, const std::vector<const P
 // the rest.
 std::string LookWriter::WriteFaces(std::span<const Face> faces, const Statement* look,
                                    const std::vector<const Property*>& own) {
-    if (look)
-        for (const Property& property : look->properties)
-            if (!IsAppearance(property.name))
-                throw SourceError(property.place, "looks have no '" + property.name + "'");
     std::string markup;
     for (const Face& face : faces) {
         const std::vector<std::string> words = SplitWords(face.state);
@@ -194,7 +218,8 @@ int LookWriter::AddState(const State& state) {
 void LookWriter::AddBox(const State& state, std::vector<Layer>& layers) {
     const Margins inset = state.Sides("inset");
     if (state.Has("draw")) {
-        const int width = state.Number("draw-size", 24), height = state.Number("draw-size", width, 1);
+        const int width = std::max(state.Number("draw-size", 24), 1),
+                  height = std::max(state.Number("draw-size", width, 1), 1);
         const Color ink = state.Has("ink") ? state.ColorAt(definitions_, "ink") : Color();
         QImage picture = NewPicture(width, height);
         Draw(picture, definitions_, state.Find("draw")->values, 1, {ink}, state.PlaceOf("draw"));
@@ -215,6 +240,8 @@ void LookWriter::AddBox(const State& state, std::vector<Layer>& layers) {
 
     // shadow: black 40% 6        ring: ink 2
     const int shadow = hasShadow ? state.Number("shadow", 0, 2) : 0;
+    if (hasShadow && !shadow)
+        throw SourceError(state.PlaceOf("shadow"), "expected: shadow: colour percentage width");
     const int outline = hasOutline ? state.Number("outline", 1, 1) : 0;
     const int ringAt = hasRing ? state.Number("ring", 0, 1) : 0;
     const int margin = shadow + std::max({corners, outline, hasRing ? ringAt + 1 : 0, hasTopLine ? 1 : 0});
@@ -271,7 +298,7 @@ void LookWriter::AddContent(const State& state, std::vector<Layer>& layers) {
     const bool hasText = state.Has("text"), hasIcon = !icon.text.empty();
     const int left = state.Number("side", 0), right = state.Number("side", left, 1);
     const int over = state.Number("over", 0), between = state.Number("between", 8),
-              iconSize = state.Number("icon-size", 20);
+              iconSize = std::max(state.Number("icon-size", 20), 1);
     const std::string iconAt = state.Has("icon-at") ? state.Value("icon-at").text
                                : hasText            ? "left"
                                                     : "middle";

@@ -15,6 +15,17 @@ void WriteFile(const std::filesystem::path& path, const std::string& bytes) {
     std::filesystem::rename(fresh, path);
 }
 
+// Blanks end a name in a list of dependencies.
+std::string Escaped(const std::string& path) {
+    std::string escaped;
+    for (char letter : path) {
+        if (letter == ' ' || letter == '#')
+            escaped += '\\';
+        escaped += letter;
+    }
+    return escaped;
+}
+
 } // namespace
 
 int main(int count, char** arguments) {
@@ -27,9 +38,9 @@ int main(int count, char** arguments) {
         definitions.Load(std::filesystem::path(arguments[1]));
         WriteFile(arguments[2], CompileLayout(definitions));
         if (count > 3) {
-            std::string dependencies = std::string(arguments[2]) + ":";
+            std::string dependencies = Escaped(arguments[2]) + ":";
             for (const std::filesystem::path& file : definitions.files)
-                dependencies += " \\\n " + file.string();
+                dependencies += " \\\n " + Escaped(file.string());
             WriteFile(arguments[3], dependencies + "\n");
         }
         return 0;

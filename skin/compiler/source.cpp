@@ -1,6 +1,8 @@
 #include "skin/compiler/source.h"
 
+#include <algorithm>
 #include <fstream>
+#include <iterator>
 #include <sstream>
 
 namespace {
@@ -21,11 +23,11 @@ public:
         std::istringstream lines(text_);
         for (std::string line; std::getline(lines, line);) {
             place_ = {file_, place_.line + 1};
-            TrimEnd(line);
+            Trim(line);
             // Drawings may take several lines.
             int more = 0;
             for (std::string next; line.ends_with(';') && std::getline(lines, next); more++) {
-                TrimEnd(next);
+                Trim(next);
                 line += next;
             }
             const size_t indent = line.find_first_not_of(' ');
@@ -50,8 +52,8 @@ public:
                 if (levels.size() < 2)
                     Fail("a property belongs below an element");
                 Statement& owner = levels[levels.size() - 2].statements->back();
-                owner.properties.insert(owner.properties.end(), statement.properties.begin(),
-                                        statement.properties.end());
+                for (const Property& property : statement.properties)
+                    AddProperty(owner, property);
             } else {
                 levels.back().statements->push_back(std::move(statement));
             }
@@ -60,21 +62,40 @@ public:
     }
 
 private:
-    static void TrimEnd(std::string& line) { line.erase(line.find_last_not_of(" \r") + 1); }
+    // Takes away the comment and the blanks at the end.
+    static void Trim(std::string& line) {
+        bool isQuoted = false;
+        for (size_t at = 0; at < line.size(); at++) {
+            if (line[at] == '\\' && isQuoted)
+                at++;
+            else if (line[at] == '"')
+                isQuoted = !isQuoted;
+            else if (!isQuoted && line.compare(at, 2, "//") == 0 && (at == 0 || line[at - 1] == ' '))
+                line.erase(at);
+        }
+        line.erase(line.find_last_not_of(" \r") + 1);
+    }
 
     [[noreturn]] void Fail(const std::string& message) const { throw SourceError(place_, message); }
+
+    void AddProperty(Statement& statement, const Property& property) const {
+        if (std::ranges::any_of(statement.properties,
+                                [&](const Property& known) { return known.name == property.name; }))
+            Fail("'" + property.name + "' stands here twice");
+        statement.properties.push_back(property);
+    }
 
     Statement ParseLine(const std::string& line, size_t at) {
         Statement statement;
         statement.place = place_;
         while (true) {
             at = line.find_first_not_of(' ', at);
-            if (at == std::string::npos || line.compare(at, 2, "//") == 0)
+            if (at == std::string::npos)
                 return statement;
             Word word = line[at] == '"' ? ParseQuoted(line, at) : ParseBare(line, at);
             if (!word.quoted && word.text.size() > 1 && word.text.back() == ':') {
                 word.text.pop_back();
-                statement.properties.push_back({word.text, {}, place_});
+                AddProperty(statement, {word.text, {}, place_});
             } else if (statement.properties.empty()) {
                 statement.words.push_back(word);
             } else {
@@ -121,8 +142,7 @@ std::vector<Statement> ParseSource(const std::string& text, const std::string& f
 
 std::vector<Statement> ReadSource(const std::filesystem::path& file) {
     std::ifstream stream(file, std::ios::binary);
-    std::ostringstream text;
-    if (!stream || !(text << stream.rdbuf()))
+    if (!std::filesystem::is_regular_file(file) || !stream)
         throw std::runtime_error(file.string() + ": error: the file can't be read");
-    return ParseSource(text.str(), file.string());
+    return ParseSource(std::string(std::istreambuf_iterator<char>(stream), {}), file.string());
 }

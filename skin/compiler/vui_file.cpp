@@ -156,6 +156,8 @@ std::string VuiFile::RuleChunk() {
         }
         first = count++ ? first : number;
         for (size_t language = 0; language < text->variants.size(); language++) {
+            if (text->variants[language].empty())
+                continue; // another language stands in
             int variant = number;
             if (language > 0 && text->variants[language] != text->variants[0])
                 StoreText(variant = ++next, text->variants[language]);
