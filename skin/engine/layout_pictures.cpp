@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t kMostImagesInside = 32;
 constexpr int32_t kLargestSide = 1 << 20;
+constexpr uint32_t kPackedRows = 1; // the last compression of channels that there is; 0 is none
 
 RECT ScaledInsets(const Record& record, size_t at) {
     const RECT insets = record.Rectangle(at);
@@ -35,11 +36,13 @@ void Unpack(const Record& data, size_t at, int32_t rows, std::vector<uint8_t>& p
         while (from < end && filled < plane.size()) {
             const uint8_t control = data.Data()[from++];
             const bool isRun = control >= 128;
+            if (from == end)
+                break;
             const size_t count = std::min<size_t>(
                 isRun ? 257 - control : std::min<size_t>(control + 1, end - from), plane.size() - filled);
-            if (isRun && from < end)
+            if (isRun)
                 std::memset(plane.data() + filled, data.Data()[from], count);
-            else if (!isRun)
+            else
                 std::memcpy(plane.data() + filled, data.Data() + from, count);
             filled += count;
             from += isRun ? 1 : count;
@@ -56,8 +59,8 @@ std::vector<uint8_t> ReadPlane(const Record& channel, int32_t width, int32_t hei
     const uint32_t compression = channel.U16(0);
     const size_t size = channel.Size() - std::min(channel.Size(), kHead);
     const size_t rowTable = static_cast<size_t>(height) * 2;
-    const bool isPacked = compression == 1;
-    if (compression > 1 ||
+    const bool isPacked = compression == kPackedRows;
+    if (compression > kPackedRows ||
         (isPacked ? size < rowTable || (size - rowTable) * kMostForAByte < pixels : size < pixels))
         return {};
     std::vector<uint8_t> plane(static_cast<size_t>(pixels));
@@ -242,8 +245,10 @@ ObjectRef OpenLayout::MakePicture(const Record& head, uint64_t start) const {
         const uint32_t size = table.U32(i * 6 + 2);
         if (id < 3 || id == 0xFFFF) {
             std::vector<uint8_t>& plane = planes[std::min(id, 3u)];
-            plane = ReadPlane(bytes_.Read(at, size), width, height);
-            if (plane.empty())
+            const Record channel = bytes_.Read(at, size);
+            plane = ReadPlane(channel, width, height);
+            // The picture does without a channel that is packed in an unknown way.
+            if (plane.empty() && channel.U16(0) <= kPackedRows)
                 return {};
         }
         at += size;

@@ -131,6 +131,12 @@ TEST_F(LayoutPictures, DamagedOnesMakeNoObject) {
     const std::vector<std::pair<uint32_t, std::string>> colors = {{0, plane}, {1, plane}, {2, plane}};
     EXPECT_TRUE(Canvas({Picture(2, 2, colors)}));
     EXPECT_FALSE(Canvas({Picture(2, 3, colors)}));
+    // An alpha plane that nobody can unpack is left out.
+    std::vector<std::pair<uint32_t, std::string>> channels = colors;
+    channels.emplace_back(0xFFFF, Short(2) + "1234");
+    ZelObject opaque = Canvas({Picture(2, 2, channels)});
+    EXPECT_TRUE(opaque);
+    EXPECT_FALSE(Send(opaque, kCanvasGetPicture, kPlaneAlpha));
     EXPECT_FALSE(Canvas({Picture(0x7FFFFFFF, 0x7FFFFFFF, colors)}));
     EXPECT_FALSE(Canvas({Picture(2, 2, {{0, plane}, {1, plane}})}));
     EXPECT_FALSE(Canvas({Picture(60000, 1, {{0, Short(1) + Short(2) + "\x81x"}, {1, plane}, {2, plane}})}));

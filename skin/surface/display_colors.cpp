@@ -5,6 +5,8 @@
 #include "platform/folders.h"
 #include "platform/window_painting.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -66,19 +68,31 @@ std::string FindMonitorProfile() {
     return found ? path : "";
 }
 
-// The text of the description, without the head of its tag.
+// The start of the description, without the head of its tag.
 std::string Description(HPROFILE profile) {
-    char bytes[257] = {};
-    DWORD size = 256;
+    constexpr size_t kHead = 12;
+    char bytes[256] = {};
+    DWORD size = sizeof(bytes);
     BOOL isShared;
-    return GetColorProfileElement(profile, kDescription, 0, &size, bytes, &isShared) ? bytes + 12 : "";
+    if (!GetColorProfileElement(profile, kDescription, 0, &size, bytes, &isShared) || size <= kHead)
+        return {};
+    std::string text(bytes + kHead, size - kHead);
+    // Newer profiles have 16-bit letters there, with zeros among them.
+    if (std::memcmp(bytes, "mluc", 4) != 0)
+        text.resize(std::strlen(text.c_str()));
+    return text;
+}
+
+bool AreSameText(const std::string& a, const std::string& b) {
+    return std::ranges::equal(a, b,
+                              [](unsigned char x, unsigned char y) { return tolower(x) == tolower(y); });
 }
 
 bool AreSame(HPROFILE a, HPROFILE b) {
     PROFILEHEADER first = {}, second = {};
     return GetColorProfileHeader(a, &first) && GetColorProfileHeader(b, &second) &&
            first.phManufacturer == second.phManufacturer && first.phModel == second.phModel &&
-           strcasecmp(Description(a).c_str(), Description(b).c_str()) == 0;
+           AreSameText(Description(a), Description(b));
 }
 
 Transform Between(HPROFILE from, HPROFILE to) {

@@ -13,8 +13,11 @@ std::string WriteProfile(const std::string& path, const cmsCIExyYTRIPLE& primari
     cmsToneCurve* curve = cmsBuildGamma(nullptr, gamma);
     cmsToneCurve* curves[] = {curve, curve, curve};
     const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
-    static cmsUInt32Number model = 0;
-    cmsSetHeaderModel(profile, ++model);
+    // All that tells them apart, as with most monitors.
+    cmsMLU* description = cmsMLUalloc(nullptr, 1);
+    cmsMLUsetASCII(description, "en", "US", std::filesystem::path(path).filename().c_str());
+    cmsWriteTag(profile, cmsSigProfileDescriptionTag, description);
+    cmsMLUfree(description);
     cmsSaveProfileToFile(profile, path.c_str());
     cmsCloseProfile(profile);
     cmsFreeToneCurve(curve);

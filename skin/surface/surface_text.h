@@ -22,7 +22,6 @@ public:
     bool Render(ZelObject block, SIZE box);
 
 private:
-    SIZE MeasureAnew(ZelObject text, const char16_t* units, int limit) const;
     SIZE MeasurePlain(ZelObject text, const char16_t* units, int limit) const;
     SIZE MeasureSmooth(ZelObject text, const char16_t* units, int limit) const;
     void DrawPlain(ZelObject block, const char16_t* units, SIZE box) const;

@@ -127,6 +127,8 @@ TEST_F(SkinImages, ScaledOnesTakeTheSizeAskedFor) {
     size = {4, 4};
     EXPECT_TRUE(Send(image, kImageFit, 0, &size));
     EXPECT_FALSE(Send(image, kImageFit, 0, &size));
+    ASSERT_TRUE(Send(image, kImageSetContent, 0, pixels));
+    EXPECT_TRUE(Send(image, kImageFit, 0, &size)); // the new pixels need it again
     ImageLock lock(image, kReadPixels);
     ASSERT_EQ(lock->size.cx, 4);
     std::vector<int> row;

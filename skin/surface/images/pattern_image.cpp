@@ -5,10 +5,10 @@ Word PatternImage::Handle(const Call& call) {
     switch (call.message) {
     case kImageLock: {
         const PixelAccess* access = call.b;
-        if (!access || !access->extra)
+        if (!access)
             return 0;
         if (image.isColor)
-            return LockPattern(*access);
+            return access->extra ? LockPattern(*access) : Word(0);
         *access->span = {nullptr, 0, IsInside(*access->point) ? inside : outside, image.size};
         return 1;
     }

@@ -65,5 +65,6 @@ Word ScaledImage::SetContent(const Call& call) {
         return 0;
     source = content;
     shown = content;
+    shownSize = {}; // to be made for whatever size is asked for next
     return 1;
 }
