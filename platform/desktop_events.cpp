@@ -16,10 +16,21 @@ using Clock = std::chrono::steady_clock;
 
 static Clock::time_point lastHandled;
 
+// How long messages may keep the desktop waiting.
+static constexpr std::chrono::milliseconds kPatience(8);
+
 // How deep in event loops of Qt the innermost GetMessage waits; nothing waits while a procedure runs.
 static int waitingLevel = 0;
 
-static QTimer& Alarm();
+static QTimer& Alarm() {
+    static QTimer* alarm = [] {
+        auto* made = new QTimer(qApp);
+        made->setSingleShot(true);
+        made->setTimerType(Qt::PreciseTimer);
+        return made;
+    }();
+    return *alarm;
+}
 
 static void SetAlarm(std::optional<Clock::time_point> time) {
     if (!time) {
@@ -31,12 +42,9 @@ static void SetAlarm(std::optional<Clock::time_point> time) {
     Alarm().start(std::max(left, std::chrono::milliseconds(0)));
 }
 
-// Qt runs loops of its own: dialogs, menus, dragging. Before such a one sleeps, it takes care of the messages
-// that wait.
-static void DispatchInsideForeignLoop() {
-    if (QThread::currentThread()->loopLevel() <= waitingLevel) {
-        return;
-    }
+// Handles the messages that wait, but not for long. True when some are left.
+static bool DispatchWaitingMessages() {
+    const auto end = Clock::now() + kPatience;
     MSG message;
     while (TakeMessage(message, {}, true, false)) {
         if (message.message == WM_QUIT) { // meant for the loop below, which goes on once this one has ended
@@ -44,24 +52,30 @@ static void DispatchInsideForeignLoop() {
             if (QWidget* dialog = QApplication::activeModalWidget()) {
                 dialog->close();
             }
-            break;
+            return false;
         }
         TranslateMessage(&message);
         DispatchMessageW(&message);
+        if (Clock::now() > end) {
+            return true;
+        }
     }
-    SetAlarm(MessageQueue::Mine()->NextTimer());
+    return false;
 }
 
-static QTimer& Alarm() {
-    static QTimer* alarm = [] {
-        auto* made = new QTimer(qApp);
-        made->setSingleShot(true);
-        made->setTimerType(Qt::PreciseTimer);
-        QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, qApp,
-                         DispatchInsideForeignLoop);
-        return made;
-    }();
-    return *alarm;
+// Qt runs loops of its own: dialogs, menus, dragging. Before such a one sleeps, it takes care of our windows.
+static void ServeInsideForeignLoop() {
+    if (QThread::currentThread()->loopLevel() <= waitingLevel) {
+        return;
+    }
+    const bool isBusy = DispatchWaitingMessages();
+    ShowDrawnPixels();
+    SetAlarm(isBusy ? Clock::now() : MessageQueue::Mine()->NextTimer());
+}
+
+void ServeForeignLoops() {
+    QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, qApp,
+                     ServeInsideForeignLoop);
 }
 
 static void Handle(QEventLoop::ProcessEventsFlags flags) {
@@ -76,7 +90,7 @@ void HandleDesktopEvents() {
 }
 
 bool DesktopEventsAreOverdue() {
-    return Clock::now() - lastHandled > std::chrono::milliseconds(8);
+    return Clock::now() - lastHandled > kPatience;
 }
 
 void WaitForDesktopEvents(std::optional<Clock::time_point> end) {

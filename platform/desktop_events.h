@@ -13,5 +13,7 @@ void HandleDesktopEvents();
 bool DesktopEventsAreOverdue();
 // Sleeps until something comes from the desktop or another thread, or until the time has come.
 void WaitForDesktopEvents(std::optional<std::chrono::steady_clock::time_point> end);
+// From now on messages and drawing also go on inside loops that Qt runs of its own. Called once.
+void ServeForeignLoops();
 // Ends that sleep when it is this thread that waits for the desktop.
 void WakeDesktopThread(DWORD thread);

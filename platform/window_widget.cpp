@@ -211,6 +211,7 @@ bool QueueDesktopInput(HWND topLevel, QEvent& event) {
 
 void MakeWidget(Window& window) {
     static const bool connected = [] {
+        ServeForeignLoops();
         QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp,
                          [] { QueueInput([] { FollowDesktopActivation(); }); });
         return true;

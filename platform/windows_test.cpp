@@ -585,6 +585,36 @@ TEST_F(WindowsTest, MessagesAreHandledInsideLoopsOfQt) {
     KillTimer(main_, 1);
 }
 
+TEST_F(WindowsTest, WhatIsDrawnInsideLoopsOfQtIsShown) {
+    struct PaintCounter : QObject {
+        int paints = 0;
+        bool eventFilter(QObject*, QEvent* event) override {
+            paints += event->type() == QEvent::Paint;
+            return false;
+        }
+    } counter;
+    QDialog dialog;
+    QTimer::singleShot(20, &dialog, [&] { // the dialog itself has been painted by now
+        qApp->installEventFilter(&counter);
+        Fill(child_, {0, 0, 9, 9}, 255);
+    });
+    QTimer::singleShot(100, &dialog, [&] { dialog.done(4); });
+    dialog.exec();
+    qApp->removeEventFilter(&counter);
+    EXPECT_GT(counter.paints, 0);
+}
+
+TEST_F(WindowsTest, AFloodOfMessagesLeavesLoopsOfQtAlive) {
+    QDialog dialog;
+    story_.handle = [&](const MSG& message) {
+        return message.message == WM_USER && PostMessageW(main_, WM_USER, 0, 0);
+    };
+    PostMessageW(main_, WM_USER, 0, 0);
+    QTimer::singleShot(20, &dialog, [&] { dialog.done(4); });
+    EXPECT_EQ(dialog.exec(), 4);
+    story_.handle = nullptr;
+}
+
 TEST_F(WindowsTest, QuittingEndsLoopsOfQtToo) {
     QDialog dialog;
     story_.handle = [](const MSG& message) {
