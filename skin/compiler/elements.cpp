@@ -62,6 +62,9 @@ ElementSource Expand(const Definitions& definitions, const Statement& statement,
     } else if (keyword.size() > 1 && keyword[0] == '@') {
         element.tag = keyword.substr(1);
         element.isRecord = true;
+        // Keyframes name the kind of the element that they change.
+        if (!HoldsProperties(element.tag) && !FindElementKind(element.tag))
+            throw SourceError(statement.place, "there is no property '" + keyword + "'");
     } else if (FindElementKind(keyword)) {
         element.tag = keyword;
     } else {

@@ -154,6 +154,8 @@ TEST(LayoutCompiler, NamesFileAndLineOfErrors) {
     const std::pair<const char*, const char*> cases[] = {
         {"layout\n  cata\n    buton x", "window.layout:3: error: 'buton' is neither"},
         {"layout\n  cata sise: 3", "window.layout:2: error: there is no property 'sise'"},
+        {"layout\n  cata\n    pamt\n      @trgi ctrl: x",
+         "window.layout:4: error: there is no property '@trgi'"},
         {"layout\n  cata tip: lost", "window.layout:2: error: there is no text 'lost'"},
         {"layout\n  cata\n      size: 3", "window.layout:3: error: expected: size: width height"},
         {"piece a cata\n  a\nlayout\n  a", "window.layout:1: error: 'cata' holds itself"},

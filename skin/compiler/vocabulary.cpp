@@ -149,6 +149,8 @@ constexpr PropertyKind kProperties[] = {
     {"stands-for", "nori", kName},
 };
 
+constexpr std::string_view kHolders[] = {"trig", "strg", "cvpt", "fram", "kyfm"};
+
 constexpr Face kPlain[] = {{"norm", "normal"}, {"disa", "disabled"}};
 constexpr Face kButton[] = {{"norm", "normal"},   {"roll", "hover"},   {"push", "pressed"},
                             {"disa", "disabled"}, {"nmfc", "focused"}, {"rlfc", "hover focused"}};
@@ -203,6 +205,10 @@ const PropertyKind* FindProperty(std::string_view name) {
         return !name.empty() && (kind.name == name || kind.tag == name);
     });
     return found == std::end(kProperties) ? nullptr : found;
+}
+
+bool HoldsProperties(std::string_view tag) {
+    return std::ranges::find(kHolders, tag) != std::end(kHolders);
 }
 
 std::span<const Face> MenuFaces() {

@@ -28,6 +28,9 @@ struct PropertyKind {
 // Finds it by its name or by its tag; null when there is none.
 const PropertyKind* FindProperty(std::string_view name);
 
+// Whether a property holds others: what triggers an animation, its easing and its keyframes.
+bool HoldsProperties(std::string_view tag);
+
 // A picture of a control: the property that holds it, and when it shows, from the general to the particular.
 struct Face {
     std::string_view tag;
