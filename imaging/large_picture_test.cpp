@@ -21,8 +21,8 @@ void ForgetMostMemoryUsed() {
 }
 
 TEST(LargePicture, IsOpenedShownAndSaved) {
-#ifdef __SANITIZE_ADDRESS__
-    GTEST_SKIP() << "pixels stay in memory here";
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    GTEST_SKIP() << "sanitizers need memory of their own";
 #endif
     constexpr int32_t kWidth = 7000, kHeight = 5500; // 115 MB
     const TestFolder folder;
