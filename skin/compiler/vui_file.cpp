@@ -37,6 +37,31 @@ std::string Utf16Bytes(const std::u16string& text) {
     return bytes;
 }
 
+using Items = std::vector<std::pair<uint32_t, std::string>>; // with their numbers
+
+// Items one after the other, behind an index of where each begins. Texts say in the head how they are
+// written.
+std::string IndexedChunk(std::string_view tag, const Items& items, const std::string& encoding = {}) {
+    if (items.empty())
+        return {};
+    Bytes index;
+    std::string data;
+    for (const auto& [number, item] : items) {
+        index.Word32(number).Word32(static_cast<uint32_t>(data.size()));
+        data += item;
+    }
+    const size_t head = 16 + encoding.size();
+    return Bytes()
+        .Word32(static_cast<uint32_t>(head))
+        .Raw(tag)
+        .Word32(static_cast<uint32_t>(head + index.Get().size() + data.size()))
+        .Raw(encoding)
+        .Word32(static_cast<uint32_t>(items.size()))
+        .Raw(index.Get())
+        .Raw(data)
+        .Get();
+}
+
 } // namespace
 
 Bytes& Bytes::Word16(uint32_t value) {
@@ -170,7 +195,7 @@ std::string VuiFile::RuleChunk() {
     for (size_t language = 0; language < pairs.size(); language++)
         variants += Record("vitm", NumberRecord("selv", LanguageNumber(definitions_.languages[language])) +
                                        Record("arrs", pairs[language]));
-    std::vector<std::pair<uint32_t, std::string>> records;
+    Items records;
     records.emplace_back(1,
                          Record("item", NumberRecord("rest", kTextRule) + Record("idrg", ids) +
                                             Record("resv", NumberRecord("selt", kLanguageKey) + variants)));
@@ -193,43 +218,15 @@ std::string VuiFile::RuleChunk() {
                                                    tree(tree, definitions_.languages.front(), 0)));
     }
 
-    Bytes index;
-    std::string data;
-    for (const auto& [kind, record] : records) {
-        index.Word32(kind).Word32(static_cast<uint32_t>(data.size()));
-        data += record;
-    }
-    constexpr uint32_t kHead = 16;
-    return Bytes()
-        .Word32(kHead)
-        .Raw("resv")
-        .Word32(static_cast<uint32_t>(kHead + index.Get().size() + data.size()))
-        .Word32(static_cast<uint32_t>(records.size()))
-        .Raw(index.Get())
-        .Raw(data)
-        .Get();
+    return IndexedChunk("resv", records);
 }
 
 std::string VuiFile::TextChunk() const {
-    if (texts_.empty())
-        return {};
-    Bytes index;
-    std::string data;
-    for (const auto& [number, text] : texts_) {
-        index.Word32(static_cast<uint32_t>(number)).Word32(static_cast<uint32_t>(data.size()));
-        data += Utf16Bytes(text + u'\0');
-    }
-    constexpr uint32_t kHead = 20;
+    Items items;
+    for (const auto& [number, text] : texts_)
+        items.emplace_back(static_cast<uint32_t>(number), Utf16Bytes(text + u'\0'));
     constexpr uint32_t kLowByteFirst = 1;
-    return Bytes()
-        .Word32(kHead)
-        .Raw("text")
-        .Word32(static_cast<uint32_t>(kHead + index.Get().size() + data.size()))
-        .Word32(kLowByteFirst)
-        .Word32(static_cast<uint32_t>(texts_.size()))
-        .Raw(index.Get())
-        .Raw(data)
-        .Get();
+    return IndexedChunk("text", items, Bytes().Word32(kLowByteFirst).Get());
 }
 
 std::string VuiFile::FontChunk() const {
@@ -251,24 +248,10 @@ std::string VuiFile::FontChunk() const {
 }
 
 std::string VuiFile::PictureChunk(std::string_view tag, const RecordTable& records) {
-    if (records.IsEmpty())
-        return {};
-    Bytes index;
-    std::string data;
-    uint32_t number = 0;
-    for (const std::string& record : records.Records()) {
-        index.Word32(++number).Word32(static_cast<uint32_t>(data.size()));
-        data += record;
-    }
-    constexpr uint32_t kHead = 16;
-    return Bytes()
-        .Word32(kHead)
-        .Raw(tag)
-        .Word32(static_cast<uint32_t>(kHead + index.Get().size() + data.size()))
-        .Word32(number)
-        .Raw(index.Get())
-        .Raw(data)
-        .Get();
+    Items items;
+    for (const std::string& record : records.Records())
+        items.emplace_back(static_cast<uint32_t>(items.size()) + 1, record);
+    return IndexedChunk(tag, items);
 }
 
 std::string VuiFile::Write(const std::string& markup) {
