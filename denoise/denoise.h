@@ -67,7 +67,8 @@ constexpr size_t kNoiseConfigSize = 4096;
 EXPORTED_C int32_t NRX_CreateHandle(DenoisePool* pool, DenoiseHandle** handle);
 EXPORTED_C void NRX_ReleaseHandle(DenoiseHandle* handle);
 
-// `in` and `out` may be the same record. Without a configuration the noise is estimated from `in`.
+// `in` and `out` may be the same record. Without a configuration the noise is estimated from `in`. The first
+// channel is filtered as luminance: convert kDenoiseBGR to a YCbCr format first, or fine texture suffers.
 EXPORTED_C int32_t NRX_Denoise(DenoiseHandle* handle, const DenoiseImage* in, DenoiseImage* out,
                                DenoiseProgress progress, void* user);
 

@@ -94,3 +94,25 @@ TEST(NoiseEstimate, GrowsWithTheNoise) {
     EXPECT_GT(previous, 10);
     EXPECT_LT(previous, 40);
 }
+
+TEST(NoiseEstimate, TellsTextureFromNoise) {
+    // Gravel with twice the deviation of the noise covers nearly all of the picture.
+    constexpr int kWidth = 512, kHeight = 512, kSigma = 6;
+    TestPicture picture(kDenoiseYCbCr444, kWidth, kHeight);
+    std::mt19937 random(3);
+    std::normal_distribution<double> normal;
+    for (int y = 0; y < kHeight; ++y) {
+        auto* row = static_cast<uint8_t*>(picture.image.pixels) + y * picture.image.stride;
+        for (int x = 0; x < kWidth; ++x) {
+            const double gravel = y < kHeight * 15 / 16 ? 2 * kSigma * normal(random) : 0;
+            row[3 * x] = static_cast<uint8_t>(128 + gravel + kSigma * normal(random));
+            row[3 * x + 1] = row[3 * x + 2] = 128;
+        }
+    }
+    const Handle handle = MakeHandle();
+    ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
+    const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
+    const int amplitude = config->Table(0, 0).amplitudes[128];
+    EXPECT_GT(amplitude, kSigma * kSigma / 2);
+    EXPECT_LT(amplitude, kSigma * kSigma * 3 / 2);
+}

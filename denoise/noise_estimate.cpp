@@ -125,7 +125,7 @@ void FillGaps(uint8_t* table) {
 // without any energy are clipped, unless they are the most.
 uint8_t NoiseEnergy(const uint32_t* counts) {
     constexpr uint32_t kFewest = 2;
-    constexpr double kQuiet = 16;
+    constexpr double kQuiet = 8;
     const uint64_t all = std::accumulate(counts, counts + kEnergies, uint64_t(0));
     int found = 0;
     double largest = 0;
@@ -155,13 +155,20 @@ void ExtractTable(const Histogram& histogram, uint8_t* table) {
         std::fill_n(table, kLuminanceValues, uint8_t(1));
         return;
     }
-    // Noise changes with the luminance, but not as much as from a smooth place to a textured one.
-    const int most = 4 * (table[anchor] + 1);
+    // Noise changes less with the luminance than from a smooth place to a textured one.
+    const int most = 2 * (table[anchor] + 1);
     std::replace_if(
         table, table + kLuminanceValues, [&](uint8_t energy) { return energy > most; }, kNoValue);
     RejectOutliers(table, anchor);
     table[0] = table[kLuminanceValues - 1] = 1;
     FillGaps(table);
+}
+
+// Amplitudes double from level to level for the same variance. That of noise doesn't grow: the rest is
+// texture.
+void LimitToFiner(const uint8_t* finer, uint8_t* table) {
+    for (int value = 0; value < kLuminanceValues; ++value)
+        table[value] = static_cast<uint8_t>(std::min<int>(table[value], 2 * finer[value] + 1));
 }
 
 // Counts some of the tiles; the counts of all are added up.
@@ -260,6 +267,9 @@ void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels
         for (int level = 0; level < levels.Of(c); ++level) {
             config.SetShift(c, level, level);
             ExtractTable(counters[0].Of(c, level), config.Amplitudes(c, level));
+            // Colour is often stored at half the resolution and has little noise at the finest level.
+            if (c == 0 && level > 0)
+                LimitToFiner(config.Amplitudes(c, level - 1), config.Amplitudes(c, level));
         }
     }
 }
