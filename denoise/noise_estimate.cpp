@@ -8,6 +8,7 @@
 #include "denoise/worker_pool.h"
 
 #include <atomic>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <numeric>
@@ -139,7 +140,8 @@ uint8_t NoiseEnergy(const uint32_t* counts) {
     return counts[found] >= kFewest ? static_cast<uint8_t>(found) : kNoValue;
 }
 
-void ExtractTable(const Histogram& histogram, uint8_t* table) {
+// Answers the luminance at which the noise is known best.
+int ExtractTable(const Histogram& histogram, uint8_t* table) {
     constexpr int kDarkest = 32, kBrightest = 223; // beyond them, clipping hides the noise
     uint32_t largest = 0;
     int anchor = 0;
@@ -153,7 +155,7 @@ void ExtractTable(const Histogram& histogram, uint8_t* table) {
     }
     if (largest == 0) {
         std::fill_n(table, kLuminanceValues, uint8_t(1));
-        return;
+        return anchor;
     }
     // Noise changes less with the luminance than from a smooth place to a textured one.
     const int most = 2 * (table[anchor] + 1);
@@ -162,13 +164,17 @@ void ExtractTable(const Histogram& histogram, uint8_t* table) {
     RejectOutliers(table, anchor);
     table[0] = table[kLuminanceValues - 1] = 1;
     FillGaps(table);
+    return anchor;
 }
 
-// Amplitudes double from level to level for the same variance. That of noise doesn't grow: the rest is
-// texture.
-void LimitToFiner(const uint8_t* finer, uint8_t* table) {
-    for (int value = 0; value < kLuminanceValues; ++value)
-        table[value] = static_cast<uint8_t>(std::min<int>(table[value], 2 * finer[value] + 1));
+// At every luminance, noise has about the same share of the finer level's: what exceeds the share at `anchor`
+// is texture.
+void LimitToFiner(const uint8_t* finer, uint8_t* table, int anchor, double largestShare) {
+    const double share = std::min(1.25 * (table[anchor] + 0.5) / (finer[anchor] + 0.5), largestShare);
+    for (int value = 0; value < kLuminanceValues; ++value) {
+        const long most = std::lround(finer[value] * share + 0.5);
+        table[value] = static_cast<uint8_t>(std::min<long>(table[value], most));
+    }
 }
 
 // Counts some of the tiles; the counts of all are added up.
@@ -266,10 +272,13 @@ void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels
     for (int c = 0; c < 3; ++c) {
         for (int level = 0; level < levels.Of(c); ++level) {
             config.SetShift(c, level, level);
-            ExtractTable(counters[0].Of(c, level), config.Amplitudes(c, level));
-            // Colour is often stored at half the resolution and has little noise at the finest level.
-            if (c == 0 && level > 0)
-                LimitToFiner(config.Amplitudes(c, level - 1), config.Amplitudes(c, level));
+            uint8_t* table = config.Amplitudes(c, level);
+            const int anchor = ExtractTable(counters[0].Of(c, level), table);
+            if (level == 0)
+                continue;
+            // The same variance has twice the amplitude a level on, and that of luminance noise doesn't grow.
+            // Colour may have been stored at half the resolution, with next to no noise at the finest level.
+            LimitToFiner(config.Amplitudes(c, level - 1), table, anchor, c == 0 ? 2 : kEnergies);
         }
     }
 }
