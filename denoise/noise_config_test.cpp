@@ -116,3 +116,16 @@ TEST(NoiseEstimate, TellsTextureFromNoise) {
     EXPECT_GT(amplitude, kSigma * kSigma / 2);
     EXPECT_LT(amplitude, kSigma * kSigma * 3 / 2);
 }
+
+TEST(NoiseEstimate, WorksOnSnow) {
+    TestPicture picture(kDenoiseYCbCr444, 256, 256);
+    std::mt19937 random(3);
+    std::normal_distribution<double> noise(235, 5);
+    for (int i = 0; i < 256 * picture.image.stride; ++i)
+        static_cast<uint8_t*>(picture.image.pixels)[i] =
+            i % 3 ? 128 : static_cast<uint8_t>(std::min(noise(random), 255.0));
+    const Handle handle = MakeHandle();
+    ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
+    const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
+    EXPECT_GT(config->Table(0, 0).amplitudes[235], 10);
+}

@@ -143,12 +143,15 @@ uint8_t NoiseEnergy(const uint32_t* counts) {
 // Answers the luminance at which the noise is known best.
 int ExtractTable(const Histogram& histogram, uint8_t* table) {
     constexpr int kDarkest = 32, kBrightest = 223; // beyond them, clipping hides the noise
-    uint32_t largest = 0;
+    uint64_t largest = 0;
     int anchor = 0;
     for (int value = 0; value < kLuminanceValues; ++value) {
         table[value] = NoiseEnergy(histogram.Of(value));
-        const uint32_t count = table[value] == kNoValue ? 0 : histogram.Of(value)[table[value]];
-        if (value >= kDarkest && value <= kBrightest && count > largest) {
+        uint64_t count = table[value] == kNoValue ? 0 : histogram.Of(value)[table[value]];
+        // Snow and paper may have nothing but bright places.
+        if (value <= kBrightest)
+            count *= 1024;
+        if (value >= kDarkest && count > largest) {
             largest = count;
             anchor = value;
         }
