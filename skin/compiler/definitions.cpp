@@ -15,8 +15,8 @@ bool ReadWhole(std::string_view text, int64_t& value) {
     return text.starts_with("0x") ? Read(text.substr(2), value, 16) : Read(text, value, 10);
 }
 
-void ExpectWords(const Statement& statement, size_t least, const char* form) {
-    if (statement.words.size() < least)
+void ExpectWords(const Statement& statement, size_t least, const char* form, size_t most = SIZE_MAX) {
+    if (statement.words.size() < least || statement.words.size() > most)
         throw SourceError(statement.place, std::string("expected: ") + form);
 }
 
@@ -77,7 +77,7 @@ void Definitions::Take(const Statement& statement, const std::filesystem::path& 
     const bool isLook = keyword == "look" || keyword == "piece";
     RefuseRest(statement, isLook, isLook || keyword == "texts" || keyword == "layout");
     if (keyword == "include") {
-        ExpectWords(statement, 2, "include \"path from this file\"");
+        ExpectWords(statement, 2, "include \"path from this file\"", 2);
         const auto included = (file.parent_path() / statement.words[1].text).lexically_normal();
         if (!std::filesystem::is_regular_file(included))
             throw SourceError(place, "there is no file " + included.string());
@@ -86,12 +86,12 @@ void Definitions::Take(const Statement& statement, const std::filesystem::path& 
     } else if (keyword == "texts") {
         TakeTexts(statement, isOwn);
     } else if (keyword == "fallback") {
-        ExpectWords(statement, 3, "fallback language other-language");
+        ExpectWords(statement, 3, "fallback language other-language", 3);
         ExpectLanguage(statement.words[1].text, place);
         ExpectLanguage(statement.words[2].text, place);
         fallbacks[statement.words[1].text] = statement.words[2].text;
     } else if (keyword == "colour") {
-        ExpectWords(statement, 3, "colour name #RRGGBB");
+        ExpectWords(statement, 3, "colour name #RRGGBB", 3);
         Claim(keyword, statement.words[1].text, place, isOwn);
         colors[statement.words[1].text] = FindColor(statement.words[2], place);
     } else if (keyword == "font") {

@@ -6,11 +6,17 @@
 
 namespace {
 
-// Where elements and looks say the same.
-constexpr std::string_view kAppearance[] = {
-    "look", "entries",   "icon",       "icon-checked", "text",     "font",   "ink",   "icon-ink",
-    "fill", "outline",   "ring",       "corners",      "top-line", "shadow", "inset", "band",
-    "draw", "draw-size", "text-align", "icon-size",    "icon-at",  "side",   "over",  "between"};
+// Where elements and looks say the same, and how many values each takes.
+struct Appearance {
+    std::string_view name;
+    size_t mostValues;
+};
+constexpr Appearance kAppearance[] = {
+    {"look", 1},    {"entries", 1},  {"icon", 1},      {"icon-checked", 1}, {"text", 1},
+    {"font", 1},    {"ink", 2},      {"icon-ink", 2},  {"fill", 4},         {"outline", 2},
+    {"ring", 2},    {"corners", 1},  {"top-line", 2},  {"shadow", 3},       {"inset", 4},
+    {"band", 2},    {"draw", 10000}, {"draw-size", 2}, {"text-align", 2},   {"icon-size", 1},
+    {"icon-at", 1}, {"side", 2},     {"over", 1},      {"between", 1}};
 
 constexpr std::string_view kStates[] = {"hover", "pressed", "disabled", "focused", "checked", "read-only"};
 
@@ -29,10 +35,13 @@ bool Contains(const std::vector<std::string>& words, const std::string& word) {
     return std::ranges::find(words, word) != words.end();
 }
 
-void ExpectAppearance(const std::vector<Property>& properties) {
-    for (const Property& property : properties)
-        if (!LookWriter::IsAppearance(property.name))
-            throw SourceError(property.place, "looks have no '" + property.name + "'");
+void ExpectAppearance(const Property& property) {
+    const auto* known = std::ranges::find(kAppearance, property.name, &Appearance::name);
+    if (known == std::end(kAppearance))
+        throw SourceError(property.place, "looks have no '" + property.name + "'");
+    if (property.values.size() > known->mostValues)
+        throw SourceError(property.place, "'" + property.values[known->mostValues].text +
+                                              "' is too much for '" + property.name + "'");
 }
 
 } // namespace
@@ -83,6 +92,8 @@ struct LookWriter::State {
             if (percentage < 0 || percentage > 100)
                 throw SourceError(PlaceOf(name), "'" + share + "' is not from 0% to 100%");
             color.alpha = static_cast<uint8_t>(std::lround(percentage * 2.55));
+        } else if (!share.empty() && share != "to" && !IsNumber({share})) {
+            throw SourceError(PlaceOf(name), "'" + share + "' can't stand behind a colour");
         }
         return color;
     }
@@ -98,7 +109,7 @@ struct LookWriter::State {
 };
 
 bool LookWriter::IsAppearance(std::string_view property) {
-    return std::ranges::find(kAppearance, property) != std::end(kAppearance);
+    return std::ranges::find(kAppearance, property, &Appearance::name) != std::end(kAppearance);
 }
 
 const Statement& LookWriter::FindLook(const std::string& name, const Place& place) const {
@@ -106,12 +117,12 @@ const Statement& LookWriter::FindLook(const std::string& name, const Place& plac
     if (found == definitions_.looks.end())
         throw SourceError(place, "there is no look '" + name + "'");
     const Statement& look = found->second;
-    ExpectAppearance(look.properties);
+    std::ranges::for_each(look.properties, ExpectAppearance);
     for (const Statement& line : look.children) {
         for (const Word& word : line.words)
             if (std::ranges::find(kStates, word.text) == std::end(kStates))
                 throw SourceError(line.place, "there is no state '" + word.text + "'");
-        ExpectAppearance(line.properties);
+        std::ranges::for_each(line.properties, ExpectAppearance);
         if (!line.children.empty())
             throw SourceError(line.children[0].place, "nothing can stand below a state");
     }
@@ -125,6 +136,7 @@ std::string LookWriter::Write(const ElementKind& kind, const std::vector<const P
     for (const Property* property : appearance) {
         if (property->values.empty())
             throw SourceError(property->place, "'" + property->name + "' has no value");
+        ExpectAppearance(*property);
         const Word& value = property->values[0];
         if (property->name == "look") {
             look = &FindLook(value.text, property->place);
