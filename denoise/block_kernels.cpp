@@ -83,11 +83,14 @@ WITH_AVX2 int32_t WeighWindowAvx2(const uint32_t* distances, int radius, uint32_
                                   int16_t* weights) {
     const __m256i scale = _mm256_set1_epi32(static_cast<int32_t>(similarity));
     const __m256i half = _mm256_set1_epi32(1024), last = _mm256_set1_epi32(kWeights - 1);
+    // What is farther has no weight, and its product would exceed 32 bits.
+    const __m256i farthest = _mm256_set1_epi32(static_cast<int32_t>(0x7FFF0000 / similarity));
     const __m256i used =
         _mm256_cmpgt_epi32(_mm256_set1_epi32(2 * radius + 1), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
     __m256i total = _mm256_setzero_si256();
     for (int y = 0; y <= 2 * radius; ++y) {
-        const __m256i distance = _mm256_load_si256(reinterpret_cast<const __m256i*>(distances) + y);
+        const __m256i distance =
+            _mm256_min_epu32(_mm256_load_si256(reinterpret_cast<const __m256i*>(distances) + y), farthest);
         const __m256i scaled = _mm256_add_epi32(_mm256_mullo_epi32(distance, scale), half);
         const __m256i index = _mm256_srai_epi32(scaled, 11);
         const __m256i near = _mm256_cmpeq_epi32(_mm256_min_epu32(index, last), index);

@@ -115,6 +115,16 @@ TEST(BlockDistances, BecomeEveryWeightOfTheTable) {
     }
 }
 
+TEST(BlockDistances, GiveNoWeightToTheOppositeOfABlock) {
+    // Their product is 2^32.
+    constexpr uint32_t kDistance = 1 << 19, kSimilarity = 1 << 13;
+    alignas(32) uint32_t distances[kWindowEntries];
+    std::fill_n(distances, kWindowEntries, kDistance);
+    alignas(16) int16_t weights[kWindowEntries];
+    EXPECT_EQ(WeighWindow(distances, 3, kSimilarity, weights), 0);
+    EXPECT_EQ(plain::WeighWindow(distances, 3, kSimilarity, weights), 0);
+}
+
 TEST(BlockDistances, GrowWithTheSquareOfTheDifference) {
     const struct {
         uint8_t a, b;

@@ -56,9 +56,8 @@ inline void WindowDistances(const uint8_t* block, int stride, int radius, uint32
 
 // The weight falls from 64 to 0 with the distance, the faster the larger `similarity` is.
 inline int32_t WeightOf(uint32_t distance, uint32_t similarity) {
-    // Products may exceed 32 bits; what is left of them then decides.
-    const int32_t index = static_cast<int32_t>(distance * similarity + 1024) >> 11;
-    return kWeightTable[std::min<uint32_t>(index, kWeights)];
+    const uint64_t index = (uint64_t(distance) * similarity + 1024) >> 11;
+    return kWeightTable[std::min<uint64_t>(index, kWeights)];
 }
 
 // Weighs a window of distances and answers the sum of the weights. Unused entries become 0.
