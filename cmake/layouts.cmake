@@ -16,6 +16,7 @@ function(add_layouts target folder)
         add_custom_command(
             OUTPUT ${result}
             COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0
+                    TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
                     $<TARGET_FILE:layout_compiler> ${source} ${result} ${dependencies}
             DEPENDS ${source} layout_compiler
             DEPFILE ${dependencies}
