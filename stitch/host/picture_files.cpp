@@ -4,16 +4,19 @@
 #include "platform/memory.h"
 #include "port/port.h"
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <memory>
+#include <utility>
 
 namespace {
 
 constexpr int32_t kSaveQuality = 101; // the property in which pictures keep it
 constexpr int32_t kQuality = 95;
+constexpr int32_t kOrientation = kItemTagsPicture + 10;
 
 using FileReference = std::unique_ptr<ZelFSRef, void (*)(ZelFSRef*)>;
 using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
@@ -25,6 +28,46 @@ FileReference ReferenceTo(const std::string& path) {
 Document NewDocument() {
     return {zelCreatePicture(nullptr), zelDestroyPicture};
 }
+
+// Null when the file can't be read.
+Document Import(const std::string& path, int32_t mode) {
+    Document document = NewDocument();
+    ImportOptions options{};
+    options.size = sizeof options;
+    options.flags = kImport24;
+    options.mode = mode;
+    if (zelImportToPictureRef(nullptr, document.get(), ReferenceTo(path).get(), &options) != 0)
+        document = nullptr;
+    return document;
+}
+
+SIZE StoredSize(HANDLE document) {
+    constexpr ZoomFactor kFullSize{1, 1};
+    SIZE size{};
+    zelPictureGetSize(document, &kFullSize, &size.cx, &size.cy);
+    return size;
+}
+
+// How the stored rows and columns become those of the upright picture.
+struct Turn {
+    bool fromRight = false, fromBottom = false; // where the upright picture's top left corner is stored
+    bool liesOnSide = false;                    // its rows are stored as columns
+
+    static Turn Of(HANDLE document) {
+        constexpr Turn kTurns[] = {{},
+                                   {true, false, false},
+                                   {true, true, false},
+                                   {false, true, false},
+                                   {false, false, true},
+                                   {false, true, true},
+                                   {true, true, true},
+                                   {true, false, true}};
+        uint16_t orientation = 0; // 1 to 8, as EXIF counts them
+        zelGetPictureProperty(document, kOrientation, &orientation, sizeof orientation, nullptr);
+        return orientation >= 1 && orientation <= std::size(kTurns) ? kTurns[orientation - 1] : Turn{};
+    }
+    SIZE SizeAfter(const SIZE& stored) const { return liesOnSide ? SIZE{stored.cy, stored.cx} : stored; }
+};
 
 int32_t RowBytes(int32_t width) {
     return (width * 3 + 3) / 4 * 4;
@@ -48,15 +91,39 @@ uint8_t* NewBitmap(int32_t width, int32_t height, HANDLE& block) {
     return start + sizeof header;
 }
 
+// From rows that begin at the top to rows that begin at the bottom.
+void CopyUpright(const uint8_t* stored, const SIZE& storedSize, const Turn& turn, uint8_t* rows) {
+    constexpr int kPixel = 3;
+    // Rows that are written side by side, so that a stored row is not fetched anew for each of its pixels.
+    constexpr int kBand = 8;
+    const ptrdiff_t storedRow = RowBytes(storedSize.cx);
+    const uint8_t* corner = stored + (turn.fromRight ? kPixel * (storedSize.cx - 1) : 0) +
+                            (turn.fromBottom ? storedRow * (storedSize.cy - 1) : 0);
+    ptrdiff_t right = turn.fromRight ? -kPixel : kPixel, down = turn.fromBottom ? -storedRow : storedRow;
+    if (turn.liesOnSide)
+        std::swap(right, down);
+
+    const SIZE size = turn.SizeAfter(storedSize);
+    const ptrdiff_t row = RowBytes(size.cx);
+    uint8_t* top = rows + row * (size.cy - 1);
+    if (right == kPixel) {
+        for (int y = 0; y < size.cy; ++y)
+            std::memcpy(top - row * y, corner + down * y, row);
+        return;
+    }
+    for (int band = 0; band < size.cy; band += kBand)
+        for (int x = 0; x < size.cx; ++x)
+            for (int y = band; y < std::min(band + kBand, size.cy); ++y)
+                std::memcpy(top - row * y + kPixel * x, corner + right * x + down * y, kPixel);
+}
+
 } // namespace
 
 std::optional<SIZE> ReadPictureSize(const std::string& path) {
-    ImageInfo info{};
-    info.size = sizeof info;
-    info.request = kRequestSizeOnly;
-    if (zelGetImageInfoRef(nullptr, ReferenceTo(path).get(), &info) != 0)
+    const Document document = Import(path, kImportInformation);
+    if (!document)
         return std::nullopt;
-    return SIZE{info.width, info.height};
+    return Turn::Of(document.get()).SizeAfter(StoredSize(document.get()));
 }
 
 bool IsCutOff(const std::string& path) {
@@ -81,17 +148,11 @@ bool IsCutOff(const std::string& path) {
 }
 
 HANDLE LoadPicture(const std::string& path) {
-    Document document = NewDocument();
-    ImportOptions options{};
-    options.size = sizeof options;
-    options.flags = kImport24;
-    options.mode = kImportFlattened;
-    constexpr ZoomFactor kFullSize{1, 1};
-    SIZE size{};
-    if (zelImportToPictureRef(nullptr, document.get(), ReferenceTo(path).get(), &options) != 0 ||
-        zelPictureGetSize(document.get(), &kFullSize, &size.cx, &size.cy) != 0)
+    Document document = Import(path, kImportFlattened);
+    if (!document)
         return nullptr;
-
+    const Turn turn = Turn::Of(document.get());
+    const SIZE size = StoredSize(document.get());
     const int32_t rowBytes = RowBytes(size.cx);
     const std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)> seen(
         zelCreateBlock(int64_t{rowBytes} * size.cy, kBlockTopDown, nullptr), zelDestroyBlock);
@@ -105,12 +166,12 @@ HANDLE LoadPicture(const std::string& path) {
         return nullptr;
     document = nullptr; // its pixels may be many
 
+    const SIZE upright = turn.SizeAfter(size);
     HANDLE bitmap = nullptr;
-    uint8_t* rows = NewBitmap(size.cx, size.cy, bitmap);
+    uint8_t* rows = NewBitmap(upright.cx, upright.cy, bitmap);
     if (!rows)
         return nullptr;
-    for (int y = 0; y < size.cy; ++y)
-        std::memcpy(rows + size_t(rowBytes) * (size.cy - 1 - y), seen->data + size_t(rowBytes) * y, rowBytes);
+    CopyUpright(seen->data, size, turn, rows);
     GlobalUnlock(bitmap);
     return bitmap;
 }

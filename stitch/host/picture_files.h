@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+// Pictures are turned upright when their file says how the camera was held; so is their size.
+
 // None when no picture can be read from the file.
 std::optional<SIZE> ReadPictureSize(const std::string& path);
 
