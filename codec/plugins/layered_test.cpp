@@ -96,6 +96,7 @@ int WriteLayered(ZelIOStream& stream, const Picture& composite, const std::vecto
 struct LayerItems {
     int32_t flag0 = -1, flag2 = -1;
     TextLayerRecord text{};
+    std::u16string words;
 };
 
 void TakeItem(int32_t id, int32_t size, const void* data, void* user) {
@@ -104,8 +105,10 @@ void TakeItem(int32_t id, int32_t size, const void* data, void* user) {
         std::memcpy(&items.flag0, data, 4);
     else if (id == kItemLayerFlag2)
         std::memcpy(&items.flag2, data, 4);
-    else if (id == kItemLayerText && size == sizeof items.text)
+    else if (id == kItemLayerText && size == sizeof items.text) {
         std::memcpy(&items.text, data, size);
+        items.words = static_cast<const char16_t*>(zelHeapLock(nullptr, items.text.text, 0));
+    }
 }
 
 struct ReadLayer {
@@ -192,9 +195,7 @@ TEST(Lmd, LayersComeBackAsTheyWere) {
         EXPECT_EQ(is.kind, layers[i].text ? kLayerText : kLayerPlain);
     }
     TextLayerRecord read = back[2].items.text;
-    ASSERT_TRUE(read.text);
-    EXPECT_EQ(std::u16string(static_cast<char16_t*>(zelHeapLock(nullptr, read.text, 0))), u"Fjäll\rθ");
-    zelHeapFree(nullptr, read.text);
+    EXPECT_EQ(back[2].items.words, u"Fjäll\rθ");
     read.text = text.text;
     EXPECT_EQ(std::memcmp(&read, &text, sizeof text), 0);
 }

@@ -88,8 +88,10 @@ void LmdReader::EnumLayerInfo(InfoItemCallback callback, void* user) {
     callback(kItemLayerFlag0, sizeof flag0, &flag0, user);
     callback(kItemLayerFlag2, sizeof flag2, &flag2, user);
     TextLayerRecord text;
-    if (layer.textOffset != 0 && ReadLmdText(stream, layer.textOffset, text))
-        callback(kItemLayerText, sizeof text, &text, user);
+    if (layer.textOffset != 0 && ReadLmdText(stream, layer.textOffset, text)) {
+        callback(kItemLayerText, sizeof text, &text, user); // who keeps the text takes a copy
+        zelHeapFree(nullptr, text.text);
+    }
 }
 
 // ---- Opening the composite or a layer
