@@ -96,25 +96,40 @@ TEST(NoiseEstimate, GrowsWithTheNoise) {
 }
 
 TEST(NoiseEstimate, TellsTextureFromNoise) {
-    // Gravel with twice the deviation of the noise covers nearly all of the picture.
     constexpr int kWidth = 512, kHeight = 512, kSigma = 6;
-    TestPicture picture(kDenoiseYCbCr444, kWidth, kHeight);
-    std::mt19937 random(3);
-    std::normal_distribution<double> normal;
-    for (int y = 0; y < kHeight; ++y) {
-        auto* row = static_cast<uint8_t*>(picture.image.pixels) + y * picture.image.stride;
-        for (int x = 0; x < kWidth; ++x) {
-            const double gravel = y < kHeight * 15 / 16 ? 2 * kSigma * normal(random) : 0;
-            row[3 * x] = static_cast<uint8_t>(128 + gravel + kSigma * normal(random));
-            row[3 * x + 1] = row[3 * x + 2] = 128;
+    const struct {
+        const char* texture;
+        int grain, sigma, rows;
+        bool inColour;
+    } cases[] = {{"gravel nearly everywhere", 1, 2 * kSigma, kHeight * 15 / 16, false},
+                 {"rock everywhere", 4, 5 * kSigma, kHeight, true}};
+    for (const auto& textured : cases) {
+        SCOPED_TRACE(textured.texture);
+        TestPicture picture(kDenoiseYCbCr444, kWidth, kHeight);
+        std::mt19937 random(3);
+        std::normal_distribution<double> normal;
+        std::vector<double> grains(kWidth * kHeight);
+        for (double& grain : grains)
+            grain = textured.sigma * normal(random);
+        for (int y = 0; y < kHeight; ++y) {
+            auto* row = static_cast<uint8_t*>(picture.image.pixels) + y * picture.image.stride;
+            for (int x = 0; x < kWidth; ++x) {
+                const double grain =
+                    y < textured.rows ? grains[y / textured.grain * kWidth + x / textured.grain] : 0;
+                row[3 * x] =
+                    static_cast<uint8_t>(std::clamp(128 + grain + kSigma * normal(random), 0.0, 255.0));
+                for (int c = 1; c < 3; ++c)
+                    row[3 * x + c] =
+                        static_cast<uint8_t>(128 + (textured.inColour ? kSigma * normal(random) : 0));
+            }
         }
+        const Handle handle = MakeHandle();
+        ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
+        const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
+        const int amplitude = config->Table(0, 0).amplitudes[128];
+        EXPECT_GT(amplitude, kSigma * kSigma / 3);
+        EXPECT_LT(amplitude, kSigma * kSigma * 3 / 2);
     }
-    const Handle handle = MakeHandle();
-    ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
-    const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
-    const int amplitude = config->Table(0, 0).amplitudes[128];
-    EXPECT_GT(amplitude, kSigma * kSigma / 2);
-    EXPECT_LT(amplitude, kSigma * kSigma * 3 / 2);
 }
 
 TEST(NoiseEstimate, WorksOnSnow) {

@@ -3,6 +3,7 @@
 #include "denoise/noise_estimate.h"
 
 #include "denoise/integral_images.h"
+#include "denoise/noise_tables.h"
 #include "denoise/pyramid.h"
 #include "denoise/tile_transfer.h"
 #include "denoise/worker_pool.h"
@@ -17,17 +18,8 @@ namespace denoise {
 
 namespace {
 
-constexpr int kEnergies = 256;
 constexpr int kDetailMargin = 4; // half the window that the energy is taken over
-constexpr uint8_t kNoValue = 255;
 constexpr size_t kMemory = 3 << 20, kReserve = 8192;
-
-// The counts of one channel and level, by luminance and energy.
-struct Histogram {
-    uint32_t* counts;
-
-    uint32_t* Of(int luminance) const { return counts + luminance * kEnergies; }
-};
 
 size_t PlaneMemory(Size tile, const Format& format, LevelCounts levels) {
     const int margins = 4 << levels.Most();
@@ -91,92 +83,6 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
             if (energy < kEnergies)
                 ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[energy];
         }
-    }
-}
-
-// Energies that jump too far from their neighbours, seen from `start`, lose their value.
-void RejectOutliers(uint8_t* table, int start) {
-    for (const int direction : {-1, 1}) {
-        int reference = table[start], tolerance = 1;
-        for (int i = start + direction; i >= 0 && i < kLuminanceValues; i += direction) {
-            if (table[i] != kNoValue && std::abs(table[i] - reference) <= tolerance) {
-                reference = table[i];
-                tolerance = 1;
-            } else {
-                table[i] = kNoValue;
-                ++tolerance;
-            }
-        }
-    }
-}
-
-// Draws straight lines over what has no value. The ends have one.
-void FillGaps(uint8_t* table) {
-    for (int i = 0, j = 1; j < kLuminanceValues; ++j) {
-        if (table[j] == kNoValue)
-            continue;
-        for (int k = i + 1; k < j; ++k)
-            table[k] = static_cast<uint8_t>((table[i] * (j - k) + table[j] * (k - i)) / (j - i));
-        i = j;
-    }
-}
-
-// The energy of the noise, from the places of one luminance; kNoValue when there are too few. Texture can be
-// as frequent as smooth places, but has more energy than the noise in it: quiet places count for more. Those
-// without any energy are clipped, unless they are the most.
-uint8_t NoiseEnergy(const uint32_t* counts) {
-    constexpr uint32_t kFewest = 2;
-    constexpr double kQuiet = 8;
-    const uint64_t all = std::accumulate(counts, counts + kEnergies, uint64_t(0));
-    int found = 0;
-    double largest = 0;
-    for (int energy = 1; energy < kEnergies && 2 * uint64_t(counts[0]) < all; ++energy) {
-        const double weight = counts[energy] / ((energy + kQuiet) * (energy + kQuiet));
-        if (counts[energy] >= kFewest && weight > largest) {
-            largest = weight;
-            found = energy;
-        }
-    }
-    return counts[found] >= kFewest ? static_cast<uint8_t>(found) : kNoValue;
-}
-
-// Answers the luminance at which the noise is known best.
-int ExtractTable(const Histogram& histogram, uint8_t* table) {
-    constexpr int kDarkest = 32, kBrightest = 223; // beyond them, clipping hides the noise
-    uint64_t largest = 0;
-    int anchor = 0;
-    for (int value = 0; value < kLuminanceValues; ++value) {
-        table[value] = NoiseEnergy(histogram.Of(value));
-        uint64_t count = table[value] == kNoValue ? 0 : histogram.Of(value)[table[value]];
-        // Snow and paper may have nothing but bright places.
-        if (value <= kBrightest)
-            count *= 1024;
-        if (value >= kDarkest && count > largest) {
-            largest = count;
-            anchor = value;
-        }
-    }
-    if (largest == 0) {
-        std::fill_n(table, kLuminanceValues, uint8_t(1));
-        return anchor;
-    }
-    // Noise changes less with the luminance than from a smooth place to a textured one.
-    const int most = 2 * (table[anchor] + 1);
-    std::replace_if(
-        table, table + kLuminanceValues, [&](uint8_t energy) { return energy > most; }, kNoValue);
-    RejectOutliers(table, anchor);
-    table[0] = table[kLuminanceValues - 1] = 1;
-    FillGaps(table);
-    return anchor;
-}
-
-// At every luminance, noise has about the same share of the finer level's: what exceeds the share at `anchor`
-// is texture.
-void LimitToFiner(const uint8_t* finer, uint8_t* table, int anchor, double largestShare) {
-    const double share = std::min(1.25 * (table[anchor] + 0.5) / (finer[anchor] + 0.5), largestShare);
-    for (int value = 0; value < kLuminanceValues; ++value) {
-        const long most = std::lround(finer[value] * share + 0.5);
-        table[value] = static_cast<uint8_t>(std::min<long>(table[value], most));
     }
 }
 
@@ -272,18 +178,12 @@ void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels
 
     for (size_t i = 1; i < counters.size(); ++i)
         counters[0].Add(counters[i]);
+    std::vector<Histogram> histograms;
     for (int c = 0; c < 3; ++c) {
-        for (int level = 0; level < levels.Of(c); ++level) {
-            config.SetShift(c, level, level);
-            uint8_t* table = config.Amplitudes(c, level);
-            const int anchor = ExtractTable(counters[0].Of(c, level), table);
-            if (level == 0)
-                continue;
-            // The same variance has twice the amplitude a level on, and that of luminance noise doesn't grow.
-            // Colour may have been stored at half the resolution, with next to no noise at the finest level.
-            LimitToFiner(config.Amplitudes(c, level - 1), table, anchor, c == 0 ? 2 : kEnergies);
-        }
+        for (int level = 0; level < levels.Of(c); ++level)
+            histograms.push_back(counters[0].Of(c, level));
     }
+    ExtractTables(histograms.data(), levels, config);
 }
 
 } // namespace denoise

@@ -20,6 +20,28 @@ void MarkStructure(const Plane& detail, const NoiseMap& mask, int threshold) {
     }
 }
 
+// Takes back the marks that stand close together: an edge crosses its surroundings in a line, texture fills
+// them.
+void UnmarkTexture(DenoisePool* pool, const NoiseMap& mask) {
+    constexpr int kReach = 2, kMostOfAnEdge = 2 * kReach + 1;
+    const int width = mask.innerWidth + 2 * kMapMargin, height = mask.innerHeight + 2 * kMapMargin;
+    const PoolArray<uint8_t> marks(pool, size_t(mask.stride) * height);
+    memcpy(marks.get(), mask.data.get(), size_t(mask.stride) * height);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            if (mask.Row(y)[x] == 0)
+                continue;
+            int count = 0;
+            for (int j = std::max(y - kReach, 0); j <= std::min(y + kReach, height - 1); ++j) {
+                for (int i = std::max(x - kReach, 0); i <= std::min(x + kReach, width - 1); ++i)
+                    count += marks[j * mask.stride + i] != 0;
+            }
+            if (count > kMostOfAnEdge)
+                mask.Row(y)[x] = 0;
+        }
+    }
+}
+
 // Every sample becomes the mean of 4 x 4, from two to its left and above to one to its right and below.
 void Smooth(DenoisePool* pool, const NoiseMap& map) {
     constexpr int kWindow = 4;
@@ -73,16 +95,16 @@ void NoiseMap::Fill(const Plane& luminance, const NoiseTable& table) {
     }
 }
 
-void NoiseMap::MarkEdges(const Plane& detail) {
+void NoiseMap::MarkEdges(DenoisePool* pool, const Plane& detail) {
     if (detail.type == SampleType::kS8)
         MarkStructure<int8_t>(detail, *this, 8);
     else
         MarkStructure<int16_t>(detail, *this, 2048);
+    UnmarkTexture(pool, *this);
 }
 
 void NoiseMap::RaiseAtEdges(DenoisePool* pool, const NoiseMap& mask) {
-    // Texture is marked as well: a larger factor would take its contrast for noise.
-    constexpr int kFactor = 2;
+    constexpr int kFactor = 8;
     for (int y = 0; y < innerHeight + 2 * kMapMargin; ++y) {
         for (int x = 0; x < innerWidth + 2 * kMapMargin; ++x) {
             if (mask.Row(y)[x] != 0)

@@ -23,10 +23,10 @@ struct NoiseMap {
     // Looks up the noise for the luminance of every place.
     void Fill(const Plane& coarsestLuminance, const NoiseTable& table);
 
-    // Marks with 255 where the detail of the second coarsest luminance level has structure.
-    void MarkEdges(const Plane& detail);
+    // Marks with 255 where the detail of the second coarsest luminance level has an edge.
+    void MarkEdges(DenoisePool* pool, const Plane& detail);
 
-    // More noise is allowed for where the mask, a map too, has structure; the change is smooth.
+    // More noise is allowed for at the edges of the mask, a map too; the change is smooth.
     void RaiseAtEdges(DenoisePool* pool, const NoiseMap& mask);
 };
 

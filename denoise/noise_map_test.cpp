@@ -24,18 +24,21 @@ struct Detail {
 
 } // namespace
 
-TEST(NoiseMap, RisesAtStructure) {
+TEST(NoiseMap, RisesAtEdges) {
     Detail detail;
-    for (int y = 0; y < 24; ++y)
+    for (int y = 0; y < 24; ++y) {
         detail.Set(6, y, -9);
-    for (int y = 0; y < 24; ++y)
         detail.Set(10, y, 8);
+        // Texture
+        for (int x = 16; x < 24; ++x)
+            detail.Set(x, y, x % 2 == y % 2 ? 40 : 0);
+    }
     NoiseMap mask(nullptr, {16, 16});
-    mask.MarkEdges(detail.plane);
+    mask.MarkEdges(nullptr, detail.plane);
     for (int x = 0; x < 24; ++x)
         EXPECT_EQ(mask.Row(12)[x], x == 6 ? 255 : 0) << x;
 
-    for (const auto& [before, raised] : {std::pair(20, 40), {200, 255}}) {
+    for (const auto& [before, raised] : {std::pair(20, 160), {40, 255}}) {
         NoiseMap map(nullptr, {16, 16});
         std::fill_n(map.data.get(), map.stride * map.height, static_cast<uint8_t>(before));
         map.RaiseAtEdges(nullptr, mask);

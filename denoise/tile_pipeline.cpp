@@ -81,7 +81,7 @@ public:
                     edges.emplace(pool_, mapSize);
                     edges->innerWidth = map.innerWidth;
                     edges->innerHeight = map.innerHeight;
-                    edges->MarkEdges(set_.channels[0].detail[top - 1]);
+                    edges->MarkEdges(pool_, set_.channels[0].detail[top - 1]);
                 }
                 map.RaiseAtEdges(pool_, *edges);
             }
