@@ -65,40 +65,76 @@ WITH_AVX2 void WindowDistancesAvx2(const uint8_t* block, int stride, uint32_t* d
     }
 }
 
-// Looking up single entries is slow, so the table is computed: e^-x is the eighth power of a cubic, near
-// enough to round to every one of the entries.
-WITH_AVX2 __m256i TableEntries(__m256i index) {
-    const __m256 x = _mm256_mul_ps(_mm256_cvtepi32_ps(index), _mm256_set1_ps(1.0f / 512));
-    __m256 power = _mm256_set1_ps(-0.130330327f);
-    power = _mm256_add_ps(_mm256_mul_ps(power, x), _mm256_set1_ps(0.489164695f));
-    power = _mm256_add_ps(_mm256_mul_ps(power, x), _mm256_set1_ps(-0.998939127f));
-    power = _mm256_add_ps(_mm256_mul_ps(power, x), _mm256_set1_ps(0.999983542f));
-    power = _mm256_mul_ps(power, power);
-    power = _mm256_mul_ps(power, power);
-    power = _mm256_mul_ps(power, power);
-    return _mm256_cvtps_epi32(_mm256_mul_ps(power, _mm256_set1_ps(64)));
+// Looking up single entries is slow, so they are computed: an entry is the product of two powers of e, one
+// for the high and one for the low half of its index. The factors are chosen so that every product rounds to
+// its entry.
+struct PowerTable {
+    alignas(16) uint8_t low[16], high[16];
+
+    PowerTable(double largest, double step) {
+        for (int i = 0; i < 16; ++i) {
+            const long power = std::lround(largest * std::exp(-i * step));
+            low[i] = static_cast<uint8_t>(power);
+            high[i] = static_cast<uint8_t>(power >> 8);
+        }
+    }
+};
+const PowerTable kHighPowers(32756, 1 / 4.0), kLowPowers(32767, 1 / 64.0);
+
+// The indexes are bytes below 16; their powers come out in the order of unpacked bytes.
+WITH_AVX2 ALWAYS_INLINE void LookUp(const PowerTable& table, __m256i indexes, __m256i (&powers)[2]) {
+    const __m128i lowBytes = _mm_load_si128(reinterpret_cast<const __m128i*>(table.low));
+    const __m128i highBytes = _mm_load_si128(reinterpret_cast<const __m128i*>(table.high));
+    const __m256i low = _mm256_shuffle_epi8(_mm256_broadcastsi128_si256(lowBytes), indexes);
+    const __m256i high = _mm256_shuffle_epi8(_mm256_broadcastsi128_si256(highBytes), indexes);
+    powers[0] = _mm256_unpacklo_epi8(low, high);
+    powers[1] = _mm256_unpackhi_epi8(low, high);
 }
 
-WITH_AVX2 int32_t WeighWindowAvx2(const uint32_t* distances, int radius, uint32_t similarity,
-                                  int16_t* weights) {
-    const __m256i scale = _mm256_set1_epi32(static_cast<int32_t>(similarity));
-    const __m256i half = _mm256_set1_epi32(1024), last = _mm256_set1_epi32(kWeights - 1);
-    // What is farther has no weight, and its product would exceed 32 bits.
-    const __m256i farthest = _mm256_set1_epi32(static_cast<int32_t>(0x7FFF0000 / similarity));
-    const __m256i used =
-        _mm256_cmpgt_epi32(_mm256_set1_epi32(2 * radius + 1), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
-    __m256i total = _mm256_setzero_si256();
-    for (int y = 0; y <= 2 * radius; ++y) {
+template <int kRadius>
+WITH_AVX2 int32_t WeighWindowAvx2(const uint32_t* distances, uint32_t similarity, int16_t* weights) {
+    constexpr int kSide = 2 * kRadius + 1;
+    // What is farther has no weight, and its product could exceed 32 bits.
+    const __m256i farthest =
+        _mm256_set1_epi32(static_cast<int32_t>(0x40000000u >> (31 - __builtin_clz(similarity))));
+    const __m256i scale = _mm256_set1_epi32(static_cast<int32_t>(similarity)), half = _mm256_set1_epi32(1024);
+    const auto indexes = [&](int row) WITH_AVX2 {
+        if (row >= kSide)
+            return _mm256_set1_epi32(kWeights);
         const __m256i distance =
-            _mm256_min_epu32(_mm256_load_si256(reinterpret_cast<const __m256i*>(distances) + y), farthest);
-        const __m256i scaled = _mm256_add_epi32(_mm256_mullo_epi32(distance, scale), half);
-        const __m256i index = _mm256_srai_epi32(scaled, 11);
-        const __m256i near = _mm256_cmpeq_epi32(_mm256_min_epu32(index, last), index);
-        const __m256i weight = _mm256_and_si256(TableEntries(index), _mm256_and_si256(near, used));
-        total = _mm256_add_epi32(total, weight);
-        _mm_store_si128(reinterpret_cast<__m128i*>(weights) + y,
-                        _mm_packs_epi32(_mm256_castsi256_si128(weight), _mm256_extracti128_si256(weight, 1)));
+            _mm256_min_epu32(_mm256_load_si256(reinterpret_cast<const __m256i*>(distances) + row), farthest);
+        return _mm256_srai_epi32(_mm256_add_epi32(_mm256_mullo_epi32(distance, scale), half), 11);
+    };
+    const __m256i last = _mm256_set1_epi16(kWeights - 1), ones = _mm256_set1_epi16(1);
+    const __m256i columns = _mm256_setr_epi16(0, 1, 2, 3, 4, 5, 6, 7, 0, 1, 2, 3, 4, 5, 6, 7);
+    const __m256i used = _mm256_cmpgt_epi16(_mm256_set1_epi16(kSide), columns);
+    __m256i total = _mm256_setzero_si256();
+    const auto store = [&](int row, __m256i high, __m256i low, __m256i far) WITH_AVX2 {
+        if (row >= kSide)
+            return;
+        __m256i weight = _mm256_mulhrs_epi16(_mm256_mulhrs_epi16(high, low), _mm256_set1_epi16(64));
+        // Back to the order of rows.
+        weight =
+            _mm256_and_si256(_mm256_permute4x64_epi64(_mm256_andnot_si256(far, weight), 0b11011000), used);
+        total = _mm256_add_epi16(total, weight);
+        if (row + 1 < kSide)
+            _mm256_storeu_si256(reinterpret_cast<__m256i*>(weights + row * kWindowRow), weight);
+        else
+            _mm_store_si128(reinterpret_cast<__m128i*>(weights + row * kWindowRow),
+                            _mm256_castsi256_si128(weight));
+    };
+#pragma GCC unroll 2
+    for (int row = 0; row < kSide; row += 4) {
+        const __m256i first = _mm256_packs_epi32(indexes(row), indexes(row + 1));
+        const __m256i second = _mm256_packs_epi32(indexes(row + 2), indexes(row + 3));
+        const __m256i bytes = _mm256_packus_epi16(first, second), nibble = _mm256_set1_epi8(15);
+        __m256i high[2], low[2];
+        LookUp(kHighPowers, _mm256_and_si256(_mm256_srli_epi16(bytes, 4), nibble), high);
+        LookUp(kLowPowers, _mm256_and_si256(bytes, nibble), low);
+        store(row, high[0], low[0], _mm256_cmpgt_epi16(first, last));
+        store(row + 2, high[1], low[1], _mm256_cmpgt_epi16(second, last));
     }
+    total = _mm256_madd_epi16(total, ones);
     __m128i sum = _mm_add_epi32(_mm256_castsi256_si128(total), _mm256_extracti128_si256(total, 1));
     sum = _mm_add_epi32(sum, _mm_srli_si128(sum, 8));
     return _mm_cvtsi128_si32(sum) + _mm_cvtsi128_si32(_mm_srli_si128(sum, 4));
@@ -268,27 +304,31 @@ ALWAYS_INLINE void Blend(Sample* block, int stride, int32_t value, int keep) {
 template <class Sample>
 ALWAYS_INLINE BlockStatistics Measure(const Sample* block, int stride) {
     // 16-bit samples are summed by their high and low bytes.
-    const __m128i lowByte = _mm_set1_epi16(255), ones = _mm_set1_epi16(1);
-    __m128i highSums = _mm_setzero_si128(), lowSums = highSums, squares = highSums;
+    const __m128i lowByte = _mm_set1_epi16(255), ones = _mm_set1_epi16(1), zero = _mm_setzero_si128();
+    __m128i highSums[2] = {zero, zero}, lowSums[2] = {zero, zero}, squares[2] = {zero, zero};
+#pragma GCC unroll 8
     for (int y = 0; y < 8; ++y) {
         __m128i high;
         if constexpr (sizeof(Sample) == 2) {
             const __m128i samples = _mm_loadu_si128(reinterpret_cast<const __m128i*>(block + y * stride));
             high = std::is_signed_v<Sample> ? _mm_srai_epi16(samples, 8) : _mm_srli_epi16(samples, 8);
-            lowSums = _mm_add_epi16(lowSums, _mm_and_si128(samples, lowByte));
+            lowSums[y % 2] = _mm_add_epi16(lowSums[y % 2], _mm_and_si128(samples, lowByte));
         } else {
             high = LoadEight<8>(block + y * stride);
         }
-        highSums = _mm_add_epi16(highSums, high);
-        squares = _mm_add_epi32(squares, _mm_madd_epi16(high, high));
+        highSums[y % 2] = _mm_add_epi16(highSums[y % 2], high);
+        squares[y % 2] = _mm_add_epi32(squares[y % 2], _mm_madd_epi16(high, high));
     }
-    const auto sumOf = [](__m128i lanes) {
-        lanes = _mm_add_epi32(lanes, _mm_srli_si128(lanes, 8));
-        return _mm_cvtsi128_si32(lanes) + _mm_cvtsi128_si32(_mm_srli_si128(lanes, 4));
-    };
-    const int32_t highSum = sumOf(_mm_madd_epi16(highSums, ones));
-    const int32_t sum = sizeof(Sample) == 2 ? highSum * 256 + sumOf(_mm_madd_epi16(lowSums, ones)) : highSum;
-    return {sum, 64 * sumOf(squares) - highSum * highSum};
+    const __m128i high = _mm_madd_epi16(_mm_add_epi16(highSums[0], highSums[1]), ones);
+    const __m128i low = _mm_madd_epi16(_mm_add_epi16(lowSums[0], lowSums[1]), ones);
+    const __m128i square = _mm_add_epi32(squares[0], squares[1]);
+    // The three sums come to stand in one vector.
+    const __m128i both = _mm_add_epi32(_mm_unpacklo_epi32(high, low), _mm_unpackhi_epi32(high, low));
+    const __m128i third = _mm_add_epi32(_mm_unpacklo_epi32(square, zero), _mm_unpackhi_epi32(square, zero));
+    alignas(16) int32_t sums[4];
+    _mm_store_si128(reinterpret_cast<__m128i*>(sums),
+                    _mm_add_epi32(_mm_unpacklo_epi64(both, third), _mm_unpackhi_epi64(both, third)));
+    return {sizeof(Sample) == 2 ? sums[0] * 256 + sums[1] : sums[0], 64 * sums[2] - sums[0] * sums[0]};
 }
 
 } // namespace
@@ -305,8 +345,11 @@ void WindowDistances(const uint8_t* block, int stride, int radius, uint32_t* dis
 }
 
 int32_t WeighWindow(const uint32_t* distances, int radius, uint32_t similarity, int16_t* weights) {
-    return kHasAvx2 ? WeighWindowAvx2(distances, radius, similarity, weights)
-                    : plain::WeighWindow(distances, radius, similarity, weights);
+    if (kHasAvx2 && radius == 3)
+        return WeighWindowAvx2<3>(distances, similarity, weights);
+    if (kHasAvx2 && radius == 1)
+        return WeighWindowAvx2<1>(distances, similarity, weights);
+    return plain::WeighWindow(distances, radius, similarity, weights);
 }
 
 #define BLOCK_KERNELS(Sample)                                                                                \

@@ -9,10 +9,7 @@
 #include "denoise/worker_pool.h"
 
 #include <atomic>
-#include <cmath>
-#include <cstdlib>
 #include <cstring>
-#include <numeric>
 
 namespace denoise {
 
