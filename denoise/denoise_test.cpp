@@ -64,6 +64,33 @@ TEST(Denoise, NoiseFallsAndEdgesStay) {
     }
 }
 
+TEST(Denoise, EveryTunerLevelKeepsEdges) {
+    enum { kBoost, kNoise, kReduction };
+    const struct {
+        int32_t selector, level;
+        double left; // of the noise's deviation
+    } cases[] = {{kBoost, 0, 0.3},   {kBoost, 100, 0.6},     {kNoise, 30, 0.7},
+                 {kNoise, 100, 0.3}, {kReduction, 40, 0.75}, {kReduction, 100, 0.2}};
+    const TestPicture noisy = NoisyPicture(6, 384, 256, 8);
+    for (const int32_t type : {0, 2}) {
+        for (const auto& tuner : cases) {
+            SCOPED_TRACE(testing::Message()
+                         << "type " << type << ", " << tuner.selector << " " << tuner.level);
+            TestPicture clean = noisy;
+            const Handle handle = MakeHandle();
+            NRX_SetDenoiserType(handle.get(), type);
+            for (const int32_t group : {0, 1})
+                NRX_SetTunerLevel(handle.get(), tuner.level, group, tuner.selector);
+            ASSERT_EQ(NRX_Denoise(handle.get(), &noisy.image, &clean.image, nullptr, nullptr), 0);
+            const Rect flat = {20, 20, 160, 160};
+            EXPECT_LT(Deviation(clean, flat), tuner.left * Deviation(noisy, flat));
+            const double height = Mean(clean, {193, 20, 194, 160}) - Mean(clean, {190, 20, 191, 160});
+            EXPECT_GT(height, 0.9 * (kBright - kDark));
+            EXPECT_GT(Deviation(clean, {200, 200, 360, 250}), 0.9 * 20);
+        }
+    }
+}
+
 TEST(Denoise, InPlaceAgainAndBesideOthersGivesTheSameBytes) {
     const TestPicture noisy = NoisyPicture(6, 700, 330, 10);
     const Handle handle = MakeHandle();

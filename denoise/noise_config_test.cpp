@@ -90,7 +90,7 @@ TEST(NoiseEstimate, GrowsWithTheNoise) {
         EXPECT_GT(amplitude, previous);
         previous = amplitude;
     }
-    // The finest level holds about the variance of the luminance noise.
+    // The finest level holds a good part of the variance of the luminance noise.
     EXPECT_GT(previous, 10);
     EXPECT_LT(previous, 40);
 }
@@ -127,8 +127,8 @@ TEST(NoiseEstimate, TellsTextureFromNoise) {
         ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
         const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
         const int amplitude = config->Table(0, 0).amplitudes[128];
-        EXPECT_GT(amplitude, kSigma * kSigma / 3);
-        EXPECT_LT(amplitude, kSigma * kSigma * 3 / 2);
+        EXPECT_GT(amplitude, kSigma * kSigma / 5);
+        EXPECT_LT(amplitude, kSigma * kSigma);
     }
 }
 
@@ -142,5 +142,5 @@ TEST(NoiseEstimate, WorksOnSnow) {
     const Handle handle = MakeHandle();
     ASSERT_EQ(NRX_NoiseConfigFromImage(handle.get(), &picture.image), 0);
     const auto* config = static_cast<const NoiseConfig*>(NRX_AccessNoiseConfig(handle.get()));
-    EXPECT_GT(config->Table(0, 0).amplitudes[235], 10);
+    EXPECT_GT(config->Table(0, 0).amplitudes[235], 8);
 }

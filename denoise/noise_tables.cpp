@@ -81,17 +81,18 @@ void Smooth(uint8_t* energies) {
     }
 }
 
-// Energies that jump too far from their neighbours, seen from `start`, lose their value.
+// Energies that jump too far from their neighbours, seen from `start`, lose their value. Large ones may jump
+// farther.
 void RejectOutliers(uint8_t* energies, int start) {
     for (const int direction : {-1, 1}) {
-        int reference = energies[start], tolerance = 1;
+        int reference = energies[start], tolerance = 0;
         for (int i = start + direction; i >= 0 && i < kLuminanceValues; i += direction) {
+            tolerance += std::max(reference / 8, 1);
             if (energies[i] != kNoValue && std::abs(energies[i] - reference) <= tolerance) {
                 reference = energies[i];
-                tolerance = 1;
+                tolerance = 0;
             } else {
                 energies[i] = kNoValue;
-                ++tolerance;
             }
         }
     }
@@ -209,6 +210,13 @@ Curve SubtractTexture(Curve& finest, const Curve& next, double share) {
     return noiseAlone;
 }
 
+// The filters average whatever differs by up to a few times the amplitude. A part of the noise's energy is
+// enough to clean it, and leaves the texture that is as faint as the noise.
+uint8_t Amplitude(uint8_t energy) {
+    constexpr double kEnough = 0.6;
+    return static_cast<uint8_t>(std::lround(kEnough * energy));
+}
+
 } // namespace
 
 void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig& config) {
@@ -256,7 +264,8 @@ void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig&
                 Complete(curve);
             }
             config.SetShift(c, level, level);
-            std::copy(curve.energies.begin(), curve.energies.end(), config.Amplitudes(c, level));
+            std::transform(curve.energies.begin(), curve.energies.end(), config.Amplitudes(c, level),
+                           Amplitude);
         }
     }
 }
