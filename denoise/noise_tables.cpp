@@ -3,6 +3,8 @@
 // texture, and has as much colour as luminance.
 #include "denoise/noise_tables.h"
 
+#include "denoise/settings.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -221,7 +223,7 @@ uint8_t Amplitude(uint8_t energy) {
 
 void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig& config) {
     const Picture picture(histograms[0]);
-    Curve curves[3][4];
+    Curve curves[3][kScales];
     for (int c = 0; c < 3; ++c) {
         for (int level = 0; level < levels.Of(c); ++level)
             curves[c][level] = Measure(*histograms++);
