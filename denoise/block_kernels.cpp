@@ -286,19 +286,104 @@ ALWAYS_INLINE void WriteMean(const Sample* __restrict unfiltered, int stride, in
     }
 }
 
+// A row of a block, in 32 bits each.
 template <int kSize, class Sample>
-ALWAYS_INLINE void Blend(Sample* block, int stride, int32_t value, int keep) {
-    const float target = static_cast<float>(value), share = static_cast<float>(keep) / 256;
-    for (int y = 0; y < kSize; ++y) {
-        for (int x = 0; x < kSize; ++x) {
-            Sample& sample = block[y * stride + x];
-            if constexpr (sizeof(Sample) == 2)
-                sample = Saturated<Sample, int32_t>(((256 - keep) * value + keep * sample + 128) >> 8);
-            else
-                sample = static_cast<Sample>(static_cast<int32_t>(
-                    Saturated<Sample>(Rounded(target + static_cast<float>(sample - value) * share))));
+WITH_AVX2 ALWAYS_INLINE void LoadRow(const Sample* samples, __m256i& lanes) {
+    const auto* row = reinterpret_cast<const __m128i*>(samples);
+    __m128i values;
+    if constexpr (kSize * sizeof(Sample) == 16)
+        values = _mm_loadu_si128(row);
+    else if constexpr (kSize * sizeof(Sample) == 8)
+        values = _mm_loadl_epi64(row);
+    else
+        values = _mm_loadu_si32(row);
+    if constexpr (sizeof(Sample) == 2)
+        lanes = std::is_signed_v<Sample> ? _mm256_cvtepi16_epi32(values) : _mm256_cvtepu16_epi32(values);
+    else
+        lanes = std::is_signed_v<Sample> ? _mm256_cvtepi8_epi32(values) : _mm256_cvtepu8_epi32(values);
+}
+
+template <int kSize, class Sample>
+WITH_AVX2 ALWAYS_INLINE void StoreRow(Sample* samples, const __m256i& lanes) {
+    const __m128i low = _mm256_castsi256_si128(lanes), high = _mm256_extracti128_si256(lanes, 1);
+    __m128i values =
+        std::is_same_v<Sample, uint16_t> ? _mm_packus_epi32(low, high) : _mm_packs_epi32(low, high);
+    if constexpr (sizeof(Sample) == 1)
+        values =
+            std::is_signed_v<Sample> ? _mm_packs_epi16(values, values) : _mm_packus_epi16(values, values);
+    auto* row = reinterpret_cast<__m128i*>(samples);
+    if constexpr (kSize * sizeof(Sample) == 16)
+        _mm_storeu_si128(row, values);
+    else if constexpr (kSize * sizeof(Sample) == 8)
+        _mm_storel_epi64(row, values);
+    else
+        _mm_storeu_si32(row, values);
+}
+
+template <int kSize, class Sample>
+WITH_AVX2 void BlendTowardValueAvx2(Sample* block, int stride, int32_t value, int keep) {
+    const __m256i kept = _mm256_set1_epi32(keep), target = _mm256_set1_epi32(value);
+    const __m256i taken = _mm256_set1_epi32((256 - keep) * value + 128);
+    const __m256 share = _mm256_set1_ps(static_cast<float>(keep) / 256);
+    for (int y = 0; y < kSize; ++y, block += stride) {
+        __m256i row;
+        LoadRow<kSize>(block, row);
+        if constexpr (sizeof(Sample) == 2) {
+            row = _mm256_srai_epi32(_mm256_add_epi32(_mm256_mullo_epi32(row, kept), taken), 8);
+        } else {
+            const __m256 change = _mm256_mul_ps(_mm256_cvtepi32_ps(_mm256_sub_epi32(row, target)), share);
+            row = _mm256_cvtps_epi32(_mm256_add_ps(_mm256_cvtepi32_ps(target), change));
         }
+        StoreRow<kSize>(block, row);
     }
+}
+
+template <int kSize, class Sample>
+WITH_AVX2 void BlendTowardCoarseAvx2(const Sample* coarse, int coarseStride, Sample* block, int stride,
+                                     int keep) {
+    constexpr bool kWholeBytes = sizeof(Sample) == 1 && kSize == 8;
+    const __m256i kept = _mm256_set1_epi32(keep), taken = _mm256_set1_epi32(256 - keep);
+    const __m256i half = _mm256_set1_epi32(kWholeBytes ? 0 : 128);
+    const auto blend = [&](Sample* samples, __m128i target) WITH_AVX2 {
+        __m256i row;
+        LoadRow<kSize>(samples, row);
+        row = _mm256_add_epi32(_mm256_mullo_epi32(row, kept),
+                               _mm256_mullo_epi32(_mm256_cvtepu16_epi32(target), taken));
+        StoreRow<kSize>(samples, _mm256_srai_epi32(_mm256_add_epi32(row, half), 8));
+    };
+    const auto corners = [&](int row) WITH_AVX2 {
+        const auto* samples = reinterpret_cast<const __m128i*>(coarse + row * coarseStride);
+        return sizeof(Sample) == 2 ? _mm_loadu_si128(samples) : _mm_cvtepu8_epi16(_mm_loadl_epi64(samples));
+    };
+    for (int i = 0; i < kSize / 2; ++i) {
+        const __m128i a = corners(i), b = _mm_srli_si128(a, 2);
+        const __m128i c = corners(i + 1), d = _mm_srli_si128(c, 2);
+        const __m128i below = _mm_avg_epu16(a, c);
+        __m128i between;
+        if constexpr (kWholeBytes) {
+            between = _mm_avg_epu16(below, _mm_avg_epu16(b, d));
+        } else {
+            const __m128i upper = _mm_add_epi32(_mm_cvtepu16_epi32(a), _mm_cvtepu16_epi32(b));
+            const __m128i lower = _mm_add_epi32(_mm_cvtepu16_epi32(c), _mm_cvtepu16_epi32(d));
+            between = _mm_srli_epi32(_mm_add_epi32(_mm_add_epi32(upper, lower), _mm_set1_epi32(2)), 2);
+            between = _mm_packus_epi32(between, between);
+        }
+        blend(block + 2 * i * stride, _mm_unpacklo_epi16(a, _mm_avg_epu16(a, b)));
+        blend(block + (2 * i + 1) * stride, _mm_unpacklo_epi16(below, between));
+    }
+}
+
+template <class Sample>
+void BlendTowardCoarseFast(const Sample* coarse, int coarseStride, Sample* block, int stride, int keep,
+                           int size) {
+    if (sizeof(Sample) == 1 && size == 8 && keep >= 255)
+        return;
+    if (!kHasAvx2)
+        plain::BlendTowardCoarse(coarse, coarseStride, block, stride, keep, size);
+    else if (size == 4)
+        BlendTowardCoarseAvx2<4>(coarse, coarseStride, block, stride, keep);
+    else
+        BlendTowardCoarseAvx2<8>(coarse, coarseStride, block, stride, keep);
 }
 
 template <class Sample>
@@ -381,13 +466,15 @@ int32_t WeighWindow(const uint32_t* distances, int radius, uint32_t similarity, 
     BlockStatistics Statistics(const Sample* block, int stride) {                                            \
         return Measure(block, stride);                                                                       \
     }                                                                                                        \
-    VECTOR_CODE void BlendTowardValue(Sample* block, int stride, int32_t value, int keep, int size) {        \
+    void BlendTowardValue(Sample* block, int stride, int32_t value, int keep, int size) {                    \
         if (sizeof(Sample) == 1 && keep >= 255)                                                              \
             return;                                                                                          \
-        if (size == 4)                                                                                       \
-            Blend<4>(block, stride, value, keep);                                                            \
+        if (!kHasAvx2)                                                                                       \
+            plain::BlendTowardValue(block, stride, value, keep, size);                                       \
+        else if (size == 4)                                                                                  \
+            BlendTowardValueAvx2<4>(block, stride, value, keep);                                             \
         else                                                                                                 \
-            Blend<8>(block, stride, value, keep);                                                            \
+            BlendTowardValueAvx2<8>(block, stride, value, keep);                                             \
     }
 BLOCK_KERNELS(uint8_t)
 BLOCK_KERNELS(int8_t)
@@ -397,11 +484,11 @@ BLOCK_KERNELS(int16_t)
 
 void BlendTowardCoarse(const uint8_t* coarse, int coarseStride, uint8_t* block, int stride, int keep,
                        int size) {
-    plain::BlendTowardCoarse(coarse, coarseStride, block, stride, keep, size);
+    BlendTowardCoarseFast(coarse, coarseStride, block, stride, keep, size);
 }
 void BlendTowardCoarse(const uint16_t* coarse, int coarseStride, uint16_t* block, int stride, int keep,
                        int size) {
-    plain::BlendTowardCoarse(coarse, coarseStride, block, stride, keep, size);
+    BlendTowardCoarseFast(coarse, coarseStride, block, stride, keep, size);
 }
 
 } // namespace denoise

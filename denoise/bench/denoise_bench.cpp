@@ -135,6 +135,9 @@ COMPARE(Sums, form::AccumulateWindow(block.sums, &block.samples[block.Offset()],
 COMPARE(WriteBack, form::WriteBack(&block.samples[block.Offset()], Block::kStride, block.total, 50, 4,
                                    &block.samples[8 * Block::kStride], Block::kStride, block.sums))
 COMPARE(Statistics, block.statistics = form::Statistics(&block.samples[block.Offset()], Block::kStride))
+COMPARE(TowardValue, form::BlendTowardValue(&block.search[block.Offset()], Block::kStride, 120, 50, 8))
+COMPARE(TowardCoarse, form::BlendTowardCoarse(&block.samples[block.Offset()], Block::kStride,
+                                              &block.samples[50 * Block::kStride], Block::kStride, 50, 8))
 
 // All that turns a block that isn't flat into its filtered form.
 COMPARE(WholeBlock, {
