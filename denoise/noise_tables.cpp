@@ -199,11 +199,12 @@ Curve SubtractTexture(Curve& finest, const Curve& next, double share) {
     Curve noiseAlone = finest;
     for (int value = 0; value < kLuminanceValues; ++value) {
         uint8_t& energy = finest.energies[value];
-        // Energies of the next level that are too large to be counted have no value; that is the largest one,
-        // too.
-        if (energy == kNoValue || Quotient(next.energies[value], energy) > 1.5 * share)
+        if (energy == kNoValue)
+            continue;
+        const bool isKnown = next.energies[value] != kNoValue;
+        if (!isKnown || Quotient(next.energies[value], energy) > 1.5 * share)
             noiseAlone.energies[value] = kNoValue;
-        if (energy == kNoValue || energy == 0)
+        if (!isKnown || energy == 0)
             continue;
         const double noise = (energy - next.energies[value] / kTextureShare) / (1 - share / kTextureShare);
         energy = static_cast<uint8_t>(
