@@ -1,4 +1,4 @@
-# add_room makes the targets of one room from the files that lie in its folder:
+# add_room makes the targets of one room from the files that lie in its folder and the folders below it:
 #
 #   <room>_parts   the compiled sources
 #   <room>         the shared library made of them, laid out in the program folder
@@ -8,7 +8,6 @@
 #
 #   OUTPUT name      file name of the library: "SeamCore" becomes libSeamCore.so, "Brushwork.dll" stays as it is
 #   INTO folder      folder below the program folder, for modules
-#   FOLDERS a b      further folders of the room whose sources belong to the library
 #   CALLS a b        rooms that it calls
 #   USES a b         installed libraries
 #   TESTS_CALL a b   what only the tests need
@@ -16,22 +15,51 @@
 #   SHARDS n         run the tests in n processes side by side
 option(FUZZ "Build the fuzz targets (needs clang)" OFF)
 
-function(add_room room)
-    cmake_parse_arguments(ROOM "TESTS_OVER_LIBRARY" "OUTPUT;INTO;SHARDS" "FOLDERS;CALLS;USES;TESTS_CALL" ${ARGN})
-
-    set(sources)
-    set(tests)
-    foreach(folder IN ITEMS . LISTS ROOM_FOLDERS)
-        file(GLOB here CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR}
-             ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/*.c)
-        foreach(file IN LISTS here)
-            if(file MATCHES "_test\\.cpp$")
-                list(APPEND tests ${file})
-            else()
-                list(APPEND sources ${file})
-            endif()
-        endforeach()
+# The sources and the tests of the current folder and of all below it. Left out are bench/, fuzz/, test_modules/
+# and every folder that has a CMakeLists.txt of its own.
+function(room_files sources_out tests_out)
+    file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp *.c)
+    file(GLOB_RECURSE lists RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CMakeLists.txt)
+    list(REMOVE_ITEM lists CMakeLists.txt)
+    list(TRANSFORM lists REPLACE "/CMakeLists.txt$" "")
+    foreach(folder IN LISTS lists ITEMS bench fuzz test_modules)
+        list(FILTER files EXCLUDE REGEX "^${folder}/")
     endforeach()
+    set(tests ${files})
+    list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+    list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
+    set(${sources_out} ${files} PARENT_SCOPE)
+    set(${tests_out} ${tests} PARENT_SCOPE)
+endfunction()
+
+# add_room_tests(room [shards]) has ctest run the program <room>_test, without a display.
+function(add_room_tests room)
+    set(shards 1)
+    if(ARGN)
+        set(shards ${ARGN})
+    endif()
+    math(EXPR last "${shards} - 1")
+    foreach(shard RANGE ${last})
+        set(name ${room})
+        if(shards GREATER 1)
+            set(name ${room}_${shard})
+        endif()
+        set(environment
+            QT_QPA_PLATFORM=offscreen
+            GTEST_TOTAL_SHARDS=${shards}
+            GTEST_SHARD_INDEX=${shard}
+            LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt
+            TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
+            UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1)
+        add_test(NAME ${name} COMMAND ${room}_test --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${environment}")
+    endforeach()
+endfunction()
+
+function(add_room room)
+    cmake_parse_arguments(ROOM "TESTS_OVER_LIBRARY" "OUTPUT;INTO;SHARDS" "CALLS;USES;TESTS_CALL" ${ARGN})
+
+    room_files(sources tests)
 
     add_library(${room}_parts OBJECT ${sources})
     target_link_libraries(${room}_parts PUBLIC ${ROOM_CALLS} ${ROOM_USES} Threads::Threads)
@@ -63,19 +91,7 @@ function(add_room room)
             target_link_libraries(${room}_test PRIVATE ${room}_parts)
         endif()
         target_link_libraries(${room}_test PRIVATE ${ROOM_TESTS_CALL} GTest::gmock GTest::gtest_main)
-        if(NOT ROOM_SHARDS)
-            set(ROOM_SHARDS 1)
-        endif()
-        math(EXPR last "${ROOM_SHARDS} - 1")
-        foreach(shard RANGE ${last})
-            set(name ${room})
-            if(ROOM_SHARDS GREATER 1)
-                set(name ${room}_${shard})
-            endif()
-            add_test(NAME ${name} COMMAND ${room}_test --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT
-                "QT_QPA_PLATFORM=offscreen;GTEST_TOTAL_SHARDS=${ROOM_SHARDS};GTEST_SHARD_INDEX=${shard};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
-        endforeach()
+        add_room_tests(${room} ${ROOM_SHARDS})
     endif()
 
     file(GLOB benches CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/bench/*.cpp)

@@ -2,7 +2,7 @@
 
 #include "codec/builtin_formats.h"
 #include "outside/zelsys/zelsys.h"
-#include "platform/settings.h"
+#include "platform/kernel/settings.h"
 
 #include <algorithm>
 #include <string_view>

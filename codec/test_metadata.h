@@ -4,7 +4,7 @@
 
 #include "codec/test_pictures.h"
 #include "outside/zelsys/zelsys.h"
-#include "platform/color_profiles.h"
+#include "platform/formats/color_profiles.h"
 
 #include <jpeglib.h>
 

@@ -1,6 +1,6 @@
 // Timers whose readings are added to a text file.
 #include "imaging/imaging.h"
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 
 #include <cstdio>
 #include <memory>

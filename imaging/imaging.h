@@ -14,7 +14,7 @@
 #include "codec/codec.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/export.h"
-#include "platform/text_drawing.h"
+#include "platform/drawing/text_drawing.h"
 #include "platform/types.h"
 
 // ---- Words

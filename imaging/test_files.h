@@ -2,8 +2,8 @@
 #pragma once
 
 #include "imaging/test_objects.h"
-#include "platform/test_folder.h"
-#include "platform/text.h"
+#include "platform/kernel/test_folder.h"
+#include "platform/system/text.h"
 
 #include <cstdlib>
 #include <functional>

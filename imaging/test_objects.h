@@ -1,7 +1,7 @@
 // Layers, pictures and views as the tests of this room use them.
 #pragma once
 
-#include "imaging/picture.h"
+#include "imaging/document/picture.h"
 
 #include <random>
 #include <string>

@@ -2,7 +2,7 @@
 #include "port/file_references.h"
 
 #include "platform/errors.h"
-#include "platform/files.h"
+#include "platform/kernel/files.h"
 
 namespace {
 

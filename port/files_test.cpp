@@ -1,7 +1,7 @@
 // Files and folders by reference, on the disk.
 #include "port/port.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <gtest/gtest.h>
 

@@ -4,9 +4,9 @@
 #pragma once
 
 #include "platform/export.h"
-#include "platform/folders.h"
-#include "platform/modules.h"
-#include "platform/threads.h"
+#include "platform/kernel/folders.h"
+#include "platform/system/modules.h"
+#include "platform/kernel/threads.h"
 #include "platform/types.h"
 
 #include <cstdint>

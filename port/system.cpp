@@ -1,7 +1,7 @@
 // Modules, paths, searches and drives: the calls of the platform under the names of this layer.
 #include "port/port.h"
 
-#include "platform/paths.h"
+#include "platform/kernel/paths.h"
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 // Strict conversion between UTF-8 and UTF-16: text that is not valid gives no result instead of a guess.
 #include "port/port.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <cstdlib>
 

@@ -2,8 +2,8 @@
 // photographs to the engine.
 #pragma once
 
-#include "platform/bitmaps.h"
-#include "stitch/host.h"
+#include "platform/drawing/bitmaps.h"
+#include "stitch/session/host.h"
 
 #include <algorithm>
 #include <atomic>

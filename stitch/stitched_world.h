@@ -2,7 +2,7 @@
 #pragma once
 
 #include "stitch/photographed_world.h"
-#include "stitch/session.h"
+#include "stitch/session/session.h"
 
 struct StitchedWorld {
     PhotographedWorld world;

@@ -1,4 +1,4 @@
-#include "codec/tag_dataset.h"
+#include "codec/metadata/tag_dataset.h"
 #include "codec/test_pictures.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

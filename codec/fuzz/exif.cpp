@@ -1,5 +1,5 @@
 // EXIF data as a segment holds it: read with and without the tags that nobody knows, and written again.
-#include "codec/exif_leftovers.h"
+#include "codec/metadata/exif_leftovers.h"
 
 #include <cstdlib>
 

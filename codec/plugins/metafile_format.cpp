@@ -4,12 +4,12 @@
 #include "codec/format_plug.h"
 #include "codec/plugins/pack.h"
 #include "outside/zelsys/zelsys.h"
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
-#include "platform/drawing_objects.h"
-#include "platform/metafiles.h"
-#include "platform/shapes.h"
-#include "platform/window_painting.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/metafiles/metafiles.h"
+#include "platform/drawing/shapes.h"
+#include "platform/windows/window_painting.h"
 
 #include <cmath>
 

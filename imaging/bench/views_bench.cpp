@@ -1,9 +1,9 @@
 // What a window costs that shows a picture of 100 megapixels: all of it new, after one pixel changed, and
 // when it scrolls.
 #include "imaging/imaging.h"
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
-#include "platform/drawing_objects.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/drawing/drawing_objects.h"
 
 #include <benchmark/benchmark.h>
 

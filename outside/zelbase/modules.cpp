@@ -1,5 +1,5 @@
 // Modules are shared libraries that register classes when they are loaded.
-#include "platform/modules.h"
+#include "platform/system/modules.h"
 #include "outside/zelbase/classes.h"
 
 #include <atomic>

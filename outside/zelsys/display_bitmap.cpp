@@ -1,7 +1,7 @@
 // Showing bitmaps on device contexts.
 #include "outside/zelsys/zelsys.h"
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
 
 #include <cstring>
 

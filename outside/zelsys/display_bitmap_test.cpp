@@ -1,5 +1,5 @@
 #include "outside/zelsys/zelsys.h"
-#include "platform/test_canvas.h"
+#include "platform/drawing/test_canvas.h"
 
 #include <gtest/gtest.h>
 

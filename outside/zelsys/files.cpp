@@ -1,9 +1,9 @@
 // Files, folders and file references. Transfers are done at once; waiting for one only tells what it moved.
 #include "outside/zelsys/zelsys.h"
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/text.h"
+#include "platform/kernel/files.h"
+#include "platform/kernel/folders.h"
+#include "platform/system/text.h"
 #include "port/port.h"
 
 #include <cerrno>

@@ -1,5 +1,5 @@
 #include "outside/zelsys/zelsys.h"
-#include "platform/text.h"
+#include "platform/system/text.h"
 #include "port/port.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 // One door to all heaps: null leads to the memory blocks of the platform, a handle to its paging heap.
 #include "outside/zelsys/paging_heap.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 HANDLE zelHeapAlloc(ZelHeap heap, size_t size, uint32_t) {
     return heap ? heap->Alloc(size) : GlobalAlloc(GHND, size);

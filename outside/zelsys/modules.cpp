@@ -1,7 +1,7 @@
 // Modules, and the folder in which the program looks for them.
 #include "outside/zelsys/zelsys.h"
 
-#include "platform/modules.h"
+#include "platform/system/modules.h"
 
 ZelUnit zelUnitOpen(const char16_t* path) {
     return static_cast<ZelUnit>(path ? LoadLibraryW(path) : nullptr);

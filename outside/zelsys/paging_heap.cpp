@@ -4,8 +4,8 @@
 // round the blocks and moves out those that were not used since it came by.
 #include "outside/zelsys/paging_heap.h"
 
-#include "platform/memory.h"
-#include "platform/text.h"
+#include "platform/system/memory.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,5 +1,5 @@
 #include "outside/zelsys/zelsys.h"
-#include "platform/memory.h"
+#include "platform/system/memory.h"
 
 #include <gtest/gtest.h>
 

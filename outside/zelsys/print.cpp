@@ -1,7 +1,7 @@
 // Formatted text in 16-bit units.
 #include "outside/zelsys/zelsys.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstdarg>

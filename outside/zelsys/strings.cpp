@@ -2,7 +2,7 @@
 // this.
 #include "outside/zelsys/zelsys.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,9 +1,9 @@
 // What the skin does all day: whole windows and small parts copied into a window's picture, fills, and texts.
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
-#include "platform/drawing_objects.h"
-#include "platform/shapes.h"
-#include "platform/smooth_text.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/drawing/shapes.h"
+#include "platform/drawing/smooth_text.h"
 
 #include <benchmark/benchmark.h>
 

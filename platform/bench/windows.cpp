@@ -1,11 +1,11 @@
 // What it costs to show a window of 1920 x 1080 again. The aim for one changed button is 1.6 ms, a tenth of a
 // 60 Hz frame. Run it under a real X server as well as with QT_QPA_PLATFORM=offscreen.
-#include "platform/windows.h"
-#include "platform/bitmaps.h"
-#include "platform/drawing_objects.h"
-#include "platform/messages.h"
-#include "platform/shapes.h"
-#include "platform/window_painting.h"
+#include "platform/windows/windows.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/windows/messages.h"
+#include "platform/drawing/shapes.h"
+#include "platform/windows/window_painting.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,8 +1,8 @@
 // Opens and plays whatever bytes come, as an enhanced metafile or as the records of a Windows metafile.
-#include "platform/metafiles.h"
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
-#include "platform/drawing_objects.h"
+#include "platform/metafiles/metafiles.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/drawing/drawing_objects.h"
 
 #include <string>
 #include <sys/mman.h>

@@ -1,8 +1,8 @@
 #include "skin/controls/cell.h"
 
-#include "platform/input.h"
-#include "platform/messages.h"
-#include "platform/system_values.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/system_values.h"
 
 #include <cstdlib>
 

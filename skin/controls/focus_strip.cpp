@@ -1,6 +1,6 @@
 #include "skin/controls/focus_strip.h"
 
-#include "platform/input.h"
+#include "platform/windows/input.h"
 
 Word FocusStrip::Handle(const Call& call) {
     switch (call.message) {

@@ -1,6 +1,6 @@
 #include "skin/controls/list.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <array>

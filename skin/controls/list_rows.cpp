@@ -1,5 +1,5 @@
 // The rows of a list, its scroll bar and the wheel.
-#include "platform/system_values.h"
+#include "platform/windows/system_values.h"
 #include "skin/controls/list.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 // What is selected in a list, by the mouse on its rows and by keys. Ranges reach from the anchor.
-#include "platform/input.h"
+#include "platform/windows/input.h"
 #include "skin/controls/list.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 // Lists and tabs.
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 #include "skin/controls/test_controls.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "skin/controls/path_value.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstring>

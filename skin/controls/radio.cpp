@@ -1,6 +1,6 @@
 #include "skin/controls/radio.h"
 
-#include "platform/input.h"
+#include "platform/windows/input.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "skin/controls/tab_item.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 #include "skin/controls/tab_group.h"
 
 #include <cstring>

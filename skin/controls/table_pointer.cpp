@@ -1,7 +1,7 @@
 // Clicks and drags on the items of a table. The mouse passes through the table's hit test on its way to the
 // items' elements. The table takes a sample there, and acts on it when the event is over.
-#include "platform/clock.h"
-#include "platform/input.h"
+#include "platform/system/clock.h"
+#include "platform/windows/input.h"
 #include "skin/controls/table.h"
 
 #include <cstdlib>

@@ -1,6 +1,6 @@
 // Which items of a table are selected, which is the current one, and the keys that change both. Ranges reach
 // from the anchor to the current item.
-#include "platform/input.h"
+#include "platform/windows/input.h"
 #include "skin/controls/table.h"
 
 #include <algorithm>

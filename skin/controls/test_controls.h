@@ -1,8 +1,8 @@
 // Private to tests and benchmarks: windows with controls, used by mouse and keys as a person would.
 #pragma once
 
-#include "platform/focus.h"
-#include "platform/input.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
 #include "skin/controls/controls.h"
 #include "skin/surface/test_window.h"
 

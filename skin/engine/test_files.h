@@ -1,7 +1,7 @@
 // Private to the tests: layout files put together from chunks, and the stream that reads them.
 #pragma once
 
-#include "skin/engine/layout_file.h"
+#include "skin/engine/reading/layout_file.h"
 
 #include <cstring>
 #include <filesystem>

@@ -1,9 +1,9 @@
 #include "skin/gallery/gallery.h"
 
-#include "platform/messages.h"
-#include "platform/text.h"
-#include "platform/window_placement.h"
-#include "platform/windows.h"
+#include "platform/windows/messages.h"
+#include "platform/system/text.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/windows.h"
 #include "skin/gallery/landscapes.h"
 
 #include <algorithm>

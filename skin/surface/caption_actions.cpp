@@ -1,7 +1,7 @@
 // What a dialog's layout gets for free: elements that close, move and resize the window by their names.
-#include "platform/cursors.h"
-#include "platform/window_placement.h"
-#include "platform/windows.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/windows.h"
 #include "skin/surface/surface_windows.h"
 
 namespace {

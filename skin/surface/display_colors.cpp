@@ -1,9 +1,9 @@
 #include "skin/surface/display_colors.h"
 
-#include "platform/color_profiles.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/window_painting.h"
+#include "platform/formats/color_profiles.h"
+#include "platform/kernel/files.h"
+#include "platform/kernel/folders.h"
+#include "platform/windows/window_painting.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,6 +1,6 @@
 #include "skin/surface/display_colors.h"
 
-#include "platform/test_folder.h"
+#include "platform/kernel/test_folder.h"
 
 #include <gtest/gtest.h>
 #include <lcms2.h>

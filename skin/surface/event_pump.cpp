@@ -2,11 +2,11 @@
 // elements changed follow each message, timers come last.
 #include "skin/surface/event_pump.h"
 
-#include "platform/clock.h"
-#include "platform/focus.h"
-#include "platform/input.h"
-#include "platform/window_painting.h"
-#include "platform/windows.h"
+#include "platform/system/clock.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window_painting.h"
+#include "platform/windows/windows.h"
 #include "port/port.h"
 #include "skin/surface/surface_object.h"
 

@@ -1,7 +1,7 @@
 // Private: the stream through which layout files are read.
 #pragma once
 
-#include "platform/files.h"
+#include "platform/kernel/files.h"
 #include "skin/engine/messages.h"
 
 struct FileStream : ZelClass<FileStream, kClassFileStream> {

@@ -2,7 +2,7 @@
 // groups that move the focus; in which order, the modifiers decide.
 #include "skin/surface/event_pump.h"
 
-#include "platform/input.h"
+#include "platform/windows/input.h"
 #include "skin/surface/surface_object.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "skin/surface/popup_placement.h"
 
-#include "platform/cursors.h"
-#include "platform/monitors.h"
-#include "platform/system_values.h"
-#include "platform/window_placement.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/monitors.h"
+#include "platform/windows/system_values.h"
+#include "platform/windows/window_placement.h"
 
 #include <algorithm>
 

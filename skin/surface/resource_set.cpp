@@ -1,7 +1,7 @@
 #include "skin/surface/resource_set.h"
 
-#include "platform/paths.h"
-#include "platform/text.h"
+#include "platform/kernel/paths.h"
+#include "platform/system/text.h"
 #include "port/port.h"
 #include "skin/surface/file_stream.h"
 

@@ -1,4 +1,4 @@
-#include "platform/text.h"
+#include "platform/system/text.h"
 #include "port/port.h"
 #include "skin/surface/file_stream.h"
 #include "skin/surface/test_window.h"

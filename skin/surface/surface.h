@@ -14,7 +14,7 @@
 //     return answer;
 #pragma once
 
-#include "platform/messages.h"
+#include "platform/windows/messages.h"
 #include "skin/engine/engine.h"
 
 #include <map>

@@ -2,9 +2,9 @@
 // and the brightness becomes the mask.
 #include "skin/surface/surface_text.h"
 
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
-#include "platform/window_painting.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/windows/window_painting.h"
 #include "skin/surface/configuration.h"
 #include "skin/surface/ellipsis.h"
 

@@ -2,8 +2,8 @@
 // masks.
 #pragma once
 
-#include "platform/drawing_objects.h"
-#include "platform/smooth_text.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/drawing/smooth_text.h"
 #include "skin/engine/messages.h"
 
 // Whether a text must be read from right to left. Without a context any font will do.

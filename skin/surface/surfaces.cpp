@@ -1,5 +1,5 @@
 // Start and stop of the surfaces.
-#include "platform/smooth_text.h"
+#include "platform/drawing/smooth_text.h"
 #include "skin/surface/event_pump.h"
 #include "skin/surface/file_stream.h"
 #include "skin/surface/resource_set.h"

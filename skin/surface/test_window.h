@@ -1,13 +1,13 @@
 // Private to tests and benchmarks: windows with trees that are built in code, and looking at their pixels.
 #pragma once
 
-#include "platform/bitmaps.h"
-#include "platform/device_contexts.h"
-#include "platform/drawing_objects.h"
-#include "platform/messages.h"
-#include "platform/window_painting.h"
-#include "platform/window_placement.h"
-#include "platform/windows.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window_painting.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/windows.h"
 #include "skin/surface/images/test_pictures.h"
 #include "skin/surface/surface.h"
 

@@ -1,10 +1,10 @@
 // One paint of a window: the elements draw what is open, without the places of native windows.
-#include "platform/window_painting.h"
-#include "platform/device_contexts.h"
-#include "platform/drawing_objects.h"
-#include "platform/regions.h"
-#include "platform/shapes.h"
-#include "platform/window_placement.h"
+#include "platform/windows/window_painting.h"
+#include "platform/drawing/device_contexts.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/drawing/regions.h"
+#include "platform/drawing/shapes.h"
+#include "platform/windows/window_placement.h"
 #include "skin/surface/event_pump.h"
 #include "skin/surface/surface_object.h"
 

@@ -1,7 +1,7 @@
 // The device's blending, run on the processor thread by thread, against the processor's own.
 #include "stitch/gpu/laplace_blend.h"
 
-#include "stitch/pyramid_blend.h"
+#include "stitch/blend/pyramid_blend.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "stitch/gpu/warp_renderer.h"
 
-#include "stitch/parallel.h"
+#include "platform/parallel.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,8 +2,8 @@
 // onto the cylinder, and the card draws the picture through it.
 #pragma once
 
-#include "platform/direct3d.h"
-#include "stitch/warp.h"
+#include "platform/gpu/direct3d.h"
+#include "stitch/warp/warp.h"
 
 class D3DWarpRenderer : public WarpRenderer {
 public:

@@ -3,7 +3,7 @@
 #include "skin/controls/controls.h"
 #include "skin/surface/test_window.h"
 
-#include "platform/input.h"
+#include "platform/windows/input.h"
 
 #include <benchmark/benchmark.h>
 

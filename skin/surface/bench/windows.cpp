@@ -1,5 +1,5 @@
 // What a user waits for: a window that comes up, one that is drawn anew, and a control under the mouse.
-#include "platform/input.h"
+#include "platform/windows/input.h"
 #include "skin/surface/test_window.h"
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,6 @@
 #include "skin/surface/images/font.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <cstring>
 

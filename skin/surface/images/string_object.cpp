@@ -1,6 +1,6 @@
 #include "skin/surface/images/string_object.h"
 
-#include "platform/text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,0 +1,143 @@
+// Whole stitches of the photographs beside the repository, measured against libjpeg: the counter "decodes"
+// tells how many times as long as decoding the same files in the same run the stitch took. What the host
+// spends on loading doesn't count. The photographs are looked for in $PICTURES, when it is set.
+#include "platform/system/memory.h"
+#include "app/command_line/picture_files.h"
+#include "stitch/stitch.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include <jpeglib.h>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+double SecondsSince(Clock::time_point start) {
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+struct Album {
+    const char* name;
+    int layout, columns, rows;
+    std::vector<const char*> files; // the bottom row first
+};
+
+const Album kAlbums[] = {
+    {"row", kLayoutRow, 5, 1, {"row-1", "row-2", "row-3", "row-4", "row-5"}},
+    {"tile", kLayoutTiles, 3, 2, {"tile-4", "tile-5", "tile-6", "tile-1", "tile-2", "tile-3"}},
+    {"ring",
+     kLayoutRing,
+     12,
+     1,
+     {"ring-01", "ring-02", "ring-03", "ring-04", "ring-05", "ring-06", "ring-07", "ring-08", "ring-09",
+      "ring-10", "ring-11", "ring-12"}},
+    {"column", kLayoutColumn, 1, 4, {"column-4", "column-3", "column-2", "column-1"}},
+};
+
+std::string PathOf(const char* file) {
+    const char* folder = std::getenv("PICTURES");
+    return std::string(folder ? folder : PICTURES) + "/" + file + ".jpg";
+}
+
+double loading; // seconds that the host spent since the last reset
+
+StitchCallbacks Callbacks() {
+    StitchCallbacks callbacks{};
+    callbacks.progress = [](int32_t, int32_t*, void*) {};
+    callbacks.loadImage = [](const char16_t* path, void** picture, void*) -> int32_t {
+        const Clock::time_point start = Clock::now();
+        *picture = LoadPicture(std::string(path, path + std::char_traits<char16_t>::length(path)));
+        loading += SecondsSince(start);
+        return *picture ? 0 : kStitchFailed;
+    };
+    callbacks.releaseImage = [](void** picture, void*) {
+        GlobalFree(*picture);
+        *picture = nullptr;
+    };
+    return callbacks;
+}
+
+void Decode(const std::string& path) {
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
+    jpeg_decompress_struct jpeg{};
+    jpeg_error_mgr errors;
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&jpeg);
+    jpeg_stdio_src(&jpeg, file.get());
+    jpeg_read_header(&jpeg, TRUE);
+    jpeg.out_color_space = JCS_EXT_BGR;
+    jpeg_start_decompress(&jpeg);
+    const size_t rowBytes = size_t{jpeg.output_width} * 3;
+    const auto pixels = std::make_unique_for_overwrite<uint8_t[]>(rowBytes * jpeg.output_height);
+    while (jpeg.output_scanline < jpeg.output_height) {
+        uint8_t* row = &pixels[rowBytes * jpeg.output_scanline];
+        jpeg_read_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_destroy_decompress(&jpeg);
+}
+
+double DecodingTime(const Album& album) {
+    double best = 1e9;
+    for (int i = 0; i < 5; ++i) {
+        const Clock::time_point start = Clock::now();
+        for (const char* file : album.files)
+            Decode(PathOf(file));
+        best = std::min(best, SecondsSince(start));
+    }
+    return best;
+}
+
+void StitchAlbum(benchmark::State& state, const Album& album) {
+    constexpr size_t kPathUnits = 260;
+    std::vector<char16_t> paths(album.files.size() * kPathUnits);
+    std::vector<ImageSize> sizes;
+    for (size_t i = 0; i < album.files.size(); ++i) {
+        const std::string path = PathOf(album.files[i]);
+        const auto size = ReadPictureSize(path);
+        if (!size || path.size() >= kPathUnits)
+            return state.SkipWithError(("no photograph at " + path).c_str());
+        sizes.push_back({size->cx, size->cy});
+        std::copy(path.begin(), path.end(), &paths[i * kPathUnits]);
+    }
+    const double decoding = DecodingTime(album);
+    double best = 1e9;
+    for (auto _ : state) {
+        loading = 0;
+        const Clock::time_point start = Clock::now();
+        const StitchCallbacks callbacks = Callbacks();
+        StitchSession* stitch = MosCreateStitch(album.layout, 0, kModelOptionRotation, &callbacks);
+        int32_t error = MosLoadImages(stitch, int(sizes.size()), paths.data(), sizes.data());
+        int32_t columns = album.columns, rows = album.rows;
+        void* result = nullptr;
+        if (error == 0)
+            error = MosAutoStitch(stitch, 0xFFFFFF, &columns, &rows, nullptr, &result, nullptr, nullptr,
+                                  nullptr, nullptr, nullptr);
+        const double seconds = SecondsSince(start) - loading;
+        MosReleaseStitch(stitch);
+        if (error != 0)
+            return state.SkipWithError("the stitch failed");
+        state.SetIterationTime(seconds);
+        best = std::min(best, seconds);
+    }
+    state.counters["decodes"] = best / decoding;
+}
+
+const bool registered = [] {
+    for (const Album& album : kAlbums)
+        benchmark::RegisterBenchmark(album.name, StitchAlbum, album)
+            ->UseManualTime()
+            ->Unit(benchmark::kMillisecond)
+            ->MinTime(2);
+    return true;
+}();
+
+} // namespace

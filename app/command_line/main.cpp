@@ -1,0 +1,281 @@
+// Stitches picture files from the command line, over the engine's exported interface.
+#include "platform/drawing/bitmaps.h"
+#include "platform/system/memory.h"
+#include "app/command_line/arguments.h"
+#include "app/command_line/drawing.h"
+#include "app/command_line/picture_files.h"
+
+#include <algorithm>
+#include <csignal>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+constexpr size_t kPathUnits = 260;
+constexpr int kLargestJpegSide = 65500;
+constexpr int kExitStopped = 130; // as shells have it
+
+// Ctrl+C and its like end the work at its next step, so that nothing stays behind in the temporary folder.
+volatile std::sig_atomic_t isStopped = 0;
+
+void StopOnSignals() {
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+        if (std::signal(signal, [](int) { isStopped = 1; }) == SIG_IGN)
+            std::signal(signal, SIG_IGN); // as nohup wants it
+}
+
+// The names of the files in the engine's arrays of paths.
+class Paths {
+public:
+    explicit Paths(const std::vector<std::string>& files) : units_(files.size() * kPathUnits) {
+        for (size_t i = 0; i < files.size(); ++i) {
+            const std::u16string path = std::filesystem::path(files[i]).u16string();
+            path.copy(&units_[i * kPathUnits], kPathUnits - 1);
+        }
+    }
+    char16_t* Units() { return units_.data(); }
+
+private:
+    std::vector<char16_t> units_;
+};
+
+// Shows the steps of a stitch on the terminal; a percentage that falls back begins the next one.
+class Progress {
+public:
+    void Begin(std::vector<std::string> steps) {
+        steps_ = std::move(steps);
+        step_ = 0;
+        last_ = -1;
+    }
+    void Show(int percent) {
+        if (percent < last_ - 10 && step_ + 1 < steps_.size()) {
+            ++step_;
+            if (shown_)
+                std::fputc('\n', stderr);
+            shown_ = false;
+        } else if (percent <= last_) {
+            return;
+        }
+        last_ = percent;
+        if (isatty(STDERR_FILENO)) {
+            std::fprintf(stderr, "\r%s %3d %%", steps_[step_].c_str(), percent);
+            shown_ = true;
+        } else if (percent == 100) {
+            std::fprintf(stderr, "%s: done\n", steps_[step_].c_str());
+        }
+    }
+    void End() {
+        if (shown_)
+            std::fputc('\n', stderr);
+        shown_ = false;
+    }
+
+private:
+    std::vector<std::string> steps_{""};
+    size_t step_ = 0;
+    int last_ = -1;
+    bool shown_ = false;
+};
+
+std::string Utf8(const char16_t* path) {
+    const std::u8string text = std::filesystem::path(path).u8string();
+    return {text.begin(), text.end()};
+}
+
+StitchCallbacks Callbacks(Progress& progress) {
+    StitchCallbacks callbacks{};
+    callbacks.userData = &progress;
+    callbacks.progress = [](int32_t percent, int32_t* cancel, void* shown) {
+        static_cast<Progress*>(shown)->Show(percent);
+        *cancel = isStopped;
+    };
+    callbacks.loadImage = [](const char16_t* path, void** picture, void* shown) -> int32_t {
+        *picture = LoadPicture(Utf8(path));
+        if (*picture)
+            return 0;
+        static_cast<Progress*>(shown)->End();
+        std::fprintf(stderr, "%s can't be read: it is damaged, or there is not enough memory.\n",
+                     Utf8(path).c_str());
+        return kStitchNoPicture;
+    };
+    callbacks.releaseImage = [](void** picture, void*) { GlobalFree(*picture), *picture = nullptr; };
+    return callbacks;
+}
+
+const char* Explain(int error) {
+    switch (error) {
+    case kStitchNoMemory:
+        return "there is not enough memory";
+    case kStitchNoPicture:
+        return "a picture can't be used";
+    case kStitchNoArrangement:
+        return "no layout fits the pictures, which should overlap by a quarter or more";
+    default:
+        return "the pictures don't fit together, or the temporary folder is full";
+    }
+}
+
+// Names the first picture that can't be used.
+bool CheckPictures(const Arguments& arguments, std::vector<ImageSize>& sizes) {
+    for (const std::string& file : arguments.pictures) {
+        const std::optional<SIZE> size = ReadPictureSize(file);
+        std::error_code ignored;
+        const char* fault = !std::filesystem::exists(file, ignored) ? "is not there"
+                            : !size                                 ? "is not a picture that can be read"
+                            : IsCutOff(file) ? "is cut off: the end of its file is missing"
+                            : std::filesystem::equivalent(file, arguments.output, ignored)
+                                ? "would be overwritten by the panorama"
+                                : nullptr;
+        if (fault) {
+            std::fprintf(stderr, "%s %s.\n", file.c_str(), fault);
+            return false;
+        }
+        sizes.push_back({size->cx, size->cy});
+    }
+    return true;
+}
+
+// A name that is not taken yet.
+std::string FreeName() {
+    std::string path = "panorama.jpg";
+    for (int i = 2; std::filesystem::exists(path); ++i)
+        path = "panorama-" + std::to_string(i) + ".jpg";
+    return path;
+}
+
+// The engine counts rows from the bottom of the screen.
+void TurnRowsOver(std::vector<std::string>& files, int columns) {
+    std::reverse(files.begin(), files.end());
+    for (size_t row = 0; row < files.size(); row += columns)
+        std::reverse(files.begin() + row, files.begin() + row + columns);
+}
+
+struct Panorama {
+    void* picture = nullptr;
+    RECT crop{};
+    StitchPlan plan{};
+};
+
+int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<ImageSize>& sizes,
+           Progress& progress, Panorama& made) {
+    std::vector<std::string> files = arguments.pictures;
+    const int count = int(files.size());
+    int columns = count, rows = 1, layout = arguments.layout.value_or(kLayoutRow);
+    RECT* overlaps = nullptr;
+    uint16_t** seams = nullptr;
+    int overlapCount = 0, seamCount = 0, error = 0;
+
+    if (!arguments.layout) {
+        Paths paths(files);
+        progress.Begin({"Loading", "Finding the layout", "Registering", "Composing"});
+        error = MosAutoStyleStitch(stitch, 0xFFFFFF, sizes.data(), &columns, &rows, paths.Units(), &layout,
+                                   &made.picture, &made.crop, &overlaps, &overlapCount, &seams, &seamCount);
+    } else {
+        const bool choosesGrid = layout == kLayoutTiles && arguments.columns == 0;
+        if (layout == kLayoutColumn) {
+            columns = 1;
+            rows = count;
+        } else if (layout == kLayoutTiles && !choosesGrid) {
+            columns = arguments.columns;
+            rows = arguments.rows;
+        }
+        if (rows > 1)
+            TurnRowsOver(files, columns);
+        Paths paths(files);
+        progress.Begin({"Loading"});
+        error = MosLoadImages(stitch, count, paths.Units(), sizes.data());
+        if (error == 0 && (arguments.unordered || choosesGrid)) {
+            progress.Begin({"Ordering"});
+            error = MosAutoOrder(stitch, paths.Units(), &columns, &rows, choosesGrid, count, count);
+        }
+        progress.Begin({"Registering", "Composing"});
+        if (error == 0)
+            error = MosAutoStitch(stitch, 0xFFFFFF, &columns, &rows, paths.Units(), &made.picture, &overlaps,
+                                  &overlapCount, &seams, &seamCount, &made.crop);
+    }
+    progress.End();
+    made.plan = {layout, columns, rows, {}, {}};
+    if (error == 0 && overlaps)
+        made.plan.overlaps.assign(overlaps, overlaps + overlapCount);
+    if (error == 0 && seams)
+        made.plan.seams.assign(seams, seams + seamCount);
+    return error;
+}
+
+std::string Describe(const StitchPlan& plan) {
+    const std::string count = std::to_string(plan.columns * plan.rows);
+    switch (plan.layout) {
+    case kLayoutRow:
+        return "a row of " + count + " pictures";
+    case kLayoutColumn:
+        return "a column of " + count + " pictures";
+    case kLayoutRing:
+        return "a full circle of " + count + " pictures";
+    default:
+        return std::to_string(plan.columns) + " x " + std::to_string(plan.rows) + " pictures";
+    }
+}
+
+// What went wrong, or nothing.
+std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made) {
+    const RECT& crop = made.crop;
+    const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
+    const RECT whole{0, 0, head->biWidth, head->biHeight};
+    GlobalUnlock(made.picture);
+    const RECT part = arguments.whole || crop.right <= crop.left || crop.bottom <= crop.top ? whole : crop;
+    if (arguments.drawOverlaps)
+        DrawOverlaps(made.picture, made.plan);
+    if (arguments.drawSeams)
+        DrawSeams(made.picture, made.plan);
+    if (SavePicture(output, made.picture, part, [](void*) -> int32_t { return isStopped; }) != 0) {
+        const bool isLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
+        return output + " can't be written: " +
+               (isLarge ? "the panorama may be too large for its format, .tif takes it"
+                        : "the disk may be full, or the folder read-only");
+    }
+    std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
+                Describe(made.plan).c_str(), part.right - part.left, part.bottom - part.top);
+    return {};
+}
+
+} // namespace
+
+int main(int count, char** values) {
+    const std::optional<Arguments> arguments = ReadArguments(count, values);
+    if (!arguments)
+        return count == 2 && std::string(values[1]) == "--help" ? 0 : 2;
+
+    const std::string output = arguments->output.empty() ? FreeName() : arguments->output;
+    if (access(std::filesystem::absolute(output).parent_path().c_str(), W_OK) != 0) {
+        std::fprintf(stderr, "%s can't be written: choose another folder with --output.\n", output.c_str());
+        return 1;
+    }
+    std::vector<ImageSize> sizes;
+    if (!CheckPictures(*arguments, sizes))
+        return 1;
+
+    StopOnSignals();
+    Progress progress;
+    const StitchCallbacks callbacks = Callbacks(progress);
+    const std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
+        MosCreateStitch(arguments->layout.value_or(kLayoutRow), 0,
+                        arguments->planar ? kModelOptionPlanar : kModelOptionRotation, &callbacks),
+        MosReleaseStitch);
+    if (!stitch) {
+        std::fputs("There is no temporary folder to work in.\n", stderr);
+        return 1;
+    }
+    Panorama made;
+    const int error = Stitch(stitch.get(), *arguments, sizes, progress, made);
+    const std::string fault =
+        error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made);
+    if (fault.empty())
+        return 0;
+    std::fprintf(stderr, "%s.\n", isStopped ? "Stopped" : fault.c_str());
+    return isStopped ? kExitStopped : 1;
+}

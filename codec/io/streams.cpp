@@ -1,0 +1,151 @@
+#include "codec/io/streams.h"
+
+#include "outside/zelsys/zelsys.h"
+#include "port/port.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <utility>
+
+namespace {
+
+struct StdStream : ZelIOStream {
+    ZelFile file;
+    char16_t path[260];
+    bool lostBytes;
+};
+
+StdStream* AsFile(ZelIOStream* stream) {
+    return static_cast<StdStream*>(stream);
+}
+
+uint32_t Transferred(StdStream* stream, int started, uint32_t count) {
+    return started ? static_cast<uint32_t>(std::min<size_t>(zelFileWait(stream->file), count)) : 0;
+}
+
+uint32_t ReadFileStream(ZelIOStream* self, void* buffer, uint32_t count) {
+    return Transferred(AsFile(self), zelFileRead(AsFile(self)->file, buffer, count), count);
+}
+
+struct MemoryStream : ZelIOStream {
+    uint8_t* buffer;
+    int64_t capacity;
+    int64_t position;
+    int64_t length;
+    bool growable;
+};
+
+uint32_t ReadMemory(ZelIOStream* stream, void* to, uint32_t count) {
+    auto& memory = *static_cast<MemoryStream*>(stream);
+    const int64_t part = std::clamp<int64_t>(memory.length - memory.position, 0, count);
+    std::memcpy(to, memory.buffer + memory.position, part);
+    memory.position += part;
+    return static_cast<uint32_t>(part);
+}
+
+uint32_t WriteMemory(ZelIOStream* stream, const void* from, uint32_t count) {
+    auto& memory = *static_cast<MemoryStream*>(stream);
+    const int64_t part = std::min<int64_t>(memory.capacity - memory.position, count);
+    std::memcpy(memory.buffer + memory.position, from, part);
+    memory.position += part;
+    memory.length = std::max(memory.length, memory.position);
+    return static_cast<uint32_t>(part);
+}
+
+int64_t SeekMemory(ZelIOStream* stream, int64_t offset, int32_t origin) {
+    auto& memory = *static_cast<MemoryStream*>(stream);
+    const int64_t start = origin == 1 ? memory.position : origin == 2 ? memory.length : 0;
+    if (origin >= 0 && origin <= 2) {
+        // Kept apart from the sum, which could overflow.
+        offset = std::clamp(offset, -memory.capacity, memory.capacity);
+        memory.position = std::clamp<int64_t>(start + offset, 0, memory.capacity);
+    }
+    if (memory.growable)
+        memory.length = std::max(memory.length, memory.position);
+    return memory.position;
+}
+
+} // namespace
+
+ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
+    auto* stream = new (std::nothrow) StdStream{};
+    if (!stream)
+        return nullptr;
+    stream->file = file ? zelFileOpenRef(file, mode) : nullptr;
+    if (!stream->file) {
+        delete stream;
+        return nullptr;
+    }
+    Zel0FSRToAbs(file, stream->path, 260);
+    stream->read = ReadFileStream;
+    stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
+        StdStream* const stream = AsFile(self);
+        const uint32_t written = Transferred(stream, zelFileWrite(stream->file, buffer, count), count);
+        stream->lostBytes |= written != count;
+        return written;
+    };
+    stream->seek = [](ZelIOStream* self, int64_t offset, int32_t origin) {
+        return zelFileSeek(AsFile(self)->file, offset, origin);
+    };
+    stream->seek64 = [](ZelIOStream* self, uint32_t low, int32_t high, int32_t origin) {
+        return zelFileSeekEx(AsFile(self)->file, low, high, origin);
+    };
+    stream->getName = [](ZelIOStream* self, char16_t* name) {
+        std::copy_n(AsFile(self)->path, 260, name);
+        return 1;
+    };
+    return stream;
+}
+
+ZelIOStream* zelIOCreateStdStream(const char16_t* path, int32_t mode) {
+    ZelFSRef* file = nullptr;
+    if (!path || !ZelFileSpec2ZelFSRef(path, &file) || !file)
+        return nullptr;
+    ZelIOStream* stream = zelIOCreateStdStreamRef(file, mode);
+    Zel0FSRRelease(file);
+    return stream;
+}
+
+void zelIODestroyStdStream(ZelIOStream* stream) {
+    if (!stream)
+        return;
+    zelFileClose(AsFile(stream)->file);
+    delete AsFile(stream);
+}
+
+bool IsFileStream(const ZelIOStream* stream) {
+    return stream->read == ReadFileStream;
+}
+
+bool IsCompleteFileStream(const ZelIOStream* stream) {
+    return !static_cast<const StdStream*>(stream)->lostBytes;
+}
+
+bool ReopenFileStream(ZelIOStream* stream) {
+    const ZelFile file = zelFileOpen(AsFile(stream)->path, kStreamUpdate);
+    if (!file)
+        return false;
+    zelFileClose(std::exchange(AsFile(stream)->file, file));
+    return true;
+}
+
+ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity) {
+    if (!buffer || capacity == 0)
+        return nullptr;
+    auto* stream = new (std::nothrow) MemoryStream{};
+    if (!stream)
+        return nullptr;
+    stream->read = ReadMemory;
+    stream->write = WriteMemory;
+    stream->seek = SeekMemory;
+    stream->buffer = static_cast<uint8_t*>(buffer);
+    stream->capacity = capacity;
+    stream->length = growable ? 0 : capacity;
+    stream->growable = growable;
+    return stream;
+}
+
+void MemoryStreamDestroy(ZelIOStream* stream) {
+    delete static_cast<MemoryStream*>(stream);
+}

@@ -1,0 +1,157 @@
+#include "codec/jpeg/jpeg_turning.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// A single component is stored block by block, whatever its sampling factors say.
+struct BlockSize {
+    uint32_t width, height;
+};
+BlockSize SourceBlock(const jpeg_decompress_struct& source) {
+    if (source.num_components == 1)
+        return {DCTSIZE, DCTSIZE};
+    return {static_cast<uint32_t>(source.max_h_samp_factor) * DCTSIZE,
+            static_cast<uint32_t>(source.max_v_samp_factor) * DCTSIZE};
+}
+
+// One component of the turned picture, in blocks, with the address of each row.
+struct Plane {
+    uint32_t width, height;
+    std::vector<JBLOCKROW> from, to;
+};
+
+void TurnBlock(const JCOEF* from, JCOEF* to, const Turn& turn) {
+    for (int v = 0; v < DCTSIZE; v++) {
+        for (int u = 0; u < DCTSIZE; u++) {
+            const JCOEF value = turn.exchange ? from[u * DCTSIZE + v] : from[v * DCTSIZE + u];
+            const bool negative = (turn.mirrorX && (u & 1)) != (turn.mirrorY && (v & 1));
+            to[v * DCTSIZE + u] = negative ? static_cast<JCOEF>(-value) : value;
+        }
+    }
+}
+
+void TurnPlane(const Plane& plane, const Turn& turn) {
+    for (uint32_t y = 0; y < plane.height; y++) {
+        const uint32_t fromY = turn.mirrorY ? plane.height - 1 - y : y;
+        for (uint32_t x = 0; x < plane.width; x++) {
+            const uint32_t fromX = turn.mirrorX ? plane.width - 1 - x : x;
+            const JCOEF* from = turn.exchange ? plane.from[fromX][fromY] : plane.from[fromY][fromX];
+            TurnBlock(from, plane.to[y][x], turn);
+        }
+    }
+}
+
+void ExchangeTables(jpeg_compress_struct& target) {
+    for (JQUANT_TBL* table : target.quant_tbl_ptrs) {
+        for (int v = 0; table && v < DCTSIZE; v++) {
+            for (int u = 0; u < v; u++)
+                std::swap(table->quantval[v * DCTSIZE + u], table->quantval[u * DCTSIZE + v]);
+        }
+    }
+}
+
+uint32_t DivideUp(uint64_t count, uint64_t unit) {
+    return static_cast<uint32_t>((count + unit - 1) / unit);
+}
+
+// The addresses hold because libjpeg keeps all blocks in memory here.
+void FindRows(j_common_ptr owner, jvirt_barray_ptr array, std::vector<JBLOCKROW>& rows, boolean writable) {
+    for (uint32_t y = 0; y < rows.size(); y++)
+        rows[y] = *owner->mem->access_virt_barray(owner, array, y, 1, writable);
+}
+
+} // namespace
+
+TurnedSize SizeAfter(const jpeg_decompress_struct& source, const Turn& turn) {
+    uint32_t width = source.image_width, height = source.image_height;
+    BlockSize block = SourceBlock(source);
+    if (turn.exchange) {
+        std::swap(width, height);
+        std::swap(block.width, block.height);
+    }
+    const TurnedSize whole{width, height, false};
+    if (turn.mirrorX)
+        width -= width % block.width;
+    if (turn.mirrorY)
+        height -= height % block.height;
+    return {width, height, width != whole.width || height != whole.height};
+}
+
+bool TurnThumbnail(Thumbnail& thumbnail, const Turn& turn) {
+    if (turn.IsNothing())
+        return true;
+    if (!thumbnail.Decode())
+        return false;
+    Thumbnail turned{thumbnail.width, thumbnail.height, thumbnail.pixels, {}};
+    if (turn.exchange)
+        std::swap(turned.width, turned.height);
+    uint8_t* to = turned.pixels.data();
+    for (int y = 0; y < turned.height; y++) {
+        const int fromY = turn.mirrorY ? turned.height - 1 - y : y;
+        for (int x = 0; x < turned.width; x++, to += 3) {
+            const int fromX = turn.mirrorX ? turned.width - 1 - x : x;
+            const int row = turn.exchange ? fromX : fromY, column = turn.exchange ? fromY : fromX;
+            std::copy_n(&thumbnail.pixels[(static_cast<size_t>(row) * thumbnail.width + column) * 3], 3, to);
+        }
+    }
+    thumbnail = std::move(turned);
+    return true;
+}
+
+bool TurnCoefficients(JpegDecoder& source, const Turn& turn, JpegEncoder& target, jvirt_barray_ptr*& arrays) {
+    jpeg_decompress_struct& from = source.info;
+    jpeg_compress_struct& to = target.info;
+    const TurnedSize size = SizeAfter(from, turn);
+
+    if (!source.Try([&] { arrays = jpeg_read_coefficients(&from); }))
+        return false;
+    const bool described = target.Try([&] {
+        jpeg_copy_critical_parameters(&from, &to);
+        to.image_width = size.width;
+        to.image_height = size.height;
+        if (to.num_components == 1)
+            to.comp_info[0].h_samp_factor = to.comp_info[0].v_samp_factor = 1;
+        if (turn.exchange) {
+            ExchangeTables(to);
+            for (int i = 0; i < to.num_components; i++)
+                std::swap(to.comp_info[i].h_samp_factor, to.comp_info[i].v_samp_factor);
+        }
+    });
+    if (!described || turn.IsNothing())
+        return described;
+
+    BlockSize block = SourceBlock(from);
+    if (turn.exchange)
+        std::swap(block.width, block.height);
+    std::vector<Plane> planes(to.num_components);
+    for (int i = 0; i < to.num_components; i++) {
+        const jpeg_component_info& component = to.comp_info[i];
+        planes[i].width = DivideUp(uint64_t{size.width} * component.h_samp_factor, block.width);
+        planes[i].height = DivideUp(uint64_t{size.height} * component.v_samp_factor, block.height);
+        planes[i].from.resize(turn.exchange ? planes[i].width : planes[i].height);
+        planes[i].to.resize(planes[i].height);
+    }
+    jvirt_barray_ptr* const sourceArrays = arrays;
+    const bool hasRoom = source.Try([&] {
+        const auto owner = reinterpret_cast<j_common_ptr>(&from);
+        arrays = static_cast<jvirt_barray_ptr*>(
+            from.mem->alloc_small(owner, JPOOL_IMAGE, sizeof(jvirt_barray_ptr) * to.num_components));
+        for (int i = 0; i < to.num_components; i++) {
+            const auto across = static_cast<uint32_t>(to.comp_info[i].h_samp_factor);
+            const auto down = static_cast<uint32_t>(to.comp_info[i].v_samp_factor);
+            arrays[i] = from.mem->request_virt_barray(owner, JPOOL_IMAGE, TRUE,
+                                                      DivideUp(planes[i].width, across) * across,
+                                                      DivideUp(planes[i].height, down) * down, down);
+        }
+        from.mem->realize_virt_arrays(owner);
+        for (int i = 0; i < to.num_components; i++) {
+            FindRows(owner, sourceArrays[i], planes[i].from, FALSE);
+            FindRows(owner, arrays[i], planes[i].to, TRUE);
+        }
+    });
+    for (size_t i = 0; hasRoom && i < planes.size(); i++)
+        TurnPlane(planes[i], turn);
+    return hasRoom;
+}

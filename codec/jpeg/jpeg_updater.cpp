@@ -1,0 +1,158 @@
+// Gives a JPEG file new EXIF data and leaves the picture alone. Data that fits takes the place of the old;
+// otherwise a file on disk is written anew beside the old one and replaces it, and of any other stream the
+// rest is moved back.
+#include "codec/bytes.h"
+#include "codec/metadata/exif_leftovers.h"
+#include "codec/format_plug.h"
+#include "codec/jpeg/jpeg_format.h"
+#include "codec/jpeg/jpeg_metadata.h"
+#include "codec/io/streams.h"
+
+namespace {
+
+constexpr size_t kPart = 1 << 20;
+
+class JpegUpdater : public Format {
+public:
+    using Format::Format;
+
+    void OpenForUpdate();
+    bool AddImageInfo(int32_t id, const void* data, int32_t size) { return metadata_.Take(id, data, size); }
+    void StartWriteImage();
+
+private:
+    bool AnyTag() const {
+        return std::any_of(metadata_.exif.begin(), metadata_.exif.end(),
+                           [](const auto& group) { return group && !group->empty(); });
+    }
+    void FindSegment();
+    void KeepOldParts();
+    void ReplaceFile(const std::vector<uint8_t>& segment);
+    void MoveRest(size_t growth);
+
+    JpegMetadata metadata_;
+    // The old segment from its marker on; empty and behind the first marker of the file when there is none.
+    int64_t segmentAt_ = 0, segmentEnd_ = 0;
+};
+
+void JpegUpdater::OpenForUpdate() {
+    FindSegment();
+}
+
+void JpegUpdater::FindSegment() {
+    constexpr uint8_t kStart = 0xD8, kScan = 0xDB, kExif[] = {'E', 'x', 'i', 'f'};
+    StreamReader reader(stream, 0, 4096);
+    if (reader.Next() != 0xFF || reader.Next() != kStart)
+        throw CodedError(kErrorUnsupported);
+    segmentAt_ = segmentEnd_ = reader.Position();
+    for (;;) {
+        if (reader.Next() != 0xFF)
+            throw CodedError(kErrorUnsupported);
+        int marker = reader.Next();
+        while (marker == 0xFF)
+            marker = reader.Next();
+        if (marker < 0)
+            throw CodedError(kErrorUnsupported);
+        if (marker > kStart && marker < kScan)
+            return;
+        const int64_t lengthAt = reader.Position();
+        uint8_t head[6];
+        reader.ReadAll(head, sizeof head);
+        const int length = head[0] << 8 | head[1];
+        if (length < 2)
+            throw CodedError(kErrorUnsupported);
+        if (marker == kApp0 + 1 && std::equal(kExif, kExif + 4, head + 2) && length >= 6) {
+            segmentAt_ = lengthAt - 2;
+            segmentEnd_ = lengthAt + length;
+            return;
+        }
+        reader.Seek(lengthAt + length);
+    }
+}
+
+// The picture stays as it is, and so do its thumbnail and all that no item names.
+void JpegUpdater::KeepOldParts() {
+    constexpr int64_t kHead = 4; // marker and length
+    if (!AnyTag() || segmentEnd_ - segmentAt_ <= kHead)
+        return;
+    const auto size = static_cast<size_t>(segmentEnd_ - segmentAt_ - kHead);
+    const std::vector<uint8_t> segment = StreamReader(stream, segmentAt_ + kHead).ReadBytes(size);
+    if (!IsExifSegment(segment))
+        return;
+    ExifGroups old, reported;
+    std::optional<Thumbnail> thumbnail;
+    ReadExif(ExifOf(segment), KeepKnownTags, reported, thumbnail);
+    ReadExif(ExifOf(segment), KeepAllTags, old, thumbnail);
+    AddLeftovers(FindLeftovers(old, reported), metadata_.exif);
+    const bool sameThumbnail =
+        thumbnail &&
+        (!metadata_.thumbnail || (thumbnail->Decode() && metadata_.thumbnail->pixels == thumbnail->pixels));
+    if (sameThumbnail)
+        metadata_.thumbnail = std::move(thumbnail);
+}
+
+void JpegUpdater::StartWriteImage() {
+    if (segmentAt_ == 0)
+        throw CodedError(kErrorUnsupported);
+    KeepOldParts();
+    const std::vector<uint8_t> payload =
+        BuildExif(metadata_.exif, metadata_.thumbnail ? &*metadata_.thumbnail : nullptr);
+    if (payload.empty()) {
+        if (AnyTag())
+            throw CodedError(kErrorUnsupported); // larger than a segment
+        return;
+    }
+    ByteRecord segment;
+    segment.U8(0xFF)
+        .U8(kApp0 + 1)
+        .U16(__builtin_bswap16(static_cast<uint16_t>(payload.size() + 2)))
+        .Bytes(payload);
+    const auto room = static_cast<size_t>(segmentEnd_ - segmentAt_);
+    if (segment.Size() <= room) {
+        // The old length stays, and nothing of the old data.
+        const std::vector<uint8_t> padded = ByteRecord().Bytes(payload).Zeros(room - segment.Size()).Get();
+        stream->seek(stream, segmentEnd_ - static_cast<int64_t>(padded.size()), 0);
+        WriteToStream(stream, padded);
+    } else if (IsFileStream(stream)) {
+        ReplaceFile(segment.Get());
+    } else {
+        MoveRest(segment.Size() - room);
+        stream->seek(stream, segmentAt_, 0);
+        WriteToStream(stream, segment.Get());
+    }
+}
+
+void JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {
+    char16_t path[260] = {};
+    stream->getName(stream, path);
+    NewFile file(path);
+    if (!file.Stream())
+        throw CodedError(kErrorWrite);
+    CopyBytes(stream, 0, segmentAt_, file.Stream());
+    WriteToStream(file.Stream(), segment);
+    CopyBytes(stream, segmentEnd_, stream->seek(stream, 0, 2), file.Stream());
+    if (!file.PutInPlace() || !ReopenFileStream(stream))
+        throw CodedError(kErrorWrite);
+}
+
+// Makes room behind the old segment. The first write lengthens the file, so that a full disk shows while the
+// picture is still whole.
+void JpegUpdater::MoveRest(size_t growth) {
+    int64_t end = stream->seek(stream, 0, 2);
+    WriteToStream(stream, std::vector<uint8_t>(growth));
+    std::vector<uint8_t> part(kPart);
+    while (end > segmentEnd_) {
+        const int64_t from = std::max<int64_t>(segmentEnd_, end - static_cast<int64_t>(kPart));
+        const auto count = static_cast<size_t>(end - from);
+        StreamReader(stream, from, 1).ReadAll(part.data(), count);
+        stream->seek(stream, from + static_cast<int64_t>(growth), 0);
+        WriteToStream(stream, part.data(), count);
+        end = from;
+    }
+}
+
+} // namespace
+
+PlugInstance* MakeJpegUpdater(ZelIOStream* stream) {
+    return MakePlug<JpegUpdater>(stream, kPlugUpdate);
+}

@@ -1,0 +1,239 @@
+// The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. Its EXIF
+// data and thumbnail go along.
+#include "codec/metadata/exif_leftovers.h"
+#include "codec/jpeg/jpeg_metadata.h"
+#include "codec/jpeg/jpeg_turning.h"
+#include "codec/io/streams.h"
+#include "outside/zelsys/zelsys.h"
+#include "platform/system/clock.h"
+#include "platform/system/text.h"
+#include "port/port.h"
+
+#include <filesystem>
+#include <memory>
+
+namespace {
+
+constexpr uint8_t kAdobeMarker = kApp0 + 14;
+
+// The directories by which callers name their tags.
+constexpr uint32_t kOtherSegments = 80010;
+constexpr std::pair<uint32_t, TagGroup> kDirectories[] = {{80011, kGroupPicture},
+                                                          {80012, kGroupExif},
+                                                          {80013, kGroupInterop},
+                                                          {80015, kGroupGps},
+                                                          {80016, kGroupThumbnail}};
+
+} // namespace
+
+struct LLJpegHandle {
+    explicit LLJpegHandle(FileStream opened) : stream(std::move(opened)), decoder(stream.get()) {}
+
+    FileStream stream;
+    JpegDecoder decoder;
+    bool used = false; // a transform takes the source with it
+    ExifGroups exif;
+    std::optional<Thumbnail> thumbnail;
+    std::vector<std::vector<uint8_t>> otherSegments; // of the marker that EXIF data has, without it
+};
+
+namespace {
+
+void ReadSegments(LLJpegHandle& jpeg) {
+    for (auto marker = jpeg.decoder.info.marker_list; marker; marker = marker->next) {
+        if (marker->marker != kApp0 + 1)
+            continue;
+        const std::span<const uint8_t> payload(marker->data, marker->data_length);
+        if (IsExifSegment(payload))
+            ReadExif(ExifOf(payload), KeepAllTags, jpeg.exif, jpeg.thumbnail);
+        else
+            jpeg.otherSegments.emplace_back(payload.begin(), payload.end());
+    }
+}
+
+LLJpegHandle* Import(FileStream stream) {
+    if (!stream)
+        return nullptr;
+    try {
+        const int64_t size = stream->seek(stream.get(), 0, 2);
+        stream->seek(stream.get(), 0, 0);
+        auto jpeg = std::make_unique<LLJpegHandle>(std::move(stream));
+        jpeg->decoder.AllowTwoStarts();
+        const bool good = jpeg->decoder.Try([&] {
+            for (int marker = kApp0; marker < kApp0 + 16; marker++)
+                jpeg_save_markers(&jpeg->decoder.info, marker, 0xFFFF);
+            jpeg_save_markers(&jpeg->decoder.info, kComment, 0xFFFF);
+        });
+        if (!good || !jpeg->decoder.ReadHeader(size))
+            return nullptr;
+        ReadSegments(*jpeg);
+        return jpeg.release();
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+// The picture's sizes, and that it stands upright now.
+void UpdateExif(ExifGroups& exif, const TurnedSize& size, const Turn& turn) {
+    if (auto& tags = exif[kGroupExif]) {
+        (*tags)[kTagPixelXDimension] = TiffValue::Long(size.width);
+        (*tags)[kTagPixelYDimension] = TiffValue::Long(size.height);
+        (*tags)[kTagExifVersion] = TiffValue::Of(kTagUndefined, "0220", 4);
+    }
+    if (auto& tags = exif[kGroupPicture]) {
+        SYSTEMTIME now;
+        GetLocalTime(&now);
+        char text[64];
+        std::snprintf(text, sizeof text, "%04d:%02d:%02d %02d:%02d:%02d", now.wYear, now.wMonth, now.wDay,
+                      now.wHour, now.wMinute, now.wSecond);
+        (*tags)[kTagDateTime] = TiffValue::Text(text);
+        if (FindValue(*tags, kTagOrientation) && !turn.IsNothing())
+            (*tags)[kTagOrientation] = TiffValue::Short(1);
+    }
+    if (exif[kGroupThumbnail])
+        exif[kGroupThumbnail]->clear();
+}
+
+bool WriteMarker(JpegEncoder& target, uint8_t marker, std::span<const uint8_t> payload) {
+    return target.Try([&] {
+        jpeg_write_marker(&target.info, marker, payload.data(), static_cast<unsigned>(payload.size()));
+    });
+}
+
+bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, JpegEncoder& target) {
+    if (!exif.empty() && !WriteMarker(target, kApp0 + 1, exif))
+        return false;
+    for (const std::vector<uint8_t>& payload : jpeg.otherSegments) {
+        if (!WriteMarker(target, kApp0 + 1, payload))
+            return false;
+    }
+    for (auto marker = jpeg.decoder.info.marker_list; marker; marker = marker->next) {
+        const bool written =
+            marker->marker == kApp0 + 1 || (marker->marker == kAdobeMarker && target.info.write_Adobe_marker);
+        if (!written && !WriteMarker(target, marker->marker, {marker->data, marker->data_length}))
+            return false;
+    }
+    return true;
+}
+
+bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
+    UpdateExif(jpeg.exif, SizeAfter(jpeg.decoder.info, turn), turn);
+    if (jpeg.thumbnail && !TurnThumbnail(*jpeg.thumbnail, turn))
+        jpeg.thumbnail.reset();
+    const std::vector<uint8_t> exif = BuildExif(jpeg.exif, jpeg.thumbnail ? &*jpeg.thumbnail : nullptr);
+
+    // A turned picture without what it said before would be a loss.
+    if (exif.empty() && jpeg.exif[kGroupPicture])
+        return false;
+
+    JpegEncoder target(to);
+    jvirt_barray_ptr* arrays = nullptr;
+    if (!TurnCoefficients(jpeg.decoder, turn, target, arrays) || jpeg.decoder.IsCut())
+        return false;
+    target.info.write_JFIF_header = FALSE;
+    const bool good = target.Try([&] { jpeg_write_coefficients(&target.info, arrays); }) &&
+                      WriteSegments(jpeg, exif, target) &&
+                      target.Try([&] { jpeg_finish_compress(&target.info); });
+    // Phones put films and further pictures behind the picture.
+    ZelIOStream* from = jpeg.stream.get();
+    const int64_t rest = jpeg.decoder.Position();
+    if (good)
+        CopyBytes(from, rest, from->seek(from, 0, 2), to);
+    return good;
+}
+
+bool IsSameFile(ZelIOStream* stream, const char16_t* path) {
+    char16_t source[260] = {};
+    std::error_code error;
+    return stream->getName(stream, source) &&
+           std::filesystem::equivalent(ToHostPath(source), ToHostPath(path), error);
+}
+
+// The block is ours when it was taken.
+bool ReplaceSegment(LLJpegHandle& jpeg, uint32_t number, HANDLE block) {
+    if (number < 1 || number > jpeg.otherSegments.size())
+        return false;
+    {
+        const HeapLock lock(nullptr, block);
+        const size_t size = lock ? zelHeapSize(nullptr, block) : 0;
+        if (size == 0 || size > kLongestSegment)
+            return false;
+        jpeg.otherSegments[number - 1].assign(lock.As<uint8_t>(), lock.As<uint8_t>() + size);
+    }
+    zelHeapFree(nullptr, block);
+    return true;
+}
+
+bool IsTransform(int32_t transform) {
+    return transform >= kTransformNone && transform <= kRotate270;
+}
+
+} // namespace
+
+LLJpegHandle* LLImportJpeg(const char16_t* path) {
+    return Import(FileStream(zelIOCreateStdStream(path, kStreamRead)));
+}
+
+LLJpegHandle* LLImportJpegRef(ZelFSRef* file) {
+    return Import(FileStream(zelIOCreateStdStreamRef(file, kStreamRead)));
+}
+
+int32_t LLJpegSetExifString(LLJpegHandle* jpeg, uint32_t tag, const char* text) {
+    return text ? LLJpegSetExifInfo(jpeg, kDirectories[0].first, tag, kTagAscii, text,
+                                    static_cast<uint32_t>(std::strlen(text) + 1))
+                : 0;
+}
+
+int32_t LLJpegSetExifInfo(LLJpegHandle* jpeg, uint32_t directory, uint32_t tag, uint32_t type,
+                          const void* data, uint32_t count) {
+    if (!jpeg || !data || count == 0)
+        return 0;
+    try {
+        if (directory == kOtherSegments)
+            return type == kTagHandle && count == 1 && ReplaceSegment(*jpeg, tag, LoadAs<HANDLE>(data));
+        for (const auto& [name, group] : kDirectories) {
+            if (name != directory)
+                continue;
+            const bool fits = tag <= 0xFFFF && type >= kTagByte && type <= kTagDouble && count <= 0xFFFF;
+            if (!fits || !jpeg->exif[group])
+                return 0;
+            (*jpeg->exif[group])[static_cast<uint16_t>(tag)] =
+                TiffValue::Of(static_cast<uint16_t>(type), data, count);
+            return 1;
+        }
+    } catch (...) {
+    }
+    return 0;
+}
+
+int32_t LLJpegCanTrans(LLJpegHandle* jpeg, int32_t transform) {
+    if (!jpeg || jpeg->used || !IsTransform(transform))
+        return 0;
+    const TurnedSize size = SizeAfter(jpeg->decoder.info, Turn::Of(transform));
+    return size.width == 0 || size.height == 0 ? 0 : size.trimmed ? 2 : 1;
+}
+
+int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path) {
+    if (!path || !LLJpegCanTrans(jpeg, transform))
+        return 0;
+    try {
+        if (IsSameFile(jpeg->stream.get(), path))
+            return 0;
+        NewFile file(path);
+        if (!file.Stream())
+            return 0;
+        jpeg->used = true;
+        return Transform(*jpeg, Turn::Of(transform), file.Stream()) && file.PutInPlace();
+    } catch (...) {
+        return 0;
+    }
+}
+
+int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, ZelFSRef* file) {
+    char16_t path[260] = {};
+    return file && ZelFSRef2ZelFileSpec(file, path) ? LLTransJpeg(jpeg, transform, path) : 0;
+}
+
+void LLCloseJpeg(LLJpegHandle* jpeg) {
+    delete jpeg;
+}

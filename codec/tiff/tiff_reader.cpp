@@ -1,0 +1,155 @@
+// Reads the first picture of a TIFF file and what the file says of it.
+#include "codec/metadata/exif_leftovers.h"
+#include "codec/format_plug.h"
+#include "codec/metadata/image_resources.h"
+#include "codec/tiff/tiff_format.h"
+#include "codec/tiff/tiff_rows.h"
+
+#include <iterator>
+
+namespace {
+
+// What is reported of the picture's own directory. The rest describes the file.
+constexpr uint16_t kReportedTags[] = {0x010E, 0x010F, 0x0110, kTagOrientation, 0x0131, 0x0132,
+                                      0x013B, 0x013E, 0x013F, 0x0213,          0x4746, 0x8298,
+                                      0x9C9B, 0x9C9C, 0x9C9D, 0x9C9E,          0x9C9F};
+
+class TiffReader : public Format {
+public:
+    static constexpr int32_t kOnlyError = kErrorUnsupported;
+
+    TiffReader(ZelIOStream* stream, int32_t mode);
+
+    void ReadInfo();
+    void EnumImageInfo(InfoItemCallback callback, void* user);
+    void StartReadImage(RowFormat& rows);
+    void StartReadLayer(RowFormat& rows) { StartReadImage(rows); }
+    int ReadRows(int count, uint8_t* const* planes, int step);
+
+private:
+    static bool IsRaw(const TiffStructure& tiff, uint32_t first);
+    std::span<const uint8_t> BytesOf(uint32_t tag) const;
+    void ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const;
+    void ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
+                              InfoItemCallback callback, void* user) const;
+
+    TiffFile file_;
+    std::unique_ptr<TiffRows> rows_;
+    Resolution resolution_;
+};
+
+TiffReader::TiffReader(ZelIOStream* stream, int32_t mode) : Format(stream, mode), file_(stream, "rm") {
+    StreamSource source(stream);
+    TiffStructure tiff{source};
+    if (IsRaw(tiff, tiff.ReadHeader()))
+        throw CodedError(kErrorUnsupported);
+}
+
+// Raw files of one maker begin like TIFF; a tag of their maker notes gives them away.
+bool TiffReader::IsRaw(const TiffStructure& tiff, uint32_t first) {
+    constexpr uint16_t kRawTag = 0x0081;
+    const TiffDirectory picture = tiff.ReadDirectory(first).values;
+    if (TextOf(picture, kTagMake) != u"Canon")
+        return false;
+    const auto notes = tiff.FindWord(NumberOf(picture, kTagExifDirectory), kTagMakerNote);
+    return notes && tiff.FindWord(*notes, kRawTag);
+}
+
+void TiffReader::ReadInfo() {
+    const int64_t fileSize = stream->seek(stream, 0, 2);
+    rows_ = std::make_unique<TiffRows>(file_, fileSize);
+    info = {};
+    info.size = sizeof info;
+    info.format = kFormatTiff;
+    rows_->Describe(info);
+
+    const auto unit = file_.Field<uint16_t>(TIFFTAG_RESOLUTIONUNIT);
+    const double scale = unit == RESUNIT_CENTIMETER ? 2.54 : 1;
+    const auto dots = [&](uint32_t tag) {
+        return static_cast<int32_t>(std::clamp(file_.Field<float>(tag) * scale, 0.0, 1e9));
+    };
+    resolution_ = {dots(TIFFTAG_XRESOLUTION), dots(TIFFTAG_YRESOLUTION)};
+}
+
+void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
+    resolution_.Report(callback, user);
+    callback(kItemFullHeight, sizeof info.height, &info.height, user);
+    callback(kItemFullWidth, sizeof info.width, &info.width, user);
+
+    StreamSource source(stream);
+    TiffStructure tiff{source};
+    TiffDirectory picture = tiff.ReadDirectory(tiff.ReadHeader()).values;
+    const uint32_t exifOffset = NumberOf(picture, kTagExifDirectory);
+    const uint32_t gpsOffset = NumberOf(picture, kTagGpsDirectory);
+    if (exifOffset != 0 || gpsOffset != 0) {
+        const int32_t hasTags = 1;
+        callback(kItemHasTags, sizeof hasTags, &hasTags, user);
+        ExifGroups groups, all;
+        ReadExifDirectory(tiff, exifOffset, KeepKnownTags, groups);
+        ReadGpsDirectory(tiff, gpsOffset, KeepKnownTags, groups);
+        ReadExifDirectory(tiff, exifOffset, KeepAllTags, all);
+        ReadGpsDirectory(tiff, gpsOffset, KeepAllTags, all);
+        const std::vector<uint8_t> leftovers = BuildExif(FindLeftovers(all, groups), nullptr);
+        if (!leftovers.empty())
+            ReportSegments(1, {{kApp0 + 1, leftovers}}, callback, user);
+        for (TagGroup group : {kGroupExif, kGroupGps, kGroupInterop, kGroupMaker}) {
+            if (groups[group])
+                ReportTags(group, *groups[group], callback, user);
+        }
+    }
+    ReportImageResources(tiff, picture, callback, user);
+    std::erase_if(picture, [](const auto& entry) {
+        return std::find(std::begin(kReportedTags), std::end(kReportedTags), entry.first) ==
+               std::end(kReportedTags);
+    });
+    ReportTags(kGroupPicture, picture, callback, user);
+    if (rows_ && !rows_->IsConvertedInk()) // a profile of inks says nothing of the colours that are delivered
+        ReportBytes(kItemColorProfile, TIFFTAG_ICCPROFILE, callback, user);
+    ReportBytes(kItemXmp, TIFFTAG_XMLPACKET, callback, user);
+}
+
+std::span<const uint8_t> TiffReader::BytesOf(uint32_t tag) const {
+    uint32_t size = 0;
+    const uint8_t* bytes = nullptr;
+    const bool found = TIFFGetField(file_.Get(), tag, &size, &bytes) && size <= INT32_MAX;
+    return {bytes, found ? size : 0};
+}
+
+void TiffReader::ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const {
+    if (const auto bytes = BytesOf(tag); !bytes.empty())
+        callback(id, static_cast<int32_t>(bytes.size()), bytes.data(), user);
+}
+
+void TiffReader::ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
+                                      InfoItemCallback callback, void* user) const {
+    ImageResources resources = SplitImageResources(BytesOf(kTagImageResources));
+    if (const TiffValue* words = FindValue(picture, kTagPressWords)) {
+        resources.words = words->bytes;
+        // They are bytes even where the file calls them numbers.
+        if (words->type == kTagLong && tiff.bigEndian) {
+            for (auto at = resources.words.begin(); at != resources.words.end(); at += 4)
+                std::reverse(at, at + 4);
+        }
+    }
+    const std::vector<uint8_t> all = JoinImageResources(resources);
+    ReportSegments(kImageResourcesMarker - kApp0, SegmentsOfImageResources(all), callback, user);
+}
+
+void TiffReader::StartReadImage(RowFormat& rows) {
+    if (!rows_)
+        throw CodedError(kErrorUnsupported);
+    rows.planeCount = info.channelCount;
+    rows.hasMask = rows_->HasAlpha();
+    CopyPalette(rows);
+    rows.rowStep = static_cast<int32_t>((int64_t{info.width} * info.bits + 7) / 8);
+}
+
+int TiffReader::ReadRows(int count, uint8_t* const* planes, int step) {
+    return rows_ ? rows_->Read(count, planes, step) : 0;
+}
+
+} // namespace
+
+PlugInstance* MakeTiffReader(ZelIOStream* stream) {
+    return MakePlug<TiffReader>(stream, kPlugRead);
+}

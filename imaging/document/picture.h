@@ -1,0 +1,80 @@
+// A picture: a stack of layers with a selection, a history of actions and the views that show it.
+#pragma once
+
+#include "imaging/document/layer.h"
+
+// What a picture needs of its views.
+class CPictureView : public CEngineObject {
+public:
+    CPictureView() : CEngineObject(kObjectView) {}
+
+    // Code and data as in NoticeCode.
+    virtual void Notify(int32_t code, const void* data) = 0;
+
+    // The list of layers that are shown here grows by an entry 2, or loses one. Positions count from 1.
+    virtual void InsertVisibility(int32_t position) = 0;
+    virtual void RemoveVisibility(int32_t position) = 0;
+
+    // The picture is about to end.
+    virtual void LeavePicture() = 0;
+};
+
+class CPicture : public CEngineObject {
+public:
+    CPicture() : CEngineObject(kObjectPicture) {}
+    ~CPicture() override;
+
+    // ---- The stack; positions count from 1 (picture_layers.cpp)
+
+    int32_t LayerCount() const { return static_cast<int32_t>(layers_.size()); }
+    HANDLE LayerHandle(int32_t position) const; // null outside the stack
+    CLayer* Layer(int32_t position) const { return Find<CLayer>(LayerHandle(position)); }
+    int32_t InsertLayer(CLayer& layer, int32_t position); // the position it got
+    HANDLE RemoveLayer(int32_t position);
+    int32_t SwapLayers(int32_t position1, int32_t position2); // 0 or kImagingArgument
+
+    // ---- Views
+
+    void AttachView(HANDLE view);
+    void DetachView(HANDLE view);
+    void NotifyViews(int32_t code, const void* data);
+
+    // ---- Properties
+
+    void CopyProperties(CPicture& source);
+    int32_t IsModified() const;
+
+    // The picture keeps a copy of the block.
+    void SetPalette(HANDLE block);
+    PaletteCopy Palette() const { return ReadPalette(palette); }
+
+    // Owned from then on; the previous one is released.
+    void SetColorTransform(ZelColorTransform transform);
+
+    int32_t width = 0, height = 0;
+    HANDLE history = nullptr; // CAction, owned; made with the first action
+    int32_t currentLayer = 1;
+    int32_t modifiedFlag = 0;
+    int32_t bitsPerPixel = kPixel24;
+    HANDLE palette = nullptr; // owned
+    int32_t callerValue = 0;
+    HANDLE auxiliaryLayer = nullptr; // owned
+    HANDLE selection = nullptr;      // owned; an 8-bit layer
+    int32_t sourceFormat = 0;
+    int32_t undoCapacity = 0;
+    int32_t showsLevels = 1;                    // whether reduced copies of layers are used
+    ZelColorTransform colorTransform = nullptr; // owned
+
+protected:
+    int32_t SetField(int32_t id, const void* buffer, int32_t size) override;
+    int32_t GetField(int32_t id, void* buffer, int32_t size) override;
+
+private:
+    void Renumber(int32_t firstPosition);
+    void KeepCurrentLayerInside();
+    void DropTemporaryFile();
+    void DropThumbnail();
+
+    std::vector<HANDLE> layers_;
+    std::vector<HANDLE> views_;
+};

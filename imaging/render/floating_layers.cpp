@@ -1,0 +1,186 @@
+// A selection lifted off its layer, so that it can be moved before it is put down again.
+#include "imaging/render/composition.h"
+#include "imaging/document/masks.h"
+
+namespace {
+
+// What a selection holds of a layer: its pixels, with a mask that says which of them are selected.
+Owned<CLayer> LiftSelected(CLayer& layer, CLayer& selection) {
+    const RECT area = selection.rect;
+    auto lifted = layer.Clone(false), mask = layer.Clone(false);
+    if (!lifted || !mask || IsEmpty(area))
+        return nullptr;
+    zelHeapFree(nullptr, std::exchange(mask->palette, nullptr));
+    lifted->rect = mask->rect = area;
+    mask->bitsPerPixel = kPixel8;
+    mask->opacity = 255;
+    lifted->contentKind = mask->contentKind = kContentRaster;
+    CLayer* ownMask = layer.Mask();
+
+    const CDataLayer& data = lifted->EnsureData();
+    for (int32_t cell = 0; cell < data.CellCount(); ++cell) {
+        auto pixels = CBlock::MakeFor(data.CellRect(cell), layer.bitsPerPixel);
+        auto coverage = CBlock::MakeFor(pixels->rect, kPixel8);
+        const RECT place = lifted->ToPicture(pixels->rect);
+        pixels->FillRect(pixels->rect, 0xFFFFFFFF);
+        layer.ReadStoredPixels(pixels->data, layer.ToLayer(place), pixels->stride);
+
+        // Inside the layer only. A mask that the layer has is kept where it is selected.
+        const RECT inside = Intersect(place, layer.rect);
+        if (!IsEmpty(inside)) {
+            const int32_t width = WidthOf(inside), height = HeightOf(inside);
+            std::vector<uint8_t> selected(static_cast<size_t>(width) * height), kept(selected.size());
+            selection.ReadPixels(selected.data(), selection.ToLayer(inside), width);
+            if (ownMask) {
+                ReadCoverage({ownMask, nullptr}, inside, kept.data(), width);
+                for (size_t i = 0; i < selected.size(); ++i)
+                    selected[i] = selected[i] ? kept[i] : 0;
+            }
+            coverage->WriteRect(lifted->ToLayer(inside), selected.data(), width);
+        }
+        lifted->AddBlock(std::move(pixels));
+        mask->AddBlock(std::move(coverage));
+    }
+    lifted->mask = mask.release()->Handle();
+    return lifted;
+}
+
+Owned<CLayer> LiftAll(CLayer& layer) {
+    auto lifted = layer.Clone(true);
+    if (CLayer* mask = lifted ? layer.Mask() : nullptr) {
+        auto copy = mask->Clone(true);
+        if (!copy)
+            return nullptr;
+        lifted->mask = copy.release()->Handle();
+    }
+    return lifted;
+}
+
+// Hides what is selected. The layer gets a mask for it when it has none.
+int32_t Cut(CLayer& layer, CLayer* selection) {
+    if (!selection || selection->bitsPerPixel != kPixel8)
+        return 0;
+    if (layer.IsVectorMasked())
+        zelLayerRaster(layer.Handle());
+    if (!layer.Mask()) {
+        auto mask = CLayer::Make(layer.rect);
+        mask->bitsPerPixel = kPixel8;
+        mask->blockWidth = layer.blockWidth;
+        mask->blockHeight = layer.blockHeight;
+        if (mask->FillPixels(mask->Bounds(), 255) != 0)
+            return kImagingNotMade;
+        AttachMask(layer, mask.release());
+    }
+    CLayer& mask = *layer.Mask();
+    if (mask.bitsPerPixel != kPixel8)
+        return kImagingLock;
+    const RECT area = Intersect(selection->rect, mask.rect);
+    if (!selection->Data() || IsEmpty(area))
+        return 1;
+    int32_t result = 1;
+    selection->Data()->ForCellsOf(selection->ToLayer(area), [&](int32_t cell) {
+        const RECT part = Intersect(selection->ToPicture(selection->Data()->CellRect(cell)), area);
+        const int32_t width = WidthOf(part), height = HeightOf(part);
+        std::vector<uint8_t> selected(static_cast<size_t>(width) * height), coverage(selected.size(), 255);
+        selection->ReadPixels(selected.data(), selection->ToLayer(part), width);
+        mask.ReadPixels(coverage.data(), mask.ToLayer(part), width);
+        for (size_t i = 0; i < selected.size(); ++i)
+            if (selected[i])
+                coverage[i] = 0;
+        if (const int32_t error = mask.WritePixels(coverage.data(), mask.ToLayer(part), width))
+            result = error;
+    });
+    mask.Notify(kNoticePixels, &selection->rect);
+    return result;
+}
+
+} // namespace
+
+HANDLE zelCreateFloatLayer(HANDLE layer, HANDLE selection, int32_t keepSource, int32_t* error) {
+    int32_t code = kImagingArgument;
+    HANDLE result = AnswerOrError(&code, [&]() -> HANDLE {
+        auto found = Find<CLayer>(layer);
+        if (!found)
+            return nullptr;
+        code = kImagingFloat;
+        auto selected = Find<CLayer>(selection);
+        if (selection && (!selected || selected->bitsPerPixel != kPixel8))
+            return nullptr;
+        auto lifted = selected ? LiftSelected(*found, *selected) : LiftAll(*found);
+        if (!lifted || (!keepSource && Cut(*found, selected) < 0))
+            return nullptr;
+        code = 0;
+        return lifted.release()->Handle();
+    });
+    if (error)
+        *error = result || code == kImagingArgument ? code : kImagingFloat;
+    return result;
+}
+
+int32_t zelCutLayer(HANDLE layer, HANDLE selection) {
+    return AnswerOr(int32_t{kImagingFailed}, [&]() -> int32_t {
+        auto found = Find<CLayer>(layer);
+        return found ? Cut(*found, Find<CLayer>(selection)) : kImagingArgument;
+    });
+}
+
+int32_t zelLayerAttachFloat(HANDLE layer, HANDLE floating) {
+    return Answer([&] {
+        auto found = Find<CLayer>(layer);
+        auto attached = Find<CLayer>(floating);
+        if (!found || (floating && !attached) || (attached && IsPartOf(*attached, *found)))
+            return 0;
+        if (const CLayer* old = found->Floating())
+            found->Notify(kNoticePixels, &old->rect);
+        found->floating = floating;
+        if (attached) {
+            attached->SetPicture(found->picture);
+            found->Notify(kNoticePixels, &attached->rect);
+        }
+        return 0;
+    });
+}
+
+HANDLE zelLayerGetFloat(HANDLE layer, int32_t*) {
+    auto found = Find<CLayer>(layer);
+    const CLayer* floating = found ? found->Floating() : nullptr;
+    return floating ? floating->Handle() : nullptr;
+}
+
+int32_t zelFindLayerWithFloat(HANDLE picture) {
+    auto found = Find<CPicture>(picture);
+    for (int32_t position = 1; found && position <= found->LayerCount(); ++position)
+        if (const CLayer* layer = found->Layer(position); layer && layer->Floating())
+            return position;
+    return 0;
+}
+
+HANDLE zelDiscardFloatLayer(HANDLE layer, int32_t* error) {
+    return AnswerOrError(error, [&]() -> HANDLE {
+        auto found = Find<CLayer>(layer);
+        CLayer* floating = found ? found->Floating() : nullptr;
+        if (!floating || !Find<CPicture>(found->picture))
+            throw CodedError(kImagingArgument);
+        const RECT area = Unite(found->rect, floating->rect);
+        const bool isCovered =
+            AreEqual(area, found->rect) && !found->mask && !found->extraMask && found->IsWhole();
+        auto merged = EmptyMerge(*found, area, floating->bitsPerPixel, !isCovered);
+        if (!merged)
+            return nullptr;
+        merged->EnsureBlocks(area, -1);
+        for (CLayer* part : {found, floating}) {
+            LayerSource source = SourceOf(*part);
+            source.opacity = 255; // the merged layer has it
+            DrawSourceInto(*merged, source, area, {1, 1});
+        }
+        merged->opacity = found->opacity;
+        merged->isVisible = found->isVisible;
+        // The host's element goes over to the new layer.
+        HANDLE element = nullptr, none = nullptr;
+        if (found->GetProperty(kLayerElement, &element, sizeof(element))) {
+            merged->SetProperty(kLayerElement, &element, sizeof(element));
+            found->SetProperty(kLayerElement, &none, sizeof(none));
+        }
+        return merged.release()->Handle();
+    });
+}

@@ -1,0 +1,212 @@
+// Text with smooth edges: the same lines as other text, with layout boxes in fractions of a pixel.
+#include "platform/drawing/smooth_text.h"
+#include "platform/drawing/desktop.h"
+#include "platform/drawing/painting.h"
+#include "platform/drawing/text_layout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+struct PlatformGraphics {
+    HDC context;
+    int hint = TextRenderingHintSystemDefault;
+};
+
+struct PlatformSmoothFont {
+    QFont fitted, free; // to the lines of pixels, or not
+};
+
+struct PlatformStringFormat {
+    int flags = 0;
+    int alignment = StringAlignmentNear;
+    int trimming = StringTrimmingNone;
+    int prefix = HotkeyPrefixNone;
+};
+
+struct PlatformSmoothBrush {
+    ARGB colour;
+};
+
+GpStatus GdiplusStartup(uintptr_t* token, const GdiplusStartupInput* input, void*) {
+    if (!token || !input || input->GdiplusVersion != 1) {
+        return InvalidParameter;
+    }
+    *token = 1;
+    return Ok;
+}
+
+void GdiplusShutdown(uintptr_t) {}
+
+// Objects of this interface are plain records that the caller frees.
+template <class Object>
+static GpStatus Give(Object** target, const Object& object) {
+    if (!target) {
+        return InvalidParameter;
+    }
+    *target = new Object(object);
+    return Ok;
+}
+
+template <class Object>
+static GpStatus Free(Object* object) {
+    delete object;
+    return object ? Ok : InvalidParameter;
+}
+
+template <class Object>
+static GpStatus Set(Object* object, int Object::*field, int value, int highest) {
+    if (!object || value < 0 || value > highest) {
+        return InvalidParameter;
+    }
+    object->*field = value;
+    return Ok;
+}
+
+GpStatus GdipCreateFromHDC(HDC context, GpGraphics** graphics) {
+    return context ? Give(graphics, GpGraphics{context}) : InvalidParameter;
+}
+
+GpStatus GdipDeleteGraphics(GpGraphics* graphics) {
+    return Free(graphics);
+}
+
+GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint) {
+    return Set(graphics, &GpGraphics::hint, hint, TextRenderingHintAntiAlias);
+}
+
+GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont** font) {
+    if (!context || !record) {
+        return InvalidParameter;
+    }
+    if (!StartDesktop()) {
+        return GenericError;
+    }
+    return Give(font, GpFont{MakeFont(*record, LetterFit::Lines), MakeFont(*record, LetterFit::Free)});
+}
+
+GpStatus GdipDeleteFont(GpFont* font) {
+    return Free(font);
+}
+
+GpStatus GdipCreateStringFormat(int flags, WORD, GpStringFormat** format) {
+    return Give(format, GpStringFormat{flags});
+}
+
+GpStatus GdipDeleteStringFormat(GpStringFormat* format) {
+    return Free(format);
+}
+
+GpStatus GdipSetStringFormatAlign(GpStringFormat* format, int alignment) {
+    return Set(format, &GpStringFormat::alignment, alignment, StringAlignmentFar);
+}
+
+GpStatus GdipSetStringFormatTrimming(GpStringFormat* format, int trimming) {
+    return Set(format, &GpStringFormat::trimming, trimming, StringTrimmingEllipsisPath);
+}
+
+GpStatus GdipSetStringFormatHotkeyPrefix(GpStringFormat* format, int prefix) {
+    return Set(format, &GpStringFormat::prefix, prefix, HotkeyPrefixHide);
+}
+
+GpStatus GdipCreateSolidFill(ARGB colour, GpSolidFill** brush) {
+    return Give(brush, GpSolidFill{colour});
+}
+
+GpStatus GdipDeleteBrush(GpBrush* brush) {
+    return Free(brush);
+}
+
+static TextSettings Settings(const GpGraphics& graphics, const GpFont& font, const GpRectF& layout,
+                             const GpStringFormat& format) {
+    using Trimming = TextSettings::Trimming;
+    constexpr Trimming kTrimmings[] = {Trimming::None,        Trimming::Letter,       Trimming::Word,
+                                       Trimming::EndEllipsis, Trimming::WordEllipsis, Trimming::PathEllipsis};
+    constexpr TextSettings::Mnemonics kMnemonics[] = {TextSettings::Mnemonics::Literal,
+                                                      TextSettings::Mnemonics::Underlined,
+                                                      TextSettings::Mnemonics::Removed};
+    const bool free =
+        graphics.hint == TextRenderingHintAntiAlias || graphics.hint == TextRenderingHintSingleBitPerPixel;
+    const bool hard = graphics.hint == TextRenderingHintSingleBitPerPixel ||
+                      graphics.hint == TextRenderingHintSingleBitPerPixelGridFit;
+
+    TextSettings settings;
+    settings.font = free ? font.free : font.fitted;
+    if (hard) {
+        settings.font.setStyleStrategy(QFont::NoAntialias);
+    }
+    settings.width = layout.Width > 0 ? layout.Width : -1;
+    settings.height = layout.Height > 0 ? layout.Height : -1;
+    settings.wrap = !(format.flags & StringFormatFlagsNoWrap) && settings.width >= 0;
+    settings.trimming = kTrimmings[format.trimming];
+    settings.mnemonics = kMnemonics[format.prefix];
+    settings.roomForOverhang = true;
+    settings.rightToLeft = format.flags & StringFormatFlagsDirectionRightToLeft;
+    return settings;
+}
+
+// Near is where reading begins.
+static Qt::Alignment Side(const GpStringFormat& format) {
+    if (format.alignment == StringAlignmentCenter) {
+        return Qt::AlignHCenter;
+    }
+    const bool fromRight = format.flags & StringFormatFlagsDirectionRightToLeft;
+    return (format.alignment == StringAlignmentFar) != fromRight ? Qt::AlignRight : Qt::AlignLeft;
+}
+
+// Without width the lines lie about the layout's corner.
+static double LeftEdge(const GpRectF& layout, Qt::Alignment side, double width) {
+    const double room = layout.Width > 0 ? layout.Width - width : -width;
+    return layout.X + (side & Qt::AlignRight ? room : side & Qt::AlignHCenter ? std::floor(room / 2) : 0);
+}
+
+GpStatus GdipMeasureString(GpGraphics* graphics, const WCHAR* text, int length, const GpFont* font,
+                           const GpRectF* layout, const GpStringFormat* format, GpRectF* box, int* characters,
+                           int* lines) {
+    if (!graphics || !text || !font || !layout || !box) {
+        return InvalidParameter;
+    }
+    const GpStringFormat given = format ? *format : GpStringFormat();
+    const TextLines measured(ToText(text, length), Settings(*graphics, *font, *layout, given));
+    *box = {static_cast<float>(LeftEdge(*layout, Side(given), measured.Width())), layout->Y,
+            static_cast<float>(measured.Width()), static_cast<float>(measured.Height())};
+    if (characters) {
+        *characters = static_cast<int>(ToText(text, length).size());
+    }
+    if (lines) {
+        *lines = measured.Count();
+    }
+    return Ok;
+}
+
+GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, const GpFont* font,
+                        const GpRectF* layout, const GpStringFormat* format, const GpBrush* brush) {
+    if (!graphics || !text || !font || !layout || !brush) {
+        return InvalidParameter;
+    }
+    const GpStringFormat given = format ? *format : GpStringFormat();
+    const TextSettings settings = Settings(*graphics, *font, *layout, given);
+    const TextLines lines(ToText(text, length), settings);
+    const Qt::Alignment side = Side(given);
+    const double width = layout->Width > 0 ? layout->Width : std::ceil(lines.Width());
+    const double left = layout->Width > 0 ? layout->X : LeftEdge(*layout, side, width);
+    const double reach = std::ceil(lines.Ascent()); // letters may reach a little over their box
+    const double drawn = std::max(width, std::ceil(lines.Width()));
+    const QRectF touched(left - (drawn - width) - reach, layout->Y - reach, drawn * 2 - width + 2 * reach,
+                         lines.Height() + 2 * reach);
+    PlatformDeviceContext& context = *graphics->context;
+    const QRect bounds = (touched & QRectF(context.Drawable().boundingRect())).toAlignedRect();
+    Paint(context, bounds, [&](QPainter& painter) {
+        // On opaque pixels Qt makes the edges of some typefaces bolder. A picture of the letters alone has
+        // their true coverage.
+        QImage letters(bounds.size(), QImage::Format_ARGB32_Premultiplied);
+        letters.fill(Qt::transparent);
+        QPainter lettering(&letters);
+        lettering.translate(-bounds.topLeft());
+        lettering.setPen(QColor::fromRgba(brush->colour));
+        lines.Draw(lettering, left, layout->Y, width, side);
+        lettering.end();
+        painter.drawImage(bounds.topLeft(), letters);
+    });
+    return Ok;
+}

@@ -1,0 +1,84 @@
+// Measuring and drawing text with smooth edges into device contexts. Every call answers a Status, 0 for
+// success.
+#pragma once
+
+#include "platform/export.h"
+#include "platform/drawing/text_drawing.h"
+#include "platform/types.h"
+
+using GpGraphics = struct PlatformGraphics;
+using GpFont = struct PlatformSmoothFont;
+using GpStringFormat = struct PlatformStringFormat;
+using GpBrush = struct PlatformSmoothBrush;
+using GpSolidFill = GpBrush;
+using GpStatus = int;
+using ARGB = uint32_t;
+
+constexpr GpStatus Ok = 0;
+constexpr GpStatus GenericError = 1;
+constexpr GpStatus InvalidParameter = 2;
+constexpr GpStatus OutOfMemory = 3;
+
+struct GpRectF {
+    float X, Y, Width, Height;
+};
+
+struct GdiplusStartupInput {
+    uint32_t GdiplusVersion = 1;
+    void* DebugEventCallback = nullptr;
+    BOOL SuppressBackgroundThread = FALSE;
+    BOOL SuppressExternalCodecs = FALSE;
+};
+
+constexpr int StringFormatFlagsDirectionRightToLeft = 0x1;
+constexpr int StringFormatFlagsNoWrap = 0x1000;
+constexpr int StringFormatFlagsLineLimit = 0x2000;
+
+constexpr int StringAlignmentNear = 0;
+constexpr int StringAlignmentCenter = 1;
+constexpr int StringAlignmentFar = 2;
+
+constexpr int StringTrimmingNone = 0;
+constexpr int StringTrimmingCharacter = 1;
+constexpr int StringTrimmingWord = 2;
+constexpr int StringTrimmingEllipsisCharacter = 3;
+constexpr int StringTrimmingEllipsisWord = 4;
+constexpr int StringTrimmingEllipsisPath = 5;
+
+constexpr int HotkeyPrefixNone = 0;
+constexpr int HotkeyPrefixShow = 1;
+constexpr int HotkeyPrefixHide = 2;
+
+constexpr int TextRenderingHintSystemDefault = 0;
+constexpr int TextRenderingHintSingleBitPerPixelGridFit = 1;
+constexpr int TextRenderingHintSingleBitPerPixel = 2;
+constexpr int TextRenderingHintAntiAliasGridFit = 3;
+constexpr int TextRenderingHintAntiAlias = 4;
+
+EXPORTED_C GpStatus GdiplusStartup(uintptr_t* token, const GdiplusStartupInput* input, void* output);
+// Without a start before it, this does nothing.
+EXPORTED_C void GdiplusShutdown(uintptr_t token);
+
+EXPORTED_C GpStatus GdipCreateFromHDC(HDC context, GpGraphics** graphics);
+EXPORTED_C GpStatus GdipDeleteGraphics(GpGraphics* graphics);
+EXPORTED_C GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint);
+
+EXPORTED_C GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont** font);
+EXPORTED_C GpStatus GdipDeleteFont(GpFont* font);
+
+EXPORTED_C GpStatus GdipCreateStringFormat(int flags, WORD language, GpStringFormat** format);
+EXPORTED_C GpStatus GdipDeleteStringFormat(GpStringFormat* format);
+EXPORTED_C GpStatus GdipSetStringFormatAlign(GpStringFormat* format, int alignment);
+EXPORTED_C GpStatus GdipSetStringFormatTrimming(GpStringFormat* format, int trimming);
+EXPORTED_C GpStatus GdipSetStringFormatHotkeyPrefix(GpStringFormat* format, int prefix);
+
+EXPORTED_C GpStatus GdipCreateSolidFill(ARGB colour, GpSolidFill** brush);
+EXPORTED_C GpStatus GdipDeleteBrush(GpBrush* brush);
+
+// A layout box without width or height is unbounded on that side. A text drawn in the box that was measured
+// for it, its width rounded up, is whole. `format`, `characters` and `lines` may be 0.
+EXPORTED_C GpStatus GdipMeasureString(GpGraphics* graphics, const WCHAR* text, int length, const GpFont* font,
+                                      const GpRectF* layout, const GpStringFormat* format, GpRectF* box,
+                                      int* characters, int* lines);
+EXPORTED_C GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, const GpFont* font,
+                                   const GpRectF* layout, const GpStringFormat* format, const GpBrush* brush);

@@ -1,0 +1,95 @@
+#include "platform/kernel/file_replacement.h"
+
+#include "platform/kernel/kernel_objects.h"
+#include "platform/system/text.h"
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+std::filesystem::path FreshNameBeside(const std::filesystem::path& target) {
+    static std::atomic<unsigned> count;
+    char name[64];
+    struct timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    std::snprintf(name, sizeof name, ".%lx%lx-%x-%x.tmp", long(now.tv_sec), long(now.tv_nsec),
+                  unsigned(getpid()), count++);
+    return target.parent_path() / name;
+}
+
+// The same file under another case of its name, as cards formatted by cameras know it.
+bool DiffersOnlyInCase(const std::filesystem::path& from, const std::filesystem::path& to) {
+    struct stat a, b;
+    return from != to && SameIgnoringCase(FromHostPath(from), FromHostPath(to)) &&
+           lstat(from.c_str(), &a) == 0 && lstat(to.c_str(), &b) == 0 && a.st_dev == b.st_dev &&
+           a.st_ino == b.st_ino && a.st_nlink == 1;
+}
+
+} // namespace
+
+std::filesystem::path BehindLinks(const std::filesystem::path& path) {
+    std::error_code error;
+    if (!std::filesystem::is_symlink(path, error))
+        return path;
+    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
+    return error ? path : real;
+}
+
+FileReplacement::FileReplacement(const std::filesystem::path& target)
+    : target_(BehindLinks(target)), fresh_(FreshNameBeside(target_)) {}
+
+FileReplacement::~FileReplacement() {
+    if (!committed_)
+        unlink(fresh_.c_str());
+}
+
+bool FileReplacement::Write(std::string_view bytes) {
+    const int file = open(fresh_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (!Succeeded(file))
+        return false;
+    struct stat old;
+    bool good = stat(target_.c_str(), &old) != 0 || fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM;
+    while (good && !bytes.empty()) {
+        const ssize_t moved = write(file, bytes.data(), bytes.size());
+        if (moved > 0)
+            bytes.remove_prefix(size_t(moved));
+        else
+            good = moved < 0 && errno == EINTR;
+    }
+    good = good && fsync(file) == 0;
+    if (!good)
+        SetLastErrorFromHost(errno);
+    return Succeeded(close(file)) && good;
+}
+
+bool FileReplacement::Commit(bool failIfExists) {
+    committed_ =
+        failIfExists ? RenameToNewName(fresh_, target_) : rename(fresh_.c_str(), target_.c_str()) == 0;
+    return Succeeded(committed_ ? 0 : -1);
+}
+
+bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
+        return true;
+    if (errno == EEXIST && DiffersOnlyInCase(from, to))
+        return rename(from.c_str(), to.c_str()) == 0;
+    if (errno != EINVAL && errno != ENOSYS)
+        return false;
+    // Not every file system knows the flag. A link refuses an existing name in one step; folders and disks
+    // without links leave only the look before.
+    if (link(from.c_str(), to.c_str()) == 0)
+        return unlink(from.c_str()) == 0;
+    if (errno == EEXIST)
+        return false;
+    struct stat there;
+    if (lstat(to.c_str(), &there) == 0) {
+        errno = EEXIST;
+        return false;
+    }
+    return rename(from.c_str(), to.c_str()) == 0;
+}

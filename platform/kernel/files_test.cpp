@@ -1,0 +1,215 @@
+#include "platform/kernel/files.h"
+
+#include "platform/errors.h"
+#include "platform/kernel/test_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <sys/stat.h>
+#include <thread>
+#include <vector>
+
+namespace {
+
+HANDLE Open(const std::u16string& path, DWORD disposition, DWORD access = GENERIC_READ | GENERIC_WRITE) {
+    return CreateFileW(path.c_str(), access, FILE_SHARE_READ, nullptr, disposition, FILE_ATTRIBUTE_NORMAL,
+                       nullptr);
+}
+
+} // namespace
+
+TEST(Files, EveryDispositionTellsWhatWasThere) {
+    const struct {
+        DWORD disposition;
+        bool exists;
+        bool opens;
+        DWORD error;
+        size_t sizeAfter;
+    } cases[] = {
+        {CREATE_NEW, false, true, 0, 0},       {CREATE_NEW, true, false, ERROR_FILE_EXISTS, 3},
+        {CREATE_ALWAYS, false, true, 0, 0},    {CREATE_ALWAYS, true, true, ERROR_ALREADY_EXISTS, 0},
+        {OPEN_EXISTING, true, true, 0, 3},     {OPEN_EXISTING, false, false, ERROR_FILE_NOT_FOUND, 0},
+        {OPEN_ALWAYS, false, true, 0, 0},      {OPEN_ALWAYS, true, true, ERROR_ALREADY_EXISTS, 3},
+        {TRUNCATE_EXISTING, true, true, 0, 0}, {TRUNCATE_EXISTING, false, false, ERROR_FILE_NOT_FOUND, 0},
+    };
+    for (const auto& c : cases) {
+        TestFolder folder;
+        if (c.exists)
+            folder.Write("a", "abc");
+        const HANDLE file = Open(folder / "a", c.disposition);
+        EXPECT_EQ(GetLastError(), c.error) << c.disposition << c.exists;
+        EXPECT_EQ(file != INVALID_HANDLE_VALUE, c.opens) << c.disposition << c.exists;
+        EXPECT_EQ(CloseHandle(file), c.opens);
+        EXPECT_EQ(folder.Read("a").size(), c.sizeAfter) << c.disposition << c.exists;
+    }
+}
+
+TEST(Files, OnlyOneOpenerMakesTheFile) {
+    TestFolder folder;
+    for (int round = 0; round < 50; round++) {
+        std::atomic<int> makers = 0;
+        std::vector<std::thread> threads;
+        for (int t = 0; t < 4; t++)
+            threads.emplace_back([&] {
+                const HANDLE file = Open(folder / std::to_string(round), OPEN_ALWAYS);
+                makers += GetLastError() == ERROR_SUCCESS;
+                CloseHandle(file);
+            });
+        for (std::thread& thread : threads)
+            thread.join();
+        ASSERT_EQ(makers, 1);
+    }
+}
+
+TEST(Files, ReadsWritesAndSeeksBeyondFourGigabytes) {
+    TestFolder folder;
+    const HANDLE file = Open(folder / "a", CREATE_NEW);
+    DWORD moved = 9;
+    EXPECT_TRUE(ReadFile(file, &moved, 4, &moved, nullptr));
+    EXPECT_EQ(moved, 0u);
+
+    LONG high = 1;
+    EXPECT_EQ(SetFilePointer(file, -1, &high, FILE_BEGIN), 0xFFFFFFFFu);
+    EXPECT_EQ(GetLastError(), ERROR_SUCCESS);
+    EXPECT_TRUE(WriteFile(file, "xyz", 3, &moved, nullptr));
+    EXPECT_EQ(moved, 3u);
+    DWORD sizeHigh = 0;
+    EXPECT_EQ(GetFileSize(file, &sizeHigh), 2u);
+    EXPECT_EQ(sizeHigh, 2u);
+
+    char back[8] = {};
+    EXPECT_EQ(SetFilePointer(file, -2, nullptr, FILE_CURRENT), 0u);
+    EXPECT_TRUE(ReadFile(file, back, 8, &moved, nullptr));
+    EXPECT_EQ(std::string(back, moved), "yz");
+
+    SetFilePointer(file, 2, nullptr, FILE_BEGIN);
+    EXPECT_TRUE(SetEndOfFile(file));
+    EXPECT_EQ(GetFileSize(file, nullptr), 2u);
+    EXPECT_EQ(SetFilePointer(file, -3, nullptr, FILE_CURRENT), INVALID_SET_FILE_POINTER);
+    EXPECT_NE(GetLastError(), ERROR_SUCCESS);
+
+    EXPECT_TRUE(CloseHandle(file));
+    EXPECT_FALSE(CloseHandle(file));
+    EXPECT_FALSE(WriteFile(file, "x", 1, &moved, nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
+}
+
+TEST(Files, FailuresAreReported) {
+    TestFolder folder;
+    DWORD moved = 0;
+    const HANDLE full = Open(u"/dev/full", OPEN_EXISTING, GENERIC_WRITE);
+    EXPECT_FALSE(WriteFile(full, "x", 1, &moved, nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    CloseHandle(full);
+
+    ASSERT_EQ(mkfifo((folder.Path() / "pipe").c_str(), 0600), 0);
+    for (const std::u16string& path : {folder / "pipe", folder / ""})
+        EXPECT_EQ(Open(path, OPEN_EXISTING, GENERIC_READ), INVALID_HANDLE_VALUE);
+    EXPECT_FALSE(DeleteFileW((folder / "none").c_str()));
+}
+
+TEST(Files, MovingNeverReplacesAndCopyingReplacesWhole) {
+    TestFolder folder;
+    folder.Write("a", "new");
+    folder.Write("b", "old");
+    const std::u16string a = folder / "a", b = folder / "b", c = folder / "c";
+    EXPECT_FALSE(MoveFileW(a.c_str(), b.c_str()));
+    EXPECT_FALSE(CopyFileW(a.c_str(), b.c_str(), TRUE));
+    EXPECT_EQ(folder.Read("b"), "old");
+
+    std::filesystem::create_symlink("b", folder.Path() / "link");
+    EXPECT_TRUE(CopyFileW(a.c_str(), (folder / "link").c_str(), FALSE));
+    EXPECT_EQ(folder.Read("b"), "new");
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "link"));
+    EXPECT_FALSE(CopyFileW(a.c_str(), a.c_str(), FALSE));
+    EXPECT_EQ(folder.Read("a"), "new");
+
+    EXPECT_TRUE(SetFileAttributesW(b.c_str(), FILE_ATTRIBUTE_READONLY));
+    EXPECT_EQ(GetFileAttributesW(b.c_str()), FILE_ATTRIBUTE_READONLY);
+    EXPECT_FALSE(CopyFileW(a.c_str(), b.c_str(), FALSE));
+    EXPECT_TRUE(SetFileAttributesW(b.c_str(), FILE_ATTRIBUTE_NORMAL));
+    EXPECT_EQ(GetFileAttributesW(b.c_str()), FILE_ATTRIBUTE_NORMAL);
+
+    EXPECT_TRUE(MoveFileW(a.c_str(), c.c_str()));
+    EXPECT_EQ(folder.Read("c"), "new");
+    EXPECT_EQ(GetFileAttributesW(a.c_str()), INVALID_FILE_ATTRIBUTES);
+    // Nothing half written is left behind.
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 3);
+}
+
+TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
+    constexpr DWORD kReplace = MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH;
+    TestFolder folder;
+    folder.Write("new", "new");
+    folder.Write("real", "old");
+    chmod((folder.Path() / "real").c_str(), 0640);
+    std::filesystem::create_symlink("real", folder.Path() / "link");
+    EXPECT_FALSE(MoveFileExW((folder / "new").c_str(), (folder / "link").c_str(), 0));
+    EXPECT_TRUE(MoveFileExW((folder / "new").c_str(), (folder / "link").c_str(), kReplace));
+    EXPECT_EQ(folder.Read("real"), "new");
+    struct stat status;
+    stat((folder.Path() / "real").c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+    EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "link"));
+
+    folder.Write("newer", "newer");
+    EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "no/such").c_str(), kReplace));
+    SetFileAttributesW((folder / "real").c_str(), FILE_ATTRIBUTE_READONLY);
+    EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "real").c_str(), kReplace));
+    EXPECT_EQ(folder.Read("real") + folder.Read("newer"), "newnewer");
+}
+
+TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {
+    TestFolder folder;
+    char a[MAX_PATH];
+    char16_t b[MAX_PATH];
+    EXPECT_NE(GetTempFileNameA(folder.Path().c_str(), "~zl", 0, a), 0u);
+    EXPECT_NE(GetTempFileNameW(FromHostPath(folder.Path()).c_str(), u"tmpfile", 0, b), 0u);
+    struct stat status;
+    ASSERT_EQ(stat(a, &status), 0);
+    EXPECT_EQ(status.st_size, 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+    EXPECT_TRUE(std::filesystem::path(a).filename().native().starts_with("~zl"));
+    EXPECT_TRUE(std::filesystem::exists(ToHostPath(b)));
+    EXPECT_EQ(GetTempFileNameA("/nowhere", "~zl", 0, a), 0u);
+
+    char16_t where[MAX_PATH];
+    const DWORD length = GetTempPathW(MAX_PATH, where);
+    ASSERT_GT(length, 1u);
+    EXPECT_EQ(where[length - 1], u'/');
+    EXPECT_TRUE(std::filesystem::is_directory(ToHostPath(where)));
+    EXPECT_EQ(GetTempPathW(length, where), length + 1);
+}
+
+TEST(Files, MapsFilesAndPlainMemory) {
+    TestFolder folder;
+    folder.Write("a", "hello");
+    folder.Write("empty", "");
+    const HANDLE file = Open(folder / "a", OPEN_EXISTING, GENERIC_READ);
+    const HANDLE mapping = CreateFileMappingA(file, nullptr, PAGE_READONLY, 0, 0, nullptr);
+    CloseHandle(file);
+    void* view = MapViewOfFile(mapping, FILE_MAP_READ, 0, 0, 0);
+    CloseHandle(mapping);
+    ASSERT_NE(view, nullptr);
+    EXPECT_EQ(std::memcmp(view, "hello", 5), 0);
+    EXPECT_TRUE(UnmapViewOfFile(view));
+    EXPECT_FALSE(UnmapViewOfFile(view));
+
+    const HANDLE empty = Open(folder / "empty", OPEN_EXISTING, GENERIC_READ);
+    EXPECT_EQ(CreateFileMappingA(empty, nullptr, PAGE_READONLY, 0, 0, nullptr), nullptr);
+    CloseHandle(empty);
+
+    const HANDLE memory =
+        CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, 1 << 20, nullptr);
+    auto* a = static_cast<char*>(MapViewOfFile(memory, FILE_MAP_ALL_ACCESS, 0, 0, 0));
+    auto* b = static_cast<char*>(MapViewOfFile(memory, FILE_MAP_READ, 0, 0x10000, 16));
+    ASSERT_TRUE(a && b);
+    EXPECT_EQ(a[0x10001], 0);
+    a[0x10001] = 7;
+    EXPECT_EQ(b[1], 7);
+    EXPECT_EQ(MapViewOfFile(memory, FILE_MAP_READ, 0, 0, (1 << 20) + 1), nullptr);
+    UnmapViewOfFile(a);
+    UnmapViewOfFile(b);
+    CloseHandle(memory);
+}

@@ -1,0 +1,495 @@
+// Playing the records of Windows metafiles: 16-bit numbers, mostly in the reverse order of the call they
+// stand for.
+#include "platform/drawing/drawing_budget.h"
+#include "platform/metafiles/metafile_player.h"
+#include "platform/drawing/shapes.h"
+#include "platform/drawing/text_drawing.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Record : uint16_t {
+    kEnd = 0x0000,
+    kSave = 0x001E,
+    kCreatePalette = 0x00F7,
+    kSetBackgroundMode = 0x0102,
+    kSetMapMode = 0x0103,
+    kSetMixMode = 0x0104,
+    kSetFillMode = 0x0106,
+    kSetStretchMode = 0x0107,
+    kRestore = 0x0127,
+    kInvertRegion = 0x012A,
+    kPaintRegion = 0x012B,
+    kSelectClipRegion = 0x012C,
+    kSelectObject = 0x012D,
+    kSetTextAlignment = 0x012E,
+    kCreateDibBrush = 0x0142,
+    kDeleteObject = 0x01F0,
+    kCreatePatternBrush = 0x01F9,
+    kSetBackgroundColour = 0x0201,
+    kSetTextColour = 0x0209,
+    kSetWindowOrigin = 0x020B,
+    kSetWindowExtent = 0x020C,
+    kSetViewportOrigin = 0x020D,
+    kSetViewportExtent = 0x020E,
+    kOffsetWindow = 0x020F,
+    kOffsetViewport = 0x0211,
+    kLineTo = 0x0213,
+    kMoveTo = 0x0214,
+    kOffsetClip = 0x0220,
+    kFillRegion = 0x0228,
+    kSelectPalette = 0x0234,
+    kCreatePen = 0x02FA,
+    kCreateFont = 0x02FB,
+    kCreateBrush = 0x02FC,
+    kPolygon = 0x0324,
+    kPolyline = 0x0325,
+    kScaleWindow = 0x0410,
+    kScaleViewport = 0x0412,
+    kExcludeClip = 0x0415,
+    kIntersectClip = 0x0416,
+    kEllipse = 0x0418,
+    kRectangle = 0x041B,
+    kSetPixel = 0x041F,
+    kFrameRegion = 0x0429,
+    kText = 0x0521,
+    kPolyPolygon = 0x0538,
+    kRoundRectangle = 0x061C,
+    kPatternBlt = 0x061D,
+    kCreateRegion = 0x06FF,
+    kArc = 0x0817,
+    kPie = 0x081A,
+    kChord = 0x0830,
+    kBitBlt = 0x0922,
+    kDibBitBlt = 0x0940,
+    kPlacedText = 0x0A32,
+    kStretchBlt = 0x0B23,
+    kDibStretchBlt = 0x0B41,
+    kSetDibitsToDevice = 0x0D33,
+    kStretchDibits = 0x0F43,
+};
+
+class WindowsPlayer : public MetafilePlayer {
+public:
+    WindowsPlayer(const PlatformDeviceContext& context, const ENHMETAHEADER& header, const RECT& target)
+        : MetafilePlayer(context, QRectF(0, 0, header.szlDevice.cx, header.szlDevice.cy), target) {
+        device_ = header.szlDevice;
+        millimetres_ = header.szlMillimeters;
+        // What the file calls its window fills the picture, whatever its unit.
+        SetMapMode(dc_, MM_ANISOTROPIC);
+        context_.state.mapping.windowExtent = context_.state.mapping.viewportExtent =
+            QSize(device_.cx, device_.cy);
+    }
+
+    // `record` begins behind the size and the function.
+    void Play(uint16_t function, const RecordBytes& record);
+
+private:
+    bool SetState(uint16_t function, const RecordBytes& record);
+    void CreateObject(uint16_t function, const RecordBytes& record);
+    void DrawShape(uint16_t function, const RecordBytes& record);
+    void DrawText(const RecordBytes& record);
+    void DrawPlacedText(const RecordBytes& record);
+    void DrawPoints(uint16_t function, const RecordBytes& record);
+    void DrawRegion(uint16_t function, const RecordBytes& record);
+    void DrawBitmap(uint16_t function, const RecordBytes& record);
+    std::optional<RecordedBitmap> Bitmap(const RecordBytes& record, uint64_t at, UINT usage,
+                                         std::optional<uint32_t> rows = {}) const;
+    std::optional<RecordedBitmap> DeviceBitmap(const RecordBytes& record, uint64_t head,
+                                               uint64_t bits) const {
+        const DrawingState& state = context_.state;
+        return RecordedBitmap::ReadDeviceBitmap(record.From(head), record.From(bits), state.textColour,
+                                                state.backgroundColour);
+    }
+    HRGN ReadRegion(const RecordBytes& record) const;
+};
+
+// The pixels follow the colours, which follow the head.
+std::optional<RecordedBitmap> WindowsPlayer::Bitmap(const RecordBytes& record, uint64_t at, UINT usage,
+                                                    std::optional<uint32_t> rows) const {
+    const RecordBytes head = record.From(at);
+    uint64_t start = head.Unsigned(0);
+    if (start == 12) {
+        start += head.Word(10) <= 8 ? (uint64_t{1} << head.Word(10)) * 3 : 0;
+    } else {
+        BITMAPINFOHEADER info;
+        std::memcpy(&info, head.Part(0, sizeof info).Data(), sizeof info);
+        const uint64_t colours =
+            info.biBitCount <= 8 ? ColourTableEntries(info) : std::min(info.biClrUsed, 256u);
+        start = HeadBytes(info) + colours * (usage == DIB_RGB_COLORS ? sizeof(RGBQUAD) : 2);
+    }
+    return RecordedBitmap::Read(head, head.From(start), usage, *context_.state.palette.object, rows);
+}
+
+bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
+    const auto number = [&](int index) { return record.Short(uint64_t{2} * static_cast<uint64_t>(index)); };
+    CoordinateMapping& mapping = context_.state.mapping;
+    const auto scaled = [&](int size, int index) {
+        return number(index) == 0 ? size
+                                  : static_cast<int>(int64_t{size} * number(index + 1) / number(index));
+    };
+    switch (function) {
+    case kSave:
+        Save();
+        return true;
+    case kRestore:
+        RestoreDC(dc_, number(0));
+        return true;
+    case kSetBackgroundMode:
+        SetBkMode(dc_, number(0));
+        return true;
+    case kSetMapMode:
+        SetUnit(number(0));
+        return true;
+    case kSetMixMode:
+        SetROP2(dc_, number(0));
+        return true;
+    case kSetFillMode:
+        SetPolyFillMode(dc_, number(0));
+        return true;
+    case kSetStretchMode:
+        SetStretchBltMode(dc_, number(0));
+        return true;
+    case kSetTextAlignment:
+        SetTextAlign(dc_, record.Word(0));
+        return true;
+    case kSetBackgroundColour:
+        SetBkColor(dc_, Colour(record.Unsigned(0)));
+        return true;
+    case kSetTextColour:
+        SetTextColor(dc_, Colour(record.Unsigned(0)));
+        return true;
+    case kSetWindowOrigin:
+        SetWindowOrgEx(dc_, number(1), number(0), nullptr);
+        return true;
+    case kSetWindowExtent:
+        SetWindowExtEx(dc_, number(1), number(0), nullptr);
+        return true;
+    case kSetViewportOrigin:
+        SetViewportOrgEx(dc_, number(1), number(0), nullptr);
+        return true;
+    case kSetViewportExtent:
+        SetViewportExtEx(dc_, number(1), number(0), nullptr);
+        return true;
+    case kOffsetWindow:
+        mapping.windowOrigin += QPoint(number(1), number(0));
+        return true;
+    case kOffsetViewport:
+        mapping.viewportOrigin += QPoint(number(1), number(0));
+        return true;
+    case kScaleWindow:
+        SetWindowExtEx(dc_, scaled(mapping.windowExtent.width(), 2), scaled(mapping.windowExtent.height(), 0),
+                       nullptr);
+        return true;
+    case kScaleViewport:
+        SetViewportExtEx(dc_, scaled(mapping.viewportExtent.width(), 2),
+                         scaled(mapping.viewportExtent.height(), 0), nullptr);
+        return true;
+    case kOffsetClip:
+        OffsetClipRgn(dc_, number(1), number(0));
+        return true;
+    case kExcludeClip:
+        ExcludeClipRect(dc_, number(3), number(2), number(1), number(0));
+        return true;
+    case kIntersectClip:
+        IntersectClipRect(dc_, number(3), number(2), number(1), number(0));
+        return true;
+    case kSelectObject:
+        SelectObject(dc_, Object(record.Word(0)));
+        return true;
+    case kSelectPalette:
+        SelectPalette(dc_, Object(record.Word(0)), FALSE);
+        return true;
+    case kDeleteObject:
+        SetObject(record.Word(0), nullptr);
+        return true;
+    default:
+        return false;
+    }
+}
+
+HRGN WindowsPlayer::ReadRegion(const RecordBytes& record) const {
+    QRegion region;
+    uint64_t at = 22;
+    for (int i = 0; i < record.Word(10); ++i) { // bands of pixels with the same edges
+        const int count = record.Word(at), top = record.Short(at + 2), bottom = record.Short(at + 4);
+        for (int k = 0; k + 1 < count; k += 2) {
+            const int left = record.Short(at + 6 + uint64_t{2} * static_cast<uint64_t>(k));
+            const int right = record.Short(at + 8 + uint64_t{2} * static_cast<uint64_t>(k));
+            if (left < right && top < bottom) {
+                region |= QRegion(left, top, right - left, bottom - top);
+            }
+        }
+        at += 8 + uint64_t{2} * static_cast<uint64_t>(count);
+    }
+    return MakeRegion(region);
+}
+
+void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
+    HGDIOBJ made = nullptr;
+    switch (function) {
+    case kCreatePen:
+        made = CreatePen(record.Word(0) & 15, record.Short(2), Colour(record.Unsigned(6)));
+        break;
+    case kCreateBrush:
+        made = MakeBrush(record.Word(0), record.Unsigned(2), record.Word(6));
+        break;
+    case kCreateFont: {
+        LOGFONTW font{};
+        font.lfHeight = record.Short(0);
+        font.lfWidth = record.Short(2);
+        font.lfEscapement = record.Short(4);
+        font.lfOrientation = record.Short(6);
+        font.lfWeight = record.Short(8);
+        std::memcpy(&font.lfItalic, record.Part(10, 8).Data(), 8); // the same eight bytes in both records
+        for (int i = 0; i < LF_FACESIZE - 1 && record.Has(18 + static_cast<uint64_t>(i), 1); ++i) {
+            font.lfFaceName[i] = record.Data()[18 + i];
+            if (font.lfFaceName[i] == 0) {
+                break;
+            }
+        }
+        made = CreateFontIndirectW(&font);
+        break;
+    }
+    case kCreateDibBrush:
+        made = MakePatternBrush(Bitmap(record, 4, record.Word(2)), false);
+        break;
+    case kCreatePatternBrush:
+        made = MakePatternBrush(DeviceBitmap(record, 0, 32), true);
+        break;
+    case kCreatePalette: {
+        auto palette = std::make_shared<PaletteObject>();
+        for (uint32_t i = 0; i < record.Word(2); ++i) {
+            palette->colours.push_back(record.Unsigned(4 + uint64_t{i} * 4) & 0xFFFFFF);
+        }
+        made = KeepDrawingObject(std::move(palette));
+        break;
+    }
+    default:
+        made = ReadRegion(record);
+    }
+    SetObject(FreeNumber(), made ? made : CreatePen(PS_SOLID, 0, 0)); // later numbers count on each object
+}
+
+void WindowsPlayer::DrawShape(uint16_t function, const RecordBytes& record) {
+    const auto number = [&](int index) { return record.Short(uint64_t{2} * static_cast<uint64_t>(index)); };
+    switch (function) {
+    case kMoveTo:
+        MoveToEx(dc_, number(1), number(0), nullptr);
+        break;
+    case kLineTo:
+        LineTo(dc_, number(1), number(0));
+        break;
+    case kRectangle:
+        Rectangle(dc_, number(3), number(2), number(1), number(0));
+        break;
+    case kEllipse:
+        Ellipse(dc_, number(3), number(2), number(1), number(0));
+        break;
+    case kRoundRectangle:
+        RoundRect(dc_, number(5), number(4), number(3), number(2), number(1), number(0));
+        break;
+    case kSetPixel:
+        SetPixel(dc_, number(3), number(2), Colour(record.Unsigned(0)));
+        break;
+    default: {
+        const auto draw = function == kArc ? Arc : function == kPie ? Pie : Chord;
+        draw(dc_, number(7), number(6), number(5), number(4), number(3), number(2), number(1), number(0));
+    }
+    }
+}
+
+void WindowsPlayer::DrawPoints(uint16_t function, const RecordBytes& record) {
+    const int polygons = function == kPolyPolygon ? record.Word(0) : 1;
+    std::vector<int> counts;
+    size_t all = 0;
+    for (int i = 0; i < polygons; ++i) {
+        counts.push_back(
+            record.Word(uint64_t{2} * static_cast<uint64_t>(function == kPolyPolygon ? i + 1 : i)));
+        all += static_cast<size_t>(counts.back());
+    }
+    const uint64_t start = 2 + (function == kPolyPolygon ? uint64_t{2} * counts.size() : 0);
+    record.Part(start, all * 4);
+    std::vector<POINT> points(all);
+    for (size_t i = 0; i < all; ++i) {
+        points[i] = {record.Short(start + i * 4), record.Short(start + i * 4 + 2)};
+    }
+    if (function == kPolyline) {
+        Polyline(dc_, points.data(), counts.front());
+    } else {
+        PolyPolygon(dc_, points.data(), counts.data(), polygons);
+    }
+}
+
+std::u16string Letters(const RecordBytes& record, uint64_t at, uint64_t count) {
+    const RecordBytes letters = record.Part(at, count);
+    return std::u16string(letters.Data(), letters.Data() + count);
+}
+
+void WindowsPlayer::DrawText(const RecordBytes& record) {
+    const uint64_t count = record.Word(0), behind = 2 + (count + 1) / 2 * 2;
+    const std::u16string text = Letters(record, 2, count);
+    TextOutW(dc_, record.Short(behind + 2), record.Short(behind), text.data(), static_cast<int>(count));
+}
+
+void WindowsPlayer::DrawPlacedText(const RecordBytes& record) {
+    const uint64_t count = record.Word(4);
+    const UINT options = record.Word(6);
+    uint64_t at = 8;
+    RECT box{};
+    if (options & (ETO_OPAQUE | ETO_CLIPPED)) {
+        box = {record.Short(8), record.Short(10), record.Short(12), record.Short(14)};
+        at += 8;
+    }
+    const std::u16string text = Letters(record, at, count);
+    at += (count + 1) / 2 * 2;
+    std::vector<int> distances;
+    if (count > 0 && record.Has(at, count * 2)) {
+        for (uint64_t i = 0; i < count; ++i) {
+            distances.push_back(record.Short(at + i * 2));
+        }
+    }
+    ExtTextOutW(dc_, record.Short(2), record.Short(0), options & ~ETO_PDY, &box, text.data(),
+                static_cast<UINT>(count), distances.empty() ? nullptr : distances.data());
+}
+
+void WindowsPlayer::DrawRegion(uint16_t function, const RecordBytes& record) {
+    const HRGN region = Object(record.Word(0));
+    switch (function) {
+    case kInvertRegion:
+        InvertRgn(dc_, region);
+        break;
+    case kPaintRegion:
+        PaintRgn(dc_, region);
+        break;
+    case kFillRegion:
+        FillRgn(dc_, region, Object(record.Word(2)));
+        break;
+    case kFrameRegion:
+        FrameRgn(dc_, region, Object(record.Word(2)), record.Short(6), record.Short(4));
+        break;
+    default:
+        SelectClipRgn(dc_, region);
+    }
+}
+
+void WindowsPlayer::DrawBitmap(uint16_t function, const RecordBytes& record) {
+    const auto number = [&](int index) {
+        return int64_t{record.Short(uint64_t{2} * static_cast<uint64_t>(index))};
+    };
+    if (function == kPatternBlt) {
+        Blit({number(5), number(4), number(3), number(2)}, {}, {}, record.Unsigned(0));
+        return;
+    }
+    if (function == kSetDibitsToDevice) {
+        const auto bitmap = Bitmap(record, 18, record.Word(0), record.Word(2));
+        const int64_t height = number(5), width = number(6);
+        const int64_t rows = bitmap ? bitmap->Rows().Height() : 0;
+        Blit({number(8), number(7), width, height}, bitmap,
+             {number(4), rows + record.Word(4) - number(3) - height, width, height}, SRCCOPY);
+        return;
+    }
+    const bool stretched = function != kBitBlt && function != kDibBitBlt;
+    const bool withUsage = function == kStretchDibits;
+    // Operation, usage, source size when it is stretched, source place, target size, target place, bitmap.
+    int next = withUsage ? 3 : 2;
+    DirectedRect from{};
+    if (stretched) {
+        from.height = number(next);
+        from.width = number(next + 1);
+        next += 2;
+    }
+    from.y = number(next);
+    from.x = number(next + 1);
+    next += 2;
+    const uint64_t behind = uint64_t{2} * static_cast<uint64_t>(next + 4);
+    const bool withBitmap = record.Size() > behind + 2;
+    next += withBitmap ? 0 : 1;
+    const DirectedRect target{number(next + 3), number(next + 2), number(next + 1), number(next)};
+    if (!stretched) {
+        from.width = target.width;
+        from.height = target.height;
+    }
+    const bool deviceBitmap = function == kBitBlt || function == kStretchBlt;
+    const auto bitmap = !withBitmap    ? std::nullopt
+                        : deviceBitmap ? DeviceBitmap(record, behind, behind + 10)
+                                       : Bitmap(record, behind, withUsage ? record.Word(4) : 0);
+    if (withUsage && bitmap && bitmap->Info().bmiHeader.biHeight > 0) {
+        from.y = bitmap->Rows().Height() - from.y - from.height;
+    }
+    Blit(target, bitmap, from, record.Unsigned(0));
+}
+
+void WindowsPlayer::Play(uint16_t function, const RecordBytes& record) {
+    if (SetState(function, record)) {
+        return;
+    }
+    switch (function) {
+    case kCreatePalette:
+    case kCreateDibBrush:
+    case kCreatePatternBrush:
+    case kCreatePen:
+    case kCreateFont:
+    case kCreateBrush:
+    case kCreateRegion:
+        CreateObject(function, record);
+        break;
+    case kMoveTo:
+    case kLineTo:
+    case kRectangle:
+    case kEllipse:
+    case kRoundRectangle:
+    case kSetPixel:
+    case kArc:
+    case kPie:
+    case kChord:
+        DrawShape(function, record);
+        break;
+    case kPolygon:
+    case kPolyline:
+    case kPolyPolygon:
+        DrawPoints(function, record);
+        break;
+    case kText:
+        DrawText(record);
+        break;
+    case kPlacedText:
+        DrawPlacedText(record);
+        break;
+    case kInvertRegion:
+    case kPaintRegion:
+    case kSelectClipRegion:
+    case kFillRegion:
+    case kFrameRegion:
+        DrawRegion(function, record);
+        break;
+    case kPatternBlt:
+    case kBitBlt:
+    case kDibBitBlt:
+    case kStretchBlt:
+    case kDibStretchBlt:
+    case kSetDibitsToDevice:
+    case kStretchDibits:
+        DrawBitmap(function, record);
+        break;
+    default: // escapes, and what changes nothing that is drawn here
+        break;
+    }
+}
+
+} // namespace
+
+bool PlayWindowsRecords(const PlatformMetafile& metafile, const PlatformDeviceContext& context,
+                        const RECT& target) {
+    constexpr uint64_t kHead = 18;
+    WindowsPlayer player(context, metafile.header, target);
+    const RecordBytes all(metafile.bytes.data(), metafile.bytes.size());
+    for (uint64_t at = kHead; all.Word(at + 4) != kEnd; at += uint64_t{2} * all.Unsigned(at)) {
+        player.Play(all.Word(at + 4), all.Part(at, uint64_t{2} * all.Unsigned(at)).From(6));
+        if (!DrawingBudget::Spend(1)) {
+            return false;
+        }
+    }
+    return true;
+}

@@ -1,0 +1,61 @@
+#include "platform/system/clock.h"
+
+#include "platform/kernel/threads.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <ctime>
+
+TEST(Clock, TicksAndCanStandStill) {
+    const uint64_t before = GetTickCount64();
+    Sleep(15);
+    EXPECT_GE(GetTickCount64(), before + 14);
+    SetTickCountForTests(0x1'0000'0005);
+    EXPECT_EQ(GetTickCount(), 5u);
+    EXPECT_EQ(timeGetTime(), 5u);
+    SetTickCountForTests(0);
+    EXPECT_LT(GetTickCount64() - before, 10'000u);
+
+    SYSTEMTIME now;
+    GetSystemTime(&now);
+    const std::time_t seconds = std::time(nullptr);
+    EXPECT_NEAR(now.wYear, std::gmtime(&seconds)->tm_year + 1900, 1);
+    EXPECT_TRUE(now.wMonth >= 1 && now.wMonth <= 12);
+}
+
+TEST(Clock, TimersRepeatUntilKilledAndNeverAfterwards) {
+    static std::atomic<int> calls, running;
+    calls = running = 0;
+    const TimeCallback callback = [](UINT, UINT, uintptr_t user, uintptr_t, uintptr_t) {
+        running++;
+        Sleep(3);
+        calls++;
+        running--;
+        EXPECT_EQ(user, 77u);
+    };
+    const UINT timer = timeSetEvent(5, 0, callback, 77, TIME_PERIODIC);
+    while (calls < 3)
+        Sleep(1);
+    EXPECT_EQ(timeKillEvent(timer), TIMERR_NOERROR);
+    EXPECT_EQ(running, 0);
+    const int then = calls;
+    Sleep(20);
+    EXPECT_EQ(calls, then);
+    EXPECT_EQ(timeKillEvent(timer), TIMERR_NOCANDO);
+    EXPECT_EQ(timeSetEvent(0, 0, callback, 0, TIME_PERIODIC), 0u);
+}
+
+TEST(Clock, ATimerMayKillItself) {
+    static std::atomic<int> calls;
+    calls = 0;
+    timeSetEvent(
+        1, 0,
+        [](UINT timer, UINT, uintptr_t, uintptr_t, uintptr_t) {
+            calls++;
+            EXPECT_EQ(timeKillEvent(timer), TIMERR_NOERROR);
+        },
+        0, TIME_PERIODIC);
+    Sleep(40);
+    EXPECT_EQ(calls, 1);
+}

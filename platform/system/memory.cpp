@@ -1,0 +1,128 @@
+// Every block carries its size in front of it, and one bit of a map over the whole address space says that it
+// lives. The map has two levels of plain atomics, so threads never wait for each other, and a handle is
+// judged without touching the memory that it points to.
+#include "platform/system/memory.h"
+
+#include "platform/errors.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+#include <sys/mman.h>
+
+namespace {
+
+constexpr size_t kHead = 16;
+constexpr size_t kLargeBlock = 8 << 20;
+constexpr unsigned kAddressBits = 48;
+constexpr unsigned kRegionBits = 26;
+constexpr size_t kRegionWords = (size_t{1} << kRegionBits) / 16 / 64;
+
+using Word = std::atomic<uint64_t>;
+
+// One pointer for each 64 MB of addresses. Pages of it that are never used cost nothing.
+std::atomic<Word*> regions[size_t{1} << (kAddressBits - kRegionBits)];
+
+struct Place {
+    Word* word;
+    uint64_t bit;
+};
+
+// Where the bit of an address lies; no word when nothing near it was ever allocated.
+Place Find(uintptr_t address) {
+    if (address % 16 != 0 || address >> kAddressBits != 0)
+        return {nullptr, 0};
+    Word* region = regions[address >> kRegionBits].load(std::memory_order_acquire);
+    size_t granule = (address & ((uintptr_t{1} << kRegionBits) - 1)) / 16;
+    return {region ? region + granule / 64 : nullptr, uint64_t{1} << granule % 64};
+}
+
+bool MakeRegion(uintptr_t address) {
+    std::atomic<Word*>& slot = regions[address >> kRegionBits];
+    if (slot.load(std::memory_order_acquire))
+        return true;
+    size_t bytes = kRegionWords * sizeof(Word);
+    void* fresh =
+        mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (fresh == MAP_FAILED)
+        return false;
+    Word* none = nullptr;
+    if (!slot.compare_exchange_strong(none, static_cast<Word*>(fresh), std::memory_order_acq_rel))
+        munmap(fresh, bytes);
+    return true;
+}
+
+bool IsLive(HANDLE block) {
+    Place place = Find(reinterpret_cast<uintptr_t>(block));
+    return place.word && (place.word->load(std::memory_order_acquire) & place.bit);
+}
+
+size_t& SizeOf(HANDLE block) {
+    return *reinterpret_cast<size_t*>(static_cast<char*>(block) - kHead);
+}
+
+// The system hands out large pages many times as fast as the same memory in small ones.
+void PreferLargePages(char* memory, size_t size) {
+    constexpr uintptr_t kLargePage = 2 << 20;
+    uintptr_t first = (reinterpret_cast<uintptr_t>(memory) + kLargePage - 1) & ~(kLargePage - 1);
+    uintptr_t end = (reinterpret_cast<uintptr_t>(memory) + size) & ~(kLargePage - 1);
+    if (first < end)
+        madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}
+
+} // namespace
+
+HANDLE GlobalAlloc(UINT, size_t size) {
+    char* memory = size <= PTRDIFF_MAX - kHead ? static_cast<char*>(std::calloc(1, size + kHead)) : nullptr;
+    if (!memory || !MakeRegion(reinterpret_cast<uintptr_t>(memory + kHead))) {
+        std::free(memory);
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return nullptr;
+    }
+    if (size >= kLargeBlock)
+        PreferLargePages(memory, size);
+    HANDLE block = memory + kHead;
+    SizeOf(block) = size;
+    Place place = Find(reinterpret_cast<uintptr_t>(block));
+    place.word->fetch_or(place.bit, std::memory_order_release);
+    return block;
+}
+
+HANDLE GlobalReAlloc(HANDLE block, size_t size, UINT flags) {
+    if (!IsLive(block)) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return nullptr;
+    }
+    HANDLE grown = GlobalAlloc(flags, size);
+    if (grown) {
+        std::memcpy(grown, block, std::min(size, SizeOf(block)));
+        GlobalFree(block);
+    }
+    return grown;
+}
+
+void* GlobalLock(HANDLE block) {
+    return IsLive(block) ? block : nullptr;
+}
+
+BOOL GlobalUnlock(HANDLE block) {
+    return IsLive(block);
+}
+
+size_t GlobalSize(HANDLE block) {
+    return IsLive(block) ? SizeOf(block) : 0;
+}
+
+HANDLE GlobalFree(HANDLE block) {
+    if (!block)
+        return nullptr;
+    // Of two threads that free the same block, one finds the bit and frees.
+    Place place = Find(reinterpret_cast<uintptr_t>(block));
+    if (!place.word || !(place.word->fetch_and(~place.bit, std::memory_order_acq_rel) & place.bit)) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return block;
+    }
+    std::free(static_cast<char*>(block) - kHead);
+    return nullptr;
+}

@@ -1,0 +1,68 @@
+#include "platform/system/memory.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <thread>
+#include <vector>
+
+TEST(Memory, BlocksAreZeroedAlignedAndKeepTheirSize) {
+    for (size_t size : {size_t{0}, size_t{1}, size_t{17}, size_t{5'000'000}}) {
+        HANDLE block = GlobalAlloc(GMEM_MOVEABLE, size);
+        auto* bytes = static_cast<unsigned char*>(GlobalLock(block));
+        ASSERT_EQ(bytes, block);
+        EXPECT_EQ(reinterpret_cast<uintptr_t>(bytes) % 16, 0u);
+        EXPECT_EQ(GlobalSize(block), size);
+        EXPECT_EQ(std::vector<unsigned char>(bytes, bytes + size), std::vector<unsigned char>(size));
+        std::memset(bytes, 0xAB, size);
+        EXPECT_EQ(GlobalFree(block), nullptr);
+    }
+}
+
+TEST(Memory, GrowingKeepsTheBytesAndClearsTheRest) {
+    HANDLE block = GlobalAlloc(GHND, 4);
+    std::memcpy(GlobalLock(block), "abcd", 4);
+    block = GlobalReAlloc(block, 100, 0);
+    EXPECT_EQ(std::memcmp(GlobalLock(block), "abcd\0\0\0\0", 8), 0);
+    block = GlobalReAlloc(block, 2, 0);
+    EXPECT_EQ(GlobalSize(block), 2u);
+    GlobalFree(block);
+}
+
+TEST(Memory, FreedAndForeignHandlesAreRefused) {
+    HANDLE block = GlobalAlloc(GHND, 64);
+    HANDLE inside = static_cast<char*>(block) + 16;
+    EXPECT_EQ(GlobalLock(inside), nullptr);
+    GlobalFree(block);
+    char local[64];
+    for (HANDLE handle : {block, HANDLE{}, reinterpret_cast<HANDLE>(1), reinterpret_cast<HANDLE>(-1),
+                          static_cast<HANDLE>(local)}) {
+        EXPECT_EQ(GlobalLock(handle), nullptr);
+        EXPECT_EQ(GlobalSize(handle), 0u);
+        EXPECT_EQ(GlobalReAlloc(handle, 8, 0), nullptr);
+        EXPECT_EQ(GlobalFree(handle), handle);
+    }
+}
+
+TEST(Memory, ManyThreadsShareIt) {
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 8; t++)
+        threads.emplace_back([t] {
+            std::vector<HANDLE> blocks;
+            for (int i = 0; i < 20000; i++) {
+                HANDLE block = GlobalAlloc(0, 8 + i % 200);
+                static_cast<char*>(GlobalLock(block))[7] = static_cast<char>(t);
+                blocks.push_back(block);
+                if (i % 3 == 0) {
+                    HANDLE old = blocks[i / 3];
+                    ASSERT_EQ(static_cast<char*>(GlobalLock(old))[7], static_cast<char>(t));
+                    GlobalFree(old);
+                    blocks[i / 3] = nullptr;
+                }
+            }
+            for (HANDLE block : blocks)
+                GlobalFree(block);
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+}

@@ -1,0 +1,29 @@
+// Private to the platform: from Qt's keys to key messages, and what is held down.
+#pragma once
+
+#include "platform/windows/mouse.h"
+
+#include <optional>
+#include <string>
+
+class QKeyEvent;
+
+struct KeyRecord {
+    UINT message; // WM_KEYDOWN or WM_KEYUP, or their forms with Alt
+    WPARAM key;
+    LPARAM details;
+    std::u16string text;
+    DWORD time;
+};
+
+// None for keys that no message tells of.
+std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event);
+// To the window with the focus; without one to the active window, as if Alt were held.
+std::optional<MSG> ResolveKey(const KeyRecord& record);
+
+// GetKeyState follows the messages that were taken.
+void FollowKey(const KeyRecord& record);
+void FollowMouseButtons(const MouseRecord& record);
+WPARAM HeldButtonsAndKeys(); // MK_...
+// Releases get lost while another program is active.
+void ReleaseAllKeys();

@@ -1,0 +1,101 @@
+#include "platform/windows/system_moves.h"
+#include "platform/windows/input_queue.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window_insides.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/window_widget.h"
+
+#include <QWidget>
+#include <QWindow>
+
+namespace {
+
+struct Move {
+    HWND window = nullptr;
+    Qt::Edges edges;
+    bool byDesktop = false;
+    QRect place;
+    QPoint mouse;
+};
+
+Move current;
+
+Qt::Edges EdgesOf(int part) {
+    switch (part) {
+    case HTLEFT:
+        return Qt::LeftEdge;
+    case HTRIGHT:
+        return Qt::RightEdge;
+    case HTTOP:
+        return Qt::TopEdge;
+    case HTTOPLEFT:
+        return Qt::TopEdge | Qt::LeftEdge;
+    case HTTOPRIGHT:
+        return Qt::TopEdge | Qt::RightEdge;
+    case HTBOTTOM:
+        return Qt::BottomEdge;
+    case HTBOTTOMLEFT:
+        return Qt::BottomEdge | Qt::LeftEdge;
+    case HTBOTTOMRIGHT:
+        return Qt::BottomEdge | Qt::RightEdge;
+    default:
+        return {};
+    }
+}
+
+void Follow(const QPoint& mouse) {
+    const QPoint distance = mouse - current.mouse;
+    QRect place = current.place;
+    if (!current.edges) {
+        place.translate(distance);
+    }
+    if (current.edges & Qt::LeftEdge) {
+        place.setLeft(std::min(place.left() + distance.x(), place.right()));
+    }
+    if (current.edges & Qt::TopEdge) {
+        place.setTop(std::min(place.top() + distance.y(), place.bottom()));
+    }
+    if (current.edges & Qt::RightEdge) {
+        place.setRight(std::max(place.right() + distance.x(), place.left()));
+    }
+    if (current.edges & Qt::BottomEdge) {
+        place.setBottom(std::max(place.bottom() + distance.y(), place.top()));
+    }
+    MoveWindow(current.window, place.x(), place.y(), place.width(), place.height(), TRUE);
+}
+
+} // namespace
+
+void StartSystemMove(Window& topLevel, int part) {
+    const Qt::Edges edges = EdgesOf(part);
+    if (part != HTCAPTION && !edges) {
+        return;
+    }
+    const POINT mouse = LastMousePoint();
+    current = {topLevel.handle, edges, false, topLevel.place, QPoint(mouse.x, mouse.y)};
+    Call(topLevel, WM_ENTERSIZEMOVE, 0, 0);
+    if (QWindow* window = topLevel.widget ? topLevel.widget->windowHandle() : nullptr) {
+        topLevel.widget->setMinimumSize(edges ? SmallestSize(topLevel) : QSize(0, 0));
+        current.byDesktop = edges ? window->startSystemResize(edges) : window->startSystemMove();
+    }
+}
+
+bool ContinueSystemMove(const QPoint& mouse, bool buttonIsDown) {
+    const auto window = FindWindowRecord(current.window);
+    if (!window) {
+        return false;
+    }
+    if (!current.byDesktop) {
+        Follow(mouse);
+    }
+    if (!buttonIsDown) {
+        current = {};
+        window->widget->setMinimumSize(0, 0);
+        Call(*window, WM_EXITSIZEMOVE, 0, 0);
+    }
+    return true;
+}
+
+bool DesktopMovesWindow() {
+    return current.window && current.byDesktop;
+}

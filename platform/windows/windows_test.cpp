@@ -1,0 +1,679 @@
+#include "platform/drawing/bitmaps.h"
+#include "platform/windows/cursors.h"
+#include "platform/drawing/drawing_objects.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/drawing/shapes.h"
+#include "platform/windows/system_values.h"
+#include "platform/system/text.h"
+#include "platform/kernel/threads.h"
+#include "platform/windows/timers.h"
+#include "platform/windows/window_painting.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/windows.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QTest>
+#include <QTimer>
+#include <gmock/gmock.h>
+
+#include <ctime>
+#include <functional>
+#include <map>
+#include <thread>
+
+namespace {
+
+using testing::ElementsAre;
+
+// What the windows of a test were told, as "name message", and what they answer themselves.
+struct Story {
+    std::vector<std::string> lines;
+    std::map<HWND, std::string> names;
+    std::map<UINT, std::string> messages = {{WM_LBUTTONDOWN, "press"},
+                                            {WM_LBUTTONUP, "release"},
+                                            {WM_LBUTTONDBLCLK, "double"},
+                                            {WM_MOUSEMOVE, "move"},
+                                            {WM_MOUSELEAVE, "leave"},
+                                            {WM_MOUSEWHEEL, "wheel"},
+                                            {WM_CAPTURECHANGED, "capture lost"},
+                                            {WM_KEYDOWN, "key"},
+                                            {WM_KEYUP, "key up"},
+                                            {WM_SYSKEYDOWN, "system key"},
+                                            {WM_CHAR, "letter"},
+                                            {WM_TIMER, "timer"},
+                                            {WM_PAINT, "paint"}};
+    std::function<bool(const MSG&)> handle; // true: answered 0
+
+    std::vector<std::string> Take() { return std::exchange(lines, {}); }
+};
+
+Story* story = nullptr;
+
+LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_CREATE) {
+        story->names[window] = ToUtf8(reinterpret_cast<const CREATESTRUCTW*>(lParam)->lpszName);
+    }
+    const auto known = story->messages.find(message);
+    if (known != story->messages.end()) {
+        story->lines.push_back(story->names[window] + " " + known->second);
+    }
+    if (message == WM_MOUSEMOVE) {
+        TRACKMOUSEEVENT track = {sizeof track, TME_LEAVE, window, 0};
+        TrackMouseEvent(&track);
+    }
+    if (story->handle && story->handle({window, message, wParam, lParam, 0, {}})) {
+        return 0;
+    }
+    return DefWindowProcW(window, message, wParam, lParam);
+}
+
+void HandleAll() {
+    MSG message;
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
+}
+
+class WindowsTest : public testing::Test {
+protected:
+    WindowsTest() {
+        story = &story_;
+        const WNDCLASSW record = {CS_DBLCLKS, Procedure, 0,       16,      nullptr,
+                                  nullptr,    nullptr,   nullptr, nullptr, u"Test"};
+        RegisterClassW(&record);
+        main_ = Make("main", WS_POPUP | WS_VISIBLE, {100, 100, 500, 400}, nullptr);
+        child_ = Make("child", WS_CHILD | WS_VISIBLE, {50, 50, 150, 150}, main_);
+        // A real desktop takes a moment to show the window and to make it active.
+        for (int i = 0; i < 200 && !QGuiApplication::focusWindow(); ++i) {
+            HandleAll();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        HandleAll();
+        story_.Take();
+    }
+
+    ~WindowsTest() override {
+        story_.handle = nullptr;
+        DestroyWindow(main_);
+        HandleAll();
+        EXPECT_TRUE(UnregisterClassW(u"test", nullptr)) << "a window was left behind";
+        story = nullptr;
+    }
+
+    HWND Make(const std::string& name, DWORD style, RECT place, HWND parent, DWORD extendedStyle = 0) {
+        return CreateWindowExW(extendedStyle, u"TEST", ToUtf16(name).c_str(), style, place.left, place.top,
+                               place.right - place.left, place.bottom - place.top, parent, nullptr, nullptr,
+                               nullptr);
+    }
+
+    Story story_;
+    HWND main_, child_;
+};
+
+void Press(int x, int y) {
+    QueueMouseForTests(WM_LBUTTONDOWN, x, y, MK_LBUTTON);
+}
+void Release(int x, int y) {
+    QueueMouseForTests(WM_LBUTTONUP, x, y, 0);
+}
+void Move(int x, int y) {
+    QueueMouseForTests(WM_MOUSEMOVE, x, y, 0);
+}
+
+COLORREF PixelOf(HWND window, int x, int y) {
+    const HDC context = GetDC(window);
+    const COLORREF colour = GetPixel(context, x, y);
+    ReleaseDC(window, context);
+    return colour;
+}
+
+void Fill(HWND window, RECT area, COLORREF colour) {
+    const HDC context = GetDC(window);
+    const HBRUSH brush = CreateSolidBrush(colour);
+    FillRect(context, &area, brush);
+    DeleteObject(brush);
+    ReleaseDC(window, context);
+}
+
+TEST_F(WindowsTest, MouseMessagesComeInOrder) {
+    Move(110, 110);
+    HandleAll();
+    Move(160, 160);
+    Press(160, 160);
+    Release(160, 160);
+    Move(110, 110);
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("main move", "main leave", "child move", "child press",
+                                           "child release", "child leave", "main move"));
+}
+
+TEST_F(WindowsTest, TheCaptureBringsAllMouseMessages) {
+    POINT seen = {};
+    story_.handle = [&](const MSG& message) {
+        if (message.message == WM_LBUTTONDOWN) {
+            SetCapture(message.hwnd);
+            seen = {GET_X_LPARAM(message.lParam), GET_Y_LPARAM(message.lParam)};
+        }
+        return false;
+    };
+    SetCapture(child_);
+    Move(700, 20); // outside of everything
+    Press(20, 30);
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("child move", "child press"));
+    EXPECT_EQ(seen.x, 20 - 150);
+    EXPECT_EQ(seen.y, 30 - 150);
+
+    SetCapture(main_);
+    EXPECT_EQ(GetCapture(), main_);
+    Release(700, 20);
+    HandleAll();
+    ReleaseCapture(); // the mouse lies outside: the holder hears that it left
+    HandleAll();
+    EXPECT_THAT(story_.Take(),
+                ElementsAre("child capture lost", "child leave", "main release", "main capture lost"));
+}
+
+TEST_F(WindowsTest, DisabledWindowsLeaveTheMouseToOthers) {
+    EnableWindow(child_, FALSE);
+    Press(160, 160);
+    Release(160, 160);
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("main press", "main release"));
+
+    const HWND dialog = Make("dialog", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
+    EnableWindow(main_, FALSE);
+    SetActiveWindow(dialog);
+    Press(110, 110);
+    HandleAll();
+    EXPECT_EQ(GetActiveWindow(), dialog);
+    EXPECT_THAT(story_.Take(), testing::Not(testing::Contains("main press")));
+    EnableWindow(main_, TRUE);
+    DestroyWindow(dialog);
+    EXPECT_EQ(GetActiveWindow(), main_);
+}
+
+TEST_F(WindowsTest, KeysGoToTheFocus) {
+    struct Case {
+        HWND focus;
+        bool withAlt;
+        std::vector<std::string> story;
+    };
+    const Case cases[] = {
+        {child_, false, {"child key", "child letter", "child key up"}},
+        {child_, true, {"child system key"}},
+        {nullptr, false, {"main system key"}}}; // the active window, so that dialogs can be closed
+    for (const Case& one : cases) {
+        SetFocus(one.focus);
+        SetKeyStateForTests(VK_MENU, one.withAlt);
+        QueueKeyForTests('A', TRUE, u'a');
+        QueueKeyForTests('A', FALSE, 0);
+        HandleAll();
+        EXPECT_EQ(story_.Take(), one.story);
+    }
+    SetKeyStateForTests(VK_MENU, FALSE);
+}
+
+TEST_F(WindowsTest, KeyStateFollowsTheMessages) {
+    SetFocus(main_);
+    QueueKeyForTests(VK_SHIFT, TRUE, 0);
+    EXPECT_GE(GetKeyState(VK_SHIFT), 0);
+    EXPECT_LT(GetAsyncKeyState(VK_SHIFT), 0);
+    HandleAll();
+    EXPECT_LT(GetKeyState(VK_SHIFT), 0);
+    QueueKeyForTests(VK_SHIFT, FALSE, 0);
+    HandleAll();
+    EXPECT_GE(GetKeyState(VK_SHIFT), 0);
+}
+
+TEST_F(WindowsTest, ActivationTellsBothWindows) {
+    story_.messages = {{WM_ACTIVATE, "activation"}, {WM_SETFOCUS, "focus"}, {WM_KILLFOCUS, "focus lost"}};
+    const HWND popup = Make("popup", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
+    EXPECT_THAT(story_.Take(),
+                ElementsAre("main activation", "popup activation", "main focus lost", "popup focus"));
+    EXPECT_EQ(GetParent(popup), main_);
+    EXPECT_EQ(GetLastActivePopup(main_), popup);
+    ShowWindow(Make("note", WS_POPUP, {300, 300, 350, 350}, popup), SW_SHOWNOACTIVATE);
+    DestroyWindow(popup); // its note ends too and is never active
+    EXPECT_THAT(story_.Take(),
+                ElementsAre("popup activation", "main activation", "popup focus lost", "main focus"));
+
+    const HWND menu =
+        Make("menu", WS_CHILD, {300, 300, 350, 350}, GetDesktopWindow(), WS_EX_TOPMOST | WS_EX_TOOLWINDOW);
+    SetWindowPos(menu, nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    Press(310, 310);
+    HandleAll();
+    EXPECT_EQ(GetActiveWindow(), main_);
+    EXPECT_THAT(story_.Take(), ElementsAre());
+    EXPECT_EQ(WindowFromPoint({310, 310}), menu);
+    DestroyWindow(menu);
+}
+
+TEST_F(WindowsTest, WindowsEndFromTheOutsideIn) {
+    story_.messages = {{WM_DESTROY, "destroy"}, {WM_NCDESTROY, "end"}};
+    const HWND owner = Make("owner", WS_POPUP | WS_VISIBLE, {0, 0, 50, 50}, nullptr);
+    const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, owner);
+    const HWND owned = Make("owned", WS_POPUP, {0, 0, 0, 0}, part);
+    PostMessageW(part, WM_USER, 0, 0);
+    SendMessageW(owner, WM_CLOSE, 0, 0);
+    EXPECT_THAT(story_.Take(), ElementsAre("owned destroy", "owned end", "owner destroy", "part destroy",
+                                           "part end", "owner end"));
+    EXPECT_FALSE(IsWindow(owner) || IsWindow(part) || IsWindow(owned));
+
+    story_.handle = [](const MSG& message) { return message.message == WM_NCDESTROY; };
+    const auto refuse = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        return message == WM_CREATE ? -1 : DefWindowProcW(window, message, wParam, lParam);
+    };
+    const WNDCLASSA record = {0, refuse, 0, 0, nullptr, nullptr, nullptr, nullptr, nullptr, "Refuses"};
+    EXPECT_NE(RegisterClassA(&record), 0);
+    EXPECT_EQ(RegisterClassA(&record), 0);
+    EXPECT_EQ(CreateWindowExA(0, "refuses", "", 0, 0, 0, 9, 9, nullptr, nullptr, nullptr, nullptr), nullptr);
+    EXPECT_TRUE(UnregisterClassA("Refuses", nullptr));
+}
+
+TEST_F(WindowsTest, AWindowThatEndsGetsNoCapture) {
+    const HWND window = Make("window", WS_POPUP | WS_VISIBLE, {600, 0, 700, 100}, main_);
+    const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+    int asked = 0;
+    story_.handle = [&](const MSG& sent) {
+        if (sent.message == WM_DESTROY) {
+            SetCapture(part);
+            EXPECT_EQ(GetCapture(), nullptr);
+            ++asked;
+        }
+        return false;
+    };
+    DestroyWindow(window);
+    story_.handle = nullptr;
+    EXPECT_EQ(asked, 2);
+}
+
+TEST_F(WindowsTest, WindowsMayEndInsideTheirOwnMessages) {
+    const UINT fatal[] = {WM_SIZE,      WM_PAINT,          WM_LBUTTONDOWN, WM_ACTIVATE,
+                          WM_KILLFOCUS, WM_CAPTURECHANGED, WM_SETCURSOR};
+    for (const UINT message : fatal) {
+        story_.handle = nullptr;
+        const HWND window = Make("window", WS_POPUP | WS_VISIBLE, {600, 0, 700, 100}, main_);
+        const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+        SetFocus(part);
+        SetCapture(part);
+        story_.handle = [&](const MSG& sent) {
+            if (sent.message == message && (sent.hwnd == window || sent.hwnd == part)) {
+                DestroyWindow(window);
+            }
+            return false;
+        };
+        MoveWindow(window, 600, 0, 120, 100, TRUE);
+        SetFocus(main_);
+        ReleaseCapture();
+        Press(610, 10);
+        HandleAll();
+        ShowWindow(window, SW_HIDE);
+        EXPECT_FALSE(IsWindow(window) || IsWindow(part)) << message;
+    }
+    story_.handle = nullptr;
+}
+
+TEST_F(WindowsTest, APartMayTakeItsParentAlong) {
+    const HWND window = Make("window", WS_POPUP | WS_VISIBLE, {600, 0, 700, 100}, main_);
+    const HWND part = Make("part", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+    story_.handle = [&](const MSG& sent) {
+        if (sent.message == WM_DESTROY && sent.hwnd == part) {
+            DestroyWindow(window);
+        }
+        return false;
+    };
+    DestroyWindow(part);
+    EXPECT_FALSE(IsWindow(window) || IsWindow(part));
+}
+
+TEST_F(WindowsTest, LoopsNest) {
+    const HWND dialog = Make("dialog", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
+    int depth = 0;
+    const auto loop = [&] {
+        ++depth;
+        MSG message;
+        while (GetMessageW(&message, nullptr, 0, 0)) {
+            DispatchMessageW(&message);
+        }
+        --depth;
+        return static_cast<int>(message.wParam);
+    };
+    int innerResult = 0;
+    story_.handle = [&](const MSG& message) {
+        if (message.message == WM_USER) { // the outer loop runs a dialog
+            innerResult = loop();
+            PostQuitMessage(7);
+        } else if (message.message == WM_TIMER && depth == 2) {
+            KillTimer(dialog, message.wParam);
+            PostQuitMessage(5);
+        }
+        return false;
+    };
+    SetTimer(dialog, 3, 10, nullptr);
+    PostMessageW(main_, WM_USER, 0, 0);
+    EXPECT_EQ(loop(), 7);
+    EXPECT_EQ(innerResult, 5);
+    EXPECT_EQ(depth, 0);
+    DestroyWindow(dialog);
+}
+
+TEST_F(WindowsTest, WaitingCostsNothing) {
+    SetTimer(main_, 1, 300, nullptr);
+    HandleAll();
+    const std::clock_t before = std::clock();
+    MSG message;
+    GetMessageW(&message, nullptr, 0, 0);
+    const double used = double(std::clock() - before) / CLOCKS_PER_SEC;
+    EXPECT_EQ(message.message, WM_TIMER);
+    EXPECT_LT(used, 0.05); // of 0.3 seconds
+    KillTimer(main_, 1);
+}
+
+TEST_F(WindowsTest, TimersTickOnceHoweverLateTheyAreHeard) {
+    SetTimer(main_, 1, 10, nullptr);
+    std::this_thread::sleep_for(std::chrono::milliseconds(55));
+    PostMessageW(main_, WM_USER, 0, 0);
+    MSG message;
+    ASSERT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
+    EXPECT_EQ(message.message, WM_USER);
+    ASSERT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
+    EXPECT_EQ(message.message, WM_TIMER);
+    EXPECT_FALSE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
+    EXPECT_TRUE(KillTimer(main_, 1));
+    EXPECT_FALSE(KillTimer(main_, 1));
+}
+
+TEST_F(WindowsTest, AFloodOfPostedMessagesLetsTheOthersThrough) {
+    story_.handle = [&](const MSG& message) {
+        if (message.message == WM_USER) {
+            PostMessageW(main_, WM_USER, 0, 0);
+        }
+        return false;
+    };
+    PostMessageW(main_, WM_USER, 0, 0);
+    SetTimer(main_, 1, 10, nullptr);
+    Press(110, 110);
+    InvalidateRect(child_, nullptr, FALSE);
+    std::vector<std::string> seen;
+    const auto start = std::chrono::steady_clock::now();
+    while (seen.size() < 3 && std::chrono::steady_clock::now() - start < std::chrono::seconds(5)) {
+        MSG message;
+        GetMessageW(&message, nullptr, 0, 0);
+        DispatchMessageW(&message);
+        seen = story_.lines;
+    }
+    EXPECT_THAT(seen, ElementsAre("main press", "child paint", "main timer"));
+    KillTimer(main_, 1);
+    story_.handle = nullptr;
+}
+
+TEST_F(WindowsTest, OtherThreadsPostAndSend) {
+    constexpr int kThreads = 4, kMessages = 5000;
+    int posted = 0, sent = 0;
+    story_.handle = [&](const MSG& message) {
+        posted += message.message == WM_USER;
+        sent += message.message == WM_USER + 1;
+        return false;
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < kThreads; ++i) {
+        threads.emplace_back([&] {
+            for (int n = 0; n < kMessages; ++n) {
+                PostMessageW(main_, WM_USER, 0, 0);
+            }
+            EXPECT_EQ(SendMessageW(main_, WM_GETTEXTLENGTH, 0, 0), 4);
+            SendMessageW(main_, WM_USER + 1, 0, 0);
+            PostMessageW(main_, WM_USER, 0, 0);
+        });
+    }
+    MSG message;
+    while (posted < kThreads * (kMessages + 1)) {
+        GetMessageW(&message, nullptr, 0, 0);
+        DispatchMessageW(&message);
+    }
+    for (std::thread& thread : threads) {
+        thread.join();
+    }
+    EXPECT_EQ(sent, kThreads);
+
+    // A single post ends a long sleep.
+    std::thread later([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        PostMessageW(main_, WM_USER + 2, 0, 0);
+    });
+    GetMessageW(&message, nullptr, 0, 0);
+    EXPECT_EQ(message.message, WM_USER + 2);
+    later.join();
+}
+
+TEST_F(WindowsTest, EachThreadHasItsMessages) {
+    const WNDCLASSW record = {0, DefWindowProcW, 0, 0, nullptr, nullptr, nullptr, nullptr, nullptr, u"Plain"};
+    RegisterClassW(&record);
+    std::atomic<HWND> window = nullptr;
+    std::atomic<DWORD> thread = 0;
+    int ticks = 0;
+    std::thread worker([&] {
+        const HWND made =
+            CreateWindowExW(0, u"Plain", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
+        SetTimer(made, 1, 10, nullptr);
+        window = made;
+        thread = GetCurrentThreadId();
+        MSG message;
+        while (GetMessageW(&message, nullptr, 0, 0)) {
+            ticks += message.message == WM_TIMER;
+            if (message.message == WM_APP) {
+                PostQuitMessage(0);
+            }
+            DispatchMessageW(&message);
+        }
+    });
+    while (!thread) {
+        std::this_thread::yield();
+    }
+    EXPECT_EQ(SendMessageW(window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(u"across")), TRUE);
+    char text[5];
+    EXPECT_EQ(GetWindowTextA(window, text, sizeof text), 4);
+    EXPECT_STREQ(text, "acro");
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_TRUE(PostThreadMessageW(thread, WM_APP, 0, 0));
+    worker.join();
+    EXPECT_GE(ticks, 2);
+    EXPECT_FALSE(IsWindow(window));
+    EXPECT_FALSE(PostThreadMessageW(thread, WM_APP, 0, 0));
+    EXPECT_TRUE(UnregisterClassW(u"Plain", nullptr));
+}
+
+TEST_F(WindowsTest, OpenAreasAddUpUntilPainted) {
+    RECT painted = {};
+    story_.handle = [&](const MSG& message) {
+        if (message.message != WM_PAINT || message.hwnd != main_) {
+            return false;
+        }
+        PAINTSTRUCT paint;
+        BeginPaint(main_, &paint);
+        painted = paint.rcPaint;
+        const RECT all = {0, 0, 500, 300};
+        FillRect(paint.hdc, &all, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
+        EndPaint(main_, &paint);
+        return true;
+    };
+    Fill(main_, {0, 0, 400, 300}, 0x112233);
+    const RECT a = {10, 10, 20, 20}, b = {30, 12, 35, 50};
+    InvalidateRect(main_, &a, FALSE);
+    InvalidateRect(main_, &b, FALSE);
+    PostMessageW(main_, WM_USER, 0, 0);
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("main paint"));
+    EXPECT_EQ(painted.left, 10);
+    EXPECT_EQ(painted.top, 10);
+    EXPECT_EQ(painted.right, 35);
+    EXPECT_EQ(painted.bottom, 50);
+    EXPECT_EQ(PixelOf(main_, 15, 15), 0xFFFFFFu);
+    EXPECT_EQ(PixelOf(main_, 25, 15), 0x112233u) << "between the open areas";
+
+    // What was drawn stays, also when the window grows; only the new strip is to be painted.
+    MoveWindow(main_, 100, 100, 410, 300, TRUE);
+    UpdateWindow(main_);
+    EXPECT_EQ(painted.left, 400);
+    EXPECT_EQ(PixelOf(main_, 25, 15), 0x112233u);
+    EXPECT_EQ(PixelOf(main_, 405, 15), 0xFFFFFFu);
+
+    EXPECT_EQ(ScrollWindowEx(main_, 0, 5, &b, &b, nullptr, &painted, SW_INVALIDATE), 2);
+    EXPECT_EQ(painted.bottom, 17);
+    EXPECT_EQ(PixelOf(main_, 32, 15), 0xFFFFFFu);
+}
+
+TEST_F(WindowsTest, PlacesAndSizes) {
+    story_.messages = {{WM_SIZE, "size"}};
+    SetWindowPos(main_, nullptr, 20, 30, 0, 0, SWP_NOSIZE | SWP_NOACTIVATE);
+    EXPECT_THAT(story_.Take(), ElementsAre());
+    RECT place;
+    GetWindowRect(child_, &place);
+    EXPECT_EQ(place.left, 70);
+    EXPECT_EQ(place.bottom, 180);
+    POINT point = {1, 2};
+    MapWindowPoints(child_, main_, &point, 1);
+    EXPECT_EQ(point.x, 51);
+
+    ShowWindow(main_, SW_MAXIMIZE);
+    EXPECT_TRUE(IsZoomed(main_));
+    HandleAll();
+    GetClientRect(main_, &place);
+    EXPECT_EQ(place.right, GetSystemMetrics(SM_CXMAXIMIZED));
+    ShowWindow(main_, SW_RESTORE);
+    HandleAll();
+    GetWindowRect(main_, &place);
+    EXPECT_EQ(place.left, 20);
+    EXPECT_EQ(place.right, 420);
+    EXPECT_THAT(story_.Take(), ElementsAre("main size", "main size"));
+}
+
+TEST_F(WindowsTest, TheCursorIsThatOfTheWindowUnderTheMouse) {
+    const auto shape = [] { return QApplication::activeWindow()->cursor().shape(); };
+    SetClassLongW(main_, GCL_HCURSOR, reinterpret_cast<intptr_t>(LoadCursorW(nullptr, IDC_CROSS)));
+    Move(110, 110);
+    HandleAll();
+    EXPECT_EQ(shape(), Qt::CrossCursor);
+    SetClassLongW(main_, GCL_HCURSOR, reinterpret_cast<intptr_t>(LoadCursorW(nullptr, IDC_WAIT)));
+    EXPECT_EQ(shape(), Qt::WaitCursor);
+    EXPECT_EQ(SetCursor(nullptr), LoadCursorW(nullptr, IDC_WAIT));
+    EXPECT_EQ(shape(), Qt::BlankCursor);
+    EXPECT_EQ(LoadCursorW(nullptr, 1), nullptr);
+    SetClassLongW(main_, GCL_HCURSOR, 0);
+}
+
+// Dialogs of Qt run a loop of their own, in which our windows live on.
+TEST_F(WindowsTest, MessagesAreHandledInsideLoopsOfQt) {
+    QDialog dialog;
+    int ticks = 0;
+    story_.handle = [&](const MSG& message) {
+        if (message.message == WM_TIMER && ++ticks == 3) {
+            PostMessageW(main_, WM_USER, 0, 0);
+        } else if (message.message == WM_USER) {
+            dialog.done(4);
+        }
+        return false;
+    };
+    SetTimer(main_, 1, 10, nullptr);
+    EXPECT_EQ(dialog.exec(), 4);
+    EXPECT_EQ(ticks, 3);
+    KillTimer(main_, 1);
+}
+
+TEST_F(WindowsTest, WhatIsDrawnInsideLoopsOfQtIsShown) {
+    struct PaintCounter : QObject {
+        int paints = 0;
+        bool eventFilter(QObject*, QEvent* event) override {
+            paints += event->type() == QEvent::Paint;
+            return false;
+        }
+    } counter;
+    QDialog dialog;
+    QTimer::singleShot(20, &dialog, [&] { // the dialog itself has been painted by now
+        qApp->installEventFilter(&counter);
+        Fill(child_, {0, 0, 9, 9}, 255);
+    });
+    QTimer::singleShot(100, &dialog, [&] { dialog.done(4); });
+    dialog.exec();
+    qApp->removeEventFilter(&counter);
+    EXPECT_GT(counter.paints, 0);
+}
+
+TEST_F(WindowsTest, AFloodOfMessagesLeavesLoopsOfQtAlive) {
+    QDialog dialog;
+    story_.handle = [&](const MSG& message) {
+        return message.message == WM_USER && PostMessageW(main_, WM_USER, 0, 0);
+    };
+    PostMessageW(main_, WM_USER, 0, 0);
+    QTimer::singleShot(20, &dialog, [&] { dialog.done(4); });
+    EXPECT_EQ(dialog.exec(), 4);
+    story_.handle = nullptr;
+}
+
+TEST_F(WindowsTest, QuittingEndsLoopsOfQtToo) {
+    QDialog dialog;
+    story_.handle = [](const MSG& message) {
+        if (message.message == WM_USER) {
+            PostQuitMessage(5);
+        }
+        return false;
+    };
+    PostMessageW(main_, WM_USER, 0, 0);
+    QTimer::singleShot(3000, &dialog, [&] { dialog.done(9); });
+    EXPECT_EQ(dialog.exec(), QDialog::Rejected);
+    MSG message;
+    ASSERT_TRUE(PeekMessageW(&message, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE));
+    EXPECT_EQ(message.wParam, 5u);
+}
+
+// Qt reports the whole drag where it began.
+TEST_F(WindowsTest, AReleaseGoesToTheWindowUnderTheMouse) {
+    QWindow* window = QGuiApplication::focusWindow();
+    ASSERT_NE(window, nullptr);
+    const HWND list = Make("list", WS_POPUP, {600, 100, 700, 200}, main_, WS_EX_TOPMOST | WS_EX_TOOLWINDOW);
+    ShowWindow(list, SW_SHOWNOACTIVATE);
+    QTest::mousePress(window, Qt::LeftButton, {}, {10, 10});
+    QTest::mouseRelease(window, Qt::LeftButton, {}, {550, 50});
+    HandleAll();
+    EXPECT_THAT(story_.Take(), testing::Contains("list release"));
+    QTest::mousePress(window, Qt::LeftButton, {}, {10, 10});
+    QTest::mouseRelease(window, Qt::LeftButton, {}, {550, 350}); // outside of all windows
+    HandleAll();
+    EXPECT_GE(GetKeyState(VK_LBUTTON), 0);
+    DestroyWindow(list);
+}
+
+// A tip keeps an owner when the window that it belongs to becomes a part of another.
+TEST_F(WindowsTest, OwnedWindowsFollowTheirOwnerIntoAnother) {
+    const HWND view = Make("view", WS_POPUP | WS_VISIBLE, {600, 100, 700, 200}, main_);
+    const HWND tip = Make("tip", WS_POPUP, {600, 100, 700, 200}, view, WS_EX_TOPMOST | WS_EX_TOOLWINDOW);
+    SetParent(view, main_);
+    EXPECT_EQ(GetParent(view), nullptr);
+    EXPECT_EQ(GetParent(tip), main_);
+    DestroyWindow(view);
+    EXPECT_TRUE(ShowWindow(tip, SW_SHOWNOACTIVATE) == FALSE && IsWindowVisible(tip));
+    DestroyWindow(main_);
+    EXPECT_FALSE(IsWindow(tip));
+}
+
+// The way from the widget: double clicks, wheel and keys as Qt reports them.
+TEST_F(WindowsTest, EventsOfQtBecomeMessages) {
+    QWindow* window = QGuiApplication::focusWindow();
+    ASSERT_NE(window, nullptr);
+    QTest::mouseClick(window, Qt::LeftButton, {}, {60, 60});
+    QTest::mouseDClick(window, Qt::LeftButton, Qt::ShiftModifier, {60, 60});
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("child move", "child press", "child release", "child press",
+                                           "child release", "child double", "child release"));
+    EXPECT_LT(GetKeyState(VK_SHIFT), 0);
+    QTest::keyClick(window, Qt::Key_X);
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("main key", "main letter", "main key up"));
+}
+
+} // namespace

@@ -1,0 +1,59 @@
+// Values that the program sets once and every library of the skin reads.
+#include "skin/engine/base/configuration.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace {
+
+constexpr int kSlots = 9;
+
+// Longer lengths can only come from damaged files, and would not add up.
+constexpr int kLongest = 1 << 20;
+
+int32_t values[kSlots] = {0, -1, 0, 0, 0x00E2FFFF, 255, 0, 0, 0};
+double scale = 1.0;
+
+int Cut(double value) {
+    return static_cast<int>(
+        std::clamp<double>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
+}
+
+} // namespace
+
+int ConfiguredValue(int slot) {
+    return values[slot];
+}
+
+double DisplayScale() {
+    return scale;
+}
+
+int Scaled(int length) {
+    return Cut(std::clamp<double>(scale * length, -kLongest, kLongest));
+}
+
+int ScaledSize(int length) {
+    return length > 0 ? std::max(1, Scaled(length)) : std::max(length, -kLongest);
+}
+
+void Zel0ConfigEngine(int slot, intptr_t value) {
+    if (slot == kConfigScale) {
+        if (value)
+            std::memcpy(&scale, reinterpret_cast<const void*>(value), sizeof(scale));
+    } else if (slot >= 0 && slot < kSlots) {
+        values[slot] = slot == kConfigTipAlpha ? static_cast<int32_t>(std::min<uint32_t>(value, 255))
+                                               : static_cast<int32_t>(value);
+    }
+}
+
+int Zel0GetEngineConfig(int slot, void* value) {
+    if (slot < 0 || slot >= kSlots || !value)
+        return 0;
+    if (slot == kConfigScale)
+        std::memcpy(value, &scale, sizeof(scale));
+    else
+        std::memcpy(value, &values[slot], sizeof(values[slot]));
+    return 1;
+}

@@ -1,0 +1,303 @@
+// The tree: names, parents, children and the walks over them. A walk bears that nodes come and go under it.
+#include "skin/engine/base/node.h"
+
+#include "skin/engine/base/configuration.h"
+#include "skin/engine/base/names.h"
+
+#include <memory>
+#include <vector>
+
+bool IsNode(ZelObject object) {
+    return Node::Of(object) != nullptr;
+}
+
+ZelObject TopOf(ZelObject node) {
+    while (ZelObject parent = Send(node, kElementGetParent))
+        node = parent;
+    return node;
+}
+
+std::string NameOf(ZelObject node) {
+    char name[kLongestName + 1] = {};
+    Send(node, kNodeGetName, sizeof(name), name);
+    return name;
+}
+
+ZelObject SurfaceOf(ZelObject element) {
+    return Send(Send(element, kElementGetRoot), kRootGetSurface);
+}
+
+ZelObject FindFromAncestors(ZelObject node, const char* name) {
+    if (!name || !*name)
+        return nullptr;
+    for (ZelObject at = Send(node, kElementGetParent); at; at = Send(at, kElementGetParent))
+        if (ZelObject found = Send(at, kContainerFind, 1, name))
+            return found;
+    return nullptr;
+}
+
+void Node::OnCopy(ZelObject source) {
+    NodeList::Walk walk(Of(source)->children);
+    while (ZelObject child = walk.Next())
+        if (ObjectRef copy = ObjectRef::Take(Zel0CopyObject(child)))
+            Send(copy, kNodeMove, self, kLastChild);
+}
+
+void Node::OnDestroy() {
+    for (int last = children.Count() - 1; last >= 0; last = children.Count() - 1) {
+        ObjectRef child = ObjectRef::Take(children.Get(last));
+        children.Remove(last);
+        Send(child, kNodeSetParent, 0, nullptr);
+    }
+    for (int last = listeners.Count() - 1; last >= 0; last = listeners.Count() - 1) {
+        ZelObject listener = listeners.Get(last);
+        listeners.Remove(last);
+        Send(listener, kNodeListenedDestroyed, 0, self);
+    }
+}
+
+Word Node::Handle(const Call& call) {
+    switch (call.message) {
+    case kLoadProperty:
+        return LoadProperty(static_cast<uint32_t>(call.a), call.b);
+    case kLoaded: {
+        NodeList::Walk walk(children);
+        while (ZelObject child = walk.Next())
+            Send(child, kLoaded, 0, call.b);
+        return 0;
+    }
+    case kNodeChildCount:
+        return children.Count();
+    case kNodeGetChild:
+        return children.Get(call.a);
+    case kNodeWalk:
+        if (const NodeWalk* walk = call.b)
+            Visit(static_cast<int>(call.a), *walk);
+        return 0;
+    case kNodeFind:
+        return Find(call.a != 0, call.b);
+    case kNodeFindTarget: {
+        ZelObject found = Find(call.a != 0, call.b);
+        ZelObject target = Send(found, kAliasResolve);
+        return target ? target : found;
+    }
+    case kNodeGetParent:
+        return parent;
+    case kNodeGetName:
+        return CopyName(name, call.a, call.b);
+    case kNodeSetName:
+        if (const char* text = call.b)
+            name = CutName(text, kLongestName);
+        return 0;
+    case kNodeAddListener:
+        return call.b != self && listeners.Insert(listeners.Count(), call.b);
+    case kNodeRemoveListener:
+        return listeners.Remove(listeners.IndexOf(call.b));
+    case kNodeMove:
+        Move(call.a, call.b);
+        return 1;
+    case kNodeCompareName: {
+        const char* other = call.b;
+        return CompareNames(name, other ? other : "");
+    }
+    case kNodeInsertChild:
+        return InsertChild(call.a, call.b);
+    case kNodeRemoveChild:
+        return RemoveChild(call.b);
+    case kNodeSetParent:
+        SetParent(call.b);
+        return 0;
+    case kNodeRelationChanged:
+        if (call.a == kRelationGotChild || call.a == kRelationLostChild)
+            Send(self, kNodeDescendantChanged, call.a, call.b);
+        return 0;
+    case kNodeDescendantChanged:
+        Send(parent, kNodeDescendantChanged, call.a, call.b);
+        return 0;
+    case kNodeTellChildrenState: {
+        NodeList::Walk walk(children);
+        while (ZelObject child = walk.Next())
+            Send(child, kElementStateChanged);
+        return 1;
+    }
+    case kNodeFindId:
+        return FindId(static_cast<int32_t>(call.a));
+    }
+    return call.Base();
+}
+
+Word Node::LoadProperty(uint32_t tag, ZelObject file) {
+    switch (tag) {
+    case Tag("ptid"):
+        return Send(file, kFileReadInteger, 0, &id);
+    case Tag("name"): {
+        char text[260];
+        if (!Send(file, kFileReadText, sizeof(text), text))
+            return 0;
+        name = CutName(text, kLongestName);
+        return 1;
+    }
+    }
+    return Send(file, kFileSkip);
+}
+
+// ---- Walks
+
+namespace {
+
+// One node that the walk is inside of.
+struct Level {
+    ObjectRef node;
+    NodeList::Walk children;
+
+    Level(Node& entered, bool backward)
+        : node(ObjectRef::Keep(entered.self)), children(entered.children, backward) {}
+};
+
+using Levels = std::vector<std::unique_ptr<Level>>;
+
+void VisitParentsFirst(Node& top, const NodeWalk& walk) {
+    ObjectRef start = ObjectRef::Keep(top.self);
+    Levels levels;
+    for (ZelObject at = start; at;) {
+        Node* node = Node::Of(at);
+        if (node) {
+            if (!walk.callback(at, walk.user))
+                return;
+            if (!Send(at, kElementHidesChildren))
+                levels.push_back(std::make_unique<Level>(*node, false));
+        }
+        at = nullptr;
+        while (!levels.empty() && !(at = levels.back()->children.Next()))
+            levels.pop_back();
+    }
+}
+
+void VisitChildrenFirst(Node& top, const NodeWalk& walk) {
+    Levels levels;
+    levels.push_back(std::make_unique<Level>(top, true));
+    while (!levels.empty()) {
+        if (ZelObject child = levels.back()->children.Next()) {
+            if (Node* node = Node::Of(child))
+                levels.push_back(std::make_unique<Level>(*node, true));
+            continue;
+        }
+        ObjectRef done = levels.back()->node;
+        levels.pop_back();
+        if (!walk.callback(done, walk.user))
+            return;
+    }
+}
+
+} // namespace
+
+void Node::Visit(int order, const NodeWalk& walk) {
+    if (order == kWalkParentsFirst)
+        return VisitParentsFirst(*this, walk);
+    if (order == kWalkChildrenFirst)
+        return VisitChildrenFirst(*this, walk);
+    NodeList::Walk direct(children, order == kWalkChildrenBackward);
+    while (ZelObject child = direct.Next())
+        if (IsNode(child) && !walk.callback(child, walk.user))
+            return;
+}
+
+// The last child of a name wins: it lies on top.
+ZelObject Node::Find(bool deep, const char* wanted) {
+    if (!wanted)
+        return nullptr;
+    NodeList::Walk walk(children, true);
+    while (ZelObject child = walk.Next()) {
+        char text[kLongestName + 1] = {};
+        Send(child, kNodeGetName, sizeof(text), text);
+        if (SameName(text, wanted))
+            return child;
+        if (Node* node = deep ? Of(child) : nullptr)
+            if (ZelObject found = node->Find(true, wanted))
+                return found;
+    }
+    return nullptr;
+}
+
+ZelObject Node::FindId(int32_t wanted) {
+    if (id == wanted)
+        return self;
+    NodeList::Walk walk(children);
+    while (ZelObject child = walk.Next())
+        if (ZelObject found = Send(child, kNodeFindId, wanted))
+            return found;
+    return nullptr;
+}
+
+// ---- Moves
+
+void Node::Move(ZelObject newParent, intptr_t position) {
+    ObjectRef kept = ObjectRef::Keep(self);
+    ZelObject oldSurface = nullptr;
+    ZelObject newSurface = nullptr;
+    if (ZelObject oldParent = parent) {
+        oldSurface = SurfaceOf(self);
+        Send(oldParent, kNodeRemoveChild, 0, self);
+    }
+    if (newParent) {
+        newSurface = SurfaceOf(newParent);
+        Send(newParent, kNodeInsertChild, self, position);
+        Send(self, kElementStateChanged);
+    }
+    if (oldSurface != newSurface)
+        Send(self, kElementSurfaceChanged);
+}
+
+Word Node::InsertChild(ZelObject child, intptr_t position) {
+    if (!child)
+        return 0;
+    intptr_t index = position;
+    if (position == kLastChild)
+        index = children.Count();
+    else if (position != kFirstChild)
+        index = children.IndexOf(Word(position));
+    if (index < 0)
+        return 0;
+    ObjectRef kept = ObjectRef::Keep(child);
+    ZelObject oldRoot = Send(child, kElementGetRoot);
+    if (oldRoot && static_cast<ZelObject>(Send(oldRoot, kRootGetElement)) == child)
+        Send(oldRoot, kRootSetElement, 0, nullptr);
+    if (!children.Insert(index, child))
+        return 0;
+    kept.Release(); // the list has it now
+    Send(child, kNodeSetParent, 0, self);
+    Send(child, ConfiguredValue(kConfigLocalLayout) ? kElementRelayout : kElementLayoutChanged);
+    Send(oldRoot, kRootRequest, kRequestParts);
+    Send(Send(self, kElementGetRoot), kRootRequest, kRequestParts);
+    return 1;
+}
+
+Word Node::RemoveChild(ZelObject child) {
+    int index = children.IndexOf(child);
+    if (index < 0)
+        return 0;
+    ObjectRef root = ObjectRef::Keep(Send(self, kElementGetRoot));
+    Send(root, kRootUnqueueRepaint, child);
+    index = children.IndexOf(child);
+    if (index < 0)
+        return 0;
+    ObjectRef kept = ObjectRef::Take(child);
+    children.Remove(index);
+    Send(child, kNodeSetParent, 0, nullptr);
+    kept.Reset();
+    Send(self, kElementLayoutChanged);
+    Send(root, kRootRequest, kRequestParts);
+    return 1;
+}
+
+void Node::SetParent(ZelObject newParent) {
+    ZelObject oldParent = std::exchange(parent, newParent);
+    if (oldParent) {
+        Send(self, kNodeRelationChanged, kRelationLostParent, oldParent);
+        Send(oldParent, kNodeRelationChanged, kRelationLostChild, self);
+    }
+    if (newParent) {
+        Send(self, kNodeRelationChanged, kRelationGotParent, newParent);
+        Send(newParent, kNodeRelationChanged, kRelationGotChild, self);
+    }
+}

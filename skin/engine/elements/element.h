@@ -1,0 +1,122 @@
+// Private: the visual element, from which every control, container and animation derives. Its behaviour lies
+// in four files: geometry and repainting, properties and parts, notifications and input, tooltips and popups.
+#pragma once
+
+#include "skin/engine/engine.h"
+#include "skin/engine/base/layout_source.h"
+#include "skin/engine/base/region.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+struct Element : ZelClass<Element, kClassElement, kClassNode> {
+    struct Listener {
+        ElementListener function;
+        intptr_t user;
+        bool removed = false;
+    };
+
+    SourceRef source;
+    uint32_t state = kStateVisible | kStateEnabled | kStateOwnLayout;
+
+    // What the layout file asks for.
+    uint8_t widthMode = kSizeFixed, heightMode = kSizeFixed;
+    SIZE spec = {};
+    SIZE minimum = {};
+    SIZE maximum = {}; // 0: no limit
+    int32_t alignment = 1;
+    int32_t priority = 0;
+
+    // What the layout has made of it.
+    SIZE preferred = {-1, -1};
+    POINT position = {};
+    POINT layoutPosition = {};
+    SIZE size = {};
+    SIZE requested = {};
+    RECT painted = {}; // in surface coordinates
+
+    ControlHandler handler = nullptr;
+    intptr_t handlerUser = 0;
+    std::vector<std::shared_ptr<Listener>> listeners;
+
+    OwnObject tooltip;       // a string
+    ObjectRef tooltipClient; // while the tip is handled
+    uint32_t tooltipTiming = 0;
+    int32_t tooltipIsLinked = 0; // its text comes from the linked layout
+
+    int32_t cutsText = 1;
+    int32_t lineBreak = 3;
+
+    int32_t key = 0, keyModifiers = 0;
+    std::string focusGroup;
+    bool focusToParent = false;
+    int32_t takesFocus = 1;
+    bool keyArmed = false;
+
+    int32_t cursorId = -1;
+    std::string cursorName;
+    Region region;
+    bool hasTimer = false;
+
+    std::string fadeName;
+    std::vector<std::string> startedAnimations, stoppedAnimations;
+
+    Element() = default;
+    Element(const Element& other);
+    void OnCreate();
+    void OnCopy(ZelObject source);
+    void OnDestroy();
+
+    Word Handle(const Call& call);
+
+    // ---- Geometry (element_geometry.cpp)
+
+    SIZE Limited(SIZE wanted) const;
+    void SetRequested(SIZE wanted);
+    void SetSize(SIZE wanted);
+    void GetPreferred(bool again, SIZE* out);
+    Word FinishSize(bool leaveParts, const SIZE* content);
+    Word LayOut();
+    void GetSurfacePosition(POINT* out);
+    Word GetBounds(RECT* out);
+    bool IsInside(int kind, const POINT* point) const;
+
+    bool HasWithAncestors(uint32_t bit);
+    Word SetShown(uint32_t bit, bool on);
+    void ChangeState(uint32_t mask, bool on);
+
+    bool NeedsLayout();
+    void LayoutChanged();
+    void Relayout();
+    void Redraw();
+    void Repaint(const RECT* clip);
+    Word GetEffectiveInsets(RECT* out);
+
+    // ---- Properties and parts (element_properties.cpp)
+
+    Word LoadProperty(uint32_t tag, ZelObject file);
+    Word GetAnimatedProperty(uint32_t tag, const PropertyRequest* request);
+    Word HandleText(const Call& call);
+    int PartCount() { return Send(self, kElementPartCount); }
+    ZelObject Part(int index) { return Send(self, kElementGetPart, 0, index); }
+
+    // ---- Notifications, input and focus (element_input.cpp)
+
+    Word Notify(uint32_t code, intptr_t param);
+    Word TakeInput(Input input, Word record);
+    Word TakeKey(int pass, KeyRecord* record);
+    Word CanTakeFocus(ZelObject asking);
+    ZelObject FocusGroup();
+    void ShowCursor();
+    void TriggerState(int oldState, int newState);
+    void AddAnimation(std::vector<std::string>& names, const char* name);
+
+    // ---- Tooltips and popups (tooltips.cpp)
+
+    void SetTooltip(Message setter, Word text);
+    template <class Character>
+    Word OpenPopup(PopupRecord<Character>* popup, Message open);
+};
+
+SIZE SizeOf(ZelObject element);

@@ -1,0 +1,71 @@
+#include "platform/windows/input.h"
+#include "skin/engine/elements/focus_group.h"
+#include "skin/engine/test_tree.h"
+
+#include <string>
+
+namespace {
+
+class FocusGroups : public EngineTest {
+protected:
+    FocusGroups() {
+        for (const char* name : {"outer", "inner"}) {
+            ZelObject group = Add(top, kClassFocusGroup, name);
+            Send(group, kFocusSetKey, name[0] == 'o' ? VK_TAB : VK_DOWN);
+        }
+        Send(Send(top, kContainerFind, 1, "inner"), kElementSetFocusGroupName, 0, "outer");
+        Member("a", "outer");
+        Member("b", "outer");
+        Member("c", "inner");
+        Member("d", "inner");
+        Member("e", "outer");
+    }
+
+    void Member(const char* name, const char* group) {
+        Send(Add(top, kClassElement, name), kElementSetFocusGroupName, 0, group);
+    }
+    ZelObject Named(const char* name) { return Send(top, kContainerFind, 1, name); }
+
+    // Presses a key and answers who has the focus then.
+    std::string Press(int key, bool backward = false) {
+        KeyRecord record = {top, Input::kKeyDown, static_cast<uint16_t>(key), 0, backward, 2, 0};
+        ZelObject focus = Zel0GetGValue(kSlotFocus);
+        if (!Send(focus, kElementKey, 2, &record))
+            return "unhandled";
+        focus = Zel0GetGValue(kSlotFocus);
+        return focus ? Node::Of(focus)->name : "nobody";
+    }
+
+    ObjectRef top = ObjectRef::New(kClassContainer);
+};
+
+} // namespace
+
+TEST_F(FocusGroups, GoRoundTheirMembers) {
+    Zel0SetGValue(kSlotFocus, Named("a"));
+    EXPECT_EQ(Press(VK_TAB), "b");
+    EXPECT_EQ(Press(VK_TAB, true), "a");
+    EXPECT_EQ(Press(VK_TAB, true), "e");
+    EXPECT_EQ(Press(VK_TAB), "a");
+    Send(Named("b"), kElementSetEnabled, 0);
+    EXPECT_EQ(Press(VK_TAB), "c") << "into the inner group";
+    EXPECT_EQ(Press(VK_DOWN), "d");
+    EXPECT_EQ(Press(VK_DOWN), "c") << "its own key stays inside";
+    EXPECT_EQ(Press(VK_LEFT), "unhandled");
+}
+
+TEST_F(FocusGroups, ReturnToTheMemberThatHadTheFocusLast) {
+    Zel0SetGValue(kSlotFocus, Named("d"));
+    Zel0SetGValue(kSlotFocus, Named("b"));
+    EXPECT_EQ(Press(VK_TAB), "d");
+    Send(Named("d"), kElementMove, nullptr);
+    Zel0SetGValue(kSlotFocus, Named("b"));
+    EXPECT_EQ(Press(VK_TAB), "c") << "one that is gone is forgotten";
+
+    char name[8];
+    ZelObject group = Named("inner");
+    Send(group, kFocusSetDefaultMember, 0, "abcd");
+    EXPECT_EQ(int(Send(group, kFocusGetDefaultMember, 4, name)), -1);
+    EXPECT_EQ(int(Send(group, kFocusGetDefaultMember, 5, name)), 4);
+    EXPECT_STREQ(name, "abcd");
+}

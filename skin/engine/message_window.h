@@ -1,6 +1,0 @@
-// Private: windows without a display, which only get messages.
-#pragma once
-
-#include "platform/windows.h"
-
-HWND NewMessageWindow(const char16_t* className, WNDPROC procedure);

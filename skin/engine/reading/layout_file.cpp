@@ -1,0 +1,322 @@
+#include "skin/engine/reading/layout_file.h"
+
+#include "platform/system/text.h"
+#include "skin/engine/base/configuration.h"
+#include "skin/engine/base/element_registry.h"
+#include "skin/engine/base/names.h"
+#include "skin/engine/base/region.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+template <class Value>
+Word Give(const std::optional<Value>& value, Value* out) {
+    if (value && out)
+        *out = *value;
+    return value.has_value();
+}
+
+// The points of a picture's alpha plane that are not transparent.
+HRGN MakeRegion(ZelObject image) {
+    ZelObject alpha = Send(image, kCanvasGetPicture, kPlaneAlpha);
+    PixelSpan span = {};
+    POINT start = {};
+    SpanExtra extra = {};
+    PixelAccess access = {&span, &start, &extra, kReadPixels};
+    SIZE size = {};
+    if (!alpha || !Send(alpha, kImageGetSize, 0, &size) || !Send(alpha, kImageLock, 0, &access))
+        return nullptr;
+    HRGN region = nullptr;
+    auto add = [&](int left, int top, int right, int bottom) {
+        HRGN part = CreateRectRgn(left, top, right, bottom);
+        if (region) {
+            CombineRgn(region, region, part, RGN_OR);
+            DeleteObject(part);
+        } else {
+            region = part;
+        }
+    };
+    if (!span.pixels && span.value && size.cx > 0 && size.cy > 0)
+        add(0, 0, size.cx, size.cy);
+    for (int y = 0; span.pixels && y < size.cy; y++) {
+        const uint8_t* row = span.pixels + y * span.stride;
+        for (int x = 0; x < size.cx; x++) {
+            if (!row[x])
+                continue;
+            const int first = x;
+            while (x < size.cx && row[x])
+                x++;
+            add(first, y, x, y + 1);
+        }
+    }
+    Send(alpha, kImageUnlock, 0, &extra);
+    return region;
+}
+
+void TellAllElements(Message message) {
+    ForEachTopElement([&](ZelObject element) {
+        NodeWalk walk = {[](ZelObject node, void* user) {
+                             Send(node, *static_cast<const Message*>(user));
+                             return 1;
+                         },
+                         &message};
+        Send(element, kNodeWalk, kWalkParentsFirst, &walk);
+    });
+}
+
+} // namespace
+
+ZelObject OpenLayoutFile(ZelFSRef* path) {
+    ObjectRef file = ObjectRef::New(kClassLayoutFile);
+    Send(file, kFileSetPath, 0, path);
+    Send(file, kFileLoad);
+    return file.Release();
+}
+
+Word LayoutFile::Handle(const Call& call) {
+    OpenLayout* file = File();
+    switch (call.message) {
+    case kFileSetPath:
+        if (source || !call.b)
+            return 0;
+        source = SourceRef::Take(OpenLayout::Find(call.b));
+        return 1;
+    case kFileUseSource:
+        if (LayoutSource* shared = call.b) {
+            shared->Retain();
+            source = SourceRef::Take(shared);
+        }
+        return source.Get() != nullptr;
+    case kFileReloadLinked:
+        OpenLayout::ReopenLinked();
+        TellAllElements(kResourcesChanged);
+        return 0;
+    case kFileForgetReplaced:
+        TellAllElements(kResourcesSettled);
+        OpenLayout::ForgetReplaced();
+        return 0;
+    }
+    if (!file || call.message.group != kFileOpen.group)
+        return 0;
+    // The file stays open until the answer is there, whatever its elements do meanwhile.
+    const OpenLayout::Use use(*file);
+    switch (call.message) {
+    case kFileOpen:
+        return file->Attach(call.b);
+    case kFileLoad:
+        return file->Load();
+    case kFileShareSource:
+        file->Retain();
+        return static_cast<LayoutSource*>(file);
+    case kFileGetPath:
+        return file->Path();
+    case kFileGetResourceSet:
+        return file->resourceSet.Get();
+    case kFileSetResourceSet:
+        file->resourceSet = ObjectRef::Keep(call.b);
+        return 1;
+    case kFileOpenBesideA:
+        if (const char* name = call.b)
+            return OpenBeside(ToUtf16(name));
+        return 0;
+    case kFileOpenBeside:
+        if (const char16_t* name = call.b)
+            return OpenBeside(name);
+        return 0;
+    case kFileGetRoot:
+        return LoadRoot();
+    }
+    if (const Word answer = HandleResource(call, *file))
+        return answer;
+    return HandleReading(call, *file);
+}
+
+// ---- Resources
+
+Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
+    const int32_t id = static_cast<int32_t>(call.a);
+    switch (call.message) {
+    case kFileGetString:
+        return file.GetText(id);
+    case kFileGetFont:
+        return file.GetFont(id);
+    case kFileGetImageSet:
+        return file.GetImageSet(id);
+    case kFileGetData: {
+        const std::vector<uint8_t>* data = file.GetData(id);
+        const DataRequest* request = call.b;
+        if (!data || !request || !request->buffer)
+            return data ? data->size() : 0;
+        const size_t count = std::min(data->size(), static_cast<size_t>(std::max(request->capacity, 0)));
+        std::memcpy(request->buffer, data->data(), count);
+        return count;
+    }
+    case kFileGetLinkedPath: {
+        const ZelFSExp* path = file.GetLinkedPath(id);
+        if (const ZelFSExp** out = call.b; out && path)
+            *out = path;
+        return path != nullptr;
+    }
+    case kFileGetLinked:
+        return file.GetLinked(id);
+    case kFileSendBlocks: {
+        std::vector<PropertyBlock> blocks = file.GetBlocks();
+        if (blocks.empty() || !call.b)
+            return 0;
+        Send(call.b, kHookSetBlocks, 0, &blocks);
+        return 1;
+    }
+    case kFileMakeRegion:
+        return MakeRegion(file.GetImage(id));
+    case kFileFontCount: {
+        const ResourceRules* rules = file.Rules();
+        const IdSet* ids = rules ? rules->IdsOf(kResourceFont) : nullptr;
+        return ids && ids->Size() ? ids->Size() : file.FontCount();
+    }
+    case kFileGetFontIds:
+        return GetFontIds(id, call.b);
+    }
+    return 0;
+}
+
+Word LayoutFile::GetFontIds(int32_t most, int32_t* out) {
+    if (most <= 0 || !out)
+        return 0;
+    const size_t room = static_cast<size_t>(most);
+    const ResourceRules* rules = File()->Rules();
+    const IdSet* ruled = rules ? rules->IdsOf(kResourceFont) : nullptr;
+    const std::vector<int32_t> ids = ruled ? ruled->List(room) : File()->FontIds();
+    std::copy_n(ids.begin(), std::min(ids.size(), room), out);
+    return ruled || File()->FontCount();
+}
+
+ZelObject LayoutFile::OpenBeside(std::u16string_view name) {
+    const std::u16string text(name);
+    if (ZelObject set = File()->resourceSet)
+        return Send(set, kResourcesOpenLayout, 0, text.c_str());
+    ZelFSExp* path = Zel0FSExpCreateAbs(File()->Path());
+    ZelFSRef* beside = nullptr;
+    if (path && Zel0FSExpAppendSeg(path, u"..") && Zel0FSExpAppendSeg(path, text.c_str()))
+        beside = Zel0FSExpCalculateFSRCreate(path, nullptr);
+    Zel0FSExpRelease(path);
+    ZelObject opened = beside ? OpenLayoutFile(beside) : nullptr;
+    Zel0FSRRelease(beside);
+    return opened;
+}
+
+// ---- Reading the tree
+
+bool LayoutFile::StartReading() {
+    if (!reader)
+        reader = File()->ReadTree();
+    return reader != nullptr;
+}
+
+Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
+    const size_t size = static_cast<size_t>(std::max<intptr_t>(call.a, 0));
+    switch (call.message) {
+    case kFileSkip:
+        return StartReading() && reader->Skip();
+    case kFileIsAtEnd:
+        return StartReading() && reader->IsAtEnd();
+    case kFileReadTag:
+    case kFileReadText: {
+        char* out = call.b;
+        if (!out || !size || !StartReading())
+            return 0;
+        const std::optional<std::string> text =
+            call.message == kFileReadTag ? reader->ReadTag(size) : reader->ReadText(size);
+        if (!text)
+            return 0;
+        // Tags are compared as whole words.
+        if (call.message == kFileReadTag)
+            std::memset(out, 0, size);
+        std::memcpy(out, text->c_str(), text->size() + 1);
+        return 1;
+    }
+    case kFileReadInteger:
+        return StartReading() ? Give<int32_t>(reader->ReadInteger(), call.b) : Word(0);
+    case kFileReadReal:
+        if (double* out = call.b)
+            *out = 0;
+        return StartReading() ? Give<double>(reader->ReadReal(), call.b) : Word(0);
+    case kFileReadRectangle:
+        if (RECT* out = call.b)
+            *out = {};
+        return reader ? Give<RECT>(reader->ReadRectangle(), call.b) : Word(0);
+    case kFileReadPoint:
+        if (POINT* out = call.b)
+            *out = {};
+        return reader ? Give<POINT>(reader->ReadPoint(), call.b) : Word(0);
+    case kFileLoadProperties:
+        return call.b && StartReading() ? LoadProperties(call.b) : Word(0);
+    }
+    return 0;
+}
+
+Word LayoutFile::LoadProperties(ZelObject object) {
+    while (reader && !reader->IsAtEnd()) {
+        const std::optional<uint32_t> tag = reader->ReadShortTag();
+        if (!tag || !Send(object, kLoadProperty, *tag, self))
+            return 0;
+    }
+    return reader != nullptr;
+}
+
+Word LayoutFile::LoadRoot() {
+    if (!StartReading())
+        return 0;
+    const std::optional<uint32_t> tag = reader->ReadShortTag();
+    constexpr uint32_t kUnscaledTree = Tag("proj");
+    if (tag != kClassContainer && tag != kUnscaledTree) {
+        reader.reset();
+        return 0;
+    }
+
+    // One kind of tree is loaded as if the display had no scale.
+    struct Unscaled {
+        double before = DisplayScale();
+        explicit Unscaled(bool isNeeded) {
+            if (isNeeded)
+                Set(1.0);
+        }
+        ~Unscaled() { Set(before); }
+        static void Set(double scale) { Zel0ConfigEngine(kConfigScale, reinterpret_cast<intptr_t>(&scale)); }
+    } unscaled(tag == kUnscaledTree);
+
+    ObjectRef tree = ObjectRef::New(*tag);
+    const bool isLoaded = tree && LoadProperties(tree);
+    reader.reset();
+    if (!isLoaded)
+        return 0;
+    const ResourceRules* rules = File()->Rules();
+    auto apply = [&](int32_t script, int32_t id) { return ApplyScript(tree, script, id); };
+    if (!rules || !rules->ApplyScripts(apply))
+        for (int32_t id : File()->ScriptIds())
+            apply(id, id);
+    reader.reset();
+    Send(tree, kLoaded, 0, self);
+    Send(tree, kElementStateChanged);
+    root = tree;
+    return root.Get();
+}
+
+// Properties for one element, by its id. Answers whether there is such a script.
+bool LayoutFile::ApplyScript(ZelObject tree, int32_t script, int32_t id) {
+    reader = File()->ReadScript(script);
+    if (!reader)
+        return false;
+    ZelObject target = Send(tree, kNodeFindId, id);
+    if (!target || reader->ReadShortTag() != Tag("scrt"))
+        return true;
+    while (reader && !reader->IsAtEnd()) {
+        const std::optional<uint32_t> tag = reader->ReadShortTag();
+        if (!tag)
+            break;
+        Send(target, kLoadProperty, *tag, self);
+    }
+    Send(target, kNodeScriptApplied);
+    return true;
+}

@@ -1,0 +1,164 @@
+#include "stitch/align/alignment.h"
+
+#include "stitch/align/block_match.h"
+#include "stitch/align/coarse_match.h"
+#include "stitch/exposure/exposure.h"
+#include "stitch/align/pair_matcher.h"
+#include "platform/parallel.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr int kCoarseEnd = 20, kMatchingEnd = 80; // percent
+constexpr int kSmallOverlap = 13;                 // pixels of the coarsest level
+
+// In every block of 2 x 2 pictures the two ways to the far corner must agree; if they don't, the weaker link
+// of the weaker way follows the others.
+void RepairLoops(ImageGrid& grid) {
+    const auto place = [](NeighbourLink& link) -> LinkPoint& { return link.points.points[0]; };
+    for (int row = 1; row < grid.rows; ++row)
+        for (int column = 1; column < grid.columns; ++column) {
+            ImageEntry* corner = grid.GetItem(column - 1, row - 1);
+            ImageEntry* beside = grid.GetItem(column, row - 1);
+            ImageEntry* below = grid.GetItem(column - 1, row);
+            if (!corner || !beside || !below || !grid.GetItem(column, row))
+                continue;
+            struct Way {
+                NeighbourLink &first, &second;
+            };
+            const Way ways[] = {{corner->right, beside->lower}, {corner->lower, below->right}};
+            const auto end = [&](const Way& way) {
+                return POINT{place(way.first).x + place(way.second).x,
+                             place(way.first).y + place(way.second).y};
+            };
+            const POINT ends[] = {end(ways[0]), end(ways[1])};
+            if (std::abs(ends[0].x - ends[1].x) <= 4 && std::abs(ends[0].y - ends[1].y) <= 4)
+                continue;
+            const auto score = [](const Way& way) { return way.first.coarseScore + way.second.coarseScore; };
+            const int weaker = score(ways[1]) < score(ways[0]) ? 1 : 0;
+            const Way& way = ways[weaker];
+            const POINT& wanted = ends[1 - weaker];
+            const bool firstIsWeaker = way.second.coarseScore > way.first.coarseScore;
+            LinkPoint& wrong = place(firstIsWeaker ? way.first : way.second);
+            const LinkPoint& kept = place(firstIsWeaker ? way.second : way.first);
+            wrong.x = wanted.x - kept.x;
+            wrong.y = wanted.y - kept.y;
+        }
+}
+
+// Gives every pair one point: where the neighbour's first pixel lies. When an overlap is so small that the
+// level hardly shows it, the next finer one is to begin; the points are then already its own.
+int MatchCoarsestLevel(StitchSession& session, bool& beginFiner) {
+    const int level = session.coarsestLevel;
+    const std::vector<GridPair> pairs = session.grid.Pairs();
+    std::vector<ContrastMap> maps;
+    for (ImageEntry& entry : session.grid.entries) {
+        if (int(maps.size()) == session.grid.count)
+            break;
+        LevelPicture picture(session, entry, level);
+        if (picture.Error() != 0)
+            return picture.Error();
+        maps.emplace_back(*picture);
+    }
+    const auto mapOf = [&](const ImageEntry* entry) -> const ContrastMap& {
+        return maps[entry - session.grid.entries.data()];
+    };
+
+    std::vector<char> small(pairs.size());
+    const auto match = [&](int i) {
+        const GridPair& pair = pairs[i];
+        const ContrastMap& picture = mapOf(pair.picture);
+        const CoarseMatch found =
+            MatchCoarsely(picture, mapOf(pair.neighbour), pair.toRight, session.IsPlanar());
+        NeighbourLink& link = pair.Link();
+        link.points.count = 0;
+        link.points.Add({found.dx, found.dy, 0, 0});
+        link.coarseAngle = found.angle;
+        link.coarseScore = found.score;
+        small[i] = (pair.toRight ? picture.Width() - found.dx : picture.Height() - found.dy) <= kSmallOverlap;
+    };
+    const ProgressBand band{0, kCoarseEnd};
+    if (!ParallelFor(int(pairs.size()), match,
+                     [&](int begun) { return band.Report(begun, int(pairs.size())); }))
+        return kStitchCancelled;
+    if (session.grid.mode == kLayoutTiles)
+        RepairLoops(session.grid);
+
+    beginFiner = level > session.finestLevel && std::count(small.begin(), small.end(), true) > 0;
+    if (beginFiner)
+        for (const GridPair& pair : pairs) {
+            pair.Link().points.points[0].x *= 2;
+            pair.Link().points.points[0].y *= 2;
+        }
+    return ReportProgress(kCoarseEnd) ? 0 : kStitchCancelled;
+}
+
+} // namespace
+
+int AlignPictures(StitchSession& session) {
+    if (!ReportProgress(0))
+        return kStitchCancelled;
+    bool beginFiner = false;
+    if (const int error = MatchCoarsestLevel(session, beginFiner); error != 0)
+        return error;
+    const int first = session.coarsestLevel - (beginFiner ? 1 : 0), last = session.finestLevel;
+
+    const auto fitModel = [&](int level) {
+        if (session.camera.model == kModelRotationEstimated)
+            session.camera.focalLength = EstimateFocalLength(session, level);
+        return FitLinkTransforms(session, level);
+    };
+
+    // Each level takes three times as long as the one before.
+    int shares = 0, share = 1;
+    for (int level = first; level >= last; --level, share *= 3)
+        shares += share;
+    const float step = float(kMatchingEnd - kCoarseEnd) / float(shares);
+    float reached = kCoarseEnd;
+    share = 1;
+    for (int level = first; level >= last; --level, share *= 3) {
+        const int start = int(reached);
+        reached += float(share) * step;
+        const ProgressBand band{start, int(reached)};
+        int error =
+            level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
+        if (error != 0)
+            return error;
+        bool matchedAgain = false;
+        if ((error = fitModel(level)) != 0 ||
+            (level < first && (error = MatchAroundLoops(session, level, band.end, matchedAgain)) != 0) ||
+            (matchedAgain && (error = fitModel(level)) != 0))
+            return error;
+    }
+
+    const int level = std::min(session.finestLevel + 1, session.coarsestLevel);
+    if (const int error = EqualizeExposure(session, level, false); error != 0)
+        return error;
+    return ReportProgress(100) ? 0 : kStitchCancelled;
+}
+
+int AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
+                   const POINT& inNeighbour, POINT& inPicture) {
+    ImageGrid& grid = session.grid;
+    ImageEntry* entry = grid.GetItem(column, row);
+    ImageEntry* neighbour =
+        toRight ? grid.GetItem((column + 1) % std::max(grid.columns, 1), row) : grid.GetItem(column, row + 1);
+    if (!entry || !neighbour)
+        return kStitchNoPicture;
+    LevelPicture picture(session, *entry, 0), other(session, *neighbour, 0);
+    if (picture.Error() != 0 || other.Error() != 0)
+        return kStitchNoPicture;
+    if (other->Width() < kBlockSide || other->Height() < kBlockSide)
+        return 0;
+    const POINT centre{std::clamp(inNeighbour.x, 4, other->Width() - 4),
+                       std::clamp(inNeighbour.y, 4, other->Height() - 4)};
+    const RECT whole{0, 0, picture->Width() - 1, picture->Height() - 1};
+    const RECT around{-radius - 4, -radius - 4, radius + 5, radius + 5};
+    POINT found{std::clamp(inPicture.x, -1000000, 1000000), std::clamp(inPicture.y, -1000000, 1000000)};
+    const RECT area = Intersection(whole, Moved(around, found.x, found.y));
+    if (MatchBlock(*other, centre, *picture, area, !session.IsPlanar(), found) > kReliableMatch)
+        inPicture = found;
+    return 0;
+}

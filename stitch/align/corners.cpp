@@ -1,0 +1,114 @@
+#include "stitch/align/corners.h"
+
+#include "platform/vector_code.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+namespace {
+
+constexpr int kMargin = 2;          // corners keep this far from the area's edge
+constexpr int kMaximumCorners = 80; // beyond it only the strongest stay
+constexpr int kThresholdTenths = 1; // of the strongest response
+
+struct Corner {
+    int x, y, response;
+};
+
+// Grey, smoothed along the row. `grey` has room for the row and one more on each side.
+VECTOR_CODE void SmoothRow(const uint8_t* pixels, int width, uint16_t* grey, uint16_t* smooth) {
+    for (int x = 0; x < width; ++x)
+        grey[x + 1] =
+            uint16_t((117 * pixels[3 * x] + 601 * pixels[3 * x + 1] + 306 * pixels[3 * x + 2]) >> 10);
+    grey[0] = grey[1];
+    grey[width + 1] = grey[width];
+    for (int x = 0; x < width; ++x)
+        smooth[x] = uint16_t((grey[x] + 2 * grey[x + 1] + grey[x + 2]) >> 2);
+}
+
+VECTOR_CODE void SmoothColumns(const uint16_t* above, const uint16_t* row, const uint16_t* below, int width,
+                               int16_t* smooth) {
+    for (int x = 0; x < width; ++x)
+        smooth[x] = int16_t((above[x] + 2 * row[x] + below[x]) >> 2);
+}
+
+// How strongly the gradient turns, for all but the first and last column; the strongest one comes back.
+VECTOR_CODE int RespondRow(const int16_t* above, const int16_t* row, const int16_t* below, int width,
+                           int16_t* response) {
+    int strongest = 0;
+    for (int x = 1; x < width - 1; ++x) {
+        const int ix = row[x + 1] - row[x - 1], iy = below[x] - above[x];
+        const int ixx = std::abs(row[x + 1] + row[x - 1] - 2 * row[x]);
+        const int iyy = std::abs(above[x] + below[x] - 2 * row[x]);
+        const int ixy = std::abs(above[x - 1] - below[x - 1] - above[x + 1] + below[x + 1]);
+        const int turn = iy * iy * ixx + ix * ix * iyy - 2 * std::abs(ix) * std::abs(iy) * ixy;
+        // Both are small enough for the quotient to be cut as the whole numbers would be.
+        const int r = int(double(turn) / double(ix * ix + iy * iy + 1));
+        response[x] = int16_t(r);
+        strongest = std::max(strongest, r);
+    }
+    return strongest;
+}
+
+} // namespace
+
+std::vector<POINT> FindCorners(const CImage& picture, const RECT& wanted, int most) {
+    const RECT area{std::max(wanted.left, 0), std::max(wanted.top, 0),
+                    std::min(wanted.right, picture.Width() - 1),
+                    std::min(wanted.bottom, picture.Height() - 1)};
+    const int width = area.right - area.left + 1, height = area.bottom - area.top + 1;
+    if (width <= 2 * kMargin || height <= 2 * kMargin)
+        return {};
+
+    // Three rows of each stage are alive at a time; only the responses are kept whole.
+    std::vector<uint16_t> grey(width + 2), lines(size_t(width) * 3);
+    std::vector<int16_t> smooth(size_t(width) * 3), responses(size_t(width) * height);
+    const auto line = [&](int y) { return &lines[size_t(std::clamp(y, 0, height - 1) % 3) * width]; };
+    const auto smoothed = [&](int y) { return &smooth[size_t(y % 3) * width]; };
+    const auto prepare = [&](int y) {
+        SmoothRow(picture.Row(area.top + y) + area.left * 3, width, grey.data(), line(y));
+    };
+    int strongest = 0;
+    prepare(0);
+    for (int y = 0; y < height; ++y) {
+        if (y + 1 < height)
+            prepare(y + 1);
+        SmoothColumns(line(y - 1), line(y), line(y + 1), width, smoothed(y));
+        if (y >= 2)
+            strongest = std::max(strongest, RespondRow(smoothed(y - 2), smoothed(y - 1), smoothed(y), width,
+                                                       &responses[size_t(y - 1) * width]));
+    }
+
+    const int threshold = strongest * kThresholdTenths / 10 + 1;
+    std::vector<Corner> corners;
+    for (int y = kMargin; y < height - kMargin; ++y) {
+        const int16_t* r = &responses[size_t(y) * width];
+        for (int x = kMargin; x < width - kMargin; ++x)
+            if (r[x] >= threshold && r[x] > r[x - 1] && r[x] > r[x + 1] && r[x] > r[x - width] &&
+                r[x] > r[x + width])
+                corners.push_back({x, y, r[x]});
+    }
+    std::stable_sort(corners.begin(), corners.end(),
+                     [](const Corner& a, const Corner& b) { return a.response > b.response; });
+    // The ones as strong as the last that stays, stay too.
+    if (corners.size() > kMaximumCorners) {
+        const int last = corners[kMaximumCorners].response;
+        corners.erase(std::find_if(corners.begin() + kMaximumCorners, corners.end(),
+                                   [&](const Corner& c) { return c.response < last; }),
+                      corners.end());
+    }
+
+    const int apart = std::clamp(std::min(width, height) / 20, 4, 32);
+    std::vector<POINT> picked;
+    for (const Corner& corner : corners) {
+        if (int(picked.size()) == most)
+            break;
+        const POINT point{area.left + corner.x, area.top + corner.y};
+        if (std::none_of(picked.begin(), picked.end(), [&](const POINT& p) {
+                return std::abs(p.x - point.x) <= apart && std::abs(p.y - point.y) <= apart;
+            }))
+            picked.push_back(point);
+    }
+    return picked;
+}

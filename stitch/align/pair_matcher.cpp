@@ -1,0 +1,495 @@
+#include "stitch/align/pair_matcher.h"
+
+#include "stitch/align/block_match.h"
+#include "stitch/align/corners.h"
+#include "platform/parallel.h"
+#include "stitch/align/ransac.h"
+#include "stitch/align/transforms.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+#include <memory>
+#include <numbers>
+#include <optional>
+#include <utility>
+
+namespace {
+
+constexpr int kLeastPoints = 3;
+constexpr int kNarrowOverlap = 12; // too little to look for corners
+constexpr int kFewPoints = 15;     // a pair that lies right has more
+constexpr int kPlentyOfPoints = 24;
+// Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
+// small. Before it no picture is taken out.
+constexpr int kLevelsToWideSearch = 2;
+constexpr double kRedundantShift = 0.1; // of the picture's size
+// Full pictures come from the host: only so many bytes of them are held at a time.
+constexpr int64_t kMaximumFullPictures = 256 << 20;
+
+enum class Redundant { kNone, kPicture, kNeighbour };
+
+POINT Cut(double x, double y) {
+    return {int(std::clamp(x, -1e9, 1e9)), int(std::clamp(y, -1e9, 1e9))};
+}
+
+RECT Scaled(const RECT& r, int level) {
+    const int scale = 1 << level;
+    return {r.left / scale, r.top / scale, r.right / scale, r.bottom / scale};
+}
+
+RECT WholePicture(const ImageEntry& entry) {
+    return {0, 0, entry.width - 1, entry.height - 1};
+}
+
+void SetOverlaps(NeighbourLink& link, const ImageEntry& picture, const ImageEntry& neighbour, int dx,
+                 int dy) {
+    link.overlapHere = Intersection(WholePicture(picture), Moved(WholePicture(neighbour), dx, dy));
+    link.overlapThere = Intersection(WholePicture(neighbour), Moved(WholePicture(picture), -dx, -dy));
+}
+
+bool HasFewPoints(const NeighbourLink& link) {
+    return link.syntheticPoints || link.points.count < kFewPoints;
+}
+
+// The model that relates the two pictures of a pair, for leaving out false matches.
+class MatchRansac : public CRansac<PointPair> {
+public:
+    MatchRansac(const PlanePoint& centreA, const PlanePoint& centreB, double focal, bool planar)
+        : CRansac(kLeastPoints, 2003), centreA_(centreA), centreB_(centreB), focal_(focal), planar_(planar) {}
+
+    double Residual(const PointPair& pair) override {
+        if (planar_)
+            return SquaredDistance(Cut(model_.m00 * pair.b.x + model_.m01 * pair.b.y + model_.m02,
+                                       model_.m10 * pair.b.x + model_.m11 * pair.b.y + model_.m12),
+                                   pair.a);
+        return std::max(
+            SquaredDistance(ProjectThroughRotation(model_, focal_, pair.b, centreA_, centreB_), pair.a),
+            SquaredDistance(ProjectThroughRotation(back_, focal_, pair.a, centreB_, centreA_), pair.b));
+    }
+
+    bool Fit(const std::vector<PointPair>& pairs) override {
+        std::vector<POINT> a, b;
+        for (const PointPair& pair : pairs) {
+            a.push_back(pair.a);
+            b.push_back(pair.b);
+        }
+        if (PointsDegenerate(a) || PointsDegenerate(b))
+            return false;
+        if (planar_)
+            return FitPlanarRigid(pairs, model_);
+        std::vector<Vector3d> raysA, raysB;
+        for (const PointPair& pair : pairs) {
+            raysA.push_back(Normalize({pair.a.x - centreA_.x, pair.a.y - centreA_.y, -focal_}));
+            raysB.push_back(Normalize({pair.b.x - centreB_.x, pair.b.y - centreB_.y, -focal_}));
+        }
+        if (!FitRotationRobust(raysA, raysB, model_))
+            return false;
+        back_ = model_.Transposed();
+        return true;
+    }
+
+private:
+    static double SquaredDistance(const POINT& a, const POINT& b) {
+        const double dx = double(a.x) - b.x, dy = double(a.y) - b.y;
+        return dx * dx + dy * dy;
+    }
+
+    PlanePoint centreA_, centreB_;
+    double focal_;
+    bool planar_;
+    Matrix3d model_, back_;
+};
+
+// One pair at one level, with both pictures at hand. It changes nothing but the pair's own link, so that
+// pairs can be matched side by side.
+class PairMatcher {
+public:
+    PairMatcher(const StitchSession& session, const GridPair& pair, const CImage& a, const CImage& b,
+                int level)
+        : session_(session), pair_(pair), link_(pair.Link()), a_(a), b_(b), level_(level),
+          focal_(session.camera.focalLength / (1 << level)), planar_(session.IsPlanar()) {}
+
+    void MatchFirst() {
+        link_.syntheticPoints = false;
+        const POINT shift{link_.points.points[0].x, link_.points.points[0].y};
+        const int scale = 1 << level_;
+        SetOverlaps(link_, *pair_.picture, *pair_.neighbour, scale * shift.x, scale * shift.y);
+        RECT area = Scaled(link_.overlapThere, level_);
+        const auto move = [&](const POINT& p) { return POINT{p.x + shift.x, p.y + shift.y}; };
+        if (IsNarrow(area)) {
+            MakePoints(area, move);
+            return;
+        }
+        area = {area.left + 2, area.top + 2, area.right - 2, area.bottom - 2};
+
+        const double c = std::cos(link_.coarseAngle), s = std::sin(link_.coarseAngle);
+        const double centreX = a_.Width() / 2.0, centreY = a_.Height() / 2.0;
+        const auto turn = [&](const POINT& p) {
+            const double x = p.x - centreX, y = p.y - centreY;
+            return Cut(centreX + c * x + s * y + shift.x, centreY - s * x + c * y + shift.y);
+        };
+        const std::vector<POINT> corners = FindCorners(b_, area, kMaximumLinkPoints);
+        if (!PointsDegenerate(corners)) {
+            if (planar_)
+                MatchCorners(corners, move, {-11, -11, 11, 11}, true);
+            else
+                MatchCorners(corners, turn, {-5, -5, 5, 5}, false);
+            if (FilterPairs())
+                return;
+        }
+        MakePoints(area, turn);
+    }
+
+    // Tells whether one of the two pictures shows nothing that its neighbours don't.
+    Redundant MatchFine() {
+        link_.syntheticPoints = false;
+        RECT area = link_.overlapThere;
+        if (pair_.toRight)
+            area.right -= RectWidth(area) / 10;
+        else
+            area.bottom -= RectHeight(area) / 10;
+        area = Scaled(area, level_);
+
+        const Matrix3d& m = link_.transform;
+        const PlanePoint centreA = PictureCentre(*pair_.picture, level_);
+        const PlanePoint centreB = PictureCentre(*pair_.neighbour, level_);
+        const auto predict = [&](const POINT& p) {
+            // The planar shift is that of the level before, half as large.
+            return planar_ ? Cut(m.m00 * p.x + m.m01 * p.y + 2 * m.m02, m.m10 * p.x + m.m11 * p.y + 2 * m.m12)
+                           : ProjectThroughRotation(m, focal_, p, centreA, centreB);
+        };
+
+        std::vector<POINT> corners;
+        if (!IsNarrow(area)) {
+            area = {area.left + 4, area.top + 4, area.right - 3, area.bottom - 3};
+            corners = FindCorners(b_, area, kMaximumLinkPoints);
+        }
+        if (corners.size() < kLeastPoints) {
+            MakePoints(area, predict);
+            return UpdateOverlap();
+        }
+        const int reach = (planar_ ? 7 : 15) + 4;
+        MatchCorners(corners, predict, {-reach, -reach, reach + 1, reach + 1}, true,
+                     {2, 2, a_.Width() - 2, a_.Height() - 2});
+        if (!FilterPairs() || !LeaveOutFalseMatches(centreA, centreB)) {
+            MakePoints(area, predict);
+            for (LinkPoint& point : link_.points) {
+                if (pair_.toRight)
+                    point.x = std::min(point.x, a_.Width() - 4);
+                else
+                    point.y = std::min(point.y, a_.Height() - 4);
+            }
+        }
+        return UpdateOverlap();
+    }
+
+    // For a pair that the coarse search misplaced, as it does with rocks or leaves and with pictures that
+    // look far up or down and so stand at an angle to each other: matches it from many places, and keeps the
+    // one that explains the most points. A wrong place explains few.
+    Redundant MatchWidely() {
+        const NeighbourLink narrow = link_;
+        NeighbourLink best = link_;
+        Redundant found = Redundant::kNone;
+        const double fullFocal = std::max(session_.largestWidth, session_.largestHeight);
+        focal_ = fullFocal / (1 << level_);
+        const int side = pair_.toRight ? pair_.picture->width : pair_.picture->height;
+        for (int degrees : {0, -10, 10, -20, 20, -30, 30, -40, 40}) {
+            if (best.points.count >= kPlentyOfPoints || (degrees != 0 && !pair_.toRight))
+                break;
+            const double tilt = degrees * std::numbers::pi / 180;
+            const Vector3d axis =
+                pair_.toRight ? Vector3d{0, -std::cos(tilt), std::sin(tilt)} : Vector3d{1, 0, 0};
+            for (int tenths = 8; tenths >= 3; --tenths) {
+                const int shift = side * tenths / 10;
+                link_.transform = Matrix3d::FromAxisAngle(axis, 2 * std::atan(shift / 2.0 / fullFocal));
+                SetOverlaps(link_, *pair_.picture, *pair_.neighbour, pair_.toRight ? shift : 0,
+                            pair_.toRight ? 0 : shift);
+                const Redundant outcome = MatchFine();
+                if (!link_.syntheticPoints && link_.points.count > best.points.count) {
+                    best = link_;
+                    found = outcome;
+                }
+            }
+        }
+        link_ = best.points.count >= kFewPoints ? best : narrow;
+        return found;
+    }
+
+    void MatchFrom(const Matrix3d& transform) {
+        link_.transform = transform;
+        MatchFine();
+    }
+
+    // For two pictures that became neighbours when the one between them was taken out.
+    Redundant MatchAgain(const POINT& shift) {
+        link_.syntheticPoints = false;
+        RECT area = Scaled(link_.overlapThere, level_);
+        const auto move = [&](const POINT& p) { return POINT{p.x + shift.x, p.y + shift.y}; };
+        bool matched = false;
+        if (!IsNarrow(area)) {
+            area = {area.left + 4, area.top + 4, area.right - 3, area.bottom - 3};
+            const std::vector<POINT> corners = FindCorners(b_, area, kMaximumLinkPoints);
+            if (!PointsDegenerate(corners)) {
+                MatchCorners(corners, move, {-11, -11, 11, 11}, false);
+                matched = FilterPairs();
+            }
+        }
+        if (!matched)
+            MakePoints(area, move);
+        return UpdateOverlap();
+    }
+
+private:
+    static constexpr RECT kAnywhere{-2000000000, -2000000000, 2000000000, 2000000000};
+
+    bool IsNarrow(const RECT& area) const {
+        return (pair_.toRight ? RectWidth(area) : RectHeight(area)) <= kNarrowOverlap;
+    }
+
+    // Looks for each corner of the neighbour around the place where it is expected here.
+    template <class Predict>
+    void MatchCorners(const std::vector<POINT>& corners, Predict predict, const RECT& around, bool reliable,
+                      const RECT& inside = kAnywhere) {
+        const RECT whole{0, 0, a_.Width() - 1, a_.Height() - 1};
+        link_.points.count = 0;
+        for (const POINT& corner : corners) {
+            POINT found = predict(corner);
+            const RECT area = Intersection(whole, Moved(around, found.x, found.y));
+            const double match = MatchBlock(b_, corner, a_, area, !planar_, found);
+            if ((reliable ? match > kReliableMatch : match >= 0) && found.x >= inside.left &&
+                found.x < inside.right && found.y >= inside.top && found.y < inside.bottom)
+                link_.points.Add({found.x, found.y, corner.x, corner.y});
+        }
+    }
+
+    // Takes out pairs that no neighbour on this side could have; false when too few are left.
+    bool FilterPairs() {
+        const auto wrong = [&](const LinkPoint& p) {
+            return pair_.toRight ? p.x < p.neighbourX || std::abs(p.y - p.neighbourY) >= a_.Height() / 4
+                                 : p.y < p.neighbourY || std::abs(p.x - p.neighbourX) >= a_.Width() / 4;
+        };
+        LinkPointList& list = link_.points;
+        list.count = int(std::remove_if(list.begin(), list.end(), wrong) - list.begin());
+        return list.count >= kLeastPoints;
+    }
+
+    bool LeaveOutFalseMatches(const PlanePoint& centreA, const PlanePoint& centreB) {
+        std::vector<PointPair> pairs;
+        for (const LinkPoint& p : link_.points)
+            pairs.push_back({{p.x, p.y}, {p.neighbourX, p.neighbourY}});
+        MatchRansac ransac(centreA, centreB, focal_, planar_);
+        if (!ransac.Run(pairs, 16, 0.99, 500))
+            return false;
+        int kept = 0;
+        for (int i = 0; i < link_.points.count; ++i)
+            if (ransac.Inliers()[i])
+                link_.points.points[kept++] = link_.points.points[i];
+        link_.points.count = kept;
+        return kept >= kLeastPoints;
+    }
+
+    // Three points where nothing could be matched.
+    template <class Predict>
+    void MakePoints(const RECT& area, Predict predict) {
+        link_.syntheticPoints = true;
+        const int thirdX = RectWidth(area) / 3, thirdY = RectHeight(area) / 3;
+        const POINT first{area.left + thirdX, area.top + thirdY};
+        const POINT second = pair_.toRight ? POINT{area.right - thirdX, area.top + RectHeight(area) / 2}
+                                           : POINT{area.left + RectWidth(area) / 2, area.bottom - thirdY};
+        const POINT third = pair_.toRight ? POINT{area.left + thirdX, area.bottom - thirdY}
+                                          : POINT{area.right - thirdX, area.top + thirdY};
+        link_.points.count = 0;
+        for (const POINT& point : {first, second, third}) {
+            const POINT here = predict(point);
+            link_.points.Add({here.x, here.y, point.x, point.y});
+        }
+    }
+
+    Redundant UpdateOverlap() {
+        int64_t sumX = 0, sumY = 0;
+        for (const LinkPoint& p : link_.points) {
+            sumX += int64_t{p.x} - p.neighbourX;
+            sumY += int64_t{p.y} - p.neighbourY;
+        }
+        const int scale = 1 << level_;
+        const POINT mean =
+            Cut(double(sumX / link_.points.count * scale), double(sumY / link_.points.count * scale));
+        SetOverlaps(link_, *pair_.picture, *pair_.neighbour, mean.x, mean.y);
+        const ImageGrid& grid = session_.grid;
+        const double shift =
+            pair_.toRight ? double(mean.x) / pair_.picture->width : double(mean.y) / pair_.picture->height;
+        if (grid.mode == kLayoutTiles || grid.count <= 2 || shift >= kRedundantShift || HasFewPoints(link_))
+            return Redundant::kNone;
+        const bool closes = grid.mode == kLayoutRing && pair_.neighbour == &grid.entries[0];
+        return closes ? Redundant::kPicture : Redundant::kNeighbour;
+    }
+
+    const StitchSession& session_;
+    const GridPair& pair_;
+    NeighbourLink& link_;
+    const CImage &a_, &b_;
+    int level_;
+    double focal_;
+    bool planar_;
+};
+
+// Matches all pairs side by side; the host is only called from here.
+template <class Match>
+int MatchPairs(StitchSession& session, const std::vector<GridPair>& pairs, int level, ProgressBand band,
+               Match match) {
+    std::map<ImageEntry*, std::unique_ptr<LevelPicture>> held;
+    const int total = int(pairs.size());
+    for (int begin = 0, end; begin < total; begin = end) {
+        std::map<ImageEntry*, std::unique_ptr<LevelPicture>> needed;
+        int64_t bytes = 0;
+        for (end = begin; end < total; ++end) {
+            if (level == 0 && end > begin && bytes > kMaximumFullPictures)
+                break;
+            for (ImageEntry* entry : {pairs[end].picture, pairs[end].neighbour})
+                if (needed.try_emplace(entry).second)
+                    bytes += int64_t{entry->width} * entry->height * 3;
+        }
+        for (auto& [entry, picture] : needed)
+            if (const auto found = held.find(entry); found != held.end())
+                picture = std::move(found->second);
+        held = std::move(needed);
+        for (auto& [entry, picture] : held) {
+            if (picture)
+                continue;
+            picture = std::make_unique<LevelPicture>(session, *entry, level);
+            if (picture->Error() != 0)
+                return picture->Error();
+        }
+        const auto work = [&](int i) {
+            const GridPair& pair = pairs[begin + i];
+            PairMatcher matcher(session, pair, **held.at(pair.picture), **held.at(pair.neighbour), level);
+            match(matcher, begin + i);
+        };
+        if (!ParallelFor(end - begin, work, [&](int begun) { return band.Report(begin + begun, total); }))
+            return kStitchCancelled;
+    }
+    return 0;
+}
+
+// Takes the picture at `place` of the line out, and joins its two neighbours.
+int RemovePicture(StitchSession& session, int place, int level, Redundant& joined) {
+    ImageGrid& grid = session.grid;
+    const bool toRight = grid.mode != kLayoutColumn;
+    ImageEntry& before = grid.entries[place - 1];
+    ImageEntry& removed = grid.entries[place];
+    const auto shift = [&](const ImageEntry& entry) {
+        const NeighbourLink& link = toRight ? entry.right : entry.lower;
+        return POINT{link.overlapHere.left - link.overlapThere.left,
+                     link.overlapHere.top - link.overlapThere.top};
+    };
+    const POINT one = shift(before), two = shift(removed);
+    const POINT chained{one.x + two.x, one.y + two.y};
+
+    // It keeps its levels at the end of the list, where the host's order can still be brought back.
+    std::rotate(grid.entries.begin() + place, grid.entries.begin() + place + 1,
+                grid.entries.begin() + grid.count);
+    grid.ReshapeToLine(--grid.count);
+
+    const int column = toRight ? place - 1 : 0, row = toRight ? 0 : place - 1;
+    ImageEntry* after = grid.Neighbour(column, row, toRight);
+    if (!after)
+        return 0;
+    const GridPair pair{column, row, toRight, &before, after};
+    SetOverlaps(pair.Link(), before, *after, chained.x, chained.y);
+    LevelPicture a(session, before, level), b(session, *after, level);
+    if (a.Error() != 0 || b.Error() != 0)
+        return kStitchNoPicture;
+    const int scale = 1 << level;
+    joined = PairMatcher(session, pair, *a, *b, level).MatchAgain({chained.x / scale, chained.y / scale});
+    return 0;
+}
+
+} // namespace
+
+int MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
+    return MatchPairs(session, session.grid.Pairs(), level, band,
+                      [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
+}
+
+int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
+    ImageGrid& grid = session.grid;
+    const int wideLevel = std::max(session.coarsestLevel - kLevelsToWideSearch, session.finestLevel);
+    const std::vector<GridPair> pairs = grid.Pairs();
+    std::vector<Redundant> found(pairs.size());
+    const auto match = [&](PairMatcher& matcher, int i) {
+        found[i] = matcher.MatchFine();
+        if (level == wideLevel && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
+            found[i] = matcher.MatchWidely();
+    };
+    if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
+        return error;
+    if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)
+        return 0;
+
+    // Pair i joins the pictures i and i + 1 of the line. A picture goes when the pair after it is reached, so
+    // that both its neighbours are known.
+    std::vector<char> redundant(grid.count);
+    for (int i = 0; i < int(found.size()) && grid.count > 2;) {
+        const int next = (i + 1) % grid.count;
+        if (found[i] != Redundant::kNone)
+            redundant[found[i] == Redundant::kPicture ? i : next] = true;
+        if (redundant[i] && i > 0) {
+            found.erase(found.begin() + i);
+            redundant.erase(redundant.begin() + i);
+            Redundant joined = Redundant::kNone;
+            if (const int error = RemovePicture(session, i, level, joined); error != 0)
+                return error;
+            redundant[i % grid.count] = joined == Redundant::kNeighbour;
+            continue;
+        }
+        if (redundant[next] && next == grid.count - 1 && grid.mode != kLayoutRing)
+            grid.ReshapeToLine(--grid.count);
+        ++i;
+    }
+    return 0;
+}
+
+int MatchAroundLoops(StitchSession& session, int level, int percent, bool& matched) {
+    ImageGrid& grid = session.grid;
+    matched = false;
+    if (grid.mode != kLayoutTiles || session.IsPlanar())
+        return 0;
+
+    // The transform of a sure link, from the neighbour to the picture or the other way.
+    const auto step = [&](int column, int row, bool toRight, bool back) -> std::optional<Matrix3d> {
+        ImageEntry* picture = grid.GetItem(column, row);
+        if (!picture || !grid.Neighbour(column, row, toRight) || HasFewPoints(picture->Link(toRight)))
+            return std::nullopt;
+        const Matrix3d& transform = picture->Link(toRight).transform;
+        return back ? transform.Transposed() : transform;
+    };
+    std::vector<GridPair> pairs;
+    std::vector<Matrix3d> ways;
+    for (const GridPair& pair : grid.Pairs()) {
+        if (!HasFewPoints(pair.Link()))
+            continue;
+        const int c = pair.column, r = pair.row;
+        for (const bool before : {false, true}) {
+            // Across to the next or the previous line of pictures, along it, and back.
+            const int side = before ? -1 : 0, line = before ? -1 : 1;
+            const auto out =
+                pair.toRight ? step(c, r + side, false, before) : step(c + side, r, true, before);
+            const auto along =
+                pair.toRight ? step(c, r + line, true, false) : step(c + line, r, false, false);
+            const auto home =
+                pair.toRight ? step(c + 1, r + side, false, !before) : step(c + side, r + 1, true, !before);
+            if (!out || !along || !home)
+                continue;
+            pairs.push_back(pair);
+            ways.push_back(*out * *along * *home);
+            break;
+        }
+    }
+    if (pairs.empty())
+        return 0;
+    matched = true;
+    return MatchPairs(session, pairs, level, {percent, percent},
+                      [&](PairMatcher& matcher, int i) { matcher.MatchFrom(ways[i]); });
+}

@@ -1,0 +1,148 @@
+// Pictures of a known world are registered against the cameras that took them.
+#include "stitch/align/alignment.h"
+#include "stitch/photographed_world.h"
+#include "stitch/align/transforms.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <string>
+#include <vector>
+
+namespace {
+
+Matrix3d CameraOf(const Photograph& photograph) {
+    const double degree = std::numbers::pi / 180;
+    return Matrix3d::FromAxisAngle({0, 1, 0}, -photograph.yaw * degree) *
+           Matrix3d::FromAxisAngle({1, 0, 0}, photograph.pitch * degree);
+}
+
+// How far from their true places, in pixels, a link puts the neighbour's points: the median over the overlap.
+double LinkError(const StitchSession& stitch, const GridPair& pair, const Photograph& here,
+                 const Photograph& there) {
+    const Matrix3d truth = CameraOf(here).Transposed() * CameraOf(there);
+    const PlanePoint centreHere = PictureCentre(*pair.picture, 0),
+                     centreThere = PictureCentre(*pair.neighbour, 0);
+    const auto place = [&](const Matrix3d& rotation, double focal, double x, double y) {
+        const Vector3d ray = rotation * Vector3d{x - centreThere.x, y - centreThere.y, -focal};
+        return PlanePoint{-focal * ray.x / ray.z + centreHere.x, -focal * ray.y / ray.z + centreHere.y};
+    };
+    std::vector<double> errors;
+    for (int y = 5; y < pair.neighbour->height; y += 10)
+        for (int x = 5; x < pair.neighbour->width; x += 10) {
+            const PlanePoint wanted = place(truth, PhotographedWorld::kFocalLength, x, y);
+            if (wanted.x < 0 || wanted.y < 0 || wanted.x > here.width - 1 || wanted.y > here.height - 1)
+                continue;
+            const PlanePoint found = place(pair.Link().transform, stitch.camera.focalLength, x, y);
+            errors.push_back(std::hypot(found.x - wanted.x, found.y - wanted.y));
+        }
+    std::nth_element(errors.begin(), errors.begin() + errors.size() / 2, errors.end());
+    return errors[errors.size() / 2];
+}
+
+struct Album {
+    StitchSession* stitch;
+    PhotographedWorld world;
+
+    Album(const std::vector<Photograph>& photographs, int layout, int option = kModelOptionRotation)
+        : world(photographs) {
+        const StitchCallbacks callbacks = world.Callbacks();
+        stitch = MosCreateStitch(layout, 0, option, &callbacks);
+        EXPECT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+    }
+    ~Album() { MosReleaseStitch(stitch); }
+};
+
+std::vector<Photograph> Photographs(int columns, int rows, double yawStep, double pitchStep, double pitch) {
+    std::vector<Photograph> photographs;
+    for (int i = 0; i < columns * rows; ++i)
+        photographs.push_back({std::string(1, char('a' + i)), i % columns * yawStep + i % 3 - 1,
+                               pitch + i / columns * pitchStep + 0.5 * (i % 2)});
+    return photographs;
+}
+
+} // namespace
+
+TEST(Registration, FindsTheCameras) {
+    struct {
+        const char* name;
+        int layout, columns, rows;
+        double yawStep, pitchStep, pitch;
+    } cases[] = {
+        {"row", kLayoutRow, 4, 1, 35, 0, 5},         {"row that looks down", kLayoutRow, 3, 1, 35, 0, -25},
+        {"column", kLayoutColumn, 1, 3, 0, 26, -30}, {"tiles", kLayoutTiles, 3, 2, 33, 26, -30},
+        {"ring", kLayoutRing, 9, 1, 40, 0, 2},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const std::vector<Photograph> photographs =
+            Photographs(c.columns, c.rows, c.yawStep, c.pitchStep, c.pitch);
+        Album album(photographs, c.layout);
+        ImageGrid& grid = album.stitch->grid;
+        grid.Reshape(c.columns, c.rows);
+        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        // A ring settles its focal length only when it is closed.
+        const bool isRing = c.layout == kLayoutRing;
+        EXPECT_NEAR(album.stitch->camera.focalLength, PhotographedWorld::kFocalLength, isRing ? 20 : 12);
+        for (const GridPair& pair : grid.Pairs()) {
+            const size_t a = pair.picture - grid.entries.data(), b = pair.neighbour - grid.entries.data();
+            EXPECT_LT(LinkError(*album.stitch, pair, photographs[a], photographs[b]), isRing ? 2 : 0.6)
+                << photographs[a].name << " and " << photographs[b].name;
+        }
+    }
+}
+
+TEST(Registration, FindsFlatOriginals) {
+    const std::vector<Photograph> pieces = {
+        {"a", 0, 0, 320, 240, true}, {"b", 210, 6, 320, 240, true}, {"c", 430, -3, 320, 240, true}};
+    Album album(pieces, kLayoutRow, kModelOptionPlanar);
+    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    const std::vector<GridPair> pairs = album.stitch->grid.Pairs();
+    for (int i = 0; i < 2; ++i) {
+        const Matrix3d& m = pairs[i].Link().transform;
+        EXPECT_NEAR(m.m02, pieces[i + 1].yaw - pieces[i].yaw, 0.3);
+        EXPECT_NEAR(m.m12, pieces[i + 1].pitch - pieces[i].pitch, 0.3);
+        EXPECT_NEAR(m.m10, 0, 0.002);
+    }
+}
+
+TEST(Registration, TakesRedundantPicturesOut) {
+    // The second picture shows almost what the first does.
+    Album album({{"a", 0, 0}, {"b", 2, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
+    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    ImageGrid& grid = album.stitch->grid;
+    ASSERT_EQ(grid.columns, 3);
+    EXPECT_EQ(grid.count, 3);
+    EXPECT_EQ(grid.entries.size(), 4u);
+    EXPECT_EQ(grid.entries[1].path, u"c");
+    EXPECT_EQ(grid.entries[3].path, u"b");
+    EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
+}
+
+TEST(Rotation, IsFittedPastFalsePairs) {
+    const Matrix3d truth = Matrix3d::FromAxisAngle(Normalize({0.1, -1, 0.2}), 0.5);
+    std::vector<Vector3d> a, b;
+    for (int i = 0; i < 8; ++i) {
+        b.push_back(Normalize({i % 3 * 0.1 - 0.3, i * 0.05 - 0.2, -1}));
+        a.push_back(truth * b.back());
+    }
+    a[2] = Normalize({0.5, 0.5, -1});
+    a[5] = Normalize({-0.5, 0.1, -1});
+    Matrix3d found;
+    ASSERT_TRUE(FitRotationRobust(a, b, found));
+    for (int i = 0; i < 3; ++i)
+        EXPECT_LT(Length(found.Column(i) - truth.Column(i)), 1e-9);
+
+    // Points along a line fit a mirror image as well; that is never the answer.
+    a.clear();
+    b.clear();
+    for (int i = 0; i < 3; ++i) {
+        b.push_back(Normalize({0, i * 0.1, -1}));
+        a.push_back(truth * b.back() + Vector3d{i == 1 ? 1e-9 : 0, 0, 0});
+    }
+    ASSERT_TRUE(FitRotationRobust(a, b, found));
+    EXPECT_NEAR(Dot(Cross(found.Column(0), found.Column(1)), found.Column(2)), 1, 1e-9);
+    EXPECT_LT(Length(found.Column(0) - truth.Column(0)), 1e-6);
+}

@@ -1,0 +1,58 @@
+// What evens out two pictures: tone curves and the mixture along a seam.
+#include "stitch/exposure/exposure_curve.h"
+#include "stitch/blend/pyramid_blend.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+TEST(ToneTable, FollowsAGain) {
+    Histogram dark{}, bright{};
+    for (int v = 0; v < 200; ++v) {
+        dark[v] = 100 + v;
+        bright[v * 5 / 4] += 100 + v;
+    }
+    const ToneTable same = FitToneTable(dark, dark), darker = FitToneTable(dark, bright);
+    for (int v = 0; v < 200; ++v) {
+        EXPECT_NEAR(same[v], v, 2);
+        EXPECT_NEAR(darker[v], v * 0.8, 3);
+    }
+    EXPECT_EQ(FitToneTable({}, dark), IdentityTable()) << "nothing to go by";
+}
+
+Plane<int16_t> Pattern(int width, int height, int seed) {
+    Plane<int16_t> plane(width, height);
+    for (int16_t& cell : plane.cells)
+        cell = static_cast<int16_t>((seed = (seed * 75 + 74) % 65537) % 256);
+    return plane;
+}
+
+template <class T>
+Plane<T> Rows(const Plane<T>& plane, int first, int last) {
+    Plane<T> part(plane.width, last - first);
+    std::copy(plane.Row(first), plane.Row(last), part.Row(0));
+    return part;
+}
+
+TEST(PyramidBlend, MixesAlikeInPiecesAndAsAWhole) {
+    constexpr int kWidth = 37, kHeight = 203;
+    const Plane<int16_t> a = Pattern(kWidth, kHeight, 1), b = Pattern(kWidth, kHeight, 2);
+    Plane<int32_t> weights(kWidth, kHeight);
+    for (size_t i = 0; i < weights.cells.size(); ++i)
+        weights.cells[i] = kFullWeight - static_cast<int>(i % kWidth) * kFullWeight / kWidth;
+    const WeightPyramid whole = MakeWeightPyramid(weights);
+    const Plane<uint8_t> mixed = BlendPyramids(a, b, whole);
+    const int first = 100 - kBlendReach, last = 120 + kBlendReach;
+    const Plane<uint8_t> piece = BlendPyramids(Rows(a, first, last), Rows(b, first, last),
+                                               MakeWeightPyramid(Rows(weights, first, last)));
+    for (int row = 100; row < 120; ++row)
+        EXPECT_TRUE(std::equal(mixed.Row(row), mixed.Row(row + 1), piece.Row(row - first))) << row;
+
+    const Plane<uint8_t> alone = BlendPyramids(a, a, whole);
+    for (size_t i = 0; i < alone.cells.size(); ++i)
+        EXPECT_NEAR(alone.cells[i], a.cells[i], 1);
+}
+
+} // namespace

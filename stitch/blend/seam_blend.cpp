@@ -1,0 +1,331 @@
+#include "stitch/blend/seam_blend.h"
+
+#include "stitch/gpu/cuda_blend.h"
+#include "platform/parallel.h"
+#include "stitch/blend/pyramid_blend.h"
+
+#include <cstdlib>
+
+namespace {
+
+constexpr int kSmallestOverlap = 8;
+constexpr int kAlike = 45; // the largest difference, over three channels, that a band runs across
+constexpr int kChannels = 3;
+constexpr int kRowsPerPiece = 32;
+
+int Pieces(int rows) {
+    return (rows + kRowsPerPiece - 1) / kRowsPerPiece;
+}
+
+template <class Work>
+void ForRows(int rows, Work work) {
+    ParallelFor(Pieces(rows), [&](int piece) {
+        for (int row = piece * kRowsPerPiece; row < std::min(rows, (piece + 1) * kRowsPerPiece); row++)
+            work(row);
+    });
+}
+
+bool Has(const Layer& layer, int x, int y) {
+    return layer.mask.Get(x - layer.Place().left, y - layer.Place().top);
+}
+
+} // namespace
+
+// The cells around a seam, a row of them for each row of the map; the seam runs through cell `half`.
+struct SeamBlender::Band {
+    int half, width, rows;
+    std::vector<int> columns;    // the seam, with gaps taken from the nearest row that has a column
+    std::vector<uint8_t> broken; // rows without a column inside the seam: nothing is drawn there
+    std::array<Plane<uint8_t>, kChannels> mixed;
+
+    // Beyond its ends the seam runs straight on: the pictures meet there too, if only in a corner.
+    Band(const SeamLine& seam, int half, int width, int rows)
+        : half(half), width(width), rows(rows), columns(rows), broken(rows) {
+        mixed.fill(Plane<uint8_t>(width, rows));
+        int known = -1;
+        for (int row = 0; row < rows; row++) {
+            const uint16_t column = seam.Holds(row) ? seam.Column(row) : SeamLine::kNoColumn;
+            broken[row] = seam.Holds(row) && column == SeamLine::kNoColumn;
+            if (column == SeamLine::kNoColumn)
+                continue;
+            // The rows of a gap go to the nearer end of it.
+            for (int gap = known + 1; gap < row; gap++)
+                columns[gap] = known >= 0 && gap - known <= row - gap ? columns[known] : column;
+            columns[row] = column;
+            known = row;
+        }
+        for (int gap = known + 1; gap < rows; gap++)
+            columns[gap] = known >= 0 ? columns[known] : 0;
+    }
+
+    // The map column under a cell, which may lie outside the map.
+    int MapColumn(int row, int cell) const { return columns[row] - half + cell; }
+
+    // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
+    // once where they are not.
+    void Weigh(const SeamMap& map, int row, float* weights) const {
+        const uint16_t* difference = map.Row(row);
+        const int column = columns[row];
+        std::fill(weights, weights + half, 1.0f);
+        std::fill(weights + half, weights + width, 0.0f);
+        if (broken[row] || difference[column] > kAlike)
+            return;
+        int left = 0, right = 0;
+        while (left < half && column - left > 0 && difference[column - left - 1] <= kAlike)
+            left++;
+        while (half + right + 1 < width && column + right + 1 < map.width &&
+               difference[column + right + 1] <= kAlike)
+            right++;
+        weights[half] = 0.5f;
+        for (int k = 1; k <= left; k++)
+            weights[half - k] = 0.5f + static_cast<float>(k) / static_cast<float>(2 * left + 1);
+        for (int k = 1; k <= right; k++)
+            weights[half + k] = 0.5f - static_cast<float>(k) / static_cast<float>(2 * right + 1);
+    }
+};
+
+// Both pictures over some rows of the band, and A's shares in them.
+struct SeamBlender::BandPart {
+    std::array<Plane<int16_t>, kChannels> a, b;
+    Plane<float> shares;
+};
+
+void SeamBlender::SetOverlap(const RECT& overlap, bool sideBySide) {
+    overlap_ = Intersection(Intersection(overlap, a_.Place()), b_.Place());
+    sideBySide_ = sideBySide;
+}
+
+int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
+    if (!ReportProgress(band.start))
+        return kStitchCancelled;
+    SetOverlap(overlap, sideBySide);
+    if (RectWidth(overlap_) < kSmallestOverlap || RectHeight(overlap_) < kSmallestOverlap)
+        return 0;
+    const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
+    const SeamMap map = MeasureDifference();
+    if (!ReportProgress(search.At(1, 2)))
+        return kStitchCancelled;
+    const SeamLine seam = FindSeam(map);
+    if (seam.Rows() < kShortestSeam)
+        return 0;
+    if (const int error = KeepSeam(entry, map, seam))
+        return error;
+    if (!ReportProgress(search.end))
+        return kStitchCancelled;
+    return BlendBand(map, seam, SelectCudaDevice(), {search.end, band.end});
+}
+
+int SeamBlender::Reblend(const RECT& overlap, ImageEntry& entry, bool sideBySide, SeamPull pull, bool preview,
+                         bool& changed, uint16_t* path) {
+    SetOverlap(overlap, sideBySide);
+    const bool strips = !sideBySide && session_.grid.mode == kLayoutTiles;
+    std::vector<uint16_t>& kept = strips ? entry.composed.stripSeam : entry.composed.seam;
+    SeamMap map;
+    if (!session_.files.LoadWords(strips ? entry.composed.stripSeamMap : entry.composed.seamMap, map.cells,
+                                  map.width, map.height) ||
+        map.width != MapColumns() || map.height != MapRows())
+        return kStitchNoPicture;
+    if (!sideBySide)
+        for (POINT* point : {&pull.through, &pull.upper, &pull.lower})
+            std::swap(point->x, point->y);
+
+    const SeamLine old = kept.empty() ? SeamLine() : SeamLine(kept.data());
+    const std::optional<SeamLine> seam = RerouteSeam(map, old, pull);
+    changed = seam.has_value();
+    if (!changed || preview)
+        return 0;
+    if (const int error = BlendBand(map, *seam, SelectCudaDevice(), {}))
+        return error;
+    // The host's path is mostly the kept seam itself.
+    for (uint16_t* words : {kept.data(), path})
+        std::copy(seam->Words().begin(), seam->Words().end(), words);
+    return 0;
+}
+
+SeamMap SeamBlender::MeasureDifference() const {
+    SeamMap map{MapColumns(), MapRows(), {}};
+    map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
+    const size_t step = sideBySide_ ? 1 : map.width;
+    const RECT &a = a_.Place(), &b = b_.Place();
+    ForRows(RectHeight(overlap_), [&](int row) {
+        const int y = overlap_.top + row;
+        uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
+        ForEachRun(a_.mask.Row(y - a.top), overlap_.left - a.left, overlap_.right - a.left,
+                   [&](int first, int last) {
+                       const int shift = a.left - b.left;
+                       ForEachRun(b_.mask.Row(y - b.top), first + shift, last + shift, [&](int from, int to) {
+                           const uint8_t* p = a_.Pixel(from + b.left, y);
+                           const uint8_t* q = b_.Pixel(from + b.left, y);
+                           uint16_t* cell = cells + (from + b.left - overlap_.left) * step;
+                           for (int x = from; x < to; x++, p += 3, q += 3, cell += step)
+                               *cell = static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) +
+                                                             std::abs(p[2] - q[2]));
+                       });
+                   });
+    });
+    return map;
+}
+
+// For the day when somebody moves the seam by hand.
+int SeamBlender::KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine& seam) {
+    ComposedPicture& composed = entry.composed;
+    const bool strips = !sideBySide_ && session_.grid.mode == kLayoutTiles;
+    if (strips) {
+        // A strip of tiles is no picture of its own, so what it shows here is kept as well.
+        for (auto [layer, parked] : {std::pair(&a_, &composed.upperOverlap),
+                                     std::pair<const Layer*, ParkedPicture*>(&b_, &composed.lowerOverlap)}) {
+            Layer part;
+            if (const int error = part.Create(overlap_, session_.background))
+                return error;
+            Paste(*layer, overlap_, part);
+            if (const int error = session_.files.Park(*parked, part.image, part.mask))
+                return error;
+        }
+    }
+    if (const int error = session_.files.ParkWords(strips ? composed.stripSeamMap : composed.seamMap,
+                                                   map.cells, map.width, map.height))
+        return error;
+    std::vector<uint16_t>& kept = strips ? composed.stripSeam : composed.seam;
+    kept.assign(map.height + 2, 0); // a seam led elsewhere may grow up to this
+    std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
+    return 0;
+}
+
+int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand progress) {
+    const int half = std::min(std::max(128 >> session_.finestLevel, map.width >> 3), (map.width - 1) >> 1);
+    // A graphics card takes an even number of cells.
+    Band band(seam, half, onDevice ? 2 * half : 2 * half + 1, map.height);
+    if (onDevice) {
+        if (!MixOnDevice(map, band))
+            return BlendBand(map, seam, false, progress);
+    } else if (!Mix(map, band, progress)) {
+        return kStitchCancelled;
+    }
+    WriteBand(band);
+    CopyBeside(band);
+    return ReportProgress(progress.end) ? 0 : kStitchCancelled;
+}
+
+bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) const {
+    constexpr int kRows = 128;
+    const int pieces = (band.rows + kRows - 1) / kRows;
+    auto mix = [&](int piece) {
+        const int first = piece * kRows, last = std::min(first + kRows, band.rows);
+        const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, band.rows);
+        BandPart part = ReadBand(map, band, from, to);
+        Plane<int32_t> weights(band.width, to - from);
+        std::transform(part.shares.cells.begin(), part.shares.cells.end(), weights.cells.begin(),
+                       [](float share) { return static_cast<int32_t>(share * kFullWeight); });
+        const WeightPyramid pyramid = MakeWeightPyramid(std::move(weights));
+        for (int c = 0; c < kChannels; c++) {
+            const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), std::move(part.b[c]), pyramid);
+            std::copy_n(mixed.Row(first - from), size_t(last - first) * band.width, band.mixed[c].Row(first));
+        }
+    };
+    return ParallelFor(pieces, mix, [&](int done) { return progress.Report(done, pieces); });
+}
+
+// False when the device fails.
+bool SeamBlender::MixOnDevice(const SeamMap& map, Band& band) const {
+    const BandPart part = ReadBand(map, band, 0, band.rows);
+    const size_t cells = part.shares.cells.size();
+    std::vector<float> a(kChannels * cells), b(kChannels * cells);
+    for (size_t i = 0; i < cells; i++)
+        for (int c = 0; c < kChannels; c++) {
+            a[kChannels * i + c] = part.a[c].cells[i];
+            b[kChannels * i + c] = part.b[c].cells[i];
+        }
+    if (!CudaBlend(a.data(), b.data(), part.shares.cells.data(), band.width, band.rows))
+        return false;
+    for (size_t i = 0; i < cells; i++)
+        for (int c = 0; c < kChannels; c++)
+            band.mixed[c].cells[i] =
+                static_cast<uint8_t>(std::clamp(a[kChannels * i + c] + 0.5f, 0.0f, 255.0f));
+    return true;
+}
+
+// Where one picture has nothing, the other stands in for it; where both have nothing, the background.
+SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band, int from, int to) const {
+    BandPart part;
+    part.a.fill(Plane<int16_t>(band.width, to - from));
+    part.b = part.a;
+    part.shares = Plane<float>(band.width, to - from);
+    const COLORREF colour = session_.background;
+    const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
+    for (int row = from; row < to; row++) {
+        band.Weigh(map, row, part.shares.Row(row - from));
+        const int firstCell = std::max(0, -band.MapColumn(row, 0));
+        const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
+        for (int cell = firstCell; cell < lastCell; cell++) {
+            const int column = band.MapColumn(row, cell);
+            const int x = overlap_.left + (sideBySide_ ? column : row);
+            const int y = overlap_.top + (sideBySide_ ? row : column);
+            const bool inA = Has(a_, x, y), inB = Has(b_, x, y);
+            const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_.Pixel(x, y) : background;
+            const uint8_t* a = inA ? a_.Pixel(x, y) : b;
+            for (int c = 0; c < kChannels; c++) {
+                part.a[c].Row(row - from)[cell] = a[c];
+                part.b[c].Row(row - from)[cell] = b[c];
+            }
+        }
+    }
+    return part;
+}
+
+void SeamBlender::WriteBand(const Band& band) {
+    ForRows(band.rows, [&](int row) {
+        if (band.broken[row])
+            return;
+        const int firstCell = std::max(0, -band.MapColumn(row, 0));
+        const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
+        for (int cell = firstCell; cell < lastCell; cell++) {
+            const int column = band.MapColumn(row, cell);
+            uint8_t* pixel = sideBySide_ ? b_.Pixel(overlap_.left + column, overlap_.top + row)
+                                         : b_.Pixel(overlap_.left + row, overlap_.top + column);
+            for (int c = 0; c < kChannels; c++)
+                pixel[c] = band.mixed[c].Row(row)[cell];
+        }
+    });
+}
+
+// A's side of the band goes over to B, and with it and the band A's coverage.
+void SeamBlender::CopyBeside(const Band& band) {
+    // Up to where each row of the map takes A's pixels, and up to where its coverage.
+    struct Limits {
+        int pixels = 0, coverage = 0;
+    };
+    std::vector<Limits> limits(MapRows());
+    for (int row = 0; row < MapRows(); row++)
+        if (!band.broken[row])
+            limits[row] = {std::max(band.MapColumn(row, 0), 0),
+                           std::min(band.MapColumn(row, band.width), MapColumns())};
+    const RECT &a = a_.Place(), &b = b_.Place();
+    ForRows(RectHeight(overlap_), [&](int row) {
+        const int y = overlap_.top + row;
+        uint8_t* covered = b_.mask.Row(y - b.top);
+        auto take = [&](int from, int to, bool pixels) {
+            ForEachRun(a_.mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
+                const int x = first + a.left;
+                if (pixels)
+                    std::copy_n(a_.Pixel(x, y), 3 * (last - first), b_.Pixel(x, y));
+                SetRun(covered, x - b.left, x - b.left + last - first);
+            });
+        };
+        if (sideBySide_) {
+            take(overlap_.left, overlap_.left + limits[row].pixels, true);
+            take(overlap_.left + limits[row].pixels, overlap_.left + limits[row].coverage, false);
+            return;
+        }
+        const auto part = [&](int x) {
+            const Limits& limit = limits[x - overlap_.left];
+            return row < limit.pixels ? 2 : row < limit.coverage ? 1 : 0;
+        };
+        for (int x = overlap_.left; x < overlap_.right;) {
+            const int from = x, kind = part(x);
+            while (x < overlap_.right && part(x) == kind)
+                x++;
+            if (kind)
+                take(from, x, kind == 2);
+        }
+    });
+}

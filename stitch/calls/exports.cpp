@@ -1,0 +1,155 @@
+// The exported functions that make and release a stitch and keep its list of pictures.
+#include "stitch/order/orderer.h"
+#include "stitch/session/session.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+StitchSession* MosCreateStitch(int32_t layout, int32_t alignmentLevel, int32_t modelOption,
+                               const StitchCallbacks* callbacks) {
+    if (!callbacks)
+        return nullptr;
+    StitchSession* made = nullptr;
+    Guarded([&] {
+        auto stitch = std::make_unique<StitchSession>();
+        if (!stitch->files.MakeFolder())
+            return kStitchFailed;
+        stitch->grid.mode = layout;
+        stitch->alignmentLevel = alignmentLevel;
+        stitch->projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
+        if (modelOption == kModelOptionPlanar && layout != kLayoutRing) {
+            stitch->projection = kProjectionPlanar;
+            stitch->camera.model = kModelPlanar;
+        } else if (modelOption != kModelOptionPlanar && modelOption != kModelOptionRotation) {
+            stitch->camera.model = kModelRotationGiven;
+        }
+        SetHost(*callbacks);
+        made = stitch.release();
+        return kStitchDone;
+    });
+    return made;
+}
+
+void MosReleaseStitch(StitchSession* stitch) {
+    delete stitch;
+}
+
+void MosReleaseResultDIB(StitchSession* stitch) {
+    if (stitch)
+        stitch->FreeResult();
+}
+
+int32_t MosLoadImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
+    if (!stitch || !paths || !sizes || count < 0)
+        return kStitchNoPicture;
+    const int32_t error = Guarded([&] { return stitch->LoadList(count, paths, sizes); });
+    if (error == 0)
+        ForgetEarlierUserData();
+    else if (error == kStitchCancelled)
+        RestoreEarlierUserData();
+    return error;
+}
+
+int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
+    if (!stitch || !paths || !sizes || count < 0)
+        return kStitchNoPicture;
+    if (stitch->coarsestLevel < 0)
+        return MosLoadImages(stitch, count, paths, sizes);
+    return Guarded([&] {
+        ImageGrid& grid = stitch->grid;
+        // Dropped pictures may still stand behind the list; they hold nothing any more.
+        std::vector<ImageEntry> added(count);
+        int error = ReportProgress(0) ? 0 : kStitchCancelled;
+        const ProgressBand whole;
+        for (int i = 0; i < count && error == 0; ++i) {
+            added[i].path = PathAt(paths, i);
+            error = stitch->LoadEntry(added[i], {whole.At(i, count), whole.At(i + 1, count)});
+        }
+        ReportProgress(100);
+        if (error != 0) {
+            for (ImageEntry& entry : added)
+                stitch->ReleaseEntry(entry);
+            return error;
+        }
+        for (size_t i = grid.count; i < grid.entries.size(); ++i)
+            stitch->ReleaseEntry(grid.entries[i]);
+        grid.entries.resize(grid.count);
+        std::move(added.begin(), added.end(), std::back_inserter(grid.entries));
+        grid.count += count;
+        if (grid.mode != kLayoutTiles)
+            grid.ReshapeToLine(grid.count);
+        return int{kStitchDone};
+    });
+}
+
+int32_t MosDeleteImages(StitchSession* stitch, int32_t count, const int32_t* indexes) {
+    if (!stitch || !indexes || count < 0)
+        return kStitchNoPicture;
+    return Guarded([&] {
+        ImageGrid& grid = stitch->grid;
+        std::vector<ImageEntry> kept;
+        for (int i = 0; i < static_cast<int>(grid.entries.size()); ++i) {
+            if (i < grid.count && std::find(indexes, indexes + count, i) == indexes + count)
+                kept.push_back(std::move(grid.entries[i]));
+            else
+                stitch->ReleaseEntry(grid.entries[i]);
+        }
+        grid.entries = std::move(kept);
+        grid.count = static_cast<int>(grid.entries.size());
+        if (grid.count > 0 && grid.mode != kLayoutTiles)
+            grid.ReshapeToLine(grid.count);
+        return int{kStitchDone};
+    });
+}
+
+int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths) {
+    if (!stitch || !paths)
+        return kStitchNoMemory;
+    return Guarded([&] {
+        stitch->AdjustOrder(paths);
+        return kStitchDone;
+    });
+}
+
+int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, int32_t* rows,
+                     int32_t chooseGrid, int32_t maximumColumns, int32_t maximumRows) {
+    if (!stitch || !paths || !columns || !rows)
+        return kStitchNoMemory;
+    return Guarded([&]() -> int {
+        ImageGrid& grid = stitch->grid;
+        const int count = grid.count;
+        if (count == 0)
+            return kStitchDone;
+        if (grid.mode == kLayoutTiles && int64_t{grid.columns} * grid.rows != count) {
+            int width = 2;
+            while (width <= std::min(count / 2, maximumColumns) &&
+                   (count % width != 0 || count / width > maximumRows))
+                ++width;
+            if (width > std::min(count / 2, maximumColumns))
+                width = 2;
+            grid.Reshape(width, count / width);
+        }
+        stitch->chooseGrid = chooseGrid != 0;
+        if (!stitch->chooseGrid && *columns > 0 && int64_t{*columns} * *rows == count)
+            grid.Reshape(*columns, *rows);
+
+        Arrangement found;
+        int error = ReportProgress(0) ? 0 : kStitchCancelled;
+        if (error == 0)
+            error = ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found);
+        if (error == 0)
+            error = ApplyArrangement(*stitch, found, 90);
+        if (error != 0) {
+            ReportProgress(100);
+            return error;
+        }
+        WritePaths(*stitch, paths);
+        if (stitch->chooseGrid) {
+            *columns = grid.columns;
+            *rows = grid.rows;
+        }
+        return kStitchDone;
+    });
+}

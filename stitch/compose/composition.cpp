@@ -1,0 +1,122 @@
+#include "stitch/compose/composition.h"
+
+#include "stitch/exposure/brightness.h"
+#include "stitch/compose/compositor.h"
+#include "stitch/compose/crop.h"
+#include "stitch/exposure/exposure.h"
+#include "stitch/warp/placement.h"
+
+#include <array>
+#include <cstring>
+#include <utility>
+
+namespace {
+
+constexpr int kSmallestCanvas = 32;
+
+// All that a composition replaces. Unless it is told otherwise, everything comes back as it was.
+class Snapshot {
+public:
+    explicit Snapshot(StitchSession& session) : session_(session), canvas_(session.canvas) {
+        pictures_.reserve(session.grid.entries.size());
+        for (ImageEntry& entry : session.grid.entries) {
+            Picture& picture = pictures_.emplace_back();
+            picture.placement = entry.placement;
+            picture.brightness = {entry.brightnessOffset, entry.right.brightnessStep,
+                                  entry.lower.brightnessStep};
+            std::memcpy(picture.exposure, entry.exposure, sizeof picture.exposure);
+            picture.composed = std::exchange(entry.composed, {});
+        }
+    }
+    Snapshot(const Snapshot&) = delete;
+
+    ~Snapshot() {
+        if (kept_)
+            return;
+        session_.canvas = canvas_;
+        for (size_t i = 0; i < pictures_.size(); i++) {
+            ImageEntry& entry = session_.grid.entries[i];
+            Picture& picture = pictures_[i];
+            session_.DeleteFiles(entry.composed);
+            entry.placement = picture.placement;
+            entry.brightnessOffset = picture.brightness[0];
+            entry.right.brightnessStep = picture.brightness[1];
+            entry.lower.brightnessStep = picture.brightness[2];
+            std::memcpy(entry.exposure, picture.exposure, sizeof picture.exposure);
+            entry.composed = std::move(picture.composed);
+        }
+    }
+
+    // The new composition stands; what the old one left is deleted.
+    void Discard() {
+        kept_ = true;
+        for (Picture& picture : pictures_)
+            session_.DeleteFiles(picture.composed);
+    }
+
+private:
+    struct Picture {
+        Matrix3d placement;
+        std::array<int, 3> brightness;
+        uint8_t exposure[3][256];
+        ComposedPicture composed;
+    };
+
+    StitchSession& session_;
+    const RECT canvas_;
+    std::vector<Picture> pictures_;
+    bool kept_ = false;
+};
+
+int RunVariant(Compositor& compositor, int projection) {
+    switch (projection) {
+    case kProjectionPlanar:
+        return compositor.Planar();
+    case kProjectionSphere:
+        return compositor.Sphere();
+    default:
+        return compositor.Cylinder();
+    }
+}
+
+} // namespace
+
+int ComposePanorama(StitchSession& session, bool fineTuning) {
+    const int level = session.finestLevel;
+    Snapshot before(session);
+    if (fineTuning) {
+        if (const int error = EqualizeExposure(session, level, true))
+            return error;
+        // The host has the picture and can give it back.
+        if (HostKeepsResult())
+            session.FreeResult();
+    }
+    LoopClosure loop;
+    if (session.grid.mode == kLayoutRing) {
+        if (const int error = PlaceRing(session, level, loop))
+            return error;
+    } else {
+        PlacePictures(session);
+    }
+    const CanvasLayout layout = LayOutCanvas(session, level, loop);
+    LevelBrightness(session);
+    if (RectWidth(layout.canvas) < kSmallestCanvas || RectHeight(layout.canvas) < kSmallestCanvas)
+        return kStitchFailed;
+    session.canvas = layout.canvas;
+
+    Compositor compositor(session, layout);
+    if (const int error = RunVariant(compositor, session.projection))
+        return error;
+    Layer& canvas = compositor.Canvas();
+    session.crop = FindCrop(canvas.mask, session.grid.mode);
+    session.FreeResult();
+    session.result = canvas.image.Detach();
+    session.overlaps.clear();
+    session.seams.clear();
+    before.Discard();
+    ReportProgress(100);
+    const bool planar = session.projection == kProjectionPlanar;
+    for (int k = planar ? level : level + 1; k <= session.coarsestLevel - (planar ? 0 : 1); k++)
+        session.FreeLevelOfAll(k);
+    return 0;
+}

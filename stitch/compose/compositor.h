@@ -1,0 +1,40 @@
+// Internal to the composition: what its variants share.
+#pragma once
+
+#include "stitch/warp/canvas.h"
+#include "stitch/session/layer.h"
+#include "stitch/session/session.h"
+
+class Compositor {
+public:
+    Compositor(StitchSession& session, const CanvasLayout& layout)
+        : session_(session), grid_(session.grid), layout_(layout) {}
+
+    // Rows, columns and rings, picture by picture.
+    int Cylinder();
+    // Tile grids: each row is joined in a strip, and the strips to the canvas.
+    int Sphere();
+    // Flat pictures, which only fade into each other.
+    int Planar();
+
+    // The finished picture, once a variant has ended with 0.
+    Layer& Canvas() { return canvas_; }
+
+private:
+    ImageEntry* Before(GridCell cell);
+    int Warp(GridCell cell, Layer& tile, ProgressBand band);
+    int CutTriple(GridCell cell, Layer& tile);
+    int Crop(Layer& layer, const RECT& rect);
+
+    int JoinToRing(GridCell cell, Layer& tile, ProgressBand band);
+    int CloseRing(ProgressBand band);
+
+    int JoinRow(int row, Layer& strip, ProgressBand band);
+
+    StitchSession& session_;
+    ImageGrid& grid_;
+    const CanvasLayout& layout_;
+    Layer canvas_;
+    // In a ring: the pictures across its end, and the first picture as it was warped.
+    Layer wrap_, first_;
+};

@@ -1,0 +1,53 @@
+#include "stitch/compose/crop.h"
+
+#include "stitch/session/layer.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A canvas of 100 x 60; the corner rectangles are bare.
+CoverageMask Ragged(const std::vector<RECT>& bare) {
+    CoverageMask mask(100, 60);
+    for (int y = 0; y < 60; ++y)
+        for (int x = 0; x < 100; ++x) {
+            const bool covered = std::none_of(bare.begin(), bare.end(), [&](const RECT& r) {
+                return x >= r.left && x < r.right && y >= r.top && y < r.bottom;
+            });
+            if (covered)
+                mask.Set(x, y);
+        }
+    return mask;
+}
+
+TEST(Crop, KeepsWhatIsFilled) {
+    const struct {
+        int mode;
+        std::vector<RECT> bare;
+        RECT crop;
+    } cases[] = {
+        {kLayoutRow, {}, {0, 0, 100, 60}},
+        {kLayoutRow, {{0, 0, 7, 60}, {0, 0, 50, 4}, {40, 55, 100, 60}}, {7, 5, 100, 55}},
+        {kLayoutColumn, {{0, 0, 6, 30}, {90, 40, 100, 60}}, {6, 0, 90, 60}},
+        {kLayoutRing, {{0, 0, 30, 5}, {60, 58, 70, 60}}, {0, 5, 100, 58}},
+    };
+    for (const auto& [mode, bare, expected] : cases) {
+        const RECT crop = FindCrop(Ragged(bare), mode);
+        EXPECT_TRUE(std::equal(&crop.left, &crop.left + 4, &expected.left))
+            << mode << ": " << crop.left << " " << crop.top << " " << crop.right << " " << crop.bottom;
+    }
+    const RECT none = FindCrop({}, kLayoutRow);
+    EXPECT_TRUE(IsEmpty(none));
+}
+
+TEST(Mask, RunsMeetAtBytes) {
+    std::vector<uint8_t> bits(8);
+    SetRun(bits.data(), 3, 21);
+    SetRun(bits.data(), 24, 40);
+    SetRun(bits.data(), 45, 46);
+    std::vector<std::pair<int, int>> runs;
+    ForEachRun(bits.data(), 5, 60, [&](int from, int to) { runs.emplace_back(from, to); });
+    EXPECT_EQ(runs, (std::vector<std::pair<int, int>>{{5, 21}, {24, 40}, {45, 46}}));
+}
+
+} // namespace

@@ -1,0 +1,142 @@
+#include "stitch/exposure/brightness.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+// Sums of the three channels outside this range are black or burnt out.
+constexpr int kDarkest = 46, kBrightest = 719;
+
+int PixelSum(const uint8_t* pixel) {
+    return pixel[0] + pixel[1] + pixel[2];
+}
+
+class BrightnessLeveler {
+public:
+    explicit BrightnessLeveler(StitchSession& session) : session_(session), grid_(session.grid) {}
+
+    // Around a ring the mismatch that is left over is shared out evenly.
+    void Loop() {
+        const int count = grid_.columns;
+        std::vector<int> offsets(count);
+        int before = 0, total = 0;
+        for (int i = 0; i < count; i++) {
+            Measure({i, 0}, true);
+            const ImageEntry* picture = grid_.GetItem(i, 0);
+            const int step = picture ? picture->right.brightnessStep : 0;
+            before = step;
+            total += step;
+        }
+        for (int i = 0; i < count; i++) {
+            offsets[i] = -before + i * total / count;
+            if (const ImageEntry* picture = grid_.GetItem(i, 0))
+                before += picture->right.brightnessStep;
+        }
+        const int mean = count ? std::accumulate(offsets.begin(), offsets.end(), 0) / count : 0;
+        for (int i = 0; i < count; i++)
+            if (ImageEntry* picture = grid_.GetItem(i, 0))
+                picture->brightnessOffset = offsets[i] - mean;
+    }
+
+    void Grid() {
+        cells_ = grid_.VisitOrder();
+        for (const GridCell& cell : cells_)
+            grid_.GetItem(cell.column, cell.row)->brightnessOffset = 0;
+        for (const GridCell& cell : cells_) {
+            if (Listed(cell.column + 1, cell.row))
+                Measure(cell, true);
+            if (Listed(cell.column, cell.row + 1))
+                Measure(cell, false);
+        }
+        for (int pass = 0; pass < 50; pass++)
+            Relax();
+    }
+
+private:
+    ImageEntry* Listed(int column, int row) {
+        const bool listed = std::any_of(cells_.begin(), cells_.end(), [&](const GridCell& cell) {
+            return cell.column == column && cell.row == row;
+        });
+        return listed ? grid_.GetItem(column, row) : nullptr;
+    }
+
+    void Relax() {
+        int total = 0;
+        for (const auto [column, row] : cells_) {
+            ImageEntry& picture = *grid_.GetItem(column, row);
+            int sum = 0, count = 0;
+            auto compare = [&](const ImageEntry* neighbour, int step) {
+                if (!neighbour)
+                    return;
+                sum += picture.brightnessOffset - neighbour->brightnessOffset + step;
+                count++;
+            };
+            const ImageEntry *left = Listed(column - 1, row), *above = Listed(column, row - 1);
+            compare(left, left ? left->right.brightnessStep : 0);
+            compare(Listed(column + 1, row), -picture.right.brightnessStep);
+            compare(above, above ? above->lower.brightnessStep : 0);
+            compare(Listed(column, row + 1), -picture.lower.brightnessStep);
+            if (count)
+                picture.brightnessOffset += sum / (-2 * count);
+            total += picture.brightnessOffset;
+        }
+        const int mean = cells_.empty() ? 0 : total / static_cast<int>(cells_.size());
+        for (const auto [column, row] : cells_)
+            grid_.GetItem(column, row)->brightnessOffset -= mean;
+    }
+
+    // How much brighter the neighbour is where both show the same, at the coarsest level.
+    void Measure(GridCell cell, bool toRight) {
+        ImageEntry* a = grid_.GetItem(cell.column, cell.row);
+        ImageEntry* b = grid_.Neighbour(cell.column, cell.row, toRight);
+        if (!a)
+            return;
+        NeighbourLink& link = a->Link(toRight);
+        link.brightnessStep = 0;
+        if (!b || link.points.count == 0)
+            return;
+        const int level = session_.coarsestLevel;
+        LevelPicture pictureA(session_, *a, level), pictureB(session_, *b, level);
+        if (pictureA.Error() || pictureB.Error())
+            return;
+
+        int64_t sumX = 0, sumY = 0;
+        for (const LinkPoint& point : link.points) {
+            sumX += point.x - point.neighbourX;
+            sumY += point.y - point.neighbourY;
+        }
+        const int64_t fine = int64_t{1} << session_.finestLevel, coarse = int64_t{1} << level;
+        const int dx = static_cast<int>(sumX * fine / coarse / link.points.count);
+        const int dy = static_cast<int>(sumY * fine / coarse / link.points.count);
+        const RECT overlap = Intersection({0, 0, pictureA->Width(), pictureA->Height()},
+                                          Moved({0, 0, pictureB->Width(), pictureB->Height()}, dx, dy));
+        if (IsEmpty(overlap))
+            return;
+
+        int64_t count = 0, sumA = 0, sumB = 0;
+        for (int y = overlap.top; y < overlap.bottom; y++)
+            for (int x = overlap.left; x < overlap.right; x++) {
+                const int u = PixelSum(pictureA->Row(y) + 3 * x);
+                const int v = PixelSum(pictureB->Row(y - dy) + 3 * (x - dx));
+                if (std::min(u, v) < kDarkest || std::max(u, v) > kBrightest)
+                    continue;
+                count++;
+                sumA += u;
+                sumB += v;
+            }
+        if (count > 0 && count >= int64_t{RectWidth(overlap)} * RectHeight(overlap) / 10)
+            link.brightnessStep = static_cast<int>(sumB / (3 * count) - sumA / (3 * count));
+    }
+
+    StitchSession& session_;
+    ImageGrid& grid_;
+    std::vector<GridCell> cells_;
+};
+
+} // namespace
+
+void LevelBrightness(StitchSession& session) {
+    BrightnessLeveler leveler(session);
+    session.grid.mode == kLayoutRing ? leveler.Loop() : leveler.Grid();
+}

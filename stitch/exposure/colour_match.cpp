@@ -1,0 +1,70 @@
+#include "stitch/exposure/colour_match.h"
+
+#include "stitch/exposure/exposure_curve.h"
+#include "platform/parallel.h"
+
+#include <vector>
+
+namespace {
+
+constexpr int kChannels = 3;
+constexpr int kRows = 32;          // of one piece of work
+constexpr int kBurntOut = 3 * 251; // sum of the channels
+
+struct Histograms {
+    Histogram canvas[kChannels] = {}, picture[kChannels] = {};
+};
+
+void CountRow(const Layer& canvas, const Layer& picture, int y, int left, int right, Histograms& counts) {
+    const RECT &a = canvas.Place(), &b = picture.Place();
+    ForEachRun(canvas.mask.Row(y - a.top), left - a.left, right - a.left, [&](int start, int end) {
+        const int x0 = start + a.left, x1 = end + a.left;
+        ForEachRun(picture.mask.Row(y - b.top), x0 - b.left, x1 - b.left, [&](int from, int to) {
+            const uint8_t* p = canvas.Pixel(from + b.left, y);
+            const uint8_t* q = picture.Pixel(from + b.left, y);
+            for (int i = from; i < to; i++, p += 3, q += 3) {
+                if (p[0] + p[1] + p[2] >= kBurntOut || q[0] + q[1] + q[2] >= kBurntOut)
+                    continue;
+                for (int c = 0; c < kChannels; c++) {
+                    counts.canvas[c][p[c]]++;
+                    counts.picture[c][q[c]]++;
+                }
+            }
+        });
+    });
+}
+
+} // namespace
+
+void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
+    const RECT area = Intersection(Intersection(overlap, canvas.Place()), picture.Place());
+    if (IsEmpty(area))
+        return;
+    std::vector<Histograms> parts((RectHeight(area) + kRows - 1) / kRows);
+    ParallelFor(static_cast<int>(parts.size()), [&](int part) {
+        const int first = area.top + part * kRows, last = std::min<int>(first + kRows, area.bottom);
+        for (int y = first; y < last; y++)
+            CountRow(canvas, picture, y, area.left, area.right, parts[part]);
+    });
+    ToneTable tables[kChannels];
+    for (int c = 0; c < kChannels; c++) {
+        Histogram target{}, source{};
+        for (const Histograms& part : parts)
+            for (int v = 0; v < 256; v++) {
+                target[v] += part.canvas[c][v];
+                source[v] += part.picture[c][v];
+            }
+        tables[c] = FitToneTable(target, source);
+    }
+    const RECT& place = picture.Place();
+    ParallelFor((RectHeight(place) + kRows - 1) / kRows, [&](int block) {
+        const int first = block * kRows, last = std::min(first + kRows, RectHeight(place));
+        for (int y = first; y < last; y++)
+            ForEachRun(picture.mask.Row(y), 0, RectWidth(place), [&](int from, int to) {
+                uint8_t* pixel = picture.image.Row(y) + 3 * from;
+                for (int x = from; x < to; x++, pixel += 3)
+                    for (int c = 0; c < kChannels; c++)
+                        pixel[c] = tables[c][pixel[c]];
+            });
+    });
+}

@@ -1,0 +1,265 @@
+// Finds the arrangement whose links cost least: depth first, the cheapest candidate first, leaving out
+// whatever can't become better than the best one found so far.
+#include "stitch/order/orderer.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+namespace {
+
+// Enough for any set that overlaps; pictures that don't would otherwise be tried for hours.
+constexpr int kMaximumSteps = 20'000'000;
+constexpr int kStepsBetweenReports = 1 << 16;
+
+} // namespace
+
+// What both searches share. Every start goes on from the best arrangement of those before it.
+struct ImageOrderer::Search {
+    double best = std::numeric_limits<double>::max();
+    bool cancelled = false;
+    std::vector<OrderSlot> slots, bestSlots;
+
+    Search(int pictures, ProgressBand band)
+        : slots(pictures), used_(pictures), cheapest_(pictures, kUnreachable), band_(band) {}
+    virtual ~Search() = default;
+
+    void From(int start) {
+        slots[0] = {.picture = start};
+        if (Place(start, 0)) {
+            Extend(1, 0);
+            TakeBack(start);
+        }
+    }
+
+protected:
+    // Fills the places from this one on; the links so far cost so much.
+    virtual void Extend(int place, double cost) = 0;
+
+    // What the kept candidates of the lists cost at least.
+    void SetCheapest(const std::vector<CandidateList>& lists) {
+        for (const CandidateList& list : lists)
+            for (int i = 0; i < list.kept; ++i) {
+                double& cheapest = cheapest_[list.all[i].picture];
+                cheapest = std::min(cheapest, list.all[i].cost);
+            }
+    }
+
+    // Marks a picture as placed and tells whether the rest can still beat the best. Every picture left costs
+    // at least its cheapest link; the slack covers the rounding of this other order of adding.
+    bool Place(int picture, double cost) {
+        if (used_[picture] || !(cost < best))
+            return false;
+        double least = cost;
+        for (size_t i = 0; i < used_.size(); ++i)
+            if (!used_[i] && int(i) != picture)
+                least += cheapest_[i];
+        if (least == kUnreachable || least > best * (1 + 1e-9) || !GoOn())
+            return false;
+        used_[picture] = true;
+        return true;
+    }
+    void TakeBack(int picture) { used_[picture] = false; }
+
+    static void SetRightLink(OrderSlot& slot, const Candidate& link) {
+        slot.rightDx = link.dx;
+        slot.rightDy = link.dy;
+        slot.cost = link.cost;
+    }
+
+private:
+    static constexpr double kUnreachable = std::numeric_limits<double>::infinity();
+
+    bool GoOn() {
+        if (++steps_ % kStepsBetweenReports == 0 &&
+            !band_.Report(steps_ / kStepsBetweenReports, kMaximumSteps / kStepsBetweenReports + 1))
+            cancelled = true;
+        return !cancelled && steps_ < kMaximumSteps;
+    }
+
+    std::vector<char> used_;
+    std::vector<double> cheapest_;
+    ProgressBand band_;
+    int steps_ = 0;
+};
+
+// Goes from the first picture to the last, or backwards when only the last is known.
+struct ImageOrderer::LineSearch : Search {
+    const std::vector<CandidateList>& steps; // from each picture to those that may follow in this direction
+    const std::vector<CandidateList>& right;
+    bool backwards, closes, isRing; // the slots stand in the direction of the search
+
+    LineSearch(const std::vector<CandidateList>& steps, const std::vector<CandidateList>& right,
+               bool backwards, int layout, ProgressBand band)
+        : Search(int(steps.size()), band), steps(steps), right(right), backwards(backwards),
+          closes(layout != kLayoutColumn), isRing(layout == kLayoutRing) {
+        SetCheapest(steps);
+    }
+
+    void Extend(int place, double cost) override {
+        if (place == int(slots.size())) {
+            Complete(cost);
+            return;
+        }
+        const CandidateList& list = steps[slots[place - 1].picture];
+        for (int i = 0; i < list.kept; ++i) {
+            const Candidate& next = list.all[i];
+            if (!Place(next.picture, cost + next.cost))
+                continue;
+            // A link belongs to the left one of its two pictures.
+            slots[place] = {.picture = next.picture};
+            SetRightLink(slots[backwards ? place : place - 1], next);
+            Extend(place + 1, cost + next.cost);
+            TakeBack(next.picture);
+        }
+    }
+
+    void Complete(double cost) {
+        if (closes) {
+            OrderSlot& last = backwards ? slots.front() : slots.back();
+            const OrderSlot& first = backwards ? slots.back() : slots.front();
+            const Candidate* closing = right[last.picture].Find(first.picture);
+            SetRightLink(last, closing ? *closing : Candidate{0, 0, 0, LinkThreshold(kLayoutRing)});
+            if (isRing)
+                cost += last.cost;
+        }
+        if (cost < best) {
+            best = cost;
+            bestSlots = slots;
+        }
+    }
+};
+
+int ImageOrderer::SearchLine(int layout, ProgressBand band, Arrangement& found) {
+    const int count = session_.grid.count;
+    found.columns = layout == kLayoutColumn ? 1 : count;
+    found.rows = layout == kLayoutColumn ? count : 1;
+
+    std::vector<CandidateList> predecessors(count);
+    for (int from = 0; from < count; ++from)
+        for (int i = 0; i < right_[from].kept; ++i) {
+            const Candidate& to = right_[from].all[i];
+            predecessors[to.picture].all.push_back({from, to.dx, to.dy, to.cost});
+        }
+    int start = -1;
+    for (int i = 0; i < count; ++i) {
+        CandidateList& list = predecessors[i];
+        list.kept = int(list.all.size());
+        std::stable_sort(list.all.begin(), list.all.end(),
+                         [](const Candidate& a, const Candidate& b) { return a.cost < b.cost; });
+        if (list.kept > 0)
+            continue;
+        if (start >= 0) // two first pictures: no single line
+            return ReportProgress(band.end) ? 0 : kStitchCancelled;
+        start = i;
+    }
+    if (layout == kLayoutRing && start < 0 && end_ < 0)
+        start = 0;
+
+    const bool backwards = start < 0;
+    LineSearch search(backwards ? predecessors : right_, right_, backwards, layout, band);
+    if (start >= 0)
+        search.From(start);
+    else if (end_ >= 0)
+        search.From(end_);
+    else
+        for (int end = count - 1; end >= 0; --end)
+            search.From(end);
+    if (search.cancelled || !ReportProgress(band.end))
+        return kStitchCancelled;
+    if (search.bestSlots.empty())
+        return 0;
+    found.slots = std::move(search.bestSlots);
+    if (backwards)
+        std::reverse(found.slots.begin(), found.slots.end());
+    const int links = layout == kLayoutRing ? count : count - 1;
+    found.meanCost = links > 0 ? search.best / links : 0;
+    return 0;
+}
+
+// Fills the rows one after the other.
+struct ImageOrderer::GridSearch : Search {
+    const std::vector<CandidateList>&right, &lower;
+    int columns = 0, bestColumns = 0;
+
+    GridSearch(const std::vector<CandidateList>& right, const std::vector<CandidateList>& lower,
+               ProgressBand band)
+        : Search(int(right.size()), band), right(right), lower(lower) {
+        SetCheapest(right);
+        SetCheapest(lower);
+    }
+
+    void Extend(int place, double cost) override {
+        if (place == int(slots.size())) {
+            best = cost;
+            bestSlots = slots;
+            bestColumns = columns;
+            return;
+        }
+        const bool firstOfRow = place % columns == 0;
+        OrderSlot* above = place >= columns ? &slots[place - columns] : nullptr;
+        const CandidateList& list = firstOfRow ? lower[above->picture] : right[slots[place - 1].picture];
+        for (int i = 0; i < list.kept; ++i) {
+            const Candidate& next = list.all[i];
+            Candidate vertical{next.picture, 0, 0, above ? LinkThreshold(kLayoutTiles) : 0};
+            if (firstOfRow)
+                vertical = next;
+            else if (const Candidate* known = above ? lower[above->picture].Find(next.picture) : nullptr)
+                vertical = *known;
+            const double total = cost + vertical.cost + (firstOfRow ? 0 : next.cost);
+            if (!Place(next.picture, total))
+                continue;
+            slots[place] = {.picture = next.picture};
+            if (!firstOfRow)
+                SetRightLink(slots[place - 1], next);
+            if (above) {
+                above->lowerDx = vertical.dx;
+                above->lowerDy = vertical.dy;
+                above->lowerCost = vertical.cost;
+            }
+            Extend(place + 1, total);
+            TakeBack(next.picture);
+        }
+    }
+};
+
+int ImageOrderer::SearchGrid(int maximumColumns, int maximumRows, ProgressBand band, Arrangement& found) {
+    const ImageGrid& grid = session_.grid;
+    const int count = grid.count;
+    const auto fits = [&](int columns) {
+        return columns > 0 && count % columns == 0 && columns <= maximumColumns &&
+               count / columns <= maximumRows;
+    };
+    std::vector<int> widths;
+    if (!session_.chooseGrid) {
+        widths.push_back(grid.columns);
+    } else {
+        for (int columns = 2; columns <= std::min(count / 2, maximumColumns); ++columns)
+            widths.push_back(columns);
+    }
+
+    GridSearch search(right_, lower_, band);
+    int fallback = 0;
+    for (int columns : widths) {
+        if (!fits(columns))
+            continue;
+        if (fallback == 0)
+            fallback = columns;
+        search.columns = columns;
+        for (int start = 0; start < count; ++start)
+            search.From(start);
+    }
+    if (search.cancelled || !ReportProgress(band.end))
+        return kStitchCancelled;
+    if (search.bestSlots.empty()) {
+        found.columns = fallback > 0 ? fallback : std::min(2, count);
+        found.rows = found.columns > 0 ? count / found.columns : 0;
+        return 0;
+    }
+    found.slots = std::move(search.bestSlots);
+    found.columns = search.bestColumns;
+    found.rows = count / found.columns;
+    const int links = found.rows * (found.columns - 1) + found.columns * (found.rows - 1);
+    found.meanCost = links > 0 ? search.best / links : 0;
+    return 0;
+}

@@ -1,0 +1,285 @@
+// Compares the keypoints of two regions. Matches that disagree with the common change of position, scale and
+// orientation go first, then the outliers of an affine mapping; what remains must be a plausible mapping.
+#include "stitch/order/keypoints.h"
+
+#include "platform/vector_code.h"
+#include "platform/parallel.h"
+#include "stitch/align/ransac.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+#include <utility>
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>;
+constexpr float kMostTurn = 0.2f; // radians between the orientations of a match
+constexpr int kFarthest = 128 * 255 * 255;
+constexpr int kFarthestMatch = 80000;
+constexpr int kFewestMatches = 3;
+constexpr int kFewestPairs = 5;
+constexpr int kMatchesForVote = 41;
+
+struct KeypointMatch {
+    const SiftKeypoint *a, *b;
+};
+using Matches = std::vector<KeypointMatch>;
+
+VECTOR_CODE
+int SquaredDistance(const uint8_t* a, const uint8_t* b) {
+    int sum = 0;
+    for (int i = 0; i < 128; ++i) {
+        const int difference = a[i] - b[i];
+        sum += difference * difference;
+    }
+    return sum;
+}
+
+// For each keypoint of B the nearest one of A, when it is clearly nearer than the second.
+Matches MatchKeypoints(const SiftContext& a, const SiftContext& b) {
+    const auto& ofB = b.Keypoints();
+    std::vector<const SiftKeypoint*> nearest(ofB.size());
+    ParallelFor(int(ofB.size()), [&](int i) {
+        int best = kFarthest, second = kFarthest;
+        for (const SiftKeypoint& candidate : a.Keypoints()) {
+            if (std::abs(candidate.angle - ofB[i].angle) > kMostTurn)
+                continue;
+            const int distance = SquaredDistance(candidate.descriptor.data(), ofB[i].descriptor.data());
+            if (distance < best) {
+                second = std::exchange(best, distance);
+                nearest[i] = &candidate;
+            } else if (distance < second) {
+                second = distance;
+            }
+        }
+        // A ratio of distances below 0.6.
+        if (best > kFarthestMatch || 100 * int64_t(best) >= 36 * int64_t(second))
+            nearest[i] = nullptr;
+    });
+    Matches matches;
+    for (size_t i = 0; i < ofB.size(); ++i) {
+        if (nearest[i])
+            matches.push_back({nearest[i], &ofB[i]});
+    }
+    return matches;
+}
+
+// Removes in order what the test rejects, until only the given number is left.
+template <class Accepted>
+void KeepAccepted(Matches& matches, size_t fewest, Accepted accepted) {
+    Matches kept;
+    size_t left = matches.size();
+    for (size_t i = 0; i < matches.size(); ++i) {
+        if (left > fewest && !accepted(i))
+            --left;
+        else
+            kept.push_back(matches[i]);
+    }
+    matches.swap(kept);
+}
+
+// One direction of the vote: eight bins over the range of a difference.
+struct PoseAxis {
+    static constexpr int kBins = 8;
+    bool wraps = false;
+    float start = 0, binWidth = 1;
+    std::vector<float> values;
+
+    struct Shares {
+        int lower, upper;
+        float ofLower, ofUpper;
+    };
+
+    void FindRange(float smallestRange) {
+        const auto [low, high] = std::minmax_element(values.begin(), values.end());
+        start = *low;
+        binWidth = std::max(*high - *low, smallestRange) / kBins;
+    }
+
+    // A value counts for the two bins whose centres it lies between.
+    Shares Share(size_t match) const {
+        const float u = (values[match] - start) / binWidth;
+        if (u <= 0.5f)
+            return wraps ? Shares{7, 0, 0.5f - u, 0.5f + u} : Shares{0, 0, 0.5f, 0.5f};
+        if (u >= 7.5f)
+            return wraps ? Shares{7, 0, 8.5f - u, u - 7.5f} : Shares{7, 7, 0.5f, 0.5f};
+        const int lower = int(u - 0.5f);
+        const float rest = u - 0.5f - float(lower);
+        return {lower, lower + 1, 1 - rest, rest};
+    }
+
+    bool Near(size_t match, int bin) const {
+        const float from = start + (float(bin) - 0.5f) * binWidth;
+        return values[match] >= from && values[match] <= from + 2 * binWidth;
+    }
+};
+
+void FilterMatchesByPose(Matches& matches, size_t fewest) {
+    if (matches.size() <= fewest)
+        return;
+    std::array<PoseAxis, 4> axes; // x, y, scale, direction
+    for (const auto& [a, b] : matches) {
+        float turn = b->angle - a->angle;
+        if (turn > kPi)
+            turn -= 2 * kPi;
+        else if (turn < -kPi)
+            turn += 2 * kPi;
+        const float differences[] = {b->x - a->x, b->y - a->y, b->sigma - a->sigma, turn};
+        for (int i = 0; i < 4; ++i)
+            axes[i].values.push_back(differences[i]);
+    }
+    axes[0].FindRange(1);
+    axes[1].FindRange(1);
+    axes[2].FindRange(0.001f);
+    axes[3].start = -kPi;
+    axes[3].binWidth = kPi / 4;
+    axes[3].wraps = true;
+
+    std::array<float, 4096> votes = {};
+    for (size_t match = 0; match < matches.size(); ++match) {
+        std::array<PoseAxis::Shares, 4> shares;
+        for (int i = 0; i < 4; ++i)
+            shares[i] = axes[i].Share(match);
+        for (int cell = 0; cell < 16; ++cell) {
+            int index = 0;
+            float vote = 1;
+            for (int i = 0; i < 4; ++i) {
+                const bool upper = cell >> i & 1;
+                index = index * PoseAxis::kBins + (upper ? shares[i].upper : shares[i].lower);
+                vote *= upper ? shares[i].ofUpper : shares[i].ofLower;
+            }
+            votes[index] += vote;
+        }
+    }
+    const int peak = int(std::max_element(votes.begin(), votes.end()) - votes.begin());
+    KeepAccepted(matches, fewest, [&](size_t match) {
+        return axes[0].Near(match, peak >> 9) && axes[1].Near(match, peak >> 6 & 7) &&
+               axes[2].Near(match, peak >> 3 & 7) && axes[3].Near(match, peak & 7);
+    });
+}
+
+// x of B = a x + b y + tx, y of B = c x + d y + ty, with the point of A on the right.
+struct AffineModel {
+    float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
+
+    double Determinant() const { return double(a) * d - double(b) * c; }
+};
+
+// Both rows of the mapping have the same normal equations. Points on a line leave everything 0.
+AffineModel FitAffineLeastSquares(const Matches& matches) {
+    if (matches.size() < 3)
+        return {};
+    double m[3][5] = {};
+    for (const auto& [a, b] : matches) {
+        const double from[] = {a->x, a->y, 1}, to[] = {b->x, b->y};
+        for (int row = 0; row < 3; ++row) {
+            for (int column = 0; column < 3; ++column)
+                m[row][column] += from[row] * from[column];
+            m[row][3] += from[row] * to[0];
+            m[row][4] += from[row] * to[1];
+        }
+    }
+    double scale[3];
+    for (int row = 0; row < 3; ++row)
+        scale[row] = std::max({std::abs(m[row][0]), std::abs(m[row][1]), std::abs(m[row][2])});
+    for (int column = 0; column < 3; ++column) {
+        int pivot = column;
+        for (int row = column + 1; row < 3; ++row) {
+            if (std::abs(m[row][column]) * scale[pivot] > std::abs(m[pivot][column]) * scale[row])
+                pivot = row;
+        }
+        if (std::abs(m[pivot][column]) <= 1e-12 * scale[pivot])
+            return {0, 0, 0, 0, 0, 0};
+        std::swap(m[column], m[pivot]);
+        std::swap(scale[column], scale[pivot]);
+        for (int row = 0; row < 3; ++row) {
+            if (row == column)
+                continue;
+            const double factor = m[row][column] / m[column][column];
+            for (int i = column; i < 5; ++i)
+                m[row][i] -= factor * m[column][i];
+        }
+    }
+    auto solution = [&](int unknown, int side) { return float(m[unknown][side] / m[unknown][unknown]); };
+    return {solution(0, 3), solution(1, 3), solution(0, 4), solution(1, 4), solution(2, 3), solution(2, 4)};
+}
+
+// Whether a camera could have made the second view: bounded scale along both axes, and little shear.
+bool IsPlausibleAffine(AffineModel model) {
+    constexpr double kMostScale = 10, kMostShear = 2;
+    double determinant = model.Determinant();
+    if (!(std::abs(determinant) > 1e-10))
+        return false;
+    const double sign = determinant < 0 ? -1 : 1;
+    const double a = sign * model.a, b = sign * model.b, c = sign * model.c, d = sign * model.d;
+    const double m = a + d, o = b - c, r = std::hypot(m, o);
+    const double scaleX = std::abs((m * a - o * c) / r), scaleY = std::abs((m * d + o * b) / r);
+    const double shear = std::abs((m * c + o * a) / (r * r));
+    return scaleX >= 1 / kMostScale && scaleX <= kMostScale && scaleY >= 1 / kMostScale &&
+           scaleY <= kMostScale && shear / scaleX <= kMostShear && shear / scaleY <= kMostShear;
+}
+
+class RansacAffine : public CRansac<KeypointMatch> {
+public:
+    RansacAffine() : CRansac(3, 2008) {}
+
+    double Residual(const KeypointMatch& match) override {
+        const float dx = model_.a * match.a->x + model_.b * match.a->y + model_.tx - match.b->x;
+        const float dy = model_.c * match.a->x + model_.d * match.a->y + model_.ty - match.b->y;
+        return dx * dx + dy * dy;
+    }
+
+    bool Fit(const Matches& matches) override {
+        model_ = FitAffineLeastSquares(matches);
+        return std::abs(model_.Determinant()) > 1e-10;
+    }
+
+private:
+    AffineModel model_;
+};
+
+void FilterMatchesByRansac(Matches& matches, size_t fewest) {
+    constexpr double kTolerance = 10; // pixels
+    if (matches.size() <= fewest)
+        return;
+    RansacAffine ransac;
+    if (!ransac.Run(matches, kTolerance * kTolerance, 0.95, 500)) {
+        matches.clear();
+        return;
+    }
+    KeepAccepted(matches, fewest, [&](size_t match) { return ransac.Inliers()[match] != 0; });
+}
+
+bool Inside(int x, int y, const SiftContext& region) {
+    return x >= 1 && x < region.Width() - 1 && y >= 1 && y < region.Height() - 1;
+}
+
+bool SameSpot(int x1, int y1, int x2, int y2) {
+    return std::abs(x1 - x2) < 2 && std::abs(y1 - y2) < 2;
+}
+
+} // namespace
+
+std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b) {
+    Matches matches = MatchKeypoints(a, b);
+    FilterMatchesByPose(matches, kMatchesForVote);
+    FilterMatchesByRansac(matches, kFewestMatches);
+    if (matches.size() <= kFewestMatches || !IsPlausibleAffine(FitAffineLeastSquares(matches)))
+        return {};
+    std::vector<KeypointPair> pairs;
+    for (const auto& [ofA, ofB] : matches) {
+        const KeypointPair pair = {int(ofA->x + 0.5f), int(ofA->y + 0.5f), int(ofB->x + 0.5f),
+                                   int(ofB->y + 0.5f)};
+        const bool taken = std::any_of(pairs.begin(), pairs.end(), [&](const KeypointPair& other) {
+            return SameSpot(other.xA, other.yA, pair.xA, pair.yA) ||
+                   SameSpot(other.xB, other.yB, pair.xB, pair.yB);
+        });
+        if (!taken && Inside(pair.xA, pair.yA, a) && Inside(pair.xB, pair.yB, b))
+            pairs.push_back(pair);
+    }
+    if (pairs.size() < kFewestPairs)
+        pairs.clear();
+    return pairs;
+}

@@ -1,0 +1,189 @@
+// The scale space of a picture region: octaves of Gaussian levels, each blurred once more from the last.
+#include "stitch/order/keypoints.h"
+
+#include "platform/vector_code.h"
+#include "platform/parallel.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace {
+
+constexpr int kRadius = 5; // whatever the sigma
+constexpr int kBandRows = 32;
+
+// The weight of the centre, of its neighbours, and so on.
+using Kernel = std::array<float, kRadius + 1>;
+
+Kernel GaussianKernel(float sigma) {
+    Kernel kernel;
+    float sum = 0;
+    for (int i = 0; i <= kRadius; ++i) {
+        kernel[i] = std::exp(-0.5f * float(i * i) / (sigma * sigma));
+        sum += i == 0 ? kernel[i] : 2 * kernel[i];
+    }
+    for (float& weight : kernel)
+        weight /= sum;
+    return kernel;
+}
+
+// Weighs eleven rows, or one row against itself at eleven offsets; the middle one is in[kRadius].
+VECTOR_CODE
+void WeighRows(const Kernel& k, const float* const in[2 * kRadius + 1], float* __restrict out, int count) {
+    const float *a = in[0], *b = in[1], *c = in[2], *d = in[3], *e = in[4], *f = in[5];
+    const float *g = in[6], *h = in[7], *i = in[8], *j = in[9], *l = in[10];
+    for (int x = 0; x < count; ++x) {
+        out[x] = k[0] * f[x] + k[1] * (e[x] + g[x]) + k[2] * (d[x] + h[x]) + k[3] * (c[x] + i[x]) +
+                 k[4] * (b[x] + j[x]) + k[5] * (a[x] + l[x]);
+    }
+}
+
+void ForBands(int rows, const std::function<void(int, int)>& work) {
+    ParallelFor((rows + kBandRows - 1) / kBandRows,
+                [&](int band) { work(band * kBandRows, std::min((band + 1) * kBandRows, rows)); });
+}
+
+// Samples beyond an edge have the value of the edge. The target may be the source.
+void GaussianSmooth(float* target, std::vector<float>& work, const float* source, int width, int height,
+                    float sigma) {
+    const Kernel kernel = GaussianKernel(sigma);
+    ForBands(height, [&](int first, int last) {
+        std::vector<float> wide(width + 2 * kRadius);
+        const float* shifted[2 * kRadius + 1];
+        for (int i = 0; i <= 2 * kRadius; ++i)
+            shifted[i] = wide.data() + i;
+        for (int y = first; y < last; ++y) {
+            const float* row = source + size_t(y) * width;
+            std::fill_n(wide.begin(), kRadius, row[0]);
+            std::copy_n(row, width, wide.begin() + kRadius);
+            std::fill_n(wide.end() - kRadius, kRadius, row[width - 1]);
+            WeighRows(kernel, shifted, work.data() + size_t(y) * width, width);
+        }
+    });
+    ForBands(height, [&](int first, int last) {
+        const float* rows[2 * kRadius + 1];
+        for (int y = first; y < last; ++y) {
+            for (int i = 0; i <= 2 * kRadius; ++i)
+                rows[i] = work.data() + size_t(std::clamp(y + i - kRadius, 0, height - 1)) * width;
+            WeighRows(kernel, rows, target + size_t(y) * width, width);
+        }
+    });
+}
+
+// Twice the size by linear interpolation; the last sample stands twice.
+void DoubleRow(const float* in, float* out, int count) {
+    for (int x = 0; x + 1 < count; ++x) {
+        out[2 * x] = in[x];
+        out[2 * x + 1] = 0.5f * (in[x] + in[x + 1]);
+    }
+    out[2 * count - 2] = out[2 * count - 1] = in[count - 1];
+}
+
+void DoubleSize(const float* in, float* out, int width, int height) {
+    const size_t stride = 2 * size_t(width);
+    ForBands(height, [&](int first, int last) {
+        std::vector<float> next(stride);
+        for (int y = first; y < last; ++y) {
+            float* even = out + 2 * y * stride;
+            DoubleRow(in + size_t(y) * width, even, width);
+            DoubleRow(in + size_t(std::min(y + 1, height - 1)) * width, next.data(), width);
+            for (size_t x = 0; x < stride; ++x)
+                even[stride + x] = 0.5f * (even[x] + next[x]);
+        }
+    });
+}
+
+// Every second sample in both directions.
+void HalveSize(const float* in, int inWidth, float* out, int width, int height) {
+    for (int y = 0; y < height; ++y) {
+        const float* row = in + 2 * size_t(y) * inWidth;
+        for (int x = 0; x < width; ++x)
+            out[size_t(y) * width + x] = row[2 * x];
+    }
+}
+
+} // namespace
+
+SiftContext::SiftContext(const SiftImageDesc& picture)
+    : width_(std::max(picture.width, 0)), height_(std::max(picture.height, 0)) {
+    const int shorter = std::min(width_, height_);
+    octaveCount_ = std::clamp(int(std::bit_width(unsigned(shorter))) - 1 - 3, 1, 3);
+    if (shorter == 0)
+        return;
+    grey_.resize(size_t(width_) * height_);
+    for (int y = 0; y < height_; ++y) {
+        const uint8_t* row = picture.pixels + ptrdiff_t(y) * picture.stride;
+        float* grey = grey_.data() + size_t(y) * width_;
+        for (int x = 0; x < width_; ++x)
+            grey[x] = (0.30f * row[3 * x + 2] + 0.59f * row[3 * x + 1] + 0.11f * row[3 * x]) / 255;
+    }
+}
+
+const float* SiftContext::Octave::Gaussian(int level) const {
+    return gaussian.data() + size_t(level - kFirstLevel) * width * height;
+}
+
+const float* SiftContext::Octave::Difference(int level) const {
+    return differences.data() + size_t(level - kFirstLevel) * width * height;
+}
+
+float SiftContext::LevelSigma(int octave, int level) {
+    const float octaves = float(level - kFirstLevel) / kLevelsPerOctave + float(octave - kFirstOctave);
+    return kBaseSigma * std::exp2(octaves);
+}
+
+int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progress) {
+    const float range = float(to - from);
+    auto stopped = [&](float percent) {
+        if (progress(int(percent)))
+            return false;
+        octaves_.clear();
+        grey_ = {};
+        return true;
+    };
+    if (stopped(float(from)))
+        return -1;
+    if (grey_.empty())
+        return 0;
+
+    // The base blur is applied whole: what the camera has blurred already is not taken into account.
+    const float baseSigma = kBaseSigma / std::exp2(1.0f / kLevelsPerOctave);
+    std::vector<float> work(4 * grey_.size());
+    for (int o = 0; o < octaveCount_; ++o) {
+        const int width = 2 * width_ >> o, height = 2 * height_ >> o;
+        octaves_.push_back({width, height, std::vector<float>(size_t(kLevels) * width * height), {}});
+    }
+    if (stopped(from + 0.08f * range))
+        return -1;
+    DoubleSize(grey_.data(), octaves_[0].gaussian.data(), width_, height_);
+    GaussianSmooth(octaves_[0].gaussian.data(), work, octaves_[0].gaussian.data(), octaves_[0].width,
+                   octaves_[0].height, baseSigma);
+    const int start = int(from + 0.08f * range + 0.12f * range);
+    if (stopped(float(start)))
+        return -1;
+
+    const float step = float(to - start) / octaveCount_;
+    for (int o = 0; o < octaveCount_; ++o) {
+        const int low = int(start + step * o), high = int(start + step * (o + 1));
+        if (stopped(float(low)))
+            return -1;
+        Octave& octave = octaves_[o];
+        const size_t samples = size_t(octave.width) * octave.height;
+        if (o > 0) {
+            const Octave& finer = octaves_[o - 1];
+            HalveSize(finer.Gaussian(kFirstLevel + kLevelsPerOctave), finer.width, octave.gaussian.data(),
+                      octave.width, octave.height);
+        }
+        // Each level is the previous one blurred by the full sigma of its step, not by the difference.
+        for (int n = 1; n < kLevels; ++n) {
+            if (stopped(float(low + (n - 1) * (high - low) / (kLevels - 1))))
+                return -1;
+            GaussianSmooth(octave.gaussian.data() + n * samples, work,
+                           octave.gaussian.data() + (n - 1) * samples, octave.width, octave.height,
+                           baseSigma * std::exp2(float(n) / kLevelsPerOctave));
+        }
+    }
+    grey_ = {};
+    return stopped(float(to)) ? -1 : 0;
+}

@@ -1,0 +1,138 @@
+// Keypoints of picture regions: found again after a shift, a turn and a change of size, and not where the
+// regions have nothing in common.
+#include "stitch/order/keypoints.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+// A grey picture made of soft blobs, the same for the same seed. It is drawn through a mapping of its
+// coordinates, so that one scene can be seen from several sides.
+struct Scene {
+    struct Blob {
+        float x, y, size, strength;
+    };
+    std::vector<Blob> blobs;
+
+    explicit Scene(uint32_t seed) {
+        auto next = [&] {
+            seed = seed * 1664525u + 1013904223u;
+            return float(seed >> 8) / float(1 << 24);
+        };
+        for (int i = 0; i < 220; ++i)
+            blobs.push_back({next() * 320 - 40, next() * 320 - 40, 2 + 5 * next(), 160 * next() - 80});
+    }
+
+    struct Picture {
+        int width, height;
+        std::vector<uint8_t> pixels;
+        SiftImageDesc Description() const { return {width, height, 3 * width, pixels.data()}; }
+    };
+
+    template <class Mapping>
+    Picture Draw(int width, int height, Mapping mapping) const {
+        Picture picture{width, height, std::vector<uint8_t>(size_t(3) * width * height)};
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x) {
+                const auto [sceneX, sceneY] = mapping(float(x), float(y));
+                float value = 128;
+                for (const Blob& blob : blobs) {
+                    const float dx = sceneX - blob.x, dy = sceneY - blob.y;
+                    const float distance = (dx * dx + dy * dy) / (2 * blob.size * blob.size);
+                    if (distance < 12)
+                        value += blob.strength * std::exp(-distance);
+                }
+                for (int c = 0; c < 3; ++c)
+                    picture.pixels[(size_t(y) * width + x) * 3 + c] =
+                        uint8_t(std::clamp(value, 0.0f, 255.0f));
+            }
+        }
+        return picture;
+    }
+};
+
+bool GoOn(int) {
+    return true;
+}
+
+std::pair<float, float> Same(float x, float y) {
+    return {x, y};
+}
+
+SiftContext Detected(const Scene::Picture& picture) {
+    SiftContext context(picture.Description());
+    EXPECT_EQ(context.Detect(0, 0, GoOn), 0);
+    return context;
+}
+
+TEST(Keypoints, FindTheSameSceneAgain) {
+    const Scene scene(1);
+    const SiftContext original = Detected(scene.Draw(240, 200, Same));
+    EXPECT_GT(original.Keypoints().size(), 50u);
+    const struct {
+        const char* name;
+        float dx, dy, turn, scale;
+    } views[] = {{"moved", 31, -12, 0, 1}, {"turned", 4, 9, 0.15f, 1}, {"larger", -8, 5, 0, 1.25f}};
+    for (const auto& view : views) {
+        const float c = std::cos(view.turn) / view.scale, s = std::sin(view.turn) / view.scale;
+        auto toScene = [&](float x, float y) {
+            return std::pair(c * x - s * y + view.dx, s * x + c * y + view.dy);
+        };
+        const auto pairs = SiftMatchContexts(original, Detected(scene.Draw(240, 200, toScene)));
+        EXPECT_GE(pairs.size(), 15u) << view.name;
+        for (const KeypointPair& pair : pairs) {
+            const auto [x, y] = toScene(float(pair.xB), float(pair.yB));
+            EXPECT_LT(std::hypot(x - float(pair.xA), y - float(pair.yA)), 10) << view.name;
+        }
+    }
+}
+
+TEST(Keypoints, DifferentScenesDoNotMatch) {
+    const SiftContext one = Detected(Scene(2).Draw(200, 200, Same));
+    EXPECT_TRUE(SiftMatchContexts(one, Detected(Scene(3).Draw(200, 200, Same))).empty());
+    const SiftContext grey = Detected(Scene::Picture{64, 64, std::vector<uint8_t>(64 * 64 * 3, 90)});
+    EXPECT_TRUE(grey.Keypoints().empty());
+    EXPECT_TRUE(SiftMatchContexts(one, grey).empty());
+    for (auto [width, height] : {std::pair(0, 0), {0, 50}, {1, 1}, {8, 300}})
+        EXPECT_TRUE(Detected({width, height, std::vector<uint8_t>(3 * 300 * 8)}).Keypoints().empty());
+}
+
+TEST(Keypoints, OctavesFollowTheShorterSide) {
+    for (auto [width, height, octaves] : {std::tuple(40, 300, 2u), {20, 20, 1u}, {301, 277, 3u}}) {
+        SiftContext context(Scene(4).Draw(width, height, Same).Description());
+        ASSERT_EQ(context.BuildScaleSpace(0, 100, GoOn), 0);
+        ASSERT_EQ(context.Octaves().size(), octaves);
+        for (size_t o = 1; o < octaves; ++o) {
+            const auto &octave = context.Octaves()[o], &finer = context.Octaves()[o - 1];
+            EXPECT_EQ(octave.width, width >> (o - 1));
+            const int x = octave.width - 1, y = octave.height - 1;
+            EXPECT_EQ(octave.Gaussian(-1)[size_t(y) * octave.width + x],
+                      finer.Gaussian(2)[size_t(2 * y) * finer.width + 2 * x]);
+        }
+    }
+}
+
+TEST(Keypoints, ReportAndStop) {
+    const Scene::Picture picture = Scene(5).Draw(120, 100, Same);
+    std::vector<int> reports;
+    SiftContext whole(picture.Description());
+    EXPECT_EQ(whole.Detect(10, 90,
+                           [&](int percent) {
+                               reports.push_back(percent);
+                               return true;
+                           }),
+              0);
+    EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
+    EXPECT_EQ(reports.front(), 10);
+    EXPECT_LE(reports.back(), 90);
+    for (size_t last : {size_t(1), size_t(4), reports.size() - 1}) {
+        SiftContext stopped(picture.Description());
+        size_t count = 0;
+        EXPECT_EQ(stopped.Detect(10, 90, [&](int) { return ++count < last; }), -1);
+        EXPECT_EQ(count, last);
+    }
+}
+
+} // namespace

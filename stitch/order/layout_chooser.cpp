@@ -1,0 +1,202 @@
+// The pictures are arranged three times, as a grid, as a row and as a column. Where two arrangements are
+// about equally good, keypoints tell whether pictures really overlap where one of them puts them.
+#include "stitch/order/layout_chooser.h"
+
+#include "stitch/order/keypoints.h"
+#include "stitch/order/orderer.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+namespace {
+
+constexpr double kClose = 0.21;    // of the better cost
+constexpr int kKeypointSide = 512; // the smallest picture is compared at the first level below this size
+constexpr int kLongestOpenRow = 8; // a longer row may be a ring
+
+struct Offset {
+    int dx, dy;
+};
+
+class LayoutChooser {
+public:
+    explicit LayoutChooser(StitchSession& session)
+        : session_(session), width_(session.largestWidth >> session.coarsestLevel),
+          height_(session.largestHeight >> session.coarsestLevel) {}
+
+    int Run(int maximumColumns, int maximumRows) {
+        const int count = session_.grid.count;
+        ImageOrderer orderer(session_);
+        auto arrange = [&](int layout, ProgressBand band, Arrangement& found) {
+            return orderer.Run(layout, maximumColumns, maximumRows, band, found);
+        };
+        // A grid needs at least two rows of two.
+        const bool gridPossible = count > 3 && !IsPrime(count);
+        int error = gridPossible ? arrange(kLayoutTiles, {0, 80}, grid_) : 0;
+        if (!error)
+            error = arrange(kLayoutRow, gridPossible ? ProgressBand{80, 90} : ProgressBand{0, 50}, row_);
+        if (!error)
+            error =
+                arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100}, column_);
+        if (error) {
+            ReportProgress(100);
+            return error;
+        }
+        if (!row_.Found() && !column_.Found() && !grid_.Found())
+            return kStitchNoArrangement;
+        ChooseKeypointLevel();
+
+        const Arrangement* chosen = nullptr;
+        if ((error = Choose(chosen)) != 0)
+            return error;
+        int layout = chosen == &grid_ ? kLayoutTiles : chosen == &row_ ? kLayoutRow : kLayoutColumn;
+        if (layout == kLayoutRow && count > kLongestOpenRow && !session_.IsPlanar()) {
+            const int closes = ClosingPairOverlaps();
+            if (closes < 0)
+                return closes;
+            if (closes)
+                layout = kLayoutRing;
+        }
+        session_.grid.mode = layout;
+        if (!session_.IsPlanar())
+            session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
+        return ApplyArrangement(session_, *chosen, 0);
+    }
+
+private:
+    void ChooseKeypointLevel() {
+        const auto& entries = session_.grid.entries;
+        const auto smallest =
+            std::min_element(entries.begin(), entries.begin() + session_.grid.count,
+                             [](const ImageEntry& a, const ImageEntry& b) {
+                                 return int64_t{a.width} * a.height < int64_t{b.width} * b.height;
+                             });
+        int level = 0;
+        while (std::max(smallest->width, smallest->height) >> level >= kKeypointSide)
+            ++level;
+        session_.keypointLevel = std::clamp(level, session_.finestLevel, session_.coarsestLevel);
+    }
+
+    // The cheapest arrangement, unless the second is close and the keypoints speak for it.
+    int Choose(const Arrangement*& chosen) {
+        const double row = row_.meanCost, column = column_.meanCost, grid = grid_.meanCost;
+        const Arrangement *best, *second;
+        if (row < column && row < grid) {
+            best = &row_;
+            second = column < grid ? &column_ : &grid_;
+        } else if (column < row && column < grid) {
+            best = &column_;
+            second = row < grid ? &row_ : &grid_;
+        } else {
+            best = &grid_;
+            second = row < column ? &row_ : &column_;
+        }
+        chosen = best;
+        if (!second->Found() || (second->meanCost - best->meanCost) / best->meanCost >= kClose)
+            return 0;
+
+        // One of the two is a line; the keypoints confirm the other or leave it at that line.
+        const bool withRow = best == &row_ || second == &row_, withGrid = best == &grid_ || second == &grid_;
+        const int answer = withGrid ? GridPairOverlaps(!withRow) : NoRowPairLooksVertical();
+        if (answer < 0)
+            return answer;
+        if (withGrid)
+            chosen = answer ? &grid_ : withRow ? &row_ : &column_;
+        else
+            chosen = answer ? &row_ : &column_;
+        return 0;
+    }
+
+    // Whether a neighbour lies where one below would lie, or one beside.
+    bool LooksVertical(const Offset& o) const {
+        return o.dy >= height_ / 4 || (o.dx <= o.dy && std::abs(o.dx) >= width_ / 10);
+    }
+    bool LooksHorizontal(const Offset& o) const {
+        return o.dx >= width_ / 4 || (o.dy <= o.dx && std::abs(o.dy) >= height_ / 10);
+    }
+
+    // The rules below give 1, 0, or an error.
+
+    int NoRowPairLooksVertical() {
+        for (size_t i = 0; i + 1 < row_.slots.size(); ++i) {
+            const OrderSlot& slot = row_.slots[i];
+            const Offset offset{slot.rightDx, slot.rightDy};
+            if (!LooksVertical(offset))
+                continue;
+            const int overlaps = Overlap(slot, row_.slots[i + 1], offset, session_.keypointLevel);
+            if (overlaps)
+                return overlaps < 0 ? overlaps : 0;
+        }
+        return row_.Found();
+    }
+
+    // Whether the grid is right about pictures side by side, or about those one above the other.
+    int GridPairOverlaps(bool sideBySide) {
+        if (!grid_.Found())
+            return 0;
+        const int columns = grid_.columns, rows = grid_.rows;
+        const int lines = sideBySide ? rows : columns, pairs = (sideBySide ? columns : rows) - 1;
+        for (int line = 0; line < lines; ++line) {
+            for (int i = 0; i < pairs; ++i) {
+                const int at = sideBySide ? line * columns + i : i * columns + line;
+                const OrderSlot &slot = grid_.slots[at], &next = grid_.slots[at + (sideBySide ? 1 : columns)];
+                const Offset offset =
+                    sideBySide ? Offset{slot.rightDx, slot.rightDy} : Offset{slot.lowerDx, slot.lowerDy};
+                if (!(sideBySide ? LooksHorizontal(offset) : LooksVertical(offset)))
+                    continue;
+                if (const int overlaps = Overlap(slot, next, offset, session_.keypointLevel))
+                    return overlaps;
+            }
+        }
+        return 0;
+    }
+
+    int ClosingPairOverlaps() {
+        const OrderSlot& last = row_.slots.back();
+        const Offset offset{last.rightDx, last.rightDy};
+        if (offset.dx < offset.dy && offset.dx < width_ / 4)
+            return 0;
+        const bool coarse = row_.slots.size() > 20 && double(offset.dx) / width_ < 0.4;
+        const int level = std::max(session_.keypointLevel - (coarse ? 0 : 1), session_.finestLevel);
+        return Overlap(last, row_.slots.front(), offset, level);
+    }
+
+    // Whether two pictures show the same scene where the second lies at the offset from the first.
+    int Overlap(const OrderSlot& first, const OrderSlot& second, const Offset& offset, int level) {
+        ImageEntry* const entries[] = {&session_.grid.entries[first.picture],
+                                       &session_.grid.entries[second.picture]};
+        const int scale = 1 << (session_.coarsestLevel - level);
+        const int dx = offset.dx * scale, dy = offset.dy * scale;
+        RECT whole[2];
+        for (int i = 0; i < 2; ++i)
+            whole[i] = {0, 0, (entries[i]->width - 1) >> level, (entries[i]->height - 1) >> level};
+        const RECT shared[] = {Intersection(whole[0], Moved(whole[1], dx, dy)),
+                               Intersection(whole[1], Moved(whole[0], -dx, -dy))};
+        std::optional<SiftContext> regions[2];
+        for (int i = 0; i < 2; ++i)
+            if (const int error = FindKeypoints(*entries[i], level, shared[i], regions[i]))
+                return error;
+        return SiftMatchContexts(*regions[0], *regions[1]).empty() ? 0 : 1;
+    }
+
+    int FindKeypoints(ImageEntry& entry, int level, const RECT& region, std::optional<SiftContext>& found) {
+        LevelPicture picture(session_, entry, level);
+        if (picture.Error())
+            return picture.Error();
+        found.emplace(SiftImageDesc{RectWidth(region), RectHeight(region), picture->Stride(),
+                                    picture->Row(region.top) + 3 * region.left});
+        // Nobody knows how many pairs will be asked about: the host hears 0 and may cancel.
+        return found->Detect(0, 0, ReportProgress);
+    }
+
+    StitchSession& session_;
+    int width_, height_; // of the largest pictures at the coarsest level
+    Arrangement grid_, row_, column_;
+};
+
+} // namespace
+
+int ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows) {
+    return LayoutChooser(session).Run(maximumColumns, maximumRows);
+}

@@ -1,0 +1,55 @@
+#include "stitch/session/layer.h"
+
+#include "platform/parallel.h"
+
+#include <cstring>
+
+int Layer::Create(const RECT& place, COLORREF colour) {
+    if (IsEmpty(place) || image.Create(RectWidth(place), RectHeight(place)) || image.Lock())
+        return kStitchNoMemory;
+    image.FillColor(colour);
+    mask = CoverageMask(RectWidth(place), RectHeight(place));
+    mask.place = place;
+    return 0;
+}
+
+void SetRun(uint8_t* bits, int from, int to) {
+    for (; from < to && from & 7; from++)
+        bits[from >> 3] |= static_cast<uint8_t>(1 << (from & 7));
+    if (const int whole = (to - from) >> 3; whole > 0) {
+        std::memset(bits + (from >> 3), 0xFF, whole);
+        from += 8 * whole;
+    }
+    for (; from < to; from++)
+        bits[from >> 3] |= static_cast<uint8_t>(1 << (from & 7));
+}
+
+// Calls copy(y, from, to) for each run of covered canvas pixels.
+template <class Copy>
+static void ForEachCovered(const Layer& source, const RECT& area, Copy copy) {
+    constexpr int kRows = 32;
+    const RECT& place = source.Place();
+    ParallelFor((RectHeight(area) + kRows - 1) / kRows, [&](int block) {
+        const int first = area.top + block * kRows, last = std::min<int>(first + kRows, area.bottom);
+        for (int y = first; y < last; y++)
+            ForEachRun(source.mask.Row(y - place.top), area.left - place.left, area.right - place.left,
+                       [&](int from, int to) { copy(y, from + place.left, to + place.left); });
+    });
+}
+
+void Paste(const Layer& source, const RECT& region, CImage& target, const RECT& place) {
+    const RECT area = Intersection(Intersection(region, source.Place()), place);
+    ForEachCovered(source, area, [&](int y, int from, int to) {
+        std::memcpy(target.Row(y - place.top) + 3 * (from - place.left), source.Pixel(from, y),
+                    3 * size_t(to - from));
+    });
+}
+
+void Paste(const Layer& source, const RECT& region, Layer& target) {
+    const RECT& place = target.Place();
+    Paste(source, region, target.image, place);
+    const RECT area = Intersection(Intersection(region, source.Place()), place);
+    ForEachCovered(source, area, [&](int y, int from, int to) {
+        SetRun(target.mask.Row(y - place.top), from - place.left, to - place.left);
+    });
+}

@@ -1,0 +1,157 @@
+#include "stitch/session/picture.h"
+
+#include "stitch/session/host.h"
+#include "platform/parallel.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+// Large blocks are filled by all cores, so many bytes at a time.
+static constexpr size_t kPiece = 1 << 20;
+
+RECT Intersection(const RECT& a, const RECT& b) {
+    const RECT both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+                    std::min(a.bottom, b.bottom)};
+    return IsEmpty(both) ? RECT{} : both;
+}
+
+RECT Union(const RECT& a, const RECT& b) {
+    if (IsEmpty(a))
+        return b;
+    if (IsEmpty(b))
+        return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
+CImage::CImage(CImage&& other) noexcept {
+    *this = std::move(other);
+}
+
+CImage& CImage::operator=(CImage&& other) noexcept {
+    if (this != &other) {
+        Free();
+        block_ = std::exchange(other.block_, nullptr);
+        attached_ = std::exchange(other.attached_, false);
+        pixels_ = std::exchange(other.pixels_, nullptr);
+        width_ = other.width_;
+        height_ = other.height_;
+        stride_ = other.stride_;
+    }
+    return *this;
+}
+
+int CImage::Create(int width, int height) {
+    Free();
+    const int stride = RowStride(width);
+    const uint64_t pixelBytes = uint64_t(stride) * height;
+    void* block = AllocateBlock(sizeof(BITMAPINFOHEADER) + pixelBytes);
+    auto* header = static_cast<BITMAPINFOHEADER*>(LockBlock(block));
+    if (!header) {
+        FreeBlock(block);
+        return kPictureNoMemory;
+    }
+    std::memset(static_cast<void*>(header), 0, sizeof(BITMAPINFOHEADER));
+    if (const int used = 3 * width; used < stride)
+        for (int y = 0; y < height; ++y)
+            std::memset(reinterpret_cast<uint8_t*>(header + 1) + size_t(y) * stride + used, 0, stride - used);
+    header->biSize = sizeof(BITMAPINFOHEADER);
+    header->biWidth = width;
+    header->biHeight = height;
+    header->biPlanes = 1;
+    header->biBitCount = 24;
+    header->biSizeImage = static_cast<DWORD>(pixelBytes);
+    UnlockBlock(block);
+    Take(block, false, width, height);
+    return 0;
+}
+
+int CImage::Copy(const CImage& other) {
+    CImage copy;
+    const void* from = LockBlock(other.block_);
+    void* to = from && copy.Create(other.width_, other.height_) == 0 ? LockBlock(copy.block_) : nullptr;
+    if (to) {
+        const size_t bytes = sizeof(BITMAPINFOHEADER) + other.PixelBytes();
+        ParallelFor(static_cast<int>((bytes + kPiece - 1) / kPiece), [&](int piece) {
+            const size_t at = piece * kPiece;
+            std::memcpy(static_cast<uint8_t*>(to) + at, static_cast<const uint8_t*>(from) + at,
+                        std::min(kPiece, bytes - at));
+        });
+        UnlockBlock(copy.block_);
+    }
+    if (from)
+        UnlockBlock(other.block_);
+    if (!to)
+        return kPictureNoMemory;
+    *this = std::move(copy);
+    return 0;
+}
+
+int CImage::Attach(void* block) {
+    Free();
+    if (!block)
+        return kPictureNotThere;
+    auto* header = static_cast<BITMAPINFOHEADER*>(LockBlock(block));
+    if (!header)
+        return kPictureNoMemory;
+    const int width = header->biWidth, height = header->biHeight;
+    const bool usable = header->biBitCount == 24 && width > 0 && height > 0;
+    if (usable)
+        header->biSizeImage = static_cast<DWORD>(uint64_t(RowStride(width)) * height);
+    UnlockBlock(block);
+    if (!usable)
+        return kPictureNotThere;
+    Take(block, true, width, height);
+    return 0;
+}
+
+void CImage::Take(void* block, bool attached, int width, int height) {
+    block_ = block;
+    attached_ = attached;
+    width_ = width;
+    height_ = height;
+    stride_ = RowStride(width);
+}
+
+void* CImage::Detach() {
+    Unlock();
+    attached_ = false;
+    return std::exchange(block_, nullptr);
+}
+
+void CImage::Free() {
+    const bool owned = !attached_;
+    void* block = Detach();
+    if (owned)
+        FreeBlock(block);
+}
+
+int CImage::Lock() {
+    if (pixels_)
+        return 0;
+    auto* bytes = static_cast<uint8_t*>(LockBlock(block_));
+    if (!bytes)
+        return kPictureNoMemory;
+    pixels_ = bytes + sizeof(BITMAPINFOHEADER);
+    return 0;
+}
+
+void CImage::Unlock() {
+    if (std::exchange(pixels_, nullptr))
+        UnlockBlock(block_);
+}
+
+void CImage::FillColor(COLORREF colour) {
+    const uint8_t bytes[3] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
+    if (height_ == 0)
+        return;
+    uint8_t* first = Row(0);
+    for (int x = 0; x < width_; ++x)
+        std::memcpy(first + 3 * x, bytes, 3);
+    const int rows = static_cast<int>(kPiece / stride_ + 1);
+    ParallelFor((height_ + rows - 1) / rows, [&](int piece) {
+        for (int y = std::max(piece * rows, 1); y < std::min((piece + 1) * rows, height_); ++y)
+            std::memcpy(Row(y), first, size_t(width_) * 3);
+    });
+}

@@ -1,0 +1,98 @@
+// Pictures and coverage masks, the material of every stage.
+#pragma once
+
+#include "platform/drawing/bitmaps.h"
+#include "stitch/stitch.h"
+
+#include <vector>
+
+// What the picture layer answers besides 0.
+constexpr int kPictureNoMemory = -1001;
+constexpr int kPictureNotThere = -1002; // no block, or not a picture of 24 bits
+
+inline int RectWidth(const RECT& r) {
+    return r.right - r.left;
+}
+inline int RectHeight(const RECT& r) {
+    return r.bottom - r.top;
+}
+inline bool IsEmpty(const RECT& r) {
+    return r.right <= r.left || r.bottom <= r.top;
+}
+// All zeros when they don't meet.
+RECT Intersection(const RECT& a, const RECT& b);
+// An empty rectangle adds nothing.
+RECT Union(const RECT& a, const RECT& b);
+inline RECT Moved(const RECT& r, int dx, int dy) {
+    return {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
+}
+
+constexpr int RowStride(int width, int bits = 24) {
+    return static_cast<int>((int64_t{width} * bits + 31) / 32 * 4);
+}
+
+// A packed 24-bit bitmap behind a block handle. It owns the block when it made it; an attached block belongs
+// to somebody else and is never freed here.
+class CImage {
+public:
+    CImage() = default;
+    CImage(CImage&& other) noexcept;
+    CImage& operator=(CImage&& other) noexcept;
+    ~CImage() { Free(); }
+
+    // The pixels are not set yet; only what pads the rows is.
+    int Create(int width, int height);
+    int Copy(const CImage& other);
+    int Attach(void* block);
+    // Hands the block over to the caller.
+    void* Detach();
+    void Free();
+
+    int Lock();
+    void Unlock();
+
+    void* Block() const { return block_; }
+    int Width() const { return width_; }
+    int Height() const { return height_; }
+    int Stride() const { return stride_; }
+    size_t PixelBytes() const { return size_t(stride_) * height_; }
+
+    // Valid while locked.
+    uint8_t* Pixels() const { return pixels_; }
+    uint8_t* Row(int y) const { return pixels_ + size_t(y) * stride_; }
+    void FillColor(COLORREF colour);
+
+private:
+    void Take(void* block, bool attached, int width, int height);
+
+    void* block_ = nullptr;
+    bool attached_ = false;
+    uint8_t* pixels_ = nullptr;
+    int width_ = 0, height_ = 0, stride_ = 0;
+};
+
+// One bit a pixel, 1 where a picture covers the canvas; pixel x is bit x % 8 of byte x / 8.
+class CoverageMask {
+public:
+    CoverageMask() = default;
+    CoverageMask(int width, int height)
+        : width_(width), height_(height), stride_(RowStride(width, 1)), bits_(size_t(stride_) * height) {}
+
+    int Width() const { return width_; }
+    int Height() const { return height_; }
+    int Stride() const { return stride_; }
+    bool IsEmpty() const { return bits_.empty(); }
+    uint8_t* Row(int y) { return bits_.data() + size_t(y) * stride_; }
+    const uint8_t* Row(int y) const { return bits_.data() + size_t(y) * stride_; }
+    bool Get(int x, int y) const { return Row(y)[x >> 3] >> (x & 7) & 1; }
+    uint8_t* Bits() { return bits_.data(); }
+    const uint8_t* Bits() const { return bits_.data(); }
+    size_t Bytes() const { return bits_.size(); }
+    void Set(int x, int y) { Row(y)[x >> 3] |= uint8_t(1 << (x & 7)); }
+
+    RECT place{}; // in canvas coordinates
+
+private:
+    int width_ = 0, height_ = 0, stride_ = 0;
+    std::vector<uint8_t> bits_;
+};

@@ -1,0 +1,146 @@
+// The list of pictures through the exported functions, and the order that the engine finds.
+#include "stitch/photographed_world.h"
+#include "stitch/session/session.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <string>
+#include <vector>
+
+namespace {
+
+std::string NamesInList(const StitchSession& stitch) {
+    std::string names;
+    for (int i = 0; i < stitch.grid.count; ++i)
+        names += std::string(stitch.grid.entries[i].path.begin(), stitch.grid.entries[i].path.end());
+    return names;
+}
+
+struct Album {
+    PhotographedWorld world;
+    StitchSession* stitch;
+
+    explicit Album(const std::vector<Photograph>& photographs, int layout = kLayoutRow) : world(photographs) {
+        const StitchCallbacks callbacks = world.Callbacks();
+        stitch = MosCreateStitch(layout, 0, kModelOptionRotation, &callbacks);
+    }
+    ~Album() { MosReleaseStitch(stitch); }
+    int Load() { return MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()); }
+};
+
+} // namespace
+
+TEST(PictureList, KeepsWhatIsAskedFor) {
+    const int blocks = PhotographedWorld::blocks;
+    {
+        Album album({{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}, {"d", 90, 0}});
+        StitchSession& stitch = *album.stitch;
+        ASSERT_EQ(album.Load(), 0);
+        EXPECT_EQ(stitch.grid.columns, 4);
+
+        const int32_t removed[] = {2, 0, 2, 9, -1};
+        EXPECT_EQ(MosDeleteImages(&stitch, 5, removed), 0);
+        EXPECT_EQ(NamesInList(stitch), "bd");
+        EXPECT_EQ(MosAppendImages(&stitch, 1, album.world.Paths(), album.world.Sizes()), 0);
+        EXPECT_EQ(NamesInList(stitch), "bda");
+        EXPECT_EQ(stitch.grid.columns, 3);
+        EXPECT_EQ(MosAdjustOrder(&stitch, album.world.Paths()), 0); // a b c d: no c here
+        EXPECT_EQ(NamesInList(stitch), "abd");
+
+        // A picture that fails leaves the list as it was.
+        album.world.Paths()[0] = u'x';
+        EXPECT_EQ(MosAppendImages(&stitch, 2, album.world.Paths(), album.world.Sizes()), 77);
+        EXPECT_EQ(NamesInList(stitch), "abd");
+
+        // A level that was given up comes back.
+        stitch.FreeLevelOfAll(1);
+        LevelPicture level(stitch, stitch.grid.entries[1], 1);
+        ASSERT_EQ(level.Error(), 0);
+        EXPECT_EQ(level->Width(), 160);
+        EXPECT_EQ(stitch.grid.entries[1].levels[0], nullptr);
+    }
+    EXPECT_EQ(PhotographedWorld::blocks, blocks);
+}
+
+TEST(PictureList, RefusesWhatItCannotUse) {
+    const int blocks = PhotographedWorld::blocks;
+    {
+        Album album({{"a", 0, 0}, {"b", 30, 0}, {"dot", 0, 0, 1, 1}, {"line", 0, 0, 4000, 1}});
+        const char16_t* paths = album.world.Paths();
+        const ImageSize sizes[] = {{320, 240}, {0, 240}};
+        EXPECT_EQ(MosLoadImages(album.stitch, 2, paths, sizes), kStitchNoPicture);
+        EXPECT_EQ(MosLoadImages(nullptr, 2, paths, sizes), kStitchNoPicture);
+        EXPECT_EQ(MosLoadImages(album.stitch, 2, nullptr, sizes), kStitchNoPicture);
+        EXPECT_EQ(MosLoadImages(album.stitch, 1, paths + 3 * kPathUnits, album.world.Sizes() + 3),
+                  kStitchNoPicture);
+        EXPECT_EQ(MosLoadImages(album.stitch, 1, paths + 2 * kPathUnits, album.world.Sizes() + 2), 0);
+        EXPECT_EQ(album.Load(), kStitchNoPicture) << "far too large beside the dot";
+        EXPECT_EQ(MosLoadImages(album.stitch, 2, paths, album.world.Sizes()), 0) << "the handle still works";
+        EXPECT_EQ(MosLoadImages(album.stitch, 0, paths, sizes), 0);
+        EXPECT_EQ(MosCreateStitch(kLayoutRow, 0, 0, nullptr), nullptr);
+    }
+    EXPECT_EQ(PhotographedWorld::blocks, blocks);
+}
+
+TEST(PictureList, ACancelledFirstLoadGivesTheEarlierHostBack) {
+    Album first({{"a", 0, 0}, {"b", 30, 0}});
+    ASSERT_EQ(first.Load(), 0);
+    const size_t heard = first.world.reports.size();
+    {
+        Album second({{"a", 0, 0}, {"b", 30, 0}});
+        second.world.cancelAt = 4;
+        EXPECT_EQ(second.Load(), kStitchCancelled);
+        EXPECT_EQ(MosLoadImages(first.stitch, 2, first.world.Paths(), first.world.Sizes()), 0);
+        // The memory callbacks of the second world end with it.
+        EXPECT_EQ(MosLoadImages(first.stitch, 0, first.world.Paths(), first.world.Sizes()), 0);
+    }
+    EXPECT_GT(first.world.reports.size(), heard);
+    EXPECT_EQ(first.world.reports.back(), 100);
+}
+
+TEST(Ordering, PutsPicturesWhereTheyOverlap) {
+    struct {
+        const char* name;
+        int layout, columns, rows;
+        double yawStep, pitchStep;
+        const char* order;
+    } cases[] = {
+        {"row", kLayoutRow, 5, 1, 34, 0, "abcde"},
+        {"column", kLayoutColumn, 1, 4, 0, 26, "abcd"},
+        {"ring", kLayoutRing, 9, 1, 40, 0, "abcdefghi"},
+        {"tiles", kLayoutTiles, 3, 2, 34, 28, "abcdef"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<Photograph> photographs;
+        for (int i = 0; i < c.columns * c.rows; ++i)
+            photographs.push_back({std::string(1, char('a' + i)), i % c.columns * c.yawStep,
+                                   (i / c.columns - (c.rows - 1) / 2.0) * c.pitchStep});
+        std::shuffle(photographs.begin(), photographs.end(), std::mt19937(5));
+        Album album(photographs, c.layout);
+        ASSERT_EQ(album.Load(), 0);
+        int columns = 0, rows = 0;
+        ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 6, 6), 0);
+        EXPECT_EQ(columns, c.columns);
+        EXPECT_EQ(rows, c.rows);
+        std::string order = NamesInList(*album.stitch);
+        if (c.layout == kLayoutRing) // begins anywhere
+            std::rotate(order.begin(), order.begin() + order.find('a'), order.end());
+        EXPECT_EQ(order, c.order);
+        EXPECT_EQ(album.world.reports.back(), 100);
+    }
+}
+
+TEST(Ordering, KeepsTheOrderOfPicturesThatDoNotOverlap) {
+    Album album(
+        {{"a", 0, 0}, {"b", 90, 0}, {"c", 180, 0}, {"d", 270, 0}, {"e", 0, 80}, {"f", 0, -80}, {"g", 45, 45}},
+        kLayoutTiles);
+    ASSERT_EQ(album.Load(), 0);
+    int columns = 0, rows = 0;
+    ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+    EXPECT_EQ(NamesInList(*album.stitch), "abcdefg");
+    EXPECT_EQ(columns, 2);
+    EXPECT_EQ(rows, 3);
+}

@@ -1,0 +1,208 @@
+// A stitch at work: its pictures with their pyramids, what is known of each pair of neighbours, and its
+// results.
+//
+// Level k of a picture has 1/2^k of its width and height; level 0 is the full picture.
+#pragma once
+
+#include "stitch/session/geometry.h"
+#include "stitch/session/host.h"
+#include "stitch/session/picture.h"
+#include "stitch/session/temp_files.h"
+
+#include <string>
+#include <vector>
+
+constexpr int kMaximumLinkPoints = 40;
+constexpr int kPathUnits = 260; // of each path that the host hands over
+
+struct LinkPoint {
+    int32_t x, y;                   // in this picture
+    int32_t neighbourX, neighbourY; // in the neighbour
+};
+
+// Points that show the same spot in a picture and its neighbour, in pixels of the level at work.
+struct LinkPointList {
+    int32_t count = 0;
+    LinkPoint points[kMaximumLinkPoints] = {};
+
+    LinkPoint* begin() { return points; }
+    LinkPoint* end() { return points + count; }
+    const LinkPoint* begin() const { return points; }
+    const LinkPoint* end() const { return points + count; }
+    void Add(const LinkPoint& point) {
+        if (count < kMaximumLinkPoints)
+            points[count++] = point;
+    }
+};
+
+// What is known of a picture and its right neighbour, or the one below (with the larger y).
+struct NeighbourLink {
+    LinkPointList points;
+    Matrix3d transform;                 // from the neighbour's rays (planar: pixels) to this picture's
+    double residual = 0;                // how badly the transform fits the points
+    bool syntheticPoints = false;       // nothing matched; the points are made from a guess
+    double coarseAngle = 0;             // radians
+    double coarseScore = 0;             // smaller is better
+    RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
+    int brightnessStep = 0;             // by how much the neighbour differs
+};
+
+// What the last composition left behind for a picture. Moving it out and back again undoes a composition.
+struct ComposedPicture {
+    RECT placed{};              // in placement coordinates
+    ParkedPicture tile;         // as warped, before blending
+    int seamMap = -1;           // of the seam with the right neighbour, in a column with the one below
+    std::vector<uint16_t> seam; // that seam, with room for every row; empty when there is none
+
+    // In a ring: the part of this picture that reaches past the canvas, moved to its beginning.
+    RECT wrapped{};
+    ParkedPicture wrappedTile;
+
+    // In a tile grid, kept by the first picture of a row: the seam between this row and the next.
+    RECT strip{};
+    ParkedPicture upperOverlap, lowerOverlap; // this row's part, then the next row's
+    int stripSeamMap = -1;
+    std::vector<uint16_t> stripSeam;
+};
+
+struct ImageEntry {
+    // These move with a picture when the order changes; the rest stays with the place in the grid.
+    std::u16string path;
+    int width = 0, height = 0;
+    std::vector<void*> levels; // block handles, 0 where a level is not held
+
+    bool isReference = false; // its brightness is the measure
+    NeighbourLink right, lower;
+    Matrix3d placement;            // carries this picture's rays (planar: pixels) into the panorama
+    uint8_t exposure[3][256] = {}; // output levels for blue, green and red
+    int brightnessOffset = 0;
+    ComposedPicture composed;
+
+    NeighbourLink& Link(bool toRight) { return toRight ? right : lower; }
+};
+
+// Exchanges two pictures but not what belongs to their places.
+void SwapEntries(ImageEntry& a, ImageEntry& b);
+
+struct GridCell {
+    int column, row;
+};
+
+// Two pictures that lie side by side or one above the other.
+struct GridPair {
+    int column, row;
+    bool toRight;
+    ImageEntry *picture, *neighbour;
+
+    NeighbourLink& Link() const { return picture->Link(toRight); }
+};
+
+class ImageGrid {
+public:
+    int mode = kLayoutRow;
+    int columns = 0, rows = 0;
+    int count = 0;                   // of the pictures in the list
+    std::vector<ImageEntry> entries; // may hold more: pictures that the alignment dropped
+
+    // Null outside the grid and beyond the pictures held.
+    ImageEntry* GetItem(int column, int row);
+    // The neighbour to the right (a ring is closed) or below, or null.
+    ImageEntry* Neighbour(int column, int row, bool toRight);
+    // All pairs: those to the right row by row, then those below column by column.
+    std::vector<GridPair> Pairs();
+    // All occupied cells in the order in which pictures are placed.
+    std::vector<GridCell> VisitOrder();
+    void Reshape(int newColumns, int newRows) {
+        columns = newColumns;
+        rows = newRows;
+    }
+    // A row or a column of `count` pictures, by the mode.
+    void ReshapeToLine(int pictures);
+};
+
+enum StitchModel {
+    kModelRotationEstimated = 0,
+    kModelPlanar = 1,
+    kModelRotationGiven = 2,
+};
+
+struct CameraModel {
+    int model = kModelRotationEstimated;
+    double focalLength = 0; // in full-size pixels
+};
+
+struct StitchSession {
+    int projection = kProjectionCylinder;
+    int alignmentLevel = 0; // as the host asked for
+    bool chooseGrid = true; // the ordering may choose columns and rows
+    CameraModel camera;
+    ImageGrid grid;
+    COLORREF background = 0xFFFFFF;
+    int largestWidth = 0, largestHeight = 0;  // of the pictures loaded
+    int coarsestLevel = -1, finestLevel = -1; // the alignment goes from the first to the second
+    int keypointLevel = -1;
+    TempFileCache files;
+
+    void* result = nullptr; // a block of the host's memory
+    RECT canvas{};          // placement coordinates; its corner is the result's first pixel
+    RECT crop{};            // result coordinates
+    std::vector<RECT> overlaps;
+    std::vector<uint16_t*> seams; // into the entries
+
+    StitchSession() = default;
+    StitchSession(const StitchSession&) = delete;
+    ~StitchSession();
+
+    bool IsPlanar() const { return camera.model == kModelPlanar; }
+    void FreeResult();
+
+    // The block of a level, fetched from the host again when it is not held; null when that fails. Calls the
+    // host: only on the caller's thread.
+    void* GetLevel(ImageEntry& entry, int level);
+    // Gives the full picture back to the host. The others are small, and stay.
+    void ReleaseLevel(ImageEntry& entry, int level) {
+        if (level == 0)
+            FreeLevel(entry, level);
+    }
+    void FreeLevel(ImageEntry& entry, int level);
+    void FreeLevelOfAll(int level);
+    void FreeLevels(ImageEntry& entry);
+
+    void DeleteFiles(ComposedPicture& composed);
+    // Its files and its levels.
+    void ReleaseEntry(ImageEntry& entry);
+    void ReleaseList();
+    // After the alignment dropped pictures from a line of columns x rows.
+    void ReleaseDropped(int hostColumns, int hostRows);
+    void RestoreOrder(int hostColumns, int hostRows, const char16_t* paths);
+    void AdjustOrder(const char16_t* paths);
+
+    // Replaces the list by `count` pictures and loads them, with a run of progress of its own.
+    int LoadList(int count, const char16_t* paths, const ImageSize* sizes);
+    // With levels for the alignment; a failure leaves the entry without any.
+    int LoadEntry(ImageEntry& entry, ProgressBand band);
+};
+
+// A level of a picture: fetched, locked and readable for as long as this lives, then given back.
+class LevelPicture {
+public:
+    LevelPicture(StitchSession& session, ImageEntry& entry, int level);
+    ~LevelPicture();
+    LevelPicture(const LevelPicture&) = delete;
+
+    int Error() const { return error_; } // kStitchNoPicture when the level can't be had
+    CImage& operator*() { return picture_; }
+    CImage* operator->() { return &picture_; }
+
+private:
+    StitchSession& session_;
+    ImageEntry& entry_;
+    int level_;
+    int error_ = 0;
+    CImage picture_;
+};
+
+// The host's arrays of paths hold kPathUnits for each picture.
+std::u16string PathAt(const char16_t* paths, int index);
+// Puts the paths of the pictures into the host's array, in grid order.
+void WritePaths(const StitchSession& session, char16_t* paths);

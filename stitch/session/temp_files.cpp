@@ -1,0 +1,263 @@
+#include "stitch/session/temp_files.h"
+
+#include "platform/kernel/files.h"
+#include "stitch/session/host.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <memory>
+#include <sys/stat.h>
+#include <system_error>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+// Shared by all stitches of the process, so that their files never meet.
+std::atomic<int> nextNumber{0};
+
+// The engine's own pictures begin with these bytes, which no ordinary bitmap file does.
+constexpr uint8_t kSignature[2] = {0x4D, 0x42};
+constexpr size_t kFileHead = 14;
+
+// Each writer holds a copy of a picture: more of them would fill the memory sooner than the disk empties it.
+constexpr size_t kMaximumWriters = 3;
+
+class File {
+public:
+    File(const std::string& path, int flags) : descriptor_(open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
+    ~File() {
+        if (descriptor_ >= 0)
+            close(descriptor_);
+    }
+    File(const File&) = delete;
+
+    bool IsOpen() const { return descriptor_ >= 0; }
+
+    uint64_t Size() const {
+        struct stat about {};
+        return fstat(descriptor_, &about) == 0 ? uint64_t(about.st_size) : 0;
+    }
+
+    bool Write(const void* bytes, size_t count) {
+        auto* from = static_cast<const uint8_t*>(bytes);
+        while (count > 0) {
+            const ssize_t written = write(descriptor_, from, count);
+            if (written <= 0 && errno != EINTR)
+                return false;
+            if (written > 0) {
+                from += written;
+                count -= size_t(written);
+            }
+        }
+        return true;
+    }
+
+    bool Read(void* bytes, size_t count) {
+        auto* to = static_cast<uint8_t*>(bytes);
+        while (count > 0) {
+            const ssize_t got = read(descriptor_, to, count);
+            if (got == 0 || (got < 0 && errno != EINTR))
+                return false;
+            if (got > 0) {
+                to += got;
+                count -= size_t(got);
+            }
+        }
+        return true;
+    }
+
+private:
+    int descriptor_;
+};
+
+constexpr int kWriting = O_WRONLY | O_CREAT | O_TRUNC;
+
+// The numbers in a file are little-endian 32-bit words.
+void Put(uint8_t* at, int32_t value) {
+    for (int i = 0; i < 4; ++i)
+        at[i] = uint8_t(uint32_t(value) >> 8 * i);
+}
+
+int32_t Get(const uint8_t* at) {
+    return int32_t(at[0] | uint32_t(at[1]) << 8 | uint32_t(at[2]) << 16 | uint32_t(at[3]) << 24);
+}
+
+} // namespace
+
+bool TempFileCache::MakeFolder() {
+    // Once it is known the path stays as it is: writers at work read it.
+    if (folder_.empty()) {
+        char temporary[MAX_PATH];
+        if (GetTempPathA(MAX_PATH, temporary) >= MAX_PATH)
+            return false;
+        folder_ = std::string(temporary) + "QNT_Tmp/";
+    }
+    return mkdir(folder_.c_str(), 0700) == 0 || errno == EEXIST;
+}
+
+void TempFileCache::RemoveFolder() {
+    if (!folder_.empty())
+        rmdir(folder_.c_str());
+}
+
+std::string TempFileCache::PathOf(int number) const {
+    return folder_ + std::to_string(number);
+}
+
+int TempFileCache::ReserveNumber() {
+    for (;;) {
+        const int number = nextNumber++;
+        if (File(PathOf(number), O_WRONLY | O_CREAT | O_EXCL).IsOpen())
+            return number;
+        // Another stitch that ends takes the folder with it while it is empty.
+        if (errno == ENOENT && MakeFolder())
+            continue;
+        if (errno != EEXIST)
+            return -1;
+    }
+}
+
+void TempFileCache::DeleteNumber(int& number) {
+    if (number < 0)
+        return;
+    WaitForWriters();
+    unlink(PathOf(std::exchange(number, -1)).c_str());
+}
+
+void TempFileCache::Delete(ParkedPicture& parked) {
+    DeleteNumber(parked.image);
+    DeleteNumber(parked.mask);
+}
+
+bool TempFileCache::SaveImage(int number, const CImage& picture) const {
+    auto* block = static_cast<const uint8_t*>(LockBlock(picture.Block()));
+    if (!block)
+        return false;
+    const size_t bytes = sizeof(BITMAPINFOHEADER) + picture.PixelBytes();
+    uint8_t head[kFileHead] = {kSignature[0], kSignature[1]};
+    Put(head + 2, int32_t(uint32_t(kFileHead + bytes)));
+    Put(head + 10, kFileHead + sizeof(BITMAPINFOHEADER));
+    File file(PathOf(number), kWriting);
+    const bool saved = file.IsOpen() && file.Write(head, sizeof head) && file.Write(block, bytes);
+    UnlockBlock(picture.Block());
+    return saved;
+}
+
+bool TempFileCache::LoadImage(int number, CImage& picture) {
+    WaitForWriters();
+    File file(PathOf(number), O_RDONLY);
+    uint8_t head[kFileHead];
+    BITMAPINFOHEADER info;
+    if (!file.IsOpen() || !file.Read(head, sizeof head) || std::memcmp(head, kSignature, 2) != 0 ||
+        !file.Read(&info, sizeof info) || info.biSize != sizeof info || info.biBitCount != 24 ||
+        info.biWidth < 1 || info.biHeight < 1)
+        return false;
+    const uint64_t pixelBytes = uint64_t(RowStride(info.biWidth)) * info.biHeight;
+    if (file.Size() < kFileHead + sizeof info + pixelBytes)
+        return false;
+    CImage loaded;
+    if (loaded.Create(info.biWidth, info.biHeight) != 0 || loaded.Lock() != 0 ||
+        !file.Read(loaded.Pixels(), pixelBytes))
+        return false;
+    loaded.Unlock();
+    picture = std::move(loaded);
+    return true;
+}
+
+bool TempFileCache::SaveMask(int number, const CoverageMask& mask) const {
+    uint8_t head[28];
+    const RECT& place = mask.place;
+    const int32_t words[7] = {mask.Width(), mask.Height(), mask.Stride(), place.left,
+                              place.top,    place.right,   place.bottom};
+    for (int i = 0; i < 7; ++i)
+        Put(head + 4 * i, words[i]);
+    File file(PathOf(number), kWriting);
+    return file.IsOpen() && file.Write(head, sizeof head) && file.Write(mask.Bits(), mask.Bytes());
+}
+
+bool TempFileCache::LoadMask(int number, CoverageMask& mask) {
+    WaitForWriters();
+    File file(PathOf(number), O_RDONLY);
+    uint8_t head[28];
+    if (!file.IsOpen() || !file.Read(head, sizeof head))
+        return false;
+    const int width = Get(head), height = Get(head + 4);
+    if (width < 1 || height < 1 || Get(head + 8) != RowStride(width, 1) ||
+        file.Size() < sizeof head + uint64_t(RowStride(width, 1)) * height)
+        return false;
+    CoverageMask loaded(width, height);
+    loaded.place = {Get(head + 12), Get(head + 16), Get(head + 20), Get(head + 24)};
+    if (!file.Read(loaded.Bits(), loaded.Bytes()))
+        return false;
+    mask = std::move(loaded);
+    return true;
+}
+
+bool TempFileCache::SaveWords(int number, const uint16_t* values, int width, int height) const {
+    uint8_t head[8];
+    Put(head, width);
+    Put(head + 4, height);
+    File file(PathOf(number), kWriting);
+    return file.IsOpen() && file.Write(head, sizeof head) &&
+           file.Write(values, size_t(width) * height * sizeof(uint16_t));
+}
+
+bool TempFileCache::LoadWords(int number, std::vector<uint16_t>& values, int& width, int& height) {
+    WaitForWriters();
+    File file(PathOf(number), O_RDONLY);
+    uint8_t head[8];
+    if (!file.IsOpen() || !file.Read(head, sizeof head))
+        return false;
+    const int columns = Get(head), rows = Get(head + 4);
+    if (columns < 1 || rows < 1 || file.Size() < sizeof head + uint64_t(columns) * rows * sizeof(uint16_t))
+        return false;
+    values.resize(size_t(columns) * rows);
+    width = columns;
+    height = rows;
+    return file.Read(values.data(), values.size() * sizeof(uint16_t));
+}
+
+int TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask) {
+    auto picture = std::make_shared<CImage>();
+    if (picture->Copy(tile) != 0)
+        return kStitchNoMemory;
+    parked = {ReserveNumber(), ReserveNumber()};
+    if (parked.image < 0 || parked.mask < 0)
+        return kStitchFailed;
+    return StartWriter([this, parked, picture, mask] {
+        SaveImage(parked.image, *picture);
+        SaveMask(parked.mask, mask);
+    });
+}
+
+int TempFileCache::ParkWords(int& number, std::vector<uint16_t> values, int width, int height) {
+    number = ReserveNumber();
+    if (number < 0)
+        return kStitchFailed;
+    return StartWriter([this, number = number, values = std::move(values), width, height] {
+        SaveWords(number, values.data(), width, height);
+    });
+}
+
+int TempFileCache::StartWriter(std::function<void()> write) {
+    if (writers_.size() >= kMaximumWriters) {
+        writers_.front().join();
+        writers_.erase(writers_.begin());
+    }
+    try {
+        writers_.emplace_back(std::move(write));
+    } catch (const std::system_error&) {
+        return kStitchFailed;
+    }
+    return 0;
+}
+
+void TempFileCache::WaitForWriters() {
+    for (std::thread& writer : writers_)
+        writer.join();
+    writers_.clear();
+}

@@ -1,0 +1,52 @@
+// Pictures, masks and seam maps parked in numbered files of the temporary folder. Files are written in the
+// background; whatever reads or deletes one waits for the writers first.
+#pragma once
+
+#include "stitch/session/picture.h"
+
+#include <functional>
+#include <string>
+#include <thread>
+
+// The numbers of a parked picture and its mask, -1 when there is none.
+struct ParkedPicture {
+    int image = -1, mask = -1;
+};
+
+class TempFileCache {
+public:
+    TempFileCache() = default;
+    ~TempFileCache() { WaitForWriters(); }
+
+    // Makes the folder when it is missing; all stitches of the user share it.
+    bool MakeFolder();
+    // Stays when files of others are in it.
+    void RemoveFolder();
+
+    // A new empty file's number, or -1.
+    int ReserveNumber();
+    void DeleteNumber(int& number); // nothing for -1; the number becomes -1
+    void Delete(ParkedPicture& parked);
+
+    bool SaveImage(int number, const CImage& picture) const;
+    bool SaveMask(int number, const CoverageMask& mask) const;
+    bool SaveWords(int number, const uint16_t* values, int width, int height) const;
+
+    bool LoadImage(int number, CImage& picture);
+    bool LoadMask(int number, CoverageMask& mask);
+    bool LoadWords(int number, std::vector<uint16_t>& values, int& width, int& height);
+
+    // Reserves two numbers and saves copies of a tile and its mask in the background. 0, -2 or -4.
+    int Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask);
+    // Reserves a number and saves the map in the background. 0, -2 or -4.
+    int ParkWords(int& number, std::vector<uint16_t> values, int width, int height);
+
+    void WaitForWriters();
+
+private:
+    std::string PathOf(int number) const;
+    int StartWriter(std::function<void()> write);
+
+    std::string folder_; // ends in a separator
+    std::vector<std::thread> writers_;
+};

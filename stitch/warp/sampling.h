@@ -1,0 +1,22 @@
+// Reads a picture between its pixels.
+#pragma once
+
+#include "stitch/session/picture.h"
+
+#include <memory>
+
+// A picture with its tone tables applied, ready to be read at any point.
+class Sampler {
+public:
+    // Without tables the picture stays as it is. The offset is added to every channel in the end.
+    Sampler(const CImage& source, const uint8_t (*tables)[256], int offset);
+
+    // Writes the pixels whose points (x, y) the picture holds, and marks them in the mask's row, where the
+    // first of them is bit `first`. The others stay as they are.
+    void ReadRow(const double* x, const double* y, int count, uint8_t* pixels, uint8_t* bits,
+                 int first) const;
+
+private:
+    int width_, height_, offset_;
+    std::unique_ptr<uint32_t[]> pixels_; // blue in the low byte
+};
