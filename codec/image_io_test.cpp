@@ -1,6 +1,6 @@
 // The way from a stream to its plug, and the streams themselves.
-#include "codec/plug_table.h"
 #include "codec/io/streams.h"
+#include "codec/plug_table.h"
 #include "codec/test_pictures.h"
 
 #include <gtest/gtest.h>

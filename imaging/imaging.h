@@ -13,8 +13,8 @@
 
 #include "codec/codec.h"
 #include "outside/zelsys/zelsys.h"
-#include "platform/export.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/export.h"
 #include "platform/types.h"
 
 // ---- Words

@@ -5,8 +5,8 @@
 
 #include "platform/export.h"
 #include "platform/kernel/folders.h"
-#include "platform/system/modules.h"
 #include "platform/kernel/threads.h"
+#include "platform/system/modules.h"
 #include "platform/types.h"
 
 #include <cstdint>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/drawing/bitmaps.h"
-#include "stitch/session/host.h"
+#include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,9 +1,9 @@
 // Stitches picture files from the command line, over the engine's exported interface.
-#include "platform/drawing/bitmaps.h"
-#include "platform/system/memory.h"
 #include "app/command_line/arguments.h"
 #include "app/command_line/drawing.h"
 #include "app/command_line/picture_files.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/system/memory.h"
 
 #include <algorithm>
 #include <csignal>

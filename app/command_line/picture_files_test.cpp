@@ -1,8 +1,8 @@
 #include "app/command_line/picture_files.h"
 
 #include "platform/drawing/bitmaps.h"
-#include "platform/system/memory.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/system/memory.h"
 
 #include <gtest/gtest.h>
 

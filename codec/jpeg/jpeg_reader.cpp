@@ -1,10 +1,10 @@
 // Reads JPEG files through libjpeg, reduced by its own scaling, or gives the EXIF thumbnail. No pixel is
 // decoded before rows are asked for.
-#include "codec/jpeg/black_borders.h"
-#include "codec/io/cmyk_rows.h"
 #include "codec/format_plug.h"
-#include "codec/jpeg/jpeg_format.h"
+#include "codec/io/cmyk_rows.h"
 #include "codec/io/jpeg_library.h"
+#include "codec/jpeg/black_borders.h"
+#include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
 
 #include <memory>

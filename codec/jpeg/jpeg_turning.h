@@ -2,8 +2,8 @@
 // coefficients of a JPEG file, which lose nothing by it.
 #pragma once
 
-#include "codec/metadata/exif_thumbnail.h"
 #include "codec/io/jpeg_library.h"
+#include "codec/metadata/exif_thumbnail.h"
 
 // A transform is an exchange of rows and columns and then mirrors.
 struct Turn {

@@ -2,11 +2,11 @@
 // otherwise a file on disk is written anew beside the old one and replaces it, and of any other stream the
 // rest is moved back.
 #include "codec/bytes.h"
-#include "codec/metadata/exif_leftovers.h"
 #include "codec/format_plug.h"
+#include "codec/io/streams.h"
 #include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
-#include "codec/io/streams.h"
+#include "codec/metadata/exif_leftovers.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Writes JPEG files with everything that the picture says of itself.
 #include "codec/format_plug.h"
-#include "codec/jpeg/jpeg_format.h"
 #include "codec/io/jpeg_library.h"
+#include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
 
 #include <memory>

@@ -1,9 +1,9 @@
 // The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. Its EXIF
 // data and thumbnail go along.
-#include "codec/metadata/exif_leftovers.h"
+#include "codec/io/streams.h"
 #include "codec/jpeg/jpeg_metadata.h"
 #include "codec/jpeg/jpeg_turning.h"
-#include "codec/io/streams.h"
+#include "codec/metadata/exif_leftovers.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"

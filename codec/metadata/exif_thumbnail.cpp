@@ -1,8 +1,8 @@
 #include "codec/metadata/exif_thumbnail.h"
 
-#include "codec/metadata/exif_tags.h"
 #include "codec/io/jpeg_library.h"
 #include "codec/io/streams.h"
+#include "codec/metadata/exif_tags.h"
 
 #include <memory>
 #include <utility>

@@ -7,8 +7,8 @@
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/drawing_objects.h"
-#include "platform/metafiles/metafiles.h"
 #include "platform/drawing/shapes.h"
+#include "platform/metafiles/metafiles.h"
 #include "platform/windows/window_painting.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 // Reads the first picture of a TIFF file and what the file says of it.
-#include "codec/metadata/exif_leftovers.h"
 #include "codec/format_plug.h"
+#include "codec/metadata/exif_leftovers.h"
 #include "codec/metadata/image_resources.h"
 #include "codec/tiff/tiff_format.h"
 #include "codec/tiff/tiff_rows.h"

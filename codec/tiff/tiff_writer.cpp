@@ -1,8 +1,8 @@
 // Writes one picture as a TIFF file, with its descriptions and its EXIF and GPS directories.
-#include "codec/metadata/exif_leftovers.h"
 #include "codec/format_plug.h"
-#include "codec/metadata/image_resources.h"
 #include "codec/io/pixel_order.h"
+#include "codec/metadata/exif_leftovers.h"
+#include "codec/metadata/image_resources.h"
 #include "codec/tiff/tiff_format.h"
 #include "codec/tiff/tiff_library.h"
 

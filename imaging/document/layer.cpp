@@ -1,8 +1,8 @@
 #include "imaging/document/layer.h"
 
-#include "imaging/render/layer_drawing.h"
 #include "imaging/document/masks.h"
 #include "imaging/document/picture.h"
+#include "imaging/render/layer_drawing.h"
 #include "imaging/render/zoom_levels.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "imaging/files/folder_thumbnails.h"
 
 #include "platform/formats/compound_files.h"
+#include "platform/formats/picture_loader.h"
 #include "platform/kernel/files.h"
 #include "platform/system/memory.h"
-#include "platform/formats/picture_loader.h"
 #include "platform/system/text.h"
 
 #include <cstring>

@@ -1,8 +1,8 @@
 // Picture files become pictures and layers.
+#include "imaging/document/picture.h"
 #include "imaging/files/folder_thumbnails.h"
 #include "imaging/files/layer_reader.h"
 #include "imaging/files/metadata.h"
-#include "imaging/document/picture.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,7 @@
 #include "imaging/files/picture_writer.h"
 
-#include "imaging/render/compositing.h"
 #include "imaging/pixels/row_converters.h"
+#include "imaging/render/layer_blending.h"
 
 #include <algorithm>
 

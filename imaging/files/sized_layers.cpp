@@ -2,7 +2,7 @@
 #include "imaging/files/layer_reader.h"
 
 #include "imaging/document/layer_rows.h"
-#include "imaging/pixels/resampling.h"
+#include "imaging/pixels/resampling_kernels.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "imaging/pixels/resampling.h"
+#include "imaging/pixels/resampling_kernels.h"
 #include "platform/vector_code.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "imaging/pixels/row_converters.h"
 
-#include "imaging/pixels/blend_tables.h"
 #include "imaging/imaging.h"
+#include "imaging/pixels/blend_tables.h"
 #include "platform/vector_code.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Scaling layers of a single block straight into other layers, with fixed-point steps and 7-bit weights.
 #include "imaging/render/transforms.h"
 
-#include "imaging/render/compositing.h"
+#include "imaging/render/layer_blending.h"
 #include "platform/parallel.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // A selection lifted off its layer, so that it can be moved before it is put down again.
-#include "imaging/render/composition.h"
 #include "imaging/document/masks.h"
+#include "imaging/render/stack_drawing.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "imaging/render/composition.h"
 #include "imaging/document/masks.h"
+#include "imaging/render/stack_drawing.h"
 #include "imaging/test_objects.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "imaging/render/layer_drawing.h"
 
-#include "imaging/render/compositing.h"
 #include "imaging/document/masks.h"
 #include "imaging/document/picture.h"
+#include "imaging/render/layer_blending.h"
 #include "imaging/render/transforms.h"
 #include "imaging/render/zoom_levels.h"
 

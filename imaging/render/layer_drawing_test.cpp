@@ -1,8 +1,8 @@
-#include "imaging/render/composition.h"
-#include "imaging/render/layer_drawing.h"
 #include "imaging/document/masks.h"
-#include "imaging/test_objects.h"
+#include "imaging/render/layer_drawing.h"
+#include "imaging/render/stack_drawing.h"
 #include "imaging/render/zoom_levels.h"
+#include "imaging/test_objects.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "imaging/render/row_kernels.h"
 
+#include "imaging/document/block.h"
 #include "imaging/pixels/blend_rows.h"
 #include "imaging/pixels/blend_tables.h"
-#include "imaging/document/block.h"
 
 #include <algorithm>
 #include <cstring>

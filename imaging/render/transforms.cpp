@@ -1,9 +1,9 @@
 #include "imaging/render/transforms.h"
 
-#include "imaging/render/compositing.h"
 #include "imaging/document/masks.h"
 #include "imaging/document/picture.h"
 #include "imaging/pixels/sampling.h"
+#include "imaging/render/layer_blending.h"
 #include "imaging/render/zoom_levels.h"
 #include "platform/parallel.h"
 

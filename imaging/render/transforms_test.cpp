@@ -1,7 +1,7 @@
-#include "imaging/render/compositing.h"
 #include "imaging/document/masks.h"
-#include "imaging/test_files.h"
+#include "imaging/render/layer_blending.h"
 #include "imaging/render/transforms.h"
+#include "imaging/test_files.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 // layer. A level is made when it is first needed and takes over changes when it is next looked at.
 #pragma once
 
-#include "imaging/render/compositing.h"
+#include "imaging/render/layer_blending.h"
 
 constexpr int32_t kLevelCount = 10;
 

@@ -1,6 +1,6 @@
 #include "imaging/view/occlusion.h"
 
-#include "imaging/render/compositing.h"
+#include "imaging/render/layer_blending.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 #include "imaging/view/view_cache.h"
 
-#include "imaging/color/color_bits.h"
-#include "imaging/render/composition.h"
+#include "imaging/color/color_management.h"
 #include "imaging/render/layer_drawing.h"
+#include "imaging/render/stack_drawing.h"
 #include "imaging/view/occlusion.h"
 
 #include <algorithm>

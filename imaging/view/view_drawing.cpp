@@ -1,5 +1,5 @@
 // Views on device contexts: from their tiles, straight from a bitmap, or composed once at full size.
-#include "imaging/render/composition.h"
+#include "imaging/render/stack_drawing.h"
 #include "imaging/view/display_gamma.h"
 #include "imaging/view/view_cache.h"
 #include "platform/drawing/device_contexts.h"

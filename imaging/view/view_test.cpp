@@ -1,7 +1,7 @@
 #include "imaging/view/view.h"
 
-#include "imaging/view/display_gamma.h"
 #include "imaging/test_objects.h"
+#include "imaging/view/display_gamma.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -3,8 +3,8 @@
 #include "platform/windows/windows.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/drawing_objects.h"
-#include "platform/windows/messages.h"
 #include "platform/drawing/shapes.h"
+#include "platform/windows/messages.h"
 #include "platform/windows/window_painting.h"
 
 #include <benchmark/benchmark.h>

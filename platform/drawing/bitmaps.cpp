@@ -1,6 +1,6 @@
 // Making bitmaps and reading their rows.
 #include "platform/drawing/bitmaps.h"
-#include "platform/drawing/device_context_insides.h"
+#include "platform/drawing/device_context_private.h"
 #include "platform/drawing/pixel_rows.h"
 
 #include <algorithm>

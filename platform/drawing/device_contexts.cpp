@@ -1,7 +1,7 @@
 // The state of device contexts: selected objects, modes, clip, and the mapping of coordinates.
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/desktop.h"
-#include "platform/drawing/device_context_insides.h"
+#include "platform/drawing/device_context_private.h"
 #include "platform/drawing/painting.h"
 
 #include <QGuiApplication>

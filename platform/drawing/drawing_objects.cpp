@@ -1,7 +1,7 @@
 // The table of drawing objects, and pens, brushes, stock objects and system colours.
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/bitmaps.h"
-#include "platform/drawing/drawing_object_insides.h"
+#include "platform/drawing/drawing_object_private.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 // Private to the platform: how all drawing reaches the pixels of a device context.
 #pragma once
 
-#include "platform/drawing/device_context_insides.h"
+#include "platform/drawing/device_context_private.h"
 
 #include <QPainter>
 

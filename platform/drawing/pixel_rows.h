@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/drawing/bitmaps.h"
-#include "platform/drawing/drawing_object_insides.h"
+#include "platform/drawing/drawing_object_private.h"
 
 #include <array>
 #include <cstddef>

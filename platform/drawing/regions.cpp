@@ -1,6 +1,6 @@
 // Regions over QRegion.
 #include "platform/drawing/regions.h"
-#include "platform/drawing/drawing_object_insides.h"
+#include "platform/drawing/drawing_object_private.h"
 #include "platform/drawing/pixel_shapes.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "platform/drawing/device_context_insides.h"
+#include "platform/drawing/device_context_private.h"
 #include "platform/drawing/regions.h"
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/test_canvas.h"

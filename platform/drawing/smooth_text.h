@@ -2,8 +2,8 @@
 // success.
 #pragma once
 
-#include "platform/export.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/export.h"
 #include "platform/types.h"
 
 using GpGraphics = struct PlatformGraphics;

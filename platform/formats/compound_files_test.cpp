@@ -1,8 +1,8 @@
 #include "platform/formats/compound_files.h"
 
 #include "platform/kernel/files.h"
-#include "platform/system/memory.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/system/memory.h"
 
 #include <gtest/gtest.h>
 

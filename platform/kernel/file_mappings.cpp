@@ -1,5 +1,5 @@
 // Files, and plain memory, mapped into the address space.
-#include "platform/kernel/file_insides.h"
+#include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
 
 #include <algorithm>

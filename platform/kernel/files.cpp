@@ -1,7 +1,7 @@
 // A file is a descriptor behind a handle; its position is the descriptor's own.
 #include "platform/kernel/files.h"
 
-#include "platform/kernel/file_insides.h"
+#include "platform/kernel/file_private.h"
 #include "platform/kernel/file_replacement.h"
 #include "platform/system/text.h"
 

@@ -1,7 +1,7 @@
 // A search reads the names of its folder once, sorted, and looks at each file when it is asked for.
 #include "platform/kernel/folders.h"
 
-#include "platform/kernel/file_insides.h"
+#include "platform/kernel/file_private.h"
 #include "platform/system/text.h"
 
 #include <algorithm>

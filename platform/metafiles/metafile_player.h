@@ -4,7 +4,7 @@
 
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/blits.h"
-#include "platform/drawing/device_context_insides.h"
+#include "platform/drawing/device_context_private.h"
 #include "platform/metafiles/metafile_bytes.h"
 #include "platform/metafiles/metafiles.h"
 

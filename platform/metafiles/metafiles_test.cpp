@@ -1,6 +1,6 @@
-#include "platform/metafiles/metafiles.h"
 #include "platform/drawing/test_canvas.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/metafiles/metafiles.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 #include "platform/windows/cursors.h"
-#include "platform/windows/cursor_insides.h"
 #include "platform/drawing/desktop.h"
-#include "platform/windows/input.h"
-#include "platform/windows/input_queue.h"
 #include "platform/system/modules.h"
 #include "platform/system/text.h"
-#include "platform/windows/window_insides.h"
+#include "platform/windows/cursor_private.h"
+#include "platform/windows/input.h"
+#include "platform/windows/input_queue.h"
+#include "platform/windows/window_private.h"
 
 #include <QApplication>
 #include <QCursor>

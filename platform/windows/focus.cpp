@@ -3,8 +3,8 @@
 #include "platform/windows/activation.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/system_moves.h"
-#include "platform/windows/window_insides.h"
 #include "platform/windows/window_placement.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/window_widget.h"
 #include "platform/windows/windows.h"
 

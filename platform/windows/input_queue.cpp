@@ -1,6 +1,6 @@
 #include "platform/windows/input_queue.h"
 #include "platform/windows/input.h"
-#include "platform/windows/window_insides.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
 
 #include <QApplication>

@@ -1,12 +1,12 @@
 // Virtual keys are places on the keyboard with the name of what they type: the digit row counts by its place
 // whatever the layout, letters do when the layout has no Latin ones.
 #include "platform/windows/keyboard.h"
-#include "platform/system/clock.h"
 #include "platform/drawing/desktop.h"
+#include "platform/system/clock.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/input_queue.h"
-#include "platform/windows/window_insides.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
 
 #include <QGuiApplication>

@@ -1,10 +1,10 @@
 // Posted and sent messages, quitting and timers of one thread.
 #include "platform/windows/message_queue.h"
-#include "platform/system/clock.h"
 #include "platform/drawing/desktop.h"
-#include "platform/windows/desktop_events.h"
 #include "platform/kernel/threads.h"
-#include "platform/windows/window_insides.h"
+#include "platform/system/clock.h"
+#include "platform/windows/desktop_events.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "platform/windows/messages.h"
-#include "platform/system/clock.h"
 #include "platform/drawing/desktop.h"
+#include "platform/system/clock.h"
+#include "platform/system/text.h"
 #include "platform/windows/desktop_events.h"
 #include "platform/windows/input_queue.h"
-#include "platform/system/text.h"
-#include "platform/windows/window_insides.h"
-#include "platform/windows/window_paints.h"
+#include "platform/windows/update_regions.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
 
 // The message that this thread took last.

@@ -1,6 +1,6 @@
 #include "platform/windows/monitors.h"
 #include "platform/drawing/desktop.h"
-#include "platform/windows/window_insides.h"
+#include "platform/windows/window_private.h"
 
 #include <QGuiApplication>
 #include <QScreen>

@@ -1,6 +1,6 @@
 #include "platform/windows/system_values.h"
 #include "platform/drawing/desktop.h"
-#include "platform/drawing/drawing_object_insides.h"
+#include "platform/drawing/drawing_object_private.h"
 
 #include <QApplication>
 #include <QScreen>

@@ -1,6 +1,6 @@
 #include "platform/windows/timers.h"
 #include "platform/windows/message_queue.h"
-#include "platform/windows/window_insides.h"
+#include "platform/windows/window_private.h"
 
 uintptr_t SetTimer(HWND window, uintptr_t timer, UINT milliseconds, TIMERPROC procedure) {
     constexpr UINT kShortest = 10, kLongest = 0x7FFFFFFF;

@@ -1,7 +1,7 @@
 // The table of window classes.
-#include "platform/windows/cursor_insides.h"
 #include "platform/system/text.h"
-#include "platform/windows/window_insides.h"
+#include "platform/windows/cursor_private.h"
+#include "platform/windows/window_private.h"
 
 #include <mutex>
 

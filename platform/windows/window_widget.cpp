@@ -1,14 +1,14 @@
 #include "platform/windows/window_widget.h"
-#include "platform/windows/activation.h"
-#include "platform/system/clock.h"
-#include "platform/windows/cursor_insides.h"
 #include "platform/drawing/desktop.h"
+#include "platform/system/clock.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/cursor_private.h"
 #include "platform/windows/desktop_events.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/input_queue.h"
-#include "platform/windows/window_insides.h"
 #include "platform/windows/window_placement.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
 
 #include <QApplication>

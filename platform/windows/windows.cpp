@@ -1,13 +1,13 @@
 #include "platform/windows/windows.h"
-#include "platform/windows/activation.h"
 #include "platform/drawing/desktop.h"
+#include "platform/system/text.h"
+#include "platform/windows/activation.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/message_queue.h"
-#include "platform/system/text.h"
-#include "platform/windows/window_insides.h"
-#include "platform/windows/window_paints.h"
+#include "platform/windows/update_regions.h"
 #include "platform/windows/window_placement.h"
+#include "platform/windows/window_private.h"
 #include "platform/windows/window_widget.h"
 
 #include <algorithm>

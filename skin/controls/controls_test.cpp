@@ -1,6 +1,6 @@
 // The simple controls, by mouse and by keys.
-#include "platform/system/clock.h"
 #include "platform/drawing/shapes.h"
+#include "platform/system/clock.h"
 #include "skin/controls/test_controls.h"
 
 #include <gtest/gtest.h>

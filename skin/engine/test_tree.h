@@ -1,9 +1,9 @@
 // Private to the tests: trees of elements without a window.
 #pragma once
 
+#include "skin/engine/base/node.h"
 #include "skin/engine/containers/container.h"
 #include "skin/engine/elements/element.h"
-#include "skin/engine/base/node.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "skin/gallery/gallery.h"
 
-#include "platform/windows/messages.h"
 #include "platform/system/text.h"
+#include "platform/windows/messages.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 #include "skin/gallery/landscapes.h"

@@ -3,10 +3,10 @@
 //     skin_gallery [en|de] [buttons|lists|album|texts]
 #include "skin/gallery/gallery.h"
 
-#include "platform/windows/input.h"
-#include "platform/windows/messages.h"
 #include "platform/system/modules.h"
 #include "platform/system/text.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 #include "skin/surface/images/images.h"
 

@@ -1,7 +1,7 @@
 // Making surfaces, and which window shows which.
+#include "platform/system/text.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
-#include "platform/system/text.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 #include "port/port.h"

@@ -1,8 +1,8 @@
 // Whole windows: a tree of elements is shown, resized, used and closed.
-#include "platform/windows/focus.h"
-#include "platform/windows/input.h"
 #include "platform/drawing/shapes.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
 #include "skin/surface/surface_object.h"
 #include "skin/surface/test_window.h"
 

@@ -1,10 +1,10 @@
 #include "skin/surface/surface_windows.h"
 
-#include "platform/windows/cursors.h"
 #include "platform/drawing/drawing_objects.h"
+#include "platform/system/modules.h"
+#include "platform/windows/cursors.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
-#include "platform/system/modules.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 #include "skin/surface/configuration.h"

@@ -1,10 +1,10 @@
 // A plain tip: a frame and a text, as large as the text.
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/drawing_objects.h"
-#include "platform/windows/focus.h"
 #include "platform/drawing/shapes.h"
-#include "platform/windows/system_values.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/system_values.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"

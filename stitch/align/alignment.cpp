@@ -1,10 +1,10 @@
 #include "stitch/align/alignment.h"
 
+#include "platform/parallel.h"
 #include "stitch/align/block_match.h"
 #include "stitch/align/coarse_match.h"
-#include "stitch/exposure/exposure.h"
 #include "stitch/align/pair_matcher.h"
-#include "platform/parallel.h"
+#include "stitch/exposure/exposure.h"
 
 #include <algorithm>
 #include <cstdlib>

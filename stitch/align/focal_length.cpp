@@ -1,6 +1,6 @@
 // Finds the focal length from the matched points.
-#include "stitch/align/alignment.h"
 #include "platform/parallel.h"
+#include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // Fits a transform to the points of every pair.
-#include "stitch/align/alignment.h"
 #include "platform/parallel.h"
+#include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "stitch/align/pair_matcher.h"
 
+#include "platform/parallel.h"
 #include "stitch/align/block_match.h"
 #include "stitch/align/corners.h"
-#include "platform/parallel.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
 

@@ -1,7 +1,7 @@
 // Pictures of a known world are registered against the cameras that took them.
 #include "stitch/align/alignment.h"
-#include "stitch/photographed_world.h"
 #include "stitch/align/transforms.h"
+#include "stitch/photographed_world.h"
 
 #include <gtest/gtest.h>
 

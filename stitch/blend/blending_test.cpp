@@ -1,6 +1,6 @@
 // What evens out two pictures: tone curves and the mixture along a seam.
-#include "stitch/exposure/exposure_curve.h"
 #include "stitch/blend/pyramid_blend.h"
+#include "stitch/exposure/exposure_curve.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "stitch/blend/seam_blend.h"
 
-#include "stitch/gpu/cuda_blend.h"
 #include "platform/parallel.h"
 #include "stitch/blend/pyramid_blend.h"
+#include "stitch/gpu/cuda_blend.h"
 
 #include <cstdlib>
 

@@ -5,8 +5,8 @@
 // picture. It gets the mixed band and A's pixels on A's side, so that it can then be pasted over A as it is.
 #pragma once
 
-#include "stitch/session/layer.h"
 #include "stitch/blend/seam_search.h"
+#include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
 class SeamBlender {

@@ -1,6 +1,6 @@
 // The stitch of pictures that come without an order.
+#include "stitch/calls/stitch_calls.h"
 #include "stitch/order/layout_chooser.h"
-#include "stitch/calls/results.h"
 
 int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const ImageSize* sizes,
                            int32_t* columns, int32_t* rows, char16_t* paths, int32_t* layout, void** result,

@@ -1,7 +1,7 @@
 // The exported functions that correct how two pictures lie to each other: by points that the user puts right.
 #include "stitch/align/alignment.h"
+#include "stitch/calls/stitch_calls.h"
 #include "stitch/compose/composition.h"
-#include "stitch/calls/results.h"
 
 #include <cmath>
 #include <utility>

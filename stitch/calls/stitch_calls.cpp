@@ -1,7 +1,7 @@
 // The exported functions that run a whole stitch, and the lists that every stitch gives back.
+#include "stitch/calls/stitch_calls.h"
 #include "stitch/align/alignment.h"
 #include "stitch/compose/composition.h"
-#include "stitch/calls/results.h"
 
 namespace {
 

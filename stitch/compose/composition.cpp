@@ -1,8 +1,8 @@
 #include "stitch/compose/composition.h"
 
-#include "stitch/exposure/brightness.h"
 #include "stitch/compose/compositor.h"
 #include "stitch/compose/crop.h"
+#include "stitch/exposure/brightness.h"
 #include "stitch/exposure/exposure.h"
 #include "stitch/warp/placement.h"
 

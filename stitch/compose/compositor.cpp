@@ -1,7 +1,7 @@
 #include "stitch/compose/compositor.h"
 
-#include "stitch/exposure/colour_match.h"
 #include "stitch/blend/seam_blend.h"
+#include "stitch/exposure/color_match.h"
 #include "stitch/warp/warp.h"
 
 // The picture that this one joins; null for the first.

@@ -1,9 +1,9 @@
 // Internal to the composition: what its variants share.
 #pragma once
 
-#include "stitch/warp/canvas.h"
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
+#include "stitch/warp/canvas.h"
 
 class Compositor {
 public:

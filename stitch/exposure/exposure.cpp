@@ -1,7 +1,7 @@
 #include "stitch/exposure/exposure.h"
 
-#include "stitch/exposure/exposure_curve.h"
 #include "platform/parallel.h"
+#include "stitch/exposure/exposure_curve.h"
 
 #include <algorithm>
 #include <cmath>

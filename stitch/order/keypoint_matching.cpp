@@ -2,8 +2,8 @@
 // orientation go first, then the outliers of an affine mapping; what remains must be a plausible mapping.
 #include "stitch/order/keypoints.h"
 
-#include "platform/vector_code.h"
 #include "platform/parallel.h"
+#include "platform/vector_code.h"
 #include "stitch/align/ransac.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // The scale space of a picture region: octaves of Gaussian levels, each blurred once more from the last.
 #include "stitch/order/keypoints.h"
 
-#include "platform/vector_code.h"
 #include "platform/parallel.h"
+#include "platform/vector_code.h"
 
 #include <algorithm>
 #include <bit>

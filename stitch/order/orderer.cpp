@@ -1,7 +1,7 @@
 #include "stitch/order/orderer.h"
 
-#include "platform/vector_code.h"
 #include "platform/parallel.h"
+#include "platform/vector_code.h"
 
 #include <algorithm>
 #include <limits>

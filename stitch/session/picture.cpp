@@ -1,7 +1,7 @@
 #include "stitch/session/picture.h"
 
-#include "stitch/session/host.h"
 #include "platform/parallel.h"
+#include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
 #include <cstring>

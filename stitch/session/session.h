@@ -5,7 +5,7 @@
 #pragma once
 
 #include "stitch/session/geometry.h"
-#include "stitch/session/host.h"
+#include "stitch/session/host_callbacks.h"
 #include "stitch/session/picture.h"
 #include "stitch/session/temp_files.h"
 

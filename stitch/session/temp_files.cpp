@@ -1,7 +1,7 @@
 #include "stitch/session/temp_files.h"
 
 #include "platform/kernel/files.h"
-#include "stitch/session/host.h"
+#include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
 #include <atomic>

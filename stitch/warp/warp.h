@@ -1,8 +1,8 @@
 // Draws one picture onto the canvas.
 #pragma once
 
-#include "stitch/warp/canvas.h"
 #include "stitch/session/layer.h"
+#include "stitch/warp/canvas.h"
 
 #include <memory>
 

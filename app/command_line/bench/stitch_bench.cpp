@@ -1,8 +1,8 @@
 // Whole stitches of the photographs beside the repository, measured against libjpeg: the counter "decodes"
 // tells how many times as long as decoding the same files in the same run the stitch took. What the host
 // spends on loading doesn't count. The photographs are looked for in $PICTURES, when it is set.
-#include "platform/system/memory.h"
 #include "app/command_line/picture_files.h"
+#include "platform/system/memory.h"
 #include "stitch/stitch.h"
 
 #include <benchmark/benchmark.h>

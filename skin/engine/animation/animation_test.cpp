@@ -3,9 +3,9 @@
 #include "skin/engine/animation/animation.h"
 #include "skin/engine/animation/fades.h"
 #include "skin/engine/animation/keyframe_animation.h"
+#include "skin/engine/animation/timeline.h"
 #include "skin/engine/test_files.h"
 #include "skin/engine/test_tree.h"
-#include "skin/engine/animation/timeline.h"
 #include "skin/surface/images/images.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 // Private: the base of all elements, a named node that owns its children.
 #pragma once
 
-#include "skin/engine/engine.h"
 #include "skin/engine/base/node_list.h"
+#include "skin/engine/engine.h"
 
 #include <string>
 

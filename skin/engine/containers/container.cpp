@@ -2,10 +2,10 @@
 #include "skin/engine/containers/container.h"
 
 #include "skin/engine/base/configuration.h"
-#include "skin/engine/containers/container_layout.h"
-#include "skin/engine/elements/element.h"
 #include "skin/engine/base/names.h"
 #include "skin/engine/base/node.h"
+#include "skin/engine/containers/container_layout.h"
+#include "skin/engine/elements/element.h"
 
 #include <algorithm>
 #include <vector>

@@ -2,8 +2,8 @@
 #include "skin/engine/containers/container_layout.h"
 
 #include "skin/engine/base/configuration.h"
-#include "skin/engine/elements/element.h"
 #include "skin/engine/containers/overlay_cell.h"
+#include "skin/engine/elements/element.h"
 
 #include <algorithm>
 

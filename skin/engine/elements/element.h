@@ -2,9 +2,9 @@
 // in four files: geometry and repainting, properties and parts, notifications and input, tooltips and popups.
 #pragma once
 
-#include "skin/engine/engine.h"
 #include "skin/engine/base/layout_source.h"
 #include "skin/engine/base/region.h"
+#include "skin/engine/engine.h"
 
 #include <memory>
 #include <string>

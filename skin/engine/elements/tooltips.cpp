@@ -4,9 +4,9 @@
 
 #include "platform/windows/window_painting.h"
 #include "platform/windows/windows.h"
-#include "skin/engine/elements/element.h"
 #include "skin/engine/base/node.h"
 #include "skin/engine/base/timers.h"
+#include "skin/engine/elements/element.h"
 
 #include <cstddef>
 

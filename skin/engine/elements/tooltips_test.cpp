@@ -1,6 +1,6 @@
 #include "platform/system/clock.h"
-#include "skin/engine/test_tree.h"
 #include "skin/engine/elements/tooltips.h"
+#include "skin/engine/test_tree.h"
 
 #include <string>
 

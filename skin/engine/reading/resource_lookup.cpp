@@ -1,6 +1,6 @@
 // Following the rules to a resource.
-#include "skin/engine/reading/resource_rules.h"
 #include "skin/engine/base/settings.h"
+#include "skin/engine/reading/resource_rules.h"
 
 #include <algorithm>
 

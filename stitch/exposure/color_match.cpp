@@ -1,7 +1,7 @@
-#include "stitch/exposure/colour_match.h"
+#include "stitch/exposure/color_match.h"
 
-#include "stitch/exposure/exposure_curve.h"
 #include "platform/parallel.h"
+#include "stitch/exposure/exposure_curve.h"
 
 #include <vector>
 

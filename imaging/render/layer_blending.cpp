@@ -1,10 +1,10 @@
-#include "imaging/render/compositing.h"
+#include "imaging/render/layer_blending.h"
 
+#include "imaging/document/masks.h"
 #include "imaging/pixels/blend_rows.h"
 #include "imaging/pixels/blend_tables.h"
-#include "imaging/document/masks.h"
-#include "imaging/render/row_kernels.h"
 #include "imaging/pixels/run_mask.h"
+#include "imaging/render/row_kernels.h"
 #include "imaging/render/zoom_levels.h"
 #include "platform/parallel.h"
 

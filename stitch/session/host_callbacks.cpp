@@ -1,4 +1,4 @@
-#include "stitch/session/host.h"
+#include "stitch/session/host_callbacks.h"
 
 #include "platform/system/memory.h"
 

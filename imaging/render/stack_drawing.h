@@ -1,8 +1,8 @@
 // Drawing the stack of a picture into one layer.
 #pragma once
 
-#include "imaging/render/compositing.h"
 #include "imaging/document/picture.h"
+#include "imaging/render/layer_blending.h"
 
 // From a position upwards into an area of the destination, in zoomed picture coordinates. The list has an
 // entry for each layer: 0 hides it, 1 shows it, others leave it to the layer. Any option but 0 scales

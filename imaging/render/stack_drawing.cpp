@@ -1,7 +1,7 @@
-#include "imaging/render/composition.h"
+#include "imaging/render/stack_drawing.h"
 
-#include "imaging/render/layer_drawing.h"
 #include "imaging/document/masks.h"
+#include "imaging/render/layer_drawing.h"
 
 void Compose(CPicture& picture, CLayer& destination, const RECT& area, ZoomFactor zoom,
              const std::vector<int32_t>* visibility, int32_t firstPosition, int32_t options) {

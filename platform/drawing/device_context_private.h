@@ -6,7 +6,7 @@
 #pragma once
 
 #include "platform/drawing/device_contexts.h"
-#include "platform/drawing/drawing_object_insides.h"
+#include "platform/drawing/drawing_object_private.h"
 #include "platform/drawing/regions.h"
 #include "platform/drawing/shapes.h"
 

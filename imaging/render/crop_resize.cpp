@@ -1,5 +1,5 @@
 // A part of a layer as it is when the layer is scaled.
-#include "imaging/pixels/resampling.h"
+#include "imaging/pixels/resampling_kernels.h"
 
 #include "imaging/document/layer_rows.h"
 

@@ -1,6 +1,6 @@
 // The calls that make, copy, end and join layers.
-#include "imaging/render/layer_drawing.h"
 #include "imaging/document/picture.h"
+#include "imaging/render/layer_drawing.h"
 
 #include <algorithm>
 

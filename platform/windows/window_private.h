@@ -2,7 +2,7 @@
 // given out twice. Except for what says otherwise, a record belongs to the thread that made the window.
 #pragma once
 
-#include "platform/drawing/device_context_insides.h"
+#include "platform/drawing/device_context_private.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window_classes.h"
 

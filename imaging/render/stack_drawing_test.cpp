@@ -1,6 +1,6 @@
-#include "imaging/pixels/blend_tables.h"
-#include "imaging/render/composition.h"
 #include "imaging/document/masks.h"
+#include "imaging/pixels/blend_tables.h"
+#include "imaging/render/stack_drawing.h"
 #include "imaging/test_objects.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "imaging/color/color_bits.h"
+#include "imaging/color/color_management.h"
 
 #include "platform/formats/color_profiles.h"
 #include "platform/windows/window_painting.h"

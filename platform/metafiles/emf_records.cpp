@@ -1,8 +1,8 @@
 // Playing the records of enhanced metafiles.
 #include "platform/drawing/drawing_budget.h"
-#include "platform/metafiles/metafile_player.h"
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/metafiles/metafile_player.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 // Playing the records of Windows metafiles: 16-bit numbers, mostly in the reverse order of the call they
 // stand for.
 #include "platform/drawing/drawing_budget.h"
-#include "platform/metafiles/metafile_player.h"
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/metafiles/metafile_player.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "imaging/color/color_bits.h"
+#include "imaging/color/color_management.h"
 
 #include "imaging/test_files.h"
 
