@@ -1,0 +1,34 @@
+// Packed bitmaps, in which pictures cross to the stitching engine and to the printer.
+#pragma once
+
+#include "outside/zelbase/zelbase.h"
+#include "platform/drawing/bitmaps.h"
+
+#include <string_view>
+
+// A block of the default heap: a BITMAPINFOHEADER, the palette if there is one, then rows padded to 4 bytes,
+// the bottom row first. Whoever owns it frees it with zelHeapFree, or keeps it in a HeapBlock.
+using HeapDib = HANDLE;
+
+// Bits are rounded up to 1, 4, 8 or 24. Compression and resolution stay as the caller left them.
+void InitBitmapInfoHeader(BITMAPINFOHEADER& header, int32_t width, int32_t height, int32_t bits);
+
+// 0 x 0 for null.
+SIZE DibSize(HeapDib dib);
+
+// The picture as one sees it, in 24 bits. Null when there is no memory for it.
+HeapDib CreateDibFromPicture(ZelObject picture);
+
+// False unless the bitmap has 24 bits and the picture's size.
+bool CopyPictureIntoDib(ZelObject picture, HeapDib dib);
+
+// From a 24-bit bitmap; `dib` is the address of a locked one. Null on failure.
+ObjectRef CreateLayerFromDib(const void* dib);
+ObjectRef CreatePictureFromDib(const void* dib);
+ObjectRef CreatePictureFromDibHandle(HeapDib dib);
+
+// Whether no layer or no BMP file could hold it.
+bool IsDibTooLarge(HeapDib dib);
+
+// On failure no file is left.
+bool WriteDibToBmpFile(std::u16string_view path, HeapDib dib);

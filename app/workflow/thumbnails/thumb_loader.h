@@ -1,0 +1,99 @@
+// Lists the pictures of a folder and decodes their thumbnails in the background. Only the thread of the user
+// interface calls; it asks again later for what was not there yet.
+#pragma once
+
+#include "app/workflow/thumbnails/picture_entry.h"
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+// The side of the box that small thumbnails fit into, in pixels of the screen.
+int32_t SmallThumbSide();
+
+constexpr int32_t kMostCachedThumbs = 400;
+
+enum ThumbState : int32_t {
+    kThumbError = 0,   // the file can't be decoded
+    kThumbReady = 1,   // the picture is large enough
+    kThumbWaiting = 2, // no picture yet
+    kThumbReduced = 3, // a larger picture is wanted
+};
+
+struct ThumbRequest {
+    int32_t index; // into the file list
+    int32_t size;  // above SmallThumbSide(): a large picture, which is kept beside the small one
+    bool operator==(const ThumbRequest&) const = default;
+};
+
+class CThumbLoader {
+public:
+    CThumbLoader() = default;
+    ~CThumbLoader() { Stop(); }
+
+    // An empty path gives an empty list, to which files can be added by asking for them.
+    void OpenFolder(std::u16string_view path);
+    void Stop();
+    // Pausing returns when the pictures in hand are done.
+    void SetPaused(bool paused);
+
+    // ---- The file list. Entries keep their addresses until Stop; null and -1 stand for none.
+
+    int32_t GetFileCount() const { return static_cast<int32_t>(files_.size()); }
+    int32_t IndexOfPath(std::u16string_view path) const;
+    PictureEntry* GetFileEntry(int32_t index);
+    PictureEntry* FindFileEntry(std::u16string_view path) { return GetFileEntry(IndexOfPath(path)); }
+
+    // ---- Pictures. A path that is not listed yet is added.
+
+    // kThumbReady with the best picture at hand, kThumbError, or without `mayDecode` also kThumbWaiting.
+    ThumbState GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted, bool mayDecode);
+    // Decodes the small thumbnail anew, or takes the given one for it. Null when the file can't be decoded.
+    ObjectRef LoadThumbnailNow(std::u16string_view path, ObjectRef picture = {});
+    ObjectRef GetCached(std::u16string_view path) const;
+    // Also true for a file that was tried in vain.
+    bool IsCached(std::u16string_view path) const;
+    int32_t CachedCount() const;
+    bool Evict(std::u16string_view path);
+    // Keeps the kMostCachedThumbs small pictures nearest to an index, and no large one.
+    void TrimCache(int32_t center);
+
+    // ---- Requests, served from the front
+
+    bool QueueRequest(ThumbRequest request, bool atFront);
+    void CancelRequest(ThumbRequest request);
+    bool HasPendingRequests() const;
+    void ClearRequests();
+
+private:
+    struct Cached {
+        PhotoInfo info;
+        ObjectRef small, large;
+        int32_t largeSize = 0; // that was asked for
+    };
+    struct Job {
+        ThumbRequest request;
+        std::u16string path;
+    };
+
+    PictureEntry& Listed(std::u16string_view path);
+    void PutSmall(const std::u16string& path, ObjectRef picture);
+    void Work();
+    std::optional<Job> TakeJob();
+    void Serve(const Job& job);
+
+    // The worker never sees these.
+    std::deque<PictureEntry> files_;
+    std::map<std::u16string, int32_t, std::less<>> indexes_;
+
+    std::thread worker_;
+    mutable std::mutex lock_; // for all below; never held while decoding
+    std::condition_variable changed_;
+    std::map<std::u16string, Cached, std::less<>> cache_;
+    std::deque<Job> queue_;
+    std::vector<ThumbRequest> inHand_;
+    bool paused_ = false, stopping_ = false;
+};
