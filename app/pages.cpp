@@ -1,0 +1,42 @@
+// The one place that knows all pages. They include the shell; the shell only includes this file's header.
+#include "app/shell/frame/pages.h"
+
+std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObject parent) {
+    switch (slot) {
+    case kPageStep1:
+        break;
+
+    case kPageAlbum:
+    case kPageAlbumVertical:
+    case kPageTileAlbum:
+        break;
+
+    case kPageResult:
+    case kPageResultVertical:
+        break;
+
+    case kPageFrame:
+    case kPageFrameVertical:
+        break;
+
+    case kPagePrint:
+        break;
+
+    case kPageFineTune:
+    case kPageFineTuneVertical:
+        break;
+
+    case kPageAdjust:
+    case kPageAdjustVertical:
+        break;
+    }
+    return nullptr;
+}
+
+std::shared_ptr<CStitchBridge> MakeStitchBridge() {
+    return nullptr;
+}
+
+std::shared_ptr<CResultDoc> MakeResultDoc() {
+    return nullptr;
+}

@@ -1,0 +1,27 @@
+// The folders of the program and of its user, and free names in them. Failures answer an empty text.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// These end with a separator.
+const std::u16string& GetProgramFolder();
+// Where the settings and the cache lie. Made when missing, like the cache.
+std::u16string GetUserDataFolder();
+std::u16string GetCacheFolder();
+// Language/<subFolder>/<language> beside the program, or the English one when that is missing.
+std::u16string GetLanguageFolder(std::u16string_view subFolder);
+
+// These do not. `id` is a CSIDL_... of the platform.
+std::u16string GetSpecialFolder(int id, bool create);
+std::u16string GetMyDocumentsFolder(bool create = true);
+std::u16string GetMyPicturesFolder(bool create = true);
+
+// "Result.BMP" gives the first free one of Result1.BMP, Result2.BMP, ... in the cache folder.
+std::u16string MakeUniqueCacheFileName(std::u16string_view name);
+// The first of "<folder><name> 1", "<folder><name> 2", ... that no file has with any extension. The folder
+// ends with a separator and must exist.
+std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_view name);
+
+// Removes the working copies that a run left behind which did not end in order.
+void DeleteStaleCacheFiles();

@@ -1,0 +1,49 @@
+// What the program remembers for its user (Seamweave.ini), and how it is set up (Stitch.set beside it).
+#pragma once
+
+#include <string>
+#include <vector>
+
+std::u16string GetUserIniPath();
+// Makes the user's file when it is missing. One that is not UTF-16 starts over empty.
+void EnsureIniUnicodeMark();
+
+// A folder that is gone gives the user's pictures folder.
+std::u16string LoadLastOpenFolder();
+void SaveLastOpenFolder(const std::u16string& folder);
+std::u16string LoadLastTreeFolder();
+void SaveLastTreeFolder(const std::u16string& folder);
+std::u16string LoadDefaultExportPath();
+void SaveDefaultExportPath(const std::u16string& folder);
+
+int LoadLastOutputSize();
+bool LoadShowTips();
+int LoadLastExportQuality();
+void SaveLastExportQuality(int quality);
+int LoadLastExportType();
+void SaveLastExportType(int type);
+
+// ---- Pictures that a start of the program hands to the first page, of its own process or of a running one
+
+int LoadHandOverCount();
+void SaveHandOverCount(int count);
+std::u16string LoadHandOverFile(int index);
+void SaveHandOverFile(int index, const std::u16string& path);
+// 1 a row, 2 a full circle, 3 a column; otherwise the choice on the page stays.
+int LoadHandOverMode();
+void SaveHandOverMode(int mode);
+
+struct HandOver {
+    std::vector<std::u16string> files;
+    int mode = 0;
+};
+
+// Reads all of it and clears it in the settings, so that no later start takes it again.
+HandOver TakeHandOver();
+
+// ---- Set-up
+
+const std::u16string& GetAppVersionString();
+bool IsManualFrameSupported();
+bool IsNikonSupported();
+int GetGroupMaxImages();

@@ -1,0 +1,14 @@
+// The one window that shows how far long work is. All other windows are disabled while it is open.
+#pragma once
+
+#include "platform/types.h"
+
+#include <string>
+
+void ProgressShow(const std::u16string& text, HWND owner, bool cancelAllowed);
+// Handles the messages that wait. True when the user has cancelled; the window is then closed. False while
+// none is open. A null text keeps the one that is there.
+bool ProgressSetPercent(const char16_t* text, int percent);
+void ProgressClose();
+bool ProgressIsCancellable();
+bool ProgressIsOpen();

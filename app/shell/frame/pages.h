@@ -1,0 +1,38 @@
+// The pages of the main window. app/pages.cpp makes them, and what they share.
+#pragma once
+
+#include "app/shell/frame/page.h"
+
+#include <memory>
+
+class CStitchBridge;
+class CResultDoc;
+
+enum PageSlot : int {
+    kPageStep1,
+    kPageAlbum,
+    kPageAlbumVertical,
+    kPageResult,
+    kPageResultVertical,
+    kPageFrame,
+    kPageFrameVertical,
+    kPagePrint,
+    kPageTileAlbum,
+    kPageFineTune,
+    kPageFineTuneVertical,
+    kPageAdjust,
+    kPageAdjustVertical,
+};
+
+constexpr int kPageCount = kPageAdjustVertical + 1;
+
+constexpr const char16_t* kPageLayouts[kPageCount] = {
+    u"step1.vui",          u"step2.vui",    u"step2_vertical.vui",    u"step3.vui",
+    u"step3_vertical.vui", u"frame.vui",    u"frame_vertical.vui",    u"print.vui",
+    u"step2_tile.vui",     u"finetune.vui", u"finetune_vertical.vui", u"adjust.vui",
+    u"adjust_vertical.vui"};
+
+std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, ZelObject parent);
+// Shared pointers, because the shell deletes these two without knowing their classes.
+std::shared_ptr<CStitchBridge> MakeStitchBridge();
+std::shared_ptr<CResultDoc> MakeResultDoc();
