@@ -3,7 +3,7 @@
 #pragma once
 
 #include "codec/codec.h"
-#include "platform/errors.h"
+#include "platform/bytes.h"
 
 #include <algorithm>
 #include <cstring>
@@ -12,51 +12,8 @@
 #include <string_view>
 #include <vector>
 
-// Numbers at any address.
-template <class Number>
-Number LoadAs(const void* from) {
-    Number value;
-    std::memcpy(&value, from, sizeof value);
-    return value;
-}
-
-inline uint16_t LoadBig16(const void* from) {
-    return __builtin_bswap16(LoadAs<uint16_t>(from));
-}
-inline uint32_t LoadBig32(const void* from) {
-    return __builtin_bswap32(LoadAs<uint32_t>(from));
-}
-
-// Little-endian fields of a record; reading behind its end raises kErrorUnsupported.
-class ByteView {
-public:
-    ByteView(std::span<const uint8_t> bytes) : bytes_(bytes) {}
-
-    uint8_t U8(size_t at) const { return Get<uint8_t>(at); }
-    uint16_t U16(size_t at) const { return Get<uint16_t>(at); }
-    int16_t I16(size_t at) const { return Get<int16_t>(at); }
-    uint32_t U32(size_t at) const { return Get<uint32_t>(at); }
-    int32_t I32(size_t at) const { return Get<int32_t>(at); }
-    uint64_t U64(size_t at) const { return Get<uint64_t>(at); }
-    std::span<const uint8_t> Part(size_t at, size_t count) const {
-        Check(at, count);
-        return bytes_.subspan(at, count);
-    }
-    size_t Size() const { return bytes_.size(); }
-
-private:
-    void Check(size_t at, size_t count) const {
-        if (at > bytes_.size() || count > bytes_.size() - at)
-            throw CodedError(kErrorUnsupported);
-    }
-    template <class Number>
-    Number Get(size_t at) const {
-        Check(at, sizeof(Number));
-        return LoadAs<Number>(bytes_.data() + at);
-    }
-
-    std::span<const uint8_t> bytes_;
-};
+// The fields of a record; reading behind its end raises kErrorUnsupported.
+using ByteView = BoundedBytes<kErrorUnsupported>;
 
 // A record in the making, little-endian.
 class ByteRecord {

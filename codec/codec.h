@@ -6,6 +6,7 @@
 #include "platform/export.h"
 #include "platform/types.h"
 
+#include <memory>
 #include <string>
 
 // Opaque to callers: the plug table, an open picture, a tag dataset, an imported JPEG file.
@@ -77,9 +78,9 @@ constexpr int32_t kRequestSizeOnly = FourBytes("GINF"); // only the size is want
 
 // Modes of zelIOCreateStdStream and zelIOCreateStdStreamRef.
 enum StreamMode : int32_t {
-    kStreamRead = 69,   // an existing file, for reading
-    kStreamCreate = 38, // a new or emptied file, for writing
-    kStreamUpdate = 71, // an existing file, for reading and writing
+    kStreamReadOnly = 69, // an existing file, for reading
+    kStreamCreate = 38,   // a new or emptied file, for writing
+    kStreamUpdate = 71,   // an existing file, for reading and writing
 };
 
 // ---- Streams
@@ -460,3 +461,12 @@ EXPORTED_C int32_t LLJpegCanTrans(LLJpegHandle* jpeg, int32_t transform);
 EXPORTED_C int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path);
 EXPORTED_C int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, ZelFSRef* file);
 EXPORTED_C void LLCloseJpeg(LLJpegHandle* jpeg);
+
+// ---- Owners that close with their scope
+
+struct FileCloser {
+    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
+    void operator()(ZelIOImage* image) const { zelIOCloseImage(image); }
+};
+using FileStream = std::unique_ptr<ZelIOStream, FileCloser>; // made by zelIOCreateStdStream or its Ref form
+using FileImage = std::unique_ptr<ZelIOImage, FileCloser>;

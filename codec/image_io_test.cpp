@@ -91,16 +91,16 @@ TEST(Streams, Memory) {
 
 TEST(Streams, Files) {
     TestFolder folder;
-    const std::string path = folder / "picture.bmp";
+    const std::string path = folder.File("picture.bmp");
     const std::u16string name(path.begin(), path.end());
-    EXPECT_EQ(zelIOCreateStdStream(name.c_str(), kStreamRead), nullptr);
+    EXPECT_EQ(zelIOCreateStdStream(name.c_str(), kStreamReadOnly), nullptr);
     const Picture picture = MakePicture(33, 20);
     ZelIOStream* stream = zelIOCreateStdStream(name.c_str(), kStreamCreate);
     ASSERT_TRUE(stream);
     EXPECT_EQ(WritePicture(nullptr, *stream, picture, kFormatBmp), 0);
     zelIODestroyStdStream(stream);
 
-    stream = zelIOCreateStdStream(name.c_str(), kStreamRead);
+    stream = zelIOCreateStdStream(name.c_str(), kStreamReadOnly);
     ASSERT_TRUE(stream);
     char16_t seen[260];
     EXPECT_EQ(stream->getName(stream, seen), 1);

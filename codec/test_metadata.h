@@ -112,18 +112,18 @@ inline std::vector<uint8_t> LongProfile() {
 // Every kind of metadata, big-endian, with a thumbnail of 160 x 120. The lens is in a tag without an item.
 // The file is "camera.jpg" in the folder, beside "profile.icc".
 inline std::vector<uint8_t> CameraJpeg(const TestFolder& folder, int width = 640, int height = 480) {
-    const std::string path = folder / "camera.jpg";
+    const std::string path = folder.File("camera.jpg");
     static std::map<std::pair<int, int>, std::vector<uint8_t>> made; // exiftool takes its time
     std::vector<uint8_t>& file = made[{width, height}];
-    WriteFileBytes(folder / "profile.icc", LongProfile());
+    WriteFileBytes(folder.File("profile.icc"), LongProfile());
     if (!file.empty()) {
         WriteFileBytes(path, file);
         return file;
     }
     const std::string size = std::to_string(width) + "x" + std::to_string(height);
-    TestFolder::Run("convert -size " + size + " gradient:red-blue -sampling-factor 2x2 -density 300 " + path);
-    TestFolder::Run("convert " + path + " -strip -quality 95 -resize 160x120! " + folder / "small.jpg");
-    TestFolder::Run(
+    RunCommand("convert -size " + size + " gradient:red-blue -sampling-factor 2x2 -density 300 " + path);
+    RunCommand("convert " + path + " -strip -quality 95 -resize 160x120! " + folder.File("small.jpg"));
+    RunCommand(
         "exiftool -q -overwrite_original -ExifByteOrder=MM -Make=Acme '-Model=Eye 5' -Orientation#=6 "
         "'-Artist=Zoë' '-Copyright=(c) Zoë' -ISO=200 -ExposureTime=1/250 -FocalLength=50 -LensModel=50mm "
         "-ExposureCompensation=-0.5 '-ImageDescription=" +
@@ -132,8 +132,8 @@ inline std::vector<uint8_t> CameraJpeg(const TestFolder& folder, int width = 640
         "-GPSLatitude=48.5 -GPSLatitudeRef=N -GPSLongitude=11.25 -GPSLongitudeRef=E -GPSAltitude=519 "
         "'-MakerNoteUnknownText=ACME private words' -XMP:Rating=4 -XMP:Title=Alps -IPTC:Keywords=snow "
         "'-ThumbnailImage<=" +
-        folder / "small.jpg" + "' '-icc_profile<=" + folder / "profile.icc" + "' '-Comment=a comment' " +
-        path);
+        folder.File("small.jpg") + "' '-icc_profile<=" + folder.File("profile.icc") +
+        "' '-Comment=a comment' " + path);
     return file = ReadFileBytes(path);
 }
 
@@ -146,8 +146,8 @@ inline size_t PlaceOfMakerNote(const std::vector<uint8_t>& file) {
 // Tags and their values as exiftool reads them, each on a line of its own.
 inline std::string SeenByExiftool(const TestFolder& folder, const std::vector<uint8_t>& file,
                                   const std::string& tags) {
-    WriteFileBytes(folder / "seen", file);
-    TestFolder::Run("exiftool -s -s -a -n -m " + tags + " " + folder / "seen" + " > " + folder / "tags");
-    const std::vector<uint8_t> text = ReadFileBytes(folder / "tags");
+    WriteFileBytes(folder.File("seen"), file);
+    RunCommand("exiftool -s -s -a -n -m " + tags + " " + folder.File("seen") + " > " + folder.File("tags"));
+    const std::vector<uint8_t> text = ReadFileBytes(folder.File("tags"));
     return {text.begin(), text.end()};
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "codec/codec.h"
+#include "platform/kernel/test_folder.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -238,42 +239,24 @@ inline int WritePicture(PlugTable* table, ZelIOStream& stream, const Picture& pi
     return error;
 }
 
-// A folder of its own for files that other programs read and write.
-class TestFolder {
-public:
-    TestFolder() {
-        char pattern[] = "/tmp/codec_test_XXXXXX";
-        path_ = mkdtemp(pattern);
-    }
-    ~TestFolder() { Run("rm -rf " + path_); }
-    std::string operator/(const std::string& name) const { return path_ + "/" + name; }
-
-    static bool Run(const std::string& command) {
-        return std::system((command + " 2>/dev/null").c_str()) == 0;
-    }
-
-private:
-    std::string path_;
-};
-
 // What ImageMagick sees in a file: red, green, blue bytes, top row first.
 inline std::vector<uint8_t> RgbSeenByMagick(const TestFolder& folder, const std::vector<uint8_t>& file,
                                             const std::string& extension) {
-    WriteFileBytes(folder / ("in." + extension), file);
-    const std::string out = folder / "out.rgb";
+    WriteFileBytes(folder.File("in." + extension), file);
+    const std::string out = folder.File("out.rgb");
     std::remove(out.c_str());
-    TestFolder::Run("convert '" + folder / ("in." + extension) +
-                    "' -auto-orient -alpha off -depth 8 rgb:" + out);
+    RunCommand("convert '" + folder.File("in." + extension) +
+               "' -auto-orient -alpha off -depth 8 rgb:" + out);
     return ReadFileBytes(out);
 }
 
 // The picture as ImageMagick writes it, with its own arguments for the output.
 inline std::vector<uint8_t> MadeByMagick(const TestFolder& folder, const Picture& picture,
                                          const std::string& arguments, const std::string& extension) {
-    WriteFileBytes(folder / "source.rgb", picture.Rgb());
-    const std::string out = folder / ("made." + extension);
+    WriteFileBytes(folder.File("source.rgb"), picture.Rgb());
+    const std::string out = folder.File("made." + extension);
     std::remove(out.c_str());
-    TestFolder::Run("convert -size " + std::to_string(picture.width) + "x" + std::to_string(picture.height) +
-                    " -depth 8 rgb:'" + folder / "source.rgb" + "' " + arguments + " '" + out + "'");
+    RunCommand("convert -size " + std::to_string(picture.width) + "x" + std::to_string(picture.height) +
+               " -depth 8 rgb:'" + folder.File("source.rgb") + "' " + arguments + " '" + out + "'");
     return ReadFileBytes(out);
 }

@@ -28,7 +28,7 @@ namespace {
 
 // ---- Distances and weights
 
-const bool kHasAvx2 = __builtin_cpu_supports("avx2");
+const bool kHasAvx2 = HasAvx2();
 
 // One instruction compares four samples with those at eight neighbouring offsets, in two rows at once.
 template <int kRadius>

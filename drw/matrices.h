@@ -2,6 +2,7 @@
 #pragma once
 
 #include "drw/drw.h"
+#include "platform/numbers.h"
 
 inline DrawPoint Map(const DrawMatrix& m, DrawPoint p) {
     return {m.a * p.x + m.b * p.y + m.tx, m.c * p.x + m.d * p.y + m.ty};
@@ -20,17 +21,3 @@ bool InvertLinearPart(DrawMatrix& m);
 
 bool IsIdentity(const DrawColorTransform& transform);
 uint32_t Apply(const DrawColorTransform& transform, uint32_t color);
-
-// Values out of range end at the range's ends; not-a-number gives 0.
-inline int32_t ToInt(double value) {
-    if (value >= 2147483647.0)
-        return 2147483647;
-    if (value <= -2147483648.0)
-        return -2147483647 - 1;
-    return value == value ? static_cast<int32_t>(value) : 0;
-}
-
-inline int32_t FloorToInt(double value) {
-    const int32_t whole = ToInt(value);
-    return whole > value && whole > -2147483647 - 1 ? whole - 1 : whole;
-}

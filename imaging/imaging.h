@@ -12,6 +12,7 @@
 #pragma once
 
 #include "codec/codec.h"
+#include "codec/text_layer_record.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/drawing/text_drawing.h"
 #include "platform/export.h"
@@ -93,6 +94,17 @@ enum PicturePropertyId : int32_t {
     kPictureColorTransform = -220,
 };
 
+// What hosts keep with a picture about the way it is to be saved.
+enum SaveOptionId : int32_t {
+    kSaveQuality = 101,
+    kSaveCompression = 103, // also: whether rows are run-length coded
+    kSaveBits = 104,
+    kSaveInterlaced = 105,
+    kSavePaletteMethod = 107,
+    kSaveDitherMethod = 108,
+    kSaveSourceFile = 114,
+};
+
 enum ViewPropertyId : int32_t {
     kViewRect = -301,    // RECT in window coordinates
     kViewZoom = -302,    // ZoomFactor
@@ -136,26 +148,6 @@ struct ZoomFactor {
 // x' = m[0] x + m[3] y + m[6], y' = m[1] x + m[4] y + m[7].
 struct TransformMatrix {
     double m[9];
-};
-
-// How the text of a text layer is set.
-struct TextLayerRecord {
-    LOGFONTW font;
-    HANDLE text;        // block of the default heap: UTF-16 with a zero, lines end in CR
-    int32_t textLength; // units without the zero
-    COLORREF color;
-    double size; // pixels of the em
-    int32_t alignment;
-    int32_t wraps;
-    int32_t wrapWidth;
-    int32_t hasShadow;
-    int32_t shadowSoftness;
-    int32_t reserved1;
-    int32_t shadowOpacity;
-    COLORREF shadowColor;
-    int32_t shadowX, shadowY;
-    int32_t reserved2[2];
-    uint64_t reserved3[6];
 };
 
 // Shows the result of a function in place of the layer's pixels. The function makes a new layer, or 0.

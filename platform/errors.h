@@ -1,10 +1,12 @@
-// The last error of a thread, and the one exception that crosses libraries.
+// The one exception that crosses libraries, the frames that turn it into a result, and the last error of a
+// thread.
 #pragma once
 
 #include "platform/export.h"
 #include "platform/types.h"
 
 #include <exception>
+#include <new>
 
 // Carries the code of an error from where it was raised to the exported function that answers it.
 class EXPORTED CodedError : public std::exception {
@@ -17,6 +19,61 @@ public:
 private:
     int32_t code_;
 };
+
+// ---- Frames of exported functions: no exception gets past them
+
+// What a library answers to exceptions that carry no code of their own.
+struct FailureCodes {
+    int32_t noMemory;
+    int32_t other;
+};
+
+// The code that the exception now being caught stands for.
+inline int32_t CodeOfException(FailureCodes codes) {
+    try {
+        throw;
+    } catch (const CodedError& error) {
+        return error.Code();
+    } catch (const std::bad_alloc&) {
+        return codes.noMemory;
+    } catch (...) {
+        return codes.other;
+    }
+}
+
+// The work's result, or the code of what it raised.
+template <class Work>
+int32_t Answer(FailureCodes codes, Work work) {
+    try {
+        return work();
+    } catch (...) {
+        return CodeOfException(codes);
+    }
+}
+
+// The work's result, or null with the code in *error.
+template <class Work>
+auto AnswerOrError(FailureCodes codes, int32_t* error, Work work) -> decltype(work()) {
+    try {
+        return work();
+    } catch (...) {
+        if (error)
+            *error = CodeOfException(codes);
+        return nullptr;
+    }
+}
+
+// The work's result, or a fixed one.
+template <class Result, class Work>
+Result AnswerOr(Result failure, Work work) {
+    try {
+        return work();
+    } catch (...) {
+        return failure;
+    }
+}
+
+// ---- The last error
 
 constexpr DWORD ERROR_SUCCESS = 0;
 constexpr DWORD ERROR_FILE_NOT_FOUND = 2;

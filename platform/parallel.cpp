@@ -18,6 +18,14 @@ struct Loop {
     std::mutex lock;
     std::exception_ptr error;
 
+    // Keeps the exception now being caught, if it is the first.
+    void Fail() {
+        std::lock_guard guard(lock);
+        if (!error)
+            error = std::current_exception();
+        stopped = true;
+    }
+
     // Does the next item; false when there is none left.
     bool Step() {
         if (stopped)
@@ -28,10 +36,7 @@ struct Loop {
         try {
             (*work)(item);
         } catch (...) {
-            std::lock_guard guard(lock);
-            if (!error)
-                error = std::current_exception();
-            stopped = true;
+            Fail();
         }
         return true;
     }
@@ -132,8 +137,7 @@ bool ParallelFor(int count, const std::function<void(int)>& work, const std::fun
             }
         }
     } catch (...) {
-        loop.stopped = true;
-        loop.error = std::current_exception();
+        loop.Fail();
     }
     insideLoop = nested;
     if (lent)

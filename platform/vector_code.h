@@ -8,3 +8,16 @@
 #else
 #define VECTOR_CODE
 #endif
+
+// For code in intrinsics, which has a plain twin: whether this processor runs it.
+#if defined(__x86_64__)
+inline bool HasAvx2() {
+    __builtin_cpu_init();
+    return __builtin_cpu_supports("avx2");
+}
+
+inline bool HasSsse3() {
+    __builtin_cpu_init();
+    return __builtin_cpu_supports("ssse3");
+}
+#endif

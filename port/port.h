@@ -9,6 +9,8 @@
 #include "platform/system/modules.h"
 #include "platform/types.h"
 
+#include <memory>
+
 #include <cstdint>
 
 // --- File references -------------------------------------------------------------------------------------
@@ -26,6 +28,12 @@ EXPORTED_C ZelFSRef* Zel0FSRCreateTK(const PathKey* key);
 // Answers the count before the call.
 EXPORTED_C int32_t Zel0FSRRetain(ZelFSRef* reference);
 EXPORTED_C void Zel0FSRRelease(ZelFSRef* reference);
+
+struct ReleaseFileReference {
+    void operator()(ZelFSRef* reference) const { Zel0FSRRelease(reference); }
+};
+using FileReference = std::unique_ptr<ZelFSRef, ReleaseFileReference>;
+
 // Copies when the buffer is large enough; always answers the size that is needed.
 EXPORTED_C int32_t Zel0FSRToUTF16(const ZelFSRef* reference, char16_t* buffer, int32_t size);
 EXPORTED_C int32_t Zel0FSRToAbs(const ZelFSRef* reference, char16_t* buffer, int32_t size);

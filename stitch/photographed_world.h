@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/drawing/bitmaps.h"
+#include "platform/numbers.h"
 #include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
@@ -153,7 +154,7 @@ private:
         if (found == album_.end())
             return 77;
         const auto& [name, yaw, pitch, width, height, flat] = found->second;
-        const int stride = (3 * width + 3) / 4 * 4;
+        const int stride = RowStride(width);
         auto* block = static_cast<uint8_t*>(Allocate(sizeof(BITMAPINFOHEADER) + size_t(stride) * height));
         auto* header = reinterpret_cast<BITMAPINFOHEADER*>(block);
         header->biSize = sizeof *header;

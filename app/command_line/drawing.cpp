@@ -1,6 +1,7 @@
 #include "app/command_line/drawing.h"
 
 #include "platform/drawing/bitmaps.h"
+#include "platform/numbers.h"
 #include "platform/system/memory.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@ public:
     Canvas(const Canvas&) = delete;
 
     void Fill(const RECT& r, const Colour& colour) {
-        const size_t stride = (size_t(width_) * 3 + 3) / 4 * 4;
+        const size_t stride = RowStride(width_);
         for (int y = std::max(r.top, 0); y < std::min(r.bottom, height_); ++y)
             for (int x = std::max(r.left, 0); x < std::min(r.right, width_); ++x)
                 std::memcpy(bytes_ + sizeof(BITMAPINFOHEADER) + stride * y + size_t(x) * 3, &colour, 3);

@@ -1,6 +1,7 @@
 #include "app/command_line/picture_files.h"
 
 #include "platform/drawing/bitmaps.h"
+#include "platform/numbers.h"
 #include "platform/system/memory.h"
 #include "port/port.h"
 
@@ -14,15 +15,13 @@
 
 namespace {
 
-constexpr int32_t kSaveQuality = 101; // the property in which pictures keep it
 constexpr int32_t kQuality = 95;
 constexpr int32_t kOrientation = kItemTagsPicture + 10;
 
-using FileReference = std::unique_ptr<ZelFSRef, void (*)(ZelFSRef*)>;
 using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
 
 FileReference ReferenceTo(const std::string& path) {
-    return {Zel0FSRCreateAbs(std::filesystem::absolute(path).u16string().c_str()), Zel0FSRRelease};
+    return FileReference(Zel0FSRCreateAbs(std::filesystem::absolute(path).u16string().c_str()));
 }
 
 Document NewDocument() {
@@ -69,13 +68,9 @@ struct Turn {
     SIZE SizeAfter(const SIZE& stored) const { return liesOnSide ? SIZE{stored.cy, stored.cx} : stored; }
 };
 
-int32_t RowBytes(int32_t width) {
-    return (width * 3 + 3) / 4 * 4;
-}
-
 // An empty bitmap in a block of the platform, which is locked.
 uint8_t* NewBitmap(int32_t width, int32_t height, HANDLE& block) {
-    const size_t bytes = size_t(RowBytes(width)) * height;
+    const size_t bytes = size_t(RowStride(width)) * height;
     block = GlobalAlloc(GMEM_MOVEABLE, sizeof(BITMAPINFOHEADER) + bytes);
     auto* start = static_cast<uint8_t*>(block ? GlobalLock(block) : nullptr);
     if (!start)
@@ -96,7 +91,7 @@ void CopyUpright(const uint8_t* stored, const SIZE& storedSize, const Turn& turn
     constexpr int kPixel = 3;
     // Rows that are written side by side, so that a stored row is not fetched anew for each of its pixels.
     constexpr int kBand = 8;
-    const ptrdiff_t storedRow = RowBytes(storedSize.cx);
+    const ptrdiff_t storedRow = RowStride(storedSize.cx);
     const uint8_t* corner = stored + (turn.fromRight ? kPixel * (storedSize.cx - 1) : 0) +
                             (turn.fromBottom ? storedRow * (storedSize.cy - 1) : 0);
     ptrdiff_t right = turn.fromRight ? -kPixel : kPixel, down = turn.fromBottom ? -storedRow : storedRow;
@@ -104,7 +99,7 @@ void CopyUpright(const uint8_t* stored, const SIZE& storedSize, const Turn& turn
         std::swap(right, down);
 
     const SIZE size = turn.SizeAfter(storedSize);
-    const ptrdiff_t row = RowBytes(size.cx);
+    const ptrdiff_t row = RowStride(size.cx);
     uint8_t* top = rows + row * (size.cy - 1);
     if (right == kPixel) {
         for (int y = 0; y < size.cy; ++y)
@@ -153,7 +148,7 @@ HANDLE LoadPicture(const std::string& path) {
         return nullptr;
     const Turn turn = Turn::Of(document.get());
     const SIZE size = StoredSize(document.get());
-    const int32_t rowBytes = RowBytes(size.cx);
+    const int32_t rowBytes = RowStride(size.cx);
     const std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)> seen(
         zelCreateBlock(int64_t{rowBytes} * size.cy, kBlockTopDown, nullptr), zelDestroyBlock);
     if (!seen)
@@ -195,7 +190,7 @@ int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, C
         return kImagingMemory;
     BITMAPINFOHEADER header;
     std::memcpy(&header, block, sizeof header);
-    const int32_t rowBytes = RowBytes(header.biWidth);
+    const int32_t rowBytes = RowStride(header.biWidth);
     const uint8_t* topLeft = block + sizeof header + size_t(rowBytes) * (part.bottom - 1) + part.left * 3;
     const int32_t error = zelSetLayerBits(topLeft, layer, 0, 0, width, height, -rowBytes, 0);
     GlobalUnlock(picture);

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/bitmaps.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/numbers.h"
 #include "platform/system/memory.h"
 
 #include <gtest/gtest.h>
@@ -37,7 +38,7 @@ std::string LettersFile(int orientation) {
 std::string LettersOf(HANDLE picture) {
     const auto* header = static_cast<const BITMAPINFOHEADER*>(GlobalLock(picture));
     const auto* pixels = reinterpret_cast<const char*>(header + 1);
-    const int rowBytes = (header->biWidth * 3 + 3) / 4 * 4;
+    const int rowBytes = RowStride(header->biWidth);
     std::string letters;
     for (int y = header->biHeight - 1; y >= 0; --y) {
         for (int x = 0; x < header->biWidth; ++x)

@@ -34,9 +34,9 @@ public:
             Write(Tiff(compression), kFormatTiff, compression);
         Write(Jpeg(), kFormatJpeg, 90);
     }
-    std::string Tiff(int compression) const { return folder_ / std::to_string(compression) + ".tif"; }
-    std::string Jpeg() const { return folder_ / "a.jpg"; }
-    std::string Out() const { return folder_ / "out"; }
+    std::string Tiff(int compression) const { return folder_.File(std::to_string(compression) + ".tif"); }
+    std::string Jpeg() const { return folder_.File("a.jpg"); }
+    std::string Out() const { return folder_.File("out"); }
 
 private:
     void Write(const std::string& path, int format, int option) {
@@ -62,7 +62,8 @@ std::vector<uint8_t>& Pixels() {
 // ---- Ours
 
 void ReadOurs(const std::string& path, int asked = 0) {
-    ZelIOStream* stream = zelIOCreateStdStream(std::u16string(path.begin(), path.end()).c_str(), kStreamRead);
+    ZelIOStream* stream =
+        zelIOCreateStdStream(std::u16string(path.begin(), path.end()).c_str(), kStreamReadOnly);
     ImageInfo info{};
     info.size = sizeof info;
     info.width = info.height = asked;
@@ -208,7 +209,7 @@ void InfoOfAThousandFiles(benchmark::State& state) {
     PlugTable* plugs = zelIOLoadPlugs();
     for (auto _ : state) {
         for (int i = 0; i < 1000; i++) {
-            ZelIOStream* stream = zelIOCreateStdStream(wide.c_str(), kStreamRead);
+            ZelIOStream* stream = zelIOCreateStdStream(wide.c_str(), kStreamReadOnly);
             ImageInfo info{};
             info.size = sizeof info;
             info.request = kRequestSizeOnly;

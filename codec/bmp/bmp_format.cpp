@@ -2,6 +2,7 @@
 #include "codec/bmp/bmp_run_length.h"
 #include "codec/builtin_formats.h"
 #include "codec/format_plug.h"
+#include "platform/numbers.h"
 
 #include <bit>
 #include <optional>
@@ -13,10 +14,6 @@ constexpr uint32_t kNoCompression = 0, kRunLength8 = 1, kRunLength4 = 2, kBitFie
 constexpr size_t kFileHeaderSize = 14;
 constexpr size_t kInfoHeaderSize = 40;
 constexpr size_t kBatchBytes = 256 * 1024;
-
-size_t RowBytes(int64_t bits, int64_t width) {
-    return static_cast<size_t>((bits * width + 31) >> 3 & ~int64_t{3});
-}
 
 // One colour of a pixel that is packed into a word, brought to 8 bits.
 struct BitField {
@@ -171,7 +168,7 @@ void BmpFormat::ReadInfo() {
     info.compression = runLength;
 
     // A file that doesn't hold a single row is no picture, whatever size it claims.
-    rowBytes_ = RowBytes(bits_, info.width);
+    rowBytes_ = RowStride<size_t>(info.width, bits_);
     const int64_t least = runLength ? 2 : static_cast<int64_t>(rowBytes_);
     if (dataOffset > fileSize - least)
         throw CodedError(kErrorUnsupported);
@@ -288,7 +285,7 @@ void BmpFormat::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout)
         if (runLength && !topDown_ && bits_ != 1)
             compression_ = bits_ == 8 ? kRunLength8 : kRunLength4;
     }
-    rowBytes_ = RowBytes(bits_, picture.width);
+    rowBytes_ = RowStride<size_t>(picture.width, bits_);
     if (rowBytes_ * picture.height > 0xFFFF0000)
         throw CodedError(kErrorUnsupported);
 

@@ -1,5 +1,7 @@
 #include "codec/io/pixel_order.h"
 
+#include "platform/vector_code.h"
+
 #ifdef __x86_64__
 #include <immintrin.h>
 #endif
@@ -49,7 +51,7 @@ __attribute__((target("ssse3"))) int CopyVectors(const uint8_t* from, uint8_t* t
 
 template <class Sample>
 int CopyFast(const Sample* from, Sample* to, int count) {
-    static const bool canShuffle = __builtin_cpu_supports("ssse3");
+    static const bool canShuffle = HasSsse3();
     if (!canShuffle)
         return 0;
     return CopyVectors<sizeof(Sample)>(reinterpret_cast<const uint8_t*>(from), reinterpret_cast<uint8_t*>(to),

@@ -11,12 +11,6 @@
 ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity);
 void MemoryStreamDestroy(ZelIOStream* stream);
 
-// A stream that zelIOCreateStdStream made; the file is closed with it.
-struct CloseFileStream {
-    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
-};
-using FileStream = std::unique_ptr<ZelIOStream, CloseFileStream>;
-
 // Whether it was made by zelIOCreateStdStream.
 bool IsFileStream(const ZelIOStream* stream);
 // Whether all writes to such a stream moved all of their bytes. Formats that finish a file when they end

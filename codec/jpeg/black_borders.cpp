@@ -76,7 +76,7 @@ CameraList ReadList() {
         return list;
     const std::u16string path(folder);
     const std::u16string file = path.substr(0, path.rfind(u'/') + 1) + u"Thumbs.ini";
-    const FileStream stream(zelIOCreateStdStream(file.c_str(), kStreamRead));
+    const FileStream stream(zelIOCreateStdStream(file.c_str(), kStreamReadOnly));
     if (!stream)
         return list;
     bool inSection = false;

@@ -53,9 +53,9 @@ TEST(JpegMetadata, AllOfItSurvivesLoadAndSave) {
             EXPECT_EQ(again.values[id], value) << id;
         }
     }
-    WriteFileBytes(folder / "saved.jpg", saved.bytes);
-    TestFolder::Run("exiftool -b -ThumbnailImage " + folder / "saved.jpg" + " > " + folder / "t.jpg");
-    EXPECT_EQ(RgbSeenByMagick(folder, ReadFileBytes(folder / "t.jpg"), "jpg").size(), 160u * 120 * 3);
+    WriteFileBytes(folder.File("saved.jpg"), saved.bytes);
+    RunCommand("exiftool -b -ThumbnailImage " + folder.File("saved.jpg") + " > " + folder.File("t.jpg"));
+    EXPECT_EQ(RgbSeenByMagick(folder, ReadFileBytes(folder.File("t.jpg")), "jpg").size(), 160u * 120 * 3);
 }
 
 TEST(JpegMetadata, SegmentsOfOthers) {
@@ -177,11 +177,11 @@ TEST(JpegThumbnail, BlackBarsAreCut) {
     TestFolder folder;
     // 3:2, with a thumbnail of 4:3 between bars.
     std::vector<uint8_t> file = CameraJpeg(folder, 900, 600);
-    TestFolder::Run("convert -size 160x106 xc:orange -background black -gravity center -extent 160x120 " +
-                    folder / "small.jpg");
-    TestFolder::Run("exiftool -q -overwrite_original '-ThumbnailImage<=" + folder / "small.jpg" + "' " +
-                    folder / "camera.jpg");
-    const Picture cut = ReadThumb(ReadFileBytes(folder / "camera.jpg"), 160, 100);
+    RunCommand("convert -size 160x106 xc:orange -background black -gravity center -extent 160x120 " +
+               folder.File("small.jpg"));
+    RunCommand("exiftool -q -overwrite_original '-ThumbnailImage<=" + folder.File("small.jpg") + "' " +
+               folder.File("camera.jpg"));
+    const Picture cut = ReadThumb(ReadFileBytes(folder.File("camera.jpg")), 160, 100);
     EXPECT_EQ(cut.width, 160);
     EXPECT_EQ(cut.height, 106);
     // Without bars the thumbnail shows something else, and the picture itself is decoded.
@@ -269,7 +269,7 @@ TEST(JpegUpdating, LeavesThePictureAlone) {
     constexpr int kDescription = 11006, kSoftware = 11019;
     for (const bool onDisk : {false, true}) {
         SCOPED_TRACE(onDisk);
-        const std::string path = folder / "updated.jpg";
+        const std::string path = folder.File("updated.jpg");
         WriteFileBytes(path, camera);
         const std::u16string widePath(path.begin(), path.end());
         BytesStream memory(camera);
@@ -311,9 +311,9 @@ TEST(JpegUpdating, KeepsWhatNoItemNames) {
     TestFolder folder;
     const std::vector<uint8_t> camera = CameraJpeg(folder);
     const auto thumbnail = [&](const std::vector<uint8_t>& file) {
-        WriteFileBytes(folder / "a.jpg", file);
-        TestFolder::Run("exiftool -b -ThumbnailImage " + folder / "a.jpg" + " > " + folder / "t.jpg");
-        return ReadFileBytes(folder / "t.jpg");
+        WriteFileBytes(folder.File("a.jpg"), file);
+        RunCommand("exiftool -b -ThumbnailImage " + folder.File("a.jpg") + " > " + folder.File("t.jpg"));
+        return ReadFileBytes(folder.File("t.jpg"));
     };
     for (const size_t length : {5, 5000}) {
         BytesStream stream(camera);

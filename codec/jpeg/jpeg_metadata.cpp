@@ -230,8 +230,8 @@ void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
 }
 
 void JpegMetadata::WriteFlashPix(SegmentWriter write, void* to) const {
-    const FileStream stream(flashPixFile_.empty() ? nullptr
-                                                  : zelIOCreateStdStream(flashPixFile_.c_str(), kStreamRead));
+    const FileStream stream(
+        flashPixFile_.empty() ? nullptr : zelIOCreateStdStream(flashPixFile_.c_str(), kStreamReadOnly));
     if (!stream)
         return;
     std::vector<uint8_t> part(kFlashPixPart);

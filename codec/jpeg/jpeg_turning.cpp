@@ -1,5 +1,7 @@
 #include "codec/jpeg/jpeg_turning.h"
 
+#include "platform/numbers.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -50,10 +52,6 @@ void ExchangeTables(jpeg_compress_struct& target) {
                 std::swap(table->quantval[v * DCTSIZE + u], table->quantval[u * DCTSIZE + v]);
         }
     }
-}
-
-uint32_t DivideUp(uint64_t count, uint64_t unit) {
-    return static_cast<uint32_t>((count + unit - 1) / unit);
 }
 
 // The addresses hold because libjpeg keeps all blocks in memory here.

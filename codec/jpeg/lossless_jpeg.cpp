@@ -171,11 +171,11 @@ bool IsTransform(int32_t transform) {
 } // namespace
 
 LLJpegHandle* LLImportJpeg(const char16_t* path) {
-    return Import(FileStream(zelIOCreateStdStream(path, kStreamRead)));
+    return Import(FileStream(zelIOCreateStdStream(path, kStreamReadOnly)));
 }
 
 LLJpegHandle* LLImportJpegRef(ZelFSRef* file) {
-    return Import(FileStream(zelIOCreateStdStreamRef(file, kStreamRead)));
+    return Import(FileStream(zelIOCreateStdStreamRef(file, kStreamReadOnly)));
 }
 
 int32_t LLJpegSetExifString(LLJpegHandle* jpeg, uint32_t tag, const char* text) {

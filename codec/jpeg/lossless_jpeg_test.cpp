@@ -33,7 +33,8 @@ TEST_P(Turning, MovesPixelsAndLosesNothing) {
     TestFolder folder;
     const Picture picture = MakePicture(160, 96);
     const std::vector<uint8_t> file = MadeByMagick(folder, picture, GetParam(), "jpg");
-    const std::string path = folder / "made.jpg", turned = folder / "turned.jpg", back = folder / "back.jpg";
+    const std::string path = folder.File("made.jpg"), turned = folder.File("turned.jpg"),
+                      back = folder.File("back.jpg");
     const std::vector<uint8_t> original = DecodedByLibrary(file);
     const struct {
         int transform, inverse;
@@ -45,11 +46,11 @@ TEST_P(Turning, MovesPixelsAndLosesNothing) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.transform);
         ASSERT_EQ(Transform(path, c.transform, turned), 1);
-        WriteFileBytes(folder / "original.rgb", original);
-        TestFolder::Run("convert -size 160x96 -depth 8 rgb:" + folder / "original.rgb" + " " + c.operation +
-                        " rgb:" + folder / "expected.rgb");
+        WriteFileBytes(folder.File("original.rgb"), original);
+        RunCommand("convert -size 160x96 -depth 8 rgb:" + folder.File("original.rgb") + " " + c.operation +
+                   " rgb:" + folder.File("expected.rgb"));
         EXPECT_THAT(
-            Differences(DecodedByLibrary(ReadFileBytes(turned)), ReadFileBytes(folder / "expected.rgb")),
+            Differences(DecodedByLibrary(ReadFileBytes(turned)), ReadFileBytes(folder.File("expected.rgb"))),
             Each(Le(3)));
         ASSERT_EQ(Transform(turned, c.inverse, back), 1);
         EXPECT_EQ(DecodedByLibrary(ReadFileBytes(back)), original);
@@ -63,7 +64,7 @@ INSTANTIATE_TEST_SUITE_P(Samplings, Turning,
 TEST(LosslessJpeg, EdgesThatFitNoBlockAreTrimmed) {
     TestFolder folder;
     MadeByMagick(folder, MakePicture(1000, 750), "-sampling-factor 2x2", "jpg");
-    const std::string path = folder / "made.jpg", turned = folder / "turned.jpg";
+    const std::string path = folder.File("made.jpg"), turned = folder.File("turned.jpg");
     LLJpegHandle* jpeg = LLImportJpeg(Wide(path).c_str());
     const int expected[] = {1, 2, 2, 1, 2, 2, 2, 2, 0, 0};
     for (int transform = 0; transform < 10; transform++)
@@ -86,7 +87,7 @@ TEST(LosslessJpeg, EdgesThatFitNoBlockAreTrimmed) {
 TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
     TestFolder folder;
     CameraJpeg(folder);
-    const std::string path = folder / "camera.jpg", turned = folder / "turned.jpg";
+    const std::string path = folder.File("camera.jpg"), turned = folder.File("turned.jpg");
     constexpr char kTags[] =
         "-ImageDescription -Make -Model -Copyright -ISO -ExposureTime -DateTimeOriginal "
         "-UserComment -InteropIndex -GPS:all -MakerNoteUnknownText -XMP:all -IPTC:Keywords "
@@ -126,18 +127,19 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
 TEST(LosslessJpeg, FailuresLeaveFilesAlone) {
     TestFolder folder;
     const std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(64, 64), "", "jpg");
-    const std::string path = folder / "made.jpg", old = folder / "old.jpg";
+    const std::string path = folder.File("made.jpg"), old = folder.File("old.jpg");
     WriteFileBytes(old, {1, 2, 3});
-    WriteFileBytes(folder / "cut.jpg", {file.begin(), file.begin() + 200});
+    WriteFileBytes(folder.File("cut.jpg"), {file.begin(), file.begin() + 200});
     EXPECT_EQ(Transform(path, 9, old), 0);
     EXPECT_EQ(Transform(path, kRotate90, path), 0);
-    EXPECT_EQ(Transform(path, kRotate90, folder / "no/such.jpg"), 0);
-    EXPECT_EQ(Transform(folder / "cut.jpg", kRotate90, old), 0);
-    WriteFileBytes(folder / "half.jpg", {file.begin(), file.end() - 100});
-    EXPECT_EQ(Transform(folder / "half.jpg", kRotate90, old), 0);
-    WriteFileBytes(folder / "nearly.jpg", {file.begin(), file.end() - 2}); // only the last marker is missing
-    EXPECT_EQ(Transform(folder / "nearly.jpg", kRotate90, folder / "new.jpg"), 1);
-    EXPECT_EQ(Transform(folder / "none.jpg", kRotate90, old), 0);
+    EXPECT_EQ(Transform(path, kRotate90, folder.File("no/such.jpg")), 0);
+    EXPECT_EQ(Transform(folder.File("cut.jpg"), kRotate90, old), 0);
+    WriteFileBytes(folder.File("half.jpg"), {file.begin(), file.end() - 100});
+    EXPECT_EQ(Transform(folder.File("half.jpg"), kRotate90, old), 0);
+    WriteFileBytes(folder.File("nearly.jpg"),
+                   {file.begin(), file.end() - 2}); // only the last marker is missing
+    EXPECT_EQ(Transform(folder.File("nearly.jpg"), kRotate90, folder.File("new.jpg")), 1);
+    EXPECT_EQ(Transform(folder.File("none.jpg"), kRotate90, old), 0);
     EXPECT_EQ(ReadFileBytes(path), file);
     EXPECT_EQ(ReadFileBytes(old).size(), 3u);
     EXPECT_EQ(LLJpegSetExifString(nullptr, 1, "x"), 0);

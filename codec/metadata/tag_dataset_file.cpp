@@ -96,6 +96,6 @@ TagDataset* ReadDataset(ZelIOStream* stream) {
 }
 
 TagDataset* exDatsetImport(const char16_t* path) {
-    const FileStream stream(zelIOCreateStdStream(path, kStreamRead));
+    const FileStream stream(zelIOCreateStdStream(path, kStreamReadOnly));
     return stream ? ReadDataset(stream.get()) : nullptr;
 }

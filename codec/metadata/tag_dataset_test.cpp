@@ -65,7 +65,7 @@ TEST(TagDataset, ReadsValuesAsRelatedTypes) {
 
 TEST(TagDataset, OwnsWhatItsValuesName) {
     TestFolder folder;
-    const std::string path = folder / "temporary";
+    const std::string path = folder.File("temporary");
     WriteFileBytes(path, {1});
     TagDataset* set = exDatsetCreate(0);
     exTagSetValue(set, 1, kTagTempFile, Wide(path).c_str(), static_cast<uint32_t>(path.size() + 1));
@@ -86,7 +86,7 @@ TEST(TagDataset, OwnsWhatItsValuesName) {
 
 TEST(TagDataset, FilesKeepNestedValues) {
     TestFolder folder;
-    const std::string path = folder / "set";
+    const std::string path = folder.File("set");
     TagDataset* set = exDatsetCreate(-5);
     TagDataset* nested = exDatsetCreate(1);
     exTagSetValue(nested, 3, kTagText, u"name", 5);
@@ -110,23 +110,23 @@ TEST(TagDataset, FilesKeepNestedValues) {
     exDatsetClear(set);
 
     // A cut file gives what it holds; a path and an unknown type in a file are never believed.
-    WriteFileBytes(folder / "cut", {bytes.begin(), bytes.end() - 1});
-    set = exDatsetImport(Wide(folder / "cut").c_str());
+    WriteFileBytes(folder.File("cut"), {bytes.begin(), bytes.end() - 1});
+    set = exDatsetImport(Wide(folder.File("cut")).c_str());
     EXPECT_EQ(exTagGetULong(set, 7, 0), 70u);
     exDatsetClear(set);
-    WriteFileBytes(folder / "victim", {1});
+    WriteFileBytes(folder.File("victim"), {1});
     std::vector<uint8_t> hostile = bytes;
     hostile[12 + 4] = kTagTempFile;
     hostile[12 + 16 + 4] = 99;
-    WriteFileBytes(folder / "hostile", hostile);
-    set = exDatsetImport(Wide(folder / "hostile").c_str());
+    WriteFileBytes(folder.File("hostile"), hostile);
+    set = exDatsetImport(Wide(folder.File("hostile")).c_str());
     EXPECT_EQ(exDatsetGetTagCount(set), 0);
     exDatsetClear(set);
-    EXPECT_EQ(exDatsetImport(Wide(folder / "none").c_str()), nullptr);
+    EXPECT_EQ(exDatsetImport(Wide(folder.File("none")).c_str()), nullptr);
 
-    EXPECT_EQ(exDatsetExport(nullptr, Wide(folder / "empty").c_str()), 1);
-    EXPECT_TRUE(Exists(folder / "empty"));
-    EXPECT_EQ(exDatsetExport(nullptr, Wide(folder / "no/such").c_str()), 0);
+    EXPECT_EQ(exDatsetExport(nullptr, Wide(folder.File("empty")).c_str()), 1);
+    EXPECT_TRUE(Exists(folder.File("empty")));
+    EXPECT_EQ(exDatsetExport(nullptr, Wide(folder.File("no/such")).c_str()), 0);
 }
 
 } // namespace

@@ -55,7 +55,7 @@ TEST_P(Writing, KeepsPixelsAndOpensElsewhere) {
             TestFolder folder;
             EXPECT_EQ(RgbSeenByMagick(folder, stream.bytes, c.extension), expected);
             if (c.format == kFormatPng) {
-                EXPECT_TRUE(TestFolder::Run("pngcheck -q " + folder / "in.png"));
+                EXPECT_TRUE(RunCommand("pngcheck -q " + folder.File("in.png")));
             }
         }
     }
@@ -234,11 +234,11 @@ TEST(PlugFiles, AreFoundBelowTheFolder) {
     TestFolder folder;
     const auto copyTo = [&](const std::string& place, const std::string& name) {
         const std::u16string pack = PROGRAM_FOLDER u"/zelFormats.fll";
-        TestFolder::Run("mkdir -p " + folder / place);
-        TestFolder::Run("cp " + std::string(pack.begin(), pack.end()) + " " + folder / place + "/" + name);
+        RunCommand("mkdir -p " + folder.File(place));
+        RunCommand("cp " + std::string(pack.begin(), pack.end()) + " " + folder.File(place) + "/" + name);
     };
     const auto count = [&] {
-        const std::string path = folder / "";
+        const std::string path = folder.File("");
         PlugTable* table = zelIOLoadPlugsEx(std::u16string(path.begin(), path.end() - 1).c_str());
         int formats = 0;
         zelIOEnumPlugsInfoEx(
@@ -247,7 +247,7 @@ TEST(PlugFiles, AreFoundBelowTheFolder) {
         return formats;
     };
     constexpr int kBuiltIn = 3, kInPack = 8;
-    WriteFileBytes(folder / "broken.fll", {1, 2, 3});
+    WriteFileBytes(folder.File("broken.fll"), {1, 2, 3});
     EXPECT_EQ(count(), kBuiltIn + kInPack); // those of the program's own folder
     copyTo("a/b", "One.FlL");
     copyTo(".hidden", "Two.fll");

@@ -9,10 +9,6 @@
 // The quality at which pictures are stored as BMP.
 constexpr int kLossless = 100;
 
-struct CloseImage {
-    void operator()(ZelIOImage* image) const { zelIOCloseImage(image); }
-};
-
 struct UnloadPlugs {
     void operator()(PlugTable* table) const { zelIOUnloadPlugs(table); }
 };
@@ -31,7 +27,7 @@ public:
 
 private:
     SubStream stream_;
-    std::unique_ptr<ZelIOImage, CloseImage> image_;
+    FileImage image_;
 };
 
 class InnerWriter {
@@ -45,5 +41,5 @@ public:
 
 private:
     SubStream stream_;
-    std::unique_ptr<ZelIOImage, CloseImage> image_;
+    FileImage image_;
 };

@@ -1,7 +1,7 @@
 // Layered files of both versions.
 #include "codec/bytes.h"
 #include "codec/test_pictures.h"
-#include "imaging/imaging.h"
+#include "codec/text_layer_record.h"
 #include "outside/zelsys/zelsys.h"
 
 #include <gmock/gmock.h>

@@ -4,6 +4,7 @@
 #include "codec/format_plug.h"
 #include "codec/plugins/pack.h"
 #include "outside/zelsys/zelsys.h"
+#include "platform/numbers.h"
 
 #include <optional>
 
@@ -15,14 +16,11 @@ constexpr int kMostLayers = 32;
 constexpr size_t kTableStart = 8, kTableEntrySize = 16;
 constexpr size_t kRecordStart = 536, kRecordSize = 296;
 
-size_t RowBytes(int64_t bits, int64_t width) {
-    return static_cast<size_t>((bits * width + 31) / 8 & ~int64_t{3});
-}
-
 // Runs and literal bytes go on in the next row.
 class MaskReader {
 public:
-    MaskReader(StreamReader reader, int32_t width) : reader_(std::move(reader)), row_(RowBytes(8, width)) {}
+    MaskReader(StreamReader reader, int32_t width)
+        : reader_(std::move(reader)), row_(RowStride<size_t>(width, 8)) {}
 
     void ReadRow(uint8_t* to, int32_t width) {
         for (size_t at = 0; at < row_.size();) {
@@ -117,7 +115,7 @@ void Lmd1Format::StartReadLayer(RowFormat& rows) {
         throw CodedError(kErrorUnsupported);
     if (depth_ == 8)
         reader.Skip(1024);
-    line_.resize(RowBytes(depth_, width_) + 32);
+    line_.resize(RowStride<size_t>(width_, depth_) + 32);
     const uint32_t maskOffset = entry.U32(8);
     if (maskOffset != 0)
         OpenMask(maskOffset);
@@ -160,7 +158,7 @@ void Lmd1Format::OpenMask(uint32_t offset) {
 int Lmd1Format::ReadRows(int count, uint8_t* const* planes, int step) {
     if (!reader_ || row_ + int64_t{count} > height_)
         throw CodedError(kErrorUnsupported);
-    const size_t rowBytes = RowBytes(depth_, width_);
+    const size_t rowBytes = RowStride<size_t>(width_, depth_);
     for (int i = 0; i < count; i++, row_++) {
         reader_->ReadAll(line_.data(), rowBytes);
         if (depth_ == 8) {

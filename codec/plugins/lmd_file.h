@@ -4,7 +4,8 @@
 #pragma once
 
 #include "codec/bytes.h"
-#include "imaging/imaging.h"
+#include "codec/text_layer_record.h"
+#include "outside/zelsys/zelsys.h"
 
 #include <string>
 

@@ -9,6 +9,7 @@
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/shapes.h"
 #include "platform/metafiles/metafiles.h"
+#include "platform/numbers.h"
 #include "platform/windows/window_painting.h"
 
 #include <cmath>
@@ -36,7 +37,7 @@ class Canvas {
 public:
     // bits is 24, or 8 for levels of grey.
     Canvas(int width, int height, int bits)
-        : width_(width), height_(height), rowBytes_((width * bits / 8 + 3) & ~3) {
+        : width_(width), height_(height), rowBytes_(RowStride(width, bits)) {
         struct {
             BITMAPINFOHEADER head;
             RGBQUAD colors[256];

@@ -33,9 +33,10 @@ std::vector<uint8_t> MakeDrawing(int filled) {
 
 Picture Draw(int filled) {
     TestFolder folder;
-    const std::string path = folder / "drawing.wmf";
+    const std::string path = folder.File("drawing.wmf");
     WriteFileBytes(path, MakeDrawing(filled));
-    ZelIOStream* stream = zelIOCreateStdStream(std::u16string(path.begin(), path.end()).c_str(), kStreamRead);
+    ZelIOStream* stream =
+        zelIOCreateStdStream(std::u16string(path.begin(), path.end()).c_str(), kStreamReadOnly);
     Picture picture = ReadPicture(nullptr, *stream);
     zelIODestroyStdStream(stream);
     return picture;

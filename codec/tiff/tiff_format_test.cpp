@@ -67,10 +67,10 @@ TEST(TiffReading, FilesMadeElsewhere) {
         SCOPED_TRACE(std::string(c.arguments) + c.further);
         std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(131, 67), c.arguments, "tif");
         if (*c.further) {
-            WriteFileBytes(folder / "from.tif", file);
-            TestFolder::Run("tiffcp " + std::string(c.further) + " " + folder / "from.tif" + " " +
-                            folder / "to.tif");
-            file = ReadFileBytes(folder / "to.tif");
+            WriteFileBytes(folder.File("from.tif"), file);
+            RunCommand("tiffcp " + std::string(c.further) + " " + folder.File("from.tif") + " " +
+                       folder.File("to.tif"));
+            file = ReadFileBytes(folder.File("to.tif"));
         }
         BytesStream stream(file);
         const Picture picture = ReadPicture(nullptr, stream);
@@ -116,9 +116,9 @@ TEST_P(TiffWriting, KeepsPixelsAndOpensElsewhere) {
     const int tolerance = c.fileCompression == 7 ? 16 : 0;
     EXPECT_LE(LargestDifference(RgbOf(back), RgbOf(picture)), tolerance);
     EXPECT_LE(LargestDifference(RgbSeenByMagick(folder, stream.bytes, "tif"), RgbOf(picture)), tolerance);
-    WriteFileBytes(folder / "a.tif", stream.bytes);
+    WriteFileBytes(folder.File("a.tif"), stream.bytes);
     EXPECT_TRUE(
-        TestFolder::Run("tiffinfo -D " + folder / "a.tif" + " 2>&1 >/dev/null | grep . && exit 1 || exit 0"));
+        RunCommand("tiffinfo -D " + folder.File("a.tif") + " 2>&1 >/dev/null | grep . && exit 1 || exit 0"));
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -142,11 +142,11 @@ TEST(TiffMetadata, SurvivesLoadAndSave) {
                              "-MakerNoteUnknownText -XMP:Rating -XMP:Title -ICC_Profile:all -XResolution "
                              "-LensModel -IPTC:Keywords";
     CameraJpeg(folder);
-    const std::string path = folder / "camera.tif";
-    ASSERT_TRUE(TestFolder::Run("convert " + folder / "camera.jpg" + " -strip " + path));
-    ASSERT_TRUE(TestFolder::Run("exiftool -q -overwrite_original -tagsfromfile " + folder / "camera.jpg" +
-                                " -all:all '-icc_profile<=" + folder / "profile.icc" +
-                                "' -XPTitle=Titel -Artist=Ann -XResolution=118 -ResolutionUnit=cm " + path));
+    const std::string path = folder.File("camera.tif");
+    ASSERT_TRUE(RunCommand("convert " + folder.File("camera.jpg") + " -strip " + path));
+    ASSERT_TRUE(RunCommand("exiftool -q -overwrite_original -tagsfromfile " + folder.File("camera.jpg") +
+                           " -all:all '-icc_profile<=" + folder.File("profile.icc") +
+                           "' -XPTitle=Titel -Artist=Ann -XResolution=118 -ResolutionUnit=cm " + path));
     BytesStream source(ReadFileBytes(path));
     Items items;
     OpenInfo(source, &items);

@@ -51,7 +51,7 @@ void OnlyDecode(benchmark::State& state) {
     constexpr size_t kStep = size_t{kWidth} * 3;
     for (auto _ : state) {
         const std::unique_ptr<uint8_t[]> rows(new uint8_t[kStep * (isWhole ? kHeight : 32) + 64]);
-        ZelIOStream* stream = zelIOCreateStdStream(kFile, kStreamRead);
+        ZelIOStream* stream = zelIOCreateStdStream(kFile, kStreamReadOnly);
         ImageInfo info{};
         info.size = sizeof(info);
         RowFormat format{};

@@ -5,7 +5,8 @@
 
 #include "imaging/objects/engine_object.h"
 #include "imaging/objects/pixel_memory.h"
-#include "imaging/objects/rects.h"
+#include "platform/numbers.h"
+#include "platform/rects.h"
 
 #include <optional>
 
@@ -18,7 +19,7 @@ inline int32_t BytesPerPixel(int32_t bitsPerPixel) {
 
 // Bytes from row to row in every block that the engine sizes itself.
 inline int32_t StrideFor(int32_t width, int32_t bitsPerPixel) {
-    return (width * BytesPerPixel(bitsPerPixel) + 3) & ~3;
+    return RowStride(width, 8 * BytesPerPixel(bitsPerPixel));
 }
 
 // Fills rows of pixels with one value, 0x00BBGGRR; `value` bits 24 to 31 are the fourth byte of 32-bit

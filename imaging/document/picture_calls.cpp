@@ -39,7 +39,7 @@ int32_t zelClonePictureProp(HANDLE destination, HANDLE source, int32_t* error) {
         return 0;
     } catch (...) {
         if (error)
-            *error = CodeOfException();
+            *error = CodeOfException(kImagingFailures);
         return kImagingFailed;
     }
 }

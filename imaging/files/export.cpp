@@ -11,17 +11,6 @@
 
 namespace {
 
-// What hosts keep with a picture about the way it is to be saved.
-enum SaveProperty : int32_t {
-    kSaveQuality = 101,
-    kSaveCompression = 103, // also: whether rows are run-length coded
-    kSaveBits = 104,
-    kSaveInterlaced = 105,
-    kSavePaletteMethod = 107,
-    kSaveDitherMethod = 108,
-    kSaveSourceFile = 114,
-};
-
 constexpr int32_t kFormatJpeg2000 = 10;
 
 int32_t PropertyOr(CPicture& picture, int32_t id, int32_t usual) {

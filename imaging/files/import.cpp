@@ -87,7 +87,7 @@ void PictureImport::Run() {
         if (hasLayers_)
             return;
     }
-    stream_ = OpenStream(file_, kStreamRead);
+    stream_ = OpenStream(file_, kStreamReadOnly);
     char16_t path[MAX_PATH] = {};
     Zel0FSRToAbs(file_, path, MAX_PATH);
     picture_.SetProperty(kPicturePath, path, sizeof(path));
@@ -284,7 +284,7 @@ void PictureImport::ReadSized() {
     if (image_ && mode == kImportSizedOnly) {
         ImageInfo whole = Request(kRequestFast);
         int32_t error = kImagingFile;
-        const FileStream stream = OpenStream(file_, kStreamRead);
+        const FileStream stream = OpenStream(file_, kStreamReadOnly);
         if (!FileImage(zelIOOpenImage(table_, stream.get(), &whole, options_.format, &error)))
             throw CodedError(error);
         full = {whole.width, whole.height};
@@ -314,7 +314,7 @@ void PictureImport::ReadFolderCache() {
     if (!layer)
         return;
     if (options_.mode != kImportSizedOnly) {
-        stream_ = OpenStream(file_, kStreamRead);
+        stream_ = OpenStream(file_, kStreamReadOnly);
         Open(Request(kRequestFast));
         StoreItems();
         image_ = nullptr;
@@ -326,7 +326,7 @@ void PictureImport::ReadFolderCache() {
 }
 
 HANDLE ImportLayer(PlugTable* table, ZelFSRef* file, const ImportOptions& options) {
-    const FileStream stream = OpenStream(file, kStreamRead);
+    const FileStream stream = OpenStream(file, kStreamReadOnly);
     ImageInfo info = Request(0);
     int32_t error = kImagingFile;
     const FileImage image(zelIOOpenImage(table, stream.get(), &info, options.format, &error));
@@ -399,7 +399,7 @@ HANDLE zelImportToLayer(PlugTable* table, const ZelFileSpec* file, const ImportO
 
 int32_t zelGetImageInfoRef(PlugTable* table, ZelFSRef* file, ImageInfo* info) {
     return CodeOr(kImagingOpen, [&]() -> int32_t {
-        const FileStream stream = OpenStream(file, kStreamRead);
+        const FileStream stream = OpenStream(file, kStreamReadOnly);
         int32_t error = 0;
         const FileImage image(zelIOOpenImage(table, stream.get(), info, kFormatAny, &error));
         return image ? 0 : error;

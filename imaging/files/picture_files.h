@@ -4,15 +4,6 @@
 #include "imaging/objects/engine_object.h"
 #include "port/port.h"
 
-struct FileCloser {
-    void operator()(ZelIOStream* stream) const { zelIODestroyStdStream(stream); }
-    void operator()(ZelIOImage* image) const { zelIOCloseImage(image); }
-    void operator()(ZelFSRef* file) const { Zel0FSRRelease(file); }
-};
-using FileStream = std::unique_ptr<ZelIOStream, FileCloser>;
-using FileImage = std::unique_ptr<ZelIOImage, FileCloser>;
-using FileReference = std::unique_ptr<ZelFSRef, FileCloser>;
-
 // Null when the path is none.
 inline FileReference ReferenceTo(const ZelFileSpec* path) {
     ZelFSRef* file = nullptr;
@@ -32,15 +23,7 @@ inline FileStream OpenStream(ZelFSRef* file, int32_t mode) {
 // The work's result, the code that it raised, or `failure` for anything else.
 template <class Work>
 int32_t CodeOr(int32_t failure, Work work) {
-    return AnswerOr(failure, [&]() -> int32_t {
-        try {
-            return work();
-        } catch (const CodedError& error) {
-            return error.Code();
-        } catch (const std::bad_alloc&) {
-            return kImagingNotMade;
-        }
-    });
+    return Answer({kImagingNotMade, failure}, work);
 }
 
 // How far an import or export is, in percent of the caller's range.

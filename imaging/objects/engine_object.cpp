@@ -130,18 +130,6 @@ void DestroyObject(HANDLE handle) {
     zelHeapFree(nullptr, handle);
 }
 
-int32_t CodeOfException() {
-    try {
-        throw;
-    } catch (const CodedError& error) {
-        return error.Code();
-    } catch (const std::bad_alloc&) {
-        return kImagingMemory;
-    } catch (...) {
-        return kImagingFailed;
-    }
-}
-
 // ---- Exports
 
 int32_t zelCheckBaseObjectType(HANDLE object, int32_t typeIndex) {

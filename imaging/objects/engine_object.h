@@ -126,39 +126,16 @@ Object* Find(HANDLE handle) {
     return dynamic_cast<Object*>(FindObject(handle));
 }
 
-// ---- Frames of exported functions: no exception gets past them
+// ---- Frames of exported functions, with the engine's codes
 
-// The code that the exception now being caught stands for.
-int32_t CodeOfException();
+constexpr FailureCodes kImagingFailures{kImagingMemory, kImagingFailed};
 
-// The work's result, or the code of what it raised.
 template <class Work>
 int32_t Answer(Work work) {
-    try {
-        return work();
-    } catch (...) {
-        return CodeOfException();
-    }
+    return Answer(kImagingFailures, work);
 }
 
-// The work's result, or null with the code in *error.
 template <class Work>
-auto AnswerOrError(int32_t* error, Work work) -> decltype(work()) {
-    try {
-        return work();
-    } catch (...) {
-        if (error)
-            *error = CodeOfException();
-        return nullptr;
-    }
-}
-
-// The work's result, or a fixed one.
-template <class Result, class Work>
-Result AnswerOr(Result failure, Work work) {
-    try {
-        return work();
-    } catch (...) {
-        return failure;
-    }
+auto AnswerOrError(int32_t* error, Work work) {
+    return AnswerOrError(kImagingFailures, error, work);
 }

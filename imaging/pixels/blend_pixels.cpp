@@ -1,6 +1,7 @@
 // Mixing pixels of three bytes, which is most of what composing does. 32 pixels at a time where the machine
 // can; the bytes are the same.
 #include "imaging/pixels/blend_rows.h"
+#include "platform/vector_code.h"
 
 #include <algorithm>
 
@@ -90,7 +91,7 @@ __attribute__((target("avx2"))) int Wide(uint8_t* target, const uint8_t* source,
     return done;
 }
 
-const bool hasWide = __builtin_cpu_supports("avx2");
+const bool hasWide = HasAvx2();
 #else
 constexpr bool hasWide = false;
 template <class Kind>

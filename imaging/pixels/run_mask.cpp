@@ -1,5 +1,7 @@
 #include "imaging/pixels/run_mask.h"
 
+#include "platform/numbers.h"
+
 #include <cmath>
 
 namespace {
@@ -10,14 +12,6 @@ constexpr double kSizeLimit = 1 << 20;
 struct Point {
     double x, y;
 };
-
-int32_t Floor(double value) {
-    return static_cast<int32_t>(std::floor(value));
-}
-
-int32_t Ceil(double value) {
-    return static_cast<int32_t>(std::ceil(value));
-}
 
 // A side of the shape, from its upper to its lower end. Level sides stay all zero.
 struct Edge {
@@ -63,8 +57,8 @@ public:
         const double right = std::ceil(std::max({c[0].x, c[2].x, c[3].x}));
         if (right - left > kSizeLimit || c[2].y - c[0].y > kSizeLimit)
             return false;
-        mask_.bounds_ = {static_cast<int32_t>(left), Floor(c[0].y), static_cast<int32_t>(right),
-                         Ceil(c[2].y)};
+        mask_.bounds_ = {static_cast<int32_t>(left), FloorToInt(c[0].y), static_cast<int32_t>(right),
+                         CeilToInt(c[2].y)};
         const size_t rows = std::max(HeightOf(mask_.bounds_), 0);
         mask_.lines_.assign(rows, {});
         mask_.runs_.assign(2 * rows, {});
@@ -133,7 +127,7 @@ private:
     // takes it away.
     static void AddRamp(const RunSums& run, double x0, double x1, Direction direction, double height,
                         int sign = 1) {
-        const int32_t first = Floor(x0), pixels = std::abs(Ceil(x1) - first);
+        const int32_t first = FloorToInt(x0), pixels = std::abs(CeilToInt(x1) - first);
         if (pixels < 1)
             return;
         const auto change = [&](int32_t x, double amount) {
@@ -166,14 +160,14 @@ private:
             const int32_t row = y - mask_.bounds_.top;
             const bool endsHere = bottom > y && bottom<y + 1, beginsHere = top> y && top < y + 1;
             if (!endsHere && !beginsHere) {
-                AddRun(row, Floor(left), Ceil(left), Byte((std::ceil(left) - left) * 255));
-                AddRun(row, Floor(right), Ceil(right), Byte((right - std::floor(right)) * 255));
+                AddRun(row, FloorToInt(left), CeilToInt(left), Byte((std::ceil(left) - left) * 255));
+                AddRun(row, FloorToInt(right), CeilToInt(right), Byte((right - std::floor(right)) * 255));
                 continue;
             }
             const double height = endsHere && beginsHere ? bottom - top
                                   : endsHere             ? bottom - std::floor(bottom)
                                                          : std::ceil(top) - top;
-            RunSums run = AddRun(row, Floor(left), Ceil(right), Byte(height * 255));
+            RunSums run = AddRun(row, FloorToInt(left), CeilToInt(right), Byte(height * 255));
             if (run.count == 0)
                 return false;
             int16_t& first = run.sums[0];
@@ -237,10 +231,10 @@ private:
         const double l0 = std::min(left, cornerLeft), l1 = std::max(left, cornerLeft);
         const double r0 = std::min(right, cornerRight), r1 = std::max(right, cornerRight);
         if (std::fabs(cornerLeft - cornerRight) >= kNearly) {
-            AddRun(row, Floor(l0), Ceil(r1), Byte(height * 255));
+            AddRun(row, FloorToInt(l0), CeilToInt(r1), Byte(height * 255));
             return;
         }
-        const RunSums run = AddRun(row, Floor(l0), Ceil(r1));
+        const RunSums run = AddRun(row, FloorToInt(l0), CeilToInt(r1));
         if (cornerLeft > left) { // the shape lies to the left of the corner, or on both sides
             AddRamp(run, l0, l1, Rising, height);
             if (cornerRight >= right)
@@ -267,22 +261,22 @@ private:
             l0 = std::min(l0, left.corner);
         if (right.turns)
             r1 = std::max(r1, right.corner);
-        const int32_t covered = Ceil(l1);
-        if (Floor(r0) < covered) { // the sides share pixels
-            RunSums run = AddRun(row, Floor(l0), Ceil(r1));
+        const int32_t covered = CeilToInt(l1);
+        if (FloorToInt(r0) < covered) { // the sides share pixels
+            RunSums run = AddRun(row, FloorToInt(l0), CeilToInt(r1));
             AddRamp(run, l0, l1, Rising, 1);
             if (std::floor(l1) != l1)
-                AddTo(run, Floor(l1), static_cast<int32_t>((std::ceil(l1) - l1) * 255));
-            for (int32_t x = covered; x < Ceil(r1); ++x)
+                AddTo(run, FloorToInt(l1), static_cast<int32_t>((std::ceil(l1) - l1) * 255));
+            for (int32_t x = covered; x < CeilToInt(r1); ++x)
                 run.sums[x - run.x] = 255;
             AddRamp(run, r0, r1, Rising, 1, -1);
             AddTo(run, run.x + run.count - 1, -static_cast<int32_t>((std::ceil(r1) - r1) * 255));
             return;
         }
-        RunSums run = AddRun(row, Floor(l0), covered);
+        RunSums run = AddRun(row, FloorToInt(l0), covered);
         AddRamp(run, l0, l1, Rising, 1);
         AddTo(run, run.x + run.count - 1, static_cast<int32_t>((std::ceil(l1) - l1) * 255));
-        run = AddRun(row, Floor(r0), Ceil(r1));
+        run = AddRun(row, FloorToInt(r0), CeilToInt(r1));
         AddRamp(run, r0, r1, Falling, 1);
         AddTo(run, run.x, static_cast<int32_t>((r0 - std::floor(r0)) * 255));
     }

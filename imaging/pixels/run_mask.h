@@ -3,7 +3,8 @@
 #pragma once
 
 #include "imaging/objects/engine_object.h"
-#include "imaging/objects/rects.h"
+#include "platform/numbers.h"
+#include "platform/rects.h"
 
 class CRunMask final : public CEngineObject {
 public:

@@ -230,7 +230,7 @@ __attribute__((target("avx2"))) int32_t SampledPixels::MixColors(uint8_t* target
     return count - 1;
 }
 
-static const bool canMixColors = __builtin_cpu_supports("avx2");
+static const bool canMixColors = HasAvx2();
 #else
 int32_t SampledPixels::MixColors(uint8_t*, const Samples&, int32_t) const {
     return 0;

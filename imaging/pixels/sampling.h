@@ -2,7 +2,8 @@
 #pragma once
 
 #include "imaging/imaging.h"
-#include "imaging/objects/rects.h"
+#include "platform/numbers.h"
+#include "platform/rects.h"
 
 #include <array>
 #include <vector>

@@ -4,6 +4,7 @@
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/smooth_text.h"
+#include "platform/numbers.h"
 
 #include <benchmark/benchmark.h>
 
@@ -25,8 +26,7 @@ struct Canvas {
 void CopyRows(benchmark::State& state) {
     const Canvas canvas;
     const auto width = static_cast<int>(state.range(0)), height = static_cast<int>(state.range(1));
-    const std::vector<uint8_t> rows((static_cast<size_t>(width) * 3 + 3) / 4 * 4 *
-                                    static_cast<size_t>(height));
+    const std::vector<uint8_t> rows(RowStride<size_t>(width) * static_cast<size_t>(height));
     BITMAPINFO info{};
     info.bmiHeader = {sizeof(BITMAPINFOHEADER), width, -height, 1, 24, BI_RGB, 0, 0, 0, 0, 0};
     for (auto _ : state) {

@@ -17,7 +17,7 @@ static std::shared_ptr<BitmapObject> MakeBitmap(int64_t width, int64_t height, i
                                   : bits == 24 ? QImage::Format_BGR888
                                   : bits == 32 ? QImage::Format_RGB32
                                                : QImage::Format_Invalid;
-    const size_t stride = PixelRows::Stride(width, bits);
+    const size_t stride = RowStride<size_t>(width, bits);
     if (format == QImage::Format_Invalid || stride > INT_MAX) {
         return nullptr;
     }
@@ -126,7 +126,7 @@ int GetDIBits(HDC, HBITMAP bitmap, UINT firstRow, UINT rows, void* bits, BITMAPI
     if ((depth != 1 && depth != 8 && depth != 24 && depth != 32) || head.biCompression != BI_RGB) {
         return 0;
     }
-    const size_t stride = PixelRows::Stride(from.Width(), depth);
+    const size_t stride = RowStride<size_t>(from.Width(), depth);
     head.biSizeImage = static_cast<DWORD>(stride * static_cast<size_t>(from.Height()));
     if (depth <= 8 && bits) {
         head.biClrUsed = 0;

@@ -96,7 +96,7 @@ TEST(Bitmaps, StretchSmoothlyAndTheSameInParts) {
         }
         DeleteObject(clip);
         EXPECT_EQ(std::memcmp(whole.memory, parts.memory,
-                              PixelRows::Stride(size.cx, 24) * static_cast<size_t>(size.cy)),
+                              RowStride<size_t>(size.cx, 24) * static_cast<size_t>(size.cy)),
                   0);
         const COLORREF middle = GetPixel(whole.context, size.cx / 2, size.cy / 2);
         EXPECT_NEAR(GetRValue(middle), 97, 4);

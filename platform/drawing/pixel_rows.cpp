@@ -2,6 +2,8 @@
 // and 32.
 #include "platform/drawing/pixel_rows.h"
 
+#include "platform/vector_code.h"
+
 #include <algorithm>
 #include <bit>
 #include <climits>
@@ -54,7 +56,7 @@ PixelRows::PixelRows(const BITMAPINFO& info, const void* bits, int rowsThere) {
     width_ = head.biWidth;
     height_ = std::clamp(rowsThere, 0, std::abs(head.biHeight));
     bits_ = depth;
-    stride_ = static_cast<ptrdiff_t>(Stride(width_, depth));
+    stride_ = static_cast<ptrdiff_t>(RowStride<size_t>(width_, depth));
     top_ = static_cast<uint8_t*>(const_cast<void*>(bits));
     if (head.biHeight > 0 && height_ > 0) {
         top_ += stride_ * (height_ - 1);
@@ -127,7 +129,7 @@ static int ReadSixteens(const uint8_t*, int, uint32_t*) {
 
 static bool HasShuffles() {
 #ifdef __SSE2__
-    static const bool has = __builtin_cpu_supports("ssse3");
+    static const bool has = HasSsse3();
     return has;
 #else
     return false;

@@ -3,6 +3,7 @@
 
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/drawing_object_private.h"
+#include "platform/numbers.h"
 
 #include <array>
 #include <cstddef>
@@ -25,10 +26,6 @@ public:
     void Read(int x, int y, int count, uint32_t* pixels) const;
     // With a colour table the nearest entry is written; a pixel whose colour did not change keeps its entry.
     void Write(int x, int y, int count, const uint32_t* pixels);
-
-    static size_t Stride(int64_t width, int bits) {
-        return static_cast<size_t>((width * bits + 31) / 32 * 4);
-    }
 
 private:
     void SetColours(const QList<QRgb>& colours);

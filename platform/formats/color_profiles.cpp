@@ -2,6 +2,7 @@
 
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/kernel_objects.h"
+#include "platform/numbers.h"
 
 #include <lcms2.h>
 
@@ -90,7 +91,7 @@ BOOL AnswerPath(const std::filesystem::path& path, char* buffer, DWORD* size) {
 }
 
 DWORD PaddedStride(DWORD width) {
-    return (width * 3 + 3) & ~DWORD{3};
+    return RowStride(width);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "platform/formats/picture_loader.h"
 
 #include "platform/kernel/kernel_objects.h"
+#include "platform/numbers.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -56,7 +57,7 @@ BOOL DrawPictureInto(HANDLE handle, void* rows, int width, int height) {
         SetLastError(ERROR_NOT_ENOUGH_MEMORY);
         return FALSE;
     }
-    const size_t stride = (size_t(width) * 3 + 3) & ~size_t{3};
+    const size_t stride = RowStride<size_t>(width);
     for (int y = 0; y < height; y++)
         std::memcpy(static_cast<char*>(rows) + y * stride, scaled.constScanLine(y), size_t(width) * 3);
     return TRUE;

@@ -12,7 +12,7 @@
 class TestFolder {
 public:
     TestFolder() {
-        std::string name = (std::filesystem::temp_directory_path() / "platform-test-XXXXXX").native();
+        std::string name = (std::filesystem::temp_directory_path() / "seamweave-test-XXXXXX").native();
         path_ = mkdtemp(name.data());
     }
     ~TestFolder() {
@@ -23,6 +23,8 @@ public:
     TestFolder& operator=(const TestFolder&) = delete;
 
     std::u16string operator/(std::string_view name) const { return FromHostPath(path_ / name); }
+    // The same path for the host's own calls and for other programs.
+    std::string File(std::string_view name) const { return path_ / name; }
     void Write(std::string_view name, std::string_view bytes) const {
         std::ofstream(path_ / name, std::ios::binary) << bytes;
     }
@@ -35,3 +37,8 @@ public:
 private:
     std::filesystem::path path_;
 };
+
+// Runs another program through the shell; true when it ends with code 0.
+inline bool RunCommand(const std::string& command) {
+    return std::system((command + " 2>/dev/null").c_str()) == 0;
+}

@@ -133,7 +133,7 @@ private:
         std::vector<POINT> points(count);
         for (size_t i = 0; i < count; ++i) {
             const uint64_t here = at + i * size;
-            points[i] = narrow ? POINT{record.Short(here), record.Short(here + 2)} : record.Point(here);
+            points[i] = narrow ? POINT{record.I16(here), record.I16(here + 2)} : record.Point(here);
         }
         return points;
     }
@@ -162,7 +162,7 @@ bool IsNarrow(uint32_t kind) {
 }
 
 void EnhancedPlayer::DrawPoints(uint32_t kind, const RecordBytes& record) {
-    const std::vector<POINT> points = Points(record, 28, record.Unsigned(24), IsNarrow(kind));
+    const std::vector<POINT> points = Points(record, 28, record.U32(24), IsNarrow(kind));
     const auto count = static_cast<int>(points.size());
     switch (kind) {
     case kPolyBezier:
@@ -187,14 +187,14 @@ void EnhancedPlayer::DrawPoints(uint32_t kind, const RecordBytes& record) {
 }
 
 void EnhancedPlayer::DrawManyLines(uint32_t kind, const RecordBytes& record) {
-    const uint32_t lines = record.Unsigned(24);
-    record.Part(32, uint64_t{lines} * 4);
+    const uint32_t lines = record.U32(24);
+    record.View(32, uint64_t{lines} * 4);
     const std::vector<POINT> points =
-        Points(record, 32 + uint64_t{lines} * 4, record.Unsigned(28), IsNarrow(kind));
+        Points(record, 32 + uint64_t{lines} * 4, record.U32(28), IsNarrow(kind));
     std::vector<DWORD> counts(lines);
     uint64_t all = 0;
     for (uint32_t i = 0; i < lines; ++i) {
-        counts[i] = record.Unsigned(32 + uint64_t{i} * 4);
+        counts[i] = record.U32(32 + uint64_t{i} * 4);
         all += counts[i];
     }
     if (all > points.size()) {
@@ -210,8 +210,8 @@ void EnhancedPlayer::DrawManyLines(uint32_t kind, const RecordBytes& record) {
 
 void EnhancedPlayer::DrawMixed(const RecordBytes& record, bool narrow) {
     constexpr uint8_t kClose = 1, kLine = 2, kCurve = 4, kMove = 6;
-    const std::vector<POINT> points = Points(record, 28, record.Unsigned(24), narrow);
-    const RecordBytes types = record.Part(28 + points.size() * (narrow ? 4 : 8), points.size());
+    const std::vector<POINT> points = Points(record, 28, record.U32(24), narrow);
+    const RecordBytes types = record.View(28 + points.size() * (narrow ? 4 : 8), points.size());
     POINT start{};
     MoveToEx(dc_, 0, 0, &start);
     MoveToEx(dc_, start.x, start.y, nullptr);
@@ -235,8 +235,8 @@ void EnhancedPlayer::DrawMixed(const RecordBytes& record, bool narrow) {
 // A line to the start of a part of a circle, and that part: centre, radius, and two angles in degrees.
 void EnhancedPlayer::DrawTurnedArc(const RecordBytes& record) {
     const POINT centre = record.Point(8);
-    const double radius = std::min(record.Unsigned(16), 1u << 24);
-    const double start = record.Float(20), sweep = record.Float(24);
+    const double radius = std::min(record.U32(16), 1u << 24);
+    const double start = record.F32(20), sweep = record.F32(24);
     if (!std::isfinite(start) || !std::isfinite(sweep) || std::abs(start) > 1e6) {
         return;
     }
@@ -258,24 +258,23 @@ void EnhancedPlayer::DrawTurnedArc(const RecordBytes& record) {
 
 void EnhancedPlayer::DrawText(uint32_t kind, const RecordBytes& record) {
     const POINT place = record.Point(36);
-    const uint32_t count = record.Unsigned(44), options = record.Unsigned(52);
+    const uint32_t count = record.U32(44), options = record.U32(52);
     const RECT box = record.Rectangle(56);
     const size_t size = kind == kTextWide ? 2 : 1;
-    const RecordBytes letters = record.Part(record.Unsigned(48), uint64_t{count} * size);
+    const RecordBytes letters = record.View(record.U32(48), uint64_t{count} * size);
     std::u16string text(count, u' ');
     for (uint32_t i = 0; i < count; ++i) {
-        text[i] =
-            kind == kTextWide ? static_cast<char16_t>(letters.Word(uint64_t{i} * 2)) : letters.Data()[i];
+        text[i] = kind == kTextWide ? static_cast<char16_t>(letters.U16(uint64_t{i} * 2)) : letters.Data()[i];
     }
     if (options & ETO_GLYPH_INDEX) { // numbers of shapes in a font that may not be here
         text.clear();
     }
-    const uint32_t offset = record.Unsigned(72);
+    const uint32_t offset = record.U32(72);
     const uint64_t steps = uint64_t{count} * (options & ETO_PDY ? 2 : 1);
     std::vector<int> distances;
     if (offset != 0 && record.Has(offset, steps * 4)) {
         for (uint64_t i = 0; i < steps; ++i) {
-            distances.push_back(record.Signed(offset + i * 4));
+            distances.push_back(record.I32(offset + i * 4));
         }
     }
     ExtTextOutW(dc_, place.x, place.y, options, &box, text.data(), static_cast<UINT>(text.size()),
@@ -285,72 +284,70 @@ void EnhancedPlayer::DrawText(uint32_t kind, const RecordBytes& record) {
 void EnhancedPlayer::DrawSmallText(const RecordBytes& record) {
     constexpr uint32_t kNoRectangle = 0x100, kNarrowLetters = 0x200;
     const POINT place = record.Point(8);
-    const uint32_t count = record.Unsigned(16), options = record.Unsigned(20);
+    const uint32_t count = record.U32(16), options = record.U32(20);
     const bool hasBox = !(options & kNoRectangle), narrow = options & kNarrowLetters;
     const RECT box = hasBox ? record.Rectangle(36) : RECT{};
-    const RecordBytes letters = record.Part(hasBox ? 52 : 36, uint64_t{count} * (narrow ? 1 : 2));
+    const RecordBytes letters = record.View(hasBox ? 52 : 36, uint64_t{count} * (narrow ? 1 : 2));
     std::u16string text(count, u' ');
     for (uint32_t i = 0; i < count; ++i) {
-        text[i] = narrow ? letters.Data()[i] : static_cast<char16_t>(letters.Word(uint64_t{i} * 2));
+        text[i] = narrow ? letters.Data()[i] : static_cast<char16_t>(letters.U16(uint64_t{i} * 2));
     }
     ExtTextOutW(dc_, place.x, place.y, options & 0xFF, hasBox ? &box : nullptr, text.data(), count, nullptr);
 }
 
 void EnhancedPlayer::CreateWidePen(const RecordBytes& record) {
     constexpr uint32_t kGeometric = 0x10000, kOwnDashes = 7, kEveryOther = 8, kNoBrush = 1;
-    const uint32_t style = record.Unsigned(28);
+    const uint32_t style = record.U32(28);
     auto pen = std::make_shared<PenObject>();
     const uint32_t dashes = style & 15;
-    pen->style = dashes == kOwnDashes    ? PS_DASH
-                 : dashes == kEveryOther ? PS_DOT
-                 : record.Unsigned(36) == kNoBrush
-                     ? PS_NULL
-                     : static_cast<int>(std::min<uint32_t>(dashes, PS_INSIDEFRAME));
-    pen->width = style & kGeometric ? record.Unsigned(32) : 0;
+    pen->style = dashes == kOwnDashes         ? PS_DASH
+                 : dashes == kEveryOther      ? PS_DOT
+                 : record.U32(36) == kNoBrush ? PS_NULL
+                                              : static_cast<int>(std::min<uint32_t>(dashes, PS_INSIDEFRAME));
+    pen->width = style & kGeometric ? record.U32(32) : 0;
     pen->dashedWhenWide = style & kGeometric;
-    pen->colour = Colour(record.Unsigned(40));
+    pen->colour = Colour(record.U32(40));
     pen->cap = (style & 0xF00) == 0x100   ? Qt::SquareCap
                : (style & 0xF00) == 0x200 ? Qt::FlatCap
                                           : Qt::RoundCap;
     pen->join = (style & 0xF000) == 0x1000   ? Qt::BevelJoin
                 : (style & 0xF000) == 0x2000 ? Qt::MiterJoin
                                              : Qt::RoundJoin;
-    SetObject(record.Unsigned(8), KeepDrawingObject(std::move(pen)));
+    SetObject(record.U32(8), KeepDrawingObject(std::move(pen)));
 }
 
 void EnhancedPlayer::CreateFontFrom(const RecordBytes& record) {
     LOGFONTW font;
-    std::memcpy(&font, record.Part(12, sizeof font).Data(), sizeof font);
-    SetObject(record.Unsigned(8), CreateFontIndirectW(&font));
+    std::memcpy(&font, record.View(12, sizeof font).Data(), sizeof font);
+    SetObject(record.U32(8), CreateFontIndirectW(&font));
 }
 
 void EnhancedPlayer::CreateObject(uint32_t kind, const RecordBytes& record) {
-    const uint32_t number = record.Unsigned(8);
+    const uint32_t number = record.U32(8);
     switch (kind) {
     case kCreatePen:
-        SetObject(number, CreatePen(static_cast<int>(record.Unsigned(12) & 15), record.Signed(16),
-                                    Colour(record.Unsigned(24))));
+        SetObject(number,
+                  CreatePen(static_cast<int>(record.U32(12) & 15), record.I32(16), Colour(record.U32(24))));
         break;
     case kCreateBrush:
-        SetObject(number, MakeBrush(record.Unsigned(12), record.Unsigned(16), record.Unsigned(20)));
+        SetObject(number, MakeBrush(record.U32(12), record.U32(16), record.U32(20)));
         break;
     case kCreateMonoBrush:
     case kCreatePatternBrush:
-        SetObject(number,
-                  MakePatternBrush(Bitmap(record, 16, record.Unsigned(12)), kind == kCreateMonoBrush));
+        SetObject(number, MakePatternBrush(Bitmap(record, 16, record.U32(12)), kind == kCreateMonoBrush));
         break;
     case kCreatePalette:
     case kSetPaletteEntries: {
         const bool create = kind == kCreatePalette;
-        const uint32_t first = create ? 0 : record.Unsigned(12);
-        const uint32_t count = create ? record.Word(14) : record.Unsigned(16);
+        const uint32_t first = create ? 0 : record.U32(12);
+        const uint32_t count = create ? record.U16(14) : record.U32(16);
         auto palette = create ? std::make_shared<PaletteObject>() : Find<PaletteObject>(Object(number));
         if (!palette || first > 65536 || count > 65536) {
             break;
         }
         palette->colours.resize(std::max<size_t>(palette->colours.size(), first + count));
         for (uint32_t i = 0; i < count; ++i) {
-            palette->colours[first + i] = record.Unsigned((create ? 16 : 20) + uint64_t{i} * 4) & 0xFFFFFF;
+            palette->colours[first + i] = record.U32((create ? 16 : 20) + uint64_t{i} * 4) & 0xFFFFFF;
         }
         if (create) {
             SetObject(number, KeepDrawingObject(std::move(palette)));
@@ -363,26 +360,26 @@ void EnhancedPlayer::CreateObject(uint32_t kind, const RecordBytes& record) {
 }
 
 bool EnhancedPlayer::SetState(uint32_t kind, const RecordBytes& record) {
-    const auto value = [&] { return record.Signed(8); };
+    const auto value = [&] { return record.I32(8); };
     CoordinateMapping& mapping = context_.state.mapping;
     switch (kind) {
     case kSetWindowExtent:
-        SetWindowExtEx(dc_, value(), record.Signed(12), nullptr);
+        SetWindowExtEx(dc_, value(), record.I32(12), nullptr);
         return true;
     case kSetWindowOrigin:
-        SetWindowOrgEx(dc_, value(), record.Signed(12), nullptr);
+        SetWindowOrgEx(dc_, value(), record.I32(12), nullptr);
         return true;
     case kSetViewportExtent:
-        SetViewportExtEx(dc_, value(), record.Signed(12), nullptr);
+        SetViewportExtEx(dc_, value(), record.I32(12), nullptr);
         return true;
     case kSetViewportOrigin:
-        SetViewportOrgEx(dc_, value(), record.Signed(12), nullptr);
+        SetViewportOrgEx(dc_, value(), record.I32(12), nullptr);
         return true;
     case kScaleViewport:
     case kScaleWindow: {
         const auto scaled = [&](int size, uint64_t at) {
-            const int64_t divisor = record.Signed(at + 4);
-            const int64_t result = divisor == 0 ? size : int64_t{size} * record.Signed(at) / divisor;
+            const int64_t divisor = record.I32(at + 4);
+            const int64_t result = divisor == 0 ? size : int64_t{size} * record.I32(at) / divisor;
             return static_cast<int>(std::clamp<int64_t>(result, INT32_MIN, INT32_MAX));
         };
         const QSize size = kind == kScaleWindow ? mapping.windowExtent : mapping.viewportExtent;
@@ -391,7 +388,7 @@ bool EnhancedPlayer::SetState(uint32_t kind, const RecordBytes& record) {
         return true;
     }
     case kSetBrushOrigin:
-        SetBrushOrgEx(dc_, value(), record.Signed(12), nullptr);
+        SetBrushOrgEx(dc_, value(), record.I32(12), nullptr);
         return true;
     case kSetMapMode:
         SetUnit(value());
@@ -409,19 +406,19 @@ bool EnhancedPlayer::SetState(uint32_t kind, const RecordBytes& record) {
         SetStretchBltMode(dc_, value());
         return true;
     case kSetTextAlignment:
-        SetTextAlign(dc_, record.Unsigned(8));
+        SetTextAlign(dc_, record.U32(8));
         return true;
     case kSetTextColour:
-        SetTextColor(dc_, Colour(record.Unsigned(8)));
+        SetTextColor(dc_, Colour(record.U32(8)));
         return true;
     case kSetBackgroundColour:
-        SetBkColor(dc_, Colour(record.Unsigned(8)));
+        SetBkColor(dc_, Colour(record.U32(8)));
         return true;
     case kSetArcDirection:
         SetArcDirection(dc_, value());
         return true;
     case kSetMiterLimit:
-        context_.state.miterLimit = std::clamp(record.Float(8), 1.0f, 1000.0f);
+        context_.state.miterLimit = std::clamp(record.F32(8), 1.0f, 1000.0f);
         return true;
     case kSave:
         Save();
@@ -432,30 +429,30 @@ bool EnhancedPlayer::SetState(uint32_t kind, const RecordBytes& record) {
     case kSetWorldTransform:
     case kModifyWorldTransform: {
         XFORM transform;
-        std::memcpy(&transform, record.Part(8, sizeof transform).Data(), sizeof transform);
+        std::memcpy(&transform, record.View(8, sizeof transform).Data(), sizeof transform);
         if (kind == kSetWorldTransform) {
             SetWorldTransform(dc_, &transform);
         } else {
-            ModifyWorldTransform(dc_, &transform, record.Unsigned(32));
+            ModifyWorldTransform(dc_, &transform, record.U32(32));
         }
         return true;
     }
     case kSelectObject: {
         constexpr uint32_t kStock = 0x80000000;
-        const uint32_t number = record.Unsigned(8);
+        const uint32_t number = record.U32(8);
         const HGDIOBJ object =
             number & kStock ? GetStockObject(static_cast<int>(number & ~kStock)) : Object(number);
         SelectObject(dc_, object);
         return true;
     }
     case kSelectPalette:
-        SelectPalette(dc_, Object(record.Unsigned(8)), FALSE);
+        SelectPalette(dc_, Object(record.U32(8)), FALSE);
         return true;
     case kDeleteObject:
-        SetObject(record.Unsigned(8), nullptr);
+        SetObject(record.U32(8), nullptr);
         return true;
     case kOffsetClip:
-        OffsetClipRgn(dc_, value(), record.Signed(12));
+        OffsetClipRgn(dc_, value(), record.I32(12));
         return true;
     case kExcludeClip:
     case kIntersectClip: {
@@ -476,7 +473,7 @@ bool EnhancedPlayer::SetState(uint32_t kind, const RecordBytes& record) {
 // Rectangles of the recorded device or in logical units, as numbers of one picture.
 QRegion EnhancedPlayer::ReadRegion(const RecordBytes& data) const {
     constexpr uint32_t kMostRectangles = 1 << 16;
-    const uint32_t headSize = data.Unsigned(0), count = data.Unsigned(8);
+    const uint32_t headSize = data.U32(0), count = data.U32(8);
     if (count > kMostRectangles) {
         throw CodedError(static_cast<int32_t>(ERROR_INVALID_PARAMETER));
     }
@@ -495,19 +492,19 @@ void EnhancedPlayer::DrawRegion(uint32_t kind, const RecordBytes& record) {
                            : kind == kFrameRegion      ? 40
                            : kind == kSelectClipRegion ? 16
                                                        : 28;
-    const uint32_t size = record.Unsigned(kind == kSelectClipRegion ? 8 : 24);
-    const int mode = kind == kSelectClipRegion ? record.Signed(12) : 0;
+    const uint32_t size = record.U32(kind == kSelectClipRegion ? 8 : 24);
+    const int mode = kind == kSelectClipRegion ? record.I32(12) : 0;
     if (kind == kSelectClipRegion && size == 0) {
         SelectClipRgn(dc_, nullptr);
         return;
     }
-    const HRGN region = MakeRegion(ReadRegion(record.Part(start, size)));
+    const HRGN region = MakeRegion(ReadRegion(record.View(start, size)));
     switch (kind) {
     case kFillRegion:
-        FillRgn(dc_, region, Object(record.Unsigned(28)));
+        FillRgn(dc_, region, Object(record.U32(28)));
         break;
     case kFrameRegion:
-        FrameRgn(dc_, region, Object(record.Unsigned(28)), record.Signed(32), record.Signed(36));
+        FrameRgn(dc_, region, Object(record.U32(28)), record.I32(32), record.I32(36));
         break;
     case kInvertRegion:
         InvertRgn(dc_, region);
@@ -530,24 +527,24 @@ void EnhancedPlayer::DrawRegion(uint32_t kind, const RecordBytes& record) {
 // `offsets`: where the record keeps the place and size of the head, then of the pixels.
 std::optional<RecordedBitmap> EnhancedPlayer::Bitmap(const RecordBytes& record, uint64_t offsets, UINT usage,
                                                      std::optional<uint32_t> rows) const {
-    const uint32_t headSize = record.Unsigned(offsets + 4);
+    const uint32_t headSize = record.U32(offsets + 4);
     if (headSize == 0) {
         return std::nullopt;
     }
-    return RecordedBitmap::Read(record.Part(record.Unsigned(offsets), headSize),
-                                record.Part(record.Unsigned(offsets + 8), record.Unsigned(offsets + 12)),
-                                usage, *context_.state.palette.object, rows);
+    return RecordedBitmap::Read(record.View(record.U32(offsets), headSize),
+                                record.View(record.U32(offsets + 8), record.U32(offsets + 12)), usage,
+                                *context_.state.palette.object, rows);
 }
 
 // Makes the picture see-through where a mask is black. `mask`: where the record keeps the place in the mask,
 // its usage and its bitmap.
 void EnhancedPlayer::CutOut(QImage& picture, const RecordBytes& record, uint64_t mask) const {
-    const auto bitmap = Bitmap(record, mask + 12, record.Unsigned(mask + 8));
+    const auto bitmap = Bitmap(record, mask + 12, record.U32(mask + 8));
     if (!bitmap) {
         return;
     }
-    const QImage shown = bitmap->Picture(
-        {record.Signed(mask), record.Signed(mask + 4), picture.width(), picture.height()}, false);
+    const QImage shown =
+        bitmap->Picture({record.I32(mask), record.I32(mask + 4), picture.width(), picture.height()}, false);
     for (int y = 0; y < shown.height(); ++y) {
         auto* row = reinterpret_cast<QRgb*>(picture.scanLine(y));
         const auto* maskRow = reinterpret_cast<const QRgb*>(shown.constScanLine(y));
@@ -560,8 +557,8 @@ void EnhancedPlayer::CutOut(QImage& picture, const RecordBytes& record, uint64_t
 void EnhancedPlayer::DrawBitmap(uint32_t kind, const RecordBytes& record) {
     if (kind == kParallelogramBlt) { // onto three corners: upper left, upper right, lower left
         const POINT a = record.Point(24), b = record.Point(32), c = record.Point(40);
-        const DirectedRect from{record.Signed(48), record.Signed(52), record.Signed(56), record.Signed(60)};
-        const auto source = Bitmap(record, 96, record.Unsigned(92));
+        const DirectedRect from{record.I32(48), record.I32(52), record.I32(56), record.I32(60)};
+        const auto source = Bitmap(record, 96, record.U32(92));
         if (source) {
             const QTransform before = context_.state.mapping.world;
             const QTransform corners(double{1} * b.x - a.x, double{1} * b.y - a.y, double{1} * c.x - a.x,
@@ -574,13 +571,13 @@ void EnhancedPlayer::DrawBitmap(uint32_t kind, const RecordBytes& record) {
         }
         return;
     }
-    const DirectedRect target{record.Signed(24), record.Signed(28), record.Signed(32), record.Signed(36)};
-    const uint32_t operation = record.Unsigned(40);
-    const auto source = Bitmap(record, 84, record.Unsigned(80));
-    DirectedRect from{record.Signed(44), record.Signed(48), target.width, target.height};
+    const DirectedRect target{record.I32(24), record.I32(28), record.I32(32), record.I32(36)};
+    const uint32_t operation = record.U32(40);
+    const auto source = Bitmap(record, 84, record.U32(80));
+    DirectedRect from{record.I32(44), record.I32(48), target.width, target.height};
     if (kind == kStretchBlt || kind == kAlphaBlend || kind == kTransparentBlt) {
-        from.width = record.Signed(100);
-        from.height = record.Signed(104);
+        from.width = record.I32(100);
+        from.height = record.I32(104);
     }
     if (kind == kBitBlt || kind == kStretchBlt) {
         Blit(target, source, from, operation);
@@ -611,18 +608,18 @@ void EnhancedPlayer::DrawBitmap(uint32_t kind, const RecordBytes& record) {
 void EnhancedPlayer::DrawDibits(uint32_t kind, const RecordBytes& record) {
     const POINT place = record.Point(24);
     const POINT source = record.Point(32);
-    const SIZE size{record.Signed(40), record.Signed(44)};
-    const UINT usage = record.Unsigned(64);
+    const SIZE size{record.I32(40), record.I32(44)};
+    const UINT usage = record.U32(64);
     if (kind == kStretchDibits) {
         const auto bitmap = Bitmap(record, 48, usage);
-        const DirectedRect target{place.x, place.y, record.Signed(72), record.Signed(76)};
+        const DirectedRect target{place.x, place.y, record.I32(72), record.I32(76)};
         const int64_t height = bitmap ? bitmap->Rows().Height() : 0;
         const int64_t top =
             bitmap && bitmap->Info().bmiHeader.biHeight > 0 ? height - source.y - size.cy : source.y;
-        Blit(target, bitmap, {source.x, top, size.cx, size.cy}, record.Unsigned(68));
+        Blit(target, bitmap, {source.x, top, size.cx, size.cy}, record.U32(68));
         return;
     }
-    const uint32_t firstRow = record.Unsigned(68), rows = record.Unsigned(72);
+    const uint32_t firstRow = record.U32(68), rows = record.U32(72);
     const auto bitmap = Bitmap(record, 48, usage, rows);
     if (!bitmap) {
         return;
@@ -668,13 +665,13 @@ void EnhancedPlayer::Play(uint32_t kind, const RecordBytes& record) {
         DrawMixed(record, IsNarrow(kind));
         break;
     case kSetPixel:
-        SetPixel(dc_, record.Signed(8), record.Signed(12), Colour(record.Unsigned(16)));
+        SetPixel(dc_, record.I32(8), record.I32(12), Colour(record.U32(16)));
         break;
     case kMoveTo:
-        MoveToEx(dc_, record.Signed(8), record.Signed(12), nullptr);
+        MoveToEx(dc_, record.I32(8), record.I32(12), nullptr);
         break;
     case kLineTo:
-        LineTo(dc_, record.Signed(8), record.Signed(12));
+        LineTo(dc_, record.I32(8), record.I32(12));
         break;
     case kAngleArc:
         DrawTurnedArc(record);
@@ -687,7 +684,7 @@ void EnhancedPlayer::Play(uint32_t kind, const RecordBytes& record) {
     }
     case kRoundRectangle: {
         const RECT box = record.Rectangle(8);
-        RoundRect(dc_, box.left, box.top, box.right, box.bottom, record.Signed(24), record.Signed(28));
+        RoundRect(dc_, box.left, box.top, box.right, box.bottom, record.I32(24), record.I32(28));
         break;
     }
     case kArc:
@@ -746,7 +743,7 @@ void EnhancedPlayer::Play(uint32_t kind, const RecordBytes& record) {
         WidenPath(dc_);
         break;
     case kSelectClipPath:
-        SelectClipPath(dc_, record.Signed(8));
+        SelectClipPath(dc_, record.I32(8));
         break;
     case kAbortPath:
         AbortPath(dc_);
@@ -784,8 +781,8 @@ bool PlayEnhancedRecords(const PlatformMetafile& metafile, const PlatformDeviceC
                          const RECT& target) {
     EnhancedPlayer player(context, metafile.header, target);
     const RecordBytes all(metafile.bytes.data(), metafile.bytes.size());
-    for (uint64_t at = 0; all.Unsigned(at) != kEnd; at += all.Unsigned(at + 4)) {
-        player.Play(all.Unsigned(at), all.Part(at, all.Unsigned(at + 4)));
+    for (uint64_t at = 0; all.U32(at) != kEnd; at += all.U32(at + 4)) {
+        player.Play(all.U32(at), all.View(at, all.U32(at + 4)));
         if (!DrawingBudget::Spend(1)) {
             return false;
         }

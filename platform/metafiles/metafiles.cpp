@@ -14,11 +14,11 @@ static constexpr uint64_t kLargest = 512 << 20;
 static constexpr uint64_t kShortestHead = 88;
 
 static bool ReadHeader(const RecordBytes& head, ENHMETAHEADER& header) {
-    if (!head.Has(0, kShortestHead) || head.Unsigned(0) != 1 || head.Unsigned(40) != kSignature) {
+    if (!head.Has(0, kShortestHead) || head.U32(0) != 1 || head.U32(40) != kSignature) {
         return false;
     }
     header = {};
-    std::memcpy(&header, head.Data(), std::min<size_t>({sizeof header, head.Unsigned(4), head.Size()}));
+    std::memcpy(&header, head.Data(), std::min<size_t>({sizeof header, head.U32(4), head.Size()}));
     const auto usable = [](const SIZE& size) {
         return size.cx > 0 && size.cy > 0 && size.cx <= 0xFFFF && size.cy <= 0xFFFF;
     };
@@ -29,11 +29,11 @@ static bool ReadHeader(const RecordBytes& head, ENHMETAHEADER& header) {
 static bool RecordsAreWhole(const std::vector<uint8_t>& bytes) {
     constexpr uint32_t kEnd = 14;
     const RecordBytes all(bytes.data(), bytes.size());
-    for (uint64_t at = 0; all.Has(at, 8); at += all.Unsigned(at + 4)) {
-        if (all.Unsigned(at + 4) < 8 || !all.Has(at, all.Unsigned(at + 4))) {
+    for (uint64_t at = 0; all.Has(at, 8); at += all.U32(at + 4)) {
+        if (all.U32(at + 4) < 8 || !all.Has(at, all.U32(at + 4))) {
             return false;
         }
-        if (all.Unsigned(at) == kEnd) {
+        if (all.U32(at) == kEnd) {
             return true;
         }
     }
@@ -68,16 +68,16 @@ HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, cons
         return nullptr;
     }
     const RecordBytes all(bits, size);
-    if ((all.Word(0) != 1 && all.Word(0) != 2) || all.Word(2) != kHead / 2) {
+    if ((all.U16(0) != 1 && all.U16(0) != 2) || all.U16(2) != kHead / 2) {
         return nullptr;
     }
     uint64_t at = kHead;
-    for (;; at += uint64_t{2} * all.Unsigned(at)) {
-        if (!all.Has(at, kShortestRecord) || uint64_t{2} * all.Unsigned(at) < kShortestRecord ||
-            !all.Has(at, uint64_t{2} * all.Unsigned(at))) {
+    for (;; at += uint64_t{2} * all.U32(at)) {
+        if (!all.Has(at, kShortestRecord) || uint64_t{2} * all.U32(at) < kShortestRecord ||
+            !all.Has(at, uint64_t{2} * all.U32(at))) {
             return nullptr;
         }
-        if (all.Word(at + 4) == 0) {
+        if (all.U16(at + 4) == 0) {
             break;
         }
     }

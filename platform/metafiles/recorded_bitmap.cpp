@@ -12,12 +12,12 @@ std::optional<RecordedBitmap> RecordedBitmap::Read(const RecordBytes& head, cons
                                                    std::optional<uint32_t> rows) {
     RecordedBitmap bitmap;
     BITMAPINFOHEADER& info = bitmap.info_.head;
-    const uint32_t headSize = head.Unsigned(0);
+    const uint32_t headSize = head.U32(0);
     size_t colourSize = sizeof(RGBQUAD);
     if (headSize == 12) { // the oldest form: 16-bit sizes, colours of three bytes
-        info.biWidth = head.Word(4);
-        info.biHeight = head.Word(6);
-        info.biBitCount = head.Word(10);
+        info.biWidth = head.U16(4);
+        info.biHeight = head.U16(6);
+        info.biBitCount = head.U16(10);
         colourSize = 3;
     } else if (headSize >= sizeof info && head.Has(0, headSize)) {
         std::memcpy(&info, head.Data(), sizeof info);
@@ -37,18 +37,18 @@ std::optional<RecordedBitmap> RecordedBitmap::Read(const RecordBytes& head, cons
     }
 
     if (masked) { // behind the head, or inside the longer forms of it: the same place
-        std::memcpy(bitmap.info_.colours, head.Part(sizeof info, 12).Data(), 12);
+        std::memcpy(bitmap.info_.colours, head.View(sizeof info, 12).Data(), 12);
     }
     const size_t count = ColourTableEntries(info);
     for (size_t i = 0; i < count; ++i) {
         uint8_t* colour = bitmap.info_.colours + i * sizeof(RGBQUAD);
         if (usage != DIB_RGB_COLORS) {
             const uint64_t at = headSize + i * 2;
-            const size_t number = head.Has(at, 2) ? head.Word(at) : 0;
+            const size_t number = head.Has(at, 2) ? head.U16(at) : 0;
             const COLORREF found = number < palette.colours.size() ? palette.colours[number] : 0;
             colour[0] = GetBValue(found), colour[1] = GetGValue(found), colour[2] = GetRValue(found);
         } else if (head.Has(headSize + i * colourSize, colourSize)) {
-            std::memcpy(colour, head.Part(headSize + i * colourSize, colourSize).Data(), 3);
+            std::memcpy(colour, head.View(headSize + i * colourSize, colourSize).Data(), 3);
         }
     }
     info.biClrUsed = 0;
@@ -57,7 +57,7 @@ std::optional<RecordedBitmap> RecordedBitmap::Read(const RecordBytes& head, cons
         return bitmap.Unpack(bits) ? std::optional(std::move(bitmap)) : std::nullopt;
     }
     const int64_t there = std::min<int64_t>(height, rows.value_or(static_cast<uint32_t>(height)));
-    if (!bits.Has(0, PixelRows::Stride(info.biWidth, depth) * static_cast<uint64_t>(there))) {
+    if (!bits.Has(0, RowStride<size_t>(info.biWidth, depth) * static_cast<uint64_t>(there))) {
         return std::nullopt;
     }
     bitmap.bits_ = bits.Data();
@@ -68,16 +68,16 @@ std::optional<RecordedBitmap> RecordedBitmap::Read(const RecordBytes& head, cons
 std::optional<RecordedBitmap> RecordedBitmap::ReadDeviceBitmap(const RecordBytes& head,
                                                                const RecordBytes& bits, COLORREF zero,
                                                                COLORREF one) {
-    const int width = head.Short(2), height = head.Short(4);
-    const int depth = head.Word(8) >> 8;
+    const int width = head.I16(2), height = head.I16(4);
+    const int depth = head.U16(8) >> 8;
     const size_t rowBytes =
         (static_cast<size_t>(std::max(width, 0)) * static_cast<size_t>(depth) + 15) / 16 * 2;
-    if (width < 1 || height < 1 || (head.Word(8) & 255) != 1 || (depth != 1 && depth != 24 && depth != 32) ||
-        head.Word(6) < rowBytes) {
+    if (width < 1 || height < 1 || (head.U16(8) & 255) != 1 || (depth != 1 && depth != 24 && depth != 32) ||
+        head.U16(6) < rowBytes) {
         return std::nullopt;
     }
-    const size_t step = head.Word(6), stride = PixelRows::Stride(width, depth);
-    const RecordBytes rows = bits.Part(0, step * static_cast<size_t>(height));
+    const size_t step = head.U16(6), stride = RowStride<size_t>(width, depth);
+    const RecordBytes rows = bits.View(0, step * static_cast<size_t>(height));
     RecordedBitmap bitmap;
     bitmap.info_.head = {
         sizeof(BITMAPINFOHEADER), width, -height, 1, static_cast<WORD>(depth), BI_RGB, 0, 0, 0, 0, 0};
@@ -102,7 +102,7 @@ bool RecordedBitmap::Unpack(const RecordBytes& bits) {
     const bool halves = info.biBitCount == 4;
     info.biBitCount = 8;
     info.biCompression = BI_RGB;
-    const size_t stride = PixelRows::Stride(width, 8);
+    const size_t stride = RowStride<size_t>(width, 8);
     unpacked_.resize(stride * static_cast<size_t>(height));
     rows_ = info.biHeight;
     int64_t x = 0, y = 0;
@@ -112,7 +112,7 @@ bool RecordedBitmap::Unpack(const RecordBytes& bits) {
         }
         ++x;
     };
-    const auto byte = [&](size_t at) { return *bits.Part(at, 1).Data(); };
+    const auto byte = [&](size_t at) { return *bits.View(at, 1).Data(); };
     for (size_t at = 0; bits.Has(at, 2) && y < height;) {
         const int count = byte(at), value = byte(at + 1);
         at += 2;

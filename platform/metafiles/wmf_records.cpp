@@ -109,12 +109,12 @@ private:
 std::optional<RecordedBitmap> WindowsPlayer::Bitmap(const RecordBytes& record, uint64_t at, UINT usage,
                                                     std::optional<uint32_t> rows) const {
     const RecordBytes head = record.From(at);
-    uint64_t start = head.Unsigned(0);
+    uint64_t start = head.U32(0);
     if (start == 12) {
-        start += head.Word(10) <= 8 ? (uint64_t{1} << head.Word(10)) * 3 : 0;
+        start += head.U16(10) <= 8 ? (uint64_t{1} << head.U16(10)) * 3 : 0;
     } else {
         BITMAPINFOHEADER info;
-        std::memcpy(&info, head.Part(0, sizeof info).Data(), sizeof info);
+        std::memcpy(&info, head.View(0, sizeof info).Data(), sizeof info);
         const uint64_t colours =
             info.biBitCount <= 8 ? ColourTableEntries(info) : std::min(info.biClrUsed, 256u);
         start = HeadBytes(info) + colours * (usage == DIB_RGB_COLORS ? sizeof(RGBQUAD) : 2);
@@ -123,7 +123,7 @@ std::optional<RecordedBitmap> WindowsPlayer::Bitmap(const RecordBytes& record, u
 }
 
 bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
-    const auto number = [&](int index) { return record.Short(uint64_t{2} * static_cast<uint64_t>(index)); };
+    const auto number = [&](int index) { return record.I16(uint64_t{2} * static_cast<uint64_t>(index)); };
     CoordinateMapping& mapping = context_.state.mapping;
     const auto scaled = [&](int size, int index) {
         return number(index) == 0 ? size
@@ -152,13 +152,13 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
         SetStretchBltMode(dc_, number(0));
         return true;
     case kSetTextAlignment:
-        SetTextAlign(dc_, record.Word(0));
+        SetTextAlign(dc_, record.U16(0));
         return true;
     case kSetBackgroundColour:
-        SetBkColor(dc_, Colour(record.Unsigned(0)));
+        SetBkColor(dc_, Colour(record.U32(0)));
         return true;
     case kSetTextColour:
-        SetTextColor(dc_, Colour(record.Unsigned(0)));
+        SetTextColor(dc_, Colour(record.U32(0)));
         return true;
     case kSetWindowOrigin:
         SetWindowOrgEx(dc_, number(1), number(0), nullptr);
@@ -196,13 +196,13 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
         IntersectClipRect(dc_, number(3), number(2), number(1), number(0));
         return true;
     case kSelectObject:
-        SelectObject(dc_, Object(record.Word(0)));
+        SelectObject(dc_, Object(record.U16(0)));
         return true;
     case kSelectPalette:
-        SelectPalette(dc_, Object(record.Word(0)), FALSE);
+        SelectPalette(dc_, Object(record.U16(0)), FALSE);
         return true;
     case kDeleteObject:
-        SetObject(record.Word(0), nullptr);
+        SetObject(record.U16(0), nullptr);
         return true;
     default:
         return false;
@@ -212,11 +212,11 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
 HRGN WindowsPlayer::ReadRegion(const RecordBytes& record) const {
     QRegion region;
     uint64_t at = 22;
-    for (int i = 0; i < record.Word(10); ++i) { // bands of pixels with the same edges
-        const int count = record.Word(at), top = record.Short(at + 2), bottom = record.Short(at + 4);
+    for (int i = 0; i < record.U16(10); ++i) { // bands of pixels with the same edges
+        const int count = record.U16(at), top = record.I16(at + 2), bottom = record.I16(at + 4);
         for (int k = 0; k + 1 < count; k += 2) {
-            const int left = record.Short(at + 6 + uint64_t{2} * static_cast<uint64_t>(k));
-            const int right = record.Short(at + 8 + uint64_t{2} * static_cast<uint64_t>(k));
+            const int left = record.I16(at + 6 + uint64_t{2} * static_cast<uint64_t>(k));
+            const int right = record.I16(at + 8 + uint64_t{2} * static_cast<uint64_t>(k));
             if (left < right && top < bottom) {
                 region |= QRegion(left, top, right - left, bottom - top);
             }
@@ -230,19 +230,19 @@ void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
     HGDIOBJ made = nullptr;
     switch (function) {
     case kCreatePen:
-        made = CreatePen(record.Word(0) & 15, record.Short(2), Colour(record.Unsigned(6)));
+        made = CreatePen(record.U16(0) & 15, record.I16(2), Colour(record.U32(6)));
         break;
     case kCreateBrush:
-        made = MakeBrush(record.Word(0), record.Unsigned(2), record.Word(6));
+        made = MakeBrush(record.U16(0), record.U32(2), record.U16(6));
         break;
     case kCreateFont: {
         LOGFONTW font{};
-        font.lfHeight = record.Short(0);
-        font.lfWidth = record.Short(2);
-        font.lfEscapement = record.Short(4);
-        font.lfOrientation = record.Short(6);
-        font.lfWeight = record.Short(8);
-        std::memcpy(&font.lfItalic, record.Part(10, 8).Data(), 8); // the same eight bytes in both records
+        font.lfHeight = record.I16(0);
+        font.lfWidth = record.I16(2);
+        font.lfEscapement = record.I16(4);
+        font.lfOrientation = record.I16(6);
+        font.lfWeight = record.I16(8);
+        std::memcpy(&font.lfItalic, record.View(10, 8).Data(), 8); // the same eight bytes in both records
         for (int i = 0; i < LF_FACESIZE - 1 && record.Has(18 + static_cast<uint64_t>(i), 1); ++i) {
             font.lfFaceName[i] = record.Data()[18 + i];
             if (font.lfFaceName[i] == 0) {
@@ -253,15 +253,15 @@ void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
         break;
     }
     case kCreateDibBrush:
-        made = MakePatternBrush(Bitmap(record, 4, record.Word(2)), false);
+        made = MakePatternBrush(Bitmap(record, 4, record.U16(2)), false);
         break;
     case kCreatePatternBrush:
         made = MakePatternBrush(DeviceBitmap(record, 0, 32), true);
         break;
     case kCreatePalette: {
         auto palette = std::make_shared<PaletteObject>();
-        for (uint32_t i = 0; i < record.Word(2); ++i) {
-            palette->colours.push_back(record.Unsigned(4 + uint64_t{i} * 4) & 0xFFFFFF);
+        for (uint32_t i = 0; i < record.U16(2); ++i) {
+            palette->colours.push_back(record.U32(4 + uint64_t{i} * 4) & 0xFFFFFF);
         }
         made = KeepDrawingObject(std::move(palette));
         break;
@@ -273,7 +273,7 @@ void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
 }
 
 void WindowsPlayer::DrawShape(uint16_t function, const RecordBytes& record) {
-    const auto number = [&](int index) { return record.Short(uint64_t{2} * static_cast<uint64_t>(index)); };
+    const auto number = [&](int index) { return record.I16(uint64_t{2} * static_cast<uint64_t>(index)); };
     switch (function) {
     case kMoveTo:
         MoveToEx(dc_, number(1), number(0), nullptr);
@@ -291,7 +291,7 @@ void WindowsPlayer::DrawShape(uint16_t function, const RecordBytes& record) {
         RoundRect(dc_, number(5), number(4), number(3), number(2), number(1), number(0));
         break;
     case kSetPixel:
-        SetPixel(dc_, number(3), number(2), Colour(record.Unsigned(0)));
+        SetPixel(dc_, number(3), number(2), Colour(record.U32(0)));
         break;
     default: {
         const auto draw = function == kArc ? Arc : function == kPie ? Pie : Chord;
@@ -301,19 +301,19 @@ void WindowsPlayer::DrawShape(uint16_t function, const RecordBytes& record) {
 }
 
 void WindowsPlayer::DrawPoints(uint16_t function, const RecordBytes& record) {
-    const int polygons = function == kPolyPolygon ? record.Word(0) : 1;
+    const int polygons = function == kPolyPolygon ? record.U16(0) : 1;
     std::vector<int> counts;
     size_t all = 0;
     for (int i = 0; i < polygons; ++i) {
         counts.push_back(
-            record.Word(uint64_t{2} * static_cast<uint64_t>(function == kPolyPolygon ? i + 1 : i)));
+            record.U16(uint64_t{2} * static_cast<uint64_t>(function == kPolyPolygon ? i + 1 : i)));
         all += static_cast<size_t>(counts.back());
     }
     const uint64_t start = 2 + (function == kPolyPolygon ? uint64_t{2} * counts.size() : 0);
-    record.Part(start, all * 4);
+    record.View(start, all * 4);
     std::vector<POINT> points(all);
     for (size_t i = 0; i < all; ++i) {
-        points[i] = {record.Short(start + i * 4), record.Short(start + i * 4 + 2)};
+        points[i] = {record.I16(start + i * 4), record.I16(start + i * 4 + 2)};
     }
     if (function == kPolyline) {
         Polyline(dc_, points.data(), counts.front());
@@ -323,23 +323,23 @@ void WindowsPlayer::DrawPoints(uint16_t function, const RecordBytes& record) {
 }
 
 std::u16string Letters(const RecordBytes& record, uint64_t at, uint64_t count) {
-    const RecordBytes letters = record.Part(at, count);
+    const RecordBytes letters = record.View(at, count);
     return std::u16string(letters.Data(), letters.Data() + count);
 }
 
 void WindowsPlayer::DrawText(const RecordBytes& record) {
-    const uint64_t count = record.Word(0), behind = 2 + (count + 1) / 2 * 2;
+    const uint64_t count = record.U16(0), behind = 2 + (count + 1) / 2 * 2;
     const std::u16string text = Letters(record, 2, count);
-    TextOutW(dc_, record.Short(behind + 2), record.Short(behind), text.data(), static_cast<int>(count));
+    TextOutW(dc_, record.I16(behind + 2), record.I16(behind), text.data(), static_cast<int>(count));
 }
 
 void WindowsPlayer::DrawPlacedText(const RecordBytes& record) {
-    const uint64_t count = record.Word(4);
-    const UINT options = record.Word(6);
+    const uint64_t count = record.U16(4);
+    const UINT options = record.U16(6);
     uint64_t at = 8;
     RECT box{};
     if (options & (ETO_OPAQUE | ETO_CLIPPED)) {
-        box = {record.Short(8), record.Short(10), record.Short(12), record.Short(14)};
+        box = {record.I16(8), record.I16(10), record.I16(12), record.I16(14)};
         at += 8;
     }
     const std::u16string text = Letters(record, at, count);
@@ -347,15 +347,15 @@ void WindowsPlayer::DrawPlacedText(const RecordBytes& record) {
     std::vector<int> distances;
     if (count > 0 && record.Has(at, count * 2)) {
         for (uint64_t i = 0; i < count; ++i) {
-            distances.push_back(record.Short(at + i * 2));
+            distances.push_back(record.I16(at + i * 2));
         }
     }
-    ExtTextOutW(dc_, record.Short(2), record.Short(0), options & ~ETO_PDY, &box, text.data(),
+    ExtTextOutW(dc_, record.I16(2), record.I16(0), options & ~ETO_PDY, &box, text.data(),
                 static_cast<UINT>(count), distances.empty() ? nullptr : distances.data());
 }
 
 void WindowsPlayer::DrawRegion(uint16_t function, const RecordBytes& record) {
-    const HRGN region = Object(record.Word(0));
+    const HRGN region = Object(record.U16(0));
     switch (function) {
     case kInvertRegion:
         InvertRgn(dc_, region);
@@ -364,10 +364,10 @@ void WindowsPlayer::DrawRegion(uint16_t function, const RecordBytes& record) {
         PaintRgn(dc_, region);
         break;
     case kFillRegion:
-        FillRgn(dc_, region, Object(record.Word(2)));
+        FillRgn(dc_, region, Object(record.U16(2)));
         break;
     case kFrameRegion:
-        FrameRgn(dc_, region, Object(record.Word(2)), record.Short(6), record.Short(4));
+        FrameRgn(dc_, region, Object(record.U16(2)), record.I16(6), record.I16(4));
         break;
     default:
         SelectClipRgn(dc_, region);
@@ -376,18 +376,18 @@ void WindowsPlayer::DrawRegion(uint16_t function, const RecordBytes& record) {
 
 void WindowsPlayer::DrawBitmap(uint16_t function, const RecordBytes& record) {
     const auto number = [&](int index) {
-        return int64_t{record.Short(uint64_t{2} * static_cast<uint64_t>(index))};
+        return int64_t{record.I16(uint64_t{2} * static_cast<uint64_t>(index))};
     };
     if (function == kPatternBlt) {
-        Blit({number(5), number(4), number(3), number(2)}, {}, {}, record.Unsigned(0));
+        Blit({number(5), number(4), number(3), number(2)}, {}, {}, record.U32(0));
         return;
     }
     if (function == kSetDibitsToDevice) {
-        const auto bitmap = Bitmap(record, 18, record.Word(0), record.Word(2));
+        const auto bitmap = Bitmap(record, 18, record.U16(0), record.U16(2));
         const int64_t height = number(5), width = number(6);
         const int64_t rows = bitmap ? bitmap->Rows().Height() : 0;
         Blit({number(8), number(7), width, height}, bitmap,
-             {number(4), rows + record.Word(4) - number(3) - height, width, height}, SRCCOPY);
+             {number(4), rows + record.U16(4) - number(3) - height, width, height}, SRCCOPY);
         return;
     }
     const bool stretched = function != kBitBlt && function != kDibBitBlt;
@@ -414,11 +414,11 @@ void WindowsPlayer::DrawBitmap(uint16_t function, const RecordBytes& record) {
     const bool deviceBitmap = function == kBitBlt || function == kStretchBlt;
     const auto bitmap = !withBitmap    ? std::nullopt
                         : deviceBitmap ? DeviceBitmap(record, behind, behind + 10)
-                                       : Bitmap(record, behind, withUsage ? record.Word(4) : 0);
+                                       : Bitmap(record, behind, withUsage ? record.U16(4) : 0);
     if (withUsage && bitmap && bitmap->Info().bmiHeader.biHeight > 0) {
         from.y = bitmap->Rows().Height() - from.y - from.height;
     }
-    Blit(target, bitmap, from, record.Unsigned(0));
+    Blit(target, bitmap, from, record.U32(0));
 }
 
 void WindowsPlayer::Play(uint16_t function, const RecordBytes& record) {
@@ -485,8 +485,8 @@ bool PlayWindowsRecords(const PlatformMetafile& metafile, const PlatformDeviceCo
     constexpr uint64_t kHead = 18;
     WindowsPlayer player(context, metafile.header, target);
     const RecordBytes all(metafile.bytes.data(), metafile.bytes.size());
-    for (uint64_t at = kHead; all.Word(at + 4) != kEnd; at += uint64_t{2} * all.Unsigned(at)) {
-        player.Play(all.Word(at + 4), all.Part(at, uint64_t{2} * all.Unsigned(at)).From(6));
+    for (uint64_t at = kHead; all.U16(at + 4) != kEnd; at += uint64_t{2} * all.U32(at)) {
+        player.Play(all.U16(at + 4), all.View(at, uint64_t{2} * all.U32(at)).From(6));
         if (!DrawingBudget::Spend(1)) {
             return false;
         }

@@ -2,7 +2,8 @@
 // are needed, and keeps them and the table in step. The table's notifications are fired on it.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 struct Album : ZelClass<Album, kClassAlbum, kClassContainer> {
     struct Settings {

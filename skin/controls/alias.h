@@ -1,7 +1,8 @@
 // Private: an alias lies among the children of a node and stands for another element of the tree.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 struct Alias : ZelClass<Alias, kClassAlias> {
     // Plain nodes that only hold the two names, by the rules for names.

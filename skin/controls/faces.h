@@ -3,7 +3,8 @@
 // and the one that shows is marked active.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <optional>
 #include <span>

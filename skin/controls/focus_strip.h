@@ -2,7 +2,8 @@
 // arrow keys go from child to child.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 struct FocusStrip : ZelClass<FocusStrip, kClassFocusStrip, kClassContainer> {
     Word Handle(const Call& call);

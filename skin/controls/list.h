@@ -3,7 +3,8 @@
 // Its behaviour lies in four files: items, rows and scrolling, selection by mouse and keys, drop-down lists.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <optional>
 #include <string>

@@ -1,7 +1,8 @@
 // Private: a list of objects, each kept while it is in there. Copies hold the same objects.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <vector>
 

@@ -1,7 +1,8 @@
 // Private: the text of a path, in one buffer that is read and written as 8-bit text or as UTF-16.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <array>
 

@@ -2,7 +2,8 @@
 // thumb, and a proportional thumb itself, have weights that the bar sets.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 struct ScrollBar : ZelClass<ScrollBar, kClassScrollBar, kClassFocusStrip> {
     // In the order of their numbers in kNotifyScrollEnded.

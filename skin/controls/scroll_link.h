@@ -1,7 +1,8 @@
 // Private: joins a scroll pane with its two bars, the containers around them and the corner between them.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 struct ScrollLink : ZelClass<ScrollLink, kClassScrollLink> {
     struct Bar {

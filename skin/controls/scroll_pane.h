@@ -2,7 +2,8 @@
 // laying it out with and without them.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <vector>
 

@@ -1,7 +1,8 @@
 // Private: the tabs with one link name. The group knows which one is current, and fades from page to page.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <vector>
 

@@ -3,7 +3,8 @@
 // from the start of the content and are 64 bits wide, for long tables.
 #pragma once
 
-#include "skin/controls/elements.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
 
 struct TableGrid {
     struct Axis {

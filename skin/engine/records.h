@@ -1,6 +1,7 @@
 // Records that cross the libraries of the skin, and the numbers in them.
 #pragma once
 
+#include "platform/rects.h"
 #include "skin/engine/image_records.h"
 
 #include <string>
@@ -8,10 +9,6 @@
 
 struct MSG;
 class LayoutSource;
-
-inline bool AreEqual(const RECT& a, const RECT& b) {
-    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
-}
 
 // ---- Input
 

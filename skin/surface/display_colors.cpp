@@ -3,6 +3,7 @@
 #include "platform/formats/color_profiles.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/folders.h"
+#include "platform/numbers.h"
 #include "platform/windows/window_painting.h"
 
 #include <algorithm>
@@ -110,7 +111,7 @@ bool Translate(HTRANSFORM transform, const std::vector<BYTE>& from, std::vector<
 // White counts most: it is what people notice.
 int RoundTripError(HTRANSFORM there, HTRANSFORM back) {
     constexpr int kStep = 33162;
-    constexpr size_t kRowBytes = (3 * kColors + 3) & ~3;
+    constexpr size_t kRowBytes = RowStride(kColors);
     std::vector<BYTE> colors = {255, 255, 255, 0, 0, 0};
     for (int k = 1; k <= kColors - 2; k++)
         for (int shift : {16, 8, 0})

@@ -21,17 +21,12 @@ std::u16string Wide(const char* text) {
     return ToUtf16(text);
 }
 
-struct ReleasePath {
-    void operator()(ZelFSRef* reference) const { Zel0FSRRelease(reference); }
-};
-using Path = std::unique_ptr<ZelFSRef, ReleasePath>;
-
 // An absolute path, or an expression that leads to one.
-Path Resolve(const std::u16string& text) {
+FileReference Resolve(const std::u16string& text) {
     if (text.starts_with(u'/'))
-        return Path(Zel0FSRCreateAbs(text.c_str()));
+        return FileReference(Zel0FSRCreateAbs(text.c_str()));
     ZelFSExp* expression = Zel0FSExpCreateExp(text.c_str());
-    Path path(Zel0FSExpCalculateFSRCreate(expression, nullptr));
+    FileReference path(Zel0FSExpCalculateFSRCreate(expression, nullptr));
     Zel0FSExpRelease(expression);
     return path;
 }
@@ -42,7 +37,7 @@ ObjectRef LoadRoot(const SurfaceRecord<Character>& record) {
     if (record.resourceSet) {
         const Message open = sizeof(Character) == 1 ? kResourcesOpenLayoutA : kResourcesOpenLayout;
         file = ObjectRef::Take(Send(record.resourceSet, open, 0, record.layoutPath));
-    } else if (const Path path = Resolve(Wide(record.layoutPath))) {
+    } else if (const FileReference path = Resolve(Wide(record.layoutPath))) {
         file = ObjectRef::New(kClassLayoutFile);
         Send(file, kFileSetPath, 0, path.get());
         Send(file, kFileLoad);

@@ -4,6 +4,7 @@
 
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/device_contexts.h"
+#include "platform/numbers.h"
 #include "platform/windows/window_painting.h"
 #include "skin/surface/configuration.h"
 #include "skin/surface/ellipsis.h"
@@ -270,7 +271,7 @@ bool SurfaceText::Render(ZelObject block, SIZE box) {
     Send(block, kTextBlockSetCut, IsCut(block, box));
 
     std::vector<uint8_t> mask(static_cast<size_t>(box.cx) * box.cy);
-    const size_t stride = (3 * static_cast<size_t>(box.cx) + 3) & ~size_t{3};
+    const size_t stride = RowStride<size_t>(box.cx);
     for (int y = 0; y < box.cy; y++) {
         const uint8_t* from = static_cast<const uint8_t*>(pixels) + y * stride;
         uint8_t* to = &mask[static_cast<size_t>(y) * box.cx];

@@ -157,7 +157,7 @@ int AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, in
     const RECT whole{0, 0, picture->Width() - 1, picture->Height() - 1};
     const RECT around{-radius - 4, -radius - 4, radius + 5, radius + 5};
     POINT found{std::clamp(inPicture.x, -1000000, 1000000), std::clamp(inPicture.y, -1000000, 1000000)};
-    const RECT area = Intersection(whole, Moved(around, found.x, found.y));
+    const RECT area = Intersect(whole, Moved(around, found.x, found.y));
     if (MatchBlock(*other, centre, *picture, area, !session.IsPlanar(), found) > kReliableMatch)
         inPicture = found;
     return 0;

@@ -50,7 +50,7 @@ struct Place {
 
 double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, const RECT& area, bool strict,
                   POINT& found) {
-    const int width = RectWidth(area), height = RectHeight(area);
+    const int width = WidthOf(area), height = HeightOf(area);
     if (width < kBlockSide || height < kBlockSide)
         return 0;
 

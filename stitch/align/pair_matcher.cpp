@@ -45,8 +45,8 @@ RECT WholePicture(const ImageEntry& entry) {
 
 void SetOverlaps(NeighbourLink& link, const ImageEntry& picture, const ImageEntry& neighbour, int dx,
                  int dy) {
-    link.overlapHere = Intersection(WholePicture(picture), Moved(WholePicture(neighbour), dx, dy));
-    link.overlapThere = Intersection(WholePicture(neighbour), Moved(WholePicture(picture), -dx, -dy));
+    link.overlapHere = Intersect(WholePicture(picture), Moved(WholePicture(neighbour), dx, dy));
+    link.overlapThere = Intersect(WholePicture(neighbour), Moved(WholePicture(picture), -dx, -dy));
 }
 
 bool HasFewPoints(const NeighbourLink& link) {
@@ -147,9 +147,9 @@ public:
         link_.syntheticPoints = false;
         RECT area = link_.overlapThere;
         if (pair_.toRight)
-            area.right -= RectWidth(area) / 10;
+            area.right -= WidthOf(area) / 10;
         else
-            area.bottom -= RectHeight(area) / 10;
+            area.bottom -= HeightOf(area) / 10;
         area = Scaled(area, level_);
 
         const Matrix3d& m = link_.transform;
@@ -245,7 +245,7 @@ private:
     static constexpr RECT kAnywhere{-2000000000, -2000000000, 2000000000, 2000000000};
 
     bool IsNarrow(const RECT& area) const {
-        return (pair_.toRight ? RectWidth(area) : RectHeight(area)) <= kNarrowOverlap;
+        return (pair_.toRight ? WidthOf(area) : HeightOf(area)) <= kNarrowOverlap;
     }
 
     // Looks for each corner of the neighbour around the place where it is expected here.
@@ -256,7 +256,7 @@ private:
         link_.points.count = 0;
         for (const POINT& corner : corners) {
             POINT found = predict(corner);
-            const RECT area = Intersection(whole, Moved(around, found.x, found.y));
+            const RECT area = Intersect(whole, Moved(around, found.x, found.y));
             const double match = MatchBlock(b_, corner, a_, area, !planar_, found);
             if ((reliable ? match > kReliableMatch : match >= 0) && found.x >= inside.left &&
                 found.x < inside.right && found.y >= inside.top && found.y < inside.bottom)
@@ -294,10 +294,10 @@ private:
     template <class Predict>
     void MakePoints(const RECT& area, Predict predict) {
         link_.syntheticPoints = true;
-        const int thirdX = RectWidth(area) / 3, thirdY = RectHeight(area) / 3;
+        const int thirdX = WidthOf(area) / 3, thirdY = HeightOf(area) / 3;
         const POINT first{area.left + thirdX, area.top + thirdY};
-        const POINT second = pair_.toRight ? POINT{area.right - thirdX, area.top + RectHeight(area) / 2}
-                                           : POINT{area.left + RectWidth(area) / 2, area.bottom - thirdY};
+        const POINT second = pair_.toRight ? POINT{area.right - thirdX, area.top + HeightOf(area) / 2}
+                                           : POINT{area.left + WidthOf(area) / 2, area.bottom - thirdY};
         const POINT third = pair_.toRight ? POINT{area.left + thirdX, area.bottom - thirdY}
                                           : POINT{area.right - thirdX, area.top + thirdY};
         link_.points.count = 0;

@@ -91,7 +91,7 @@ struct SeamBlender::BandPart {
 };
 
 void SeamBlender::SetOverlap(const RECT& overlap, bool sideBySide) {
-    overlap_ = Intersection(Intersection(overlap, a_.Place()), b_.Place());
+    overlap_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     sideBySide_ = sideBySide;
 }
 
@@ -99,7 +99,7 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     if (!ReportProgress(band.start))
         return kStitchCancelled;
     SetOverlap(overlap, sideBySide);
-    if (RectWidth(overlap_) < kSmallestOverlap || RectHeight(overlap_) < kSmallestOverlap)
+    if (WidthOf(overlap_) < kSmallestOverlap || HeightOf(overlap_) < kSmallestOverlap)
         return 0;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     const SeamMap map = MeasureDifference();
@@ -147,7 +147,7 @@ SeamMap SeamBlender::MeasureDifference() const {
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
     const size_t step = sideBySide_ ? 1 : map.width;
     const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(RectHeight(overlap_), [&](int row) {
+    ForRows(HeightOf(overlap_), [&](int row) {
         const int y = overlap_.top + row;
         uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
         ForEachRun(a_.mask.Row(y - a.top), overlap_.left - a.left, overlap_.right - a.left,
@@ -300,7 +300,7 @@ void SeamBlender::CopyBeside(const Band& band) {
             limits[row] = {std::max(band.MapColumn(row, 0), 0),
                            std::min(band.MapColumn(row, band.width), MapColumns())};
     const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(RectHeight(overlap_), [&](int row) {
+    ForRows(HeightOf(overlap_), [&](int row) {
         const int y = overlap_.top + row;
         uint8_t* covered = b_.mask.Row(y - b.top);
         auto take = [&](int from, int to, bool pixels) {

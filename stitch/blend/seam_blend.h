@@ -38,8 +38,8 @@ private:
 
     // Seams run through the rows of their map: the overlap's rows, or its columns for pictures above each
     // other.
-    int MapRows() const { return sideBySide_ ? RectHeight(overlap_) : RectWidth(overlap_); }
-    int MapColumns() const { return sideBySide_ ? RectWidth(overlap_) : RectHeight(overlap_); }
+    int MapRows() const { return sideBySide_ ? HeightOf(overlap_) : WidthOf(overlap_); }
+    int MapColumns() const { return sideBySide_ ? WidthOf(overlap_) : HeightOf(overlap_); }
 
     StitchSession& session_;
     const Layer& a_;

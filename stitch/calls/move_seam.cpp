@@ -13,8 +13,8 @@ bool Load(StitchSession& session, const ParkedPicture& parked, const RECT& place
         !session.files.LoadMask(parked.mask, layer.mask) || layer.image.Lock())
         return false;
     layer.mask.place = place;
-    return layer.image.Width() == RectWidth(place) && layer.image.Height() == RectHeight(place) &&
-           layer.mask.Width() == RectWidth(place) && layer.mask.Height() == RectHeight(place);
+    return layer.image.Width() == WidthOf(place) && layer.image.Height() == HeightOf(place) &&
+           layer.mask.Width() == WidthOf(place) && layer.mask.Height() == HeightOf(place);
 }
 
 // Gives the overlap of the two.
@@ -22,13 +22,13 @@ bool LoadSides(StitchSession& session, GridCell cell, bool toRight, SeamSides& s
     const ComposedPicture& a = session.grid.GetItem(cell.column, cell.row)->composed;
     const ComposedPicture& b = session.grid.Neighbour(cell.column, cell.row, toRight)->composed;
     if (!toRight && session.grid.mode == kLayoutTiles) {
-        overlap = Intersection(a.strip, b.strip);
+        overlap = Intersect(a.strip, b.strip);
         return Load(session, a.upperOverlap, overlap, sides.a) &&
                Load(session, a.lowerOverlap, overlap, sides.b);
     }
     const bool closing = session.grid.mode == kLayoutRing && cell.column == session.grid.columns - 1;
     const RECT& place = closing ? a.wrapped : a.placed;
-    overlap = Intersection(place, b.placed);
+    overlap = Intersect(place, b.placed);
     return Load(session, closing ? a.wrappedTile : a.tile, place, sides.a) &&
            Load(session, b.tile, b.placed, sides.b);
 }
@@ -38,7 +38,7 @@ int TakeResult(StitchSession& session, CImage& result) {
     if (session.result)
         return result.Attach(session.result) || result.Lock() ? kStitchNoMemory : 0;
     CImage picture;
-    if (!HostKeepsResult() || picture.Create(RectWidth(session.canvas), RectHeight(session.canvas)) ||
+    if (!HostKeepsResult() || picture.Create(WidthOf(session.canvas), HeightOf(session.canvas)) ||
         FetchHostResult(picture.Block()))
         return kStitchNoPicture;
     session.result = picture.Detach();
@@ -46,8 +46,7 @@ int TakeResult(StitchSession& session, CImage& result) {
 }
 
 bool IsOnEdge(const SeamEdit& edit, const RECT& overlap) {
-    return edit.x == 0 || edit.y == 0 || edit.x == RectWidth(overlap) - 1 ||
-           edit.y == RectHeight(overlap) - 1;
+    return edit.x == 0 || edit.y == 0 || edit.x == WidthOf(overlap) - 1 || edit.y == HeightOf(overlap) - 1;
 }
 
 int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit& edit, bool preview,

@@ -20,9 +20,9 @@ std::pair<bool, int> Compare(const std::vector<uint8_t>& a, const std::vector<ui
                              const RECT& inside) {
     bool same = a.size() == b.size();
     int differing = 0;
-    for (int y = 0; same && y < RectHeight(canvas); ++y)
-        for (int x = 0; x < RectWidth(canvas); ++x) {
-            const size_t at = sizeof(BITMAPINFOHEADER) + size_t(RowStride(RectWidth(canvas))) * y + 3 * x;
+    for (int y = 0; same && y < HeightOf(canvas); ++y)
+        for (int x = 0; x < WidthOf(canvas); ++x) {
+            const size_t at = sizeof(BITMAPINFOHEADER) + size_t(RowStride(WidthOf(canvas))) * y + 3 * x;
             const bool equal = std::equal(&a[at], &a[at] + 3, &b[at]);
             if (x >= inside.left && x < inside.right && y >= inside.top && y < inside.bottom)
                 differing += !equal;
@@ -52,7 +52,7 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         const RECT overlap = stitched.overlaps[c.overlap];
         // A point beside the seam in its middle; the seam runs along the other coordinate of a pair of tiles.
         const int middle = seam[1] - (seam[0] - 2) / 2, column = seam[2 + seam[1] - middle];
-        const int across = c.toRight ? RectWidth(overlap) : RectHeight(overlap);
+        const int across = c.toRight ? WidthOf(overlap) : HeightOf(overlap);
         const int beside = column > across / 2 ? column - 20 : column + 20;
         const SeamEdit edit{c.toRight ? beside : middle, c.toRight ? middle : beside, -1, -1, -1, -1};
         const std::vector<uint8_t> before = stitched.Pixels();
@@ -134,7 +134,7 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(before, stitched.Pixels());
 
     EXPECT_EQ(tune(pushed), 0);
-    EXPECT_NEAR(RectWidth(stitch.canvas), RectWidth(canvas) + 6, 4);
+    EXPECT_NEAR(WidthOf(stitch.canvas), WidthOf(canvas) + 6, 4);
     EXPECT_EQ(stitched.seamCount, 2);
 }
 

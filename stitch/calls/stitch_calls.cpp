@@ -7,7 +7,7 @@ namespace {
 
 // In canvas coordinates; empty when they don't meet.
 RECT OverlapOnCanvas(const StitchSession& session, const RECT& a, const RECT& b) {
-    const RECT both = Intersection(a, b);
+    const RECT both = Intersect(a, b);
     return IsEmpty(both) ? both : Moved(both, -session.canvas.left, -session.canvas.top);
 }
 
@@ -29,7 +29,7 @@ public:
         Line();
         // The pair across the end of the canvas shows as the closing pair, at the beginning.
         for (size_t i = 0; i < session_.overlaps.size(); i++)
-            if (session_.overlaps[i].right > RectWidth(session_.canvas)) {
+            if (session_.overlaps[i].right > WidthOf(session_.canvas)) {
                 session_.overlaps[i] = {};
                 grid_.GetItem(static_cast<int>(i), 0)->composed.seam.clear();
                 session_.seams[i] = nullptr;

@@ -100,7 +100,7 @@ int ComposePanorama(StitchSession& session, bool fineTuning) {
     }
     const CanvasLayout layout = LayOutCanvas(session, level, loop);
     LevelBrightness(session);
-    if (RectWidth(layout.canvas) < kSmallestCanvas || RectHeight(layout.canvas) < kSmallestCanvas)
+    if (WidthOf(layout.canvas) < kSmallestCanvas || HeightOf(layout.canvas) < kSmallestCanvas)
         return kStitchFailed;
     session.canvas = layout.canvas;
 

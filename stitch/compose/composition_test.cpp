@@ -44,7 +44,7 @@ double Difference(const StitchedWorld& stitched, const Photograph& first) {
             for (int c = 0; c < 3; ++c)
                 sum += std::abs(result.Row(y)[3 * x + c] - expected[c]);
         }
-    return sum / (3.0 * RectWidth(crop) * RectHeight(crop));
+    return sum / (3.0 * WidthOf(crop) * HeightOf(crop));
 }
 
 Photograph OfWall(const char* name, double x, double y) {
@@ -111,7 +111,7 @@ TEST(Composition, ShowsTheWorld) {
             for (int i = 0; i < stitched.seamCount; ++i)
                 EXPECT_NE(stitched.seams[i], nullptr) << i;
             const RECT &crop = stitched.crop, &canvas = stitched.stitch->canvas;
-            EXPECT_GT(RectWidth(crop) * RectHeight(crop), RectWidth(canvas) * RectHeight(canvas) * 3 / 4);
+            EXPECT_GT(WidthOf(crop) * HeightOf(crop), WidthOf(canvas) * HeightOf(canvas) * 3 / 4);
             EXPECT_LT(Difference(stitched, expected.photographs[0]), expected.difference);
             // Rows have a straight horizon, however far up or down they look.
             if (expected.option != kModelOptionPlanar && expected.layout != kLayoutColumn) {

@@ -27,7 +27,7 @@ int Compositor::Warp(GridCell cell, Layer& tile, ProgressBand band) {
     }
     if (grid_.mode != kLayoutTiles) {
         if (const ImageEntry* before = Before(cell); before && grid_.mode != kLayoutRing)
-            MatchColours(canvas_, Intersection(before->composed.placed, tile.Place()), tile);
+            MatchColours(canvas_, Intersect(before->composed.placed, tile.Place()), tile);
         if (const int error = CutTriple(cell, tile))
             return error;
     }
@@ -53,8 +53,8 @@ int Compositor::CutTriple(GridCell cell, Layer& tile) {
     const ImageEntry* a = down ? grid_.GetItem(0, index - 2) : grid_.GetItem(index - 2, 0);
     if (!a || !b)
         return 0;
-    const RECT joined = Intersection(a->composed.placed, b->composed.placed);
-    if (IsEmpty(Intersection(joined, Intersection(b->composed.placed, tile.Place()))))
+    const RECT joined = Intersect(a->composed.placed, b->composed.placed);
+    if (IsEmpty(Intersect(joined, Intersect(b->composed.placed, tile.Place()))))
         return 0;
     RECT rest = tile.Place();
     (down ? rest.top : rest.left) = down ? joined.bottom : joined.right;
@@ -85,7 +85,7 @@ int Compositor::Cylinder() {
             continue;
         }
         if (ImageEntry* before = Before(cell)) {
-            const RECT overlap = Intersection(before->composed.placed, tile.Place());
+            const RECT overlap = Intersect(before->composed.placed, tile.Place());
             if (const int error = SeamBlender(session_, canvas_, tile)
                                       .Blend(overlap, *before, grid_.mode == kLayoutRow, {warped, end}))
                 return error;
@@ -101,7 +101,7 @@ int Compositor::JoinToRing(GridCell cell, Layer& tile, ProgressBand band) {
     const int turn = layout_.circumference;
     if (ImageEntry* before = Before(cell)) {
         const RECT& placed = before->composed.placed;
-        const RECT overlap = Intersection(placed, tile.Place());
+        const RECT overlap = Intersect(placed, tile.Place());
         Layer& target = placed.right > turn ? wrap_ : canvas_;
         if (!IsEmpty(overlap) && target.Exists())
             if (const int error = SeamBlender(session_, target, tile).Blend(overlap, *before, true, band))
@@ -140,11 +140,11 @@ int Compositor::CloseRing(ProgressBand band) {
         return error;
     wrap_.mask.place = Moved(wrap_.Place(), -turn, 0);
     if (second) {
-        const RECT joined = Intersection(wrap_.Place(), first_.Place());
-        const RECT next = Intersection(first_.Place(), second->composed.placed);
+        const RECT joined = Intersect(wrap_.Place(), first_.Place());
+        const RECT next = Intersect(first_.Place(), second->composed.placed);
         RECT rest = wrap_.Place();
         rest.right = next.left;
-        if (!IsEmpty(Intersection(joined, next)) && !IsEmpty(rest))
+        if (!IsEmpty(Intersect(joined, next)) && !IsEmpty(rest))
             if (const int error = Crop(wrap_, rest))
                 return error;
     }
@@ -152,7 +152,7 @@ int Compositor::CloseRing(ProgressBand band) {
     if (const int error = session_.files.Park(last.composed.wrappedTile, wrap_.image, wrap_.mask))
         return error;
 
-    const RECT overlap = Intersection(wrap_.Place(), first_.Place());
+    const RECT overlap = Intersect(wrap_.Place(), first_.Place());
     if (const int error = SeamBlender(session_, wrap_, first_).Blend(overlap, last, true, band))
         return error;
     Paste(first_, overlap, canvas_);
@@ -171,7 +171,7 @@ int Compositor::JoinRow(int row, Layer& strip, ProgressBand band) {
         if (const int error = Warp({column, row}, tile, {share.start, warped}))
             return error;
         if (ImageEntry* before = Before({column, row})) {
-            const RECT overlap = Intersection(before->composed.placed, tile.Place());
+            const RECT overlap = Intersect(before->composed.placed, tile.Place());
             if (const int error =
                     SeamBlender(session_, strip, tile).Blend(overlap, *before, true, {warped, share.end}))
                 return error;
@@ -189,7 +189,7 @@ int Compositor::Sphere() {
         RECT strip{};
         for (int column = grid_.columns - 1; column >= 0; column--)
             if (ImageEntry* entry = grid_.GetItem(column, row)) {
-                strip = Union(strip, entry->composed.placed);
+                strip = Unite(strip, entry->composed.placed);
                 leaders[row] = entry;
             }
         if (leaders[row])
@@ -214,9 +214,8 @@ int Compositor::Sphere() {
             if (!error)
                 error = JoinRow(row, strip, {band.start, joined});
             if (!error)
-                error =
-                    SeamBlender(session_, canvas_, strip)
-                        .Blend(Intersection(above->composed.strip, rect), *above, false, {joined, band.end});
+                error = SeamBlender(session_, canvas_, strip)
+                            .Blend(Intersect(above->composed.strip, rect), *above, false, {joined, band.end});
             if (error)
                 return error;
             Paste(strip, rect, canvas_);

@@ -109,8 +109,8 @@ private:
         const int64_t fine = int64_t{1} << session_.finestLevel, coarse = int64_t{1} << level;
         const int dx = static_cast<int>(sumX * fine / coarse / link.points.count);
         const int dy = static_cast<int>(sumY * fine / coarse / link.points.count);
-        const RECT overlap = Intersection({0, 0, pictureA->Width(), pictureA->Height()},
-                                          Moved({0, 0, pictureB->Width(), pictureB->Height()}, dx, dy));
+        const RECT overlap = Intersect({0, 0, pictureA->Width(), pictureA->Height()},
+                                       Moved({0, 0, pictureB->Width(), pictureB->Height()}, dx, dy));
         if (IsEmpty(overlap))
             return;
 
@@ -125,7 +125,7 @@ private:
                 sumA += u;
                 sumB += v;
             }
-        if (count > 0 && count >= int64_t{RectWidth(overlap)} * RectHeight(overlap) / 10)
+        if (count > 0 && count >= int64_t{WidthOf(overlap)} * HeightOf(overlap) / 10)
             link.brightnessStep = static_cast<int>(sumB / (3 * count) - sumA / (3 * count));
     }
 

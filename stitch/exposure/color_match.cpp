@@ -37,10 +37,10 @@ void CountRow(const Layer& canvas, const Layer& picture, int y, int left, int ri
 } // namespace
 
 void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
-    const RECT area = Intersection(Intersection(overlap, canvas.Place()), picture.Place());
+    const RECT area = Intersect(Intersect(overlap, canvas.Place()), picture.Place());
     if (IsEmpty(area))
         return;
-    std::vector<Histograms> parts((RectHeight(area) + kRows - 1) / kRows);
+    std::vector<Histograms> parts((HeightOf(area) + kRows - 1) / kRows);
     ParallelFor(static_cast<int>(parts.size()), [&](int part) {
         const int first = area.top + part * kRows, last = std::min<int>(first + kRows, area.bottom);
         for (int y = first; y < last; y++)
@@ -57,10 +57,10 @@ void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
         tables[c] = FitToneTable(target, source);
     }
     const RECT& place = picture.Place();
-    ParallelFor((RectHeight(place) + kRows - 1) / kRows, [&](int block) {
-        const int first = block * kRows, last = std::min(first + kRows, RectHeight(place));
+    ParallelFor((HeightOf(place) + kRows - 1) / kRows, [&](int block) {
+        const int first = block * kRows, last = std::min(first + kRows, HeightOf(place));
         for (int y = first; y < last; y++)
-            ForEachRun(picture.mask.Row(y), 0, RectWidth(place), [&](int from, int to) {
+            ForEachRun(picture.mask.Row(y), 0, WidthOf(place), [&](int from, int to) {
                 uint8_t* pixel = picture.image.Row(y) + 3 * from;
                 for (int x = from; x < to; x++, pixel += 3)
                     for (int c = 0; c < kChannels; c++)

@@ -61,8 +61,8 @@ void CountLevels(CImage& picture, const RECT& rect, ColourHistograms& colours) {
 
 RECT Reduced(const RECT& r, int level, const CImage& picture) {
     const int scale = 1 << level;
-    return Intersection({r.left / scale, r.top / scale, r.right / scale, r.bottom / scale},
-                        {0, 0, picture.Width(), picture.Height()});
+    return Intersect({r.left / scale, r.top / scale, r.right / scale, r.bottom / scale},
+                     {0, 0, picture.Width(), picture.Height()});
 }
 
 class ExposureEqualizer {

@@ -50,8 +50,8 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
         int covered = 0, differing = 0;
         double difference = 0;
         const RECT& place = exact.Place();
-        for (int y = 0; y < RectHeight(place); ++y) {
-            for (int x = 0; x < RectWidth(place); ++x) {
+        for (int y = 0; y < HeightOf(place); ++y) {
+            for (int x = 0; x < WidthOf(place); ++x) {
                 differing += exact.mask.Get(x, y) != drawn.mask.Get(x, y);
                 if (!exact.mask.Get(x, y) || !drawn.mask.Get(x, y))
                     continue;

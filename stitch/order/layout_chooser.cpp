@@ -171,8 +171,8 @@ private:
         RECT whole[2];
         for (int i = 0; i < 2; ++i)
             whole[i] = {0, 0, (entries[i]->width - 1) >> level, (entries[i]->height - 1) >> level};
-        const RECT shared[] = {Intersection(whole[0], Moved(whole[1], dx, dy)),
-                               Intersection(whole[1], Moved(whole[0], -dx, -dy))};
+        const RECT shared[] = {Intersect(whole[0], Moved(whole[1], dx, dy)),
+                               Intersect(whole[1], Moved(whole[0], -dx, -dy))};
         std::optional<SiftContext> regions[2];
         for (int i = 0; i < 2; ++i)
             if (const int error = FindKeypoints(*entries[i], level, shared[i], regions[i]))
@@ -184,7 +184,7 @@ private:
         LevelPicture picture(session_, entry, level);
         if (picture.Error())
             return picture.Error();
-        found.emplace(SiftImageDesc{RectWidth(region), RectHeight(region), picture->Stride(),
+        found.emplace(SiftImageDesc{WidthOf(region), HeightOf(region), picture->Stride(),
                                     picture->Row(region.top) + 3 * region.left});
         // Nobody knows how many pairs will be asked about: the host hears 0 and may cancel.
         return found->Detect(0, 0, ReportProgress);

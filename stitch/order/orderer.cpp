@@ -41,7 +41,7 @@ struct Sample {
 // it is known to reach `best`.
 VECTOR_CODE double OverlapCost(const Sample& a, const Sample& b, const RECT& overlap, int dx, int dy,
                                double best) {
-    const int width = RectWidth(overlap), height = RectHeight(overlap);
+    const int width = WidthOf(overlap), height = HeightOf(overlap);
     const int64_t area = int64_t{width} * height;
     const int offset = int(b.Sum(Moved(overlap, -dx, -dy)) / (3 * area)) - int(a.Sum(overlap) / (3 * area));
     const int16_t* rowA = &a.values[(size_t(overlap.top) * a.width + overlap.left) * 3];
@@ -114,8 +114,8 @@ int ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
         for (int dy = window.offsets.top; dy < window.offsets.bottom; ++dy)
             for (int dx = window.offsets.left; dx < window.offsets.right; ++dx) {
                 const RECT overlap =
-                    Intersection({0, 0, a.width, a.height}, {dx, dy, dx + b.width, dy + b.height});
-                if (RectWidth(overlap) <= 2 || RectHeight(overlap) <= 2)
+                    Intersect({0, 0, a.width, a.height}, {dx, dy, dx + b.width, dy + b.height});
+                if (WidthOf(overlap) <= 2 || HeightOf(overlap) <= 2)
                     continue;
                 const double cost = OverlapCost(a, b, overlap, dx, dy, found.cost);
                 if (cost < found.cost)

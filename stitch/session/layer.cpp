@@ -5,10 +5,10 @@
 #include <cstring>
 
 int Layer::Create(const RECT& place, COLORREF colour) {
-    if (IsEmpty(place) || image.Create(RectWidth(place), RectHeight(place)) || image.Lock())
+    if (IsEmpty(place) || image.Create(WidthOf(place), HeightOf(place)) || image.Lock())
         return kStitchNoMemory;
     image.FillColor(colour);
-    mask = CoverageMask(RectWidth(place), RectHeight(place));
+    mask = CoverageMask(WidthOf(place), HeightOf(place));
     mask.place = place;
     return 0;
 }
@@ -29,7 +29,7 @@ template <class Copy>
 static void ForEachCovered(const Layer& source, const RECT& area, Copy copy) {
     constexpr int kRows = 32;
     const RECT& place = source.Place();
-    ParallelFor((RectHeight(area) + kRows - 1) / kRows, [&](int block) {
+    ParallelFor((HeightOf(area) + kRows - 1) / kRows, [&](int block) {
         const int first = area.top + block * kRows, last = std::min<int>(first + kRows, area.bottom);
         for (int y = first; y < last; y++)
             ForEachRun(source.mask.Row(y - place.top), area.left - place.left, area.right - place.left,
@@ -38,7 +38,7 @@ static void ForEachCovered(const Layer& source, const RECT& area, Copy copy) {
 }
 
 void Paste(const Layer& source, const RECT& region, CImage& target, const RECT& place) {
-    const RECT area = Intersection(Intersection(region, source.Place()), place);
+    const RECT area = Intersect(Intersect(region, source.Place()), place);
     ForEachCovered(source, area, [&](int y, int from, int to) {
         std::memcpy(target.Row(y - place.top) + 3 * (from - place.left), source.Pixel(from, y),
                     3 * size_t(to - from));
@@ -48,7 +48,7 @@ void Paste(const Layer& source, const RECT& region, CImage& target, const RECT& 
 void Paste(const Layer& source, const RECT& region, Layer& target) {
     const RECT& place = target.Place();
     Paste(source, region, target.image, place);
-    const RECT area = Intersection(Intersection(region, source.Place()), place);
+    const RECT area = Intersect(Intersect(region, source.Place()), place);
     ForEachCovered(source, area, [&](int y, int from, int to) {
         SetRun(target.mask.Row(y - place.top), from - place.left, to - place.left);
     });

@@ -10,21 +10,6 @@
 // Large blocks are filled by all cores, so many bytes at a time.
 static constexpr size_t kPiece = 1 << 20;
 
-RECT Intersection(const RECT& a, const RECT& b) {
-    const RECT both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-                    std::min(a.bottom, b.bottom)};
-    return IsEmpty(both) ? RECT{} : both;
-}
-
-RECT Union(const RECT& a, const RECT& b) {
-    if (IsEmpty(a))
-        return b;
-    if (IsEmpty(b))
-        return a;
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
-}
-
 CImage::CImage(CImage&& other) noexcept {
     *this = std::move(other);
 }

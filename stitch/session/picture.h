@@ -2,6 +2,8 @@
 #pragma once
 
 #include "platform/drawing/bitmaps.h"
+#include "platform/numbers.h"
+#include "platform/rects.h"
 #include "stitch/stitch.h"
 
 #include <vector>
@@ -9,27 +11,6 @@
 // What the picture layer answers besides 0.
 constexpr int kPictureNoMemory = -1001;
 constexpr int kPictureNotThere = -1002; // no block, or not a picture of 24 bits
-
-inline int RectWidth(const RECT& r) {
-    return r.right - r.left;
-}
-inline int RectHeight(const RECT& r) {
-    return r.bottom - r.top;
-}
-inline bool IsEmpty(const RECT& r) {
-    return r.right <= r.left || r.bottom <= r.top;
-}
-// All zeros when they don't meet.
-RECT Intersection(const RECT& a, const RECT& b);
-// An empty rectangle adds nothing.
-RECT Union(const RECT& a, const RECT& b);
-inline RECT Moved(const RECT& r, int dx, int dy) {
-    return {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
-}
-
-constexpr int RowStride(int width, int bits = 24) {
-    return static_cast<int>((int64_t{width} * bits + 31) / 32 * 4);
-}
 
 // A packed 24-bit bitmap behind a block handle. It owns the block when it made it; an attached block belongs
 // to somebody else and is never freed here.

@@ -191,11 +191,11 @@ private:
             }
             const RECT placed{xs.first, ys.first, xs.last + 1, ys.last + 1};
             layout_.outlines[cell].placed = placed;
-            layout_.canvas = Union(layout_.canvas, placed);
+            layout_.canvas = Unite(layout_.canvas, placed);
             if (ImageEntry* entry = Entry(cell))
                 entry->composed.placed = placed;
         }
-        if (grid_.mode == kLayoutRing && RectWidth(layout_.canvas) > layout_.circumference) {
+        if (grid_.mode == kLayoutRing && WidthOf(layout_.canvas) > layout_.circumference) {
             layout_.canvas.left = 0;
             layout_.canvas.right = layout_.circumference;
         }
@@ -204,11 +204,11 @@ private:
 
     static void TraceSpans(const Border& border, PictureOutline& outline) {
         const RECT& placed = outline.placed;
-        outline.rows.assign(RectHeight(placed), {});
-        outline.columns.assign(RectWidth(placed), {});
+        outline.rows.assign(HeightOf(placed), {});
+        outline.columns.assign(WidthOf(placed), {});
         const bool turned = !border.angles.empty();
         if (turned)
-            outline.angles.assign(RectWidth(placed), {});
+            outline.angles.assign(WidthOf(placed), {});
         auto includeInColumn = [&](int x, int y, int lowY, double angle, double lowAngle) {
             Span& span = outline.columns[x - placed.left];
             if (y < span.first) {

@@ -58,13 +58,13 @@ public:
                                                                         (1 << layout.level),
                                                                     (source.Width() - 1) / 2.0,
                                                                     (source.Height() - 1) / 2.0},
-          directions_(RectWidth(placed_)) {
+          directions_(WidthOf(placed_)) {
         for (int x = placed_.left; x < placed_.right; x++)
             SetDirection(x);
     }
 
     void Row(const Sampler& sampler, int y, Layer& tile) const {
-        const int width = RectWidth(placed_);
+        const int width = WidthOf(placed_);
         std::vector<double> px(width), py(width);
         const Vector3d row = column_ ? camera_.fromWorld * OnCircle(y) : Vector3d{};
         const double rowParts[3] = {row.x, row.y, row.z};
@@ -205,7 +205,7 @@ PlanarBands FindBands(ImageGrid& grid, const CanvasLayout& layout, GridCell cell
         outer.bottom = (rectOf(cell.column, cell.row + 1).top + placed.bottom) / 2 + reach * height / 2;
         inner.bottom = outer.bottom - height;
     }
-    clipped = Intersection(placed, {outer.left, outer.top, outer.right + 1, outer.bottom + 1});
+    clipped = Intersect(placed, {outer.left, outer.top, outer.right + 1, outer.bottom + 1});
     return bands;
 }
 
@@ -239,7 +239,7 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
     const Matrix3d& m = entry.placement;
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
     const int acrossStep = 256 / (inner.left - outer.left), downStep = 256 / (inner.top - outer.top);
-    const int left = placed.left, width = RectWidth(placed);
+    const int left = placed.left, width = WidthOf(placed);
     const bool done = ForRows(placed.top, placed.bottom, band, [&](int y) {
         std::vector<double> px(width), py(width);
         for (int i = 0; i < width; i++) {

@@ -1,7 +1,7 @@
 #include "skin/engine/animation/animation_clock.h"
 
 #include "platform/system/clock.h"
-#include "platform/windows/message_queue.h"
+#include "platform/windows/messages.h"
 #include "skin/engine/animation/animation.h"
 #include "skin/engine/base/message_window.h"
 

@@ -1,9 +1,10 @@
 // Values that the program sets once and every library of the skin reads.
 #include "skin/engine/base/configuration.h"
 
+#include "platform/numbers.h"
+
 #include <algorithm>
 #include <cstring>
-#include <limits>
 
 namespace {
 
@@ -14,11 +15,6 @@ constexpr int kLongest = 1 << 20;
 
 int32_t values[kSlots] = {0, -1, 0, 0, 0x00E2FFFF, 255, 0, 0, 0};
 double scale = 1.0;
-
-int Cut(double value) {
-    return static_cast<int>(
-        std::clamp<double>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
-}
 
 } // namespace
 
@@ -31,7 +27,7 @@ double DisplayScale() {
 }
 
 int Scaled(int length) {
-    return Cut(std::clamp<double>(scale * length, -kLongest, kLongest));
+    return ToInt(std::clamp<double>(scale * length, -kLongest, kLongest));
 }
 
 int ScaledSize(int length) {

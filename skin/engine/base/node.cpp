@@ -23,10 +23,6 @@ std::string NameOf(ZelObject node) {
     return name;
 }
 
-ZelObject SurfaceOf(ZelObject element) {
-    return Send(Send(element, kElementGetRoot), kRootGetSurface);
-}
-
 ZelObject FindFromAncestors(ZelObject node, const char* name) {
     if (!name || !*name)
         return nullptr;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "skin/engine/base/node_list.h"
+#include "skin/engine/element_calls.h"
 #include "skin/engine/engine.h"
 
 #include <string>
@@ -38,9 +39,6 @@ bool IsNode(ZelObject object);
 ZelObject TopOf(ZelObject node);
 
 std::string NameOf(ZelObject node);
-
-// What an element's surface is, null when it is in none.
-ZelObject SurfaceOf(ZelObject element);
 
 // Searches each ancestor's tree in turn, starting with the parent; the first hit counts.
 ZelObject FindFromAncestors(ZelObject node, const char* name);

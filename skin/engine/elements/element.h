@@ -4,6 +4,7 @@
 
 #include "skin/engine/base/layout_source.h"
 #include "skin/engine/base/region.h"
+#include "skin/engine/element_calls.h"
 #include "skin/engine/engine.h"
 
 #include <memory>
@@ -118,5 +119,3 @@ struct Element : ZelClass<Element, kClassElement, kClassNode> {
     template <class Character>
     Word OpenPopup(PopupRecord<Character>* popup, Message open);
 };
-
-SIZE SizeOf(ZelObject element);

@@ -9,20 +9,6 @@
 
 namespace {
 
-RECT Intersection(const RECT& a, const RECT& b) {
-    RECT shared = {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-                   std::min(a.bottom, b.bottom)};
-    return shared.left < shared.right && shared.top < shared.bottom ? shared : RECT{};
-}
-
-bool IsEmpty(const RECT& r) {
-    return r.left >= r.right || r.top >= r.bottom;
-}
-
-RECT Moved(const RECT& r, int dx, int dy) {
-    return {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
-}
-
 // Shadows and glows lie outside the element: their insets are negative.
 RECT WithOverhang(const RECT& r, const RECT& insets) {
     return {r.left + std::min(insets.left, 0), r.top + std::min(insets.top, 0),
@@ -30,12 +16,6 @@ RECT WithOverhang(const RECT& r, const RECT& insets) {
 }
 
 } // namespace
-
-SIZE SizeOf(ZelObject element) {
-    SIZE size = {};
-    Send(element, kGetSize, 0, &size);
-    return size;
-}
 
 SIZE Element::Limited(SIZE wanted) const {
     return {maximum.cx > 0 ? std::min(wanted.cx, maximum.cx) : wanted.cx,
@@ -258,10 +238,10 @@ void Element::Repaint(const RECT* clip) {
         RECT ancestor;
         if (!Send(at, kElementGetBounds, 0, &ancestor))
             continue;
-        shown = isClipped ? Intersection(shown, ancestor) : ancestor;
+        shown = isClipped ? Intersect(shown, ancestor) : ancestor;
         isClipped = true;
     }
-    auto cut = [&](const RECT& r) { return isClipped ? Intersection(r, shown) : r; };
+    auto cut = [&](const RECT& r) { return isClipped ? Intersect(r, shown) : r; };
 
     RECT changed = Moved(cut(bounds), -bounds.left, -bounds.top);
     Send(self, kElementNotify, kNotifyRepaint, &changed);

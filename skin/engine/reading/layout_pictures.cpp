@@ -3,6 +3,7 @@
 #include "skin/engine/reading/open_layout.h"
 #include "skin/engine/reading/scaler.h"
 
+#include "platform/numbers.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -72,7 +73,7 @@ std::vector<uint8_t> ReadPlane(const Record& channel, int32_t width, int32_t hei
 }
 
 ptrdiff_t ColorStride(int32_t width) {
-    return (ptrdiff_t{width} * 3 + 3) / 4 * 4;
+    return RowStride<ptrdiff_t>(width);
 }
 
 SIZE SizeOfCanvas(ZelObject canvas) {

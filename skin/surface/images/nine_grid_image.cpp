@@ -13,10 +13,6 @@ constexpr int kRowsOfCells[5][5] = {
 constexpr int32_t kNoEnd = kEndlessRun;
 constexpr int32_t kMostPixelsInOnePiece = 1 << 15;
 
-bool HasArea(const RECT& r) {
-    return r.left < r.right && r.top < r.bottom;
-}
-
 // Two sides that don't fit keep what they can: the smaller one stays, or both get half.
 void Shrink(int32_t first, int32_t last, int32_t room, int32_t* newFirst, int32_t* newLast) {
     const int32_t overlap = first + last - room;
@@ -106,7 +102,7 @@ void NineGridImage::Build(const RECT* middle, const ZelObject* images) {
     }
 
     const SIZE size = SkinImage::Of(self)->size;
-    if (!middle || !HasArea(*middle)) {
+    if (!middle || IsEmpty(*middle)) {
         const SIZE first = SizeOfImage(images[0]);
         const SIZE last = SizeOfImage(images[8]);
         built = {first.cx, first.cy, last.cx, last.cy};
@@ -114,7 +110,7 @@ void NineGridImage::Build(const RECT* middle, const ZelObject* images) {
     } else {
         const RECT r = {std::max(middle->left, 0), std::max(middle->top, 0), std::min(middle->right, size.cx),
                         std::min(middle->bottom, size.cy)};
-        if (HasArea(r)) {
+        if (!IsEmpty(r)) {
             built = {r.left, r.top, size.cx - r.right, size.cy - r.bottom};
             centre = {r.right - r.left, r.bottom - r.top};
         } else {
@@ -214,7 +210,7 @@ Word NineGridImage::LayOut(SIZE size) {
                 if (row == 2)
                     r.bottom = in.height - in.upper - in.lower;
             }
-            parts[cell].shown = HasArea(r) ? r : RECT{};
+            parts[cell].shown = !IsEmpty(r) ? r : RECT{};
         }
     }
     whole.Reset();
@@ -285,7 +281,7 @@ NineGridImage::CellPoint NineGridImage::CellAt(POINT point) const {
     if (parts[cell].kind == Part::Kind::kNone) {
         for (int next = 5 * row + column + 1; next < kCells; next++) {
             const int other = kRowsOfCells[next / 5][next % 5];
-            if (parts[other].kind != Part::Kind::kNone && HasArea(parts[other].shown)) {
+            if (parts[other].kind != Part::Kind::kNone && !IsEmpty(parts[other].shown)) {
                 cell = other;
                 break;
             }

@@ -1,6 +1,7 @@
 // Private: the base of all images. It keeps their size and the rectangle that shows of them.
 #pragma once
 
+#include "platform/numbers.h"
 #include "skin/engine/messages.h"
 
 struct SkinImage : ZelClass<SkinImage, kClassImage> {
@@ -17,7 +18,7 @@ private:
 
 // Rows of colour are padded to 4 bytes.
 constexpr int32_t RowBytes(int32_t width, bool isColor) {
-    return isColor ? (3 * width + 3) & ~3 : width;
+    return isColor ? RowStride(width) : width;
 }
 
 // How an image of one value looks.
@@ -45,10 +46,6 @@ inline SIZE SizeOfImage(ZelObject image) {
 
 constexpr bool IsCut(const RECT& shown) {
     return shown.right >= shown.left && shown.bottom >= shown.top;
-}
-
-constexpr bool Contains(const RECT& r, POINT p) {
-    return p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
 }
 
 // `run` answers the kind and writes the length as if nothing was cut.

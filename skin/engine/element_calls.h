@@ -1,7 +1,7 @@
-// Private: what the controls ask of elements all the time.
+// What controls and windows ask of elements all the time, as functions around the messages.
 #pragma once
 
-#include "skin/controls/controls.h"
+#include "skin/engine/engine.h"
 
 inline Word Notify(ZelObject element, uint32_t code, Word param = {}) {
     return Send(element, kElementNotify, code, param);
