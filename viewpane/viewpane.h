@@ -277,7 +277,7 @@ constexpr Message kPictureSetSize{104, 41};        // b SIZE; the layers stay as
 constexpr Message kPictureSetPath{104, 42};        // b path -> bytes
 constexpr Message kPictureSetFormat{104, 43};      // a
 constexpr Message kPictureCopyProperties{104, 44}; // b the picture element that has them -> code
-// a target of zopConvertLayer, b its progress record or null -> picture element, the caller's
+// a ConvertMode, b FilterProgress or null -> picture element, the caller's
 constexpr Message kPictureConvert{104, 45};
 constexpr Message kPictureSetShowsLevels{104, 47};  // a
 constexpr Message kPictureSetMetadata{104, 48};     // b PicturePropertyRecord -> as zelSetExifInfo
@@ -382,26 +382,20 @@ constexpr Message kLayerClone{105, 48};      // a 0 with its pixels, else withou
 constexpr Message kLayerGetExtra{105, 49};   // a bytes, b buffer -> bytes; data of the host's own
 constexpr Message kLayerSetExtra{105, 50};   // a bytes, b data
 constexpr Message kLayerGetReduced{105, 51}; // a width -> new, for a reduced copy that stays the layer's
-// These leave the layer as it is -> new. The records are those of the function of ops/ops.h that is named;
-// a is its progress record or null, unless noted.
-constexpr Message kLayerResize{105, 34};        // b as zopResize
+// These leave the layer as it is -> new. The records are those of ops/ops.h; a is a FilterProgress or null,
+// unless noted.
+constexpr Message kLayerResize{105, 34};        // b ResizeParams
 constexpr Message kLayerCrop{105, 35};          // a layer element of a mask, or null for a plain copy
-constexpr Message kLayerCropResize{105, 38};    // b as zopCropResizeLayer
-constexpr Message kLayerRotate{105, 41};        // b as zopRotateLayer
-constexpr Message kLayerTransform{105, 43};     // b as zopTransform; a is not read
+constexpr Message kLayerCropResize{105, 38};    // b CropResizeParams
+constexpr Message kLayerRotate{105, 41};        // b RotateParams
+constexpr Message kLayerTransform{105, 43};     // b TransformRecord; a is not read
 constexpr Message kLayerConvert{105, 44};       // b LayerConversion
-constexpr Message kLayerCreateShadow{105, 45};  // b LayerShadowRecord
-constexpr Message kLayerFlip{105, 46};          // b direction of zopFlipLayer
-constexpr Message kLayerTransformInto{105, 47}; // a RECT to crop to, b as zopTransformEx
+constexpr Message kLayerCreateShadow{105, 45};  // b AddShadowParams
+constexpr Message kLayerFlip{105, 46};          // b 1: left and right change places, 0: top and bottom
+constexpr Message kLayerTransformInto{105, 47}; // a RECT to crop to, b TransformRecord
 
 // 4 to 7 mean 8, 24, 24 and 16 bits again.
 enum class LayerConversion : int32_t { kTo48 = 0, kTo8 = 1, kTo24 = 2, kTo16 = 3 };
-
-// The fields of the parameters of zopCreateShadow in their order, the third one narrower.
-struct LayerShadowRecord {
-    uint8_t bytes[3];
-    int32_t words[4];
-};
 
 // ---- 112: action element, one step of a picture's history. Its creator keeps the reference that it got and
 // releases it when its callback hears kActionDropped.
