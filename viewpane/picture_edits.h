@@ -64,8 +64,8 @@ using LooseLayer = std::unique_ptr<void, LayerDisposer>;
 // With its mask and its floating layer; null when memory runs out. The pixels are shared until one changes.
 inline LooseLayer CloneWholeLayer(HANDLE layer) {
     LooseLayer copy(zelCloneLayer(layer, 1, nullptr));
-    for (auto [get, attach] :
-         {std::pair{zelLayerGetMask, zelLayerAttachMask}, std::pair{zelLayerGetFloat, zelLayerAttachFloat}}) {
+    for (auto [get, attach] : {std::pair{&zelLayerGetMask, &zelLayerAttachMask},
+                               std::pair{&zelLayerGetFloat, &zelLayerAttachFloat}}) {
         HANDLE part = copy ? get(layer, nullptr) : nullptr;
         LooseLayer partCopy = part ? CloneWholeLayer(part) : nullptr;
         if (part && !partCopy)
