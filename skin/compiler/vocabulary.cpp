@@ -107,6 +107,7 @@ constexpr PropertyKind kProperties[] = {
     {"", "tran", kInteger},
     // Menus
     {"text-gap", "tesp", kInteger},
+    {"key-ink", "keyc", kColor},
     {"title", "titl", kText},
     {"help", "mdes", kText},
     {"ticked", "ched", kInteger},

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr const char* kPages[] = {"buttons", "lists", "album", "texts"};
+constexpr const char* kPages[] = {"buttons", "lists", "menus", "album", "texts"};
 
 std::string NameOf(ZelObject element) {
     char name[32] = {};
