@@ -26,7 +26,9 @@ bool Lock(int file, short kind, off_t byte, int command = F_OFD_SETLK) {
     return result == 0;
 }
 
-std::string PathOf(std::u16string_view name) {
+} // namespace
+
+std::string PathSharedByUser(std::u16string_view name) {
     // Not where TMPDIR points: that may differ between two starts of the program.
     const char* runtime = std::getenv("XDG_RUNTIME_DIR");
     struct stat status;
@@ -36,13 +38,12 @@ std::string PathOf(std::u16string_view name) {
     path += "/seamweave-" + std::to_string(geteuid()) + "-";
     for (const char byte : ToUtf8(name))
         path += std::isalnum(static_cast<unsigned char>(byte)) ? byte : '_';
-    return path + ".lock";
+    return path;
 }
 
-} // namespace
-
 NamedLock::NamedLock(std::u16string_view name)
-    : file_(open(PathOf(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600)) {
+    : file_(
+          open((PathSharedByUser(name) + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600)) {
     if (file_ < 0)
         return; // alone, then: better than not starting
     existed_ = !Lock(file_, F_WRLCK, 0) && (errno == EAGAIN || errno == EACCES);

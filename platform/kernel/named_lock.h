@@ -2,7 +2,11 @@
 // it open, and the system ends that with the process, however it dies.
 #pragma once
 
+#include <string>
 #include <string_view>
+
+// The same path in all processes of the user, without an ending.
+std::string PathSharedByUser(std::u16string_view name);
 
 class NamedLock {
 public:

@@ -3,6 +3,7 @@
 #include "platform/system/modules.h"
 #include "platform/system/text.h"
 #include "platform/windows/cursor_private.h"
+#include "platform/windows/desktop_scale.h"
 #include "platform/windows/input.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/window_private.h"
@@ -33,11 +34,12 @@ static const std::map<int, Qt::CursorShape>& DesktopShapes() {
     return shapes;
 }
 
-static QImage ReadOwnPicture(const char* folder, int number) {
+static QImage ReadOwnPicture(const char* folder, int number, const char* variant = "") {
     WCHAR library[MAX_PATH];
     GetModuleFileNameW(nullptr, library, MAX_PATH);
     const std::filesystem::path program = ToHostPath(library).parent_path();
-    return QImage(QString::fromStdString(program / "UI" / folder / (std::to_string(number) + ".png")));
+    return QImage(
+        QString::fromStdString(program / "UI" / folder / (std::to_string(number) + variant + ".png")));
 }
 
 // The text "x,y" that the picture brings along; its middle without one.
@@ -68,7 +70,12 @@ HCURSOR LoadCursorW(HMODULE module, int number) {
         });
     }
     return Remember(*own, number, [&]() -> std::unique_ptr<PlatformCursor> {
-        const QImage picture = ReadOwnPicture("Cursors", number);
+        constexpr double kLargeFrom = 1.5;
+        QImage picture =
+            GetDesktopScale() >= kLargeFrom ? ReadOwnPicture("Cursors", number, "-large") : QImage();
+        if (picture.isNull()) {
+            picture = ReadOwnPicture("Cursors", number);
+        }
         const QPoint spot = HotSpot(picture);
         return picture.isNull() ? nullptr
                                 : std::make_unique<PlatformCursor>(PlatformCursor{

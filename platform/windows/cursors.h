@@ -18,7 +18,8 @@ constexpr int IDC_NO = 32648;
 constexpr int IDC_HAND = 32649;
 
 // Without a module: one of the desktop's, 0 for an unknown number. With any module: the program's own, from
-// UI/Cursors/<number>.png in the program folder, whose text "HotSpot" holds "x,y".
+// UI/Cursors/<number>.png in the program folder, whose text "HotSpot" holds "x,y". A desktop with a large
+// scale gets <number>-large.png.
 EXPORTED_C HCURSOR LoadCursorW(HMODULE module, int number);
 EXPORTED_C HCURSOR LoadCursorA(HMODULE module, int number);
 // The program's own icons, from UI/Icons/<number>.png.

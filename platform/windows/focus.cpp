@@ -2,6 +2,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/input_queue.h"
+#include "platform/windows/shared_windows_private.h"
 #include "platform/windows/system_moves.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/window_private.h"
@@ -241,7 +242,7 @@ HWND GetActiveWindow() {
 BOOL SetForegroundWindow(HWND handle) {
     const auto window = FindWindowRecord(handle);
     if (!window || !window->widget) {
-        return FALSE;
+        return BringSharedWindowForward(handle);
     }
     SetActiveWindow(TopLevelOf(*window).handle);
     return active == TopLevelOf(*window).handle;

@@ -4,6 +4,7 @@
 #include "platform/system/text.h"
 #include "platform/windows/desktop_events.h"
 #include "platform/windows/input_queue.h"
+#include "platform/windows/shared_windows_private.h"
 #include "platform/windows/update_regions.h"
 #include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
@@ -116,7 +117,7 @@ BOOL PostMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
         return MessageQueue::Mine()->Post(record);
     }
     const auto window = FindWindowRecord(handle);
-    return window && window->queue && window->queue->Post(record);
+    return window ? window->queue && window->queue->Post(record) : PostToSharedWindow(record);
 }
 
 BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam) {

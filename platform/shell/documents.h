@@ -1,0 +1,13 @@
+// Opening a document in the program that the user has for it.
+#pragma once
+
+#include "platform/export.h"
+#include "platform/types.h"
+
+// Answers up to this number are errors.
+constexpr intptr_t kLastShellError = 32;
+
+// Only the verb "open" is known, and `file` is the absolute path of something that exists. It is handed on as
+// one argument, never through a command line. The other parameters have no effect.
+EXPORTED_C intptr_t ShellExecuteW(HWND owner, const WCHAR* verb, const WCHAR* file, const WCHAR* parameters,
+                                  const WCHAR* folder, int show);

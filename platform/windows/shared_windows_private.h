@@ -1,0 +1,7 @@
+// Private to the platform: what the handles of FindWindowW are good for. Both answer false for all others.
+#pragma once
+
+#include "platform/windows/messages.h"
+
+bool PostToSharedWindow(const MSG& message);
+bool BringSharedWindowForward(HWND window);
