@@ -29,7 +29,7 @@ constexpr UINT EM_LINEINDEX = 0x00BB;       // wParam: line, -1 that of the care
 constexpr UINT EM_LINELENGTH = 0x00C1;      // wParam: a position in the line, -1 the caret
 constexpr UINT EM_LIMITTEXT = 0x00C5;       // wParam: units; only typing and pasting are limited
 constexpr UINT EM_LINEFROMCHAR = 0x00C9;    // wParam: position, -1 the start of the selection
-constexpr UINT EM_SETPASSWORDCHAR = 0x00CC; // wParam: the sign, 0 shows the text
+constexpr UINT EM_SETPASSWORDCHAR = 0x00CC; // wParam: 0 shows the text, any other "*" for each letter
 constexpr UINT EM_SETREADONLY = 0x00CF;
 constexpr UINT EM_GETPASSWORDCHAR = 0x00D2;
 

@@ -18,6 +18,7 @@
 
 #include "platform/windows/messages.h"
 
+#include <QEvent>
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
@@ -75,4 +76,5 @@ private:
     QPointer<QWidget> pressed_, hovered_; // parts of the widget
     HFONT font_ = nullptr;
     char16_t firstHalf_ = 0; // of a letter that takes two messages
+    bool isComposing_ = false;
 };

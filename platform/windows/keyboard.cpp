@@ -170,6 +170,14 @@ std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event) {
     return MakeRecord(key, down, event.isAutoRepeat(), alt, code, std::move(text));
 }
 
+int ToQtKey(int key) {
+    if (key >= VK_F1 && key <= VK_F24) {
+        return Qt::Key_F1 + key - VK_F1;
+    }
+    const auto* found = std::ranges::find(kNamed, key, &KeyName::key);
+    return found == std::end(kNamed) ? 0 : found->qt;
+}
+
 void QueueKeyForTests(int key, BOOL down, WCHAR letter) {
     const bool alt = GetAsyncKeyState(VK_MENU) < 0 && GetAsyncKeyState(VK_CONTROL) >= 0;
     const bool isRepeat = down && GetAsyncKeyState(key) < 0;

@@ -18,6 +18,8 @@ struct KeyRecord {
 
 // None for keys that no message tells of.
 std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event);
+// Qt's name of a key that is neither a letter nor a digit, or 0.
+int ToQtKey(int key);
 // To the window with the focus; without one to the active window, as if Alt were held.
 std::optional<MSG> ResolveKey(const KeyRecord& record);
 

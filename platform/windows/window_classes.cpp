@@ -1,4 +1,5 @@
 // The table of window classes.
+#include "platform/controls/built_in_classes.h"
 #include "platform/system/text.h"
 #include "platform/windows/cursor_private.h"
 #include "platform/windows/window_private.h"
@@ -9,15 +10,28 @@ namespace {
 
 std::mutex lock;
 
-auto& Classes() {
-    static std::map<std::u16string, std::shared_ptr<WindowClass>> classes;
-    return classes;
-}
-
 std::u16string Folded(std::u16string_view name) {
     std::u16string folded(name);
     std::transform(folded.begin(), folded.end(), folded.begin(), LowerCase);
     return folded;
+}
+
+using ClassTable = std::map<std::u16string, std::shared_ptr<WindowClass>>;
+
+ClassTable MakeBuiltInClasses() {
+    ClassTable classes;
+    for (const BuiltInClass& builtIn : BuiltInClasses()) {
+        auto& made = classes[Folded(builtIn.name)] = std::make_shared<WindowClass>();
+        made->name = builtIn.name;
+        made->style = builtIn.style;
+        made->procedure = builtIn.procedure;
+    }
+    return classes;
+}
+
+ClassTable& Classes() {
+    static ClassTable classes = MakeBuiltInClasses();
+    return classes;
 }
 
 template <class Record>

@@ -301,6 +301,7 @@ intptr_t SetWindowLongW(HWND handle, int index, intptr_t value) {
         if (window->widget) {
             FollowVisibility(*window, false);
         }
+        Call(*window, WM_STYLECHANGED, static_cast<WPARAM>(index), 0);
         break;
     case GWL_EXSTYLE:
         window->extendedStyle = static_cast<DWORD>(value);

@@ -3,6 +3,8 @@
 
 #include "platform/numbers.h"
 
+#include "platform/controls/native_look.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -38,6 +40,7 @@ void Zel0ConfigEngine(int slot, intptr_t value) {
     if (slot == kConfigScale) {
         if (value)
             std::memcpy(&scale, reinterpret_cast<const void*>(value), sizeof(scale));
+        SetNativeScale(scale);
     } else if (slot >= 0 && slot < kSlots) {
         values[slot] = slot == kConfigTipAlpha ? static_cast<int32_t>(std::min<uint32_t>(value, 255))
                                                : static_cast<int32_t>(value);

@@ -1,0 +1,170 @@
+#include "platform/controls/native_look.h"
+#include "platform/drawing/desktop.h"
+#include "platform/drawing/painting.h"
+
+#include <QApplication>
+#include <QLibraryInfo>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
+#include <QToolTip>
+#include <QTranslator>
+
+#include <cmath>
+
+namespace {
+
+constexpr int kFontHeight = 13;
+constexpr int kCorner = 4;
+
+double nativeScale = 1;
+bool isDressed = false;
+
+QPalette DarkPalette() {
+    constexpr std::pair<QPalette::ColorRole, COLORREF> kColors[] = {
+        {QPalette::Window, kNativePanel},       {QPalette::WindowText, kNativeText},
+        {QPalette::Base, kNativeField},         {QPalette::AlternateBase, kNativePanel},
+        {QPalette::Text, kNativeText},          {QPalette::PlaceholderText, kNativeDisabledText},
+        {QPalette::Button, kNativeRaised},      {QPalette::ButtonText, kNativeText},
+        {QPalette::Highlight, kNativeHover},    {QPalette::HighlightedText, kNativeText},
+        {QPalette::ToolTipBase, kNativeRaised}, {QPalette::ToolTipText, kNativeText},
+        {QPalette::Link, kNativeLink},          {QPalette::LinkVisited, kNativeLink},
+        {QPalette::Light, kNativeLine},         {QPalette::Midlight, kNativeLine},
+        {QPalette::Mid, kNativeLine},           {QPalette::Dark, kNativeField}};
+    QPalette palette(ToColour(kNativeRaised), ToColour(kNativePanel));
+    for (const auto& [role, color] : kColors) {
+        palette.setColor(role, ToColour(color));
+    }
+    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+        palette.setColor(QPalette::Disabled, role, ToColour(kNativeDisabledText));
+    }
+    return palette;
+}
+
+// Qt's own style, with the flat buttons and the outlined fields of the skin, and measures that grow with it.
+class NativeStyle : public QProxyStyle {
+public:
+    NativeStyle() : QProxyStyle(QStringLiteral("Fusion")) {}
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        const int length = QProxyStyle::pixelMetric(metric, option, widget);
+        return Grows(metric) && length > 0 ? ScaledForNative(length) : length;
+    }
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* details) const override {
+        switch (hint) {
+        case SH_DialogButtonBox_ButtonsHaveIcons:
+        case SH_EtchDisabledText:
+        case SH_ItemView_ActivateItemOnSingleClick:
+            return false;
+        case SH_LineEdit_PasswordCharacter:
+            return '*';
+        default:
+            return QProxyStyle::styleHint(hint, option, widget, details);
+        }
+    }
+
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override {
+        constexpr int kControlHeight = 32, kButtonWidth = 96;
+        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        if (type != CT_PushButton && type != CT_LineEdit && type != CT_ComboBox) {
+            return size;
+        }
+        return size.expandedTo(
+            {type == CT_PushButton ? ScaledForNative(kButtonWidth) : 0, ScaledForNative(kControlHeight)});
+    }
+
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        if (element == PE_PanelButtonCommand) {
+            DrawButton(*option, *painter);
+        } else if (element == PE_FrameLineEdit) {
+            DrawBox(*painter, option->rect, Qt::NoBrush, ToColour(kNativeEdge));
+        } else {
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+        }
+    }
+
+private:
+    // Only those that the base style does not work out from others, which would grow twice.
+    static bool Grows(PixelMetric metric) {
+        constexpr PixelMetric kGrowing[] = {
+            PM_ScrollBarExtent,       PM_ScrollBarSliderMin,  PM_SmallIconSize,
+            PM_LargeIconSize,         PM_ButtonIconSize,      PM_ListViewIconSize,
+            PM_MessageBoxIconSize,    PM_TreeViewIndentation, PM_TextCursorWidth,
+            PM_ButtonMargin,          PM_SplitterWidth,       PM_LayoutHorizontalSpacing,
+            PM_LayoutVerticalSpacing, PM_LayoutLeftMargin,    PM_LayoutTopMargin,
+            PM_LayoutRightMargin,     PM_LayoutBottomMargin};
+        return std::ranges::count(kGrowing, metric);
+    }
+
+    static void DrawBox(QPainter& painter, const QRect& place, const QBrush& fill, const QColor& outline) {
+        const double line = ScaledForNative(1), corner = ScaledForNative(kCorner);
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setBrush(fill);
+        painter.setPen(QPen(outline, line));
+        painter.drawRoundedRect(QRectF(place).adjusted(line / 2, line / 2, -line / 2, -line / 2), corner,
+                                corner);
+        painter.restore();
+    }
+
+    static void DrawButton(const QStyleOption& option, QPainter& painter) {
+        const auto has = [&](State state) { return bool(option.state & state); };
+        const COLORREF fill = !has(State_Enabled)               ? kNativePanel
+                              : has(State_Sunken)               ? kNativeField
+                              : has(State_MouseOver | State_On) ? kNativeHover
+                                                                : kNativeRaised;
+        const COLORREF outline = !has(State_Enabled)   ? kNativeLine
+                                 : has(State_HasFocus) ? kNativeSoftText
+                                                       : fill;
+        DrawBox(painter, option.rect, ToColour(fill), ToColour(outline));
+    }
+};
+
+void SetFont() {
+    QFont font = QApplication::font();
+    QStringList families = font.families();
+    families.removeAll(QStringLiteral("Inter"));
+    font.setFamilies(QStringList(QStringLiteral("Inter")) + families);
+    font.setPixelSize(ScaledForNative(kFontHeight));
+    font.setHintingPreference(QFont::PreferVerticalHinting);
+    font.setStyleStrategy(QFont::NoSubpixelAntialias);
+    QApplication::setFont(font, "QWidget"); // texts in device contexts keep the desktop's as their stand-in
+}
+
+// The toolkit's own words, in the language of the desktop.
+void LoadTranslation() {
+    auto* translator = new QTranslator(qApp);
+    if (translator->load(QLocale(), QStringLiteral("qtbase"), QStringLiteral("_"),
+                         QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
+        QApplication::installTranslator(translator);
+    }
+}
+
+} // namespace
+
+void SetNativeScale(double scale) {
+    constexpr double kLargest = 16;
+    nativeScale = scale >= 1 ? std::min(scale, kLargest) : 1;
+    if (isDressed) {
+        SetFont();
+    }
+}
+
+int ScaledForNative(int length) {
+    return static_cast<int>(std::lround(length * nativeScale));
+}
+
+void WearNativeLook() {
+    if (!StartDesktop() || std::exchange(isDressed, true)) {
+        return;
+    }
+    QApplication::setStyle(new NativeStyle);
+    QApplication::setPalette(DarkPalette());
+    QToolTip::setPalette(DarkPalette());
+    SetFont();
+    LoadTranslation();
+}
