@@ -1,4 +1,4 @@
-// The formats that are always there, in the order in which they are asked.
+// Private: the formats that are always there, in the order in which they are asked.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,4 +1,4 @@
-// What every fuzz target of a format does: open the bytes as a file and read all that is in it.
+// For tests: what every fuzz target of a format does: open the bytes as a file and read all that is in it.
 #pragma once
 
 #include "codec/test_pictures.h"

@@ -1,4 +1,4 @@
-// The formats that can be asked: those built in, then those of plug files.
+// Private: the formats that can be asked: those built in, then those of plug files.
 #pragma once
 
 #include "codec/codec.h"

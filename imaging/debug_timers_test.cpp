@@ -1,28 +1,26 @@
 #include "imaging/imaging.h"
+#include "platform/kernel/test_folder.h"
+#include "platform/system/clock.h"
 
-#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <fstream>
-#include <sstream>
-#include <thread>
 
 TEST(DebugTimers, AddTheLastRunToTheLog) {
-    std::string path = testing::TempDir() + "timers.log";
+    const TestFolder folder;
+    const std::string path = folder.File("timers.log");
     std::ofstream(path) << "old\n";
+    SetTickCountForTests(1000);
     HANDLE timer = DbgTimerStart();
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    SetTickCountForTests(1300);
     DbgTimerPause(timer);
     DbgTimerResume(timer);
+    SetTickCountForTests(1320);
     DbgTimerPause(timer);
+    SetTickCountForTests(0);
     EXPECT_EQ(DbgTimerWriteLog(timer, path.c_str(), "load"), 1);
     EXPECT_EQ(DbgTimerWriteLog(timer, path.c_str(), "save"), 1);
     DbgTimerClear(timer);
 
-    std::stringstream text;
-    text << std::ifstream(path).rdbuf();
-    EXPECT_THAT(text.str(),
-                testing::MatchesRegex("old\nload:\t[0-9]?[0-9]\\(ms\\)\r\nsave:\t[0-9]?[0-9]\\(ms\\)\r\n"));
-    std::remove(path.c_str());
+    EXPECT_EQ(folder.Read("timers.log"), "old\nload:\t20(ms)\r\nsave:\t20(ms)\r\n");
 }

@@ -13,10 +13,9 @@ TEST(Errors, LastErrorBelongsToTheThread) {
 }
 
 TEST(Errors, RaisedExceptionCarriesTheCode) {
-    try {
-        RaiseException(static_cast<DWORD>(-22), 0, 0, nullptr);
-    } catch (const CodedError& error) {
-        EXPECT_EQ(error.Code(), -22);
-        return;
-    }
+    constexpr FailureCodes codes{-1, -2};
+    EXPECT_EQ(Answer(codes, []() -> int32_t { RaiseException(static_cast<DWORD>(-22), 0, 0, nullptr); }),
+              -22);
+    EXPECT_EQ(Answer(codes, []() -> int32_t { throw std::bad_alloc(); }), -1);
+    EXPECT_EQ(Answer(codes, []() -> int32_t { throw 0; }), -2);
 }

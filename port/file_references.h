@@ -1,4 +1,4 @@
-// What the rest of the room needs of references and registries beyond the exported calls.
+// Private: what the rest of the room needs of references and registries beyond the exported calls.
 #pragma once
 
 #include "port/port.h"

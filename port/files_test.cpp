@@ -1,6 +1,7 @@
 // Files and folders by reference, on the disk.
 #include "port/port.h"
 
+#include "platform/kernel/test_folder.h"
 #include "platform/system/text.h"
 
 #include <gtest/gtest.h>
@@ -14,14 +15,9 @@ namespace {
 // A folder of its own for each test.
 class Files : public testing::Test {
 protected:
-    Files() {
-        std::string name = (std::filesystem::temp_directory_path() / "port-test-XXXXXX").string();
-        folder_ = mkdtemp(name.data());
-    }
     ~Files() override {
         for (ZelFSRef* reference : references_)
             Zel0FSRRelease(reference);
-        std::filesystem::remove_all(folder_);
     }
 
     ZelFSRef* Reference(const std::string& name) {
@@ -38,7 +34,8 @@ protected:
         EXPECT_EQ(ZelFileCloseExt(handle), 1);
     }
 
-    std::filesystem::path folder_;
+    TestFolder temporary_;
+    std::filesystem::path folder_ = temporary_.Path();
     std::vector<ZelFSRef*> references_;
 };
 

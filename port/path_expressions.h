@@ -1,4 +1,4 @@
-// Where a path lies below a base: shared by references and expressions.
+// Private: where a path lies below a base: shared by references and expressions.
 #pragma once
 
 #include "port/port.h"

@@ -1,4 +1,4 @@
-// The two run-length codes of BMP files, for pixels of one byte and of half a byte.
+// Private: the two run-length codes of BMP files, for pixels of one byte and of half a byte.
 #pragma once
 
 #include "codec/bytes.h"

@@ -1,4 +1,4 @@
-// Rows of cyan, magenta, yellow and key become blue, green and red.
+// Private: rows of cyan, magenta, yellow and key become blue, green and red.
 #pragma once
 
 #include "outside/zelsys/zelsys.h"

@@ -1,5 +1,5 @@
-// libjpeg over streams. Its errors come back to the step that called it, which must not own anything: they
-// jump over whatever is between.
+// Private: libjpeg over streams. Its errors come back to the step that called it, which must not own
+// anything: they jump over whatever is between.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,4 +1,4 @@
-// Files count colours from red to blue, the program from blue to red.
+// Private: files count colours from red to blue, the program from blue to red.
 #pragma once
 
 #include <cstdint>

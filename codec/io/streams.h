@@ -1,4 +1,4 @@
-// Streams over memory, and what codec libraries ask of any stream.
+// Private: streams over memory, and what codec libraries ask of any stream.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,5 +1,5 @@
-// Some cameras store thumbnails of another shape than their pictures and fill the rest with black bars. Known
-// cameras are listed in "Thumbs.ini" beside the program; the bars of others are measured.
+// Private: some cameras store thumbnails of another shape than their pictures and fill the rest with black
+// bars. Known cameras are listed in "Thumbs.ini" beside the program; the bars of others are measured.
 #pragma once
 
 #include "codec/metadata/exif_thumbnail.h"

@@ -1,4 +1,4 @@
-// JPEG files are read, written, and given new EXIF data in place; each is a format plug of its own.
+// Private: JPEG files are read, written, and given new EXIF data in place; each is a format plug of its own.
 #pragma once
 
 #include "codec/codec.h"

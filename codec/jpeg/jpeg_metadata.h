@@ -1,5 +1,5 @@
-// What a JPEG file says besides its pixels: the application segments and comments, and the information items
-// as which they travel.
+// Private: what a JPEG file says besides its pixels: the application segments and comments, and the
+// information items as which they travel.
 #pragma once
 
 #include "codec/metadata/exif_leftovers.h"

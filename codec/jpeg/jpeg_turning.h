@@ -1,4 +1,4 @@
-// Turning and mirroring of pictures: what each transform does, to sizes, to plain pixels, and to the
+// Private: turning and mirroring of pictures: what each transform does, to sizes, to plain pixels, and to the
 // coefficients of a JPEG file, which lose nothing by it.
 #pragma once
 

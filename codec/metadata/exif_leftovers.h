@@ -1,6 +1,6 @@
-// EXIF tags that no information item carries, and where the maker note stood: many maker notes count their
-// offsets from outside. Both travel with a picture as a segment of their own, an "Exif" structure without
-// what the items have, in the item of its marker's segments.
+// Private: EXIF tags that no information item carries, and where the maker note stood: many maker notes count
+// their offsets from outside. Both travel with a picture as a segment of their own, an "Exif" structure
+// without what the items have, in the item of its marker's segments.
 #pragma once
 
 #include "codec/metadata/exif_structure.h"

@@ -1,4 +1,4 @@
-// EXIF data as a whole: a TIFF structure whose directories name each other.
+// Private: EXIF data as a whole: a TIFF structure whose directories name each other.
 #pragma once
 
 #include "codec/metadata/exif_tags.h"

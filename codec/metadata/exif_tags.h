@@ -1,5 +1,5 @@
-// EXIF tags in groups, a group for each directory that a picture can have, and the information items in which
-// their values travel.
+// Private: EXIF tags in groups, a group for each directory that a picture can have, and the information items
+// in which their values travel.
 #pragma once
 
 #include "codec/metadata/tiff_directory.h"

@@ -1,4 +1,4 @@
-// The small picture that EXIF data carries.
+// Private: the small picture that EXIF data carries.
 #pragma once
 
 #include "codec/metadata/tiff_directory.h"

@@ -1,5 +1,5 @@
-// Captions and key words as newspapers write them stand in a block of "image resources". A JPEG file holds
-// the block in segments, a TIFF file in a tag; some TIFF files have the words alone, in another tag.
+// Private: captions and key words as newspapers write them stand in a block of "image resources". A JPEG file
+// holds the block in segments, a TIFF file in a tag; some TIFF files have the words alone, in another tag.
 #pragma once
 
 #include "codec/metadata/segment_chain.h"

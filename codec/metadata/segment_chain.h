@@ -1,5 +1,5 @@
-// Application segments of a JPEG file that nobody here understands. They travel in one item for each marker:
-// an entry is the marker and the length, 32 bits each, and the payload; a last entry closes the item.
+// Private: application segments of a JPEG file that nobody here understands. They travel in one item for each
+// marker: an entry is the marker and the length, 32 bits each, and the payload; a last entry closes the item.
 #pragma once
 
 #include "codec/bytes.h"

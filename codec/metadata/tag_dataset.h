@@ -1,5 +1,5 @@
-// What a tag dataset holds: an ordered map from tag numbers to typed values, which may own memory, files and
-// further datasets.
+// Private: what a tag dataset holds: an ordered map from tag numbers to typed values, which may own memory,
+// files and further datasets.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,4 +1,5 @@
-// TIFF directories: tables of tagged values, as they stand in TIFF files and in the EXIF data of pictures.
+// Private: TIFF directories: tables of tagged values, as they stand in TIFF files and in the EXIF data of
+// pictures.
 #pragma once
 
 #include "codec/bytes.h"

@@ -1,4 +1,4 @@
-// The variable-length codes of GIF pictures.
+// Private: the variable-length codes of GIF pictures.
 #pragma once
 
 #include "codec/bytes.h"

@@ -1,5 +1,5 @@
-// The pictures inside a layered file: each is a whole JPEG or BMP file behind a block head, read and written
-// through the image interface. Failures raise a CodedError.
+// Private: the pictures inside a layered file: each is a whole JPEG or BMP file behind a block head, read and
+// written through the image interface. Failures raise a CodedError.
 #pragma once
 
 #include "codec/plugins/sub_stream.h"

@@ -1,6 +1,6 @@
-// The parts of a layered file (LMD, version 3) around the pictures that it holds: the head, the table of
-// layers, and the blocks of names and texts. All numbers are little-endian, all offsets count from the start
-// of the file.
+// Private: the parts of a layered file (LMD, version 3) around the pictures that it holds: the head, the
+// table of layers, and the blocks of names and texts. All numbers are little-endian, all offsets count from
+// the start of the file.
 #pragma once
 
 #include "codec/bytes.h"

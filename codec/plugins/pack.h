@@ -1,4 +1,4 @@
-// The formats of the pack, each a factory with the meaning of GetPlugStruct.
+// Private: the formats of the pack, each a factory with the meaning of GetPlugStruct.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,4 +1,4 @@
-// A file inside a file: a stream whose first byte is some byte of another stream.
+// Private: a file inside a file: a stream whose first byte is some byte of another stream.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,4 +1,4 @@
-// The packets of run-length coded TGA pictures. Pixels have 1 to 4 bytes.
+// Private: the packets of run-length coded TGA pictures. Pixels have 1 to 4 bytes.
 #pragma once
 
 #include "codec/bytes.h"

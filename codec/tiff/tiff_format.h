@@ -1,4 +1,4 @@
-// TIFF files are read and written by a format plug each.
+// Private: TIFF files are read and written by a format plug each.
 #pragma once
 
 #include "codec/codec.h"

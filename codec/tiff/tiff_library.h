@@ -1,4 +1,4 @@
-// libtiff over streams, silent.
+// Private: libtiff over streams, silent.
 #pragma once
 
 #include "codec/codec.h"

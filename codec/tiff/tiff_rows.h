@@ -1,4 +1,4 @@
-// The rows of a TIFF picture, whatever its layout: strips or tiles, samples together or in planes.
+// Private: the rows of a TIFF picture, whatever its layout: strips or tiles, samples together or in planes.
 #pragma once
 
 #include "codec/io/cmyk_rows.h"

@@ -1,4 +1,4 @@
-// Colours of pictures that carry a profile.
+// Private: colours of pictures that carry a profile.
 #pragma once
 
 #include "imaging/document/picture.h"

@@ -1,4 +1,4 @@
-// Copies of a picture with fewer colours, for formats that store no more.
+// Private: copies of a picture with fewer colours, for formats that store no more.
 #pragma once
 
 #include "imaging/document/picture.h"

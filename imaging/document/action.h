@@ -1,4 +1,4 @@
-// Undoable steps. A list of steps is an action too: a picture's history is one without a callback.
+// Private: undoable steps. A list of steps is an action too: a picture's history is one without a callback.
 //
 // Callbacks may end actions, the one that they are called for included, and change lists. So everything here
 // goes by handles, and an object is looked up again after each call.

@@ -1,6 +1,6 @@
-// A block: one rectangle of pixels, or the promise of one that is filled with a single value and gets pixel
-// memory only when somebody locks it. Pixel memory lies in the run heap, which may page it out while the
-// block is not locked.
+// Private: a block: one rectangle of pixels, or the promise of one that is filled with a single value and
+// gets pixel memory only when somebody locks it. Pixel memory lies in the run heap, which may page it out
+// while the block is not locked.
 #pragma once
 
 #include "imaging/objects/engine_object.h"

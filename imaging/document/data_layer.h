@@ -1,5 +1,5 @@
-// The pixels of a layer: blocks in a grid of equal cells. A cell gets its block when something is written
-// into it, so that an untouched layer costs nothing but its grid. Layers may share one data layer.
+// Private: the pixels of a layer: blocks in a grid of equal cells. A cell gets its block when something is
+// written into it, so that an untouched layer costs nothing but its grid. Layers may share one data layer.
 //
 // Cells are counted from 0, row by row. Rectangles are in layer coordinates.
 #pragma once

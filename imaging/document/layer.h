@@ -1,4 +1,4 @@
-// A layer: a raster placed in a picture, with its masks, its floating layer and its reduced copies.
+// Private: a layer: a raster placed in a picture, with its masks, its floating layer and its reduced copies.
 //
 // The fields can be written directly by code of the engine that wants no notice to be sent; SetProperty sends
 // one.

@@ -1,4 +1,4 @@
-// Reads rows of a layer from the top down, a few at a time.
+// Private: reads rows of a layer from the top down, a few at a time.
 #pragma once
 
 #include "imaging/document/layer.h"

@@ -1,5 +1,5 @@
-// The masks of layers. An 8-bit mask layer covers its layer byte by byte; the mask of a turned layer is an
-// outline instead: a rectangle carried through a matrix (run_mask.h).
+// Private: the masks of layers. An 8-bit mask layer covers its layer byte by byte; the mask of a turned layer
+// is an outline instead: a rectangle carried through a matrix (run_mask.h).
 #pragma once
 
 #include "imaging/document/layer.h"

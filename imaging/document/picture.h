@@ -1,4 +1,4 @@
-// A picture: a stack of layers with a selection, a history of actions and the views that show it.
+// Private: a picture: a stack of layers with a selection, a history of actions and the views that show it.
 #pragma once
 
 #include "imaging/document/layer.h"

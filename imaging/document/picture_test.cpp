@@ -1,4 +1,5 @@
 #include "imaging/test_objects.h"
+#include "platform/kernel/test_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -185,7 +186,8 @@ TEST(Picture, OwnsItsSelection) {
 }
 
 TEST(Picture, RemovesItsTemporaryFileOnce) {
-    std::string path = testing::TempDir() + "picture.tmp";
+    const TestFolder folder;
+    const std::string path = folder.File("picture.tmp");
     std::u16string wide(path.begin(), path.end());
     std::ofstream(path) << "x";
     auto exists = [&] { return std::ifstream(path).good(); };

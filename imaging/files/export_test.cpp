@@ -215,11 +215,10 @@ TEST(Export, MetadataSurvivesAnEdit) {
     const TestFolder folder;
     ASSERT_EQ(Save(PictureOf(200, 150, SoftScene), folder / "camera.jpg", kFormatJpeg), 0);
     const std::string path = folder.Path() / "camera.jpg";
-    if (std::system(("exiftool -q -overwrite_original -Make=Acme '-Artist=Zoë' -ISO=200 -ExposureTime=1/250 "
-                     "-GPSLatitude=48.5 -GPSLatitudeRef=N -XMP:Rating=4 -XMP:Title=Alps -Orientation#=6 " +
-                     path)
-                        .c_str()) != 0)
-        GTEST_SKIP() << "exiftool is missing";
+    ASSERT_TRUE(
+        RunCommand("exiftool -q -overwrite_original -Make=Acme '-Artist=Zoë' -ISO=200 -ExposureTime=1/250 "
+                   "-GPSLatitude=48.5 -GPSLatitudeRef=N -XMP:Rating=4 -XMP:Title=Alps -Orientation#=6 " +
+                   path));
     const std::string before = TagsOf(folder, "camera.jpg");
     EXPECT_THAT(before, testing::HasSubstr("Title: Alps"));
 

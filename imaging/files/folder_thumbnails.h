@@ -1,4 +1,4 @@
-// The thumbnails that a folder's "thumbs.db" keeps of its pictures.
+// Private: the thumbnails that a folder's "thumbs.db" keeps of its pictures.
 #pragma once
 
 #include "imaging/document/layer.h"

@@ -1,4 +1,4 @@
-// Layers out of picture files.
+// Private: layers out of picture files.
 #pragma once
 
 #include "imaging/document/layer.h"

@@ -1,4 +1,4 @@
-// The information items of picture files as properties of pictures.
+// Private: the information items of picture files as properties of pictures.
 #pragma once
 
 #include "imaging/document/picture.h"

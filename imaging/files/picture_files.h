@@ -1,4 +1,4 @@
-// Open files and pictures of the image file library, closed with their scope.
+// Private: open files and pictures of the image file library, closed with their scope.
 #pragma once
 
 #include "imaging/objects/engine_object.h"

@@ -1,4 +1,4 @@
-// Rows of layers and of pictures as they are seen, on their way into a file.
+// Private: rows of layers and of pictures as they are seen, on their way into a file.
 #pragma once
 
 #include "imaging/document/picture.h"

@@ -1,6 +1,6 @@
-// What all objects of the engine share: a handle, a kind, and a bag of numbered values. An object lives in a
-// block of the default heap whose handle is the object's. Handles are judged before they are followed, so
-// that null, freed and foreign ones find nothing.
+// Private: what all objects of the engine share: a handle, a kind, and a bag of numbered values. An object
+// lives in a block of the default heap whose handle is the object's. Handles are judged before they are
+// followed, so that null, freed and foreign ones find nothing.
 #pragma once
 
 #include "imaging/imaging.h"

@@ -1,5 +1,5 @@
-// The pixels of a block, in the heap for pixels. Blocks that are copies of each other share them until one of
-// them is to be written.
+// Private: the pixels of a block, in the heap for pixels. Blocks that are copies of each other share them
+// until one of them is to be written.
 #pragma once
 
 #include "outside/zelsys/zelsys.h"

@@ -1,5 +1,5 @@
-// Arithmetic on short rows of bytes, written so that the compiler makes vectors of it. Coverage runs from 0
-// to 255, with one byte for each byte of pixels.
+// Private: arithmetic on short rows of bytes, written so that the compiler makes vectors of it. Coverage runs
+// from 0 to 255, with one byte for each byte of pixels.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Products and quotients of bytes that stand for 0 to 1, indexed [a][x].
+// Private: products and quotients of bytes that stand for 0 to 1, indexed [a][x].
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
-// Rows of pixels at another size. Every byte of a pixel is a channel of its own, so any format will do.
+// Private: rows of pixels at another size. Every byte of a pixel is a channel of its own, so any format will
+// do.
 //
 // Both kernels put the corner pixels of source and target over each other. They ask for source rows one by
 // one, from the top down, so that a source need never be in memory whole.

@@ -1,6 +1,6 @@
-// Between the rows of picture files, which come in planes and colour models, and the interleaved rows of
-// layers. Converted rows are packed. Nothing is copied when the rows fit as they are: take the rows from the
-// result. Null means that the two do not fit.
+// Private: between the rows of picture files, which come in planes and colour models, and the interleaved
+// rows of layers. Converted rows are packed. Nothing is copied when the rows fit as they are: take the rows
+// from the result. Null means that the two do not fit.
 #pragma once
 
 #include "codec/codec.h"

@@ -1,5 +1,5 @@
-// A rectangle carried through a matrix, as coverage. Every row keeps only its edges: up to two runs of bytes,
-// and everything between them is covered.
+// Private: a rectangle carried through a matrix, as coverage. Every row keeps only its edges: up to two runs
+// of bytes, and everything between them is covered.
 #pragma once
 
 #include "imaging/objects/engine_object.h"

@@ -1,4 +1,5 @@
-// Where the pixels of a transformed layer come from, and mixing them from the four around that place.
+// Private: where the pixels of a transformed layer come from, and mixing them from the four around that
+// place.
 #pragma once
 
 #include "imaging/imaging.h"

@@ -1,5 +1,5 @@
-// Draws the pixels of one layer over another: through its masks, with its opacity, converted to the other's
-// format. The other's mask collects the coverage of everything that is drawn into it.
+// Private: draws the pixels of one layer over another: through its masks, with its opacity, converted to the
+// other's format. The other's mask collects the coverage of everything that is drawn into it.
 //
 // Scaling here picks one pixel for each and never averages. Rectangles are in picture coordinates of the
 // target, which are the source's times the scale.

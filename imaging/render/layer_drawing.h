@@ -1,5 +1,5 @@
-// Drawing one layer into another at a zoom: with its reduced copies where it is drawn small, smoothly where
-// that is asked for, with its effect and with its floating layer on top.
+// Private: drawing one layer into another at a zoom: with its reduced copies where it is drawn small,
+// smoothly where that is asked for, with its effect and with its floating layer on top.
 #pragma once
 
 #include "imaging/document/layer.h"

@@ -1,5 +1,5 @@
-// Draws a rectangle of one block's pixels over a rectangle of another's, row by row: formats are converted,
-// opacity and mask applied, and the coverage that the target has so far is joined.
+// Private: draws a rectangle of one block's pixels over a rectangle of another's, row by row: formats are
+// converted, opacity and mask applied, and the coverage that the target has so far is joined.
 #pragma once
 
 #include "imaging/imaging.h"

@@ -1,4 +1,4 @@
-// Drawing the stack of a picture into one layer.
+// Private: drawing the stack of a picture into one layer.
 #pragma once
 
 #include "imaging/document/picture.h"

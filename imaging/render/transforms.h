@@ -1,4 +1,4 @@
-// New layers made of a layer by a matrix: turned, scaled, sheared. Pixels are mixed from their four
+// Private: new layers made of a layer by a matrix: turned, scaled, sheared. Pixels are mixed from their four
 // neighbours.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Reduced copies of a layer, for drawing it small. Level k has half the size of level k - 1; level 0 is the
-// layer. A level is made when it is first needed and takes over changes when it is next looked at.
+// Private: reduced copies of a layer, for drawing it small. Level k has half the size of level k - 1; level 0
+// is the layer. A level is made when it is first needed and takes over changes when it is next looked at.
 #pragma once
 
 #include "imaging/render/layer_blending.h"

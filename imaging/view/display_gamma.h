@@ -1,4 +1,5 @@
-// Brightness curves that the user sets for the screen. All views share them, and each may leave them out.
+// Private: brightness curves that the user sets for the screen. All views share them, and each may leave them
+// out.
 #pragma once
 
 #include "imaging/view/view.h"

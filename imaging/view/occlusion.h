@@ -1,4 +1,4 @@
-// Which layers of a picture can be seen where, so that nothing hidden is drawn.
+// Private: which layers of a picture can be seen where, so that nothing hidden is drawn.
 #pragma once
 
 #include "imaging/view/view.h"

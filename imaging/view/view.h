@@ -1,4 +1,4 @@
-// A picture in a rectangle of a window, at a zoom and a scroll position.
+// Private: a picture in a rectangle of a window, at a zoom and a scroll position.
 //
 // Zoomed picture coordinates are the picture's times the zoom. The scroll position is the one that lies at
 // the view's corner.

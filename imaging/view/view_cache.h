@@ -1,5 +1,5 @@
-// What a view last showed, in tiles. Changes of the picture and the view leave parts of it pending; an update
-// composes those that are asked for.
+// Private: what a view last showed, in tiles. Changes of the picture and the view leave parts of it pending;
+// an update composes those that are asked for.
 #pragma once
 
 #include "imaging/view/view.h"

@@ -1,4 +1,5 @@
 #include "outside/zelsys/zelsys.h"
+#include "platform/kernel/test_folder.h"
 #include "platform/system/text.h"
 #include "port/port.h"
 
@@ -15,10 +16,10 @@ namespace {
 class Files : public testing::Test {
 protected:
     Files() { fs::create_directories(folder / "sub"); }
-    ~Files() override { fs::remove_all(folder); }
     std::u16string Path(const char* name) const { return FromHostPath(folder / name); }
 
-    fs::path folder = fs::temp_directory_path() / ("zelsys_files_" + std::to_string(getpid()));
+    TestFolder temporary;
+    fs::path folder = temporary.Path();
 };
 
 } // namespace

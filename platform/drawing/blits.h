@@ -1,4 +1,4 @@
-// Private to the platform: moving rectangles of pixels into device contexts.
+// Private: moving rectangles of pixels into device contexts.
 #pragma once
 
 #include "platform/drawing/painting.h"

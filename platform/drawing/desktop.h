@@ -1,4 +1,4 @@
-// Private to the platform: the connection to the desktop, which windows, screens, fonts and the clipboard
+// Private: the connection to the desktop, which windows, screens, fonts and the clipboard
 // need.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Private to the platform: the struct behind HDC, for the services that make contexts of their own.
+// Private: the struct behind HDC, for the services that make contexts of their own.
 //
 // A window keeps one DrawingSurface for its life and replaces the image in it, under its lock, when the size
 // changes. GetDC and BeginPaint answer `new PlatformDeviceContext(surface)`, with `visible` set as needed;

@@ -1,4 +1,4 @@
-// Private to the platform: a limit for drawings that come from files. A few bytes can ask for any amount of
+// Private: a limit for drawings that come from files. A few bytes can ask for any amount of
 // painting; beyond the budget nothing more is drawn, and the one who plays the file learns of it.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Private to the platform: what stands behind the handles of pens, brushes, fonts, bitmaps, regions and
+// Private: what stands behind the handles of pens, brushes, fonts, bitmaps, regions and
 // palettes. A handle is a number in a table, so a stale one is refused. What a context has selected lives as
 // long as it needs.
 #pragma once

@@ -1,4 +1,4 @@
-// Private to the platform: how all drawing reaches the pixels of a device context.
+// Private: how all drawing reaches the pixels of a device context.
 #pragma once
 
 #include "platform/drawing/device_context_private.h"

@@ -1,4 +1,4 @@
-// Private to the platform: rows of pixels of any depth, read and written as 0xFFRRGGBB.
+// Private: rows of pixels of any depth, read and written as 0xFFRRGGBB.
 #pragma once
 
 #include "platform/drawing/bitmaps.h"

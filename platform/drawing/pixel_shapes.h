@@ -1,4 +1,4 @@
-// Private to the platform: which pixels lines and shapes cover. A point with whole coordinates is the centre
+// Private: which pixels lines and shapes cover. A point with whole coordinates is the centre
 // of a pixel; a rectangle leaves its right and bottom out. Everything is cut to `bounds`, so that the work is
 // limited by what can be seen and a shape drawn in tiles has no seams.
 #pragma once

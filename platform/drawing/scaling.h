@@ -1,4 +1,4 @@
-// Private to the platform: which source pixels a stretched picture is made of, pixel by pixel, so that a part
+// Private: which source pixels a stretched picture is made of, pixel by pixel, so that a part
 // that is drawn alone looks the same as in the whole.
 #pragma once
 

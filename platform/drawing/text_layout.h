@@ -1,4 +1,4 @@
-// Private to the platform: text laid out in lines, the same for measuring as for drawing.
+// Private: text laid out in lines, the same for measuring as for drawing.
 #pragma once
 
 #include "platform/drawing/text_drawing.h"

@@ -1,4 +1,4 @@
-// Private to the platform: what stands behind the handle of a file, and the attributes of what the disk
+// Private: what stands behind the handle of a file, and the attributes of what the disk
 // holds.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Private to the platform: a file that is written beside its target and appears under its name whole, or
+// Private: a file that is written beside its target and appears under its name whole, or
 // never.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Private to the platform: what stands behind the handles that CloseHandle closes. A handle is a number in a
+// Private: what stands behind the handles that CloseHandle closes. A handle is a number in a
 // table that is never used twice, so a stale one is refused; an object in use on another thread lives until
 // that use ends.
 #pragma once

@@ -1,4 +1,4 @@
-// Private to the platform: what the processes of one user share under a name. It exists while one of them has
+// Private: what the processes of one user share under a name. It exists while one of them has
 // it open, and the system ends that with the process, however it dies.
 #pragma once
 

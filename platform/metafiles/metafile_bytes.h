@@ -1,4 +1,4 @@
-// Private to the platform: the bytes of one metafile record, least significant byte first. Reading beyond
+// Private: the bytes of one metafile record, least significant byte first. Reading beyond
 // them throws, so that a damaged record ends the drawing.
 #pragma once
 

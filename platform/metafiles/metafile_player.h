@@ -1,4 +1,4 @@
-// Private to the platform: what both kinds of metafiles need to be played. The records become calls on a
+// Private: what both kinds of metafiles need to be played. The records become calls on a
 // device context of the player's own, which draws where the caller's context draws.
 #pragma once
 

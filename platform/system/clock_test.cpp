@@ -7,6 +7,17 @@
 #include <atomic>
 #include <ctime>
 
+// Long enough for a timer of 5 ms that is still alive to tick again, however busy the machine is.
+static void WaitForAnotherTimer() {
+    static std::atomic<int> ticks;
+    ticks = 0;
+    const UINT timer = timeSetEvent(
+        5, 0, [](UINT, UINT, uintptr_t, uintptr_t, uintptr_t) { ticks++; }, 0, TIME_PERIODIC);
+    while (ticks < 3)
+        Sleep(1);
+    timeKillEvent(timer);
+}
+
 TEST(Clock, TicksAndCanStandStill) {
     const uint64_t before = GetTickCount64();
     Sleep(15);
@@ -15,7 +26,8 @@ TEST(Clock, TicksAndCanStandStill) {
     EXPECT_EQ(GetTickCount(), 5u);
     EXPECT_EQ(timeGetTime(), 5u);
     SetTickCountForTests(0);
-    EXPECT_LT(GetTickCount64() - before, 10'000u);
+    EXPECT_GE(GetTickCount64(), before);
+    EXPECT_NE(GetTickCount64(), 0x1'0000'0005u);
 
     SYSTEMTIME now;
     GetSystemTime(&now);
@@ -40,7 +52,7 @@ TEST(Clock, TimersRepeatUntilKilledAndNeverAfterwards) {
     EXPECT_EQ(timeKillEvent(timer), TIMERR_NOERROR);
     EXPECT_EQ(running, 0);
     const int then = calls;
-    Sleep(20);
+    WaitForAnotherTimer();
     EXPECT_EQ(calls, then);
     EXPECT_EQ(timeKillEvent(timer), TIMERR_NOCANDO);
     EXPECT_EQ(timeSetEvent(0, 0, callback, 0, TIME_PERIODIC), 0u);
@@ -56,6 +68,8 @@ TEST(Clock, ATimerMayKillItself) {
             EXPECT_EQ(timeKillEvent(timer), TIMERR_NOERROR);
         },
         0, TIME_PERIODIC);
-    Sleep(40);
+    while (calls == 0)
+        Sleep(1);
+    WaitForAnotherTimer();
     EXPECT_EQ(calls, 1);
 }

@@ -1,4 +1,4 @@
-// Private to the platform: how the active window changes by clicks, by the desktop, and when a window goes.
+// Private: how the active window changes by clicks, by the desktop, and when a window goes.
 #pragma once
 
 struct Window;

@@ -1,4 +1,4 @@
-// Private to the platform: the pictures behind cursors and icons.
+// Private: the pictures behind cursors and icons.
 #pragma once
 
 #include "platform/types.h"

@@ -1,4 +1,4 @@
-// Private to the platform: letting Qt handle what comes from the desktop. Its handlers only leave records in
+// Private: letting Qt handle what comes from the desktop. Its handlers only leave records in
 // the input queue; window procedures run later, when the program takes its messages.
 #pragma once
 

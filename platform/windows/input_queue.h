@@ -1,4 +1,4 @@
-// Private to the platform: what mouse, keyboard and desktop did, in its order. Which window gets a message is
+// Private: what mouse, keyboard and desktop did, in its order. Which window gets a message is
 // decided when the program takes it, by what has the focus, the capture or lies under the mouse then. All of
 // it belongs to the thread of the desktop.
 #pragma once

@@ -1,4 +1,4 @@
-// Private to the platform: from Qt's keys to key messages, and what is held down.
+// Private: from Qt's keys to key messages, and what is held down.
 #pragma once
 
 #include "platform/windows/mouse.h"

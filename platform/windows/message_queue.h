@@ -1,4 +1,4 @@
-// Private to the platform: what waits for the windows of one thread.
+// Private: what waits for the windows of one thread.
 #pragma once
 
 #include "platform/windows/messages.h"

@@ -1,4 +1,4 @@
-// Private to the platform: which window the mouse talks to.
+// Private: which window the mouse talks to.
 #pragma once
 
 #include "platform/windows/messages.h"

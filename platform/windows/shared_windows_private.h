@@ -1,4 +1,4 @@
-// Private to the platform: what the handles of FindWindowW are good for. Both answer false for all others.
+// Private: what the handles of FindWindowW are good for. Both answer false for all others.
 #pragma once
 
 #include "platform/windows/messages.h"

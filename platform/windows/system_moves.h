@@ -1,4 +1,4 @@
-// Private to the platform: windows that the user moves and resizes by their caption and edges.
+// Private: windows that the user moves and resizes by their caption and edges.
 #pragma once
 
 #include <QPoint>

@@ -1,4 +1,4 @@
-// Private to the platform: the open areas of windows.
+// Private: the open areas of windows.
 #pragma once
 
 #include "platform/windows/message_queue.h"

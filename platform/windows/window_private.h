@@ -1,4 +1,4 @@
-// Private to the platform: what stands behind a window handle. The handle is a number in a table; it is never
+// Private: what stands behind a window handle. The handle is a number in a table; it is never
 // given out twice. Except for what says otherwise, a record belongs to the thread that made the window.
 #pragma once
 

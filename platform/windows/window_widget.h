@@ -1,4 +1,4 @@
-// Private to the platform: the desktop's side of a window. Qt hears here what our records say, and shows the
+// Private: the desktop's side of a window. Qt hears here what our records say, and shows the
 // pictures.
 #pragma once
 

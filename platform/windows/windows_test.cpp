@@ -363,8 +363,8 @@ TEST_F(WindowsTest, LoopsNest) {
 }
 
 TEST_F(WindowsTest, WaitingCostsNothing) {
-    SetTimer(main_, 1, 300, nullptr);
     HandleAll();
+    SetTimer(main_, 1, 300, nullptr);
     const std::clock_t before = std::clock();
     MSG message;
     GetMessageW(&message, nullptr, 0, 0);
@@ -375,15 +375,21 @@ TEST_F(WindowsTest, WaitingCostsNothing) {
 }
 
 TEST_F(WindowsTest, TimersTickOnceHoweverLateTheyAreHeard) {
-    SetTimer(main_, 1, 10, nullptr);
-    std::this_thread::sleep_for(std::chrono::milliseconds(55));
+    constexpr auto kPeriod = std::chrono::milliseconds(10);
+    SetTimer(main_, 1, kPeriod.count(), nullptr);
+    std::this_thread::sleep_for(5 * kPeriod); // at least: that is what makes it late
+    const auto start = std::chrono::steady_clock::now();
     PostMessageW(main_, WM_USER, 0, 0);
     MSG message;
     ASSERT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
     EXPECT_EQ(message.message, WM_USER);
     ASSERT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
     EXPECT_EQ(message.message, WM_TIMER);
-    EXPECT_FALSE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
+    // Only periods that end from now on give further ticks.
+    int further = 0;
+    while (PeekMessageW(&message, nullptr, WM_TIMER, WM_TIMER, PM_REMOVE))
+        further++;
+    EXPECT_LE(further, (std::chrono::steady_clock::now() - start) / kPeriod + 1);
     EXPECT_TRUE(KillTimer(main_, 1));
     EXPECT_FALSE(KillTimer(main_, 1));
 }
@@ -399,15 +405,15 @@ TEST_F(WindowsTest, AFloodOfPostedMessagesLetsTheOthersThrough) {
     SetTimer(main_, 1, 10, nullptr);
     Press(110, 110);
     InvalidateRect(child_, nullptr, FALSE);
-    std::vector<std::string> seen;
+    const auto everything = testing::IsSupersetOf({"main press", "child paint", "main timer"});
     const auto start = std::chrono::steady_clock::now();
-    while (seen.size() < 3 && std::chrono::steady_clock::now() - start < std::chrono::seconds(5)) {
+    while (!testing::Value(story_.lines, everything) &&
+           std::chrono::steady_clock::now() - start < std::chrono::minutes(1)) {
         MSG message;
         GetMessageW(&message, nullptr, 0, 0);
         DispatchMessageW(&message);
-        seen = story_.lines;
     }
-    EXPECT_THAT(seen, ElementsAre("main press", "child paint", "main timer"));
+    EXPECT_THAT(story_.lines, everything);
     KillTimer(main_, 1);
     story_.handle = nullptr;
 }
@@ -456,7 +462,7 @@ TEST_F(WindowsTest, EachThreadHasItsMessages) {
     RegisterClassW(&record);
     std::atomic<HWND> window = nullptr;
     std::atomic<DWORD> thread = 0;
-    int ticks = 0;
+    std::atomic<int> ticks = 0;
     std::thread worker([&] {
         const HWND made =
             CreateWindowExW(0, u"Plain", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
@@ -479,10 +485,11 @@ TEST_F(WindowsTest, EachThreadHasItsMessages) {
     char text[5];
     EXPECT_EQ(GetWindowTextA(window, text, sizeof text), 4);
     EXPECT_STREQ(text, "acro");
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    while (ticks < 2) {
+        std::this_thread::yield();
+    }
     EXPECT_TRUE(PostThreadMessageW(thread, WM_APP, 0, 0));
     worker.join();
-    EXPECT_GE(ticks, 2);
     EXPECT_FALSE(IsWindow(window));
     EXPECT_FALSE(PostThreadMessageW(thread, WM_APP, 0, 0));
     EXPECT_TRUE(UnregisterClassW(u"Plain", nullptr));

@@ -1,3 +1,4 @@
+#include "platform/kernel/test_folder.h"
 #include "skin/compiler/elements.h"
 
 #include <gmock/gmock.h>
@@ -112,7 +113,8 @@ TEST(LayoutCompiler, GivesControlsAPictureForEveryStateThatTheirLookTells) {
 }
 
 TEST(LayoutCompiler, KeepsWhatIncludedSourcesOfferOnlyWhereItIsUsed) {
-    const auto folder = std::filesystem::temp_directory_path() / "layout_compiler_test";
+    const TestFolder temporary;
+    const auto& folder = temporary.Path();
     std::filesystem::create_directories(folder / "shared");
     Definitions definitions;
     {
@@ -127,7 +129,6 @@ TEST(LayoutCompiler, KeepsWhatIncludedSourcesOfferOnlyWhereItIsUsed) {
     EXPECT_THAT(file, HasSubstr(std::string("O\0w\0n\0\0", 8)));
     EXPECT_THAT(file, HasSubstr(std::string("N\0e\0i\0n\0\0", 10)));
     EXPECT_THAT(file, Not(HasSubstr(std::string("G\0u\0t\0", 6))));
-    std::filesystem::remove_all(folder);
 }
 
 TEST(LayoutCompiler, TakesTheFirstLanguageWhereOneIsNotNamed) {

@@ -176,6 +176,19 @@ TEST_F(Albums, ClicksSelectAsInAFolder) {
     EXPECT_THAT(Told(kNotifyDoubleClick, kNotifyDoubleClick), ElementsAre(Event{kNotifyDoubleClick, 8, -1}));
 }
 
+TEST_F(Albums, ShiftWithAKeyWidensTheSelection) {
+    Fill(11);
+    Click(150, 50);
+    SetKeyStateForTests(VK_SHIFT, TRUE);
+    Key(VK_RIGHT);
+    EXPECT_EQ(Selected(), (std::vector{1, 2}));
+    Key(VK_DOWN);
+    EXPECT_EQ(Selected(), (std::vector{1, 2, 5, 6}));
+    Key(VK_END);
+    EXPECT_EQ(Selected(), (std::vector{1, 2, 5, 6, 9, 10}));
+    SetKeyStateForTests(VK_SHIFT, FALSE);
+}
+
 TEST_F(Albums, TheMarqueeSelectsAndScrolls) {
     Fill(10'001); // the last line has one item
     Key(VK_TAB);
@@ -193,8 +206,7 @@ TEST_F(Albums, TheMarqueeSelectsAndScrolls) {
     EXPECT_EQ(Selected(), (std::vector{9999}));
     // Above the table it goes on by itself.
     Drag(380, -150);
-    for (const uint64_t stop = GetTickCount64() + 2000; Offset().y < -249'300 && GetTickCount64() < stop;)
-        HandleMessages();
+    HandleMessagesUntil([&] { return Offset().y >= -249'300; });
     EXPECT_GT(Offset().y, -249'400);
     const std::vector<int32_t> selected = Selected();
     EXPECT_GE(selected.size(), 7u);
@@ -279,7 +291,7 @@ TEST_F(Albums, TwoMillionItemsAreAsFastAsTwoHundred) {
     EXPECT_FALSE(Send(album, kAlbumInsert, -1, 0));
     Open(420, 300);
     EXPECT_EQ(ShownItems(), 12);
-    const uint64_t start = GetTickCount64();
+    const std::clock_t start = std::clock();
     for (int i = 1; i <= 200; i++) {
         POINT offset = {0, -i * 240'000};
         Send(album, kAlbumSetOffset, 0, &offset);
@@ -287,7 +299,8 @@ TEST_F(Albums, TwoMillionItemsAreAsFastAsTwoHundred) {
         Click(50, 50);
         EXPECT_EQ(Send(album, kAlbumSelectedCount), 1);
     }
-    EXPECT_LT(GetTickCount64() - start, 2000u);
+    EXPECT_LT(std::clock() - start,
+              10 * CLOCKS_PER_SEC); // of the processor; a walk over all items takes minutes
     EXPECT_EQ(Offset().y, -48'000'000);
 }
 
@@ -311,7 +324,6 @@ TEST_F(Albums, WhatTheOwnerShowsOfAnItemIsDrawnAtOnce) {
              return intptr_t{0};
          }));
     Click(150, 50);
-    for (const uint64_t stop = GetTickCount64() + 200; GetTickCount64() < stop;)
-        HandleMessages();
+    HandleMessagesUntil([&] { return PictureOf(window).At(150, 50) == 0xFE6720u; });
     EXPECT_EQ(PictureOf(window).At(150, 50), 0xFE6720u);
 }

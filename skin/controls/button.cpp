@@ -2,12 +2,12 @@
 
 int Button::ChooseFace(uint32_t state) const {
     if (!Send(self, kElementIsEnabled))
-        return 4;
-    const int focused = state & kStateFocus ? 5 : 0;
-    const bool isHovered = state & kStateHovered;
-    if (state & kStatePressed)
-        return focused + (isHovered ? 2 : 3);
-    return focused + isHovered;
+        return kDisabled;
+    const bool isFocused = state & kStateFocus;
+    if ((state & kStatePressed) && !(state & kStateHovered))
+        return isFocused ? kFocusedPressedOutside : kPressedOutside;
+    return isFocused ? ByPointer(state, kFocused, kFocusedHovered, kFocusedPressed)
+                     : ByPointer(state, kNormal, kHovered, kPressed);
 }
 
 Word Button::Handle(const Call& call) {

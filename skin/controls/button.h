@@ -4,10 +4,28 @@
 #include "skin/controls/press.h"
 
 struct Button : PressControl<Button, kClassButton> {
+    enum Face {
+        kNormal,
+        kHovered,
+        kPressed,
+        kPressedOutside,
+        kDisabled,
+        kFocused,
+        kFocusedHovered,
+        kFocusedPressed,
+        kFocusedPressedOutside,
+    };
+    // In the order of Face.
     static constexpr FaceKind kFaces[] = {
-        {Tag("norm"), 0, 0}, {Tag("roll"), 1, 0},    {Tag("push"), 2, 1},
-        {Tag("puot"), 3, 0}, {Tag("disa"), 4, 0},    {Tag("nmfc"), 0, 0},
-        {Tag("rlfc"), 1, 1}, {Tag("phfc"), 2, 2, 6}, {Tag("ptfc"), 3, 3, 5},
+        {Tag("norm"), kNormal, kNormal},
+        {Tag("roll"), kHovered, kNormal},
+        {Tag("push"), kPressed, kHovered},
+        {Tag("puot"), kPressedOutside, kNormal},
+        {Tag("disa"), kDisabled, kNormal},
+        {Tag("nmfc"), kNormal, kNormal},
+        {Tag("rlfc"), kHovered, kHovered},
+        {Tag("phfc"), kPressed, kPressed, kFocusedHovered},
+        {Tag("ptfc"), kPressedOutside, kPressedOutside, kFocused},
     };
     static constexpr uint32_t kStateBits = kStateFocus | kStateHovered | kStatePressed;
 

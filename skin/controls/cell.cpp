@@ -18,13 +18,11 @@ struct LastPress {
 
 int Cell::ChooseFace(uint32_t state) const {
     if (!Send(self, kElementIsEnabled))
-        return 3;
+        return kDisabled;
     const bool isFocused = state & kStateFocus;
     if (isSelected)
-        return isFocused ? 6 : 2;
-    if (isFocused)
-        return 4;
-    return (state & kStateHovered) && !(state & kStatePressed) ? 1 : 0;
+        return isFocused ? kFocusedSelected : kSelected;
+    return isFocused ? kFocused : ByPointer(state, kNormal, kHovered, kNormal);
 }
 
 Word Cell::Handle(const Call& call) {

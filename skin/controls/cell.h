@@ -4,9 +4,21 @@
 #include "skin/controls/faces.h"
 
 struct Cell : FaceControl<Cell, kClassCell> {
+    enum Face {
+        kNormal,
+        kHovered,
+        kSelected,
+        kDisabled,
+        kFocused,
+        kFocusedHovered,
+        kFocusedSelected,
+    };
+    // In the order of Face.
     static constexpr FaceKind kFaces[] = {
-        {Tag("norm"), 0, 0}, {Tag("roll"), 1, 0}, {Tag("push"), 2, 1}, {Tag("disa"), 3, 0},
-        {Tag("nmfc"), 0, 0}, {Tag("rlfc"), 1, 1}, {Tag("phfc"), 2, 2},
+        {Tag("norm"), kNormal, kNormal},     {Tag("roll"), kHovered, kNormal},
+        {Tag("push"), kSelected, kHovered},  {Tag("disa"), kDisabled, kNormal},
+        {Tag("nmfc"), kNormal, kNormal},     {Tag("rlfc"), kHovered, kHovered},
+        {Tag("phfc"), kSelected, kSelected},
     };
     static constexpr uint32_t kStateBits = kStateFocus | kStateHovered | kStatePressed;
 

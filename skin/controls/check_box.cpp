@@ -2,11 +2,12 @@
 
 int CheckBox::ChooseFace(uint32_t state) const {
     if (!Send(self, kElementIsEnabled))
-        return checked ? 7 : 3;
-    const int step = !(state & kStateHovered) ? 0 : state & kStatePressed ? 2 : 1;
+        return checked ? kOnDisabled : kOffDisabled;
     if (state & kStateFocus)
-        return (checked ? 11 : 8) + step;
-    return (checked ? 4 : 0) + step;
+        return checked ? ByPointer(state, kOnFocused, kOnFocusedHovered, kOnFocusedPressed)
+                       : ByPointer(state, kOffFocused, kOffFocusedHovered, kOffFocusedPressed);
+    return checked ? ByPointer(state, kOn, kOnHovered, kOnPressed)
+                   : ByPointer(state, kOff, kOffHovered, kOffPressed);
 }
 
 Word CheckBox::Handle(const Call& call) {

@@ -4,11 +4,38 @@
 #include "skin/controls/press.h"
 
 struct CheckBox : PressControl<CheckBox, kClassCheckBox> {
+    enum Face {
+        kOff,
+        kOffHovered,
+        kOffPressed,
+        kOffDisabled,
+        kOn,
+        kOnHovered,
+        kOnPressed,
+        kOnDisabled,
+        kOffFocused,
+        kOffFocusedHovered,
+        kOffFocusedPressed,
+        kOnFocused,
+        kOnFocusedHovered,
+        kOnFocusedPressed,
+    };
+    // In the order of Face.
     static constexpr FaceKind kFaces[] = {
-        {Tag("unor"), 0, 0},     {Tag("urol"), 1, 0},     {Tag("upsh"), 2, 1},    {Tag("ugrd"), 3, 0},
-        {Tag("cnor"), 4, 0},     {Tag("crol"), 5, 4},     {Tag("cpsh"), 6, 5},    {Tag("cgrd"), 7, 4},
-        {Tag("unrf"), 0, 0},     {Tag("urlf"), 1, 1, 8},  {Tag("uphf"), 2, 2, 9}, {Tag("cnrf"), 4, 4},
-        {Tag("crlf"), 5, 5, 11}, {Tag("cphf"), 6, 6, 12},
+        {Tag("unor"), kOff, kOff},
+        {Tag("urol"), kOffHovered, kOff},
+        {Tag("upsh"), kOffPressed, kOffHovered},
+        {Tag("ugrd"), kOffDisabled, kOff},
+        {Tag("cnor"), kOn, kOff},
+        {Tag("crol"), kOnHovered, kOn},
+        {Tag("cpsh"), kOnPressed, kOnHovered},
+        {Tag("cgrd"), kOnDisabled, kOn},
+        {Tag("unrf"), kOff, kOff},
+        {Tag("urlf"), kOffHovered, kOffHovered, kOffFocused},
+        {Tag("uphf"), kOffPressed, kOffPressed, kOffFocusedHovered},
+        {Tag("cnrf"), kOn, kOn},
+        {Tag("crlf"), kOnHovered, kOnHovered, kOnFocused},
+        {Tag("cphf"), kOnPressed, kOnPressed, kOnFocusedHovered},
     };
     static constexpr uint32_t kStateBits = kStateFocus | kStateHovered | kStatePressed | kStateOwnLayout;
 

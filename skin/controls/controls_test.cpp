@@ -2,6 +2,7 @@
 #include "platform/drawing/shapes.h"
 #include "platform/system/clock.h"
 #include "skin/controls/test_controls.h"
+#include "platform/windows/timers.h"
 
 #include <gtest/gtest.h>
 
@@ -245,11 +246,17 @@ protected:
         Send(Find("thumb"), kGetPosition, 0, &at);
         return at.y - 20;
     }
-    static void TickTimers(int ticks) {
-        for (const uint64_t end = GetTickCount64() + static_cast<uint64_t>(ticks) * 17;
-             GetTickCount64() < end;)
+    // Sets the clock, a tick at a time, and lets the skin's timer look at it.
+    void TickTimers(int ticks) {
+        for (int i = 0; i < ticks; i++) {
+            SetTickCountForTests(now += 17);
+            MSG message;
+            GetMessageW(&message, nullptr, WM_TIMER, WM_TIMER);
+            DispatchMessageW(&message);
             HandleMessages();
+        }
     }
+    uint64_t now = GetTickCount64();
     ZelObject bar;
 };
 
@@ -302,6 +309,8 @@ TEST_F(ScrollBars, MoveByArrowsAreasAndThumb) {
 TEST_F(ScrollBars, RepeatWhileAnArrowIsHeld) {
     Send(bar, kScrollSetRepeatDelay, 6);
     Open(200, 200);
+    SetTimer(window, 1, 16, nullptr); // so that there is a tick to wait for when the skin wants none
+    SetTickCountForTests(now);
     Press(10, 130);
     EXPECT_EQ(Position(), 1);
     TickTimers(20);
@@ -318,6 +327,7 @@ TEST_F(ScrollBars, RepeatWhileAnArrowIsHeld) {
     const int ended = Position();
     TickTimers(10);
     EXPECT_EQ(Position(), ended);
+    SetTickCountForTests(0);
 }
 
 // ---- Scroll panes

@@ -12,6 +12,13 @@
 
 constexpr int kNoFace = 4096; // hidden
 
+// One of three faces, by what the pointer does. A press counts only while the pointer is over the control.
+constexpr int ByPointer(uint32_t state, int away, int hovered, int pressed) {
+    if (!(state & kStateHovered))
+        return away;
+    return state & kStatePressed ? pressed : hovered;
+}
+
 // What all controls of a class agree on about one of their faces.
 struct FaceKind {
     uint32_t tag; // in the layout file

@@ -199,8 +199,7 @@ TEST_F(Lists, TheWheelGoesLineByLine) {
     Click(50, 10);
     SendMessageW(window, WM_MOUSEWHEEL, static_cast<WPARAM>(-120) << 16, 0);
     EXPECT_EQ(Top(), 1);
-    for (const uint64_t stop = GetTickCount64() + 1000; Top() < 3 && GetTickCount64() < stop;)
-        HandleMessages();
+    HandleMessagesUntil([&] { return Top() >= 3; });
     EXPECT_EQ(Top(), 3);
 }
 
@@ -302,9 +301,7 @@ TEST_F(Tabs, FadeFromPageToPage) {
     const Word before = Send(root, kContainerChildCount);
     Click(60, 10);
     EXPECT_EQ(Send(root, kContainerChildCount), before + 2);
-    for (const uint64_t stop = GetTickCount64() + 2000;
-         Send(root, kContainerChildCount) != before && GetTickCount64() < stop;)
-        HandleMessages();
+    HandleMessagesUntil([&] { return Send(root, kContainerChildCount) == before; });
     EXPECT_EQ(Send(root, kContainerChildCount), before);
     EXPECT_EQ(Shown(), "two");
 }

@@ -7,13 +7,12 @@
 
 int RadioButton::ChooseFace(uint32_t state) const {
     if (!Send(self, kElementIsEnabled))
-        return checked ? 6 : 5;
-    const bool isFocused = state & kStateFocus;
-    const bool isHovered = state & kStateHovered;
-    const bool isPressed = isHovered && (state & kStatePressed);
-    if (checked)
-        return (isFocused ? 10 : 3) + isPressed;
-    return (isFocused ? 7 : 0) + (isPressed ? 2 : isHovered);
+        return checked ? kOnDisabled : kOffDisabled;
+    if (state & kStateFocus)
+        return checked ? ByPointer(state, kOnFocused, kOnFocused, kOnFocusedPressed)
+                       : ByPointer(state, kOffFocused, kOffFocusedHovered, kOffFocusedPressed);
+    return checked ? ByPointer(state, kOn, kOn, kOnPressed)
+                   : ByPointer(state, kOff, kOffHovered, kOffPressed);
 }
 
 Word RadioButton::Handle(const Call& call) {

@@ -5,10 +5,34 @@
 #include "skin/controls/press.h"
 
 struct RadioButton : PressControl<RadioButton, kClassRadioButton> {
+    enum Face {
+        kOff,
+        kOffHovered,
+        kOffPressed,
+        kOn,
+        kOnPressed,
+        kOffDisabled,
+        kOnDisabled,
+        kOffFocused,
+        kOffFocusedHovered,
+        kOffFocusedPressed,
+        kOnFocused,
+        kOnFocusedPressed,
+    };
+    // In the order of Face.
     static constexpr FaceKind kFaces[] = {
-        {Tag("norm"), 0, 0},    {Tag("roll"), 1, 0},    {Tag("push"), 2, 1},    {Tag("nmon"), 3, 0},
-        {Tag("phon"), 4, 3},    {Tag("gdof"), 5, 0},    {Tag("gdon"), 6, 5, 3}, {Tag("nmfc"), 0, 0},
-        {Tag("rlfc"), 1, 1, 7}, {Tag("phfc"), 2, 2, 8}, {Tag("nofc"), 3, 3, 7}, {Tag("pofc"), 4, 4, 10},
+        {Tag("norm"), kOff, kOff},
+        {Tag("roll"), kOffHovered, kOff},
+        {Tag("push"), kOffPressed, kOffHovered},
+        {Tag("nmon"), kOn, kOff},
+        {Tag("phon"), kOnPressed, kOn},
+        {Tag("gdof"), kOffDisabled, kOff},
+        {Tag("gdon"), kOnDisabled, kOffDisabled, kOn},
+        {Tag("nmfc"), kOff, kOff},
+        {Tag("rlfc"), kOffHovered, kOffHovered, kOffFocused},
+        {Tag("phfc"), kOffPressed, kOffPressed, kOffFocusedHovered},
+        {Tag("nofc"), kOn, kOn, kOffFocused},
+        {Tag("pofc"), kOnPressed, kOnPressed, kOnFocused},
     };
     static constexpr uint32_t kStateBits = kStateFocus | kStateHovered | kStatePressed;
 

@@ -113,8 +113,8 @@ void TabGroup::SetAnimation(const PageAnimation& wanted) {
         property.group = kElementSetGetRatio.group;
         property.getCode = kElementSetGetRatio.code;
         property.setCode = kElementSetSetRatio.code;
-        property.getMode = 2;
-        property.setMode = 1;
+        property.getMode = kGetThroughA;
+        property.setMode = kSetInA;
         property.kind = ValueKind::kFloat;
         property.value = &ratio;
         Keyframe keyframe = {&property, 1, ratio * duration};

@@ -67,17 +67,13 @@ void TabItem::OnDestroy() {
 }
 
 int TabItem::ChooseFace(uint32_t state) const {
-    const bool isFocused = state & kStateFocus;
-    const bool isHovered = state & kStateHovered;
-    const bool isPressed = state & kStatePressed;
     if (!isSelected && !Send(self, kElementIsEnabled))
-        return 2;
-    const int plain = isSelected ? 3 : 0;
-    if (isPressed)
-        return isFocused && !isHovered ? (isSelected ? 7 : 5) : plain;
-    if (isFocused)
-        return (isSelected ? 7 : 5) + isHovered;
-    return plain + isHovered;
+        return kDisabled;
+    if (state & kStateFocus)
+        return isSelected ? ByPointer(state, kSelectedFocused, kSelectedFocusedHovered, kSelected)
+                          : ByPointer(state, kFocused, kFocusedHovered, kNormal);
+    return isSelected ? ByPointer(state, kSelected, kSelectedHovered, kSelected)
+                      : ByPointer(state, kNormal, kHovered, kNormal);
 }
 
 Word TabItem::Handle(const Call& call) {

@@ -7,10 +7,30 @@
 #include <string>
 
 struct TabItem : FaceControl<TabItem, kClassTabItem> {
+    enum Face {
+        kNormal,
+        kHovered,
+        kDisabled,
+        kSelected,
+        kSelectedHovered,
+        kFocused,
+        kFocusedHovered,
+        kSelectedFocused,
+        kSelectedFocusedHovered,
+        kUnused,
+    };
+    // In the order of Face.
     static constexpr FaceKind kFaces[] = {
-        {Tag("norm"), 0, 0}, {Tag("urol"), 1, 0}, {Tag("disa"), 2, 0}, {Tag("push"), 3, 0},
-        {Tag("crol"), 4, 3}, {Tag("unrf"), 0, 0}, {Tag("urlf"), 1, 5}, {Tag("cnrf"), 3, 3},
-        {Tag("crlf"), 4, 7}, {0, 0, 0},
+        {Tag("norm"), kNormal, kNormal},
+        {Tag("urol"), kHovered, kNormal},
+        {Tag("disa"), kDisabled, kNormal},
+        {Tag("push"), kSelected, kNormal},
+        {Tag("crol"), kSelectedHovered, kSelected},
+        {Tag("unrf"), kNormal, kNormal},
+        {Tag("urlf"), kHovered, kFocused},
+        {Tag("cnrf"), kSelected, kSelected},
+        {Tag("crlf"), kSelectedHovered, kSelectedFocused},
+        {0, kNormal, kNormal},
     };
     static constexpr uint32_t kStateBits = kStateFocus | kStateHovered | kStatePressed;
 

@@ -150,9 +150,9 @@ bool Table::SelectRange(bool isRectangle) {
     int64_t firstColumn = 0;
     int64_t lastColumn = perLine - 1;
     if (isRectangle) {
-        const auto columns = std::minmax(anchor % perLine, std::max(0, current) % perLine);
-        firstColumn = columns.first;
-        lastColumn = columns.second;
+        const int64_t anchorColumn = anchor % perLine, currentColumn = std::max(0, current) % perLine;
+        firstColumn = std::min(anchorColumn, currentColumn);
+        lastColumn = std::max(anchorColumn, currentColumn);
         first = static_cast<int32_t>(first / perLine * perLine);
         last = static_cast<int32_t>(std::min<int64_t>(Count() - 1, last / perLine * perLine + perLine - 1));
     }

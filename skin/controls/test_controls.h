@@ -1,4 +1,4 @@
-// Private to tests and benchmarks: windows with controls, used by mouse and keys as a person would.
+// For tests: windows with controls, used by mouse and keys as a person would.
 #pragma once
 
 #include "platform/windows/focus.h"

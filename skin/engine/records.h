@@ -261,7 +261,9 @@ struct TextStyleRequest {
 };
 
 constexpr int32_t kLineSingle = 1;
-constexpr int32_t kLinesUnwrapped = 2; // 4 too
+constexpr int32_t kLinesUnwrapped = 2;
+constexpr int32_t kLinesWrapped = 3;
+constexpr int32_t kLastLineMode = 4; // as kLinesUnwrapped
 
 // What a window paints: b of kRootPaint and of notifications while it does.
 struct PaintRecord {
@@ -356,15 +358,25 @@ enum class ValueKind : uint32_t {
     kSwitch = 8, // jumps at the later keyframe
 };
 
+// Where an element lies in the room that it is given.
+constexpr int32_t kPlacedInCenter = 0;
+constexpr int32_t kPlacedAtStart = 1;
+constexpr int32_t kPlacedAtEnd = 2;
+
+// How a message hands out the value of an animated property, and how it takes one.
+enum PropertyGetMode : uint32_t { kGetAsAnswer = 1, kGetThroughA = 2, kGetThroughB = 3 };
+enum PropertySetMode : uint32_t { kSetInA = 1, kSetInB = 2 };
+constexpr uint8_t kHoldsValue = 1; // no values in between
+
 // How an animation reads and sets one property of its target.
 struct AnimatedProperty {
     char target[64]; // name of an element; for the window group the window's handle lies in its first bytes
     uint32_t group;
     uint32_t getCode, setCode;
-    uint32_t getMode; // 1: the answer is the value; 2: it is written through a; 3: through b
-    uint32_t setMode; // 1: in a; 2: in b
+    uint32_t getMode; // PropertyGetMode
+    uint32_t setMode; // PropertySetMode
     ValueKind kind;
-    uint8_t hold; // bit 0: no values in between
+    uint8_t hold; // kHoldsValue or 0
     void* value;
 };
 

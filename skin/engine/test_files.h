@@ -1,4 +1,4 @@
-// Private to the tests: layout files put together from chunks, and the stream that reads them.
+// For tests: layout files put together from chunks, and the stream that reads them.
 #pragma once
 
 #include "skin/engine/reading/layout_file.h"

@@ -1,4 +1,4 @@
-// Private to the tests: trees of elements without a window.
+// For tests: trees of elements without a window.
 #pragma once
 
 #include "skin/engine/base/node.h"

@@ -1,3 +1,4 @@
+#include "platform/kernel/test_folder.h"
 #include "platform/system/text.h"
 #include "port/port.h"
 #include "skin/surface/file_stream.h"
@@ -17,7 +18,6 @@ protected:
         Write("b/both", "from b");
         Write("a/only", "only a");
     }
-    ~ResourceSetTest() override { std::filesystem::remove_all(folder_); }
 
     std::string Write(const std::string& name, const std::string& text) {
         std::filesystem::create_directories((folder_ / name).parent_path());
@@ -26,7 +26,8 @@ protected:
     }
 
     TestDesktop desktop_;
-    std::filesystem::path folder_ = std::filesystem::temp_directory_path() / "resource_set_test";
+    TestFolder temporary_;
+    std::filesystem::path folder_ = temporary_.Path();
 };
 
 std::string Content(ZelObject set, const std::string& name) {

@@ -1,4 +1,4 @@
-// Private to tests and benchmarks: windows with trees that are built in code, and looking at their pixels.
+// For tests: windows with trees that are built in code, and looking at their pixels.
 #pragma once
 
 #include "platform/drawing/bitmaps.h"
@@ -12,8 +12,10 @@
 #include "skin/surface/surface.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <string>
+#include <thread>
 #include <vector>
 
 // A control with one look, and another one while the mouse is over it.
@@ -165,6 +167,19 @@ inline void HandleMessages() {
     MSG message;
     while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE))
         DispatchMessageW(&message);
+}
+
+// Handles messages until the condition holds. False when it still doesn't after a time that only a fault
+// explains.
+template <class Condition>
+bool HandleMessagesUntil(Condition holds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    for (HandleMessages(); !holds(); HandleMessages()) {
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
 }
 
 // The window's pixels as 0x00RRGGBB.

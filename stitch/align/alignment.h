@@ -1,5 +1,5 @@
-// Registration: from loaded pictures to a transform for every pair of neighbours, from the coarsest level to
-// the finest.
+// Private: registration: from loaded pictures to a transform for every pair of neighbours, from the coarsest
+// level to the finest.
 #pragma once
 
 #include "stitch/session/session.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <vector>
 
 namespace {
@@ -11,6 +12,7 @@ namespace {
 constexpr int kRowValues = kBlockSide * 3;
 constexpr double kFlatVariance = 64;
 constexpr uint32_t kLargestStrictDifference = 4608;
+constexpr uint32_t kNoDifferenceYet = 0x0FFFFFFF;
 
 // Places this near to the best one are as good as it. With more, rocks and leaves offer a wrong place near
 // every prediction, and an error of the level before stays for good.
@@ -46,15 +48,18 @@ struct Place {
     double variance;
 };
 
-} // namespace
+// A block without its mean colour.
+struct Block {
+    Eight rows[kBlockSide][kRowVectors];
+    double variance;
+};
 
-double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, const RECT& area, bool strict,
-                  POINT& found) {
-    const int width = WidthOf(area), height = HeightOf(area);
-    if (width < kBlockSide || height < kBlockSide)
-        return 0;
+struct Match {
+    POINT center;
+    uint32_t difference;
+};
 
-    // The block without its mean colour.
+Block ReadBlock(const CImage& from, const POINT& centre) {
     int16_t values[kBlockSide][kRowValues];
     int sums[3] = {};
     for (int y = 0; y < kBlockSide; ++y) {
@@ -70,13 +75,16 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
             row[i] = int16_t(row[i] - ((sums[i % 3] + 32) >> 6));
             squares += row[i] * row[i];
         }
-    const double variance = squares / 192.0;
-    if (variance < kFlatVariance)
-        return -1;
-    Eight block[kBlockSide][kRowVectors];
-    std::memcpy(block, values, sizeof block);
+    Block block;
+    std::memcpy(block.rows, values, sizeof block.rows);
+    block.variance = squares / double(kBlockSide * kRowValues);
+    return block;
+}
 
-    // Sums over eight rows for every column value, then over eight columns for every place.
+// The block against every place of the area, row by row. Sums run over eight rows for every column value,
+// then over eight columns for every place.
+std::vector<Place> CompareEverywhere(const Block& block, const CImage& in, const RECT& area) {
+    const int width = WidthOf(area), height = HeightOf(area);
     const int across = width - kBlockSide + 1, down = height - kBlockSide + 1;
     const size_t step = size_t(width) * 3;
     std::vector<int16_t> window(step * height);
@@ -96,7 +104,6 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
         addRow(y, 1);
 
     std::vector<Place> places(size_t(across) * down);
-    uint32_t least = 268435455;
     for (int y = 0; y < down; ++y) {
         addRow(y + kBlockSide - 1, 1);
         int total[3] = {}, totalSquares = 0;
@@ -121,19 +128,25 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
             Eight mean[kRowVectors];
             std::memcpy(mean, means, sizeof mean);
             Place& place = places[size_t(y) * across + x];
-            place.difference = Difference(&window[y * step + 3 * x], step, block, mean);
+            place.difference = Difference(&window[y * step + 3 * x], step, block.rows, mean);
             place.variance = (totalSquares / 64.0 - meanSquares) / 3;
-            if (place.difference != 0)
-                least = std::min(least, place.difference);
             addColumn(x, -1);
         }
         addRow(y, -1);
     }
+    return places;
+}
 
+// Of the places that beat their neighbours and are as good as the best, the one nearest to the prediction.
+std::optional<Match> ChoosePlace(const std::vector<Place>& places, const RECT& area, POINT predicted) {
+    const int across = WidthOf(area) - kBlockSide + 1, down = HeightOf(area) - kBlockSide + 1;
+    uint32_t least = kNoDifferenceYet;
+    for (const Place& place : places)
+        if (place.difference != 0)
+            least = std::min(least, place.difference);
     const auto limit = std::max(uint32_t(kAsGoodAsBest * least), least + 1);
-    const POINT predicted = found;
     int64_t nearest = int64_t{across} * down;
-    const Place* taken = nullptr;
+    std::optional<Match> taken;
     for (int y = 0; y < down; ++y)
         for (int x = 0; x < across; ++x) {
             const Place* place = &places[size_t(y) * across + x];
@@ -147,12 +160,24 @@ double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, con
                 std::llabs(int64_t{here.x} - predicted.x) + std::llabs(int64_t{here.y} - predicted.y);
             if (distance < nearest) {
                 nearest = distance;
-                taken = place;
-                found = here;
+                taken = Match{here, d};
             }
         }
-    if (taken && (!strict || taken->difference <= kLargestStrictDifference))
-        return std::sqrt(variance);
-    found = predicted;
-    return -1;
+    return taken;
+}
+
+} // namespace
+
+double MatchBlock(const CImage& from, const POINT& centre, const CImage& in, const RECT& area, bool strict,
+                  POINT& found) {
+    if (WidthOf(area) < kBlockSide || HeightOf(area) < kBlockSide)
+        return 0;
+    const Block block = ReadBlock(from, centre);
+    if (block.variance < kFlatVariance)
+        return -1;
+    const std::optional<Match> match = ChoosePlace(CompareEverywhere(block, in, area), area, found);
+    if (!match || (strict && match->difference > kLargestStrictDifference))
+        return -1;
+    found = match->center;
+    return std::sqrt(block.variance);
 }

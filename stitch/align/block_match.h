@@ -1,4 +1,4 @@
-// Finds an 8 x 8 block of one picture again in another.
+// Private: finds an 8 x 8 block of one picture again in another.
 #pragma once
 
 #include "stitch/session/picture.h"

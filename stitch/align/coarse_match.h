@@ -1,6 +1,6 @@
-// Finds how two small pictures lie to each other without any idea beforehand: every offset is scored by how
-// well edges and local contrast agree, and the best ones are tried again with the second picture turned a
-// little.
+// Private: finds how two small pictures lie to each other without any idea beforehand: every offset is scored
+// by how well edges and local contrast agree, and the best ones are tried again with the second picture
+// turned a little.
 #pragma once
 
 #include "stitch/session/picture.h"

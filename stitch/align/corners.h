@@ -1,4 +1,4 @@
-// Finds strongly textured points that stand apart from each other.
+// Private: finds strongly textured points that stand apart from each other.
 #pragma once
 
 #include "stitch/session/picture.h"

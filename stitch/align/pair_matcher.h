@@ -1,4 +1,4 @@
-// Finds points that show the same spot in two neighbouring pictures, level by level.
+// Private: finds points that show the same spot in two neighbouring pictures, level by level.
 #pragma once
 
 #include "stitch/session/session.h"

@@ -1,4 +1,4 @@
-// Finds the largest set of data that agree on a model, by trying models of small random samples.
+// Private: finds the largest set of data that agree on a model, by trying models of small random samples.
 #pragma once
 
 #include <cmath>

@@ -1,4 +1,4 @@
-// The models that relate a picture to its neighbour, and the linear algebra under them.
+// Private: the models that relate a picture to its neighbour, and the linear algebra under them.
 #pragma once
 
 #include "stitch/session/geometry.h"

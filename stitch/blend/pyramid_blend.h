@@ -1,5 +1,5 @@
-// Mixes two pictures in three bands of detail: coarse shapes over the whole width of a band, fine detail over
-// a few pixels.
+// Private: mixes two pictures in three bands of detail: coarse shapes over the whole width of a band, fine
+// detail over a few pixels.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Joins a new picture to what is there already: finds the seam through their overlap and mixes a band around
-// it.
+// Private: joins a new picture to what is there already: finds the seam through their overlap and mixes a
+// band around it.
 //
 // A is the canvas side, to the left of the seam or with the smaller rows; it is only read. B is the new
 // picture. It gets the mixed band and A's pixels on A's side, so that it can then be pasted over A as it is.

@@ -1,4 +1,5 @@
-// Where one picture ends and the next begins: the line through their overlap along which they differ least.
+// Private: where one picture ends and the next begins: the line through their overlap along which they differ
+// least.
 //
 // The search always runs from the first row of its map to the last. For pictures one above the other the map
 // is turned: its rows are the columns of the overlap.

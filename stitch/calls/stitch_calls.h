@@ -1,4 +1,5 @@
-// What a stitch hands to the host besides the picture: where pictures overlap, and the seams through them.
+// Private: what a stitch hands to the host besides the picture: where pictures overlap, and the seams through
+// them.
 #pragma once
 
 #include "stitch/session/session.h"

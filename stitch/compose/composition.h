@@ -1,4 +1,4 @@
-// The second half of a stitch: places the pictures, warps and blends them into the result.
+// Private: the second half of a stitch: places the pictures, warps and blends them into the result.
 #pragma once
 
 #include "stitch/session/session.h"

@@ -1,4 +1,4 @@
-// Internal to the composition: what its variants share.
+// Private: internal to the composition: what its variants share.
 #pragma once
 
 #include "stitch/session/layer.h"

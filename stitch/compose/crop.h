@@ -1,4 +1,4 @@
-// The rectangle of a canvas that is filled with picture.
+// Private: the rectangle of a canvas that is filled with picture.
 #pragma once
 
 #include "stitch/session/picture.h"

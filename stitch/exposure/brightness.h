@@ -1,4 +1,5 @@
-// One number a picture, added to all its channels when it is warped, so that neighbours agree in brightness.
+// Private: one number a picture, added to all its channels when it is warped, so that neighbours agree in
+// brightness.
 #pragma once
 
 #include "stitch/session/session.h"

@@ -1,4 +1,4 @@
-// Fits the colours of a new picture to the canvas that it joins.
+// Private: fits the colours of a new picture to the canvas that it joins.
 #pragma once
 
 #include "stitch/session/layer.h"

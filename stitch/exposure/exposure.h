@@ -1,4 +1,4 @@
-// Brings the pictures of a stitch to one brightness.
+// Private: brings the pictures of a stitch to one brightness.
 #pragma once
 
 #include "stitch/session/session.h"

@@ -1,5 +1,5 @@
-// The tone curve that makes one picture's levels agree with another's, found from the histograms of what both
-// show.
+// Private: the tone curve that makes one picture's levels agree with another's, found from the histograms of
+// what both show.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// Blending on a CUDA device, where there is one.
+// Private: blending on a CUDA device, where there is one.
 #pragma once
 
 // Finds a device and makes it current. False without a device, a driver, or CUDA in this build.

@@ -1,5 +1,5 @@
-// The order in which the kernels blend a band. The machine that runs them is a parameter: a graphics card, or
-// the processor.
+// Private: the order in which the kernels blend a band. The machine that runs them is a parameter: a graphics
+// card, or the processor.
 //
 //   float* Allocate(count)               memory of the machine, freed with it
 //   void Upload(target, source, count)   Download likewise

@@ -1,4 +1,4 @@
-// The kernels that blend a band of two pictures with a Laplacian pyramid on a graphics card.
+// Private: the kernels that blend a band of two pictures with a Laplacian pyramid on a graphics card.
 //
 // A kernel is a record of its arguments with two steps. Every thread of a block first takes part in Stage,
 // which copies what the block reads into the memory that its threads share; when all have done so, Compute

@@ -1,5 +1,5 @@
-// Warps the pictures of rows and columns on a graphics card: a grid of triangles over the picture is bent
-// onto the cylinder, and the card draws the picture through it.
+// Private: warps the pictures of rows and columns on a graphics card: a grid of triangles over the picture is
+// bent onto the cylinder, and the card draws the picture through it.
 #pragma once
 
 #include "platform/gpu/direct3d.h"

@@ -1,4 +1,4 @@
-// Local features of a picture region, and whether two regions show the same scene.
+// Private: local features of a picture region, and whether two regions show the same scene.
 //
 // The detector follows the published scale-invariant feature transform; keypoints.cpp, keypoint_search.cpp
 // and keypoint_matching.cpp say where it has its own numbers.

@@ -1,4 +1,4 @@
-// Finds out how pictures lie that came without an order: in a row, a column, a ring, or a grid.
+// Private: finds out how pictures lie that came without an order: in a row, a column, a ring, or a grid.
 #pragma once
 
 #include "stitch/session/session.h"

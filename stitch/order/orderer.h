@@ -1,4 +1,4 @@
-// Finds the order in which pictures overlap: a row, a column, a ring, or a grid of columns and rows.
+// Private: finds the order in which pictures overlap: a row, a column, a ring, or a grid of columns and rows.
 #pragma once
 
 #include "stitch/session/session.h"

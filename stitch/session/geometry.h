@@ -1,4 +1,4 @@
-// Rotations, and the way between a picture, space and the canvas.
+// Private: rotations, and the way between a picture, space and the canvas.
 //
 // A camera looks along -z. A picture point is given from the picture's centre: x grows with the column, y
 // with the stored row, so the ray of a point is (x, y, -f) with the focal length f in the same pixels.

@@ -1,5 +1,5 @@
-// The host's callbacks, as the engine calls them. There is one set of them in the process: those of the
-// stitch made last.
+// Private: the host's callbacks, as the engine calls them. There is one set of them in the process: those of
+// the stitch made last.
 #pragma once
 
 #include "stitch/stitch.h"

@@ -1,5 +1,5 @@
-// A picture with its coverage, at its place on the canvas: the canvas itself, a warped tile, a strip of
-// tiles.
+// Private: a picture with its coverage, at its place on the canvas: the canvas itself, a warped tile, a strip
+// of tiles.
 #pragma once
 
 #include "stitch/session/picture.h"

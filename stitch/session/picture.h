@@ -1,4 +1,4 @@
-// Pictures and coverage masks, the material of every stage.
+// Private: pictures and coverage masks, the material of every stage.
 #pragma once
 
 #include "platform/drawing/bitmaps.h"

@@ -1,5 +1,5 @@
-// A stitch at work: its pictures with their pyramids, what is known of each pair of neighbours, and its
-// results.
+// Private: a stitch at work: its pictures with their pyramids, what is known of each pair of neighbours, and
+// its results.
 //
 // Level k of a picture has 1/2^k of its width and height; level 0 is the full picture.
 #pragma once

@@ -1,5 +1,5 @@
-// Pictures, masks and seam maps parked in numbered files of the temporary folder. Files are written in the
-// background; whatever reads or deletes one waits for the writers first.
+// Private: pictures, masks and seam maps parked in numbered files of the temporary folder. Files are written
+// in the background; whatever reads or deletes one waits for the writers first.
 #pragma once
 
 #include "stitch/session/picture.h"

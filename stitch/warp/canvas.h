@@ -1,5 +1,5 @@
-// Where each picture lands on the canvas: its traced border, its rectangle, and the canvas that holds them
-// all.
+// Private: where each picture lands on the canvas: its traced border, its rectangle, and the canvas that
+// holds them all.
 #pragma once
 
 #include "stitch/session/session.h"

@@ -1,4 +1,4 @@
-// Turns the transforms between neighbours into one placement for each picture.
+// Private: turns the transforms between neighbours into one placement for each picture.
 #pragma once
 
 #include "stitch/warp/canvas.h"

@@ -1,4 +1,4 @@
-// Reads a picture between its pixels.
+// Private: reads a picture between its pixels.
 #pragma once
 
 #include "stitch/session/picture.h"

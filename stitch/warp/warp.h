@@ -1,4 +1,4 @@
-// Draws one picture onto the canvas.
+// Private: draws one picture onto the canvas.
 #pragma once
 
 #include "stitch/session/layer.h"

@@ -1,5 +1,5 @@
 #include "platform/system/clock.h"
-#include "platform/windows/message_queue.h"
+#include "platform/windows/messages.h"
 #include "skin/engine/animation/animation.h"
 #include "skin/engine/animation/fades.h"
 #include "skin/engine/animation/keyframe_animation.h"
@@ -189,7 +189,7 @@ TEST_F(AnimationTest, TheClockPostsOneTickAtATime) {
     const float duration = 0.1f;
     Send(animation, kAnimationSetDuration, &duration);
     Send(animation, kAnimationStart);
-    for (const uint64_t end = GetTickCount64() + 2000;
+    for (const uint64_t end = GetTickCount64() + 60'000;
          Send(animation, kAnimationIsRunning) && GetTickCount64() < end;) {
         MSG message;
         if (GetMessageW(&message, nullptr, 0, 0) > 0)

@@ -118,8 +118,8 @@ Word Fade::GetAnimatedProperty(uint32_t tag, const PropertyRequest* request, Mes
     property->group = get.group;
     property->getCode = get.code;
     property->setCode = set.code;
-    property->getMode = 2;
-    property->setMode = 1;
+    property->getMode = kGetThroughA;
+    property->setMode = kSetInA;
     property->kind = ValueKind::kFloat;
     return ReadRatio(request->layoutFile, static_cast<float*>(property->value));
 }

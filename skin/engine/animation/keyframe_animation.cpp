@@ -237,11 +237,11 @@ PropertyRecord KeyframeAnimation::Capture(const PropertyRecord& property) const 
     }
     ZelObject target = Send(self, kAnimationFindTarget, fields.target);
     const Message get = {fields.group, fields.getCode};
-    if (fields.getMode == 2) {
+    if (fields.getMode == kGetThroughA) {
         Send(target, get, value);
-    } else if (fields.getMode == 3) {
+    } else if (fields.getMode == kGetThroughB) {
         Send(target, get, 0, value);
-    } else if (fields.getMode == 1) {
+    } else if (fields.getMode == kGetAsAnswer) {
         const int32_t answer = Send(target, get);
         if (fields.kind == ValueKind::kInteger || fields.kind == ValueKind::kMode ||
             fields.kind == ValueKind::kSwitch)
@@ -276,7 +276,8 @@ void KeyframeAnimation::ShowMoment(const Track& track, float time) {
     PropertyRecord value = (before ? before : after)->property;
     if (before && after) {
         const double span = double{after->time} - before->time;
-        const bool jumps = (after->property.fields.hold & 1) || value.fields.kind == ValueKind::kSwitch;
+        const bool jumps =
+            (after->property.fields.hold & kHoldsValue) || value.fields.kind == ValueKind::kSwitch;
         const double share = span > 0 ? (double{time} - before->time) / span : 1;
         value = Mix(value, after->property, jumps ? time == after->time : share);
     }
@@ -286,11 +287,11 @@ void KeyframeAnimation::ShowMoment(const Track& track, float time) {
     }
     const AnimatedProperty& fields = value.fields;
     const ObjectRef target = ObjectRef::Keep(Send(self, kAnimationFindTarget, fields.target));
-    if (!target || (fields.setMode != 1 && fields.setMode != 2))
+    if (!target || (fields.setMode != kSetInA && fields.setMode != kSetInB))
         return;
     const Message set = {fields.group, fields.setCode};
-    Send(target, set, fields.setMode == 1 ? value.Passed() : Word(),
-         fields.setMode == 2 ? value.Passed() : Word());
+    Send(target, set, fields.setMode == kSetInA ? value.Passed() : Word(),
+         fields.setMode == kSetInB ? value.Passed() : Word());
     if (fields.kind == ValueKind::kFloat)
         Send(target, before && after ? kFadeRender : kFadeEnd);
     Refresh(target);

@@ -51,7 +51,7 @@ void LayoutItem::Place(POINT position, int thickness) {
     SIZE size = SizeOf(element);
     int room = thickness - Cross(size);
     int alignment = Send(element, kElementGetAlignment);
-    int offset = alignment == 0 ? room / 2 : alignment == 2 ? room : 0;
+    int offset = alignment == kPlacedInCenter ? room / 2 : alignment == kPlacedAtEnd ? room : 0;
     (horizontal ? position.y : position.x) += offset;
     Send(element, kSetPosition, 0, &position);
     Send(element, kElementPlace, 0, &position);

@@ -122,7 +122,7 @@ void OverlayItem::SetSize(SIZE given, SizeStep step) {
 namespace {
 
 int AlignedAt(int alignment, int room) {
-    return alignment == 1 ? 0 : alignment == 2 ? room : room / 2;
+    return alignment == kPlacedAtStart ? 0 : alignment == kPlacedAtEnd ? room : room / 2;
 }
 
 void AlignChildren(ZelObject cell) {

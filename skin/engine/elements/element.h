@@ -1,5 +1,6 @@
 // Private: the visual element, from which every control, container and animation derives. Its behaviour lies
-// in four files: geometry and repainting, properties and parts, notifications and input, tooltips and popups.
+// in files of its own: messages, geometry and repainting, properties and parts, notifications and input,
+// tooltips and popups.
 #pragma once
 
 #include "skin/engine/base/layout_source.h"
@@ -8,6 +9,7 @@
 #include "skin/engine/engine.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,7 +28,7 @@ struct Element : ZelClass<Element, kClassElement, kClassNode> {
     SIZE spec = {};
     SIZE minimum = {};
     SIZE maximum = {}; // 0: no limit
-    int32_t alignment = 1;
+    int32_t alignment = kPlacedAtStart;
     int32_t priority = 0;
 
     // What the layout has made of it.
@@ -47,7 +49,7 @@ struct Element : ZelClass<Element, kClassElement, kClassNode> {
     int32_t tooltipIsLinked = 0; // its text comes from the linked layout
 
     int32_t cutsText = 1;
-    int32_t lineBreak = 3;
+    int32_t lineBreak = kLinesWrapped;
 
     int32_t key = 0, keyModifiers = 0;
     std::string focusGroup;
@@ -69,7 +71,28 @@ struct Element : ZelClass<Element, kClassElement, kClassNode> {
     void OnCopy(ZelObject source);
     void OnDestroy();
 
+    // ---- Messages (element_messages.cpp). Each table answers nothing to a message that is not its own.
+
     Word Handle(const Call& call);
+    template <auto... tables>
+    Word AnswerWithFirst(const Call& call) {
+        std::optional<Word> answer;
+        return (... || (answer = (this->*tables)(call)).has_value()) ? *answer : call.Base();
+    }
+    std::optional<Word> AnswerMeasures(const Call& call);
+    std::optional<Word> AnswerLayout(const Call& call);
+    std::optional<Word> AnswerPlace(const Call& call);
+    std::optional<Word> AnswerState(const Call& call);
+    std::optional<Word> AnswerTree(const Call& call);
+    std::optional<Word> AnswerParts(const Call& call);
+    std::optional<Word> AnswerNotifications(const Call& call);
+    std::optional<Word> AnswerAnimations(const Call& call);
+    std::optional<Word> AnswerFocus(const Call& call);
+    std::optional<Word> AnswerCursor(const Call& call);
+    std::optional<Word> AnswerTimers(const Call& call);
+    std::optional<Word> AnswerTooltips(const Call& call);
+    Word RemoveChild(const Call& call);
+    ZelObject FadePicture();
 
     // ---- Geometry (element_geometry.cpp)
 

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr size_t kLongestCursorName = 19;
+
 struct CursorName {
     const char* name;
     int32_t id;
@@ -84,8 +86,8 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
         return ReadPair(file, position, Scaled);
     case Tag("posi"): {
         Word read = ReadInto(file, alignment);
-        if (alignment < 0 || alignment > 2)
-            alignment = 1;
+        if (alignment < kPlacedInCenter || alignment > kPlacedAtEnd)
+            alignment = kPlacedAtStart;
         return read;
     }
     case Tag("pror"):
@@ -131,7 +133,7 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
         int32_t id = 0;
         if (!ReadInto(file, id))
             return 0;
-        cursorName = CutName(TextOf(Send(file, kFileGetString, id)), 19);
+        cursorName = CutName(TextOf(Send(file, kFileGetString, id)), kLongestCursorName);
         for (const CursorName& known : kCursorNames)
             if (SameName(known.name, cursorName))
                 cursorId = known.id;
@@ -142,42 +144,47 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
 }
 
 Word Element::GetAnimatedProperty(uint32_t tag, const PropertyRequest* request) {
-    struct Animated {
-        uint32_t tag;
+    // Numbers travel in the message itself and jump from value to value; records travel by address.
+    struct Form {
         int size;
-        Message get, set;
-        uint32_t getMode, setMode;
-        ValueKind kind;
+        Message read;
+        PropertyGetMode getMode;
+        PropertySetMode setMode;
         uint8_t hold;
     };
-    static constexpr Animated kAnimated[] = {
-        {Tag("enab"), 4, kElementIsEnabled, kElementSetEnabled, 1, 1, ValueKind::kSwitch, 1},
-        {Tag("visi"), 4, kElementIsVisible, kElementSetVisible, 1, 1, ValueKind::kSwitch, 1},
-        {Tag("wcmd"), 4, kElementGetWidthMode, kElementSetWidthMode, 1, 1, ValueKind::kMode, 1},
-        {Tag("hcmd"), 4, kElementGetHeightMode, kElementSetHeightMode, 1, 1, ValueKind::kMode, 1},
-        {Tag("spec"), 8, kElementGetSpec, kElementSetSpec, 3, 2, ValueKind::kPoint, 0},
-        {Tag("minf"), 8, kElementGetMinimumSize, kElementSetMinimumSize, 3, 2, ValueKind::kPoint, 0},
-        {Tag("bord"), 16, kGetInsets, kSetInsets, 3, 2, ValueKind::kRectangle, 0},
+    static constexpr Form kNumber{sizeof(int32_t), kFileReadInteger, kGetAsAnswer, kSetInA, kHoldsValue};
+    static constexpr Form kPoint{sizeof(POINT), kFileReadPoint, kGetThroughB, kSetInB, 0};
+    static constexpr Form kRectangle{sizeof(RECT), kFileReadRectangle, kGetThroughB, kSetInB, 0};
+    static constexpr struct {
+        uint32_t tag;
+        Message get, set;
+        Form form;
+        ValueKind kind;
+    } kAnimated[] = {
+        {Tag("enab"), kElementIsEnabled, kElementSetEnabled, kNumber, ValueKind::kSwitch},
+        {Tag("visi"), kElementIsVisible, kElementSetVisible, kNumber, ValueKind::kSwitch},
+        {Tag("wcmd"), kElementGetWidthMode, kElementSetWidthMode, kNumber, ValueKind::kMode},
+        {Tag("hcmd"), kElementGetHeightMode, kElementSetHeightMode, kNumber, ValueKind::kMode},
+        {Tag("spec"), kElementGetSpec, kElementSetSpec, kPoint, ValueKind::kPoint},
+        {Tag("minf"), kElementGetMinimumSize, kElementSetMinimumSize, kPoint, ValueKind::kPoint},
+        {Tag("bord"), kGetInsets, kSetInsets, kRectangle, ValueKind::kRectangle},
     };
-    for (const Animated& known : kAnimated) {
+    for (const auto& known : kAnimated) {
         if (known.tag != tag)
             continue;
         if (!request)
-            return known.size;
+            return known.form.size;
         AnimatedProperty* property = request->property;
         if (!property || !property->value)
             return 0;
         property->group = known.get.group;
         property->getCode = known.get.code;
         property->setCode = known.set.code;
-        property->getMode = known.getMode;
-        property->setMode = known.setMode;
+        property->getMode = known.form.getMode;
+        property->setMode = known.form.setMode;
         property->kind = known.kind;
-        property->hold |= known.hold;
-        Message read = known.size == 4   ? kFileReadInteger
-                       : known.size == 8 ? kFileReadPoint
-                                         : kFileReadRectangle;
-        return Send(request->layoutFile, read, 0, property->value);
+        property->hold |= known.form.hold;
+        return Send(request->layoutFile, known.form.read, 0, property->value);
     }
     return 0;
 }
@@ -220,8 +227,8 @@ Word Element::HandleText(const Call& call) {
     case kTextSetEllipsis:
     case kTextSetLineBreak: {
         int32_t value = static_cast<int32_t>(call.a);
-        if (call.message == kTextSetLineBreak && (value < 1 || value > 4))
-            value = 3;
+        if (call.message == kTextSetLineBreak && (value < kLineSingle || value > kLastLineMode))
+            value = kLinesWrapped;
         if (std::exchange(call.message == kTextSetEllipsis ? cutsText : lineBreak, value) != value)
             Send(self, kElementLayoutChanged);
         return 1;

@@ -1,3 +1,4 @@
+#include "platform/kernel/test_folder.h"
 #include "skin/engine/base/settings.h"
 #include "skin/engine/test_files.h"
 #include "skin/engine/test_tree.h"
@@ -197,7 +198,8 @@ TEST_F(LayoutFileTest, GivesDataBlocksAndFonts) {
 
 // Files on the disk that refer to each other by a path value, which then changes.
 TEST_F(LayoutFileTest, LinkedTextsFollowTheirPath) {
-    const auto folder = std::filesystem::temp_directory_path() / "linked_layouts_test";
+    const TestFolder temporary;
+    const auto& folder = temporary.Path();
     auto write = [&](const char* name, const std::string& bytes) {
         std::filesystem::create_directories((folder / name).parent_path());
         std::ofstream(folder / name, std::ios::binary) << bytes;
@@ -230,7 +232,6 @@ TEST_F(LayoutFileTest, LinkedTextsFollowTheirPath) {
     held->Release();
     EXPECT_EQ(first, "old");
     Zel0FSValRemove("texts");
-    std::filesystem::remove_all(folder);
 }
 
 } // namespace

@@ -8,7 +8,9 @@
 namespace {
 
 int32_t Aligned(int32_t alignment, int32_t start, int32_t end, int32_t length) {
-    return alignment == 1 ? start : alignment == 2 ? end - length : (start + end - length) / 2;
+    return alignment == kPlacedAtStart ? start
+           : alignment == kPlacedAtEnd ? end - length
+                                       : (start + end - length) / 2;
 }
 
 bool IsPlane(Word plane) {

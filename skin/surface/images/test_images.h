@@ -1,4 +1,4 @@
-// Private to the tests: pictures made from letters, and what they look like.
+// For tests: pictures made from letters, and what they look like.
 #pragma once
 
 #include "skin/surface/images/canvas.h"

@@ -1,4 +1,4 @@
-// Private to tests and benchmarks: canvases and image sets made in code.
+// For tests: canvases and image sets made in code.
 #pragma once
 
 #include "skin/surface/images/images.h"
