@@ -1,8 +1,8 @@
 // The simple controls, by mouse and by keys.
 #include "platform/drawing/shapes.h"
 #include "platform/system/clock.h"
-#include "skin/controls/test_controls.h"
 #include "platform/windows/timers.h"
+#include "skin/controls/test_controls.h"
 
 #include <gtest/gtest.h>
 
