@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // These end with a separator.
 const std::u16string& GetProgramFolder();
@@ -16,6 +17,9 @@ std::u16string GetLanguageFolder(std::u16string_view subFolder);
 std::u16string GetSpecialFolder(int id, bool create);
 std::u16string GetMyDocumentsFolder(bool create = true);
 std::u16string GetMyPicturesFolder(bool create = true);
+
+// Of files and folders, sorted.
+std::vector<std::u16string> NamesInFolder(std::u16string_view folder);
 
 // "Result.BMP" gives the first free one of Result1.BMP, Result2.BMP, ... in the cache folder.
 std::u16string MakeUniqueCacheFileName(std::u16string_view name);

@@ -103,6 +103,7 @@ private:
     ZelObject Find(const char* name) const;
     ZelObject FindMenuItem(const char* name) const;
     CSubLayoutBase* LivePage() const;
+    bool SaveResult();
     void FollowWindowState();
     void ShowDisabledOverlay(bool isWindowEnabled);
 

@@ -45,6 +45,9 @@ public:
     CSkinWindow* MainWindow() const { return mainWindow_; }
     void SetMainWindow(CSkinWindow* window) { mainWindow_ = window; }
 
+protected:
+    int exitCode_ = 0;
+
 private:
     void InitModules();
     void UninitModules();

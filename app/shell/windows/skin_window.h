@@ -15,7 +15,7 @@ class CSkinWindow : public CSkinEventTarget {
 public:
     ~CSkinWindow() override;
 
-    // The window stays hidden. Without a rectangle, or with an empty one, it gets the size of its layout.
+    // False when the layout is missing. The window stays hidden. Without a rectangle, or with an empty one, it gets the size of its layout.
     bool CreateFromLayout(const char16_t* layout, const RECT* rectangle, HWND parent);
     virtual void BindByRole(const char* name, ControlRole role);
 
@@ -34,6 +34,7 @@ public:
     void ToggleMaximize();
     // In the middle of the main window's monitor.
     void CenterOnScreen();
+    void CenterIn(const RECT& area);
 
     // Which part of the window lies at a point of the screen: HTCLIENT, HTCAPTION or a border.
     int HitTest(POINT point) const;
@@ -83,5 +84,16 @@ protected:
     void OnCreated() override { SetResizable(true); }
 };
 
+constexpr bool IsKeyDown(UINT message) {
+    return message == WM_KEYDOWN || message == WM_SYSKEYDOWN;
+}
+
+// Of lParam of such a message: the key was down before.
+constexpr bool IsRepeatedKey(LPARAM details) {
+    return details & 1 << 30;
+}
+
+// Waits for a message and handles it; false for WM_QUIT.
+bool HandleNextMessage();
 // Handles all messages that wait, and returns.
 void DrainMessages();

@@ -1,0 +1,27 @@
+#include "app/shell/base/help.h"
+
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/base/strings.h"
+#include "platform/shell/documents.h"
+#include "platform/windows/window_placement.h"
+
+static const char16_t* FileOf(HelpPage page) {
+    switch (page) {
+    case HelpPage::kQuestions:
+        return u"shooting.html";
+    case HelpPage::kSupport:
+        return u"support.html";
+    default:
+        return u"tutorial.html";
+    }
+}
+
+void OpenTutorialLink(HelpPage page) {
+    const auto pathIn = [&](const std::u16string& language) {
+        return GetProgramFolder() + u"Help/" + language + u"/" + FileOf(page);
+    };
+    const std::u16string own = pathIn(GetCurrentLanguageCode());
+    const std::u16string path = PathExistsDeep(own) ? own : pathIn(u"en");
+    ShellExecuteW(nullptr, u"open", path.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+}

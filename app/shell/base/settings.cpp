@@ -1,0 +1,188 @@
+#include "app/shell/base/settings.h"
+
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/base/texts.h"
+#include "platform/kernel/files.h"
+#include "platform/kernel/settings.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr char16_t kSection[] = u"USER";
+
+constexpr char16_t kLastOpenFolder[] = u"lastopenfolder";
+constexpr char16_t kLastTreeFolder[] = u"lastopentreefolder";
+constexpr char16_t kExportPath[] = u"DefaultExportPath";
+constexpr char16_t kExportQuality[] = u"LastExportQuality";
+constexpr char16_t kExportType[] = u"LastExportType";
+constexpr char16_t kHandOverCount[] = u"MONITOR_DROG_NUM";
+constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
+constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
+
+std::u16string GetStitchSetPath() {
+    return GetProgramFolder() + u"Stitch.set";
+}
+
+int IniReadInt(const char16_t* key, int standard, const std::u16string& file = GetUserIniPath()) {
+    return static_cast<int>(GetPrivateProfileIntW(kSection, key, standard, file.c_str()));
+}
+
+std::u16string IniReadString(const std::u16string& key, const std::u16string& file = GetUserIniPath()) {
+    char16_t value[2 * MAX_PATH] = {};
+    GetPrivateProfileStringW(kSection, key.c_str(), u"", value, std::size(value), file.c_str());
+    return value;
+}
+
+void IniWriteString(const std::u16string& key, const std::u16string& text) {
+    // Reading takes blanks at the ends away, unless quotes keep them.
+    const std::u16string value = text.ends_with(u' ') ? u'"' + text + u'"' : text;
+    WritePrivateProfileStringW(kSection, key.c_str(), value.c_str(), GetUserIniPath().c_str());
+}
+
+void IniWriteInt(const char16_t* key, int value) {
+    IniWriteString(key, NumberText(value));
+}
+
+std::u16string ReadFolder(const char16_t* key) {
+    const std::u16string path = IniReadString(key);
+    return PathExistsDeep(path) ? path : GetMyPicturesFolder();
+}
+
+} // namespace
+
+std::u16string GetUserIniPath() {
+    const std::u16string folder = GetUserDataFolder();
+    return folder.empty() ? folder : folder + u"Seamweave.ini";
+}
+
+void EnsureIniUnicodeMark() {
+    constexpr std::array<uint8_t, 2> kMark = {0xFF, 0xFE};
+    const HANDLE file = CreateFileW(GetUserIniPath().c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr,
+                                    OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return;
+    std::array<uint8_t, 2> first = {};
+    DWORD moved = 0;
+    if (ReadFile(file, first.data(), first.size(), &moved, nullptr) && first != kMark) {
+        SetFilePointer(file, 0, nullptr, FILE_BEGIN);
+        WriteFile(file, kMark.data(), kMark.size(), &moved, nullptr);
+        SetEndOfFile(file);
+    }
+    CloseHandle(file);
+}
+
+std::u16string LoadLastOpenFolder() {
+    return ReadFolder(kLastOpenFolder);
+}
+
+void SaveLastOpenFolder(const std::u16string& folder) {
+    IniWriteString(kLastOpenFolder, folder);
+}
+
+std::u16string LoadLastTreeFolder() {
+    return ReadFolder(kLastTreeFolder);
+}
+
+void SaveLastTreeFolder(const std::u16string& folder) {
+    IniWriteString(kLastTreeFolder, folder);
+}
+
+std::u16string LoadDefaultExportPath() {
+    return ReadFolder(kExportPath);
+}
+
+void SaveDefaultExportPath(const std::u16string& folder) {
+    IniWriteString(kExportPath, folder);
+}
+
+int LoadLastOutputSize() {
+    return IniReadInt(u"lastoutputsize", 0);
+}
+
+bool LoadShowTips() {
+    return IniReadInt(u"bShowTips", 1) == 1;
+}
+
+int LoadLastExportQuality() {
+    constexpr int kBest = 100;
+    return IniReadInt(kExportQuality, kBest);
+}
+
+void SaveLastExportQuality(int quality) {
+    IniWriteInt(kExportQuality, quality);
+}
+
+int LoadLastExportType() {
+    return IniReadInt(kExportType, 0);
+}
+
+void SaveLastExportType(int type) {
+    IniWriteInt(kExportType, type);
+}
+
+int LoadHandOverCount() {
+    return IniReadInt(kHandOverCount, 0);
+}
+
+void SaveHandOverCount(int count) {
+    IniWriteInt(kHandOverCount, count);
+}
+
+std::u16string LoadHandOverFile(int index) {
+    return IniReadString(kHandOverFile + NumberText(index));
+}
+
+void SaveHandOverFile(int index, const std::u16string& path) {
+    IniWriteString(kHandOverFile + NumberText(index), path);
+}
+
+int LoadHandOverMode() {
+    return IniReadInt(kHandOverMode, 0);
+}
+
+void SaveHandOverMode(int mode) {
+    IniWriteInt(kHandOverMode, mode);
+}
+
+HandOver TakeHandOver() {
+    HandOver taken;
+    const int count = LoadHandOverCount();
+    if (count <= 0)
+        return taken;
+    taken.mode = LoadHandOverMode();
+    for (int index = 0; index < count; index++) {
+        std::u16string file = LoadHandOverFile(index);
+        if (file.empty())
+            break;
+        taken.files.push_back(std::move(file));
+    }
+    SaveHandOverCount(0);
+    SaveHandOverMode(0);
+    return taken;
+}
+
+const std::u16string& GetAppVersionString() {
+    static const std::u16string version = [] {
+        const std::u16string named = IniReadString(u"Version", GetStitchSetPath());
+        return named.empty() ? u"" PROGRAM_VERSION : named;
+    }();
+    return version;
+}
+
+bool IsManualFrameSupported() {
+    static const bool isSupported = IniReadInt(u"SupportManualFrame", 1, GetStitchSetPath());
+    return isSupported;
+}
+
+bool IsNikonSupported() {
+    static const bool isSupported = IniReadInt(u"IsSupportNikon", 0, GetStitchSetPath());
+    return isSupported;
+}
+
+int GetGroupMaxImages() {
+    constexpr int kUsual = 32;
+    return IniReadInt(u"Groupmaximages", kUsual, GetStitchSetPath());
+}

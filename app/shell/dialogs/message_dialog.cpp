@@ -1,0 +1,106 @@
+#include "app/shell/dialogs/message_dialog.h"
+
+#include "app/shell/base/help.h"
+#include "app/shell/dialogs/centered_dialog.h"
+#include "app/shell/windows/application.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window_placement.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kButtonBits = 0x0F;
+constexpr uint32_t kIconBits = 0xF0;
+
+constexpr std::pair<int, const char*> kButtons[] = {
+    {kAnswerOk, "butn_ok"}, {kAnswerCancel, "butn_cancel"}, {kAnswerYes, "butn_yes"}, {kAnswerNo, "butn_no"}};
+
+constexpr std::pair<uint32_t, const char*> kIcons[] = {{kIconError, "cata_error"},
+                                                       {kIconQuestion, "cata_question"},
+                                                       {kIconWarning, "cata_warning"},
+                                                       {kIconInformation, "cata_information"}};
+
+class CMessageDialog : public CenteredDialog<CSkinDialog> {
+public:
+    CMessageDialog(std::u16string text, uint32_t flags) : text_(std::move(text)), flags_(flags) {}
+
+    int Run(HWND parent) {
+        CreateFromLayout(u"GeneralDialog.vui", nullptr, parent);
+        return DoModal();
+    }
+
+private:
+    bool Offers(int answer) const {
+        switch (flags_ & kButtonBits) {
+        case kButtonsOk:
+            return answer == kAnswerOk;
+        case kButtonsOkCancel:
+            return answer == kAnswerOk || answer == kAnswerCancel;
+        case kButtonsYesNoCancel:
+            return answer != kAnswerOk;
+        case kButtonsYesNo:
+            return answer == kAnswerYes || answer == kAnswerNo;
+        }
+        return false;
+    }
+
+    int FirstOffered(int first, int second) const {
+        return Offers(first) ? first : Offers(second) ? second : kAnswerNone;
+    }
+
+    void OnCreated() override {
+        CenteredDialog::OnCreated();
+        BindByRole("cata_drag", ControlRole::kCaption);
+        for (const auto& [answer, name] : kButtons) {
+            SetElementVisible(FindControl(name), Offers(answer));
+            BindClick(name, [this, answer = answer] { EndModal(answer); });
+        }
+        BindClick("butn_ok1", [] { OpenTutorialLink(HelpPage::kSupport); });
+        for (const auto& [icon, name] : kIcons)
+            SetElementVisible(FindControl(name), (flags_ & kIconBits) == icon);
+        SetElementText(FindControl("view_text"), text_);
+    }
+
+    LRESULT OnMessage(UINT message, WPARAM key, LPARAM details, bool* handled) override {
+        // A key that is still held from the page that led here is no answer.
+        if (!IsKeyDown(message) || IsRepeatedKey(details))
+            return 0;
+        const int accepted = FirstOffered(kAnswerYes, kAnswerOk);
+        if (key == VK_ESCAPE)
+            EndModal(FirstOffered(kAnswerCancel, kAnswerNo));
+        else if (key == VK_RETURN && accepted != kAnswerNone)
+            EndModal(accepted);
+        else if (key == VK_F1)
+            OpenTutorialLink();
+        *handled = key == VK_ESCAPE || key == VK_RETURN;
+        return 0;
+    }
+
+    const std::u16string text_;
+    const uint32_t flags_;
+};
+
+} // namespace
+
+int ShowMessageWithParent(HWND parent, const std::u16string& text, uint32_t flags) {
+    return CMessageDialog(text, flags).Run(parent);
+}
+
+int ShowMessageTextById(HWND parent, int stringId, uint32_t flags) {
+    return ShowMessageWithParent(parent, GetSkinString(stringId), flags);
+}
+
+int ShowMessageActivated(const std::u16string& text, uint32_t flags) {
+    const HWND frame = MainFrameWindow();
+    if (IsIconic(frame))
+        ShowWindow(frame, SW_RESTORE);
+    BringWindowToTop(frame);
+    SetForegroundWindow(frame);
+    return ShowMessageWithParent(frame, text, flags);
+}
+
+int ShowMessageById(int stringId, uint32_t flags) {
+    return ShowMessageActivated(GetSkinString(stringId), flags);
+}

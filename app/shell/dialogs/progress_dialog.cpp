@@ -1,0 +1,107 @@
+#include "app/shell/dialogs/progress_dialog.h"
+
+#include "app/shell/base/texts.h"
+#include "app/shell/dialogs/centered_dialog.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window_painting.h"
+#include "platform/windows/window_placement.h"
+#include "skin/controls/controls.h"
+
+namespace {
+
+class CProgressDialog : public CenteredDialog<CSkinModalWindow> {
+public:
+    void Open(const std::u16string& text, HWND owner, bool cancelAllowed) {
+        isCancelled_ = false;
+        isCancelAllowed_ = cancelAllowed;
+        if (!Window() && !CreateFromLayout(u"Progress.vui", nullptr, owner))
+            return;
+        SetElementVisible(FindControl("view_notes"), cancelAllowed);
+        SetElementEnabled(FindControl("butn_Cancel"), cancelAllowed);
+        SetElementEnabled(FindControl("hscrl_process"), false);
+        ShowState(text.c_str(), 0);
+        Show(SW_SHOW);
+        UpdateWindow(Window());
+    }
+
+    bool SetPercent(const char16_t* text, int percent) {
+        if (!Window())
+            return false;
+        ShowState(text, percent);
+        DrainMessages();
+        if (isCancelled_)
+            Close();
+        return isCancelled_;
+    }
+
+    void Close() {
+        mayClose_ = true;
+        SendClose();
+        mayClose_ = false;
+    }
+
+    bool IsCancellable() const { return Window() && isCancelAllowed_; }
+
+private:
+    void BindDefaults() override {
+        BindClick("butn_Cancel", [this] { Cancel(); });
+    }
+
+    // The others must stay disabled while the work goes on, so the desktop's wish to close is a cancel.
+    bool CanClose() override {
+        if (!mayClose_)
+            Cancel();
+        return mayClose_;
+    }
+
+    LRESULT OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) override {
+        *handled = IsKeyDown(message);
+        if (*handled && key == VK_ESCAPE)
+            Cancel();
+        return 0;
+    }
+
+    void Cancel() { isCancelled_ = isCancelAllowed_; }
+
+    void ShowState(const char16_t* text, int percent) {
+        if (text)
+            SetElementText(FindControl("view_text"), text);
+        SetElementText(FindControl("view"), NumberText(percent) + u"%");
+        ScrollInfo bar;
+        bar.mask = kScrollMinimum | kScrollMaximum | kScrollPosition | kScrollPage;
+        bar.maximum = 100;
+        bar.position = percent;
+        Send(FindControl("hscrl_process"), kScrollSetInfo, 0, &bar);
+    }
+
+    bool isCancelled_ = false;
+    bool isCancelAllowed_ = true;
+    bool mayClose_ = false;
+};
+
+CProgressDialog& Dialog() {
+    static CProgressDialog& dialog = *new CProgressDialog; // its window ends with the main window at the latest
+    return dialog;
+}
+
+} // namespace
+
+void ProgressShow(const std::u16string& text, HWND owner, bool cancelAllowed) {
+    Dialog().Open(text, owner, cancelAllowed);
+}
+
+bool ProgressSetPercent(const char16_t* text, int percent) {
+    return Dialog().SetPercent(text, percent);
+}
+
+void ProgressClose() {
+    Dialog().Close();
+}
+
+bool ProgressIsCancellable() {
+    return Dialog().IsCancellable();
+}
+
+bool ProgressIsOpen() {
+    return Dialog().Window();
+}

@@ -1,0 +1,66 @@
+#include "app/shell/frame/instances.h"
+
+#include "app/shell/base/paths.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/frame/main_frame.h"
+#include "platform/errors.h"
+#include "platform/kernel/threads.h"
+#include "platform/system/text.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/shared_windows.h"
+
+namespace {
+
+constexpr char16_t kInstanceMutex[] = u"Seamweave $";
+
+// How long a process without a window may take to finish its start, or its end.
+constexpr DWORD kPauseMilliseconds = 50;
+constexpr int kMostPauses = 200;
+
+// The folder is looked up on the disk, where ".." behind a link leads elsewhere than in the text.
+std::u16string AbsolutePath(const std::u16string& argument) {
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::absolute(ToHostPath(argument), error);
+    if (argument.find(u"..") == argument.npos)
+        return FromHostPath(path.lexically_normal());
+    return FromHostPath(std::filesystem::weakly_canonical(path.parent_path(), error) / path.filename());
+}
+
+// The first process keeps the mutex until it ends.
+bool BecomeFirstInstance() {
+    const HANDLE mutex = CreateMutexW(nullptr, TRUE, kInstanceMutex);
+    if (GetLastError() != ERROR_ALREADY_EXISTS)
+        return true;
+    CloseHandle(mutex);
+    return false;
+}
+
+} // namespace
+
+void StoreCommandLineFiles(const std::vector<std::u16string>& arguments) {
+    int count = 0;
+    for (const std::u16string& argument : arguments) {
+        const std::u16string path = AbsolutePath(argument);
+        const bool fitsSettings = path.size() < MAX_PATH && path.find_first_of(u"\r\n") == path.npos;
+        if (fitsSettings && IsSupportedPictureExtension(FindExtension(path)))
+            SaveHandOverFile(count++, path);
+    }
+    if (count > 0)
+        SaveHandOverCount(count);
+}
+
+bool CheckSingleInstance() {
+    for (int pauses = 0; pauses < kMostPauses; pauses++) {
+        if (BecomeFirstInstance())
+            return false;
+        if (const HWND running = FindWindowW(kMainFrameClass, GetSkinString(kStringProductName).c_str())) {
+            SetForegroundWindow(running);
+            if (LoadHandOverCount() > 0)
+                PostMessageW(running, kMessageHandOver, 0, 0);
+            return true;
+        }
+        Sleep(kPauseMilliseconds);
+    }
+    SaveHandOverCount(0); // or some later start would stitch them unasked
+    return true;
+}

@@ -1,0 +1,97 @@
+#include "app/shell/frame/main_frame.h"
+
+#include "app/shell/base/cursors.h"
+#include "app/shell/base/display_scale.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/windows/application.h"
+#include "platform/rects.h"
+#include "platform/windows/shared_windows.h"
+#include "platform/windows/system_values.h"
+#include "platform/windows/window_painting.h"
+#include "platform/windows/window_placement.h"
+
+constexpr int kProgramIcon = 107;
+
+RECT DesktopWorkArea() {
+    RECT area = {};
+    SystemParametersInfoW(SPI_GETWORKAREA, 0, &area, 0);
+    return area;
+}
+
+bool CMainFrame::Open() {
+    const RECT work = DesktopWorkArea();
+    minimumSize_ = {std::min(Scaled(kSmallestMainFrame.cx), WidthOf(work)),
+                    std::min(Scaled(kSmallestMainFrame.cy), HeightOf(work))};
+    const POINT corner = {(GetSystemMetrics(SM_CXSCREEN) - minimumSize_.cx) / 2,
+                          (GetSystemMetrics(SM_CYSCREEN) - minimumSize_.cy) / 2};
+    const RECT place = RectAt(corner, minimumSize_);
+    if (!CreateFromLayout(u"MainFrame.vui", &place, nullptr))
+        return false;
+    Show(SW_MAXIMIZE);
+    if (!splash_.Open(Window(), kMessageSplashEnded))
+        PostMessageW(Window(), kMessageSplashEnded, 0, 0);
+    UpdateWindow(Window());
+    return true;
+}
+
+void CMainFrame::AdjustWindowClass(WNDCLASSEXW* windowClass) {
+    windowClass->lpszClassName = kMainFrameClass;
+    windowClass->hIcon = LoadIconW(nullptr, kProgramIcon);
+    windowClass->style |= CS_DBLCLKS;
+}
+
+void CMainFrame::OnCreated() {
+    CSkinFrame::OnCreated();
+    App().SetMainWindow(this);
+    SetWindowTextW(Window(), GetSkinString(kStringProductName).c_str());
+    ShareWindow(Window());
+    BindByRole("butn_minwindows", ControlRole::kMinimize);
+    BindByRole("chck_maxwindows", ControlRole::kMaximize);
+    BindByRole("hcata_resize", ControlRole::kResizeGrip);
+    BindByRole("cata_titlebar", ControlRole::kCaption);
+    view_ = std::make_unique<CMainView>(GetRootElement());
+}
+
+// While it is disabled, a dialog or long work further down the stack still needs the pages.
+bool CMainFrame::CanClose() {
+    return IsEnabled() && (!view_ || view_->CanClose());
+}
+
+void CMainFrame::OnClosed() {
+    Show(SW_HIDE); // or the pages would be seen to vanish
+    view_->OnClosed();
+}
+
+LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
+    switch (message) {
+    case WM_GETMINMAXINFO: // comes with the work area of the window's monitor as its maximised place
+        reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {minimumSize_.cx, minimumSize_.cy};
+        *handled = true;
+        break;
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+        *handled = IsIconic(Window());
+        break;
+    case WM_ENABLE:
+        if (wParam && std::exchange(isHandOverWaiting_, false))
+            PostMessageW(Window(), kMessageHandOver, 0, 0);
+        break;
+    case kMessageHandOver:
+        TakeHandedOverFiles();
+        break;
+    }
+    return *handled || !view_ ? 0 : view_->OnMessage(message, wParam, lParam, handled);
+}
+
+void CMainFrame::TakeHandedOverFiles() {
+    isHandOverWaiting_ = !IsEnabled();
+    if (isHandOverWaiting_ || !view_ || LoadHandOverCount() <= 0)
+        return;
+    CSubLayoutBase* firstPage = view_->ReturnToStart() ? view_->GetPage(kPageStep1) : nullptr;
+    if (firstPage)
+        firstPage->ApplyHandedOverFiles();
+    else
+        TakeHandOver();
+}

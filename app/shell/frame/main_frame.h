@@ -1,0 +1,33 @@
+// The program's one top-level window, around the main view.
+#pragma once
+
+#include "app/shell/dialogs/about.h"
+#include "app/shell/frame/main_view.h"
+
+constexpr char16_t kMainFrameClass[] = u"SEAMWEAVEWND";
+// From another start of the program, which has left pictures in the settings.
+constexpr UINT kMessageHandOver = WM_USER + 100;
+// At a display scale of 1.
+constexpr SIZE kSmallestMainFrame = {1024, 600};
+
+class CMainFrame : public CSkinFrame {
+public:
+    // Maximised, behind the splash. False when its layout is missing.
+    bool Open();
+
+private:
+    void AdjustWindowClass(WNDCLASSEXW* windowClass) override;
+    void OnCreated() override;
+    bool CanClose() override;
+    void OnClosed() override;
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
+    void TakeHandedOverFiles();
+
+    SIZE minimumSize_ = {};
+    bool isHandOverWaiting_ = false;
+    std::unique_ptr<CMainView> view_;
+    CSplashWindow splash_;
+};
+
+// The main monitor without the desktop's bars.
+RECT DesktopWorkArea();

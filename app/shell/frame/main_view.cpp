@@ -1,0 +1,293 @@
+#include "app/shell/frame/main_view.h"
+
+#include "app/shell/base/help.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/dialogs/about.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/windows/application.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window_painting.h"
+#include "platform/windows/window_placement.h"
+#include "skin/controls/controls.h"
+#include "skin/controls/plus/menus.h"
+#include "skin/engine/element_calls.h"
+
+#include <algorithm>
+
+namespace {
+
+struct MenuCommand {
+    const char* item;
+    Command command;
+};
+
+constexpr MenuCommand kMenuCommandTable[] = {
+    {"mece_new", kCommandNew},
+    {"mece_open", kCommandOpen},
+    {"mece_OpenVideo", kCommandOpenVideo},
+    {"mece_ExportImages", kCommandExportImages},
+    {"mece_save", kCommandSave},
+    {"mece_export", kCommandExport},
+    {"mece_prtsetup", kCommandPrintSetup},
+    {"mece_print", kCommandPrint},
+    {"mece_6", kCommandReserved},
+    {"mece_exit", kCommandExit},
+    {"mece_zoomin", kCommandZoomIn},
+    {"mece_zoomout", kCommandZoomOut},
+    {"mece_fullscrn", kCommandFullScreen},
+    {"mece_fileproperties", kCommandFileProperties},
+    {"mece_ShowTooltip", kCommandShowTooltip},
+    {"mece_help", kCommandHelp},
+    {"mece_howtoshoot", kCommandHowToShoot},
+    {"mece_checklist", kCommandChecklist},
+    {"mece_about1", kCommandAbout},
+    {"mece_howtoshootVideo", kCommandHowToShootVideo},
+    {"mece_Videochecklist", kCommandVideoChecklist},
+    {"MenuItem_checkupdate", kCommandCheckUpdate},
+};
+
+CMainView* mainView = nullptr;
+
+intptr_t MenuItemHandler(ZelObject item, uint32_t code, intptr_t, intptr_t command) {
+    bool handled = false;
+    return mainView ? mainView->OnCommand(static_cast<int>(command), code, item, &handled) : 0;
+}
+
+// The commands that are the same on every page. True when the page need not hear of it.
+bool RunCommonCommand(int command) {
+    switch (command) {
+    case kCommandCheckUpdate:
+        return true;
+    case kCommandExit:
+        PostMessageW(MainFrameWindow(), WM_CLOSE, 0, 0);
+        return false;
+    case kCommandHelp:
+        OpenTutorialLink(HelpPage::kTutorial);
+        return false;
+    case kCommandHowToShoot:
+        OpenTutorialLink(HelpPage::kQuestions);
+        return false;
+    case kCommandChecklist:
+        OpenTutorialLink(HelpPage::kSupport);
+        return false;
+    case kCommandAbout:
+        ShowAboutDialog(MainFrameWindow());
+        return true;
+    }
+    return false;
+}
+
+} // namespace
+
+CMainView& MainView() {
+    return *mainView;
+}
+
+CMainView::CMainView(ZelObject root) : root_(ObjectRef::Keep(root)) {
+    mainView = this;
+    stitchSession_ = MakeStitchBridge();
+    resultDoc_ = MakeResultDoc();
+    BuildMenu();
+    ShowPage(kPageStep1);
+}
+
+CMainView::~CMainView() {
+    OnClosed();
+    mainView = nullptr;
+}
+
+// The pages first: they use the rest to their end.
+void CMainView::OnClosed() {
+    for (auto& page : pages_)
+        page.reset();
+    stitchSession_.reset();
+    resultDoc_.reset();
+    pictures_.clear();
+}
+
+ZelObject CMainView::Find(const char* name) const {
+    return FindBelow(root_, name);
+}
+
+// ---- Pages
+
+void CMainView::ShowPage(PageSlot slot) {
+    if (pages_[slot] && pages_[slot]->IsLive())
+        return;
+    if (CSubLayoutBase* live = LivePage())
+        live->Hide();
+    if (CSubLayoutBase* page = CreatePage(slot))
+        page->Show();
+    currentPage_ = slot;
+    UpdateMenu();
+}
+
+CSubLayoutBase* CMainView::CreatePage(PageSlot slot) {
+    if (!pages_[slot]) {
+        pages_[slot] = MakePage(slot, Find("displaylayer"));
+        if (pages_[slot] && !pages_[slot]->IsLive() && LivePage())
+            SetElementVisible(pages_[slot]->Child(), false);
+    }
+    return pages_[slot].get();
+}
+
+void CMainView::DeletePage(PageSlot slot) {
+    pages_[slot].reset();
+}
+
+CSubLayoutBase* CMainView::LivePage() const {
+    const auto live = std::ranges::find_if(pages_, [](const auto& page) { return page && page->IsLive(); });
+    return live == pages_.end() ? nullptr : live->get();
+}
+
+bool CMainView::IsVerticalResult() const {
+    if (stitchMode_ == StitchMode::kHorizontal || stitchMode_ == StitchMode::k360)
+        return false;
+    return stitchMode_ == StitchMode::kVertical || isPortraitResult;
+}
+
+bool CMainView::ReturnToStart() {
+    while (currentPage_ != kPageStep1) {
+        const PageSlot before = currentPage_;
+        if (CSubLayoutBase* page = LivePage())
+            page->StepTowardsStart();
+        if (currentPage_ == before)
+            return false;
+    }
+    return true;
+}
+
+bool CMainView::AllPicturesExist() const {
+    return std::ranges::all_of(pictures_, [](const std::u16string& path) { return PathExistsDeep(path); });
+}
+
+// ---- The menu
+
+ZelObject CMainView::FindMenuItem(const char* name) const {
+    return Send(Find("rootMenu"), kMenuFind, true, name);
+}
+
+void CMainView::BuildMenu() {
+    for (const auto& [item, command] : kMenuCommandTable)
+        Send(FindMenuItem(item), kElementSetHandler, &MenuItemHandler, command);
+    const bool showsTips = LoadShowTips();
+    Send(root_, kTooltipSetEnabled, showsTips);
+    Send(FindMenuItem("mece_ShowTooltip"), kEntrySetChecked, showsTips);
+    SetElementVisible(Find("ocat_win"), true);
+    SetElementVisible(Find("ocat_mac"), false);
+}
+
+void CMainView::UpdateMenu() {
+    CSubLayoutBase* page = LivePage();
+    if (!page)
+        return;
+    uint32_t visible = ~0u, enabled = ~0u;
+    bool handled = false;
+    page->OnCommand(kCommandQueryMenu, &visible, &enabled, &handled);
+    for (const auto& [name, command] : kMenuCommandTable) {
+        const ZelObject item = FindMenuItem(name);
+        SetElementVisible(item, visible & CommandBits({command}));
+        SetElementEnabled(item, enabled & CommandBits({command}));
+    }
+}
+
+void CMainView::ShowViewMenu(bool visible) {
+    SetElementVisible(FindMenuItem("View"), visible);
+}
+
+intptr_t CMainView::OnCommand(int command, Word code, Word element, bool* handled) {
+    const bool isChosen = code == kCommandChosen;
+    *handled = isChosen && RunCommonCommand(command);
+    CSubLayoutBase* page = LivePage();
+    if (*handled || !page)
+        return 0;
+    const intptr_t answer = page->OnCommand(command, code, element, handled);
+    if (isChosen && command == kCommandOpen)
+        SetFocus(MainFrameWindow());
+    return *handled ? answer : 0;
+}
+
+// ---- The window
+
+void CMainView::SetStatusText(const std::u16string& text, bool redrawNow) {
+    SetElementText(Find("status_bar"), text);
+    if (!redrawNow)
+        return;
+    Send(Send(root_, kElementGetRoot), kRootRepaintChanged);
+    UpdateWindow(MainFrameWindow());
+}
+
+void CMainView::Redraw() {
+    Send(root_, kElementRedraw);
+    UpdateWindow(MainFrameWindow());
+}
+
+void CMainView::FollowWindowState() {
+    const bool isMaximized = IsZoomed(MainFrameWindow());
+    const ZelObject button = Find("chck_maxwindows");
+    Send(button, kCheckBoxSet, !isMaximized);
+    SetElementTooltip(button, GetSkinString(isMaximized ? kStringRestore : kStringMaximize));
+    SetElementVisible(Find("hcata_resize"), !isMaximized);
+}
+
+void CMainView::ShowDisabledOverlay(bool isWindowEnabled) {
+    SetElementVisible(Find("hcata_disable"), !isWindowEnabled);
+}
+
+LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
+    switch (message) {
+    case WM_SIZE:
+        FollowWindowState();
+        break;
+    case WM_ENABLE:
+        ShowDisabledOverlay(wParam);
+        break;
+    case WM_KEYDOWN:
+    case WM_SYSKEYDOWN:
+        *handled = isSplashOpen_;
+        if (isSplashOpen_ || Zel0GetGValue(kSlotCapture))
+            return 0;
+        if (wParam == VK_F1 && !IsRepeatedKey(lParam))
+            OpenTutorialLink();
+        break;
+    case kMessageSplashEnded:
+        isSplashOpen_ = false;
+        break;
+    }
+    CSubLayoutBase* page = LivePage();
+    return page ? page->OnMessage(message, wParam, lParam, handled) : 0;
+}
+
+bool CMainView::CanClose() {
+    CSubLayoutBase* page = LivePage();
+    if (!page)
+        return true;
+    bool handled = false;
+    const bool pageAgrees = page->OnCommand(kCommandCanClose, 0, 0, &handled);
+    if (handled)
+        return pageAgrees;
+    if (!isModified_)
+        return true;
+    const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
+    return answer == kAnswerYes ? SaveResult() : answer == kAnswerNo;
+}
+
+// A page that can't save hands the work on to the one before it; no Yes ends in a panorama that is lost.
+bool CMainView::SaveResult() {
+    while (CSubLayoutBase* page = LivePage()) {
+        bool handled = false;
+        const bool hasSaved = page->OnCommand(kCommandSaveResult, 0, 0, &handled);
+        if (handled)
+            return hasSaved;
+        const PageSlot before = currentPage_;
+        const bool leadsToResult = before == kPagePrint || before >= kPageFineTune;
+        if (!leadsToResult)
+            return true;
+        page->StepTowardsStart();
+        if (currentPage_ == before)
+            return false;
+    }
+    return true;
+}
