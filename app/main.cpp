@@ -7,7 +7,8 @@
 
 int main(int count, char** arguments) {
     if (!HasDisplay()) {
-        std::fputs("Seamweave needs a display. Without one, stitch_host stitches on the command line.\n", stderr);
+        std::fputs("Seamweave needs a display. Without one, stitch_host stitches on the command line.\n",
+                   stderr);
         return 1;
     }
     AppConfig config;

@@ -48,8 +48,8 @@ bool PathExistsDeep(std::u16string_view path, bool searchBelow) {
         return true;
     if (!searchBelow)
         return false;
-    fs::recursive_directory_iterator entry(wanted.parent_path(), fs::directory_options::skip_permission_denied,
-                                           error);
+    fs::recursive_directory_iterator entry(wanted.parent_path(),
+                                           fs::directory_options::skip_permission_denied, error);
     for (; !error && entry != end(entry); entry.increment(error))
         if (entry.depth() > 0 && entry->path().filename() == wanted.filename())
             return true;

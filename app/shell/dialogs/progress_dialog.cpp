@@ -80,7 +80,8 @@ private:
 };
 
 CProgressDialog& Dialog() {
-    static CProgressDialog& dialog = *new CProgressDialog; // its window ends with the main window at the latest
+    static CProgressDialog& dialog =
+        *new CProgressDialog; // its window ends with the main window at the latest
     return dialog;
 }
 

@@ -6,7 +6,9 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/frame/instances.h"
 #include "app/shell/windows/callback_panel.h"
+#include "platform/controls/native_look.h"
 #include "platform/rects.h"
+#include "platform/transfer/interfaces.h"
 #include "platform/windows/desktop_scale.h"
 #include "stitch/stitch.h"
 
@@ -14,15 +16,11 @@
 
 namespace {
 
-// Of resources/skin/colours.skin, for what no layout describes.
-constexpr uint32_t kRaisedColor = 0x383838;
-constexpr uint32_t kTextColor = 0xEDEDED;
-
 void SetUpLook() {
     const RECT work = DesktopWorkArea();
     SetDisplayScale(FittingScale(GetDesktopScale(), kSmallestMainFrame, {WidthOf(work), HeightOf(work)}));
-    Zel0ConfigEngine(kConfigTipColor, kRaisedColor);
-    Zel0ConfigEngine(kConfigTipTextColor, kTextColor);
+    Zel0ConfigEngine(kConfigTipColor, kNativeRaised);
+    Zel0ConfigEngine(kConfigTipTextColor, kNativeText);
     Zel0ConfigEngine(kConfigWheelUnderCursor, true);
 }
 
@@ -33,6 +31,7 @@ bool CMainApp::InitInstance() {
     RegisterCallbackPanelClass();
     Zel0SelectOSLang();
     LoadStringTable(ObjectRef::Take(Send(ResourceSet(), kResourcesOpenLayout, 0, u"stringRes.vui")));
+    CoInitialize(nullptr);
     EnsureIniUnicodeMark();
     StoreCommandLineFiles(Config().arguments);
     if (CheckSingleInstance())
@@ -54,6 +53,7 @@ void CMainApp::ExitInstance() {
     MosDeInitializeDxFrame();
     frame_.reset();
     ReleaseStringTable();
+    CoUninitialize();
     DestroyAppHeap();
     UnregisterCallbackPanelClass();
     CSkinAppBase::ExitInstance();

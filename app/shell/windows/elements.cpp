@@ -36,8 +36,8 @@ ObjectRef LoadLayoutRoot(const char16_t* name, ZelObject resourceSet) {
 
 ChildLayout InsertChildLayout(ZelObject anchor, const char16_t* name, POINT position) {
     constexpr uint32_t kOnScreen = 1;
-    PopupParam popup = {sizeof(popup), nullptr, name, App().ResourceSet(), position.x, position.y, kOnScreen,
-                        0, 0, true};
+    PopupParam popup = {
+        sizeof(popup), nullptr, name, App().ResourceSet(), position.x, position.y, kOnScreen, 0, 0, true};
     ChildLayout layout;
     layout.surface = ObjectRef::Take(Send(anchor, kElementOpenPopup, 0, &popup));
     layout.root = ObjectRef::Keep(popup.root);

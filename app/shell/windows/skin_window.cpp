@@ -30,8 +30,8 @@ int BorderAt(POINT point, const RECT& window) {
     const auto sides = [&](int reach) {
         struct {
             bool left, right, top, bottom;
-        } near = {point.x < window.left + reach, point.x >= window.right - reach, point.y < window.top + reach,
-                  point.y >= window.bottom - reach};
+        } near = {point.x < window.left + reach, point.x >= window.right - reach,
+                  point.y < window.top + reach, point.y >= window.bottom - reach};
         return near;
     };
     const auto corner = sides(Scaled(kCornerSize));

@@ -15,7 +15,8 @@ class CSkinWindow : public CSkinEventTarget {
 public:
     ~CSkinWindow() override;
 
-    // False when the layout is missing. The window stays hidden. Without a rectangle, or with an empty one, it gets the size of its layout.
+    // False when the layout is missing. The window stays hidden. Without a rectangle, or with an empty one,
+    // it gets the size of its layout.
     bool CreateFromLayout(const char16_t* layout, const RECT* rectangle, HWND parent);
     virtual void BindByRole(const char* name, ControlRole role);
 
