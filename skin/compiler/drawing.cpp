@@ -49,7 +49,8 @@ private:
     void RunOne(const std::vector<std::string>& command) {
         const std::string& word = command[0];
         if (word == "in" && command.size() == 2) {
-            pen_.color = definitions_.FindColor({command[1]}, place_);
+            if (pen_.halo == 0)
+                pen_.color = definitions_.FindColor({command[1]}, place_);
             return;
         }
         if (word == "wide" && command.size() == 2) {
@@ -101,6 +102,10 @@ private:
                 path.arcMoveTo(circle, -numbers[1]);
             path.arcTo(circle, -numbers[1], numbers[1] - numbers[2]);
             word == "pie" ? Fill(path) : Stroke(path);
+        } else if (word == "turn" && points.size() == 1 && numbers.size() == 1) {
+            painter_.translate(points[0]);
+            painter_.rotate(numbers[0]);
+            painter_.translate(-points[0]);
         } else {
             Fail(word);
         }
@@ -110,10 +115,15 @@ private:
         return ReadReal(text.starts_with('.') ? "0" + text : text, place_);
     }
 
-    void Fill(const QPainterPath& path) { painter_.fillPath(path, ToQt(pen_.color)); }
+    void Fill(const QPainterPath& path) {
+        painter_.fillPath(path, ToQt(pen_.color));
+        if (pen_.halo > 0)
+            painter_.strokePath(
+                path, {ToQt(pen_.color), 2 * pen_.halo, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin});
+    }
 
     void Stroke(const QPainterPath& path, bool isDashed = false) {
-        QPen pen(ToQt(pen_.color), pen_.width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+        QPen pen(ToQt(pen_.color), pen_.width + 2 * pen_.halo, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
         if (isDashed) {
             pen.setCapStyle(Qt::FlatCap);
             pen.setDashPattern({drawn_ / pen_.width, free_ / pen_.width});

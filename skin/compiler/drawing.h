@@ -8,6 +8,7 @@
 struct Pen {
     Color color;
     double width = 1.5;
+    double halo = 0; // above 0: everything is this much larger all round, and in this pen's colour
 };
 
 // A picture of this size, transparent at first. Drawings are scaled by `scale`.
