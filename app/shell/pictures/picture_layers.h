@@ -3,6 +3,8 @@
 
 #include "outside/zelbase/zelbase.h"
 
+struct PixelTurn;
+
 // 0 x 0 for null.
 SIZE PictureSize(ZelObject picture);
 
@@ -25,3 +27,4 @@ void MoveLayersInto(ObjectRef source, ZelObject target, int32_t dx, int32_t dy);
 
 // Turns every layer anticlockwise by 90, 180 or 270 degrees. False for any other angle.
 bool RotatePicture(ZelObject picture, int32_t angle);
+bool TurnPicture(ZelObject picture, const PixelTurn& turn);
