@@ -22,6 +22,9 @@ ObjectRef LoadPictureInfoFromPath(std::u16string_view path);
 // Upright, and reduced to fit the box. Its tags still describe the file.
 ObjectRef LoadThumbnailFromPath(std::u16string_view path, SIZE box);
 
+// For a picture whose pixels were turned: its orientation tag no longer asks for it.
+void MarkUpright(ZelObject picture);
+
 // Converts the pixels from the picture's own colour profile, which it then no longer has.
 void ApplyEmbeddedProfile(ZelObject picture);
 

@@ -103,7 +103,7 @@ void ProfileConversion::Convert(uint8_t* rows, SIZE size, ptrdiff_t stride) cons
 
 HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunction cancel, void* user) {
     HeapBlock dib;
-    const int32_t code = CodeOr(kImagingMemory, [&]() -> int32_t {
+    const int32_t code = Answer({kImagingMemory, kImagingFailed}, [&]() -> int32_t {
         if (path.size() >= MAX_PATH)
             return kImagingFailed;
         const Document document(zelCreatePicture(nullptr), zelDestroyPicture);

@@ -30,7 +30,7 @@ public:
     CStitchBridge& operator=(const CStitchBridge&) = delete;
     ~CStitchBridge();
 
-    // Begins a new stitch in place of the one held. The stitch made last is the only one that may work.
+    // Begins a new stitch in place of the one held.
     bool Create(int32_t option, int32_t layout, int32_t level);
     void Release();
 
@@ -85,12 +85,11 @@ public:
 
 private:
     class Work;
-    struct Callbacks;
 
     void FreeBuffers();
     bool TakePictures(const PathList& paths, std::span<const ImageSize> sizes);
     void FollowOrder(const std::vector<char16_t>& pathBlock, size_t count);
-    int32_t Order(PathList& paths, int32_t* rows, int32_t* columns);
+    bool Order(PathList& paths, int32_t* rows, int32_t* columns, int32_t firstPercent);
     void TurnCropOver(HeapDib result);
 
     StitchSession* stitch_ = nullptr;
@@ -107,5 +106,4 @@ private:
     std::vector<FineTuneLine> savedLines_;
     ObjectRef fetchPicture_;
     int32_t lastLoadError_ = 0;
-    Work* work_ = nullptr; // while the engine works
 };

@@ -55,12 +55,12 @@ public:
     void SetLabel(std::u16string_view text);
 
 private:
-    static intptr_t OnCheckBox(ZelObject box, int32_t code, intptr_t parameter, void* item);
+    static intptr_t OnCheckBox(ZelObject box, uint32_t code, intptr_t param, intptr_t item);
 
     void ShowPart(const char* name, bool shown) const;
     bool ShowsPicture() const { return state_ == kThumbReady || state_ == kThumbReduced; }
     bool IsSmallerThanFile(SIZE size) const;
-    void BindPicture();
+    void ShowPicture();
     void UpdateMarks();
     void UpdateTooltip();
 

@@ -34,11 +34,13 @@ public:
     CThumbLoader() = default;
     ~CThumbLoader() { Stop(); }
 
-    // An empty path gives an empty list, to which files can be added by asking for them.
+    // An empty path gives an empty list, to which files can be added by asking for them. When the folder is
+    // the same as before, the thumbnails of its unchanged files are kept.
     void OpenFolder(std::u16string_view path);
     void Stop();
-    // Pausing returns when the pictures in hand are done.
+    // The pictures in hand are still finished.
     void SetPaused(bool paused);
+    void WaitForPicturesInHand();
 
     // ---- The file list. Entries keep their addresses until Stop; null and -1 stand for none.
 
@@ -53,6 +55,8 @@ public:
     ThumbState GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted, bool mayDecode);
     // Decodes the small thumbnail anew, or takes the given one for it. Null when the file can't be decoded.
     ObjectRef LoadThumbnailNow(std::u16string_view path, ObjectRef picture = {});
+    // The same for several at once.
+    void LoadThumbnailsNow(const std::vector<std::u16string>& paths);
     ObjectRef GetCached(std::u16string_view path) const;
     // Also true for a file that was tried in vain.
     bool IsCached(std::u16string_view path) const;
@@ -72,7 +76,7 @@ private:
     struct Cached {
         PhotoInfo info;
         ObjectRef small, large;
-        int32_t largeSize = 0; // that was asked for
+        int64_t fileStamp = 0; // changes with the file
     };
     struct Job {
         ThumbRequest request;
@@ -80,12 +84,14 @@ private:
     };
 
     PictureEntry& Listed(std::u16string_view path);
-    void PutSmall(const std::u16string& path, ObjectRef picture);
+    void StopWorker();
+    ObjectRef PutSmall(const std::u16string& path, ObjectRef picture);
     void Work();
-    std::optional<Job> TakeJob();
+    std::optional<Job> TakeJob(std::optional<ThumbRequest> done);
     void Serve(const Job& job);
 
     // The worker never sees these.
+    std::u16string folder_;
     std::deque<PictureEntry> files_;
     std::map<std::u16string, int32_t, std::less<>> indexes_;
 
