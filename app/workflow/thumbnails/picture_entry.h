@@ -11,6 +11,12 @@ struct PictureEntry {
     PhotoInfo info;
 };
 
+// A picture on its way to another page.
+struct ChosenPicture {
+    PictureEntry entry;
+    ObjectRef thumbnail;
+};
+
 // In the order in which they were taken. Empty when there is no such folder.
 std::vector<PictureEntry> ScanPictureFolder(std::u16string_view folder);
 

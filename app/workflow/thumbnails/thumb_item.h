@@ -38,6 +38,7 @@ public:
     bool IsSelected() const { return selected_ && state_ != kThumbError; }
     bool IsCurrent() const { return current_ && state_ != kThumbError; }
 
+    bool IsUnreadable() const { return state_ == kThumbError; }
     void SetState(ThumbState state);
     // With a picture: whether it is large enough for the cell, or for a wanted size.
     ThumbState GetState();

@@ -305,7 +305,7 @@ std::vector<int32_t> CThumbnailView::SelectedIndexes() const {
 
 void CThumbnailView::SelectGroup(int32_t index) {
     const CThumbItem* anchor = ItemAt(index);
-    if (!anchor || anchor->GetState({}) == kThumbError || anchor->GetEntry()->info.captureTime == 0)
+    if (!anchor || anchor->IsUnreadable() || anchor->GetEntry()->info.captureTime == 0)
         return;
     if (!anchor->IsSelected()) {
         for (const int32_t selected : SelectedIndexes())
@@ -314,7 +314,7 @@ void CThumbnailView::SelectGroup(int32_t index) {
     }
     std::vector<const PictureEntry*> entries;
     for (const CThumbItem& item : items_)
-        entries.push_back(item.GetState({}) == kThumbError ? nullptr : item.GetEntry());
+        entries.push_back(item.IsUnreadable() ? nullptr : item.GetEntry());
     for (const int32_t member : FindSeries(entries, index, GetGroupMaxImages()))
         Select(member, true);
 }
@@ -326,7 +326,7 @@ void CThumbnailView::OnSelectionChanged() {
     for (const int32_t index : SelectedIndexes()) {
         if (items_[index].IsSelected())
             ++count;
-        else if (items_[index].GetState() == kThumbError)
+        else if (items_[index].IsUnreadable())
             Select(index, false);
     }
     isCounting_ = false;

@@ -7,12 +7,6 @@
 
 #include <deque>
 
-// A picture on its way to another page.
-struct ChosenPicture {
-    PictureEntry entry;
-    ObjectRef thumbnail;
-};
-
 class CThumbnailView : public CSkinEventTarget {
 public:
     // `root` holds the album "albm_standard". The function hears how many pictures are chosen.

@@ -1,0 +1,301 @@
+#include "app/workflow/step1/step1_page.h"
+
+#include "app/shell/base/cursors.h"
+#include "app/shell/base/display_scale.h"
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/pictures/file_rotation.h"
+#include "app/shell/windows/elements.h"
+#include "app/workflow/bridge/showing_results.h"
+#include "app/workflow/bridge/stitch_bridge.h"
+#include "app/workflow/step1/stitch_start.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "skin/controls/plus/plus.h"
+#include "skin/engine/element_calls.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int32_t kTurnLeft = 90, kTurnRight = 270;
+constexpr int32_t kSmallerThumbs = 80, kMiddleThumbs = 160, kBiggerThumbs = 350;
+
+struct Arrangement {
+    const char* radio;
+    StitchMode mode;
+};
+
+constexpr Arrangement kArrangements[] = {{"rado_auto", StitchMode::kAutomatic},
+                                         {"rado_hori", StitchMode::kHorizontal},
+                                         {"rado_360", StitchMode::k360},
+                                         {"rado_vert", StitchMode::kVertical},
+                                         {"rado_tile", StitchMode::kTile}};
+
+std::string ChosenRadio(ZelObject group) {
+    NameChange chosen{};
+    Send(group, kRadioGroupGet, 0, chosen.names);
+    return chosen.names;
+}
+
+std::u16string FolderWithoutSeparator(const std::u16string& file) {
+    std::u16string folder = FolderOfPath(file);
+    if (folder.size() > 1)
+        folder.pop_back();
+    return folder;
+}
+
+} // namespace
+
+// For work during which messages are handled: the folder stays as it is, and its thumbnails rest.
+class CStep1Page::Busy {
+public:
+    explicit Busy(CStep1Page& page) : page_(page) {
+        page_.isBusy_ = true;
+        page_.thumbnails_->SetLoaderPaused(true);
+    }
+    ~Busy() {
+        page_.isBusy_ = false;
+        page_.thumbnails_->SetLoaderPaused(!page_.IsLive());
+    }
+
+private:
+    CStep1Page& page_;
+};
+
+CStep1Page::CStep1Page(ZelObject parent) : CSubLayout(parent, kPageLayouts[kPageStep1]) {
+    AttachRoot(Child());
+    InitControls();
+}
+
+CStep1Page::~CStep1Page() {
+    SaveLastTreeFolder(folder_);
+}
+
+void CStep1Page::BindDefaults() {
+    BindClick("butn_next", [this] { OnNext(); });
+    BindClick("butn_rotateleft", [this] { RotateSelected(kTurnLeft); });
+    BindClick("butn_rotateright", [this] { RotateSelected(kTurnRight); });
+    BindClick("chck", [this] { OnHideTreeCheck(); });
+    BindClick("chck_CropMarquee", [this] { SetGroupMode(Send(FindControl("chck_CropMarquee"), kCheckBoxGet)); });
+    BindAction("radg", kNotifyRadioChosen, [this] { OnSizeRadio(); });
+    BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftDown), [this] { OnSplitterHeld(true); });
+    BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftUp), [this] { OnSplitterHeld(false); });
+}
+
+void CStep1Page::InitControls() {
+    Send(FindControl("splt_splt"), kSplitterSetNames, "cata_tree", "hcata_thumb");
+    Send(FindControl("cata_step1"), kElementGetMinimumSize, 0, &leastPageSize_);
+    Send(FindControl("hcata_thumb"), kElementGetMinimumSize, 0, &leastThumbPaneSize_);
+    Send(FindControl("radg"), kRadioGroupSet, 0, "rado_middle");
+    Send(FindControl("radg_stitch"), kRadioGroupSet, 0, "rado_auto");
+    FillOutputSizes();
+
+    thumbnails_ = std::make_unique<CThumbnailView>(FindControl("cata_standard"),
+                                                   [this](int32_t count) { OnSelectionChanged(count); });
+    folders_ = std::make_unique<FolderPane>(
+        FindControl("cata_tree"), [this] { return OnFolderSelected(); }, [this] { return OnFolderChanged(); });
+    SetGroupMode(true);
+    OnSelectionChanged(0);
+    ApplyHandedOverFiles();
+    if (handedOver_.empty())
+        SelectFolder(LoadLastTreeFolder());
+}
+
+void CStep1Page::FillOutputSizes() {
+    const ZelObject combo = FindControl("comb_zoom");
+    Send(combo, kComboClear);
+    for (const std::u16string& share : {GetSkinString(kStringFull), std::u16string(u"1/4"), std::u16string(u"1/16")})
+        Send(combo, kComboInsert, -1, (share + u' ' + GetSkinString(kStringSize)).c_str());
+    Send(combo, kComboSelect, LoadLastOutputSize());
+}
+
+// ---- As a page
+
+void CStep1Page::Show() {
+    MainView().ShowViewMenu(false);
+    CSubLayout::Show();
+    thumbnails_->Show();
+    MainView().StitchSession().Release();
+    folders_->SetWatching(true);
+    if (std::exchange(wasHidden_, false)) // nobody watched the folder meanwhile
+        OnFolderChanged();
+}
+
+void CStep1Page::Hide() {
+    CSubLayout::Hide();
+    thumbnails_->Hide();
+    folders_->SetWatching(false);
+    wasHidden_ = true;
+}
+
+LRESULT CStep1Page::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+    if ((message != WM_KEYDOWN && message != WM_SYSKEYDOWN) || Zel0GetGValue(kSlotCapture))
+        return 0;
+    if (wParam == VK_RETURN && Send(FindControl("butn_next"), kElementIsEnabled)) {
+        *handled = true;
+        OnNext();
+    } else if (wParam == 'A' && GetKeyState(VK_CONTROL) < 0) {
+        *handled = true;
+    }
+    return 0;
+}
+
+intptr_t CStep1Page::OnCommand(int command, Word code, Word element, bool* handled) {
+    if (command == kCommandQueryMenu) {
+        for (const Word mask : {code, element})
+            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandSave, kCommandExport,
+                                 kCommandPrintSetup, kCommandPrint, kCommandZoomIn, kCommandZoomOut,
+                                 kCommandFullScreen});
+        if (!thumbnails_->FindCurrentEntry())
+            ClearCommands(element, {kCommandFileProperties});
+    } else if (command == kCommandOpen || command == kCommandFileProperties) {
+        *handled = true;
+        if (code == kCommandChosen && !isBusy_) {
+            const Busy busy(*this);
+            command == kCommandOpen ? OpenPictureAsResult() : ShowFileProperties();
+        }
+    }
+    return 0;
+}
+
+void CStep1Page::ShowFileProperties() {
+    if (const PictureEntry* entry = thumbnails_->FindCurrentEntry(); entry && !PathExistsDeep(entry->path))
+        ShowMessageById(kStringFileGone, kIconWarning);
+}
+
+// ---- Controls
+
+void CStep1Page::OnSelectionChanged(int32_t count) {
+    SetElementEnabled(FindControl("butn_next"), count > 1);
+    SetElementEnabled(FindControl("butn_rotateleft"), count > 0);
+    SetElementEnabled(FindControl("butn_rotateright"), count > 0);
+}
+
+void CStep1Page::OnSizeRadio() {
+    const std::string radio = ChosenRadio(FindControl("radg"));
+    thumbnails_->SetThumbSize(Scaled(radio == "rado_smaller"  ? kSmallerThumbs
+                                     : radio == "rado_middle" ? kMiddleThumbs
+                                                              : kBiggerThumbs));
+    thumbnails_->ScrollToCurrent();
+}
+
+void CStep1Page::OnHideTreeCheck() {
+    const bool showsTree = !Send(FindControl("chck"), kCheckBoxGet);
+    SetElementVisible(FindControl("cata_tree"), showsTree);
+    SetElementVisible(FindControl("splt_splt"), showsTree);
+}
+
+// The tree can't be dragged so wide that the thumbnails would lack room in the smallest window.
+void CStep1Page::OnSplitterHeld(bool held) {
+    SIZE least = leastThumbPaneSize_;
+    if (held)
+        least.cx += std::max(SizeOf(FindControl("cata_step1")).cx - leastPageSize_.cx, 0);
+    Send(FindControl("hcata_thumb"), kElementSetMinimumSize, 0, &least);
+}
+
+void CStep1Page::SetGroupMode(bool on) {
+    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, on);
+    thumbnails_->SetGroupMode(on);
+}
+
+void CStep1Page::UpdateGroupCheck() {
+    if (thumbnails_->GetFileCount() != 1)
+        SetElementEnabled(FindControl("chck_CropMarquee"), thumbnails_->GetFileCount() > 0);
+}
+
+// ---- Folders
+
+// It is read a moment later, when the window is there.
+void CStep1Page::SelectFolder(const std::u16string& folder) {
+    if (!folders_->Select(folder))
+        folders_->Select(GetMyPicturesFolder());
+    folder_ = folders_->SelectedFolder();
+    SetElementText(FindControl("text_folderpath"), FolderDisplayText(folder_));
+    folders_->AnnounceSelection();
+}
+
+bool CStep1Page::OnFolderSelected() {
+    if (isBusy_)
+        return false;
+    const std::u16string folder = folders_->SelectedFolder();
+    if (folder != thumbnails_->GetFolderPath())
+        OpenFolder(folder);
+    if (!handedOver_.empty())
+        ChooseHandedOverFiles();
+    return true;
+}
+
+bool CStep1Page::OnFolderChanged() {
+    if (!isBusy_ && IsLive())
+        OpenFolder(folders_->SelectedFolder());
+    return !isBusy_;
+}
+
+void CStep1Page::OpenFolder(const std::u16string& folder) {
+    folder_ = folder;
+    SetElementText(FindControl("text_folderpath"), FolderDisplayText(folder));
+    // What is no folder of the disk has a name in the place of its path.
+    thumbnails_->OpenFolder(folder.starts_with(u'/') ? folder : u"");
+    UpdateGroupCheck();
+    MainView().UpdateMenu();
+}
+
+// ---- The chosen pictures
+
+void CStep1Page::RotateSelected(int32_t angle) {
+    if (isBusy_)
+        return;
+    const Busy busy(*this);
+    bool isAnyTurned = false;
+    for (const ChosenPicture& picture : thumbnails_->CollectSelected()) {
+        const WaitCursor wait;
+        isAnyTurned |= RotatePictureFile(picture.entry.path, angle);
+    }
+    if (isAnyTurned)
+        thumbnails_->ReloadSelected();
+}
+
+void CStep1Page::ApplyHandedOverFiles() {
+    HandOver handOver = TakeHandOver();
+    if (handOver.files.empty())
+        return;
+    handedOver_.clear();
+    for (const std::u16string& file : handOver.files)
+        if (std::ranges::find(handedOver_, file) == handedOver_.end())
+            handedOver_.push_back(file);
+    for (const auto& [radio, mode] : kArrangements)
+        if (handOver.mode == int(mode) && mode != StitchMode::kAutomatic && mode != StitchMode::kTile)
+            Send(FindControl("radg_stitch"), kRadioGroupSet, 0, radio);
+    Send(FindControl("comb_zoom"), kComboSelect, 0);
+    SetGroupMode(false);
+    thumbnails_->Clear();
+    folders_->Reload();
+    SelectFolder(FolderWithoutSeparator(handedOver_.front()));
+}
+
+void CStep1Page::ChooseHandedOverFiles() {
+    const std::vector<std::u16string> files = std::exchange(handedOver_, {});
+    for (const std::u16string& file : files)
+        thumbnails_->SelectByPath(file);
+    const Busy busy(*this);
+    std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected(files);
+    if (pictures.size() < files.size())
+        ShowMessageById(kStringCannotOpen, kIconWarning);
+    if (files.size() > 1)
+        StartStitch(std::move(pictures), ChosenMode());
+}
+
+StitchMode CStep1Page::ChosenMode() const {
+    const auto chosen = std::ranges::find(kArrangements, ChosenRadio(FindControl("radg_stitch")), &Arrangement::radio);
+    return chosen == std::end(kArrangements) ? StitchMode::kAutomatic : chosen->mode;
+}
+
+void CStep1Page::OnNext() {
+    if (isBusy_ || !IsLive())
+        return;
+    const Busy busy(*this);
+    if (std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected(); pictures.size() > 1)
+        StartStitch(std::move(pictures), ChosenMode());
+}

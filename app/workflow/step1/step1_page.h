@@ -1,0 +1,51 @@
+// The first page: the user finds a folder, chooses pictures and an arrangement, and goes on.
+#pragma once
+
+#include "app/shell/base/settings.h"
+#include "app/shell/frame/main_view.h"
+#include "app/workflow/step1/folder_pane.h"
+#include "app/workflow/thumbnails/thumbnail_view.h"
+
+class CStep1Page : public CSkinEventTarget, public CSubLayout {
+public:
+    explicit CStep1Page(ZelObject parent);
+    ~CStep1Page() override;
+
+    void Show() override;
+    void Hide() override;
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
+    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void ApplyHandedOverFiles() override;
+
+private:
+    class Busy;
+
+    void BindDefaults() override;
+    void InitControls();
+    void FillOutputSizes();
+    void OnSelectionChanged(int32_t count);
+    void OnSizeRadio();
+    void OnHideTreeCheck();
+    void OnSplitterHeld(bool held);
+    void SetGroupMode(bool on);
+    void UpdateGroupCheck();
+
+    void SelectFolder(const std::u16string& folder);
+    bool OnFolderSelected();
+    bool OnFolderChanged();
+    void OpenFolder(const std::u16string& folder);
+
+    void RotateSelected(int32_t angle);
+    void ShowFileProperties();
+    void ChooseHandedOverFiles();
+    StitchMode ChosenMode() const;
+    void OnNext();
+
+    std::unique_ptr<CThumbnailView> thumbnails_;
+    std::unique_ptr<FolderPane> folders_;
+    std::u16string folder_;
+    std::vector<std::u16string> handedOver_; // until their folder is shown
+    SIZE leastPageSize_{}, leastThumbPaneSize_{};
+    bool isBusy_ = false;
+    bool wasHidden_ = false;
+};
