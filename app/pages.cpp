@@ -1,10 +1,13 @@
 // The one place that knows all pages. They include the shell; the shell only includes this file's header.
 #include "app/shell/frame/pages.h"
 
+#include "app/workflow/bridge/stitch_bridge.h"
+#include "app/workflow/step1/step1_page.h"
+
 std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObject parent) {
     switch (slot) {
     case kPageStep1:
-        break;
+        return std::make_unique<CStep1Page>(parent);
 
     case kPageAlbum:
     case kPageAlbumVertical:
@@ -34,7 +37,7 @@ std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObje
 }
 
 std::shared_ptr<CStitchBridge> MakeStitchBridge() {
-    return nullptr;
+    return std::make_shared<CStitchBridge>();
 }
 
 std::shared_ptr<CResultDoc> MakeResultDoc() {
