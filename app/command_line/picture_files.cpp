@@ -3,9 +3,9 @@
 #include "app/shell/pictures/turning.h"
 #include "app/shell/pictures/upright_bitmap.h"
 #include "platform/drawing/bitmaps.h"
-#include "platform/system/text.h"
 #include "platform/numbers.h"
 #include "platform/system/memory.h"
+#include "platform/system/text.h"
 #include "port/port.h"
 
 #include <algorithm>

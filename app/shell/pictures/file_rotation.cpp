@@ -54,12 +54,14 @@ bool HasWideSamples(const std::u16string& path) {
     info.size = sizeof info;
     if (zelGetImageInfo(nullptr, path.c_str(), &info) != 0)
         return false;
-    return info.colorModel == kColorRgb ? info.bits > kPixel32 : info.bits > 8 && info.colorModel != kColorCmyk;
+    return info.colorModel == kColorRgb ? info.bits > kPixel32
+                                        : info.bits > 8 && info.colorModel != kColorCmyk;
 }
 
 // None when the file is no JPEG, or one that would lose an edge.
 std::optional<RotateFault> TurnWithoutLoss(const std::u16string& path, const PixelTurn& turn) {
-    const std::unique_ptr<LLJpegHandle, void (*)(LLJpegHandle*)> jpeg(LLImportJpeg(path.c_str()), LLCloseJpeg);
+    const std::unique_ptr<LLJpegHandle, void (*)(LLJpegHandle*)> jpeg(LLImportJpeg(path.c_str()),
+                                                                      LLCloseJpeg);
     if (LLJpegCanTrans(jpeg.get(), turn.AsJpegTransform()) != kFitsExactly)
         return std::nullopt;
     if (turn.IsNothing()) { // it was only the tag that turned it
@@ -67,8 +69,9 @@ std::optional<RotateFault> TurnWithoutLoss(const std::u16string& path, const Pix
         LLJpegSetExifInfo(jpeg.get(), kMainDirectory, kOrientationTag, kTagShort, &kUpright, 1);
     }
     const ScratchFile turned(FolderOfPath(path));
-    const bool isDone = turned && LLTransJpeg(jpeg.get(), turn.AsJpegTransform(), turned.Path()) &&
-                        MoveFileExW(turned.Path(), path.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
+    const bool isDone =
+        turned && LLTransJpeg(jpeg.get(), turn.AsJpegTransform(), turned.Path()) &&
+        MoveFileExW(turned.Path(), path.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
     return isDone ? RotateFault::None : RotateFault::NotSaved;
 }
 
@@ -117,7 +120,8 @@ RotateFault TurnPictureFile(std::u16string_view file, int32_t angle) {
     if (!info)
         return RotateFault::Unreadable;
 
-    const PixelTurn turn = PixelTurn::OfDocument(Send(info, kPictureGetHandle)).Then(PixelTurn::OfAngle(angle));
+    const PixelTurn turn =
+        PixelTurn::OfDocument(Send(info, kPictureGetHandle)).Then(PixelTurn::OfAngle(angle));
     if (const auto fault = format == kFormatJpeg ? TurnWithoutLoss(path, turn) : std::nullopt)
         return *fault;
     return TurnAndSave(path, turn, format);

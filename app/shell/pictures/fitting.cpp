@@ -55,8 +55,10 @@ RECT ScaleRectToSize(SIZE source, const RECT& rect, SIZE target, bool bySize) {
     const double scale = double(target.cx) / source.cx;
     const RECT all = RectAt({}, source);
     const bool isWhole = AreEqual(rect, all), isInside = AreEqual(Intersect(rect, all), rect);
-    const Stretch x = ScaleStretch({rect.left, rect.right}, source.cx, target.cx, scale, bySize, isWhole, isInside);
-    const Stretch y = ScaleStretch({rect.top, rect.bottom}, source.cy, target.cy, scale, bySize, isWhole, isInside);
+    const Stretch x =
+        ScaleStretch({rect.left, rect.right}, source.cx, target.cx, scale, bySize, isWhole, isInside);
+    const Stretch y =
+        ScaleStretch({rect.top, rect.bottom}, source.cy, target.cy, scale, bySize, isWhole, isInside);
     return {x.from, y.from, x.to, y.to};
 }
 

@@ -126,7 +126,8 @@ bool WriteDibToBmpFile(std::u16string_view path, HeapDib dib) {
     const BITMAPINFOHEADER* header = HeaderOf(dib);
     if (!header || path.size() >= MAX_PATH)
         return false;
-    const size_t bytes = HeadBytes(*header) + (header->biSizeImage ? header->biSizeImage : PixelBytes(*header));
+    const size_t bytes =
+        HeadBytes(*header) + (header->biSizeImage ? header->biSizeImage : PixelBytes(*header));
     if (kFileHeaderBytes + bytes > UINT32_MAX || bytes > zelHeapSize(nullptr, dib))
         return false;
 
@@ -136,7 +137,8 @@ bool WriteDibToBmpFile(std::u16string_view path, HeapDib dib) {
     if (file == INVALID_HANDLE_VALUE)
         return false;
     const auto fileHeader = FileHeader(kFileHeaderBytes + bytes, kFileHeaderBytes + HeadBytes(*header));
-    const bool isWritten = WriteAll(file, fileHeader.data(), fileHeader.size()) && WriteAll(file, header, bytes);
+    const bool isWritten =
+        WriteAll(file, fileHeader.data(), fileHeader.size()) && WriteAll(file, header, bytes);
     if (CloseHandle(file) && isWritten)
         return true;
     DeleteFileW(name.c_str());

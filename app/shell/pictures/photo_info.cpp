@@ -114,8 +114,8 @@ std::u16string TextOf(const std::tm& date) {
 
 void TakeCaptureDate(const std::u16string& text, PhotoInfo& info) {
     std::tm date{};
-    if (std::sscanf(ToUtf8(text).c_str(), "%4d:%4d:%4d %4d:%4d:%4d", &date.tm_year, &date.tm_mon, &date.tm_mday,
-                    &date.tm_hour, &date.tm_min, &date.tm_sec) != 6)
+    if (std::sscanf(ToUtf8(text).c_str(), "%4d:%4d:%4d %4d:%4d:%4d", &date.tm_year, &date.tm_mon,
+                    &date.tm_mday, &date.tm_hour, &date.tm_min, &date.tm_sec) != 6)
         return;
     date.tm_year -= 1900;
     date.tm_mon -= 1;

@@ -43,8 +43,9 @@ ObjectRef Load(std::u16string_view path, ImportMode mode, SIZE box = {}, int32_t
     record.keepAspect = 1;
     ObjectRef picture = ObjectRef::New(kClassPicture);
     const int32_t code = path.size() >= MAX_PATH ? int32_t{kImagingFailed}
-                         : !picture              ? int32_t{kImagingMemory}
-                                    : int32_t(Send(picture, kPictureLoad, &record, std::u16string(path).c_str()));
+                         : !picture
+                             ? int32_t{kImagingMemory}
+                             : int32_t(Send(picture, kPictureLoad, &record, std::u16string(path).c_str()));
     if (error)
         *error = code;
     return code == 0 ? picture : ObjectRef();
@@ -77,8 +78,8 @@ std::u16string NowForExif() {
     SYSTEMTIME now;
     GetLocalTime(&now);
     char text[64];
-    std::snprintf(text, sizeof text, "%4d:%02d:%02d %02d:%02d:%02d", now.wYear, now.wMonth, now.wDay, now.wHour,
-                  now.wMinute, now.wSecond);
+    std::snprintf(text, sizeof text, "%4d:%02d:%02d %02d:%02d:%02d", now.wYear, now.wMonth, now.wDay,
+                  now.wHour, now.wMinute, now.wSecond);
     return ToUtf16(text);
 }
 
@@ -110,8 +111,8 @@ void ConvertLayer(ZelObject layer, const ProfileConversion& colors) {
     const int32_t width = WidthOf(rect), height = HeightOf(rect), stride = RowStride(width);
     std::vector<uint8_t> band(size_t(stride) * std::min(kBandRows, height));
     for (int32_t y = 0; y < height; y += kBandRows) {
-        LayerBitsRecord rows{kBlockTopDown, band.data(), {0, y, width, std::min(y + kBandRows, height)},
-                             kPixel24, stride};
+        LayerBitsRecord rows{
+            kBlockTopDown, band.data(), {0, y, width, std::min(y + kBandRows, height)}, kPixel24, stride};
         if (!Send(layer, kLayerReadBits, 0, &rows))
             return;
         colors.Convert(band.data(), {width, HeightOf(rows.rect)}, stride);

@@ -126,7 +126,8 @@ ObjectRef ResizeImage(ZelObject layer, int32_t width, int32_t height, bool smoot
         return {};
     if (WidthOf(rect) == width && HeightOf(rect) == height)
         return CopyLayer(layer);
-    ResizeParams resize{width, WidthOf(rect), height, HeightOf(rect), smooth ? kResizeByArea : kResizeNearest};
+    ResizeParams resize{width, WidthOf(rect), height, HeightOf(rect),
+                        smooth ? kResizeByArea : kResizeNearest};
     return ObjectRef::Take(Send(layer, kLayerResize, 0, &resize));
 }
 

@@ -66,7 +66,8 @@ RECT PixelTurn::RectAfter(RECT part, SIZE stored) const {
     return liesOnSide ? RECT{part.top, part.left, part.bottom, part.right} : part;
 }
 
-void CopyTurned(PixelArea stored, SIZE storedSize, int32_t pixelBytes, const PixelTurn& turn, PixelArea target) {
+void CopyTurned(PixelArea stored, SIZE storedSize, int32_t pixelBytes, const PixelTurn& turn,
+                PixelArea target) {
     const uint8_t* corner = stored.top + (turn.fromRight ? pixelBytes * (storedSize.cx - 1) : 0) +
                             (turn.fromBottom ? stored.stride * (storedSize.cy - 1) : 0);
     ptrdiff_t right = turn.fromRight ? -pixelBytes : pixelBytes;

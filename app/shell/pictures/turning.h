@@ -33,4 +33,5 @@ struct PixelArea {
 };
 
 // Pixels have 1, 2, 3, 4 or 6 bytes.
-void CopyTurned(PixelArea stored, SIZE storedSize, int32_t pixelBytes, const PixelTurn& turn, PixelArea target);
+void CopyTurned(PixelArea stored, SIZE storedSize, int32_t pixelBytes, const PixelTurn& turn,
+                PixelArea target);

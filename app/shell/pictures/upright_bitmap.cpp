@@ -113,7 +113,8 @@ HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunctio
         options.mode = kImportFlattened;
         options.cancel = cancel;
         options.user = user;
-        const int32_t result = zelImportToPicture(nullptr, document.get(), std::u16string(path).c_str(), &options);
+        const int32_t result =
+            zelImportToPicture(nullptr, document.get(), std::u16string(path).c_str(), &options);
         if (result == 0)
             dib = MakeUprightDib(document.get(), cancel, user);
         return result;

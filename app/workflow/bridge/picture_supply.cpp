@@ -74,7 +74,8 @@ bool PictureSupply::TakeBack(HeapDib dib) {
 
 void PictureSupply::ReadAhead() {
     const ptrdiff_t decoders = std::clamp(std::thread::hardware_concurrency(), 1u, kMostDecoders);
-    ptrdiff_t atWork = std::ranges::count_if(pictures_, [](const Picture& picture) { return !picture.IsDone(); });
+    ptrdiff_t atWork =
+        std::ranges::count_if(pictures_, [](const Picture& picture) { return !picture.IsDone(); });
     for (size_t i = 0; i < room_ && atWork < decoders; ++i) {
         const std::u16string& path = paths_[(position_ + i) % paths_.size()];
         if (!Find(path)) {

@@ -1,6 +1,6 @@
 // The pictures of a stitch while the engine works. The engine asks for each of them several times, one after
-// another, and only reads them. So the next ones are decoded on other cores meanwhile, and as many are kept as
-// memory allows.
+// another, and only reads them. So the next ones are decoded on other cores meanwhile, and as many are kept
+// as memory allows.
 #pragma once
 
 #include "app/shell/pictures/heap_dib.h"

@@ -68,7 +68,8 @@ public:
     Work(CStitchBridge& bridge, std::vector<int32_t> passes, const PathList& coming = {},
          std::span<const ImageSize> sizes = {})
         : bridge_(bridge), progress_(std::move(passes)),
-          supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes))), outer_(std::exchange(current_, this)) {
+          supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes))),
+          outer_(std::exchange(current_, this)) {
         bridge.lastLoadError_ = 0;
     }
     ~Work() { current_ = outer_; }
@@ -83,19 +84,20 @@ public:
 
 private:
     bool GoOn() {
-        isCancelled_ = isCancelled_ || (ProgressIsCancellable() && GetFocus() && GetAsyncKeyState(VK_ESCAPE) < 0) ||
+        isCancelled_ = isCancelled_ ||
+                       (ProgressIsCancellable() && GetFocus() && GetAsyncKeyState(VK_ESCAPE) < 0) ||
                        ProgressSetPercent(nullptr, progress_.Value());
         return !isCancelled_;
     }
 
     int32_t Load(const char16_t* path, void** dib) {
-        const int32_t error =
-            AnswerOr<int32_t>(kImagingMemory, [&] { return supply_.Lend(path, dib, [this] { return GoOn(); }); });
+        const int32_t error = AnswerOr<int32_t>(
+            kImagingMemory, [&] { return supply_.Lend(path, dib, [this] { return GoOn(); }); });
         if (error == 0 || isCancelled_)
             return error == 0 ? kStitchDone : kStitchCancelled;
         bridge_.lastLoadError_ = error;
-        const bool lacksMemory =
-            error == kImagingMemory || error == kImagingLock || error == kImagingFloat || error == kImagingNotMade;
+        const bool lacksMemory = error == kImagingMemory || error == kImagingLock || error == kImagingFloat ||
+                                 error == kImagingNotMade;
         return lacksMemory ? kStitchNoMemory : kStitchFailed;
     }
 
@@ -165,7 +167,8 @@ void CStitchBridge::FreeBuffers() {
 void CStitchBridge::ReportError(int32_t code) {
     const int32_t loadError = std::exchange(lastLoadError_, 0);
     if (loadError == kImagingOpen || loadError == kImagingFile)
-        ShowMessageById(loadError == kImagingOpen ? kStringPictureMissing : kStringUnreadablePicture, kIconError);
+        ShowMessageById(loadError == kImagingOpen ? kStringPictureMissing : kStringUnreadablePicture,
+                        kIconError);
     else if (code != kStitchCancelled)
         ShowMessageById(code == kStitchNoArrangement ? kStringNoArrangement
                         : code == kStitchNoMemory    ? kStringNoMemory
@@ -205,8 +208,8 @@ void CStitchBridge::FollowOrder(const std::vector<char16_t>& pathBlock, size_t c
     sizes_ = std::move(sizes);
 }
 
-bool CStitchBridge::LoadImages(PathList& paths, std::span<const ImageSize> sizes, bool autoOrder, int32_t* rows,
-                               int32_t* columns) {
+bool CStitchBridge::LoadImages(PathList& paths, std::span<const ImageSize> sizes, bool autoOrder,
+                               int32_t* rows, int32_t* columns) {
     if (!TakePictures(paths, sizes))
         return false;
     int32_t code;
@@ -231,8 +234,8 @@ bool CStitchBridge::Order(PathList& paths, int32_t* rows, int32_t* columns, int3
     std::vector<char16_t> block = BlockOf(paths_);
     int32_t foundColumns = 0, foundRows = 0;
     const Work work(*this, {firstPercent, 100});
-    const int32_t code =
-        work.Result(MosAutoOrder(stitch_, block.data(), &foundColumns, &foundRows, 1, kMostColumns, kMostRows));
+    const int32_t code = work.Result(
+        MosAutoOrder(stitch_, block.data(), &foundColumns, &foundRows, 1, kMostColumns, kMostRows));
     if (code != 0)
         return code != kStitchCancelled;
     FollowOrder(block, paths_.size());
@@ -257,7 +260,8 @@ int32_t CStitchBridge::AppendImages(const PathList& paths, std::span<const Image
     }
     const Work work(*this, {0, 100}, paths, sizes);
     const auto count = static_cast<int32_t>(paths.size());
-    if (const int32_t code = work.Result(MosAppendImages(stitch_, count, BlockOf(paths).data(), sizes.data())))
+    if (const int32_t code =
+            work.Result(MosAppendImages(stitch_, count, BlockOf(paths).data(), sizes.data())))
         return code;
     paths_.insert(paths_.end(), paths.begin(), paths.end());
     sizes_ = std::move(allSizes);
@@ -307,8 +311,8 @@ HeapDib CStitchBridge::AutoStitch(int32_t* columns, int32_t* rows) {
     int32_t code;
     {
         const Work work(*this, {0, 40, 100}, paths_, sizes_);
-        code = work.Result(MosAutoStitch(stitch_, kBackground, columns, rows, block.data(), &result_, &overlaps_,
-                                         &overlapCount_, &seams_, &seamCount_, &crop_));
+        code = work.Result(MosAutoStitch(stitch_, kBackground, columns, rows, block.data(), &result_,
+                                         &overlaps_, &overlapCount_, &seams_, &seamCount_, &crop_));
     }
     if (code != 0) {
         ReportError(code);
@@ -329,9 +333,9 @@ HeapDib CStitchBridge::AutoStyleStitch(PathList& paths, std::span<const ImageSiz
     int32_t code;
     {
         const Work work(*this, {0, 10, 20, 70, 100}, paths_, sizes_);
-        code = work.Result(MosAutoStyleStitch(stitch_, kBackground, sizes_.data(), columns, rows, block.data(),
-                                              layout, &result_, &crop_, &overlaps_, &overlapCount_, &seams_,
-                                              &seamCount_));
+        code = work.Result(MosAutoStyleStitch(stitch_, kBackground, sizes_.data(), columns, rows,
+                                              block.data(), layout, &result_, &crop_, &overlaps_,
+                                              &overlapCount_, &seams_, &seamCount_));
     }
     if (code != 0) {
         ReportError(code);
@@ -374,6 +378,7 @@ bool CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, doub
 HeapDib CStitchBridge::AdjustPath(int32_t column, int32_t row, bool horizontal, const SeamEdit& edit,
                                   bool preview, int32_t* changed, uint16_t** seam) {
     const Work work(*this, {0, 100});
-    const int32_t code = MosAdjustPath(stitch_, column, row, horizontal, &edit, preview, changed, seam, &result_);
+    const int32_t code =
+        MosAdjustPath(stitch_, column, row, horizontal, &edit, preview, changed, seam, &result_);
     return code == 0 ? result_ : nullptr;
 }

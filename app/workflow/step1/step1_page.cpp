@@ -78,7 +78,8 @@ void CStep1Page::BindDefaults() {
     BindClick("butn_rotateleft", [this] { RotateSelected(kTurnLeft); });
     BindClick("butn_rotateright", [this] { RotateSelected(kTurnRight); });
     BindClick("chck", [this] { OnHideTreeCheck(); });
-    BindClick("chck_CropMarquee", [this] { SetGroupMode(Send(FindControl("chck_CropMarquee"), kCheckBoxGet)); });
+    BindClick("chck_CropMarquee",
+              [this] { SetGroupMode(Send(FindControl("chck_CropMarquee"), kCheckBoxGet)); });
     BindAction("radg", kNotifyRadioChosen, [this] { OnSizeRadio(); });
     BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftDown), [this] { OnSplitterHeld(true); });
     BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftUp), [this] { OnSplitterHeld(false); });
@@ -95,7 +96,8 @@ void CStep1Page::InitControls() {
     thumbnails_ = std::make_unique<CThumbnailView>(FindControl("cata_standard"),
                                                    [this](int32_t count) { OnSelectionChanged(count); });
     folders_ = std::make_unique<FolderPane>(
-        FindControl("cata_tree"), [this] { return OnFolderSelected(); }, [this] { return OnFolderChanged(); });
+        FindControl("cata_tree"), [this] { return OnFolderSelected(); },
+        [this] { return OnFolderChanged(); });
     SetGroupMode(true);
     OnSelectionChanged(0);
     ApplyHandedOverFiles();
@@ -106,7 +108,8 @@ void CStep1Page::InitControls() {
 void CStep1Page::FillOutputSizes() {
     const ZelObject combo = FindControl("comb_zoom");
     Send(combo, kComboClear);
-    for (const std::u16string& share : {GetSkinString(kStringFull), std::u16string(u"1/4"), std::u16string(u"1/16")})
+    for (const std::u16string& share :
+         {GetSkinString(kStringFull), std::u16string(u"1/4"), std::u16string(u"1/16")})
         Send(combo, kComboInsert, -1, (share + u' ' + GetSkinString(kStringSize)).c_str());
     Send(combo, kComboSelect, LoadLastOutputSize());
 }
@@ -145,9 +148,9 @@ LRESULT CStep1Page::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
 intptr_t CStep1Page::OnCommand(int command, Word code, Word element, bool* handled) {
     if (command == kCommandQueryMenu) {
         for (const Word mask : {code, element})
-            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandSave, kCommandExport,
-                                 kCommandPrintSetup, kCommandPrint, kCommandZoomIn, kCommandZoomOut,
-                                 kCommandFullScreen});
+            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandSave,
+                                 kCommandExport, kCommandPrintSetup, kCommandPrint, kCommandZoomIn,
+                                 kCommandZoomOut, kCommandFullScreen});
         if (!thumbnails_->FindCurrentEntry())
             ClearCommands(element, {kCommandFileProperties});
     } else if (command == kCommandOpen || command == kCommandFileProperties) {
@@ -288,7 +291,8 @@ void CStep1Page::ChooseHandedOverFiles() {
 }
 
 StitchMode CStep1Page::ChosenMode() const {
-    const auto chosen = std::ranges::find(kArrangements, ChosenRadio(FindControl("radg_stitch")), &Arrangement::radio);
+    const auto chosen =
+        std::ranges::find(kArrangements, ChosenRadio(FindControl("radg_stitch")), &Arrangement::radio);
     return chosen == std::end(kArrangements) ? StitchMode::kAutomatic : chosen->mode;
 }
 

@@ -54,7 +54,8 @@ void StitchUnordered(EngineList list) {
     CMainView& view = MainView();
     int32_t layout = kLayoutRow, columns = static_cast<int32_t>(list.paths.size()), rows = 1;
     BeginWork(kStringStitching);
-    const HeapDib result = view.StitchSession().AutoStyleStitch(list.paths, list.sizes, &layout, &columns, &rows);
+    const HeapDib result =
+        view.StitchSession().AutoStyleStitch(list.paths, list.sizes, &layout, &columns, &rows);
     view.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
     if (result) {
         view.SetStitchMode(StitchModeOf(layout));
@@ -89,8 +90,9 @@ void LoadIntoAlbum(EngineList list, std::vector<ChosenPicture> pictures, StitchM
         rows = count / columns;
     }
     view.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
-    std::ranges::sort(pictures, {},
-                      [&](const ChosenPicture& picture) { return std::ranges::find(list.paths, picture.entry.path); });
+    std::ranges::sort(pictures, {}, [&](const ChosenPicture& picture) {
+        return std::ranges::find(list.paths, picture.entry.path);
+    });
     TurnRowsOver(pictures, columns);
 
     const PageSlot slot = mode == StitchMode::kTile       ? kPageTileAlbum

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int64_t kLongestPause = 40; // seconds
+constexpr int64_t kLongestPause = 40;   // seconds
 constexpr ptrdiff_t kLongestChain = 50; // to each side, with the anchor
 
 bool IsLike(const PictureEntry& a, const PictureEntry& b) {
@@ -18,7 +18,8 @@ bool IsLike(const PictureEntry& a, const PictureEntry& b) {
 } // namespace
 
 std::vector<int32_t> FindSeries(std::span<const PictureEntry* const> entries, int32_t anchor, int32_t most) {
-    if (anchor < 0 || anchor >= std::ssize(entries) || !entries[anchor] || entries[anchor]->info.captureTime == 0)
+    if (anchor < 0 || anchor >= std::ssize(entries) || !entries[anchor] ||
+        entries[anchor]->info.captureTime == 0)
         return {};
     std::vector<int32_t> alike;
     for (int32_t i = 0; i < std::ssize(entries); ++i)
@@ -29,15 +30,16 @@ std::vector<int32_t> FindSeries(std::span<const PictureEntry* const> entries, in
 
     const ptrdiff_t middle = std::ranges::find(alike, anchor) - alike.begin();
     ptrdiff_t first = middle, last = middle;
-    while (first > 0 && middle - first + 1 < kLongestChain && timeAt(first) - timeAt(first - 1) <= kLongestPause)
+    while (first > 0 && middle - first + 1 < kLongestChain &&
+           timeAt(first) - timeAt(first - 1) <= kLongestPause)
         --first;
     while (last + 1 < std::ssize(alike) && last - middle + 1 < kLongestChain &&
            timeAt(last + 1) - timeAt(last) <= kLongestPause)
         ++last;
     // Of two that are equally far the later one stays.
     while (last - first >= std::max(most, 1)) {
-        const bool dropsFirst =
-            first < middle && (last == middle || timeAt(middle) - timeAt(first) >= timeAt(last) - timeAt(middle));
+        const bool dropsFirst = first < middle && (last == middle || timeAt(middle) - timeAt(first) >=
+                                                                         timeAt(last) - timeAt(middle));
         dropsFirst ? ++first : --last;
     }
     return {alike.begin() + first, alike.begin() + last + 1};

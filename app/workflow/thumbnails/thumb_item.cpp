@@ -116,7 +116,8 @@ ThumbState CThumbItem::GetState(SIZE wanted) const {
     if (!picture_)
         return state_;
     const SIZE size = PictureSize(picture_);
-    return size.cx < wanted.cx && size.cy < wanted.cy && IsSmallerThanFile(size) ? kThumbReduced : kThumbReady;
+    return size.cx < wanted.cx && size.cy < wanted.cy && IsSmallerThanFile(size) ? kThumbReduced
+                                                                                 : kThumbReady;
 }
 
 bool CThumbItem::IsSmallerThanFile(SIZE size) const {

@@ -168,7 +168,8 @@ bool CThumbLoader::Evict(std::u16string_view path) {
 
 void CThumbLoader::TrimCache(int32_t center) {
     const std::lock_guard guard(lock_);
-    for (int32_t first = 0, last = GetFileCount() - 1; first < last && std::ssize(cache_) > kMostCachedThumbs;)
+    for (int32_t first = 0, last = GetFileCount() - 1;
+         first < last && std::ssize(cache_) > kMostCachedThumbs;)
         cache_.erase(files_[std::abs(first - center) >= std::abs(last - center) ? first++ : last--].path);
     for (auto& [path, cached] : cache_)
         cached.large.Reset();

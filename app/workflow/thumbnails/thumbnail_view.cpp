@@ -23,7 +23,8 @@ constexpr int32_t kAtEnd = -1;
 } // namespace
 
 CThumbnailView::CThumbnailView(ZelObject root, std::function<void(int32_t)> onSelectionChanged)
-    : onSelectionChanged_(std::move(onSelectionChanged)), album_(ObjectRef::Keep(FindBelow(root, "albm_standard"))) {
+    : onSelectionChanged_(std::move(onSelectionChanged)),
+      album_(ObjectRef::Keep(FindBelow(root, "albm_standard"))) {
     AttachRoot(root);
     Send(album_, kAlbumSetTemplate, 0, App().LoadLayoutObject(u"Thumbnail_view.vui"));
     Send(album_, kAlbumSetSpreads, 0);
@@ -238,7 +239,8 @@ void CThumbnailView::DropPicturesOutside(Range window) {
     const bool keepsSelected = selectedCount_ <= window.end - window.first;
     for (int32_t i = 0; i < GetFileCount(); ++i) {
         CThumbItem& item = items_[i];
-        if ((i < window.first || i >= window.end) && item.GetPicture() && !(keepsSelected && item.IsSelected())) {
+        if ((i < window.first || i >= window.end) && item.GetPicture() &&
+            !(keepsSelected && item.IsSelected())) {
             item.SetPicture(nullptr);
             item.SetState(kThumbWaiting);
         }
@@ -336,8 +338,9 @@ void CThumbnailView::OnSelectionChanged() {
 
 void CThumbnailView::TellSelection() {
     if (isShown_)
-        MainView().SetStatusText(selectedCount_ > 0 ? WFormat(GetSkinString(kStringPicturesChosen), {selectedCount_})
-                                                    : GetSkinString(kStringReady));
+        MainView().SetStatusText(selectedCount_ > 0
+                                     ? WFormat(GetSkinString(kStringPicturesChosen), {selectedCount_})
+                                     : GetSkinString(kStringReady));
     onSelectionChanged_(selectedCount_);
 }
 
@@ -355,7 +358,8 @@ std::vector<ChosenPicture> CThumbnailView::CollectSelected(const std::vector<std
         if (std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
     loader_.WaitForPicturesInHand();
-    std::ranges::copy_if(paths, std::back_inserter(missing), [&](auto& path) { return !loader_.IsCached(path); });
+    std::ranges::copy_if(paths, std::back_inserter(missing),
+                         [&](auto& path) { return !loader_.IsCached(path); });
     loader_.LoadThumbnailsNow(missing);
 
     std::vector<ChosenPicture> chosen;
