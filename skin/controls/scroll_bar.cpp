@@ -141,9 +141,7 @@ intptr_t ScrollBar::HandlePart(ZelObject element, uint32_t code, intptr_t param,
 }
 
 bool ScrollBar::IsMirrored() const {
-    int32_t isMirrored = 0;
-    Zel0GetEngineConfig(kConfigRightToLeft, &isMirrored);
-    return isMirrored && IsHorizontal();
+    return IsRightToLeft() && IsHorizontal();
 }
 
 // Where lines run from the right, the first parts lie at the right of the thumb.

@@ -271,9 +271,7 @@ TableGrid Table::Grid() const {
     grid.count = Count();
     grid.least = settings.least;
     grid.most = settings.most;
-    int32_t isMirrored = 0;
-    Zel0GetEngineConfig(kConfigRightToLeft, &isMirrored);
-    grid.isMirrored = isMirrored && grid.isHorizontal;
+    grid.isMirrored = IsRightToLeft() && grid.isHorizontal;
     TableGrid::Axis& x = grid.isHorizontal ? grid.along : grid.across;
     TableGrid::Axis& y = grid.isHorizontal ? grid.across : grid.along;
     x = {settings.cellWidth, 0, client.cx, settings.margins.left, settings.margins.right};

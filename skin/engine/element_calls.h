@@ -1,6 +1,7 @@
 // What controls and windows ask of elements all the time, as functions around the messages.
 #pragma once
 
+#include "platform/numbers.h"
 #include "skin/engine/engine.h"
 
 inline Word Notify(ZelObject element, uint32_t code, Word param = {}) {
@@ -21,10 +22,29 @@ inline bool IsA(ZelObject object, uint32_t type) {
 
 // ---- Places
 
+inline bool IsRightToLeft() {
+    int32_t isMirrored = 0;
+    Zel0GetEngineConfig(kConfigRightToLeft, &isMirrored);
+    return isMirrored != 0;
+}
+
+// A length of the design in pixels of this screen.
+inline int32_t ScaledLength(int32_t length) {
+    double scale = 1;
+    Zel0GetEngineConfig(kConfigScale, &scale);
+    return ToInt(scale * length);
+}
+
 inline SIZE SizeOf(ZelObject element) {
     SIZE size = {};
     Send(element, kGetSize, 0, &size);
     return size;
+}
+
+inline SIZE SpecOf(ZelObject element) {
+    SIZE spec = {};
+    Send(element, kElementGetSpec, 0, &spec);
+    return spec;
 }
 
 inline POINT SurfacePositionOf(ZelObject element) {

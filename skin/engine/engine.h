@@ -55,6 +55,20 @@ private:
     ZelObject element_ = nullptr;
 };
 
+// ---- Linked layouts
+
+// The file that stands behind a path id, kept by its holder.
+inline ObjectRef LinkedFileOf(ZelObject file, int pathId) {
+    LinkedLayout* link = Send(file, kFileGetLinked, pathId);
+    ZelObject current = nullptr;
+    if (!link)
+        return {};
+    link->GetPair(&current, nullptr);
+    ObjectRef linked = ObjectRef::Keep(current);
+    link->Release();
+    return linked;
+}
+
 // ---- Configuration
 
 constexpr int kConfigWideCalls = 0;

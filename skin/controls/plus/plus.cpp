@@ -2,11 +2,23 @@
 #include "skin/controls/plus/plus.h"
 
 #include "platform/windows/window_classes.h"
+#include "skin/controls/plus/menus/check_menu_item.h"
+#include "skin/controls/plus/menus/menu_button.h"
+#include "skin/controls/plus/menus/menu_entry.h"
+#include "skin/controls/plus/menus/menu_list.h"
+#include "skin/controls/plus/menus/menu_manager.h"
+#include "skin/controls/plus/menus/state_images.h"
+#include "skin/controls/plus/window_parts/drag_areas.h"
+#include "skin/controls/plus/window_parts/fit_container.h"
+#include "skin/controls/plus/window_parts/splitter.h"
+#include "skin/controls/plus/window_parts/window_shape.h"
 
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<> classes;
+ClassList<Splitter, FitContainer, StateImages, MenuEntry, MenuList, RegionVector, ShapeBuilder, MoveArea,
+          ResizeGrip, CheckMenuItem, MenuButton>
+    classes;
 
 // Registered by the controls when they first need them.
 constexpr const WCHAR* kWindowClasses[] = {u"ComboTxtFocusWnd", u"MenuMgr"};
@@ -18,6 +30,7 @@ int Zel0InitCommonET() {
 }
 
 int Zel0UninitCommonET() {
+    Menus().Stop();
     const int starts = classes.Stop();
     if (starts == 0)
         for (const WCHAR* name : kWindowClasses)

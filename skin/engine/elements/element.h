@@ -4,9 +4,9 @@
 #pragma once
 
 #include "skin/engine/base/layout_source.h"
-#include "skin/engine/base/region.h"
 #include "skin/engine/element_calls.h"
 #include "skin/engine/engine.h"
+#include "skin/engine/region.h"
 
 #include <memory>
 #include <optional>

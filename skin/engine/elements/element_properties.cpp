@@ -26,18 +26,6 @@ std::string TextOf(ZelObject string) {
     return text;
 }
 
-// The file that stands behind a path id, kept by its holder.
-ObjectRef LinkedFile(ZelObject file, int pathId) {
-    LinkedLayout* link = Send(file, kFileGetLinked, pathId);
-    ZelObject current = nullptr;
-    if (!link)
-        return {};
-    link->GetPair(&current, nullptr);
-    ObjectRef linked = ObjectRef::Keep(current);
-    link->Release();
-    return linked;
-}
-
 // Reads a number; the target keeps its value when there is none.
 template <class Number>
 Word ReadInto(ZelObject file, Number& target) {
@@ -117,7 +105,7 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
     case Tag("tips"): {
         int32_t id = 0;
         Word read = ReadInto(file, id);
-        ObjectRef linked = read && tooltipIsLinked ? LinkedFile(file, 1) : ObjectRef();
+        ObjectRef linked = read && tooltipIsLinked ? LinkedFileOf(file, 1) : ObjectRef();
         if (read)
             tooltip = ObjectRef::Keep(Send(linked ? linked.Get() : file, kFileGetString, id));
         return read;

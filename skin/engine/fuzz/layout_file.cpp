@@ -1,7 +1,7 @@
 // Loads whatever bytes come as a layout file, asks for everything in it, and lays its tree out. Files that it
 // refers to are the same bytes again.
-#include "skin/engine/base/region.h"
 #include "skin/engine/base/settings.h"
+#include "skin/engine/region.h"
 #include "skin/engine/test_files.h"
 #include "skin/surface/images/images.h"
 

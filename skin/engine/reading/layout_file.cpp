@@ -4,7 +4,7 @@
 #include "skin/engine/base/configuration.h"
 #include "skin/engine/base/element_registry.h"
 #include "skin/engine/base/names.h"
-#include "skin/engine/base/region.h"
+#include "skin/engine/region.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-// Private: a region that is copied with its owner.
+// A region that is copied with its owner.
 #pragma once
 
 #include "platform/drawing/drawing_objects.h"
