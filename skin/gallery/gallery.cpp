@@ -4,6 +4,7 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
+#include "skin/controls/plus/menus.h"
 #include "skin/gallery/landscapes.h"
 
 #include <algorithm>
@@ -21,12 +22,15 @@ std::string NameOf(ZelObject element) {
     return name;
 }
 
-// Calls `visit(element, name)` for everything in the tree that has a name.
+// Calls `visit(element, name)` for everything in the tree and in its menus that has a name.
 template <class Visitor>
 void ForEachNamed(ZelObject root, Visitor visit) {
     NodeWalk walk = {[](ZelObject element, void* user) {
+                         Visitor& visit = *static_cast<Visitor*>(user);
                          if (const std::string name = NameOf(element); !name.empty())
-                             (*static_cast<Visitor*>(user))(element, name);
+                             visit(element, name);
+                         if (const ZelObject submenu = Send(element, kEntryGetSubmenu))
+                             ForEachNamed(submenu, visit);
                          return 1;
                      },
                      &visit};
@@ -93,6 +97,7 @@ bool Gallery::Open(int language, const std::string& page) {
 
     Send(Find("language"), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
     FillLists();
+    FillMenus();
     Listen();
     Zel0SetGValue(kSlotFocus, Find(("tab_" + page).c_str()));
     ShowStates();
@@ -154,6 +159,8 @@ intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intpt
         Zel0SetGValue(kSlotFocus, element);
     gallery.Report(name, code, param);
     gallery.HandleBars(name, code);
+    if (name == "context" && code == kNotifyInput + static_cast<uint32_t>(Input::kRightUp))
+        gallery.OpenContextMenu();
     if (name == "dialog" && code == kNotifyClick)
         gallery.OpenDialog();
     else if (name == "panel" && code == kNotifyClick)
@@ -166,11 +173,13 @@ intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intpt
 void Gallery::Report(const std::string& name, uint32_t code, intptr_t param) {
     constexpr uint32_t kSilent[] = {kNotifyTimer,  kNotifyRepaint, kNotifyTooltip,
                                     kNotifyCursor, kNotifyEntered, kNotifyCaptureLost};
-    if (code >= kNotifyInput || std::ranges::count(kSilent, code))
+    const bool isAboutOpenMenu = code >= kNotifyMenuOpened && code <= kNotifyMenuDropped;
+    if (code >= kNotifyInput || isAboutOpenMenu || std::ranges::count(kSilent, code))
         return;
     char text[100];
     const char* who = name.empty() ? "tabs" : name.c_str();
-    const bool isNumber = code == kNotifyItemChosen || code == kNotifyItemPassed;
+    const bool isNumber =
+        code == kNotifyItemChosen || code == kNotifyItemPassed || code == kNotifyMenuChecked;
     std::snprintf(text, sizeof(text), isNumber ? "%s: %u, %d" : "%s: %u", who, code, static_cast<int>(param));
     SetText(Find("status"), text);
 }
@@ -178,6 +187,8 @@ void Gallery::Report(const std::string& name, uint32_t code, intptr_t param) {
 void Gallery::HandleWindow(const std::string& name, uint32_t code) {
     if (name == "minimise" && code == kNotifyClick)
         Send(Surface(), kSurfaceMinimize);
+    if (name == "menu_quit" && code == kNotifyMenuCommand)
+        Send(Surface(), kSurfaceClose);
     if (name == "maximise" && code == kNotifyClick)
         Send(Surface(), IsZoomed(window_) ? kSurfaceRestore : kSurfaceMaximize);
     if (code == kNotifyTabShown && CurrentPage() == "album")
@@ -219,6 +230,31 @@ void Gallery::HandleBars(const std::string& name, uint32_t code) {
         SetText(Find("slider_value"), std::to_string(value) + " %");
         Send(Find("progress"), kScrollSetPosition, value);
     }
+}
+
+// ---- Menus
+
+void Gallery::FillMenus() {
+    constexpr int kPictures = 80; // more than a screen has room for
+    const ZelObject bar = Find("menu_bar");
+    const ZelObject list = Send(bar, kMenuFind, 1, "menu_long");
+    const ZelObject first = Send(list, kContainerGetChild, 0);
+    for (int i = 1; i <= kPictures; i++) {
+        const ObjectRef entry = i == 1 ? ObjectRef::Keep(first) : ObjectRef::Take(Zel0CopyObject(first));
+        char text[32];
+        std::snprintf(text, sizeof(text), "ring-%02d.jpg", i);
+        Send(entry, kEntrySetTextA, 0, text);
+        Send(entry, kElementSetName, 0, text);
+        Send(entry, kElementMove, list, kLastChild);
+    }
+    Send(bar, kMenuSetStatusText, 0, Find("status"));
+}
+
+void Gallery::OpenContextMenu() {
+    POINT point = {};
+    Send(Surface(), kSurfaceGetCursorPoint, 0, &point);
+    const MenuPopupRequest request = {point.x, point.y, Surface(), 0};
+    Send(Send(Find("menu_bar"), kMenuFind, 1, "menu_view"), kMenuOpenContext, 0, &request);
 }
 
 // ---- Album

@@ -31,6 +31,8 @@ private:
     void ShowStates();
     void FillLists();
     void FillAlbum();
+    void FillMenus();
+    void OpenContextMenu();
     void ShowValue(int32_t value);
     void OpenDialog();
     void OpenPanel(ZelObject anchor);

@@ -1,6 +1,6 @@
 // The gallery: a window with every control in every state, to look at the skins and to try the controls.
 //
-//     skin_gallery [en|de] [buttons|lists|album|texts]
+//     skin_gallery [en|de] [page, such as buttons or menus] [display scale]
 #include "skin/gallery/gallery.h"
 
 #include "platform/system/modules.h"
@@ -10,10 +10,15 @@
 #include "platform/windows/windows.h"
 #include "skin/surface/images/images.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <string_view>
+#include <vector>
 
 namespace {
+
+constexpr const char16_t* kModules[] = {u"ZelWidgets.dll", u"ZelWidgetsPlus.dll"};
 
 // The program's libraries, as the program itself starts them.
 class Libraries {
@@ -23,20 +28,21 @@ public:
         Zel0InitEngine();
         Zel0InitImage();
         Zel0InitInter();
-        controls_ = Zel0LoadModuleDllW((folder + u"/ZelicDll/ZelWidgets.dll").c_str());
+        for (const char16_t* name : kModules)
+            modules_.push_back(Zel0LoadModuleDllW((folder + u"/ZelicDll/" + name).c_str()));
     }
     Libraries(const Libraries&) = delete;
     ~Libraries() {
-        Zel0FreeModuleDll(controls_);
+        std::for_each(modules_.rbegin(), modules_.rend(), Zel0FreeModuleDll);
         Zel0UninitInter();
         Zel0UninitImage();
         Zel0UninitEngine();
         Zel0UninitCore();
     }
-    bool AreComplete() const { return controls_; }
+    bool AreComplete() const { return !std::ranges::count(modules_, nullptr); }
 
 private:
-    HMODULE controls_;
+    std::vector<HMODULE> modules_;
 };
 
 std::u16string ProgramFolder() {
@@ -52,7 +58,7 @@ int main(int count, char** arguments) {
     const std::u16string folder = ProgramFolder();
     const Libraries libraries(folder);
     if (!libraries.AreComplete()) {
-        std::fprintf(stderr, "The controls are missing: ZelicDll/ZelWidgets.dll\n");
+        std::fprintf(stderr, "Modules with controls are missing in ZelicDll\n");
         return 1;
     }
     Gallery gallery(folder + u"/Gallery");
@@ -60,7 +66,9 @@ int main(int count, char** arguments) {
     int language = kEnglish;
     for (int i = 1; i < count; i++) {
         const std::string_view argument = arguments[i];
-        if (argument.size() == 2)
+        if (const double scale = std::atof(arguments[i]); scale > 0)
+            Zel0ConfigEngine(kConfigScale, Word(&scale));
+        else if (argument.size() == 2)
             language = argument[0] << 8 | argument[1];
         else
             page = argument;
