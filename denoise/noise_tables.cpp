@@ -213,13 +213,6 @@ Curve SubtractTexture(Curve& finest, const Curve& next, double share) {
     return noiseAlone;
 }
 
-// The filters average whatever differs by up to a few times the amplitude. A part of the noise's energy is
-// enough to clean it, and leaves the texture that is as faint as the noise.
-uint8_t Amplitude(uint8_t energy) {
-    constexpr double kEnough = 0.6;
-    return static_cast<uint8_t>(std::lround(kEnough * energy));
-}
-
 } // namespace
 
 void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig& config) {
@@ -267,8 +260,7 @@ void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig&
                 Complete(curve);
             }
             config.SetShift(c, level, level);
-            std::transform(curve.energies.begin(), curve.energies.end(), config.Amplitudes(c, level),
-                           Amplitude);
+            std::copy(curve.energies.begin(), curve.energies.end(), config.Amplitudes(c, level));
         }
     }
 }

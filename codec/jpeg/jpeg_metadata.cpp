@@ -1,6 +1,7 @@
 #include "codec/jpeg/jpeg_metadata.h"
 
 #include "codec/io/streams.h"
+#include "codec/jpeg/further_pictures.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/kernel/files.h"
 
@@ -21,12 +22,6 @@ constexpr size_t kProfileChunkHead = 14;
 constexpr size_t kLongestProfileChunk = 65519;
 constexpr size_t kFlashPixHead = 13, kFirstFlashPixHead = 41;
 constexpr size_t kFlashPixPart = 60000;
-
-bool StartsWith(std::span<const uint8_t> bytes, std::string_view name) {
-    return bytes.size() >= name.size() &&
-           std::equal(name.begin(), name.end(), bytes.begin(),
-                      [](char a, uint8_t b) { return static_cast<uint8_t>(a) == b; });
-}
 
 std::span<const uint8_t> BytesOf(std::string_view text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
@@ -72,7 +67,7 @@ void JpegMetadata::ReadApp1(std::span<const uint8_t> payload) {
         ExifGroups all;
         ReadExif(ExifOf(payload), KeepAllTags, all, thumbnail);
         ReadExif(ExifOf(payload), KeepKnownTags, exif, thumbnail);
-        const std::vector<uint8_t> leftovers = BuildExif(FindLeftovers(all, exif), nullptr);
+        const std::vector<uint8_t> leftovers = BuildLeftovers(all, exif);
         if (!leftovers.empty())
             Keep(kApp0 + 1, leftovers);
     } else if (StartsWith(payload, kXmpName)) {
@@ -210,7 +205,7 @@ void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
         write(kApp0 + 1, ByteRecord().Bytes(BytesOf(kXmpName)).Bytes(xmp_).Get(), to);
     for (const std::vector<Segment>& segments : others_) {
         for (const auto& [marker, payload] : segments) {
-            if (marker != kApp0 + 1 || !IsExifSegment(payload))
+            if ((marker != kApp0 + 1 || !IsExifSegment(payload)) && !SpeaksOfFurtherPictures(marker, payload))
                 write(marker, payload, to);
         }
     }

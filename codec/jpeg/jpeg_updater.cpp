@@ -4,6 +4,7 @@
 #include "codec/bytes.h"
 #include "codec/format_plug.h"
 #include "codec/io/streams.h"
+#include "codec/jpeg/further_pictures.h"
 #include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
 #include "codec/metadata/exif_leftovers.h"
@@ -25,7 +26,6 @@ private:
         return std::any_of(metadata_.exif.begin(), metadata_.exif.end(),
                            [](const auto& group) { return group && !group->empty(); });
     }
-    void FindSegment();
     void KeepOldParts();
     void ReplaceFile(const std::vector<uint8_t>& segment);
     void MoveRest(size_t growth);
@@ -36,38 +36,9 @@ private:
 };
 
 void JpegUpdater::OpenForUpdate() {
-    FindSegment();
-}
-
-void JpegUpdater::FindSegment() {
-    constexpr uint8_t kStart = 0xD8, kScan = 0xDB, kExif[] = {'E', 'x', 'i', 'f'};
-    StreamReader reader(stream, 0, 4096);
-    if (reader.Next() != 0xFF || reader.Next() != kStart)
-        throw CodedError(kErrorUnsupported);
-    segmentAt_ = segmentEnd_ = reader.Position();
-    for (;;) {
-        if (reader.Next() != 0xFF)
-            throw CodedError(kErrorUnsupported);
-        int marker = reader.Next();
-        while (marker == 0xFF)
-            marker = reader.Next();
-        if (marker < 0)
-            throw CodedError(kErrorUnsupported);
-        if (marker > kStart && marker < kScan)
-            return;
-        const int64_t lengthAt = reader.Position();
-        uint8_t head[6];
-        reader.ReadAll(head, sizeof head);
-        const int length = head[0] << 8 | head[1];
-        if (length < 2)
-            throw CodedError(kErrorUnsupported);
-        if (marker == kApp0 + 1 && std::equal(kExif, kExif + 4, head + 2) && length >= 6) {
-            segmentAt_ = lengthAt - 2;
-            segmentEnd_ = lengthAt + length;
-            return;
-        }
-        reader.Seek(lengthAt + length);
-    }
+    const FileRange segment = FindSegment(stream, kApp0 + 1, "Exif");
+    segmentAt_ = segment.begin;
+    segmentEnd_ = segment.end;
 }
 
 // The picture stays as it is, and so do its thumbnail and all that no item names.
@@ -113,13 +84,16 @@ void JpegUpdater::StartWriteImage() {
         const std::vector<uint8_t> padded = ByteRecord().Bytes(payload).Zeros(room - segment.Size()).Get();
         stream->seek(stream, segmentEnd_ - static_cast<int64_t>(padded.size()), 0);
         WriteToStream(stream, padded);
-    } else if (IsFileStream(stream)) {
+        return;
+    }
+    if (IsFileStream(stream)) {
         ReplaceFile(segment.Get());
     } else {
         MoveRest(segment.Size() - room);
         stream->seek(stream, segmentAt_, 0);
         WriteToStream(stream, segment.Get());
     }
+    GrowFirstPicture(stream, static_cast<uint32_t>(segment.Size() - room));
 }
 
 void JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {

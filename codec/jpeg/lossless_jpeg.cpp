@@ -1,6 +1,7 @@
 // The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. Its EXIF
 // data and thumbnail go along.
 #include "codec/io/streams.h"
+#include "codec/jpeg/further_pictures.h"
 #include "codec/jpeg/jpeg_metadata.h"
 #include "codec/jpeg/jpeg_turning.h"
 #include "codec/metadata/exif_leftovers.h"
@@ -110,7 +111,9 @@ bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, J
     for (auto marker = jpeg.decoder.info.marker_list; marker; marker = marker->next) {
         const bool written =
             marker->marker == kApp0 + 1 || (marker->marker == kAdobeMarker && target.info.write_Adobe_marker);
-        if (!written && !WriteMarker(target, marker->marker, {marker->data, marker->data_length}))
+        const std::span<const uint8_t> payload(marker->data, marker->data_length);
+        if (!written && !SpeaksOfFurtherPictures(marker->marker, payload) &&
+            !WriteMarker(target, marker->marker, payload))
             return false;
     }
     return true;
@@ -134,11 +137,8 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
     const bool good = target.Try([&] { jpeg_write_coefficients(&target.info, arrays); }) &&
                       WriteSegments(jpeg, exif, target) &&
                       target.Try([&] { jpeg_finish_compress(&target.info); });
-    // Phones put films and further pictures behind the picture.
-    ZelIOStream* from = jpeg.stream.get();
-    const int64_t rest = jpeg.decoder.Position();
-    if (good)
-        CopyBytes(from, rest, from->seek(from, 0, 2), to);
+    if (good) // phones put films behind the picture
+        CopyRestWithoutFurtherPictures(jpeg.stream.get(), jpeg.decoder.Position(), to);
     return good;
 }
 

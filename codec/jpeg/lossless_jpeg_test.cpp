@@ -1,3 +1,4 @@
+#include "codec/bytes.h"
 #include "codec/test_metadata.h"
 
 #include <gmock/gmock.h>
@@ -122,6 +123,49 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
     const auto* lastOfRow = reinterpret_cast<const uint8_t*>(thumbnail + 1) + 119 * 3;
     EXPECT_GT(lastOfRow[2], 230);
     EXPECT_LT(lastOfRow[0], 25);
+}
+
+TEST(LosslessJpeg, FurtherPicturesGoWithTheirIndex) {
+    TestFolder folder;
+    const std::vector<uint8_t> first = MadeByMagick(folder, MakePicture(64, 48), "", "jpg");
+    const std::vector<uint8_t> gainMap =
+        MadeByMagick(folder, MakePicture(16, 8), "-set comment gains", "jpg");
+    constexpr uint32_t kSegment = 66, kOrigin = 10; // the index follows the first marker
+    const uint32_t firstSize = static_cast<uint32_t>(first.size()) + kSegment;
+    ByteRecord file;
+    file.U16(0xD8FF).U16(0xE2FF).U8(0).U8(kSegment - 2).Text("MPF").U8(0).Text("II").U16(42).U32(8);
+    file.U16(1).U16(0xB002).U16(kTagUndefined).U32(32).U32(26).U32(0);
+    file.U32(0)
+        .U32(firstSize)
+        .Zeros(8)
+        .U32(0)
+        .U32(static_cast<uint32_t>(gainMap.size()))
+        .U32(firstSize - kOrigin)
+        .U32(0);
+    file.Bytes(std::span(first).subspan(2)).Bytes(gainMap).Text("a film");
+    WriteFileBytes(folder.File("phone.jpg"), file.Get());
+
+    ASSERT_EQ(Transform(folder.File("phone.jpg"), kRotate90, folder.File("turned.jpg")), 1);
+    EXPECT_THAT(folder.Read("turned.jpg"), testing::EndsWith("\xFF\xD9"
+                                                             "a film"));
+    EXPECT_EQ(folder.Read("turned.jpg").find("MPF"), std::string::npos);
+    EXPECT_EQ(folder.Read("turned.jpg").find("gains"), std::string::npos);
+
+    BytesStream source(file.Get()), saved;
+    Items items;
+    OpenInfo(source, &items);
+    ASSERT_EQ(WriteWithItems(saved, ReadPicture(nullptr, source), kFormatJpeg, items), 0);
+    EXPECT_EQ(SeenByExiftool(folder, saved.bytes, "-MPImageLength"), "");
+
+    // New tags alone leave them, and the index true.
+    items.values[kItemTagsPicture + 14] = {44, 1, 0, 0, 1, 0, 0, 0, 0, 0, 14, 0, 0, 0};
+    const FileImage image(zelIOOpenImageToUpdateInfo(nullptr, &source, kFormatJpeg, nullptr));
+    items.HandOver(image.get());
+    ASSERT_EQ(zelIOStartWriteImage(image.get()), 0);
+    const size_t growth = source.bytes.size() - file.Size();
+    EXPECT_GT(growth, 0u);
+    EXPECT_THAT(SeenByExiftool(folder, source.bytes, "-MPImageLength"),
+                testing::StartsWith("MPImageLength: " + std::to_string(firstSize + growth)));
 }
 
 TEST(LosslessJpeg, FailuresLeaveFilesAlone) {

@@ -16,6 +16,7 @@ bool KeepAllTags(TagGroup group, uint32_t, TiffDirectory& directory) {
 
 ExifGroups FindLeftovers(const ExifGroups& all, const ExifGroups& reported) {
     ExifGroups leftovers;
+    leftovers.isBigEndian = all.isBigEndian;
     for (TagGroup group : kGroups) {
         if (!all[group])
             continue;
@@ -37,7 +38,13 @@ ExifGroups FindLeftovers(const ExifGroups& all, const ExifGroups& reported) {
     return leftovers;
 }
 
+std::vector<uint8_t> BuildLeftovers(const ExifGroups& all, const ExifGroups& reported) {
+    const std::vector<uint8_t> payload = BuildExif(FindLeftovers(all, reported), nullptr);
+    return payload.empty() && all.isBigEndian ? BuildEmptyExif(true) : payload;
+}
+
 void AddLeftovers(const ExifGroups& leftovers, ExifGroups& groups) {
+    groups.isBigEndian |= leftovers.isBigEndian;
     for (TagGroup group : kGroups) {
         if (!leftovers[group])
             continue;
@@ -45,7 +52,7 @@ void AddLeftovers(const ExifGroups& leftovers, ExifGroups& groups) {
             groups[group].emplace();
         for (const auto& [tag, value] : *leftovers[group]) {
             if (tag != kTagMakerNote || value.type != kTagLong) {
-                groups[group]->try_emplace(tag, value).first->second.offset = 0;
+                groups[group]->try_emplace(tag, value);
             } else if (const auto note = groups[group]->find(tag); note != groups[group]->end()) {
                 note->second.offset = value.Number();
             }

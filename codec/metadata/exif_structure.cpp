@@ -87,7 +87,7 @@ private:
 // Bytes at their offsets. `first` is the offset of the first byte.
 class Pieces {
 public:
-    explicit Pieces(size_t first) : first_(first) {}
+    Pieces(size_t first, bool isBigEndian) : first_(first), isBigEndian_(isBigEndian) {}
 
     void Put(size_t offset, std::span<const uint8_t> piece) {
         if (piece.empty())
@@ -98,33 +98,82 @@ public:
     }
     void Put(uint32_t offset, const std::optional<TiffDirectory>& directory, uint32_t next = 0) {
         if (offset != 0 && directory)
-            Put(offset, DirectoryBytes(*directory, offset, next));
+            Put(offset, DirectoryBytes(*directory, offset, next, isBigEndian_));
     }
     void PutMakerNote(uint32_t offset, const std::optional<TiffDirectory>& maker) {
         if (offset == 0)
             return;
         ByteRecord note;
-        note.Bytes(kMakerHead).Bytes(DirectoryBytes(*maker, offset + sizeof kMakerHead));
+        note.Bytes(kMakerHead).Bytes(DirectoryBytes(*maker, offset + sizeof kMakerHead, 0, isBigEndian_));
         note.Zeros(MakerNoteSize(*maker) - note.Size());
         Put(offset, note.Get());
     }
     const std::vector<uint8_t>& Get() const { return bytes_; }
+    bool IsBigEndian() const { return isBigEndian_; }
 
 private:
     size_t first_;
+    bool isBigEndian_;
     std::vector<uint8_t> bytes_;
 };
 
 std::vector<uint8_t> Segment(const char* name, const Pieces& pieces) {
-    return ByteRecord().Text(name).U16(0).Text("II").U16(42).U32(kTiffHeaderSize).Bytes(pieces.Get()).Get();
+    return ByteRecord()
+        .Text(name)
+        .U16(0)
+        .Bytes(TiffHeaderBytes(pieces.IsBigEndian()))
+        .Bytes(pieces.Get())
+        .Get();
 }
 
-// Takes the maker note out of the values of its directory when it can stand where it stood; else empty.
-TiffValue PinMakerNote(std::optional<TiffDirectory>& exif, size_t pictureSize, Places& places) {
+// Bytes as they lay at an offset, with nothing around them.
+class MovedSource final : public ByteSource {
+public:
+    MovedSource(std::span<const uint8_t> bytes, uint64_t offset) : bytes_(bytes), offset_(offset) {}
+    bool Read(uint64_t at, void* to, size_t count) override {
+        return at >= offset_ && bytes_.Read(at - offset_, to, count);
+    }
+
+private:
+    MemorySource bytes_;
+    uint64_t offset_;
+};
+
+// Whether a maker note holds a directory, behind whatever name it begins with, whose values are found by
+// offsets from the start of the EXIF data: read at its old place, it has long values, and they lie inside it.
+bool CountsFromOutside(const TiffValue& note) {
+    constexpr uint32_t kLongestName = 32;
+    MovedSource source(note.bytes, note.offset);
+    for (const bool bigEndian : {false, true}) {
+        for (uint32_t name = 0; name <= kLongestName; name += 2) {
+            const TiffStructure::Result read =
+                TiffStructure{source, 0, bigEndian}.ReadDirectory(note.offset + name);
+            const bool hasLongValue = std::ranges::any_of(
+                read.values, [](const auto& entry) { return entry.second.bytes.size() > 4; });
+            if (hasLongValue && 2 * read.values.size() > read.entryCount)
+                return true;
+        }
+    }
+    return false;
+}
+
+// A note that has to leave its place, and would then be read as garbage, is left out.
+void DropDisplacedMakerNote(std::optional<TiffDirectory>& exif) {
     const TiffValue* note = exif ? FindValue(*exif, kTagMakerNote) : nullptr;
-    if (!note || note->bytes.size() <= 4 || note->offset < kTiffHeaderSize + pictureSize ||
-        note->offset + note->bytes.size() > kLongestTiff)
+    if (note && note->offset != 0 && CountsFromOutside(*note))
+        exif->erase(kTagMakerNote);
+}
+
+// Takes the maker note out of the values of its directory when it can stand where it stood, at `first` or
+// behind; else empty.
+TiffValue PinMakerNote(std::optional<TiffDirectory>& exif, size_t first, Places& places) {
+    const TiffValue* note = exif ? FindValue(*exif, kTagMakerNote) : nullptr;
+    if (!note || note->bytes.size() <= 4 || note->offset < first)
         return {};
+    if (note->offset + note->bytes.size() > kLongestTiff) { // it came from far inside a TIFF file
+        DropDisplacedMakerNote(exif);
+        return {};
+    }
     const TiffValue pinned = *note;
     places.Reserve(pinned.offset, pinned.bytes.size());
     NameMakerNote(exif, pinned.count, pinned.offset);
@@ -147,6 +196,7 @@ TiffDirectory ThumbnailDirectory(TiffDirectory directory) {
 
 void ReadExifDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilter filter,
                        ExifGroups& groups) {
+    groups.isBigEndian = exif.bigEndian;
     if (!ReadGroup(exif, offset, kGroupExif, filter, groups))
         return;
     if (const uint32_t interop = TakeOffset(groups[kGroupExif], kTagInteropDirectory))
@@ -168,6 +218,7 @@ void ReadExif(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
     MemorySource source(bytes);
     TiffStructure exif{source};
     const uint32_t first = exif.ReadHeader();
+    groups.isBigEndian = exif.bigEndian;
     uint32_t next = 0;
     if (!ReadGroup(exif, first, kGroupPicture, filter, groups, &next))
         return;
@@ -191,7 +242,7 @@ void ReadMeta(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
 
 std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
     ExifGroups original = groups;
-    auto& [picture, small, exif, gps, interop, maker, meta, face] = groups;
+    auto& [picture, small, exif, gps, interop, maker, meta, face] = static_cast<ExifDirectories&>(groups);
     if (Has(maker))
         NameMakerNote(exif, MakerNoteSize(*maker), 0);
     if (Has(interop))
@@ -204,7 +255,7 @@ std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
         return {};
 
     Places places(kTiffHeaderSize);
-    const TiffValue pinnedNote = PinMakerNote(exif, DirectorySize(*picture), places);
+    const TiffValue pinnedNote = PinMakerNote(exif, kTiffHeaderSize + DirectorySize(*picture), places);
     const uint32_t pictureAt = places.Take(picture);
     const uint32_t exifAt = Has(exif) ? places.Take(exif) : 0;
     const uint32_t interopAt = Has(interop) ? places.Take(interop) : 0;
@@ -241,7 +292,7 @@ std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
         Name(exif, kTagInteropDirectory, interopAt);
     if (makerAt != 0)
         NameMakerNote(exif, MakerNoteSize(*maker), makerAt);
-    Pieces pieces(kTiffHeaderSize);
+    Pieces pieces(kTiffHeaderSize, groups.isBigEndian);
     pieces.Put(pictureAt, picture, smallAt);
     pieces.Put(exifAt, exif);
     pieces.Put(interopAt, interop);
@@ -251,6 +302,13 @@ std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail) {
     pieces.Put(smallAt, small);
     if (jpegAt != 0)
         pieces.Put(jpegAt, jpeg);
+    return Segment("Exif", pieces);
+}
+
+std::vector<uint8_t> BuildEmptyExif(bool isBigEndian) {
+    constexpr uint8_t kNoEntries[6] = {};
+    Pieces pieces(kTiffHeaderSize, isBigEndian);
+    pieces.Put(kTiffHeaderSize, kNoEntries);
     return Segment("Exif", pieces);
 }
 
@@ -268,7 +326,7 @@ std::vector<uint8_t> BuildMeta(ExifGroups groups) {
         return {};
     if (faceAt != 0)
         Name(meta, kTagFaceDirectory, faceAt);
-    Pieces pieces(kTiffHeaderSize);
+    Pieces pieces(kTiffHeaderSize, false);
     pieces.Put(metaAt, meta);
     pieces.Put(faceAt, face);
     return Segment("Meta", pieces);
@@ -285,15 +343,17 @@ TiffExif BuildTiffExif(ExifGroups groups, uint32_t offset) {
 
     TiffExif result;
     Places places(offset);
+    const TiffValue pinnedNote = PinMakerNote(exif, offset, places);
     result.exifOffset = Has(exif) ? places.Take(exif) : 0;
     const uint32_t makerAt = Has(maker) ? places.Take(MakerNoteSize(*maker)) : 0;
     result.gpsOffset = Has(gps) ? places.Take(gps) : 0;
     if (makerAt != 0)
         NameMakerNote(exif, MakerNoteSize(*maker), makerAt);
-    Pieces pieces(offset);
+    Pieces pieces(offset, groups.isBigEndian);
     pieces.Put(result.exifOffset, exif);
     pieces.PutMakerNote(makerAt, maker);
     pieces.Put(result.gpsOffset, gps);
+    pieces.Put(pinnedNote.offset, pinnedNote.bytes);
     result.bytes = pieces.Get();
     return result;
 }

@@ -21,10 +21,12 @@ void ReadMeta(std::span<const uint8_t> meta, DirectoryFilter filter, ExifGroups&
 // doesn't fit into a segment. The thumbnail gets the room that the rest leaves, and is left out without any.
 // A maker note that was read stays at its offset if it can.
 std::vector<uint8_t> BuildExif(ExifGroups groups, const Thumbnail* thumbnail);
+// One that says nothing but its byte order.
+std::vector<uint8_t> BuildEmptyExif(bool isBigEndian);
 std::vector<uint8_t> BuildMeta(ExifGroups groups);
 
 // EXIF and GPS directories for a TIFF file, to be written at `offset`. The interoperability directory stays
-// out.
+// out; a maker note stays at its offset as in BuildExif.
 struct TiffExif {
     std::vector<uint8_t> bytes;
     uint32_t exifOffset = 0, gpsOffset = 0; // 0: there is none

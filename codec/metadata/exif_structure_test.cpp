@@ -126,4 +126,16 @@ TEST(ExifStructure, StrangeDirectories) {
     EXPECT_EQ(read(directory), 1);
 }
 
+TEST(ExifStructure, AMakerNoteThatMustMoveStaysOnlyIfItIsReadableAnywhere) {
+    constexpr uint32_t kFarInside = 5'000'000;
+    for (const uint32_t countedFrom : {0u, kFarInside}) {
+        const std::vector<uint8_t> note = DirectoryBytes({{1, TiffValue::Text("some lens")}}, countedFrom);
+        ExifGroups groups;
+        groups[kGroupExif] = {{kTagMakerNote, {kTagUndefined, uint32_t(note.size()), note, kFarInside}},
+                              {kTagPixelXDimension, TiffValue::Long(9)}};
+        const std::vector<uint8_t> bytes = BuildTiffExif(groups, 8).bytes;
+        EXPECT_EQ(std::ranges::search(bytes, note).empty(), countedFrom != 0);
+    }
+}
+
 } // namespace

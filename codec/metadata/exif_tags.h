@@ -20,7 +20,13 @@ enum TagGroup {
     kTagGroupCount
 };
 
-using ExifGroups = std::array<std::optional<TiffDirectory>, kTagGroupCount>;
+using ExifDirectories = std::array<std::optional<TiffDirectory>, kTagGroupCount>;
+
+struct ExifGroups : ExifDirectories {
+    // Of the file that they came from. Maker notes and Unicode comments are plain bytes to us but are in this
+    // order, so they must be written in it again.
+    bool isBigEndian = false;
+};
 
 // Tags with a meaning for more than their item.
 enum ExifTag : uint16_t {

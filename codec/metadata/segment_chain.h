@@ -13,6 +13,13 @@ struct Segment {
     std::vector<uint8_t> payload;
 };
 
+// Payloads begin with a name that says whose they are.
+inline bool StartsWith(std::span<const uint8_t> bytes, std::string_view name) {
+    return bytes.size() >= name.size() &&
+           std::equal(name.begin(), name.end(), bytes.begin(),
+                      [](char a, uint8_t b) { return static_cast<uint8_t>(a) == b; });
+}
+
 // Reports them as the item of an application marker, counted from 0. Nothing when there are none.
 void ReportSegments(int marker, const std::vector<Segment>& segments, InfoItemCallback callback, void* user);
 // Stops at an entry that no file can hold.

@@ -164,25 +164,39 @@ size_t DirectorySize(const TiffDirectory& directory) {
     return size;
 }
 
-std::vector<uint8_t> DirectoryBytes(const TiffDirectory& directory, uint32_t offset, uint32_t next) {
+std::vector<uint8_t> DirectoryBytes(const TiffDirectory& directory, uint32_t offset, uint32_t next,
+                                    bool bigEndian) {
     if (directory.empty())
         return {};
-    ByteRecord out;
-    size_t valuesAt = offset + directory.size() * kEntrySize + 6;
-    out.U16(static_cast<uint32_t>(directory.size()));
+    const auto half = [&](size_t number) {
+        return bigEndian ? __builtin_bswap16(static_cast<uint16_t>(number)) : static_cast<uint16_t>(number);
+    };
+    const auto word = [&](size_t number) {
+        return bigEndian ? __builtin_bswap32(static_cast<uint32_t>(number)) : static_cast<uint32_t>(number);
+    };
+    ByteRecord entries, values;
+    const size_t valuesAt = offset + directory.size() * kEntrySize + 6;
+    entries.U16(half(directory.size()));
     for (const auto& [tag, value] : directory) {
-        out.U16(tag).U16(value.type == kTagNone ? uint32_t{kTagUndefined} : value.type).U32(value.count);
-        if (value.bytes.size() > 4) {
-            out.U32(static_cast<uint32_t>(valuesAt));
-            valuesAt += Even(value.bytes.size());
+        std::vector<uint8_t> bytes = value.bytes;
+        const bool isOffset = value.count > bytes.size(); // of a value that stands apart
+        if (bigEndian)
+            SwapBytes(bytes, isOffset ? sizeof(uint32_t) : SwapUnit(value.type));
+        entries.U16(half(tag))
+            .U16(half(value.type == kTagNone ? uint16_t{kTagUndefined} : value.type))
+            .U32(word(value.count));
+        if (bytes.size() > 4) {
+            entries.U32(word(valuesAt + values.Size()));
+            values.Bytes(bytes).Zeros(bytes.size() & 1);
         } else {
-            out.Bytes(value.bytes).Zeros(4 - value.bytes.size());
+            entries.Bytes(bytes).Zeros(4 - bytes.size());
         }
     }
-    out.U32(next);
-    for (const auto& [tag, value] : directory) {
-        if (value.bytes.size() > 4)
-            out.Bytes(value.bytes).Zeros(value.bytes.size() & 1);
-    }
-    return out.Get();
+    return entries.U32(word(next)).Bytes(values.Get()).Get();
+}
+
+std::vector<uint8_t> TiffHeaderBytes(bool bigEndian) {
+    if (bigEndian)
+        return {'M', 'M', 0, 42, 0, 0, 0, 8};
+    return {'I', 'I', 42, 0, 8, 0, 0, 0};
 }

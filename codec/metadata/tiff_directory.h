@@ -88,5 +88,9 @@ private:
 // Bytes that a directory takes with the values behind it; always even.
 size_t DirectorySize(const TiffDirectory& directory);
 
-// A little-endian directory with its values behind it, to stand at an offset. Nothing for an empty one.
-std::vector<uint8_t> DirectoryBytes(const TiffDirectory& directory, uint32_t offset, uint32_t next = 0);
+// A directory with its values behind it, to stand at an offset. Nothing for an empty one.
+std::vector<uint8_t> DirectoryBytes(const TiffDirectory& directory, uint32_t offset, uint32_t next = 0,
+                                    bool bigEndian = false);
+
+// The header of a structure whose first directory follows it.
+std::vector<uint8_t> TiffHeaderBytes(bool bigEndian);

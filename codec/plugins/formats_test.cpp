@@ -148,6 +148,17 @@ TEST(Reading, FilesMadeElsewhere) {
     }
 }
 
+TEST(Reading, PalettesGetTheGammaOfTheirPng) {
+    TestFolder folder;
+    const auto read = [&](const std::string& arguments) {
+        BytesStream stream(MadeByMagick(folder, MakePicture(8, 8), arguments, "png"), u"x.png");
+        return ReadPicture(Plugs(), stream).Rgb();
+    };
+    const std::string linear = "-set gamma 1.0 -define png:exclude-chunk=sRGB,cHRM -define png:color-type=";
+    EXPECT_EQ(read(linear + "3"), read(linear + "2"));
+    EXPECT_NE(read(linear + "3"), MakePicture(8, 8).Rgb());
+}
+
 TEST(Writing, EpsText) {
     Picture picture;
     picture.width = 2;
@@ -219,6 +230,7 @@ TEST(Reading, HostileFiles) {
          kFormatGif,
          {'G',  'I', 'F', '8', '9', 'a',  0xFF, 0xFF, 0xFF, 0xFF, 0, 0, 0,
           0x2C, 0,   0,   0,   0,   0xFF, 0xFF, 0xFF, 0xFF, 0x40, 8, 1, 0}},
+        {"grey with alpha", kFormatTga, {0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 16, 8, 90, 255}},
         {"a colour map behind the end",
          kFormatTga,
          {0, 1, 1, 0, 0, 0, 1, 24, 0, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF, 8, 0, 1}},

@@ -43,6 +43,7 @@ private:
         step();
     }
     void ChooseColors();
+    void ReadPalette();
     void SetGamma();
     void HoldFrame(size_t rowBytes);
 
@@ -127,6 +128,8 @@ void PngFormat::ReadInfo() {
         SetGamma();
         png_set_interlace_handling(png_);
         png_read_update_info(png_, pngInfo_);
+        if (info.colorModel == kColorPalette)
+            ReadPalette();
     });
     if (storedRowBytes * info.height > fileSize * kMostPixelBytesPerFileByte)
         throw CodedError(kErrorUnsupported);
@@ -152,17 +155,9 @@ void PngFormat::ChooseColors() {
         info.colorModel = kColorGrey;
         info.channelCount = 2;
         break;
-    case PNG_COLOR_TYPE_PALETTE: {
-        png_colorp colors = nullptr;
-        int count = 0;
-        png_get_PLTE(png_, pngInfo_, &colors, &count);
+    case PNG_COLOR_TYPE_PALETTE:
         info.colorModel = kColorPalette;
-        info.hasPalette = 1;
-        info.paletteCount = std::clamp(count, 0, 256);
-        for (int i = 0; i < info.paletteCount; i++)
-            info.palette[i] = {colors[i].blue, colors[i].green, colors[i].red, 0};
         break;
-    }
     case PNG_COLOR_TYPE_RGB:
         info.colorModel = kColorRgb;
         info.bits = 24;
@@ -171,6 +166,17 @@ void PngFormat::ChooseColors() {
         info.colorModel = kColorRgb;
         info.bits = 32;
     }
+}
+
+// Libpng has corrected its gamma once the transformations are settled.
+void PngFormat::ReadPalette() {
+    png_colorp colors = nullptr;
+    int count = 0;
+    png_get_PLTE(png_, pngInfo_, &colors, &count);
+    info.hasPalette = 1;
+    info.paletteCount = std::clamp(count, 0, 256);
+    for (int i = 0; i < info.paletteCount; i++)
+        info.palette[i] = {colors[i].blue, colors[i].green, colors[i].red, 0};
 }
 
 void PngFormat::SetGamma() {

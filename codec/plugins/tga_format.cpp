@@ -58,6 +58,8 @@ void TgaFormat::ReadInfo() {
     info.width = view.U16(12);
     info.height = view.U16(14);
     depth_ = view.U8(16) == 15 ? 16 : view.U8(16);
+    if (type == kGreyType && depth_ == 16) // grey with alpha, not colours of five bits
+        throw CodedError(kErrorUnsupported);
     rowOrder_ = view.U8(17) & kTopFlag ? kTopRowFirst : kBottomRowFirst;
     rowBytes_ = static_cast<size_t>(info.width) * (depth_ / 8);
     coded_ = view.U8(2) & kCodedFlag;

@@ -35,6 +35,7 @@ TEST(TiffReading, FilesMadeElsewhere) {
     } cases[] = {
         {"", kColorRgb, 24},
         {"-define tiff:endian=msb", kColorRgb, 24},
+        {"-compress none -define tiff:fill-order=lsb", kColorRgb, 24},
         {"-compress LZW", kColorRgb, 24},
         {"-compress Zip -define tiff:predictor=2", kColorRgb, 24},
         {"-compress RLE -interlace plane", kColorRgb, 24},
@@ -166,6 +167,33 @@ TEST(TiffMetadata, SurvivesLoadAndSave) {
     ASSERT_EQ(WriteWithItems(jpeg, ReadPicture(nullptr, saved), kFormatJpeg, ours), 0);
     EXPECT_EQ(SeenByExiftool(folder, jpeg.bytes, "-Make -GPSLatitude -ISO -XMP:Title -IPTC:Keywords"),
               SeenByExiftool(folder, source.bytes, "-Make -GPSLatitude -ISO -XMP:Title -IPTC:Keywords"));
+}
+
+TEST(TiffReading, SignedSamplesAreRefused) {
+    TestFolder folder;
+    BytesStream stream(
+        MadeByMagick(folder, MakePicture(8, 8), "-depth 16 -define quantum:format=signed", "tif"));
+    EXPECT_LT(ReadPicture(nullptr, stream).error, 0);
+}
+
+TEST(TiffMetadata, MakerNotesKeepTheirPlaceAndEveryFileItsByteOrder) {
+    TestFolder folder;
+    CameraJpeg(folder);
+    ASSERT_TRUE(RunCommand("exiftool -q -overwrite_original -ExifUnicodeByteOrder=MM -UserComment=東京 " +
+                           folder.File("camera.jpg")));
+    BytesStream source(ReadFileBytes(folder.File("camera.jpg")));
+    const size_t place = PlaceOfMakerNote(source.bytes) - 6; // from the TIFF header
+    for (int format : {kFormatTiff, kFormatJpeg}) {          // and from the one to the other
+        Items items;
+        OpenInfo(source, &items);
+        BytesStream saved;
+        ASSERT_EQ(WriteWithItems(saved, ReadPicture(nullptr, source), format, items), 0);
+        const std::string text(saved.bytes.begin(), saved.bytes.end());
+        EXPECT_EQ(text.find("ACME private words") - text.find(std::string("MM\0*", 4)), place);
+        EXPECT_EQ(SeenByExiftool(folder, saved.bytes, "-ExifByteOrder -UserComment -ISO"),
+                  "ExifByteOrder: MM\nUserComment: 東京\nISO: 200\n");
+        source.bytes = saved.bytes;
+    }
 }
 
 TEST(TiffMetadata, ResolutionOfExifDataComesFirst) {

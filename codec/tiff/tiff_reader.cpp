@@ -89,7 +89,7 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
         ReadGpsDirectory(tiff, gpsOffset, KeepKnownTags, groups);
         ReadExifDirectory(tiff, exifOffset, KeepAllTags, all);
         ReadGpsDirectory(tiff, gpsOffset, KeepAllTags, all);
-        const std::vector<uint8_t> leftovers = BuildExif(FindLeftovers(all, groups), nullptr);
+        const std::vector<uint8_t> leftovers = BuildLeftovers(all, groups);
         if (!leftovers.empty())
             ReportSegments(1, {{kApp0 + 1, leftovers}}, callback, user);
         for (TagGroup group : {kGroupExif, kGroupGps, kGroupInterop, kGroupMaker}) {

@@ -3,6 +3,8 @@
 #include "codec/bytes.h"
 #include "codec/io/pixel_order.h"
 
+#include <limits>
+
 namespace {
 
 // How many bytes of pixels a byte of the file can stand for. Beyond that the file lies about its size.
@@ -25,6 +27,13 @@ int64_t MostPixelBytesPerFileByte(int compression) {
 // Whatever the file says, this much is always allowed.
 constexpr int64_t kSmallPicture = 1 << 20;
 
+template <class SampleType>
+void DivideByAlpha(SampleType* colors, int count, SampleType alpha) {
+    constexpr uint32_t kFull = std::numeric_limits<SampleType>::max();
+    for (int i = 0; i < count && alpha != 0; i++)
+        colors[i] = static_cast<SampleType>(std::min(kFull, (colors[i] * kFull + alpha / 2) / alpha));
+}
+
 } // namespace
 
 struct TiffRows::Converter {
@@ -37,8 +46,8 @@ TiffRows::TiffRows(TiffFile& file, int64_t fileSize) : file_(file) {
     ReadLayout();
     form_ = ChooseForm();
     inverted_ = photometric_ == PHOTOMETRIC_MINISWHITE;
-    if (form_ != Form::color8 && form_ != Form::grey8)
-        alpha_ = -1; // layers take alpha of 8 bits only
+    if (form_ == Form::indexes || form_ == Form::ink || form_ == Form::converted)
+        alpha_ = -1;
     if (form_ == Form::indexes)
         ReadPalette();
     CheckSize(fileSize);
@@ -87,9 +96,9 @@ void TiffRows::ReadLayout() {
 
 TiffRows::Form TiffRows::ChooseForm() const {
     const int format = file_.Field<uint16_t>(TIFFTAG_SAMPLEFORMAT);
-    const bool wholeNumbers =
-        format == SAMPLEFORMAT_UINT || format == SAMPLEFORMAT_INT || format == SAMPLEFORMAT_VOID;
-    if (!wholeNumbers)
+    if (format == SAMPLEFORMAT_INT) // nothing says which of its values is black
+        throw CodedError(kErrorUnsupported);
+    if (format != SAMPLEFORMAT_UINT && format != SAMPLEFORMAT_VOID)
         return Form::converted;
     switch (photometric_) {
     case PHOTOMETRIC_PALETTE:
@@ -194,17 +203,18 @@ void TiffRows::PrepareBuffers() {
         const bool hasProfile = TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile);
         inkConverter_ = std::make_unique<CmykConverter>(std::span(profile, hasProfile ? size : 0));
     }
-    const int shownSamples = form_ == Form::color8 || form_ == Form::color16 ? 3 + HasAlpha() : 1;
+    const int shownSamples = form_ == Form::color8 ? 3 + HasAlpha() : form_ == Form::color16 ? 3 : 1;
     asStored_ = !tiled_ && !planes_ && bits_ >= 8 && form_ != Form::ink && samples_ == shownSamples &&
                 static_cast<int64_t>(bandRowBytes_) == least;
-    canCopy_ = asStored_ && compression_ == COMPRESSION_NONE && (bits_ == 8 || !TIFFIsByteSwapped(tiff));
+    canCopy_ = asStored_ && compression_ == COMPRESSION_NONE && (bits_ == 8 || !TIFFIsByteSwapped(tiff)) &&
+               file_.Field<uint16_t>(TIFFTAG_FILLORDER) != FILLORDER_LSB2MSB;
 }
 
 void TiffRows::Describe(ImageInfo& info) const {
     info.width = width_;
     info.height = height_;
     info.compression = compression_;
-    info.channelCount = 1;
+    info.channelCount = HasAlphaPlane() ? 2 : 1;
     info.layerCount = HasAlpha();
     info.bits = 8;
     switch (form_) {
@@ -216,7 +226,6 @@ void TiffRows::Describe(ImageInfo& info) const {
         break;
     case Form::grey8:
         info.colorModel = kColorGrey;
-        info.channelCount = HasAlpha() ? 2 : 1;
         break;
     case Form::grey16:
         info.colorModel = kColorGrey;
@@ -248,7 +257,7 @@ int TiffRows::Read(int count, uint8_t* const* planes, int32_t step) {
             const bool good = asStored_ ? TIFFReadScanline(file_.Get(), row, row_, 0) == 1 : LoadRow();
             if (!good)
                 break;
-            ConvertRow(row, alpha_ >= 0 && form_ == Form::grey8 ? RowOf(planes, 1, done, step) : nullptr);
+            ConvertRow(row, HasAlphaPlane() ? RowOf(planes, 1, done, step) : nullptr);
             row_++;
         }
         done += std::max(copied, 1);
@@ -341,6 +350,14 @@ void TiffRows::ConvertRow(uint8_t* row, uint8_t* alphaRow) {
         for (int x = 0; x < width_; x++, from += sampleStep_, to += step)
             *to = LoadAs<SampleType>(from);
     };
+    const auto takeAlpha = [&]<class SampleType>(SampleType* colors, int samples) {
+        auto* const alpha = reinterpret_cast<SampleType*>(alphaRow);
+        if (!alpha)
+            return;
+        copy(alpha_, alpha, 1);
+        for (int x = 0; multiplied_ && x < width_; x++, colors += samples)
+            DivideByAlpha(colors, samples, alpha[x]);
+    };
     auto* const words = reinterpret_cast<uint16_t*>(row);
     switch (form_) {
     case Form::indexes:
@@ -356,14 +373,14 @@ void TiffRows::ConvertRow(uint8_t* row, uint8_t* alphaRow) {
         } else if (!asStored_) {
             copy(0, row, 1);
         }
-        if (HasAlpha() && alphaRow)
-            copy(alpha_, alphaRow, 1);
+        takeAlpha(row, 1);
         for (int x = 0; inverted_ && x < width_; x++)
             row[x] = static_cast<uint8_t>(~row[x]);
         return;
     case Form::grey16:
         if (!asStored_)
             copy(0, words, 1);
+        takeAlpha(words, 1);
         for (int x = 0; inverted_ && x < width_; x++)
             words[x] = static_cast<uint16_t>(~words[x]);
         return;
@@ -381,10 +398,8 @@ void TiffRows::ConvertRow(uint8_t* row, uint8_t* alphaRow) {
         }
         for (int x = 0; x < width_; x++, row += 4) {
             std::swap(row[0], row[2]);
-            if (multiplied_ && row[3] != 0 && row[3] != 255) {
-                for (int i = 0; i < 3; i++)
-                    row[i] = static_cast<uint8_t>(std::min(255, (row[i] * 255 + row[3] / 2) / row[3]));
-            }
+            if (multiplied_)
+                DivideByAlpha(row, 3, row[3]);
         }
         return;
     case Form::color16:
@@ -392,6 +407,7 @@ void TiffRows::ConvertRow(uint8_t* row, uint8_t* alphaRow) {
             return SwapRedAndBlue(words, width_);
         for (int i = 0; i < 3; i++)
             copy(2 - i, words + i, 3);
+        takeAlpha(words, 3);
         return;
     case Form::ink:
         return ConvertInks(row);

@@ -19,8 +19,8 @@ public:
     bool HasAlpha() const { return alpha_ >= 0; }
     bool IsConvertedInk() const { return form_ == Form::ink; }
 
-    // The next rows, each further one `step` bytes on; a second plane holds alpha where pixels are grey.
-    // Answers how many could be decoded.
+    // The next rows, each further one `step` bytes on; a second plane holds alpha, in samples of the same
+    // size, unless pixels have 32 bits. Answers how many could be decoded.
     int Read(int count, uint8_t* const* planes, int32_t step);
 
 private:
@@ -33,6 +33,7 @@ private:
         ink,      // cyan, magenta, yellow, key
         converted // by libtiff itself
     };
+    bool HasAlphaPlane() const { return HasAlpha() && form_ != Form::color8; }
     void ReadLayout();
     Form ChooseForm() const;
     void ReadPalette();

@@ -71,7 +71,6 @@ void TiffWriter::CreateImage(const ImageCreateInfo& picture, WriteLayout& layout
         CopyPalette(picture);
     oneBit_ = info.hasPalette && info.paletteCount == 2;
     layout.rowStep = info.width * (bits / 8) + 4;
-    file_ = std::make_unique<TiffFile>(stream, "wl");
 }
 
 bool TiffWriter::AddImageInfo(int32_t id, const void* data, int32_t size) {
@@ -258,8 +257,9 @@ void TiffWriter::WriteExif() {
 }
 
 void TiffWriter::StartWriteImage() {
-    if (!file_ || rowsLeft_ != 0)
+    if (info.bits == 0 || file_)
         throw CodedError(kErrorUnsupported);
+    file_ = std::make_unique<TiffFile>(stream, leftovers_.isBigEndian ? "wb" : "wl");
     SetLayout();
     SetResolution();
     SetDescriptions();

@@ -231,6 +231,24 @@ int32_t HandOverItem(HANDLE, int32_t id, void* value, int32_t size, intptr_t, vo
     return 1;
 }
 
+// A grey picture that was loaded in colour still has its grey profile, and the reverse.
+bool ProfileFits(std::string_view profile, int32_t colorModel) {
+    constexpr size_t kColorSpaceAt = 16;
+    return profile.substr(std::min(kColorSpaceAt, profile.size()))
+        .starts_with(colorModel == kColorGrey   ? "GRAY"
+                     : colorModel == kColorCmyk ? "CMYK"
+                                                : "RGB ");
+}
+
+int32_t HandOverFittingItem(HANDLE picture, int32_t id, void* value, int32_t size, intptr_t extra,
+                            void* user) {
+    const auto* target = static_cast<const FileTarget*>(user);
+    if (id == kItemColorProfile &&
+        !ProfileFits({static_cast<const char*>(value), static_cast<size_t>(size)}, target->info.colorModel))
+        return 1;
+    return HandOverItem(picture, id, value, size, extra, target->image);
+}
+
 // A picture without layers only has its metadata written, into a file that is there.
 int32_t RewriteMetadata(PlugTable* table, ZelFSRef* file, CPicture& picture, const ExportOptions& options) {
     const FileStream stream = OpenStream(file, kStreamUpdate);
@@ -303,8 +321,8 @@ int32_t ExportPicture(PlugTable* table, ZelFSRef* file, CPicture& source, const 
                       settings.options ? settings.options->data() : options.formatOptions);
 
     PictureFile written(file);
-    const FileTarget target = written.Create(table, info);
-    source.EnumerateProperties(HandOverItem, target.image);
+    FileTarget target = written.Create(table, info);
+    source.EnumerateProperties(HandOverFittingItem, &target);
     const int32_t start = options.progressStart, end = options.progressEnd;
     const int32_t parts =
         (target.layout.wantsLayers ? picture.LayerCount() : 0) + (target.layout.wantsPicture ? 1 : 0);

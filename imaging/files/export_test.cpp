@@ -39,6 +39,19 @@ TEST(Export, PixelsComeBack) {
     EXPECT_EQ(LayerPixels(Load(folder / "layer.bmp")), LayerPixels(picture));
 }
 
+TEST(Export, AProfileThatDoesNotFitThePixelsIsLeftOut) {
+    const TestFolder folder;
+    for (const std::string space : {"RGB ", "GRAY"}) {
+        std::string profile(128, '\0');
+        profile[3] = '\x80';
+        profile.replace(16, 4, space);
+        auto picture = PictureOf(8, 8, SoftScene);
+        zelSetPictureProperty(picture, kItemColorProfile, profile.data(), 128, 0);
+        ASSERT_EQ(Save(picture, folder / "a.jpg", kFormatJpeg), 0);
+        EXPECT_EQ(folder.Read("a.jpg").find(profile) != std::string::npos, space == "RGB ");
+    }
+}
+
 TEST(Export, LayersComeBack) {
     const TestFolder folder;
     auto picture = PictureOf(60, 40, SoftScene);

@@ -30,6 +30,22 @@ protected:
     HandleGuard scene_;
 };
 
+TEST(DeepTiff, KeepsItsAlphaAndItsBrightness) {
+    const TestFolder folder;
+    for (const std::string kind : {"-type TrueColorAlpha", "-type GrayscaleAlpha"}) {
+        for (const std::string alpha : {"associated", "unassociated"}) {
+            SCOPED_TRACE(kind + " " + alpha);
+            ASSERT_TRUE(RunCommand("convert -size 5x3 'xc:rgba(200,200,200,0.25)' -depth 16 " + kind +
+                                   " -define tiff:alpha=" + alpha + " " + folder.File("a.tif")));
+            const auto picture = Load(folder / "a.tif");
+            CLayer* layer = Find<CPicture>(picture)->Layer(1);
+            ASSERT_TRUE(layer && layer->mask);
+            EXPECT_NEAR(LayerPixels(*layer).back(), 200, 1);
+            EXPECT_NEAR(LayerPixels(*Find<CLayer>(layer->mask)).back(), 64, 1);
+        }
+    }
+}
+
 TEST_F(Import, SizesOfEveryMode) {
     struct {
         ImportOptions options;

@@ -180,6 +180,14 @@ const uint8_t* ExtractAlphaRows(uint8_t* output, uint8_t* const* planes, const I
                : info.colorModel == kColorGrey ? planes[1]
                                                : nullptr;
     }
+    if (info.bits == 48 || (info.bits == 16 && info.colorModel == kColorGrey)) {
+        // A second plane of 16-bit samples, whose rows lie as far apart as those of the first.
+        const ptrdiff_t width = format.rect.right - format.rect.left;
+        for (int32_t row = 0; row < rowCount; ++row)
+            for (ptrdiff_t x = 0; x < width; ++x)
+                output[row * width + x] = planes[1][row * width * (info.bits / 8) + 2 * x + 1];
+        return output;
+    }
     if (!isColor || info.bits != 32)
         return nullptr;
     const int64_t count = int64_t{format.rect.right - format.rect.left} * rowCount;
