@@ -154,7 +154,9 @@ Word ImageSet::Add(ZelObject canvas, Word where) {
     if (!copy)
         return -1;
     Send(copy, kCanvasSetOwner, 0, self);
-    return canvases.insert(place, copy) - canvases.begin();
+    const ptrdiff_t index = place - canvases.begin();
+    canvases.insert(place, copy);
+    return index;
 }
 
 Word ImageSet::Remove(ZelObject canvas) {
