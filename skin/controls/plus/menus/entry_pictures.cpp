@@ -160,7 +160,7 @@ int32_t MenuEntry::ChooseState() const {
     if (Kind() == kEntrySeparator)
         return kMenuNormal;
     const ZelObject list = ListOf(self);
-    if (IsBar(list) && Send(submenu_, kMenuIsOpen))
+    if (IsBar(list) && OpenChildOf(list) == self)
         return kMenuPushed;
     const bool isHighlighted =
         Send(list, kMenuIsOpen) ? HotEntryOf(list) == self : (StateOf(self) & kStateHovered) != 0;

@@ -33,7 +33,6 @@ ZelObject MenuList::Show(const MenuPopupRequest* request) {
     SetHot(nullptr);
     if (request->highlightsFirst)
         MoveHighlight(true);
-    Send(owner_, kElementStateChanged);
     PlacePopupWindow(popup, RectAt(place.corner, size));
 
     const HWND window = Send(popup, kSurfaceGetWindow);
@@ -70,6 +69,7 @@ void MenuList::Hide() {
     const ObjectRef kept = ObjectRef::Keep(self);
     Send(self, kMenuCloseOpenChild);
     SetHot(nullptr);
+    Send(self, kNodeTellChildrenState);
     isInMenuMode_ = false;
     if (const ObjectRef popup = std::move(popup_))
         ClosePopup(popup);

@@ -45,6 +45,7 @@ void MenuManager::Push(ZelObject list, ZelObject surface) {
     if (!IsTracking())
         StartTracking(surface ? surface : SurfaceOf(list), false);
     lists_.push_back(std::move(kept));
+    Send(list, kNodeTellChildrenState); // from now on the hot entry is highlighted, and not the hovered one
     StopTimers();
     SetHelpEntry(HitAt(cursor_).Entry());
 }
