@@ -1,0 +1,12 @@
+// For tests: a script that takes turns with the program on one thread.
+#pragma once
+
+#include <functional>
+
+// Returns when both are through.
+void RunWithScript(const std::function<void()>& program, const std::function<void()>& script);
+
+// For the script: returns when the program next finds neither input nor painting to do, in whatever loop; at
+// once when it has ended.
+void YieldToProgram();
+bool HasProgramEnded();
