@@ -40,7 +40,8 @@ public:
     }
 
     // Fills rows that run upwards.
-    void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride, double focalLength = kFocalLength) const {
+    void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
+                double focalLength = kFocalLength) const {
         const auto& [name, yaw, pitch, width, height, flat] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {

@@ -96,7 +96,8 @@ TEST_P(FirstStart, ASecondStartBringsTheWindowBack) {
         Click("butn_minwindows");
         WaitFor("the minimised window", [] { return IsIconic(MainFrameWindow()); });
         EXPECT_EQ(StartAgain({}), 0);
-        WaitFor("the window in front", [] { return IsZoomed(MainFrameWindow()) && HasKeyboard(MainFrameWindow()); });
+        WaitFor("the window in front",
+                [] { return IsZoomed(MainFrameWindow()) && HasKeyboard(MainFrameWindow()); });
     });
 }
 

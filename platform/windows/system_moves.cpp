@@ -5,6 +5,7 @@
 #include "platform/windows/window_private.h"
 #include "platform/windows/window_widget.h"
 
+#include <QGuiApplication>
 #include <QWidget>
 #include <QWindow>
 
@@ -74,7 +75,10 @@ void StartSystemMove(Window& topLevel, int part) {
     const POINT mouse = LastMousePoint();
     current = {topLevel.handle, edges, false, topLevel.place, QPoint(mouse.x, mouse.y)};
     Call(topLevel, WM_ENTERSIZEMOVE, 0, 0);
-    if (QWindow* window = topLevel.widget ? topLevel.widget->windowHandle() : nullptr) {
+    // A desktop that is asked after the button is up again holds mouse and keyboard until the next click.
+    QGuiApplication::sync();
+    const bool isHeld = QGuiApplication::mouseButtons() & Qt::LeftButton;
+    if (QWindow* window = isHeld && topLevel.widget ? topLevel.widget->windowHandle() : nullptr) {
         topLevel.widget->setMinimumSize(edges ? SmallestSize(topLevel) : QSize(0, 0));
         current.byDesktop = edges ? window->startSystemResize(edges) : window->startSystemMove();
     }

@@ -22,11 +22,11 @@ struct KeyName {
     const char* text;
 };
 
-constexpr KeyName kKeyNames[] = {
-    {Qt::Key_Return, "Return", "\r"}, {Qt::Key_Escape, "Escape", "\x1b"}, {Qt::Key_Delete, "Delete", ""},
-    {Qt::Key_Backspace, "BackSpace", "\b"}, {Qt::Key_Tab, "Tab", "\t"}, {Qt::Key_Space, "space", " "},
-    {Qt::Key_Plus, "plus", "+"}, {Qt::Key_Minus, "minus", "-"}, {Qt::Key_PageUp, "Prior", ""},
-    {Qt::Key_PageDown, "Next", ""}};
+constexpr KeyName kKeyNames[] = {{Qt::Key_Return, "Return", "\r"}, {Qt::Key_Escape, "Escape", "\x1b"},
+                                 {Qt::Key_Delete, "Delete", ""},   {Qt::Key_Backspace, "BackSpace", "\b"},
+                                 {Qt::Key_Tab, "Tab", "\t"},       {Qt::Key_Space, "space", " "},
+                                 {Qt::Key_Plus, "plus", "+"},      {Qt::Key_Minus, "minus", "-"},
+                                 {Qt::Key_PageUp, "Prior", ""},    {Qt::Key_PageDown, "Next", ""}};
 
 struct Modifier {
     const char* name;
@@ -61,7 +61,8 @@ QWindow* ToolkitWindow(HWND window) {
     if (!GetWindowRect(window, &place))
         return nullptr;
     for (QWindow* candidate : QGuiApplication::topLevelWindows())
-        if (candidate->isVisible() && candidate->geometry() == QRect(place.left, place.top, WidthOf(place), HeightOf(place)))
+        if (candidate->isVisible() &&
+            candidate->geometry() == QRect(place.left, place.top, WidthOf(place), HeightOf(place)))
             return candidate;
     return nullptr;
 }
@@ -88,14 +89,17 @@ void SendKey(int key, bool down, const QString& text) {
 
 // One key without "+" in front: adds to xdotool's command, or sends it.
 void SetOneKey(const std::string& name, bool down, std::vector<std::string>* command) {
-    const auto* modifier = std::ranges::find(kModifiers, name, [](const Modifier& each) { return std::string(each.name); });
+    const auto* modifier =
+        std::ranges::find(kModifiers, name, [](const Modifier& each) { return std::string(each.name); });
     const bool isModifier = modifier != std::end(kModifiers);
     const Qt::Key key = isModifier ? modifier->key : QKeySequence(name.c_str())[0].key();
     const auto* special = std::ranges::find(kKeyNames, key, &KeyName::key);
     const QString letter = name.size() == 1 ? QString(name.c_str()).toLower() : "";
     if (HasXServer()) {
         command->push_back(down ? "keydown" : "keyup");
-        command->push_back(special != std::end(kKeyNames) ? special->forX : letter.isEmpty() ? name : letter.toStdString());
+        command->push_back(special != std::end(kKeyNames) ? special->forX
+                           : letter.isEmpty()             ? name
+                                                          : letter.toStdString());
         return;
     }
     if (isModifier)
@@ -167,7 +171,8 @@ void ClickTwice() {
 
 void TurnWheel(int notches) {
     if (HasXServer()) {
-        Xdotool({"click", "--repeat", std::to_string(std::abs(notches)), "--delay", "5", notches > 0 ? "4" : "5"});
+        Xdotool({"click", "--repeat", std::to_string(std::abs(notches)), "--delay", "5",
+                 notches > 0 ? "4" : "5"});
         return CatchUp();
     }
     QWindow* window = WindowUnderPointer();

@@ -40,8 +40,8 @@ Journey::Journey() {
 Journey::~Journey() = default;
 
 void Journey::EnterDesktop() const {
-    for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "LC_ALL", "LC_MESSAGES", "LANGUAGE", "DISPLAY",
-                             "QT_QPA_PLATFORM", "DBUS_SESSION_BUS_ADDRESS"})
+    for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "LC_ALL", "LC_MESSAGES", "LANGUAGE",
+                             "DISPLAY", "QT_QPA_PLATFORM", "DBUS_SESSION_BUS_ADDRESS"})
         unsetenv(name);
     const auto set = [](const char* name, const std::string& value) { setenv(name, value.c_str(), 1); };
     set("HOME", home_.Path());
@@ -50,6 +50,7 @@ void Journey::EnterDesktop() const {
     set("PATH", Home("bin") + ":" + std::getenv("PATH"));
     set("LANG", "C.UTF-8");
     set("LC_MESSAGES", desktop.language + ".UTF-8");
+    set("QT_LOGGING_RULES", "default.warning=false"); // of all that windows in memory can't do
     set("QT_FONT_DPI", std::to_string(96 * desktop.percent / 100));
     if (server_) {
         set("DISPLAY", server_->Display());

@@ -63,7 +63,8 @@ int ChildProcess::Wait() {
     return result_.value_or(kNotStarted);
 }
 
-// Starts a shell command with the end of a pipe as its file 3, and answers the first line that it writes there.
+// Starts a shell command with the end of a pipe as its file 3, and answers the first line that it writes
+// there.
 static std::string StartAndListen(std::optional<ChildProcess>& process, const std::string& command) {
     int ends[2];
     if (pipe(ends) != 0)
@@ -83,7 +84,8 @@ static std::string StartAndListen(std::optional<ChildProcess>& process, const st
 XServer::XServer(SIZE screen, const std::string& folder) {
     const std::string size = std::to_string(screen.cx) + "x" + std::to_string(screen.cy) + "x24";
     const std::string number = StartAndListen(server_, "Xvfb -displayfd 3 -nolisten tcp -screen 0 " + size);
-    const std::string manager = "env -u XDG_CACHE_HOME -u XDG_CONFIG_HOME HOME='" + folder + "' DISPLAY=:" + number +
+    const std::string manager = "env -u XDG_CACHE_HOME -u XDG_CONFIG_HOME HOME='" + folder +
+                                "' DISPLAY=:" + number +
                                 " openbox --sm-disable --startup \"sh -c 'echo ready >/proc/$$/fd/3'\"";
     if (!number.empty() && StartAndListen(manager_, manager) == "ready")
         display_ = ":" + number;

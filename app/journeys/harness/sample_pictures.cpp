@@ -21,7 +21,8 @@ const PaintedWorld& World() {
 // The resolution, and a second directory with the time at which the picture was taken.
 std::string Exif(int hour, int second) {
     enum : uint32_t { kText = 2, kShort = 3, kLong = 4, kFraction = 5 };
-    constexpr uint32_t kFirstDirectory = 8, kSecondDirectory = 62, kResolutionAt = 80, kTimeAt = 88, kInches = 2;
+    constexpr uint32_t kFirstDirectory = 8, kSecondDirectory = 62, kResolutionAt = 80, kTimeAt = 88,
+                       kInches = 2;
     std::string bytes("Exif\0\0II*\0", 10);
     const auto put = [&](uint32_t value, int size) {
         for (int i = 0; i < size; i++)
@@ -92,7 +93,8 @@ std::vector<std::string> DrawSeries(const Series& series, const std::string& fol
     for (int i = 0; i < count; i++) {
         const double yaw = (i % series.columns - (series.columns - 1) / 2.0) * series.across;
         const double pitch = ((series.rows - 1) / 2.0 - i / series.columns) * series.down;
-        World().Expose({"", yaw, pitch, size.cx, size.cy}, pixels.data(), 3 * size.cx, kFocalLength * enlargement);
+        World().Expose({"", yaw, pitch, size.cx, size.cy}, pixels.data(), 3 * size.cx,
+                       kFocalLength * enlargement);
         const std::string number = (count >= 10 && i < 9 ? "0" : "") + std::to_string(i + 1);
         paths.push_back(folder + "/" + series.name + "-" + number + ".jpg");
         WriteJpeg(paths.back(), size, pixels, Exif(series.hour, i * kSecondsApart));
@@ -104,7 +106,8 @@ void DrawSphere(const std::string& path, SIZE size) {
     std::vector<uint8_t> pixels(size_t{3} * size.cx * size.cy);
     for (int y = 0; y < size.cy; y++)
         for (int x = 0; x < size.cx; x++)
-            World().Look((2.0 * x / size.cx - 1) * std::numbers::pi, (1.0 * y / size.cy - 0.5) * std::numbers::pi,
+            World().Look((2.0 * x / size.cx - 1) * std::numbers::pi,
+                         (1.0 * y / size.cy - 0.5) * std::numbers::pi,
                          &pixels[3 * (size_t(y) * size.cx + x)]);
     WriteJpeg(path, size, pixels, Exif(0, 0));
 }

@@ -6,6 +6,7 @@
 
 #include <sanitizer/common_interface_defs.h>
 #include <ucontext.h>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -21,6 +22,7 @@ struct Side {
 
 Side programSide, scriptSide;
 const std::function<void()>* theScript = nullptr;
+std::function<void()> waitingCall;
 bool isScriptsTurn = false, isScriptThrough = false, hasProgramEnded = false;
 
 // The address sanitizer has to be told of both stacks.
@@ -50,6 +52,8 @@ void RunScript() {
 void GiveTurn() {
     if (!isScriptsTurn && !isScriptThrough)
         Switch(programSide, scriptSide);
+    if (!isScriptsTurn && waitingCall)
+        std::exchange(waitingCall, nullptr)();
 }
 
 } // namespace
@@ -71,6 +75,11 @@ void RunWithScript(const std::function<void()>& program, const std::function<voi
 void YieldToProgram() {
     if (!hasProgramEnded)
         Switch(scriptSide, programSide);
+}
+
+void LetProgramCall(std::function<void()> call) {
+    waitingCall = std::move(call);
+    YieldToProgram();
 }
 
 bool HasProgramEnded() {

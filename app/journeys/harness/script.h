@@ -10,3 +10,6 @@ void RunWithScript(const std::function<void()>& program, const std::function<voi
 // once when it has ended.
 void YieldToProgram();
 bool HasProgramEnded();
+
+// For the script: has the program's side make a call that handles messages itself, at its next turn.
+void LetProgramCall(std::function<void()> call);

@@ -40,7 +40,8 @@ void Collect(ZelObject element, const char* name, std::vector<ZelObject>* found)
 
 bool CanBeClicked(ZelObject element) {
     const HWND window = GetControlWindow(element);
-    return IsUsable(element) && IsWindowEnabled(window) && IsOnScreen(window) && !IsEmpty(GetElementRect(element));
+    return IsUsable(element) && IsWindowEnabled(window) && IsOnScreen(window) &&
+           !IsEmpty(GetElementRect(element));
 }
 
 // A second click on the same spot would be a double click.
@@ -70,8 +71,8 @@ void WaitFor(const std::string& what, const std::function<bool()>& condition) {
     while (!condition()) {
         if (HasProgramEnded() || Clock::now() > end) {
             Screenshot("failed");
-            ADD_FAILURE() << "Waited in vain for " << what << ". Status: \"" << StatusText() << "\", dialog: \""
-                          << TextOf(FindShown("view_text")) << '"';
+            ADD_FAILURE() << "Waited in vain for " << what << ". Status: \"" << StatusText()
+                          << "\", dialog: \"" << TextOf(FindShown("view_text")) << '"';
             KillProgram();
         }
         YieldToProgram();
@@ -259,7 +260,8 @@ void DismissSplash() {
 void WaitForMessage(StringId text) {
     const std::string wanted = ToUtf8(GetSkinString(text));
     const size_t mark = std::min({wanted.find("%s"), wanted.find("%d"), wanted.size()});
-    const std::string before = wanted.substr(0, mark), after = wanted.substr(std::min(mark + 2, wanted.size()));
+    const std::string before = wanted.substr(0, mark),
+                      after = wanted.substr(std::min(mark + 2, wanted.size()));
     WaitFor("the message \"" + wanted + '"', [&] {
         const std::string shown = TextOf(FindShown("view_text"));
         return IsShown("cata_drag") && shown.starts_with(before) && shown.find(after) != shown.npos;
@@ -269,14 +271,4 @@ void WaitForMessage(StringId text) {
 void AnswerMessage(StringId text, const char* button) {
     WaitForMessage(text);
     Click(button);
-}
-
-void WillChooseFiles(const std::vector<std::string>& paths) {
-    UseNextDialogForTests([paths](ShownDialog& dialog) {
-        std::vector<std::u16string> chosen;
-        for (const std::string& path : paths)
-            chosen.push_back(FromHostPath(path));
-        dialog.ChoosePaths(chosen);
-        EXPECT_TRUE(dialog.Press(IDOK));
-    });
 }

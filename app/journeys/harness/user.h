@@ -63,8 +63,8 @@ void Type(const std::string& text);
 // ---- Windows of the shell
 
 void DismissSplash();
-// Waits for a message, compares it with that string, and clicks the button. In a string with "%s" or "%d" only
-// what stands around that counts.
+// Waits for a message, compares it with that string, and clicks the button. In a string with "%s" or "%d"
+// only what stands around that counts.
 void AnswerMessage(StringId text, const char* button = "butn_ok");
 // The same without the click.
 void WaitForMessage(StringId text);
