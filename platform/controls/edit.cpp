@@ -274,8 +274,9 @@ private:
             return;
         }
         const QString firstHalf = std::exchange(typed_, {});
-        const bool isLineSign =
-            isMultiLine_ && (unit == u'\r' || unit == u'\t') && GetKeyState(VK_CONTROL) >= 0;
+        // Shift+Tab and, without its style, Enter are meant for the window around the box.
+        const bool isLineSign = isMultiLine_ && GetKeyState(VK_CONTROL) >= 0 &&
+            ((unit == u'\r' && Style() & ES_WANTRETURN) || (unit == u'\t' && GetKeyState(VK_SHIFT) >= 0));
         if (QChar::isLowSurrogate(unit)) {
             Type(firstHalf.isEmpty() ? QString() : firstHalf + QChar(unit));
         } else if (isLineSign || QChar::category(unit) != QChar::Other_Control) {

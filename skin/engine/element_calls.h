@@ -65,6 +65,11 @@ inline ZelObject SurfaceOf(ZelObject element) {
     return Send(Send(element, kElementGetRoot), kRootGetSurface);
 }
 
+// The window that shows the element, or null.
+inline HWND SurfaceWindowOf(ZelObject element) {
+    return Send(SurfaceOf(element), kSurfaceGetWindow);
+}
+
 inline ZelObject FindBelow(ZelObject element, const char* name) {
     return Send(element, kContainerFind, 1, name);
 }

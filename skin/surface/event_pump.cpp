@@ -239,6 +239,18 @@ void Zel0EndUseEvent(SurfaceEvent** event) {
     RunTimers();
 }
 
+LRESULT PumpSurfaceMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    MSG record = {window, message, wParam, lParam, 0, {}};
+    SurfaceEvent* event = nullptr;
+    LRESULT answer = 0;
+    if (Zel0EventKind(&record, &event))
+        Zel0DispatchEvent(&event);
+    else
+        answer = DefWindowProcW(window, message, wParam, lParam);
+    Zel0EndUseEvent(&event);
+    return answer;
+}
+
 GValueCallback Zel0SetGValueProc(GValueCallback callback) {
     return programCallback = callback;
 }

@@ -57,7 +57,21 @@ KeyRecord RecordOf(const MSG& message) {
     return record;
 }
 
-// Focus groups know the keys that go forward, and a flag for the other way.
+bool Try(uint32_t pass, KeyRecord& record) {
+    record.pass = pass;
+    if (pass == kAccelerators) {
+        OfferToAccelerators(record.root, record);
+        return false; // the way goes on to the groups even when an accelerator took the key
+    }
+    ObjectRef element = ObjectRef::Keep(Zel0GetGValue(kSlotFocus));
+    if (pass == kFocusGroups)
+        if (ZelObject parent = Send(element, kElementGetFocusParent))
+            element = ObjectRef::Keep(parent);
+    return Send(element, kElementKey, pass, &record);
+}
+
+} // namespace
+
 void FoldBackwardKey(KeyRecord& record) {
     constexpr uint16_t kPairs[][2] = {
         {VK_PRIOR, VK_NEXT}, {VK_HOME, VK_END}, {VK_LEFT, VK_RIGHT}, {VK_UP, VK_DOWN}};
@@ -69,32 +83,21 @@ void FoldBackwardKey(KeyRecord& record) {
         }
 }
 
-// The walk goes on to the groups even when an accelerator took the key.
-void TryAccelerators(KeyRecord& record) {
-    NodeWalk walk = {[](ZelObject element, void* user) {
+bool OfferToAccelerators(ZelObject element, KeyRecord key) {
+    while (const ZelObject parent = Send(element, kElementGetParent))
+        element = parent;
+    const ObjectRef root = ObjectRef::Keep(element);
+    key.root = root;
+    key.result = 0;
+    NodeWalk walk = {[](ZelObject each, void* user) {
                          auto& record = *static_cast<KeyRecord*>(user);
-                         record.result = Send(element, kElementKey, kAccelerators, &record);
+                         record.result = Send(each, kElementKey, kAccelerators, &record);
                          return record.result == 0 ? 1 : 0;
                      },
-                     &record};
-    Send(record.root, kContainerWalk, kWalkParentsFirst, &walk);
-    record.result = 0;
+                     &key};
+    Send(root, kContainerWalk, kWalkParentsFirst, &walk);
+    return key.result != 0;
 }
-
-bool Try(uint32_t pass, KeyRecord& record) {
-    record.pass = pass;
-    if (pass == kAccelerators) {
-        TryAccelerators(record);
-        return false;
-    }
-    ObjectRef element = ObjectRef::Keep(Zel0GetGValue(kSlotFocus));
-    if (pass == kFocusGroups)
-        if (ZelObject parent = Send(element, kElementGetFocusParent))
-            element = ObjectRef::Keep(parent);
-    return Send(element, kElementKey, pass, &record);
-}
-
-} // namespace
 
 bool RouteKey(const MSG& message, ZelObject target) {
     const ObjectRef surface = ObjectRef::Keep(target);

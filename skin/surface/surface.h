@@ -54,6 +54,18 @@ EXPORTED_C void Zel0EndUseEvent(SurfaceEvent** event);
 // The program's own callback for the elements with a special place; its answer is the engine's.
 EXPORTED_C GValueCallback Zel0SetGValueProc(GValueCallback callback);
 
+// ---- For controls with windows of their own
+
+struct LOGFONTW;
+
+// The whole window procedure that stands at the top of this file.
+EXPORTED LRESULT PumpSurfaceMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+// Offers a key as an accelerator to all elements of the tree that holds this one. True when one took it.
+EXPORTED bool OfferToAccelerators(ZelObject element, KeyRecord key);
+// Focus groups know the keys that go forward, and a flag for the other way.
+EXPORTED void FoldBackwardKey(KeyRecord& key);
+EXPORTED LOGFONTW ToDesktopFont(const FontRecord& font);
+
 // ---- Surfaces
 
 // Makes surfaces and knows which window shows which. There is one for the process.

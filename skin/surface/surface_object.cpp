@@ -113,7 +113,9 @@ Word Surface::Handle(const Call& call) {
     case kSurfaceGetFocus:
         return FocusElement();
     case kSurfaceActivated:
-        if (savedFocus)
+        if (savedFocus && savedFocus == Zel0GetGValue(kSlotFocus))
+            SetFocus(Send(savedFocus, kElementGetWindow)); // a field's own window has lost the keys meanwhile
+        else if (savedFocus)
             Zel0SetGValue(kSlotFocus, savedFocus);
         return 1;
     case kSurfaceFocusMoved:

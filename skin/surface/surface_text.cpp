@@ -8,6 +8,7 @@
 #include "platform/windows/window_painting.h"
 #include "skin/surface/configuration.h"
 #include "skin/surface/ellipsis.h"
+#include "skin/surface/surface.h"
 
 #include <algorithm>
 #include <cmath>
@@ -121,16 +122,20 @@ void SurfaceText::SetStyle(const TextStyleRequest& request) {
     }
 }
 
-void SurfaceText::BuildFont() {
+LOGFONTW ToDesktopFont(const FontRecord& font) {
     LOGFONTW record = {};
-    record.lfHeight = -font_.height;
-    record.lfWeight = font_.attributes[kBold] ? FW_BOLD : FW_NORMAL;
-    record.lfItalic = font_.attributes[kItalic];
-    record.lfUnderline = font_.attributes[kUnderline];
-    record.lfStrikeOut = font_.attributes[kStrikeOut];
-    record.lfCharSet = font_.attributes[kCharacterSet];
-    std::copy_n(font_.face, LF_FACESIZE - 1, record.lfFaceName);
+    record.lfHeight = -font.height;
+    record.lfWeight = font.attributes[kBold] ? FW_BOLD : FW_NORMAL;
+    record.lfItalic = font.attributes[kItalic];
+    record.lfUnderline = font.attributes[kUnderline];
+    record.lfStrikeOut = font.attributes[kStrikeOut];
+    record.lfCharSet = font.attributes[kCharacterSet];
+    std::copy_n(font.face, LF_FACESIZE - 1, record.lfFaceName);
+    return record;
+}
 
+void SurfaceText::BuildFont() {
+    const LOGFONTW record = ToDesktopFont(font_);
     const bool isFirst = !context_;
     if (isFirst)
         context_ = CreateCompatibleDC(nullptr);

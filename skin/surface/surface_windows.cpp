@@ -58,18 +58,6 @@ Surface* SurfaceOf(HWND window) {
     return Surface::Of(CSurfaceManage::GetSurfaceManage()->GetSurface(window));
 }
 
-LRESULT Pump(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    MSG record = {window, message, wParam, lParam, 0, {}};
-    SurfaceEvent* event = nullptr;
-    LRESULT answer = 0;
-    if (Zel0EventKind(&record, &event))
-        Zel0DispatchEvent(&event);
-    else
-        answer = DefWindowProcW(window, message, wParam, lParam);
-    Zel0EndUseEvent(&event);
-    return answer;
-}
-
 LRESULT Destroyed(HWND window) {
     CSurfaceManage::GetSurfaceManage()->DetachSurface(window);
     UpdateAllSurfaceWindows();
@@ -107,7 +95,7 @@ LRESULT SurfaceWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM 
         }
         break;
     }
-    return Pump(window, message, wParam, lParam);
+    return PumpSurfaceMessage(window, message, wParam, lParam);
 }
 
 LRESULT PopupWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -132,13 +120,13 @@ LRESULT PopupWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lP
     case WM_ERASEBKGND:
         return 1;
     }
-    return Pump(window, message, wParam, lParam);
+    return PumpSurfaceMessage(window, message, wParam, lParam);
 }
 
 LRESULT OwnTipWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_DESTROY)
         return Destroyed(window);
-    return message == WM_ERASEBKGND ? 1 : Pump(window, message, wParam, lParam);
+    return message == WM_ERASEBKGND ? 1 : PumpSurfaceMessage(window, message, wParam, lParam);
 }
 
 // Comes up over all others without taking the activation; until then it takes no input.

@@ -12,16 +12,20 @@
 #include "skin/controls/plus/window_parts/fit_container.h"
 #include "skin/controls/plus/window_parts/splitter.h"
 #include "skin/controls/plus/window_parts/window_shape.h"
+#include "skin/controls/plus/fields/combo_box.h"
+#include "skin/controls/plus/fields/edit_field.h"
+#include "skin/controls/plus/fields/region_element.h"
+#include "skin/controls/plus/fields/text_field.h"
 
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<Splitter, FitContainer, StateImages, MenuEntry, MenuList, RegionVector, ShapeBuilder, MoveArea,
+ClassList<EditField, ComboBox, Splitter, RegionElement, TextField, FitContainer, StateImages, MenuEntry, MenuList, RegionVector, ShapeBuilder, MoveArea,
           ResizeGrip, CheckMenuItem, MenuButton>
     classes;
 
 // Registered by the controls when they first need them.
-constexpr const WCHAR* kWindowClasses[] = {u"ComboTxtFocusWnd", u"MenuMgr"};
+constexpr const WCHAR* kWindowClasses[] = {TextField::kWindowClass, u"MenuMgr"};
 
 } // namespace
 
