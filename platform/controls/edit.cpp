@@ -275,7 +275,8 @@ private:
         }
         const QString firstHalf = std::exchange(typed_, {});
         // Shift+Tab and, without its style, Enter are meant for the window around the box.
-        const bool isLineSign = isMultiLine_ && GetKeyState(VK_CONTROL) >= 0 &&
+        const bool isLineSign =
+            isMultiLine_ && GetKeyState(VK_CONTROL) >= 0 &&
             ((unit == u'\r' && Style() & ES_WANTRETURN) || (unit == u'\t' && GetKeyState(VK_SHIFT) >= 0));
         if (QChar::isLowSurrogate(unit)) {
             Type(firstHalf.isEmpty() ? QString() : firstHalf + QChar(unit));

@@ -118,8 +118,8 @@ DialogRun::DialogRun(QDialog& dialog, HWND owner) : dialog_(dialog), owner_(TopL
     const QRect room = (below ? below->screen() : QApplication::primaryScreen())->availableGeometry();
     QRect place({}, dialog.size().boundedTo(room.size()));
     place.moveCenter(below && below->isVisible() ? below->geometry().center() : room.center());
-    standIn_ = CreateWindowExW(0, u"STATIC", u"", WS_POPUP, place.x(), place.y(), place.width(), place.height(),
-                               owner_, nullptr, nullptr, nullptr);
+    standIn_ = CreateWindowExW(0, u"STATIC", u"", WS_POPUP, place.x(), place.y(), place.width(),
+                               place.height(), owner_, nullptr, nullptr, nullptr);
 }
 
 DialogRun::~DialogRun() {
@@ -131,7 +131,8 @@ int DialogRun::Run() {
     if (const auto standIn = FindWindowRecord(standIn_)) {
         const QRect room = (below ? below->screen() : QApplication::primaryScreen())->availableGeometry();
         QRect place = standIn->place;
-        place.moveBottomRight({std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
+        place.moveBottomRight(
+            {std::min(place.right(), room.right()), std::min(place.bottom(), room.bottom())});
         place.moveTopLeft({std::max(place.left(), room.left()), std::max(place.top(), room.top())});
         dialog_.setGeometry(place);
     }

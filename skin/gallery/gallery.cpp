@@ -5,6 +5,7 @@
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 #include "skin/controls/plus/menus.h"
+#include "skin/gallery/fields_page.h"
 #include "skin/gallery/landscapes.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr const char* kPages[] = {"buttons", "lists", "menus", "album", "texts"};
+constexpr const char* kPages[] = {"buttons", "lists", "fields", "menus", "album", "texts"};
 
 std::string NameOf(ZelObject element) {
     char name[32] = {};
@@ -97,6 +98,7 @@ bool Gallery::Open(int language, const std::string& page) {
 
     Send(Find("language"), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
     FillLists();
+    FillFieldsPage(root_);
     FillMenus();
     Listen();
     Zel0SetGValue(kSlotFocus, Find(("tab_" + page).c_str()));
@@ -159,6 +161,7 @@ intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intpt
         Zel0SetGValue(kSlotFocus, element);
     gallery.Report(name, code, param);
     gallery.HandleBars(name, code);
+    HandleFieldsPage(element, name, code);
     if (name == "context" && code == kNotifyInput + static_cast<uint32_t>(Input::kRightUp))
         gallery.OpenContextMenu();
     if (name == "dialog" && code == kNotifyClick)

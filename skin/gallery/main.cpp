@@ -82,6 +82,7 @@ int main(int count, char** arguments) {
         // While a panel is open, no window has the keyboard, and keys come as those of the system.
         if (message.message == WM_SYSKEYDOWN && message.wParam == VK_ESCAPE)
             CSurfaceManage::GetSurfaceManage()->DestroyPopupSurface();
+        TranslateMessage(&message);
         DispatchMessageW(&message);
         gallery.FollowLanguage();
     }

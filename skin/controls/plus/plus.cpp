@@ -2,6 +2,10 @@
 #include "skin/controls/plus/plus.h"
 
 #include "platform/windows/window_classes.h"
+#include "skin/controls/plus/fields/combo_box.h"
+#include "skin/controls/plus/fields/edit_field.h"
+#include "skin/controls/plus/fields/region_element.h"
+#include "skin/controls/plus/fields/text_field.h"
 #include "skin/controls/plus/menus/check_menu_item.h"
 #include "skin/controls/plus/menus/menu_button.h"
 #include "skin/controls/plus/menus/menu_entry.h"
@@ -12,16 +16,12 @@
 #include "skin/controls/plus/window_parts/fit_container.h"
 #include "skin/controls/plus/window_parts/splitter.h"
 #include "skin/controls/plus/window_parts/window_shape.h"
-#include "skin/controls/plus/fields/combo_box.h"
-#include "skin/controls/plus/fields/edit_field.h"
-#include "skin/controls/plus/fields/region_element.h"
-#include "skin/controls/plus/fields/text_field.h"
 
 namespace {
 
 // Whoever adds a class to this library adds it here.
-ClassList<EditField, ComboBox, Splitter, RegionElement, TextField, FitContainer, StateImages, MenuEntry, MenuList, RegionVector, ShapeBuilder, MoveArea,
-          ResizeGrip, CheckMenuItem, MenuButton>
+ClassList<EditField, ComboBox, Splitter, RegionElement, TextField, FitContainer, StateImages, MenuEntry,
+          MenuList, RegionVector, ShapeBuilder, MoveArea, ResizeGrip, CheckMenuItem, MenuButton>
     classes;
 
 // Registered by the controls when they first need them.

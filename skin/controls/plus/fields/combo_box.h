@@ -1,5 +1,5 @@
-// Private: a line of text with a list that opens below it. The list is no child: the combo box keeps it aside,
-// and lends it to a popup while it is open.
+// Private: a line of text with a list that opens below it. The list is no child: the combo box keeps it
+// aside, and lends it to a popup while it is open.
 #pragma once
 
 #include "skin/controls/plus/fields/native_parts.h"

@@ -44,7 +44,8 @@ Word ComboBox::TakeInput(const Call& call) {
 Word ComboBox::TakeKey(const Call& call) {
     constexpr uint16_t kListKeys[] = {VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
     const KeyRecord* key = call.b;
-    if (call.a != kPassFocusElement || !key || (key->event != Input::kKeyDown && key->event != Input::kKeyRepeated))
+    if (call.a != kPassFocusElement || !key ||
+        (key->event != Input::kKeyDown && key->event != Input::kKeyRepeated))
         return call.Base();
     const ObjectRef kept = ObjectRef::Keep(self);
     if (!popup_ && key->key == VK_DOWN) {
@@ -155,7 +156,8 @@ void ComboBox::Open() {
     Send(list_, kElementRedraw);
     if (const HWND window = Send(popup_, kSurfaceGetWindow)) { // a handler may have closed it
         if (corners_)
-            SetWindowRgn(window, CreateRoundRectRgn(0, 0, size.cx + 1, size.cy + 1, corners_, corners_), FALSE);
+            SetWindowRgn(window, CreateRoundRectRgn(0, 0, size.cx + 1, size.cy + 1, corners_, corners_),
+                         FALSE);
         ShowWindow(window, SW_SHOWNOACTIVATE);
     }
     Zel0SetGValue(kSlotFocus, TextPart());

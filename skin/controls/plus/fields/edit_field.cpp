@@ -173,8 +173,8 @@ void EditField::MakeWindows(const std::u16string& text) {
     box_ = CreateWindowExW(extended, u"EDIT", text.c_str(),
                            WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | settings_.Style(), 0, 0,
                            Send(self, kElementGetWidthMode) == kSizeFixed ? size.cx : 0,
-                           Send(self, kElementGetHeightMode) == kSizeFixed ? size.cy : 0, host_.Get(), nullptr,
-                           nullptr, nullptr);
+                           Send(self, kElementGetHeightMode) == kSizeFixed ? size.cy : 0, host_.Get(),
+                           nullptr, nullptr, nullptr);
     keptText_ = text;
     ConnectWindows();
     if (settings_.limit)

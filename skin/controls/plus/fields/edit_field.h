@@ -1,7 +1,8 @@
-// Private: an edit box of the desktop inside a skin. The box lies in a host window, which is laid over as much
-// of the element as shows. The faces are never drawn: they give the colour and the font of each state.
+// Private: an edit box of the desktop inside a skin. The box lies in a host window, which is laid over as
+// much of the element as shows. The faces are never drawn: they give the colour and the font of each state.
 //
-// edit_field.cpp has the element, edit_options.cpp its options, edit_windows.cpp the procedures of the windows.
+// edit_field.cpp has the element, edit_options.cpp its options, edit_windows.cpp the procedures of the
+// windows.
 #pragma once
 
 #include "skin/controls/faces.h"

@@ -19,8 +19,8 @@ struct Switch {
 };
 
 constexpr Switch kSwitches[] = {
-    {kEditScrollsHorizontally, Tag("ahsl"), EditOption::kScrollsHorizontally, &EditOptions::scrollsHorizontally,
-     ES_AUTOHSCROLL},
+    {kEditScrollsHorizontally, Tag("ahsl"), EditOption::kScrollsHorizontally,
+     &EditOptions::scrollsHorizontally, ES_AUTOHSCROLL},
     {kEditScrollsVertically, Tag("avsl"), EditOption::kScrollsVertically, &EditOptions::scrollsVertically,
      ES_AUTOVSCROLL},
     {kEditHorizontalBar, Tag("whsl"), EditOption::kHorizontalBar, &EditOptions::horizontalBar, WS_HSCROLL},
@@ -35,7 +35,8 @@ constexpr Switch kSwitches[] = {
 };
 
 constexpr uint32_t kBackgroundTags[] = {Tag("nbcr"), Tag("rbcr"), Tag("dbcr")};
-constexpr uint32_t kBackgroundMasks[] = {kEditNormalBackground, kEditReadOnlyBackground, kEditDisabledBackground};
+constexpr uint32_t kBackgroundMasks[] = {kEditNormalBackground, kEditReadOnlyBackground,
+                                         kEditDisabledBackground};
 
 const Switch* FindSwitch(EditOption option) {
     const auto* found = std::ranges::find(kSwitches, std::optional(option), &Switch::option);
@@ -58,7 +59,9 @@ DWORD EditSettings::Style() const {
         style |= Has(each.flag) ? each.style : 0;
     style &= ~(Has(kEditMultiLine) ? ES_PASSWORD : ES_WANTRETURN);
     style |= alignment == kEditCentred ? ES_CENTER : alignment == kEditRight ? ES_RIGHT : 0;
-    return style | (letterCase == kEditLowerCase ? ES_LOWERCASE : letterCase == kEditUpperCase ? ES_UPPERCASE : 0);
+    return style | (letterCase == kEditLowerCase   ? ES_LOWERCASE
+                    : letterCase == kEditUpperCase ? ES_UPPERCASE
+                                                   : 0);
 }
 
 Word EditField::LoadProperty(const Call& call) {
@@ -84,7 +87,8 @@ Word EditField::LoadProperty(const Call& call) {
     if (const auto* found = std::ranges::find(kBackgroundTags, tag); found != std::end(kBackgroundTags)) {
         const Word answer = read(&value);
         if (answer)
-            settings_.backgrounds[static_cast<size_t>(found - kBackgroundTags)] = static_cast<COLORREF>(value);
+            settings_.backgrounds[static_cast<size_t>(found - kBackgroundTags)] =
+                static_cast<COLORREF>(value);
         return answer;
     }
     const std::optional<Word> answer = faces_.Answer(call);

@@ -110,7 +110,9 @@ LRESULT EditField::BoxProcedure(HWND window, UINT message, WPARAM wParam, LPARAM
 
 // No answer leaves the message to the box.
 std::optional<LRESULT> EditField::TakeBoxMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    const auto answerIf = [](bool isTaken, LRESULT answer) { return isTaken ? std::optional(answer) : std::nullopt; };
+    const auto answerIf = [](bool isTaken, LRESULT answer) {
+        return isTaken ? std::optional(answer) : std::nullopt;
+    };
     const auto showsPassword = [&] { return SendMessageW(box_, EM_GETPASSWORDCHAR, 0, 0) != 0; };
     if (settings_.passesMouse && PassMouse(message, wParam))
         return 0;

@@ -10,7 +10,8 @@ static HWND CreateParking() {
 void OwnWindow::Create(const WCHAR* className, DWORD style) {
     Destroy();
     parking_ = CreateParking();
-    window_ = CreateWindowExW(0, className, u"", WS_CHILD | style, 0, 0, 0, 0, parking_, nullptr, nullptr, nullptr);
+    window_ =
+        CreateWindowExW(0, className, u"", WS_CHILD | style, 0, 0, 0, 0, parking_, nullptr, nullptr, nullptr);
 }
 
 void OwnWindow::Destroy() {

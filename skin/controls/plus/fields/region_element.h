@@ -1,4 +1,5 @@
-// Private: an element that marks where a native window lies. The surface leaves its region out when it paints.
+// Private: an element that marks where a native window lies. The surface leaves its region out when it
+// paints.
 #pragma once
 
 #include "skin/controls/plus/fields.h"

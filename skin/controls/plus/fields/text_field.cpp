@@ -71,9 +71,9 @@ Word TextField::Handle(const Call& call) {
             return TakePress(call);
         break;
     case kElementStateChanged:
-        if (const HWND surface = SurfaceWindowOf(self); GetFocus() == window_.Get() && IsWindowVisible(surface) &&
-                                                        !Send(self, kElementIsVisible) &&
-                                                        !Zel0GetGValue(kSlotFocus))
+        if (const HWND surface = SurfaceWindowOf(self);
+            GetFocus() == window_.Get() && IsWindowVisible(surface) && !Send(self, kElementIsVisible) &&
+            !Zel0GetGValue(kSlotFocus))
             SetFocus(surface);
         break;
     case kElementSurfaceChanged:

@@ -1,5 +1,5 @@
-// Private: a text that the skin draws, with a window without size that holds the focus of the keyboard for it.
-// It is the line of a combo box in which nothing can be typed.
+// Private: a text that the skin draws, with a window without size that holds the focus of the keyboard for
+// it. It is the line of a combo box in which nothing can be typed.
 #pragma once
 
 #include "skin/controls/faces.h"

@@ -1,0 +1,102 @@
+// The dialog for files to open.
+#include "platform/drawing/text_layout.h"
+#include "platform/shell/dialog_run.h"
+#include "platform/shell/path_dialog.h"
+#include "platform/system/text.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
+
+namespace {
+
+DWORD lastError = 0;
+
+QStringList ToFilters(const WCHAR* pairs) {
+    QStringList filters;
+    while (pairs && *pairs) {
+        const WCHAR* patterns = pairs + lstrlenW(pairs) + 1;
+        if (!*patterns) {
+            break;
+        }
+        const QString list =
+            ToText(patterns, -1).replace(QLatin1String("*.*"), QLatin1String("*")).replace(u';', u' ');
+        filters.push_back(ToText(pairs, -1) + QLatin1String(" (") + list.simplified() + u')');
+        pairs = patterns + lstrlenW(patterns) + 1;
+    }
+    return filters;
+}
+
+class OpenDialog : public PathDialog {
+public:
+    explicit OpenDialog(OPENFILENAMEW& request)
+        : PathDialog(request.lpstrTitle, request.Flags & OFN_ALLOWMULTISELECT ? ExistingFiles : ExistingFile),
+          request_(request), filters_(ToFilters(request.lpstrFilter)) {
+        setOption(ReadOnly);
+        setOption(HideNameFilterDetails);
+        if (!filters_.isEmpty()) {
+            setNameFilters(filters_);
+            selectNameFilter(filters_.value(qsizetype{request.nFilterIndex} - 1, filters_.front()));
+        }
+        if (request.lpstrDefExt) {
+            setDefaultSuffix(ToText(request.lpstrDefExt, -1));
+        }
+        GoTo(request.lpstrInitialDir);
+    }
+
+    bool Choose() {
+        DialogRun run(*this, request_.hwndOwner);
+        hookWindow_ = CreateWindowExW(0, u"STATIC", u"", WS_CHILD, 0, 0, 0, 0, run.StandIn(), nullptr,
+                                      nullptr, nullptr);
+        TellHook(CDN_INITDONE);
+        const bool isChosen = run.Run() == Accepted;
+        lastError = isChosen && !fits_ ? FNERR_BUFFERTOOSMALL : 0;
+        if (!isChosen || !fits_) {
+            request_.lpstrFile[0] = 0;
+        }
+        return isChosen && fits_;
+    }
+
+private:
+    bool IsAcceptable() override {
+        WriteChoice();
+        return TellHook(CDN_FILEOK) == 0;
+    }
+
+    void WriteChoice() {
+        const QStringList paths = selectedFiles();
+        const QDir folder = QFileInfo(paths.value(0)).absoluteDir();
+        QString choice = paths.size() > 1 ? folder.absolutePath() : paths.value(0);
+        request_.nFileOffset =
+            static_cast<WORD>(1 + (paths.size() > 1 ? choice.size() : choice.lastIndexOf(u'/')));
+        for (qsizetype i = 0; paths.size() > 1 && i < paths.size(); ++i) {
+            choice += QChar(0) + folder.relativeFilePath(paths[i]);
+        }
+        if (request_.Flags & OFN_ALLOWMULTISELECT) {
+            choice += QChar(0);
+        }
+        fits_ = CopyText(request_.lpstrFile, request_.nMaxFile, choice.toStdU16String());
+        request_.nFilterIndex = static_cast<DWORD>(filters_.indexOf(selectedNameFilter()) + 1);
+    }
+
+    uintptr_t TellHook(UINT code) {
+        OFNOTIFYW notice = {{GetParent(hookWindow_), 0, code}, &request_};
+        const bool hasHook = request_.Flags & OFN_ENABLEHOOK && request_.lpfnHook;
+        return hasHook ? request_.lpfnHook(hookWindow_, WM_NOTIFY, 0, reinterpret_cast<LPARAM>(&notice)) : 0;
+    }
+
+    OPENFILENAMEW& request_;
+    const QStringList filters_;
+    HWND hookWindow_ = nullptr;
+    bool fits_ = false;
+};
+
+} // namespace
+
+BOOL GetOpenFileNameW(OPENFILENAMEW* request) {
+    lastError = 0;
+    return request && request->lpstrFile && request->nMaxFile > 0 && PrepareDialogs() &&
+           OpenDialog(*request).Choose();
+}
+
+DWORD CommDlgExtendedError() {
+    return lastError;
+}
