@@ -37,9 +37,7 @@ std::u16string IniReadString(const std::u16string& key, const std::u16string& fi
 }
 
 void IniWriteString(const std::u16string& key, const std::u16string& text) {
-    // Reading takes blanks at the ends away, unless quotes keep them.
-    const std::u16string value = text.ends_with(u' ') ? u'"' + text + u'"' : text;
-    WritePrivateProfileStringW(kSection, key.c_str(), value.c_str(), GetUserIniPath().c_str());
+    WritePrivateProfileStringW(kSection, key.c_str(), text.c_str(), GetUserIniPath().c_str());
 }
 
 void IniWriteInt(const char16_t* key, int value) {

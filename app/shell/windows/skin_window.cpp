@@ -90,6 +90,7 @@ bool CSkinWindow::CreateFromLayout(const char16_t* layout, const RECT* rectangle
         SetWindowPos(window_, nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
     Send(root, kSetSize, 0, &size);
+    Send(root, kElementRedraw);
     AttachRoot(root);
     App().AddWindow(this);
     OnCreated();

@@ -1,0 +1,158 @@
+// The shell's plain functions, its settings, and the bindings of its windows. What needs the whole program is
+// in app/journeys.
+#include "app/shell/base/display_scale.h"
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/base/strings.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/frame/instances.h"
+#include "app/shell/windows/application.h"
+#include "app/shell/windows/callback_panel.h"
+#include "app/shell/windows/elements.h"
+#include "app/shell/windows/skin_window.h"
+#include "platform/kernel/test_folder.h"
+#include "platform/rects.h"
+#include "skin/engine/element_calls.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Texts = std::vector<std::u16string>;
+
+TEST(ShellTexts, AreSplitAndFilledIn) {
+    EXPECT_EQ(SplitList(u"100 (best)\\090\\0"), (Texts{u"100 (best)", u"90"}));
+    EXPECT_EQ(ReplaceAllNoCase(u"aXbxx", u"x", u"--"), u"a--b----");
+    EXPECT_EQ(WFormat(u"%s: %d%% %d %n", {u"%d", -3}), u"%d: -3% %d %n");
+    EXPECT_EQ(FindExtension(u"/a.b/c"), u"");
+    EXPECT_EQ(WithoutExtension(u"/a/c.tar.gz"), u"/a/c.tar");
+    EXPECT_EQ(JoinPath(u"/", u"a"), u"/a");
+}
+
+TEST(ShellScale, IsLoweredUntilTheWindowFits) {
+    constexpr SIZE kWindow = {1024, 600};
+    EXPECT_EQ(FittingScale(2, kWindow, {3840, 2100}), 2);
+    EXPECT_EQ(FittingScale(2, kWindow, {1920, 1050}), 1.75);
+    EXPECT_EQ(FittingScale(2, kWindow, {800, 570}), 1);
+    EXPECT_EQ(FittingScale(0.75, kWindow, {1920, 1050}), 1);
+}
+
+class Shell : public testing::Test {
+protected:
+    Shell() {
+        setenv("HOME", home.Path().c_str(), 1);
+        unsetenv("XDG_DATA_HOME");
+        unsetenv("XDG_CONFIG_HOME");
+        app.InitInstance();
+        LoadStringTable(ObjectRef::Take(Send(app.ResourceSet(), kResourcesOpenLayout, 0, u"stringRes.vui")));
+    }
+    ~Shell() override {
+        ReleaseStringTable();
+        app.ExitInstance();
+    }
+
+    TestFolder home;
+    CSkinAppBase app;
+};
+
+TEST_F(Shell, SettingsFallBackToTheirDefaults) {
+    constexpr char kFile[] = ".local/share/Tessarine/Seamweave/Seamweave.ini";
+    GetUserDataFolder();
+    home.Write(kFile, "[USER]\nLastExportQuality=70\n");
+    EnsureIniUnicodeMark();
+    EXPECT_EQ(home.Read(kFile), "\xFF\xFE");
+    EXPECT_EQ(LoadLastExportQuality(), 100);
+
+    const std::u16string folder = home / "東京 ";
+    SaveLastOpenFolder(folder);
+    EXPECT_EQ(LoadLastOpenFolder(), home / "Pictures");
+    ASSERT_TRUE(CreateFolderPath(folder));
+    EnsureIniUnicodeMark();
+    EXPECT_EQ(LoadLastOpenFolder(), folder);
+}
+
+TEST_F(Shell, OnlyPicturesOfTheCommandLineAreHandedOverAndOnlyOnce) {
+    EXPECT_FALSE(IsSupportedPictureExtension(u".jp"));
+    EXPECT_FALSE(IsSupportedPictureExtension(u".gif"));
+    EXPECT_TRUE(IsOpenablePictureExtension(u".lmd"));
+    const std::u16string here = FromHostPath(std::filesystem::current_path());
+    StoreCommandLineFiles({u"/a \"b\"/./1.jpg", u"notes.txt", u"2.JPG", u"/nowhere/x/../3.tga", u"/line\nbreak.jpg",
+                           u"/" + std::u16string(MAX_PATH, u'x') + u".jpg"});
+    EXPECT_EQ(TakeHandOver().files, (Texts{u"/a \"b\"/1.jpg", here + u"/2.JPG", u"/nowhere/3.tga"}));
+    EXPECT_TRUE(TakeHandOver().files.empty());
+}
+
+TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {
+    const std::u16string cache = GetCacheFolder();
+    for (const char* name : {"Result1.BMP", "Temp12.BMP", "Result.BMP", "Results1.BMP"})
+        std::ofstream(ToHostPath(cache) / name);
+    EXPECT_EQ(MakeUniqueCacheFileName(u"Result.BMP"), cache + u"Result2.BMP");
+    DeleteStaleCacheFiles();
+    EXPECT_EQ(NamesInFolder(cache), (Texts{u"Result.BMP", u"Results1.BMP"}));
+
+    home.Write("Panorama 1.TIF", "");
+    home.Write("Panorama 20.JPG", "");
+    EXPECT_EQ(MakeUniqueOutputName(home / "", u"Panorama"), home / "Panorama 2");
+    EXPECT_EQ(MakeUniqueOutputName(home / "gone/", u"Panorama"), u"");
+    EXPECT_FALSE(PathExistsDeep(home / "Result.BMP"));
+    EXPECT_TRUE(PathExistsDeep(home / "Result.BMP", true));
+}
+
+TEST_F(Shell, ABindingReplacesItsLikeAndGoesWithTheRoot) {
+    CSkinWindow window;
+    ASSERT_TRUE(window.CreateFromLayout(u"Progress.vui", nullptr, nullptr));
+    EXPECT_EQ(SizeOf(window.GetRootElement()).cx, 420);
+    const ObjectRef button = ObjectRef::Keep(window.FindControl("butn_Cancel"));
+    EXPECT_FALSE(window.BindClick("nothing", [] {}));
+    window.BindControlEventHandler("butn_Cancel", kNotifyClick, [](ZelObject, Word) { return 1; });
+    window.BindControlEventHandler("butn_Cancel", kNotifyClick, [](ZelObject, Word) { return 2; });
+    EXPECT_EQ(Notify(button, kNotifyPress), 0);
+    window.BindControlHandler("butn_Cancel", [](ZelObject, uint32_t code, Word) { return code; });
+    EXPECT_EQ(Notify(button, kNotifyClick), 2);
+    EXPECT_EQ(Notify(button, kNotifyTimer), kNotifyTimer);
+    window.SendClose();
+    EXPECT_EQ(Notify(button, kNotifyClick), 0);
+    EXPECT_TRUE(app.Windows().empty());
+    EXPECT_FALSE(window.CreateFromLayout(u"nothing.vui", nullptr, nullptr));
+}
+
+TEST_F(Shell, AWindowIsTakenByItsCaptionAndBorders) {
+    CSkinWindow window;
+    const RECT place = {0, 0, 700, 500};
+    ASSERT_TRUE(window.CreateFromLayout(u"MainFrame.vui", &place, nullptr));
+    window.BindByRole("cata_titlebar", ControlRole::kCaption);
+    window.BindByRole("hcata_resize", ControlRole::kResizeGrip);
+    Send(window.GetRootElement(), kElementRedraw);
+    const struct {
+        POINT point;
+        int fixed, resizable;
+    } cases[] = {{{3, 20}, HTCAPTION, HTLEFT},      {{6, 6}, HTCAPTION, HTTOPLEFT},
+                 {{400, 20}, HTCAPTION, HTCAPTION}, {{680, 20}, HTCLIENT, HTCLIENT},
+                 {{60, 20}, HTCLIENT, HTCLIENT},    {{685, 485}, HTCLIENT, HTBOTTOMRIGHT},
+                 {{300, 497}, HTCLIENT, HTBOTTOM}};
+    for (const auto& [point, fixed, resizable] : cases) {
+        window.SetResizable(false);
+        EXPECT_EQ(window.HitTest(point), fixed) << point.x << ',' << point.y;
+        window.SetResizable(true);
+        EXPECT_EQ(window.HitTest(point), resizable) << point.x << ',' << point.y;
+    }
+}
+
+TEST_F(Shell, APanelHandsItsMessagesToItsCallback) {
+    RegisterCallbackPanelClass();
+    {
+        const ObjectRef panel = ObjectRef::New(kClassCallbackPanel);
+        int count = 7;
+        const PanelCallback callback = [](const Call& call, void* user) {
+            return call.message == kContainerChildCount ? Word(*static_cast<int*>(user)) : call.Base();
+        };
+        Send(panel, kPanelSetCallback, callback, &count);
+        EXPECT_EQ(Send(panel, kContainerChildCount), 7);
+        Send(panel, kPanelSetCallback);
+        EXPECT_EQ(Send(panel, kContainerChildCount), 0);
+    }
+    UnregisterCallbackPanelClass();
+}
+
+} // namespace
