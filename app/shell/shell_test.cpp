@@ -77,8 +77,8 @@ TEST_F(Shell, OnlyPicturesOfTheCommandLineAreHandedOverAndOnlyOnce) {
     EXPECT_FALSE(IsSupportedPictureExtension(u".gif"));
     EXPECT_TRUE(IsOpenablePictureExtension(u".lmd"));
     const std::u16string here = FromHostPath(std::filesystem::current_path());
-    StoreCommandLineFiles({u"/a \"b\"/./1.jpg", u"notes.txt", u"2.JPG", u"/nowhere/x/../3.tga", u"/line\nbreak.jpg",
-                           u"/" + std::u16string(MAX_PATH, u'x') + u".jpg"});
+    StoreCommandLineFiles({u"/a \"b\"/./1.jpg", u"notes.txt", u"2.JPG", u"/nowhere/x/../3.tga",
+                           u"/line\nbreak.jpg", u"/" + std::u16string(MAX_PATH, u'x') + u".jpg"});
     EXPECT_EQ(TakeHandOver().files, (Texts{u"/a \"b\"/1.jpg", here + u"/2.JPG", u"/nowhere/3.tga"}));
     EXPECT_TRUE(TakeHandOver().files.empty());
 }

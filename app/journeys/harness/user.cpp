@@ -272,3 +272,13 @@ void AnswerMessage(StringId text, const char* button) {
     WaitForMessage(text);
     Click(button);
 }
+
+void WillChooseFiles(const std::vector<std::string>& paths) {
+    UseNextDialogForTests([paths](ShownDialog& dialog) {
+        std::vector<std::u16string> chosen;
+        for (const std::string& path : paths)
+            chosen.push_back(FromHostPath(path));
+        dialog.ChoosePaths(chosen);
+        EXPECT_TRUE(dialog.Press(IDOK));
+    });
+}

@@ -1,0 +1,64 @@
+#include "app/shell/dialogs/open_picture_dialog.h"
+
+#include "app/shell/base/paths.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/base/strings.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/windows/application.h"
+#include "platform/rects.h"
+#include "platform/shell/common_dialogs.h"
+#include "platform/system/text.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/windows.h"
+
+namespace {
+
+// Leaves room for what the program adds to a name.
+constexpr int kLongestChosenPath = 239;
+
+void CenterOverOwner(HWND dialog, HWND owner) {
+    RECT own = {}, area = {};
+    GetWindowRect(dialog, &own);
+    GetWindowRect(owner, &area);
+    SetWindowPos(dialog, nullptr, area.left + (WidthOf(area) - WidthOf(own)) / 2,
+                 area.top + (HeightOf(area) - HeightOf(own)) / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
+uintptr_t OpenDialogHook(HWND hook, UINT message, WPARAM, LPARAM lParam) {
+    if (message != WM_NOTIFY)
+        return 0;
+    const auto& notice = *reinterpret_cast<const OFNOTIFYW*>(lParam);
+    if (notice.hdr.code == CDN_INITDONE)
+        CenterOverOwner(GetParent(hook), notice.lpOFN->hwndOwner);
+    if (notice.hdr.code != CDN_FILEOK || lstrlenW(notice.lpOFN->lpstrFile) <= kLongestChosenPath)
+        return 0;
+    MessageBoxW(GetLastActivePopup(MainFrameWindow()), GetSkinString(kStringPathTooLong).c_str(),
+                GetSkinString(kStringProductName).c_str(), MB_OK | MB_ICONEXCLAMATION);
+    return static_cast<uintptr_t>(-1);
+}
+
+} // namespace
+
+std::u16string ShowOpenPictureDialog() {
+    const std::u16string filter =
+        ReplaceAllNoCase(GetSkinString(kStringOpenablePictures), u"\\0", {u"\0", 1});
+    const std::u16string title = GetSkinString(kStringOpenTitle);
+    const std::u16string folder = LoadLastOpenFolder();
+    char16_t path[MAX_PATH] = {};
+    OPENFILENAMEW request;
+    request.hwndOwner = MainFrameWindow();
+    request.lpstrFilter = filter.c_str();
+    request.lpstrFile = path;
+    request.nMaxFile = MAX_PATH;
+    request.lpstrInitialDir = folder.c_str();
+    request.lpstrTitle = title.c_str();
+    request.lpstrDefExt = u".JPG";
+    request.Flags = OFN_HIDEREADONLY | OFN_ENABLEHOOK | OFN_FILEMUSTEXIST | OFN_ENABLESIZING | OFN_EXPLORER;
+    request.lpfnHook = OpenDialogHook;
+    if (!GetOpenFileNameW(&request))
+        return {};
+    SaveLastOpenFolder(FolderOfPath(path));
+    return path;
+}
