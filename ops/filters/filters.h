@@ -21,6 +21,6 @@ struct SharpenParams {
 EXPORTED_C HANDLE zopAverage(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error);
 EXPORTED_C HANDLE zopBlur(HANDLE layer, const BlurParams* params, FilterProgress* progress, int32_t* error);
 
-// An unsharp mask. Stores no code on success or cancel.
+// An unsharp mask. Stores only kFilterArgument and kFilterFormat.
 EXPORTED_C HANDLE zopSharpen(HANDLE layer, const SharpenParams* params, FilterProgress* progress,
                              int32_t* error);

@@ -1,0 +1,76 @@
+// Private. The frame of an exported operation; this header brings all that a usual one needs.
+//
+//   HANDLE zopDarken(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+//       return Operation(error, [&] {
+//           Require(amount);
+//           CheckLayer(layer, kGrey8 | kColor24);
+//           const ByteTable table = TableOf([&](int32_t value) { return value - *amount; });
+//           return MapThrough(layer, table, {progress});
+//       });
+//   }
+//
+// Inside the frame every failure and a cancel are exceptions, and what was made has an owner, so no function
+// looks at results or tidies up.
+#pragma once
+
+#include "ops/frame/block_walk.h"
+#include "ops/ops.h"
+
+namespace ops {
+
+// The caller's arguments will not do.
+struct Refusal {
+    FilterError code;
+};
+
+// Sets of pixel formats are sums of these.
+constexpr uint32_t kGrey8 = 1, kPalette8 = 2, kGrey16 = 4, kColor24 = 8, kColor32 = 16, kColor48 = 32;
+constexpr uint32_t kOtherFormats = 64, kAnyFormat = 127;
+
+// Refuses with kFilterArgument.
+inline void Require(bool isMet) {
+    if (!isMet)
+        throw Refusal{kFilterArgument};
+}
+
+// Refuses what is no layer with kFilterArgument and other formats with kFilterFormat, so it comes after the
+// Requires. Answers the bits per pixel.
+int32_t CheckLayer(HANDLE layer, uint32_t formats = kAnyFormat);
+
+// Which outcomes an operation tells through its error pointer.
+enum class Stores {
+    kAlways,
+    kFailures, // not kFilterDone
+    kRefusals, // neither kFilterDone nor kFilterFailed
+    kStatus,   // refusals, kImagingCancelled, and kImagingNotMade for other failures
+};
+
+// Stores the code for the exception that is being caught.
+void StoreFailure(int32_t* error, Stores stores);
+
+// Runs work that answers an OwnedLayer, and gives that to the caller.
+template <class Work>
+HANDLE Operation(int32_t* error, Stores stores, Work work) {
+    try {
+        OwnedLayer result = work();
+        if (error && stores == Stores::kAlways)
+            *error = kFilterDone;
+        return result.Release();
+    } catch (...) {
+        StoreFailure(error, stores);
+        return nullptr;
+    }
+}
+
+template <class Work>
+HANDLE Operation(int32_t* error, Work work) {
+    return Operation(error, Stores::kAlways, work);
+}
+
+// For calls that have no error pointer.
+template <class Work>
+HANDLE Operation(Work work) {
+    return Operation(nullptr, Stores::kAlways, work);
+}
+
+} // namespace ops

@@ -1,0 +1,85 @@
+// Drop shadows: a layer of one colour whose mask is the blurred silhouette of another.
+#include "ops/frame/operation.h"
+#include "platform/numbers.h"
+
+using namespace ops;
+
+namespace {
+
+constexpr int32_t kSilhouettePercent = 30; // of the progress
+constexpr int32_t kLargestBlur = 1 << 16;  // more than any layer can grow by
+
+// With the blocks of the shadow, which is the layer grown by the margin.
+OwnedLayer Silhouette(HANDLE layer, HANDLE shadow, int32_t margin, const Progress& progress) {
+    const auto mask = MaskReader(layer);
+    const RECT inside = Moved(BoundsOf(layer), margin, margin);
+    OwnedLayer silhouette = EmptyMaskFor(shadow);
+    FillBlocks(silhouette, {progress}, [&](Cell& cell) {
+        const Pixels block = cell.Block().View();
+        if (mask)
+            mask->Read(block.MovedBy(-margin, -margin));
+        else if (const RECT covered = Intersect(cell.rect, inside); !IsEmpty(covered))
+            block.Part(covered).FillBytes(255);
+    });
+    return silhouette;
+}
+
+OwnedLayer MakeShadowLayer(HANDLE layer, const AddShadowParams& params, const Progress& progress) {
+    const int32_t blur = std::clamp(params.blur, 0, kLargestBlur);
+    const RECT rect = Inflated(RectOf(layer), blur, blur);
+    OwnedLayer shadow = EmptyLike(layer, rect);
+    FillLayer(shadow, BoundsOf(shadow),
+              BitsOf(layer) <= kPixel16 ? GreyOf(params.red, params.green, params.blue)
+                                        : params.red | params.green << 8 | params.blue << 16);
+
+    const OwnedLayer silhouette = Silhouette(layer, shadow, blur, progress.Share(0, kSilhouettePercent, 100));
+    FilterProgress rest = progress.Share(kSilhouettePercent, 100, 100).Record();
+    AttachMask(shadow, OwnedLayer(zopAverage(silhouette, &blur, &rest, nullptr)));
+
+    SetProperty(shadow, kLayerOpacity, (std::clamp(params.opacity, 0, 100) * 255 + 50) / 100);
+    MoveLayer(shadow, int64_t{rect.left} + params.xOffset, int64_t{rect.top} + params.yOffset);
+    return shadow;
+}
+
+// Over all that the two cover.
+OwnedLayer Merged(OwnedLayer lower, OwnedLayer upper) {
+    const RECT both = Unite(RectOf(lower), RectOf(upper));
+    const OwnedPicture picture(zelCreatePicture(nullptr));
+    SetProperty(picture.get(), kPictureWidth, ToInt(double(both.right) - both.left));
+    SetProperty(picture.get(), kPictureHeight, ToInt(double(both.bottom) - both.top));
+    SetProperty(picture.get(), kPictureBitsPerPixel, BitsOf(upper));
+    int32_t position = 0;
+    for (OwnedLayer* layer : {&lower, &upper}) {
+        const RECT rect = RectOf(*layer);
+        MoveLayer(*layer, int64_t{rect.left} - both.left, int64_t{rect.top} - both.top);
+        Expect(zelInsertLayer(picture.get(), *layer, ++position) > 0);
+        layer->Release();
+    }
+    OwnedLayer merged(zelMergeLayers(picture.get(), 1, 1, nullptr, nullptr, 0, nullptr));
+    MoveLayer(merged, both.left, both.top);
+    return merged;
+}
+
+} // namespace
+
+HANDLE zopCreateShadow(HANDLE layer, const CreateShadowParams* params, FilterProgress* progress,
+                       int32_t* error) {
+    return Operation(error, Stores::kFailures, [&] {
+        Require(params);
+        CheckLayer(layer);
+        return MakeShadowLayer(layer,
+                               {params->red, params->green, static_cast<uint8_t>(params->blue),
+                                params->xOffset, params->yOffset, params->blur, params->opacity},
+                               progress);
+    });
+}
+
+HANDLE zopAddShadow(HANDLE layer, const AddShadowParams* params, FilterProgress* progress, int32_t* error) {
+    return Operation(error, Stores::kFailures, [&] {
+        Require(params);
+        CheckLayer(layer);
+        OwnedLayer copy = CopyOf(layer); // a picture would take the layer itself out of its own
+        OwnedLayer shadow = MakeShadowLayer(copy, *params, progress);
+        return Merged(std::move(shadow), std::move(copy));
+    });
+}
