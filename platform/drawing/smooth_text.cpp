@@ -6,15 +6,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <string>
 
 struct PlatformGraphics {
     HDC context;
     int hint = TextRenderingHintSystemDefault;
+    std::optional<QRectF> clip = {};
+};
+
+struct PlatformFontFamily {
+    std::u16string name;
 };
 
 struct PlatformSmoothFont {
     QFont fitted, free; // to the lines of pixels, or not
+    double scale = 1;   // at which both are drawn
 };
 
 struct PlatformStringFormat {
@@ -22,6 +29,7 @@ struct PlatformStringFormat {
     int alignment = StringAlignmentNear;
     int trimming = StringTrimmingNone;
     int prefix = HotkeyPrefixNone;
+    double tabWidth = 0;
 };
 
 struct PlatformSmoothBrush {
@@ -75,6 +83,48 @@ GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint) {
     return Set(graphics, &GpGraphics::hint, hint, TextRenderingHintAntiAlias);
 }
 
+GpStatus GdipSetClipRect(GpGraphics* graphics, float x, float y, float width, float height, int mode) {
+    if (!graphics || mode != 0) {
+        return InvalidParameter;
+    }
+    graphics->clip = QRectF(x, y, std::max(width, 0.0f), std::max(height, 0.0f));
+    return Ok;
+}
+
+GpStatus GdipCreateFontFamilyFromName(const WCHAR* name, void*, GpFontFamily** family) {
+    return name ? Give(family, GpFontFamily{name}) : InvalidParameter;
+}
+
+GpStatus GdipDeleteFontFamily(GpFontFamily* family) {
+    return Free(family);
+}
+
+// Qt knows only whole sizes, so one size is scaled to all others.
+GpStatus GdipCreateFont(const GpFontFamily* family, float size, int style, int unit, GpFont** font) {
+    constexpr int kModelSize = 256;
+    if (!family || !(size > 0) || unit != UnitPixel) {
+        return InvalidParameter;
+    }
+    if (!StartDesktop()) {
+        return GenericError;
+    }
+    LOGFONTW record = {};
+    record.lfHeight = -kModelSize;
+    record.lfWeight = style & FontStyleBold ? FW_BOLD : FW_NORMAL;
+    record.lfItalic = (style & FontStyleItalic) != 0;
+    family->name.copy(record.lfFaceName, LF_FACESIZE - 1);
+    const QFont model = MakeFont(record, LetterFit::Free);
+    return Give(font, GpFont{model, model, double{size} / kModelSize});
+}
+
+GpStatus GdipGetFontSize(const GpFont* font, float* size) {
+    if (!font || !size) {
+        return InvalidParameter;
+    }
+    *size = static_cast<float>(font->free.pixelSize() * font->scale);
+    return Ok;
+}
+
 GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont** font) {
     if (!context || !record) {
         return InvalidParameter;
@@ -99,6 +149,30 @@ GpStatus GdipDeleteStringFormat(GpStringFormat* format) {
 
 GpStatus GdipSetStringFormatAlign(GpStringFormat* format, int alignment) {
     return Set(format, &GpStringFormat::alignment, alignment, StringAlignmentFar);
+}
+
+static GpStatus Get(const GpStringFormat* format, int GpStringFormat::*field, int* value) {
+    if (!format || !value) {
+        return InvalidParameter;
+    }
+    *value = format->*field;
+    return Ok;
+}
+
+GpStatus GdipGetStringFormatAlign(const GpStringFormat* format, int* alignment) {
+    return Get(format, &GpStringFormat::alignment, alignment);
+}
+
+GpStatus GdipGetStringFormatFlags(const GpStringFormat* format, int* flags) {
+    return Get(format, &GpStringFormat::flags, flags);
+}
+
+GpStatus GdipSetStringFormatTabStops(GpStringFormat* format, float, int count, const float* distances) {
+    if (!format || (count > 0 && !distances)) {
+        return InvalidParameter;
+    }
+    format->tabWidth = count > 0 ? distances[0] : 0;
+    return Ok;
 }
 
 GpStatus GdipSetStringFormatTrimming(GpStringFormat* format, int trimming) {
@@ -140,6 +214,7 @@ static TextSettings Settings(const GpGraphics& graphics, const GpFont& font, con
     settings.wrap = !(format.flags & StringFormatFlagsNoWrap) && settings.width >= 0;
     settings.trimming = kTrimmings[format.trimming];
     settings.mnemonics = kMnemonics[format.prefix];
+    settings.tabWidth = format.tabWidth / font.scale;
     settings.roomForOverhang = true;
     settings.rightToLeft = format.flags & StringFormatFlagsDirectionRightToLeft;
     return settings;
@@ -160,6 +235,26 @@ static double LeftEdge(const GpRectF& layout, Qt::Alignment side, double width) 
     return layout.X + (side & Qt::AlignRight ? room : side & Qt::AlignHCenter ? std::floor(room / 2) : 0);
 }
 
+// From the place where a text is set, upright and in the font's own size, to the device. The corner of the layout
+// box stays where it is.
+static QTransform ToDevice(const GpRectF& layout, const GpFont& font, const GpStringFormat& format,
+                           double textHeight) {
+    QTransform transform = QTransform::fromTranslate(layout.X, layout.Y).scale(font.scale, font.scale);
+    if (format.flags & StringFormatFlagsDirectionVertical) {
+        transform.translate(textHeight, 0).rotate(90);
+    }
+    return transform.translate(-layout.X, -layout.Y);
+}
+
+// The layout box as it is there.
+static GpRectF Upright(GpRectF layout, const GpFont& font, const GpStringFormat& format) {
+    if (format.flags & StringFormatFlagsDirectionVertical) {
+        std::swap(layout.Width, layout.Height);
+    }
+    return {layout.X, layout.Y, static_cast<float>(layout.Width / font.scale),
+            static_cast<float>(layout.Height / font.scale)};
+}
+
 GpStatus GdipMeasureString(GpGraphics* graphics, const WCHAR* text, int length, const GpFont* font,
                            const GpRectF* layout, const GpStringFormat* format, GpRectF* box, int* characters,
                            int* lines) {
@@ -167,9 +262,13 @@ GpStatus GdipMeasureString(GpGraphics* graphics, const WCHAR* text, int length, 
         return InvalidParameter;
     }
     const GpStringFormat given = format ? *format : GpStringFormat();
-    const TextLines measured(ToText(text, length), Settings(*graphics, *font, *layout, given));
-    *box = {static_cast<float>(LeftEdge(*layout, Side(given), measured.Width())), layout->Y,
-            static_cast<float>(measured.Width()), static_cast<float>(measured.Height())};
+    const GpRectF upright = Upright(*layout, *font, given);
+    const TextLines measured(ToText(text, length), Settings(*graphics, *font, upright, given));
+    const QRectF covered = ToDevice(upright, *font, given, measured.Height())
+                               .mapRect(QRectF(LeftEdge(upright, Side(given), measured.Width()), upright.Y,
+                                               measured.Width(), measured.Height()));
+    *box = {static_cast<float>(covered.x()), static_cast<float>(covered.y()),
+            static_cast<float>(covered.width()), static_cast<float>(covered.height())};
     if (characters) {
         *characters = static_cast<int>(ToText(text, length).size());
     }
@@ -185,17 +284,20 @@ GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, con
         return InvalidParameter;
     }
     const GpStringFormat given = format ? *format : GpStringFormat();
-    const TextSettings settings = Settings(*graphics, *font, *layout, given);
+    const GpRectF upright = Upright(*layout, *font, given);
+    const TextSettings settings = Settings(*graphics, *font, upright, given);
     const TextLines lines(ToText(text, length), settings);
     const Qt::Alignment side = Side(given);
-    const double width = layout->Width > 0 ? layout->Width : std::ceil(lines.Width());
-    const double left = layout->Width > 0 ? layout->X : LeftEdge(*layout, side, width);
+    const double width = upright.Width > 0 ? upright.Width : std::ceil(lines.Width());
+    const double left = upright.Width > 0 ? upright.X : LeftEdge(upright, side, width);
     const double reach = std::ceil(lines.Ascent()); // letters may reach a little over their box
     const double drawn = std::max(width, std::ceil(lines.Width()));
-    const QRectF touched(left - (drawn - width) - reach, layout->Y - reach, drawn * 2 - width + 2 * reach,
+    const QRectF touched(left - (drawn - width) - reach, upright.Y - reach, drawn * 2 - width + 2 * reach,
                          lines.Height() + 2 * reach);
     PlatformDeviceContext& context = *graphics->context;
-    const QRect bounds = (touched & QRectF(context.Drawable().boundingRect())).toAlignedRect();
+    const QTransform toDevice = ToDevice(upright, *font, given, lines.Height());
+    const QRectF drawable(context.Drawable().boundingRect());
+    const QRect bounds = (toDevice.mapRect(touched) & drawable & graphics->clip.value_or(drawable)).toAlignedRect();
     Paint(context, bounds, [&](QPainter& painter) {
         // On opaque pixels Qt makes the edges of some typefaces bolder. A picture of the letters alone has
         // their true coverage.
@@ -203,8 +305,10 @@ GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, con
         letters.fill(Qt::transparent);
         QPainter lettering(&letters);
         lettering.translate(-bounds.topLeft());
+        lettering.setTransform(toDevice, true);
+        lettering.setRenderHint(QPainter::Antialiasing, font->scale != 1);
         lettering.setPen(QColor::fromRgba(brush->colour));
-        lines.Draw(lettering, left, layout->Y, width, side);
+        lines.Draw(lettering, left, upright.Y, width, side);
         lettering.end();
         painter.drawImage(bounds.topLeft(), letters);
     });

@@ -7,6 +7,7 @@
 #include "platform/types.h"
 
 using GpGraphics = struct PlatformGraphics;
+using GpFontFamily = struct PlatformFontFamily;
 using GpFont = struct PlatformSmoothFont;
 using GpStringFormat = struct PlatformStringFormat;
 using GpBrush = struct PlatformSmoothBrush;
@@ -31,8 +32,14 @@ struct GdiplusStartupInput {
 };
 
 constexpr int StringFormatFlagsDirectionRightToLeft = 0x1;
+constexpr int StringFormatFlagsDirectionVertical = 0x2; // lines are turned to run downwards
 constexpr int StringFormatFlagsNoWrap = 0x1000;
 constexpr int StringFormatFlagsLineLimit = 0x2000;
+
+constexpr int FontStyleBold = 1;
+constexpr int FontStyleItalic = 2;
+
+constexpr int UnitPixel = 2; // the only unit there is
 
 constexpr int StringAlignmentNear = 0;
 constexpr int StringAlignmentCenter = 1;
@@ -62,13 +69,27 @@ EXPORTED_C void GdiplusShutdown(uintptr_t token);
 EXPORTED_C GpStatus GdipCreateFromHDC(HDC context, GpGraphics** graphics);
 EXPORTED_C GpStatus GdipDeleteGraphics(GpGraphics* graphics);
 EXPORTED_C GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint);
+// Takes the place of the one before. `mode` is 0.
+EXPORTED_C GpStatus GdipSetClipRect(GpGraphics* graphics, float x, float y, float width, float height, int mode);
 
+// A family that is not installed stands for the desktop's own. `collection` is null.
+EXPORTED_C GpStatus GdipCreateFontFamilyFromName(const WCHAR* name, void* collection, GpFontFamily** family);
+EXPORTED_C GpStatus GdipDeleteFontFamily(GpFontFamily* family);
+
+// Its texts grow in exact proportion to the size, which need not be whole.
+EXPORTED_C GpStatus GdipCreateFont(const GpFontFamily* family, float size, int style, int unit, GpFont** font);
+EXPORTED_C GpStatus GdipGetFontSize(const GpFont* font, float* size);
 EXPORTED_C GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont** font);
 EXPORTED_C GpStatus GdipDeleteFont(GpFont* font);
 
 EXPORTED_C GpStatus GdipCreateStringFormat(int flags, WORD language, GpStringFormat** format);
 EXPORTED_C GpStatus GdipDeleteStringFormat(GpStringFormat* format);
 EXPORTED_C GpStatus GdipSetStringFormatAlign(GpStringFormat* format, int alignment);
+EXPORTED_C GpStatus GdipGetStringFormatAlign(const GpStringFormat* format, int* alignment);
+EXPORTED_C GpStatus GdipGetStringFormatFlags(const GpStringFormat* format, int* flags);
+// The first distance is repeated for all stops. Without any, a tab counts as a blank.
+EXPORTED_C GpStatus GdipSetStringFormatTabStops(GpStringFormat* format, float firstOffset, int count,
+                                                const float* distances);
 EXPORTED_C GpStatus GdipSetStringFormatTrimming(GpStringFormat* format, int trimming);
 EXPORTED_C GpStatus GdipSetStringFormatHotkeyPrefix(GpStringFormat* format, int prefix);
 

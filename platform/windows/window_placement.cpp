@@ -99,10 +99,14 @@ static void TakePlace(Window& window, const QRect& place, bool paints) {
     }
 }
 
+bool Window::MaximisesToFullScreen() const {
+    return !(style & (WS_THICKFRAME | WS_MAXIMIZEBOX));
+}
+
 static MINMAXINFO AskForLimits(const Window& window) {
     MONITORINFO monitor = {sizeof monitor, {}, {}, 0};
     GetMonitorInfoW(MonitorFromWindow(window.handle, MONITOR_DEFAULTTONEAREST), &monitor);
-    const RECT& work = monitor.rcWork;
+    const RECT& work = window.MaximisesToFullScreen() ? monitor.rcMonitor : monitor.rcWork;
     MINMAXINFO limits = {{},
                          {work.right - work.left, work.bottom - work.top},
                          {work.left, work.top},
@@ -287,7 +291,7 @@ void FollowDesktopPlace(HWND handle) {
         return;
     }
     const Qt::WindowStates states = window->widget->windowState();
-    const bool maximised = states & Qt::WindowMaximized;
+    const bool maximised = states & (Qt::WindowMaximized | Qt::WindowFullScreen);
     const bool follows = window->owner && !window->Has(WS_MINIMIZE); // only its owner was minimised
     const bool minimised = states & Qt::WindowMinimized && !follows;
     if (minimised != window->Has(WS_MINIMIZE)) {

@@ -256,8 +256,9 @@ void FollowVisibility(Window& window, bool activates) {
 
 void FollowState(Window& window) {
     window.placedAt = std::chrono::steady_clock::now();
+    const Qt::WindowState large = window.MaximisesToFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
     window.widget->setWindowState(window.Has(WS_MINIMIZE)   ? Qt::WindowMinimized
-                                  : window.Has(WS_MAXIMIZE) ? Qt::WindowMaximized
+                                  : window.Has(WS_MAXIMIZE) ? large
                                                             : Qt::WindowNoState);
 }
 
