@@ -1,6 +1,8 @@
 // The one place that knows all pages. They include the shell; the shell only includes this file's header.
 #include "app/shell/frame/pages.h"
 
+#include "app/result/document/result_document.h"
+#include "app/result/page/result_page.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 #include "app/workflow/step1/step1_page.h"
 
@@ -16,7 +18,7 @@ std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObje
 
     case kPageResult:
     case kPageResultVertical:
-        break;
+        return std::make_unique<CResultPage>(parent, kPageLayouts[slot]);
 
     case kPageFrame:
     case kPageFrameVertical:
@@ -41,5 +43,5 @@ std::shared_ptr<CStitchBridge> MakeStitchBridge() {
 }
 
 std::shared_ptr<CResultDoc> MakeResultDoc() {
-    return nullptr;
+    return std::make_shared<CResultDoc>();
 }

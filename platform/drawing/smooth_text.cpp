@@ -235,8 +235,8 @@ static double LeftEdge(const GpRectF& layout, Qt::Alignment side, double width) 
     return layout.X + (side & Qt::AlignRight ? room : side & Qt::AlignHCenter ? std::floor(room / 2) : 0);
 }
 
-// From the place where a text is set, upright and in the font's own size, to the device. The corner of the layout
-// box stays where it is.
+// From the place where a text is set, upright and in the font's own size, to the device. The corner of the
+// layout box stays where it is.
 static QTransform ToDevice(const GpRectF& layout, const GpFont& font, const GpStringFormat& format,
                            double textHeight) {
     QTransform transform = QTransform::fromTranslate(layout.X, layout.Y).scale(font.scale, font.scale);
@@ -297,7 +297,8 @@ GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, con
     PlatformDeviceContext& context = *graphics->context;
     const QTransform toDevice = ToDevice(upright, *font, given, lines.Height());
     const QRectF drawable(context.Drawable().boundingRect());
-    const QRect bounds = (toDevice.mapRect(touched) & drawable & graphics->clip.value_or(drawable)).toAlignedRect();
+    const QRect bounds =
+        (toDevice.mapRect(touched) & drawable & graphics->clip.value_or(drawable)).toAlignedRect();
     Paint(context, bounds, [&](QPainter& painter) {
         // On opaque pixels Qt makes the edges of some typefaces bolder. A picture of the letters alone has
         // their true coverage.

@@ -70,14 +70,16 @@ EXPORTED_C GpStatus GdipCreateFromHDC(HDC context, GpGraphics** graphics);
 EXPORTED_C GpStatus GdipDeleteGraphics(GpGraphics* graphics);
 EXPORTED_C GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint);
 // Takes the place of the one before. `mode` is 0.
-EXPORTED_C GpStatus GdipSetClipRect(GpGraphics* graphics, float x, float y, float width, float height, int mode);
+EXPORTED_C GpStatus GdipSetClipRect(GpGraphics* graphics, float x, float y, float width, float height,
+                                    int mode);
 
 // A family that is not installed stands for the desktop's own. `collection` is null.
 EXPORTED_C GpStatus GdipCreateFontFamilyFromName(const WCHAR* name, void* collection, GpFontFamily** family);
 EXPORTED_C GpStatus GdipDeleteFontFamily(GpFontFamily* family);
 
 // Its texts grow in exact proportion to the size, which need not be whole.
-EXPORTED_C GpStatus GdipCreateFont(const GpFontFamily* family, float size, int style, int unit, GpFont** font);
+EXPORTED_C GpStatus GdipCreateFont(const GpFontFamily* family, float size, int style, int unit,
+                                   GpFont** font);
 EXPORTED_C GpStatus GdipGetFontSize(const GpFont* font, float* size);
 EXPORTED_C GpStatus GdipCreateFontFromLogfontW(HDC context, const LOGFONTW* record, GpFont** font);
 EXPORTED_C GpStatus GdipDeleteFont(GpFont* font);

@@ -70,7 +70,8 @@ struct Window {
 
     bool IsTopLevel() const { return parent && !parent->parent; }
     bool Has(DWORD styles) const { return (style & styles) == styles; }
-    // One that can be neither sized nor restored by the user covers the desktop's panels too when it is maximised.
+    // One that can be neither sized nor restored by the user covers the desktop's panels too when it is
+    // maximised.
     bool MaximisesToFullScreen() const;
 };
 

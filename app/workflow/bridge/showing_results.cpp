@@ -1,13 +1,8 @@
 #include "app/workflow/bridge/showing_results.h"
 
-#include "app/shell/base/cursors.h"
-#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/message_dialog.h"
-#include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
-#include "app/shell/pictures/picture_files.h"
-#include "app/shell/pictures/picture_layers.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 
 bool ShowStitchResult(HeapDib result) {
@@ -21,7 +16,14 @@ bool ShowStitchResult(HeapDib result) {
     }
     const SIZE size = DibSize(result);
     view.isPortraitResult = size.cy > size.cx;
-    return false;
+    CResultPage* page = MakeResultPage(view.ResultPage());
+    const bool isWritten = page->SetResultDib(result);
+    page->SetCropRect(bridge.GetCropRect());
+    bridge.ReleaseResultDib();
+    if (!isWritten || !page->LoadResult(true))
+        return false;
+    page->PublishModified(true);
+    page->EnableBackAndFineTune(true);
+    view.ShowPage(view.ResultPage());
+    return true;
 }
-
-void OpenPictureAsResult() {}

@@ -1,0 +1,208 @@
+#include "app/result/export/export_dialog.h"
+
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/pictures/file_rotation.h"
+#include "app/shell/pictures/picture_files.h"
+#include "app/shell/windows/elements.h"
+#include "platform/kernel/paths.h"
+#include "platform/shell/common_dialogs.h"
+#include "platform/shell/item_lists.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window_placement.h"
+#include "skin/controls/plus/fields.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr char kNameField[] = "cedt_text";
+constexpr char kFolderField[] = "cedt_text1";
+constexpr char kWidthField[] = "cedt_text2";
+constexpr char kHeightField[] = "cedt_text3";
+constexpr char kTypeList[] = "comb_size1";
+constexpr char kQualityList[] = "comb_size11";
+
+constexpr int32_t kExportQualities[] = {100, 90, 80, 75, 70};
+constexpr const char16_t* kExportTypeExtensions[] = {u".JPG", u".TIF",  u".BMP", u".TGA",
+                                                     u".MOV", u".HTML", u".HTML"};
+constexpr size_t kLongestPath = 250; // without the ending
+
+void FillComboFromString(ZelObject combo, int stringId) {
+    for (const std::u16string& item : SplitList(GetSkinString(stringId)))
+        Send(combo, kComboAdd, 0, item.c_str());
+    Send(combo, kComboShowTooltips, 1);
+    Send(combo, kComboSelect, 0);
+}
+
+std::u16string ChooseFolder(HWND, const std::u16string&) {
+    return {};
+}
+
+} // namespace
+
+bool IsValidExportFileName(std::u16string_view name) {
+    return !name.starts_with(u'.') && name.find_first_not_of(u' ') != name.npos &&
+           name.find_first_of(u"\t\"*/:<>?\\|") == name.npos;
+}
+
+bool IsOnlyForImageFiles(SIZE picture) {
+    constexpr SIZE kLeast = {72, 64};
+    return picture.cx < picture.cy || picture.cx < kLeast.cx || picture.cy < kLeast.cy;
+}
+
+int CExportDialog::Run(HWND parent) {
+    if (!CreateFromLayout(u"Export.vui", nullptr, parent))
+        return kDialogClosed;
+    Show(SW_SHOW);
+    FocusName();
+    return DoModal();
+}
+
+void CExportDialog::PreCreateWindow(CREATESTRUCTW* record) {
+    CSkinDialog::PreCreateWindow(record);
+    title_ = GetSkinString(kStringProductName);
+    record->lpszName = title_.c_str();
+    record->style = kDialogStyle;
+}
+
+void CExportDialog::OnCreated() {
+    CSkinDialog::OnCreated();
+    BindByRole("cata_drag", ControlRole::kCaption);
+    InitLists();
+    InitFields();
+    BindClick("butn_Mopen", [this] { Browse(); });
+    CenterOnScreen();
+}
+
+void CExportDialog::InitLists() {
+    const ZelObject types = FindControl(kTypeList), qualities = FindControl(kQualityList);
+    FillComboFromString(types, IsOnlyForImageFiles(picture_) ? kStringPictureKinds : kStringAllKinds);
+    if (settings_.type < 0 || settings_.type >= Send(types, kComboCount))
+        settings_.type = kExportJpeg;
+    Send(types, kComboSelect, settings_.type);
+    BindList(kTypeList, settings_.type, [](int32_t index) { return index; });
+
+    FillComboFromString(qualities, kStringQualities);
+    if (const auto* known = std::ranges::find(kExportQualities, settings_.quality);
+        known != std::end(kExportQualities))
+        Send(qualities, kComboSelect, known - kExportQualities);
+    BindList(kQualityList, settings_.quality, [](int32_t index) {
+        return kExportQualities[std::min<size_t>(index, std::size(kExportQualities) - 1)];
+    });
+    ShowQuality();
+}
+
+void CExportDialog::BindList(const char* name, int32_t& value, std::function<int32_t(int32_t)> valueAt) {
+    BindControlHandler(name, [this, &value, valueAt](ZelObject list, uint32_t code, Word param) {
+        if (code == kNotifyComboOpened)
+            valueBeforeOpening_ = value;
+        else if (code == kNotifyComboCancelled)
+            value = valueBeforeOpening_;
+        else if (code == kNotifyComboChanged && Send(list, kComboGetSelected) >= 0)
+            value = valueAt(static_cast<int32_t>(Send(list, kComboGetSelected)));
+        if (code == kNotifyComboCancelled || code == kNotifyComboChanged)
+            ShowQuality();
+        return KeepGroupValueHandler(list, code, param);
+    });
+}
+
+void CExportDialog::ShowQuality() {
+    for (const char* name : {"view121", "hcata14"})
+        SetElementVisible(FindControl(name), settings_.type == kExportJpeg);
+}
+
+void CExportDialog::InitFields() {
+    SetElementText(FindControl(kFolderField), settings_.folder);
+    SetElementText(FindControl(kWidthField), NumberText(picture_.cx));
+    SetElementText(FindControl(kHeightField), NumberText(picture_.cy));
+    for (const char* name : {kWidthField, kHeightField})
+        SetElementEnabled(FindControl(name), !settings_.sizeLocked);
+    for (const char* name : {kNameField, kFolderField, kWidthField, kHeightField}) {
+        BindAction(name, kNotifyEditEnter, [this] { OnOK(); });
+        BindAction(name, kNotifyEditEscape, [this] { OnCancel(); });
+    }
+    Send(FindControl(kNameField), kEditSetSelectsOnFocus, 1);
+    ProposeName();
+}
+
+void CExportDialog::ProposeName() {
+    const std::u16string path =
+        MakeUniqueOutputName(AddTrailingBackslash(settings_.folder), GetSkinString(kStringPanorama));
+    SetElementText(FindControl(kNameField), FileNameOfPath(path));
+}
+
+void CExportDialog::Browse() {
+    const std::u16string folder = ChooseFolder(Window(), settings_.folder);
+    if (folder.empty())
+        return;
+    settings_.folder = folder;
+    const std::u16string path =
+        folder + GetElementText(FindControl(kNameField)) + kExportTypeExtensions[settings_.type];
+    if (PathFileExistsW(path.c_str()))
+        ProposeName();
+    SetElementText(FindControl(kFolderField), folder);
+}
+
+LRESULT CExportDialog::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+    const bool isListOpen =
+        Send(FindControl(kTypeList), kComboIsOpen) || Send(FindControl(kQualityList), kComboIsOpen);
+    if (isListOpen)
+        return 0;
+    if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN) && (wParam == VK_RETURN || wParam == VK_ESCAPE)) {
+        *handled = true;
+        wParam == VK_RETURN ? OnOK() : OnCancel();
+    }
+    return 0;
+}
+
+void CExportDialog::OnOK() {
+    if (Validate())
+        EndModal(kDialogOk);
+}
+
+bool CExportDialog::Validate() {
+    const std::u16string name = GetElementText(FindControl(kNameField));
+    if (name.empty())
+        return RefuseName(kStringNameMissing, kIconError);
+    if (!IsValidExportFileName(name))
+        return RefuseName(kStringBadName, kIconError);
+    if (name.size() + settings_.folder.size() > kLongestPath)
+        return RefuseName(kStringPathTooLong, kIconWarning);
+    if (!IsFolderWritable(settings_.folder))
+        return RefuseName(kStringFolderNotWritable, kIconWarning);
+
+    const SIZE size = {WStrToInt(GetElementText(FindControl(kWidthField))),
+                       WStrToInt(GetElementText(FindControl(kHeightField)))};
+    if (!settings_.sizeLocked) {
+        settings_.resize = size.cx > 0 && size.cy > 0 && (size.cx != picture_.cx || size.cy != picture_.cy);
+        settings_.width = size.cx;
+        settings_.height = size.cy;
+    }
+    settings_.fileName = name + kExportTypeExtensions[settings_.type];
+    return !RefuseExisting(JoinPath(settings_.folder, settings_.fileName)) &&
+           !(settings_.type == kExportSwf && RefuseExisting(JoinPath(settings_.folder, name + u".swf")));
+}
+
+bool CExportDialog::RefuseName(int stringId, uint32_t icon) {
+    ShowMessageTextById(Window(), stringId, icon);
+    FocusName();
+    return false;
+}
+
+// True when the user had to be told.
+bool CExportDialog::RefuseExisting(const std::u16string& path) {
+    if (!PathFileExistsW(path.c_str()))
+        return false;
+    ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringFileExists), {path}), kIconWarning);
+    FocusName();
+    return true;
+}
+
+void CExportDialog::FocusName() {
+    Zel0SetGValue(kSlotFocus, nullptr);
+    Zel0SetGValue(kSlotFocus, FindControl(kNameField));
+}

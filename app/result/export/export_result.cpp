@@ -1,0 +1,136 @@
+#include "app/result/export/export_result.h"
+
+#include "app/result/export/export_dialog.h"
+#include "app/result/export/output_pictures.h"
+#include "app/result/page/neighbour_pages.h"
+#include "app/shell/base/cursors.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/picture_files.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/windows/application.h"
+#include "platform/rects.h"
+#include "viewpane/viewpane.h"
+
+namespace {
+
+constexpr int32_t kSideLimit = 60000; // no layer is that large
+
+bool ReportFailure(int stringId) {
+    ShowMessageById(stringId, kIconError);
+    return false;
+}
+
+// The first source picture that knows where it was taken gives its place.
+void CopyPlace(ZelObject target) {
+    const CMainView& main = MainView();
+    const auto copyFrom = [&](const std::u16string& path) {
+        return CopyGpsTags(LoadPictureInfoFromPath(path), target);
+    };
+    if ((!main.SourcePath().empty() && copyFrom(main.SourcePath())) || main.IsOpenedPicture())
+        return;
+    for (const std::u16string& path : main.GetPictureList()) {
+        if (path != main.SourcePath() && copyFrom(path))
+            return;
+    }
+}
+
+void SetResolutionTags(ZelObject picture, SIZE resolution) {
+    constexpr int32_t kTagResolutionX = 11014, kTagResolutionY = 11015, kTagResolutionUnit = 11017;
+    int32_t across[] = {resolution.cx, 1}, down[] = {resolution.cy, 1};
+    uint16_t inches = 2;
+    for (const PicturePropertyRecord& tag : {PicturePropertyRecord{kTagResolutionX, across, sizeof across},
+                                             {kTagResolutionY, down, sizeof down},
+                                             {kTagResolutionUnit, &inches, sizeof inches}})
+        Send(picture, kPictureSetMetadata, 0, &tag);
+}
+
+bool WriteImageFile(ZelObject picture, const std::u16string& path, const ExportSettings& settings) {
+    ProgressShow(GetSkinString(kStringSaving), MainFrameWindow(), true);
+    SetResolutionTags(picture, MainView().OutputResolution());
+    bool isCancelled = false;
+    const SaveProgress progress = {0, 100,
+                                   [](int32_t percent, void* flag) {
+                                       *static_cast<bool*>(flag) |= ProgressSetPercent(nullptr, percent);
+                                   },
+                                   [](void* flag) -> int32_t { return *static_cast<bool*>(flag); },
+                                   &isCancelled};
+    const JpegSaveOptions jpeg = {0, settings.quality};
+    const bool isWritten =
+        SavePictureByExtension(picture, path, settings.type == kExportJpeg ? &jpeg : nullptr, progress);
+    ProgressClose();
+    return isWritten || (!isCancelled && ReportFailure(kStringSaveFailed));
+}
+
+// `picture` has one layer, which may reach beyond it. Each writer tells the user itself when it fails.
+bool WriteFile(ZelObject picture, const std::u16string& path, const ExportSettings& settings) {
+    switch (settings.type) {
+    case kExportQtvrMovie:
+    case kExportWebPage:
+    case kExportSwf:
+        return ReportFailure(kStringSaveFailed);
+    default:
+        return WriteImageFile(picture, path, settings);
+    }
+}
+
+bool WriteCopy(ZelObject picture, const ExportSettings& settings) {
+    const WaitCursor cursor;
+    const SIZE size = PictureSize(picture);
+    if (size.cx >= kSideLimit || size.cy >= kSideLimit)
+        return ReportFailure(kStringPanoramaTooLarge);
+    const ObjectRef copy = settings.resize
+                               ? MakeReducedFlatCopy(picture, settings.width, settings.height, true)
+                               : SharePicture(picture, RectAt({}, size));
+    if (!copy)
+        return ReportFailure(kStringSaveFailed);
+    CopyPlace(copy);
+    return WriteFile(copy, JoinPath(settings.folder, settings.fileName), settings);
+}
+
+} // namespace
+
+bool ExportResult(ZelObject picture) {
+    const std::optional<ExportSettings> settings = picture ? RunExportDialog(picture) : std::nullopt;
+    return settings && WriteExport(picture, *settings);
+}
+
+std::optional<ExportSettings> RunExportDialog(ZelObject picture) {
+    ExportSettings settings;
+    settings.folder = LoadDefaultExportPath();
+    settings.type = LoadLastExportType();
+    settings.quality = LoadLastExportQuality();
+    settings.sizeLocked = true;
+    if (CExportDialog(PictureSize(picture), settings).Run(MainFrameWindow()) != kDialogOk)
+        return {};
+    SaveDefaultExportPath(settings.folder);
+    SaveLastExportType(settings.type);
+    SaveLastExportQuality(settings.quality);
+    return settings;
+}
+
+bool WriteExport(ZelObject picture, const ExportSettings& settings) {
+    MainView().SetStatusText(GetSkinString(kStringSaving), true);
+    const bool isWritten = WriteCopy(picture, settings);
+    MainView().SetStatusText(GetSkinString(kStringReady));
+    return isWritten;
+}
+
+bool PrintResult(ZelObject picture) {
+    CMainView& main = MainView();
+    const WaitCursor cursor;
+    const PageSlot from = main.CurrentPage();
+    const SIZE size = PictureSize(picture);
+    auto* page = dynamic_cast<PrintPageInterface*>(main.CreatePage(kPagePrint));
+    if (!page || !page->Prepare(size.cy > size.cx)) {
+        main.DeletePage(kPagePrint);
+        return false;
+    }
+    main.ShowPage(kPagePrint);
+    page->SetPicture(picture);
+    page->SetReturnPage(from);
+    return true;
+}

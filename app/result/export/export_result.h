@@ -1,0 +1,20 @@
+// Saving and printing the panorama, for every page that offers it.
+#pragma once
+
+#include "app/result/export/export_settings.h"
+#include "outside/zelbase/zelbase.h"
+
+#include <optional>
+
+// Both of the next two. True when the file is written.
+bool ExportResult(ZelObject picture);
+
+// Proposes the last choices and remembers the new ones. Nothing when the user cancels.
+std::optional<ExportSettings> RunExportDialog(ZelObject picture);
+// With the place of the source pictures and the main view's resolution. Tells the user of every failure but a
+// cancel.
+bool WriteExport(ZelObject picture, const ExportSettings& settings);
+
+// Shows the print page with the picture, and has it return to the page that is live now. False when nothing
+// can be printed.
+bool PrintResult(ZelObject picture);

@@ -1,0 +1,34 @@
+// A panorama as the inside of a cylinder, seen in perspective from its axis. All angles and roots are worked
+// out once for a view and a zoom; a frame only looks them up and mixes in eighths.
+#pragma once
+
+#include "platform/types.h"
+
+#include <vector>
+
+// Pixels of 24 bits, in rows padded to 4 bytes.
+class CylinderProjection {
+public:
+    CylinderProjection(SIZE source, SIZE view, double zoom);
+
+    // How many rows of the source the view can move up or down.
+    int32_t VerticalLimit() const { return verticalLimit_; }
+
+    // `source` begins with its bottom row, `output` with its top row. `at`: the column of the source that is
+    // looked at, and how many rows below the middle.
+    void Render(const uint8_t* source, POINT at, uint8_t* output) const;
+
+private:
+    // Of two neighbours the first, and how many eighths it counts.
+    struct Sample {
+        int32_t index;
+        int32_t weight;
+    };
+
+    std::vector<Sample> ColumnsAt(int32_t x) const;
+
+    SIZE source_, view_;
+    int32_t verticalLimit_;
+    std::vector<double> angleOffsets_; // of each column of the view, in columns of the source
+    std::vector<Sample> rows_;         // of each pixel of the view
+};

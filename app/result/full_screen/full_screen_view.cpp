@@ -1,0 +1,75 @@
+#include "app/result/full_screen/full_screen_view.h"
+
+#include "app/result/view/image_controls.h"
+#include "app/shell/pictures/fitting.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/windows/elements.h"
+#include "platform/numbers.h"
+#include "skin/engine/element_calls.h"
+#include "viewpane/viewpane.h"
+
+#include <algorithm>
+
+int32_t ZoomOfStep(int step, double fit) {
+    const double zoom = fit >= 1                 ? fit + fit / kLastZoomStep * step
+                        : step < kActualZoomStep ? fit + (1 - fit) / kActualZoomStep * step
+                                                 : double{1} * step / kActualZoomStep;
+    return ToInt(zoom * kZoomStepDenominator);
+}
+
+CFullScreenView::CFullScreenView(ZelObject root, ZelObject picture)
+    : control_(ObjectRef::Keep(FindBelow(root, "imgc_imagcontrol"))), picture_(ObjectRef::Keep(picture)),
+      navigator_(FindBelow(root, "cata_browser")) {
+    ZelObject tools = nullptr;
+    Send(control_, kImageControlGetToolList, 0, &tools);
+    if (!tools)
+        SetUpImageControl(control_);
+    Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));
+    SetElementVisible(control_, true);
+    Send(root, kElementRedraw);
+    Send(control_, kImageControlSetPicture, picture);
+    navigator_.SetPicture(picture);
+    navigator_.SetChangeCallback([this] { CentreViewOn(control_, navigator_.GetMarqueeRect()); });
+    SetStep(0);
+}
+
+CFullScreenView::~CFullScreenView() {
+    navigator_.Show(false);
+    SetElementVisible(control_, false);
+    Send(control_, kImageControlSetCallback);
+    Send(control_, kImageControlSetPicture);
+}
+
+void CFullScreenView::ZoomStep(int direction) {
+    SetStep(std::clamp(step_ + direction, 0, kLastZoomStep));
+    PointerMoved();
+}
+
+void CFullScreenView::SetStep(int step) {
+    step_ = step;
+    SIZE size = PictureSize(picture_);
+    if (step == 0)
+        FitImageControl(control_);
+    else
+        ZoomImageControl(control_, ZoomOfStep(step, FitSizeInto(size, UsableAreaOf(control_))),
+                         kZoomStepDenominator);
+    RedrawImageControl(control_);
+    navigator_.Show(CanZoomOut());
+    navigator_.SetMarqueeRect(VisiblePartOf(control_));
+}
+
+void CFullScreenView::PointerMoved() {
+    RefreshPanCursor(control_, CanZoomOut());
+}
+
+void CFullScreenView::SyncNavigator() {
+    navigator_.Redraw();
+}
+
+int CFullScreenView::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t, intptr_t,
+                                          intptr_t user) {
+    CFullScreenView& self = *reinterpret_cast<CFullScreenView*>(user);
+    if (TrackPanning(control, code, self.CanZoomOut()))
+        self.navigator_.SetMarqueeRect(VisiblePartOf(control));
+    return 0;
+}

@@ -1,0 +1,38 @@
+// The flat view of the full screen: zoomed in fixed steps and moved by hand or with the navigator.
+#pragma once
+
+#include "app/result/full_screen/screen_view.h"
+#include "app/result/view/preview_control.h"
+
+constexpr int kLastZoomStep = 16;
+constexpr int kActualZoomStep = 8; // unless the picture is smaller than the screen
+constexpr int32_t kZoomStepDenominator = 10000;
+
+// From the fit at step 0 to twice the actual size, or to twice the fit when that is larger.
+int32_t ZoomOfStep(int step, double fit);
+
+// It shows for as long as it exists.
+class CFullScreenView final : public CScreenView {
+public:
+    CFullScreenView(ZelObject root, ZelObject picture);
+    ~CFullScreenView() override;
+
+    void Resize() override { SetStep(step_); }
+    bool CanZoomIn() const override { return step_ < kLastZoomStep; }
+    bool CanZoomOut() const override { return step_ > 0; }
+    void ZoomStep(int direction) override;
+
+    int Step() const { return step_; }
+    void SetStep(int step);
+    // The pointer gets the shape that it has over the picture.
+    void PointerMoved();
+    void SyncNavigator();
+
+private:
+    static int OnImageControlNotify(ZelObject control, uint32_t code, intptr_t a, intptr_t b, intptr_t user);
+
+    ObjectRef control_;
+    ObjectRef picture_;
+    CPreviewControl navigator_;
+    int step_ = 0;
+};

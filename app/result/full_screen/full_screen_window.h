@@ -1,0 +1,8 @@
+// The picture on the whole screen: flat, or as a view all around. In the flat view the tools go away when the
+// pointer rests.
+#pragma once
+
+#include "outside/zelbase/zelbase.h"
+
+// Returns when the user leaves.
+void ShowFullScreen(ZelObject picture);

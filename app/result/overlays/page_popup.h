@@ -1,0 +1,24 @@
+// A small panel that lies on a page, below the control that opened it. The page around it stays usable. The
+// page's layout holds a "popup-layer" for it.
+#pragma once
+
+#include "app/result/overlays/free_panel.h"
+#include "app/shell/windows/event_target.h"
+
+// Its controls are found and bound like those of a window.
+class CPagePopup final : public CSkinEventTarget, private CFreePanel {
+public:
+    explicit CPagePopup(ZelObject layer) { TakePanel(ObjectRef::Keep(layer)); }
+    ~CPagePopup() override { Close(); }
+
+    // With the left edges in line, or the right ones where the page ends too soon for that.
+    bool Open(const char16_t* layout, ZelObject anchor);
+    void Close();
+    bool IsOpen() const { return GetRootElement(); }
+
+private:
+    void PlaceChildren() override;
+    std::optional<Word> OnPanelMessage(const Call& call) override;
+
+    ZelObject anchor_ = nullptr;
+};

@@ -1,0 +1,193 @@
+// Straightening and brightness. Each has a panel; while that is open, the page shows a preview and nothing
+// else can be done.
+#include "app/result/page/result_page.h"
+
+#include "app/result/page/operations.h"
+#include "app/result/page/straightening.h"
+#include "app/result/view/image_controls.h"
+#include "app/result/view/long_work.h"
+#include "app/shell/base/strings.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/fitting.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/windows/application.h"
+#include "app/shell/windows/elements.h"
+#include "platform/windows/focus.h"
+#include "skin/controls/controls.h"
+#include "viewpane/viewpane.h"
+
+namespace {
+
+constexpr int32_t kPreviewSide = 1024;
+constexpr int kHeldAngleStep = 20;
+constexpr int kLeastTone = -64, kMostTone = 63;
+
+std::u16string DegreesText(int tenths) {
+    return (tenths < 0 ? u"-" : u"") + NumberText(std::abs(tenths) / 10) + u"." +
+           NumberText(std::abs(tenths) % 10);
+}
+
+ObjectRef ReducedCopyOf(ZelObject picture) {
+    const SIZE size = PictureSize(picture);
+    if (std::max(size.cx, size.cy) <= kPreviewSide)
+        return ObjectRef::Keep(picture);
+    const SIZE reduced = FitSizeWithin({kPreviewSide, kPreviewSide}, size);
+    return WrapImageInPicture(ResizeImage(Send(picture, kPictureGetLayer, 1), reduced.cx, reduced.cy, false));
+}
+
+void BindSlider(CPagePopup& popup, const char* name, int least, int most, std::function<void(int)> moved) {
+    SetSliderRange(popup.FindControl(name), least, most);
+    Send(popup.FindControl(name), kScrollSetPosition, 0);
+    popup.BindControlHandler(name, [moved = std::move(moved)](ZelObject, uint32_t code, Word param) {
+        if (IsSliderMove(code))
+            moved(static_cast<const ScrollMoved*>(param)->position);
+        return 0;
+    });
+}
+
+} // namespace
+
+void CResultPage::OnModeBox(Mode mode, ZelObject box) {
+    if (mode_ != Mode::kNone)
+        return LeaveMode(false);
+    view_.SetZoomPosition(kZoomFit);
+    cropWasOn_ = marquee_.IsAttached();
+    CropModeOff();
+    mode_ = mode;
+    UpdateControls();
+    popup_.Open(mode == Mode::kStraighten ? u"straighten.vui" : u"brightness.vui", box);
+    popup_.BindClick("butn_text", [this] { LeaveMode(true); });
+    popup_.BindClick("butn_text1", [this] { LeaveMode(false); });
+    if (mode == Mode::kStraighten)
+        EnterStraightenMode();
+    else
+        EnterBrightnessMode();
+}
+
+void CResultPage::LeaveMode(bool apply) {
+    const Mode mode = std::exchange(mode_, Mode::kNone);
+    if (mode == Mode::kNone)
+        return;
+    popup_.Close();
+    if (mode == Mode::kStraighten)
+        LeaveStraightenMode(apply);
+    else
+        LeaveBrightnessMode(apply);
+    if (cropWasOn_)
+        CropModeOn();
+    UpdateControls();
+    MainView().SetStatusText(GetSkinString(kStringReady));
+    SetFocus(MainFrameWindow());
+}
+
+void CResultPage::MarkEdited() {
+    isEdited_ = true;
+    PublishModified(true);
+    UpdateControls();
+}
+
+// ---- Straightening
+
+void CResultPage::EnterStraightenMode() {
+    referenceLines_ = LoadPictureFromPath(App().UiFolder() + u"RefLine.vle");
+    reducedPicture_ = ReducedCopyOf(picture_);
+    BindSlider(popup_, "Srcl_straight", -kLargestStraightenAngle, kLargestStraightenAngle, [this](int angle) {
+        if (angle != straightenAngle_)
+            SetStraightenAngle(angle);
+    });
+    Send(popup_.FindControl("Srcl_straight"), kScrollSetLineStep, 1);
+    Send(popup_.FindControl("Srcl_straight"), kScrollSetPageStep, kHeldAngleStep);
+    for (const auto& [name, sign] : {std::pair{"butn_left", -1}, {"butn_right", 1}}) {
+        popup_.BindControlHandler(name, [this, direction = sign](ZelObject button, uint32_t code, Word) {
+            if (const ButtonStep step = RepeatStepOf(button, code); step != ButtonStep::kNone)
+                SetStraightenAngle(straightenAngle_ +
+                                   direction * (step == ButtonStep::kHeld ? kHeldAngleStep : 1));
+            return 0;
+        });
+    }
+    SetStraightenAngle(0);
+}
+
+void CResultPage::SetStraightenAngle(int angle) {
+    straightenAngle_ = std::clamp(angle, -kLargestStraightenAngle, kLargestStraightenAngle);
+    Send(popup_.FindControl("Srcl_straight"), kScrollSetPosition, straightenAngle_);
+    SetElementText(popup_.FindControl("view_angle"), DegreesText(straightenAngle_));
+    SetElementEnabled(popup_.FindControl("butn_left"), straightenAngle_ > -kLargestStraightenAngle);
+    SetElementEnabled(popup_.FindControl("butn_right"), straightenAngle_ < kLargestStraightenAngle);
+    BuildStraightenPreview();
+}
+
+// It is made as large as it shows, so that the lines stay sharp.
+void CResultPage::BuildStraightenPreview() {
+    SIZE size = PictureSize(reducedPicture_);
+    const double scale = FitSizeInto(size, UsableAreaOf(view_.Control()));
+    if (ObjectRef preview = StraightenPicture(reducedPicture_, scale, straightenAngle_)) {
+        AddReferenceLines(preview, referenceLines_);
+        view_.ShowPreview(std::move(preview));
+    }
+}
+
+void CResultPage::LeaveStraightenMode(bool apply) {
+    referenceLines_.Reset();
+    reducedPicture_.Reset();
+    ObjectRef picture = std::exchange(picture_, {});
+    if (apply && straightenAngle_ != 0) {
+        MainView().SetStatusText(GetSkinString(kStringStraightening), true);
+        view_.KeepOnlyPreview();
+        bool isTurned = false;
+        LongWork(kStringStraightening).RunAside([&] {
+            ObjectRef turned = StraightenPicture(picture, 1, straightenAngle_);
+            isTurned = turned.Get();
+            if (!isTurned)
+                return;
+            // The first picture goes before the third is made.
+            picture = std::move(turned);
+            if (ObjectRef flat = FlattenOnBlack(picture))
+                picture = std::move(flat);
+        });
+        if (isTurned)
+            MarkEdited();
+    }
+    ShowPicture(std::move(picture));
+}
+
+// ---- Brightness and sharpness
+
+void CResultPage::EnterBrightnessMode() {
+    for (const auto& [name, field] : {std::pair{"Srcl_Thumb1", &brightness_}, {"Srcl_Thumb11", &contrast_}}) {
+        *field = 0;
+        BindSlider(popup_, name, kLeastTone, kMostTone, [this, value = field](int position) {
+            if (std::exchange(*value, position) == position)
+                return;
+            const BrightnessValues values = {static_cast<int16_t>(brightness_),
+                                             static_cast<int16_t>(contrast_), 0};
+            Send(view_.Control(), kImageControlStartPreview, kBrightnessOperation, &values);
+            view_.Redraw();
+        });
+    }
+}
+
+void CResultPage::LeaveBrightnessMode(bool apply) {
+    Send(view_.Control(), kImageControlEndPreview);
+    const BrightnessValues values = {static_cast<int16_t>(brightness_), static_cast<int16_t>(contrast_), 0};
+    if (apply && (brightness_ != 0 || contrast_ != 0))
+        ApplyOperation(kBrightnessOperation, &values);
+    else
+        view_.Redraw();
+}
+
+void CResultPage::ApplyQuickSharpen() {
+    constexpr SharpenValues kGentle = {30, 3, 0};
+    ApplyOperation(kSharpenOperation, &kGentle);
+}
+
+void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {
+    LongWork work(kStringLoading);
+    operationWork_ = &work;
+    const bool isApplied = Send(view_.Control(), kImageControlApply, operation, parameters);
+    operationWork_ = nullptr;
+    view_.Redraw();
+    if (isApplied)
+        MarkEdited();
+}

@@ -1,0 +1,182 @@
+#include "app/result/page/result_page.h"
+
+#include "app/result/page/operations.h"
+#include "app/result/view/long_work.h"
+#include "app/shell/base/settings.h"
+#include "app/shell/base/strings.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/windows/application.h"
+#include "app/shell/windows/elements.h"
+#include "platform/rects.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
+#include "viewpane/viewpane.h"
+
+CResultPage::CResultPage(ZelObject parent, const char16_t* layout)
+    : CSubLayout(parent, layout), view_(Child(), {kBrightnessOperation, kSharpenOperation}),
+      popup_(FindBelow(Child(), "popup_layer")) {
+    AttachRoot(Child());
+    CSubLayout::Hide();
+    view_.onZoomed = [] { MainView().UpdateMenu(); };
+    view_.onResized = [this] {
+        if (mode_ == Mode::kStraighten)
+            BuildStraightenPreview();
+    };
+    view_.onNotify = [this](uint32_t code, intptr_t percent, intptr_t) {
+        if (code == kNotifyViewRedrawn)
+            marquee_.Redraw();
+        else if (code == kNotifyProgress && operationWork_)
+            operationWork_->Report(static_cast<int>(percent));
+        return false;
+    };
+    SetElementVisible(FindControl("butn_frame"), IsManualFrameSupported());
+    SetElementVisible(FindControl("butn_finetune"), IsManualFrameSupported());
+    UpdateControls();
+}
+
+CResultPage::~CResultPage() {
+    view_.onZoomed = nullptr;
+    view_.onNotify = nullptr;
+    ReleaseAll();
+}
+
+void CResultPage::BindDefaults() {
+    BindClick("chck_CropMarquee", [this] { marquee_.IsAttached() ? CropModeOff() : CropModeOn(); });
+    BindClick("chck", [this] { OnModeBox(Mode::kStraighten, FindControl("chck")); });
+    BindClick("chck1", [this] { OnModeBox(Mode::kBrightness, FindControl("chck1")); });
+    BindClick("butn_restore", [this] { OnRestore(); });
+    BindClick("butn_finetune", [this] { OnFineTune(); });
+    BindClick("butn_frame", [this] { OnFrame(); });
+    BindClick("butn_back", [this] { OnBack(); });
+    BindClick("butn_startover", [this] { OnStartOver(); });
+    BindClick("butn_fullscreen", [this] { OnFullScreen(); });
+    BindClick("butn_print", [this] { OnPrint(); });
+    BindClick("butn_save", [this] { ExportResult(); });
+}
+
+void CResultPage::Show() {
+    CSubLayout::Show();
+    MainView().ShowViewMenu(true);
+    MainView().SetStatusText(GetSkinString(kStringReady));
+    SetElementVisible(FindControl("butn_back"), !MainView().isAutomaticLayout);
+    // The percentage needs the size that the page has now.
+    Send(parent_, kElementRedraw);
+    view_.SetZoomPosition(view_.ZoomBar().Level());
+    SetFocus(MainFrameWindow());
+}
+
+void CResultPage::Hide() {
+    CSubLayout::Hide();
+    MainView().ShowViewMenu(false);
+}
+
+void CResultPage::UpdateControls() {
+    const bool isFree = mode_ == Mode::kNone;
+    for (const char* name :
+         {"chck_CropMarquee", "butn_fullscreen", "butn_save", "butn_startover", "butn_print", "butn_frame"})
+        SetElementEnabled(FindControl(name), isFree);
+    SetElementEnabled(FindControl("butn_back"), isFree && backAllowed_);
+    SetElementEnabled(FindControl("butn_finetune"), isFree && backAllowed_);
+    SetElementEnabled(FindControl("butn_restore"), isFree && isEdited_);
+    for (const auto& [name, mode] : {std::pair{"chck", Mode::kStraighten}, {"chck1", Mode::kBrightness}}) {
+        SetElementEnabled(FindControl(name), isFree || mode_ == mode);
+        Send(FindControl(name), kCheckBoxSet, mode_ == mode);
+    }
+    view_.ZoomBar().SetLocked(!isFree);
+    if (IsLive())
+        MainView().UpdateMenu();
+}
+
+void CResultPage::PublishModified(bool modified) {
+    MainView().SetModified(modified);
+}
+
+void CResultPage::EnableBackAndFineTune(bool enabled) {
+    backAllowed_ = enabled;
+    UpdateControls();
+}
+
+// ---- Keys and menu
+
+LRESULT CResultPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+    if (!Zel0GetGValue(kSlotCapture))
+        *handled = view_.OnMessage(message, wParam) || (message == WM_KEYDOWN && OnKey(wParam));
+    return 0;
+}
+
+bool CResultPage::OnKey(WPARAM key) {
+    const bool isFree = mode_ == Mode::kNone;
+    if (key == VK_RETURN && isFree)
+        OnFullScreen();
+    else if ((key == VK_RETURN || key == VK_ESCAPE) && !isFree)
+        LeaveMode(key == VK_RETURN);
+    else if (key == 'P' && isFree && GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_MENU) >= 0)
+        ApplyQuickSharpen();
+    else
+        return false;
+    return true;
+}
+
+intptr_t CResultPage::OnCommand(int command, Word code, Word element, bool* handled) {
+    if (command == kCommandSaveResult) {
+        *handled = true;
+        return ExportResult();
+    }
+    if (command == kCommandQueryMenu)
+        QueryMenu(code, element);
+    *handled = view_.OnCommand(command, code, element);
+    if (*handled || code != kCommandChosen || mode_ != Mode::kNone || Zel0GetGValue(kSlotCapture))
+        return 0;
+    switch (command) {
+    case kCommandNew:
+        OnStartOver();
+        break;
+    case kCommandOpen:
+        OnOpenPicture();
+        break;
+    case kCommandSave:
+        ExportResult();
+        break;
+    case kCommandFullScreen:
+        OnFullScreen();
+        break;
+    default:
+        return 0;
+    }
+    *handled = true;
+    return 0;
+}
+
+void CResultPage::QueryMenu(Word visible, Word enabled) {
+    for (const Word mask : {visible, enabled})
+        ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandExport, kCommandPrintSetup,
+                             kCommandPrint, kCommandFileProperties, kCommandReserved});
+    if (mode_ != Mode::kNone)
+        ClearCommands(enabled, {kCommandNew, kCommandOpen, kCommandSave, kCommandFullScreen});
+}
+
+// ---- Crop
+
+void CResultPage::CropModeOn() {
+    const RECT whole = RectAt({}, PictureSize(picture_));
+    const RECT inside = Intersect(cropRect_, whole);
+    marquee_.Attach(view_.Control(), IsEmpty(inside) ? whole : inside);
+    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, 1);
+}
+
+void CResultPage::CropModeOff() {
+    if (marquee_.IsAttached())
+        cropRect_ = marquee_.GetRect();
+    marquee_.Detach();
+    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, 0);
+}
+
+RECT CResultPage::OutputRect() const {
+    const RECT whole = RectAt({}, PictureSize(picture_));
+    const RECT cropped = marquee_.IsAttached() ? Intersect(marquee_.GetRect(), whole) : RECT{};
+    return IsEmpty(cropped) ? whole : cropped;
+}

@@ -1,0 +1,116 @@
+// The finished panorama, or a picture that was opened: to look at, to crop, straighten and brighten, and to
+// take on to saving, printing, the frame or the seams. The picture as it came lies in the cache, so that
+// every edit can be taken back.
+//
+// result_page.cpp has the controls, keys and menu, result_pictures.cpp the picture and its files,
+// result_ways.cpp the ways to other pages, and result_modes.cpp straightening and brightness.
+#pragma once
+
+#include "app/result/overlays/page_popup.h"
+#include "app/result/view/picture_view.h"
+#include "app/shell/frame/pages.h"
+#include "app/shell/pictures/heap_dib.h"
+
+#include <string>
+
+class LongWork;
+
+// Asks for a picture file and shows it as if it had been stitched.
+void OpenPictureAsResult();
+
+class CResultPage final : public CSubLayout, public CSkinEventTarget {
+public:
+    CResultPage(ZelObject parent, const char16_t* layout);
+    ~CResultPage() override;
+
+    void Show() override;
+    void Hide() override;
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
+    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void StepTowardsStart() override { OnStartOver(); }
+
+    // ---- A new result comes in these steps. The first two say so when the cache can't be written, and then
+    // leave everything as it was.
+
+    bool SetResultDib(HeapDib dib);
+    // The page may keep the picture itself instead of reading it back: nobody else changes it afterwards.
+    bool SaveResultFile(ZelObject picture);
+    // Empty for all of the picture.
+    void SetCropRect(const RECT& rect) { cropRect_ = resetCropRect_ = rect; }
+    // The result as it came, or else the edited picture that was put aside for a visit to the seams.
+    bool LoadResult(bool asItCame);
+    void PublishModified(bool modified);
+    void EnableBackAndFineTune(bool enabled);
+
+    // What lies in the crop frame. Its layer shares the pixels of the page's picture: it may be moved, and
+    // the picture may get another size and more layers, but it is not drawn into.
+    ObjectRef GetOutputPicture();
+    // Asks where, and saves. True when the file is written.
+    bool ExportResult();
+
+private:
+    enum class Mode { kNone, kStraighten, kBrightness };
+
+    void BindDefaults() override;
+    void UpdateControls();
+    bool OnKey(WPARAM key);
+    void QueryMenu(Word visible, Word enabled);
+    void CropModeOn();
+    void CropModeOff();
+    RECT OutputRect() const;
+
+    void ShowPicture(ObjectRef picture);
+    bool PutPictureAside();
+    ObjectRef LoadCacheFile(const std::u16string& path);
+    void ReleaseAll();
+
+    bool MayDropResult();
+    void OnStartOver();
+    void OnBack();
+    void OnRestore();
+    void OnOpenPicture();
+    void OnFineTune();
+    void OnFrame();
+    void OnPrint();
+    void OnFullScreen();
+
+    void OnModeBox(Mode mode, ZelObject box);
+    void LeaveMode(bool apply);
+    void MarkEdited();
+    void EnterStraightenMode();
+    void LeaveStraightenMode(bool apply);
+    void SetStraightenAngle(int angle);
+    void BuildStraightenPreview();
+    void EnterBrightnessMode();
+    void LeaveBrightnessMode(bool apply);
+    void ApplyQuickSharpen();
+    void ApplyOperation(uint32_t operation, const void* parameters);
+
+    ObjectRef picture_;
+    ObjectRef written_; // what the Result file holds, from writing it to LoadResult
+    // Empty while there is no such file.
+    std::u16string resultPath_;
+    std::u16string tempPath_;
+
+    CPictureView view_;
+    CCropMarquee marquee_; // attached while the crop is on
+    RECT cropRect_ = {};
+    RECT resetCropRect_ = {};
+    bool backAllowed_ = false; // it is a stitch, not an opened picture
+    bool isEdited_ = false;    // its pixels are no longer those of the Result file
+
+    Mode mode_ = Mode::kNone;
+    CPagePopup popup_;
+    bool cropWasOn_ = false;
+    ObjectRef reducedPicture_;
+    ObjectRef referenceLines_;
+    int straightenAngle_ = 0; // tenths of a degree, clockwise
+    int brightness_ = 0;
+    int contrast_ = 0;
+    LongWork* operationWork_ = nullptr; // while an operation is applied
+
+    friend void OpenPictureAsResult();
+};
+
+// The page of one of the two slots, made when it is not there yet.
+CResultPage* MakeResultPage(PageSlot slot);

@@ -1,0 +1,164 @@
+// The picture of the result page and its two files in the cache: "Result" is the picture as it came, "Temp"
+// the edited one while the seams are corrected.
+#include "app/result/page/result_page.h"
+
+#include "app/result/export/output_pictures.h"
+#include "app/result/view/long_work.h"
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/open_picture_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "platform/kernel/files.h"
+
+#include <future>
+
+namespace {
+
+constexpr char16_t kResultName[] = u"Result.BMP";
+constexpr char16_t kTempName[] = u"Temp.BMP";
+
+void DeleteCacheFile(std::u16string& path) {
+    if (!path.empty())
+        DeleteFileW(std::exchange(path, {}).c_str());
+}
+
+bool ReportUnwrittenCache() {
+    ProgressClose();
+    ShowMessageById(kStringCacheNotWritten, kIconError);
+    return false;
+}
+
+// Over the file at `path`, or into a new one whose path that then gets.
+bool WriteCacheFile(ZelObject picture, const char16_t* name, std::u16string& path) {
+    const std::u16string target = path.empty() ? MakeUniqueCacheFileName(name) : path;
+    const int32_t error =
+        SaveImageToPath(picture, target, kFormatBmp, nullptr, LongWork(kStringLoading).AsSaveProgress());
+    if (error != 0)
+        return ReportUnwrittenCache();
+    path = target;
+    return true;
+}
+
+ObjectRef LoadAside(const std::u16string& path) {
+    ObjectRef picture;
+    LongWork(kStringLoading).RunAside([&] { picture = LoadPictureFromPath(path); });
+    return picture;
+}
+
+} // namespace
+
+CResultPage* MakeResultPage(PageSlot slot) {
+    return dynamic_cast<CResultPage*>(MainView().CreatePage(slot));
+}
+
+void OpenPictureAsResult() {
+    constexpr int32_t kLeastWidth = 200;
+    const std::u16string path;
+    if (path.empty())
+        return;
+    const ObjectRef picture = IsOpenablePictureExtension(FindExtension(path)) ? LoadAside(path) : ObjectRef();
+    const SIZE size = PictureSize(picture);
+    if (size.cx < kLeastWidth) {
+        ShowMessageById(picture ? kStringPictureTooSmall : kStringCannotOpen, kIconWarning);
+        return;
+    }
+    const bool isTall = size.cx < size.cy;
+    CResultPage* page = MakeResultPage(isTall ? kPageResultVertical : kPageResult);
+    if (!page->SaveResultFile(picture))
+        return;
+
+    CMainView& main = MainView();
+    if (auto* other = main.GetPage<CResultPage>(isTall ? kPageResult : kPageResultVertical))
+        other->ReleaseAll();
+    SIZE resolution = main.OutputResolution();
+    GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
+    main.SetOutputResolution(resolution.cx, resolution.cy);
+    main.SetSourcePath(path, true);
+    main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
+    page->SetCropRect({});
+    const bool isLoaded = page->LoadResult(true);
+    page->PublishModified(false);
+    page->EnableBackAndFineTune(false);
+    main.ShowPage(isLoaded ? main.ResultPage() : kPageStep1);
+}
+
+// ---- Writing
+
+// The picture is made while the file is written, instead of being read back from it.
+bool CResultPage::SetResultDib(HeapDib dib) {
+    std::u16string path = MakeUniqueCacheFileName(kResultName);
+    std::future<bool> isWritten =
+        std::async(std::launch::async, [&] { return WriteDibToBmpFile(path, dib); });
+    ObjectRef picture = CreatePictureFromDibHandle(dib);
+    if (!isWritten.get())
+        return ReportUnwrittenCache();
+    DeleteCacheFile(resultPath_);
+    resultPath_ = std::move(path);
+    written_ = std::move(picture);
+    return true;
+}
+
+bool CResultPage::SaveResultFile(ZelObject picture) {
+    if (!WriteCacheFile(picture, kResultName, resultPath_))
+        return false;
+    written_ = IsPlainPicture(picture) ? ObjectRef::Keep(picture) : ObjectRef();
+    return true;
+}
+
+// A picture that was not edited needs no second file.
+bool CResultPage::PutPictureAside() {
+    DeleteCacheFile(tempPath_);
+    return !isEdited_ || WriteCacheFile(picture_, kTempName, tempPath_);
+}
+
+// ---- Reading
+
+ObjectRef CResultPage::LoadCacheFile(const std::u16string& path) {
+    ObjectRef picture = LoadAside(path);
+    if (!picture) {
+        ProgressClose();
+        ShowMessageById(kStringNoMemory, kIconError);
+    }
+    return picture;
+}
+
+bool CResultPage::LoadResult(bool asItCame) {
+    ObjectRef picture = std::exchange(written_, {});
+    if (!picture || !asItCame)
+        picture = LoadCacheFile(asItCame || tempPath_.empty() ? resultPath_ : tempPath_);
+    if (!picture)
+        return false;
+    ShowPicture(std::move(picture));
+    if (asItCame)
+        isEdited_ = false;
+    if (asItCame || cropWasOn_)
+        CropModeOn();
+    DeleteCacheFile(tempPath_);
+    UpdateControls();
+    return true;
+}
+
+void CResultPage::ShowPicture(ObjectRef picture) {
+    view_.SetPicture(picture);
+    picture_ = std::move(picture);
+}
+
+ObjectRef CResultPage::GetOutputPicture() {
+    ObjectRef output = SharePicture(picture_, OutputRect());
+    if (!output)
+        ShowMessageById(kStringNoMemory, kIconError);
+    return output;
+}
+
+void CResultPage::ReleaseAll() {
+    marquee_.Detach();
+    ShowPicture({});
+    written_.Reset();
+    DeleteCacheFile(resultPath_);
+    DeleteCacheFile(tempPath_);
+    SetCropRect({});
+    isEdited_ = false;
+}

@@ -1,0 +1,31 @@
+// Work that is over in a moment with most pictures and takes seconds with the largest. For a scope it shows
+// the wait cursor; when the work goes on, it opens the progress dialog, unless that is open already.
+#pragma once
+
+#include "app/shell/base/cursors.h"
+#include "app/shell/pictures/picture_files.h"
+
+#include <chrono>
+#include <functional>
+
+class LongWork {
+public:
+    // `stringId`: what the dialog says.
+    explicit LongWork(int stringId) : stringId_(stringId) {}
+    LongWork(const LongWork&) = delete;
+    LongWork& operator=(const LongWork&) = delete;
+    ~LongWork();
+
+    // For work that knows how far it is.
+    void Report(int percent);
+    SaveProgress AsSaveProgress();
+    // For work that does not: it runs on another thread while this one keeps the windows alive. It must not
+    // touch a picture that is shown.
+    void RunAside(const std::function<void()>& work);
+
+private:
+    WaitCursor cursor_;
+    int stringId_;
+    std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+    bool hasDialog_ = false;
+};

@@ -1,0 +1,110 @@
+#include "app/result/view/picture_view.h"
+
+#include "app/result/view/image_controls.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "skin/engine/element_calls.h"
+#include "viewpane/viewpane.h"
+
+CPictureView::CPictureView(ZelObject root, std::initializer_list<uint32_t> operations)
+    : control_(ObjectRef::Keep(FindBelow(root, "imgc_imagcontrol"))),
+      navigator_(FindBelow(root, "cata_browser")),
+      zoomBar_(root, [this](int level) { SetZoomPosition(level); }) {
+    SetUpImageControl(control_, operations);
+    Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));
+    Send(control_, kElementSetHandler, Word(&OnTimer), this);
+    navigator_.SetChangeCallback([this] { CentreViewOn(control_, navigator_.GetMarqueeRect()); });
+}
+
+CPictureView::~CPictureView() {
+    Send(control_, kTimerStop);
+    Send(control_, kElementSetHandler);
+    Send(control_, kImageControlSetCallback);
+    Send(control_, kImageControlSetPicture);
+}
+
+void CPictureView::SetPicture(ZelObject picture) {
+    Send(control_, kImageControlSetPicture, picture);
+    navigator_.Show(false);
+    navigator_.SetPicture(picture);
+    picture_ = ObjectRef::Keep(picture);
+    preview_.Reset();
+    SetZoomPosition(kZoomFit);
+}
+
+void CPictureView::ShowPreview(ObjectRef preview) {
+    Send(control_, kImageControlSetPicture, preview);
+    preview_ = std::move(preview);
+    ZoomImageControl(control_, 1, 1);
+    RedrawImageControl(control_);
+}
+
+void CPictureView::KeepOnlyPreview() {
+    if (!preview_)
+        Send(control_, kImageControlSetPicture);
+    navigator_.SetPicture(nullptr);
+    picture_.Reset();
+}
+
+void CPictureView::SetZoomPosition(int level) {
+    const int32_t ratio = ZoomRatioOf(level, FitOf(PictureSize(picture_), UsableAreaOf(control_)));
+    if (level == kZoomFit)
+        FitImageControl(control_);
+    else
+        ZoomImageControl(control_, ratio, kZoomDenominator);
+    zoomBar_.SetLevel(level, ratio);
+    RedrawImageControl(control_);
+    navigator_.Show(picture_ && level > kZoomFit);
+    UpdateNavigator();
+    if (onZoomed)
+        onZoomed();
+}
+
+void CPictureView::Refit() {
+    navigator_.Relayout();
+    SetZoomPosition(zoomBar_.Level());
+}
+
+void CPictureView::Redraw() {
+    RedrawImageControl(control_);
+    navigator_.Redraw();
+}
+
+void CPictureView::UpdateNavigator() {
+    navigator_.SetMarqueeRect(VisiblePartOf(control_));
+}
+
+bool CPictureView::OnMessage(UINT message, WPARAM wParam) {
+    if (!zoomBar_.OnMessage(message, wParam))
+        return false;
+    RefreshPanCursor(control_, zoomBar_.CanZoomOut());
+    return true;
+}
+
+bool CPictureView::OnCommand(int command, Word code, Word element) {
+    return zoomBar_.OnCommand(command, code, element);
+}
+
+int CPictureView::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t a, intptr_t b,
+                                       intptr_t user) {
+    CPictureView& self = *reinterpret_cast<CPictureView*>(user);
+    if (self.onNotify && self.onNotify(code, a, b))
+        return 0;
+    // This one comes in the middle of a repaint, when other elements must not change.
+    if (code == kNotifyViewPlaced)
+        Send(control, kTimerStart, 1);
+    else if (TrackPanning(control, code, self.zoomBar_.CanZoomOut()))
+        self.UpdateNavigator();
+    return 0;
+}
+
+intptr_t CPictureView::OnTimer(ZelObject control, uint32_t code, intptr_t, intptr_t user) {
+    if (code != kNotifyTimer)
+        return 0;
+    Send(control, kTimerStop);
+    CPictureView& self = *reinterpret_cast<CPictureView*>(user);
+    if (self.picture_ && !self.preview_)
+        self.SetZoomPosition(self.zoomBar_.Level());
+    if (self.onResized)
+        self.onResized();
+    return 0;
+}
