@@ -151,6 +151,7 @@ void ComboBox::ConnectParts() {
 
 void ComboBox::TakeList(ZelObject file) {
     if (const ObjectRef inside = ObjectRef::Keep(FindBelow(self, kListName))) {
+        Send(inside, kLoaded, 0, file); // children hear it after their parent: too late for the copy
         list_ = CopyOfList(inside);
         Send(inside, kElementMove, nullptr);
     } else if (!listLayout_.empty()) {
