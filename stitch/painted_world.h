@@ -13,6 +13,8 @@ struct Photograph {
     double yaw, pitch; // degrees to the right and up; pixels on a flat wall
     int width = 320, height = 240;
     bool flat = false; // a copy of a piece of the wall
+    double zoom = 1;   // a longer lens shows the world softer
+    double gain = 1;   // of the levels
 };
 
 class PaintedWorld {
@@ -42,13 +44,13 @@ public:
     // Fills rows that run upwards.
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
-        const auto& [name, yaw, pitch, width, height, flat] = photograph;
+        const auto& [name, yaw, pitch, width, height, flat, zoom, gain] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
             for (int column = 0; column < width; ++column) {
                 // The camera looks along -z.
-                const double x = column - (width - 1) / 2.0, y = row - (height - 1) / 2.0;
+                const double x = (column - (width - 1) / 2.0) / zoom, y = (row - (height - 1) / 2.0) / zoom;
                 if (flat) {
                     LookAtWall(x + yaw, y + pitch, pixels + 3 * column);
                     continue;
@@ -59,6 +61,8 @@ public:
                 const double front = ahead * std::cos(a) - x * std::sin(a);
                 Look(std::atan2(right, front), std::atan2(up, std::hypot(right, front)), pixels + 3 * column);
             }
+            for (int i = 0; i < 3 * width; ++i)
+                pixels[i] = uint8_t(std::min(pixels[i] * gain, 255.0));
         }
     }
 

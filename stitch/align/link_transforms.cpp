@@ -11,9 +11,11 @@ namespace {
 
 constexpr double kSyntheticResidual = 10;
 
-// The neighbour must lie on its own side, and not behind the camera.
-bool IsPlausible(const Matrix3d& m, bool toRight) {
-    return m.m00 + m.m11 + m.m22 >= 1 && (toRight ? m.m02 : m.m12) <= 0;
+// The neighbour must lie on its own side, or show the same again, and not behind the camera.
+bool IsPlausible(const Matrix3d& m, const GridPair& pair, double focal) {
+    const double nearlyNothing =
+        kRedundantShift * (pair.toRight ? pair.picture->width : pair.picture->height) / focal;
+    return m.m00 + m.m11 + m.m22 >= 1 && (pair.toRight ? m.m02 : m.m12) <= nearlyNothing;
 }
 
 // Half a picture further on.
@@ -34,7 +36,7 @@ void FitRotation(const GridPair& pair, double fullFocal, int level) {
         a.push_back(Normalize({p.x - centreA.x, p.y - centreA.y, -focal}));
         b.push_back(Normalize({p.neighbourX - centreB.x, p.neighbourY - centreB.y, -focal}));
     }
-    if (!FitRotationRobust(a, b, link.transform) || !IsPlausible(link.transform, pair.toRight))
+    if (!FitRotationRobust(a, b, link.transform) || !IsPlausible(link.transform, pair, fullFocal))
         link.transform = DefaultRotation(pair, fullFocal);
     double sum = 0;
     for (size_t i = 0; i < a.size(); ++i) {

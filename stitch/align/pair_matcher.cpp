@@ -24,7 +24,6 @@ constexpr int kPlentyOfPoints = 24;
 // Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
 // small. Before it no picture is taken out.
 constexpr int kLevelsToWideSearch = 2;
-constexpr double kRedundantShift = 0.1; // of the picture's size
 // Full pictures come from the host: only so many bytes of them are held at a time.
 constexpr int64_t kMaximumFullPictures = 256 << 20;
 
@@ -185,9 +184,9 @@ public:
         return UpdateOverlap();
     }
 
-    // For a pair that the coarse search misplaced, as it does with rocks or leaves and with pictures that
-    // look far up or down and so stand at an angle to each other: matches it from many places, and keeps the
-    // one that explains the most points. A wrong place explains few.
+    // For a pair that the coarse search misplaced, as it does with rocks or leaves, with pictures far out of
+    // line, and with those that look far up or down and so stand at an angle to each other: matches it from
+    // many places, and keeps the one that explains the most points. A wrong place explains few.
     Redundant MatchWidely() {
         const NeighbourLink narrow = link_;
         NeighbourLink best = link_;
@@ -195,26 +194,47 @@ public:
         const double fullFocal = std::max(session_.largestWidth, session_.largestHeight);
         focal_ = fullFocal / (1 << level_);
         const int side = pair_.toRight ? pair_.picture->width : pair_.picture->height;
-        for (int degrees : {0, -10, 10, -20, 20, -30, 30, -40, 40}) {
-            if (best.points.count >= kPlentyOfPoints || (degrees != 0 && !pair_.toRight))
-                break;
+        const int otherSide = pair_.toRight ? pair_.picture->height : pair_.picture->width;
+        const auto angleOf = [&](int shift) { return 2 * std::atan(shift / 2.0 / fullFocal); };
+        const auto tryPlace = [&](int degrees, int shift, int stray) {
             const double tilt = degrees * std::numbers::pi / 180;
-            const Vector3d axis =
-                pair_.toRight ? Vector3d{0, -std::cos(tilt), std::sin(tilt)} : Vector3d{1, 0, 0};
-            for (int tenths = 8; tenths >= 3; --tenths) {
-                const int shift = side * tenths / 10;
-                link_.transform = Matrix3d::FromAxisAngle(axis, 2 * std::atan(shift / 2.0 / fullFocal));
-                SetOverlaps(link_, *pair_.picture, *pair_.neighbour, pair_.toRight ? shift : 0,
-                            pair_.toRight ? 0 : shift);
-                const Redundant outcome = MatchFine();
-                if (!link_.syntheticPoints && link_.points.count > best.points.count) {
-                    best = link_;
-                    found = outcome;
-                }
+            const Vector3d sideways{0, -std::cos(tilt), std::sin(tilt)}, upwards{1, 0, 0};
+            const POINT at = pair_.toRight ? POINT{shift, stray} : POINT{stray, shift};
+            link_.transform = Matrix3d::FromAxisAngle(sideways, angleOf(at.x)) *
+                              Matrix3d::FromAxisAngle(upwards, angleOf(at.y));
+            SetOverlaps(link_, *pair_.picture, *pair_.neighbour, at.x, at.y);
+            const Redundant outcome = MatchFine();
+            if (!link_.syntheticPoints && link_.points.count > best.points.count) {
+                best = link_;
+                found = outcome;
             }
-        }
+        };
+        const auto isSure = [&] { return best.points.count >= kPlentyOfPoints; };
+        for (int degrees : {0, -10, 10, -20, 20, -30, 30, -40, 40})
+            if (!isSure() && (degrees == 0 || pair_.toRight))
+                for (int tenths = 8; tenths >= 3; --tenths)
+                    tryPlace(degrees, side * tenths / 10, 0);
+        if (!isSure()) // a picture taken twice, which the coarse search never finds: it lies on the rim of
+                       // its window
+            for (int tenths = 2; tenths >= 0; --tenths)
+                tryPlace(0, side * tenths / 10, 0);
+        for (int ninths : {-1, 1, -2, 2, -3, 3})
+            if (!isSure())
+                for (int tenths = 8; tenths >= 2; --tenths)
+                    tryPlace(0, side * tenths / 10, otherSide * ninths / 9);
         link_ = best.points.count >= kFewPoints ? best : narrow;
         return found;
+    }
+
+    // Where walls are bare, each finer level finds fewer points, and the last few would decide alone. Then
+    // those of the level before serve better.
+    void KeepIfRicher(const NeighbourLink& before) {
+        const int count = link_.syntheticPoints ? 0 : link_.points.count;
+        if (before.syntheticPoints || count >= kFewPoints || 3 * count >= 2 * before.points.count)
+            return;
+        link_ = before;
+        for (LinkPoint& p : link_.points)
+            p = {2 * p.x, 2 * p.y, 2 * p.neighbourX, 2 * p.neighbourY};
     }
 
     void MatchFrom(const Matrix3d& transform) {
@@ -267,8 +287,10 @@ private:
     // Takes out pairs that no neighbour on this side could have; false when too few are left.
     bool FilterPairs() {
         const auto wrong = [&](const LinkPoint& p) {
-            return pair_.toRight ? p.x < p.neighbourX || std::abs(p.y - p.neighbourY) >= a_.Height() / 4
-                                 : p.y < p.neighbourY || std::abs(p.x - p.neighbourX) >= a_.Width() / 4;
+            const double dx = double(p.x - p.neighbourX) / a_.Width(),
+                         dy = double(p.y - p.neighbourY) / a_.Height();
+            return (pair_.toRight ? dx : dy) <= -kRedundantShift ||
+                   std::abs(pair_.toRight ? dy : dx) >= kFarthestStray;
         };
         LinkPointList& list = link_.points;
         list.count = int(std::remove_if(list.begin(), list.end(), wrong) - list.begin());
@@ -419,9 +441,12 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     const std::vector<GridPair> pairs = grid.Pairs();
     std::vector<Redundant> found(pairs.size());
     const auto match = [&](PairMatcher& matcher, int i) {
+        const NeighbourLink before = pairs[i].Link();
         found[i] = matcher.MatchFine();
         if (level == wideLevel && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
             found[i] = matcher.MatchWidely();
+        if (level <= wideLevel || session.IsPlanar())
+            matcher.KeepIfRicher(before);
     };
     if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
         return error;

@@ -32,7 +32,7 @@ double LinkError(const StitchSession& stitch, const GridPair& pair, const Photog
     std::vector<double> errors;
     for (int y = 5; y < pair.neighbour->height; y += 10)
         for (int x = 5; x < pair.neighbour->width; x += 10) {
-            const PlanePoint wanted = place(truth, PhotographedWorld::kFocalLength, x, y);
+            const PlanePoint wanted = place(truth, PhotographedWorld::kFocalLength * here.zoom, x, y);
             if (wanted.x < 0 || wanted.y < 0 || wanted.x > here.width - 1 || wanted.y > here.height - 1)
                 continue;
             const PlanePoint found = place(pair.Link().transform, stitch.camera.focalLength, x, y);
@@ -119,6 +119,53 @@ TEST(Registration, TakesRedundantPicturesOut) {
     EXPECT_EQ(grid.entries[1].path, u"c");
     EXPECT_EQ(grid.entries[3].path, u"b");
     EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
+}
+
+TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirst) {
+    std::vector<Photograph> circle = Photographs(9, 1, 40, 0, 0);
+    circle.push_back({"again", 361, 1}); // a little beyond the first
+    Album ring(circle, kLayoutRing);
+    ASSERT_EQ(AlignPictures(*ring.stitch), 0);
+    EXPECT_EQ(ring.stitch->grid.count, 9);
+}
+
+TEST(Registration, APictureTakenTwiceLiesOnItsTwin) {
+    const std::vector<Photograph> twins = {{"a", 1, 0}, {"b", 0, 0}};
+    Album pair(twins, kLayoutRow);
+    ASSERT_EQ(AlignPictures(*pair.stitch), 0);
+    EXPECT_LT(LinkError(*pair.stitch, pair.stitch->grid.Pairs()[0], twins[0], twins[1]), 1);
+}
+
+TEST(Registration, FindsANeighbourFarOutOfLine) {
+    for (const int layout : {kLayoutRow, kLayoutColumn}) {
+        const std::vector<Photograph> photographs = {
+            {"a", 0, 0}, layout == kLayoutRow ? Photograph{"b", 30, -14} : Photograph{"b", 18, 22}};
+        Album album(photographs, layout);
+        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], photographs[0], photographs[1]),
+                  0.6);
+    }
+}
+
+TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {
+    const std::vector<Photograph> soft = {{"a", 0, 0, 1280, 960, false, 4},
+                                          {"b", 33, 1, 1280, 960, false, 4}};
+    Album album(soft, kLayoutRow);
+    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    const GridPair pair = album.stitch->grid.Pairs()[0];
+    EXPECT_GE(pair.Link().points.count, 15);
+    EXPECT_LT(LinkError(*album.stitch, pair, soft[0], soft[1]), 1.5);
+}
+
+TEST(Registration, NoPictureBurnsOutToFollowAnother) {
+    // The first picture has the widest range of tones, and is exposed so long that much of it is white.
+    const std::vector<Photograph> row = {{"a", 0, 0, 320, 240, false, 1, 1.8}, {"b", 33, 0}};
+    for (const bool isNamedByHost : {false, true}) {
+        Album album(row, kLayoutRow);
+        album.stitch->grid.entries[0].isReference = isNamedByHost;
+        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        EXPECT_EQ(album.stitch->grid.entries[1].exposure[1][128] > 200, isNamedByHost);
+    }
 }
 
 TEST(Rotation, IsFittedPastFalsePairs) {

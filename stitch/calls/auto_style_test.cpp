@@ -62,6 +62,21 @@ TEST(UnorderedStitch, FindsTheLayout) {
     }
 }
 
+TEST(UnorderedStitch, RefusesPicturesThatDoNotOverlap) {
+    PhotographedWorld unrelated({{"a", 0, 0}, {"b", 150, 0}});
+    EXPECT_EQ(StitchUnordered(unrelated).code, kStitchNoArrangement);
+    PhotographedWorld withStranger({{"c", 60, 1}, {"a", 0, 0}, {"stranger", 200, 0}, {"b", 31, -1}});
+    EXPECT_EQ(StitchUnordered(withStranger).code, kStitchNoArrangement);
+}
+
+TEST(UnorderedStitch, FindsARowWhosePicturesAreOutOfLine) {
+    PhotographedWorld world({{"c", 62, 0}, {"a", 0, 0}, {"b", 31, -13}});
+    const Outcome found = StitchUnordered(world);
+    EXPECT_EQ(found.code, 0);
+    EXPECT_EQ(found.layout, kLayoutRow);
+    EXPECT_EQ(world.Names(), "a b c");
+}
+
 TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
     const StitchedWorld stitched(
         {{"a", 0, 0, 320, 240, true}, {"b", 200, 5, 320, 240, true}, {"c", 410, -4, 320, 240, true}},

@@ -122,6 +122,13 @@ TEST(Composition, ShowsTheWorld) {
     }
 }
 
+TEST(Composition, AWiderPictureInTheFirstColumnDoesNotWrapRound) {
+    const StitchedWorld grid({{"a", 0, -12}, {"b", 33, -12}, {"c", 0, 12, 326, 240}, {"d", 33, 12}},
+                             kLayoutTiles, kModelOptionRotation, 2, 2);
+    ASSERT_EQ(grid.code, 0);
+    EXPECT_LT(WidthOf(grid.stitch->canvas), 600);
+}
+
 TEST(Composition, ACancelledStitchLeavesNothing) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("stitch_" + std::to_string(getpid()));

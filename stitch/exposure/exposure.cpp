@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int kChannels = 3;
+constexpr double kLargeHarm = 0.05;                        // of one picture
 using ColourHistograms = std::array<Histogram, kChannels>; // blue, green, red
 
 // What a picture and its neighbour show of their overlap.
@@ -63,6 +64,22 @@ RECT Reduced(const RECT& r, int level, const CImage& picture) {
     const int scale = 1 << level;
     return Intersect({r.left / scale, r.top / scale, r.right / scale, r.bottom / scale},
                      {0, 0, picture.Width(), picture.Height()});
+}
+
+// The share of a picture's pixels that its tables turn white or black and that were far from it.
+double LostShare(const CImage& picture, const uint8_t (&tables)[kChannels][256]) {
+    constexpr int kWhite = 240, kBlack = 40, kFar = 24;
+    const auto brightness = [](int blue, int green, int red) { return (blue + 5 * green + 2 * red) / 8; };
+    int lost = 0;
+    for (int y = 0; y < picture.Height(); y++) {
+        const uint8_t* pixel = picture.Row(y);
+        for (int x = 0; x < picture.Width(); x++, pixel += 3) {
+            const int before = brightness(pixel[0], pixel[1], pixel[2]);
+            const int after = brightness(tables[0][pixel[0]], tables[1][pixel[1]], tables[2][pixel[2]]);
+            lost += (after >= kWhite && before < after - kFar) || (after <= kBlack && before > after + kFar);
+        }
+    }
+    return double(lost) / (picture.Width() * picture.Height());
 }
 
 class ExposureEqualizer {
@@ -190,6 +207,41 @@ private:
         return 0;
     }
 
+    // The largest share that a picture loses by the present tables.
+    int MeasureHarm(double& harm) {
+        harm = 0;
+        for (const GridCell& cell : grid_.VisitOrder()) {
+            ImageEntry& entry = *grid_.GetItem(cell.column, cell.row);
+            LevelPicture picture(session_, entry, session_.coarsestLevel);
+            if (picture.Error())
+                return picture.Error();
+            harm = std::max(harm, LostShare(*picture, entry.exposure));
+        }
+        return 0;
+    }
+
+    // From sun into shade, one end burns out or goes black when all follow a picture at the other end. Then
+    // the reference is the one that does the least harm. `follow` fits all pictures to the one in a cell.
+    template <class Follow>
+    int FollowHarmlessly(GridCell chosen, Follow follow) {
+        const auto tryOut = [&](GridCell reference, double& harm) {
+            SetIdentity(*grid_.GetItem(reference.column, reference.row));
+            const int error = follow(reference);
+            return error ? error : MeasureHarm(harm);
+        };
+        double least = 0, harm = 0;
+        if (const int error = tryOut(chosen, least); error || least < kLargeHarm)
+            return error;
+        quiet_ = true; // the progress is at its end
+        for (const GridCell& other : grid_.VisitOrder()) {
+            if (tryOut(other, harm) == 0 && harm < least) {
+                least = harm;
+                chosen = other;
+            }
+        }
+        return tryOut(chosen, harm);
+    }
+
     int Line() {
         const bool right = grid_.mode == kLayoutRow;
         const int count = right ? grid_.columns : grid_.rows;
@@ -207,11 +259,12 @@ private:
             if (reference < 0 && at(i) && at(i)->isReference)
                 reference = i;
         }
-        if (reference < 0 && !known.empty()) {
-            const int set = ChooseReference(known);
-            reference = set == 0 ? 0 : (set - 1) / 2 + 1;
-        }
-        return FitLine(count, std::max(reference, 0), at, pairs);
+        if (reference >= 0 || known.empty())
+            return FitLine(count, std::max(reference, 0), at, pairs);
+        const int set = ChooseReference(known);
+        return FollowHarmlessly(cell(set == 0 ? 0 : (set - 1) / 2 + 1), [&](GridCell chosen) {
+            return FitLine(count, right ? chosen.column : chosen.row, at, pairs);
+        });
     }
 
     int Tiles() {
@@ -241,25 +294,20 @@ private:
             const int set = ChooseReference(known);
             return GridCell{knownCells[set / 2].column + set % 2, knownCells[set / 2].row};
         };
-        const bool marked = reference.column >= 0;
-        if (!marked)
-            reference = choose();
-
-        std::vector<std::optional<PairHistograms>> down;
-        int error = MeasureDown(reference.column, down);
-        if (error && marked) {
-            reference = choose();
-            error = MeasureDown(reference.column, down);
-        }
-        if (error)
+        const auto follow = [&](GridCell chosen) {
+            std::vector<std::optional<PairHistograms>> down;
+            int error = MeasureDown(chosen.column, down);
+            if (!error)
+                error = FitLine(
+                    rows, chosen.row, [&](int i) { return grid_.GetItem(chosen.column, i); }, down);
+            for (int row = 0; row < rows && !error; row++)
+                error = FitLine(
+                    columns, chosen.column, [&](int i) { return grid_.GetItem(i, row); }, across[row]);
             return error;
-
-        error = FitLine(
-            rows, reference.row, [&](int i) { return grid_.GetItem(reference.column, i); }, down);
-        for (int row = 0; row < rows && !error; row++)
-            error = FitLine(
-                columns, reference.column, [&](int i) { return grid_.GetItem(i, row); }, across[row]);
-        return error;
+        };
+        // A marked picture whose column has an empty overlap can't serve.
+        const int error = reference.column >= 0 ? follow(reference) : kStitchFailed;
+        return error == 0 || error == kStitchCancelled ? error : FollowHarmlessly(choose(), follow);
     }
 
     int MeasureDown(int column, std::vector<std::optional<PairHistograms>>& pairs) {
@@ -274,7 +322,7 @@ private:
     StitchSession& session_;
     ImageGrid& grid_;
     const int level_;
-    const bool quiet_;
+    bool quiet_;
     int steps_ = 0, done_ = 0;
     std::unique_ptr<LevelPicture> held_;
     const ImageEntry* heldEntry_ = nullptr;

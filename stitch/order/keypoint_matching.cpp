@@ -262,8 +262,12 @@ bool SameSpot(int x1, int y1, int x2, int y2) {
 
 } // namespace
 
-std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b) {
+std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,
+                                            const std::function<bool(float dx, float dy)>& mayLie) {
     Matches matches = MatchKeypoints(a, b);
+    if (mayLie)
+        std::erase_if(matches,
+                      [&](const KeypointMatch& m) { return !mayLie(m.a->x - m.b->x, m.a->y - m.b->y); });
     FilterMatchesByPose(matches, kMatchesForVote);
     FilterMatchesByRansac(matches, kFewestMatches);
     if (matches.size() <= kFewestMatches || !IsPlausibleAffine(FitAffineLeastSquares(matches)))

@@ -78,4 +78,6 @@ struct KeypointPair {
 };
 
 // Five or more point pairs when the two regions show the same scene, otherwise none.
-std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b);
+// `mayLie` hears where a match would put B's corner in A; those that it refuses don't count.
+std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,
+                                            const std::function<bool(float dx, float dy)>& mayLie = nullptr);

@@ -1,9 +1,11 @@
 // The pictures are arranged three times, as a grid, as a row and as a column. Where two arrangements are
-// about equally good, keypoints tell whether pictures really overlap where one of them puts them.
+// about equally good, keypoints tell whether pictures really overlap where one of them puts them. In the end
+// keypoints must confirm the one that is taken.
 #include "stitch/order/layout_chooser.h"
 
 #include "stitch/order/keypoints.h"
 #include "stitch/order/orderer.h"
+#include "stitch/order/overlap_witness.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -27,29 +29,18 @@ public:
 
     int Run(int maximumColumns, int maximumRows) {
         const int count = session_.grid.count;
-        ImageOrderer orderer(session_);
-        auto arrange = [&](int layout, ProgressBand band, Arrangement& found) {
-            return orderer.Run(layout, maximumColumns, maximumRows, band, found);
-        };
-        // A grid needs at least two rows of two.
-        const bool gridPossible = count > 3 && !IsPrime(count);
-        int error = gridPossible ? arrange(kLayoutTiles, {0, 80}, grid_) : 0;
-        if (!error)
-            error = arrange(kLayoutRow, gridPossible ? ProgressBand{80, 90} : ProgressBand{0, 50}, row_);
-        if (!error)
-            error =
-                arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100}, column_);
-        if (error) {
-            ReportProgress(100);
-            return error;
-        }
-        if (!row_.Found() && !column_.Found() && !grid_.Found())
-            return kStitchNoArrangement;
+        maximum_ = {maximumColumns, maximumRows};
         ChooseKeypointLevel();
-
         const Arrangement* chosen = nullptr;
-        if ((error = Choose(chosen)) != 0)
-            return error;
+        int error = ArrangeAll(nullptr);
+        if (!error)
+            error = FindConfirmed(session_.keypointLevel, chosen);
+        // Narrow overlaps and fine detail have their keypoints only in larger pictures.
+        if (!error && !chosen && session_.keypointLevel > session_.finestLevel)
+            error = FindConfirmed(session_.keypointLevel - 1, chosen);
+        if (error || !chosen)
+            return error ? error : kStitchNoArrangement;
+
         int layout = chosen == &grid_ ? kLayoutTiles : chosen == &row_ ? kLayoutRow : kLayoutColumn;
         if (layout == kLayoutRow && count > kLongestOpenRow && !session_.IsPlanar()) {
             const int closes = ClosingPairOverlaps();
@@ -65,6 +56,55 @@ public:
     }
 
 private:
+    int ArrangeAll(const ImageOrderer::Witness& witness) {
+        const int count = session_.grid.count;
+        ImageOrderer orderer(session_, witness);
+        auto arrange = [&](int layout, ProgressBand band, Arrangement& found) {
+            // Only the first try shows as progress.
+            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? ProgressBand{100, 100} : band,
+                               found);
+        };
+        // A grid needs at least two rows of two.
+        const bool gridPossible = count > 3 && !IsPrime(count);
+        int error = gridPossible ? arrange(kLayoutTiles, {0, 80}, grid_) : 0;
+        if (!error)
+            error = arrange(kLayoutRow, gridPossible ? ProgressBand{80, 90} : ProgressBand{0, 50}, row_);
+        if (!error)
+            error =
+                arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100}, column_);
+        if (error)
+            ReportProgress(100);
+        return error;
+    }
+
+    // When none of the arrangements is confirmed, they are made again of confirmed links alone.
+    int FindConfirmed(int level, const Arrangement*& chosen) {
+        OverlapWitness witness(session_, level);
+        int error = witness.Look();
+        if (!error)
+            error = ChooseConfirmed(witness, chosen);
+        if (error || chosen)
+            return error;
+        error = ArrangeAll([&](int first, int second, bool toRight) {
+            return witness.AreNeighbours(first, second, toRight);
+        });
+        return error ? error : ChooseConfirmed(witness, chosen);
+    }
+
+    // The favourite, else the others from the cheapest on; null when keypoints confirm none.
+    int ChooseConfirmed(OverlapWitness& witness, const Arrangement*& chosen) {
+        const Arrangement* favourite = nullptr;
+        if (const int error = Choose(favourite))
+            return error;
+        std::vector<const Arrangement*> all{&grid_, &row_, &column_};
+        std::ranges::stable_sort(
+            all, {}, [&](const Arrangement* one) { return std::pair(one != favourite, one->meanCost); });
+        const auto found =
+            std::ranges::find_if(all, [&](const Arrangement* one) { return witness.Confirms(*one); });
+        chosen = found == all.end() ? nullptr : *found;
+        return 0;
+    }
+
     void ChooseKeypointLevel() {
         const auto& entries = session_.grid.entries;
         const auto smallest =
@@ -192,6 +232,7 @@ private:
 
     StitchSession& session_;
     int width_, height_; // of the largest pictures at the coarsest level
+    SIZE maximum_{};     // columns and rows of a grid
     Arrangement grid_, row_, column_;
 };
 

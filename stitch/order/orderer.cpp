@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int kKeptCandidates = 4;
+constexpr double kRefutedCost = 2 * kNoArrangement;
 
 // A small picture, ready to be laid over others.
 struct Sample {
@@ -147,7 +148,23 @@ int ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
                 lower_[from].all[place] = search(from, to, below);
         },
         [&](int begun) { return band.Report(begun, pairs); });
-    return done && ReportProgress(band.end) ? 0 : kStitchCancelled;
+    return done && ReportProgress(band.end) ? AskWitness(layout, band.end) : kStitchCancelled;
+}
+
+int ImageOrderer::AskWitness(int layout, int percent) {
+    const auto weigh = [&](int from, CandidateList& list, bool toRight) {
+        for (Candidate& to : list.all)
+            to.cost = witness_(from, to.picture, toRight) ? std::min(to.cost, LinkThreshold(kLayoutRow) - 1)
+                                                          : kRefutedCost;
+    };
+    for (int from = 0; witness_ && from < session_.grid.count; ++from) {
+        weigh(from, right_[from], layout != kLayoutColumn);
+        if (layout == kLayoutTiles)
+            weigh(from, lower_[from], false);
+        if (!ReportProgress(percent))
+            return kStitchCancelled;
+    }
+    return 0;
 }
 
 void ImageOrderer::TrimLists(int layout, bool reused) {

@@ -3,6 +3,7 @@
 
 #include "stitch/session/session.h"
 
+#include <functional>
 #include <vector>
 
 constexpr double kNoArrangement = 2050; // the mean cost when nothing fits
@@ -36,7 +37,12 @@ struct Arrangement {
 // row and as a column after it.
 class ImageOrderer {
 public:
-    explicit ImageOrderer(StitchSession& session) : session_(session) {}
+    // Whether the second picture is known to lie to the right of the first one, or below it.
+    using Witness = std::function<bool(int first, int second, bool toRight)>;
+
+    // With a witness, the links that it vouches for are acceptable whatever they cost, and no others.
+    explicit ImageOrderer(StitchSession& session, Witness witness = nullptr)
+        : session_(session), witness_(std::move(witness)) {}
 
     // Finding nothing is no error. -1, -2, or -3 for a picture without levels.
     int Run(int layout, int maximumColumns, int maximumRows, ProgressBand band, Arrangement& found);
@@ -58,11 +64,13 @@ private:
     struct GridSearch;
 
     int EvaluateAll(int layout, ProgressBand band);
+    int AskWitness(int layout, int percent);
     void TrimLists(int layout, bool reused);
     int SearchLine(int layout, ProgressBand band, Arrangement& found);
     int SearchGrid(int maximumColumns, int maximumRows, ProgressBand band, Arrangement& found);
 
     StitchSession& session_;
+    Witness witness_;
     std::vector<CandidateList> right_, lower_;
     int end_ = -1; // the one picture without an acceptable right neighbour
     bool haveTiles_ = false;

@@ -13,6 +13,11 @@
 #include <vector>
 
 constexpr int kMaximumLinkPoints = 40;
+// Of a picture's size. A neighbour that is shifted by less, to either side, shows the same again.
+constexpr double kRedundantShift = 0.1;
+// How far pictures taken by hand stray across the direction of their row or column, with room for their
+// edges, which stray a little more than their centres.
+constexpr double kFarthestStray = 0.42;
 constexpr int kPathUnits = 260; // of each path that the host hands over
 
 struct LinkPoint {

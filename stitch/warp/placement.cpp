@@ -233,15 +233,11 @@ private:
     // Upright, with no left corner of the first column before azimuth 0.
     void LevelGrid(const Vector3d& up) {
         Matrix3d turn = Matrix3d::Identity();
-        Corners corners;
-        bool sized = false;
         for (int row = 0; row < grid_.rows; row++) {
             const ImageEntry* picture = grid_.GetItem(0, row);
             if (!picture)
                 continue;
-            if (!sized)
-                corners = LeftCorners(*picture, session_.camera.focalLength);
-            sized = true;
+            const Corners corners = LeftCorners(*picture, session_.camera.focalLength);
             for (const Vector3d& corner : {corners.upper, corners.lower}) {
                 const Vector3d v = picture->placement * corner;
                 if (Dot({turn.m00, turn.m01, turn.m02}, v) < 0)

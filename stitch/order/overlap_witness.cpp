@@ -1,0 +1,106 @@
+#include "stitch/order/overlap_witness.h"
+
+#include "platform/parallel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numeric>
+
+namespace {
+
+constexpr int kPicturesAtOnce = 8;
+// An overlap with fewer keypoints seldom gives the five pairs that a match needs.
+constexpr int kFewestToJudge = 20;
+// A neighbour lies at least so far along its line, for each step that it strays from it.
+constexpr double kLeastAlongPerStray = 0.7;
+// Dust and date stamps stay in their place in all pictures. The same view again shares at least every so
+// many-th keypoint.
+constexpr size_t kSameViewShare = 10;
+
+int KeypointsIn(const SiftContext& picture, const RECT& area) {
+    return int(std::ranges::count_if(picture.Keypoints(), [&](const SiftKeypoint& point) {
+        return Contains(area, {int(point.x), int(point.y)});
+    }));
+}
+
+} // namespace
+
+int OverlapWitness::Look() {
+    const int count = session_.grid.count;
+    pictures_.assign(count, std::nullopt);
+    for (int first = 0; first < count; first += kPicturesAtOnce) {
+        const int batch = std::min(kPicturesAtOnce, count - first);
+        for (int i = first; i < first + batch; ++i) {
+            LevelPicture picture(session_, session_.grid.entries[i], level_);
+            if (picture.Error())
+                return picture.Error();
+            pictures_[i].emplace(
+                SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
+        }
+        const auto detect = [&](int i) {
+            if (pictures_[first + i]->Detect(0, 0, [](int) { return true; }) != 0)
+                throw std::bad_alloc();
+        };
+        // The arrangements have taken the whole run of progress: the host hears its end again and may cancel.
+        if (!ParallelFor(batch, detect, [](int) { return ReportProgress(100); }))
+            return kStitchCancelled;
+    }
+    return 0;
+}
+
+bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
+    const auto [answer, isNew] = answers_.try_emplace({first, second, toRight});
+    if (!isNew)
+        return answer->second;
+    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
+    const auto isSamePlace = [&](float dx, float dy) {
+        return std::abs(dx) < kRedundantShift * a.Width() && std::abs(dy) < kRedundantShift * a.Height();
+    };
+    const auto isOnItsSide = [&](float dx, float dy) {
+        const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
+        const double along = toRight ? x : y, stray = std::abs(toRight ? y : x);
+        return !isSamePlace(dx, dy) && stray < kFarthestStray && along >= kLeastAlongPerStray * stray;
+    };
+    return answer->second =
+               !SiftMatchContexts(a, b, isOnItsSide).empty() ||
+               SiftMatchContexts(a, b, isSamePlace).size() * kSameViewShare > b.Keypoints().size();
+}
+
+bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {
+    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
+    const int scale = 1 << (session_.coarsestLevel - level_);
+    const RECT shared = Intersect({0, 0, a.Width(), a.Height()},
+                                  RectAt({offset.x * scale, offset.y * scale}, {b.Width(), b.Height()}));
+    return KeypointsIn(a, shared) < kFewestToJudge &&
+           KeypointsIn(b, Moved(shared, -offset.x * scale, -offset.y * scale)) < kFewestToJudge;
+}
+
+bool OverlapWitness::Confirms(const Arrangement& arrangement) {
+    if (!arrangement.Found())
+        return false;
+    const std::vector<OrderSlot>& slots = arrangement.slots;
+    const int count = int(slots.size()), columns = arrangement.columns;
+    std::vector<int> group(count); // of the places that hang together
+    std::iota(group.begin(), group.end(), 0);
+    int confirmed = 0, bare = 0;
+    const auto judge = [&](int place, int next, bool toRight, POINT offset) {
+        const int first = slots[place].picture, second = slots[next].picture;
+        if (AreNeighbours(first, second, toRight))
+            ++confirmed;
+        else if (AreBothBare(first, second, offset))
+            ++bare;
+        else
+            return;
+        std::ranges::replace(group, int{group[next]}, int{group[place]});
+    };
+    for (int place = 0; place < count; ++place) {
+        const OrderSlot& slot = slots[place];
+        const POINT right{slot.rightDx, slot.rightDy};
+        if ((place + 1) % columns != 0)
+            judge(place, place + 1, true, right);
+        if (place + columns < count) // a column keeps its links where a row does
+            judge(place, place + columns, false, columns == 1 ? right : POINT{slot.lowerDx, slot.lowerDy});
+    }
+    return std::ranges::count(group, group[0]) == count && (bare == 0 || confirmed > bare);
+}

@@ -1,0 +1,34 @@
+// Private: asks keypoints whether pictures really overlap where an arrangement puts them. The cost of an
+// arrangement can't tell: any bare wall fits any other.
+#pragma once
+
+#include "stitch/order/keypoints.h"
+#include "stitch/order/orderer.h"
+
+#include <map>
+#include <optional>
+#include <tuple>
+
+class OverlapWitness {
+public:
+    OverlapWitness(StitchSession& session, int level) : session_(session), level_(level) {}
+
+    // Finds the keypoints of every picture. 0, or an error.
+    int Look();
+
+    // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
+    // Pictures are named by their index in the list.
+    bool AreNeighbours(int first, int second, bool toRight);
+
+    // Whether the links that keypoints confirm hold all pictures together. A link between two places so bare
+    // that nobody could tell counts too, as long as most links are better.
+    bool Confirms(const Arrangement& arrangement);
+
+private:
+    bool AreBothBare(int first, int second, POINT offset) const;
+
+    StitchSession& session_;
+    const int level_;
+    std::vector<std::optional<SiftContext>> pictures_;
+    std::map<std::tuple<int, int, bool>, bool> answers_;
+};
