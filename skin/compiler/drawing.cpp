@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QPainterPath>
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -184,6 +185,19 @@ void ShadeBox(QImage& picture, const Box& box, Color color, int width) {
         painter.fillPath(PathOf(picture, box, grown - 0.5), part);
 }
 
+// Scaling mixes the colours of transparent pixels into their neighbours.
+static std::optional<QRgba64> ShownAtOrBeside(const QImage& picture, int x, int y) {
+    for (const int dy : {0, -1, 1})
+        for (const int dx : {0, -1, 1}) {
+            if (!picture.valid(x + dx, y + dy))
+                continue;
+            const QRgba64 pixel = reinterpret_cast<const QRgba64*>(picture.constScanLine(y + dy))[x + dx];
+            if (pixel.alpha8())
+                return pixel.unpremultiplied();
+        }
+    return std::nullopt;
+}
+
 Planes CutPicture(const QImage& picture, int left, int top, int width, int height) {
     Planes planes;
     planes.width = width;
@@ -193,8 +207,7 @@ Planes CutPicture(const QImage& picture, int left, int top, int width, int heigh
     for (int y = top; y < top + height; y++) {
         const auto* row = reinterpret_cast<const QRgba64*>(picture.constScanLine(y));
         for (int x = left; x < left + width; x++) {
-            if (row[x].alpha8())
-                color = row[x].unpremultiplied();
+            color = ShownAtOrBeside(picture, x, y).value_or(color);
             planes.red += static_cast<char>(color.red8());
             planes.green += static_cast<char>(color.green8());
             planes.blue += static_cast<char>(color.blue8());

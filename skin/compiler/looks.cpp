@@ -233,9 +233,12 @@ void LookWriter::AddBox(const State& state, std::vector<Layer>& layers) {
         const int width = std::max(state.Number("draw-size", 24), 1),
                   height = std::max(state.Number("draw-size", width, 1), 1);
         const Color ink = state.Has("ink") ? state.ColorAt(definitions_, "ink") : Color();
-        QImage picture = NewPicture(width, height);
-        Draw(picture, definitions_, state.Find("draw")->values, 1, {ink}, state.PlaceOf("draw"));
-        layers.push_back({AddPicture(file_, CutPicture(picture, 0, 0, width, height)), inset});
+        const auto paint = [&](int density) {
+            QImage picture = NewPicture(width * density, height * density);
+            Draw(picture, definitions_, state.Find("draw")->values, density, {ink}, state.PlaceOf("draw"));
+            return picture;
+        };
+        layers.push_back({AddPicture(file_, paint), inset});
         return;
     }
     const bool hasFill = state.Has("fill"), hasOutline = state.Has("outline"), hasRing = state.Has("ring"),
@@ -273,21 +276,25 @@ void LookWriter::AddBox(const State& state, std::vector<Layer>& layers) {
             box.top = box.bottom = 1;
         }
     }
-    QImage picture = NewPicture(width, height);
-    if (hasShadow)
-        ShadeBox(picture, box, state.ColorAt(definitions_, "shadow"), shadow);
-    if (hasFill)
-        FillBox(picture, box, fill, hasGradient ? state.ColorAt(definitions_, "fill", 2) : fill);
-    if (hasOutline)
-        OutlineBox(picture, box, state.ColorAt(definitions_, "outline"), outline);
-    if (hasRing) {
-        const Box ring = {box.left + ringAt, box.top + ringAt, box.right + ringAt, box.bottom + ringAt,
-                          std::max(corners - ringAt, 0) + 0.0};
-        OutlineBox(picture, ring, state.ColorAt(definitions_, "ring"), 1);
-    }
-    if (hasTopLine)
-        FillBox(picture, {0, 0, 0, picture.height() - 1.0}, state.ColorAt(definitions_, "top-line"));
-    layers.push_back({AddStretching(file_, picture, margins), inset});
+    const auto paint = [&](int density) {
+        QImage picture = NewPicture(width * density, height * density);
+        const auto inside = [&](int by) {
+            return Box{(box.left + by) * density, (box.top + by) * density, (box.right + by) * density,
+                       (box.bottom + by) * density, std::max(box.corners - by, 0.0) * density};
+        };
+        if (hasShadow)
+            ShadeBox(picture, inside(0), state.ColorAt(definitions_, "shadow"), shadow * density);
+        if (hasFill)
+            FillBox(picture, inside(0), fill, hasGradient ? state.ColorAt(definitions_, "fill", 2) : fill);
+        if (hasOutline)
+            OutlineBox(picture, inside(0), state.ColorAt(definitions_, "outline"), outline * density);
+        if (hasRing)
+            OutlineBox(picture, inside(ringAt), state.ColorAt(definitions_, "ring"), density);
+        if (hasTopLine)
+            FillBox(picture, {0, 0, 0, (height - 1.0) * density}, state.ColorAt(definitions_, "top-line"));
+        return picture;
+    };
+    layers.push_back({AddStretching(file_, paint, margins), inset});
 }
 
 // ---- Icon and text
@@ -299,10 +306,12 @@ int LookWriter::AddIcon(const State& state, const std::string& name, int size) {
     const char* ink = state.Has("icon-ink") ? "icon-ink" : "ink";
     const Color color =
         state.Has(ink) ? state.ColorAt(definitions_, ink) : definitions_.FindColor({"text"}, state.place);
-    QImage picture = NewPicture(size, size);
     const std::vector<Word> words(icon->second.words.begin() + 2, icon->second.words.end());
-    Draw(picture, definitions_, words, size / kIconGrid, {color}, icon->second.place);
-    return AddPicture(file_, CutPicture(picture, 0, 0, size, size));
+    return AddPicture(file_, [&](int density) {
+        QImage picture = NewPicture(size * density, size * density);
+        Draw(picture, definitions_, words, size * density / kIconGrid, {color}, icon->second.place);
+        return picture;
+    });
 }
 
 void LookWriter::AddContent(const State& state, std::vector<Layer>& layers) {

@@ -71,24 +71,37 @@ int AddFill(VuiFile& file, Color color, int width, int height) {
         ImageHead(0, width, height, color.alpha).Word32(0).Raw(bytes).Raw(bytes).Word32(0).Get());
 }
 
-int AddPicture(VuiFile& file, const Planes& planes) {
+static int AddPart(VuiFile& file, const QImage& picture, const QImage& dense, const QRect& part) {
+    const Planes planes = CutPicture(picture, part.x(), part.y(), part.width(), part.height());
     if (IsEven(planes.alpha) && IsEven(planes.red) && IsEven(planes.green) && IsEven(planes.blue)) {
         auto byte = [](const std::string& plane) { return static_cast<uint8_t>(plane[0]); };
         return AddFill(file, {byte(planes.red), byte(planes.green), byte(planes.blue), byte(planes.alpha)},
                        planes.width, planes.height);
     }
-    constexpr uint32_t kBodyHead = 10, kAlphaChannel = 0xFFFF;
+    const Planes doubled = CutPicture(dense, 2 * part.x(), 2 * part.y(), 2 * part.width(), 2 * part.height());
+    constexpr uint32_t kBodyHead = 10, kAlphaChannel = 0xFFFF, kFirstDoubledChannel = 0x200;
     Bytes record = ImageHead(3, planes.width, planes.height, 255);
-    record.Word32(kBodyHead).Word32(kPixelImage).Word16(4);
-    const std::pair<uint32_t, const std::string*> channels[] = {
-        {0, &planes.red}, {1, &planes.green}, {2, &planes.blue}, {kAlphaChannel, &planes.alpha}};
+    record.Word32(kBodyHead).Word32(kPixelImage).Word16(8);
     std::string data;
-    for (const auto& [id, plane] : channels) {
-        const std::string channel = Channel(*plane, planes.width, planes.height);
-        record.Word16(id).Word32(static_cast<uint32_t>(channel.size()));
-        data += channel;
-    }
+    const auto addChannels = [&](const Planes& from, uint32_t firstId, uint32_t alphaId) {
+        const std::pair<uint32_t, const std::string*> channels[] = {{firstId, &from.red},
+                                                                    {firstId + 1, &from.green},
+                                                                    {firstId + 2, &from.blue},
+                                                                    {alphaId, &from.alpha}};
+        for (const auto& [id, plane] : channels) {
+            const std::string channel = Channel(*plane, from.width, from.height);
+            record.Word16(id).Word32(static_cast<uint32_t>(channel.size()));
+            data += channel;
+        }
+    };
+    addChannels(planes, 0, kAlphaChannel);
+    addChannels(doubled, kFirstDoubledChannel, kFirstDoubledChannel + 3);
     return file.images.Add(record.Raw(data).Get());
+}
+
+int AddPicture(VuiFile& file, const Painter& paint) {
+    const QImage picture = paint(1);
+    return AddPart(file, picture, paint(2), picture.rect());
 }
 
 int AddText(VuiFile& file, int textNumber, int fontNumber, Color color) {
@@ -101,7 +114,8 @@ int AddText(VuiFile& file, int textNumber, int fontNumber, Color color) {
                                .Get());
 }
 
-int AddStretching(VuiFile& file, const QImage& picture, const Margins& margins) {
+int AddStretching(VuiFile& file, const Painter& paint, const Margins& margins) {
+    const QImage picture = paint(1), dense = paint(2);
     const int columns[] = {0, margins.left, picture.width() - margins.right, picture.width()};
     const int rows[] = {0, margins.top, picture.height() - margins.bottom, picture.height()};
     Bytes record = ImageHead(4, picture.width(), picture.height());
@@ -109,10 +123,9 @@ int AddStretching(VuiFile& file, const QImage& picture, const Margins& margins) 
     for (int row = 0; row < 3; row++)
         for (int column = 0; column < 3; column++) {
             const int width = columns[column + 1] - columns[column], height = rows[row + 1] - rows[row];
-            const int piece =
-                width > 0 && height > 0
-                    ? AddPicture(file, CutPicture(picture, columns[column], rows[row], width, height))
-                    : 0;
+            const int piece = width > 0 && height > 0
+                                  ? AddPart(file, picture, dense, {columns[column], rows[row], width, height})
+                                  : 0;
             record.Word32(static_cast<uint32_t>(piece));
         }
     return file.images.Add(record.Get());

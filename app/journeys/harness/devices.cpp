@@ -53,6 +53,15 @@ void CatchUp() {
     QGuiApplication::sync();
 }
 
+// From the bottom up, as far as their kinds and their age tell.
+QWindowList ShownWindows() {
+    QWindowList windows = QGuiApplication::allWindows(); // the newest first
+    windows.removeIf([](const QWindow* window) { return !window->isTopLevel() || !window->isVisible(); });
+    std::ranges::reverse(windows);
+    std::ranges::stable_sort(windows, {}, &QWindow::type);
+    return windows;
+}
+
 // The toolkit's window is known by its place; the topmost of equal ones is the newest.
 QWindow* ToolkitWindow(HWND window) {
     while (GetWindowLongW(window, GWL_STYLE) & WS_CHILD && GetParent(window) != GetDesktopWindow())
@@ -60,11 +69,11 @@ QWindow* ToolkitWindow(HWND window) {
     RECT place = {};
     if (!GetWindowRect(window, &place))
         return nullptr;
-    for (QWindow* candidate : QGuiApplication::topLevelWindows())
-        if (candidate->isVisible() &&
-            candidate->geometry() == QRect(place.left, place.top, WidthOf(place), HeightOf(place)))
-            return candidate;
-    return nullptr;
+    QWindow* found = nullptr;
+    for (QWindow* candidate : ShownWindows())
+        if (candidate->geometry() == QRect(place.left, place.top, WidthOf(place), HeightOf(place)))
+            found = candidate;
+    return found;
 }
 
 QWindow* WindowUnderPointer() {
@@ -130,10 +139,9 @@ QImage Screen() {
     QImage picture(screen->size(), QImage::Format_RGB32);
     picture.fill(Qt::black);
     QPainter painter(&picture);
-    const QWindowList windows = QGuiApplication::topLevelWindows();
-    for (auto window = windows.rbegin(); window != windows.rend(); ++window)
-        if (QWidget* widget = (*window)->isVisible() ? QWidget::find((*window)->winId()) : nullptr)
-            painter.drawPixmap((*window)->position(), widget->grab());
+    for (const QWindow* window : ShownWindows())
+        if (QWidget* widget = QWidget::find(window->winId()))
+            painter.drawPixmap(window->position(), widget->grab());
     return picture;
 }
 

@@ -15,6 +15,20 @@ constexpr size_t kMostImagesInside = 32;
 constexpr int32_t kLargestSide = 1 << 20;
 constexpr uint32_t kPackedRows = 1; // the last compression of channels that there is; 0 is none
 
+// Our compiler adds red, green, blue and alpha at twice the size to a picture, for displays with a scale.
+constexpr uint32_t kFirstDoubledChannel = 0x200;
+
+bool IsDoubledChannel(uint32_t id) {
+    return id >= kFirstDoubledChannel && id < kFirstDoubledChannel + 4;
+}
+
+bool HasDoubledChannels(const Record& table) {
+    for (size_t at = 0; at < table.Size(); at += 6)
+        if (IsDoubledChannel(table.U16(at)))
+            return true;
+    return false;
+}
+
 RECT ScaledInsets(const Record& record, size_t at) {
     const RECT insets = record.Rectangle(at);
     return {Scaled(insets.left), Scaled(insets.top), Scaled(insets.right), Scaled(insets.bottom)};
@@ -232,7 +246,7 @@ ObjectRef OpenLayout::MakeTextBlock(uint64_t start) {
 }
 
 ObjectRef OpenLayout::MakePicture(const Record& head, uint64_t start) const {
-    const int32_t width = head.I32(12), height = head.I32(16);
+    int32_t width = head.I32(12), height = head.I32(16);
     const Record body = bytes_.Read(start, 10);
     if (!body || width < 1 || height < 1)
         return {};
@@ -240,12 +254,19 @@ ObjectRef OpenLayout::MakePicture(const Record& head, uint64_t start) const {
     const uint32_t count = body.U16(8);
     const Record table = bytes_.Read(start + body.U32(0), uint64_t{count} * 6);
     uint64_t at = start + body.U32(0) + uint64_t{count} * 6;
+    const SIZE scaled = {ScaledSize(width), ScaledSize(height)};
+    const bool isDoubled = imageClass == kClassPixelImage && DisplayScale() > 1 &&
+                           std::max(scaled.cx, scaled.cy) <= kLargestSide && HasDoubledChannels(table);
+    if (isDoubled) {
+        width *= 2;
+        height *= 2;
+    }
     std::vector<uint8_t> planes[4]; // red, green, blue, alpha
     for (uint32_t i = 0; i < count && table; i++) {
         const uint32_t id = table.U16(i * 6);
         const uint32_t size = table.U32(i * 6 + 2);
-        if (id < 3 || id == 0xFFFF) {
-            std::vector<uint8_t>& plane = planes[std::min(id, 3u)];
+        if (isDoubled ? IsDoubledChannel(id) : id < 3 || id == 0xFFFF) {
+            std::vector<uint8_t>& plane = planes[isDoubled ? id - kFirstDoubledChannel : std::min(id, 3u)];
             const Record channel = bytes_.Read(at, size);
             plane = ReadPlane(channel, width, height);
             // The picture does without a channel that is packed in an unknown way.
@@ -271,7 +292,6 @@ ObjectRef OpenLayout::MakePicture(const Record& head, uint64_t start) const {
             to[2] = planes[0][from];
         }
     std::vector<uint8_t>& alpha = planes[3];
-    const SIZE scaled = {ScaledSize(width), ScaledSize(height)};
     if ((imageClass == kClassPixelImage || imageClass == kClassPatternImage) &&
         (scaled.cx != width || scaled.cy != height) && std::max(scaled.cx, scaled.cy) <= kLargestSide) {
         auto scale = [&](std::vector<uint8_t>& samples, ptrdiff_t from, ptrdiff_t to, bool isColor) {
