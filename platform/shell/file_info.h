@@ -7,9 +7,7 @@ constexpr DWORD SFGAO_CANCOPY = 0x00000001;
 constexpr DWORD SFGAO_CANMOVE = 0x00000002;
 constexpr DWORD SFGAO_CANRENAME = 0x00000010;
 constexpr DWORD SFGAO_CANDELETE = 0x00000020;
-constexpr DWORD SFGAO_DROPTARGET = 0x00000100;
 constexpr DWORD SFGAO_LINK = 0x00010000;
-constexpr DWORD SFGAO_HIDDEN = 0x00080000;
 constexpr DWORD SFGAO_FILESYSANCESTOR = 0x10000000;
 constexpr DWORD SFGAO_FOLDER = 0x20000000; // also a link that leads to one
 constexpr DWORD SFGAO_FILESYSTEM = 0x40000000;
@@ -21,7 +19,6 @@ constexpr UINT SHGFI_PIDL = 0x0008; // the first argument is an absolute id list
 constexpr UINT SHGFI_DISPLAYNAME = 0x0200;
 constexpr UINT SHGFI_ATTRIBUTES = 0x0800;
 constexpr UINT SHGFI_SYSICONINDEX = 0x4000;
-constexpr UINT SHGFI_LINKOVERLAY = 0x8000;
 
 struct SHFILEINFOW {
     HICON hIcon;
@@ -32,8 +29,7 @@ struct SHFILEINFOW {
 };
 
 // Of a path or a list. 0 when there is no such item; with SHGFI_SYSICONINDEX the answer is the image list
-// that the icon's number belongs to. The home folder, the documents and the root have the names under which
-// they stand on the desktop only when they are asked for by such a list.
+// that the icon's number belongs to.
 EXPORTED_C uintptr_t SHGetFileInfoW(const void* item, DWORD unused, SHFILEINFOW* info, UINT size, UINT flags);
 
 constexpr DWORD SSF_SHOWALLOBJECTS = 0x1;

@@ -14,8 +14,6 @@ EXPORTED_C ITEMIDLIST* ILClone(const ITEMIDLIST* list);
 EXPORTED_C ITEMIDLIST* ILCombine(const ITEMIDLIST* first, const ITEMIDLIST* second);
 // Inside the list.
 EXPORTED_C const ITEMIDLIST* ILFindLastID(const ITEMIDLIST* list);
-// FALSE for an empty list.
-EXPORTED_C BOOL ILRemoveLastID(ITEMIDLIST* list);
 EXPORTED_C void ILFree(ITEMIDLIST* list);
 
 // Writes MAX_PATH units at most. FALSE, and an empty text, for an item that is no file or folder, and for a

@@ -1,0 +1,195 @@
+// Nothing here follows a link, be it a source or in the way. A file appears under its name whole or not at
+// all, and one that moves to another disk is removed only when its copy is on that disk.
+#include "platform/shell/file_job.h"
+
+#include "platform/kernel/file_private.h"
+#include "platform/kernel/file_replacement.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <optional>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+namespace fs = std::filesystem;
+using Path = FileJob::Path;
+using Failure = FileJob::Failure;
+
+void Require(bool succeeded, const Path& path) {
+    if (!succeeded)
+        throw Failure{path, errno};
+}
+
+void Require(const std::error_code& error, const Path& path) {
+    if (error)
+        throw Failure{path, error.value()};
+}
+
+std::optional<struct stat> StatusOf(const Path& path) {
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0 ? std::optional(status) : std::nullopt;
+}
+
+bool AreSame(const std::optional<struct stat>& a, const std::optional<struct stat>& b) {
+    return a && b && a->st_dev == b->st_dev && a->st_ino == b->st_ino;
+}
+
+bool LiesIn(const Path& path, const struct stat& folder) {
+    return AreSame(StatusOf(path), folder) || (path.has_relative_path() && LiesIn(path.parent_path(), folder));
+}
+
+// Whether the one is a link to the other, which would be lost if the link took its place.
+bool LeadsTo(const Path& link, const Path& file) {
+    struct stat behind;
+    return stat(link.c_str(), &behind) == 0 && AreSame(behind, StatusOf(file));
+}
+
+std::vector<Path> NamesIn(const Path& folder) {
+    std::vector<Path> names;
+    std::error_code error;
+    for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error))
+        names.push_back(at->path().filename());
+    Require(error, folder);
+    std::ranges::sort(names);
+    return names;
+}
+
+// Cards and network disks may refuse these; the copy is good without them.
+void CopyModeAndTimes(const struct stat& status, const Path& target) {
+    if (!S_ISLNK(status.st_mode))
+        chmod(target.c_str(), status.st_mode & ACCESSPERMS);
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    utimensat(AT_FDCWD, target.c_str(), times, AT_SYMLINK_NOFOLLOW);
+}
+
+// Unlike the library's copy_file, this does not fail on disks that know no permissions.
+void CopyBytes(const Path& source, const Path& target) {
+    constexpr size_t kBytesAtOnce = size_t{1} << 30;
+    const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+    Require(from.descriptor >= 0, source);
+    const FileObject to(open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    Require(to.descriptor >= 0, source);
+    while (const ssize_t moved = sendfile(to.descriptor, from.descriptor, nullptr, kBytesAtOnce))
+        Require(moved > 0 || errno == EINTR, source);
+    Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
+}
+
+bool PutOnDisk(const Path& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    const int error = fsync(file) == 0 || errno == EINVAL ? 0 : errno;
+    close(file);
+    errno = error;
+    return !error;
+}
+
+bool Rename(const Path& from, const Path& to, bool replaces) {
+    return replaces ? rename(from.c_str(), to.c_str()) == 0 : RenameToNewName(from, to);
+}
+
+Path FreeName(const Path& wanted, bool isFolder) {
+    for (int number = 1;; number++)
+        if (Path name = NumberedName(wanted, number, isFolder); !StatusOf(name))
+            return name;
+}
+
+// A hidden name beside the target. What is still under it in the end is removed.
+struct Unfinished {
+    explicit Unfinished(const Path& target)
+        : path(FreeName(target.parent_path() / (".copy-" + std::to_string(getpid())), true)) {}
+    ~Unfinished() { unlink(path.c_str()); }
+    const Path path;
+};
+
+} // namespace
+
+Path NumberedName(const Path& path, int number, bool isFolder) {
+    if (number == 1)
+        return path;
+    const std::string mark = " (" + std::to_string(number) + ")";
+    return isFolder ? Path(path.native() + mark)
+                    : path.parent_path() / (path.stem().native() + mark + path.extension().native());
+}
+
+bool FileJob::IsAllowed(ShellText question, const Path& path) {
+    const Reply reply = ask_(question, path);
+    if (reply == Reply::kCancel)
+        throw Failure{path, ECANCELED};
+    leftOut_ |= reply == Reply::kNo;
+    return reply == Reply::kYes;
+}
+
+void FileJob::PutInto(const Path& source, const Path& folder) {
+    const auto status = StatusOf(source);
+    Require(status.has_value(), source);
+    std::error_code error;
+    const Path place = fs::canonical(folder, error);
+    Require(error, source);
+    if (LiesIn(place, *status))
+        throw Failure{source, EDEADLK};
+    const Path target = place / source.filename();
+    if (moves_ && fs::equivalent(source.parent_path(), place, error))
+        return;
+    // "a/a" would be merged into the folder that it lies in.
+    const auto inTheWay = StatusOf(target);
+    if (!renames_ && inTheWay && LiesIn(fs::canonical(source.parent_path(), error), *inTheWay))
+        throw Failure{source, EEXIST};
+    Put(source, renames_ ? FreeName(target, S_ISDIR(status->st_mode)) : target);
+}
+
+void FileJob::Put(const Path& source, const Path& target) {
+    const auto status = StatusOf(source);
+    Require(status.has_value(), source);
+    const bool isFolder = S_ISDIR(status->st_mode);
+    const auto inTheWay = StatusOf(target);
+    if (inTheWay) {
+        if (isFolder != S_ISDIR(inTheWay->st_mode) || LeadsTo(source, target))
+            throw Failure{source, EEXIST};
+        if (!IsAllowed(isFolder ? ShellText::kAskMerge : ShellText::kAskReplace, target))
+            return;
+    }
+    if (moves_ && !(isFolder && inTheWay)) {
+        if (Rename(source, target, inTheWay.has_value()))
+            return;
+        Require(errno == EXDEV, source);
+    }
+    if (isFolder)
+        PutFolder(source, target, inTheWay.has_value());
+    else
+        PutFile(source, target, inTheWay.has_value());
+}
+
+void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
+    const auto status = StatusOf(source);
+    const std::vector<Path> names = NamesIn(source);
+    Require(merges || mkdir(target.c_str(), S_IRWXU) == 0, source);
+    for (const Path& name : names)
+        Put(source / name, target / name);
+    if (!merges && status)
+        CopyModeAndTimes(*status, target);
+    Require(!moves_ || rmdir(source.c_str()) == 0 || (leftOut_ && errno == ENOTEMPTY), source);
+}
+
+void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
+    const auto status = StatusOf(source);
+    Require(status.has_value(), source);
+    const Unfinished copy(target);
+    const bool isLink = S_ISLNK(status->st_mode);
+    std::error_code error;
+    if (isLink)
+        fs::copy_symlink(source, copy.path, error);
+    else if (S_ISREG(status->st_mode))
+        CopyBytes(source, copy.path);
+    else
+        throw Failure{source, ENOTSUP};
+    Require(error, source);
+    Require(isLink || !(moves_ || replaces) || PutOnDisk(copy.path), source);
+    CopyModeAndTimes(*status, copy.path);
+    Require(Rename(copy.path, target, replaces), source);
+    Require(!moves_ || (PutOnDisk(target.parent_path()) && unlink(source.c_str()) == 0), source);
+}

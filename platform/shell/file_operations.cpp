@@ -1,0 +1,104 @@
+// The talk with the user around copying, moving and deleting.
+#include "platform/shell/file_operations.h"
+
+#include "platform/kernel/kernel_objects.h"
+#include "platform/kernel/paths.h"
+#include "platform/shell/common_dialogs.h"
+#include "platform/shell/file_job.h"
+#include "platform/system/text.h"
+
+#include <vector>
+
+namespace {
+
+using Path = FileJob::Path;
+
+// Empty when one of them is not the absolute path of something in a folder.
+std::vector<Path> SourcesOf(const WCHAR* list) {
+    std::vector<Path> sources;
+    for (const WCHAR* text = list; text && *text; text += lstrlenW(text) + 1) {
+        Path path = ToHostPath(text);
+        if (!path.has_filename()) // with its separator, a link would mean the folder behind it
+            path = path.parent_path();
+        if (!path.is_absolute() || !PathIsFileSpecW(FromHostPath(path.filename()).c_str()))
+            return {};
+        sources.push_back(std::move(path));
+    }
+    return sources;
+}
+
+bool MayDelete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
+    if (operation.fFlags & FOF_NOCONFIRMATION)
+        return true;
+    const bool trashes = operation.fFlags & FOF_ALLOWUNDO;
+    const std::u16string question =
+        sources.size() == 1
+            ? TextOf(trashes ? ShellText::kAskTrash : ShellText::kAskDelete, FromHostPath(sources[0].filename()))
+            : TextOf(trashes ? ShellText::kAskTrashMany : ShellText::kAskDeleteMany,
+                     ToUtf16(std::to_string(sources.size())));
+    return ShowShellMessage(operation.hwnd, question,
+                            MB_YESNO | (trashes ? MB_ICONQUESTION : MB_ICONWARNING | MB_DEFBUTTON2)) == IDYES;
+}
+
+int DeleteForGood(const Path& path) {
+    std::error_code error;
+    return std::filesystem::remove_all(path, error) == 0 && !error ? ENOENT : error.value();
+}
+
+void Delete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
+    if (!MayDelete(operation, sources))
+        throw FileJob::Failure{{}, ECANCELED};
+    for (const Path& source : sources)
+        if (const int error = operation.fFlags & FOF_ALLOWUNDO ? MoveToTrash(source) : DeleteForGood(source))
+            throw FileJob::Failure{source, error};
+}
+
+void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
+    const auto ask = [&](ShellText question, const Path& path) {
+        const int answer = ShowShellMessage(operation.hwnd, TextOf(question, FromHostPath(path.filename())),
+                                            MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
+        return answer == IDYES ? FileJob::Reply::kYes
+               : answer == IDNO ? FileJob::Reply::kNo
+                                : FileJob::Reply::kCancel;
+    };
+    FileJob job(operation.wFunc == FO_MOVE, operation.fFlags & FOF_RENAMEONCOLLISION, ask);
+    for (const Path& source : sources)
+        job.PutInto(source, ToHostPath(operation.pTo));
+    operation.fAnyOperationsAborted = job.LeftSomethingOut();
+}
+
+ShellText FailureText(const SHFILEOPSTRUCTW& operation) {
+    if (operation.wFunc == FO_DELETE)
+        return operation.fFlags & FOF_ALLOWUNDO ? ShellText::kNotTrashed : ShellText::kNotDeleted;
+    return operation.wFunc == FO_MOVE ? ShellText::kNotMoved : ShellText::kNotCopied;
+}
+
+bool IsValid(const SHFILEOPSTRUCTW& operation) {
+    const bool needsTarget = operation.wFunc == FO_MOVE || operation.wFunc == FO_COPY;
+    return needsTarget ? operation.pTo && *operation.pTo == u'/' : operation.wFunc == FO_DELETE;
+}
+
+} // namespace
+
+int SHFileOperationW(SHFILEOPSTRUCTW* operation) {
+    const std::vector<Path> sources = SourcesOf(operation ? operation->pFrom : nullptr);
+    if (sources.empty() || !IsValid(*operation))
+        return ERROR_INVALID_PARAMETER;
+    operation->fAnyOperationsAborted = FALSE;
+    try {
+        if (operation->wFunc == FO_DELETE)
+            Delete(*operation, sources);
+        else
+            CopyOrMove(*operation, sources);
+        return 0;
+    } catch (const FileJob::Failure& failure) {
+        if (failure.error == ECANCELED) {
+            operation->fAnyOperationsAborted = TRUE;
+            return 0;
+        }
+        if (!(operation->fFlags & FOF_NOERRORUI))
+            ShowShellError(operation->hwnd, FailureText(*operation), failure.path, failure.error);
+        SetLastErrorFromHost(failure.error);
+        return static_cast<int>(GetLastError());
+    }
+}

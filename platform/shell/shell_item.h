@@ -1,0 +1,68 @@
+// Something that the shell shows, by value. At the top is the desktop. It holds the home folder, the
+// documents, the file system, the trash, and what lies in the desktop's own folder; so one folder may be shown
+// by several items, which then have the same path.
+#pragma once
+
+#include "platform/shell/file_info.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// What is listed. Names that begin with a dot are hidden.
+constexpr DWORD SHCONTF_FOLDERS = 0x20;
+constexpr DWORD SHCONTF_NONFOLDERS = 0x40;
+constexpr DWORD SHCONTF_INCLUDEHIDDEN = 0x80;
+
+class EXPORTED ShellItem {
+public:
+    // Siblings are sorted in this order.
+    enum class Kind : uint8_t { kDesktop, kHome, kDocuments, kFileSystem, kTrash, kFolder, kFile };
+
+    ShellItem() = default; // the desktop
+    explicit ShellItem(const ITEMIDLIST* list);
+    // The item of an absolute path, below the home folder if it lies there, else below the file system. What
+    // is not there counts as a folder.
+    static std::optional<ShellItem> FromPath(std::u16string_view path);
+    // The same, when something is there.
+    static std::optional<ShellItem> Parse(std::u16string_view path);
+
+    // Lives until the item is changed or moved.
+    const ITEMIDLIST* List() const { return reinterpret_cast<const ITEMIDLIST*>(ids_.data()); }
+    Kind GetKind() const;
+    ShellItem Parent() const;
+    ShellItem Child(std::u16string_view name) const;
+    // Empty when it has none. Only the root's ends with a separator.
+    std::u16string Path() const;
+    std::u16string Name() const;
+    // In the list of SHGetFileInfoW.
+    int Icon(bool open) const;
+    // SFGAO_...; only those that are asked for are found out. 0 for an item that is gone.
+    DWORD Attributes(DWORD mask) const;
+
+    // Sorted. Empty for a folder that can't be read.
+    std::vector<ShellItem> Children(DWORD listed) const;
+    // Whether its parent would list it now.
+    bool IsListed(DWORD listed) const;
+    bool CanBeOpened() const;
+    // Whether a file system is mounted on it.
+    bool IsDrive() const;
+
+    // Never replaces anything. Tells the user why it fails.
+    std::optional<ShellItem> Rename(HWND owner, std::u16string_view name) const;
+
+    bool operator==(const ShellItem&) const = default;
+    // Folders first, then by name as the user's language sorts, numbers by their value.
+    bool StandsBefore(const ShellItem& sibling) const;
+
+private:
+    ShellItem With(Kind kind, std::string_view text) const;
+    ShellItem WithEntry(Kind kind, std::string_view name) const;
+    std::string HostPath() const;
+    std::string_view LastText() const;
+
+    std::string ids_ = std::string(sizeof(uint16_t), '\0');
+};
+
+// "New folder" in the user's language.
+EXPORTED std::u16string NewFolderName();

@@ -1,0 +1,53 @@
+// Private: what the shell's items, icons and file operations share.
+#pragma once
+
+#include "platform/types.h"
+
+#include <filesystem>
+#include <string>
+
+// The pictures of the shell's image list, in the order of their numbers.
+enum class ShellIcon { kFolder, kOpenFolder, kFolderLink, kFile, kTrash };
+
+// There is one image list, and this is its handle.
+constexpr uintptr_t kShellImageList = 1;
+
+enum class ShellText {
+    kDesktop,
+    kHome,
+    kFileSystem,
+    kTrash,
+    kNewFolder,
+    kAskTrash,
+    kAskTrashMany,
+    kAskDelete,
+    kAskDeleteMany,
+    kAskReplace,
+    kAskMerge,
+    kNotCopied,
+    kNotMoved,
+    kNotTrashed,
+    kNotDeleted,
+    kNotRenamed,
+    // Reasons.
+    kNameTaken,
+    kBadName,
+    kIntoItself,
+    kNotAllowed,
+    kDiskFull,
+    kGone,
+};
+
+// In the user's language, with the name in its place.
+std::u16string TextOf(ShellText text, std::u16string_view name = {});
+// A message box with the title of its owner.
+int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags);
+// What failed, and why; `error` is an errno, with EINVAL for a bad name and EDEADLK for a folder that would
+// end up inside itself.
+void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& path, int error);
+
+// Moves a file, a link or a folder to the trash of its own file system. Answers 0 or an errno.
+int MoveToTrash(const std::filesystem::path& path);
+
+// "name", "name (2)", "name (3)" and so on; a file's ending stays at the end.
+std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder);

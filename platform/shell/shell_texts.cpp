@@ -1,0 +1,94 @@
+// What the shell itself says, in English and German.
+#include "platform/shell/common_dialogs.h"
+#include "platform/shell/shell_item.h"
+#include "platform/shell/shell_private.h"
+#include "platform/system/language.h"
+#include "platform/system/text.h"
+#include "platform/windows/windows.h"
+
+#include <cerrno>
+#include <cstring>
+
+namespace {
+
+struct Translations {
+    std::u16string_view english, german;
+};
+
+// In the order of ShellText.
+constexpr Translations kTexts[] = {
+    {u"Desktop", u"Schreibtisch"},
+    {u"Home", u"Persönlicher Ordner"},
+    {u"File system", u"Dateisystem"},
+    {u"Trash", u"Papierkorb"},
+    {u"New folder", u"Neuer Ordner"},
+    {u"Move “%” to the trash?", u"„%“ in den Papierkorb legen?"},
+    {u"Move these % items to the trash?", u"Diese % Objekte in den Papierkorb legen?"},
+    {u"Delete “%” for good?", u"„%“ endgültig löschen?"},
+    {u"Delete these % items for good?", u"Diese % Objekte endgültig löschen?"},
+    {u"There is a file “%” already. Replace it?", u"Es gibt schon eine Datei „%“. Soll sie ersetzt werden?"},
+    {u"There is a folder “%” already. Put the files of both together?",
+     u"Es gibt schon einen Ordner „%“. Sollen die Dateien beider zusammengelegt werden?"},
+    {u"“%” could not be copied.", u"„%“ konnte nicht kopiert werden."},
+    {u"“%” could not be moved.", u"„%“ konnte nicht verschoben werden."},
+    {u"“%” could not be moved to the trash.", u"„%“ konnte nicht in den Papierkorb gelegt werden."},
+    {u"“%” could not be deleted.", u"„%“ konnte nicht gelöscht werden."},
+    {u"“%” could not be renamed.", u"„%“ konnte nicht umbenannt werden."},
+    {u"The name is taken.", u"Der Name ist schon vergeben."},
+    {u"This name is not possible.", u"Dieser Name ist nicht möglich."},
+    {u"A folder cannot be put into itself.", u"Ein Ordner kann nicht in sich selbst gelegt werden."},
+    {u"You do not have the permission.", u"Ihnen fehlt die Berechtigung."},
+    {u"The disk is full.", u"Der Datenträger ist voll."},
+    {u"It is no longer there.", u"Es ist nicht mehr da."},
+};
+static_assert(std::size(kTexts) == static_cast<size_t>(ShellText::kGone) + 1);
+
+std::u16string ReasonOf(int error) {
+    switch (error) {
+    case EEXIST:
+    case ENOTEMPTY:
+        return TextOf(ShellText::kNameTaken);
+    case EINVAL:
+    case ENAMETOOLONG:
+        return TextOf(ShellText::kBadName);
+    case EDEADLK:
+        return TextOf(ShellText::kIntoItself);
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        return TextOf(ShellText::kNotAllowed);
+    case ENOSPC:
+    case EDQUOT:
+        return TextOf(ShellText::kDiskFull);
+    case ENOENT:
+        return TextOf(ShellText::kGone);
+    default:
+        return ToUtf16(std::strerror(error));
+    }
+}
+
+} // namespace
+
+std::u16string TextOf(ShellText which, std::u16string_view name) {
+    constexpr LANGID kLanguageBits = 0x3FF, kGerman = 7;
+    const Translations& both = kTexts[static_cast<size_t>(which)];
+    std::u16string text((GetUserDefaultUILanguage() & kLanguageBits) == kGerman ? both.german : both.english);
+    if (const size_t place = text.find(u'%'); place != text.npos)
+        text.replace(place, 1, name);
+    return text;
+}
+
+std::u16string NewFolderName() {
+    return TextOf(ShellText::kNewFolder);
+}
+
+int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags) {
+    WCHAR title[MAX_PATH] = {};
+    GetWindowTextW(owner, title, MAX_PATH);
+    return MessageBoxW(owner, text.c_str(), title, flags);
+}
+
+void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& path, int error) {
+    ShowShellMessage(owner, TextOf(what, FromHostPath(path.filename())) + u"\n" + ReasonOf(error),
+                     MB_OK | MB_ICONERROR);
+}

@@ -1,0 +1,108 @@
+// The trash that all programs of the desktop share: in the user's data folder, and one at the top of every
+// other file system. Beside each file lies a note on where it came from, by which file managers put it back.
+#include "platform/kernel/file_replacement.h"
+#include "platform/shell/file_operations.h"
+#include "platform/shell/shell_private.h"
+#include "platform/system/text.h"
+
+#include <QDateTime>
+#include <QFile>
+#include <QStandardPaths>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+using Path = std::filesystem::path;
+
+constexpr char kNoteEnding[] = ".trashinfo";
+// Leaves room for a number and the note's ending.
+constexpr size_t kLongestName = 230;
+
+Path HomeTrash() {
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    return Path(QFile::encodeName(data).toStdString()) / "Trash";
+}
+
+std::string OwnTrashName() {
+    return ".Trash-" + std::to_string(geteuid());
+}
+
+// Of the path, or of the nearest folder above it that exists.
+dev_t DeviceOf(const Path& path) {
+    struct stat status = {};
+    return stat(path.c_str(), &status) == 0 || !path.has_relative_path() ? status.st_dev
+                                                                         : DeviceOf(path.parent_path());
+}
+
+Path TopOfFileSystem(Path folder) {
+    while (folder.has_relative_path() && DeviceOf(folder.parent_path()) == DeviceOf(folder))
+        folder = folder.parent_path();
+    return folder;
+}
+
+// On a shared disk somebody else may have put a link or a folder of theirs in its place.
+int MakeOwnFolder(const Path& folder) {
+    struct stat status;
+    if ((mkdir(folder.c_str(), S_IRWXU) != 0 && errno != EEXIST) || lstat(folder.c_str(), &status) != 0)
+        return errno;
+    return S_ISDIR(status.st_mode) && status.st_uid == geteuid() ? 0 : EACCES;
+}
+
+int WriteNote(const Path& note, const Path& origin) {
+    const QByteArray text = "[Trash Info]\nPath=" + QByteArray(origin.c_str()).toPercentEncoding("/") +
+                            "\nDeletionDate=" +
+                            QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toLatin1() + "\n";
+    const int file = open(note.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (file < 0)
+        return errno;
+    const bool isWritten = write(file, text.data(), static_cast<size_t>(text.size())) == text.size();
+    if (close(file) == 0 && isWritten)
+        return 0;
+    unlink(note.c_str());
+    return ENOSPC;
+}
+
+int PutInto(const Path& trash, const Path& path, const Path& origin) {
+    for (const Path& folder : {trash, trash / "files", trash / "info"})
+        if (const int error = MakeOwnFolder(folder))
+            return error;
+    for (int number = 1;; number++) {
+        const Path name = NumberedName(path.filename().native().substr(0, kLongestName), number, false);
+        const Path note = trash / "info" / (name.native() + kNoteEnding);
+        int error = WriteNote(note, origin);
+        if (!error && !RenameToNewName(path, trash / "files" / name)) {
+            error = errno;
+            unlink(note.c_str());
+        }
+        if (error != EEXIST)
+            return error;
+    }
+}
+
+} // namespace
+
+int MoveToTrash(const Path& path) {
+    std::error_code error;
+    const Path folder = std::filesystem::canonical(path.parent_path(), error);
+    if (error)
+        return error.value();
+    const Path whole = folder / path.filename(), home = HomeTrash();
+    if (DeviceOf(folder) == DeviceOf(home)) {
+        std::filesystem::create_directories(home.parent_path(), error);
+        return PutInto(BehindLinks(home), whole, whole);
+    }
+    const Path top = TopOfFileSystem(folder);
+    return PutInto(top / OwnTrashName(), whole, whole.lexically_relative(top));
+}
+
+BOOL PathIsTrashW(const WCHAR* text) {
+    Path path = ToHostPath(text ? text : u"");
+    if (path.filename() == "files")
+        path = path.parent_path();
+    if (path.filename() == OwnTrashName())
+        return TopOfFileSystem(path) == path.parent_path();
+    return path.filename() == "Trash" && path == HomeTrash();
+}
