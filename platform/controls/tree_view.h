@@ -42,7 +42,9 @@ constexpr UINT TVIS_SELECTED = 0x02;
 constexpr UINT TVIS_CUT = 0x04;
 constexpr UINT TVIS_DROPHILITED = 0x08;
 constexpr UINT TVIS_EXPANDED = 0x20;
-constexpr UINT TVIS_STATEIMAGEMASK = 0xF000; // with check boxes: 0x1000 empty, 0x2000 checked
+constexpr UINT TVIS_STATEIMAGEMASK = 0xF000; // with check boxes one of these two
+constexpr UINT kTreeItemUnchecked = 0x1000;
+constexpr UINT kTreeItemChecked = 0x2000;
 
 struct TVITEMW {
     UINT mask; // which of the fields count

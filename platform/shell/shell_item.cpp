@@ -213,11 +213,11 @@ std::u16string ShellItem::Name() const {
 
 int ShellItem::Icon(bool open) const {
     const Kind kind = GetKind();
-    return static_cast<int>(kind == Kind::kTrash     ? ShellIcon::kTrash
-                            : kind == Kind::kFile    ? ShellIcon::kFile
-                            : Attributes(SFGAO_LINK) ? ShellIcon::kFolderLink
-                            : open                   ? ShellIcon::kOpenFolder
-                                                     : ShellIcon::kFolder);
+    return static_cast<int>(kind == Kind::kTrash     ? TreeIcon::kTrash
+                            : kind == Kind::kFile    ? TreeIcon::kFile
+                            : Attributes(SFGAO_LINK) ? TreeIcon::kFolderLink
+                            : open                   ? TreeIcon::kOpenFolder
+                                                     : TreeIcon::kFolder);
 }
 
 DWORD ShellItem::Attributes(DWORD mask) const {

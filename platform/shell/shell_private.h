@@ -1,16 +1,11 @@
-// Private: what the shell's items, icons and file operations share.
+// Private: what the shell's items and file operations share.
 #pragma once
 
+#include "platform/controls/tree_icons.h"
 #include "platform/types.h"
 
 #include <filesystem>
 #include <string>
-
-// The pictures of the shell's image list, in the order of their numbers.
-enum class ShellIcon { kFolder, kOpenFolder, kFolderLink, kFile, kTrash };
-
-// There is one image list, and this is its handle.
-constexpr uintptr_t kShellImageList = 1;
 
 enum class ShellText {
     kDesktop,

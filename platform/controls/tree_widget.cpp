@@ -1,0 +1,190 @@
+#include "platform/controls/tree_widget.h"
+
+#include "platform/controls/native_look.h"
+#include "platform/controls/tree_icons.h"
+
+#include <QEvent>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+namespace {
+
+// Pixels at scale 1.
+constexpr int kRowHeight = 24;
+constexpr int kIndent = 16;
+constexpr int kMargin = 8; // left of the top items
+constexpr int kButtonWidth = 14;
+constexpr int kIconWidth = 18;
+constexpr int kGap = 4;
+constexpr int kMarkHeight = 2;
+
+constexpr char16_t kLineBreakSign = u'↵';
+constexpr char16_t kUnknownSign = u'�';
+
+QColor ColorOf(COLORREF color, COLORREF ofLook = kColorOfLook) {
+    const COLORREF used = color == kColorOfLook ? ofLook : color;
+    return QColor(used & 0xFF, used >> 8 & 0xFF, used >> 16 & 0xFF);
+}
+
+int DepthOf(const QTreeWidgetItem& item) {
+    return item.parent() ? DepthOf(*item.parent()) + 1 : 0;
+}
+
+class RowHeights : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
+        return {0, static_cast<const TreeWidget*>(parent())->look.rowHeight};
+    }
+};
+
+} // namespace
+
+QString TreeItem::ShownLabel() const {
+    QString shown;
+    for (const char32_t letter : QString::fromStdU16String(label).toUcs4())
+        if (letter == u'\n' || letter == u'\r' || letter == QChar::LineSeparator)
+            shown += kLineBreakSign;
+        else if (QChar::category(letter) == QChar::Other_Control)
+            shown += kUnknownSign;
+        else
+            shown += QChar::fromUcs4(letter);
+    return shown;
+}
+
+TreeWidget::TreeWidget() {
+    look.rowHeight = DefaultRowHeight();
+    look.indent = ScaledForNative(kIndent);
+    setItemDelegate(new RowHeights(this));
+    setFrameShape(NoFrame);
+    setHeaderHidden(true);
+    header()->setStretchLastSection(false);
+    setUniformRowHeights(true);
+    setSelectionMode(NoSelection);
+    setEditTriggers(NoEditTriggers);
+    setAutoScroll(false);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setVerticalScrollMode(ScrollPerItem);
+    LookChanged();
+}
+
+int TreeWidget::DefaultRowHeight() {
+    return ScaledForNative(kRowHeight);
+}
+
+void TreeWidget::LookChanged() {
+    QPalette colors = palette();
+    colors.setColor(QPalette::Base, ColorOf(look.background, kNativePanel));
+    setPalette(colors);
+    scheduleDelayedItemsLayout();
+    RowsChanged();
+}
+
+void TreeWidget::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::FontChange) {
+        for (QTreeWidgetItemIterator at(this); *at; ++at)
+            static_cast<TreeItem*>(*at)->labelWidth = 0;
+        RowsChanged();
+    }
+    QTreeWidget::changeEvent(event);
+}
+
+int TreeWidget::WidthBelow(const QTreeWidgetItem& parent, int depth) const {
+    int width = 0;
+    for (int i = 0; i < parent.childCount(); i++) {
+        const auto& item = *static_cast<const TreeItem*>(parent.child(i));
+        width = std::max({width, PartsOf(item, depth, {}).label.right() + 1,
+                          item.IsOpen() ? WidthBelow(item, depth + 1) : 0});
+    }
+    return width;
+}
+
+void TreeWidget::Settle() {
+    if (!std::exchange(needsSettling_, false))
+        return;
+    viewport()->resize(size());
+    setColumnWidth(0, std::max(width(), WidthBelow(*invisibleRootItem(), 0)));
+    executeDelayedItemsLayout();
+    updateGeometries();
+}
+
+TreeWidget::RowParts TreeWidget::PartsOf(const TreeItem& item, int depth, QPoint corner) const {
+    const int gap = ScaledForNative(kGap);
+    int x = corner.x() + ScaledForNative(kMargin) + depth * look.indent;
+    const auto next = [&](bool isThere, int width, int after) {
+        const QRect part(x, corner.y(), isThere ? width : 0, look.rowHeight);
+        x += isThere ? width + after : 0;
+        return part;
+    };
+    if (!item.labelWidth)
+        item.labelWidth = fontMetrics().horizontalAdvance(item.ShownLabel()) + 2 * gap;
+    return {QRect(0, corner.y(), width(), look.rowHeight),
+            next(look.style & TVS_HASBUTTONS, ScaledForNative(kButtonWidth), gap),
+            next(look.style & TVS_CHECKBOXES, ScaledForNative(kIconWidth), gap),
+            next(look.hasIcons, ScaledForNative(kIconWidth), gap / 2), next(true, item.labelWidth, 0)};
+}
+
+TreeWidget::RowParts TreeWidget::PartsOf(const TreeItem& item) const {
+    const QRect row = visualItemRect(&item);
+    return row.height() > 0 ? PartsOf(item, DepthOf(item), {-horizontalOffset(), row.top()}) : RowParts();
+}
+
+TreeItem* TreeWidget::ItemAtHeight(int y) {
+    Settle();
+    return static_cast<TreeItem*>(itemAt(0, y));
+}
+
+int TreeWidget::RowAmongSiblings(const QTreeWidgetItem& item) const {
+    const QTreeWidgetItem* parent = item.parent() ? item.parent() : invisibleRootItem();
+    return parent->child(0) == &item ? 0 : indexFromItem(&item).row(); // that searches from the end
+}
+
+void TreeWidget::Reveal(const TreeItem& item, ScrollHint how) {
+    Settle();
+    const int sideways = horizontalScrollBar()->value();
+    scrollToItem(&item, how);
+    horizontalScrollBar()->setValue(sideways);
+    // Sideways only as far as it takes to see the label, and never past the row's button.
+    const RowParts parts = PartsOf(item);
+    const int missing = std::max(parts.label.right() + 1 - width(), 0);
+    horizontalScrollBar()->setValue(sideways + std::min(missing, parts.button.left()));
+}
+
+void TreeWidget::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
+    const auto& item = *static_cast<const TreeItem*>(itemFromIndex(index));
+    const RowParts parts = PartsOf(item, DepthOf(item), {-horizontalOffset(), option.rect.top()});
+    const QRect band = look.style & TVS_FULLROWSELECT ? parts.row : parts.label;
+    const bool isSelected = item.state & TVIS_SELECTED;
+    const bool isChosen = isSelected && (look.hasFocus || look.style & TVS_SHOWSELALWAYS);
+    const bool isTarget = item.state & TVIS_DROPHILITED;
+    if (isTarget || (isChosen && look.hasFocus))
+        painter->fillRect(band, ColorOf(kNativeHover));
+    else if (isChosen || item.handle == look.hovered)
+        painter->fillRect(band, ColorOf(kNativeRaised));
+
+    const QColor ink = !isEnabled() || item.state & TVIS_CUT ? ColorOf(kNativeDisabledText)
+                       : isChosen || isTarget                ? ColorOf(look.text, kNativeText)
+                                                             : ColorOf(look.text, kNativeSoftText);
+    if (item.HasButton() && !parts.button.isEmpty())
+        DrawTreeIcon(*painter, item.IsOpen() ? TreeIcon::kOpenBranch : TreeIcon::kClosedBranch, parts.button,
+                     ColorOf(look.lines, kNativeSoftText));
+    if (!parts.box.isEmpty())
+        DrawTreeIcon(*painter, item.state & kTreeItemChecked ? TreeIcon::kCheckedBox : TreeIcon::kEmptyBox,
+                     parts.box, ink);
+    if (!parts.icon.isEmpty())
+        DrawTreeIcon(*painter, static_cast<TreeIcon>(isSelected ? item.selectedImage : item.image), parts.icon,
+                     ink);
+    painter->setPen(ink);
+    painter->setFont(font());
+    painter->drawText(parts.label, Qt::AlignCenter | Qt::TextSingleLine, item.ShownLabel());
+
+    if (item.handle == look.marked) {
+        const int height = ScaledForNative(kMarkHeight);
+        painter->fillRect(band.left(), look.marksBelow ? band.bottom() + 1 - height : band.top(), band.width(),
+                          height, ColorOf(look.mark, kNativeText));
+    }
+}
