@@ -1,0 +1,98 @@
+#include "foldertree/tree_container.h"
+
+#include "skin/engine/element_calls.h"
+
+namespace foldertree {
+
+namespace {
+
+ZelObject FindOfClass(ZelObject container, const char* name, uint32_t type) {
+    ZelObject found = FindBelow(container, name);
+    return found && IsA(found, type) ? found : nullptr;
+}
+
+bool LiesIn(ZelObject element, ZelObject node) {
+    return element && (element == node || LiesIn(Send(element, kNodeGetParent), node));
+}
+
+} // namespace
+
+Word FolderTreeView::Handle(const Call& call) {
+    switch (call.message) {
+    case kLoaded:
+        Bind();
+        break;
+    case kNodeRelationChanged:
+    case kNodeDescendantChanged:
+        if (call.a == kRelationGotChild)
+            Bind();
+        else if (call.a == kRelationLostChild)
+            Unbind(call.b);
+        break;
+    case kTreeViewGetTree:
+        return tree_;
+    case kTreeViewShowsHorizontalBar:
+        return Send(bars_[SB_HORZ], kElementIsVisible);
+    case kTreeViewShowsVerticalBar:
+        return Send(bars_[SB_VERT], kElementIsVisible);
+    case kTreeViewShowBar:
+        for (int bar : {SB_HORZ, SB_VERT})
+            if (call.a == bar || call.a == SB_BOTH)
+                ShowBar(bar, call.b != 0);
+        return 1;
+    case kTreeViewSetScrollInfo:
+        return call.b ? Send(BarOf(call.a), kScrollSetInfo, 0, call.b) : Word();
+    case kTreeViewGetScrollInfo:
+        return call.b && BarOf(call.a) ? Send(BarOf(call.a), kScrollGetInfo, 0, call.b) : Word(call.b != 0);
+    case kTreeViewSetTree: {
+        ZelObject before = tree_;
+        tree_ = call.b;
+        return before;
+    }
+    }
+    return call.Base();
+}
+
+void FolderTreeView::Bind() {
+    tree_ = FindOfClass(self, "TreeControl", kClassFolderTree);
+    bars_[SB_HORZ] = FindOfClass(self, "TreeView_HScrollBar", kClassScrollBar);
+    bars_[SB_VERT] = FindOfClass(self, "TreeView_VScrollBar", kClassScrollBar);
+    verticalPlace_ = FindBelow(self, "TreeView_VScrollCat");
+    corner_ = FindBelow(self, "TreeView_ScrollCorner");
+    Send(tree_, kTreeSetContainer, 0, self);
+    for (ZelObject bar : bars_)
+        Send(bar, kElementSetHandler, &HearBar, self);
+}
+
+void FolderTreeView::Unbind(ZelObject node) {
+    if (LiesIn(tree_, node))
+        Send(tree_, kTreeSetContainer, 0, nullptr);
+    for (ZelObject bar : bars_)
+        if (LiesIn(bar, node))
+            Send(bar, kElementSetHandler);
+    for (ElementLink* part : {&tree_, &bars_[SB_HORZ], &bars_[SB_VERT], &verticalPlace_, &corner_})
+        if (LiesIn(*part, node))
+            *part = nullptr;
+}
+
+// The corner shows when both bars do, and when neither does.
+void FolderTreeView::ShowBar(int bar, bool shows) {
+    if (bar == SB_VERT)
+        Send(verticalPlace_, kElementSetVisible, shows);
+    Send(bars_[bar], kElementSetVisible, shows);
+    if (ZelObject other = bars_[bar == SB_HORZ ? SB_VERT : SB_HORZ])
+        Send(corner_, kElementSetVisible, shows == static_cast<bool>(StateOf(other) & kStateVisible));
+}
+
+intptr_t FolderTreeView::HearBar(ZelObject bar, uint32_t code, intptr_t param, intptr_t container) {
+    const FolderTreeView* view = Of(Word(container));
+    if (view && param && (code == kNotifyScrolled || code == kNotifyDrag)) {
+        ScrollInfo info;
+        info.mask = kScrollPosition;
+        info.position = reinterpret_cast<const ScrollMoved*>(param)->position;
+        Send(view->tree_, kTreeSetScrollInfo, bar == view->bars_[SB_HORZ] ? SB_HORZ : SB_VERT, &info);
+    }
+    return 0;
+}
+
+} // namespace foldertree
