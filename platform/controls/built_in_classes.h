@@ -14,3 +14,4 @@ struct BuiltInClass {
 std::span<const BuiltInClass> BuiltInClasses();
 
 LRESULT EditProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+LRESULT TreeViewProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);

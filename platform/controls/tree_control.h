@@ -5,12 +5,9 @@
 #include "platform/controls/native_control.h"
 #include "platform/controls/scrolling.h"
 #include "platform/controls/tree_widget.h"
-#include "platform/windows/window_classes.h"
 
 #include <optional>
 #include <unordered_map>
-
-LRESULT TreeViewProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 // How GetScrollInfo and SetScrollInfo reach a control: wParam the bar, lParam SCROLLINFO.
 constexpr UINT SBM_SETSCROLLINFO = 0x00E9;
@@ -69,7 +66,7 @@ private:
     HWND BeginEditing(HTREEITEM handle);
     void PlaceEditBox();
     bool EndEditing(bool cancels);
-    static LRESULT EditProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    static LRESULT LabelBoxProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     TreeWidget* const tree_;
     std::unordered_map<HTREEITEM, TreeItem*> items_;

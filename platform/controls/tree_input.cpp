@@ -238,7 +238,7 @@ HWND TreeControl::BeginEditing(HTREEITEM handle) {
     std::u16string label = Find(handle)->label;
     const HWND edit = CreateWindowExW(0, u"EDIT", label.c_str(), WS_CHILD | ES_AUTOHSCROLL, 0, 0, 0, 0, Self(),
                                       nullptr, nullptr, nullptr);
-    const intptr_t own = SetWindowLongW(edit, GWL_WNDPROC, reinterpret_cast<intptr_t>(&EditProcedure));
+    const intptr_t own = SetWindowLongW(edit, GWL_WNDPROC, reinterpret_cast<intptr_t>(&LabelBoxProcedure));
     SetPropW(edit, kEditProcedureProperty, reinterpret_cast<HANDLE>(own));
     editing_ = {edit, handle, {}};
     NMTVDISPINFOW record = {};
@@ -291,7 +291,7 @@ bool TreeControl::EndEditing(bool cancels) {
     return true;
 }
 
-LRESULT TreeControl::EditProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+LRESULT TreeControl::LabelBoxProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_KEYDOWN && (wParam == VK_RETURN || wParam == VK_ESCAPE))
         return SendMessageW(GetParent(window), TVM_ENDEDITLABELNOW, wParam == VK_ESCAPE, 0);
     // Posted, because the parent may open a message box, which it can't while the focus is on its way.

@@ -1,4 +1,5 @@
 // The tree view's procedure, its settings and its scrolling.
+#include "platform/controls/built_in_classes.h"
 #include "platform/controls/native_look.h"
 #include "platform/controls/tree_control.h"
 #include "platform/windows/windows.h"

@@ -3,6 +3,7 @@
 #include "platform/shell/shell_private.h"
 #include "platform/system/text.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 

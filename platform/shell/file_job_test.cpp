@@ -1,0 +1,116 @@
+#include "platform/shell/file_job.h"
+
+#include "platform/kernel/test_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+using Reply = FileJob::Reply;
+
+class FileJobs : public testing::Test {
+protected:
+    FileJobs() {
+        fs::create_directories(top / "from/a/sub");
+        fs::create_directories(top / "to");
+        fs::create_directories(top / "outside");
+        folder.Write("from/a/1.jpg", "one");
+        folder.Write("from/a/sub/2.jpg", "two");
+        folder.Write("outside/keep.jpg", "kept");
+        fs::create_symlink(top / "outside", top / "from/a/out");
+        fs::create_symlink("nowhere", top / "from/a/dangling");
+    }
+    // Answers the error.
+    int Put(bool moves, const fs::path& source, const fs::path& target, Reply reply = Reply::kYes) {
+        try {
+            FileJob(moves, false, [&](ShellText question, const fs::path&) {
+                return question == ShellText::kAskMerge ? Reply::kYes : reply;
+            }).PutInto(top / source, top / target);
+            return 0;
+        } catch (const FileJob::Failure& failure) {
+            return failure.error;
+        }
+    }
+
+    TestFolder folder;
+    const fs::path top = folder.Path();
+};
+
+TEST_F(FileJobs, CopiesKeepLinksAndTimes) {
+    const auto time = fs::last_write_time(top / "from/a/1.jpg") - std::chrono::hours(1000);
+    fs::last_write_time(top / "from/a/1.jpg", time);
+    EXPECT_EQ(Put(false, "from/a", "to"), 0);
+    EXPECT_EQ(folder.Read("to/a/sub/2.jpg"), "two");
+    EXPECT_EQ(fs::last_write_time(top / "to/a/1.jpg"), time);
+    EXPECT_TRUE(is_symlink(top / "to/a/out") && is_symlink(top / "to/a/dangling"));
+}
+
+TEST_F(FileJobs, MovesToAnotherDiskLeaveWhatLinksLeadTo) {
+    char name[] = "/dev/shm/file-job-XXXXXX";
+    if (!mkdtemp(name))
+        GTEST_SKIP() << "There is no second file system";
+    EXPECT_EQ(Put(true, "from/a", name), 0);
+    EXPECT_TRUE(fs::is_empty(top / "from"));
+    EXPECT_EQ(Put(true, fs::path(name) / "a", "to"), 0);
+    EXPECT_EQ(folder.Read("to/a/sub/2.jpg") + folder.Read("outside/keep.jpg"), "twokept");
+    fs::remove_all(name);
+}
+
+TEST_F(FileJobs, WhatIsNotToBeReplacedStaysOnBothSides) {
+    fs::create_directory(top / "to/a");
+    folder.Write("to/a/1.jpg", "old");
+    EXPECT_EQ(Put(true, "from/a", "to", Reply::kCancel), ECANCELED);
+    EXPECT_EQ(Put(true, "from/a", "to", Reply::kNo), 0);
+    EXPECT_EQ(folder.Read("to/a/1.jpg") + folder.Read("from/a/1.jpg") + folder.Read("to/a/sub/2.jpg"), "oldonetwo");
+}
+
+TEST_F(FileJobs, NothingGoesThroughALinkOrOntoItself) {
+    fs::create_symlink("../outside", top / "to/sub");
+    fs::create_symlink("../outside/keep.jpg", top / "to/1.jpg");
+    fs::create_symlink("from/a/sub", top / "inner");
+    fs::create_symlink("../outside/keep.jpg", top / "from/keep.jpg");
+    fs::create_directory(top / "from/a/a");
+    EXPECT_EQ(Put(false, "from/a/sub", "to"), EEXIST);
+    EXPECT_EQ(Put(false, "from/a/1.jpg", "to"), 0); // replaces the link
+    EXPECT_EQ(Put(true, "from/keep.jpg", "outside"), EEXIST);
+    EXPECT_EQ(Put(false, "from/a/1.jpg", "from/a"), EEXIST);
+    EXPECT_EQ(Put(true, "from/a/a", "from"), EEXIST);
+    EXPECT_EQ(Put(false, "from/a", "inner"), EDEADLK);
+    EXPECT_EQ(folder.Read("outside/keep.jpg") + folder.Read("from/a/1.jpg"), "keptone");
+}
+
+TEST_F(FileJobs, AFailedCopyLeavesTheOldFileAndNoPart) {
+    folder.Write("to/1.jpg", "old");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit tiny = {1, before.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &tiny);
+    const int error = Put(false, "from/a/1.jpg", "to");
+    setrlimit(RLIMIT_FSIZE, &before);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(error, EFBIG);
+    EXPECT_EQ(folder.Read("to/1.jpg"), "old");
+    EXPECT_EQ(std::distance(fs::directory_iterator(top / "to"), {}), 1);
+}
+
+TEST_F(FileJobs, TheTrashKeepsBothOfOneNameWithTheirOrigin) {
+    setenv("XDG_DATA_HOME", (top / "data").c_str(), 1);
+    for (const char* bytes : {"first", "second"}) {
+        folder.Write("a\nb.jpg", bytes);
+        EXPECT_EQ(MoveToTrash(top / "a\nb.jpg"), 0);
+    }
+    EXPECT_EQ(MoveToTrash(top / "from/a/out"), 0);
+    EXPECT_EQ(MoveToTrash(top / "missing"), ENOENT);
+    unsetenv("XDG_DATA_HOME");
+    EXPECT_EQ(folder.Read("data/Trash/files/a\nb.jpg") + folder.Read("data/Trash/files/a\nb (2).jpg"), "firstsecond");
+    EXPECT_NE(folder.Read("data/Trash/info/a\nb (2).jpg.trashinfo").find("/a%0Ab.jpg\nDeletionDate="), std::string::npos);
+    EXPECT_FALSE(exists(top / "data/Trash/info/missing.trashinfo"));
+    EXPECT_EQ(folder.Read("outside/keep.jpg"), "kept");
+}
+
+} // namespace
