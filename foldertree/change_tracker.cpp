@@ -136,6 +136,8 @@ void ChangeTracker::RefreshAll() {
 }
 
 void ChangeTracker::RefreshNext() {
+    if (!changes_.empty()) // a refresh would take a renamed folder for one that is gone
+        return;
     if (refreshes_.size() <= 1)
         KillTimer(view_.Window(), kRefreshTimer);
     if (refreshes_.empty())

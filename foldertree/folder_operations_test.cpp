@@ -26,7 +26,9 @@ protected:
         });
     }
     DWORD Drop(const std::vector<std::u16string>& files, HTREEITEM target, DWORD keys = 0) {
-        return DragFilesForTests(files, OnScreen(target), keys, true);
+        const DWORD effect = DragFilesForTests(files, OnScreen(target), keys, true);
+        HandleMessages();
+        return effect;
     }
 
 private:
@@ -85,6 +87,7 @@ TEST_F(Operations, DeletingAsksAndLeavesAloneWhatLinksLeadTo) {
     Answer(u"trash", IDNO);
     Key(VK_DELETE);
     EXPECT_TRUE(Exists("p/a"));
+    EXPECT_EQ(GetFocus(), View());
     Answer(u"trash", IDYES);
     Key(VK_DELETE);
     EXPECT_TRUE(Exists(".local/share/Trash/files/a"));

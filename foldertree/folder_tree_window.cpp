@@ -106,7 +106,7 @@ ItemOps FolderTreeWindow::SetOperations(ItemOps allowed) {
 }
 
 HWND FolderTreeWindow::SurfaceWindow() const {
-    return Send(SurfaceOf(owner_), kSurfaceGetWindow);
+    return SurfaceWindowOf(owner_);
 }
 
 Word FolderTreeWindow::TellOwner(uint32_t code, Word record) const {
@@ -221,19 +221,7 @@ bool FolderTreeWindow::OfferKeyToSkin(WPARAM key, LPARAM details) const {
     record.key = static_cast<uint16_t>(key);
     record.modifiers = (IsHeld(VK_SHIFT) ? kModifierShift : 0) | (IsHeld(VK_CONTROL) ? kModifierCtrl : 0) |
                        (details & kWithAlt ? kModifierAlt : 0);
-    if (!owner_ || !(record.modifiers || (key >= VK_F1 && key <= VK_F24)))
-        return false;
-    record.root = owner_;
-    while (ZelObject parent = Send(record.root, kElementGetParent))
-        record.root = parent;
-    NodeWalk walk = {[](ZelObject element, void* user) {
-                         auto& offered = *static_cast<KeyRecord*>(user);
-                         offered.result = Send(element, kElementKey, offered.pass, &offered);
-                         return offered.result ? 0 : 1;
-                     },
-                     &record};
-    Send(ObjectRef::Keep(record.root), kContainerWalk, kWalkParentsFirst, &walk);
-    return record.result;
+    return owner_ && (record.modifiers || (key >= VK_F1 && key <= VK_F24)) && OfferToAccelerators(owner_, record);
 }
 
 void FolderTreeWindow::ReceiveChange(const ITEMIDLIST* const lists[], LONG event) {

@@ -121,8 +121,8 @@ TEST_F(Showing, TheWindowFollowsItsElement) {
     GetClientRect(View(), &client);
     EXPECT_EQ(client.right, kWidth);
     for (const int on : {0, 1}) {
-        Send(container, kElementSetVisible, on);
         Send(container, kElementSetEnabled, on);
+        Send(container, kElementSetVisible, on);
         HandleMessages();
         EXPECT_EQ(IsWindowVisible(View()), on);
         EXPECT_EQ(IsWindowEnabled(View()), on);

@@ -20,7 +20,7 @@ public:
         Zel0InitCommon();
         Zel0InitCommonET();
         TreeControlInit();
-        constexpr Measure kFill = {kSizeFill, 1}, kBar = {kSizeFixed, kBarWidth};
+        constexpr Measure kFill = {kSizeWeighted, 1}, kBar = {kSizeFixed, kBarWidth};
         root = ObjectRef::Take(Add(nullptr, kClassContainer, {kSizeFixed, 0}, {kSizeFixed, 0}));
         container = Add(root, kClassFolderTreeView, kFill, kFill);
         Send(container, kContainerSetHorizontal, 0);

@@ -129,7 +129,7 @@ DWORD FolderTree::SetStyle(DWORD style) {
 }
 
 void FolderTree::Attach(const RECT* clip) {
-    const HWND surface = Send(SurfaceOf(self), kSurfaceGetWindow);
+    const HWND surface = SurfaceWindowOf(self);
     const auto window = surface ? Window() : nullptr;
     if (!window)
         return;
