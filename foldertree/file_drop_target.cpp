@@ -24,7 +24,8 @@ public:
     HRESULT Drop(IDataObject* data, DWORD, POINTL, DWORD* effect) override {
         FORMATETC format = {CF_HDROP};
         STGMEDIUM files;
-        *effect = SUCCEEDED(data->GetData(&format, &files)) && files.hGlobal ? DROPEFFECT_COPY : DROPEFFECT_NONE;
+        *effect =
+            SUCCEEDED(data->GetData(&format, &files)) && files.hGlobal ? DROPEFFECT_COPY : DROPEFFECT_NONE;
         if (*effect)
             SendMessageW(window_, WM_DROPFILES, reinterpret_cast<WPARAM>(files.hGlobal), 0);
         ReleaseStgMedium(&files);

@@ -198,7 +198,8 @@ bool FolderOperations::Transfer(HTREEITEM item, const Paths& files, bool moves, 
         return false;
     const std::u16string target = model_.PathOf(item);
     if (IsTrash(item))
-        return moves && Run(FO_DELETE, sources, {}, flags | FOF_ALLOWUNDO | (target.empty() ? 0 : FOF_NOCONFIRMATION));
+        return moves &&
+               Run(FO_DELETE, sources, {}, flags | FOF_ALLOWUNDO | (target.empty() ? 0 : FOF_NOCONFIRMATION));
     if (!moves && FolderOf(sources.back()) != target)
         flags &= ~FOF_RENAMEONCOLLISION;
     return !target.empty() && Run(moves ? FO_MOVE : FO_COPY, sources, target, flags);

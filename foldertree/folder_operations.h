@@ -1,5 +1,5 @@
-// Private: what the user does to folders in the tree. The shell does the work and asks the questions; the tree
-// shows the result at once, whether it watches or not.
+// Private: what the user does to folders in the tree. The shell does the work and asks the questions; the
+// tree shows the result at once, whether it watches or not.
 #pragma once
 
 #include "foldertree/change_tracker.h"

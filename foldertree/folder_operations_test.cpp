@@ -154,8 +154,8 @@ TEST_F(Operations, AHookTakesThePlaceOfTheShell) {
 
 TEST_F(Operations, AnyWindowCanTakeFiles) {
     static std::vector<std::u16string> dropped;
-    const HWND other =
-        CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 500, 500, 50, 50, nullptr, nullptr, nullptr, nullptr);
+    const HWND other = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 500, 500, 50, 50, nullptr,
+                                       nullptr, nullptr, nullptr);
     const WNDPROC take = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         if (message == WM_DROPFILES)
             dropped = FilesOf(reinterpret_cast<HDROP>(wParam));

@@ -30,7 +30,8 @@ std::shared_ptr<FolderTreeWindow> TreeOf(HWND window, const WCHAR* property) {
 }
 
 WNDPROC ReplaceProcedure(HWND window, WNDPROC procedure) {
-    return reinterpret_cast<WNDPROC>(SetWindowLongW(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure)));
+    return reinterpret_cast<WNDPROC>(
+        SetWindowLongW(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure)));
 }
 
 bool IsHeld(int key) {
@@ -221,21 +222,28 @@ bool FolderTreeWindow::OfferKeyToSkin(WPARAM key, LPARAM details) const {
     record.key = static_cast<uint16_t>(key);
     record.modifiers = (IsHeld(VK_SHIFT) ? kModifierShift : 0) | (IsHeld(VK_CONTROL) ? kModifierCtrl : 0) |
                        (details & kWithAlt ? kModifierAlt : 0);
-    return owner_ && (record.modifiers || (key >= VK_F1 && key <= VK_F24)) && OfferToAccelerators(owner_, record);
+    return owner_ && (record.modifiers || (key >= VK_F1 && key <= VK_F24)) &&
+           OfferToAccelerators(owner_, record);
 }
 
 void FolderTreeWindow::ReceiveChange(const ITEMIDLIST* const lists[], LONG event) {
     ShellChangeRecord record = {event, lists[0], lists[1]};
     TellOwner(kTreeNotifyShellChange, &record);
-    const auto copy = [](const ITEMIDLIST* list) { return list ? std::optional(ShellItem(list)) : std::nullopt; };
+    const auto copy = [](const ITEMIDLIST* list) {
+        return list ? std::optional(ShellItem(list)) : std::nullopt;
+    };
     tracker.Queue({event, copy(lists[0]), copy(lists[1])});
 }
 
 // ---- Notifications of the tree view
 
 LRESULT FolderTreeWindow::HandleNotification(NMHDR& header) {
-    const auto change = [&]() -> auto& { return reinterpret_cast<const NMTREEVIEWW&>(header); };
-    const auto label = [&]() -> auto& { return reinterpret_cast<const NMTVDISPINFOW&>(header).item; };
+    const auto change = [&]() -> auto& {
+        return reinterpret_cast<const NMTREEVIEWW&>(header);
+    };
+    const auto label = [&]() -> auto& {
+        return reinterpret_cast<const NMTVDISPINFOW&>(header).item;
+    };
     switch (header.code) {
     case TVN_ITEMEXPANDINGW:
         if (const auto* record = model.Find(change().itemNew.hItem); record && !record->isLoaded) {

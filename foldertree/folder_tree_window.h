@@ -1,6 +1,6 @@
-// Private: the native side of a folder tree. A plain base window, which the element moves and clips, holds the
-// tree view and gets its notifications. The view's messages go to the element's handler first, then to the parts
-// here, and only then to the view itself.
+// Private: the native side of a folder tree. A plain base window, which the element moves and clips, holds
+// the tree view and gets its notifications. The view's messages go to the element's handler first, then to
+// the parts here, and only then to the view itself.
 #pragma once
 
 #include "foldertree/tree_dragging.h"
@@ -14,7 +14,8 @@ public:
     using Listener = std::function<LRESULT(NMHDR&)>;
 
     // Null when the windows can't be made. Whoever calls into it holds a reference meanwhile.
-    static std::shared_ptr<FolderTreeWindow> Create(HWND parent, DWORD style, ZelObject owner, Listener listener);
+    static std::shared_ptr<FolderTreeWindow> Create(HWND parent, DWORD style, ZelObject owner,
+                                                    Listener listener);
     FolderTreeWindow(HWND base, HWND view, ZelObject owner, Listener listener);
     void Destroy();
 

@@ -117,8 +117,8 @@ ViewFlags ShellTreeModel::HiddenFlagOfShell() {
 }
 
 ViewFlags ShellTreeModel::SetFlags(ViewFlags flags) {
-    return std::exchange(flags_,
-                         followsShell_ && isWatching_ ? (flags & ~kTreeNoHidden) | HiddenFlagOfShell() : flags);
+    return std::exchange(flags_, followsShell_ && isWatching_ ? (flags & ~kTreeNoHidden) | HiddenFlagOfShell()
+                                                              : flags);
 }
 
 DWORD ShellTreeModel::Listed(bool withHidden) const {
@@ -278,8 +278,9 @@ HTREEITEM ShellTreeModel::AddChild(HTREEITEM parent, std::u16string_view name, b
     if (const HTREEITEM there = ChildShowing(parent, shown))
         return there;
     const std::vector<HTREEITEM> siblings = view_.Children(parent);
-    const auto next = std::ranges::partition_point(
-        siblings, [&](HTREEITEM sibling) { return !Find(sibling) || Find(sibling)->item.StandsBefore(shown); });
+    const auto next = std::ranges::partition_point(siblings, [&](HTREEITEM sibling) {
+        return !Find(sibling) || Find(sibling)->item.StandsBefore(shown);
+    });
     const HTREEITEM item = Insert(parent, next == siblings.begin() ? TVI_FIRST : *std::prev(next), shown);
     if (item)
         records_.at(item).isSought = isSought;
@@ -297,9 +298,9 @@ int ShellTreeModel::DepthBelow(HTREEITEM start, HTREEITEM item) const {
     return item ? depth : -1;
 }
 
-// Of the items that show the path the one nearest to the start. When there is none yet, the way leads down from
-// the start or that child of it which is closest to the path: the documents before the home folder, and that
-// before the file system.
+// Of the items that show the path the one nearest to the start. When there is none yet, the way leads down
+// from the start or that child of it which is closest to the path: the documents before the home folder, and
+// that before the file system.
 HTREEITEM ShellTreeModel::FindItem(HTREEITEM start, std::u16string_view text) {
     const auto wanted = ShellItem::Parse(text);
     if (!wanted || !Find(start))

@@ -1,8 +1,8 @@
 // Private: what the items of a tree view stand for. A folder's children are read when it is first opened, and
 // its siblings always stand in the shell's order.
 //
-// The tree's owner is notified from inside most calls to the view and may change anything then. So a record is
-// copied, not kept, across such a call.
+// The tree's owner is notified from inside most calls to the view and may change anything then. So a record
+// is copied, not kept, across such a call.
 #pragma once
 
 #include "foldertree/tree_view_window.h"

@@ -78,8 +78,9 @@ TEST_F(Showing, MouseAndKeysSelectButNotWhatCannotBeRead) {
         Click(Item("p/locked"));
         EXPECT_EQ(Selected(), Item("p/a"));
         EXPECT_EQ(Listing(Opened("p/locked")), "");
-        const std::pair<int, const char*> steps[] = {{VK_DOWN, "p/z"},        {VK_UP, "p/a"},   {VK_RIGHT, "p/a"},
-                                                     {VK_RIGHT, "p/a/inner"}, {VK_LEFT, "p/a"}, {VK_BACK, "p"}};
+        const std::pair<int, const char*> steps[] = {{VK_DOWN, "p/z"},  {VK_UP, "p/a"},
+                                                     {VK_RIGHT, "p/a"}, {VK_RIGHT, "p/a/inner"},
+                                                     {VK_LEFT, "p/a"},  {VK_BACK, "p"}};
         for (const auto& [key, path] : steps) {
             Key(key);
             EXPECT_EQ(PathOf(Selected()), home / path);
@@ -141,7 +142,8 @@ TEST_F(Showing, TheWindowFollowsItsElement) {
 TEST_F(Showing, TheOwnersOwnItemsAreSorted) {
     Send(tree, kTreeDeleteAllItems);
     for (std::u16string text : {u"b", u"C", u"a"}) {
-        TVINSERTSTRUCTW item = {TVI_ROOT, TVI_LAST, {TVIF_TEXT | TVIF_PARAM, {}, 0, 0, text.data(), 0, 0, 0, 0, text[0]}};
+        TVINSERTSTRUCTW item = {
+            TVI_ROOT, TVI_LAST, {TVIF_TEXT | TVIF_PARAM, {}, 0, 0, text.data(), 0, 0, 0, 0, text[0]}};
         Send(tree, kTreeInsertItem, &item);
     }
     Send(tree, kTreeSortChildren, TVI_ROOT);

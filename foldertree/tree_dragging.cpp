@@ -31,7 +31,8 @@ public:
     explicit Target(std::weak_ptr<TreeDragging> tree) : tree_(std::move(tree)) {}
 
     HRESULT DragEnter(IDataObject* data, DWORD keys, POINTL point, DWORD* effect) override {
-        return Ask(*effect, [&](TreeDragging& tree) { return tree.Enter(FilesOf(data), keys, point, *effect); });
+        return Ask(*effect,
+                   [&](TreeDragging& tree) { return tree.Enter(FilesOf(data), keys, point, *effect); });
     }
     HRESULT DragOver(DWORD keys, POINTL point, DWORD* effect) override {
         return Ask(*effect, [&](TreeDragging& tree) { return tree.Over(keys, point, *effect); });
@@ -63,7 +64,8 @@ void TreeDragging::SetTakesDrops(const std::shared_ptr<TreeDragging>& self, bool
     if (takes == self->takesDrops_)
         return;
     if (takes) {
-        self->takesDrops_ = SUCCEEDED(RegisterDragDrop(window, InterfaceRef<IDropTarget>::Take(new Target(self))));
+        self->takesDrops_ =
+            SUCCEEDED(RegisterDragDrop(window, InterfaceRef<IDropTarget>::Take(new Target(self))));
     } else {
         RevokeDragDrop(window);
         self->takesDrops_ = false;
@@ -76,8 +78,9 @@ void TreeDragging::Drag(HTREEITEM item) {
         return;
     DWORD effect = DROPEFFECT_NONE;
     const std::u16string path = model_.PathOf(item);
-    DoDragDrop(FolderDataObject::Make(view_.Window(), path), InterfaceRef<IDropSource>::Take(new FolderDropSource),
-               DROPEFFECT_COPY | DROPEFFECT_MOVE, &effect);
+    DoDragDrop(FolderDataObject::Make(view_.Window(), path),
+               InterfaceRef<IDropSource>::Take(new FolderDropSource), DROPEFFECT_COPY | DROPEFFECT_MOVE,
+               &effect);
     view_.Send(kMovedAwayMessage, 0, path.c_str()); // other programs don't report it
 }
 

@@ -13,8 +13,8 @@ public:
     TreeDragging(ShellTreeModel& model, FolderOperations& operations)
         : model_(model), view_(model.View()), operations_(operations) {}
 
-    // The platform holds the target during a call, and the target holds `self`, which may be part of something
-    // larger. So the tree lives through the questions of a drop, whatever happens to it meanwhile.
+    // The platform holds the target during a call, and the target holds `self`, which may be part of
+    // something larger. So the tree lives through the questions of a drop, whatever happens to it meanwhile.
     static void SetTakesDrops(const std::shared_ptr<TreeDragging>& self, bool takes);
     // Returns when the drag is over.
     void Drag(HTREEITEM item);

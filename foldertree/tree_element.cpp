@@ -28,7 +28,8 @@ HWND parking = nullptr;
 
 HWND Parking() {
     if (!IsWindow(parking))
-        parking = CreateWindowExW(0, u"STATIC", u"", WS_POPUP, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
+        parking =
+            CreateWindowExW(0, u"STATIC", u"", WS_POPUP, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
     return parking;
 }
 

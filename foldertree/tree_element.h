@@ -1,5 +1,5 @@
-// Private: the element `trec`. It keeps its native window over its own place on the surface, and parks it in a
-// hidden window while it has no surface.
+// Private: the element `trec`. It keeps its native window over its own place on the surface, and parks it in
+// a hidden window while it has no surface.
 #pragma once
 
 #include "foldertree/folder_tree_window.h"

@@ -1,5 +1,5 @@
-// Private: the tree view behind its window. The parent may do anything while it is notified, also delete items
-// or the window; so items are held by their handles, and looked up again after every notification.
+// Private: the tree view behind its window. The parent may do anything while it is notified, also delete
+// items or the window; so items are held by their handles, and looked up again after every notification.
 #pragma once
 
 #include "platform/controls/native_control.h"

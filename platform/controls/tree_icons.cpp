@@ -16,7 +16,8 @@ QList<QPolygonF> LinesOf(TreeIcon icon) {
     case TreeIcon::kOpenFolder:
         return {folder};
     case TreeIcon::kFolderLink:
-        return {folder, QPolygonF({{8, 13.2}, {16, 13.2}}), QPolygonF({{13.5, 10.7}, {16, 13.2}, {13.5, 15.7}})};
+        return {folder, QPolygonF({{8, 13.2}, {16, 13.2}}),
+                QPolygonF({{13.5, 10.7}, {16, 13.2}, {13.5, 15.7}})};
     case TreeIcon::kFile:
         return {QPolygonF({{6, 3.5}, {14, 3.5}, {18, 7.5}, {18, 20.5}, {6, 20.5}, {6, 3.5}})};
     case TreeIcon::kTrash:

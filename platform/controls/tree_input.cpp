@@ -102,7 +102,8 @@ void TreeControl::Press(UINT message, POINT point) {
         Expand(item, TVE_TOGGLE);
     } else if (isOnItem) {
         SetCapture(Self());
-        press_ = {item, point, isRight, !isRight && hadFocus && item == selected_ && hit.flags == TVHT_ONITEMLABEL};
+        press_ = {item, point, isRight,
+                  !isRight && hadFocus && item == selected_ && hit.flags == TVHT_ONITEMLABEL};
         if (!isRight)
             Select(item, TVC_BYMOUSE);
     }
@@ -236,14 +237,15 @@ HWND TreeControl::BeginEditing(HTREEITEM handle) {
     if (!(Style() & TVS_EDITLABELS) || !Reveal(handle, TreeWidget::EnsureVisible))
         return nullptr;
     std::u16string label = Find(handle)->label;
-    const HWND edit = CreateWindowExW(0, u"EDIT", label.c_str(), WS_CHILD | ES_AUTOHSCROLL, 0, 0, 0, 0, Self(),
-                                      nullptr, nullptr, nullptr);
+    const HWND edit = CreateWindowExW(0, u"EDIT", label.c_str(), WS_CHILD | ES_AUTOHSCROLL, 0, 0, 0, 0,
+                                      Self(), nullptr, nullptr, nullptr);
     const intptr_t own = SetWindowLongW(edit, GWL_WNDPROC, reinterpret_cast<intptr_t>(&LabelBoxProcedure));
     SetPropW(edit, kEditProcedureProperty, reinterpret_cast<HANDLE>(own));
     editing_ = {edit, handle, {}};
     NMTVDISPINFOW record = {};
-    record.item = {TVIF_HANDLE | TVIF_TEXT, handle, 0, 0, label.data(), static_cast<int>(label.size()) + 1,
-                   0, 0, 0, Find(handle)->parameter};
+    record.item = {
+        TVIF_HANDLE | TVIF_TEXT, handle, 0, 0, label.data(), static_cast<int>(label.size()) + 1, 0, 0, 0,
+        Find(handle)->parameter};
     if (Notify(TVN_BEGINLABELEDITW, record.hdr) || editing_.window != edit) {
         if (editing_.window == edit)
             editing_ = {};

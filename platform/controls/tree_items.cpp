@@ -238,7 +238,8 @@ bool TreeControl::Expand(HTREEITEM handle, UINT action) {
     if (opens == item->IsOpen())
         return true;
     action = opens ? TVE_EXPAND : TVE_COLLAPSE;
-    if (NotifyOf(TVN_ITEMEXPANDINGW, action, nullptr, handle) || !(item = Find(handle)) || !item->childCount())
+    if (NotifyOf(TVN_ITEMEXPANDINGW, action, nullptr, handle) || !(item = Find(handle)) ||
+        !item->childCount())
         return false;
     item->state = opens ? item->state | TVIS_EXPANDED : item->state & ~TVIS_EXPANDED;
     item->setExpanded(opens);
@@ -310,19 +311,20 @@ bool TreeControl::GetItemRect(RECT& rect, bool labelOnly) {
 }
 
 HTREEITEM TreeControl::HitTest(TVHITTESTINFO& hit) {
-    const TreeItem* item = tree_->rect().contains(hit.pt.x, hit.pt.y) ? tree_->ItemAtHeight(hit.pt.y) : nullptr;
+    const TreeItem* item =
+        tree_->rect().contains(hit.pt.x, hit.pt.y) ? tree_->ItemAtHeight(hit.pt.y) : nullptr;
     hit.hItem = HandleOf(item);
     hit.flags = TVHT_NOWHERE;
     if (item) {
         const TreeWidget::RowParts parts = tree_->PartsOf(*item);
         const int x = hit.pt.x;
         const bool hasButton = item->HasButton() && !parts.button.isEmpty();
-        hit.flags = x > parts.label.right()                                         ? TVHT_ONITEMRIGHT
-                    : x >= parts.label.left()                                       ? TVHT_ONITEMLABEL
-                    : x >= parts.icon.left()                                        ? TVHT_ONITEMICON
-                    : x >= parts.box.left()                                         ? TVHT_ONITEMSTATEICON
+        hit.flags = x > parts.label.right()                                            ? TVHT_ONITEMRIGHT
+                    : x >= parts.label.left()                                          ? TVHT_ONITEMLABEL
+                    : x >= parts.icon.left()                                           ? TVHT_ONITEMICON
+                    : x >= parts.box.left()                                            ? TVHT_ONITEMSTATEICON
                     : hasButton && x >= parts.button.left() - parts.button.width() / 2 ? TVHT_ONITEMBUTTON
-                                                                                    : TVHT_ONITEMINDENT;
+                                                                                       : TVHT_ONITEMINDENT;
     }
     return hit.hItem;
 }

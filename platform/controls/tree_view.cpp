@@ -27,7 +27,8 @@ BOOL GetScrollInfo(HWND window, int bar, SCROLLINFO* info) {
 }
 
 int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, BOOL) {
-    return info ? static_cast<int>(SendMessageW(window, SBM_SETSCROLLINFO, bar, reinterpret_cast<LPARAM>(info)))
+    return info ? static_cast<int>(
+                      SendMessageW(window, SBM_SETSCROLLINFO, bar, reinterpret_cast<LPARAM>(info)))
                 : 0;
 }
 
@@ -39,7 +40,8 @@ TreeControl::TreeControl(HWND window) : NativeControl(window), tree_(MakeTreeWid
 }
 
 LRESULT TreeControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
-    for (const auto part : {&TreeControl::HandleItems, &TreeControl::HandleInput, &TreeControl::HandleSetting})
+    for (const auto part :
+         {&TreeControl::HandleItems, &TreeControl::HandleInput, &TreeControl::HandleSetting})
         if (const auto answer = (this->*part)(message, wParam, lParam))
             return *answer;
     const LRESULT answer = NativeControl::Handle(message, wParam, lParam);

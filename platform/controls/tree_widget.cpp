@@ -154,7 +154,8 @@ void TreeWidget::Reveal(const TreeItem& item, ScrollHint how) {
     horizontalScrollBar()->setValue(sideways + std::min(missing, parts.button.left()));
 }
 
-void TreeWidget::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
+void TreeWidget::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                         const QModelIndex& index) const {
     const auto& item = *static_cast<const TreeItem*>(itemFromIndex(index));
     const RowParts parts = PartsOf(item, DepthOf(item), {-horizontalOffset(), option.rect.top()});
     const QRect band = look.style & TVS_FULLROWSELECT ? parts.row : parts.label;
@@ -176,15 +177,15 @@ void TreeWidget::drawRow(QPainter* painter, const QStyleOptionViewItem& option, 
         DrawTreeIcon(*painter, item.state & kTreeItemChecked ? TreeIcon::kCheckedBox : TreeIcon::kEmptyBox,
                      parts.box, ink);
     if (!parts.icon.isEmpty())
-        DrawTreeIcon(*painter, static_cast<TreeIcon>(isSelected ? item.selectedImage : item.image), parts.icon,
-                     ink);
+        DrawTreeIcon(*painter, static_cast<TreeIcon>(isSelected ? item.selectedImage : item.image),
+                     parts.icon, ink);
     painter->setPen(ink);
     painter->setFont(font());
     painter->drawText(parts.label, Qt::AlignCenter | Qt::TextSingleLine, item.ShownLabel());
 
     if (item.handle == look.marked) {
         const int height = ScaledForNative(kMarkHeight);
-        painter->fillRect(band.left(), look.marksBelow ? band.bottom() + 1 - height : band.top(), band.width(),
-                          height, ColorOf(look.mark, kNativeText));
+        painter->fillRect(band.left(), look.marksBelow ? band.bottom() + 1 - height : band.top(),
+                          band.width(), height, ColorOf(look.mark, kNativeText));
     }
 }

@@ -1,5 +1,5 @@
-// Private: Qt's side of a tree view. Qt keeps the items, lays out the rows and scrolls; the rows are drawn here.
-// The widget selects and expands nothing by itself, because the parent of the control may refuse.
+// Private: Qt's side of a tree view. Qt keeps the items, lays out the rows and scrolls; the rows are drawn
+// here. The widget selects and expands nothing by itself, because the parent of the control may refuse.
 #pragma once
 
 #include "platform/controls/tree_view.h"
@@ -62,7 +62,8 @@ public:
     void Reveal(const TreeItem& item, ScrollHint how);
 
 protected:
-    void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                 const QModelIndex& index) const override;
     void changeEvent(QEvent* event) override;
 
 private:

@@ -1,5 +1,5 @@
-// Each registration has an inotify instance of its own. Qt wakes us when it has something to read; the reading
-// is done in a message, like all that reaches a window procedure.
+// Each registration has an inotify instance of its own. Qt wakes us when it has something to read; the
+// reading is done in a message, like all that reaches a window procedure.
 #include "platform/shell/changes.h"
 
 #include "platform/drawing/desktop.h"
@@ -241,10 +241,12 @@ void Registration::TranslateRename(const HostEvent& from, const HostEvent& to, s
         Translate(to, changes);
         return;
     }
-    for (auto source = sources.begin(), target = targets.begin(); source != sources.end(); ++source, ++target) {
+    for (auto source = sources.begin(), target = targets.begin(); source != sources.end();
+         ++source, ++target) {
         const auto item = ItemOf(*target / to.name);
         const bool isFolder = to.mask & IN_ISDIR || (item && item->Attributes(SFGAO_FOLDER));
-        changes.push_back({isFolder ? SHCNE_RENAMEFOLDER : SHCNE_RENAMEITEM, ItemOf(*source / from.name), item});
+        changes.push_back(
+            {isFolder ? SHCNE_RENAMEFOLDER : SHCNE_RENAMEITEM, ItemOf(*source / from.name), item});
         AttachAgain(*target / to.name, changes);
     }
 }
@@ -259,7 +261,8 @@ std::vector<Change> Registration::ReadChanges() {
                 Attach(path, folder);
                 changes.push_back({SHCNE_UPDATEDIR, ItemOf(path), {}});
             }
-        } else if (event.mask & IN_MOVED_FROM && i + 1 < events.size() && events[i + 1].cookie == event.cookie) {
+        } else if (event.mask & IN_MOVED_FROM && i + 1 < events.size() &&
+                   events[i + 1].cookie == event.cookie) {
             TranslateRename(event, events[++i], changes);
         } else {
             Translate(event, changes);
@@ -293,7 +296,9 @@ BOOL SHChangeNotifyWatch(DWORD number, const WCHAR* folder, BOOL on) {
 }
 
 void SHChangeNotify(LONG event, UINT, const ITEMIDLIST* first, const ITEMIDLIST* second) {
-    const auto copy = [](const ITEMIDLIST* list) { return list ? std::optional(ShellItem(list)) : std::nullopt; };
+    const auto copy = [](const ITEMIDLIST* list) {
+        return list ? std::optional(ShellItem(list)) : std::nullopt;
+    };
     const Change change = {event, copy(first), copy(second)};
     for (const auto& entry : Registrations())
         QueueInput([number = entry.first, change] { TellAll(number, {change}); });

@@ -79,6 +79,7 @@ void HandToTest(QDialog& dialog) {
         return;
     }
     QTimer::singleShot(0, &dialog, [&dialog, use = std::move(testUses.front())] {
+        QApplication::processEvents(); // it has the keyboard before anybody can answer it
         DialogInTest shown(dialog);
         use(shown);
         if (dialog.isVisible()) {

@@ -39,7 +39,8 @@ bool AreSame(const std::optional<struct stat>& a, const std::optional<struct sta
 }
 
 bool LiesIn(const Path& path, const struct stat& folder) {
-    return AreSame(StatusOf(path), folder) || (path.has_relative_path() && LiesIn(path.parent_path(), folder));
+    return AreSame(StatusOf(path), folder) ||
+           (path.has_relative_path() && LiesIn(path.parent_path(), folder));
 }
 
 // Whether the one is a link to the other, which would be lost if the link took its place.

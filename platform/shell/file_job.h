@@ -17,7 +17,8 @@ public:
         int error; // as ShowShellError takes it; ECANCELED when the user ended the job
     };
 
-    FileJob(bool moves, bool renames, Question ask) : moves_(moves), renames_(renames), ask_(std::move(ask)) {}
+    FileJob(bool moves, bool renames, Question ask)
+        : moves_(moves), renames_(renames), ask_(std::move(ask)) {}
 
     // Throws a Failure.
     void PutInto(const Path& source, const Path& folder);

@@ -65,7 +65,8 @@ TEST_F(FileJobs, WhatIsNotToBeReplacedStaysOnBothSides) {
     folder.Write("to/a/1.jpg", "old");
     EXPECT_EQ(Put(true, "from/a", "to", Reply::kCancel), ECANCELED);
     EXPECT_EQ(Put(true, "from/a", "to", Reply::kNo), 0);
-    EXPECT_EQ(folder.Read("to/a/1.jpg") + folder.Read("from/a/1.jpg") + folder.Read("to/a/sub/2.jpg"), "oldonetwo");
+    EXPECT_EQ(folder.Read("to/a/1.jpg") + folder.Read("from/a/1.jpg") + folder.Read("to/a/sub/2.jpg"),
+              "oldonetwo");
 }
 
 TEST_F(FileJobs, NothingGoesThroughALinkOrOntoItself) {
@@ -107,8 +108,10 @@ TEST_F(FileJobs, TheTrashKeepsBothOfOneNameWithTheirOrigin) {
     EXPECT_EQ(MoveToTrash(top / "from/a/out"), 0);
     EXPECT_EQ(MoveToTrash(top / "missing"), ENOENT);
     unsetenv("XDG_DATA_HOME");
-    EXPECT_EQ(folder.Read("data/Trash/files/a\nb.jpg") + folder.Read("data/Trash/files/a\nb (2).jpg"), "firstsecond");
-    EXPECT_NE(folder.Read("data/Trash/info/a\nb (2).jpg.trashinfo").find("/a%0Ab.jpg\nDeletionDate="), std::string::npos);
+    EXPECT_EQ(folder.Read("data/Trash/files/a\nb.jpg") + folder.Read("data/Trash/files/a\nb (2).jpg"),
+              "firstsecond");
+    EXPECT_NE(folder.Read("data/Trash/info/a\nb (2).jpg.trashinfo").find("/a%0Ab.jpg\nDeletionDate="),
+              std::string::npos);
     EXPECT_FALSE(exists(top / "data/Trash/info/missing.trashinfo"));
     EXPECT_EQ(folder.Read("outside/keep.jpg"), "kept");
 }

@@ -32,10 +32,10 @@ bool MayDelete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& source
         return true;
     const bool trashes = operation.fFlags & FOF_ALLOWUNDO;
     const std::u16string question =
-        sources.size() == 1
-            ? TextOf(trashes ? ShellText::kAskTrash : ShellText::kAskDelete, FromHostPath(sources[0].filename()))
-            : TextOf(trashes ? ShellText::kAskTrashMany : ShellText::kAskDeleteMany,
-                     ToUtf16(std::to_string(sources.size())));
+        sources.size() == 1 ? TextOf(trashes ? ShellText::kAskTrash : ShellText::kAskDelete,
+                                     FromHostPath(sources[0].filename()))
+                            : TextOf(trashes ? ShellText::kAskTrashMany : ShellText::kAskDeleteMany,
+                                     ToUtf16(std::to_string(sources.size())));
     return ShowShellMessage(operation.hwnd, question,
                             MB_YESNO | (trashes ? MB_ICONQUESTION : MB_ICONWARNING | MB_DEFBUTTON2)) == IDYES;
 }
@@ -57,7 +57,7 @@ void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
     const auto ask = [&](ShellText question, const Path& path) {
         const int answer = ShowShellMessage(operation.hwnd, TextOf(question, FromHostPath(path.filename())),
                                             MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
-        return answer == IDYES ? FileJob::Reply::kYes
+        return answer == IDYES  ? FileJob::Reply::kYes
                : answer == IDNO ? FileJob::Reply::kNo
                                 : FileJob::Reply::kCancel;
     };

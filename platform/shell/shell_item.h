@@ -1,6 +1,6 @@
 // Something that the shell shows, by value. At the top is the desktop. It holds the home folder, the
-// documents, the file system, the trash, and what lies in the desktop's own folder; so one folder may be shown
-// by several items, which then have the same path.
+// documents, the file system, the trash, and what lies in the desktop's own folder; so one folder may be
+// shown by several items, which then have the same path.
 #pragma once
 
 #include "platform/shell/file_info.h"

@@ -52,9 +52,9 @@ int MakeOwnFolder(const Path& folder) {
 }
 
 int WriteNote(const Path& note, const Path& origin) {
-    const QByteArray text = "[Trash Info]\nPath=" + QByteArray(origin.c_str()).toPercentEncoding("/") +
-                            "\nDeletionDate=" +
-                            QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toLatin1() + "\n";
+    const QByteArray text =
+        "[Trash Info]\nPath=" + QByteArray(origin.c_str()).toPercentEncoding("/") +
+        "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toLatin1() + "\n";
     const int file = open(note.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (file < 0)
         return errno;
