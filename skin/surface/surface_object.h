@@ -1,16 +1,14 @@
 // Private: a window that shows a tree of elements.
 #pragma once
 
+#include "platform/drawing/drawing_owners.h"
 #include "skin/engine/engine.h"
 #include "skin/surface/surface_text.h"
 
 #include <memory>
 #include <vector>
 
-struct DeleteRegion {
-    void operator()(HRGN region) const { DeleteObject(region); }
-};
-using Region = std::unique_ptr<PlatformDrawingObject, DeleteRegion>;
+using Region = DrawingObject;
 
 struct Surface : ZelClass<Surface, kClassSurface> {
     HWND window = nullptr; // null once it is detached or closed

@@ -1,8 +1,5 @@
 // One paint of a window: the elements draw what is open, without the places of native windows.
 #include "platform/windows/window_painting.h"
-#include "platform/drawing/device_contexts.h"
-#include "platform/drawing/drawing_objects.h"
-#include "platform/drawing/regions.h"
 #include "platform/drawing/shapes.h"
 #include "platform/windows/window_placement.h"
 #include "skin/surface/event_pump.h"
@@ -35,16 +32,13 @@ void ForEachVisible(ZelObject root, std::function<void(ZelObject)> work) {
 
 // Two controls that change far apart are two small areas; only a torn one is drawn as a whole.
 std::vector<RECT> PiecesOf(HRGN region) {
-    constexpr DWORD kMost = 8;
-    std::vector<std::byte> bytes(GetRegionData(region, 0, nullptr));
-    auto* data = reinterpret_cast<RGNDATA*>(bytes.data());
-    if (!GetRegionData(region, static_cast<DWORD>(bytes.size()), data) || data->rdh.nCount > kMost) {
-        RECT all = {};
-        GetRgnBox(region, &all);
-        return {all};
-    }
-    const auto* first = reinterpret_cast<const RECT*>(data->Buffer);
-    return {first, first + data->rdh.nCount};
+    constexpr size_t kMost = 8;
+    std::vector<RECT> pieces = RectanglesOf(region);
+    if (pieces.size() <= kMost)
+        return pieces;
+    RECT all = {};
+    GetRgnBox(region, &all);
+    return {all};
 }
 
 void PaintElements(ZelObject surface, ZelObject surfaceRoot, ZelObject root, const PAINTSTRUCT& paint,

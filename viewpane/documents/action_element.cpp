@@ -1,0 +1,90 @@
+#include "viewpane/documents/action_element.h"
+
+#include "viewpane/picture_edits.h"
+
+namespace viewpane {
+
+ActionFinder::~ActionFinder() {
+    for (const ObjectRef& element : made_)
+        Send(element, kActionBind, nullptr);
+}
+
+int32_t ActionFinder::Find(Getter get, HANDLE list, intptr_t offset, ActionQuery* query) {
+    ActionDesc description = {};
+    HANDLE action = nullptr;
+    const int32_t result = get(list, static_cast<int32_t>(offset), &description, &action);
+    if (!action || !query)
+        return result;
+    ZelObject element = PropertyOf<ZelObject>(action, kActionElementProperty);
+    if (!element) {
+        element = made_.emplace_back(ObjectRef::New(kClassAction));
+        Send(element, kActionBind, action);
+    }
+    *query = {description, element};
+    return result;
+}
+
+void ActionElement::OnDestroy() {
+    zelDestroyAction(std::exchange(action_, nullptr));
+}
+
+Word ActionElement::Handle(const Call& call) {
+    switch (call.message) {
+    case kActionCreate: {
+        const ActionDescriptor* descriptor = call.b;
+        return descriptor && Create(call.a, *descriptor);
+    }
+    case kActionInsertInAction: {
+        const ActionElement* parent = Of(call.a);
+        return Insert(zelInsertAction2Action, parent ? parent->action_ : nullptr);
+    }
+    case kActionInsertInPicture:
+        return Insert(zelInsertAction2Picture, Send(call.a, kPictureGetHandle));
+    case kActionBind:
+        Bind(call.a);
+        return 1;
+    case kActionSeek:
+        return action_ ? zelSeekAction(action_, static_cast<int32_t>(call.a)) : 0;
+    case kActionGetChild:
+        return children_.Find(zelGetAction, action_, call.a, call.b);
+    }
+    return call.Base();
+}
+
+// With kActionDropped the element is gone when the creator returns.
+int32_t ActionElement::Forward(HANDLE, intptr_t data, int32_t operation, void* element) {
+    const ActionElement* part = Of(static_cast<ZelObject>(element));
+    if (!part->descriptor_.callback)
+        return 0;
+    return part->descriptor_.callback(part->self, Word(data), operation, part->creatorWord_);
+}
+
+bool ActionElement::Create(intptr_t creatorWord, const ActionDescriptor& descriptor) {
+    const ActionDesc description = {Word(descriptor.data), descriptor.kind, Forward, descriptor.creatorClass};
+    HANDLE action = action_ ? nullptr : zelCreateAction(&description, self, nullptr);
+    if (!action)
+        return false;
+    descriptor_ = descriptor;
+    creatorWord_ = creatorWord;
+    Bind(action);
+    return true;
+}
+
+void ActionElement::Bind(HANDLE action) {
+    if (PropertyOf<ZelObject>(action_, kActionElementProperty) == self)
+        SetPropertyOf(action_, kActionElementProperty, ZelObject{});
+    action_ = action;
+    SetPropertyOf(action_, kActionElementProperty, self);
+}
+
+bool ActionElement::Insert(int32_t (*insert)(HANDLE, HANDLE), HANDLE list) {
+    if (!action_)
+        return false;
+    const int32_t result = list ? insert(list, action_) : kImagingFailed;
+    // The engine tells nobody of a step that it refuses. One that stands in a list already is told by that.
+    if (result < 0 && result != kImagingArgument)
+        Forward(action_, Word(descriptor_.data), kActionDropped, self);
+    return result >= 0;
+}
+
+} // namespace viewpane

@@ -1,0 +1,47 @@
+// Private: an action of the engine as an object. It passes the engine's calls on to whoever created it.
+#pragma once
+
+#include "viewpane/viewpane.h"
+
+#include <vector>
+
+namespace viewpane {
+
+// Answers the questions for the steps in a picture or an action. It keeps the elements that it has to make for
+// actions without one; those actions stay their creators'.
+class ActionFinder {
+public:
+    using Getter = int32_t (*)(HANDLE list, int32_t offset, ActionDesc* description, HANDLE* action);
+
+    ActionFinder() = default;
+    ActionFinder(const ActionFinder&) = delete;
+    ~ActionFinder();
+
+    int32_t Find(Getter get, HANDLE list, intptr_t offset, ActionQuery* query);
+
+private:
+    std::vector<ObjectRef> made_;
+};
+
+class ActionElement : public ZelClass<ActionElement, kClassAction, kClassElement> {
+public:
+    ActionElement() = default;
+    ActionElement(const ActionElement&) = delete; // a step can't be done twice
+
+    void OnDestroy();
+    Word Handle(const Call& call);
+
+private:
+    static int32_t Forward(HANDLE action, intptr_t data, int32_t operation, void* element);
+
+    bool Create(intptr_t creatorWord, const ActionDescriptor& descriptor);
+    void Bind(HANDLE action);
+    bool Insert(int32_t (*insert)(HANDLE list, HANDLE action), HANDLE list);
+
+    HANDLE action_ = nullptr;
+    ActionDescriptor descriptor_ = {};
+    intptr_t creatorWord_ = 0;
+    ActionFinder children_;
+};
+
+} // namespace viewpane

@@ -1,0 +1,65 @@
+// The messages of a layer element that make another layer of it by an operation.
+#include "viewpane/documents/layer_element.h"
+
+#include "ops/ops.h"
+#include "platform/rects.h"
+
+namespace viewpane {
+namespace {
+
+// Operations write into the record that they get; the caller's stays as it is.
+FilterProgress CopyOf(const FilterProgress* progress) {
+    return progress ? *progress : FilterProgress{};
+}
+
+HANDLE Convert(HANDLE layer, intptr_t conversion, const FilterProgress* progress) {
+    constexpr ConvertMode kModes[] = {kConvertTo48, kConvertTo8,  kConvertTo24, kConvertTo16,
+                                      kConvertTo8,  kConvertTo24, kConvertTo24, kConvertTo16};
+    if (conversion < 0 || conversion >= std::ssize(kModes))
+        return nullptr;
+    FilterProgress own = CopyOf(progress);
+    return zopConvertLayer(layer, kModes[conversion], &own, nullptr);
+}
+
+HANDLE CreateShadow(HANDLE layer, const AddShadowParams* shadow, const FilterProgress* progress) {
+    if (!shadow)
+        return nullptr;
+    const CreateShadowParams params = {shadow->red,     shadow->green, shadow->blue,   shadow->xOffset,
+                                       shadow->yOffset, shadow->blur,  shadow->opacity};
+    FilterProgress own = CopyOf(progress);
+    return zopCreateShadow(layer, &params, &own, nullptr);
+}
+
+HANDLE Flip(HANDLE layer, int32_t horizontal, FilterProgress* progress) {
+    const auto rect = PropertyOf<RECT>(layer, kLayerRect);
+    const FlipParams params = {horizontal, WidthOf(rect), HeightOf(rect)};
+    return zopFlipLayer(layer, &params, progress, nullptr);
+}
+
+} // namespace
+
+Word LayerElement::HandleOperation(const Call& call) {
+    switch (call.message) {
+    case kLayerResize:
+        return NewOwning(zopResize(layer_, call.b, call.a, nullptr));
+    case kLayerCrop:
+        return call.a ? NewOwning(zopCropLayer(layer_, LayerOf(call.a), nullptr)) : Zel0CopyObject(self);
+    case kLayerCropResize:
+        return NewOwning(zopCropResizeLayer(layer_, call.b, call.a, nullptr));
+    case kLayerRotate:
+        return NewOwning(zopRotateLayer(layer_, call.b, call.a, nullptr));
+    case kLayerTransform:
+        return NewOwning(zopTransform(layer_, call.b));
+    case kLayerTransformInto:
+        return NewOwning(zopTransformEx(layer_, call.a, call.b));
+    case kLayerConvert:
+        return NewOwning(Convert(layer_, call.b, call.a));
+    case kLayerCreateShadow:
+        return NewOwning(CreateShadow(layer_, call.b, call.a));
+    case kLayerFlip:
+        return NewOwning(Flip(layer_, static_cast<int32_t>(call.b), call.a));
+    }
+    return call.Base();
+}
+
+} // namespace viewpane
