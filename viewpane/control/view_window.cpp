@@ -3,6 +3,7 @@
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/drawing_owners.h"
 #include "platform/rects.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
