@@ -48,10 +48,12 @@ protected:
     OperationTest() {
         Negative::Register(0);
         OpenView(100, 80);
-        negative = Negative::Of(AddTool(Negative::kId));
+        operation = ObjectRef::Keep(AddTool(Negative::kId));
+        negative = Negative::Of(operation);
     }
     ~OperationTest() override {
-        Send(negative->self, kElementMove, nullptr);
+        Send(operation, kElementMove, nullptr);
+        operation.Reset();
         Negative::Unregister();
     }
 
@@ -97,6 +99,7 @@ protected:
     }
 
     static constexpr Start kStarts[] = {Start::kPlain, Start::kSelection, Start::kFloating, Start::kFloatingElsewhere};
+    ObjectRef operation;
     Negative* negative;
 };
 
@@ -206,7 +209,6 @@ TEST_F(OperationTest, APreviewOutlastsZoomingButNotItsLayerOrItsControl) {
     Send(control, kImageControlStartPreview, Negative::kId);
     EXPECT_TRUE(Shown() == NegativeWithin({0, 0, 10, 10}));
 
-    const ObjectRef operation = ObjectRef::Keep(negative->self);
     Send(std::exchange(control, nullptr), kElementMove, nullptr);
     EXPECT_TRUE(ComposedPixels(picture) == original);
 }
