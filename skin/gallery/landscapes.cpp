@@ -25,7 +25,7 @@ double Ridge(double angle, int layer) {
            0.06 * std::sin(19 * angle + 3 * seed) + 0.03 * std::sin(47 * angle + seed);
 }
 
-Rgb ColorAt(double angle, double y) {
+Rgb ColorAt(double angle, double y, int rows) {
     const Rgb zenith = {74, 128, 186}, horizon = {206, 222, 232};
     Rgb color = Mix(zenith, horizon, y * 2.2);
     struct Layer {
@@ -40,12 +40,24 @@ Rgb ColorAt(double angle, double y) {
     for (const Layer& layer : kLayers) {
         const double below = y - layer.top - layer.height * (1 - Ridge(angle, number++));
         const Rgb dark = {layer.color[0] * 0.6, layer.color[1] * 0.6, layer.color[2] * 0.6};
-        color = Mix(color, Mix(layer.color, dark, below * 2.5), below * kHeight + 0.5); // a smooth edge
+        color = Mix(color, Mix(layer.color, dark, below * 2.5), below * rows + 0.5); // a smooth edge
     }
     return color;
 }
 
 } // namespace
+
+std::vector<uint8_t> LandscapePixels(SIZE size, double start, double span) {
+    std::vector<uint8_t> pixels;
+    for (int y = 0; y < size.cy; y++)
+        for (int x = 0; x < size.cx; x++) {
+            const double turn = start + span * x / size.cx;
+            const Rgb color = ColorAt(turn * 2 * std::numbers::pi, static_cast<double>(y) / size.cy, size.cy);
+            for (int channel : {2, 1, 0})
+                pixels.push_back(static_cast<uint8_t>(color[static_cast<size_t>(channel)]));
+        }
+    return pixels;
+}
 
 ObjectRef LandscapeCanvas(int item) {
     static std::array<ObjectRef, kKinds>& canvases = *new std::array<ObjectRef, kKinds>;
@@ -53,15 +65,8 @@ ObjectRef LandscapeCanvas(int item) {
     if (canvas)
         return canvas;
 
-    std::array<uint8_t, kWidth * kHeight * 3> pixels;
-    size_t at = 0;
-    for (int y = 0; y < kHeight; y++)
-        for (int x = 0; x < kWidth; x++) {
-            const double turn = (item % kKinds + static_cast<double>(x) / kWidth / kStep) / kKinds;
-            const Rgb color = ColorAt(turn * 2 * std::numbers::pi, static_cast<double>(y) / kHeight);
-            for (int channel : {2, 1, 0})
-                pixels[at++] = static_cast<uint8_t>(color[static_cast<size_t>(channel)]);
-        }
+    const std::vector<uint8_t> pixels =
+        LandscapePixels({kWidth, kHeight}, static_cast<double>(item % kKinds) / kKinds, 1 / kStep / kKinds);
     canvas = ObjectRef::New(kClassCanvas);
     constexpr uint32_t kOpaque = 255;
     const PictureRecord records[] = {

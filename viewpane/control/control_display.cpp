@@ -145,10 +145,10 @@ void ImageControl::LayOut(const RECT* clip) {
     }
     RECT bounds = {};
     Send(self, kElementGetBounds, 0, &bounds);
-    TakeSizeOfPreview();
+    const bool isResized = TakeSizeOfPreview();
     ClipWindow(bounds, clip);
 
-    if (AreEqual(std::exchange(placement_, bounds), bounds)) {
+    if (AreEqual(std::exchange(placement_, bounds), bounds) && !isResized) {
         if (hasLostCache_)
             ShowCache();
         return;
@@ -164,15 +164,17 @@ void ImageControl::LayOut(const RECT* clip) {
     Redraw(nullptr, true);
 }
 
-void ImageControl::TakeSizeOfPreview() {
+bool ImageControl::TakeSizeOfPreview() {
     const RECT now = RectAt({}, SizeOf(preview_));
-    if (!AreEqual(std::exchange(viewRect_, now), now)) {
+    const bool isResized = !AreEqual(std::exchange(viewRect_, now), now);
+    if (isResized) {
         BindViewImages(preview_, nullptr, self); // a new size ends the cache's layer
         hasLostCache_ = true;
         SetPropertyOf(view_, kViewRect, viewRect_);
     }
     if (window_)
         window_->SetPosition(PlaceOfWindow());
+    return isResized;
 }
 
 void ImageControl::ApplyFitMode() {

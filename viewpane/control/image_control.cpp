@@ -115,7 +115,6 @@ void ImageControl::OnCopy(ZelObject source) {
 void ImageControl::OnDestroy() {
     callback_ = nullptr;
     Send(tool_, kToolAttach);
-    Send(toolList_, kToolListEndPreview);
     // Somebody may keep a child for longer.
     for (ZelObject child : {ZelObject(preview_), ZelObject(bars_[0].bar), ZelObject(bars_[1].bar)})
         Send(child, kElementSetHandler);

@@ -49,7 +49,7 @@ private:
     void SetDrawnBySkin(int32_t isDrawnBySkin);
     void FindChildren();
     void LayOut(const RECT* clip);
-    void TakeSizeOfPreview();
+    bool TakeSizeOfPreview(); // whether it is another one
     void ApplyFitMode();
     bool GetDisplayedSize(SIZE* size) const;
     void ShowCache();

@@ -1,0 +1,142 @@
+#include "skin/gallery/picture_page.h"
+
+#include "ops/ops.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
+#include "skin/gallery/landscapes.h"
+#include "viewpane/picture_edits.h"
+
+namespace {
+
+constexpr SIZE kPanorama = {2400, 600};
+constexpr int32_t kUndoSteps = 10;
+
+constexpr struct {
+    const char* name;
+    uint32_t toolClass;
+} kTools[] = {
+    {"tool_pan", kClassPanTool},
+    {"tool_in", kClassZoomRectTool},
+    {"tool_out", kClassZoomOutTool},
+    {"tool_move", kClassSelectionDragTool},
+};
+
+// The least that an operation consists of.
+struct SoftenOper : ZelClass<SoftenOper, Tag("soft"), kClassOper> {
+    static HANDLE Soften(HANDLE layer, void*) {
+        constexpr int32_t kSide = 15;
+        return zopAverage(layer, &kSide, nullptr, nullptr);
+    }
+
+    HANDLE EditLayer() const { return Send(Send(self, kElementGetParent), kToolListGetEditLayer); }
+
+    Word Handle(const Call& call) {
+        static constexpr LayerEffect kPreview = {nullptr, 1, Soften};
+        switch (call.message) {
+        case kOperAppliesItself:
+            return 0;
+        case kOperPreview:
+            return SetPropertyOf(EditLayer(), kLayerEffect, &kPreview);
+        case kOperApply:
+            return Soften(EditLayer(), nullptr);
+        }
+        return call.Base();
+    }
+};
+
+void DrawPanorama(ZelObject picture) {
+    std::vector<uint8_t> pixels = LandscapePixels(kPanorama, 0, 0.3);
+    const LayerBitsRecord bits = {kBlockTopDown, pixels.data(), {0, 0, kPanorama.cx, kPanorama.cy}, kPixel24,
+                                  kPanorama.cx * 3};
+    ObjectRef layer = ObjectRef::New(kClassLayer);
+    Send(layer, kLayerCreate, 0, &bits.rect);
+    Send(layer, kLayerWriteBits, 0, &bits);
+    Send(picture, kPictureCreate, 0, &kPanorama);
+    if (Send(picture, kPictureInsertLayer, 1, layer))
+        layer.Release();
+}
+
+} // namespace
+
+PicturePage::PicturePage(std::u16string path) : path_(std::move(path)) {
+    SoftenOper::Register(0);
+}
+
+PicturePage::~PicturePage() {
+    SoftenOper::Unregister();
+}
+
+void PicturePage::Load() {
+    picture_ = ObjectRef::New(kClassPicture);
+    if (path_.empty())
+        DrawPanorama(picture_);
+    else
+        loadResult_ = static_cast<int32_t>(Send(picture_, kPictureLoad, nullptr, path_.c_str()));
+    Send(picture_, kPictureSetUndoCapacity, kUndoSteps);
+    Send(picture_, kPictureSetRecordsUndo, 1);
+}
+
+void PicturePage::SetUp(ZelObject root) {
+    if (!picture_)
+        Load();
+    root_ = root;
+    control_ = Find("picture_view");
+    const ObjectRef list = ObjectRef::New(kClassToolList);
+    Send(control_, kImageControlSetDrawnBySkin, 1);
+    Send(control_, kImageControlSetToolList, list);
+    for (const auto& tool : kTools)
+        Send(ObjectRef::New(tool.toolClass), kElementMove, list, kLastChild);
+    for (uint32_t operation : {kClassZoomOper, SoftenOper::kId})
+        Send(ObjectRef::New(operation), kElementMove, list, kLastChild);
+    Send(control_, kImageControlSetPicture, picture_);
+    Send(control_, kImageControlSetFitMode, FitMode::kFit);
+
+    for (const char* name : {"picture_tool", "fit", "actual", "soften", "apply", "undo", "redo"})
+        Send(Find(name), kElementSetHandler, Handle, this);
+    Send(Find("picture_tool"), kRadioGroupSet, 0, kTools[0].name);
+    Send(control_, kImageControlSelectTool, 0, kTools[0].toolClass);
+    if (loadResult_ != 0)
+        Send(Find("load_result"), kTextSetA, 0, ("kPictureLoad: " + std::to_string(loadResult_)).c_str());
+}
+
+intptr_t PicturePage::Handle(ZelObject element, uint32_t code, intptr_t, intptr_t page) {
+    char name[32] = {};
+    if (code == kNotifyRadioChosen)
+        Send(element, kRadioGroupGet, 0, name);
+    else if (code == kNotifyClick)
+        Send(element, kElementGetName, sizeof name, name);
+    if (*name)
+        reinterpret_cast<PicturePage*>(page)->Do(name);
+    return 0;
+}
+
+void PicturePage::Do(const std::string& command) {
+    for (const auto& tool : kTools)
+        if (command == tool.name)
+            Send(control_, kImageControlSelectTool, 0, tool.toolClass);
+
+    if (command == "fit" || command == "actual") {
+        Zoom(command == "fit");
+    } else if (command == "soften" && Send(Find("soften"), kCheckBoxGet)) {
+        Send(control_, kImageControlStartPreview, SoftenOper::kId);
+    } else {
+        Send(Find("soften"), kCheckBoxSet, 0);
+        Send(control_, kImageControlEndPreview);
+    }
+    if (command == "apply")
+        Send(control_, kImageControlApply, SoftenOper::kId);
+    if (command == "undo" || command == "redo")
+        Send(picture_, command == "undo" ? kPictureUndo : kPictureRedo);
+    Send(control_, kImageControlRedraw, 1);
+}
+
+void PicturePage::Zoom(bool fits) {
+    ZoomParams params = {nullptr, {1, 1}};
+    for (int axis : {kBarHorizontal, kBarVertical}) // a picture that fits has their room too
+        if (fits)
+            Send(control_, kImageControlShowScrollBar, axis, 0);
+    Send(control_, kImageControlSetFitMode, fits ? FitMode::kFit : FitMode::kNone);
+    if (fits)
+        Send(control_, kImageControlGetZoom, &params.zoom.numerator, &params.zoom.denominator);
+    Send(control_, kImageControlApply, kClassZoomOper, &params);
+}
