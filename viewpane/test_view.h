@@ -31,7 +31,7 @@ protected:
 
 class ViewTest : public PictureTest {
 protected:
-    enum class Drawn { kBySkin, kInWindow }; // only the second has a context for the outlines of tools
+    enum class Drawn { kBySkin, kInWindow };      // only the second has a context for the outlines of tools
     static constexpr uint32_t kGround = 0xF0F0F0; // what shows around the picture when the skin draws
     static constexpr int kBarWidth = 12;
 
@@ -92,7 +92,9 @@ protected:
         Settle();
         return PictureOf(window);
     }
-    int TimesHeard(uint32_t code) const { return static_cast<int>(std::ranges::count(heard, code, &Heard::code)); }
+    int TimesHeard(uint32_t code) const {
+        return static_cast<int>(std::ranges::count(heard, code, &Heard::code));
+    }
 
     static ZelObject AddControl(ZelObject parent) {
         constexpr Measure kFill = {kSizeWeighted, 1}, kBar = {kSizeFixed, kBarWidth};

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr const char* kPages[] = {"buttons", "lists", "fields", "menus", "album", "texts"};
+constexpr const char* kPages[] = {"buttons", "lists", "fields", "menus", "album", "picture", "texts"};
 
 std::string NameOf(ZelObject element) {
     char name[32] = {};
@@ -44,7 +44,8 @@ void SetText(ZelObject element, const std::string& text) {
 
 } // namespace
 
-Gallery::Gallery(const std::u16string& folder) : resources_(ObjectRef::New(kClassResourceSet)) {
+Gallery::Gallery(const std::u16string& folder, const std::u16string& picture)
+    : resources_(ObjectRef::New(kClassResourceSet)), picturePage_(picture) {
     Send(resources_, kResourcesAddFolder, 0, folder.c_str());
     // Tips like the rest of the program; they are pale yellow otherwise.
     Zel0ConfigEngine(kConfigTipColor, 0x383838);
@@ -100,6 +101,7 @@ bool Gallery::Open(int language, const std::string& page) {
     FillLists();
     FillFieldsPage(root_);
     FillMenus();
+    picturePage_.SetUp(root_);
     Listen();
     Zel0SetGValue(kSlotFocus, Find(("tab_" + page).c_str()));
     ShowStates();

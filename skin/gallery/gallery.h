@@ -2,6 +2,7 @@
 #pragma once
 
 #include "skin/controls/controls.h"
+#include "skin/gallery/picture_page.h"
 #include "skin/surface/surface.h"
 
 #include <initializer_list>
@@ -9,8 +10,8 @@
 
 class Gallery {
 public:
-    // The folder has the compiled layouts.
-    explicit Gallery(const std::u16string& folder);
+    // The folder has the compiled layouts. The picture is the path of a file to show, or empty.
+    Gallery(const std::u16string& folder, const std::u16string& picture);
     ~Gallery();
 
     // The language as two letters, the first one in the high byte. Replaces the window that is open.
@@ -44,6 +45,7 @@ private:
     std::string CurrentPage() const;
 
     ObjectRef resources_;
+    PicturePage picturePage_;
     ObjectRef root_;
     HWND window_ = nullptr;
     int wantedLanguage_ = 0; // until the window has changed to it

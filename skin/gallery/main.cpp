@@ -1,6 +1,6 @@
 // The gallery: a window with every control in every state, to look at the skins and to try the controls.
 //
-//     skin_gallery [en|de] [page, such as buttons or menus] [display scale]
+//     skin_gallery [en|de] [page, such as buttons or menus] [display scale] [path of a picture, with a /]
 #include "skin/gallery/gallery.h"
 
 #include "platform/system/modules.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr const char16_t* kModules[] = {u"ZelWidgets.dll", u"ZelWidgetsPlus.dll"};
+constexpr const char16_t* kModules[] = {u"ZelWidgets.dll", u"ZelWidgetsPlus.dll", u"ViewPane.dll"};
 
 // The program's libraries, as the program itself starts them.
 class Libraries {
@@ -61,18 +61,21 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "Modules with controls are missing in ZelicDll\n");
         return 1;
     }
-    Gallery gallery(folder + u"/Gallery");
+    std::u16string picture;
     std::string page = "buttons";
     int language = kEnglish;
     for (int i = 1; i < count; i++) {
         const std::string_view argument = arguments[i];
-        if (const double scale = std::atof(arguments[i]); scale > 0)
+        if (argument.find('/') != argument.npos)
+            picture = ToUtf16(argument);
+        else if (const double scale = std::atof(arguments[i]); scale > 0)
             Zel0ConfigEngine(kConfigScale, Word(&scale));
         else if (argument.size() == 2)
             language = argument[0] << 8 | argument[1];
         else
             page = argument;
     }
+    Gallery gallery(folder + u"/Gallery", picture);
     if (!gallery.Open(language, page)) {
         std::fprintf(stderr, "The layouts are missing: Gallery/Gallery.vui\n");
         return 1;

@@ -46,8 +46,8 @@ struct SoftenOper : ZelClass<SoftenOper, Tag("soft"), kClassOper> {
 
 void DrawPanorama(ZelObject picture) {
     std::vector<uint8_t> pixels = LandscapePixels(kPanorama, 0, 0.3);
-    const LayerBitsRecord bits = {kBlockTopDown, pixels.data(), {0, 0, kPanorama.cx, kPanorama.cy}, kPixel24,
-                                  kPanorama.cx * 3};
+    const LayerBitsRecord bits = {
+        kBlockTopDown, pixels.data(), {0, 0, kPanorama.cx, kPanorama.cy}, kPixel24, kPanorama.cx * 3};
     ObjectRef layer = ObjectRef::New(kClassLayer);
     Send(layer, kLayerCreate, 0, &bits.rect);
     Send(layer, kLayerWriteBits, 0, &bits);

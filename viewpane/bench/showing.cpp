@@ -24,8 +24,8 @@ ObjectRef NewLargePicture(int megapixels) {
     Send(picture, kPictureCreate, 0, &size);
     Send(layer, kLayerCreate, 0, &whole);
     for (int top = 0; top < size.cy; top += kBand) {
-        const LayerBitsRecord bits = {kBlockTopDown, band.data(), {0, top, size.cx, top + kBand}, kPixel24,
-                                      RowStride(size.cx)};
+        const LayerBitsRecord bits = {
+            kBlockTopDown, band.data(), {0, top, size.cx, top + kBand}, kPixel24, RowStride(size.cx)};
         Send(layer, kLayerWriteBits, 0, &bits);
     }
     AddTestLayer(picture, layer);

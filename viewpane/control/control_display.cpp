@@ -1,5 +1,5 @@
-// Where an image control lies, how its picture fits in, and how it gets to the screen: through the look of the
-// preview element, or in a child window.
+// Where an image control lies, how its picture fits in, and how it gets to the screen: through the look of
+// the preview element, or in a child window.
 #include "viewpane/control/image_control.h"
 
 #include "platform/numbers.h"
@@ -92,7 +92,8 @@ Word ImageControl::HandleDisplay(const Call& call) {
         return ShowSelection(nullptr, call.b, number);
     case kImageControlShowSelectionOn: {
         const SelectionOutlineRecord* record = call.b;
-        return record && ShowSelection(record->context, record->rect.right ? &record->rect : nullptr, record->mode);
+        return record &&
+               ShowSelection(record->context, record->rect.right ? &record->rect : nullptr, record->mode);
     }
     case kImageControlGetCache:
         return LayerElement::NewBorrowing(zelGetViewCache(view_, kCacheLevel));
@@ -180,7 +181,8 @@ bool ImageControl::TakeSizeOfPreview() {
 void ImageControl::ApplyFitMode() {
     SIZE picture = {}, displayed = {};
     Send(picture_, kPictureGetSize, 0, &picture);
-    const std::optional<ZoomFactor> zoom = FittingZoom(fitMode_, picture, {viewRect_.right, viewRect_.bottom});
+    const std::optional<ZoomFactor> zoom =
+        FittingZoom(fitMode_, picture, {viewRect_.right, viewRect_.bottom});
     if (!zoom)
         return;
     SetPropertyOf(view_, kViewZoom, *zoom);
@@ -235,10 +237,12 @@ bool ImageControl::ShowSelection(HDC context, const RECT* area, int32_t mode) {
         return false;
     if (area)
         return window_->ShowSelection(context, *area, mode);
-    const auto selected = PropertyOf<RECT>(zelGetSelection(Send(picture_, kPictureGetHandle), nullptr), kLayerRect);
+    const auto selected =
+        PropertyOf<RECT>(zelGetSelection(Send(picture_, kPictureGetHandle), nullptr), kLayerRect);
     POINT corners[] = {{selected.left, selected.top}, {selected.right, selected.bottom}};
     zelPPtoVP(view_, corners, std::size(corners));
-    return window_->ShowSelection(context, {corners[0].x, corners[0].y, corners[1].x + 1, corners[1].y + 1}, mode);
+    return window_->ShowSelection(context, {corners[0].x, corners[0].y, corners[1].x + 1, corners[1].y + 1},
+                                  mode);
 }
 
 // ---- The child window

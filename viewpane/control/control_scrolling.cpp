@@ -1,4 +1,5 @@
-// The scroll bars of an image control: when they show, and how they and the origin of the view follow each other.
+// The scroll bars of an image control: when they show, and how they and the origin of the view follow each
+// other.
 #include "viewpane/control/image_control.h"
 
 #include "skin/controls/controls.h"
@@ -123,7 +124,8 @@ bool ImageControl::SetBar(int axis, const ScrollBarRecord* record) {
 
 bool ImageControl::GetBar(int axis, ScrollBarRecord* record) const {
     ScrollInfo info;
-    if (barMode_ == ScrollBarMode::kNever || !IsValid(record) || !Send(bars_[axis].bar, kScrollGetInfo, 0, &info))
+    if (barMode_ == ScrollBarMode::kNever || !IsValid(record) ||
+        !Send(bars_[axis].bar, kScrollGetInfo, 0, &info))
         return false;
     if (record->mask & kBarRange) {
         record->minimum = info.minimum;

@@ -1,7 +1,7 @@
 // Private: the control that shows a picture through a view of the engine and hands input to its tool.
 //
-// Its messages and tools are in image_control.cpp, its place, fit and drawing in control_display.cpp, its scroll
-// bars in control_scrolling.cpp.
+// Its messages and tools are in image_control.cpp, its place, fit and drawing in control_display.cpp, its
+// scroll bars in control_scrolling.cpp.
 #pragma once
 
 #include "viewpane/control/view_window.h"

@@ -12,7 +12,8 @@ testing::AssertionResult Shows(const Picture& screen, RECT area, POINT from) {
     for (int y = area.top; y < area.bottom; y++)
         for (int x = area.left; x < area.right; x++)
             if (screen.At(x, y) != PlaceColor(from.x + x - area.left, from.y + y - area.top))
-                return testing::AssertionFailure() << "at " << x << ", " << y << ": " << std::hex << screen.At(x, y);
+                return testing::AssertionFailure()
+                       << "at " << x << ", " << y << ": " << std::hex << screen.At(x, y);
     return testing::AssertionSuccess();
 }
 
@@ -162,7 +163,8 @@ TEST_F(ViewTest, InputReachesToolAndHost) {
     got.clear(), heard.clear();
     Mouse(WM_LBUTTONDOWN, 20, 30, MK_LBUTTON);
     EXPECT_THAT(got, ElementsAre(Pair(kToolPointerDown.code, control)));
-    EXPECT_THAT(heard, ElementsAre(Heard{kNotifyInputEvent, kToolPointerDown.code}, Heard{kToolPointerDown.code, 0}));
+    EXPECT_THAT(
+        heard, ElementsAre(Heard{kNotifyInputEvent, kToolPointerDown.code}, Heard{kToolPointerDown.code, 0}));
     Release(20, 30);
 
     got.clear(), heard.clear();

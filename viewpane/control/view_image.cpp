@@ -115,7 +115,8 @@ void GiveViewImages(ZelObject element) {
 void BindViewImages(ZelObject element, HANDLE cache, ZelObject control) {
     const ZelObject canvas = Send(Send(element, kElementGetPart, 1, 0), kLookGetCanvas, 0);
     Send(Send(canvas, kCanvasGetPicture, kPlaneColor), kViewImageBind, cache, control);
-    Send(Send(canvas, kCanvasGetPicture, kPlaneAlpha), kViewImageBind, zelLayerGetMask(cache, nullptr), control);
+    Send(Send(canvas, kCanvasGetPicture, kPlaneAlpha), kViewImageBind, zelLayerGetMask(cache, nullptr),
+         control);
 }
 
 } // namespace viewpane

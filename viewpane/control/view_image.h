@@ -1,5 +1,5 @@
-// Private: an image of the skin that has no pixels of its own. It hands out those of the cache of a view, or of
-// the cache's mask, one block at a time.
+// Private: an image of the skin that has no pixels of its own. It hands out those of the cache of a view, or
+// of the cache's mask, one block at a time.
 #pragma once
 
 #include "viewpane/viewpane.h"

@@ -20,9 +20,12 @@ constexpr struct {
     UINT message;
     Message input;
 } kMouseInputs[] = {
-    {WM_LBUTTONDOWN, kToolPointerDown},        {WM_MOUSEMOVE, kToolPointerMove},
-    {WM_LBUTTONUP, kToolPointerUp},            {WM_RBUTTONDOWN, kToolRightDown},
-    {WM_RBUTTONUP, kToolRightUp},              {WM_LBUTTONDBLCLK, kToolDoubleClick},
+    {WM_LBUTTONDOWN, kToolPointerDown},
+    {WM_MOUSEMOVE, kToolPointerMove},
+    {WM_LBUTTONUP, kToolPointerUp},
+    {WM_RBUTTONDOWN, kToolRightDown},
+    {WM_RBUTTONUP, kToolRightUp},
+    {WM_LBUTTONDBLCLK, kToolDoubleClick},
     {WM_RBUTTONDBLCLK, kToolRightDoubleClick},
 };
 
@@ -31,7 +34,8 @@ bool PassMouse(ZelObject control, UINT message, LPARAM packedPoint) {
     for (const auto& mouse : kMouseInputs) {
         if (mouse.message != message)
             continue;
-        const POINT point = {static_cast<int16_t>(LOWORD(packedPoint)), static_cast<int16_t>(HIWORD(packedPoint))};
+        const POINT point = {static_cast<int16_t>(LOWORD(packedPoint)),
+                             static_cast<int16_t>(HIWORD(packedPoint))};
         Send(control, kElementInput, mouse.input.code, &point);
         return true;
     }
@@ -42,7 +46,8 @@ bool PassMouse(ZelObject control, UINT message, LPARAM packedPoint) {
 
 // ---- Life
 
-std::unique_ptr<ViewWindow> ViewWindow::Create(HWND parent, ZelObject control, HANDLE view, const RECT& place) {
+std::unique_ptr<ViewWindow> ViewWindow::Create(HWND parent, ZelObject control, HANDLE view,
+                                               const RECT& place) {
     if (!parent)
         return nullptr;
     WNDCLASSA record = {};

@@ -7,8 +7,8 @@
 
 namespace viewpane {
 
-// Answers the questions for the steps in a picture or an action. It keeps the elements that it has to make for
-// actions without one; those actions stay their creators'.
+// Answers the questions for the steps in a picture or an action. It keeps the elements that it has to make
+// for actions without one; those actions stay their creators'.
 class ActionFinder {
 public:
     using Getter = int32_t (*)(HANDLE list, int32_t offset, ActionDesc* description, HANDLE* action);

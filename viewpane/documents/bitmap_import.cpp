@@ -35,7 +35,8 @@ LayerPalette GreyRamp() {
 LayerPalette ReadPalette(const Bytes& bytes, const BITMAPINFOHEADER& header) {
     LayerPalette palette = {static_cast<int32_t>(std::min(ColorCount(header), kPaletteSize)), {}};
     for (int32_t i = 0; i < palette.count; i++) {
-        const auto color = LoadAs<RGBQUAD>(bytes.Part(header.biSize + i * sizeof(RGBQUAD), sizeof(RGBQUAD)).data());
+        const auto color =
+            LoadAs<RGBQUAD>(bytes.Part(header.biSize + i * sizeof(RGBQUAD), sizeof(RGBQUAD)).data());
         palette.colors[i] = {color.rgbBlue, color.rgbGreen, color.rgbRed, 0};
     }
     return palette;

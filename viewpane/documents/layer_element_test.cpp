@@ -46,7 +46,9 @@ TEST_F(PictureTest, ALayerEndsWithItsMaskAndItsFloatingLayer) {
 TEST_F(PictureTest, OperationsMakeNewLayersAndLeaveTheirSource) {
     picture = NewTestPicture(600, 400);
     const ZelObject layer = Send(picture, kPictureGetLayer, 1);
-    const auto made = [&](Message message, Word a, Word b) { return ObjectRef::Take(Send(layer, message, a, b)); };
+    const auto made = [&](Message message, Word a, Word b) {
+        return ObjectRef::Take(Send(layer, message, a, b));
+    };
 
     EXPECT_EQ(PixelOf(made(kLayerFlip, nullptr, 1), 0, 7), PlaceColor(599, 7));
     const ResizeParams half = {1, 2, 1, 2, kResizeNearest};
@@ -72,7 +74,8 @@ TEST_F(PictureTest, OperationsMakeNewLayersAndLeaveTheirSource) {
 
 ObjectRef Import(int width, int height, WORD depth, const std::vector<RGBQUAD>& colors,
                  const std::vector<uint8_t>& rows) {
-    const BITMAPINFOHEADER header = {sizeof header, width, height, 1, depth, BI_RGB, 0, 0, 0, DWORD(colors.size()), 0};
+    const BITMAPINFOHEADER header = {sizeof header,        width, height, 1, depth, BI_RGB, 0, 0, 0,
+                                     DWORD(colors.size()), 0};
     const size_t tableSize = colors.size() * sizeof(RGBQUAD);
     const HeapBlock block(sizeof header + tableSize + rows.size());
     *block.As<BITMAPINFOHEADER>() = header;
@@ -82,7 +85,8 @@ ObjectRef Import(int width, int height, WORD depth, const std::vector<RGBQUAD>& 
 }
 
 int PaletteSizeOf(ZelObject layer) {
-    const auto* palette = static_cast<const LayerPalette*>(zelHeapLock(nullptr, Send(layer, kLayerGetPalette), 0));
+    const auto* palette =
+        static_cast<const LayerPalette*>(zelHeapLock(nullptr, Send(layer, kLayerGetPalette), 0));
     return palette ? palette->count : 0;
 }
 
@@ -103,7 +107,8 @@ TEST_F(PictureTest, PackedBitmapsBecomeLayers) {
     ramp.resize(2);
     const ObjectRef bits = Import(10, 1, 1, ramp, {0x80, 0x40, 0, 0});
     EXPECT_EQ(PaletteSizeOf(bits), 256);
-    EXPECT_THAT((std::array{PixelOf(bits, 0, 0), PixelOf(bits, 1, 0), PixelOf(bits, 9, 0)}), ElementsAre(255, 0, 255));
+    EXPECT_THAT((std::array{PixelOf(bits, 0, 0), PixelOf(bits, 1, 0), PixelOf(bits, 9, 0)}),
+                ElementsAre(255, 0, 255));
 
     EXPECT_FALSE(Import(1, 2, 4, ramp, twoRows));
     EXPECT_FALSE(Import(1, 3, 24, {}, twoRows)); // a row is missing
@@ -115,14 +120,15 @@ TEST_F(PictureTest, PackedBitmapsBecomeLayers) {
 std::vector<std::pair<intptr_t, int32_t>> calls; // the creator's word, and the operation
 
 ZelObject NewAction(intptr_t word) {
-    const ActionDescriptor descriptor = {&calls, 0,
-                                         [](ZelObject action, HANDLE, int32_t operation, intptr_t creatorWord) {
-                                             calls.emplace_back(creatorWord, operation);
-                                             if (operation == kActionDropped)
-                                                 Zel0Release(action);
-                                             return 0;
-                                         },
-                                         777};
+    const ActionDescriptor descriptor = {
+        &calls, 0,
+        [](ZelObject action, HANDLE, int32_t operation, intptr_t creatorWord) {
+            calls.emplace_back(creatorWord, operation);
+            if (operation == kActionDropped)
+                Zel0Release(action);
+            return 0;
+        },
+        777};
     const ZelObject action = Zel0CreateObj(kClassAction);
     Send(action, kActionCreate, word, &descriptor);
     return action;

@@ -59,7 +59,8 @@ int32_t ResolutionOf(HANDLE picture, Resolution which) {
     Rational exact = {};
     zelGetExifInfo(picture, which.tag, &exact, sizeof exact);
     const uint32_t whole = exact.denominator ? exact.numerator / exact.denominator : 0;
-    return whole ? static_cast<int32_t>(std::min<uint32_t>(whole, INT32_MAX)) : PropertyOf(picture, which.item);
+    return whole ? static_cast<int32_t>(std::min<uint32_t>(whole, INT32_MAX))
+                 : PropertyOf(picture, which.item);
 }
 
 int32_t PassRecord(HANDLE picture, Message message, const PicturePropertyRecord& record) {
@@ -92,7 +93,8 @@ bool ReadBits(HANDLE picture, const LayerBitsRecord* bits) {
                              bits->stride) == 0;
 }
 
-int32_t ReadConvertedBits(decltype(&zelGetBitsInTargetCS) read, HANDLE picture, const TargetBitsRecord* bits) {
+int32_t ReadConvertedBits(decltype(&zelGetBitsInTargetCS) read, HANDLE picture,
+                          const TargetBitsRecord* bits) {
     if (!bits)
         return kImagingArgument;
     return read(picture, bits->target, bits->intent, bits->area, bits->output, bits->outputFormat,

@@ -124,7 +124,8 @@ TEST_F(PictureTest, ConvertsAllLayersOrNone) {
     const ObjectRef deep = ObjectRef::Take(Send(picture, kPictureConvert, kConvertTo48));
     EXPECT_EQ(Send(deep, kPictureGetDepth), kPixel48);
     EXPECT_EQ(Send(Send(deep, kPictureGetLayer, 2), kLayerGetDepth), kPixel48);
-    EXPECT_EQ(ComposedPixels(ObjectRef::Take(Send(deep, kPictureConvert, kConvertTo24))), ComposedPixels(picture));
+    EXPECT_EQ(ComposedPixels(ObjectRef::Take(Send(deep, kPictureConvert, kConvertTo24))),
+              ComposedPixels(picture));
 
     EXPECT_EQ(Send(picture, kPictureConvert, 4), 0);
     AddTestLayer(picture, NewTestLayer({0, 0, 5, 5}, Plain(1), kPixel32));

@@ -34,7 +34,8 @@ bool IsHit(HANDLE layer, HANDLE selection, POINT point) {
 // 0 when there is none.
 int32_t TopmostLayerAt(HANDLE picture, POINT point) {
     int32_t index = PropertyOf(picture, kPictureLayerCount);
-    while (index > 0 && !IsHit(zelGetLayer(picture, index, nullptr), zelGetSelection(picture, nullptr), point))
+    while (index > 0 &&
+           !IsHit(zelGetLayer(picture, index, nullptr), zelGetSelection(picture, nullptr), point))
         index--;
     return index;
 }
@@ -108,7 +109,8 @@ void DragStep::Record(ZelObject picture, std::unique_ptr<DragStep> step) {
                         last.data == kClassSelectionDragTool;
     auto* before = mayAdd ? static_cast<DragStep*>(UndoStepBlock::Of(Word(last.id))->step) : nullptr;
     if (before && before->GoesOnWith(*step)) {
-        before->distance_ = {before->distance_.x + step->distance_.x, before->distance_.y + step->distance_.y};
+        before->distance_ = {before->distance_.x + step->distance_.x,
+                             before->distance_.y + step->distance_.y};
         return;
     }
     const ActionRecord head = {.kind = kRecorded, .layerIndex = step->otherIndex_};

@@ -8,9 +8,9 @@ namespace viewpane {
 class DragStep : public UndoStep {
 public:
     struct Grip {
-        POINT point;       // in the picture
-        bool picksLayer;   // the topmost one at the point, instead of the current one
-        bool copies;       // the layer keeps the selected pixels
+        POINT point;        // in the picture
+        bool picksLayer;    // the topmost one at the point, instead of the current one
+        bool copies;        // the layer keeps the selected pixels
         bool isOnSelection; // wherever the point is
     };
 
@@ -31,8 +31,8 @@ private:
     bool GoesOnWith(const DragStep& next) const;
 
     const HANDLE picture_;
-    int32_t otherIndex_; // the picture's current one in the state that it is not in
-    int32_t index_;      // of the layer that was gripped
+    int32_t otherIndex_;          // the picture's current one in the state that it is not in
+    int32_t index_;               // of the layer that was gripped
     std::vector<int32_t> layers_; // these move with their floating layers; without any, that of index_ alone
     LayerReplacements replacements_;
     POINT distance_ = {};

@@ -38,7 +38,8 @@ bool LiftSelection(HANDLE picture, int32_t index, bool keepsSource, LayerReplace
     LooseLayer copy = CloneWholeLayer(zelGetLayer(picture, index, nullptr));
     TurnTextIntoPixels(copy.get());
     if (!floating)
-        floating.reset(zelCreateFloatLayer(copy.get(), zelGetSelection(picture, nullptr), keepsSource, nullptr));
+        floating.reset(
+            zelCreateFloatLayer(copy.get(), zelGetSelection(picture, nullptr), keepsSource, nullptr));
     if (!copy || !floating)
         return false;
     zelLayerAttachFloat(copy.get(), floating.release());

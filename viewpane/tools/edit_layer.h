@@ -1,6 +1,6 @@
-// Private: making a picture ready for an operation. The layer that the operation works on is the current one, or
-// the selected part of it as a floating layer. Everything that changes for this can be taken back, or becomes
-// part of the operation's undo step.
+// Private: making a picture ready for an operation. The layer that the operation works on is the current one,
+// or the selected part of it as a floating layer. Everything that changes for this can be taken back, or
+// becomes part of the operation's undo step.
 #pragma once
 
 #include "viewpane/picture_edits.h"

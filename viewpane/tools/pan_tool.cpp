@@ -36,7 +36,8 @@ void PanTool::Begin(ZelObject control, POINT point) {
         bars_[axis] = {};
         if (Send(control, kImageControlGetScrollBar, axis, &bars_[axis]))
             continue;
-        bars_[axis].maximum = std::max(Along(axis, DisplayedSizeOf(control)) - Along(axis, ViewRectOf(control)), 0);
+        bars_[axis].maximum =
+            std::max(Along(axis, DisplayedSizeOf(control)) - Along(axis, ViewRectOf(control)), 0);
         bars_[axis].position = Along(axis, origin);
     }
 }

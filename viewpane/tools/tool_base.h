@@ -1,4 +1,5 @@
-// Private: the parents of all tools and of all operations, and what the module's own tools ask of their control.
+// Private: the parents of all tools and of all operations, and what the module's own tools ask of their
+// control.
 #pragma once
 
 #include "viewpane/viewpane.h"
@@ -38,8 +39,8 @@ POINT OriginOf(ZelObject control);
 ZoomFactor ZoomOf(ZelObject control);
 ZelObject PictureIn(ZelObject control);
 
-// Between the coordinates of the view and those of the picture; `conversion` is kImageControlViewToPicture or its
-// opposite.
+// Between the coordinates of the view and those of the picture; `conversion` is kImageControlViewToPicture or
+// its opposite.
 POINT Converted(ZelObject control, Message conversion, POINT point);
 RECT Converted(ZelObject control, Message conversion, const RECT& rect);
 

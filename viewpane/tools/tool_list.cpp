@@ -12,7 +12,8 @@ LooseLayer TakeResult(Word answer) {
         return nullptr;
     if (zelHeapSize(nullptr, answer)) // an object of the engine
         return LooseLayer(zelCheckBaseObjectType(answer, kTypeLayer) ? static_cast<HANDLE>(answer) : nullptr);
-    return LooseLayer(IsA(answer, kClassLayer) ? static_cast<HANDLE>(Send(answer, kLayerGetHandle)) : nullptr);
+    return LooseLayer(IsA(answer, kClassLayer) ? static_cast<HANDLE>(Send(answer, kLayerGetHandle))
+                                               : nullptr);
 }
 
 } // namespace

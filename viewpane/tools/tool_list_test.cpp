@@ -24,7 +24,9 @@ struct Negative : ZelClass<Negative, Tag("nega"), kClassOper> {
     }
 
     Word Handle(const Call& call) {
-        const auto editLayer = [&]() -> HANDLE { return Send(Send(self, kElementGetParent), kToolListGetEditLayer); };
+        const auto editLayer = [&]() -> HANDLE {
+            return Send(Send(self, kElementGetParent), kToolListGetEditLayer);
+        };
         switch (call.message) {
         case kOperAppliesItself:
             return 0;
@@ -35,7 +37,8 @@ struct Negative : ZelClass<Negative, Tag("nega"), kClassOper> {
         case kOperApply:
             if (result == Result::kNothing || result == Result::kNumber)
                 return result == Result::kNumber;
-            return result == Result::kLayer ? Word(Invert(editLayer())) : Word(ElementOfLayer(Invert(editLayer())));
+            return result == Result::kLayer ? Word(Invert(editLayer()))
+                                            : Word(ElementOfLayer(Invert(editLayer())));
         }
         return call.Base();
     }
@@ -68,7 +71,8 @@ protected:
             AddTestLayer(picture, NewTestLayer({0, 0, 100, 80}));
         if (start == Start::kFloating || start == Start::kFloatingElsewhere) {
             const ZelObject lowest = Send(picture, kPictureGetLayer, 1);
-            Send(lowest, kLayerSetFloat, Send(lowest, kLayerCreateFloat, Send(picture, kPictureGetSelection)));
+            Send(lowest, kLayerSetFloat,
+                 Send(lowest, kLayerCreateFloat, Send(picture, kPictureGetSelection)));
         }
         Send(picture, kPictureSetCurrentIndex, Send(picture, kPictureGetLayerCount));
     }
@@ -77,8 +81,9 @@ protected:
     auto State() {
         std::vector<HANDLE> layers;
         for (int i = 1; HANDLE layer = zelGetLayer(Send(picture, kPictureGetHandle), i, nullptr); i++)
-            layers.insert(layers.end(), {layer, zelLayerGetFloat(layer, nullptr), zelLayerGetMask(layer, nullptr),
-                                         Send(picture, kPictureGetLayer, i)});
+            layers.insert(layers.end(),
+                          {layer, zelLayerGetFloat(layer, nullptr), zelLayerGetMask(layer, nullptr),
+                           Send(picture, kPictureGetLayer, i)});
         return std::pair(layers, ComposedPixels(picture));
     }
 
@@ -98,7 +103,8 @@ protected:
         return pixels;
     }
 
-    static constexpr Start kStarts[] = {Start::kPlain, Start::kSelection, Start::kFloating, Start::kFloatingElsewhere};
+    static constexpr Start kStarts[] = {Start::kPlain, Start::kSelection, Start::kFloating,
+                                        Start::kFloatingElsewhere};
     ObjectRef operation;
     Negative* negative;
 };
@@ -111,7 +117,8 @@ TEST_F(OperationTest, IsPreviewedAppliedUndoneAndRedoneExactly) {
             negative->result = onSelection ? Negative::Result::kLayer : Negative::Result::kElement;
             Begin(start);
             const auto before = State();
-            const auto wanted = NegativeWithin(onSelection && start != Start::kPlain ? kSelected : RECT{0, 0, 100, 80});
+            const auto wanted =
+                NegativeWithin(onSelection && start != Start::kPlain ? kSelected : RECT{0, 0, 100, 80});
 
             Send(control, kImageControlStartPreview, Negative::kId);
             EXPECT_TRUE(Shown() == wanted);

@@ -38,7 +38,8 @@ void InvertOutline(HDC context, const RECT& outline) {
 
 void ZoomToBox(ZelObject control, const RECT& box) {
     const RECT wanted = Converted(control, kImageControlViewToPicture, box), view = ViewRectOf(control);
-    const bool isTaller = int64_t{WidthOf(wanted)} * HeightOf(view) < int64_t{HeightOf(wanted)} * WidthOf(view);
+    const bool isTaller =
+        int64_t{WidthOf(wanted)} * HeightOf(view) < int64_t{HeightOf(wanted)} * WidthOf(view);
     const int axis = isTaller ? kBarVertical : kBarHorizontal;
     const double ratio = std::clamp<double>(1.0 * Along(axis, view) / std::max(Along(axis, wanted), 1),
                                             1.0 / kZoomLimit, kZoomLimit);
@@ -50,7 +51,8 @@ void ZoomToBox(ZelObject control, const RECT& box) {
 POINT DistanceToScroll(ZelObject control, POINT pointer) {
     POINT origin = OriginOf(control), distance = {};
     for (int axis : kAxes) {
-        const int32_t inView = Along(axis, ViewRectOf(control)), whole = Along(axis, DisplayedSizeOf(control));
+        const int32_t inView = Along(axis, ViewRectOf(control)),
+                      whole = Along(axis, DisplayedSizeOf(control));
         const int32_t at = Along(axis, pointer), start = Along(axis, origin);
         if (inView < whole && at > inView)
             Along(axis, distance) = std::min(at - inView, whole - inView - start);
@@ -67,7 +69,8 @@ POINT ScrollBy(ZelObject control, POINT distance) {
     if (Send(control, kImageControlGetScrollBar, kBarHorizontal, &bars[kBarHorizontal]) &&
         Send(control, kImageControlGetScrollBar, kBarVertical, &bars[kBarVertical])) {
         for (int axis : kAxes)
-            MoveBar(control, axis, ClampedToBar(int64_t{bars[axis].position} + Along(axis, distance), bars[axis]));
+            MoveBar(control, axis,
+                    ClampedToBar(int64_t{bars[axis].position} + Along(axis, distance), bars[axis]));
     } else {
         NotifyHost(control, kNotifyDragPosition, before.x + distance.x, before.y + distance.y);
     }

@@ -18,7 +18,8 @@ POINT MiddleOfView(ZelObject control) {
 void ShowNeededBars(ZelObject control, SIZE displayed) {
     Send(control, kImageControlShowScrollBar, kBarHorizontal, SizeOf(control).cx < displayed.cx);
     for (int axis : {kBarVertical, kBarHorizontal})
-        Send(control, kImageControlShowScrollBar, axis, Along(axis, ViewRectOf(control)) < Along(axis, displayed));
+        Send(control, kImageControlShowScrollBar, axis,
+             Along(axis, ViewRectOf(control)) < Along(axis, displayed));
 }
 
 // A picture that is larger than the view fills it; a smaller one stands in the middle.

@@ -1,5 +1,5 @@
-// Private: changing the zoom of a control so that its scroll bars and its origin stay right. The operation, and
-// the tool that zooms out by clicks.
+// Private: changing the zoom of a control so that its scroll bars and its origin stay right. The operation,
+// and the tool that zooms out by clicks.
 #pragma once
 
 #include "viewpane/viewpane.h"
