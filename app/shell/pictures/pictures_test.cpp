@@ -1,0 +1,183 @@
+#include "app/shell/pictures/file_rotation.h"
+#include "app/shell/pictures/fitting.h"
+#include "app/shell/pictures/image_overlay.h"
+#include "app/shell/pictures/photo_info.h"
+#include "app/shell/pictures/picture_files.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/pictures/test_pictures.h"
+#include "app/shell/pictures/upright_bitmap.h"
+#include "platform/rects.h"
+#include "viewpane/viewpane.h"
+
+#include <sys/stat.h>
+
+namespace {
+
+// More rows than one band of the copies has.
+const std::string kDrawing = "-size 48x160 -seed 1 plasma:orange-blue -depth 8 ";
+const std::string kProfiles = "/usr/share/color/icc/ghostscript/";
+
+bool Is(SIZE size, int width, int height) {
+    return size.cx == width && size.cy == height;
+}
+
+TEST(Fitting, Sizes) {
+    EXPECT_TRUE(Is(FitSizeWithin({640, 640}, {1000, 500}), 640, 320));
+    EXPECT_TRUE(Is(FitSizeWithin({640, 640}, {1, 5000}), 1, 640));
+    EXPECT_TRUE(Is(FitSizeWithin({50000, 50000}, {59000, 29500}), 50000, 25000));
+    EXPECT_TRUE(Is(FitSizeWithin({640, 0}, {10, 10}), 0, 0));
+    SIZE size{1000, 505};
+    EXPECT_DOUBLE_EQ(FitSizeInto(size, {100, 100}), 0.1);
+    EXPECT_TRUE(Is(size, 100, 51));
+}
+
+TEST(Fitting, RectanglesKeepToTheEdges) {
+    const SIZE source{1000, 334}, target{100, 33};
+    EXPECT_TRUE(AreEqual(ScaleRectToSize(source, {0, 0, 1000, 334}, target, false), {0, 0, 100, 33}));
+    EXPECT_TRUE(AreEqual(ScaleRectToSize(source, {996, 331, 1000, 334}, target, true), {99, 32, 100, 33}));
+    EXPECT_TRUE(AreEqual(ScaleRectToSize(source, {14, 14, 28, 28}, target, true), {1, 1, 2, 2}));
+    EXPECT_TRUE(AreEqual(ScaleRectToSize(source, {14, 14, 28, 28}, target, false), {1, 1, 3, 3}));
+    RECT rect{90, -5, 130, 100};
+    ClampRectInto(rect, {0, 0, 100, 50});
+    EXPECT_TRUE(AreEqual(rect, {60, 0, 100, 50}));
+}
+
+TEST_F(PictureTest, OverlaysMapPointsAndFindTheirTopmostItem) {
+    CImageOverlay overlay;
+    EXPECT_TRUE(overlay.SetScale(2, 1) && overlay.SetOffset(10, 0));
+    EXPECT_FALSE(overlay.SetOffset(10, 0));
+    EXPECT_EQ(overlay.ImageToView({7, 3}).x, 4);
+    EXPECT_EQ(overlay.ViewToImage({4, 6}).x, 7);
+    overlay.SetScale(1, 10);
+    EXPECT_EQ(overlay.ImageToView({0, -17}).y, -1);
+
+    const HeapBlock large = NewDib({40, 40}), small = NewDib({10, 10});
+    overlay.Attach(ObjectRef::New(kClassImageControl));
+    overlay.SetPicture(CreatePictureFromDibHandle(large.Handle()));
+    MoveLayersInto(CreatePictureFromDibHandle(small.Handle()), overlay.GetPicture(), 20, 20);
+    EXPECT_EQ(overlay.HitTestItem({25, 25}), 2);
+    EXPECT_EQ(overlay.HitTestItem({30, 25}), 1);
+    EXPECT_EQ(overlay.HitTestItem({40, 25}), 0);
+}
+
+TEST_F(PictureTest, EveryOrientationLoadsUpright) {
+    Shell("convert " + kDrawing + "plain.tif");
+    for (const char* orientation : {"TopLeft", "TopRight", "BottomRight", "BottomLeft", "LeftTop", "RightTop",
+                                    "RightBottom", "LeftBottom"}) {
+        SCOPED_TRACE(orientation);
+        Shell(std::string("convert plain.tif -orient ") + orientation + " a.tif");
+        const std::string upright = SeenByMagick("a.tif -auto-orient");
+        const ObjectRef picture = LoadPictureFromPath(folder / "a.tif");
+        EXPECT_TRUE(PixelsOf(picture) == upright);
+        EXPECT_TRUE(PixelsOfDib(LoadUprightDib(folder / "a.tif", nullptr).Handle()) == upright);
+        PhotoInfo info;
+        ASSERT_TRUE(ReadPhotoInfoFromFile(folder / "a.tif", info));
+        EXPECT_TRUE(Is(PictureSize(picture), info.width, info.height));
+        EXPECT_TRUE(Is(PictureSize(LoadThumbnailFromPath(folder / "a.tif", {40, 40})), info.width / 4,
+                       info.height / 4));
+    }
+}
+
+TEST_F(PictureTest, ColorsAreConvertedOnce) {
+    Shell("convert " + kDrawing + "plain.tif");
+    Shell("convert plain.tif -profile " + kProfiles + "srgb.icc -profile " + kProfiles + "rommrgb.icc wide.tif");
+    const std::string plain = SeenByMagick("plain.tif");
+    ASSERT_GT(MeanDifference(SeenByMagick("wide.tif"), plain), 8);
+    EXPECT_LT(MeanDifference(PixelsOfDib(LoadUprightDib(folder / "wide.tif", nullptr).Handle()), plain), 2);
+    ASSERT_TRUE(SavePictureByExtension(LoadPictureFromPath(folder / "wide.tif"), folder / "saved.TIFF"));
+    EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "saved.TIFF")), plain), 2);
+}
+
+TEST_F(PictureTest, BitmapsBecomeFilesAndPictures) {
+    Shell("convert " + kDrawing + "-crop 47x160+0+0 +repage a.tif");
+    const HeapBlock dib = LoadUprightDib(folder / "a.tif", nullptr);
+    ASSERT_TRUE(WriteDibToBmpFile(folder / "a.bmp", dib.Handle()));
+    EXPECT_TRUE(SeenByMagick("a.bmp") == SeenByMagick("a.tif"));
+    EXPECT_FALSE(WriteDibToBmpFile(folder / "missing/a.bmp", dib.Handle()));
+
+    const ObjectRef picture = CreatePictureFromDibHandle(dib.Handle());
+    EXPECT_FALSE(CopyPictureIntoDib(picture, NewDib({46, 160}).Handle()));
+    const std::string part = SeenByMagick("a.tif -crop 20x30+5+100");
+    EXPECT_TRUE(PixelsOf(CropPicture(picture, {5, 100, 25, 130})) == part);
+    ObjectRef borrowed = CropPictureMovingLayers(picture, {5, 100, 25, 130});
+    EXPECT_TRUE(PixelsOf(borrowed) == part);
+    MoveLayersInto(std::move(borrowed), picture, 5, 100);
+    EXPECT_TRUE(Is(PictureSize(MakeReducedFlatCopy(picture, 10, 33, true)), 10, 33));
+    ASSERT_TRUE(RotatePicture(picture, 90));
+    EXPECT_TRUE(PixelsOf(picture) == SeenByMagick("a.tif -rotate -90"));
+    EXPECT_TRUE(IsDibTooLarge(NewDib({60000, 1}).Handle()));
+}
+
+TEST_F(PictureTest, SavedFilesAreStampedAndKeepThePosition) {
+    Shell("convert " + kDrawing + "a.jpg && exiftool -q -GPSLatitude=48.5 -GPSLatitudeRef=N a.jpg");
+    const ObjectRef picture = CreatePictureFromDibHandle(NewDib({16, 16}).Handle());
+    EXPECT_TRUE(CopyGpsTags(LoadPictureInfoFromPath(folder / "a.jpg"), picture));
+    ASSERT_TRUE(SavePictureByExtension(picture, folder / "b.jpeg"));
+    EXPECT_EQ(Output("exiftool -s3 -n -Software -GPSLatitude b.jpeg"), "Seamweave\n48.5\n");
+
+    const std::string before = folder.Read("a.jpg");
+    const SaveProgress cancelled{0, 100, nullptr, [](void*) { return 1; }};
+    EXPECT_EQ(SaveImageToPath(picture, folder / "a.jpg", kFormatJpeg, nullptr, cancelled), kImagingCancelled);
+    EXPECT_TRUE(folder.Read("a.jpg") == before);
+}
+
+TEST_F(PictureTest, PhotoInformation) {
+    struct Case {
+        int32_t id;
+        uint32_t value[2];
+        std::u16string text;
+    };
+    constexpr int32_t kTime = 11501, kNumber = 11502, kSpeedValue = 11512, kApertureValue = 11513;
+    for (Case item : {Case{kTime, {10, 2500}, u"1/250"}, {kTime, {30, 1}, u"30"}, {kTime, {13, 10}, u"1.3"},
+                      {kTime, {5, 2}, u"2.5"}, {kTime, {1, 0}, u""}, {kSpeedValue, {8, 1}, u"1/256"},
+                      {kSpeedValue, {1, 1}, u"0.5"}, {kNumber, {8, 1}, u"F/8"}, {kNumber, {28, 10}, u"F/2.8"},
+                      {kNumber, {56, 25}, u"F/2.24"}, {kApertureValue, {5, 1}, u"F/5.7"}}) {
+        const ObjectRef picture = CreatePictureFromDibHandle(NewDib({1, 1}).Handle());
+        PicturePropertyRecord record{item.id, item.value, sizeof item.value};
+        Send(picture, kPictureSetMetadata, 0, &record);
+        const PhotoInfo info = ReadPhotoInfo(picture);
+        EXPECT_EQ(ToUtf8(info.exposure + info.aperture), ToUtf8(item.text));
+    }
+
+    Shell("convert " + kDrawing + "a.jpg && cp a.jpg b.jpg && touch -d @1000 b.jpg");
+    Shell("exiftool -q '-Model=Eye 5' -ISO=200 -FocalLength=50 '-DateTimeOriginal=2020:01:02 03:04:05' a.jpg");
+    PhotoInfo info;
+    ASSERT_TRUE(ReadPhotoInfoFromFile(folder / "a.jpg", info));
+    EXPECT_EQ(ToUtf8(info.model + info.iso + DateText(info.captureTime)), "Eye 52002020-01-02 03:04:05");
+    EXPECT_EQ(info.focalLength, 50);
+    ASSERT_TRUE(ReadPhotoInfoFromFile(folder / "b.jpg", info));
+    EXPECT_EQ(info.captureTime, 1000);
+}
+
+TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
+    Shell("convert " + kDrawing + "-sampling-factor 2x2 even.jpg && convert even.jpg -crop 47x160+0+0 +repage " +
+          "-quality 98 odd.jpg && convert even.jpg a.tif && convert even.jpg -colors 64 a.gif");
+    Shell("exiftool -q -Orientation#=6 -Model=Eye '-icc_profile<=" + kProfiles + "a98.icc' even.jpg odd.jpg a.tif");
+    const std::string tags = "exiftool -s3 -Model -ProfileDescription ";
+    for (const std::string name : {"even.jpg", "odd.jpg", "a.tif", "a.gif"}) {
+        for (const int angle : {90, 270}) { // the first undoes the orientation tag
+            SCOPED_TRACE(name + " " + std::to_string(angle));
+            Shell("cp " + name + " turned-" + name);
+            ASSERT_EQ(TurnPictureFile(folder / ("turned-" + name), angle), RotateFault::None);
+            EXPECT_LT(MeanDifference(SeenByMagick("turned-" + name + " -auto-orient"),
+                                     SeenByMagick(name + " -auto-orient -rotate -" + std::to_string(angle))),
+                      name == "odd.jpg" ? 4 : 0.5);
+            EXPECT_EQ(Output(tags + "turned-" + name), Output(tags + name));
+        }
+    }
+}
+
+TEST_F(PictureTest, FilesThatCannotBeTurnedStayAsTheyAre) {
+    Shell("convert " + kDrawing + "a.bmp && convert a.bmp -depth 16 deep.tif && convert a.bmp locked.jpg");
+    chmod(folder.File("locked.jpg").c_str(), 0444);
+    folder.Write("bad.jpg", "text");
+    const std::string before = Output("md5sum * | grep -v output");
+    EXPECT_EQ(TurnPictureFile(folder / "a.bmp", 90), RotateFault::Unsupported);
+    EXPECT_EQ(TurnPictureFile(folder / "deep.tif", 90), RotateFault::Unsupported);
+    EXPECT_EQ(TurnPictureFile(folder / "locked.jpg", 90), RotateFault::ReadOnly);
+    EXPECT_EQ(TurnPictureFile(folder / "bad.jpg", 90), RotateFault::Unreadable);
+    EXPECT_EQ(TurnPictureFile(folder / "gone.jpg", 90), RotateFault::Missing);
+    EXPECT_EQ(Output("md5sum * | grep -v output"), before);
+}
+
+} // namespace

@@ -1,0 +1,86 @@
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/pictures/test_pictures.h"
+#include "app/workflow/thumbnails/photo_tip.h"
+#include "app/workflow/thumbnails/picture_series.h"
+#include "app/workflow/thumbnails/thumb_loader.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using ThumbLoader = PictureTest;
+
+void WaitUntilServed(const CThumbLoader& loader) {
+    while (loader.HasPendingRequests())
+        std::this_thread::yield();
+}
+
+std::vector<int32_t> SeriesOf(const std::vector<int64_t>& times, int32_t anchor, int32_t most = 32) {
+    std::vector<PictureEntry> entries(times.size());
+    std::vector<const PictureEntry*> addresses;
+    for (size_t i = 0; i < times.size(); ++i) {
+        entries[i].info.captureTime = std::abs(times[i]);
+        entries[i].info.model = times[i] < 0 ? u"another camera" : u"";
+        addresses.push_back(&entries[i]);
+    }
+    return FindSeries(addresses, anchor, most);
+}
+
+TEST(PictureSeries, IsAChainOfCloseShotsOfOneCamera) {
+    EXPECT_THAT(SeriesOf({1000, 1030, -1040, 1065, 1105, 1146}, 0), ElementsAre(0, 1, 3, 4));
+    EXPECT_THAT(SeriesOf({1000, 1030, -1040, 1065, 1105, 1146}, 4), ElementsAre(0, 1, 3, 4));
+    EXPECT_THAT(SeriesOf({0, 0, 10}, 0), ElementsAre());
+    EXPECT_THAT(SeriesOf({10, 20, 30, 40, 50}, 2, 4), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(SeriesOf({10, 10, 10, 10, 10}, 4, 2), ElementsAre(3, 4));
+}
+
+TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
+    Shell("convert -size 800x600 xc:red a.jpg && cp a.jpg b.JPG && echo text > bad.jpg && echo > notes.txt && "
+          "mkdir folder.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d @2000 bad.jpg");
+    CThumbLoader loader;
+    loader.OpenFolder(folder / "");
+    ASSERT_EQ(loader.GetFileCount(), 3);
+    EXPECT_EQ(loader.IndexOfPath(folder / "b.JPG"), 0);
+    EXPECT_EQ(loader.IndexOfPath(folder / "a.jpg"), 2);
+    EXPECT_THAT(ToUtf8(PhotoTip(*loader.GetFileEntry(2))), testing::MatchesRegex("Name: a.jpg\n.*800 X 600"));
+
+    ObjectRef picture;
+    EXPECT_EQ(loader.GetThumbnail(folder / "a.jpg", picture, {160, 160}, false), kThumbWaiting);
+    EXPECT_FALSE(loader.QueueRequest({3, 160}, true));
+    loader.QueueRequest({1, 160}, false);
+    loader.QueueRequest({2, 320}, true);
+    WaitUntilServed(loader);
+    EXPECT_EQ(loader.GetThumbnail(folder / "bad.jpg", picture, {160, 160}, false), kThumbError);
+    EXPECT_EQ(loader.GetThumbnail(folder / "a.jpg", picture, {320, 320}, false), kThumbReady);
+    EXPECT_EQ(PictureSize(picture).cx, 320);
+    EXPECT_EQ(PictureSize(loader.GetCached(folder / "a.jpg")).cx, 160);
+
+    Shell("cp a.jpg bad.jpg");
+    loader.OpenFolder(folder / "");
+    EXPECT_TRUE(loader.IsCached(folder / "a.jpg"));
+    EXPECT_FALSE(loader.IsCached(folder / "bad.jpg"));
+
+    loader.SetPaused(true);
+    loader.QueueRequest({0, 160}, true);
+    loader.Stop();
+    EXPECT_EQ(loader.CachedCount(), 0);
+}
+
+TEST_F(ThumbLoader, KeepsTheThumbnailsNearTheView) {
+    Shell("convert -size 16x16 xc:red a.jpg");
+    const std::string file = folder.Read("a.jpg");
+    for (int i = 1; i < 450; ++i)
+        folder.Write(std::to_string(i) + ".jpg", file);
+    CThumbLoader loader;
+    loader.OpenFolder(folder / "");
+    for (int i = 0; i < 450; ++i)
+        loader.QueueRequest({i, 160}, false);
+    WaitUntilServed(loader);
+    loader.TrimCache(10);
+    EXPECT_EQ(loader.CachedCount(), kMostCachedThumbs);
+    EXPECT_TRUE(loader.IsCached(loader.GetFileEntry(399)->path));
+    EXPECT_FALSE(loader.IsCached(loader.GetFileEntry(400)->path));
+}
+
+} // namespace
