@@ -33,10 +33,11 @@ constexpr ExportFormat kExportFormats[] = {
     {u".MOV", kNoImageFormat}, {u".HTM", kNoImageFormat},  {u".HTM", kNoImageFormat}, {u".JPEG", kFormatJpeg},
     {u".TIFF", kFormatTiff},   {u".HTML", kNoImageFormat}, {u".HTML", kNoImageFormat}};
 
-ObjectRef Load(std::u16string_view path, ImportMode mode, SIZE box = {}, int32_t* error = nullptr) {
+ObjectRef Load(std::u16string_view path, ImportMode mode, SIZE box = {}, int32_t* error = nullptr,
+               int32_t depths = kImport24) {
     PictureLoadRecord record{};
     record.size = sizeof record;
-    record.flags = kImport24;
+    record.flags = depths;
     record.mode = mode;
     record.width = box.cx;
     record.height = box.cy;
@@ -125,11 +126,12 @@ void ConvertLayer(ZelObject layer, const ProfileConversion& colors) {
 // ---- Loading
 
 ObjectRef LoadStoredPicture(std::u16string_view path, int32_t* error, bool singleImage) {
-    return Load(path, singleImage ? kImportFlattened : kImportLayers, {}, error);
+    return Load(path, singleImage ? kImportFlattened : kImportLayers, {}, error,
+                kImportKeepPalette | kImport8 | kImport24);
 }
 
 ObjectRef LoadPictureFromPath(std::u16string_view path, int32_t* error, bool singleImage) {
-    ObjectRef picture = LoadStoredPicture(path, error, singleImage);
+    ObjectRef picture = Load(path, singleImage ? kImportFlattened : kImportLayers, {}, error);
     if (!picture)
         return {};
     if (!TurnUpright(picture)) {

@@ -13,7 +13,7 @@
 // layers of the file stay apart.
 ObjectRef LoadPictureFromPath(std::u16string_view path, int32_t* error = nullptr, bool singleImage = true);
 
-// As the file holds it: neither turned nor converted.
+// As the file holds it: neither turned nor converted, and grey or with a palette where it is.
 ObjectRef LoadStoredPicture(std::u16string_view path, int32_t* error, bool singleImage);
 
 // Size and metadata, no pixels.

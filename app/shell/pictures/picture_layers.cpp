@@ -73,6 +73,13 @@ void CopyLook(ZelObject from, ZelObject to) {
     char16_t name[MAX_PATH] = {};
     if (Send(from, kLayerGetName, sizeof name, name))
         Send(to, kLayerSetName, sizeof name, name);
+    if (const HANDLE palette = Send(from, kLayerGetPalette)) {
+        const size_t size = zelHeapSize(nullptr, palette);
+        if (HeapBlock copy{size}) {
+            zelMemCopy(copy.As<void>(), zelHeapLock(nullptr, palette, 0), size);
+            Send(to, kLayerSetPalette, copy.Release());
+        }
+    }
     Send(to, kLayerSetOpacity, Send(from, kLayerGetOpacity));
     Send(to, kLayerSetVisible, Send(from, kLayerIsVisible));
 }

@@ -80,7 +80,8 @@ TEST_F(PictureTest, EveryOrientationLoadsUpright) {
 
 TEST_F(PictureTest, ColorsAreConvertedOnce) {
     Shell("convert " + kDrawing + "plain.tif");
-    Shell("convert plain.tif -profile " + kProfiles + "srgb.icc -profile " + kProfiles + "rommrgb.icc wide.tif");
+    Shell("convert plain.tif -profile " + kProfiles + "srgb.icc -profile " + kProfiles +
+          "rommrgb.icc wide.tif");
     const std::string plain = SeenByMagick("plain.tif");
     ASSERT_GT(MeanDifference(SeenByMagick("wide.tif"), plain), 8);
     EXPECT_LT(MeanDifference(PixelsOfDib(LoadUprightDib(folder / "wide.tif", nullptr).Handle()), plain), 2);
@@ -128,10 +129,17 @@ TEST_F(PictureTest, PhotoInformation) {
         std::u16string text;
     };
     constexpr int32_t kTime = 11501, kNumber = 11502, kSpeedValue = 11512, kApertureValue = 11513;
-    for (Case item : {Case{kTime, {10, 2500}, u"1/250"}, {kTime, {30, 1}, u"30"}, {kTime, {13, 10}, u"1.3"},
-                      {kTime, {5, 2}, u"2.5"}, {kTime, {1, 0}, u""}, {kSpeedValue, {8, 1}, u"1/256"},
-                      {kSpeedValue, {1, 1}, u"0.5"}, {kNumber, {8, 1}, u"F/8"}, {kNumber, {28, 10}, u"F/2.8"},
-                      {kNumber, {56, 25}, u"F/2.24"}, {kApertureValue, {5, 1}, u"F/5.7"}}) {
+    for (Case item : {Case{kTime, {10, 2500}, u"1/250"},
+                      {kTime, {30, 1}, u"30"},
+                      {kTime, {13, 10}, u"1.3"},
+                      {kTime, {5, 2}, u"2.5"},
+                      {kTime, {1, 0}, u""},
+                      {kSpeedValue, {8, 1}, u"1/256"},
+                      {kSpeedValue, {1, 1}, u"0.5"},
+                      {kNumber, {8, 1}, u"F/8"},
+                      {kNumber, {28, 10}, u"F/2.8"},
+                      {kNumber, {56, 25}, u"F/2.24"},
+                      {kApertureValue, {5, 1}, u"F/5.7"}}) {
         const ObjectRef picture = CreatePictureFromDibHandle(NewDib({1, 1}).Handle());
         PicturePropertyRecord record{item.id, item.value, sizeof item.value};
         Send(picture, kPictureSetMetadata, 0, &record);
@@ -140,7 +148,8 @@ TEST_F(PictureTest, PhotoInformation) {
     }
 
     Shell("convert " + kDrawing + "a.jpg && cp a.jpg b.jpg && touch -d @1000 b.jpg");
-    Shell("exiftool -q '-Model=Eye 5' -ISO=200 -FocalLength=50 '-DateTimeOriginal=2020:01:02 03:04:05' a.jpg");
+    Shell(
+        "exiftool -q '-Model=Eye 5' -ISO=200 -FocalLength=50 '-DateTimeOriginal=2020:01:02 03:04:05' a.jpg");
     PhotoInfo info;
     ASSERT_TRUE(ReadPhotoInfoFromFile(folder / "a.jpg", info));
     EXPECT_EQ(ToUtf8(info.model + info.iso + DateText(info.captureTime)), "Eye 52002020-01-02 03:04:05");
@@ -150,9 +159,11 @@ TEST_F(PictureTest, PhotoInformation) {
 }
 
 TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
-    Shell("convert " + kDrawing + "-sampling-factor 2x2 even.jpg && convert even.jpg -crop 47x160+0+0 +repage " +
+    Shell("convert " + kDrawing +
+          "-sampling-factor 2x2 even.jpg && convert even.jpg -crop 47x160+0+0 +repage " +
           "-quality 98 odd.jpg && convert even.jpg a.tif && convert even.jpg -colors 64 a.gif");
-    Shell("exiftool -q -Orientation#=6 -Model=Eye '-icc_profile<=" + kProfiles + "a98.icc' even.jpg odd.jpg a.tif");
+    Shell("exiftool -q -Orientation#=6 -Model=Eye '-icc_profile<=" + kProfiles +
+          "a98.icc' even.jpg odd.jpg a.tif");
     const std::string tags = "exiftool -s3 -Model -ProfileDescription ";
     for (const std::string name : {"even.jpg", "odd.jpg", "a.tif", "a.gif"}) {
         for (const int angle : {90, 270}) { // the first undoes the orientation tag

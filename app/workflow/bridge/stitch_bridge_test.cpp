@@ -16,7 +16,8 @@ using testing::ElementsAre;
 class StitchBridge : public PictureTest {
 protected:
     StitchBridge() {
-        Shell("convert -size 100x30 xc:gray -seed 1 +noise Random -filter Catrom -resize 800% -depth 8 wall.bmp");
+        Shell("convert -size 100x30 xc:gray -seed 1 +noise Random -filter Catrom -resize 800% -depth 8 "
+              "wall.bmp");
         for (int i = 0; i < 3; ++i) {
             const std::string name = std::to_string(i) + ".bmp";
             Shell("convert wall.bmp -crop 320x240+" + std::to_string(200 * i) + "+0 +repage BMP3:" + name);

@@ -9,8 +9,8 @@
 
 namespace {
 
-// In sixtieths of a second. Files come in bursts, as from a camera's card, and the folder is read once for all
-// that came meanwhile.
+// In sixtieths of a second. Files come in bursts, as from a camera's card, and the folder is read once for
+// all that came meanwhile.
 constexpr int kChangeDelay = 15;
 
 std::u16string PathOfList(const ITEMIDLIST* list) {
@@ -23,8 +23,8 @@ std::u16string PathOfList(const ITEMIDLIST* list) {
 } // namespace
 
 FolderPane::FolderPane(ZelObject pane, std::function<bool()> onSelected, std::function<bool()> onChanged)
-    : tree_(ObjectRef::Keep(Send(FindBelow(pane, "trev1"), kTreeViewGetTree))), onSelected_(std::move(onSelected)),
-      onChanged_(std::move(onChanged)) {
+    : tree_(ObjectRef::Keep(Send(FindBelow(pane, "trev1"), kTreeViewGetTree))),
+      onSelected_(std::move(onSelected)), onChanged_(std::move(onChanged)) {
     AttachRoot(pane);
     Send(tree_, kTreeSetStyle,
          Send(tree_, kTreeGetStyle) | TVS_HASBUTTONS | TVS_HASLINES | TVS_SHOWSELALWAYS | TVS_FULLROWSELECT);
@@ -38,7 +38,8 @@ FolderPane::FolderPane(ZelObject pane, std::function<bool()> onSelected, std::fu
     TreeBinding desktop = {Send(tree_, kTreeInsertItem, &top), nullptr};
     Send(tree_, kTreeBind, 0, &desktop);
 
-    AddBinding(tree_, kAnyCode, [this](ZelObject, uint32_t code, Word param) { return OnTreeEvent(code, param); });
+    AddBinding(tree_, kAnyCode,
+               [this](ZelObject, uint32_t code, Word param) { return OnTreeEvent(code, param); });
     AddBinding(pane, kNotifyTimer, [this](ZelObject element, uint32_t, Word) {
         Send(element, kTimerStop);
         if (!onSelected_())
