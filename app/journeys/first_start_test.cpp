@@ -5,6 +5,8 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/window_placement.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 
 SIZE WindowSize() {
@@ -40,6 +42,38 @@ TEST_P(FirstStart, ShowsTheSplashAndEndsWithoutAQuestion) {
     std::ifstream(SettingsFile()).read(mark.data(), 2);
     EXPECT_EQ(mark, "\xFF\xFE");
     EXPECT_TRUE(std::filesystem::is_empty(Home("tmp")));
+}
+
+TEST_P(FirstStart, ShowsAFolderAndRemembersIt) {
+    AddPictures(kRing);
+    Start({}, [&] {
+        DismissSplash();
+        EXPECT_EQ(TextOf("text_folderpath"), Pictures());
+        EXPECT_TRUE(IsChecked("rado_auto"));
+        EXPECT_FALSE(IsEnabled("butn_next"));
+        EXPECT_EQ(StatusText(), "Ready");
+
+        ChooseFolder(Pictures("ring"));
+        Thumbnail("ring-12.jpg");
+        EXPECT_EQ(ThumbnailNames().size(), 12u);
+        Screenshot("folder");
+        const auto firstPicture = [] { return FindAllShown("PanelThumb", Thumbnail("ring-01.jpg")).at(0); };
+        const std::string tip = TextOf(Send(firstPicture(), kElementGetTooltip));
+        EXPECT_THAT(tip, testing::AllOf(testing::HasSubstr("ring-01.jpg"), testing::HasSubstr("420 X 560")));
+        const int middle = HeightOf(PlaceOf(firstPicture()));
+        Click("rado_smaller");
+        EXPECT_LT(HeightOf(PlaceOf(firstPicture())), middle);
+        Click("rado_bigger");
+        EXPECT_GT(HeightOf(PlaceOf(firstPicture())), middle);
+        Click("chck");
+        EXPECT_FALSE(IsShown("trev1"));
+    });
+    Start({}, [&] {
+        Thumbnail("ring-01.jpg");
+        Screenshot("again");
+        DismissSplash();
+        EXPECT_EQ(TextOf("text_folderpath"), Pictures("ring"));
+    });
 }
 
 TEST_P(FirstStart, HasHelpAndAnAboutBox) {

@@ -19,6 +19,7 @@ constexpr unsigned kLongestRunSeconds = 600;
 void CloseProgram() {
     if (HasProgramEnded())
         return;
+    DismissSplash();
     Press("Ctrl+Q");
     WaitFor("the program's end", [] { return HasProgramEnded() || IsShown("butn_no"); });
     while (!HasProgramEnded() && IsShown("butn_no"))

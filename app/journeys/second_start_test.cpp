@@ -1,0 +1,91 @@
+// Pictures on the command line, a second start, closing, and what a killed program leaves behind.
+#include "app/journeys/harness/journey.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using SecondStart = Journey;
+
+TEST_F(SecondStart, StitchesTheCommandLineAndAsksBeforeItCloses) {
+    std::vector<std::string> row = AddPictures(kRow);
+    fs::rename(row[1], Home("Documents/row-2.jpg"));
+    row[1] = Home("Documents/row-2.jpg");
+    row[3] = "Documents/../Pictures/row/row-4.jpg";
+    Start(row, [&] {
+        WaitForPanorama();
+        EXPECT_EQ(MainView().GetPictureList().size(), 5u);
+        Press("Ctrl+Q");
+        WaitForMessage(kStringSaveChanges);
+        Press("Esc");
+        WaitForPanorama();
+
+        Click("butn_close");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        Control("cedt_text");
+        Press("Esc");
+        WaitForPanorama();
+
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        Control("cedt_text");
+        Press("Return");
+        WaitForEnd();
+    });
+    EXPECT_GT(ReadJpeg(Pictures("Panorama 1.JPG")).width, 2 * kRow.size.cx);
+    EXPECT_TRUE(CacheFiles().empty());
+}
+
+TEST_F(SecondStart, HandsItsPicturesOverUnlessTheUserDeclines) {
+    desktop.hasXServer = true;
+    const std::vector<std::string> column = AddPictures(kColumn);
+    Start(AddPictures(kRow), [&] {
+        WaitForPage(kPageResult);
+        EXPECT_EQ(StartAgain(column), 0);
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+        WaitForPage(kPageResult);
+        EXPECT_EQ(StartAgain({}), 0); // the declined pictures are forgotten
+        Settle();
+        EXPECT_FALSE(IsShown("butn_cancel"));
+
+        EXPECT_EQ(StartAgain(column), 0);
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForPage(kPageResultVertical);
+    });
+}
+
+TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        DismissSplash();
+        ChooseMenu("menu_help", "mece_about1");
+        Control("cata_about");
+        EXPECT_EQ(StartAgain(row), 0);
+        Settle();
+        EXPECT_FALSE(ProgressIsOpen());
+        EXPECT_EQ(MainView().CurrentPage(), kPageStep1);
+        Press("Esc");
+        WaitForPanorama();
+    });
+}
+
+TEST_F(SecondStart, AfterAKillStitchesNothingAndClearsTheCache) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    for (const bool isStitched : {false, true}) {
+        Start(row, [&] {
+            isStitched ? WaitForPanorama() : WaitFor("the stitch", [] { return ProgressIsOpen() || MainView().IsModified(); });
+            KillProgram();
+        });
+        EXPECT_TRUE(!isStitched || !CacheFiles().empty());
+        Start({}, [&] {
+            DismissSplash();
+            EXPECT_FALSE(ProgressIsOpen());
+            EXPECT_EQ(MainView().CurrentPage(), kPageStep1);
+            EXPECT_TRUE(CacheFiles().empty());
+        });
+    }
+}
+
+} // namespace
