@@ -58,7 +58,8 @@ TEST_P(FirstStart, ShowsAFolderAndRemembersIt) {
         EXPECT_EQ(ThumbnailNames().size(), 12u);
         Screenshot("folder");
         const auto firstPicture = [] { return FindAllShown("PanelThumb", Thumbnail("ring-01.jpg")).at(0); };
-        const std::string tip = TextOf(Send(firstPicture(), kElementGetTooltip));
+        const std::string tip =
+            TextOf(ZelObject(Send(FindAllShown("Warning", firstPicture()).at(0), kElementGetTooltip)));
         EXPECT_THAT(tip, testing::AllOf(testing::HasSubstr("ring-01.jpg"), testing::HasSubstr("420 X 560")));
         const int middle = HeightOf(PlaceOf(firstPicture()));
         Click("rado_smaller");

@@ -75,7 +75,8 @@ TEST_F(SecondStart, AfterAKillStitchesNothingAndClearsTheCache) {
     const std::vector<std::string> row = AddPictures(kRow);
     for (const bool isStitched : {false, true}) {
         Start(row, [&] {
-            isStitched ? WaitForPanorama() : WaitFor("the stitch", [] { return ProgressIsOpen() || MainView().IsModified(); });
+            isStitched ? WaitForPanorama()
+                       : WaitFor("the stitch", [] { return ProgressIsOpen() || MainView().IsModified(); });
             KillProgram();
         });
         EXPECT_TRUE(!isStitched || !CacheFiles().empty());
