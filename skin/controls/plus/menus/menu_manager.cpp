@@ -211,9 +211,13 @@ void MenuManager::TakeKey(UINT message, WPARAM wParam, LPARAM lParam) {
     if (GetKeyState(VK_LBUTTON) < 0)
         return;
     if (wParam == VK_MENU)
-        EndTracking();
-    else if (const HWND window = Send(Top(), kElementGetWindow))
-        SendMessageW(window, message, wParam, lParam);
+        return EndTracking();
+    // Past the window's procedure: that of a bar is the program's, which has its own use for Enter and the
+    // arrows.
+    MSG key = {Send(Top(), kElementGetWindow), message, wParam, lParam, 0, {}};
+    SurfaceEvent* event = nullptr;
+    Zel0EventKind(&key, &event);
+    Zel0EndUseEvent(&event);
 }
 
 bool MenuManager::IsLoneAltReleased(const KeyRecord& key) {
