@@ -165,8 +165,10 @@ inline HWND OpenWindow(ZelObject root, int width, int height, uint32_t kind = kS
 // Handles what waits, without waiting for more.
 inline void HandleMessages() {
     MSG message;
-    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE))
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+        TranslateMessage(&message);
         DispatchMessageW(&message);
+    }
 }
 
 // Handles messages until the condition holds. False when it still doesn't after a time that only a fault

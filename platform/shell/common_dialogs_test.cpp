@@ -1,0 +1,141 @@
+#include "platform/shell/common_dialogs.h"
+#include "platform/kernel/test_folder.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window_placement.h"
+#include "platform/windows/windows.h"
+
+#include <gmock/gmock.h>
+
+using namespace std::string_literals;
+
+namespace {
+
+class CommonDialogs : public testing::Test {
+protected:
+    CommonDialogs() {
+        for (const char* name : {"a.jpg", "b.JPG", "refused.jpg"}) {
+            folder.Write(name, "");
+        }
+        files.hwndOwner = owner;
+        files.lpstrFilter = u"Pictures\0*.jpg;*.tif\0";
+        files.lpstrFile = choice;
+        files.nMaxFile = MAX_PATH;
+        files.lpstrInitialDir = path.c_str();
+    }
+    ~CommonDialogs() override { DestroyWindow(owner); }
+
+    static void Choose(std::vector<std::u16string> paths) {
+        UseNextDialogForTests([paths](ShownDialog& dialog) {
+            dialog.ChoosePaths(paths);
+            EXPECT_TRUE(dialog.Press(IDOK));
+        });
+    }
+
+    const TestFolder folder;
+    const std::u16string path = FromHostPath(folder.Path());
+    const HWND owner =
+        CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 0, 0, 700, 700, nullptr, nullptr, nullptr, nullptr);
+    WCHAR choice[MAX_PATH] = {};
+    OPENFILENAMEW files;
+};
+
+TEST_F(CommonDialogs, AMessageAnswersItsButtonAndHoldsItsOwnerMeanwhile) {
+    const struct {
+        UINT type;
+        int pressed, answer;
+    } cases[] = {{MB_OK, 0, IDOK}, {MB_YESNO, 0, IDNO}, {MB_YESNOCANCEL, 0, IDCANCEL}, {MB_YESNOCANCEL, IDYES, IDYES}};
+    for (const auto& each : cases) {
+        UseNextDialogForTests([&](ShownDialog& dialog) {
+            EXPECT_FALSE(IsWindowEnabled(owner));
+            EXPECT_EQ(dialog.Text(), u"<b>.jpg");
+            EXPECT_TRUE(!each.pressed || dialog.Press(each.pressed));
+        });
+        EXPECT_EQ(MessageBoxW(owner, u"<b>.jpg", u"Title", each.type | MB_ICONWARNING), each.answer);
+        EXPECT_EQ(GetFocus(), owner);
+    }
+}
+
+TEST_F(CommonDialogs, SeveralFilesComeAsFolderAndNamesOrNotAtAll) {
+    files.Flags = OFN_ALLOWMULTISELECT;
+    Choose({folder / "a.jpg"});
+    ASSERT_TRUE(GetOpenFileNameW(&files));
+    EXPECT_EQ(choice, folder / "a.jpg");
+
+    const std::u16string both = path + u"\0a.jpg\0b.JPG\0\0"s;
+    files.nMaxFile = static_cast<DWORD>(both.size());
+    Choose({folder / "a.jpg", folder / "b.JPG"});
+    ASSERT_TRUE(GetOpenFileNameW(&files));
+    EXPECT_EQ(std::u16string(choice, both.size()), both);
+    EXPECT_EQ(files.nFileOffset, path.size() + 1);
+
+    --files.nMaxFile;
+    Choose({folder / "a.jpg", folder / "b.JPG"});
+    EXPECT_FALSE(GetOpenFileNameW(&files));
+    EXPECT_EQ(CommDlgExtendedError(), FNERR_BUFFERTOOSMALL);
+}
+
+TEST_F(CommonDialogs, AHookCanRefuseAFileWithAMessage) {
+    files.Flags = OFN_ENABLEHOOK;
+    files.lpfnHook = [](HWND, UINT, WPARAM, LPARAM lParam) -> uintptr_t {
+        const auto& notice = *reinterpret_cast<OFNOTIFYW*>(lParam);
+        const bool refuses =
+            notice.hdr.code == CDN_FILEOK && std::u16string_view(notice.lpOFN->lpstrFile).ends_with(u"refused.jpg");
+        return refuses && MessageBoxW(notice.lpOFN->hwndOwner, u"No", u"", MB_OK);
+    };
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        EXPECT_EQ(dialog.Text(), path);
+        dialog.ChoosePaths({u"refused.jpg"});
+        UseNextDialogForTests([](ShownDialog& message) { message.Press(IDOK); });
+        EXPECT_FALSE(dialog.Press(IDOK));
+        EXPECT_FALSE(IsWindowEnabled(owner));
+    });
+    EXPECT_FALSE(GetOpenFileNameW(&files));
+    EXPECT_EQ(CommDlgExtendedError(), 0u);
+    EXPECT_TRUE(IsWindowEnabled(owner));
+}
+
+TEST_F(CommonDialogs, AColourComesBackFromWhereTheHookPutTheDialog) {
+    COLORREF own[kCustomColors] = {0x010203};
+    CHOOSECOLORW request = {sizeof request, owner, 0x112233, own, CC_RGBINIT | CC_ENABLEHOOK};
+    request.lpfnHook = [](HWND dialog, UINT, WPARAM, LPARAM) -> uintptr_t {
+        return SetWindowPos(dialog, nullptr, 12, 34, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    };
+    UseNextDialogForTests([](ShownDialog& dialog) { dialog.Press(IDOK); });
+    EXPECT_TRUE(ChooseColorW(&request));
+    EXPECT_EQ(request.rgbResult, 0x112233u);
+    UseNextDialogForTests([](ShownDialog& dialog) {
+        EXPECT_EQ(dialog.Place().left, 12);
+        dialog.ChooseColor(0x0000FF);
+        dialog.Press(IDOK);
+    });
+    EXPECT_TRUE(ChooseColorW(&request));
+    EXPECT_EQ(request.rgbResult, 0x0000FFu);
+    EXPECT_EQ(own[0], 0x010203u);
+}
+
+TEST_F(CommonDialogs, AFolderIsChosenOnlyWhenTheCallbackAllowsIt) {
+    std::filesystem::create_directory(folder.Path() / "good");
+    BROWSEINFOW request = {owner, u"Folder", BIF_RETURNONLYFSDIRS, nullptr, reinterpret_cast<LPARAM>(path.c_str())};
+    request.lpfn = [](HWND dialog, UINT message, LPARAM lParam, LPARAM start) {
+        WCHAR shown[MAX_PATH];
+        if (message == BFFM_INITIALIZED) {
+            SendMessageW(dialog, BFFM_SETSELECTIONW, TRUE, start);
+        } else if (SHGetPathFromIDListW(reinterpret_cast<ITEMIDLIST*>(lParam), shown)) {
+            SendMessageW(dialog, BFFM_ENABLEOK, 0, std::u16string_view(shown).ends_with(u"good"));
+        }
+        return 0;
+    };
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        EXPECT_EQ(dialog.Text(), path);
+        EXPECT_FALSE(dialog.Press(IDOK));
+        dialog.ChoosePaths({u"good"});
+        EXPECT_TRUE(dialog.Press(IDOK));
+    });
+    ITEMIDLIST* chosen = SHBrowseForFolderW(&request);
+    EXPECT_TRUE(chosen && SHGetPathFromIDListW(chosen, choice));
+    EXPECT_EQ(choice, folder / "good");
+    ILFree(chosen);
+}
+
+} // namespace
