@@ -269,15 +269,18 @@ private:
     }
 
     void TakeLetter(char16_t unit) {
+        if (GetKeyState(VK_CONTROL) < 0 &&
+            GetKeyState(VK_MENU) >= 0) { // Ctrl and Alt together type on some layouts
+            return;
+        }
         if (QChar::isHighSurrogate(unit)) {
             typed_ = QChar(unit);
             return;
         }
         const QString firstHalf = std::exchange(typed_, {});
         // Shift+Tab and, without its style, Enter are meant for the window around the box.
-        const bool isLineSign =
-            isMultiLine_ && GetKeyState(VK_CONTROL) >= 0 &&
-            ((unit == u'\r' && Style() & ES_WANTRETURN) || (unit == u'\t' && GetKeyState(VK_SHIFT) >= 0));
+        const bool isLineSign = isMultiLine_ && ((unit == u'\r' && Style() & ES_WANTRETURN) ||
+                                                 (unit == u'\t' && GetKeyState(VK_SHIFT) >= 0));
         if (QChar::isLowSurrogate(unit)) {
             Type(firstHalf.isEmpty() ? QString() : firstHalf + QChar(unit));
         } else if (isLineSign || QChar::category(unit) != QChar::Other_Control) {

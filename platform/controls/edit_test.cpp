@@ -32,11 +32,11 @@ protected:
 
     void Make(DWORD style, const WCHAR* text = u"") {
         DestroyWindow(parent);
-        parent = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 0, 0, 200, 100, nullptr, nullptr, nullptr,
-                                 nullptr);
+        parent = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 0, 0, 200, 100, nullptr, nullptr,
+                                 nullptr, nullptr);
         SetWindowLongW(parent, GWL_WNDPROC, reinterpret_cast<intptr_t>(Listen));
-        box = CreateWindowExW(0, u"EDIT", text, WS_CHILD | WS_VISIBLE | style, 0, 0, 200, 100, parent, nullptr,
-                              nullptr, nullptr);
+        box = CreateWindowExW(0, u"EDIT", text, WS_CHILD | WS_VISIBLE | style, 0, 0, 200, 100, parent,
+                              nullptr, nullptr, nullptr);
         SetFocus(box);
         HandleAll();
         notices.clear();
@@ -102,10 +102,10 @@ TEST_F(EditBoxes, StylesAndTheLimitHoldForPasting) {
         const char16_t *pasted, *taken;
         bool isCut;
     } cases[] = {
-        {0, u"ab\ncd", u"ab", false},           {0, u"abcdefg", u"abcde", true},
-        {0, u"abcd😀", u"abcd", true},          {ES_MULTILINE, u"ab\ncd", u"ab\r\nc", true},
-        {ES_NUMBER, u"12a", u"", false},        {ES_NUMBER, u"12", u"12", false},
-        {ES_UPPERCASE, u"ä", u"Ä", false},      {ES_READONLY, u"a", u"", false},
+        {0, u"ab\ncd", u"ab", false},      {0, u"abcdefg", u"abcde", true},
+        {0, u"abcd😀", u"abcd", true},      {ES_MULTILINE, u"ab\ncd", u"ab\r\nc", true},
+        {ES_NUMBER, u"12a", u"", false},   {ES_NUMBER, u"12", u"12", false},
+        {ES_UPPERCASE, u"ä", u"Ä", false}, {ES_READONLY, u"a", u"", false},
     };
     for (const auto& each : cases) {
         Make(each.style);
@@ -149,7 +149,8 @@ TEST_F(EditBoxes, AReplacedProcedureCanKeepLettersBack) {
     static WNDPROC own;
     Make(0);
     const WNDPROC withoutB = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
-        return message == WM_CHAR && wParam == 'b' ? 0 : CallWindowProcW(own, window, message, wParam, lParam);
+        return message == WM_CHAR && wParam == 'b' ? 0
+                                                   : CallWindowProcW(own, window, message, wParam, lParam);
     };
     own = reinterpret_cast<WNDPROC>(SetWindowLongW(box, GWL_WNDPROC, reinterpret_cast<intptr_t>(withoutB)));
     Type("abc");

@@ -1,4 +1,5 @@
 #include "platform/controls/native_look.h"
+#include "platform/controls/dialog_icons.h"
 #include "platform/drawing/desktop.h"
 #include "platform/drawing/painting.h"
 
@@ -67,13 +68,22 @@ public:
 
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                            const QWidget* widget) const override {
-        constexpr int kControlHeight = 32, kButtonWidth = 96;
+        constexpr int kControlHeight = 32, kButtonWidth = 96, kRowHeight = 24;
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        if (type == CT_ItemViewItem) {
+            return size.expandedTo({0, ScaledForNative(kRowHeight)});
+        }
         if (type != CT_PushButton && type != CT_LineEdit && type != CT_ComboBox) {
             return size;
         }
         return size.expandedTo(
             {type == CT_PushButton ? ScaledForNative(kButtonWidth) : 0, ScaledForNative(kControlHeight)});
+    }
+
+    QIcon standardIcon(StandardPixmap which, const QStyleOption* option,
+                       const QWidget* widget) const override {
+        const QIcon own = DialogIcon(which);
+        return own.isNull() ? QProxyStyle::standardIcon(which, option, widget) : own;
     }
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

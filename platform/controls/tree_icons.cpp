@@ -38,12 +38,17 @@ QList<QPolygonF> LinesOf(TreeIcon icon) {
 } // namespace
 
 void DrawTreeIcon(QPainter& painter, TreeIcon icon, const QRect& place, const QColor& color) {
+    DrawIconLines(painter, LinesOf(icon), place, color);
+}
+
+void DrawIconLines(QPainter& painter, const QList<QPolygonF>& lines, const QRect& place,
+                   const QColor& color) {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(place.left(), place.top() + (place.height() - place.width()) / 2);
     painter.scale(place.width() / kGrid, place.width() / kGrid);
     painter.setPen(QPen(color, kLineWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    for (const QPolygonF& line : LinesOf(icon))
+    for (const QPolygonF& line : lines)
         painter.drawPolyline(line);
     painter.restore();
 }

@@ -2,6 +2,8 @@
 // every scale and colour.
 #pragma once
 
+#include <QPolygonF>
+
 #include <cstdint>
 
 class QColor;
@@ -25,3 +27,5 @@ constexpr uintptr_t kShellImageList = 1;
 
 // In the middle of the place, as large as it is wide.
 void DrawTreeIcon(QPainter& painter, TreeIcon icon, const QRect& place, const QColor& color);
+// The same for any lines through points of a grid of 24 by 24.
+void DrawIconLines(QPainter& painter, const QList<QPolygonF>& lines, const QRect& place, const QColor& color);

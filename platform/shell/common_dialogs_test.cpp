@@ -1,5 +1,5 @@
-#include "platform/shell/common_dialogs.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/shell/common_dialogs.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window_placement.h"
@@ -34,8 +34,8 @@ protected:
 
     const TestFolder folder;
     const std::u16string path = FromHostPath(folder.Path());
-    const HWND owner =
-        CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 0, 0, 700, 700, nullptr, nullptr, nullptr, nullptr);
+    const HWND owner = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 0, 0, 700, 700, nullptr,
+                                       nullptr, nullptr, nullptr);
     WCHAR choice[MAX_PATH] = {};
     OPENFILENAMEW files;
 };
@@ -44,7 +44,8 @@ TEST_F(CommonDialogs, AMessageAnswersItsButtonAndHoldsItsOwnerMeanwhile) {
     const struct {
         UINT type;
         int pressed, answer;
-    } cases[] = {{MB_OK, 0, IDOK}, {MB_YESNO, 0, IDNO}, {MB_YESNOCANCEL, 0, IDCANCEL}, {MB_YESNOCANCEL, IDYES, IDYES}};
+    } cases[] = {
+        {MB_OK, 0, IDOK}, {MB_YESNO, 0, IDNO}, {MB_YESNOCANCEL, 0, IDCANCEL}, {MB_YESNOCANCEL, IDYES, IDYES}};
     for (const auto& each : cases) {
         UseNextDialogForTests([&](ShownDialog& dialog) {
             EXPECT_FALSE(IsWindowEnabled(owner));
@@ -79,8 +80,8 @@ TEST_F(CommonDialogs, AHookCanRefuseAFileWithAMessage) {
     files.Flags = OFN_ENABLEHOOK;
     files.lpfnHook = [](HWND, UINT, WPARAM, LPARAM lParam) -> uintptr_t {
         const auto& notice = *reinterpret_cast<OFNOTIFYW*>(lParam);
-        const bool refuses =
-            notice.hdr.code == CDN_FILEOK && std::u16string_view(notice.lpOFN->lpstrFile).ends_with(u"refused.jpg");
+        const bool refuses = notice.hdr.code == CDN_FILEOK &&
+                             std::u16string_view(notice.lpOFN->lpstrFile).ends_with(u"refused.jpg");
         return refuses && MessageBoxW(notice.lpOFN->hwndOwner, u"No", u"", MB_OK);
     };
     UseNextDialogForTests([&](ShownDialog& dialog) {
@@ -116,7 +117,8 @@ TEST_F(CommonDialogs, AColourComesBackFromWhereTheHookPutTheDialog) {
 
 TEST_F(CommonDialogs, AFolderIsChosenOnlyWhenTheCallbackAllowsIt) {
     std::filesystem::create_directory(folder.Path() / "good");
-    BROWSEINFOW request = {owner, u"Folder", BIF_RETURNONLYFSDIRS, nullptr, reinterpret_cast<LPARAM>(path.c_str())};
+    BROWSEINFOW request = {owner, u"Folder", BIF_RETURNONLYFSDIRS, nullptr,
+                           reinterpret_cast<LPARAM>(path.c_str())};
     request.lpfn = [](HWND dialog, UINT message, LPARAM lParam, LPARAM start) {
         WCHAR shown[MAX_PATH];
         if (message == BFFM_INITIALIZED) {

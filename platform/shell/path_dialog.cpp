@@ -1,13 +1,32 @@
 #include "platform/shell/path_dialog.h"
+#include "platform/controls/dialog_icons.h"
 #include "platform/controls/native_look.h"
 #include "platform/drawing/text_layout.h"
 
+#include <QAbstractFileIconProvider>
+#include <QHeaderView>
 #include <QSplitter>
 #include <QStandardPaths>
+#include <QTreeView>
+
+namespace {
+
+// In place of the coloured pictures of the desktop's theme.
+class PlainIcons : public QAbstractFileIconProvider {
+public:
+    QIcon icon(IconType type) const override {
+        return DialogIcon(type == File ? QStyle::SP_FileIcon : QStyle::SP_DirIcon);
+    }
+    QIcon icon(const QFileInfo& file) const override { return icon(file.isDir() ? Folder : File); }
+};
+
+} // namespace
 
 PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
     constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160;
     setOption(DontUseNativeDialog);
+    static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
+    setIconProvider(icons);
     setFileMode(mode);
     if (title) {
         setWindowTitle(ToText(title, -1));
@@ -21,6 +40,14 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
     setSidebarUrls(places);
     setDirectory(QDir::homePath());
     resize(ScaledForNative(kWidth), ScaledForNative(kHeight));
+    if (auto* sidebar = findChild<QAbstractItemView*>(QStringLiteral("sidebar"))) {
+        sidebar->setIconSize(QSize(1, 1) * style()->pixelMetric(QStyle::PM_SmallIconSize));
+    }
+    if (const auto* details = findChild<QTreeView*>(QStringLiteral("treeView"))) {
+        details->header()->setStretchLastSection(false);
+        details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        details->header()->setSectionResizeMode(0, QHeaderView::Stretch); // the names
+    }
     if (auto* splitter = findChild<QSplitter*>()) {
         splitter->setSizes({ScaledForNative(kPlacesWidth), ScaledForNative(kWidth - kPlacesWidth)});
     }

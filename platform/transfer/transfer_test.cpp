@@ -97,8 +97,8 @@ struct Target : Counted<IDropTarget, IID_IDropTarget> {
 };
 
 TEST(Dragging, ReachesTheTargetOfAWindowThatTakesInput) {
-    const HWND window =
-        CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 100, 100, 100, 100, nullptr, nullptr, nullptr, nullptr);
+    const HWND window = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 100, 100, 100, 100, nullptr,
+                                        nullptr, nullptr, nullptr);
     const auto target = InterfaceRef<Target>::Take(new Target);
     ASSERT_EQ(RegisterDragDrop(window, target), S_OK);
     EXPECT_EQ(RegisterDragDrop(window, target), DRAGDROP_E_ALREADYREGISTERED);

@@ -75,6 +75,14 @@ void ChooseFiles(HWND owner) {
     ShowFiles(std::move(paths));
 }
 
+void ChooseFolder(HWND owner) {
+    BROWSEINFOW request = {owner};
+    ITEMIDLIST* folder = SHBrowseForFolderW(&request);
+    if (char16_t path[MAX_PATH]; folder && SHGetPathFromIDListW(folder, path))
+        ShowFiles({path});
+    ILFree(folder);
+}
+
 void ChooseColor(HWND owner) {
     CHOOSECOLORW request;
     request.hwndOwner = owner;
@@ -86,6 +94,8 @@ void Click(HWND window, const std::string& name) {
     InterfaceRef<IDataObject> pasted;
     if (name == "choose_files")
         ChooseFiles(window);
+    else if (name == "choose_folder")
+        ChooseFolder(window);
     else if (name == "choose_colour")
         ChooseColor(window);
     else if (name == "show_message")

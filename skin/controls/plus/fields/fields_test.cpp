@@ -101,8 +101,8 @@ TEST_F(Fields, TabGoesThroughSkinAndNativeControlsBothWays) {
 }
 
 TEST_F(Fields, TheKeysComeBackToAFieldWithItsWindow) {
-    const HWND other = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 400, 0, 9, 9, nullptr, nullptr,
-                                       nullptr, nullptr);
+    const HWND other = CreateWindowExW(0, u"STATIC", u"", WS_POPUP | WS_VISIBLE, 400, 0, 9, 9, nullptr,
+                                       nullptr, nullptr, nullptr);
     InvalidateRect(window, nullptr, FALSE);
     HandleMessages();
     EXPECT_EQ(GetActiveWindow(), other);
@@ -205,18 +205,19 @@ TEST_F(Fields, AComboBoxIsUsedWithTheMouse) {
                                             kNotifyComboClosed, kNotifyComboAccepted));
     Click(290, kComboTop + 5); // the button
     clickRow(0);
-    EXPECT_THAT(Events("kind"),
-                ElementsAre(kNotifyComboOpening, kNotifyComboOpened, kNotifyComboClosed, kNotifyComboAccepted));
+    EXPECT_THAT(Events("kind"), ElementsAre(kNotifyComboOpening, kNotifyComboOpened, kNotifyComboClosed,
+                                            kNotifyComboAccepted));
     Click(50, kComboTop + 5);
     Click(50, kRow + 5);
     EXPECT_FALSE(Send(Find("kind"), kComboIsOpen));
-    EXPECT_THAT(Events("kind"),
-                ElementsAre(kNotifyComboOpening, kNotifyComboOpened, kNotifyComboClosed, kNotifyComboCancelled));
+    EXPECT_THAT(Events("kind"), ElementsAre(kNotifyComboOpening, kNotifyComboOpened, kNotifyComboClosed,
+                                            kNotifyComboCancelled));
     EXPECT_EQ(GetCapture(), nullptr);
 }
 
 TEST_F(Fields, AComboBoxIsUsedWithKeys) {
-    for (const auto& [name, before, after] : {std::tuple("kind", 1, u"BMP"), std::tuple("typed", -1, u"JPEG")}) {
+    for (const auto& [name, before, after] :
+         {std::tuple("kind", 1, u"BMP"), std::tuple("typed", -1, u"JPEG")}) {
         Zel0SetGValue(kSlotFocus, Find(name));
         for (const int key : {VK_DOWN, VK_DOWN, VK_ESCAPE})
             Stroke(key);

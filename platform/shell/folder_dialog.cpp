@@ -1,0 +1,85 @@
+// The dialog for a folder.
+#include "platform/shell/dialog_run.h"
+#include "platform/shell/path_dialog.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
+
+#include <QAction>
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QShortcut>
+
+namespace {
+
+class FolderDialog : public PathDialog {
+public:
+    explicit FolderDialog(const BROWSEINFOW& request)
+        : PathDialog(request.lpszTitle, Directory), request_(request) {
+        setOption(ShowDirsOnly);
+        // Not read-only, so that a folder can be made.
+        for (QShortcut* shortcut : findChildren<QShortcut*>()) {
+            shortcut->setEnabled(shortcut->key() != QKeySequence(QKeySequence::Delete));
+        }
+        if (auto* deleting = findChild<QAction*>(QStringLiteral("qt_delete_action"))) {
+            deleting->setVisible(false);
+        }
+    }
+
+    ITEMIDLIST* Choose() {
+        DialogRun run(*this, request_.hwndOwner);
+        window_ = run.StandIn();
+        SetWindowLongW(window_, GWL_USERDATA, reinterpret_cast<intptr_t>(this));
+        SetWindowLongW(window_, GWL_WNDPROC, reinterpret_cast<intptr_t>(Procedure));
+        Tell(BFFM_INITIALIZED, 0);
+        // Each after the toolkit has had its say about the button.
+        const auto follow = [this] { IsAcceptable(); };
+        const QObject listener;
+        connect(this, &QFileDialog::directoryEntered, &listener, follow, Qt::QueuedConnection);
+        connect(this, &QFileDialog::currentChanged, &listener, follow, Qt::QueuedConnection);
+        connect(findChild<QLineEdit*>(QStringLiteral("fileNameEdit")), &QLineEdit::textChanged, &listener,
+                follow);
+        follow();
+        return run.Run() == Accepted ? SHSimpleIDListFromPath(Chosen().c_str()) : nullptr;
+    }
+
+private:
+    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        auto& dialog = *reinterpret_cast<FolderDialog*>(GetWindowLongW(window, GWL_USERDATA));
+        if (message == BFFM_SETSELECTIONW && wParam) {
+            dialog.GoTo(reinterpret_cast<const WCHAR*>(lParam));
+        } else if (message == BFFM_ENABLEOK) {
+            dialog.isAllowed_ = lParam;
+        }
+        return DefWindowProcW(window, message, wParam, lParam);
+    }
+
+    std::u16string Chosen() const {
+        return QDir::cleanPath(selectedFiles().value(0, directory().absolutePath())).toStdU16String();
+    }
+
+    bool IsAcceptable() override {
+        ITEMIDLIST* folder = SHSimpleIDListFromPath(Chosen().c_str());
+        Tell(BFFM_SELCHANGED, reinterpret_cast<LPARAM>(folder));
+        ILFree(folder);
+        const bool isAcceptable = isAllowed_ && QDir(QString::fromStdU16String(Chosen())).exists();
+        findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->setEnabled(isAcceptable);
+        return isAcceptable;
+    }
+
+    void Tell(UINT message, LPARAM lParam) const {
+        if (request_.lpfn) {
+            request_.lpfn(window_, message, lParam, request_.lParam);
+        }
+    }
+
+    const BROWSEINFOW& request_;
+    HWND window_ = nullptr;
+    bool isAllowed_ = true;
+};
+
+} // namespace
+
+ITEMIDLIST* SHBrowseForFolderW(BROWSEINFOW* request) {
+    return request && PrepareDialogs() ? FolderDialog(*request).Choose() : nullptr;
+}
