@@ -2,8 +2,12 @@
 #include "app/command_line/arguments.h"
 #include "app/command_line/drawing.h"
 #include "app/command_line/picture_files.h"
+#include "app/shell/pictures/picture_supply.h"
 #include "platform/drawing/bitmaps.h"
+#include "platform/errors.h"
+#include "platform/numbers.h"
 #include "platform/system/memory.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <csignal>
@@ -18,6 +22,7 @@ namespace {
 
 constexpr size_t kPathUnits = 260;
 constexpr int kLargestJpegSide = 65500;
+constexpr uint64_t kBytesReadAhead = 384 << 20;
 constexpr int kExitStopped = 130; // as shells have it
 
 // Ctrl+C and its like end the work at its next step, so that nothing stays behind in the temporary folder.
@@ -82,30 +87,54 @@ private:
     bool shown_ = false;
 };
 
-std::string Utf8(const char16_t* path) {
-    const std::u8string text = std::filesystem::path(path).u8string();
-    return {text.begin(), text.end()};
-}
+// What the engine calls back.
+struct Host {
+    Progress progress;
+    std::optional<PictureSupply> supply; // while the engine works
 
-StitchCallbacks Callbacks(Progress& progress) {
-    StitchCallbacks callbacks{};
-    callbacks.userData = &progress;
-    callbacks.progress = [](int32_t percent, int32_t* cancel, void* shown) {
-        static_cast<Progress*>(shown)->Show(percent);
-        *cancel = isStopped;
-    };
-    callbacks.loadImage = [](const char16_t* path, void** picture, void* shown) -> int32_t {
-        *picture = LoadPicture(Utf8(path));
-        if (*picture)
+    Host(const std::vector<std::string>& files, const std::vector<ImageSize>& sizes) {
+        std::vector<std::u16string> paths;
+        uint64_t largest = 0;
+        for (size_t i = 0; i < files.size(); ++i) {
+            paths.push_back(FromHostPath(std::filesystem::absolute(files[i])));
+            largest = std::max(largest, uint64_t(RowStride(sizes[i].width)) * sizes[i].height);
+        }
+        supply.emplace(std::move(paths),
+                       std::max<uint64_t>(kBytesReadAhead / std::max<uint64_t>(largest, 1), 2));
+    }
+
+    int32_t Load(const char16_t* path, void** picture) {
+        const std::u16string absolute = FromHostPath(std::filesystem::absolute(path));
+        if (AnswerOr<int32_t>(kImagingMemory, [&] {
+                return supply->Lend(absolute, picture, [] { return !isStopped; });
+            }) == 0)
             return 0;
-        static_cast<Progress*>(shown)->End();
-        std::fprintf(stderr, "%s can't be read: it is damaged, or there is not enough memory.\n",
-                     Utf8(path).c_str());
+        progress.End();
+        if (!isStopped)
+            std::fprintf(stderr, "%s can't be read: it is damaged, or there is not enough memory.\n",
+                         ToUtf8(path).c_str());
         return kStitchNoPicture;
-    };
-    callbacks.releaseImage = [](void** picture, void*) { GlobalFree(*picture), *picture = nullptr; };
-    return callbacks;
-}
+    }
+
+    StitchCallbacks Callbacks() {
+        StitchCallbacks callbacks{};
+        callbacks.userData = this;
+        callbacks.progress = [](int32_t percent, int32_t* cancel, void* host) {
+            static_cast<Host*>(host)->progress.Show(percent);
+            *cancel = isStopped;
+        };
+        callbacks.loadImage = [](const char16_t* path, void** picture, void* host) {
+            return static_cast<Host*>(host)->Load(path, picture);
+        };
+        callbacks.releaseImage = [](void** picture, void* host) {
+            auto& supply = static_cast<Host*>(host)->supply;
+            if (!supply || !supply->TakeBack(*picture))
+                GlobalFree(*picture);
+            *picture = nullptr;
+        };
+        return callbacks;
+    }
+};
 
 const char* Explain(int error) {
     switch (error) {
@@ -259,9 +288,12 @@ int main(int count, char** values) {
     if (!CheckPictures(*arguments, sizes))
         return 1;
 
+    // Layers in a heap of their own lie in large pages, which makes saving twice as fast.
+    zelInitRunHeap(zelHeapCreate(SIZE_MAX / 2));
+
     StopOnSignals();
-    Progress progress;
-    const StitchCallbacks callbacks = Callbacks(progress);
+    Host host(arguments->pictures, sizes);
+    const StitchCallbacks callbacks = host.Callbacks();
     const std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
         MosCreateStitch(arguments->layout.value_or(kLayoutRow), 0,
                         arguments->planar ? kModelOptionPlanar : kModelOptionRotation, &callbacks),
@@ -271,7 +303,8 @@ int main(int count, char** values) {
         return 1;
     }
     Panorama made;
-    const int error = Stitch(stitch.get(), *arguments, sizes, progress, made);
+    const int error = Stitch(stitch.get(), *arguments, sizes, host.progress, made);
+    host.supply.reset();
     const std::string fault =
         error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made);
     if (fault.empty())

@@ -22,6 +22,25 @@ std::vector<int> Differences(const std::vector<uint8_t>& a, const std::vector<ui
     return result;
 }
 
+TEST(JpegStrips, GiveThePixelsOfOneEncoder) {
+    // Rows of blocks don't depend on each other, so the top of a large picture is that of a small one.
+    const Picture large = MakePicture(4001, 1100);
+    Picture top = large;
+    top.height = 904;
+    top.pixels.resize(top.RowBytes() * top.height);
+    BytesStream inStrips, atOnce, full;
+    ASSERT_EQ(WritePicture(nullptr, inStrips, large, kFormatJpeg), 0);
+    ASSERT_EQ(WritePicture(nullptr, atOnce, top, kFormatJpeg), 0);
+    const std::vector<uint8_t> whole = DecodedByLibrary(inStrips.bytes),
+                               part = DecodedByLibrary(atOnce.bytes);
+    ASSERT_EQ(whole.size(), large.pixels.size());
+    EXPECT_TRUE(std::equal(part.begin(), part.end(), whole.begin()));
+    EXPECT_NEAR(whole.back(), large.Rgb().back(), 4);
+
+    full.capacity = static_cast<int64_t>(inStrips.bytes.size() - 1);
+    EXPECT_LT(WritePicture(nullptr, full, large, kFormatJpeg), 0);
+}
+
 TEST(JpegMetadata, AllOfItSurvivesLoadAndSave) {
     TestFolder folder;
     const std::vector<uint8_t> camera = CameraJpeg(folder);

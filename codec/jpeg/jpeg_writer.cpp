@@ -1,14 +1,17 @@
 // Writes JPEG files with everything that the picture says of itself.
+#include "codec/bytes.h"
 #include "codec/format_plug.h"
 #include "codec/io/jpeg_library.h"
 #include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
+#include "codec/jpeg/jpeg_strips.h"
 
 #include <memory>
 
 namespace {
 
 constexpr int kUsualQuality = 95;
+constexpr int64_t kPixelsForAllCores = 4'000'000;
 
 class JpegWriter : public Format {
 public:
@@ -27,8 +30,11 @@ public:
 
 private:
     void CompleteExif();
+    void Start(JpegEncoder& encoder, int rows, bool isFirst) const;
 
+    // One of these two.
     std::unique_ptr<JpegEncoder> encoder_;
+    std::unique_ptr<JpegStrips> strips_;
     JpegMetadata metadata_;
     Resolution resolution_{0, 0};
     int quality_ = kUsualQuality;
@@ -60,14 +66,24 @@ void JpegWriter::CompleteExif() {
 }
 
 void JpegWriter::StartWriteImage() {
-    if (info.width == 0 || encoder_)
+    if (info.width == 0 || encoder_ || strips_)
         throw CodedError(kErrorUnsupported);
     CompleteExif();
-    encoder_ = std::make_unique<JpegEncoder>(stream);
-    jpeg_compress_struct& jpeg = encoder_->info;
-    const bool good = encoder_->Try([&] {
+    if (int64_t{info.width} * info.height >= kPixelsForAllCores) {
+        strips_ = std::make_unique<JpegStrips>(
+            stream, info.height, size_t(info.width) * (info.bits / 8),
+            [this](JpegEncoder& encoder, int rows, bool isFirst) { Start(encoder, rows, isFirst); });
+    } else {
+        encoder_ = std::make_unique<JpegEncoder>(stream);
+        Start(*encoder_, info.height, true);
+    }
+}
+
+void JpegWriter::Start(JpegEncoder& encoder, int rows, bool isFirst) const {
+    jpeg_compress_struct& jpeg = encoder.info;
+    const bool good = encoder.Try([&] {
         jpeg.image_width = info.width;
-        jpeg.image_height = info.height;
+        jpeg.image_height = rows;
         jpeg.input_components = info.bits / 8;
         jpeg.in_color_space = info.bits == 8 ? JCS_GRAYSCALE : JCS_EXT_BGR;
         jpeg_set_defaults(&jpeg);
@@ -82,11 +98,14 @@ void JpegWriter::StartWriteImage() {
             jpeg.comp_info[0].h_samp_factor = 2;
             jpeg.comp_info[0].v_samp_factor = 1;
         }
+        jpeg.restart_in_rows = strips_ ? 1 : 0;
         jpeg_set_quality(&jpeg, quality_, TRUE);
         jpeg_start_compress(&jpeg, TRUE);
     });
     if (!good)
         throw CodedError(kErrorWrite);
+    if (!isFirst)
+        return;
     metadata_.WriteSegments(
         [](uint8_t marker, std::span<const uint8_t> payload, void* to) {
             auto& encoder = *static_cast<JpegEncoder*>(to);
@@ -96,10 +115,16 @@ void JpegWriter::StartWriteImage() {
                 }))
                 throw CodedError(kErrorWrite);
         },
-        encoder_.get());
+        &encoder);
 }
 
 int JpegWriter::WriteRows(int count, uint8_t* const* planes, int step) {
+    if (strips_) {
+        count = std::min(count, strips_->RowsLeft());
+        for (int i = 0; i < count; i++)
+            strips_->Add(RowOf(planes, 0, i, step));
+        return count;
+    }
     if (!encoder_)
         return 0;
     jpeg_compress_struct& jpeg = encoder_->info;

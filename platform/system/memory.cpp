@@ -62,16 +62,15 @@ size_t& SizeOf(HANDLE block) {
     return *reinterpret_cast<size_t*>(static_cast<char*>(block) - kHead);
 }
 
-// The system hands out large pages many times as fast as the same memory in small ones.
-void PreferLargePages(char* memory, size_t size) {
+} // namespace
+
+void PreferLargePages(void* memory, size_t size) {
     constexpr uintptr_t kLargePage = 2 << 20;
     uintptr_t first = (reinterpret_cast<uintptr_t>(memory) + kLargePage - 1) & ~(kLargePage - 1);
     uintptr_t end = (reinterpret_cast<uintptr_t>(memory) + size) & ~(kLargePage - 1);
     if (first < end)
         madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
 }
-
-} // namespace
 
 HANDLE GlobalAlloc(UINT, size_t size) {
     char* memory = size <= PTRDIFF_MAX - kHead ? static_cast<char*>(std::calloc(1, size + kHead)) : nullptr;

@@ -24,3 +24,14 @@ EXPORTED_C size_t GlobalSize(HANDLE block);
 
 // Null when the block is gone, the handle itself when it was none.
 EXPORTED_C HANDLE GlobalFree(HANDLE block);
+
+// For a large buffer that is still untouched: the system hands out large pages many times as fast as the same
+// memory in small ones.
+EXPORTED_C void PreferLargePages(void* memory, size_t size);
+
+// Makes room in an empty vector, in such pages.
+template <class Vector>
+void ReserveInLargePages(Vector& vector, size_t count) {
+    vector.reserve(count);
+    PreferLargePages(vector.data(), count * sizeof *vector.data());
+}

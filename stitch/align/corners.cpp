@@ -1,5 +1,6 @@
 #include "stitch/align/corners.h"
 
+#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 
 #include <algorithm>
@@ -63,7 +64,9 @@ std::vector<POINT> FindCorners(const CImage& picture, const RECT& wanted, int mo
 
     // Three rows of each stage are alive at a time; only the responses are kept whole.
     std::vector<uint16_t> grey(width + 2), lines(size_t(width) * 3);
-    std::vector<int16_t> smooth(size_t(width) * 3), responses(size_t(width) * height);
+    std::vector<int16_t> smooth(size_t(width) * 3), responses;
+    ReserveInLargePages(responses, size_t(width) * height);
+    responses.resize(size_t(width) * height);
     const auto line = [&](int y) { return &lines[size_t(std::clamp(y, 0, height - 1) % 3) * width]; };
     const auto smoothed = [&](int y) { return &smooth[size_t(y % 3) * width]; };
     const auto prepare = [&](int y) {

@@ -1,6 +1,7 @@
 #include "stitch/blend/seam_blend.h"
 
 #include "platform/parallel.h"
+#include "platform/system/memory.h"
 #include "stitch/blend/pyramid_blend.h"
 #include "stitch/gpu/cuda_blend.h"
 
@@ -144,6 +145,7 @@ int SeamBlender::Reblend(const RECT& overlap, ImageEntry& entry, bool sideBySide
 
 SeamMap SeamBlender::MeasureDifference() const {
     SeamMap map{MapColumns(), MapRows(), {}};
+    ReserveInLargePages(map.cells, size_t(map.width) * map.height);
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
     const size_t step = sideBySide_ ? 1 : map.width;
     const RECT &a = a_.Place(), &b = b_.Place();

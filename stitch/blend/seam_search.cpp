@@ -1,5 +1,6 @@
 #include "stitch/blend/seam_search.h"
 
+#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 
 #include <algorithm>
@@ -67,7 +68,7 @@ public:
     Passage(const SeamMap& map, int firstRow, int step)
         : map_(map), step_(step), start_(firstRow), end_(firstRow), costs_(map.width + 2, kDead),
           next_(map.width + 2, kDead) {
-        offsets_.reserve(map.cells.size());
+        ReserveInLargePages(offsets_, map.cells.size());
     }
 
     void StartEverywhere() { std::copy_n(map_.Row(start_), map_.width, costs_.begin() + 1); }

@@ -10,6 +10,15 @@
 // Large blocks are filled by all cores, so many bytes at a time.
 static constexpr size_t kPiece = 1 << 20;
 
+template <class Work>
+static void ForRowsInPieces(int height, int stride, Work work) {
+    const int rows = static_cast<int>(2 * kPiece / stride + 1);
+    ParallelFor((height + rows - 1) / rows, [&](int piece) {
+        for (int y = piece * rows; y < std::min((piece + 1) * rows, height); ++y)
+            work(y);
+    });
+}
+
 CImage::CImage(CImage&& other) noexcept {
     *this = std::move(other);
 }
@@ -38,9 +47,11 @@ int CImage::Create(int width, int height) {
         return kPictureNoMemory;
     }
     std::memset(static_cast<void*>(header), 0, sizeof(BITMAPINFOHEADER));
+    // This is where the system hands out the pages, so all cores do it.
     if (const int used = 3 * width; used < stride)
-        for (int y = 0; y < height; ++y)
+        ForRowsInPieces(height, stride, [&](int y) {
             std::memset(reinterpret_cast<uint8_t*>(header + 1) + size_t(y) * stride + used, 0, stride - used);
+        });
     header->biSize = sizeof(BITMAPINFOHEADER);
     header->biWidth = width;
     header->biHeight = height;
@@ -134,9 +145,5 @@ void CImage::FillColor(COLORREF colour) {
     uint8_t* first = Row(0);
     for (int x = 0; x < width_; ++x)
         std::memcpy(first + 3 * x, bytes, 3);
-    const int rows = static_cast<int>(kPiece / stride_ + 1);
-    ParallelFor((height_ + rows - 1) / rows, [&](int piece) {
-        for (int y = std::max(piece * rows, 1); y < std::min((piece + 1) * rows, height_); ++y)
-            std::memcpy(Row(y), first, size_t(width_) * 3);
-    });
+    ForRowsInPieces(height_ - 1, stride_, [&](int y) { std::memcpy(Row(y + 1), first, size_t(width_) * 3); });
 }

@@ -1,6 +1,7 @@
 #include "stitch/session/temp_files.h"
 
 #include "platform/kernel/files.h"
+#include "platform/system/memory.h"
 #include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
@@ -234,7 +235,10 @@ int TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const Coverag
     });
 }
 
-int TempFileCache::ParkWords(int& number, std::vector<uint16_t> values, int width, int height) {
+int TempFileCache::ParkWords(int& number, const std::vector<uint16_t>& words, int width, int height) {
+    std::vector<uint16_t> values;
+    ReserveInLargePages(values, words.size());
+    values.assign(words.begin(), words.end());
     number = ReserveNumber();
     if (number < 0)
         return kStitchFailed;

@@ -1,6 +1,7 @@
 #include "stitch/warp/sampling.h"
 
 #include "platform/parallel.h"
+#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 
 #include <algorithm>
@@ -93,6 +94,7 @@ VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& pl
 Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
     : width_(source.Width()), height_(source.Height()), offset_(offset),
       pixels_(std::make_unique_for_overwrite<uint32_t[]>(size_t(width_) * height_)) {
+    PreferLargePages(pixels_.get(), sizeof(uint32_t) * width_ * height_);
     ParallelFor(height_, [&](int y) {
         const uint8_t* from = source.Row(y);
         uint32_t* to = pixels_.get() + size_t(y) * width_;

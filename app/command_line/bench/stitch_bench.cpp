@@ -1,7 +1,9 @@
 // Whole stitches of the photographs beside the repository, measured against libjpeg: the counter "decodes"
 // tells how many times as long as decoding the same files in the same run the stitch took. What the host
-// spends on loading doesn't count. The photographs are looked for in $PICTURES, when it is set.
+// spends on loading doesn't count, but in the large row. The photographs are looked for in $PICTURES, when it
+// is set.
 #include "app/command_line/picture_files.h"
+#include "platform/kernel/test_folder.h"
 #include "platform/system/memory.h"
 #include "stitch/stitch.h"
 
@@ -85,12 +87,12 @@ void Decode(const std::string& path) {
     jpeg_destroy_decompress(&jpeg);
 }
 
-double DecodingTime(const Album& album) {
+double DecodingTime(const std::vector<std::string>& paths) {
     double best = 1e9;
     for (int i = 0; i < 5; ++i) {
         const Clock::time_point start = Clock::now();
-        for (const char* file : album.files)
-            Decode(PathOf(file));
+        for (const std::string& path : paths)
+            Decode(path);
         best = std::min(best, SecondsSince(start));
     }
     return best;
@@ -100,15 +102,17 @@ void StitchAlbum(benchmark::State& state, const Album& album) {
     constexpr size_t kPathUnits = 260;
     std::vector<char16_t> paths(album.files.size() * kPathUnits);
     std::vector<ImageSize> sizes;
+    std::vector<std::string> files;
     for (size_t i = 0; i < album.files.size(); ++i) {
         const std::string path = PathOf(album.files[i]);
         const auto size = ReadPictureSize(path);
         if (!size || path.size() >= kPathUnits)
             return state.SkipWithError(("no photograph at " + path).c_str());
+        files.push_back(path);
         sizes.push_back({size->cx, size->cy});
         std::copy(path.begin(), path.end(), &paths[i * kPathUnits]);
     }
-    const double decoding = DecodingTime(album);
+    const double decoding = DecodingTime(files);
     double best = 1e9;
     for (auto _ : state) {
         loading = 0;
@@ -131,7 +135,34 @@ void StitchAlbum(benchmark::State& state, const Album& album) {
     state.counters["decodes"] = best / decoding;
 }
 
+// The row at 24 megapixels a picture, from files to the saved JPEG, by the program itself.
+void StitchLargeRow(benchmark::State& state) {
+    const TestFolder folder;
+    std::string files;
+    std::vector<std::string> paths;
+    for (const char* file : kAlbums[0].files) {
+        paths.push_back(folder.File(std::string(file) + ".jpg"));
+        files += " " + paths.back();
+        if (!RunCommand("convert '" + PathOf(file) + "' -resize 5657x4243 -quality 92 " + paths.back()))
+            return state.SkipWithError("no photographs, or no ImageMagick to enlarge them");
+    }
+    const double decoding = DecodingTime(paths);
+    double best = 1e9;
+    for (auto _ : state) {
+        const Clock::time_point start = Clock::now();
+        if (!RunCommand("'" STITCH_HOST "' --row --output " + folder.File("panorama.jpg") + files +
+                        " >/dev/null"))
+            return state.SkipWithError("the stitch failed");
+        best = std::min(best, SecondsSince(start));
+    }
+    state.counters["decodes"] = best / decoding;
+}
+
 const bool registered = [] {
+    benchmark::RegisterBenchmark("large row", StitchLargeRow)
+        ->UseRealTime()
+        ->Unit(benchmark::kMillisecond)
+        ->Iterations(3);
     for (const Album& album : kAlbums)
         benchmark::RegisterBenchmark(album.name, StitchAlbum, album)
             ->UseManualTime()

@@ -22,7 +22,9 @@ using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
 using Block = std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)>;
 
 // Band by band, each small enough to stay in the processor's cache on its way.
-HeapBlock MakeUprightDib(HANDLE document, CancelFunction cancel, void* user) {
+// `fill` puts the pixels of its rectangle into a block.
+template <class Fill>
+HeapBlock MakeUprightDib(HANDLE document, CancelFunction cancel, void* user, Fill fill) {
     constexpr ZoomFactor kFullSize{1, 1};
     SIZE stored{};
     zelPictureGetSize(document, &kFullSize, &stored.cx, &stored.cy);
@@ -32,7 +34,8 @@ HeapBlock MakeUprightDib(HANDLE document, CancelFunction cancel, void* user) {
     const ptrdiff_t storedStride = RowStride(stored.cx), stride = RowStride(size.cx);
 
     HeapBlock dib = NewDib(size);
-    const Block band(zelCreateBlock(storedStride * kBandRows, kBlockTopDown, nullptr), zelDestroyBlock);
+    // Readers may write a little beyond their last row.
+    const Block band(zelCreateBlock(storedStride * (kBandRows + 1), kBlockTopDown, nullptr), zelDestroyBlock);
     if (!dib || !band)
         throw CodedError(kImagingMemory);
     band->bitsPerPixel = kPixel24;
@@ -44,15 +47,62 @@ HeapBlock MakeUprightDib(HANDLE document, CancelFunction cancel, void* user) {
         const RECT part{0, y, stored.cx, std::min(y + kBandRows, stored.cy)};
         const SIZE partSize{stored.cx, HeightOf(part)};
         band->rect = part;
-        std::memset(band->data, 255, storedStride * partSize.cy);
-        if (zelGetPictureBits(band.get(), document, part.left, part.top, part.right, part.bottom, 0) != 0)
-            throw CodedError(kImagingMemory);
+        fill(*band);
         colors.Convert(band->data, partSize, storedStride);
         const RECT place = turn.RectAfter(part, stored);
         CopyTurned({band->data, storedStride}, partSize, kPixelBytes, turn,
                    {top - stride * place.top + kPixelBytes * place.left, -stride});
     }
     return dib;
+}
+
+Document Import(const std::u16string& path, int32_t mode, CancelFunction cancel, void* user) {
+    Document document(zelCreatePicture(nullptr), zelDestroyPicture);
+    ImportOptions options{};
+    options.size = sizeof options;
+    options.flags = kImport24;
+    options.mode = mode;
+    options.cancel = cancel;
+    options.user = user;
+    if (const int32_t error = zelImportToPicture(nullptr, document.get(), path.c_str(), &options))
+        throw CodedError(error);
+    return document;
+}
+
+HeapBlock LoadAnyPicture(const std::u16string& path, CancelFunction cancel, void* user) {
+    const Document document = Import(path, kImportFlattened, cancel, user);
+    return MakeUprightDib(document.get(), cancel, user, [&](BlockRecord& band) {
+        const RECT part = band.rect;
+        std::memset(band.data, 255, size_t(band.stride) * HeightOf(part));
+        if (zelGetPictureBits(&band, document.get(), part.left, part.top, part.right, part.bottom, 0) != 0)
+            throw CodedError(kImagingMemory);
+    });
+}
+
+// What cameras write needs no layer on its way, which would take as much memory again. Empty for other files.
+HeapBlock LoadColorJpeg(const std::u16string& path, CancelFunction cancel, void* user) {
+    const FileStream stream(zelIOCreateStdStream(path.c_str(), kStreamReadOnly));
+    ImageInfo info{};
+    info.size = sizeof info;
+    RowFormat rows{};
+    rows.size = sizeof rows;
+    const FileImage image(stream ? zelIOOpenImage(nullptr, stream.get(), &info, kFormatJpeg, nullptr)
+                                 : nullptr);
+    if (!image || info.colorModel != kColorRgb || info.bits != kPixel24 ||
+        zelIOStartReadImage(image.get(), &rows) != 0)
+        return {};
+    const Document tags = Import(path, kImportInformation, cancel, user);
+    return MakeUprightDib(tags.get(), cancel, user, [&](BlockRecord& band) {
+        if (WidthOf(band.rect) != info.width) // the file was replaced meanwhile
+            throw CodedError(kImagingFile);
+        for (int32_t done = 0; done < HeightOf(band.rect);) {
+            uint8_t* first = band.data + ptrdiff_t{band.stride} * done;
+            const int32_t read = zelIOReadRows(image.get(), HeightOf(band.rect) - done, &first, band.stride);
+            if (read < 1)
+                throw CodedError(kImagingFile);
+            done += read;
+        }
+    });
 }
 
 } // namespace
@@ -106,18 +156,10 @@ HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunctio
     const int32_t code = Answer({kImagingMemory, kImagingFailed}, [&]() -> int32_t {
         if (path.size() >= MAX_PATH)
             return kImagingFailed;
-        const Document document(zelCreatePicture(nullptr), zelDestroyPicture);
-        ImportOptions options{};
-        options.size = sizeof options;
-        options.flags = kImport24;
-        options.mode = kImportFlattened;
-        options.cancel = cancel;
-        options.user = user;
-        const int32_t result =
-            zelImportToPicture(nullptr, document.get(), std::u16string(path).c_str(), &options);
-        if (result == 0)
-            dib = MakeUprightDib(document.get(), cancel, user);
-        return result;
+        dib = LoadColorJpeg(std::u16string(path), cancel, user);
+        if (!dib)
+            dib = LoadAnyPicture(std::u16string(path), cancel, user);
+        return 0;
     });
     if (error)
         *error = code;

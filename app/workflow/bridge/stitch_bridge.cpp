@@ -3,7 +3,7 @@
 #include "app/shell/base/heap.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "app/workflow/bridge/picture_supply.h"
+#include "app/shell/pictures/picture_supply.h"
 #include "app/workflow/bridge/stitch_progress.h"
 #include "imaging/imaging.h"
 #include "platform/errors.h"

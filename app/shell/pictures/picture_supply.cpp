@@ -1,4 +1,4 @@
-#include "app/workflow/bridge/picture_supply.h"
+#include "app/shell/pictures/picture_supply.h"
 
 #include "app/shell/pictures/upright_bitmap.h"
 #include "platform/system/system.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint64_t kMostBytesHeld = uint64_t{1536} << 20;
 constexpr uint64_t kShareOfMemory = 6;
-// A picture takes twice its size while it is decoded.
+// All but JPEG pictures take twice their size while they are decoded.
 constexpr unsigned kMostDecoders = 6;
 constexpr std::chrono::milliseconds kPatience{20};
 
