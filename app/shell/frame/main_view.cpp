@@ -8,6 +8,7 @@
 #include "app/shell/windows/application.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
+#include "platform/windows/veil.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
 #include "skin/controls/controls.h"
@@ -234,6 +235,8 @@ void CMainView::FollowWindowState() {
 
 void CMainView::ShowDisabledOverlay(bool isWindowEnabled) {
     SetElementVisible(Find("hcata_disable"), !isWindowEnabled);
+    constexpr BYTE kVeilOpacity = 115; // as the look "veil"
+    VeilChildWindows(MainFrameWindow(), isWindowEnabled ? 0 : kVeilOpacity);
 }
 
 LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
