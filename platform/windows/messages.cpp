@@ -47,7 +47,8 @@ bool TakeMessage(MSG& message, const MessageFilter& filter, bool remove, bool lo
             HandleDesktopEvents();
             found = takePosted() || takeOther();
         }
-        if (!found && !queue.TakeTimer(message, filter, remove)) {
+        // Following the desktop may have posted one, and nothing would wake this thread for it.
+        if (!found && !takePosted() && !queue.TakeTimer(message, filter, remove)) {
             return false;
         }
     }

@@ -42,7 +42,8 @@ protected:
         for (const QWidget* sibling : Siblings()) {
             const QRegion place = sibling->geometry();
             if (sibling->isVisible())
-                covered += sibling->mask().isEmpty() ? place : place & sibling->mask().translated(sibling->pos());
+                covered +=
+                    sibling->mask().isEmpty() ? place : place & sibling->mask().translated(sibling->pos());
         }
         QPainter painter(this);
         for (const QRect& part : covered)

@@ -1,0 +1,34 @@
+#include "platform/windows/shared_windows.h"
+
+#include "platform/system/text.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+TEST(SharedWindows, AreFoundWhileTheyLiveAndHearWhatIsPosted) {
+    WNDCLASSW record = {};
+    record.lpfnWndProc = DefWindowProcW;
+    record.lpszClassName = u"Shared";
+    RegisterClassW(&record);
+    const std::u16string title = ToUtf16(std::to_string(getpid()));
+    const HWND window = CreateWindowExW(0, u"Shared", title.c_str(), WS_POPUP, 0, 0, 10, 10, nullptr, nullptr,
+                                        nullptr, nullptr);
+    EXPECT_FALSE(FindWindowW(u"Shared", title.c_str()));
+    ASSERT_TRUE(ShareWindow(window));
+    EXPECT_FALSE(FindWindowW(u"Shared", u"another title"));
+    const HWND found = FindWindowW(u"Shared", title.c_str());
+    EXPECT_FALSE(PostMessageW(found, WM_SETTEXT, 0, 1));
+
+    // Nothing else happens that would wake the loop.
+    for (WPARAM round = 0; round < 3; round++) {
+        ASSERT_TRUE(PostMessageW(found, WM_USER, round, 0));
+        MSG message;
+        GetMessageW(&message, nullptr, WM_USER, WM_USER);
+        EXPECT_EQ(message.hwnd, window);
+        EXPECT_EQ(message.wParam, round);
+    }
+    DestroyWindow(window);
+    EXPECT_FALSE(FindWindowW(u"Shared", title.c_str()));
+}
