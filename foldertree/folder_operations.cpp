@@ -174,8 +174,9 @@ bool FolderOperations::Copy(HTREEITEM item) {
     return Allows(item, kItemCopy) && PutOnClipboard(item, DROPEFFECT_COPY);
 }
 
+// Reads the clipboard only once: some file managers empty it when files that were cut have been asked for.
 bool FolderOperations::Paste(HTREEITEM item) {
-    if (!Allows(item, kItemPaste))
+    if (!(allowed & kItemPaste) || !OperationsOf(item, kItemDrop) || model_.PathOf(item).empty())
         return false;
     const ClipboardFiles files;
     const WORD flags = UndoUnlessShiftIsHeld() | (files.areCut ? 0 : FOF_RENAMEONCOLLISION);

@@ -19,6 +19,7 @@ constexpr int kButtonWidth = 14;
 constexpr int kIconWidth = 18;
 constexpr int kGap = 4;
 constexpr int kMarkHeight = 2;
+constexpr int kLabelBeginning = 80;
 
 constexpr char16_t kLineBreakSign = u'↵';
 constexpr char16_t kUnknownSign = u'�';
@@ -148,9 +149,10 @@ void TreeWidget::Reveal(const TreeItem& item, ScrollHint how) {
     const int sideways = horizontalScrollBar()->value();
     scrollToItem(&item, how);
     horizontalScrollBar()->setValue(sideways);
-    // Sideways only as far as it takes to see the label, and never past the row's button.
+    // Sideways only as far as it takes to see how the label begins, and never past the row's button.
     const RowParts parts = PartsOf(item);
-    const int missing = std::max(parts.label.right() + 1 - width(), 0);
+    const int beginning = std::min(parts.label.width(), ScaledForNative(kLabelBeginning));
+    const int missing = std::max(parts.label.left() + beginning - width(), 0);
     horizontalScrollBar()->setValue(sideways + std::min(missing, parts.button.left()));
 }
 

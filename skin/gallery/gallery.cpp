@@ -6,6 +6,7 @@
 #include "platform/windows/windows.h"
 #include "skin/controls/plus/menus.h"
 #include "skin/gallery/fields_page.h"
+#include "skin/gallery/folders_page.h"
 #include "skin/gallery/landscapes.h"
 
 #include <algorithm>
@@ -15,7 +16,8 @@
 
 namespace {
 
-constexpr const char* kPages[] = {"buttons", "lists", "fields", "menus", "album", "picture", "texts"};
+constexpr const char* kPages[] = {"buttons", "lists",   "fields",  "menus",
+                                  "album",   "picture", "folders", "texts"};
 
 std::string NameOf(ZelObject element) {
     char name[32] = {};
@@ -102,6 +104,7 @@ bool Gallery::Open(int language, const std::string& page) {
     FillFieldsPage(root_);
     FillMenus();
     picturePage_.SetUp(root_);
+    SetUpFoldersPage(root_);
     Listen();
     Zel0SetGValue(kSlotFocus, Find(("tab_" + page).c_str()));
     ShowStates();

@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr const char16_t* kModules[] = {u"ZelWidgets.dll", u"ZelWidgetsPlus.dll", u"ViewPane.dll"};
+constexpr const char16_t* kModules[] = {u"ZelWidgets.dll", u"ZelWidgetsPlus.dll", u"ViewPane.dll",
+                                        u"ZelFolderTree.dll"};
 
 // The program's libraries, as the program itself starts them.
 class Libraries {

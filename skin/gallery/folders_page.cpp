@@ -1,0 +1,40 @@
+#include "skin/gallery/folders_page.h"
+
+#include "foldertree/foldertree.h"
+#include "platform/shell/special_folders.h"
+#include "skin/engine/element_calls.h"
+
+namespace {
+
+intptr_t ShowSelectedPath(ZelObject tree, uint32_t code, intptr_t param, intptr_t label) {
+    if (code == kTreeNotifyControl && reinterpret_cast<const NMHDR*>(param)->code == TVN_SELCHANGEDW) {
+        WCHAR path[MAX_PATH] = {};
+        Send(tree, kTreeGetPath, Send(tree, kTreeGetSelected), path);
+        Send(Word(label), kTextSet, 0, path);
+    }
+    return 0;
+}
+
+template <const Message& message>
+intptr_t SendForSelected(ZelObject, uint32_t code, intptr_t, intptr_t tree) {
+    if (code == kNotifyClick)
+        Send(Word(tree), message, Send(Word(tree), kTreeGetSelected));
+    return 0;
+}
+
+} // namespace
+
+void SetUpFoldersPage(ZelObject root) {
+    ZelObject tree = Send(FindBelow(root, "folder_tree"), kTreeViewGetTree);
+    Send(tree, kElementSetHandler, &ShowSelectedPath, FindBelow(root, "folder_path"));
+    Send(FindBelow(root, "folder_new"), kElementSetHandler, &SendForSelected<kTreeNewFolder>, tree);
+    Send(FindBelow(root, "folder_rename"), kElementSetHandler, &SendForSelected<kTreeEditLabel>, tree);
+    Send(tree, kTreeSetWatching, 1);
+    Send(tree, kTreeSetOperations, ~ItemOps{0});
+    const TreeBinding desktop = {TVI_ROOT, nullptr};
+    Send(tree, kTreeBind, 0, &desktop);
+    WCHAR home[MAX_PATH] = {};
+    SHGetSpecialFolderPathW(nullptr, home, CSIDL_PROFILE, FALSE);
+    Send(tree, kTreeSelectPath, TVI_ROOT, home);
+    Send(tree, kTreeExpand, Send(tree, kTreeGetSelected), TVE_EXPAND);
+}
