@@ -90,6 +90,9 @@ public:
                        const QWidget* widget) const override {
         if (element == PE_PanelButtonCommand) {
             DrawButton(*option, *painter);
+        } else if (element == PE_PanelMenu) {
+            painter->fillRect(option->rect, ToColour(kNativeEdge));
+            painter->fillRect(option->rect.adjusted(1, 1, -1, -1), ToColour(kNativePanel));
         } else if (element == PE_FrameLineEdit) {
             DrawBox(*painter, option->rect, Qt::NoBrush, ToColour(kNativeEdge));
         } else {

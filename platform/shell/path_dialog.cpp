@@ -23,7 +23,7 @@ public:
 } // namespace
 
 PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
-    constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160;
+    constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160, kColumnWidth = 96;
     setOption(DontUseNativeDialog);
     static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
     setIconProvider(icons);
@@ -45,6 +45,7 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
     }
     if (const auto* details = findChild<QTreeView*>(QStringLiteral("treeView"))) {
         details->header()->setStretchLastSection(false);
+        details->header()->setMinimumSectionSize(ScaledForNative(kColumnWidth));
         details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         details->header()->setSectionResizeMode(0, QHeaderView::Stretch); // the names
     }
