@@ -171,6 +171,9 @@ void FollowDesktopActivation() {
         QueueLater(200ms, FollowDesktopActivation);
         return;
     }
+    if (DesktopShowsMenu()) { // it only borrows the keys from the window that has the focus
+        return;
+    }
     const HWND seen = GetDesktopFocus();
     if (askedFor && seen != askedFor && IsWindow(askedFor) && Clock::now() - askedAt < 500ms) {
         QueueLater(100ms, FollowDesktopActivation);

@@ -371,6 +371,10 @@ bool DesktopFocusIsForeign() {
     return QGuiApplication::focusWindow() && !GetDesktopFocus();
 }
 
+bool DesktopShowsMenu() {
+    return QApplication::activePopupWidget();
+}
+
 bool HoldMouse(const Window& topLevel) {
     if (IsOffscreen()) { // tests name the window that their events are for
         return true;

@@ -41,6 +41,8 @@ void FocusWidget(const Window& window);
 HWND GetDesktopFocus();
 // It is a window of the program that has no record, such as a file dialog.
 bool DesktopFocusIsForeign();
+// The toolkit shows a menu of its own, such as that of an edit box.
+bool DesktopShowsMenu();
 // Sends all mouse events to the program. False while the window has not appeared yet.
 bool HoldMouse(const Window& topLevel);
 void LetMouseGo(const Window& topLevel);
