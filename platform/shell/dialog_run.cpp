@@ -153,6 +153,10 @@ int DialogRun::Run() {
     if (disablesOwner) {
         EnableWindow(owner_, TRUE);
         SetFocus(IsChild(owner_, focus) ? focus : owner_);
+        // Without a window manager nobody else gives the keyboard back.
+        if (QWidget* owner = WidgetBelow(owner_)) {
+            owner->activateWindow();
+        }
     }
     return result;
 }

@@ -38,8 +38,30 @@ void FillComboFromString(ZelObject combo, int stringId) {
     Send(combo, kComboSelect, 0);
 }
 
-std::u16string ChooseFolder(HWND, const std::u16string&) {
-    return {};
+std::u16string PathOfItem(const ITEMIDLIST* item) {
+    char16_t path[MAX_PATH] = {};
+    SHGetPathFromIDListW(item, path);
+    return path;
+}
+
+int FollowFolderDialog(HWND dialog, UINT message, LPARAM item, LPARAM startFolder) {
+    if (message == BFFM_INITIALIZED)
+        SendMessageW(dialog, BFFM_SETSELECTIONW, TRUE, startFolder);
+    else if (message == BFFM_SELCHANGED)
+        SendMessageW(dialog, BFFM_ENABLEOK, 0,
+                     IsFolderWritable(PathOfItem(reinterpret_cast<const ITEMIDLIST*>(item))));
+    return 0;
+}
+
+// Empty when the user cancels.
+std::u16string ChooseFolder(HWND owner, const std::u16string& start) {
+    const std::u16string title = GetSkinString(kStringProductName);
+    BROWSEINFOW request = {owner, title.c_str(), BIF_RETURNONLYFSDIRS | BIF_NEWDIALOGSTYLE,
+                           FollowFolderDialog, reinterpret_cast<LPARAM>(start.c_str())};
+    ITEMIDLIST* chosen = SHBrowseForFolderW(&request);
+    const std::u16string folder = chosen ? PathOfItem(chosen) : u"";
+    ILFree(chosen);
+    return AddTrailingBackslash(folder);
 }
 
 } // namespace
@@ -62,20 +84,12 @@ int CExportDialog::Run(HWND parent) {
     return DoModal();
 }
 
-void CExportDialog::PreCreateWindow(CREATESTRUCTW* record) {
-    CSkinDialog::PreCreateWindow(record);
-    title_ = GetSkinString(kStringProductName);
-    record->lpszName = title_.c_str();
-    record->style = kDialogStyle;
-}
-
 void CExportDialog::OnCreated() {
-    CSkinDialog::OnCreated();
-    BindByRole("cata_drag", ControlRole::kCaption);
+    CenteredDialog::OnCreated();
+    BindByRole("cata_title", ControlRole::kCaption);
     InitLists();
     InitFields();
     BindClick("butn_Mopen", [this] { Browse(); });
-    CenterOnScreen();
 }
 
 void CExportDialog::InitLists() {

@@ -3,13 +3,13 @@
 #pragma once
 
 #include "app/result/export/export_settings.h"
-#include "app/shell/windows/skin_dialog.h"
+#include "app/shell/dialogs/centered_dialog.h"
 
 bool IsValidExportFileName(std::u16string_view name);
 // Movies and pages turn about a wide picture of some size.
 bool IsOnlyForImageFiles(SIZE picture);
 
-class CExportDialog : public CSkinDialog {
+class CExportDialog : public CenteredDialog<CSkinDialog> {
 public:
     // It changes the settings in place, also when it is cancelled.
     CExportDialog(SIZE picture, ExportSettings& settings) : picture_(picture), settings_(settings) {}
@@ -18,7 +18,6 @@ public:
     int Run(HWND parent);
 
 private:
-    void PreCreateWindow(CREATESTRUCTW* record) override;
     void OnCreated() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
     void OnOK() override;
@@ -36,6 +35,5 @@ private:
 
     SIZE picture_;
     ExportSettings& settings_;
-    std::u16string title_;
     int32_t valueBeforeOpening_ = 0; // of the list that is open
 };

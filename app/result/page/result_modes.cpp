@@ -13,7 +13,6 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
-#include "platform/windows/focus.h"
 #include "skin/controls/controls.h"
 #include "viewpane/viewpane.h"
 
@@ -78,7 +77,7 @@ void CResultPage::LeaveMode(bool apply) {
         CropModeOn();
     UpdateControls();
     MainView().SetStatusText(GetSkinString(kStringReady));
-    SetFocus(MainFrameWindow());
+    view_.FocusPage();
 }
 
 void CResultPage::MarkEdited() {

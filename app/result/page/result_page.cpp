@@ -6,10 +6,8 @@
 #include "app/shell/base/strings.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
-#include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "platform/rects.h"
-#include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "skin/controls/controls.h"
@@ -66,7 +64,7 @@ void CResultPage::Show() {
     // The percentage needs the size that the page has now.
     Send(parent_, kElementRedraw);
     view_.SetZoomPosition(view_.ZoomBar().Level());
-    SetFocus(MainFrameWindow());
+    view_.FocusPage();
 }
 
 void CResultPage::Hide() {
@@ -104,7 +102,8 @@ void CResultPage::EnableBackAndFineTune(bool enabled) {
 
 LRESULT CResultPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
     if (!Zel0GetGValue(kSlotCapture))
-        *handled = view_.OnMessage(message, wParam) || (message == WM_KEYDOWN && OnKey(wParam));
+        *handled = view_.OnMessage(message, wParam) ||
+                   ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN) && OnKey(wParam));
     return 0;
 }
 

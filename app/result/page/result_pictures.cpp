@@ -56,7 +56,7 @@ CResultPage* MakeResultPage(PageSlot slot) {
 
 void OpenPictureAsResult() {
     constexpr int32_t kLeastWidth = 200;
-    const std::u16string path;
+    const std::u16string path = ShowOpenPictureDialog();
     if (path.empty())
         return;
     const ObjectRef picture = IsOpenablePictureExtension(FindExtension(path)) ? LoadAside(path) : ObjectRef();

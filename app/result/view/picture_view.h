@@ -30,7 +30,10 @@ public:
     // After its pixels have changed.
     void Redraw();
 
-    // The wheel and the keys that zoom. True when it was one of them.
+    // Takes the keyboard from whichever control has it, and leaves it with the page.
+    void FocusPage();
+    // The wheel and the keys that zoom. True when it was one of them. Also keeps the keyboard with the page
+    // when a button is clicked with the mouse.
     bool OnMessage(UINT message, WPARAM wParam);
     // The menu entries that zoom, and their part in the state of the menu. True when the command is done.
     bool OnCommand(int command, Word code, Word element);
@@ -49,6 +52,7 @@ private:
     void UpdateNavigator();
 
     ObjectRef control_;
+    ZelObject pageFocus_;
     ObjectRef picture_;
     ObjectRef preview_;
     CPreviewControl navigator_;

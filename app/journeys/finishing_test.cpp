@@ -1,0 +1,202 @@
+// Looking at a panorama and finishing it: zoom, crop, straightening, brightness, and the full screen.
+#include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/result_steps.h"
+#include "platform/rects.h"
+
+namespace {
+
+class Finishing : public Journey {
+protected:
+    void WithPanorama(const Series& series, const std::function<void()>& script) {
+        Start(AddPictures(series), [&] {
+            DismissSplash();
+            WaitForPage(kPageResult);
+            script();
+        });
+    }
+};
+
+POINT MiddleOfControl(const char* name) {
+    return MiddleOf(PlaceOf(Control(name)));
+}
+
+POINT Beside(POINT point, int dx, int dy) {
+    return {point.x + dx, point.y + dy};
+}
+
+void DragSlider(const char* slider, int distance) {
+    const POINT thumb = MiddleOf(PlaceOf(FindAllShown("thumb", Control(slider)).at(0)));
+    Drag(thumb, Beside(thumb, distance, 0));
+}
+
+double MeanOf(const std::string& pixels) {
+    double sum = 0;
+    for (const char value : pixels)
+        sum += static_cast<uint8_t>(value);
+    return sum / static_cast<double>(pixels.size());
+}
+
+TEST_F(Finishing, PictureAndNavigatorMoveTogether) {
+    desktop.screen = {1024, 600};
+    WithPanorama(kRow, [] {
+        const std::string fitted = TextOf("view2");
+        EXPECT_FALSE(IsShown("cata_browser"));
+        Click("butn_zoom");
+        WaitForText("view2", "100%");
+        Press("Ctrl++");
+        WaitForText("view2", "112%");
+        const POINT middle = MiddleOfControl("imgc_imagcontrol");
+        Wheel(middle, 1);
+        WaitForText("view2", "125%");
+        Click("butn_zoomin");
+        WaitForText("view2", "137%");
+        Press("Ctrl+-");
+        WaitForText("view2", "125%");
+        Screenshot("zoomed");
+
+        const RECT part = PartInView(), frame = FrameOver("imgc_imagcontrolsm"), crop = FrameOver();
+        Drag(middle, Beside(middle, 100, 0));
+        WaitFor("the picture to follow", [&] { return std::abs(part.left - 80 - PartInView().left) <= 1; });
+        EXPECT_LT(FrameOver("imgc_imagcontrolsm").left, frame.left);
+        EXPECT_EQ(FrameOver().top, crop.top);
+
+        const RECT small = PlaceOf(Control("imgc_imagcontrolsm"));
+        Drag(MiddleOf(FrameOver("imgc_imagcontrolsm")), {small.right - 2, MiddleOf(small).y});
+        WaitFor("the right end", [&] { return PartInView().right >= ShownSize().cx - 1; });
+        EXPECT_NEAR(WidthOf(PartInView()), WidthOf(part), 1);
+
+        Click("butn_fitin");
+        WaitForText("view2", fitted);
+        EXPECT_FALSE(IsShown("cata_browser"));
+        EXPECT_EQ(WidthOf(PartInView()), ShownSize().cx);
+    });
+}
+
+TEST_F(Finishing, TheCropFrameDecidesWhatIsSaved) {
+    WithPanorama(kRow, [] {
+        const SIZE first = SizeToSave();
+        const RECT frame = FrameOver();
+        const double scale = double{1} * first.cx / WidthOf(frame);
+        Drag({frame.right - 1, frame.bottom - 1}, {frame.right - 200, frame.bottom - 50});
+        const SIZE smaller = SizeToSave();
+        EXPECT_NEAR(smaller.cx, first.cx - 200 * scale, 3);
+        EXPECT_NEAR(smaller.cy, first.cy - 50 * scale, 3);
+        Screenshot("cropped");
+
+        Click("chck_CropMarquee");
+        EXPECT_EQ(SizeToSave().cy, ShownSize().cy);
+        EXPECT_TRUE(IsEmpty(FrameOver()));
+        Click("chck_CropMarquee");
+        EXPECT_EQ(SizeToSave().cx, smaller.cx);
+
+        const RECT now = FrameOver();
+        Drag({now.left, MiddleOf(now).y}, {now.right + 50, MiddleOf(now).y});
+        WaitFor("the narrowest frame", [] { return std::abs(WidthOf(FrameOver()) - 20) <= 1; });
+        EXPECT_EQ(SizeToSave().cy, smaller.cy);
+    });
+}
+
+TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
+    WithPanorama(kRow, [] {
+        const std::string stitched = ShownPixels();
+        const SIZE size = ShownSize();
+        const RECT frame = FrameOver();
+        for (const std::string key : {"Esc", "Return"}) {
+            EXPECT_TRUE(ShownPixels() == stitched);
+            EXPECT_FALSE(IsEnabled("butn_restore"));
+            Click("chck");
+            WaitForText("view_angle", "0.0");
+            EXPECT_FALSE(IsEnabled("butn_save"));
+            for (int i = 0; i < 5; i++)
+                Click("butn_right");
+            WaitForText("view_angle", "0.5");
+            Screenshot("straighten");
+            Press(key);
+            WaitFor("the panel to go", [] { return IsEnabled("butn_save"); });
+        }
+        const std::string turned = ShownPixels();
+        ASSERT_EQ(turned.size(), stitched.size());
+        // A third of the width to the right of the middle, it has gone down by the sine of half a degree.
+        const auto piece = [&](const std::string& pixels, int down) {
+            return pixels.substr(3 * (size.cx * (size.cy / 2 + down) + size.cx * 5 / 6 - 40), 3 * 80);
+        };
+        const auto distance = [&](int down) {
+            const std::string before = piece(stitched, 0), after = piece(turned, down);
+            int sum = 0;
+            for (size_t i = 0; i < before.size(); i++)
+                sum += std::abs(static_cast<uint8_t>(before[i]) - static_cast<uint8_t>(after[i]));
+            return sum;
+        };
+        const int expected = static_cast<int>(size.cx / 3 * 0.00873 + 0.5);
+        EXPECT_LT(distance(expected), distance(0) / 2);
+        EXPECT_LT(distance(expected), distance(-expected) / 2);
+
+        Drag({frame.left, frame.top}, {frame.left + 100, frame.top + 40});
+        Click("butn_restore");
+        WaitFor("the first picture", [] { return !IsEnabled("butn_restore") && IsEnabled("butn_save"); });
+        EXPECT_TRUE(ShownPixels() == stitched);
+        EXPECT_TRUE(AreEqual(FrameOver(), frame));
+    });
+}
+
+TEST_F(Finishing, DISABLED_BrightnessAndSharpnessAreKeptOrTakenBack) {
+    WithPanorama(kRow, [] {
+        const std::string stitched = ShownPixels();
+        const POINT spot = MiddleOfControl("imgc_imagcontrol");
+        const auto green = [&] { return ScreenColorAt(spot) >> 8 & 0xFF; };
+        for (const std::string button : {"butn_text1", "butn_text"}) {
+            EXPECT_TRUE(ShownPixels() == stitched);
+            Click("chck1");
+            Control("Srcl_Thumb1");
+            Settle();
+            const uint32_t before = green();
+            DragSlider("Srcl_Thumb1", 80);
+            WaitFor("a brighter preview", [&] { return green() > before; });
+            DragSlider("Srcl_Thumb11", 20);
+            Screenshot("brightness");
+            Click(button.c_str());
+            WaitFor("the panel to go", [] { return IsEnabled("butn_save"); });
+        }
+        EXPECT_GT(MeanOf(ShownPixels()), MeanOf(stitched) + 10);
+        Click("butn_restore");
+        WaitFor("the first picture", [&] { return ShownPixels() == stitched; });
+
+        Press("Ctrl+P");
+        EXPECT_TRUE(ShownPixels() == stitched);
+        Press("P");
+        WaitFor("a sharper picture", [&] { return ShownPixels() != stitched; });
+        Click("butn_restore");
+        WaitFor("the first picture", [&] { return ShownPixels() == stitched; });
+    });
+}
+
+TEST_F(Finishing, AFullCircleTurnsOnTheFullScreen) {
+    WithPanorama(kRing, [this] {
+        Press("Return");
+        const RECT screen = PlaceOf(Control("imgc_imagcontrol360"));
+        EXPECT_TRUE(AreEqual(screen, RectAt({}, desktop.screen)));
+        EXPECT_TRUE(IsChecked("chck_360"));
+        EXPECT_FALSE(IsShown("chck_left"));
+        const std::string ahead = ShownPixels("imgc_imagcontrol360");
+        PointAt(MiddleOf(screen));
+        SetButton(Button::kLeft, true);
+        PointAt(Beside(MiddleOf(screen), 100, 0));
+        WaitFor("it to turn", [&] { return ShownPixels("imgc_imagcontrol360") != ahead; });
+        SetButton(Button::kLeft, false);
+        Screenshot("around");
+
+        Click("chck_360");
+        Click("chck_left");
+        Control("cata_browser");
+        EXPECT_NEAR(WidthOf(PartInView()), desktop.screen.cx, 1);
+        Screenshot("full-screen");
+        PointAt(MiddleOf(screen));
+        WaitFor("the tools to go", [] { return !IsShown("hcata_tools"); });
+        PointAt(Beside(MiddleOf(screen), 10, 10));
+        Control("hcata_tools");
+        Press("Esc");
+        WaitForPage(kPageResult);
+    });
+}
+
+} // namespace
