@@ -19,7 +19,7 @@ protected:
     // The next message box has these words and gets this answer.
     void Answer(std::u16string words, int button) {
         unanswered_++;
-        UseNextDialogForTests([this, words, button](ShownDialog& dialog) {
+        UseNextDialogForTests([words, button](ShownDialog& dialog) {
             EXPECT_NE(dialog.Text().find(words), words.npos) << ToUtf8(dialog.Text());
             dialog.Press(button);
             unanswered_--;
@@ -32,7 +32,7 @@ protected:
     }
 
 private:
-    int unanswered_ = 0;
+    static inline int unanswered_ = 0; // an answer that nobody asked for outlives its test
 };
 
 TEST_F(Operations, TreeAndItemBothHaveToAllowThem) {

@@ -152,6 +152,7 @@ int DialogRun::Run() {
     ReleaseAllKeys(); // the dialog took their releases
     if (disablesOwner) {
         EnableWindow(owner_, TRUE);
+        SetActiveWindow(owner_); // also when we have not yet heard that the dialog took the keyboard
         SetFocus(IsChild(owner_, focus) ? focus : owner_);
         // Without a window manager nobody else gives the keyboard back.
         if (QWidget* owner = WidgetBelow(owner_)) {
