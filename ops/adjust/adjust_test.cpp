@@ -1,4 +1,5 @@
 #include "ops/adjust/illuminants.h"
+#include "ops/frame/color_models.h"
 #include "ops/test_operations.h"
 
 #include <cmath>
@@ -108,6 +109,30 @@ TEST(Adjustments, DeepBrightnessFollowsTheSameCurve) {
     const OperationCall brighter = CallOf(zopBriAndCont, {64, 0, 0});
     EXPECT_THAT(SamplesOf(brighter(RowLayer(16, {0, 188 * 257, 65535}), nullptr, nullptr)),
                 ElementsAre(0, testing::AllOf(testing::Gt(216 * 257), testing::Lt(218 * 257)), 65535));
+}
+
+TEST(HueAndSaturation, TurnsEveryColourThroughItsSextants) {
+    const auto turned = [](Rgb color, int32_t degrees) {
+        const int32_t max = Largest(color), range = max - Smallest(color), sextant = 60 * range;
+        if (range == 0)
+            return color;
+        int32_t hue = color.red == max     ? 60 * (color.green - color.blue)
+                      : color.green == max ? 60 * (color.blue - color.red) + 2 * sextant
+                                           : 60 * (color.red - color.green) + 4 * sextant;
+        hue = (hue + degrees * range + 6 * sextant) % (6 * sextant);
+        const int32_t below = hue / sextant % 2 ? hue % sextant : sextant - hue % sextant;
+        return ColorInSextant(hue / sextant, max, max - (below + 30) / 60, max - range);
+    };
+    for (int32_t bits : {24, 48})
+        for (int32_t degrees : {-180, -77, 1, 130, 180}) {
+            const OwnedLayer layer = NoiseLayer({0, 0, 60, 30}, bits);
+            const Image before(layer);
+            EXPECT_EQ(ImageOf(CallOf(zopHueAndSaturation, {degrees, 0})(layer, nullptr, nullptr)),
+                      Image(60, 30, bits, [&](int32_t x, int32_t y, int32_t channel) {
+                          const Rgb color = turned({before(x, y, kRed), before(x, y, kGreen), before(x, y)}, degrees);
+                          return Samples{color.blue, color.green, color.red}[channel];
+                      }));
+        }
 }
 
 TEST(Stretching, IgnoresHalfAPercentAtEachEndAndFailsOnAFlatLayer) {

@@ -1,46 +1,44 @@
 // Turns the hue, and moves the channels of a pixel towards its largest or away from it.
-#include "ops/frame/color_models.h"
 #include "ops/frame/operation.h"
+#include "platform/vector_code.h"
 
 using namespace ops;
 
 namespace {
 
-// The largest and the smallest channel keep their values, which differ.
-Rgb Turned(Rgb color, int32_t degrees) {
-    const int32_t max = Largest(color), min = Smallest(color), range = max - min;
-    // In degrees times the range, so that nothing is rounded yet.
-    int32_t hue = color.red == max     ? 60 * (color.green - color.blue)
-                  : color.green == max ? 60 * (color.blue - color.red) + 120 * range
-                                       : 60 * (color.red - color.green) - 120 * range;
-    hue += degrees * range;
-    if (hue < 0)
-        hue += 360 * range;
-    const int32_t sextant = hue / (60 * range), rest = hue % (60 * range);
-    const int32_t between = max - ((sextant % 2 ? rest : 60 * range - rest) + 30) / 60;
-    return ColorInSextant(sextant, max, between, min);
+// One channel of a hue, which is in degrees times the range of the channels and counts from the channel's own
+// colour, by less than a circle either way. The channel is largest within 60 degrees and smallest beyond 120.
+[[gnu::always_inline]] inline int32_t ChannelAt(int32_t hue, int32_t max, int32_t range) {
+    const int32_t distance = 180 * range - std::abs(std::abs(hue) - 180 * range);
+    const int32_t below = std::min(std::max(distance - 60 * range, 0), 60 * range);
+    return max - static_cast<int32_t>((below + 30u) / 60);
+}
+
+template <class Sample>
+VECTOR_CODE void AdjustRow(Sample* pixel, int32_t width, HueSaturationParams params) {
+    constexpr int32_t kFractionBits = sizeof(Sample) == 1 ? 7 : 0;
+    const int32_t saturation = params.saturation << kFractionBits;
+    for (int32_t x = 0; x < width; ++x, pixel += kChannels) {
+        const int32_t red = pixel[kRed], green = pixel[kGreen], blue = pixel[kBlue];
+        const int32_t max = std::max(red, std::max(green, blue));
+        const int32_t range = max - std::min(red, std::min(green, blue));
+        const int32_t sixths = red == max ? green - blue : green == max ? blue - red + 2 * range : red - green - 2 * range;
+        int32_t hue = 60 * sixths + params.hue * range;
+        hue += hue < 0 ? 360 * range : 0;
+        const int32_t shareOfMax = (max * saturation + 50) / 100;
+#pragma GCC unroll 3
+        for (int32_t channel = 0; channel < kChannels; ++channel) {
+            const int32_t value = ChannelAt(hue - (kRed - channel) * 120 * range, max, range);
+            const int32_t moved = value + ((shareOfMax - (value * saturation + 50) / 100) >> kFractionBits);
+            pixel[channel] = std::min(std::max(moved, 0), kMaxSample<Sample>);
+        }
+    }
 }
 
 template <class Sample>
 void Adjust(const Pixels& block, HueSaturationParams params) {
-    constexpr int32_t kFractionBits = sizeof(Sample) == 1 ? 7 : 0;
-    const auto share = [&](int32_t value) {
-        return ((value << kFractionBits) * params.saturation + 50) / 100;
-    };
-    block.ForEachPixel<Sample>([&](Sample* pixel) {
-        Rgb color{pixel[kRed], pixel[kGreen], pixel[kBlue]};
-        const int32_t max = Largest(color);
-        if (max == Smallest(color))
-            return;
-        if (params.hue)
-            color = Turned(color, params.hue);
-        const auto saturated = [&](int32_t value) {
-            return Clamped<Sample>(value + ((share(max) - share(value)) >> kFractionBits));
-        };
-        pixel[kBlue] = saturated(color.blue);
-        pixel[kGreen] = saturated(color.green);
-        pixel[kRed] = saturated(color.red);
-    });
+    for (int32_t y = block.rect.top; y < block.rect.bottom; ++y)
+        AdjustRow(block.Row<Sample>(y), block.Width(), params);
 }
 
 } // namespace

@@ -146,6 +146,20 @@ TEST(Rotation, OfAWidePanorama) {
     });
 }
 
+TEST(Rotation, StraightensAWidePanoramaUpToItsFarEnd) {
+    const OwnedLayer layer = BlankLayer({0, 0, 50000, 30}, kPixel8, {256, 256});
+    FillLayer(layer, BoundsOf(layer), 50);
+    FillLayer(layer, {49898, 13, 49902, 17}, 200);
+    RotateParams params = Degrees(1, {50000, 30});
+    const OwnedLayer result(zopRotateLayer(layer, &params, nullptr, nullptr));
+    EXPECT_THAT((Samples{params.newWidth, params.newHeight}), ElementsAre(49994, 904));
+    // The mark was 24,900 pixels right of the centre, which is now at (24997, 452).
+    const PixelBuffer colors({49893, 17, 49898, 18}, 1), coverage(colors.rect, 1);
+    ReadPixels(result, colors);
+    ReadPixels(MaskOf(result), coverage);
+    EXPECT_THAT((Samples{colors.data[0], colors.data[4], coverage.data[4]}), ElementsAre(200, 50, 255));
+}
+
 TEST(Flip, MirrorsWithinThePictureAndTellsOfStrips) {
     const OwnedLayer layer = WithNoiseMask(NoiseLayer({10, 20, 110, 37}, kPixel24));
     SetProperty(layer, kLayerContentKind, kContentText);
