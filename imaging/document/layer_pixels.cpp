@@ -99,6 +99,8 @@ void CLayer::ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) co
     ptrdiff_t pixelSize = BytesPerPixel(bitsPerPixel);
     data_->ForCellsOf(inside, [&](int32_t cell) {
         LockedBlock block = data_->Lock(cell, false);
+        if (!block && data_->BlockAt(cell)) // paged out and not to be had: it must not pass for an empty cell
+            throw std::bad_alloc();
         // Blocks that are older than the layer's format are no pixels of this layer.
         if (!block || BytesPerPixel(block->bitsPerPixel) != pixelSize)
             return;
