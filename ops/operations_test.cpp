@@ -24,6 +24,17 @@ void zelHeapFree(ZelHeap heap, HANDLE block) {
 
 namespace {
 
+// As in the program, pixels may be paged out. The address sanitizer sees more in the default heap.
+#ifndef __SANITIZE_ADDRESS__
+class SmallRunHeap : public testing::Environment {
+    void SetUp() override { zelInitRunHeap(heap_); }
+    void TearDown() override { zelHeapDestroy(heap_); }
+
+    ZelHeap heap_ = zelHeapCreate(1 << 20);
+};
+const auto* const registered = testing::AddGlobalTestEnvironment(new SmallRunHeap);
+#endif
+
 constexpr int32_t kUntouched = 12345;
 constexpr RECT kSeveralBlocks{7, -3, 52, 27};
 
