@@ -129,7 +129,8 @@ TEST(HueAndSaturation, TurnsEveryColourThroughItsSextants) {
             const Image before(layer);
             EXPECT_EQ(ImageOf(CallOf(zopHueAndSaturation, {degrees, 0})(layer, nullptr, nullptr)),
                       Image(60, 30, bits, [&](int32_t x, int32_t y, int32_t channel) {
-                          const Rgb color = turned({before(x, y, kRed), before(x, y, kGreen), before(x, y)}, degrees);
+                          const Rgb color =
+                              turned({before(x, y, kRed), before(x, y, kGreen), before(x, y)}, degrees);
                           return Samples{color.blue, color.green, color.red}[channel];
                       }));
         }

@@ -22,7 +22,9 @@ VECTOR_CODE void AdjustRow(Sample* pixel, int32_t width, HueSaturationParams par
         const int32_t red = pixel[kRed], green = pixel[kGreen], blue = pixel[kBlue];
         const int32_t max = std::max(red, std::max(green, blue));
         const int32_t range = max - std::min(red, std::min(green, blue));
-        const int32_t sixths = red == max ? green - blue : green == max ? blue - red + 2 * range : red - green - 2 * range;
+        const int32_t sixths = red == max     ? green - blue
+                               : green == max ? blue - red + 2 * range
+                                              : red - green - 2 * range;
         int32_t hue = 60 * sixths + params.hue * range;
         hue += hue < 0 ? 360 * range : 0;
         const int32_t shareOfMax = (max * saturation + 50) / 100;

@@ -32,7 +32,8 @@ BENCHMARK_CAPTURE(With, BriAndCont, zopBriAndCont, {40, 40, 0})->Apply(OnAllCore
 BENCHMARK_CAPTURE(Plain, Levels, Levels)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Plain, Sepia, zopSepia)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, HueAndSaturation, zopHueAndSaturation, {30, 20})->Apply(OnAllCores);
-BENCHMARK_CAPTURE(With, WhiteBalance, zopWhiteBalence, {kWhiteBalanceEstimated, 0, 0, nullptr})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, WhiteBalance, zopWhiteBalence, {kWhiteBalanceEstimated, 0, 0, nullptr})
+    ->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Plain, AutoLevel, zopAutoLevel)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Plain, AutoColor, zopAutoColor)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Plain, AutoExposure, zopAutoExposure)->Apply(OnAllCores);

@@ -13,9 +13,11 @@ BENCHMARK_CAPTURE(Vips, ShrinkLinear, "resize", 0.4, "kernel", kVipsLinear)->App
 BENCHMARK_CAPTURE(With, EnlargeLinear, zopResize, {3, 2, 3, 2, kResizeLinear})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Vips, EnlargeLinear, "resize", 1.5, "kernel", kVipsLinear)->Apply(OnAllCores);
 
-BENCHMARK_CAPTURE(With, Rotate90, zopRotateLayer, {90, kPhotoWidth, kPhotoHeight, 0, 0, 0, 0, 0})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, Rotate90, zopRotateLayer, {90, kPhotoWidth, kPhotoHeight, 0, 0, 0, 0, 0})
+    ->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Vips, Rotate90, "rot", kVipsQuarterTurn)->Apply(OnAllCores);
-BENCHMARK_CAPTURE(With, Rotate7, zopRotateLayer, {7, kPhotoWidth, kPhotoHeight, 0, 0, 0, 0, 0})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, Rotate7, zopRotateLayer, {7, kPhotoWidth, kPhotoHeight, 0, 0, 0, 0, 0})
+    ->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Vips, Rotate7, "rotate", 7.0)->Apply(OnAllCores);
 
 } // namespace

@@ -35,7 +35,8 @@ void Vips(benchmark::State& state, const char* operation, Arguments... arguments
         PhotoBytes().data(), PhotoBytes().size(), kPhotoWidth, kPhotoHeight, 3, kUnsignedBytes);
     for (auto _ : state) {
         void* planned = nullptr;
-        if (VipsFunction<int(const char*, ...)>("vips_call")(operation, source, &planned, arguments..., nullptr)) {
+        if (VipsFunction<int(const char*, ...)>("vips_call")(operation, source, &planned, arguments...,
+                                                             nullptr)) {
             state.SkipWithError(VipsFunction<const char*()>("vips_error_buffer")());
             break;
         }

@@ -144,14 +144,16 @@ TEST(Resize, TheEnginesKernelsShowNoBlocks) {
 
 TEST(Resize, TheEnginesKernelsFollowAWidePanoramaToItsEnd) {
     const auto zigzag = [](double x) { return std::abs(std::fmod(x / 4, 400) - 200); };
-    const OwnedLayer layer = Image(50000, 3, kPixel8, [&](int32_t x, auto...) { return zigzag(x); }).ToLayer({}, {256, 256});
+    const OwnedLayer layer =
+        Image(50000, 3, kPixel8, [&](int32_t x, auto...) { return zigzag(x); }).ToLayer({}, {256, 256});
     for (int32_t mode : {kResizeLinear, kResizeByArea})
         for (int32_t width : {12000, 45000, 59000}) {
             const ResizeParams scale{width, 50000, 1, 1, mode};
             const Image scaled = ImageOf(zopResize(layer, &scale, nullptr, nullptr));
             ASSERT_EQ(scaled.width, width);
             for (int32_t x = 0; x < width; ++x)
-                ASSERT_NEAR(scaled(x, 1), zigzag(x * 50000.0 / width), 2.5) << mode << " " << width << " " << x;
+                ASSERT_NEAR(scaled(x, 1), zigzag(x * 50000.0 / width), 2.5)
+                    << mode << " " << width << " " << x;
         }
 }
 

@@ -1,6 +1,5 @@
 // Drop shadows: a layer of one colour whose mask is the blurred silhouette of another.
 #include "ops/frame/operation.h"
-#include "platform/numbers.h"
 
 using namespace ops;
 
@@ -44,9 +43,10 @@ OwnedLayer MakeShadowLayer(HANDLE layer, const AddShadowParams& params, const Pr
 // Over all that the two cover.
 OwnedLayer Merged(OwnedLayer lower, OwnedLayer upper) {
     const RECT both = Unite(RectOf(lower), RectOf(upper));
+    NewLayer(both, kPixel8); // fails when no layer can be that large, which a merge does not ask
     const OwnedPicture picture(zelCreatePicture(nullptr));
-    SetProperty(picture.get(), kPictureWidth, ToInt(double(both.right) - both.left));
-    SetProperty(picture.get(), kPictureHeight, ToInt(double(both.bottom) - both.top));
+    SetProperty(picture.get(), kPictureWidth, WidthOf(both));
+    SetProperty(picture.get(), kPictureHeight, HeightOf(both));
     SetProperty(picture.get(), kPictureBitsPerPixel, BitsOf(upper));
     int32_t position = 0;
     for (OwnedLayer* layer : {&lower, &upper}) {
