@@ -24,11 +24,6 @@ POINT Beside(POINT point, int dx, int dy) {
     return {point.x + dx, point.y + dy};
 }
 
-void DragSlider(const char* slider, int distance) {
-    const POINT thumb = MiddleOf(PlaceOf(FindAllShown("thumb", Control(slider)).at(0)));
-    Drag(thumb, Beside(thumb, distance, 0));
-}
-
 double MeanOf(const std::string& pixels) {
     double sum = 0;
     for (const char value : pixels)

@@ -41,6 +41,11 @@ RECT FrameOver(const char* control) {
     return frame;
 }
 
+void DragSlider(const char* slider, int distance) {
+    const POINT thumb = MiddleOf(PlaceOf(FindAllShown("thumb", Control(slider)).at(0)));
+    Drag(thumb, {thumb.x + distance, thumb.y});
+}
+
 void OpenSaveDialog() {
     Press("Ctrl+S");
     WaitFor("the keyboard in the name",

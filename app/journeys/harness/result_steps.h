@@ -15,6 +15,9 @@ RECT PartInView();
 // On the screen: the frame that lies over an image control. Empty when there is none.
 RECT FrameOver(const char* control = "imgc_imagcontrol");
 
+// Its thumb, by so many pixels.
+void DragSlider(const char* slider, int distance);
+
 // With Ctrl+S, until the dialog is there.
 void OpenSaveDialog();
 // What that dialog says of the size; it is left with Esc.

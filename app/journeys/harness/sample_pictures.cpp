@@ -102,14 +102,18 @@ std::vector<std::string> DrawSeries(const Series& series, const std::string& fol
     return paths;
 }
 
-void DrawSphere(const std::string& path, SIZE size) {
-    std::vector<uint8_t> pixels(size_t{3} * size.cx * size.cy);
-    for (int y = 0; y < size.cy; y++)
+void DrawSphere(const std::string& path, SIZE size, int copies) {
+    const size_t sphereRow = size_t{3} * size.cx;
+    std::vector<uint8_t> pixels(sphereRow * copies * size.cy);
+    for (int y = 0; y < size.cy; y++) {
+        uint8_t* row = &pixels[sphereRow * copies * y];
         for (int x = 0; x < size.cx; x++)
             World().Look((2.0 * x / size.cx - 1) * std::numbers::pi,
-                         (1.0 * y / size.cy - 0.5) * std::numbers::pi,
-                         &pixels[3 * (size_t(y) * size.cx + x)]);
-    WriteJpeg(path, size, pixels, Exif(0, 0));
+                         (1.0 * y / size.cy - 0.5) * std::numbers::pi, row + 3 * x);
+        for (int copy = 1; copy < copies; copy++)
+            std::copy_n(row, sphereRow, row + sphereRow * copy);
+    }
+    WriteJpeg(path, {size.cx * copies, size.cy}, pixels, Exif(0, 0));
 }
 
 DecodedPicture ReadJpeg(const std::string& path) {

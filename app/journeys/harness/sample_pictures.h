@@ -23,8 +23,8 @@ constexpr Series kTile = {"tile", 3, 2, {480, 360}, 29, 21, 15};
 
 // Answers the paths.
 std::vector<std::string> DrawSeries(const Series& series, const std::string& folder, int enlargement = 1);
-// All directions in one picture.
-void DrawSphere(const std::string& path, SIZE size = {1024, 512});
+// All directions in one picture of that size, so many times side by side.
+void DrawSphere(const std::string& path, SIZE size = {1024, 512}, int copies = 1);
 
 // A JPEG file as another program reads it.
 struct DecodedPicture {

@@ -7,6 +7,7 @@
 #include "app/shell/windows/elements.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
+#include "platform/system/memory.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
@@ -23,6 +24,7 @@ CylinderSource CylinderSourceOf(ZelObject picture) {
     source.rows.reset(new (std::nothrow) uint8_t[stride * source.size.cy]);
     if (!source.rows)
         return source;
+    PreferLargePages(source.rows.get(), stride * source.size.cy);
     const LayerBitsRecord rows = {.data = &source.rows[stride * (source.size.cy - 1)],
                                   .rect = RectAt({}, source.size),
                                   .stride = static_cast<int32_t>(-stride)};

@@ -1,0 +1,113 @@
+// A picture of 100 megapixels on the result page. For every step: how long it takes, and the longest time for
+// which the windows stand still without the progress dialog and with it. LARGE_PICTURE_ROWS sets another
+// height.
+#include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/result_steps.h"
+#include "app/result/export/export_settings.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "platform/rects.h"
+#include "platform/windows/timers.h"
+
+#include <chrono>
+#include <filesystem>
+#include <sys/resource.h>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using LargePicture = Journey;
+
+Clock::time_point lastTick;
+bool hadProgress;
+Clock::duration longestStop[2]; // by whether the progress dialog was open
+
+void Tick(HWND, UINT, uintptr_t, DWORD) {
+    const Clock::time_point now = Clock::now();
+    Clock::duration& longest = longestStop[std::exchange(hadProgress, ProgressIsOpen())];
+    longest = std::max(longest, now - std::exchange(lastTick, now));
+}
+
+void Measure(const char* what, const std::function<void()>& step) {
+    const auto milliseconds = [](Clock::duration time) {
+        return std::chrono::duration<double, std::milli>(time).count();
+    };
+    const Clock::time_point start = lastTick = Clock::now();
+    longestStop[0] = longestStop[1] = {};
+    step();
+    Settle();
+    rusage usage = {};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("%-22s %6.0f ms, stops %5.0f and %5.0f ms, most memory so far %5ld MB\n", what,
+                milliseconds(Clock::now() - start), milliseconds(longestStop[0]),
+                milliseconds(longestStop[1]), usage.ru_maxrss / 1024);
+}
+
+void PressAndWait(const char* key) {
+    Press(key);
+    WaitForPage(kPageResult);
+}
+
+void Look() {
+    const POINT middle = MiddleOf(PlaceOf(Control("imgc_imagcontrol")));
+    Measure("zoom by the slider", [] { DragSlider("Srcl_Thumb", 40); });
+    Measure("zoom by the wheel", [&] { Wheel(middle, 4); });
+    Measure("drag", [&] { Drag(middle, {middle.x - 600, middle.y - 200}); });
+    Measure("drag in the navigator", [] {
+        const RECT small = PlaceOf(Control("imgc_imagcontrolsm"));
+        Drag({small.left, MiddleOf(small).y}, {small.right, MiddleOf(small).y});
+    });
+    Measure("fit", [] { Click("butn_fitin"); });
+    Measure("crop", [] {
+        Drag({FrameOver().right - 1, MiddleOf(FrameOver()).y}, {FrameOver().right - 100, 0});
+    });
+    Measure("full screen", [] {
+        Press("Return");
+        Control("chck_360");
+    });
+    Measure("view all around", [&] {
+        PointAt(middle);
+        Click("chck_360");
+        Control("imgc_imagcontrol360");
+    });
+    Measure("turn", [&] { Drag(middle, {middle.x + 200, middle.y}); });
+    PressAndWait("Esc");
+}
+
+void Edit() {
+    Measure("begin to straighten", [] { Click("chck"); });
+    Measure("angle", [] { DragSlider("Srcl_straight", 20); });
+    Measure("straighten", [] { PressAndWait("Return"); });
+    Click("chck1");
+    Measure("brightness slider", [] { DragSlider("Srcl_Thumb1", 60); });
+    Measure("brighten", [] { PressAndWait("Return"); });
+    Measure("sharpen", [] { PressAndWait("P"); });
+    Measure("undo all", [] {
+        Click("butn_restore");
+        WaitForPage(kPageResult);
+    });
+}
+
+TEST_F(LargePicture, IsLookedAtEditedAndSaved) {
+    const char* rows = std::getenv("LARGE_PICTURE_ROWS");
+    desktop.screen = {1920, 1080};
+    InOwnProcess([&] { DrawSphere(Home("large.jpg"), {2000, rows ? std::atoi(rows) : 2000}, 25); });
+    Start({}, [&] {
+        DismissSplash();
+        SetTimer(nullptr, 0, 10, Tick);
+        Measure("open", [&] { OpenPicture(Home("large.jpg")); });
+        Look();
+        for (const ExportType type : {kExportJpeg, kExportTiff}) {
+            OpenSaveDialog();
+            ChooseLine("comb_size1", type);
+            const std::string path = Pictures(type == kExportJpeg ? "Panorama 1.JPG" : "Panorama 2.TIF");
+            Measure(type == kExportJpeg ? "save as JPEG" : "save as TIFF", [&] {
+                Click("butn_Ok");
+                WaitFor("the file", [&] { return std::filesystem::exists(path); });
+                WaitForPage(kPageResult);
+            });
+        }
+        Edit();
+    });
+}
+
+} // namespace
