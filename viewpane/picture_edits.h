@@ -85,6 +85,31 @@ inline LooseLayer MergedWithFloat(HANDLE layer) {
     return merged;
 }
 
+inline bool IsTextLayer(HANDLE layer) {
+    return PropertyOf(layer, kLayerContentKind) == kContentText;
+}
+
+inline void TurnTextIntoPixels(HANDLE layer) {
+    if (!IsTextLayer(layer))
+        return;
+    SetPropertyOf(layer, kLayerContentKind, kContentRaster);
+    zelSetLayerProperty(layer, kLayerTextRecord, nullptr, 0, 0);
+}
+
+// A copy of a layer as plain pixels, with the selected ones lifted into a floating layer: `floating` when
+// there is one, else cut or copied from it. Null when that fails.
+inline LooseLayer WithSelectionLifted(HANDLE layer, HANDLE selection, bool keepsSource,
+                                      LooseLayer floating = nullptr) {
+    LooseLayer copy = CloneWholeLayer(layer);
+    TurnTextIntoPixels(copy.get());
+    if (!floating)
+        floating.reset(zelCreateFloatLayer(copy.get(), selection, keepsSource, nullptr));
+    if (!copy || !floating)
+        return nullptr;
+    zelLayerAttachFloat(copy.get(), floating.release());
+    return copy;
+}
+
 // The element of a place stays there when another layer takes the place.
 inline void ExchangeElements(HANDLE leaving, HANDLE coming) {
     ZelObject stays = ExistingElementOf(leaving), goes = ExistingElementOf(coming);
@@ -197,18 +222,24 @@ struct UndoStepBlock {
     }
 };
 
-// Hands a step to the history of a picture element. When that records none, the step ends at once, the
-// picture is marked as modified, and the answer is false. `kind` is that of an ActionDescriptor.
-inline bool RecordStep(ZelObject picture, uint32_t creatorClass, std::unique_ptr<UndoStep> step,
+// Hands a step to the history of a picture element, whether that records steps or not. When the history takes
+// none, the step ends at once and the answer is false. `kind` is that of an ActionDescriptor.
+inline bool InsertStep(ZelObject picture, uint32_t creatorClass, std::unique_ptr<UndoStep> step,
                        const ActionRecord& head = {}, int32_t kind = 0) {
     HeapBlock block(sizeof(UndoStepBlock));
-    ObjectRef action = Send(picture, kPictureGetRecordsUndo) ? ObjectRef::New(kClassAction) : ObjectRef();
+    ObjectRef action = ObjectRef::New(kClassAction);
     const ActionDescriptor descriptor = {block.Handle(), kind, UndoStepBlock::Callback, creatorClass};
-    if (block && Send(action, kActionCreate, 0, &descriptor)) {
-        new (UndoStepBlock::Of(block.Release())) UndoStepBlock{head, step.release()};
-        if (Send(action.Release(), kActionInsertInPicture, picture))
-            return true;
-    }
+    if (!block || !Send(action, kActionCreate, 0, &descriptor))
+        return false;
+    new (UndoStepBlock::Of(block.Release())) UndoStepBlock{head, step.release()};
+    return Send(action.Release(), kActionInsertInPicture, picture);
+}
+
+// The same only when the picture records steps. A change without a step marks the picture as modified.
+inline bool RecordStep(ZelObject picture, uint32_t creatorClass, std::unique_ptr<UndoStep> step,
+                       const ActionRecord& head = {}, int32_t kind = 0) {
+    if (Send(picture, kPictureGetRecordsUndo) && InsertStep(picture, creatorClass, std::move(step), head, kind))
+        return true;
     if (kind != kActionKeepsModified)
         Send(picture, kPictureSetModified, 1);
     return false;

@@ -3,17 +3,6 @@
 namespace viewpane {
 namespace {
 
-bool IsText(HANDLE layer) {
-    return PropertyOf(layer, kLayerContentKind) == kContentText;
-}
-
-void TurnTextIntoPixels(HANDLE layer) {
-    if (!IsText(layer))
-        return;
-    SetPropertyOf(layer, kLayerContentKind, kContentRaster);
-    zelSetLayerProperty(layer, kLayerTextRecord, nullptr, 0, 0);
-}
-
 class OperationStep : public UndoStep {
 public:
     OperationStep(HANDLE picture, int32_t index, LayerReplacements replacements)
@@ -35,15 +24,9 @@ private:
 // The copy is what changes, so that undo brings back the very layer that was there.
 bool LiftSelection(HANDLE picture, int32_t index, bool keepsSource, LayerReplacements& replacements,
                    LooseLayer floating) {
-    LooseLayer copy = CloneWholeLayer(zelGetLayer(picture, index, nullptr));
-    TurnTextIntoPixels(copy.get());
-    if (!floating)
-        floating.reset(
-            zelCreateFloatLayer(copy.get(), zelGetSelection(picture, nullptr), keepsSource, nullptr));
-    if (!copy || !floating)
-        return false;
-    zelLayerAttachFloat(copy.get(), floating.release());
-    return replacements.Replace(picture, index, std::move(copy));
+    HANDLE layer = zelGetLayer(picture, index, nullptr), selection = zelGetSelection(picture, nullptr);
+    return replacements.Replace(picture, index,
+                                WithSelectionLifted(layer, selection, keepsSource, std::move(floating)));
 }
 
 // ---- Preparing
@@ -84,7 +67,7 @@ bool EditLayer::Choose(Needs needs) {
 
 void EditLayer::UseWholeLayer() {
     layer_ = base_ = zelGetLayer(picture_, index_, nullptr);
-    if (!IsText(base_))
+    if (!IsTextLayer(base_))
         return;
     const auto record = PropertyOf<TextLayerRecord>(base_, kLayerTextRecord);
     text_ = SavedText{record, {record.text, [](HANDLE block) { zelHeapFree(nullptr, block); }}};

@@ -1,8 +1,7 @@
-// Private: the parents of all tools and of all operations, and what the module's own tools ask of their
-// control.
+// Private: the parents of all tools and of all operations.
 #pragma once
 
-#include "viewpane/viewpane.h"
+#include "viewpane/tool_calls.h"
 
 namespace viewpane {
 
@@ -23,42 +22,5 @@ private:
 struct OperBase : ZelClass<OperBase, kClassOper, kClassElement> {
     Word Handle(const Call& call);
 };
-
-// Null while the tool is not attached.
-ZelObject ControlOf(ZelObject tool);
-
-// The control gets all of the mouse's input from the one call until the other.
-void TakeCapture(ZelObject control);
-void GiveCaptureBack(ZelObject control);
-
-// ---- A control's view
-
-RECT ViewRectOf(ZelObject control);
-SIZE DisplayedSizeOf(ZelObject control);
-POINT OriginOf(ZelObject control);
-ZoomFactor ZoomOf(ZelObject control);
-ZelObject PictureIn(ZelObject control);
-
-// Between the coordinates of the view and those of the picture; `conversion` is kImageControlViewToPicture or
-// its opposite.
-POINT Converted(ZelObject control, Message conversion, POINT point);
-RECT Converted(ZelObject control, Message conversion, const RECT& rect);
-
-// For code that serves both directions. `axis` is kBarHorizontal or kBarVertical.
-constexpr int kAxes[] = {kBarHorizontal, kBarVertical};
-
-constexpr LONG& Along(int axis, POINT& point) {
-    return axis == kBarHorizontal ? point.x : point.y;
-}
-constexpr LONG Along(int axis, const SIZE& size) {
-    return axis == kBarHorizontal ? size.cx : size.cy;
-}
-constexpr LONG Along(int axis, const RECT& rect) {
-    return axis == kBarHorizontal ? rect.right - rect.left : rect.bottom - rect.top;
-}
-
-// Within what a bar can scroll.
-int32_t ClampedToBar(int64_t position, const ScrollBarRecord& bar);
-void MoveBar(ZelObject control, int axis, int32_t position);
 
 } // namespace viewpane

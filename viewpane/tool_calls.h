@@ -1,0 +1,97 @@
+// What tools ask of the image control that they work in: the picture view's own, and those of other modules.
+#pragma once
+
+#include "viewpane/viewpane.h"
+
+#include <algorithm>
+
+namespace viewpane {
+
+// Null while the tool is not attached.
+inline ZelObject ControlOf(ZelObject tool) {
+    ZelObject control = nullptr;
+    Send(tool, kToolQuery, &control);
+    return control;
+}
+
+// The control gets all of the mouse's input from the one call until the other.
+inline void TakeCapture(ZelObject control) {
+    Zel0SetGValue(kSlotCapture, control);
+}
+
+inline void GiveCaptureBack(ZelObject control) {
+    if (Zel0GetGValue(kSlotCapture) == control)
+        Zel0SetGValue(kSlotCapture, nullptr);
+}
+
+// ---- A control's view
+
+template <class Value>
+Value Asked(ZelObject control, Message question) {
+    Value value = {};
+    Send(control, question, 0, &value);
+    return value;
+}
+
+inline RECT ViewRectOf(ZelObject control) {
+    return Asked<RECT>(control, kImageControlGetViewRect);
+}
+
+inline SIZE DisplayedSizeOf(ZelObject control) {
+    return Asked<SIZE>(control, kImageControlGetDisplayedSize);
+}
+
+inline POINT OriginOf(ZelObject control) {
+    return Asked<POINT>(control, kImageControlGetOrigin);
+}
+
+inline ZoomFactor ZoomOf(ZelObject control) {
+    ZoomFactor zoom = {1, 1};
+    Send(control, kImageControlGetZoom, &zoom.numerator, &zoom.denominator);
+    return zoom;
+}
+
+inline ZelObject PictureIn(ZelObject control) {
+    return Asked<ZelObject>(control, kImageControlGetPicture);
+}
+
+// Between the coordinates of the view and those of the picture; `conversion` is kImageControlViewToPicture or
+// its opposite.
+inline POINT Converted(ZelObject control, Message conversion, POINT point) {
+    Send(control, conversion, 1, &point);
+    return point;
+}
+
+inline RECT Converted(ZelObject control, Message conversion, const RECT& rect) {
+    const POINT first = Converted(control, conversion, POINT{rect.left, rect.top});
+    const POINT end = Converted(control, conversion, POINT{rect.right, rect.bottom});
+    return {first.x, first.y, end.x, end.y};
+}
+
+// ---- Scrolling
+
+// For code that serves both directions. `axis` is kBarHorizontal or kBarVertical.
+constexpr int kAxes[] = {kBarHorizontal, kBarVertical};
+
+constexpr LONG& Along(int axis, POINT& point) {
+    return axis == kBarHorizontal ? point.x : point.y;
+}
+constexpr LONG Along(int axis, const SIZE& size) {
+    return axis == kBarHorizontal ? size.cx : size.cy;
+}
+constexpr LONG Along(int axis, const RECT& rect) {
+    return axis == kBarHorizontal ? rect.right - rect.left : rect.bottom - rect.top;
+}
+
+// Within what a bar can scroll.
+inline int32_t ClampedToBar(int64_t position, const ScrollBarRecord& bar) {
+    const int64_t last = int64_t{bar.maximum} - bar.page;
+    return static_cast<int32_t>(std::max<int64_t>(std::min(position, last), bar.minimum));
+}
+
+inline void MoveBar(ZelObject control, int axis, int32_t position) {
+    const ScrollBarRecord record = {.mask = kBarPosition, .position = position};
+    Send(control, kImageControlSetScrollBar, axis, &record);
+}
+
+} // namespace viewpane
