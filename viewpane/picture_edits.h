@@ -238,7 +238,8 @@ inline bool InsertStep(ZelObject picture, uint32_t creatorClass, std::unique_ptr
 // The same only when the picture records steps. A change without a step marks the picture as modified.
 inline bool RecordStep(ZelObject picture, uint32_t creatorClass, std::unique_ptr<UndoStep> step,
                        const ActionRecord& head = {}, int32_t kind = 0) {
-    if (Send(picture, kPictureGetRecordsUndo) && InsertStep(picture, creatorClass, std::move(step), head, kind))
+    if (Send(picture, kPictureGetRecordsUndo) &&
+        InsertStep(picture, creatorClass, std::move(step), head, kind))
         return true;
     if (kind != kActionKeepsModified)
         Send(picture, kPictureSetModified, 1);

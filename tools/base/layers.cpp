@@ -1,0 +1,130 @@
+#include "tools/base/layers.h"
+
+#include "platform/numbers.h"
+
+namespace tools {
+namespace {
+
+constexpr int32_t kBitmapTileSide = 256; // a layer of a single block is copied in pieces too
+constexpr int32_t kTilesBetweenPolls = 15;
+
+RECT InLayer(HANDLE layer, const RECT& inPicture) {
+    const RECT rect = LayerRect(layer);
+    return Moved(inPicture, -rect.left, -rect.top);
+}
+
+bool FillWhole(HANDLE layer, COLORREF value) {
+    return layer && FillPixels(layer, InLayer(layer, LayerRect(layer)), value);
+}
+
+// Copies rectangles of the picture, each within one block of the source, to a layer that has a mask.
+class TileCopier {
+public:
+    TileCopier(HANDLE source, HANDLE target) : source_(source), target_(target) {}
+
+    bool Copy(const RECT& tile) {
+        return !HasBlock(tile) || (CopyPart(source_, target_, tile, 0) &&
+                                   CopyPart(zelLayerGetMask(source_, nullptr),
+                                            zelLayerGetMask(target_, nullptr), tile, kOpaque));
+    }
+
+private:
+    // Only where there is no block does reading give back whatever the buffer held.
+    bool HasBlock(const RECT& tile) const {
+        uint64_t cleared = 0, set = UINT64_MAX;
+        const RECT corner = InLayer(source_, RectAt({tile.left, tile.top}, {1, 1}));
+        ReadPixels(source_, corner, &cleared, sizeof cleared);
+        ReadPixels(source_, corner, &set, sizeof set);
+        return cleared != 0 || set != UINT64_MAX;
+    }
+
+    bool CopyPart(HANDLE from, HANDLE to, const RECT& tile, uint8_t missing) {
+        if (!from)
+            return FillPixels(to, InLayer(to, tile), missing);
+        const int32_t stride = RowStride(WidthOf(tile), DepthOf(to));
+        buffer_.assign(static_cast<size_t>(stride) * HeightOf(tile), missing);
+        return ReadPixels(from, InLayer(from, tile), buffer_.data(), stride) &&
+               WritePixels(to, InLayer(to, tile), buffer_.data(), stride);
+    }
+
+    const HANDLE source_, target_;
+    std::vector<uint8_t> buffer_;
+};
+
+SIZE TileSizeOf(HANDLE layer) {
+    if (PropertyOf(layer, kLayerIsBitmap))
+        return {kBitmapTileSide, kBitmapTileSide};
+    return {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+}
+
+bool CopyTiles(HANDLE source, HANDLE target, const FilterProgress& progress) {
+    const RECT from = LayerRect(source), to = LayerRect(target);
+    const SIZE most = TileSizeOf(source);
+    const SIZE size = {std::clamp(WidthOf(from), 1, most.cx), std::clamp(HeightOf(from), 1, most.cy)};
+    const int64_t columns = DivideUp(WidthOf(from), size.cx);
+    const int64_t count = columns * DivideUp(HeightOf(from), size.cy);
+    TileCopier copier(source, target);
+    for (int64_t i = 0; i < count; i++) {
+        const auto column = static_cast<int32_t>(i % columns), row = static_cast<int32_t>(i / columns);
+        if (column % kTilesBetweenPolls == 0 && progress.cancel && progress.cancel(progress.user))
+            return false;
+        const RECT cell = RectAt({from.left + column * size.cx, from.top + row * size.cy}, size);
+        const RECT tile = Intersect(cell, Intersect(from, to));
+        if (!IsEmpty(tile) && !copier.Copy(tile))
+            return false;
+        if (progress.progress)
+            progress.progress(
+                static_cast<int32_t>(progress.start + (progress.end - progress.start) * (i + 1) / count),
+                progress.user);
+    }
+    return true;
+}
+
+LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth) {
+    LooseLayer layer(zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr));
+    return SetPropertyOf(layer.get(), kLayerBitsPerPixel, depth) ? std::move(layer) : nullptr;
+}
+
+} // namespace
+
+LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value) {
+    LooseLayer layer = NewEmptyLayer(rect, depth);
+    return FillWhole(layer.get(), value) ? std::move(layer) : nullptr;
+}
+
+HANDLE AttachNewMask(HANDLE layer, uint8_t value) {
+    LooseLayer mask = layer ? NewEmptyLayer(LayerRect(layer), kPixel8) : nullptr;
+    for (int32_t id : {kLayerBlockWidth, kLayerBlockHeight})
+        SetPropertyOf(mask.get(), id, PropertyOf(layer, id));
+    if (!FillWhole(mask.get(), value))
+        return nullptr;
+    zelLayerAttachMask(layer, mask.get());
+    return mask.release();
+}
+
+LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits) {
+    if (!bits || !bits->data)
+        return nullptr;
+    const RECT rect = {0, 0, WidthOf(bits->rect), HeightOf(bits->rect)};
+    LooseLayer layer = NewEmptyLayer(rect, bits->bitsPerPixel);
+    return WritePixels(layer.get(), rect, bits->data, bits->stride) ? std::move(layer) : nullptr;
+}
+
+LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progress, COLORREF blank) {
+    LooseLayer copy(zelCloneLayer(layer, 0, nullptr));
+    const bool isMade = SetPropertyOf(copy.get(), kLayerRect, rect) && FillWhole(copy.get(), blank) &&
+                        AttachNewMask(copy.get(), 0) &&
+                        CopyTiles(layer, copy.get(), progress ? *progress : FilterProgress{});
+    return isMade ? std::move(copy) : nullptr;
+}
+
+bool CoversPicture(HANDLE layer, HANDLE picture) {
+    const RECT rect = LayerRect(layer);
+    return AreEqual(Unite(rect, RectAt({}, PictureSize(picture))), rect);
+}
+
+LooseLayer ExtendLayerToPicture(HANDLE layer, HANDLE picture, FilterProgress* progress, COLORREF blank) {
+    return CopyLayerToRect(layer, Unite(LayerRect(layer), RectAt({}, PictureSize(picture))), progress, blank);
+}
+
+} // namespace tools

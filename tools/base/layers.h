@@ -1,0 +1,58 @@
+// Private: layers of the engine as the tools make and grow them. What cannot be made is null.
+#pragma once
+
+#include "ops/frame/frame.h"
+#include "platform/rects.h"
+#include "viewpane/picture_edits.h"
+
+namespace tools {
+
+constexpr uint8_t kOpaque = 255;
+constexpr COLORREF kWhite = 0xFFFFFF;
+
+// In picture coordinates.
+inline RECT LayerRect(HANDLE layer) {
+    return PropertyOf<RECT>(layer, kLayerRect);
+}
+inline int32_t DepthOf(HANDLE layer) {
+    return PropertyOf(layer, kLayerBitsPerPixel);
+}
+inline SIZE PictureSize(HANDLE picture) {
+    return {PropertyOf(picture, kPictureWidth), PropertyOf(picture, kPictureHeight)};
+}
+
+// Rectangles in layer coordinates. Reading leaves the buffer alone outside the layer and where it has no
+// block.
+inline bool ReadPixels(HANDLE layer, const RECT& rect, void* buffer, int32_t stride) {
+    return zelGetLayerBits(buffer, layer, rect.left, rect.top, rect.right, rect.bottom, stride) == 0;
+}
+inline bool WritePixels(HANDLE layer, const RECT& rect, const void* buffer, int32_t stride) {
+    return zelSetLayerBits(buffer, layer, rect.left, rect.top, rect.right, rect.bottom, stride, -1) == 0;
+}
+// Whole blocks of one value take no memory.
+inline bool FillPixels(HANDLE layer, const RECT& rect, COLORREF value) {
+    return zelSetLayerBits(nullptr, layer, rect.left, rect.top, rect.right, rect.bottom, 0,
+                           static_cast<int32_t>(value)) == 0;
+}
+
+// Filled with a colour or a grey.
+LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value);
+
+// Gives a layer without a mask one of its rectangle and block size, all of one value. Answers the mask.
+HANDLE AttachNewMask(HANDLE layer, uint8_t value);
+
+// At the picture's corner, with a copy of the pixels.
+LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits);
+
+// A layer with the same properties and another rectangle. It always has a mask; where the source has no
+// pixels it is transparent, over pixels of `blank`. Null also when cancelled.
+LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progress = nullptr,
+                           COLORREF blank = 0);
+
+bool CoversPicture(HANDLE layer, HANDLE picture);
+
+// Such a copy that holds both the layer and the whole picture.
+LooseLayer ExtendLayerToPicture(HANDLE layer, HANDLE picture, FilterProgress* progress = nullptr,
+                                COLORREF blank = 0);
+
+} // namespace tools

@@ -1,0 +1,39 @@
+// Private: operations that edit the picture themselves and record their own step.
+#pragma once
+
+#include "tools/base/tool_class.h"
+#include "tools/ops/operations.h"
+
+namespace tools {
+
+// ---- The forms of their functions: with or without parameters, with or without an answer
+
+template <class Result, class... Params>
+Word CallEdit(Result (*function)(const Site&, const Params&...), const Site& site, Word parameters) {
+    if (sizeof...(Params) > 0 && !parameters)
+        return 0;
+    if constexpr (std::is_void_v<Result>) {
+        function(site, *static_cast<const Params*>(parameters)...);
+        return 0;
+    } else {
+        return function(site, *static_cast<const Params*>(parameters)...);
+    }
+}
+
+// The class that calls such a function when it is applied to a control with a picture.
+template <uint32_t id, auto function>
+struct EditClass : OperClass<EditClass<id, function>, id> {
+    Word Answer(const Call& call) {
+        switch (call.message) {
+        case kOperApply: {
+            const Site site = Site::OfControl(call.a);
+            return site ? CallEdit(function, site, call.b) : Word();
+        }
+        case kOperWorksOnSelection:
+            return 0;
+        }
+        return call.Base();
+    }
+};
+
+} // namespace tools

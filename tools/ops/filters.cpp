@@ -1,0 +1,45 @@
+// The table of the filters: each row is a class, with the function of ops/ops.h that it runs and how it is
+// previewed.
+#include "tools/ops/filter_class.h"
+
+namespace tools {
+namespace {
+
+using enum Preview;
+
+constexpr size_t kTintBytes = 3;
+constexpr size_t kLevelsRecords = 4;
+
+// clang-format off
+const ModuleClasses<
+    FilterClass<kClassColorToneOper, zopColorTone, kVisiblePart, kTintBytes>,
+    FilterClass<kClassBriAndContOper, zopBriAndCont, kVisiblePart>,
+    FilterClass<kClassHueAndSaturationOper, zopHueAndSaturation, kVisiblePart>,
+    FilterClass<kClassToneAdjustmentOper, zopToneAdjustment, kVisiblePart>,
+    FilterClass<kClassThresholdOper, zopThreshold, kVisiblePart>,
+    FilterClass<kClassColorReductionOper, zopColorReduction, kVisiblePart>,
+    FilterClass<kClassColorBalanceOper, zopColorBalance, kVisiblePart>,
+    FilterClass<kClassLevelsOper, zopLevels, kVisiblePart, kLevelsRecords>,
+    FilterClass<kClassExposureOper, zopExposure, kWholeLayer>,
+    FilterClass<kClassWhiteBalanceOper, zopWhiteBalence, kWholeLayer>,
+    FilterClass<kClassAutoColorOper, zopAutoColor>,
+    FilterClass<kClassAutoContrastOper, zopAutoContrast>,
+    FilterClass<kClassAutoLevelOper, zopAutoLevel>,
+    FilterClass<kClassAutoExposureOper, zopAutoExposure>,
+    FilterClass<kClassSepiaOper, zopSepia>,
+    FilterClass<kClassNegativeOper, zopNegative>,
+    FilterClass<kClassCoolOper, zopCool>,
+    FilterClass<kClassSolarizationOper, zopSolarization>,
+    FilterClass<kClassEqualizationOper, zopEqualization>,
+    FilterClass<kClassLogarithmOper, zopLogarithm>>
+    toneAndColor;
+
+const ModuleClasses<
+    FilterClass<kClassSharpenOper, zopSharpen, kVisiblePart>,
+    FilterClass<kClassAverageOper, zopAverage, kWholeLayer>,
+    FilterClass<kClassBlurOper, zopBlur, kWholeLayer>>
+    sharpnessAndNoise;
+// clang-format on
+
+} // namespace
+} // namespace tools

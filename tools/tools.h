@@ -1,0 +1,20 @@
+// The editing tools and the operations of the picture view. The module only registers classes: a host makes
+// them by their ids, puts them into the tool list of an image control and talks to them with the messages of
+// viewpane/viewpane.h.
+//
+//     Send(ObjectRef::New(kClassSharpenOper), kElementMove, toolList, kLastChild);
+//     const SharpenParams gentle = {.amount = 30, .size = 3, .threshold = 0};
+//     Send(control, kImageControlApply, kClassSharpenOper, &gentle);
+//     Send(control, kImageControlRedraw, 1);
+//
+// All of it belongs to the thread of the user interface.
+#pragma once
+
+#include "tools/ops/operations.h"
+#include "tools/tool_classes.h"
+#include "viewpane/viewpane.h"
+
+// Start and stop for a host that links the module, counted together with its Zel0Init and Zel0Uninit. Both
+// answer 1.
+EXPORTED_C int BrushworkInit();
+EXPORTED_C int BrushworkUninit();
