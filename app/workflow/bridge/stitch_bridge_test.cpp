@@ -1,8 +1,8 @@
 #include "app/workflow/bridge/stitch_bridge.h"
 
+#include "app/shell/pictures/picture_supply.h"
 #include "app/shell/pictures/test_pictures.h"
 #include "app/workflow/bridge/grid_order.h"
-#include "app/workflow/bridge/picture_supply.h"
 #include "app/workflow/bridge/stitch_progress.h"
 #include "imaging/imaging.h"
 #include "platform/rects.h"
