@@ -49,6 +49,8 @@ Word Table::Handle(const Call& call) {
             Tick();
         break;
     case kElementKey:
+        if (constexpr int kFocusGroups = 2; call.a == kFocusGroups) // Tab leads out of the table
+            break;
         return call.a == 1 && call.b ? TakeKey(*static_cast<const KeyRecord*>(call.b)) : Word(0);
     case kLoaded:
         UseFirstChildAsPattern();

@@ -4,25 +4,37 @@
 #include "app/shell/base/strings.h"
 #include "platform/kernel/folders.h"
 #include "platform/parallel.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <tuple>
 
-std::vector<PictureEntry> ScanPictureFolder(std::u16string_view folder) {
-    std::vector<PictureEntry> entries;
+int64_t FileStamp(std::u16string_view path) {
+    std::error_code ignored;
+    return std::filesystem::last_write_time(ToHostPath(path), ignored).time_since_epoch().count();
+}
+
+FolderListing ListPictureFolder(std::u16string_view folder) {
+    FolderListing listing;
     WIN32_FIND_DATAW found;
     const HANDLE search =
         folder.empty() ? INVALID_HANDLE_VALUE : FindFirstFileW(JoinPath(folder, u"*.*").c_str(), &found);
     if (search == INVALID_HANDLE_VALUE)
-        return entries;
+        return listing;
     do {
-        std::u16string path = JoinPath(folder, found.cFileName);
+        const std::u16string path = JoinPath(folder, found.cFileName);
         if (!(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) && path.size() < MAX_PATH &&
             IsSupportedPictureExtension(FindExtension(path)))
-            entries.emplace_back().path = std::move(path);
+            listing.emplace(path, FileStamp(path));
     } while (FindNextFileW(search, &found));
     FindClose(search);
+    return listing;
+}
 
+std::vector<PictureEntry> ScanPictureFolder(const FolderListing& listing) {
+    std::vector<PictureEntry> entries;
+    for (const auto& [path, stamp] : listing)
+        entries.emplace_back().path = path;
     ParallelFor(static_cast<int>(entries.size()), [&](int i) {
         entries[i].fileTime = FileModificationTime(entries[i].path);
         ReadPhotoInfoFromFile(entries[i].path, entries[i].info);

@@ -3,6 +3,7 @@
 
 #include "app/shell/pictures/photo_info.h"
 
+#include <map>
 #include <vector>
 
 struct PictureEntry {
@@ -17,8 +18,14 @@ struct ChosenPicture {
     ObjectRef thumbnail;
 };
 
-// In the order in which they were taken. Empty when there is no such folder.
-std::vector<PictureEntry> ScanPictureFolder(std::u16string_view folder);
+// The paths of the picture files, each with its FileStamp. Empty when there is no such folder.
+using FolderListing = std::map<std::u16string, int64_t>;
+FolderListing ListPictureFolder(std::u16string_view folder);
+// A number that changes whenever the file is written.
+int64_t FileStamp(std::u16string_view path);
+
+// In the order in which they were taken.
+std::vector<PictureEntry> ScanPictureFolder(const FolderListing& listing);
 
 // By capture time, or by file time where there is none; then by name.
 void SortPictureEntries(std::vector<PictureEntry>& entries);

@@ -4,7 +4,6 @@
 #include "app/shell/pictures/picture_files.h"
 #include "platform/errors.h"
 #include "platform/parallel.h"
-#include "platform/system/text.h"
 
 #include <algorithm>
 
@@ -14,11 +13,6 @@ constexpr int32_t kSmallSide = 160;
 
 bool IsLarge(int32_t size) {
     return size > SmallThumbSide();
-}
-
-int64_t FileStamp(std::u16string_view path) {
-    std::error_code ignored;
-    return std::filesystem::last_write_time(ToHostPath(path), ignored).time_since_epoch().count();
 }
 
 } // namespace
@@ -34,7 +28,8 @@ void CThumbLoader::OpenFolder(std::u16string_view path) {
         return folder != folder_ || cached.second.fileStamp != FileStamp(cached.first);
     });
     folder_ = folder;
-    for (PictureEntry& entry : ScanPictureFolder(folder)) {
+    listing_ = ListPictureFolder(folder);
+    for (PictureEntry& entry : ScanPictureFolder(listing_)) {
         indexes_.emplace(entry.path, GetFileCount());
         files_.push_back(std::move(entry));
     }
@@ -45,6 +40,11 @@ void CThumbLoader::Stop() {
     StopWorker();
     cache_.clear();
     folder_.clear();
+    listing_.clear();
+}
+
+bool CThumbLoader::HasFolderChanged() const {
+    return ListPictureFolder(folder_) != listing_;
 }
 
 void CThumbLoader::StopWorker() {
@@ -140,6 +140,9 @@ ObjectRef CThumbLoader::LoadThumbnailNow(std::u16string_view path, ObjectRef pic
 }
 
 void CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
+    for (const std::u16string& path : paths)
+        if (listing_.contains(path))
+            listing_[path] = FileStamp(path);
     ParallelFor(static_cast<int>(paths.size()), [&](int i) { PutSmall(paths[i], {}); });
     for (const std::u16string& path : paths)
         Listed(path);

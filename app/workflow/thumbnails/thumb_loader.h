@@ -38,6 +38,8 @@ public:
     // the same as before, the thumbnails of its unchanged files are kept.
     void OpenFolder(std::u16string_view path);
     void Stop();
+    // Whether pictures have come, gone or been written since they were read.
+    bool HasFolderChanged() const;
     // The pictures in hand are still finished.
     void SetPaused(bool paused);
     void WaitForPicturesInHand();
@@ -92,6 +94,7 @@ private:
 
     // The worker never sees these.
     std::u16string folder_;
+    FolderListing listing_;
     std::deque<PictureEntry> files_;
     std::map<std::u16string, int32_t, std::less<>> indexes_;
 

@@ -122,9 +122,14 @@ void CThumbnailView::SetLoaderPaused(bool paused) {
 void CThumbnailView::OpenFolder(const std::u16string& path) {
     const std::u16string folder = path; // it may be our own
     const bool isSame = folder == folder_;
+    if (isSame && !folder.empty() && !loader_.HasFolderChanged())
+        return;
     std::vector<std::u16string> chosen;
+    std::u16string current;
     GridPlace firstShown{};
     if (isSame) {
+        if (const PictureEntry* entry = FindCurrentEntry())
+            current = entry->path;
         for (const int32_t index : SelectedIndexes())
             chosen.push_back(items_[index].GetEntry()->path);
         Send(album_, kAlbumGetFirstPlace, 0, &firstShown);
@@ -146,6 +151,8 @@ void CThumbnailView::OpenFolder(const std::u16string& path) {
     Send(album_, kAlbumSuspendLayout, 0);
     Send(album_, kElementRelayout);
     Send(album_, kAlbumScrollTo, 0, &firstShown);
+    if (ItemState state{loader_.IndexOfPath(current), 1}; state.index >= 0)
+        Send(album_, kAlbumSetCurrent, 0, &state);
     for (const std::u16string& picture : chosen)
         Select(loader_.IndexOfPath(picture), true);
     TellSelection();

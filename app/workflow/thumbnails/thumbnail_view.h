@@ -19,7 +19,7 @@ public:
     // While it is set nothing is loaded in the background.
     void SetLoaderPaused(bool paused);
 
-    // The folder that is open already keeps its choice and its scroll position.
+    // The folder that is open already is read again if it has changed; choice and scroll position stay.
     void OpenFolder(const std::u16string& path);
     void Clear();
     const std::u16string& GetFolderPath() const { return folder_; }

@@ -12,8 +12,8 @@ bool IsNode(ZelObject object) {
 }
 
 ZelObject TopOf(ZelObject node) {
-    while (ZelObject parent = Send(node, kElementGetParent))
-        node = parent;
+    for (const Node* at = Node::Of(node); at && at->parent; at = Node::Of(node))
+        node = at->parent;
     return node;
 }
 

@@ -106,6 +106,8 @@ struct Element : ZelClass<Element, kClassElement, kClassNode> {
     Word GetBounds(RECT* out);
     bool IsInside(int kind, const POINT* point) const;
 
+    // For the walks to the top that every repaint makes for every element: messages are too slow there.
+    Element* Parent() const;
     bool HasWithAncestors(uint32_t bit);
     Word SetShown(uint32_t bit, bool on);
     void ChangeState(uint32_t mask, bool on);

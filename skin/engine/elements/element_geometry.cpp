@@ -66,11 +66,9 @@ Word Element::FinishSize(bool leaveParts, const SIZE* content) {
 
 void Element::GetSurfacePosition(POINT* out) {
     *out = {};
-    for (ZelObject at = self; at; at = Send(at, kElementGetParent)) {
-        POINT own = {};
-        Send(at, kGetPosition, 0, &own);
-        out->x += own.x;
-        out->y += own.y;
+    for (const Element* at = this; at; at = at->Parent()) {
+        out->x += at->position.x;
+        out->y += at->position.y;
     }
 }
 
@@ -109,9 +107,13 @@ Word Element::GetEffectiveInsets(RECT* out) {
 
 // ---- Visible and enabled
 
+Element* Element::Parent() const {
+    return Of(Node::Of(self)->parent);
+}
+
 bool Element::HasWithAncestors(uint32_t bit) {
-    for (ZelObject at = self; at; at = Send(at, kElementGetParent))
-        if (!(static_cast<uint32_t>(Send(at, kElementGetState)) & bit))
+    for (const Element* at = this; at; at = at->Parent())
+        if (!(at->state & bit))
             return false;
     return true;
 }
@@ -189,8 +191,8 @@ void MarkAncestors(ZelObject element) {
 bool Element::NeedsLayout() {
     if (state & kStateOwnLayout)
         return true;
-    for (ZelObject at = self; at; at = Send(at, kElementGetParent))
-        if (static_cast<uint32_t>(Send(at, kElementGetState)) & kStateTreeLayout)
+    for (const Element* at = this; at; at = at->Parent())
+        if (at->state & kStateTreeLayout)
             return true;
     return false;
 }

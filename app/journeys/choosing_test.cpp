@@ -1,0 +1,163 @@
+// The first page: series and single pictures, the keyboard, pictures that will not do, and a large folder.
+#include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/steps.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
+#include "platform/system/text.h"
+
+#include <gmock/gmock.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using Choosing = Journey;
+
+void WaitForChosen(int count) {
+    WaitForText("status_bar", count ? "Pictures chosen: " + std::to_string(count) : "Ready");
+}
+
+bool Shows(const std::string& thumbnail, const char* part) {
+    return !FindAllShown(part, Thumbnail(thumbnail)).empty();
+}
+
+TEST_F(Choosing, AClickTakesASeriesOrOnePicture) {
+    AddPictures(kRow);
+    for (const fs::path picture : AddPictures(kColumn))
+        fs::rename(picture, Pictures("row") / picture.filename());
+    Start({}, [&] {
+        ChooseSeries(Pictures("row/column-2.jpg"));
+        WaitForChosen(4);
+        ClickThumbnail("row-2.jpg");
+        WaitForChosen(5);
+        EXPECT_FALSE(Shows("column-2.jpg", "Selected"));
+        Click("rado_360");
+        Press("Return");
+        AnswerMessage(kStringCircleNeedsSix);
+        Click("rado_tile");
+        Click("butn_next");
+        AnswerMessage(kStringGridWrongCount);
+
+        Click("chck_CropMarquee");
+        for (const char* name : {"row-1.jpg", "row-2.jpg", "row-4.jpg", "row-5.jpg"})
+            ClickThumbnail(name);
+        WaitForChosen(1);
+        EXPECT_FALSE(IsEnabled("butn_next"));
+        EXPECT_TRUE(IsEnabled("butn_rotateleft"));
+        Click("chck_CropMarquee"); // brings the series of the last click back
+        WaitForChosen(5);
+    });
+}
+
+TEST_F(Choosing, WorksWithTheKeyboardAlone) {
+    desktop.hasXServer = true;
+    AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(Pictures("row/row-1.jpg"));
+        Press("Tab");
+        Press("Right");
+        EXPECT_TRUE(IsChecked("rado_hori"));
+        Press("Left");
+        Press("Tab");
+        EXPECT_EQ(Zel0GetGValue(kSlotFocus), Control("butn_next"));
+        Press("Tab"); // to the folders
+        Press("Up");
+        WaitForText("text_folderpath", Pictures());
+        WaitForChosen(0);
+        Press("Down");
+        Thumbnail("row-5.jpg");
+        for (int i = 0; i < 4; i++) // past the folder switch, the series switch and the sizes
+            Press("Tab");
+        Press("Right");
+        WaitForChosen(5);
+        Press("Return");
+        WaitForPanorama();
+    });
+}
+
+TEST_F(Choosing, PicturesThatWillNotDoLeaveThePageUsable) {
+    AddPictures(kRow);
+    const std::string other = AddPictures(kRing).front();
+    std::ofstream(Pictures("row/bad.jpg")) << "no picture";
+    ASSERT_TRUE(RunCommand("convert -size 150x300 xc:red " + Pictures("narrow.jpg")));
+    Start({}, [&] {
+        ChooseSeries(Pictures("row/bad.jpg"));
+        EXPECT_TRUE(Shows("bad.jpg", "Error"));
+        EXPECT_EQ(StatusText(), "Ready");
+        WillChooseFiles({Pictures("row/bad.jpg")});
+        Press("Ctrl+O");
+        AnswerMessage(kStringCannotOpen);
+        WillChooseFiles({Pictures("narrow.jpg")});
+        Press("Ctrl+O");
+        AnswerMessage(kStringPictureTooSmall);
+
+        Click("chck_CropMarquee");
+        ClickThumbnail("row-1.jpg");
+        fs::copy_file(other, Pictures("row/ring-01.jpg"));
+        ClickThumbnail("ring-01.jpg"); // it appears by itself, and the choice stays
+        WaitForChosen(2);
+        Press("Return");
+        AnswerMessage(kStringSizesDiffer);
+
+        ClickThumbnail("ring-01.jpg");
+        ClickThumbnail("row-5.jpg");
+        Press("Return");
+        AnswerMessage(kStringNoArrangement);
+
+        ClickThumbnail("row-5.jpg");
+        ClickThumbnail("row-2.jpg");
+        Press("Return");
+        WaitForPanorama();
+    });
+}
+
+TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
+    AddPictures(kRow);
+    fs::rename(Pictures("row"), Pictures(".row"));
+    std::ofstream(Pictures("bad.jpg")) << "no picture";
+    Start({Pictures(".row/row-2.jpg"), Pictures("bad.jpg"), Pictures(".row/row-1.jpg")}, [&] {
+        AnswerMessage(kStringCannotOpen);
+        WaitForPanorama();
+        EXPECT_THAT(MainView().GetPictureList(), testing::ElementsAre(ToUtf16(Pictures(".row/row-1.jpg")),
+                                                                      ToUtf16(Pictures(".row/row-2.jpg"))));
+    });
+}
+
+TEST_F(Choosing, AStitchCanBeStoppedAndBegunAgain) {
+    AddPictures(kRow, 3);
+    Start({}, [&] {
+        ChooseSeries(Pictures("row/row-1.jpg"));
+        for (const bool byKey : {true, false}) {
+            PressKey("Return");
+            WaitFor("the stitch", ProgressIsOpen);
+            byKey ? Press("Esc") : Click("butn_Cancel");
+            WaitForPage(kPageStep1);
+            EXPECT_TRUE(CacheFiles().empty());
+        }
+        Press("Return");
+        WaitForPanorama();
+    });
+}
+
+TEST_F(Choosing, ChosenPicturesOutlastALongScroll) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    for (int i = 0; i < 600; i++)
+        fs::create_hard_link(row[4], Pictures("row/x" + std::to_string(1000 + i) + ".jpg"));
+    Start({}, [&] {
+        DismissSplash();
+        ChooseFolder(Pictures("row"));
+        Click("chck_CropMarquee");
+        ClickThumbnail("row-1.jpg");
+        ClickThumbnail("row-2.jpg");
+        while (ThumbnailNames().back() != "x1599.jpg") {
+            Wheel(MiddleOf(PlaceOf(Control("albm_standard"))), -15);
+            Thumbnail(ThumbnailNames().back());
+        }
+        WaitForChosen(2);
+        Press("Return");
+        WaitForPanorama();
+        EXPECT_EQ(MainView().GetPictureList().size(), 2u);
+    });
+}
+
+} // namespace
