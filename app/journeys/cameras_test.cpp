@@ -1,5 +1,6 @@
 // Pictures as today's cameras store them: on their side, in wide colours, with a position.
 #include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
 #include "app/shell/frame/main_view.h"
 #include "platform/rects.h"
@@ -38,8 +39,7 @@ bool StandsUpright(const std::string& thumbnail) {
 }
 
 void SaveAs(const std::string& name, const std::string& path) {
-    Press("Ctrl+S");
-    Control("cedt_text");
+    OpenSaveDialog();
     Type(name);
     Press("Return");
     WaitFor("the file", [&] { return fs::exists(path); });
@@ -72,9 +72,7 @@ TEST_F(Cameras, PicturesAreStitchedAndOpenedUprightInTheirColors) {
         Press("Ctrl+N");
         EXPECT_TRUE(StandsUpright("ring-01.jpg"));
 
-        WillChooseFiles({second});
-        Press("Ctrl+O");
-        WaitForPage(kPageResultVertical);
+        OpenPicture(second, kPageResultVertical);
         SaveAs("one", Pictures("one.JPG"));
     });
     const DecodedPicture original = ReadJpeg(Pictures("ring/ring-02.jpg"));

@@ -44,17 +44,16 @@ bool CanBeClicked(ZelObject element) {
            !IsEmpty(GetElementRect(element));
 }
 
-// A second click on the same spot would be a double click.
+// A second click on the same spot would be a double click; for an album also with other clicks between.
 void LetEarlierClickPass(POINT point) {
     constexpr int kSameSpot = 8;
-    static POINT lastPoint;
-    static Clock::time_point lastTime;
-    if (std::abs(point.x - lastPoint.x) <= kSameSpot && std::abs(point.y - lastPoint.y) <= kSameSpot) {
-        const auto passed = lastTime + std::chrono::milliseconds(GetDoubleClickTime() * 3 / 2);
-        WaitFor("the time of a double click", [&] { return Clock::now() > passed; });
+    static std::vector<std::pair<POINT, Clock::time_point>> clicks;
+    for (const auto& [spot, time] : clicks) {
+        const auto passed = time + std::chrono::milliseconds(GetDoubleClickTime() * 3 / 2);
+        if (std::abs(point.x - spot.x) <= kSameSpot && std::abs(point.y - spot.y) <= kSameSpot)
+            WaitFor("the time of a double click", [&] { return Clock::now() > passed; });
     }
-    lastPoint = point;
-    lastTime = Clock::now();
+    clicks.emplace_back(point, Clock::now());
 }
 
 void WaitForKeyboard() {
