@@ -81,7 +81,7 @@ TEST_F(Cameras, PicturesAreStitchedAndOpenedUprightInTheirColors) {
     EXPECT_NEAR(Colorfulness(panorama) / Colorfulness(original), 1, 0.2);
     EXPECT_LT(MeanDifference(ReadJpeg(Pictures("one.JPG")), original), 4);
     EXPECT_EQ(Shell("exiftool -q -s3 -n -GPSLatitude -ProfileDescription -Orientation Панорама.JPG"), "48.5\n");
-    EXPECT_EQ(Shell("exiftool -q -s3 -n -ProfileDescription -Orientation one.JPG"), "1\n");
+    EXPECT_EQ(Shell("exiftool -q -s3 -n -ProfileDescription -Orientation one.JPG"), "");
 }
 
 TEST_F(Cameras, AFileIsRotatedOrLeftAlone) {

@@ -1,0 +1,124 @@
+// Photographs of 24 megapixels from the folder to the panorama. Times are given in "decodes": what libjpeg
+// needs for the same files, one after another on one core.
+#include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/steps.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "platform/windows/timers.h"
+
+#include <chrono>
+#include <cstdio>
+#include <jpeglib.h>
+#include <sys/resource.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using LargeStitch = Journey;
+
+constexpr int kEnlargement = 12; // to 5760 x 4320
+
+double SecondsFor(const std::function<void()>& work) {
+    const Clock::time_point start = Clock::now();
+    work();
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+double SecondsToDecode(const std::vector<std::string>& paths, int divisor) {
+    return SecondsFor([&] {
+        for (const std::string& path : paths) {
+            jpeg_decompress_struct jpeg;
+            jpeg_error_mgr errors;
+            jpeg.err = jpeg_std_error(&errors);
+            jpeg_create_decompress(&jpeg);
+            FILE* file = std::fopen(path.c_str(), "rb");
+            jpeg_stdio_src(&jpeg, file);
+            jpeg_read_header(&jpeg, 1);
+            jpeg.scale_denom = divisor;
+            jpeg_start_decompress(&jpeg);
+            std::vector<uint8_t> pixels(3 * jpeg.output_width);
+            for (uint8_t* row = pixels.data(); jpeg.output_scanline < jpeg.output_height;)
+                jpeg_read_scanlines(&jpeg, &row, 1);
+            jpeg_destroy_decompress(&jpeg);
+            std::fclose(file);
+        }
+    });
+}
+
+void Print(const char* what, double seconds, double decode) {
+    rusage usage = {};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("%-32s %5.2f s = %4.1f decodes, most memory so far %ld MB\n", what, seconds, seconds / decode,
+                usage.ru_maxrss / 1024);
+}
+
+void PressEnterAndWait() {
+    Press("Return");
+    WaitForPanorama();
+}
+
+// The longest time in which no message was handled.
+double LongestStopDuring(const std::function<void()>& work) {
+    static Clock::time_point last;
+    static Clock::duration longest;
+    last = Clock::now();
+    longest = {};
+    const uintptr_t timer = SetTimer(nullptr, 0, 10, [](HWND, UINT, uintptr_t, DWORD) {
+        longest = std::max(longest, Clock::now() - last);
+        last = Clock::now();
+    });
+    work();
+    KillTimer(nullptr, timer);
+    return std::chrono::duration<double>(longest).count();
+}
+
+TEST_F(LargeStitch, FivePictures) {
+    const std::vector<std::string> row = AddPictures(kRow, kEnlargement);
+    Start({}, [&] {
+        const double decode = SecondsToDecode(row, 1);
+        ChooseSeries(row[0]);
+        Press("Return");
+        WaitFor("the stitch", ProgressIsOpen);
+        const double cancel = SecondsFor([] {
+            Press("Esc");
+            WaitForPage(kPageStep1);
+        });
+        Print("cancel", cancel, decode);
+        Print("longest stop", LongestStopDuring([&] { Print("stitch", SecondsFor(PressEnterAndWait), decode); }),
+              decode);
+    });
+}
+
+TEST_F(LargeStitch, TwentyPictures) {
+    constexpr Series kLongRow = {"long", 20, 1, kRow.size, 15, 0, 9};
+    const std::vector<std::string> row = AddPictures(kLongRow, kEnlargement);
+    Start({}, [&] {
+        const double decode = SecondsToDecode(row, 1);
+        ChooseSeries(row[0]);
+        Print("stitch", SecondsFor(PressEnterAndWait), decode);
+        OpenSaveDialog();
+        Print("save", SecondsFor(PressEnterAndWait), decode);
+    });
+}
+
+TEST_F(LargeStitch, TwoThousandThumbnails) {
+    const std::string picture = AddPictures({"one", 1, 1, kRow.size, 0, 0, 9}, kEnlargement).front();
+    fs::create_directory(Pictures("many"));
+    for (int i = 1000; i < 3000; i++)
+        fs::create_hard_link(picture, Pictures("many/" + std::to_string(i) + ".jpg"));
+    Start({}, [&] {
+        DismissSplash();
+        const double seconds = SecondsFor([&] {
+            ChooseFolder(Pictures("many"));
+            WaitFor("the thumbnails", [] { return IsShown("Thumbnail") && !IsShown("Waiting"); });
+        });
+        const std::vector<std::string> inView(ThumbnailNames().size(), picture);
+        Print("thumbnails, against one eighth", seconds, SecondsToDecode(inView, 8));
+        const double scrolling = SecondsFor([] { Wheel(MiddleOf(PlaceOf(Control("albm_standard"))), -20); });
+        std::printf("a notch of the wheel %.0f ms\n", scrolling * 1000 / 20);
+    });
+}
+
+} // namespace
