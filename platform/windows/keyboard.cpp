@@ -167,7 +167,10 @@ std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event) {
     const bool alt = event.modifiers() & Qt::AltModifier && !(event.modifiers() & Qt::ControlModifier);
     const quint32 code = event.nativeScanCode() >= 8 ? (event.nativeScanCode() - 8) & 0xFF : 0;
     std::u16string text = down && key != VK_DELETE ? event.text().toStdU16String() : std::u16string();
-    return MakeRecord(key, down, event.isAutoRepeat(), alt, code, std::move(text));
+    KeyRecord record = MakeRecord(key, down, event.isAutoRepeat(), alt, code, std::move(text));
+    record.lacksShift = key != VK_SHIFT && !(event.modifiers() & Qt::ShiftModifier);
+    record.lacksCtrl = key != VK_CONTROL && !(event.modifiers() & Qt::ControlModifier);
+    return record;
 }
 
 int ToQtKey(int key) {
@@ -201,6 +204,13 @@ std::optional<MSG> ResolveKey(const KeyRecord& record) {
 void FollowKey(const KeyRecord& record) {
     const bool down = record.message == WM_KEYDOWN || record.message == WM_SYSKEYDOWN;
     SetHeld(atMessage, static_cast<int>(record.key), down);
+    // Their release is lost when it comes while the keyboard passes from one window to another.
+    if (record.lacksShift) {
+        SetHeld(atMessage, VK_SHIFT, false);
+    }
+    if (record.lacksCtrl) {
+        SetHeld(atMessage, VK_CONTROL, false);
+    }
 }
 
 void FollowMouseButtons(const MouseRecord& record) {

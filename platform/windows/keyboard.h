@@ -14,6 +14,7 @@ struct KeyRecord {
     LPARAM details;
     std::u16string text;
     DWORD time;
+    bool lacksShift = false, lacksCtrl = false; // known not to be held
 };
 
 // None for keys that no message tells of.
