@@ -16,8 +16,8 @@ protected:
     Cameras() {
         AddPictures(kRing);
         fs::create_directory(holidays);
-        Shell("mogrify -path '" + holidays + "' -rotate -90 -profile " + kProfiles + "srgb.icc -profile " + kProfiles +
-              "rommrgb.icc ring/ring-0[1-4].jpg");
+        Shell("mogrify -path '" + holidays + "' -rotate -90 -profile " + kProfiles + "srgb.icc -profile " +
+              kProfiles + "rommrgb.icc ring/ring-0[1-4].jpg");
         Shell("exiftool -q -overwrite_original -Orientation#=6 -Model=Eye '" + holidays +
               "' -execute -q -overwrite_original -GPSLatitude=48.5 -GPSLatitudeRef=N '" + second + "'");
     }
@@ -25,7 +25,8 @@ protected:
     // Runs other programs in the folder of pictures, and answers what they print.
     std::string Shell(const std::string& command) const {
         const TestFolder folder;
-        EXPECT_TRUE(RunCommand("cd " + Pictures() + " && (" + command + ") > " + folder.File("output"))) << command;
+        EXPECT_TRUE(RunCommand("cd " + Pictures() + " && (" + command + ") > " + folder.File("output")))
+            << command;
         return folder.Read("output");
     }
 
@@ -80,13 +81,15 @@ TEST_F(Cameras, PicturesAreStitchedAndOpenedUprightInTheirColors) {
     EXPECT_GT(panorama.width, 2 * kRing.size.cx);
     EXPECT_NEAR(Colorfulness(panorama) / Colorfulness(original), 1, 0.2);
     EXPECT_LT(MeanDifference(ReadJpeg(Pictures("one.JPG")), original), 4);
-    EXPECT_EQ(Shell("exiftool -q -s3 -n -GPSLatitude -ProfileDescription -Orientation Панорама.JPG"), "48.5\n");
+    EXPECT_EQ(Shell("exiftool -q -s3 -n -GPSLatitude -ProfileDescription -Orientation Панорама.JPG"),
+              "48.5\n");
     EXPECT_EQ(Shell("exiftool -q -s3 -n -ProfileDescription -Orientation one.JPG"), "");
 }
 
 TEST_F(Cameras, AFileIsRotatedOrLeftAlone) {
-    Shell("cd Ferien* && cp ring-01.jpg locked.jpg && chmod a-w locked.jpg && convert ring-01.jpg plain.bmp && "
-          "convert ring-01.jpg -depth 16 deep.tif");
+    Shell(
+        "cd Ferien* && cp ring-01.jpg locked.jpg && chmod a-w locked.jpg && convert ring-01.jpg plain.bmp && "
+        "convert ring-01.jpg -depth 16 deep.tif");
     const std::string tags = "exiftool -s3 -Model -GPSLatitude -ProfileDescription Ferien*/ring-02.jpg";
     const std::string others = "cd Ferien* && ls -A && md5sum locked.jpg plain.bmp deep.tif ring-01.jpg";
     const std::string before = Shell(tags) + Shell(others);
@@ -103,7 +106,8 @@ TEST_F(Cameras, AFileIsRotatedOrLeftAlone) {
             ClickThumbnail(name);
             Click("butn_rotateleft");
             WaitFor("the refusal", [&] {
-                return IsShown("view_text") && TextOf("view_text").starts_with(std::string("“") + name + "” could not");
+                return IsShown("view_text") &&
+                       TextOf("view_text").starts_with(std::string("“") + name + "” could not");
             });
             Click("butn_ok");
             ClickThumbnail(name);

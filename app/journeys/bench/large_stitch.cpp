@@ -76,6 +76,8 @@ double LongestStopDuring(const std::function<void()>& work) {
 
 TEST_F(LargeStitch, FivePictures) {
     const std::vector<std::string> row = AddPictures(kRow, kEnlargement);
+    // Grain, without which the files would be far smaller and quicker to decode than a camera's.
+    ASSERT_TRUE(RunCommand("mogrify -attenuate 0.3 +noise Gaussian -quality 92 " + Pictures("row/*")));
     Start({}, [&] {
         const double decode = SecondsToDecode(row, 1);
         ChooseSeries(row[0]);
@@ -86,8 +88,8 @@ TEST_F(LargeStitch, FivePictures) {
             WaitForPage(kPageStep1);
         });
         Print("cancel", cancel, decode);
-        Print("longest stop", LongestStopDuring([&] { Print("stitch", SecondsFor(PressEnterAndWait), decode); }),
-              decode);
+        Print("longest stop",
+              LongestStopDuring([&] { Print("stitch", SecondsFor(PressEnterAndWait), decode); }), decode);
     });
 }
 
