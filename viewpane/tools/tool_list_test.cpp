@@ -174,6 +174,32 @@ TEST_F(OperationTest, WhatIsNotRecordedMarksThePicture) {
     }
 }
 
+TEST_F(OperationTest, LayersAndElementsEndWithTheirPictureAlsoInItsHistory) {
+    Begin(Start::kFloating);
+    const ZelObject layer = Send(picture, kPictureGetLayer, 1);
+    ElementLink elements[5];
+    elements[0] = layer;
+    elements[1] = Send(layer, kLayerGetMask);
+    elements[2] = Send(layer, kLayerGetFloat);
+    elements[3] = Send(picture, kPictureGetSelection);
+    std::vector<HANDLE> layers = State().first;
+    for (bool onSelection : {true, false}) {
+        negative->worksOnSelection = onSelection;
+        ASSERT_EQ(Send(control, kImageControlApply, Negative::kId), 1);
+        std::ranges::copy(State().first, std::back_inserter(layers));
+    }
+    ActionQuery step = {};
+    Send(picture, kPictureGetAction, 0, &step);
+    elements[4] = step.element;
+    Send(picture, kPictureUndo);
+
+    picture.Reset();
+    for (ZelObject element : elements)
+        EXPECT_EQ(element, nullptr);
+    for (HANDLE each : layers)
+        EXPECT_FALSE(zelCheckBaseObjectType(each, kTypeLayer));
+}
+
 TEST_F(OperationTest, UndoGivesTheTextBack) {
     for (Start start : {Start::kPlain, Start::kSelection}) {
         Begin(start);
