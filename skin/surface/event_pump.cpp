@@ -234,9 +234,13 @@ void Zel0EndUseEvent(SurfaceEvent** event) {
     if (!event || !*event)
         return;
     SurfaceEvent* ended = std::exchange(*event, nullptr);
+    const bool wasPaint = ended->kind == kEventPaint;
     Zel0Release(ended->target);
     delete ended;
-    RunTimers();
+    // Else a timer whose drawing takes longer than a tick would go from paint to paint, and no timer of a window
+    // would ever elapse.
+    if (!wasPaint)
+        RunTimers();
 }
 
 LRESULT PumpSurfaceMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -2,6 +2,7 @@
 
 #include "app/result/full_screen/full_screen_view.h"
 #include "app/result/full_screen/pano_viewer.h"
+#include "app/result/view/long_work.h"
 #include "app/result/view/zoom_bar.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/help.h"
@@ -98,8 +99,7 @@ void CFullScreenWindow::OnClosed() {
 void CFullScreenWindow::ShowView(bool around) {
     CylinderSource source;
     if (around) {
-        const WaitCursor cursor;
-        source = CylinderSourceOf(picture_);
+        LongWork(kStringLoading).RunAside([&] { source = CylinderSourceOf(picture_); });
         if (!source.rows)
             ShowMessageTextById(Window(), kStringNoMemory, kIconError);
     }
@@ -107,6 +107,7 @@ void CFullScreenWindow::ShowView(bool around) {
         flat_.reset();
         around_.emplace(GetRootElement(), std::move(source));
     } else if (!flat_) {
+        LongWork(kStringLoading).PrepareToShow(picture_);
         around_.reset();
         flat_.emplace(GetRootElement(), picture_);
     }
@@ -148,6 +149,7 @@ void CFullScreenWindow::ShowTools() {
         if (flat_)
             flat_->SyncNavigator();
     }
+    Send(FindControl("chck_360"), kTimerStop); // or the time would count from the first start
     Send(FindControl("chck_360"), kTimerStart, kThreeSeconds);
 }
 

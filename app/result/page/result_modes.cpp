@@ -130,12 +130,13 @@ void CResultPage::BuildStraightenPreview() {
 void CResultPage::LeaveStraightenMode(bool apply) {
     referenceLines_.Reset();
     reducedPicture_.Reset();
+    LongWork work(kStringStraightening);
     ObjectRef picture = std::exchange(picture_, {});
     if (apply && straightenAngle_ != 0) {
         MainView().SetStatusText(GetSkinString(kStringStraightening), true);
         view_.KeepOnlyPreview();
         bool isTurned = false;
-        LongWork(kStringStraightening).RunAside([&] {
+        work.RunAside([&] {
             ObjectRef turned = StraightenPicture(picture, 1, straightenAngle_);
             isTurned = turned.Get();
             if (!isTurned)
@@ -186,6 +187,7 @@ void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {
     operationWork_ = &work;
     const bool isApplied = Send(view_.Control(), kImageControlApply, operation, parameters);
     operationWork_ = nullptr;
+    work.PrepareToShow(picture_);
     view_.Redraw();
     if (isApplied)
         MarkEdited();

@@ -59,9 +59,11 @@ void OpenPictureAsResult() {
     const std::u16string path = ShowOpenPictureDialog();
     if (path.empty())
         return;
+    LongWork work(kStringLoading);
     const ObjectRef picture = IsOpenablePictureExtension(FindExtension(path)) ? LoadAside(path) : ObjectRef();
     const SIZE size = PictureSize(picture);
     if (size.cx < kLeastWidth) {
+        ProgressClose();
         ShowMessageById(picture ? kStringPictureTooSmall : kStringCannotOpen, kIconWarning);
         return;
     }
@@ -82,6 +84,7 @@ void OpenPictureAsResult() {
     const bool isLoaded = page->LoadResult(true);
     page->PublishModified(false);
     page->EnableBackAndFineTune(false);
+    ProgressClose();
     main.ShowPage(isLoaded ? main.ResultPage() : kPageStep1);
 }
 
@@ -126,6 +129,7 @@ ObjectRef CResultPage::LoadCacheFile(const std::u16string& path) {
 }
 
 bool CResultPage::LoadResult(bool asItCame) {
+    LongWork work(kStringLoading);
     ObjectRef picture = std::exchange(written_, {});
     if (!picture || !asItCame)
         picture = LoadCacheFile(asItCame || tempPath_.empty() ? resultPath_ : tempPath_);
@@ -142,6 +146,8 @@ bool CResultPage::LoadResult(bool asItCame) {
 }
 
 void CResultPage::ShowPicture(ObjectRef picture) {
+    if (picture && picture != view_.Picture())
+        LongWork(kStringLoading).PrepareToShow(picture);
     view_.SetPicture(picture);
     picture_ = std::move(picture);
 }

@@ -2,40 +2,61 @@
 
 #include "app/shell/base/strings.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "app/shell/windows/application.h"
+#include "platform/windows/focus.h"
+#include "viewpane/viewpane.h"
 
 #include <future>
 
 using namespace std::chrono_literals;
 
+LongWork::LongWork(int stringId) : stringId_(stringId) {
+    if (outermost_)
+        return;
+    outermost_ = this;
+    cursor_.emplace();
+}
+
 LongWork::~LongWork() {
     if (hasDialog_)
         ProgressClose();
+    if (outermost_ == this)
+        outermost_ = nullptr;
 }
 
-void LongWork::Report(int percent) {
-    constexpr auto kPatience = 300ms;
+// The bar is half way after a second, and never arrives.
+int LongWork::PercentByTime() const {
+    const auto spent = std::chrono::steady_clock::now() - start_;
+    return static_cast<int>(100 * spent / (spent + 1s));
+}
+
+void LongWork::ShowPercent(int percent) {
+    constexpr auto kPatience = 250ms;
     if (!ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
-        ProgressShow(GetSkinString(stringId_), MainFrameWindow(), false);
+        ProgressShow(GetSkinString(stringId_), GetActiveWindow(), false);
         hasDialog_ = true;
     }
     if (hasDialog_)
         ProgressSetPercent(nullptr, percent);
 }
 
+void LongWork::Report(int percent) {
+    outermost_->ShowPercent(outermost_ == this ? percent : outermost_->PercentByTime());
+}
+
 SaveProgress LongWork::AsSaveProgress() {
-    return {0, 100, [](int32_t percent, void* self) { static_cast<LongWork*>(self)->Report(percent); },
-            nullptr, this};
+    return {0, 100, [](int32_t percent, void* self) { static_cast<LongWork*>(self)->Report(percent); }, nullptr, this};
 }
 
 void LongWork::RunAside(const std::function<void()>& work) {
-    // The bar is half way after this time, and never arrives.
-    constexpr auto kUsual = 1s;
     constexpr auto kBetweenReports = 40ms;
     std::future<void> done = std::async(std::launch::async, work);
-    while (done.wait_for(kBetweenReports) != std::future_status::ready) {
-        const auto spent = std::chrono::steady_clock::now() - start_;
-        Report(static_cast<int>(100 * spent / (spent + kUsual)));
-    }
+    while (done.wait_for(kBetweenReports) != std::future_status::ready)
+        Report(PercentByTime());
     done.get();
+}
+
+void LongWork::PrepareToShow(ZelObject picture) {
+    constexpr int32_t kSmallWidth = 128; // the larger copies are made on the way to this one
+    if (const HANDLE layer = Send(Send(picture, kPictureGetLayer, 1), kLayerGetHandle))
+        RunAside([&] { zelGetlayerZCache(layer, kSmallWidth); });
 }

@@ -1,5 +1,6 @@
 // Work that is over in a moment with most pictures and takes seconds with the largest. For a scope it shows
 // the wait cursor; when the work goes on, it opens the progress dialog, unless that is open already.
+// Work inside other work counts as a part of that.
 #pragma once
 
 #include "app/shell/base/cursors.h"
@@ -7,11 +8,12 @@
 
 #include <chrono>
 #include <functional>
+#include <optional>
 
 class LongWork {
 public:
     // `stringId`: what the dialog says.
-    explicit LongWork(int stringId) : stringId_(stringId) {}
+    explicit LongWork(int stringId);
     LongWork(const LongWork&) = delete;
     LongWork& operator=(const LongWork&) = delete;
     ~LongWork();
@@ -23,8 +25,15 @@ public:
     // touch a picture that is shown.
     void RunAside(const std::function<void()>& work);
 
+    // Makes the reduced copies from which a picture is shown, which would else hold up its first drawing.
+    void PrepareToShow(ZelObject picture);
+
 private:
-    WaitCursor cursor_;
+    int PercentByTime() const;
+    void ShowPercent(int percent);
+
+    static inline LongWork* outermost_ = nullptr;
+    std::optional<WaitCursor> cursor_;
     int stringId_;
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
     bool hasDialog_ = false;
