@@ -134,7 +134,7 @@ TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
     });
 }
 
-TEST_F(Finishing, DISABLED_BrightnessAndSharpnessAreKeptOrTakenBack) {
+TEST_F(Finishing, BrightnessAndSharpnessAreKeptOrTakenBack) {
     WithPanorama(kRow, [] {
         const std::string stitched = ShownPixels();
         const POINT spot = MiddleOfControl("imgc_imagcontrol");

@@ -34,7 +34,9 @@ protected:
         });
     }
 
-    POINT InView(int x, int y) const { return {x / 2 - ScrollOriginOf(below).x, y / 2 - ScrollOriginOf(below).y}; }
+    POINT InView(int x, int y) const {
+        return {x / 2 - ScrollOriginOf(below).x, y / 2 - ScrollOriginOf(below).y};
+    }
     uint32_t ColorAt(POINT view) const {
         return ScreenColorAt({PlaceOf(below).left + view.x, PlaceOf(below).top + view.y});
     }

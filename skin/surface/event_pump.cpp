@@ -237,8 +237,8 @@ void Zel0EndUseEvent(SurfaceEvent** event) {
     const bool wasPaint = ended->kind == kEventPaint;
     Zel0Release(ended->target);
     delete ended;
-    // Else a timer whose drawing takes longer than a tick would go from paint to paint, and no timer of a window
-    // would ever elapse.
+    // Else a timer whose drawing takes longer than a tick would go from paint to paint, and no timer of a
+    // window would ever elapse.
     if (!wasPaint)
         RunTimers();
 }

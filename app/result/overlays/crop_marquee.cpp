@@ -27,7 +27,7 @@ int ThirdOf(int32_t value, int32_t first, int32_t second, int32_t reach) {
 void CCropMarquee::Attach(ZelObject control, const RECT& rect) {
     if (control != control_)
         Detach();
-    if (!control || (!IsAttached() && !LoadMask(control, kLastChild)))
+    if (!control || (!IsAttached() && !LoadMask(control)))
         return;
     if (!control_) {
         shades_ = MaskShades();

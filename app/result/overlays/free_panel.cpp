@@ -35,12 +35,12 @@ Word CFreePanel::Route(const Call& call, void* user) {
     return answer ? *answer : call.Base();
 }
 
-bool CFreePanel::LoadMask(ZelObject target, intptr_t position) {
+bool CFreePanel::LoadMask(ZelObject target) {
     const ObjectRef root = App().LoadLayoutObject(u"cropMask.vui");
     TakePanel(ObjectRef::Keep(FindBelow(root, "cata_mask")));
     for (ZelObject shade : MaskShades())
         SetElementEnabled(shade, false);
-    Send(panel_, kElementMove, Send(target, kElementGetParent), position);
+    Send(panel_, kElementMove, Send(target, kElementGetParent), kLastChild);
     return panel_.Get();
 }
 

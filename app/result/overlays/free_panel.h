@@ -19,9 +19,8 @@ protected:
     void TakePanel(ObjectRef panel);
     void ReleasePanel();
 
-    // Makes the mask of "cropMask.vui" the panel, in the parent of `target` at that position among its
-    // children.
-    bool LoadMask(ZelObject target, intptr_t position);
+    // Makes the mask of "cropMask.vui" the panel, and lays it on top of the stack that `target` is in.
+    bool LoadMask(ZelObject target);
     // Takes it out of there, with all that it holds.
     void RemoveMask();
     // Its dark panels: top, left, right, bottom.

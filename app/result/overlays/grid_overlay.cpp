@@ -4,16 +4,10 @@
 #include "app/shell/base/display_scale.h"
 #include "app/shell/windows/elements.h"
 #include "platform/rects.h"
-#include "skin/engine/element_calls.h"
 
 bool CGridOverlay::Create(ZelObject target, int horizontalLines, int verticalLines) {
     Clear();
-    intptr_t position = kLastChild;
-    ForEachChild(Send(target, kElementGetParent), [&](ZelObject child, int index) {
-        if (child == target)
-            position = index + 1;
-    });
-    if ((horizontalLines < 1 && verticalLines < 1) || !LoadMask(target, position))
+    if ((horizontalLines < 1 && verticalLines < 1) || !LoadMask(target))
         return false;
     target_ = target;
     for (ZelObject shade : MaskShades())

@@ -148,8 +148,7 @@ void CTextOverlay::OnItemReplaced() {
 
 // Moves that follow each other quickly are drawn once.
 void CTextOverlay::OnItemMoved() {
-    if (!Send(GetControl(), kElementHasTimer))
-        Send(GetControl(), kTimerStart, 1);
+    Send(GetControl(), kTimerStart, 1);
 }
 
 intptr_t CTextOverlay::OnTimer(ZelObject control, uint32_t code, intptr_t, intptr_t user) {

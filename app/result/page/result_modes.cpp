@@ -2,7 +2,6 @@
 // else can be done.
 #include "app/result/page/result_page.h"
 
-#include "app/result/page/operations.h"
 #include "app/result/page/straightening.h"
 #include "app/result/view/image_controls.h"
 #include "app/result/view/long_work.h"
@@ -14,7 +13,7 @@
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "skin/controls/controls.h"
-#include "viewpane/viewpane.h"
+#include "tools/tools.h"
 
 namespace {
 
@@ -160,9 +159,9 @@ void CResultPage::EnterBrightnessMode() {
         BindSlider(popup_, name, kLeastTone, kMostTone, [this, value = field](int position) {
             if (std::exchange(*value, position) == position)
                 return;
-            const BrightnessValues values = {static_cast<int16_t>(brightness_),
+            const BriAndContParams values = {static_cast<int16_t>(brightness_),
                                              static_cast<int16_t>(contrast_), 0};
-            Send(view_.Control(), kImageControlStartPreview, kBrightnessOperation, &values);
+            Send(view_.Control(), kImageControlStartPreview, kClassBriAndContOper, &values);
             view_.Redraw();
         });
     }
@@ -170,16 +169,16 @@ void CResultPage::EnterBrightnessMode() {
 
 void CResultPage::LeaveBrightnessMode(bool apply) {
     Send(view_.Control(), kImageControlEndPreview);
-    const BrightnessValues values = {static_cast<int16_t>(brightness_), static_cast<int16_t>(contrast_), 0};
+    const BriAndContParams values = {static_cast<int16_t>(brightness_), static_cast<int16_t>(contrast_), 0};
     if (apply && (brightness_ != 0 || contrast_ != 0))
-        ApplyOperation(kBrightnessOperation, &values);
+        ApplyOperation(kClassBriAndContOper, &values);
     else
         view_.Redraw();
 }
 
 void CResultPage::ApplyQuickSharpen() {
-    constexpr SharpenValues kGentle = {30, 3, 0};
-    ApplyOperation(kSharpenOperation, &kGentle);
+    constexpr SharpenParams kGentle = {30, 3, 0};
+    ApplyOperation(kClassSharpenOper, &kGentle);
 }
 
 void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {

@@ -1,6 +1,5 @@
 #include "app/result/page/result_page.h"
 
-#include "app/result/page/operations.h"
 #include "app/result/view/long_work.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/base/strings.h"
@@ -12,10 +11,10 @@
 #include "platform/windows/messages.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
-#include "viewpane/viewpane.h"
+#include "tools/tools.h"
 
 CResultPage::CResultPage(ZelObject parent, const char16_t* layout)
-    : CSubLayout(parent, layout), view_(Child(), {kBrightnessOperation, kSharpenOperation}),
+    : CSubLayout(parent, layout), view_(Child(), {kClassBriAndContOper, kClassSharpenOper}),
       popup_(FindBelow(Child(), "popup_layer")) {
     AttachRoot(Child());
     CSubLayout::Hide();
@@ -101,9 +100,8 @@ void CResultPage::EnableBackAndFineTune(bool enabled) {
 // ---- Keys and menu
 
 LRESULT CResultPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
-    if (!Zel0GetGValue(kSlotCapture))
-        *handled = view_.OnMessage(message, wParam) ||
-                   ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN) && OnKey(wParam));
+    const bool isKey = (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) && !Zel0GetGValue(kSlotCapture);
+    *handled = view_.OnMessage(message, wParam) || (isKey && OnKey(wParam));
     return 0;
 }
 

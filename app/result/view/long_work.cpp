@@ -44,7 +44,8 @@ void LongWork::Report(int percent) {
 }
 
 SaveProgress LongWork::AsSaveProgress() {
-    return {0, 100, [](int32_t percent, void* self) { static_cast<LongWork*>(self)->Report(percent); }, nullptr, this};
+    return {0, 100, [](int32_t percent, void* self) { static_cast<LongWork*>(self)->Report(percent); },
+            nullptr, this};
 }
 
 void LongWork::RunAside(const std::function<void()>& work) {
