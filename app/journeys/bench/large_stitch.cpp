@@ -101,7 +101,12 @@ TEST_F(LargeStitch, TwentyPictures) {
         ChooseSeries(row[0]);
         Print("stitch", SecondsFor(PressEnterAndWait), decode);
         OpenSaveDialog();
-        Print("save", SecondsFor(PressEnterAndWait), decode);
+        const double saving = SecondsFor([&] {
+            Press("Return");
+            WaitFor("the file", [&] { return fs::exists(Pictures("Panorama 1.JPG")); });
+        });
+        Print("save", saving, decode);
+        WaitForPanorama();
     });
 }
 

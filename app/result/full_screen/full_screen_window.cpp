@@ -2,10 +2,10 @@
 
 #include "app/result/full_screen/full_screen_view.h"
 #include "app/result/full_screen/pano_viewer.h"
-#include "app/result/view/long_work.h"
 #include "app/result/view/zoom_bar.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/help.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"

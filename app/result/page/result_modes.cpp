@@ -4,9 +4,9 @@
 
 #include "app/result/page/straightening.h"
 #include "app/result/view/image_controls.h"
-#include "app/result/view/long_work.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/picture_layers.h"

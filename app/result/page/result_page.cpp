@@ -1,8 +1,8 @@
 #include "app/result/page/result_page.h"
 
-#include "app/result/view/long_work.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/base/strings.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/elements.h"

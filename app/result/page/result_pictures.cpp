@@ -3,9 +3,9 @@
 #include "app/result/page/result_page.h"
 
 #include "app/result/export/output_pictures.h"
-#include "app/result/view/long_work.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"

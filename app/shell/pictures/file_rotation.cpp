@@ -104,7 +104,7 @@ bool IsFolderWritable(std::u16string_view folder) {
     return !folder.empty() && ScratchFile(folder);
 }
 
-RotateFault TurnPictureFile(std::u16string_view file, int32_t angle) {
+RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {
     const std::u16string path(file);
     if (!IsFolderWritable(FolderOfPath(path)))
         return RotateFault::FolderNotWritable;
@@ -127,11 +127,8 @@ RotateFault TurnPictureFile(std::u16string_view file, int32_t angle) {
     return TurnAndSave(path, turn, format);
 }
 
-bool RotatePictureFile(std::u16string_view path, int32_t angle) {
-    const RotateFault fault = TurnPictureFile(path, angle);
-    if (fault != RotateFault::None)
-        ShowMessageActivated(WFormat(GetSkinString(kStringRotateFailed), {FileNameOfPath(path)}) + u"\n\n" +
-                                 GetSkinString(ReasonOf(fault)),
-                             kIconError);
-    return fault == RotateFault::None;
+void ShowRotateError(std::u16string_view path, RotateFault fault) {
+    ShowMessageActivated(WFormat(GetSkinString(kStringRotateFailed), {FileNameOfPath(path)}) + u"\n\n" +
+                             GetSkinString(ReasonOf(fault)),
+                         kIconError);
 }

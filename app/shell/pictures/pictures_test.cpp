@@ -169,7 +169,7 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
         for (const int angle : {90, 270}) { // the first undoes the orientation tag
             SCOPED_TRACE(name + " " + std::to_string(angle));
             Shell("cp " + name + " turned-" + name);
-            ASSERT_EQ(TurnPictureFile(folder / ("turned-" + name), angle), RotateFault::None);
+            ASSERT_EQ(RotatePictureFile(folder / ("turned-" + name), angle), RotateFault::None);
             EXPECT_LT(MeanDifference(SeenByMagick("turned-" + name + " -auto-orient"),
                                      SeenByMagick(name + " -auto-orient -rotate -" + std::to_string(angle))),
                       name == "odd.jpg" ? 4 : 0.5);
@@ -183,11 +183,11 @@ TEST_F(PictureTest, FilesThatCannotBeTurnedStayAsTheyAre) {
     chmod(folder.File("locked.jpg").c_str(), 0444);
     folder.Write("bad.jpg", "text");
     const std::string before = Output("md5sum * | grep -v output");
-    EXPECT_EQ(TurnPictureFile(folder / "a.bmp", 90), RotateFault::Unsupported);
-    EXPECT_EQ(TurnPictureFile(folder / "deep.tif", 90), RotateFault::Unsupported);
-    EXPECT_EQ(TurnPictureFile(folder / "locked.jpg", 90), RotateFault::ReadOnly);
-    EXPECT_EQ(TurnPictureFile(folder / "bad.jpg", 90), RotateFault::Unreadable);
-    EXPECT_EQ(TurnPictureFile(folder / "gone.jpg", 90), RotateFault::Missing);
+    EXPECT_EQ(RotatePictureFile(folder / "a.bmp", 90), RotateFault::Unsupported);
+    EXPECT_EQ(RotatePictureFile(folder / "deep.tif", 90), RotateFault::Unsupported);
+    EXPECT_EQ(RotatePictureFile(folder / "locked.jpg", 90), RotateFault::ReadOnly);
+    EXPECT_EQ(RotatePictureFile(folder / "bad.jpg", 90), RotateFault::Unreadable);
+    EXPECT_EQ(RotatePictureFile(folder / "gone.jpg", 90), RotateFault::Missing);
     EXPECT_EQ(Output("md5sum * | grep -v output"), before);
 }
 

@@ -1,9 +1,9 @@
 #include "app/workflow/step1/step1_page.h"
 
-#include "app/shell/base/cursors.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/pictures/file_rotation.h"
 #include "app/shell/windows/elements.h"
@@ -251,13 +251,17 @@ void CStep1Page::RotateSelected(int32_t angle) {
     if (isBusy_)
         return;
     const Busy busy(*this);
-    bool isAnyTurned = false;
-    for (const ChosenPicture& picture : thumbnails_->CollectSelected()) {
-        const WaitCursor wait;
-        isAnyTurned |= RotatePictureFile(picture.entry.path, angle);
-    }
-    if (isAnyTurned)
+    const std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected();
+    std::vector<RotateFault> faults;
+    LongWork{kStringSaving}.RunAside([&] {
+        for (const ChosenPicture& picture : pictures)
+            faults.push_back(RotatePictureFile(picture.entry.path, angle));
+    });
+    if (std::ranges::count(faults, RotateFault::None) > 0)
         thumbnails_->ReloadSelected();
+    for (size_t i = 0; i < faults.size(); ++i)
+        if (faults[i] != RotateFault::None)
+            ShowRotateError(pictures[i].entry.path, faults[i]);
 }
 
 void CStep1Page::ApplyHandedOverFiles() {

@@ -1,4 +1,4 @@
-#include "app/result/view/long_work.h"
+#include "app/shell/dialogs/long_work.h"
 
 #include "app/shell/base/strings.h"
 #include "app/shell/dialogs/progress_dialog.h"
