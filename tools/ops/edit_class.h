@@ -20,17 +20,22 @@ Word CallEdit(Result (*function)(const Site&, const Params&...), const Site& sit
     }
 }
 
-// The class that calls such a function when it is applied to a control with a picture.
-template <uint32_t id, auto function>
-struct EditClass : OperClass<EditClass<id, function>, id> {
+// The class that calls such a function when it is applied to a control with a picture. The others are its
+// answers to kOperWorksOnSelection and kOperPreview.
+template <uint32_t id, auto function, bool worksOnSelection = false, bool acceptsPreview = true>
+struct EditClass : OperClass<EditClass<id, function, worksOnSelection, acceptsPreview>, id> {
     Word Answer(const Call& call) {
         switch (call.message) {
+        case kOperPreview:
+            return acceptsPreview;
         case kOperApply: {
+            // No step would take back what the tool list did for a preview, such as turning text into pixels.
+            Send(call.a, kImageControlEndPreview);
             const Site site = Site::OfControl(call.a);
             return site ? CallEdit(function, site, call.b) : Word();
         }
         case kOperWorksOnSelection:
-            return 0;
+            return worksOnSelection;
         }
         return call.Base();
     }

@@ -1,14 +1,109 @@
-#include "tools/base/tool_class.h"
-#include "tools/base/xor_drawing.h"
-#include "tools/test_tools.h"
-TEST_F(ToolsTest, First) {
-    OpenView(400, 300);
-    Show(NewTestPicture(300, 200));
-    auto before = State();
-    EXPECT_TRUE(Apply(kClassBriAndContOper, BriAndContParams{30, 10, 0}));
-    ExpectOneStepSince(before);
-    before = State();
-    EXPECT_TRUE(Apply(kClassRotateOper, RotateOperParams{1, 30, 0, 0, 0}));
-    ExpectOneStepSince(before);
-    EXPECT_EQ(StepsDone(), 2);
+#include "tools/ops/test_operation_rows.h"
+
+namespace {
+
+constexpr LevelsParams kSameLevels = {0, 255, 1, 0, 255};
+
+const std::vector<ClassRow> kRows = {
+    FilterRow("ColorTone", kClassColorToneOper, zopColorTone, std::array<uint8_t, 3>{40, 90, 200}),
+    FilterRow("BriAndCont", kClassBriAndContOper, zopBriAndCont, {40, -20, 0}),
+    FilterRow("HueAndSaturation", kClassHueAndSaturationOper, zopHueAndSaturation, {60, 20}),
+    FilterRow("ToneAdjustment", kClassToneAdjustmentOper, zopToneAdjustment, {10, 40, -30, kChannelRed}),
+    FilterRow("Threshold", kClassThresholdOper, zopThreshold, 90),
+    FilterRow("ColorReduction", kClassColorReductionOper, zopColorReduction, {4, kChannelAll}),
+    FilterRow("ColorBalance", kClassColorBalanceOper, zopColorBalance, {40, -20, 10, kToneMidtones, 1}),
+    FilterRow("Levels", kClassLevelsOper, zopLevels,
+              std::array{kSameLevels, kSameLevels, kSameLevels, LevelsParams{20, 200, 1.5, 0, 240}}),
+    FilterRow("Exposure", kClassExposureOper, zopExposure, 30),
+    FilterRow("WhiteBalance", kClassWhiteBalanceOper, zopWhiteBalence, {kWhiteBalanceCustom, 3000, 20, nullptr}),
+    FilterRow("AutoColor", kClassAutoColorOper, zopAutoColor),
+    FilterRow("AutoContrast", kClassAutoContrastOper, zopAutoContrast),
+    FilterRow("AutoLevel", kClassAutoLevelOper, zopAutoLevel),
+    FilterRow("AutoExposure", kClassAutoExposureOper, zopAutoExposure),
+    FilterRow("Sepia", kClassSepiaOper, zopSepia),
+    FilterRow("Negative", kClassNegativeOper, zopNegative),
+    FilterRow("Cool", kClassCoolOper, zopCool),
+    FilterRow("Solarization", kClassSolarizationOper, zopSolarization),
+    FilterRow("Equalization", kClassEqualizationOper, zopEqualization),
+    FilterRow("Logarithm", kClassLogarithmOper, zopLogarithm),
+
+    FilterRow("Sharpen", kClassSharpenOper, zopSharpen, {30, 3, 0}),
+    FilterRow("Average", kClassAverageOper, zopAverage, 5),
+    FilterRow("Blur", kClassBlurOper, zopBlur, {2, 3}),
+
+    FilterRow("FillColor", kClassFillColorOper, zopFillColor, {10, 200, 30, 40, nullptr}),
+    FilterRow("AddShadow", kClassAddShadowOper, zopAddShadow, {0, 0, 90, 6, 8, 4, 60}),
+};
+INSTANTIATE_TEST_SUITE_P(Filters, EveryOperationClass, testing::ValuesIn(kRows), NameOfClassRow);
+const AddMoves moves(MovesOf(kRows));
+
+class FilterClasses : public ToolsTest {
+protected:
+    FilterClasses() {
+        OpenView(200, 150);
+        Show(NewTestPicture(160, 120, Plain(0x204060)));
+    }
+};
+
+TEST_F(FilterClasses, OnlyTheSelectionIsFiltered) {
+    SelectRect(picture, {20, 20, 60, 60});
+    EXPECT_TRUE(Apply(kClassNegativeOper));
+    EXPECT_EQ(ComposedPixel(picture, 20, 20), 0xDFBF9Fu);
+    EXPECT_EQ(ComposedPixel(picture, 19, 20), 0x204060u);
 }
+
+TEST_F(FilterClasses, ThePreviewFollowsTheLastParametersAndIsOffWhileApplying) {
+    BriAndContParams params = {100, 0, 0};
+    Run(kImageControlStartPreview, kClassBriAndContOper, &params);
+    params = {-40, 10, 0};
+    Run(kImageControlStartPreview, kClassBriAndContOper, &params);
+    const BriAndContParams last = std::exchange(params, {}); // the caller's block is not read again
+    Send(control, kImageControlRedraw, 1);
+    const uint32_t previewed = Screen().At(50, 50);
+
+    answer = [&](uint32_t code, intptr_t, intptr_t) {
+        EXPECT_FALSE(code == kNotifyProgress && PropertyOf<const LayerEffect*>(LayerAt(1), kLayerEffect));
+        return 0;
+    };
+    EXPECT_TRUE(Apply(kClassBriAndContOper, last));
+    EXPECT_EQ(Screen().At(50, 50), previewed);
+    EXPECT_THAT(heard, testing::Contains(Heard{kNotifyProgress, 100}));
+}
+
+TEST_F(FilterClasses, RefusedValuesShowAndLeaveTheLayerAsItIs) {
+    const PictureState before = State();
+    const int32_t tooMuch = 101;
+    Run(kImageControlStartPreview, kClassExposureOper, &tooMuch);
+    EXPECT_EQ(Screen().At(50, 50), 0x204060u);
+    EXPECT_FALSE(Apply(kClassExposureOper, tooMuch));
+    EXPECT_EQ(State(), before);
+}
+
+TEST_F(FilterClasses, AFillGrowsTheLayerUnlessItsCoverageIsLocked) {
+    for (int32_t isLocked : {1, 0}) {
+        const ZelObject layer = AddTestLayer(picture, NewTestLayer({-10, 30, 50, 60}));
+        Send(layer, kLayerSetCoverageLock, isLocked);
+        Send(picture, kPictureSetCurrentIndex, Send(layer, kLayerGetIndex));
+        EXPECT_TRUE(Apply(kClassFillColorOper, FillColorParams{255, 128, 0, 0, nullptr}));
+        EXPECT_EQ(ComposedPixel(picture, 10, 40), 0xFF8000u);
+        EXPECT_EQ(ComposedPixel(picture, 159, 119), isLocked ? 0x204060u : 0xFF8000u);
+        EXPECT_EQ(RectOfLayer(layer).left, -10);
+    }
+}
+
+TEST_F(FilterClasses, AShadowKeepsOpacityAndVisibility) {
+    const ZelObject layer = Send(picture, kPictureGetLayer, 1);
+    Send(layer, kLayerSetOpacity, 128);
+    Send(layer, kLayerSetVisible, 0);
+    const PictureState before = State();
+    EXPECT_TRUE(Apply(kClassAddShadowOper, AddShadowParams{0, 0, 0, 5, 5, 2, 50}));
+    EXPECT_EQ(Send(layer, kLayerGetOpacity), 128);
+    EXPECT_FALSE(Send(layer, kLayerIsVisible));
+    ExpectOneStepSince(before);
+
+    Send(layer, kLayerSetOpacity, 255);
+    Send(layer, kLayerSetVisible, 1);
+    EXPECT_EQ(ComposedPixel(picture, 50, 50), 0x204060u);
+}
+
+} // namespace

@@ -16,16 +16,6 @@ bool AddNewLayer(const Site& site, const COLORREF& fill) {
     return true;
 }
 
-// Unlike the others it leaves kOperWorksOnSelection to its parent.
-struct NewLayerOper : OperClass<NewLayerOper, kClassNewLayerOper> {
-    Word Answer(const Call& call) {
-        if (call.message != kOperApply)
-            return call.Base();
-        const Site site = Site::OfControl(call.a);
-        return site ? CallEdit(AddNewLayer, site, call.b) : Word();
-    }
-};
-
 void SetLayerProperties(const Site& site, const LayerPropertiesBlock& block) {
     PictureEdit edit(site);
     if (block.currentIndex.isSet)
@@ -52,7 +42,7 @@ void Redo(const Site& site) {
 
 void DoNothing(const Site&) {}
 
-const ModuleClasses<NewLayerOper, EditClass<kClassLayerPropertiesOper, SetLayerProperties>,
+const ModuleClasses<EditClass<kClassNewLayerOper, AddNewLayer, true>, EditClass<kClassLayerPropertiesOper, SetLayerProperties>,
                     EditClass<kClassUndoOper, Undo>, EditClass<kClassRedoOper, Redo>,
                     EditClass<kClassEmptyOper, DoNothing>>
     classes;
