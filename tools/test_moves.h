@@ -1,7 +1,8 @@
-// For tests: what the long random sequence (random_sequence_test.cpp) chooses from. A family adds its own from a
-// test file:
+// For tests: what the long random sequence (random_sequence_test.cpp) chooses from. A family adds its own
+// from a test file:
 //
-//     const AddMoves moves({[](RandomSequence& test) { test.UseTool(kClassPencilTool, ...), test.DragSomewhere(); }});
+//     const AddMoves moves({[](RandomSequence& test) { test.UseTool(kClassPencilTool, ...),
+//     test.DragSomewhere(); }});
 //
 // A move records any number of steps; one that records none must leave the picture as it was.
 #pragma once

@@ -100,7 +100,8 @@ Owned<CLayer> CLayer::Clone(bool withPixels) const {
 
 void CLayer::Notify(int32_t code, const void* data) {
     // The reduced copies hold no effect, and a preview sets its effect anew with every move of a slider.
-    const bool clearsEffect = code == kLayerEffect && !(data && *static_cast<const LayerEffect* const*>(data));
+    const bool clearsEffect =
+        code == kLayerEffect && !(data && *static_cast<const LayerEffect* const*>(data));
     if (clearsEffect || code == kLayerPalette || code == kLayerBitsPerPixel ||
         (code == kLayerRect && data && !AreEqual(*static_cast<const RECT*>(data), rect)))
         DropZoomLevels(*this);

@@ -7,6 +7,7 @@
 
 namespace {
 
+constexpr int kWarmingRuns = 3; // until the memory for all layers has been used once
 constexpr BriAndContParams kBrighter = {20, 10, 0};
 constexpr SharpenParams kGentle = {30, 3, 0};
 constexpr FlipOperParams kMirror = {1, 1};
@@ -34,11 +35,13 @@ double ProcessorTimeOf(Work work) {
 }
 
 // Both in turn, so that they meet the same machine. Each also frees one layer.
-void Apply(benchmark::State& state, uint32_t operation, const void* params, HANDLE (*function)(HANDLE layer)) {
+void Apply(benchmark::State& state, uint32_t operation, const void* params,
+           HANDLE (*function)(HANDLE layer)) {
     const ZelObject control = StageWith(operation, state.range(0));
     ZelObject picture = nullptr;
     Send(control, kImageControlGetPicture, 0, &picture);
-    Send(control, kImageControlApply, operation, params);
+    for (int i = 0; i < kWarmingRuns; i++)
+        Send(control, kImageControlApply, operation, params);
     double applying = 0, calling = 0;
     for (auto _ : state) {
         applying += ProcessorTimeOf([&] { Send(control, kImageControlApply, operation, params); });

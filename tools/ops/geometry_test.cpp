@@ -29,12 +29,14 @@ const AddMoves otherMoves({
     [](RandomSequence& test) {
         const SIZE size = test.Size();
         const ResizeParams resize = {test.Between(40, std::min(size.cx + 40, 300)), size.cx,
-                                     test.Between(40, std::min(size.cy + 40, 200)), size.cy, test.Between(0, 2)};
+                                     test.Between(40, std::min(size.cy + 40, 200)), size.cy,
+                                     test.Between(0, 2)};
         test.Apply(kClassResizeOper, ResizeOperParams{resize, -1, -1});
     },
     [](RandomSequence& test) {
         if (test.Size().cx + test.Size().cy < 400)
-            test.Apply(kClassRotateOper, RotateOperParams{test.Between(0, 1), test.Between(-400, 400), 0, 0, 0});
+            test.Apply(kClassRotateOper,
+                       RotateOperParams{test.Between(0, 1), test.Between(-400, 400), 0, 0, 0});
     },
 });
 
@@ -68,7 +70,9 @@ TEST_F(Geometry, PixelsLandWhereTheyBelong) {
         {EditRow("", kClassFlipRotateOper, FlipRotateOperParams{-90, 7, 1}), {300, 400}, {279, 389}},
         {EditRow("", kClassFlipRotateOper, FlipRotateOperParams{180, 0, 0}), {400, 300}, {389, 279}},
         {EditRow("", kClassCanvasSizeOper, CanvasGrowth{10, 20, 10, 20}), {420, 340}, {20, 40}},
-        {EditRow("", kClassResizeOper, ResizeOperParams{{800, 400, 600, 300, 0}, -1, -1}), {800, 600}, {20, 40}},
+        {EditRow("", kClassResizeOper, ResizeOperParams{{800, 400, 600, 300, 0}, -1, -1}),
+         {800, 600},
+         {20, 40}},
     };
     for (const auto& [row, size, place] : cases) {
         SCOPED_TRACE(testing::Message() << row.id << " to " << place.x << ", " << place.y);

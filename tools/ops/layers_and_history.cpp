@@ -42,9 +42,9 @@ void Redo(const Site& site) {
 
 void DoNothing(const Site&) {}
 
-const ModuleClasses<EditClass<kClassNewLayerOper, AddNewLayer, true>, EditClass<kClassLayerPropertiesOper, SetLayerProperties>,
-                    EditClass<kClassUndoOper, Undo>, EditClass<kClassRedoOper, Redo>,
-                    EditClass<kClassEmptyOper, DoNothing>>
+const ModuleClasses<EditClass<kClassNewLayerOper, AddNewLayer, true>,
+                    EditClass<kClassLayerPropertiesOper, SetLayerProperties>, EditClass<kClassUndoOper, Undo>,
+                    EditClass<kClassRedoOper, Redo>, EditClass<kClassEmptyOper, DoNothing>>
     classes;
 
 } // namespace

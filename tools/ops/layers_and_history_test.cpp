@@ -33,7 +33,9 @@ protected:
 
     int32_t Current() const { return static_cast<int32_t>(Send(picture, kPictureGetCurrentIndex)); }
     int32_t Count() const { return static_cast<int32_t>(Send(picture, kPictureGetLayerCount)); }
-    bool Merge(LayerMerge mode) { return Send(ObjectRef::New(kClassMergeLayersTool), kToolApply, control, &mode); }
+    bool Merge(LayerMerge mode) {
+        return Send(ObjectRef::New(kClassMergeLayersTool), kToolApply, control, &mode);
+    }
 };
 
 TEST_F(LayerStack, ANewLayerComesAboveTheCurrentOne) {

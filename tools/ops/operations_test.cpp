@@ -18,7 +18,8 @@ TEST_P(EveryOperationClass, APreviewShowsAndLeavesNothingBehind) {
     for (bool isSelected : {GetParam().needsSelection, true}) {
         const auto triangle = [](int x, int y) { return x > 3 * y ? 255 : 0; };
         if (isSelected)
-            Zel0Release(Send(picture, kPictureSetSelection, NewTestLayer(kSelected, triangle, kPixel8).Release()));
+            Zel0Release(
+                Send(picture, kPictureSetSelection, NewTestLayer(kSelected, triangle, kPixel8).Release()));
         Send(control, kImageControlRedraw, 1);
         const PictureState before = State();
         const auto shown = PixelsOf(Screen());
@@ -60,8 +61,8 @@ TEST_P(EveryOperationClass, IsAppliedAndUndone) {
 TEST_P(EveryOperationClass, IsUndoneWithASelectionAndAFloatingLayerElsewhere) {
     AddTestLayer(picture, NewTestLayer({-20, 10, 120, 80}));
     SelectRect(picture, kSelected);
-    LooseLayer lifted = WithSelectionLifted(LayerAt(2), zelGetSelection(Send(picture, kPictureGetHandle), nullptr),
-                                            false);
+    LooseLayer lifted =
+        WithSelectionLifted(LayerAt(2), zelGetSelection(Send(picture, kPictureGetHandle), nullptr), false);
     ASSERT_TRUE(SwapLayerAt(Send(picture, kPictureGetHandle), 2, lifted));
     Send(picture, kPictureSetCurrentIndex, 1);
     const ZelObject element = Send(picture, kPictureGetLayer, 1);

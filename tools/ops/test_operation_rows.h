@@ -32,14 +32,16 @@ ClassRow EditRow(std::string name, uint32_t id, const Params& params) {
     return {std::move(name), id, std::make_shared<Params>(params)};
 }
 
-inline ClassRow FilterRow(std::string name, uint32_t id, HANDLE (*filter)(HANDLE, FilterProgress*, int32_t*)) {
-    return {std::move(name), id, nullptr, false, [=](HANDLE layer) { return filter(layer, nullptr, nullptr); }};
+inline ClassRow FilterRow(std::string name, uint32_t id,
+                          HANDLE (*filter)(HANDLE, FilterProgress*, int32_t*)) {
+    return {std::move(name), id, nullptr, false,
+            [=](HANDLE layer) { return filter(layer, nullptr, nullptr); }};
 }
 
 // `Block` is given only for a filter that takes an array.
 template <class Params, class Block = std::remove_const_t<Params>>
-ClassRow FilterRow(std::string name, uint32_t id, HANDLE (*filter)(HANDLE, Params*, FilterProgress*, int32_t*),
-                   const Block& params) {
+ClassRow FilterRow(std::string name, uint32_t id,
+                   HANDLE (*filter)(HANDLE, Params*, FilterProgress*, int32_t*), const Block& params) {
     return {std::move(name), id, std::make_shared<Block>(params), true, [=](HANDLE layer) {
                 Block copy = params;
                 FilterProgress progress = {};
@@ -53,7 +55,8 @@ inline std::vector<RandomSequence::Move> MovesOf(const std::vector<ClassRow>& ro
         moves.push_back([row](RandomSequence& test) {
             if (test.Between(0, 1))
                 test.Run(kImageControlStartPreview, row.id, row.params.get());
-            test.Run(test.Between(0, 5) ? kImageControlApply : kImageControlEndPreview, row.id, row.params.get());
+            test.Run(test.Between(0, 5) ? kImageControlApply : kImageControlEndPreview, row.id,
+                     row.params.get());
         });
     return moves;
 }
