@@ -27,7 +27,8 @@ public:
     bool SetPercent(const char16_t* text, int percent) {
         if (!Window())
             return false;
-        ShowState(text, percent);
+        if (text || percent != percent_)
+            ShowState(text, percent);
         DrainMessages();
         if (isCancelled_)
             Close();
@@ -64,6 +65,7 @@ private:
     void Cancel() { isCancelled_ = isCancelAllowed_; }
 
     void ShowState(const char16_t* text, int percent) {
+        percent_ = percent;
         if (text)
             SetElementText(FindControl("view_text"), text);
         SetElementText(FindControl("view"), NumberText(percent) + u"%");
@@ -74,6 +76,7 @@ private:
         Send(FindControl("hscrl_process"), kScrollSetInfo, 0, &bar);
     }
 
+    int percent_ = 0;
     bool isCancelled_ = false;
     bool isCancelAllowed_ = true;
     bool mayClose_ = false;
