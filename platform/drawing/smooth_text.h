@@ -20,6 +20,10 @@ constexpr GpStatus GenericError = 1;
 constexpr GpStatus InvalidParameter = 2;
 constexpr GpStatus OutOfMemory = 3;
 
+struct GpPointF {
+    float X, Y;
+};
+
 struct GpRectF {
     float X, Y, Width, Height;
 };
@@ -67,11 +71,29 @@ EXPORTED_C GpStatus GdiplusStartup(uintptr_t* token, const GdiplusStartupInput* 
 EXPORTED_C void GdiplusShutdown(uintptr_t token);
 
 EXPORTED_C GpStatus GdipCreateFromHDC(HDC context, GpGraphics** graphics);
+// `printer` is not used: the context knows its own.
+EXPORTED_C GpStatus GdipCreateFromHDC2(HDC context, HANDLE printer, GpGraphics** graphics);
 EXPORTED_C GpStatus GdipDeleteGraphics(GpGraphics* graphics);
+EXPORTED_C GpStatus GdipSetPageUnit(GpGraphics* graphics, int unit);
 EXPORTED_C GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint);
 // Takes the place of the one before. `mode` is 0.
 EXPORTED_C GpStatus GdipSetClipRect(GpGraphics* graphics, float x, float y, float width, float height,
                                     int mode);
+
+// The world transform turns and moves texts; the clip stays. What is prepended acts first.
+constexpr int MatrixOrderPrepend = 0;
+constexpr int MatrixOrderAppend = 1;
+
+// x' = x * m11 + y * m21 + dx and y' = x * m12 + y * m22 + dy.
+struct GpMatrix {
+    float m11, m12, m21, m22, dx, dy;
+};
+
+EXPORTED_C GpStatus GdipMultiplyWorldTransform(GpGraphics* graphics, const GpMatrix* matrix, int order);
+EXPORTED_C GpStatus GdipRotateWorldTransform(GpGraphics* graphics, float degreesClockwise, int order);
+EXPORTED_C GpStatus GdipTranslateWorldTransform(GpGraphics* graphics, float dx, float dy, int order);
+EXPORTED_C GpStatus GdipGetWorldTransform(const GpGraphics* graphics, GpMatrix* matrix);
+EXPORTED_C GpStatus GdipTransformMatrixPoints(const GpMatrix* matrix, GpPointF* points, int count);
 
 // A family that is not installed stands for the desktop's own. `collection` is null.
 EXPORTED_C GpStatus GdipCreateFontFamilyFromName(const WCHAR* name, void* collection, GpFontFamily** family);
