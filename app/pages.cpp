@@ -3,6 +3,7 @@
 
 #include "app/result/document/result_document.h"
 #include "app/result/page/result_page.h"
+#include "app/workflow/albums/album_page.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 #include "app/workflow/step1/step1_page.h"
 
@@ -14,7 +15,7 @@ std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObje
     case kPageAlbum:
     case kPageAlbumVertical:
     case kPageTileAlbum:
-        break;
+        return std::make_unique<CAlbumPage>(parent, slot);
 
     case kPageResult:
     case kPageResultVertical:

@@ -17,6 +17,7 @@ namespace {
 
 // Leaves room for what the program adds to a name.
 constexpr int kLongestChosenPath = 239;
+constexpr int kRoomForSeveral = 16 * MAX_PATH;
 
 void CenterOverOwner(HWND dialog, HWND owner) {
     RECT own = {}, area = {};
@@ -39,26 +40,44 @@ uintptr_t OpenDialogHook(HWND hook, UINT message, WPARAM, LPARAM lParam) {
     return static_cast<uintptr_t>(-1);
 }
 
-} // namespace
-
-std::u16string ShowOpenPictureDialog() {
-    const std::u16string filter =
-        ReplaceAllNoCase(GetSkinString(kStringOpenablePictures), u"\\0", {u"\0", 1});
-    const std::u16string title = GetSkinString(kStringOpenTitle);
+std::vector<std::u16string> ChoosePictures(StringId kinds, StringId titleId, bool takesSeveral) {
+    const std::u16string filter = ReplaceAllNoCase(GetSkinString(kinds), u"\\0", {u"\0", 1});
+    const std::u16string title = GetSkinString(titleId);
     const std::u16string folder = LoadLastOpenFolder();
-    char16_t path[MAX_PATH] = {};
+    std::u16string names(takesSeveral ? kRoomForSeveral : MAX_PATH, u'\0');
     OPENFILENAMEW request;
     request.hwndOwner = MainFrameWindow();
     request.lpstrFilter = filter.c_str();
-    request.lpstrFile = path;
-    request.nMaxFile = MAX_PATH;
+    request.lpstrFile = names.data();
+    request.nMaxFile = static_cast<DWORD>(names.size());
     request.lpstrInitialDir = folder.c_str();
     request.lpstrTitle = title.c_str();
     request.lpstrDefExt = u".JPG";
-    request.Flags = OFN_HIDEREADONLY | OFN_ENABLEHOOK | OFN_FILEMUSTEXIST | OFN_ENABLESIZING | OFN_EXPLORER;
+    request.Flags = OFN_HIDEREADONLY | OFN_ENABLEHOOK | OFN_FILEMUSTEXIST | OFN_ENABLESIZING | OFN_EXPLORER |
+                    (takesSeveral ? OFN_ALLOWMULTISELECT : 0);
     request.lpfnHook = OpenDialogHook;
     if (!GetOpenFileNameW(&request))
         return {};
-    SaveLastOpenFolder(FolderOfPath(path));
-    return path;
+
+    const std::u16string first = names.c_str(); // the only path, or the folder of the names that follow
+    std::vector<std::u16string> paths;
+    for (size_t at = first.size() + 1; takesSeveral && at < names.size() && names[at];
+         at += lstrlenW(&names[at]) + 1)
+        paths.push_back(JoinPath(first, &names[at]));
+    if (paths.empty())
+        paths.push_back(first);
+    SaveLastOpenFolder(FolderOfPath(paths.front()));
+    return paths;
+}
+
+} // namespace
+
+std::u16string ShowOpenPictureDialog() {
+    const std::vector<std::u16string> paths =
+        ChoosePictures(kStringOpenablePictures, kStringOpenTitle, false);
+    return paths.empty() ? u"" : paths.front();
+}
+
+std::vector<std::u16string> ShowAddPicturesDialog() {
+    return ChoosePictures(kStringSupportedPictures, kStringAddTitle, true);
 }

@@ -1,0 +1,104 @@
+#include "app/workflow/albums/album_page.h"
+
+#include "app/shell/base/strings.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/windows/application.h"
+#include "app/shell/windows/skin_window.h"
+#include "app/workflow/albums/album_table.h"
+#include "app/workflow/albums/tile_album_table.h"
+#include "app/workflow/bridge/grid_order.h"
+#include "app/workflow/bridge/showing_results.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+
+CAlbumPage::CAlbumPage(ZelObject parent, PageSlot slot) : CSubLayout(parent, kPageLayouts[slot]) {
+    AttachRoot(Child());
+    if (slot == kPageTileAlbum)
+        table_ = std::make_unique<CTileAlbumTable>(Child());
+    else
+        table_ = std::make_unique<CAlbumTable>(Child(), slot == kPageAlbumVertical);
+}
+
+void CAlbumPage::BindDefaults() {
+    BindClick("butn_stitch", [this] { OnStitch(); });
+    BindClick("butn_back", [this] { OnBack(); });
+}
+
+void CAlbumPage::Show() {
+    CSubLayout::Show();
+    MainView().ShowViewMenu(false);
+    Send(MainView().Root(), kElementRedraw); // the cells are measured by the page
+    table_->Show();
+}
+
+void CAlbumPage::Hide() {
+    table_->Hide();
+    CSubLayout::Hide();
+}
+
+void CAlbumPage::TakePictures(std::vector<ChosenPicture> pictures, int32_t rows, int32_t columns) {
+    if (!pictures.empty())
+        table_->SetPictures(pictures, {columns, rows});
+}
+
+LRESULT CAlbumPage::OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) {
+    if (message == WM_SIZE)
+        table_->OnResize();
+    *handled = IsKeyDown(message) && (key == VK_RETURN || key == VK_DELETE);
+    if (!*handled || Zel0GetGValue(kSlotCapture))
+        return 0;
+    if (key == VK_DELETE)
+        table_->RemoveCurrent();
+    else if (Send(FindControl("butn_stitch"), kElementIsEnabled))
+        OnStitch();
+    return 0;
+}
+
+intptr_t CAlbumPage::OnCommand(int command, Word code, Word element, bool* handled) {
+    if (command == kCommandQueryMenu)
+        for (const Word mask : {code, element})
+            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandSave, kCommandExport,
+                                 kCommandPrintSetup, kCommandPrint, kCommandZoomIn, kCommandZoomOut,
+                                 kCommandFullScreen, kCommandFileProperties});
+    *handled = command == kCommandNew || command == kCommandOpen;
+    if (*handled && code == kCommandChosen) {
+        const CPictureTable::Pause pause(*table_);
+        command == kCommandNew ? OnBack() : OpenPictureAsResult();
+    }
+    return 0;
+}
+
+void CAlbumPage::OnBack() {
+    MainView().ShowPage(kPageStep1);
+}
+
+void CAlbumPage::OnStitch() {
+    std::optional<GridShape> shape = table_->ShapeToStitch();
+    if (!shape)
+        return;
+    const CPictureTable::Pause pause(*table_);
+    MainView().SetStatusText(GetSkinString(kStringStitching));
+    ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), true);
+    if (const HeapDib result = MainView().StitchSession().AutoStitch(&shape->columns, &shape->rows))
+        ShowResult(result, *shape);
+    if (IsLive())
+        table_->UpdateCountText();
+    ProgressClose();
+    SetFocus(MainFrameWindow());
+}
+
+void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
+    CMainView& main = MainView();
+    main.SetSourcePath(main.StitchSession().GetPath(MiddleOfGrid(shape.columns, shape.rows)), false);
+    if (main.GetStitchMode() == StitchMode::kTile) {
+        main.tileColumns = shape.columns;
+        main.tileRows = shape.rows;
+    }
+    const bool isTooLarge = IsDibTooLarge(result);
+    if (ShowStitchResult(result))
+        return;
+    // With fewer pictures it may do. The engine needs those back that it has dropped as superfluous.
+    const bool holdsAll = main.StitchSession().PictureCount() == table_->GetCount();
+    if (!isTooLarge || !(holdsAll || table_->Reload()))
+        OnBack();
+}
