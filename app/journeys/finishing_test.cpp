@@ -2,6 +2,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "platform/rects.h"
+#include "skin/controls/plus/fields.h"
 
 namespace {
 
@@ -162,6 +163,35 @@ TEST_F(Finishing, BrightnessAndSharpnessAreKeptOrTakenBack) {
         WaitFor("a sharper picture", [&] { return ShownPixels() != stitched; });
         Click("butn_restore");
         WaitFor("the first picture", [&] { return ShownPixels() == stitched; });
+    });
+}
+
+TEST_F(Finishing, AnUprightPictureFitsTheSmallestGermanWindowAtTwiceTheSize) {
+    desktop = {.screen = {2048, 1200}, .percent = 200, .language = "de_DE"};
+    DrawSphere(Pictures("tall.jpg"), {600, 1800});
+    DrawSphere(Pictures("wide.jpg"), {3000, 1200});
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("tall.jpg"), kPageResultVertical);
+        EXPECT_LT(PlaceOf(Control("butn_save")).bottom, PlaceOf(Control("imgc_imagcontrol")).bottom);
+        Click("butn_zoom");
+        EXPECT_EQ(WidthOf(FrameOver()), 600);
+        Screenshot("upright");
+        OpenSaveDialog();
+        EXPECT_EQ(Send(Control("comb_size1"), kComboCount), 4);
+        Screenshot("save");
+        Press("Esc");
+        WaitForPage(kPageResultVertical);
+        Press("Return");
+        Control("hcata_tools");
+        EXPECT_FALSE(IsShown("chck_360"));
+        Click("butn_cancel");
+        WaitForPage(kPageResultVertical);
+
+        OpenPicture(Pictures("wide.jpg"));
+        EXPECT_EQ(CacheFiles().size(), 1u);
+        Click("chck");
+        Screenshot("wide");
     });
 }
 

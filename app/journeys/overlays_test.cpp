@@ -111,6 +111,9 @@ TEST_F(OverlaysOnScreen, TheGridDividesEvenly) {
         ASSERT_TRUE(grid.Create(below, 1, 2));
         WaitFor("the lines", [&] { return ColorAt({5, area.cy / 2}) == kLineColor; });
         EXPECT_EQ(ColorAt({area.cx / 3 * 2, 5}), kLineColor);
+        ZelObject mask = Control("cata_mask");
+        FillElementImage(Send(mask, kContainerGetChild, Send(mask, kContainerChildCount) - 1), 0x102030);
+        WaitFor("a line in another colour", [&] { return ColorAt({area.cx / 3 * 2, 5}) == 0x302010; });
         grid.Clear();
         WaitFor("the lines to go", [&] { return ColorAt({5, area.cy / 2}) != kLineColor; });
     });

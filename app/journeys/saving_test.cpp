@@ -1,6 +1,7 @@
 // The dialog for saving, and the kinds of picture files.
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/steps.h"
 #include "app/result/export/export_settings.h"
 
 #include <gmock/gmock.h>
@@ -90,6 +91,54 @@ TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
         EXPECT_THAT(TextOf("comb_size1"), testing::HasSubstr("TGA"));
         Press("Esc");
         WaitForPage(kPageResult);
+    });
+}
+
+TEST_F(Saving, AFullDiskIsToldAndCostsNothing) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        {
+            const FullDisk full;
+            Press("Return");
+            AnswerMessage(kStringCacheNotWritten);
+            WaitForPage(kPageStep1);
+        }
+        EXPECT_TRUE(CacheFiles().empty());
+        Press("Return");
+        WaitForPage(kPageResult);
+        const std::string stitched = ShownPixels();
+
+        const FullDisk full;
+        OpenSaveDialog();
+        Press("Return");
+        AnswerMessage(kStringSaveFailed);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Pictures()), {}), 2); // the row and the sphere
+        WillChooseFiles({Pictures("sphere.jpg")});
+        Press("Ctrl+O");
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        AnswerMessage(kStringCacheNotWritten);
+        WaitForPage(kPageResult);
+        EXPECT_TRUE(ShownPixels() == stitched);
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+    });
+}
+
+TEST_F(Saving, ClosingWhileStraighteningSavesTheTurnedPictureWithItsCrop) {
+    Start(AddPictures(kRow), [&] {
+        DismissSplash();
+        WaitForPage(kPageResult);
+        const SIZE cropped = SizeToSave();
+        Click("chck");
+        Click("butn_right");
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        WaitForText("cedt_text3", std::to_string(cropped.cy));
+        EXPECT_FALSE(IsShown("view_angle"));
+        Click("butn_Ok");
+        WaitForEnd();
+        EXPECT_EQ(ReadJpeg(Pictures("Panorama 1.JPG")).width, cropped.cx);
     });
 }
 

@@ -22,5 +22,12 @@ void DragSlider(const char* slider, int distance);
 void OpenSaveDialog();
 // What that dialog says of the size; it is left with Esc.
 SIZE SizeToSave();
+// For a scope, no file can grow beyond a few kilobytes.
+class FullDisk {
+public:
+    FullDisk();
+    ~FullDisk();
+};
+
 // Opens a combo box and goes to a line of its list, counted from 0.
 void ChooseLine(const char* combo, int line);
