@@ -113,7 +113,8 @@ TEST_F(Saving, AFullDiskIsToldAndCostsNothing) {
         OpenSaveDialog();
         Press("Return");
         AnswerMessage(kStringSaveFailed);
-        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Pictures()), {}), 2); // the row and the sphere
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Pictures()), {}),
+                  2); // the row and the sphere
         WillChooseFiles({Pictures("sphere.jpg")});
         Press("Ctrl+O");
         AnswerMessage(kStringSaveChanges, "butn_no");

@@ -4,6 +4,7 @@
 #include "app/result/overlays/layers.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/pictures/test_pictures.h"
+#include "platform/drawing/test_canvas.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
@@ -84,6 +85,30 @@ TEST_F(Overlays, AClippedTextIsThatPartOfTheWholeOneAcrossTheBands) {
     const ObjectRef part = OverBlack({400, 240}, CGdiRenderer::RenderTextItem(item, 1, &clip));
     EXPECT_FALSE(IsEmpty(InkOf(part)));
     EXPECT_LT(MeanDifference(PixelsOf(SharePicture(whole, clip)), PixelsOf(part)), 0.1);
+}
+
+TEST_F(Overlays, APrintedTextMovesWithTheOffsetsAndEndsAtItsClip) {
+    const TestCanvas page(100, -100, 32);
+    const TextItemStyle style(Text(u"", 0), 60);
+    GpSolidFill* black = nullptr;
+    GdipCreateSolidFill(0xFF000000, &black);
+    // A quarter of an inch is 20 pixels: the clip comes to lie from 30, 10 to 50, 60.
+    const PrintTextSpec spec = {page.context,
+                                {1000, 1000, 1100, 1100},
+                                {80, 80},
+                                {16, 0},
+                                {1010, 1010, 1030, 1060},
+                                u"██",
+                                style.font,
+                                1000,
+                                1000,
+                                style.format,
+                                black};
+    EXPECT_EQ(CGdiRenderer::DrawTextItem(spec), Ok);
+    for (const auto& [x, color] : {std::pair{29, kWhite}, {30, kBlack}, {49, kBlack}, {50, kWhite}})
+        EXPECT_EQ(GetPixel(page.context, x, 40), color) << x;
+    EXPECT_EQ(CGdiRenderer::DrawTextItem({}), InvalidParameter);
+    GdipDeleteBrush(black);
 }
 
 TEST_F(Overlays, SeamsOutlinesAndHolesLieWhereTheyAreAskedFor) {
