@@ -1,26 +1,8 @@
 // What holds for every operation. The rows come from the families: see test_operations.h.
 #include "ops/test_operations.h"
+#include "outside/zelsys/test_counted_heap.h"
 
-#include <atomic>
-#include <dlfcn.h>
 #include <fstream>
-
-// ---- All libraries get their heap blocks through these, which count them and can refuse one.
-
-static std::atomic<int64_t> liveBlocks, blocksBeforeFailure{-1};
-
-HANDLE zelHeapAlloc(ZelHeap heap, size_t size, uint32_t flags) {
-    static const auto real = reinterpret_cast<decltype(&zelHeapAlloc)>(dlsym(RTLD_NEXT, "zelHeapAlloc"));
-    HANDLE block = blocksBeforeFailure-- == 0 ? nullptr : real(heap, size, flags);
-    liveBlocks += block != nullptr;
-    return block;
-}
-
-void zelHeapFree(ZelHeap heap, HANDLE block) {
-    static const auto real = reinterpret_cast<decltype(&zelHeapFree)>(dlsym(RTLD_NEXT, "zelHeapFree"));
-    liveBlocks -= block != nullptr;
-    real(heap, block);
-}
 
 namespace {
 

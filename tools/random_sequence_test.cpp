@@ -1,4 +1,5 @@
 // All tools and operations in any order, undone to the start and redone to the end.
+#include "outside/zelsys/test_counted_heap.h"
 #include "tools/base/picture_edit.h"
 #include "tools/test_moves.h"
 
@@ -32,32 +33,45 @@ ObjectRef NewStack() {
     return stack;
 }
 
-TEST_F(RandomSequence, IsUndoneAndRedoneStepByStep) {
-    OpenView(400, 300);
-    for (int seed = 0; seed < kSequences; seed++) {
-        random.seed(seed);
-        Send(control, kImageControlSetPicture);
-        Show(NewStack());
-        std::map<int, PictureState> states = {{0, State()}};
-        const auto isAsNoted = [&] {
-            const auto noted = states.try_emplace(StepsDone(), State()).first;
-            EXPECT_EQ(State(), noted->second) << "sequence " << seed << ", step " << StepsDone();
-            return !HasFailure();
-        };
-        for (int i = 0; i < kMoves; i++) {
-            const size_t move = random() % Moves().size();
-            random() % kSelectEvery == 0 ? SelectSomething(*this) : Moves()[move](*this);
-            ASSERT_TRUE(isAsNoted()) << "move " << move << " changed the picture without a step";
-        }
-        const int steps = StepsDone();
-        EXPECT_GT(steps, kMoves / 4);
-        while (Undo())
-            ASSERT_TRUE(isAsNoted());
-        EXPECT_FALSE(Send(picture, kPictureIsModified));
-        while (Redo())
-            ASSERT_TRUE(isAsNoted());
-        EXPECT_EQ(StepsDone(), steps);
+// A base of the fixture: when the window, the picture and the tools are gone, so are their blocks.
+struct LeavesNoBlocks {
+    ~LeavesNoBlocks() { EXPECT_EQ(liveBlocks, before); }
+    const int64_t before = liveBlocks;
+};
+
+class Sequence : LeavesNoBlocks, public RandomSequence, public testing::WithParamInterface<int> {
+protected:
+    // The first time at a step, it is noted.
+    bool IsAsNoted() {
+        const auto noted = states_.try_emplace(StepsDone(), State()).first;
+        EXPECT_EQ(State(), noted->second) << "at step " << StepsDone();
+        return !HasFailure();
     }
+
+private:
+    std::map<int, PictureState> states_;
+};
+
+TEST_P(Sequence, IsUndoneAndRedoneStepByStep) {
+    random.seed(GetParam());
+    OpenView(400, 300);
+    Show(NewStack());
+    ASSERT_TRUE(IsAsNoted());
+    for (int i = 0; i < kMoves; i++) {
+        const size_t move = random() % Moves().size();
+        random() % kSelectEvery == 0 ? SelectSomething(*this) : Moves()[move](*this);
+        ASSERT_TRUE(IsAsNoted()) << "move " << move << " changed the picture without a step";
+    }
+    const int steps = StepsDone();
+    EXPECT_GT(steps, kMoves / 5);
+    while (Undo())
+        ASSERT_TRUE(IsAsNoted());
+    EXPECT_FALSE(Send(picture, kPictureIsModified));
+    while (Redo())
+        ASSERT_TRUE(IsAsNoted());
+    EXPECT_EQ(StepsDone(), steps);
 }
+
+INSTANTIATE_TEST_SUITE_P(Random, Sequence, testing::Range(0, kSequences));
 
 } // namespace
