@@ -1,6 +1,7 @@
 // Looking at a panorama and finishing it: zoom, crop, straightening, brightness, and the full screen.
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/steps.h"
 #include "platform/rects.h"
 #include "skin/controls/plus/fields.h"
 
@@ -9,9 +10,9 @@ namespace {
 class Finishing : public Journey {
 protected:
     void WithPanorama(const Series& series, const std::function<void()>& script) {
-        Start(AddPictures(series), [&] {
-            DismissSplash();
-            WaitForPage(kPageResult);
+        const std::string picture = AddPictures(series).front();
+        Start({}, [&] {
+            Stitch(picture);
             script();
         });
     }

@@ -127,9 +127,9 @@ TEST_F(Saving, AFullDiskIsToldAndCostsNothing) {
 }
 
 TEST_F(Saving, ClosingWhileStraighteningSavesTheTurnedPictureWithItsCrop) {
-    Start(AddPictures(kRow), [&] {
-        DismissSplash();
-        WaitForPage(kPageResult);
+    const std::string picture = AddPictures(kRow).front();
+    Start({}, [&] {
+        Stitch(picture);
         const SIZE cropped = SizeToSave();
         Click("chck");
         Click("butn_right");
