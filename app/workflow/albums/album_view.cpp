@@ -12,6 +12,9 @@ AlbumView::AlbumView(ZelObject album, bool isUpright, LabelSide labels)
     Send(album, kAlbumSetTemplate, 0, App().LoadLayoutObject(u"Thumbnail_view.vui"));
     Send(album, kAlbumSetHorizontal, isUpright); // the direction within a line
     Send(album, kAlbumSetHasMargins, true);
+    RECT margins{}; // those of the layout, which the table takes only now
+    Send(album, kAlbumGetMargins, 0, &margins);
+    Send(album, kAlbumSetMargins, 0, &margins);
     Send(album, kAlbumSetSingle, true);
     Send(album, kAlbumSetNudges, true);
 }
