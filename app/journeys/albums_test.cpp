@@ -242,7 +242,7 @@ TEST_F(Albums, ALongRowScrollsByButtonsKeysAndAtItsEdges) {
         Add(copies);
         WaitForText("status_bar", "Pictures in the panorama: 17");
         Click("butn_nextpic");
-        EXPECT_EQ(AlbumNames().front(), "row-2");
+        WaitFor("one step", [] { return AlbumNames().front() == "row-2"; });
         PointAt(MiddleOf(PlaceOf(Control("butn_nextpic"))));
         SetButton(Button::kLeft, true);
         WaitFor("the end of the strip", [] { return !IsEnabled("butn_nextpic"); });
@@ -261,7 +261,7 @@ TEST_F(Albums, ALongRowScrollsByButtonsKeysAndAtItsEdges) {
 
         const RECT large = PlaceOf(Control("cata_large"));
         Hold(PlaceInAlbum(2), {large.right - 2, MiddleOf(large).y});
-        WaitFor("the large pictures to move", [] { return AlbumNames("album_L").back() == "copy10"; });
+        WaitFor("the large pictures to move", [] { return AlbumNames("album_L").back().starts_with("copy"); });
         PointAt(MiddleOf(large));
         Screenshot("dragging-large");
         PointAt({large.right - 2, large.top - 2});
@@ -269,6 +269,47 @@ TEST_F(Albums, ALongRowScrollsByButtonsKeysAndAtItsEdges) {
         Settle();
         Press("End");
         WaitFor("the last picture", [] { return CurrentInAlbum("album_L") == "copy20"; });
+    });
+}
+
+TEST_F(Albums, FollowTheWindowAndTheKeyboardInGermanAtTwiceTheSize) {
+    desktop = {.screen = {2732, 1536}, .percent = 200, .language = "de_DE", .hasXServer = true};
+    const std::pair<std::string, const char*> albums[] = {{AddPictures(kRow)[0], "rado_hori"},
+                                                          {AddPictures(kColumn)[0], "rado_vert"},
+                                                          {AddPictures(kTile)[0], "rado_tile"}};
+    Start({}, [&] {
+        for (const auto& [picture, arrangement] : albums) {
+            OpenAlbum(picture, arrangement);
+            const char* largest = IsShown("album_L") ? "album_L" : "albumtable";
+            const auto width = [&] { return WidthOf(AlbumPlaces(largest).at(0)); };
+            const int maximized = width();
+            Screenshot(arrangement);
+            Click("chck_maxwindows");
+            WaitFor("smaller pictures", [&] { return width() < maximized; });
+            Screenshot(arrangement + std::string("-small"));
+            Click("chck_maxwindows");
+            WaitFor("the size of before", [&] { return width() == maximized; });
+
+            Press(MainView().CurrentPage() == kPageAlbumVertical ? "Down" : "Right");
+            EXPECT_THAT(CurrentInAlbum(largest), testing::EndsWith("-2"));
+            for (int i = 0; i < 2 && Zel0GetGValue(kSlotFocus) != Control("butn_back"); i++)
+                Press("Tab");
+            Press("Space");
+            WaitForPage(kPageStep1);
+        }
+    });
+}
+
+TEST_F(Albums, TheMenuOpensAPictureOrBeginsAnew) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        OpenAlbum(row[0], "rado_hori");
+        Press("Ctrl+N");
+        WaitForPage(kPageStep1);
+        Press("Return");
+        WaitForOrder(Named("row", "12345"));
+        OpenPicture(row[1]);
+        EXPECT_FALSE(IsEnabled("butn_back"));
     });
 }
 

@@ -3,6 +3,7 @@
 #include "app/shell/windows/application.h"
 #include "app/workflow/bridge/grid_order.h"
 #include "app/workflow/bridge/stitch_bridge.h"
+#include "platform/rects.h"
 #include "platform/system/text.h"
 #include "platform/windows/focus.h"
 #include "skin/engine/engine.h"
@@ -20,6 +21,7 @@ void WaitForAlbum() {
 
 std::vector<ZelObject> PanelsOf(const char* album) {
     std::vector<ZelObject> panels = FindAllShown("PanelThumb", Control(album));
+    std::erase_if(panels, [&](ZelObject panel) { return IsEmpty(Intersect(PlaceOf(panel), PlaceOf(Control(album)))); });
     std::ranges::sort(panels, {},
                       [](ZelObject panel) { return std::pair(PlaceOf(panel).bottom, PlaceOf(panel).left); });
     return panels;
