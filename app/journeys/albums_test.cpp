@@ -261,7 +261,8 @@ TEST_F(Albums, ALongRowScrollsByButtonsKeysAndAtItsEdges) {
 
         const RECT large = PlaceOf(Control("cata_large"));
         Hold(PlaceInAlbum(2), {large.right - 2, MiddleOf(large).y});
-        WaitFor("the large pictures to move", [] { return AlbumNames("album_L").back().starts_with("copy"); });
+        WaitFor("the large pictures to move",
+                [] { return AlbumNames("album_L").back().starts_with("copy"); });
         PointAt(MiddleOf(large));
         Screenshot("dragging-large");
         PointAt({large.right - 2, large.top - 2});

@@ -21,7 +21,8 @@ void WaitForAlbum() {
 
 std::vector<ZelObject> PanelsOf(const char* album) {
     std::vector<ZelObject> panels = FindAllShown("PanelThumb", Control(album));
-    std::erase_if(panels, [&](ZelObject panel) { return IsEmpty(Intersect(PlaceOf(panel), PlaceOf(Control(album)))); });
+    std::erase_if(
+        panels, [&](ZelObject panel) { return IsEmpty(Intersect(PlaceOf(panel), PlaceOf(Control(album)))); });
     std::ranges::sort(panels, {},
                       [](ZelObject panel) { return std::pair(PlaceOf(panel).bottom, PlaceOf(panel).left); });
     return panels;

@@ -125,9 +125,10 @@ int32_t AlbumView::GapBefore(int32_t index) const {
 // ---- Scrolling
 
 void AlbumView::ScrollTo(int32_t index) {
-    GridPlace place{};
-    if (Send(album_, kAlbumGetPlace, index, &place))
-        Send(album_, kAlbumScrollTo, 0, &place);
+    // Not kAlbumScrollTo: in a row it leaves the upper margin before the cell, and so stops short of it.
+    const int32_t distance = index * Pitch();
+    const POINT offset = isUpright_ ? POINT{0, -distance} : POINT{-distance, 0};
+    Send(album_, kAlbumSetOffset, true, &offset);
 }
 
 bool AlbumView::IsEndInSight(int32_t index) const {
