@@ -1,0 +1,61 @@
+// Distortions, for grey and 24 bits. Values out of range are refused unless noted. Part of ops/ops.h.
+#pragma once
+
+#include "ops/frame/frame.h"
+
+// ---- Within the ellipse that touches the layer's sides
+
+struct RadialParams {
+    int32_t amount;  // 1 to 100
+    int32_t profile; // RadialProfile or WhirlProfile
+};
+
+enum RadialProfile : int32_t {
+    kRadialPinched = 1,
+    kRadialSphere = 2, // whatever the amount
+    kRadialBulged = 3, // also any other number
+};
+
+enum WhirlProfile : int32_t {
+    kWhirlAtRim = 1,
+    kWhirlAtCentre = 2,
+    kWhirlQuarterTurn = 3, // whatever the amount, as is any other number, which also draws inwards
+};
+
+struct TwistParams {
+    int32_t amount; // -100 to 100
+    int32_t rings;  // 1 to 20
+};
+
+// These two are the same; zopBulge takes only kRadialBulged.
+EXPORTED_C HANDLE zopBubble(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopPinch(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopBulge(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopWhirl(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
+// Turns the mask too.
+EXPORTED_C HANDLE zopTwist(HANDLE layer, const TwistParams* params, FilterProgress* progress, int32_t* error);
+
+// ---- All over
+
+struct RippleParams {
+    int32_t amount; // limited to 1 to 100
+};
+
+struct WrinkleParams {
+    int32_t amount; // 1 to 100
+    COLORREF color; // of what comes in from outside; grey layers take its blue
+};
+
+// Each is limited to -100 to 100.
+struct LensParams {
+    int32_t horizontal, vertical;
+};
+
+// Ripples the mask too.
+EXPORTED_C HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progress, int32_t* error);
+// Layers of the same size wrinkle alike.
+EXPORTED_C HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterProgress* progress, int32_t* error);
+// 24 bits only. What comes in from outside is black.
+EXPORTED_C HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress* progress, int32_t* error);
+// Widens the middle and squeezes the sides.
+EXPORTED_C HANDLE zopStretch(HANDLE layer, FilterProgress* progress, int32_t* error);
