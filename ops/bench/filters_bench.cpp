@@ -7,4 +7,4 @@ BENCHMARK_CAPTURE(With, Gaussian21, zopGaussianBlur, 21)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Vips, Gaussian21, "gaussblur", 5.0)->Apply(OnAllCores);
 
 BENCHMARK_CAPTURE(With, Median5, zopMedian, 2)->Apply(OnAllCores);
-BENCHMARK_CAPTURE(Vips, Median5, "median", 5)->Apply(OnAllCores);
+BENCHMARK_CAPTURE(Vips, Median5, "rank", 5, 5, 12)->Apply(OnAllCores);

@@ -28,10 +28,14 @@ struct TwistParams {
 };
 
 // These two are the same; zopBulge takes only kRadialBulged.
-EXPORTED_C HANDLE zopBubble(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopPinch(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopBulge(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopWhirl(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopBubble(HANDLE layer, const RadialParams* params, FilterProgress* progress,
+                            int32_t* error);
+EXPORTED_C HANDLE zopPinch(HANDLE layer, const RadialParams* params, FilterProgress* progress,
+                           int32_t* error);
+EXPORTED_C HANDLE zopBulge(HANDLE layer, const RadialParams* params, FilterProgress* progress,
+                           int32_t* error);
+EXPORTED_C HANDLE zopWhirl(HANDLE layer, const RadialParams* params, FilterProgress* progress,
+                           int32_t* error);
 // Turns the mask too.
 EXPORTED_C HANDLE zopTwist(HANDLE layer, const TwistParams* params, FilterProgress* progress, int32_t* error);
 
@@ -52,9 +56,11 @@ struct LensParams {
 };
 
 // Ripples the mask too.
-EXPORTED_C HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progress,
+                            int32_t* error);
 // Layers of the same size wrinkle alike.
-EXPORTED_C HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterProgress* progress,
+                             int32_t* error);
 // 24 bits only. What comes in from outside is black.
 EXPORTED_C HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress* progress, int32_t* error);
 // Widens the middle and squeezes the sides.

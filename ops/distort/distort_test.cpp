@@ -6,7 +6,9 @@ constexpr uint32_t kFormats = kGrey8 | kColor24;
 
 // Each pixel tells where it is: blue its column, green its row.
 Image Places(int32_t width, int32_t height) {
-    return Image(width, height, 24, [](int32_t x, int32_t y, int32_t channel) { return channel == 0 ? x : channel == 1 ? y : 7; });
+    return Image(width, height, 24, [](int32_t x, int32_t y, int32_t channel) {
+        return channel == 0 ? x : channel == 1 ? y : 7;
+    });
 }
 
 } // namespace
@@ -31,28 +33,42 @@ TEST(Distortions, RadialOnesMoveOnlyWhatIsInTheEllipse) {
 
 TEST(Distortions, DoNotDependOnTheBlocks) {
     const Image source(NoiseLayer({0, 0, 300, 280}, 24));
-    for (const OperationCall& call : {CallOf(zopWhirl, {100, kWhirlAtRim}), CallOf(zopTwist, {80, 3}), CallOf(zopRipple, {100}), CallOf(zopWrinkle, {100, 0x102030}), CallOf(zopLens, {-100, 100}), OperationCall(zopStretch)})
-        EXPECT_EQ(ImageOf(call(source.ToLayer(), nullptr, nullptr)), ImageOf(call(source.ToLayer({}, {256, 256}), nullptr, nullptr)));
+    for (const OperationCall& call :
+         {CallOf(zopWhirl, {100, kWhirlAtRim}), CallOf(zopTwist, {80, 3}), CallOf(zopRipple, {100}),
+          CallOf(zopWrinkle, {100, 0x102030}), CallOf(zopLens, {-100, 100}), OperationCall(zopStretch)})
+        EXPECT_EQ(ImageOf(call(source.ToLayer(), nullptr, nullptr)),
+                  ImageOf(call(source.ToLayer({}, {256, 256}), nullptr, nullptr)));
 }
 
 TEST(Distortions, KnownValues) {
     const Image places = Places(41, 41);
     EXPECT_EQ(ImageOf(CallOf(zopTwist, {0, 1})(places.ToLayer(), nullptr, nullptr)), places);
-    EXPECT_THAT(ImageOf(CallOf(zopTwist, {0, 1})(Places(40, 40).ToLayer(), nullptr, nullptr)).Pixel(20, 10), ElementsAre(19, 11, 7));
+    EXPECT_THAT(ImageOf(CallOf(zopTwist, {0, 1})(Places(40, 40).ToLayer(), nullptr, nullptr)).Pixel(20, 10),
+                ElementsAre(19, 11, 7));
     EXPECT_EQ(ImageOf(CallOf(zopLens, {0, 0})(places.ToLayer(), nullptr, nullptr)), places);
-    EXPECT_THAT(ImageOf(CallOf(zopLens, {-100, -100})(places.ToLayer(), nullptr, nullptr)).Pixel(0, 0), ElementsAre(0, 0, 0));
+    EXPECT_THAT(ImageOf(CallOf(zopLens, {-100, -100})(places.ToLayer(), nullptr, nullptr)).Pixel(0, 0),
+                ElementsAre(0, 0, 0));
     EXPECT_THAT(SamplesOf(zopStretch(RowLayer(8, {10, 200}), nullptr, nullptr)), ElementsAre(199, 199));
-    EXPECT_THAT(SamplesOf(CallOf(zopWrinkle, {100, 0x5A0000})(RowLayer(8, {1, 2, 3}), nullptr, nullptr)), testing::Each(0x5A));
+    EXPECT_THAT(SamplesOf(CallOf(zopWrinkle, {100, 0x5A0000})(RowLayer(8, {1, 2, 3}), nullptr, nullptr)),
+                testing::Each(0x5A));
 }
 
-INSTANTIATE_TEST_SUITE_P(Distortions, EveryOperation, testing::ValuesIn(std::vector<OperationRow>{
-    RowOf("Bubble", kFormats, zopBubble, {50, kRadialSphere}).Limits(zopBubble, {{100, INT32_MIN}}).Refuses(zopBubble, {{0, 1}, {101, 1}}),
-    RowOf("Pinch", kFormats, zopPinch, {70, kRadialPinched}),
-    RowOf("Bulge", kFormats, zopBulge, {50, kRadialBulged}).Refuses(zopBulge, {{50, kRadialPinched}}),
-    RowOf("Whirl", kFormats, zopWhirl, {50, kWhirlAtCentre}).Limits(zopWhirl, {{100, 1}, {100, 3}, {100, 4}}),
-    RowOf("Twist", kFormats, zopTwist, {40, 3}).Limits(zopTwist, {{-100, 20}}).Refuses(zopTwist, {{101, 1}, {-101, 1}, {0, 0}, {0, 21}}),
-    RowOf("Ripple", kFormats, zopRipple, {60}).Limits(zopRipple, {{INT32_MIN}, {INT32_MAX}}),
-    RowOf("Wrinkle", kFormats, zopWrinkle, {60, 0xFFFFFF}).Refuses(zopWrinkle, {{0, 0}, {101, 0}}),
-    RowOf("Lens", kColor24, zopLens, {-60, -60}).Limits(zopLens, {{INT32_MIN, INT32_MAX}}),
-    RowOf("Stretch", kFormats, zopStretch),
-}), NameOfRow);
+INSTANTIATE_TEST_SUITE_P(
+    Distortions, EveryOperation,
+    testing::ValuesIn(std::vector<OperationRow>{
+        RowOf("Bubble", kFormats, zopBubble, {50, kRadialSphere})
+            .Limits(zopBubble, {{100, INT32_MIN}})
+            .Refuses(zopBubble, {{0, 1}, {101, 1}}),
+        RowOf("Pinch", kFormats, zopPinch, {70, kRadialPinched}),
+        RowOf("Bulge", kFormats, zopBulge, {50, kRadialBulged}).Refuses(zopBulge, {{50, kRadialPinched}}),
+        RowOf("Whirl", kFormats, zopWhirl, {50, kWhirlAtCentre})
+            .Limits(zopWhirl, {{100, 1}, {100, 3}, {100, 4}}),
+        RowOf("Twist", kFormats, zopTwist, {40, 3})
+            .Limits(zopTwist, {{-100, 20}})
+            .Refuses(zopTwist, {{101, 1}, {-101, 1}, {0, 0}, {0, 21}}),
+        RowOf("Ripple", kFormats, zopRipple, {60}).Limits(zopRipple, {{INT32_MIN}, {INT32_MAX}}),
+        RowOf("Wrinkle", kFormats, zopWrinkle, {60, 0xFFFFFF}).Refuses(zopWrinkle, {{0, 0}, {101, 0}}),
+        RowOf("Lens", kColor24, zopLens, {-60, -60}).Limits(zopLens, {{INT32_MIN, INT32_MAX}}),
+        RowOf("Stretch", kFormats, zopStretch),
+    }),
+    NameOfRow);

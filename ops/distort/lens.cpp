@@ -1,4 +1,5 @@
-// Bends the layer about its centre: each row is scaled by its distance from the middle row, each column likewise.
+// Bends the layer about its centre: each row is scaled by its distance from the middle row, each column
+// likewise.
 #include "ops/frame/operation.h"
 
 #include <cmath>
@@ -15,7 +16,8 @@ public:
     Axis(int32_t side, int32_t amount) : middle_((side + 1) / 2), factors_(middle_ + 1) {
         for (int32_t i = 0; i <= middle_; ++i) {
             const double share = double(i) / middle_;
-            factors_[i] = static_cast<int32_t>(kOne * std::sqrt(1 - 0.005 * std::clamp(amount, -100, 100) * (share * share)) + 0.5);
+            factors_[i] = static_cast<int32_t>(
+                kOne * std::sqrt(1 - 0.005 * std::clamp(amount, -100, 100) * (share * share)) + 0.5);
         }
     }
 
@@ -44,9 +46,13 @@ void BendBlock(const Pixels& block, const LayerReader& source, const Axis& acros
     const PixelBuffer fetched = source.FetchPadded(from);
     forPlaces([&](uint8_t* to, POINT at, int32_t right, int32_t lower) {
         const uint8_t* upperRow = fetched.At(at.x, at.y);
-        const auto mixed = [&](const uint8_t* left) { return right * left[kChannels] + (kOne - right) * left[0]; };
+        const auto mixed = [&](const uint8_t* left) {
+            return right * left[kChannels] + (kOne - right) * left[0];
+        };
         for (int32_t c = 0; c < kChannels; ++c)
-            to[c] = static_cast<uint8_t>((mixed(upperRow + c) * (kOne - lower) + mixed(upperRow + fetched.stride + c) * lower) >> 2 * kBits);
+            to[c] = static_cast<uint8_t>(
+                (mixed(upperRow + c) * (kOne - lower) + mixed(upperRow + fetched.stride + c) * lower) >>
+                2 * kBits);
     });
 }
 
@@ -59,6 +65,8 @@ HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress* progress,
 
         const RECT bounds = BoundsOf(layer);
         const Axis across(bounds.right, params->horizontal), down(bounds.bottom, params->vertical);
-        return DrawBlocks(layer, {.progress = progress, .cancelEvery = 1}, [&](const Pixels& block, const LayerReader& source) { BendBlock(block, source, across, down); });
+        return DrawBlocks(
+            layer, {.progress = progress, .cancelEvery = 1},
+            [&](const Pixels& block, const LayerReader& source) { BendBlock(block, source, across, down); });
     });
 }

@@ -1,4 +1,5 @@
-// Bubble, pinch, bulge and whirl: within the ellipse, a pixel comes from its own place scaled and turned about the centre, by a table over its squared distance from there.
+// Bubble, pinch, bulge and whirl: within the ellipse, a pixel comes from its own place scaled and turned
+// about the centre, by a table over its squared distance from there.
 #include "ops/distort/remapping.h"
 
 #include <bit>
@@ -44,7 +45,8 @@ Factor Whirling(const RadialParams& params, double squared) {
 // For each column or row, its share of the table's index. Large layers get a coarser one.
 std::vector<int32_t> SquaredSteps(int64_t side, int64_t otherSide) {
     const int64_t squared = (side - 1) * (side - 1);
-    const int32_t bits = std::min<int32_t>(std::bit_width(uint64_t(squared + (otherSide - 1) * (otherSide - 1))), 31);
+    const int32_t bits =
+        std::min<int32_t>(std::bit_width(uint64_t(squared + (otherSide - 1) * (otherSide - 1))), 31);
     const int32_t shift = std::min(31 - bits, kStepBits);
     const int64_t divisor = std::max<int64_t>(squared >> (kStepBits - shift), 1);
     std::vector<int32_t> steps(side);
@@ -53,7 +55,8 @@ std::vector<int32_t> SquaredSteps(int64_t side, int64_t otherSide) {
     return steps;
 }
 
-HANDLE Radial(HANDLE layer, const RadialParams* params, Profile profile, FilterProgress* progress, int32_t* error) {
+HANDLE Radial(HANDLE layer, const RadialParams* params, Profile profile, FilterProgress* progress,
+              int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->amount >= 1 && params->amount <= 100);
         CheckLayer(layer, kDistortFormats);
@@ -73,7 +76,8 @@ HANDLE Radial(HANDLE layer, const RadialParams* params, Profile profile, FilterP
             // In half pixels from the centre, upwards.
             const int64_t u = 2 * x + 1 - width, v = height - 1 - 2 * y;
             const auto [cosine, sine] = table[std::max(step, 1)];
-            return Limited((cosine * u - sine * v + width * kOne - kOne / 2) >> 15, height - 1 - ((sine * u + cosine * v + height * kOne - kOne / 2) >> 15), bounds);
+            return Limited((cosine * u - sine * v + width * kOne - kOne / 2) >> 15,
+                           height - 1 - ((sine * u + cosine * v + height * kOne - kOne / 2) >> 15), bounds);
         });
     });
 }
@@ -89,7 +93,8 @@ HANDLE zopPinch(HANDLE layer, const RadialParams* params, FilterProgress* progre
 }
 
 HANDLE zopBulge(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
-    return Radial(layer, params && params->profile == kRadialBulged ? params : nullptr, Scaling, progress, error);
+    return Radial(layer, params && params->profile == kRadialBulged ? params : nullptr, Scaling, progress,
+                  error);
 }
 
 HANDLE zopWhirl(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {

@@ -7,7 +7,8 @@ namespace ops {
 
 constexpr uint32_t kDistortFormats = kGrey8 | kColor24;
 
-// `places` has a source position for each pixel of the block, row by row. A pixel whose place lies outside the layer stays as it is.
+// `places` has a source position for each pixel of the block, row by row. A pixel whose place lies outside
+// the layer stays as it is.
 void CopyFromPlaces(const Pixels& block, const LayerReader& source, std::span<const POINT> places);
 
 template <class PlaceOf>
@@ -22,11 +23,14 @@ void Remap(const Pixels& block, const LayerReader& source, PlaceOf placeOf) {
 
 template <class PlaceOf>
 OwnedLayer RemapLayer(HANDLE layer, const Walk& walk, Masking masking, PlaceOf placeOf) {
-    return DrawBlocks(layer, walk, [&](const Pixels& block, const LayerReader& source) { Remap(block, source, placeOf); }, masking);
+    return DrawBlocks(
+        layer, walk, [&](const Pixels& block, const LayerReader& source) { Remap(block, source, placeOf); },
+        masking);
 }
 
 inline POINT Limited(int64_t x, int64_t y, const RECT& bounds) {
-    return {static_cast<LONG>(std::clamp<int64_t>(x, 0, bounds.right - 1)), static_cast<LONG>(std::clamp<int64_t>(y, 0, bounds.bottom - 1))};
+    return {static_cast<LONG>(std::clamp<int64_t>(x, 0, bounds.right - 1)),
+            static_cast<LONG>(std::clamp<int64_t>(y, 0, bounds.bottom - 1))};
 }
 
 } // namespace ops

@@ -15,7 +15,11 @@ HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progr
         const RECT bounds = BoundsOf(layer);
         std::vector<int32_t> wave(size_t(bounds.right) + bounds.bottom);
         for (int32_t i = 0; i < std::ssize(wave); ++i)
-            wave[i] = static_cast<int32_t>(std::abs(halfPeriod - i % (2 * halfPeriod)) * std::sin(i * kTwoTurns / halfPeriod) * 0.25 + 0.5);
-        return RemapLayer(layer, {.progress = progress, .cancelEvery = 1}, Masking::kFilter, [&](int32_t x, int32_t y) { return Limited(x + wave[y], y + wave[x + y], bounds); });
+            wave[i] = static_cast<int32_t>(std::abs(halfPeriod - i % (2 * halfPeriod)) *
+                                               std::sin(i * kTwoTurns / halfPeriod) * 0.25 +
+                                           0.5);
+        return RemapLayer(
+            layer, {.progress = progress, .cancelEvery = 1}, Masking::kFilter,
+            [&](int32_t x, int32_t y) { return Limited(x + wave[y], y + wave[x + y], bounds); });
     });
 }

@@ -19,14 +19,16 @@ HANDLE zopStretch(HANDLE layer, FilterProgress* progress, int32_t* error) {
         }
         return DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& source) {
             const auto [left, top, right, bottom] = block.rect;
-            const PixelBuffer fetched = source.FetchPadded({columns[left], top, columns[right - 1] + 2, bottom});
+            const PixelBuffer fetched =
+                source.FetchPadded({columns[left], top, columns[right - 1] + 2, bottom});
             for (int32_t y = top; y < bottom; ++y) {
                 uint8_t* to = block.Row(y);
                 for (int32_t x = left; x < right; ++x) {
                     // The farther column weighs more; pictures made so far look that way.
                     const uint8_t* from = fetched.At(columns[x], y);
                     for (int32_t c = 0; c < block.pixelSize; ++c)
-                        *to++ = static_cast<uint8_t>((from[block.pixelSize + c] * (255 - fractions[x]) + from[c] * fractions[x]) >> 8);
+                        *to++ = static_cast<uint8_t>(
+                            (from[block.pixelSize + c] * (255 - fractions[x]) + from[c] * fractions[x]) >> 8);
                 }
             }
         });

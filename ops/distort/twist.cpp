@@ -1,4 +1,5 @@
-// Turns rings of the ellipse by angles that rise and fall within each ring, and are smaller from ring to ring.
+// Turns rings of the ellipse by angles that rise and fall within each ring, and are smaller from ring to
+// ring.
 #include "ops/distort/remapping.h"
 
 #include <cmath>
@@ -7,14 +8,16 @@ using namespace ops;
 
 namespace {
 
-constexpr double kFirstRingAngle = 2.0943951023931953, kAnglePerRing = 0.3490658503988659; // 120 and 20 degrees
-constexpr double kRising = 0.382, kFalling = 0.618;                                         // of a ring's width
+constexpr double kFirstRingAngle = 2.0943951023931953,
+                 kAnglePerRing = 0.3490658503988659; // 120 and 20 degrees
+constexpr double kRising = 0.382, kFalling = 0.618;  // of a ring's width
 
 class Twist {
 public:
     Twist(const RECT& bounds, const TwistParams& params)
-        : bounds_(bounds), centreX_((bounds.right - 1) / 2), centreY_((bounds.bottom - 1) / 2), radius_(std::max(centreX_, centreY_)),
-          scaleX_(radius_ / centreX_), scaleY_(radius_ / centreY_), ringWidth_(radius_ / params.rings),
+        : bounds_(bounds), centreX_((bounds.right - 1) / 2), centreY_((bounds.bottom - 1) / 2),
+          radius_(std::max(centreX_, centreY_)), scaleX_(radius_ / centreX_), scaleY_(radius_ / centreY_),
+          ringWidth_(radius_ / params.rings),
           angle_(-params.amount * 0.01 * (kFirstRingAngle + (params.rings - 1) * kAnglePerRing)) {}
 
     // The upper half is the lower one, turned about the centre.
@@ -24,10 +27,13 @@ public:
         const double y = ((isUpper ? row : bounds_.bottom - 1 - row) - centreY_) * scaleY_;
         if (x * x + y * y >= radius_ * radius_)
             return {column, row};
-        const double distance = std::sqrt(x * x + y * y), ring = std::trunc(distance / ringWidth_), inRing = distance - ring * ringWidth_;
-        const double peak = kRising * ringWidth_, share = inRing <= peak ? inRing / peak : 1 - (inRing - peak) / (kFalling * ringWidth_);
+        const double distance = std::sqrt(x * x + y * y), ring = std::trunc(distance / ringWidth_),
+                     inRing = distance - ring * ringWidth_;
+        const double peak = kRising * ringWidth_,
+                     share = inRing <= peak ? inRing / peak : 1 - (inRing - peak) / (kFalling * ringWidth_);
         const double turn = share * angle_ / (ring + 1), cosine = std::cos(turn), sine = std::sin(turn);
-        double fromX = centreX_ + (x * cosine - y * sine) / scaleX_, fromY = centreY_ + (y * cosine + x * sine) / scaleY_;
+        double fromX = centreX_ + (x * cosine - y * sine) / scaleX_,
+               fromY = centreY_ + (y * cosine + x * sine) / scaleY_;
         if (isUpper) {
             fromX = 2 * centreX_ - fromX;
             fromY = 2 * centreY_ - fromY;
@@ -45,7 +51,8 @@ private:
 
 HANDLE zopTwist(HANDLE layer, const TwistParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
-        Require(params && params->amount >= -100 && params->amount <= 100 && params->rings >= 1 && params->rings <= 20);
+        Require(params && params->amount >= -100 && params->amount <= 100 && params->rings >= 1 &&
+                params->rings <= 20);
         CheckLayer(layer, kDistortFormats);
 
         const RECT bounds = BoundsOf(layer);

@@ -28,10 +28,13 @@ HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterProgress* pro
         SeedRandom(static_cast<uint32_t>(AreaOf(layer)));
         const std::vector<int32_t> ofColumns = RandomWalk(bounds.right, params->amount);
         const std::vector<int32_t> ofRows = RandomWalk(bounds.bottom, params->amount);
-        const uint8_t fill[] = {uint8_t(params->color >> 16), uint8_t(params->color >> 8), uint8_t(params->color)};
+        const uint8_t fill[] = {uint8_t(params->color >> 16), uint8_t(params->color >> 8),
+                                uint8_t(params->color)};
         return DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& source) {
             block.Fill(fill);
-            Remap(block, source, [&](int32_t x, int32_t y) { return POINT{x + ofRows[y], y + ofColumns[x]}; });
+            Remap(block, source, [&](int32_t x, int32_t y) {
+                return POINT{x + ofRows[y], y + ofColumns[x]};
+            });
         });
     });
 }

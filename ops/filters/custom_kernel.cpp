@@ -20,7 +20,8 @@ std::vector<Tap> TapsOf(const CustomFilterParams& params) {
             continue;
         Tap& tap = taps.emplace_back(Tap{i % kSide - kReach, i / kSide - kReach, {}});
         for (int32_t value = 0; value < 256; ++value)
-            tap.products[value] = static_cast<int64_t>(double(value << kFractionBits) * params.kernel[i] / std::clamp(params.divisor, 1, 999) + 0.5);
+            tap.products[value] = static_cast<int64_t>(
+                double(value << kFractionBits) * params.kernel[i] / std::clamp(params.divisor, 1, 999) + 0.5);
     }
     return taps;
 }
@@ -33,7 +34,8 @@ int64_t Rounded(int64_t sum) {
 
 } // namespace
 
-HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterProgress* progress, int32_t* error) {
+HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kGrey8 | kColor24);
@@ -50,7 +52,9 @@ HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterPr
                     for (int64_t& sum : sums)
                         sum += tap.products[*from++];
                 }
-                std::ranges::transform(sums, block.Row(y), [&](int64_t sum) { return static_cast<uint8_t>(std::clamp<int64_t>(Rounded(sum) + offset, 0, 255)); });
+                std::ranges::transform(sums, block.Row(y), [&](int64_t sum) {
+                    return static_cast<uint8_t>(std::clamp<int64_t>(Rounded(sum) + offset, 0, 255));
+                });
             }
         });
     });

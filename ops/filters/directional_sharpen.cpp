@@ -1,4 +1,5 @@
-// Sharpens along rows or along columns with the kernel (-1, 4, -1) / 2. The edges of each tile count as the layer's.
+// Sharpens along rows or along columns with the kernel (-1, 4, -1) / 2. The edges of each tile count as the
+// layer's.
 #include "ops/filters/filtering.h"
 #include "ops/frame/tile_walk.h"
 #include "platform/vector_code.h"
@@ -9,7 +10,8 @@ namespace {
 
 // `before` and `after` count samples.
 template <class Sample>
-VECTOR_CODE void Sharpen(const Sample* __restrict from, ptrdiff_t before, ptrdiff_t after, Sample* __restrict to, ptrdiff_t count) {
+VECTOR_CODE void Sharpen(const Sample* __restrict from, ptrdiff_t before, ptrdiff_t after,
+                         Sample* __restrict to, ptrdiff_t count) {
     for (ptrdiff_t i = 0; i < count; ++i)
         to[i] = Clamped<Sample>((4 * from[i] - from[i - before] - from[i + after]) >> 1);
 }
@@ -18,7 +20,8 @@ template <class Sample>
 void SharpenRow(const Tile& tile, int32_t y, bool alongRows) {
     const Sample* from = tile.source.Row<Sample>(y);
     Sample* to = tile.destination.Row<Sample>(y);
-    const ptrdiff_t count = tile.source.RowSize() / sizeof(Sample), pixel = tile.source.pixelSize / sizeof(Sample), last = count - pixel;
+    const ptrdiff_t count = tile.source.RowSize() / sizeof(Sample),
+                    pixel = tile.source.pixelSize / sizeof(Sample), last = count - pixel;
     if (!alongRows)
         return Sharpen(from, y > tile.rect.top ? count : 0, y + 1 < tile.rect.bottom ? count : 0, to, count);
     const ptrdiff_t neighbour = last > 0 ? pixel : 0;
@@ -37,7 +40,8 @@ HANDLE zopDirSharpen(HANDLE layer, const int32_t* direction, FilterProgress* pro
         const auto sharpen = bits == kPixel48 ? SharpenRow<uint16_t> : SharpenRow<uint8_t>;
         return FilterTiles(layer, progress, {}, FilterMasking(layer), [&](const Tile& tile) {
             tile.progress.CheckCancel();
-            Spread(HeightOf(tile.rect), [&](int row) { sharpen(tile, tile.rect.top + row, *direction == 0); });
+            Spread(HeightOf(tile.rect),
+                   [&](int row) { sharpen(tile, tile.rect.top + row, *direction == 0); });
             tile.progress.Report(1, 1);
             return tile.destination;
         });

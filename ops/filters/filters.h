@@ -28,11 +28,13 @@ EXPORTED_C HANDLE zopSharpen(HANDLE layer, const SharpenParams* params, FilterPr
 // ---- More for these three formats, with the same treatment of the mask
 
 // A bell over 2 to 32 pixels.
-EXPORTED_C HANDLE zopGaussianBlur(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopGaussianBlur(HANDLE layer, const int32_t* size, FilterProgress* progress,
+                                  int32_t* error);
 // Averages 3 x 3 pixels where there is no edge.
 EXPORTED_C HANDLE zopDespeckle(HANDLE layer, FilterProgress* progress, int32_t* error);
 // Direction 0 sharpens along rows, any other along columns.
-EXPORTED_C HANDLE zopDirSharpen(HANDLE layer, const int32_t* direction, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopDirSharpen(HANDLE layer, const int32_t* direction, FilterProgress* progress,
+                                int32_t* error);
 
 // ---- For grey and 24 bits
 
@@ -53,11 +55,14 @@ struct MotionParams {
 };
 
 // A narrower bell than zopGaussianBlur's. It filters the mask too, but not under a coverage lock.
-EXPORTED_C HANDLE zopGaussianBlur2(HANDLE layer, const GaussianBlur2Params* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopGaussianBlur2(HANDLE layer, const GaussianBlur2Params* params, FilterProgress* progress,
+                                   int32_t* error);
 // Radius 2 to 32.
 EXPORTED_C HANDLE zopMedian(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopMotion(HANDLE layer, const MotionParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterProgress* progress,
+                                   int32_t* error);
+EXPORTED_C HANDLE zopMotion(HANDLE layer, const MotionParams* params, FilterProgress* progress,
+                            int32_t* error);
 // Makes each pixel lighter or darker by chance; amount 1 to 100.
 EXPORTED_C HANDLE zopFilmGrain(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
 // Gives 1 to 100 percent of the pixels random colours; other amounts are refused.
@@ -78,6 +83,8 @@ struct SmartBlurParams {
 };
 
 // 24 bits. Pixels that stray too far from the middle value of their neighbourhood take that value.
-EXPORTED_C HANDLE zopScratchRemoval(HANDLE layer, const ScratchRemovalParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopScratchRemoval(HANDLE layer, const ScratchRemovalParams* params,
+                                    FilterProgress* progress, int32_t* error);
 // 24 and 48 bits. Evens out brightness between edges.
-EXPORTED_C HANDLE zopSmartBlur(HANDLE layer, const SmartBlurParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopSmartBlur(HANDLE layer, const SmartBlurParams* params, FilterProgress* progress,
+                               int32_t* error);

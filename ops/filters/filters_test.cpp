@@ -21,7 +21,8 @@ Image Ranked(const Image& source, int32_t radius, int32_t rank) {
     });
 }
 
-CustomFilterParams Kernel(int32_t divisor, int32_t offset, std::initializer_list<std::pair<int32_t, int32_t>> weights) {
+CustomFilterParams Kernel(int32_t divisor, int32_t offset,
+                          std::initializer_list<std::pair<int32_t, int32_t>> weights) {
     CustomFilterParams params{divisor, offset, {}};
     for (const auto& [tap, weight] : weights)
         params.kernel[tap] = weight;
@@ -32,10 +33,12 @@ CustomFilterParams Kernel(int32_t divisor, int32_t offset, std::initializer_list
 
 TEST(GaussianBlur, KeepsFlatLayersFlatAndDoesNotShowItsBlocks) {
     for (int32_t bits : {8, 24, 48}) {
-        const Image white(30, 20, bits, [&](int32_t, int32_t, int32_t) { return bits == 48 ? 65535 : 255; }), noise(NoiseLayer({0, 0, 50, 40}, bits));
+        const Image white(30, 20, bits, [&](int32_t, int32_t, int32_t) { return bits == 48 ? 65535 : 255; }),
+            noise(NoiseLayer({0, 0, 50, 40}, bits));
         for (int32_t size = 2; size <= 32; ++size)
             EXPECT_EQ(After(zopGaussianBlur, white.ToLayer(), size), white) << size;
-        EXPECT_EQ(After(zopGaussianBlur, noise.ToLayer(), 9), After(zopGaussianBlur, noise.ToLayer({}, {256, 256}), 9));
+        EXPECT_EQ(After(zopGaussianBlur, noise.ToLayer(), 9),
+                  After(zopGaussianBlur, noise.ToLayer({}, {256, 256}), 9));
     }
     const OwnedLayer speck = RowLayer(8, {0, 0, 200, 0, 0});
     EXPECT_THAT(After(zopGaussianBlur, speck, 2).samples, ElementsAre(0, 0, 176, 24, 0));
@@ -51,18 +54,24 @@ TEST(RankFilters, TakeTheirRankOfEveryWindow) {
     }
     const OwnedLayer noise = NoiseLayer({0, 0, 45, 30}, 24);
     EXPECT_EQ(After(zopScratchRemoval, noise, {0, 1}), Ranked(Image(noise), 1, 4));
-    EXPECT_THAT(After(zopScratchRemoval, RowLayer(24, {9, 9, 9, 30, 9, 9, 9, 9, 9, 9, 9, 31, 9, 9, 9}), {21, 1}).samples, ElementsAre(9, 9, 9, 30, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9));
+    EXPECT_THAT(
+        After(zopScratchRemoval, RowLayer(24, {9, 9, 9, 30, 9, 9, 9, 9, 9, 9, 9, 31, 9, 9, 9}), {21, 1})
+            .samples,
+        ElementsAre(9, 9, 9, 30, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9));
 }
 
 TEST(SmallKernels, KnownValues) {
     const Image speck(5, 5, 8, [](int32_t x, int32_t y, int32_t) { return x == 2 && y == 2 ? 255 : 0; });
     EXPECT_EQ(ImageOf(zopDespeckle(speck.ToLayer(), nullptr, nullptr))(2, 2), 28);
-    EXPECT_THAT(SamplesOf(zopDespeckle(RowLayer(8, {0, 0, 255, 255}), nullptr, nullptr)), ElementsAre(0, 0, 255, 255));
+    EXPECT_THAT(SamplesOf(zopDespeckle(RowLayer(8, {0, 0, 255, 255}), nullptr, nullptr)),
+                ElementsAre(0, 0, 255, 255));
     const OwnedLayer step = RowLayer(8, {100, 100, 200, 200});
     EXPECT_THAT(After(zopDirSharpen, step, 0).samples, ElementsAre(100, 50, 250, 200));
     EXPECT_THAT(After(zopDirSharpen, step, 1).samples, ElementsAre(100, 100, 200, 200));
-    EXPECT_THAT(After(zopCustomFilters, step, Kernel(0, 0, {{12, 1}})).samples, ElementsAre(100, 100, 200, 200));
-    EXPECT_THAT(After(zopCustomFilters, step, Kernel(8, 20, {{11, 1}, {12, -1}})).samples, ElementsAre(20, 20, 8, 20));
+    EXPECT_THAT(After(zopCustomFilters, step, Kernel(0, 0, {{12, 1}})).samples,
+                ElementsAre(100, 100, 200, 200));
+    EXPECT_THAT(After(zopCustomFilters, step, Kernel(8, 20, {{11, 1}, {12, -1}})).samples,
+                ElementsAre(20, 20, 8, 20));
     EXPECT_THAT(After(zopCustomFilters, step, Kernel(1, 0, {{0, INT32_MAX}})).samples, testing::Each(255));
 }
 
@@ -91,7 +100,8 @@ TEST(Noise, FollowsTheRandomNumbers) {
 
 TEST(Smoothing, TakesNoiseAwayAndKeepsAnEdge) {
     const Image noise(NoiseLayer({0, 0, 257, 130}, 8));
-    const Image noisy(257, 130, 24, [&](int32_t x, int32_t y, int32_t) { return (x < 128 ? 60 : 180) + noise(x, y) / 16; });
+    const Image noisy(257, 130, 24,
+                      [&](int32_t x, int32_t y, int32_t) { return (x < 128 ? 60 : 180) + noise(x, y) / 16; });
     const auto roughness = [](const Image& image) {
         int32_t sum = 0;
         for (int32_t y = 10; y < 120; ++y)
@@ -99,24 +109,35 @@ TEST(Smoothing, TakesNoiseAwayAndKeepsAnEdge) {
         return sum;
     };
     const OwnedLayer layer = noisy.ToLayer({}, {256, 256});
-    for (const Image& smooth : {After(zopSmartBlur, layer, {300, 70}), After(zopSmartBlur, layer, {300, 1000}), ImageOf(zopNoiseReduction(layer, nullptr, nullptr))}) {
+    for (const Image& smooth :
+         {After(zopSmartBlur, layer, {300, 70}), After(zopSmartBlur, layer, {300, 1000}),
+          ImageOf(zopNoiseReduction(layer, nullptr, nullptr))}) {
         EXPECT_LT(roughness(smooth), roughness(noisy) * 2 / 3);
         EXPECT_GT(smooth(128, 60) - smooth(127, 60), 100);
     }
-    EXPECT_THAT(SamplesOf(zopNoiseReduction(RowLayer(24, {0, 0, 255, 90, 90, 90}), nullptr, nullptr)), ElementsAre(1, 17, 221, 90, 90, 90));
+    EXPECT_THAT(SamplesOf(zopNoiseReduction(RowLayer(24, {0, 0, 255, 90, 90, 90}), nullptr, nullptr)),
+                ElementsAre(1, 17, 221, 90, 90, 90));
 }
 
-INSTANTIATE_TEST_SUITE_P(Filters, EveryOperation, testing::ValuesIn(std::vector<OperationRow>{
-    RowOf("GaussianBlur", kBytes | kColor48, zopGaussianBlur, 12).Limits(zopGaussianBlur, {INT32_MIN, INT32_MAX}),
-    RowOf("GaussianBlur2", kBytes, zopGaussianBlur2, {{}, 8}).Limits(zopGaussianBlur2, {{{}, -1e300}, {{}, 1e300}, {{}, NAN}}),
-    RowOf("Median", kBytes, zopMedian, 4).Limits(zopMedian, {INT32_MIN, INT32_MAX}),
-    RowOf("Despeckle", kBytes | kColor48, zopDespeckle),
-    RowOf("DirSharpen", kBytes | kColor48, zopDirSharpen, 0).Limits(zopDirSharpen, {-1}),
-    RowOf("CustomFilters", kBytes, zopCustomFilters, Kernel(1, 128, {{6, 2}, {18, -2}})).Limits(zopCustomFilters, {Kernel(INT32_MIN, INT32_MAX, {{0, INT32_MIN}})}),
-    RowOf("FilmGrain", kBytes, zopFilmGrain, 60).Limits(zopFilmGrain, {INT32_MIN, INT32_MAX}),
-    RowOf("AddNoise", kBytes, zopAddNoise, 15).Refuses(zopAddNoise, {0, 101}),
-    RowOf("ScratchRemoval", kColor24, zopScratchRemoval, {20, 3}).Limits(zopScratchRemoval, {{INT32_MIN, INT32_MAX}, {INT32_MAX, INT32_MIN}}),
-    RowOf("SmartBlur", kColor24 | kColor48, zopSmartBlur, {400, 400}).Limits(zopSmartBlur, {{INT32_MIN, INT32_MAX}, {INT32_MAX, INT32_MIN}}),
-    RowOf("Motion", kBytes, zopMotion, {20, 1}).Refuses(zopMotion, {{1, 1}, {33, 1}, {5, 0}, {5, 9}}),
-    RowOf("NoiseReduction", kBytes, zopNoiseReduction).With(&OperationRow::cancels, false),
-}), NameOfRow);
+INSTANTIATE_TEST_SUITE_P(
+    Filters, EveryOperation,
+    testing::ValuesIn(std::vector<OperationRow>{
+        RowOf("GaussianBlur", kBytes | kColor48, zopGaussianBlur, 12)
+            .Limits(zopGaussianBlur, {INT32_MIN, INT32_MAX}),
+        RowOf("GaussianBlur2", kBytes, zopGaussianBlur2, {{}, 8})
+            .Limits(zopGaussianBlur2, {{{}, -1e300}, {{}, 1e300}, {{}, NAN}}),
+        RowOf("Median", kBytes, zopMedian, 4).Limits(zopMedian, {INT32_MIN, INT32_MAX}),
+        RowOf("Despeckle", kBytes | kColor48, zopDespeckle),
+        RowOf("DirSharpen", kBytes | kColor48, zopDirSharpen, 0).Limits(zopDirSharpen, {-1}),
+        RowOf("CustomFilters", kBytes, zopCustomFilters, Kernel(1, 128, {{6, 2}, {18, -2}}))
+            .Limits(zopCustomFilters, {Kernel(INT32_MIN, INT32_MAX, {{0, INT32_MIN}})}),
+        RowOf("FilmGrain", kBytes, zopFilmGrain, 60).Limits(zopFilmGrain, {INT32_MIN, INT32_MAX}),
+        RowOf("AddNoise", kBytes, zopAddNoise, 15).Refuses(zopAddNoise, {0, 101}),
+        RowOf("ScratchRemoval", kColor24, zopScratchRemoval, {20, 3})
+            .Limits(zopScratchRemoval, {{INT32_MIN, INT32_MAX}, {INT32_MAX, INT32_MIN}}),
+        RowOf("SmartBlur", kColor24 | kColor48, zopSmartBlur, {400, 400})
+            .Limits(zopSmartBlur, {{INT32_MIN, INT32_MAX}, {INT32_MAX, INT32_MIN}}),
+        RowOf("Motion", kBytes, zopMotion, {20, 1}).Refuses(zopMotion, {{1, 1}, {33, 1}, {5, 0}, {5, 9}}),
+        RowOf("NoiseReduction", kBytes, zopNoiseReduction).With(&OperationRow::cancels, false),
+    }),
+    NameOfRow);

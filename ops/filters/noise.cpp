@@ -10,7 +10,9 @@ namespace {
 template <class Change>
 OwnedLayer ChangeInTurn(HANDLE layer, FilterProgress* progress, Change change) {
     CheckLayer(layer, kGrey8 | kColor24);
-    const PixelWork work = [&](const Pixels& block) { block.ForEachPixel([&](uint8_t* pixel) { change(std::span(pixel, block.pixelSize)); }); };
+    const PixelWork work = [&](const Pixels& block) {
+        block.ForEachPixel([&](uint8_t* pixel) { change(std::span(pixel, block.pixelSize)); });
+    };
     return MapPixels(layer, {progress, Order::kInTurn}, work, EmptyCells::kCountAsBlack);
 }
 

@@ -13,7 +13,8 @@ constexpr int32_t kLuminance = 0, kChrominance = 1, kReduction = 2;
 
 void ToYuv(const uint8_t* from, int32_t pixelSize, uint8_t* to) {
     const bool isGrey = pixelSize == 1;
-    const int32_t luma = isGrey ? from[0] : (117 * from[kBlue] + 601 * from[kGreen] + 306 * from[kRed] + 512) >> 10;
+    const int32_t luma =
+        isGrey ? from[0] : (117 * from[kBlue] + 601 * from[kGreen] + 306 * from[kRed] + 512) >> 10;
     to[0] = static_cast<uint8_t>(luma);
     to[1] = isGrey ? kNeutral : Clamped((504 * (from[kBlue] - luma) + 131584) >> 10);
     to[2] = isGrey ? kNeutral : Clamped((898 * (from[kRed] - luma) + 131584) >> 10);

@@ -1,4 +1,5 @@
-// Gives each pixel the mean brightness of the largest window around it that holds no edge; near edges, that of its similar neighbours. Windows end 6 pixels beyond the block.
+// Gives each pixel the mean brightness of the largest window around it that holds no edge; near edges, that
+// of its similar neighbours. Windows end 6 pixels beyond the block.
 #include "ops/frame/operation.h"
 
 #include <array>
@@ -13,7 +14,9 @@ constexpr int32_t kMargin = 6, kScaleStep = 6;
 struct Reach {
     int32_t before, after;
 
-    RECT Around(int32_t x, int32_t y, const RECT& bounds) const { return Intersect({x - before, y - before, x + after + 1, y + after + 1}, bounds); }
+    RECT Around(int32_t x, int32_t y, const RECT& bounds) const {
+        return Intersect({x - before, y - before, x + after + 1, y + after + 1}, bounds);
+    }
 };
 
 struct Settings {
@@ -23,10 +26,13 @@ struct Settings {
 
     Settings(const SmartBlurParams& params, int32_t bits) {
         const auto damped = [](double value, double factor) { return value * (1 - factor * value); };
-        const double size = damped(damped(damped(double{0.1f} * std::clamp(params.radius, 1, 1000), 0.005f), 0.01f), 0.02f);
-        edge = static_cast<int32_t>(damped(double{0.1f} * std::clamp(params.threshold, 1, 1000), 0.005f) * (bits == kPixel48 ? 1536 : 6));
+        const double size =
+            damped(damped(damped(double{0.1f} * std::clamp(params.radius, 1, 1000), 0.005f), 0.01f), 0.02f);
+        edge = static_cast<int32_t>(damped(double{0.1f} * std::clamp(params.threshold, 1, 1000), 0.005f) *
+                                    (bits == kPixel48 ? 1536 : 6));
         for (int32_t i = 0; i < static_cast<int32_t>(size / kScaleStep); ++i)
-            scales.push_back({static_cast<int32_t>((size - kScaleStep * i - 1) * 0.5), static_cast<int32_t>((size - kScaleStep * i) * 0.5)});
+            scales.push_back({static_cast<int32_t>((size - kScaleStep * i - 1) * 0.5),
+                              static_cast<int32_t>((size - kScaleStep * i) * 0.5)});
         const auto side = static_cast<int32_t>(std::max(0.8 * size, 3.0) + 0.5);
         similar = {(side - 1) / 2, side / 2};
     }
@@ -49,7 +55,9 @@ struct Shares {
     std::array<int32_t, kChannels> of;
 
     int32_t Brightness() const { return of[0] + of[1] + of[2]; }
-    int32_t DistanceTo(const Shares& other) const { return std::abs(of[0] - other.of[0]) + std::abs(of[1] - other.of[1]) + std::abs(of[2] - other.of[2]); }
+    int32_t DistanceTo(const Shares& other) const {
+        return std::abs(of[0] - other.of[0]) + std::abs(of[1] - other.of[1]) + std::abs(of[2] - other.of[2]);
+    }
 };
 
 template <class Sample>
@@ -57,7 +65,8 @@ class SmartBlur {
 public:
     // The corner of the source is (0, 0).
     SmartBlur(const Pixels& source, const Settings& settings)
-        : source_(source), settings_(settings), width_(source.Width()), height_(source.Height()), shares_(width_, height_), sums_(width_ + 1, height_ + 1) {
+        : source_(source), settings_(settings), width_(source.Width()), height_(source.Height()),
+          shares_(width_, height_), sums_(width_ + 1, height_ + 1) {
         for (int32_t y = 0; y < height_; ++y) {
             for (int32_t x = 0; x < width_; ++x) {
                 const Sample* pixel = source.At<Sample>(x, y);
@@ -67,8 +76,10 @@ public:
         for (int32_t y = 0; y < height_ && !settings.scales.empty(); ++y) {
             Sums row;
             for (int32_t x = 0; x < width_; ++x) {
-                row = {row.edges + (GradientAt(x, y) > settings.edge), row.brightness + shares_(x, y).Brightness()};
-                sums_(x + 1, y + 1) = {sums_(x + 1, y).edges + row.edges, sums_(x + 1, y).brightness + row.brightness};
+                row = {row.edges + (GradientAt(x, y) > settings.edge),
+                       row.brightness + shares_(x, y).Brightness()};
+                sums_(x + 1, y + 1) = {sums_(x + 1, y).edges + row.edges,
+                                       sums_(x + 1, y).brightness + row.brightness};
             }
         }
     }
@@ -104,13 +115,15 @@ private:
     }
 
     uint32_t SumOf(const RECT& r, uint32_t Sums::*field) {
-        return sums_(r.right, r.bottom).*field - sums_(r.left, r.bottom).*field - sums_(r.right, r.top).*field + sums_(r.left, r.top).*field;
+        return sums_(r.right, r.bottom).*field - sums_(r.left, r.bottom).*field -
+               sums_(r.right, r.top).*field + sums_(r.left, r.top).*field;
     }
 
     int32_t MeanAt(int32_t x, int32_t y) {
         for (const Reach& scale : settings_.scales)
             if (const RECT window = scale.Around(x, y, source_.rect); SumOf(window, &Sums::edges) == 0)
-                return static_cast<int32_t>(SumOf(window, &Sums::brightness)) / (WidthOf(window) * HeightOf(window));
+                return static_cast<int32_t>(SumOf(window, &Sums::brightness)) /
+                       (WidthOf(window) * HeightOf(window));
         const RECT window = settings_.similar.Around(x, y, source_.rect);
         const Shares own = shares_(x, y);
         int32_t sum = 0, count = 0;
@@ -133,7 +146,8 @@ private:
 
 template <class Sample>
 void BlurBlock(const Pixels& block, const LayerReader& source, const Settings& settings) {
-    const PixelBuffer fetched = source.Fetch(Intersect(Inflated(block.rect, kMargin, kMargin), source.Bounds()));
+    const PixelBuffer fetched =
+        source.Fetch(Intersect(Inflated(block.rect, kMargin, kMargin), source.Bounds()));
     const int32_t dx = -fetched.rect.left, dy = -fetched.rect.top;
     SmartBlur<Sample>(fetched.MovedBy(dx, dy), settings).Write(block.MovedBy(dx, dy));
 }
@@ -147,6 +161,8 @@ HANDLE zopSmartBlur(HANDLE layer, const SmartBlurParams* params, FilterProgress*
 
         const Settings settings(*params, bits);
         const auto blur = bits == kPixel48 ? BlurBlock<uint16_t> : BlurBlock<uint8_t>;
-        return DrawBlocks(layer, {.progress = progress, .cancelEvery = 1}, [&](const Pixels& block, const LayerReader& source) { blur(block, source, settings); });
+        return DrawBlocks(
+            layer, {.progress = progress, .cancelEvery = 1},
+            [&](const Pixels& block, const LayerReader& source) { blur(block, source, settings); });
     });
 }

@@ -1,4 +1,5 @@
-// Private. The sample of a given rank in the square around each pixel, channel by channel, for samples of 8 bits.
+// Private. The sample of a given rank in the square around each pixel, channel by channel, for samples of 8
+// bits.
 #pragma once
 
 #include "ops/frame/pixels.h"

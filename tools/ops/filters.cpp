@@ -37,8 +37,29 @@ const ModuleClasses<
 const ModuleClasses<
     FilterClass<kClassSharpenOper, zopSharpen, kVisiblePart>,
     FilterClass<kClassAverageOper, zopAverage, kWholeLayer>,
-    FilterClass<kClassBlurOper, zopBlur, kWholeLayer>>
+    FilterClass<kClassBlurOper, zopBlur, kWholeLayer>,
+    FilterClass<kClassDirSharpenOper, zopDirSharpen, kWholeLayer>,
+    FilterClass<kClassGaussianBlurOper, zopGaussianBlur, kWholeLayer>,
+    FilterClass<kClassSmartBlurOper, zopSmartBlur, kVisiblePart>,
+    FilterClass<kClassMotionOper, zopMotion, kVisiblePart>,
+    FilterClass<kClassAddNoiseOper, zopAddNoise, kWholeLayer>,
+    FilterClass<kClassScratchRemovalOper, zopScratchRemoval, kVisiblePart>,
+    FilterClass<kClassFilmGrainOper, zopFilmGrain, kVisiblePart>,
+    FilterClass<kClassDespeckleOper, zopDespeckle>,
+    FilterClass<kClassNoiseReductionOper, zopNoiseReduction>>
     sharpnessAndNoise;
+
+const ModuleClasses<
+    FilterClass<kClassTwistOper, zopTwist, kWholeLayer>,
+    FilterClass<kClassRippleOper, zopRipple, kVisiblePart>,
+    FilterClass<kClassBulgeOper, zopBulge, kVisiblePart>,
+    FilterClass<kClassWrinkleOper, zopWrinkle, kWholeLayer>,
+    FilterClass<kClassPinchOper, zopPinch, kVisiblePart>,
+    FilterClass<kClassBubbleOper, zopBubble, kVisiblePart>,
+    FilterClass<kClassWhirlOper, zopWhirl, kVisiblePart>,
+    FilterClass<kClassStretchOper, zopStretch>,
+    FilterClass<kClassLensOper, zopLens, kWholeLayer>>
+    distortions;
 // clang-format on
 
 } // namespace
