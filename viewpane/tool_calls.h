@@ -68,6 +68,11 @@ inline RECT Converted(ZelObject control, Message conversion, const RECT& rect) {
     return {first.x, first.y, end.x, end.y};
 }
 
+// Between two opposite corners.
+constexpr RECT BoxOf(POINT a, POINT b) {
+    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
 // ---- Scrolling
 
 // For code that serves both directions. `axis` is kBarHorizontal or kBarVertical.
@@ -92,6 +97,38 @@ inline int32_t ClampedToBar(int64_t position, const ScrollBarRecord& bar) {
 inline void MoveBar(ZelObject control, int axis, int32_t position) {
     const ScrollBarRecord record = {.mask = kBarPosition, .position = position};
     Send(control, kImageControlSetScrollBar, axis, &record);
+}
+
+// How far the view should follow a pointer that has left it.
+inline POINT DistanceToScroll(ZelObject control, POINT pointer) {
+    POINT origin = OriginOf(control), distance = {};
+    for (int axis : kAxes) {
+        const int32_t inView = Along(axis, ViewRectOf(control)),
+                      whole = Along(axis, DisplayedSizeOf(control));
+        const int32_t at = Along(axis, pointer), start = Along(axis, origin);
+        if (inView < whole && at > inView)
+            Along(axis, distance) = std::min(at - inView, whole - inView - start);
+        else if (inView < whole && at < 0)
+            Along(axis, distance) = std::max(at, -start);
+    }
+    return distance;
+}
+
+// Without scroll bars the host is asked to. Answers how far the view did move.
+inline POINT ScrollBy(ZelObject control, POINT distance) {
+    const POINT before = OriginOf(control);
+    ScrollBarRecord bars[2];
+    if (Send(control, kImageControlGetScrollBar, kBarHorizontal, &bars[kBarHorizontal]) &&
+        Send(control, kImageControlGetScrollBar, kBarVertical, &bars[kBarVertical])) {
+        for (int axis : kAxes)
+            MoveBar(control, axis,
+                    ClampedToBar(int64_t{bars[axis].position} + Along(axis, distance), bars[axis]));
+    } else {
+        NotifyHost(control, kNotifyDragPosition, before.x + distance.x, before.y + distance.y);
+    }
+    Send(control, kImageControlRedraw, 1);
+    const POINT now = OriginOf(control);
+    return {now.x - before.x, now.y - before.y};
 }
 
 } // namespace viewpane

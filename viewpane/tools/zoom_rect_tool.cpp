@@ -13,10 +13,6 @@ namespace {
 constexpr int32_t kLeastSide = 10; // pixels; anything smaller is a click
 constexpr int32_t kZoomDenominator = 2000;
 
-RECT BoxOf(POINT a, POINT b) {
-    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
-}
-
 RECT WithinPicture(ZelObject control, const RECT& box) {
     SIZE size = {};
     Send(PictureIn(control), kPictureGetSize, 0, &size);
@@ -45,38 +41,6 @@ void ZoomToBox(ZelObject control, const RECT& box) {
                                             1.0 / kZoomLimit, kZoomLimit);
     ZoomAbout(control, {ToInt(ratio * kZoomDenominator + 0.5), kZoomDenominator},
               {(box.left + box.right) / 2, (box.top + box.bottom) / 2});
-}
-
-// How far the view should follow a pointer that has left it.
-POINT DistanceToScroll(ZelObject control, POINT pointer) {
-    POINT origin = OriginOf(control), distance = {};
-    for (int axis : kAxes) {
-        const int32_t inView = Along(axis, ViewRectOf(control)),
-                      whole = Along(axis, DisplayedSizeOf(control));
-        const int32_t at = Along(axis, pointer), start = Along(axis, origin);
-        if (inView < whole && at > inView)
-            Along(axis, distance) = std::min(at - inView, whole - inView - start);
-        else if (inView < whole && at < 0)
-            Along(axis, distance) = std::max(at, -start);
-    }
-    return distance;
-}
-
-// Without scroll bars the host is asked to. Answers how far the view did move.
-POINT ScrollBy(ZelObject control, POINT distance) {
-    const POINT before = OriginOf(control);
-    ScrollBarRecord bars[2];
-    if (Send(control, kImageControlGetScrollBar, kBarHorizontal, &bars[kBarHorizontal]) &&
-        Send(control, kImageControlGetScrollBar, kBarVertical, &bars[kBarVertical])) {
-        for (int axis : kAxes)
-            MoveBar(control, axis,
-                    ClampedToBar(int64_t{bars[axis].position} + Along(axis, distance), bars[axis]));
-    } else {
-        NotifyHost(control, kNotifyDragPosition, before.x + distance.x, before.y + distance.y);
-    }
-    Send(control, kImageControlRedraw, 1);
-    const POINT now = OriginOf(control);
-    return {now.x - before.x, now.y - before.y};
 }
 
 } // namespace
