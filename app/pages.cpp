@@ -5,6 +5,8 @@
 #include "app/result/page/result_page.h"
 #include "app/workflow/albums/album_page.h"
 #include "app/workflow/bridge/stitch_bridge.h"
+#include "app/workflow/seams/adjust_page.h"
+#include "app/workflow/seams/fine_tune_page.h"
 #include "app/workflow/step1/step1_page.h"
 
 std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObject parent) {
@@ -30,11 +32,11 @@ std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObje
 
     case kPageFineTune:
     case kPageFineTuneVertical:
-        break;
+        return std::make_unique<CFineTunePage>(parent, kPageLayouts[slot]);
 
     case kPageAdjust:
     case kPageAdjustVertical:
-        break;
+        return std::make_unique<CAdjustPage>(parent, kPageLayouts[slot]);
     }
     return nullptr;
 }

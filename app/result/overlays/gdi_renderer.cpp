@@ -1,6 +1,7 @@
 #include "app/result/overlays/gdi_renderer.h"
 
 #include "app/result/overlays/layers.h"
+#include "app/shell/base/display_scale.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/drawing_objects.h"
@@ -26,7 +27,6 @@ public:
         info.bmiHeader = {sizeof(BITMAPINFOHEADER), size.cx, -size.cy, 1, kBits, BI_RGB, 0, 0, 0, 0, 0};
         bitmap_ = CreateDIBSection(context_, &info, DIB_RGB_COLORS, &pixels_, nullptr, 0);
         SelectObject(context_, bitmap_);
-        SelectObject(context_, GetStockObject(WHITE_PEN));
     }
     MaskCanvas(const MaskCanvas&) = delete;
     MaskCanvas& operator=(const MaskCanvas&) = delete;
@@ -136,8 +136,13 @@ void DrawLine(HDC context, std::span<const POINT> points, POINT origin) {
     std::vector<POINT> shifted;
     for (const POINT point : points)
         shifted.push_back({point.x - origin.x, point.y - origin.y});
-    if (shifted.size() > 1)
-        Polyline(context, shifted.data(), static_cast<int>(shifted.size()));
+    if (shifted.size() < 2)
+        return;
+    const HPEN pen = CreatePen(PS_SOLID, Scaled(1), kWhite);
+    const HGDIOBJ before = SelectObject(context, pen);
+    Polyline(context, shifted.data(), static_cast<int>(shifted.size()));
+    SelectObject(context, before);
+    DeleteObject(pen);
 }
 
 } // namespace
@@ -194,19 +199,21 @@ ObjectRef CGdiRenderer::RenderSeamMask(const SeamMaskSpec& spec) {
     ObjectRef layer = MakeFilledLayer(size, kPixel24, static_cast<int32_t>(spec.color));
     const MaskCanvas canvas(size);
     const HBRUSH white = GetStockObject(WHITE_BRUSH);
+    const int32_t reach = Scaled(kPointReach), coreReach = Scaled(kPointCoreReach);
     if (spec.showsSeams) {
         DrawLine(canvas.Context(), spec.secondLine, origin);
         DrawLine(canvas.Context(), spec.seam, origin);
         for (const POINT point : spec.controlPoints) {
             const RECT centre = RectAt({point.x - origin.x, point.y - origin.y}, {});
-            const RECT square = Inflated(centre, kPointReach, kPointReach);
+            const RECT square = Inflated(centre, reach, reach);
             FillRect(canvas.Context(), &square, white);
-            FillLayer(layer, Intersect(Inflated(centre, kPointCoreReach, kPointCoreReach), RectAt({}, size)),
+            FillLayer(layer, Intersect(Inflated(centre, coreReach, coreReach), RectAt({}, size)),
                       kWhite);
         }
     } else {
         const RECT outline = Moved(spec.area, -origin.x, -origin.y);
-        FrameRect(canvas.Context(), &outline, white);
+        for (const RECT& side : Around(outline, Inflated(outline, -Scaled(1), -Scaled(1))))
+            FillRect(canvas.Context(), &side, white);
     }
     ObjectRef mask = MakeLayer(RectAt({}, size), kPixel8);
     return canvas.CopyInto(mask, {}) ? WithMask(std::move(layer), std::move(mask)) : ObjectRef();

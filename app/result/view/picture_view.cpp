@@ -1,17 +1,15 @@
 #include "app/result/view/picture_view.h"
 
 #include "app/result/view/image_controls.h"
+#include "app/result/view/page_focus.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/elements.h"
-#include "platform/windows/focus.h"
-#include "platform/windows/messages.h"
-#include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
 CPictureView::CPictureView(ZelObject root, std::initializer_list<uint32_t> operations)
     : control_(ObjectRef::Keep(FindBelow(root, "imgc_imagcontrol"))),
-      pageFocus_(FindBelow(root, "page_focus")), navigator_(FindBelow(root, "cata_browser")),
+      root_(root), navigator_(FindBelow(root, "cata_browser")),
       zoomBar_(root, [this](int level) { SetZoomPosition(level); }) {
     SetUpImageControl(control_, operations);
     Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));
@@ -78,16 +76,11 @@ void CPictureView::UpdateNavigator() {
 }
 
 void CPictureView::FocusPage() {
-    Zel0SetGValue(kSlotFocus, pageFocus_);
-    SetFocus(GetControlWindow(control_));
+    FocusPageOf(root_);
 }
 
 bool CPictureView::OnMessage(UINT message, WPARAM wParam) {
-    // A control that is disabled while it has the keyboard leaves it to nobody.
-    const ZelObject focus = Zel0GetGValue(kSlotFocus);
-    const bool isButton = IsA(focus, kClassButton) || IsA(focus, kClassCheckBox);
-    if (message == WM_LBUTTONUP ? isButton : !focus && (message == WM_KEYDOWN || message == WM_SYSKEYDOWN))
-        FocusPage();
+    KeepKeyboardOnPage(root_, message);
     if (!zoomBar_.OnMessage(message, wParam))
         return false;
     RefreshPanCursor(control_, zoomBar_.CanZoomOut());

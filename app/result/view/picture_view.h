@@ -52,7 +52,7 @@ private:
     void UpdateNavigator();
 
     ObjectRef control_;
-    ZelObject pageFocus_;
+    ZelObject root_;
     ObjectRef picture_;
     ObjectRef preview_;
     CPreviewControl navigator_;

@@ -4,6 +4,7 @@
 #include "app/shell/pictures/upright_bitmap.h"
 #include "platform/kernel/files.h"
 #include "platform/numbers.h"
+#include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
 #include <algorithm>
@@ -31,6 +32,12 @@ size_t PixelBytes(const BITMAPINFOHEADER& header) {
 size_t HeadBytes(const BITMAPINFOHEADER& header) {
     const bool hasFullPalette = header.biClrUsed == 0 && header.biBitCount <= 8;
     return sizeof header + kPaletteEntryBytes * (hasFullPalette ? 1u << header.biBitCount : header.biClrUsed);
+}
+
+bool HasFormOf(const BITMAPINFOHEADER* header, ZelObject picture) {
+    const SIZE size = PictureSize(picture);
+    return picture && header && header->biBitCount == kPixel24 && header->biWidth == size.cx &&
+           header->biHeight == size.cy;
 }
 
 // All rows of a 24-bit bitmap.
@@ -89,12 +96,21 @@ HeapDib CreateDibFromPicture(ZelObject picture) {
 
 bool CopyPictureIntoDib(ZelObject picture, HeapDib dib) {
     const BITMAPINFOHEADER* header = HeaderOf(dib);
-    const SIZE size = PictureSize(picture);
-    if (!picture || !header || header->biBitCount != kPixel24 || header->biWidth != size.cx ||
-        header->biHeight != size.cy)
+    if (!HasFormOf(header, picture))
         return false;
     LayerBitsRecord rows = RowsOf(header);
     return Send(picture, kPictureReadBits, 0, &rows) != 0;
+}
+
+bool CopyDibIntoPicture(HeapDib dib, const RECT& part, ZelObject picture) {
+    const BITMAPINFOHEADER* header = HeaderOf(dib);
+    if (!HasFormOf(header, picture))
+        return false;
+    LayerBitsRecord rows = RowsOf(header);
+    rows.rect = Intersect(rows.rect, part);
+    rows.data = static_cast<uint8_t*>(rows.data) + ptrdiff_t{rows.stride} * rows.rect.top +
+                rows.rect.left * (kPixel24 / 8);
+    return Send(Send(picture, kPictureGetLayer, 1), kLayerWriteBits, 0, &rows) != 0;
 }
 
 ObjectRef CreateLayerFromDib(const void* dib) {

@@ -22,6 +22,9 @@ HeapDib CreateDibFromPicture(ZelObject picture);
 // False unless the bitmap has 24 bits and the picture's size.
 bool CopyPictureIntoDib(ZelObject picture, HeapDib dib);
 
+// The other way, for a part of the picture's lowest layer; its rows count from the top.
+bool CopyDibIntoPicture(HeapDib dib, const RECT& part, ZelObject picture);
+
 // From a 24-bit bitmap; `dib` is the address of a locked one. Null on failure.
 ObjectRef CreateLayerFromDib(const void* dib);
 ObjectRef CreatePictureFromDib(const void* dib);

@@ -1,6 +1,8 @@
 #include "app/shell/pictures/image_overlay.h"
 
+#include "app/shell/pictures/picture_layers.h"
 #include "platform/rects.h"
+#include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
 #include <algorithm>
@@ -53,6 +55,34 @@ void CImageOverlay::Detach() {
 void CImageOverlay::SetPicture(ObjectRef picture) {
     Send(control_, kImageControlSetPicture, picture);
     picture_ = std::move(picture);
+}
+
+bool CImageOverlay::CoverTag() {
+    const SIZE size = SizeOf(tag_), before = PictureSize(picture_);
+    if (size.cx < 1 || size.cy < 1 || (size.cx == before.cx && size.cy == before.cy))
+        return false;
+    if (picture_)
+        return Send(picture_, kPictureSetSize, 0, &size);
+    ObjectRef picture = ObjectRef::New(kClassPicture);
+    Send(picture, kPictureCreate, 0, &size);
+    SetPicture(std::move(picture));
+    return true;
+}
+
+// The control puts a picture into its middle for as long as the two differ in size.
+void CImageOverlay::Redraw() {
+    constexpr POINT kCorner = {};
+    Send(control_, kImageControlSetOrigin, 0, &kCorner);
+    Send(control_, kImageControlRedraw, 1);
+}
+
+bool CImageOverlay::FollowTag() {
+    POINT origin = {};
+    int32_t numerator = 1, denominator = 1;
+    Send(tag_, kImageControlGetOrigin, 0, &origin);
+    Send(tag_, kImageControlGetZoom, &numerator, &denominator);
+    const bool hasScrolled = SetOffset(origin.x, origin.y);
+    return SetScale(numerator, denominator) || hasScrolled;
 }
 
 bool CImageOverlay::SetOffset(int32_t x, int32_t y) {

@@ -31,6 +31,10 @@ public:
     // The picture of the items. The overlay keeps it and the control shows it; null when there is none.
     ZelObject GetPicture() const { return picture_; }
     void SetPicture(ObjectRef picture);
+    // Makes it as large as the control underneath. True when it was not.
+    bool CoverTag();
+    // After its layers have changed.
+    void Redraw();
 
     // The image control of the picture underneath.
     void SetTag(ZelObject control) { tag_ = control; }
@@ -39,6 +43,8 @@ public:
     // The scroll origin and the zoom of the picture underneath. True when they changed.
     virtual bool SetOffset(int32_t x, int32_t y);
     virtual bool SetScale(int32_t numerator, int32_t denominator);
+    // Takes both from the control underneath.
+    bool FollowTag();
     POINT Offset() const { return offset_; }
     int32_t ScaleNumerator() const { return numerator_; }
     int32_t ScaleDenominator() const { return denominator_; }

@@ -1,0 +1,20 @@
+#include "app/result/view/page_focus.h"
+
+#include "app/shell/windows/elements.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/messages.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
+
+void FocusPageOf(ZelObject root) {
+    Zel0SetGValue(kSlotFocus, FindBelow(root, "page_focus"));
+    SetFocus(GetControlWindow(root));
+}
+
+void KeepKeyboardOnPage(ZelObject root, UINT message) {
+    // A control that is disabled while it has the keyboard leaves it to nobody.
+    const ZelObject focus = Zel0GetGValue(kSlotFocus);
+    const bool isButton = IsA(focus, kClassButton) || IsA(focus, kClassCheckBox);
+    if (message == WM_LBUTTONUP ? isButton : !focus && (message == WM_KEYDOWN || message == WM_SYSKEYDOWN))
+        FocusPageOf(root);
+}

@@ -1,0 +1,238 @@
+#include "app/workflow/seams/fine_tune_page.h"
+
+#include "app/result/export/export_result.h"
+#include "app/result/page/result_page.h"
+#include "app/shell/base/paths.h"
+#include "app/shell/dialogs/long_work.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/workflow/seams/adjust_page.h"
+#include "app/workflow/seams/correction_pages.h"
+#include "skin/controls/controls.h"
+#include "viewpane/viewpane.h"
+
+#include <future>
+
+namespace {
+
+constexpr char kMatchRadio[] = "rado_rado_text", kSeamRadio[] = "rado_rado_text1";
+
+CResultPage& ResultPage() {
+    return *MakeResultPage(MainView().ResultPage());
+}
+
+// Both at once, and ready to be shown.
+CAdjustPage::Pictures LoadPair(const std::u16string& first, const std::u16string& second) {
+    CAdjustPage::Pictures pictures;
+    LongWork work(kStringLoading);
+    work.RunAside([&] {
+        std::future<ObjectRef> other =
+            std::async(std::launch::async, [&] { return LoadPictureFromPath(second); });
+        pictures = {LoadPictureFromPath(first), other.get()};
+    });
+    for (const ObjectRef& picture : pictures)
+        work.PrepareToShow(picture);
+    return pictures;
+}
+
+} // namespace
+
+CFineTunePage::CFineTunePage(ZelObject parent, const char16_t* layout)
+    : CSubLayout(parent, layout), view_(Child()) {
+    AttachRoot(Child());
+    overlay_.Attach(FindControl("imgc_overlaprect"));
+    overlay_.SetTag(view_.Control());
+    view_.onZoomed = [] { MainView().UpdateMenu(); };
+    view_.onNotify = [this](uint32_t code, intptr_t, intptr_t) {
+        if (code == kNotifyViewRedrawn)
+            overlay_.Refresh(false);
+        return code == kToolPointerMove.code && ShowCursorOfOverlap();
+    };
+}
+
+CFineTunePage::~CFineTunePage() {
+    view_.onZoomed = nullptr;
+    view_.onNotify = nullptr;
+}
+
+void CFineTunePage::BindDefaults() {
+    BindClick("butn_done", [this] { OnDone(); });
+    BindClick("butn_back", [this] { OnBack(); });
+    BindClick("butn_restore", [this] { ResetSeams(); });
+    BindClick("chck_showline", [this] { UpdateControls(); });
+    BindAction("radg", kNotifyRadioChosen, [this] { OnModeChanged(); });
+}
+
+void CFineTunePage::Show() {
+    CSubLayout::Show();
+    MainView().ShowViewMenu(true);
+    // The seams of a grid cross each other, and can't be moved.
+    SetElementEnabled(FindControl(kSeamRadio), MainView().GetStitchMode() != StitchMode::kTile);
+    // The percentage needs the size that the page has now.
+    Send(parent_, kElementRedraw);
+    view_.SetZoomPosition(view_.ZoomBar().Level());
+    view_.FocusPage();
+}
+
+void CFineTunePage::Hide() {
+    CSubLayout::Hide();
+    MainView().ShowViewMenu(false);
+}
+
+// ---- What it shows
+
+void CFineTunePage::BeginVisit(ObjectRef picture, bool wasModified) {
+    wasModified_ = wasModified;
+    isChanged_ = false;
+    selected_ = 0;
+    Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio);
+    ShowPanorama(std::move(picture));
+    overlay_.SetEditLines(MainView().StitchSession().GetSavedLines());
+}
+
+// With the overlaps and seams of the last stitch.
+void CFineTunePage::ShowPanorama(ObjectRef picture) {
+    const CMainView& main = MainView();
+    CStitchBridge& bridge = main.StitchSession();
+    const int32_t height = PictureSize(picture).cy;
+    pairs_ = PairsOf(main.GetStitchMode(), bridge.PictureCount(), main.tileColumns);
+    pairs_.resize(std::min({pairs_.size(), bridge.Overlaps().size(), bridge.Seams().size()}));
+    overlay_.lines.clear();
+    for (size_t i = 0; i < pairs_.size(); i++) {
+        const RECT overlap = bridge.Overlaps()[i];
+        SeamLine line({overlap.left, height - overlap.bottom, overlap.right, height - overlap.top},
+                      pairs_[i].isSideBySide);
+        line.SetPath(bridge.Seams()[i]);
+        overlay_.lines.push_back(std::move(line));
+    }
+    bridge.SetFetchPicture(picture);
+    view_.SetPicture(picture);
+    OnModeChanged();
+}
+
+void CFineTunePage::OnModeChanged() {
+    Send(FindControl("chck_showline"), kCheckBoxSet, 1);
+    UpdateControls();
+}
+
+void CFineTunePage::UpdateControls() {
+    const bool movesSeams = Send(FindControl(kSeamRadio), kRadioGet);
+    SetElementVisible(FindControl("view122"), !movesSeams);
+    SetElementVisible(FindControl("view1221"), movesSeams);
+    SetElementVisible(FindControl("butn_restore"), movesSeams);
+    SetElementEnabled(FindControl("butn_restore"), overlay_.HasEditPoints());
+    overlay_.look = !Send(FindControl("chck_showline"), kCheckBoxGet) ? Look::kNothing
+                    : movesSeams                                      ? Look::kSeams
+                                                                      : Look::kOverlaps;
+    overlay_.Refresh(true);
+}
+
+// ---- Keys and menu
+
+LRESULT CFineTunePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
+    *handled = view_.OnMessage(message, wParam);
+    if (*handled)
+        ShowCursorOfOverlap();
+    else if (overlay_.look != Look::kNothing)
+        *handled = OnMouse(message, PointOfMessage(lParam));
+    return 0;
+}
+
+intptr_t CFineTunePage::OnCommand(int command, Word code, Word element, bool* handled) {
+    // After a mere look it is the result page that saves: its picture may have been edited.
+    if (command == kCommandSaveResult && isChanged_) {
+        *handled = true;
+        const bool isSaved = ExportResult(view_.Picture());
+        if (isSaved)
+            MainView().SetModified(false);
+        return isSaved;
+    }
+    if (command == kCommandQueryMenu)
+        ClearCommandsForCorrections(code, element);
+    *handled = view_.OnCommand(command, code, element);
+    return 0;
+}
+
+// ---- To the two pictures of an overlap, and back
+
+void CFineTunePage::OpenAdjustPage(size_t overlap) {
+    CMainView& main = MainView();
+    const PicturePair pair = pairs_[overlap];
+    const std::u16string first = main.StitchSession().GetPath(pair.first),
+                         second = main.StitchSession().GetPath(pair.second);
+    CAdjustPage::Pictures pictures = LoadPair(first, second);
+    if (!pictures[0] || !pictures[1]) {
+        const bool bothExist = PathExistsDeep(first) && PathExistsDeep(second);
+        ShowMessageById(bothExist ? kStringUnreadablePicture : kStringPictureMissing, kIconError);
+        return;
+    }
+    const PageSlot slot = pair.isSideBySide ? kPageAdjust : kPageAdjustVertical;
+    main.ShowPage(slot);
+    main.GetPage<CAdjustPage>(slot)->BeginVisit(pair, std::move(pictures));
+}
+
+bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& points) {
+    CStitchBridge& bridge = MainView().StitchSession();
+    const HeapDib result = bridge.FineTune(points, pair.column, pair.row, pair.isSideBySide);
+    if (!result)
+        return false;
+    const bool isTooLarge = IsDibTooLarge(result);
+    LongWork work(kStringLoading);
+    ObjectRef picture;
+    if (!isTooLarge)
+        work.RunAside([&] { picture = CreatePictureFromDibHandle(result); });
+    if (!picture) {
+        bridge.ReleaseResultDib();
+        ProgressClose();
+        ShowMessageById(isTooLarge ? kStringPanoramaTooLarge : kStringNoMemory, kIconError);
+        return false;
+    }
+    work.PrepareToShow(picture);
+    isChanged_ = true;
+    ShowPanorama(std::move(picture));
+    return true;
+}
+
+// ---- Back to the result page
+
+void CFineTunePage::OnDone() {
+    if (!isChanged_ && LeaveUnchanged())
+        return;
+    CStitchBridge& bridge = MainView().StitchSession();
+    CResultPage& result = ResultPage();
+    if (!result.SaveResultFile(view_.Picture()))
+        return;
+    bridge.SetSavedLines(overlay_.GetEditLines());
+    result.SetCropRect(bridge.GetCropRect());
+    if (!result.LoadResult(true))
+        return;
+    result.EnableBackAndFineTune(true);
+    Leave(true);
+}
+
+void CFineTunePage::OnBack() {
+    if (!isChanged_ || ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes)
+        LeaveUnchanged();
+}
+
+bool CFineTunePage::LeaveUnchanged() {
+    const bool isLoaded = ResultPage().LoadResult(false);
+    if (isLoaded)
+        Leave(wasModified_);
+    return isLoaded;
+}
+
+void CFineTunePage::Leave(bool isModified) {
+    Clear();
+    ResultPage().PublishModified(isModified);
+    MainView().ShowPage(MainView().ResultPage());
+}
+
+void CFineTunePage::Clear() {
+    overlay_.lines.clear();
+    pairs_.clear();
+    view_.SetPicture(nullptr);
+    MainView().StitchSession().SetFetchPicture(nullptr);
+    MainView().StitchSession().ReleaseResultDib();
+}

@@ -1,0 +1,91 @@
+#include "app/workflow/seams/mark_overlay.h"
+
+#include "app/result/overlays/layers.h"
+#include "app/result/view/image_controls.h"
+#include "app/shell/base/display_scale.h"
+#include "app/shell/base/folders.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/pictures/picture_files.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "platform/rects.h"
+#include "viewpane/viewpane.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int32_t kOpaque = 255, kFaint = 80;
+constexpr double kLargeMarksFrom = 1.5; // display scale
+
+} // namespace
+
+void CMarkOverlay::SetMarks(const Marks& marks) {
+    marks_ = marks;
+    PlaceMarkLayers();
+}
+
+void CMarkOverlay::Refresh() {
+    const bool hasMoved = FollowTag();
+    if (!CoverTag() && !hasMoved)
+        return;
+    if (ItemCount() == 0)
+        LoadMarkLayers();
+    PlaceMarkLayers();
+}
+
+void CMarkOverlay::LoadMarkLayers() {
+    const char16_t* ending = DisplayScale() >= kLargeMarksFrom ? u"-large.psd" : u".psd";
+    for (int number = 1; number <= kMarkCount; number++) {
+        const ObjectRef file =
+            LoadPictureFromPath(GetProgramFolder() + u"UI/mark" + NumberText(number) + ending, nullptr, false);
+        InsertLayer(GetPicture(), ObjectRef::Take(Send(file, kPictureRemoveLayer, 1)));
+    }
+}
+
+// A mark whose tip is out of view is faint.
+void CMarkOverlay::PlaceMarkLayers() {
+    const RECT view = RectAt({}, PictureSize(GetPicture()));
+    for (int i = 0; i < kMarkCount; i++) {
+        const ZelObject layer = Send(GetPicture(), kPictureGetLayer, i + 1);
+        const POINT tip = ImageToView(marks_[i]);
+        RECT rect = {};
+        Send(layer, kLayerGetRect, 0, &rect);
+        MoveLayerBy(layer, tip.x - rect.left, tip.y - rect.top);
+        Send(layer, kLayerSetOpacity, Contains(view, tip) ? kOpaque : kFaint);
+    }
+    Redraw();
+}
+
+bool CMarkOverlay::IsDragging() const {
+    return drag_ && Zel0GetGValue(kSlotCapture) == GetTag();
+}
+
+bool CMarkOverlay::OnButtonDown(uint32_t, POINT point) {
+    drag_.reset();
+    const int32_t layer = HitTestItem(point);
+    if (layer < 1)
+        return false;
+    selected_ = layer - 1;
+    drag_ = {marks_[selected_], ViewToImage(point)};
+    Zel0SetGValue(kSlotCapture, GetTag());
+    return true;
+}
+
+bool CMarkOverlay::OnMouseMove(uint32_t, POINT point) {
+    if (!IsDragging())
+        return false;
+    const SIZE size = PictureSize(ShownPictureOf(GetTag()));
+    const POINT pointer = ViewToImage(point);
+    marks_[selected_] = {std::clamp(drag_->mark.x + pointer.x - drag_->pointer.x, 0, size.cx - 1),
+                         std::clamp(drag_->mark.y + pointer.y - drag_->pointer.y, 0, size.cy - 1)};
+    PlaceMarkLayers();
+    return true;
+}
+
+bool CMarkOverlay::OnButtonUp(uint32_t, POINT) {
+    if (!IsDragging())
+        return false;
+    Zel0SetGValue(kSlotCapture, nullptr);
+    drag_.reset();
+    return true;
+}

@@ -1,0 +1,36 @@
+// The three numbered marks over one picture, which the user drags. A mark's tip is its upper left corner.
+#pragma once
+
+#include "app/shell/pictures/image_overlay.h"
+#include "app/workflow/seams/marks.h"
+
+#include <optional>
+
+class CMarkOverlay final : public CImageOverlay {
+public:
+    const Marks& GetMarks() const { return marks_; }
+    void SetMarks(const Marks& marks);
+    // The one that was pressed last, counted from 0.
+    int Selected() const { return selected_; }
+
+    // Keeps the marks on their pixels when the view underneath has moved or has another size.
+    void Refresh();
+
+    bool OnButtonDown(uint32_t keys, POINT point) override;
+    // Only while a mark is dragged.
+    bool OnMouseMove(uint32_t keys, POINT point) override;
+    bool OnButtonUp(uint32_t keys, POINT point) override;
+
+private:
+    struct Drag {
+        POINT mark, pointer; // at its start, in pixels of the picture
+    };
+
+    bool IsDragging() const;
+    void LoadMarkLayers();
+    void PlaceMarkLayers();
+
+    Marks marks_ = {};
+    int selected_ = 0;
+    std::optional<Drag> drag_;
+};
