@@ -57,8 +57,8 @@ void CImageOverlay::SetPicture(ObjectRef picture) {
     picture_ = std::move(picture);
 }
 
-bool CImageOverlay::CoverTag() {
-    const SIZE size = SizeOf(tag_), before = PictureSize(picture_);
+bool CImageOverlay::FitPicture() {
+    const SIZE size = SizeOf(control_), before = PictureSize(picture_);
     if (size.cx < 1 || size.cy < 1 || (size.cx == before.cx && size.cy == before.cy))
         return false;
     if (picture_)

@@ -31,8 +31,8 @@ public:
     // The picture of the items. The overlay keeps it and the control shows it; null when there is none.
     ZelObject GetPicture() const { return picture_; }
     void SetPicture(ObjectRef picture);
-    // Makes it as large as the control underneath. True when it was not.
-    bool CoverTag();
+    // Makes it as large as the control. True when it was not.
+    bool FitPicture();
     // After its layers have changed.
     void Redraw();
 

@@ -127,13 +127,8 @@ void CAdjustPage::SetZoomLevel(int level) {
 
 int CAdjustPage::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t, intptr_t, intptr_t user) {
     CAdjustPage& self = *reinterpret_cast<CAdjustPage*>(user);
-    CMarkOverlay& marks = std::ranges::find(self.sides_, control, &Side::control)->marks;
-    POINT pointer = {};
     if (code == kNotifyViewRedrawn)
-        marks.Refresh();
-    else if (code == kToolPointerMove.code && !Zel0GetGValue(kSlotCapture) && GetCursorIn(control, &pointer) &&
-             Contains(PreviewRectOf(control), pointer) && marks.HitTestItem(pointer) > 0)
-        SetAppCursor(kCursorMovePoint, MainFrameWindow());
+        std::ranges::find(self.sides_, control, &Side::control)->marks.Refresh();
     else
         TrackPanning(control, code, self.zoomBar_.CanZoomOut());
     return 0;
@@ -160,7 +155,7 @@ bool CAdjustPage::OnMouse(UINT message, POINT client) {
         switch (message) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
-            if (!Contains(GetElementRect(side.control), client) || !side.marks.OnButtonDown(0, point))
+            if (!side.marks.OnButtonDown(0, point))
                 return false;
             SelectMark(side.marks.Selected());
             return true;

@@ -2,6 +2,7 @@
 
 #include "app/result/overlays/layers.h"
 #include "app/result/view/image_controls.h"
+#include "app/shell/base/cursors.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/texts.h"
@@ -26,7 +27,7 @@ void CMarkOverlay::SetMarks(const Marks& marks) {
 
 void CMarkOverlay::Refresh() {
     const bool hasMoved = FollowTag();
-    if (!CoverTag() && !hasMoved)
+    if (!FitPicture() && !hasMoved)
         return;
     if (ItemCount() == 0)
         LoadMarkLayers();
@@ -44,7 +45,7 @@ void CMarkOverlay::LoadMarkLayers() {
 
 // A mark whose tip is out of view is faint.
 void CMarkOverlay::PlaceMarkLayers() {
-    const RECT view = RectAt({}, PictureSize(GetPicture()));
+    const RECT view = PreviewRectOf(GetTag());
     for (int i = 0; i < kMarkCount; i++) {
         const ZelObject layer = Send(GetPicture(), kPictureGetLayer, i + 1);
         const POINT tip = ImageToView(marks_[i]);
@@ -56,24 +57,32 @@ void CMarkOverlay::PlaceMarkLayers() {
     Redraw();
 }
 
+int CMarkOverlay::MarkAt(POINT point) const {
+    return Contains(RectAt({}, PictureSize(GetPicture())), point) ? HitTestItem(point) - 1 : -1;
+}
+
 bool CMarkOverlay::IsDragging() const {
     return drag_ && Zel0GetGValue(kSlotCapture) == GetTag();
 }
 
 bool CMarkOverlay::OnButtonDown(uint32_t, POINT point) {
     drag_.reset();
-    const int32_t layer = HitTestItem(point);
-    if (layer < 1)
+    if (MarkAt(point) < 0)
         return false;
-    selected_ = layer - 1;
+    selected_ = MarkAt(point);
     drag_ = {marks_[selected_], ViewToImage(point)};
     Zel0SetGValue(kSlotCapture, GetTag());
     return true;
 }
 
 bool CMarkOverlay::OnMouseMove(uint32_t, POINT point) {
-    if (!IsDragging())
-        return false;
+    if (!IsDragging()) {
+        const bool isOverMark = !Zel0GetGValue(kSlotCapture) && MarkAt(point) >= 0;
+        if (isOverMark)
+            SetAppCursor(kCursorMovePoint);
+        return isOverMark;
+    }
+    SetAppCursor(kCursorMovePoint);
     const SIZE size = PictureSize(ShownPictureOf(GetTag()));
     const POINT pointer = ViewToImage(point);
     marks_[selected_] = {std::clamp(drag_->mark.x + pointer.x - drag_->pointer.x, 0, size.cx - 1),

@@ -17,7 +17,6 @@ public:
     void Refresh();
 
     bool OnButtonDown(uint32_t keys, POINT point) override;
-    // Only while a mark is dragged.
     bool OnMouseMove(uint32_t keys, POINT point) override;
     bool OnButtonUp(uint32_t keys, POINT point) override;
 
@@ -26,6 +25,8 @@ private:
         POINT mark, pointer; // at its start, in pixels of the picture
     };
 
+    // -1 for none.
+    int MarkAt(POINT point) const;
     bool IsDragging() const;
     void LoadMarkLayers();
     void PlaceMarkLayers();

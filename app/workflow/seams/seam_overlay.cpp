@@ -22,7 +22,7 @@ constexpr int32_t kReach = 5; // pixels of the view: of a point, and of its squa
 
 void CSeamOverlay::Refresh(bool force) {
     const bool hasMoved = FollowTag();
-    if (!CoverTag() && !hasMoved && !force)
+    if (!FitPicture() && !hasMoved && !force)
         return;
     while (ItemCount() > 0)
         ObjectRef::Take(Send(GetPicture(), kPictureRemoveLayer, ItemCount()));
