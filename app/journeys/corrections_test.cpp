@@ -31,8 +31,10 @@ protected:
 
     // The two pictures are these files. Decoders of JPEG differ a little.
     void ExpectPair(const std::string& first, const std::string& second) const {
-        for (const auto& [name, control] : {std::pair{first, "imgc_imagcontrol1"}, {second, "imgc_imagcontrol2"}}) {
-            const DecodedPicture file = ReadJpeg(Pictures(name.substr(0, name.find('-')) + "/" + name + ".jpg"));
+        for (const auto& [name, control] :
+             {std::pair{first, "imgc_imagcontrol1"}, {second, "imgc_imagcontrol2"}}) {
+            const DecodedPicture file =
+                ReadJpeg(Pictures(name.substr(0, name.find('-')) + "/" + name + ".jpg"));
             const std::string shown = ShownPixels(control);
             ASSERT_EQ(shown.size(), file.rgb.size());
             size_t distance = 0;
@@ -46,7 +48,8 @@ protected:
 int CursorShown() {
     const HCURSOR cursor = SetCursor(nullptr);
     SetCursor(cursor);
-    for (const int id : {kCursorOpenPair, kCursorAddPoint, kCursorNoPointHere, kCursorMovePoint, kCursorOpenHand})
+    for (const int id :
+         {kCursorOpenPair, kCursorAddPoint, kCursorNoPointHere, kCursorMovePoint, kCursorOpenHand})
         if (LoadAppCursor(id) == cursor)
             return id;
     return cursor == LoadAppCursor(IDC_ARROW) ? IDC_ARROW : 0;
@@ -294,7 +297,9 @@ TEST_F(Corrections, AFullCircleHasASeamBetweenItsLastAndFirstPicture) {
         ASSERT_EQ(SeamLines().size(), ring.size());
         Screenshot("overlaps");
         OpenOverlap(ring.size() - 1);
-        const auto nameOf = [](const std::u16string& path) { return std::filesystem::path(path).stem().string(); };
+        const auto nameOf = [](const std::u16string& path) {
+            return std::filesystem::path(path).stem().string();
+        };
         ExpectPair(nameOf(MainView().GetPictureList().back()), nameOf(MainView().GetPictureList().front()));
         StitchAgain();
         Click("rado_rado_text1");

@@ -1,12 +1,11 @@
 // Photographs of 24 megapixels from the folder to the panorama. Times are given in "decodes": what libjpeg
 // needs for the same files, one after another on one core.
+#include "app/journeys/bench/timing.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "platform/windows/timers.h"
 
-#include <chrono>
 #include <cstdio>
 #include <jpeglib.h>
 #include <sys/resource.h>
@@ -15,16 +14,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using LargeStitch = Journey;
 
 constexpr int kEnlargement = 12; // to 5760 x 4320
-
-double SecondsFor(const std::function<void()>& work) {
-    const Clock::time_point start = Clock::now();
-    work();
-    return std::chrono::duration<double>(Clock::now() - start).count();
-}
 
 double SecondsToDecode(const std::vector<std::string>& paths, int divisor) {
     return SecondsFor([&] {
@@ -57,21 +49,6 @@ void Print(const char* what, double seconds, double decode) {
 void PressEnterAndWait() {
     Press("Return");
     WaitForPanorama();
-}
-
-// The longest time in which no message was handled.
-double LongestStopDuring(const std::function<void()>& work) {
-    static Clock::time_point last;
-    static Clock::duration longest;
-    last = Clock::now();
-    longest = {};
-    const uintptr_t timer = SetTimer(nullptr, 0, 10, [](HWND, UINT, uintptr_t, DWORD) {
-        longest = std::max(longest, Clock::now() - last);
-        last = Clock::now();
-    });
-    work();
-    KillTimer(nullptr, timer);
-    return std::chrono::duration<double>(longest).count();
 }
 
 TEST_F(LargeStitch, FivePictures) {

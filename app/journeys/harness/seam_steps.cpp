@@ -38,7 +38,8 @@ MarkedPair ShownMarks() {
 }
 
 POINT HandleOfMark(int side, int mark) {
-    const POINT tip = OnScreen(ShownMarks()[side].marks[mark], side ? "imgc_imagcontrol2" : "imgc_imagcontrol1");
+    const POINT tip =
+        OnScreen(ShownMarks()[side].marks[mark], side ? "imgc_imagcontrol2" : "imgc_imagcontrol1");
     return {tip.x + Scaled(6), tip.y + Scaled(6)};
 }
 
@@ -58,7 +59,8 @@ void WaitForSeamPoints(size_t overlap, size_t count) {
     WaitFor("a seam through " + std::to_string(count) + " points", [&] {
         const SeamLine& line = SeamLines().at(overlap);
         const auto isOnSeam = [&](POINT point) {
-            return std::ranges::any_of(line.Course(), [&](POINT at) { return at.x == point.x && at.y == point.y; });
+            return std::ranges::any_of(line.Course(),
+                                       [&](POINT at) { return at.x == point.x && at.y == point.y; });
         };
         return line.Edits().points.size() == count && std::ranges::all_of(line.Edits().points, isOnSeam);
     });

@@ -207,8 +207,7 @@ ObjectRef CGdiRenderer::RenderSeamMask(const SeamMaskSpec& spec) {
             const RECT centre = RectAt({point.x - origin.x, point.y - origin.y}, {});
             const RECT square = Inflated(centre, reach, reach);
             FillRect(canvas.Context(), &square, white);
-            FillLayer(layer, Intersect(Inflated(centre, coreReach, coreReach), RectAt({}, size)),
-                      kWhite);
+            FillLayer(layer, Intersect(Inflated(centre, coreReach, coreReach), RectAt({}, size)), kWhite);
         }
     } else {
         const RECT outline = Moved(spec.area, -origin.x, -origin.y);

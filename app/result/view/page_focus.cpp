@@ -15,7 +15,7 @@ void KeepKeyboardOnPage(ZelObject root, UINT message) {
     // A control that is disabled while it has the keyboard leaves it to nobody.
     const ZelObject focus = Zel0GetGValue(kSlotFocus);
     const bool isButton = IsA(focus, kClassButton) || IsA(focus, kClassCheckBox) ||
- IsA(focus, kClassRadioButton) || IsA(focus, kClassRadioGroup);
+                          IsA(focus, kClassRadioButton) || IsA(focus, kClassRadioGroup);
     if (message == WM_LBUTTONUP ? isButton : !focus && (message == WM_KEYDOWN || message == WM_SYSKEYDOWN))
         FocusPageOf(root);
 }

@@ -19,7 +19,8 @@ namespace {
 
 constexpr const char* kPictureControls[] = {"imgc_imagcontrol1", "imgc_imagcontrol2"};
 constexpr const char* kMarkControls[] = {"imgc_point1", "imgc_point2"};
-constexpr const char* kAutoMatchButtons[kMarkCount] = {"butn_automatch1", "butn_automatch2", "butn_automatch3"};
+constexpr const char* kAutoMatchButtons[kMarkCount] = {"butn_automatch1", "butn_automatch2",
+                                                       "butn_automatch3"};
 
 // By how many pixels the user's triangles may differ, beyond what perspective makes of the engine's own.
 constexpr int32_t kMostTriangleDifference = 200;

@@ -212,7 +212,8 @@ void CFineTunePage::OnDone() {
 }
 
 void CFineTunePage::OnBack() {
-    if (!isChanged_ || ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes)
+    if (!isChanged_ ||
+        ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes)
         LeaveUnchanged();
 }
 

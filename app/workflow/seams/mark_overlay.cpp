@@ -37,8 +37,8 @@ void CMarkOverlay::Refresh() {
 void CMarkOverlay::LoadMarkLayers() {
     const char16_t* ending = DisplayScale() >= kLargeMarksFrom ? u"-large.psd" : u".psd";
     for (int number = 1; number <= kMarkCount; number++) {
-        const ObjectRef file =
-            LoadPictureFromPath(GetProgramFolder() + u"UI/mark" + NumberText(number) + ending, nullptr, false);
+        const ObjectRef file = LoadPictureFromPath(
+            GetProgramFolder() + u"UI/mark" + NumberText(number) + ending, nullptr, false);
         InsertLayer(GetPicture(), ObjectRef::Take(Send(file, kPictureRemoveLayer, 1)));
     }
 }

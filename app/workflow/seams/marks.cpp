@@ -33,7 +33,8 @@ void PlaceMarks(MarkedPair& pair, const MatchPointSet& points, bool isSideBySide
 void SpreadMarks(MarkedPair& pair, bool isSideBySide) {
     constexpr int32_t kParts = 8;
     // In those parts: towards the second picture, and along the edge that they share.
-    constexpr std::array<Marks, 2> kPlaces = {Marks{{{6, 2}, {7, 4}, {6, 6}}}, Marks{{{1, 2}, {2, 4}, {1, 6}}}};
+    constexpr std::array<Marks, 2> kPlaces = {Marks{{{6, 2}, {7, 4}, {6, 6}}},
+                                              Marks{{{1, 2}, {2, 4}, {1, 6}}}};
     for (int side : {0, 1}) {
         for (int mark = 0; mark < kMarkCount; mark++) {
             const auto [towards, along] = kPlaces[side][mark];

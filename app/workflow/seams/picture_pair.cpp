@@ -11,7 +11,8 @@ std::vector<PicturePair> PairsOf(StitchMode mode, int32_t pictures, int32_t grid
     std::vector<PicturePair> pairs;
     for (int32_t row = 0; row < rows; row++) {
         for (int32_t column = 0; column < pairsInRow; column++)
-            pairs.push_back({column, row, true, row * columns + column, row * columns + (column + 1) % columns});
+            pairs.push_back(
+                {column, row, true, row * columns + column, row * columns + (column + 1) % columns});
     }
     for (int32_t row = 0; row + 1 < rows; row++)
         pairs.push_back({0, row, false, (row + 1) * columns, row * columns});

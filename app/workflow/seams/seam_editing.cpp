@@ -155,7 +155,8 @@ void CFineTunePage::InsertEditPoint(POINT point) {
 bool CFineTunePage::MoveEditPoint(POINT point) {
     SeamLine& line = overlay_.lines[selected_];
     const FineTuneLine before = line.Edits();
-    const bool isMoved = overlay_.TestMovePoint(point, line) && ReblendSeam(selected_, line.MoveSelected(point));
+    const bool isMoved =
+        overlay_.TestMovePoint(point, line) && ReblendSeam(selected_, line.MoveSelected(point));
     if (!isMoved)
         line.SetEdits(before);
     UpdateControls();
