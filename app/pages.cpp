@@ -2,6 +2,7 @@
 #include "app/shell/frame/pages.h"
 
 #include "app/result/document/result_document.h"
+#include "app/result/frame/frame_page.h"
 #include "app/result/page/result_page.h"
 #include "app/workflow/albums/album_page.h"
 #include "app/workflow/bridge/stitch_bridge.h"
@@ -25,7 +26,7 @@ std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObje
 
     case kPageFrame:
     case kPageFrameVertical:
-        break;
+        return std::make_unique<CFramePage>(parent, slot);
 
     case kPagePrint:
         break;

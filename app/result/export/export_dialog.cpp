@@ -32,10 +32,7 @@ constexpr const char16_t* kExportTypeExtensions[] = {u".JPG", u".TIF",  u".BMP",
 constexpr size_t kLongestPath = 250; // without the ending
 
 void FillComboFromString(ZelObject combo, int stringId) {
-    for (const std::u16string& item : SplitList(GetSkinString(stringId)))
-        Send(combo, kComboAdd, 0, item.c_str());
-    Send(combo, kComboShowTooltips, 1);
-    Send(combo, kComboSelect, 0);
+    FillCombo(combo, SplitList(GetSkinString(stringId)), 0);
 }
 
 std::u16string PathOfItem(const ITEMIDLIST* item) {

@@ -95,7 +95,13 @@ bool WriteCopy(ZelObject picture, const ExportSettings& settings) {
 
 bool ExportResult(ZelObject picture) {
     const std::optional<ExportSettings> settings = picture ? RunExportDialog(picture) : std::nullopt;
-    return settings && WriteExport(picture, *settings);
+    if (!settings)
+        return false;
+    const DocumentLayers layers(picture, MainView().ResultDoc());
+    if (!WriteExport(picture, *settings))
+        return false;
+    MainView().SetModified(false);
+    return true;
 }
 
 std::optional<ExportSettings> RunExportDialog(ZelObject picture) {

@@ -6,7 +6,8 @@
 
 #include <optional>
 
-// Both of the next two. True when the file is written.
+// Both of the next two, with the frame and the texts of the document. True when the file is written; the
+// result then counts as saved.
 bool ExportResult(ZelObject picture);
 
 // Proposes the last choices and remembers the new ones. Nothing when the user cancels.

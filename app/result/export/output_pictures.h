@@ -15,3 +15,18 @@ ObjectRef SharePicture(ZelObject picture, const RECT& part);
 void AddFrameLayer(ZelObject picture, const CResultDoc& document);
 void AddTextLayers(ZelObject picture, const CResultDoc& document);
 void RemoveUpperLayers(ZelObject picture);
+
+// Both lie on the picture for a scope.
+class DocumentLayers {
+public:
+    DocumentLayers(ZelObject picture, const CResultDoc& document) : picture_(ObjectRef::Keep(picture)) {
+        AddFrameLayer(picture, document);
+        AddTextLayers(picture, document);
+    }
+    DocumentLayers(const DocumentLayers&) = delete;
+    DocumentLayers& operator=(const DocumentLayers&) = delete;
+    ~DocumentLayers() { RemoveUpperLayers(picture_); }
+
+private:
+    ObjectRef picture_;
+};

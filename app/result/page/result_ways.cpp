@@ -12,10 +12,7 @@
 bool CResultPage::ExportResult() {
     LeaveMode(true);
     const ObjectRef output = GetOutputPicture();
-    if (!output || !::ExportResult(output))
-        return false;
-    PublishModified(false);
-    return true;
+    return output && ::ExportResult(output);
 }
 
 void CResultPage::OnFullScreen() {

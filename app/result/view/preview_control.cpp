@@ -1,7 +1,6 @@
 #include "app/result/view/preview_control.h"
 
-#include "app/result/overlays/frame_overlay.h"
-#include "app/result/overlays/text_overlay.h"
+#include "app/result/overlays/document_overlays.h"
 #include "app/result/view/image_controls.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/pictures/picture_layers.h"
@@ -25,14 +24,10 @@ SIZE InsetSizeOf(ZelObject element) {
 
 CPreviewControl::CPreviewControl(ZelObject container)
     : container_(ObjectRef::Keep(container)), frame_(FindBelow(container, "vcata")),
-      thumbnail_(FindBelow(container, "imgc_imagcontrolsm")), texts_(std::make_unique<CTextOverlay>()),
-      border_(std::make_unique<CFrameOverlay>()) {
+      thumbnail_(FindBelow(container, "imgc_imagcontrolsm")),
+ overlays_(std::make_unique<CDocumentOverlays>(thumbnail_, FindBelow(container, "imgc_bordersm"), FindBelow(container, "imgc_textsm"))) {
     Send(thumbnail_, kImageControlSetDrawnBySkin, 1);
     Send(thumbnail_, kImageControlUseScrollBars, 0);
-    texts_->Attach(FindBelow(container, "imgc_textsm"));
-    texts_->SetTag(thumbnail_);
-    border_->SetElement(FindBelow(container, "imgc_bordersm"));
-    border_->SetFollowedControl(thumbnail_);
 }
 
 CPreviewControl::~CPreviewControl() {
@@ -49,7 +44,7 @@ void CPreviewControl::SetPicture(ZelObject picture) {
 }
 
 void CPreviewControl::Relayout() {
-    border_->SetPicture(picture_);
+    overlays_->SetPicture(picture_);
     const SIZE picture = PictureSize(picture_);
     if (picture.cx < 1 || picture.cy < 1)
         return;
@@ -84,19 +79,8 @@ void CPreviewControl::Redraw() {
     Send(thumbnail_, kImageControlSetPicture, picture_);
     FitImageControl(thumbnail_);
     RedrawImageControl(thumbnail_);
-    SyncOverlays();
+    overlays_->Refresh();
     marquee_.Redraw();
-}
-
-void CPreviewControl::SyncOverlays() {
-    const POINT origin = ScrollOriginOf(thumbnail_);
-    int32_t numerator = 1, denominator = 1;
-    Send(thumbnail_, kImageControlGetZoom, &numerator, &denominator);
-    texts_->SetOffset(origin.x, origin.y);
-    texts_->SetScale(numerator, denominator);
-    border_->SetOrigin(origin.x, origin.y);
-    border_->SetScale(numerator, denominator);
-    border_->Refresh();
 }
 
 void CPreviewControl::Show(bool visible) {
@@ -115,13 +99,9 @@ void CPreviewControl::SetMarqueeRect(const RECT& rect) {
 }
 
 void CPreviewControl::AttachDocument(CResultDoc* document) {
-    texts_->Attach(document);
-    texts_->RebuildLayers(true);
-    border_->Attach(document);
-    border_->Refresh();
+    overlays_->Attach(document, true);
 }
 
-void CPreviewControl::DetachDocument(CResultDoc* document) {
-    texts_->Detach(document);
-    border_->Detach(document);
+void CPreviewControl::DetachDocument() {
+    overlays_->Detach();
 }

@@ -6,9 +6,8 @@
 
 #include <memory>
 
-class CFrameOverlay;
+class CDocumentOverlays;
 class CResultDoc;
-class CTextOverlay;
 
 class CPreviewControl {
 public:
@@ -33,17 +32,15 @@ public:
     void SetChangeCallback(std::function<void()> changed) { marquee_.SetChangeCallback(std::move(changed)); }
 
     void AttachDocument(CResultDoc* document);
-    void DetachDocument(CResultDoc* document);
+    void DetachDocument();
 
 private:
     void SizeBox();
-    void SyncOverlays();
 
     ObjectRef container_;
     ZelObject frame_;
     ZelObject thumbnail_;
     ObjectRef picture_;
     CCropMarquee marquee_;
-    std::unique_ptr<CTextOverlay> texts_;
-    std::unique_ptr<CFrameOverlay> border_;
+    std::unique_ptr<CDocumentOverlays> overlays_;
 };

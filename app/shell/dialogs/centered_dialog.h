@@ -23,3 +23,6 @@ protected:
         this->CenterOnScreen();
     }
 };
+
+// For the dialogs of the desktop.
+void CenterOverOwner(HWND dialog, HWND owner);

@@ -4,13 +4,12 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/centered_dialog.h"
 #include "app/shell/windows/application.h"
-#include "platform/rects.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/system/text.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/messages.h"
-#include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 
 namespace {
@@ -18,14 +17,6 @@ namespace {
 // Leaves room for what the program adds to a name.
 constexpr int kLongestChosenPath = 239;
 constexpr int kRoomForSeveral = 16 * MAX_PATH;
-
-void CenterOverOwner(HWND dialog, HWND owner) {
-    RECT own = {}, area = {};
-    GetWindowRect(dialog, &own);
-    GetWindowRect(owner, &area);
-    SetWindowPos(dialog, nullptr, area.left + (WidthOf(area) - WidthOf(own)) / 2,
-                 area.top + (HeightOf(area) - HeightOf(own)) / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-}
 
 uintptr_t OpenDialogHook(HWND hook, UINT message, WPARAM, LPARAM lParam) {
     if (message != WM_NOTIFY)

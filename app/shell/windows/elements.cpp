@@ -52,6 +52,14 @@ void RemoveElement(ChildLayout* layout) {
     Send(closing.surface, kSurfaceClose);
 }
 
+void FillCombo(ZelObject combo, const std::vector<std::u16string>& lines, intptr_t selected) {
+    Send(combo, kComboClear);
+    for (const std::u16string& line : lines)
+        Send(combo, kComboAdd, 0, line.c_str());
+    Send(combo, kComboShowTooltips, 1);
+    Send(combo, kComboSelect, selected);
+}
+
 intptr_t KeepGroupValueHandler(ZelObject combo, uint32_t code, Word) {
     constexpr intptr_t kNothing = -1;
     static intptr_t remembered = kNothing; // only one list is open at a time

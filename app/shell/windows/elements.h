@@ -4,6 +4,7 @@
 #include "skin/engine/engine.h"
 
 #include <string>
+#include <vector>
 
 inline void SetElementVisible(ZelObject element, bool visible) {
     Send(element, kElementSetVisible, visible);
@@ -41,6 +42,9 @@ struct ChildLayout {
 ChildLayout InsertChildLayout(ZelObject anchor, const char16_t* name, POINT position);
 // Closes the popup, if there is one, and empties the record.
 void RemoveElement(ChildLayout* layout);
+
+// In place of the lines that it had. With -1 none is chosen.
+void FillCombo(ZelObject combo, const std::vector<std::u16string>& lines, intptr_t selected);
 
 // A handler for combo boxes: a list that is left without a choice puts the earlier one back.
 intptr_t KeepGroupValueHandler(ZelObject combo, uint32_t code, Word param);

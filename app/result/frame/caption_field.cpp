@@ -1,0 +1,42 @@
+#include "app/result/frame/caption_field.h"
+
+#include "app/shell/base/strings.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/windows/elements.h"
+#include "platform/controls/edit.h"
+#include "platform/system/clock.h"
+#include "platform/windows/messages.h"
+#include "skin/controls/plus/fields.h"
+
+CCaptionField::CCaptionField(CSkinEventTarget& page, std::function<void(const std::u16string&)> typed)
+    : TypingField(page, "cedt1", std::move(typed)), rights_(GetSkinString(kStringCaptionRights)) {
+    constexpr int kLongestCaption = 100;
+    SYSTEMTIME now = {};
+    GetSystemTime(&now);
+    year_ = WFormat(GetSkinString(kStringCaptionYear), {int{now.wYear}});
+    Send(Element(), kEditSetLimit, kLongestCaption);
+    Send(Element(), kEditSetNoMenu, 1);
+    SetText(year_ + rights_ + GetSkinString(kStringCaptionEnd));
+    filter_.emplace(Box(), std::bind_front(&CCaptionField::Filter, this));
+}
+
+void CCaptionField::Activate(bool active) {
+    SetElementEnabled(Element(), active);
+    if (active)
+        Focus();
+}
+
+std::optional<LRESULT> CCaptionField::Filter(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_SETFOCUS)
+        return {};
+    const LRESULT answer = filter_->PassOn(message, wParam, lParam);
+    SelectName();
+    return answer;
+}
+
+void CCaptionField::SelectName() {
+    const std::u16string text = GetElementText(Element());
+    const size_t end = text.find(rights_, year_.size());
+    if (text.starts_with(year_) && end != text.npos)
+        SendMessageW(Box(), EM_SETSEL, year_.size(), static_cast<LPARAM>(end));
+}

@@ -1,0 +1,21 @@
+// The field of the frame page in which the caption is typed. It begins with the year and a note on the rights,
+// and the photographer's name goes between them.
+#pragma once
+
+#include "app/result/frame/typing.h"
+#include "app/shell/windows/window_filter.h"
+
+class CCaptionField : public TypingField {
+public:
+    CCaptionField(CSkinEventTarget& page, std::function<void(const std::u16string&)> typed);
+
+    // Lets it be used and gives it the keyboard, or neither.
+    void Activate(bool active);
+
+private:
+    std::optional<LRESULT> Filter(UINT message, WPARAM wParam, LPARAM lParam);
+    void SelectName();
+
+    std::u16string year_, rights_;
+    std::optional<WindowFilter> filter_;
+};

@@ -1,0 +1,338 @@
+#include "app/result/frame/frame_page.h"
+
+#include "app/result/export/export_result.h"
+#include "app/result/export/output_pictures.h"
+#include "app/result/frame/framing.h"
+#include "app/result/frame/text_dialog.h"
+#include "app/result/full_screen/full_screen_window.h"
+#include "app/result/overlays/gdi_renderer.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "app/shell/windows/application.h"
+#include "platform/numbers.h"
+#include "platform/windows/input.h"
+#include "skin/controls/controls.h"
+#include "skin/engine/element_calls.h"
+#include "viewpane/viewpane.h"
+
+namespace {
+
+constexpr int32_t kMostTexts = 10;
+
+// For the next visit, also to the other of the two pages.
+struct {
+    bool hasFrame = true;
+    bool hasCaption = false;
+    int32_t colorIndex = 0;
+} choices;
+
+const FrameColors& ChosenColors() {
+    return kFrameColorTable[choices.colorIndex];
+}
+
+constexpr uint32_t NotificationOf(Input input) {
+    return kNotifyInput + static_cast<uint32_t>(input);
+}
+
+} // namespace
+
+CFramePage::CFramePage(ZelObject parent, PageSlot slot)
+    : CSubLayout(parent, kPageLayouts[slot]), isVertical_(slot == kPageFrameVertical),
+      document_(MainView().ResultDoc()), view_(Child()),
+      overlays_(view_.Control(), FindBelow(Child(), "imgc_border"), FindBelow(Child(), "imgc_text")),
+      colors_([this](int32_t index) { SetColorIndex(index); }) {
+    AttachRoot(Child());
+    CSubLayout::Hide();
+    caption_.emplace(*this, [this](const std::u16string& words) { OnCaptionTyped(words); });
+    overlays_.Texts().SetEditable(true);
+    view_.onZoomed = [] { MainView().UpdateMenu(); };
+    view_.onResized = [this] { overlays_.Refresh(); };
+    view_.onNotify = std::bind_front(&CFramePage::OnViewNotify, this);
+}
+
+CFramePage::~CFramePage() {
+    view_.onNotify = nullptr;
+    AttachRoot(nullptr);
+}
+
+void CFramePage::BindDefaults() {
+    BindClick("chck_border", [this] { SwitchFrame(!choices.hasFrame); });
+    BindAction("vcata4", NotificationOf(Input::kLeftDown), [this] { OpenColorPanel(); });
+    for (const uint32_t code : {static_cast<uint32_t>(Input::kPopupClosed), NotificationOf(Input::kPopupClosed)})
+        BindAction("vcata4", code, [this] { CloseColorPanel(); });
+    BindClick("butn_text", [this] { RunTextDialog(true); });
+    BindClick("butn_text1", [this] { OnDeleteText(); });
+    BindClick("chck_border1", [this] { SwitchCaption(!choices.hasCaption); });
+    BindClick("butn_done", [this] { OnDone(); });
+    BindClick("butn_fullscreen", [this] { OnFullScreen(); });
+    BindClick("butn_print", [this] { OnPrint(); });
+    BindClick("butn_save1", [this] { OnSave(); });
+}
+
+void CFramePage::SetPicture(ZelObject picture) {
+    wasModified_ = MainView().IsModified();
+    document_.SetFrameColor(ChosenColors().frame);
+    SetFrame(picture, document_, choices.hasFrame);
+    ShowPicture(picture);
+    if (choices.hasFrame)
+        document_.AddItem(MakeDefaultItem(PictureSize(picture), ChosenColors().text));
+    SwitchCaption(choices.hasCaption);
+}
+
+// The controls measure a picture when they are given it.
+void CFramePage::ShowPicture(ZelObject picture) {
+    picture_ = ObjectRef::Keep(picture);
+    overlays_.SetPicture(picture);
+    view_.SetPicture(nullptr);
+    view_.SetPicture(picture);
+    document_.Notify();
+    overlays_.Refresh();
+}
+
+void CFramePage::Show() {
+    CSubLayout::Show();
+    MainView().ShowViewMenu(true);
+    FillElementImage(FindControl("vcata4"), ChosenColors().frame);
+    // The overlays need the size that the page has now.
+    Send(parent_, kElementRedraw);
+    view_.SetZoomPosition(view_.ZoomBar().Level());
+    view_.Navigator().AttachDocument(&document_);
+    overlays_.Attach(&document_, true);
+    UpdateControls();
+}
+
+void CFramePage::Hide() {
+    colors_.Close();
+    CSubLayout::Hide();
+    MainView().ShowViewMenu(false);
+    view_.Navigator().DetachDocument();
+    overlays_.Detach();
+}
+
+// ---- State
+
+bool CFramePage::HasFrameOrText() const {
+    return document_.FrameStyle() != 0 || document_.ItemCount() > 0;
+}
+
+bool CFramePage::IsCaptionCurrent() const {
+    const TextItem* item = document_.GetItem(document_.CurrentItem());
+    return item && item->isCaption;
+}
+
+// The keyboard belongs to the caption's field while the caption is chosen, else to the page.
+void CFramePage::UpdateControls() {
+    Send(FindControl("chck_border"), kCheckBoxSet, choices.hasFrame);
+    Send(FindControl("chck_border1"), kCheckBoxSet, choices.hasCaption);
+    SetElementEnabled(FindControl("vcata4"), choices.hasFrame);
+    SetElementEnabled(FindControl("butn_text"), document_.ItemCount() < kMostTexts);
+    SetElementEnabled(FindControl("butn_text1"), document_.CurrentItem() != kNoItem && !IsCaptionCurrent());
+    view_.ZoomBar().SetLocked(false);
+    if (!IsCaptionCurrent())
+        view_.FocusPage();
+    caption_->Activate(IsCaptionCurrent());
+    MainView().UpdateMenu();
+}
+
+void CFramePage::NoteChange() {
+    MainView().SetModified(HasFrameOrText() || wasModified_);
+}
+
+// ---- Frame
+
+void CFramePage::SwitchFrame(bool on) {
+    choices.hasFrame = on;
+    SetFrame(picture_, document_, on);
+    ShowPicture(picture_);
+    NoteChange();
+    UpdateControls();
+}
+
+void CFramePage::OpenColorPanel() {
+    colors_.Open(FindControl("vcata4"), isVertical_, choices.colorIndex);
+    view_.ZoomBar().SetLocked(colors_.IsOpen());
+}
+
+void CFramePage::CloseColorPanel() {
+    if (!colors_.IsOpen())
+        return;
+    colors_.Close();
+    UpdateControls();
+}
+
+void CFramePage::SetColorIndex(int32_t index) {
+    if (std::exchange(choices.colorIndex, index) != index)
+        NoteChange();
+    FillElementImage(FindControl("vcata4"), ChosenColors().frame);
+    document_.SetFrameColor(ChosenColors().frame);
+    document_.Notify();
+    UpdateControls();
+}
+
+// ---- Texts
+
+void CFramePage::SwitchCaption(bool on) {
+    caption_->Flush();
+    choices.hasCaption = on;
+    if (on)
+        document_.AddItem(MakeCaption(GetElementText(caption_->Element()), ChosenColors().text,
+                                      PictureSize(picture_), document_));
+    else
+        document_.RemoveItem(FindCaption(document_));
+    NoteChange();
+    UpdateControls();
+}
+
+void CFramePage::OnCaptionTyped(const std::u16string& words) {
+    const int32_t index = FindCaption(document_);
+    if (index == kNoItem)
+        return;
+    TextItem item = *document_.GetItem(index);
+    const std::u16string before = std::exchange(item.text, std::u16string(kCaptionPrefix) + words);
+    if (IsTextTooLarge(ToInt(item.pointSize), item.text.size())) {
+        ShowMessageById(kStringTextTooLarge, kIconWarning);
+        caption_->SetText(before.substr(kCaptionPrefix.size()));
+        return UpdateControls();
+    }
+    ReplaceAnchored(document_, index, item, PictureSize(picture_));
+    NoteChange();
+}
+
+void CFramePage::RunTextDialog(bool adds) {
+    caption_->Flush();
+    CTextDialog dialog(document_, PictureSize(picture_), *caption_);
+    const HWND parent = MainFrameWindow();
+    if ((adds ? dialog.AddText(parent, ChosenColors().text) : dialog.EditCurrentText(parent)) == kDialogOk)
+        NoteChange();
+    UpdateControls();
+}
+
+void CFramePage::OnDeleteText() {
+    if (IsCaptionCurrent() || !document_.RemoveItem(document_.CurrentItem()))
+        return;
+    NoteChange();
+    UpdateControls();
+}
+
+// ---- The pointer over the picture
+
+bool CFramePage::OnViewNotify(uint32_t code, intptr_t a, intptr_t b) {
+    CTextOverlay& texts = overlays_.Texts();
+    const auto* point = reinterpret_cast<const POINT*>(b);
+    if (code == kNotifyViewRedrawn) {
+        overlays_.FollowView();
+    } else if (code == kNotifyInputEvent && a == kToolPointerDown.code) {
+        OnPress(*point);
+    } else if (code == kToolPointerDown.code) {
+        return texts.IsDragging();
+    } else if (code == kToolDoubleClick.code) {
+        OnPress(*point);
+        isDoubleClick_ = texts.IsDragging();
+    } else if (code == kToolPointerMove.code) {
+        hasMovedText_ |= texts.IsDragging();
+        return texts.OnMouseMove(0, *point);
+    } else if (code == kToolPointerUp.code) {
+        const bool wasOnText = texts.IsDragging();
+        OnRelease(*point);
+        return wasOnText;
+    }
+    return false;
+}
+
+// While a text is dragged, the picture stays where it is.
+void CFramePage::OnPress(POINT point) {
+    caption_->Flush();
+    isDoubleClick_ = hasMovedText_ = false;
+    const bool isOnText = overlays_.Texts().OnButtonDown(0, point);
+    Send(view_.Control(), kImageControlSelectTool, 0, isOnText ? 0 : kClassPanTool);
+}
+
+void CFramePage::OnRelease(POINT point) {
+    overlays_.Texts().OnButtonUp(0, point);
+    if (std::exchange(hasMovedText_, false))
+        NoteChange();
+    UpdateControls();
+    if (std::exchange(isDoubleClick_, false))
+        RunTextDialog(false);
+}
+
+// ---- Keys and menu
+
+LRESULT CFramePage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+    *handled = view_.OnMessage(message, wParam) ||
+               (IsKeyDown(message) && !Zel0GetGValue(kSlotCapture) && OnKey(wParam));
+    return 0;
+}
+
+bool CFramePage::OnKey(WPARAM key) {
+    if (key == VK_RETURN)
+        colors_.IsOpen() ? colors_.OnSelect() : OnFullScreen();
+    else if (key == VK_ESCAPE && colors_.IsOpen())
+        CloseColorPanel();
+    else if (key == VK_DELETE && !colors_.IsOpen())
+        OnDeleteText();
+    else
+        return false;
+    return true;
+}
+
+intptr_t CFramePage::OnCommand(int command, Word code, Word element, bool* handled) {
+    if (command == kCommandSaveResult) {
+        *handled = true;
+        return OnSave();
+    }
+    if (command == kCommandQueryMenu) {
+        for (const Word mask : {code, element})
+            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen,
+                                 kCommandExport, kCommandPrintSetup, kCommandPrint, kCommandFileProperties,
+                                 kCommandReserved});
+    }
+    *handled = view_.OnCommand(command, code, element);
+    if (*handled || code != kCommandChosen || Zel0GetGValue(kSlotCapture))
+        return 0;
+    *handled = command == kCommandSave || command == kCommandFullScreen;
+    if (command == kCommandSave)
+        OnSave();
+    else if (command == kCommandFullScreen)
+        OnFullScreen();
+    return 0;
+}
+
+// ---- Ways on and back
+
+bool CFramePage::OnSave() {
+    colors_.Close();
+    caption_->Flush();
+    const bool isWritten = ExportResult(picture_);
+    UpdateControls();
+    return isWritten;
+}
+
+void CFramePage::OnFullScreen() {
+    caption_->Flush();
+    {
+        const DocumentLayers layers(picture_, document_);
+        ShowFullScreen(picture_);
+    }
+    view_.Redraw();
+    UpdateControls();
+}
+
+void CFramePage::OnPrint() {
+    caption_->Flush();
+    if (!PrintResult(picture_))
+        UpdateControls();
+}
+
+void CFramePage::OnDone() {
+    caption_->Flush();
+    if (HasFrameOrText() && ShowMessageById(kStringLeaveFrame, kButtonsYesNo | kIconQuestion) != kAnswerYes)
+        return UpdateControls();
+    document_.SetFrameStyle(0);
+    while (document_.RemoveItem(0)) {
+    }
+    ShowPicture(nullptr);
+    MainView().ShowPage(MainView().ResultPage());
+    MainView().SetModified(wasModified_);
+}

@@ -1,0 +1,60 @@
+// The last page before saving: a frame around the panorama, texts on it, and a caption. They live in the
+// document and only lie over the picture; they become pixels for a file, a printer or the full screen.
+#pragma once
+
+#include "app/result/frame/caption_field.h"
+#include "app/result/frame/color_panel.h"
+#include "app/result/overlays/document_overlays.h"
+#include "app/result/page/neighbour_pages.h"
+#include "app/result/view/picture_view.h"
+
+class CFramePage final : public CSubLayout, public CSkinEventTarget, public FramePageInterface {
+public:
+    CFramePage(ZelObject parent, PageSlot slot);
+    ~CFramePage() override;
+
+    void SetPicture(ZelObject picture) override;
+
+    void Show() override;
+    void Hide() override;
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
+    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void StepTowardsStart() override { OnDone(); }
+
+private:
+    void BindDefaults() override;
+    void ShowPicture(ZelObject picture);
+    void UpdateControls();
+    void NoteChange();
+    bool HasFrameOrText() const;
+    bool IsCaptionCurrent() const;
+    bool OnKey(WPARAM key);
+    bool OnViewNotify(uint32_t code, intptr_t a, intptr_t b);
+    void OnPress(POINT point);
+    void OnRelease(POINT point);
+
+    void SwitchFrame(bool on);
+    void OpenColorPanel();
+    void CloseColorPanel();
+    void SetColorIndex(int32_t index);
+    void SwitchCaption(bool on);
+    void OnCaptionTyped(const std::u16string& words);
+    void RunTextDialog(bool adds);
+    void OnDeleteText();
+
+    bool OnSave();
+    void OnFullScreen();
+    void OnPrint();
+    void OnDone();
+
+    const bool isVertical_;
+    CResultDoc& document_;
+    ObjectRef picture_; // with room for the frame while that is on
+    CPictureView view_;
+    CDocumentOverlays overlays_;
+    CColorPanel colors_;
+    std::optional<CCaptionField> caption_;
+    bool wasModified_ = false; // before the visit
+    bool isDoubleClick_ = false;
+    bool hasMovedText_ = false;
+};

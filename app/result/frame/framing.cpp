@@ -1,0 +1,111 @@
+#include "app/result/frame/framing.h"
+
+#include "app/result/overlays/gdi_renderer.h"
+#include "app/result/overlays/layers.h"
+#include "app/shell/base/strings.h"
+#include "app/shell/pictures/picture_layers.h"
+#include "platform/numbers.h"
+#include "platform/system/text.h"
+#include "viewpane/viewpane.h"
+
+#include <algorithm>
+
+namespace {
+
+int32_t ShorterSide(SIZE picture) {
+    return std::min(picture.cx, picture.cy);
+}
+
+// Twice as wide below, where the texts stand.
+RECT MarginsFor(SIZE picture) {
+    constexpr int32_t kMarginsInSide = 13;
+    const int32_t margin = ShorterSide(picture) / kMarginsInSide;
+    return {margin, margin, margin, 2 * ShorterSide(picture) / kMarginsInSide};
+}
+
+// An item that is larger than the picture begins at its edge.
+void KeepInside(TextItem& item, SIZE picture) {
+    const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
+    item.x = std::max(std::min(item.x, picture.cx - size.cx), 0);
+    item.y = std::max(std::min(item.y, picture.cy - size.cy), 0);
+}
+
+TextItem MakeItem(std::u16string text, std::u16string_view face, double pointSize, COLORREF color) {
+    TextItem item = {.text = std::move(text), .color = color, .pointSize = pointSize};
+    item.font.lfWeight = FW_NORMAL;
+    CopyText(item.font.lfFaceName, LF_FACESIZE, face);
+    return item;
+}
+
+} // namespace
+
+void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
+    if (!picture || on == (document.FrameStyle() != 0))
+        return;
+    SIZE size = PictureSize(picture);
+    if (on)
+        document.SetFrameMargins(MarginsFor(size));
+    document.SetFrameStyle(on);
+    const RECT margins = document.FrameMargins();
+    const int32_t sign = on ? 1 : -1;
+    size.cx += sign * (margins.left + margins.right);
+    size.cy += sign * (margins.top + margins.bottom);
+    Send(picture, kPictureSetSize, 0, &size);
+    MoveLayerBy(Send(picture, kPictureGetLayer, 1), sign * margins.left, sign * margins.top);
+    for (int32_t i = 0; TextItem* item = document.GetItem(i); i++) {
+        item->x += sign * margins.left;
+        item->y += sign * margins.top;
+        KeepInside(*item, size);
+    }
+}
+
+double PointSizeFor(SIZE picture, double points) {
+    constexpr double kReferenceSide = 480;
+    return ShorterSide(picture) * points / kReferenceSide;
+}
+
+TextItem MakeDefaultItem(SIZE picture, COLORREF color) {
+    constexpr double kPoints = 12;
+    constexpr int32_t kLinesInHeight = 16, kLinesInWidth = 15;
+    constexpr double kLinesLeftOfMiddle = 1.8, kLinesBelow = 0.3;
+    TextItem item = MakeItem(GetSkinString(kStringPlaceholderText), GetSkinString(kStringDefaultFont),
+                             PointSizeFor(picture, kPoints), color);
+    const int32_t line = picture.cy < picture.cx ? picture.cy / kLinesInHeight : picture.cx / kLinesInWidth;
+    item.x = ToInt(picture.cx / 2 - kLinesLeftOfMiddle * line);
+    item.y = ToInt(picture.cy - line - kLinesBelow * line);
+    return item;
+}
+
+TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, const CResultDoc& document) {
+    constexpr double kPoints = 8, kLeastPointSize = 6;
+    TextItem item = MakeItem(std::u16string(kCaptionPrefix) + words, u"Tahoma",
+                             std::max(PointSizeFor(picture, kPoints), kLeastPointSize), color);
+    item.alignment = kTextRight;
+    item.isCaption = true;
+    const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
+    const RECT margins = document.FrameStyle() != 0 ? document.FrameMargins() : RECT{0, 0, 0, size.cy};
+    item.x = std::max(picture.cx - size.cx - margins.right, 0);
+    item.y = std::max(picture.cy - margins.bottom, 0);
+    return item;
+}
+
+int32_t FindCaption(const CResultDoc& document) {
+    const auto found = std::ranges::find_if(document.Items(), &TextItem::isCaption);
+    return found == document.Items().end() ? kNoItem : static_cast<int32_t>(found - document.Items().begin());
+}
+
+void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE picture) {
+    const TextItem* before = document.GetItem(index);
+    if (!before)
+        return;
+    const int32_t oldWidth = CGdiRenderer::MeasureTextItem(*before, 1).cx;
+    const int32_t width = CGdiRenderer::MeasureTextItem(changed, 1).cx;
+    changed.x = before->x;
+    changed.y = before->y;
+    if (changed.alignment == kTextRight)
+        changed.x += oldWidth - width;
+    else if (changed.alignment == kTextCentred)
+        changed.x += oldWidth / 2 - width / 2;
+    KeepInside(changed, picture);
+    document.ReplaceItem(changed, index);
+}

@@ -1,0 +1,283 @@
+#include "app/result/frame/text_dialog.h"
+
+#include "app/result/frame/framing.h"
+#include "app/result/overlays/gdi_renderer.h"
+#include "app/result/view/zoom_bar.h"
+#include "app/shell/base/help.h"
+#include "app/shell/base/texts.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "platform/controls/edit.h"
+#include "platform/drawing/font_families.h"
+#include "platform/numbers.h"
+#include "platform/rects.h"
+#include "platform/shell/common_dialogs.h"
+#include "platform/system/text.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window_placement.h"
+#include "skin/controls/plus/fields.h"
+#include "skin/engine/element_calls.h"
+
+namespace {
+
+constexpr char kFontList[] = "comb_fontx";
+constexpr char kSizeSlider[] = "hscrl_fontsize";
+// By TextAlignment.
+constexpr const char* kAlignmentButtons[] = {"rado_aligncenter", "rado_alignleft", "rado_alignright"};
+
+// By the alphabet; those that write from top to bottom come last.
+std::vector<std::u16string> ScalableFaces() {
+    std::vector<std::u16string> faces;
+    const FONTENUMPROCW add = [](const LOGFONTW* font, const TEXTMETRICW*, DWORD type, LPARAM list) {
+        if (type & TRUETYPE_FONTTYPE)
+            reinterpret_cast<std::vector<std::u16string>*>(list)->emplace_back(font->lfFaceName);
+        return 1;
+    };
+    EnumFontFamiliesExW(nullptr, nullptr, add, reinterpret_cast<LPARAM>(&faces), 0);
+    std::ranges::sort(faces, {}, [](const std::u16string& face) {
+        return std::pair(face.starts_with(u'@'), AsciiToLower(face));
+    });
+    return faces;
+}
+
+uintptr_t CenterColorChooser(HWND chooser, UINT message, WPARAM, LPARAM request) {
+    if (message == WM_INITDIALOG)
+        CenterOverOwner(chooser, reinterpret_cast<const CHOOSECOLORW*>(request)->hwndOwner);
+    return 0;
+}
+
+} // namespace
+
+int CTextDialog::AddText(HWND parent, COLORREF color) {
+    const int32_t currentBefore = document_.CurrentItem();
+    if (!document_.AddItem(MakeDefaultItem(picture_, color)))
+        return kDialogClosed;
+    const int result = Run(parent);
+    if (result != kDialogOk) {
+        document_.RemoveItem(index_);
+        document_.SetCurrentItem(currentBefore);
+        document_.Notify();
+    }
+    return result;
+}
+
+int CTextDialog::EditCurrentText(HWND parent) {
+    if (!document_.GetItem(document_.CurrentItem()))
+        return kDialogClosed;
+    const TextItem saved = *document_.GetItem(document_.CurrentItem());
+    const int result = Run(parent);
+    if (result != kDialogOk) {
+        item_ = saved;
+        document_.ReplaceItem(saved, index_);
+        if (saved.isCaption)
+            captionField_.SetText(Words());
+    }
+    return result;
+}
+
+int CTextDialog::Run(HWND parent) {
+    index_ = document_.CurrentItem();
+    item_ = *document_.GetItem(index_);
+    if (!CreateFromLayout(u"TextDlg.vui", nullptr, parent))
+        return kDialogClosed;
+    Show(SW_SHOW);
+    FocusField();
+    return DoModal();
+}
+
+std::u16string_view CTextDialog::Prefix() const {
+    return item_.isCaption ? kCaptionPrefix : u"";
+}
+
+// ---- The controls
+
+void CTextDialog::OnCreated() {
+    if (item_.isCaption)
+        HideAlignment();
+    CenteredDialog::OnCreated();
+    BindByRole("titlebar", ControlRole::kCaption);
+    BindByRole("butn_close", ControlRole::kCancel);
+    BindByRole("Button_cancel", ControlRole::kCancel);
+    BindByRole("Button_OK", ControlRole::kOk);
+    InitField();
+    InitFonts();
+    InitSize();
+    InitStyle();
+}
+
+void CTextDialog::OnClosed() {
+    boxFilter_.reset();
+    hostFilter_.reset();
+    field_.reset();
+    CenteredDialog::OnClosed();
+}
+
+void CTextDialog::HideAlignment() {
+    const ZelObject row = FindControl("cata_cedt1");
+    RECT window = {};
+    GetWindowRect(Window(), &window);
+    const SIZE size = {WidthOf(window), HeightOf(window) - SpecOf(row).cy};
+    SetElementVisible(row, false);
+    Send(GetRootElement(), kElementSetSpec, 0, &size);
+    SetWindowPos(Window(), nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CTextDialog::InitField() {
+    const size_t limit = kLongestItemText - Prefix().size();
+    field_.emplace(*this, "cedt_text", [this](const std::u16string& words) { OnTyped(words); });
+    Send(field_->Element(), kEditSetLimit, limit);
+    field_->SetText(Words());
+    BindAction("cedt_text", kNotifyEditEnter, [this] { OnOK(); });
+    BindAction("cedt_text", kNotifyEditEscape, [this] { OnCancel(); });
+    boxFilter_.emplace(field_->Box(), [](UINT message, WPARAM key, LPARAM details) {
+        if (IsKeyDown(message) && key == VK_F1 && !IsRepeatedKey(details))
+            OpenTutorialLink();
+        return std::nullopt;
+    });
+    hostFilter_.emplace(GetParent(field_->Box()), [this, limit](UINT message, WPARAM notice, LPARAM) {
+        if (message == WM_COMMAND && HIWORD(notice) == EN_MAXTEXT)
+            ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringTextTooLong), {limit}), kIconWarning);
+        return std::nullopt;
+    });
+}
+
+// Of the caption only the name is chosen, as in the page's field.
+void CTextDialog::FocusField() {
+    DWORD start = 0, end = static_cast<DWORD>(item_.text.size());
+    if (item_.isCaption)
+        SendMessageW(captionField_.Box(), EM_GETSEL, Word(&start), Word(&end));
+    field_->Focus();
+    SendMessageW(field_->Box(), EM_SETSEL, start, end);
+}
+
+void CTextDialog::InitFonts() {
+    const ZelObject list = FindControl(kFontList);
+    faces_ = ScalableFaces();
+    const auto own = std::ranges::find_if(
+        faces_, [&](const std::u16string& face) { return SameIgnoringCase(face, item_.font.lfFaceName); });
+    FillCombo(list, faces_, own == faces_.end() ? -1 : own - faces_.begin());
+    BindControlHandler(kFontList, [this](ZelObject combo, uint32_t code, Word param) {
+        KeepGroupValueHandler(combo, code, param);
+        if (code == kNotifyComboChanged)
+            OnFontChosen();
+        return 0;
+    });
+}
+
+void CTextDialog::InitSize() {
+    constexpr double kLeastPoints = 4, kMostPoints = 72;
+    constexpr int32_t kLargestSize = 400;
+    const ZelObject slider = FindControl(kSizeSlider);
+    const int32_t least = std::max(ToInt(PointSizeFor(picture_, kLeastPoints)), 1);
+    const int32_t most = std::min(ToInt(PointSizeFor(picture_, kMostPoints)), kLargestSize);
+    SetSliderRange(slider, least, std::max({most, least, ToInt(item_.pointSize)}));
+    Send(slider, kScrollSetPageClickSteps, 0);
+    Send(slider, kScrollSetPosition, ToInt(item_.pointSize));
+    BindControlHandler(kSizeSlider, [this](ZelObject, uint32_t code, Word param) {
+        if (IsSliderMove(code))
+            OnSizeMoved(static_cast<const ScrollMoved*>(param)->position, code == kNotifyDrag);
+        return 0;
+    });
+}
+
+void CTextDialog::InitStyle() {
+    Send(FindControl("chck_bold"), kCheckBoxSet, item_.font.lfWeight == FW_BOLD);
+    BindClick("chck_bold", [this] {
+        item_.font.lfWeight = Send(FindControl("chck_bold"), kCheckBoxGet) ? FW_BOLD : FW_NORMAL;
+        Apply();
+    });
+    Send(FindControl("chck_italic"), kCheckBoxSet, item_.font.lfItalic != 0);
+    BindClick("chck_italic", [this] {
+        item_.font.lfItalic = Send(FindControl("chck_italic"), kCheckBoxGet) != 0;
+        Apply();
+    });
+    Send(FindControl("radg"), kRadioGroupSet, 0, kAlignmentButtons[item_.alignment]);
+    BindControlEventHandler("radg", kNotifyRadioChosen, [this](ZelObject, Word change) {
+        OnAlignmentChosen(static_cast<const NameChange*>(change)->names);
+        return 0;
+    });
+    BindClick("butn_color", [this] { ChooseColor(); });
+}
+
+// ---- Changes
+
+void CTextDialog::Apply() {
+    ReplaceAnchored(document_, index_, item_, picture_);
+}
+
+bool CTextDialog::RefuseIfTooLarge(int32_t size, size_t length) {
+    if (!IsTextTooLarge(size, length))
+        return false;
+    ShowMessageTextById(Window(), kStringTextTooLarge, kIconWarning);
+    return true;
+}
+
+void CTextDialog::OnTyped(const std::u16string& words) {
+    const std::u16string text = std::u16string(Prefix()) + words;
+    if (text == item_.text)
+        return;
+    if (RefuseIfTooLarge(ToInt(item_.pointSize), text.size()))
+        return field_->SetText(Words());
+    item_.text = text;
+    SetElementEnabled(FindControl("Button_OK"), !text.empty());
+    Apply();
+    if (item_.isCaption)
+        captionField_.SetText(words);
+}
+
+void CTextDialog::OnFontChosen() {
+    const size_t index = Send(FindControl(kFontList), kComboGetSelected);
+    if (index >= faces_.size())
+        return;
+    CopyText(item_.font.lfFaceName, LF_FACESIZE, faces_[index]);
+    Apply();
+}
+
+// A size that is too large is only refused when the thumb is let go there.
+void CTextDialog::OnSizeMoved(int32_t size, bool isDragged) {
+    if (size == ToInt(item_.pointSize) || (isDragged && IsTextTooLarge(size, item_.text.size())))
+        return;
+    if (RefuseIfTooLarge(size, item_.text.size())) {
+        Send(FindControl(kSizeSlider), kScrollSetPosition, ToInt(item_.pointSize));
+        return;
+    }
+    item_.pointSize = size;
+    Apply();
+}
+
+void CTextDialog::OnAlignmentChosen(std::string_view name) {
+    const auto* chosen = std::ranges::find(kAlignmentButtons, name);
+    if (chosen == std::end(kAlignmentButtons))
+        return;
+    item_.alignment = static_cast<int32_t>(chosen - kAlignmentButtons);
+    Apply();
+}
+
+void CTextDialog::ChooseColor() {
+    constexpr COLORREF kWhite = 0xFFFFFF;
+    static std::vector<COLORREF> customColors(kCustomColors, kWhite);
+    CHOOSECOLORW request = {.hwndOwner = Window(),
+                            .rgbResult = item_.color,
+                            .lpCustColors = customColors.data(),
+                            .Flags = CC_RGBINIT | CC_ENABLEHOOK,
+                            .lpfnHook = CenterColorChooser};
+    if (!ChooseColorW(&request))
+        return;
+    item_.color = request.rgbResult;
+    Apply();
+}
+
+// ---- Leaving
+
+LRESULT CTextDialog::OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) {
+    *handled = IsKeyDown(message) && (key == VK_RETURN || key == VK_ESCAPE) &&
+               !Send(FindControl(kFontList), kComboIsOpen);
+    if (*handled)
+        key == VK_RETURN ? OnOK() : OnCancel();
+    return 0;
+}
+
+void CTextDialog::OnOK() {
+    field_->Flush();
+    if (!item_.text.empty())
+        EndModal(kDialogOk);
+}

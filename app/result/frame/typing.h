@@ -1,0 +1,31 @@
+// An edit field whose text goes into the picture while it is typed: not with every letter, but at each short
+// rest.
+#pragma once
+
+#include "app/shell/windows/event_target.h"
+
+#include <string>
+
+class TypingField {
+public:
+    // `typed` may also hear of a text that it knows.
+    TypingField(CSkinEventTarget& owner, const char* name, std::function<void(const std::u16string&)> typed);
+    TypingField(const TypingField&) = delete;
+    TypingField& operator=(const TypingField&) = delete;
+    ~TypingField();
+
+    ZelObject Element() const { return field_; }
+    HWND Box() const;
+    // Nobody hears of this one.
+    void SetText(const std::u16string& text);
+    // Hands on the last letters now, if they are still waiting.
+    void Flush();
+    void Focus();
+
+private:
+    void StopWaiting();
+
+    ObjectRef field_;
+    std::function<void(const std::u16string&)> typed_;
+    bool isWaiting_ = false;
+};
