@@ -16,6 +16,7 @@ CCaptionField::CCaptionField(CSkinEventTarget& page, std::function<void(const st
     year_ = WFormat(GetSkinString(kStringCaptionYear), {int{now.wYear}});
     Send(Element(), kEditSetLimit, kLongestCaption);
     Send(Element(), kEditSetNoMenu, 1);
+    Send(Element(), kEditSetSelectsOnFocus, 0);
     SetText(year_ + rights_ + GetSkinString(kStringCaptionEnd));
     filter_.emplace(Box(), std::bind_front(&CCaptionField::Filter, this));
 }

@@ -4,6 +4,7 @@
 #include "app/result/overlays/gdi_renderer.h"
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
+#include "platform/windows/focus.h"
 #include "platform/windows/window_placement.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
@@ -26,6 +27,7 @@ void CColorPanel::Open(ZelObject anchor, bool toTheLeft, int32_t selected) {
     Send(album_, kAlbumSelect, 0, &selection);
     Send(album_, kAlbumSetCurrent, 0, &selected);
     Zel0SetGValue(kSlotFocus, FindControl("table"));
+    SetFocus(GetControlWindow(anchor)); // its page hears of Enter and Esc
 }
 
 void CColorPanel::InitAlbum() {

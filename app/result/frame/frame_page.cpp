@@ -59,8 +59,7 @@ CFramePage::~CFramePage() {
 void CFramePage::BindDefaults() {
     BindClick("chck_border", [this] { SwitchFrame(!choices.hasFrame); });
     BindAction("vcata4", NotificationOf(Input::kLeftDown), [this] { OpenColorPanel(); });
-    for (const uint32_t code : {static_cast<uint32_t>(Input::kPopupClosed), NotificationOf(Input::kPopupClosed)})
-        BindAction("vcata4", code, [this] { CloseColorPanel(); });
+    BindAction("vcata4", NotificationOf(Input::kPopupClosed), [this] { CloseColorPanel(); });
     BindClick("butn_text", [this] { RunTextDialog(true); });
     BindClick("butn_text1", [this] { OnDeleteText(); });
     BindClick("chck_border1", [this] { SwitchCaption(!choices.hasCaption); });
@@ -226,16 +225,10 @@ bool CFramePage::OnViewNotify(uint32_t code, intptr_t a, intptr_t b) {
         OnPress(*point);
     } else if (code == kToolPointerDown.code) {
         return texts.IsDragging();
-    } else if (code == kToolDoubleClick.code) {
-        OnPress(*point);
-        isDoubleClick_ = texts.IsDragging();
     } else if (code == kToolPointerMove.code) {
-        hasMovedText_ |= texts.IsDragging();
-        return texts.OnMouseMove(0, *point);
+        return OnMove(*point);
     } else if (code == kToolPointerUp.code) {
-        const bool wasOnText = texts.IsDragging();
-        OnRelease(*point);
-        return wasOnText;
+        return OnRelease(*point);
     }
     return false;
 }
@@ -243,23 +236,33 @@ bool CFramePage::OnViewNotify(uint32_t code, intptr_t a, intptr_t b) {
 // While a text is dragged, the picture stays where it is.
 void CFramePage::OnPress(POINT point) {
     caption_->Flush();
-    isDoubleClick_ = hasMovedText_ = false;
     const bool isOnText = overlays_.Texts().OnButtonDown(0, point);
     Send(view_.Control(), kImageControlSelectTool, 0, isOnText ? 0 : kClassPanTool);
 }
 
-void CFramePage::OnRelease(POINT point) {
-    overlays_.Texts().OnButtonUp(0, point);
-    if (std::exchange(hasMovedText_, false))
+bool CFramePage::OnMove(POINT point) {
+    const TextItem* item = document_.GetItem(document_.CurrentItem());
+    const POINT before = item ? POINT{item->x, item->y} : POINT{};
+    const bool isOnText = overlays_.Texts().OnMouseMove(0, point);
+    if (item && (item->x != before.x || item->y != before.y))
         NoteChange();
+    return isOnText;
+}
+
+bool CFramePage::OnRelease(POINT point) {
+    const bool wasOnText = overlays_.Texts().IsDragging();
+    overlays_.Texts().OnButtonUp(0, point);
     UpdateControls();
-    if (std::exchange(isDoubleClick_, false))
+    if (wasOnText && isDoubleClick_)
         RunTextDialog(false);
+    return wasOnText;
 }
 
 // ---- Keys and menu
 
 LRESULT CFramePage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK)
+        isDoubleClick_ = message == WM_LBUTTONDBLCLK;
     *handled = view_.OnMessage(message, wParam) ||
                (IsKeyDown(message) && !Zel0GetGValue(kSlotCapture) && OnKey(wParam));
     return 0;

@@ -31,7 +31,8 @@ private:
     bool OnKey(WPARAM key);
     bool OnViewNotify(uint32_t code, intptr_t a, intptr_t b);
     void OnPress(POINT point);
-    void OnRelease(POINT point);
+    bool OnMove(POINT point);
+    bool OnRelease(POINT point);
 
     void SwitchFrame(bool on);
     void OpenColorPanel();
@@ -55,6 +56,5 @@ private:
     CColorPanel colors_;
     std::optional<CCaptionField> caption_;
     bool wasModified_ = false; // before the visit
-    bool isDoubleClick_ = false;
-    bool hasMovedText_ = false;
+    bool isDoubleClick_ = false; // the last press
 };

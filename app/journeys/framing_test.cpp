@@ -1,0 +1,255 @@
+// A frame, texts and a caption, from the first visit of the frame page to the saved file.
+#include "app/journeys/harness/frame_steps.h"
+#include "app/journeys/harness/journey.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/windows/elements.h"
+#include "platform/rects.h"
+#include "platform/shell/common_dialogs.h"
+#include "platform/system/clock.h"
+#include "platform/system/text.h"
+#include "skin/controls/plus/fields.h"
+
+namespace {
+
+constexpr SIZE kSphere = {2048, 1024};
+constexpr int kMargin = 78, kLowerMargin = 157;
+constexpr SIZE kFramed = {kSphere.cx + 2 * kMargin, kSphere.cy + kMargin + kLowerMargin};
+constexpr POINT kOnFrame = {kMargin / 2, 500};
+constexpr int kSand = 5;
+constexpr uint32_t kSandColor = 0xB4A783, kRed = 0xFF0000;
+
+CResultDoc& Document() {
+    return MainView().ResultDoc();
+}
+
+void ExpectTextToFollow(const char* what, const std::function<void()>& change) {
+    const std::string before = ShownPixels("imgc_text");
+    change();
+    WaitFor(what, [&] { return ShownPixels("imgc_text") != before; });
+}
+
+// The share of a part of the file that has about that colour.
+double ShareOf(const DecodedPicture& file, const RECT& part, uint32_t color) {
+    constexpr int kTolerance = 24;
+    int count = 0;
+    for (int y = part.top; y < part.bottom; y++) {
+        for (int x = part.left; x < part.right; x++) {
+            const uint8_t* pixel = &file.rgb[(size_t{1} * y * file.width + x) * 3];
+            count += std::ranges::all_of(std::array{0, 1, 2}, [&](int i) {
+                return std::abs(pixel[i] - static_cast<uint8_t>(color >> (16 - 8 * i))) < kTolerance;
+            });
+        }
+    }
+    return 1.0 * count / WidthOf(part) / HeightOf(part);
+}
+
+class Framing : public Journey {
+protected:
+    void OnFramePage(const std::function<void()>& script) {
+        InOwnProcess([&] { DrawSphere(Pictures("sphere.jpg"), {kSphere.cx / 2, kSphere.cy}, 2); });
+        Start({}, [&] {
+            DismissSplash();
+            OpenPicture(Pictures("sphere.jpg"));
+            EXPECT_FALSE(IsEnabled("butn_back") || IsEnabled("butn_finetune"));
+            bare = ShownPixels();
+            OpenFramePage();
+            script();
+        });
+    }
+
+    static void StyleNewText() {
+        Click("butn_text");
+        WaitForTextDialog();
+        ExpectTextToFollow("the words", [] { Type("Hügel 山"); });
+        WaitFor("all letters", [] { return TextAt(1).text == u"Hügel 山"; });
+        ExpectTextToFollow("the font", [] {
+            ChooseLine("comb_fontx", Send(Control("comb_fontx"), kComboFind, 0, u"DejaVu Serif"));
+        });
+        ExpectTextToFollow("the size", [] { DragSlider("hscrl_fontsize", 90); });
+        ExpectTextToFollow("bold", [] { Click("chck_bold"); });
+        UseNextDialogForTests([](ShownDialog& dialog) {
+            dialog.ChooseColor(0x0000FF);
+            dialog.Press(IDOK);
+        });
+        ExpectTextToFollow("the colour", [] { Click("butn_color"); });
+        Click("rado_alignright");
+        EXPECT_EQ(TextAt(1).alignment, kTextRight);
+        Screenshot("text-dialog");
+        Press("Return");
+        WaitForPage(kPageFrame);
+    }
+
+    std::string bare;
+};
+
+TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
+    OnFramePage([&] {
+        WaitFor("the white frame", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == 0xFFFFFF; });
+        EXPECT_EQ(TextAt(0).text, GetSkinString(kStringPlaceholderText));
+        Screenshot("frame");
+        ChooseFrameColor(kSand);
+        WaitFor("the colour", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == kSandColor; });
+
+        StyleNewText();
+        const POINT target = ScreenPointOf({600, 300});
+        Drag(MiddleOfText(1), target);
+        EXPECT_NEAR(MiddleOfText(1).x, target.x, 2);
+        EXPECT_NEAR(MiddleOfText(1).y, target.y, 2);
+        WaitFor("the text at its place", [&] { return Contains(FrameOver(), target); });
+
+        const std::string shown = ShownPixels("imgc_text");
+        DoubleClick(target);
+        WaitForTextDialog();
+        ExpectTextToFollow("other words", [] { Type("Other"); });
+        Press("Esc");
+        WaitForPage(kPageFrame);
+        EXPECT_TRUE(ShownPixels("imgc_text") == shown);
+        AddText("Second");
+        EXPECT_EQ(TextAt(2).text, u"Second");
+        Press("Del");
+        EXPECT_EQ(Document().ItemCount(), 2);
+
+        AddCaption("Ada");
+        SYSTEMTIME now = {};
+        GetSystemTime(&now);
+        EXPECT_EQ(ToUtf8(TextAt(2).text), "© " + std::to_string(now.wYear) + " Ada" +
+                                              ToUtf8(GetSkinString(kStringCaptionRights)) + ".");
+        EXPECT_EQ(BoxOfText(2).right, kFramed.cx - kMargin);
+        Screenshot("caption");
+
+        Click("butn_save1");
+        Click("butn_Ok");
+        WaitFor("the file", [] { return !MainView().IsModified(); });
+        WaitForPage(kPageFrame);
+        const DecodedPicture file = ReadJpeg(Pictures("Panorama 1.JPG"));
+        ASSERT_EQ(std::pair(file.width, file.height), std::pair(kFramed.cx, kFramed.cy));
+        EXPECT_EQ(ShareOf(file, {0, 0, kMargin - 2, kFramed.cy}, kSandColor), 1);
+        EXPECT_EQ(ShareOf(file, BoxOfText(0), kSandColor), 1);
+        EXPECT_GT(ShareOf(file, BoxOfText(1), kRed), 0.1);
+        EXPECT_LT(ShareOf(file, BoxOfText(2), kSandColor), 0.95);
+
+        Click("butn_done");
+        AnswerMessage(kStringLeaveFrame, "butn_no");
+        WaitForPage(kPageFrame);
+        Click("butn_done");
+        AnswerMessage(kStringLeaveFrame, "butn_yes");
+        WaitForPage(kPageResult);
+        EXPECT_TRUE(ShownPixels() == bare);
+        EXPECT_FALSE(MainView().IsModified());
+
+        OpenFramePage();
+        EXPECT_TRUE(IsChecked("chck_border1"));
+        EXPECT_NE(TextAt(1).text.find(u"Ada"), std::u16string::npos);
+        WaitFor("the last colour", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == kSandColor; });
+    });
+}
+
+TEST_F(Framing, ColoursAreChosenByKeysAndLeftAlone) {
+    OnFramePage([] {
+        const auto waitUntilClosed = [] { WaitFor("the colours to go", [] { return !IsShown("Thumbnail"); }); };
+        Click("vcata4");
+        Control("Current");
+        Press("Down");
+        Press("Right");
+        Screenshot("colours");
+        Press("Return");
+        waitUntilClosed();
+        WaitFor("the colour", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == kSandColor; });
+        for (const bool byKey : {true, false}) {
+            Click("vcata4");
+            Control("Current");
+            Press("Right");
+            byKey ? Press("Esc") : Click(ScreenPointOf({1500, 500}));
+            waitUntilClosed();
+            WaitFor("the zoom", [] { return IsEnabled("butn_zoomin"); });
+            EXPECT_EQ(ScreenColorAt(ScreenPointOf(kOnFrame)), kSandColor);
+        }
+    });
+}
+
+TEST_F(Framing, TextsStayOnThePictureWithoutFrameAndWhenZoomed) {
+    OnFramePage([] {
+        AddText("Lake");
+        Drag(MiddleOfText(1), ScreenPointOf({1100, 600}));
+        const RECT framed = BoxOfText(1);
+        Click("chck_border");
+        EXPECT_EQ(ShownSize().cx, kSphere.cx);
+        EXPECT_TRUE(AreEqual(BoxOfText(1), Moved(framed, -kMargin, -kMargin)));
+        EXPECT_EQ(BoxOfText(0).bottom, kSphere.cy);
+        EXPECT_FALSE(IsEnabled("vcata4"));
+        EXPECT_TRUE(Contains(FrameOver(), MiddleOfText(1)));
+        Click("chck_border");
+
+        Click("butn_zoom");
+        const RECT inView = PartInView();
+        Drag(MiddleOfText(1), ScreenPointOf({1000, 500}));
+        EXPECT_TRUE(AreEqual(PartInView(), inView));
+        const RECT moved = BoxOfText(1);
+        Drag(ScreenPointOf({700, 400}), ScreenPointOf({1200, 800}));
+        EXPECT_EQ(PartInView().left, 0);
+        EXPECT_TRUE(AreEqual(BoxOfText(1), moved));
+        EXPECT_FALSE(IsEnabled("butn_text1"));
+        WaitFor("the frame", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == 0xFFFFFF; });
+        Screenshot("zoomed");
+    });
+}
+
+TEST_F(Framing, TheDialogKeepsToItsLimits) {
+    OnFramePage([] {
+        Click("butn_text");
+        WaitForTextDialog();
+        Press("Del");
+        WaitFor("OK to go out", [] { return !IsEnabled("Button_OK"); });
+        Press("Return");
+        Type(std::string(kLongestItemText + 1, 'i'));
+        AnswerMessage(kStringTextTooLong);
+        DragSlider("hscrl_fontsize", 250);
+        AnswerMessage(kStringTextTooLarge);
+        EXPECT_LE(Send(Control("hscrl_fontsize"), kScrollGetPosition), 46);
+        Click("butn_close");
+        WaitForPage(kPageFrame);
+        EXPECT_EQ(Document().ItemCount(), 1);
+
+        AddCaption("Ada");
+        const std::string line = TextOf("cedt1");
+        DoubleClick(MiddleOfText(1));
+        WaitForTextDialog();
+        EXPECT_EQ(TextOf("cedt_text"), line);
+        EXPECT_FALSE(IsShown("radg"));
+        Type("Bea");
+        WaitFor("the page's field", [] { return TextOf("cedt1").find(" Bea ") != std::string::npos; });
+        Screenshot("caption-dialog");
+        Press("Esc");
+        WaitForPage(kPageFrame);
+        EXPECT_EQ(TextOf("cedt1"), line);
+        Press("Del");
+        EXPECT_EQ(Document().ItemCount(), 2);
+
+        while (Document().ItemCount() < 10)
+            AddText("More");
+        EXPECT_FALSE(IsEnabled("butn_text"));
+    });
+}
+
+TEST_F(Journey, AColumnIsFramedUpright) {
+    const std::vector<std::string> column = AddPictures(kColumn);
+    Start({}, [&] {
+        Stitch(column[0]);
+        Click("butn_frame");
+        WaitForPage(kPageFrameVertical);
+        ChooseFrameColor(kSand);
+        AddCaption("Ada");
+        Click("vcata4");
+        Control("Current");
+        Screenshot("frame-upright");
+        Press("Esc");
+        Click("butn_fullscreen");
+        Control("butn_cancel");
+        EXPECT_FALSE(IsShown("chck_360"));
+        Screenshot("frame-full-screen");
+        Press("Esc");
+        WaitForPage(kPageFrameVertical);
+    });
+}
+
+} // namespace
