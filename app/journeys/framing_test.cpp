@@ -146,7 +146,9 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
 
 TEST_F(Framing, ColoursAreChosenByKeysAndLeftAlone) {
     OnFramePage([] {
-        const auto waitUntilClosed = [] { WaitFor("the colours to go", [] { return !IsShown("Thumbnail"); }); };
+        const auto waitUntilClosed = [] {
+            WaitFor("the colours to go", [] { return !IsShown("Thumbnail"); });
+        };
         Click("vcata4");
         Control("Current");
         Press("Down");
@@ -217,7 +219,7 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
         EXPECT_EQ(TextOf("cedt_text"), line);
         EXPECT_FALSE(IsShown("radg"));
         Type("Bea");
-        WaitFor("the page's field", [] { return TextOf("cedt1").find(" Bea ") != std::string::npos; });
+        WaitFor("the page's field", [] { return TextOf("cedt1").find("Bea · ") != std::string::npos; });
         Screenshot("caption-dialog");
         Press("Esc");
         WaitForPage(kPageFrame);

@@ -202,8 +202,8 @@ void PressKey(const std::string& keys) {
 }
 
 void TypeText(const std::string& text) {
-    // The server's keyboard has only these, and changing it for a moment is not reliable. All letters take the
-    // same way, or they would overtake each other.
+    // The server's keyboard has only these, and changing it for a moment is not reliable. All letters take
+    // the same way, or they would overtake each other.
     const bool isAscii = std::ranges::all_of(text, [](unsigned char byte) { return byte < 0x80; });
     for (const QChar letter : QString::fromStdString(text)) {
         if (HasXServer() && isAscii) {

@@ -1,5 +1,5 @@
-// The field of the frame page in which the caption is typed. It begins with the year and a note on the rights,
-// and the photographer's name goes between them.
+// The field of the frame page in which the caption is typed. It begins with the year and a note on the
+// rights, and the photographer's name goes between them.
 #pragma once
 
 #include "app/result/frame/typing.h"

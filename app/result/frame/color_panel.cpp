@@ -67,7 +67,8 @@ intptr_t CColorPanel::OnAlbumEvent(uint32_t code, Word param) {
     case kNotifyItemShown:
         if (cell->on) {
             FillElementImage(PartOfCell(cell->index, "Thumbnail"), kFrameColorTable[cell->index].frame);
-            SetElementVisible(PartOfCell(cell->index, "Current"), cell->index == Send(album_, kAlbumGetSelected));
+            SetElementVisible(PartOfCell(cell->index, "Current"),
+                              cell->index == Send(album_, kAlbumGetSelected));
         }
         break;
     case kNotifyItemSelected:

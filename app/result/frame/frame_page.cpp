@@ -287,9 +287,9 @@ intptr_t CFramePage::OnCommand(int command, Word code, Word element, bool* handl
     }
     if (command == kCommandQueryMenu) {
         for (const Word mask : {code, element})
-            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen,
-                                 kCommandExport, kCommandPrintSetup, kCommandPrint, kCommandFileProperties,
-                                 kCommandReserved});
+            ClearCommands(mask,
+                          {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen, kCommandExport,
+                           kCommandPrintSetup, kCommandPrint, kCommandFileProperties, kCommandReserved});
     }
     *handled = view_.OnCommand(command, code, element);
     if (*handled || code != kCommandChosen || Zel0GetGValue(kSlotCapture))

@@ -17,8 +17,8 @@ constexpr FrameColors kFrameColorTable[] = {{0xFFFFFF, 0x000000}, {0x8F8F8F, 0xF
                                             {0x15293F, 0xCCDBE1}, {0x252557, 0xFFFFFF}, {0x542113, 0xFFFFFF}};
 constexpr int32_t kFrameColorCount = std::size(kFrameColorTable);
 
-// Makes room for the frame around the picture's one layer, or takes that room away, and moves the texts along.
-// The caller notifies the document's views.
+// Makes room for the frame around the picture's one layer, or takes that room away, and moves the texts
+// along. The caller notifies the document's views.
 void SetFrame(ZelObject picture, CResultDoc& document, bool on);
 
 // Sizes of letters grow with the picture: `points` is the size on one whose shorter side has 480 pixels.
@@ -35,6 +35,6 @@ TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, 
 // kNoItem when there is none.
 int32_t FindCaption(const CResultDoc& document);
 
-// Puts the changed item in the place of the one at `index`. The edge or the middle that it is aligned to stays
-// where it was, as far as the picture allows.
+// Puts the changed item in the place of the one at `index`. The edge or the middle that it is aligned to
+// stays where it was, as far as the picture allows.
 void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE picture);

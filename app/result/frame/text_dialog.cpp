@@ -135,7 +135,8 @@ void CTextDialog::InitField() {
     });
     hostFilter_.emplace(GetParent(field_->Box()), [this, limit](UINT message, WPARAM notice, LPARAM) {
         if (message == WM_COMMAND && HIWORD(notice) == EN_MAXTEXT)
-            ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringTextTooLong), {limit}), kIconWarning);
+            ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringTextTooLong), {limit}),
+                                  kIconWarning);
         return std::nullopt;
     });
 }

@@ -1,5 +1,5 @@
-// Writes and styles one text of the document. Every change goes into the document at once, so that the picture
-// behind the dialog shows it; leaving without OK takes them all back.
+// Writes and styles one text of the document. Every change goes into the document at once, so that the
+// picture behind the dialog shows it; leaving without OK takes them all back.
 #pragma once
 
 #include "app/result/document/result_document.h"

@@ -25,7 +25,8 @@ SIZE InsetSizeOf(ZelObject element) {
 CPreviewControl::CPreviewControl(ZelObject container)
     : container_(ObjectRef::Keep(container)), frame_(FindBelow(container, "vcata")),
       thumbnail_(FindBelow(container, "imgc_imagcontrolsm")),
- overlays_(std::make_unique<CDocumentOverlays>(thumbnail_, FindBelow(container, "imgc_bordersm"), FindBelow(container, "imgc_textsm"))) {
+      overlays_(std::make_unique<CDocumentOverlays>(thumbnail_, FindBelow(container, "imgc_bordersm"),
+                                                    FindBelow(container, "imgc_textsm"))) {
     Send(thumbnail_, kImageControlSetDrawnBySkin, 1);
     Send(thumbnail_, kImageControlUseScrollBars, 0);
 }
