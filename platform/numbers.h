@@ -22,6 +22,10 @@ constexpr int32_t CeilToInt(double value) {
     return whole < value && whole < INT32_MAX ? whole + 1 : whole;
 }
 
+constexpr int32_t RoundHalfAway(double value) {
+    return ToInt(value > 0 ? value + 0.5 : value - 0.5);
+}
+
 // These round the same way on both sides of 0. The divisor is above 0.
 constexpr int64_t DivideDown(int64_t value, int64_t divisor) {
     return value / divisor - (value % divisor < 0);

@@ -60,6 +60,12 @@ struct DrawingState {
     QPointF currentPoint; // logical units
 };
 
+// What a context prints on.
+struct OutputDevice {
+    virtual ~OutputDevice() = default;
+    virtual int Capability(int index) const = 0; // as GetDeviceCaps
+};
+
 struct PlatformDeviceContext {
     explicit PlatformDeviceContext(std::shared_ptr<DrawingSurface> drawnOn);
 
@@ -67,6 +73,7 @@ struct PlatformDeviceContext {
     QPoint origin;                           // where device pixel (0, 0) lies in the surface's picture
     std::optional<QRegion> visible; // all that may be drawn on, in device pixels; none: the whole picture
     HWND window = nullptr;          // whose context it is, for the services of windows
+    std::unique_ptr<OutputDevice> device; // none: the screen
 
     bool hardEdges = false; // text without smoothing, whatever its font asks for
 

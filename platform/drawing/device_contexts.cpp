@@ -122,7 +122,10 @@ HPALETTE SelectPalette(HDC context, HPALETTE palette, BOOL) {
     return context && found ? Exchange(context->state.palette, palette, found) : nullptr;
 }
 
-int GetDeviceCaps(HDC, int index) {
+int GetDeviceCaps(HDC context, int index) {
+    if (context && context->device) {
+        return context->device->Capability(index);
+    }
     constexpr int kDotsPerInch = 96;
     QSize screen(1920, 1080);
     if (StartDesktop() && QGuiApplication::primaryScreen()) {

@@ -1,6 +1,7 @@
 // Text with smooth edges: the same lines as other text, with layout boxes in fractions of a pixel.
 #include "platform/drawing/smooth_text.h"
 #include "platform/drawing/desktop.h"
+#include "platform/drawing/graphics_private.h"
 #include "platform/drawing/painting.h"
 #include "platform/drawing/text_layout.h"
 
@@ -8,12 +9,6 @@
 #include <cmath>
 #include <optional>
 #include <string>
-
-struct PlatformGraphics {
-    HDC context;
-    int hint = TextRenderingHintSystemDefault;
-    std::optional<QRectF> clip = {};
-};
 
 struct PlatformFontFamily {
     std::u16string name;
@@ -73,6 +68,14 @@ static GpStatus Set(Object* object, int Object::*field, int value, int highest) 
 
 GpStatus GdipCreateFromHDC(HDC context, GpGraphics** graphics) {
     return context ? Give(graphics, GpGraphics{context}) : InvalidParameter;
+}
+
+GpStatus GdipCreateFromHDC2(HDC context, HANDLE, GpGraphics** graphics) {
+    return GdipCreateFromHDC(context, graphics);
+}
+
+GpStatus GdipSetPageUnit(GpGraphics* graphics, int unit) {
+    return graphics && unit == UnitPixel ? Ok : InvalidParameter;
 }
 
 GpStatus GdipDeleteGraphics(GpGraphics* graphics) {
@@ -295,7 +298,7 @@ GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, con
     const QRectF touched(left - (drawn - width) - reach, upright.Y - reach, drawn * 2 - width + 2 * reach,
                          lines.Height() + 2 * reach);
     PlatformDeviceContext& context = *graphics->context;
-    const QTransform toDevice = ToDevice(upright, *font, given, lines.Height());
+    const QTransform toDevice = ToDevice(upright, *font, given, lines.Height()) * graphics->world;
     const QRectF drawable(context.Drawable().boundingRect());
     const QRect bounds =
         (toDevice.mapRect(touched) & drawable & graphics->clip.value_or(drawable)).toAlignedRect();
@@ -307,7 +310,7 @@ GpStatus GdipDrawString(GpGraphics* graphics, const WCHAR* text, int length, con
         QPainter lettering(&letters);
         lettering.translate(-bounds.topLeft());
         lettering.setTransform(toDevice, true);
-        lettering.setRenderHint(QPainter::Antialiasing, font->scale != 1);
+        lettering.setRenderHint(QPainter::Antialiasing, font->scale != 1 || graphics->world.isRotating());
         lettering.setPen(QColor::fromRgba(brush->colour));
         lines.Draw(lettering, left, upright.Y, width, side);
         lettering.end();

@@ -135,6 +135,9 @@ public:
     virtual RECT Place() const = 0;
     virtual void ChoosePaths(const std::vector<std::u16string>& paths) = 0; // all in one folder
     virtual void ChooseColor(COLORREF color) = 0;
+    // In the printer dialogs: the lists "printer", "paper", "orientation", "source", "media", "quality" and
+    // "color". False when there is no such line.
+    virtual bool ChooseLine(std::string_view list, std::u16string_view line) = 0;
     // IDOK and so on. Answers whether the dialog has closed.
     virtual bool Press(int button) = 0;
 

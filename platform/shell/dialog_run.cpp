@@ -12,6 +12,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QColorDialog>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -55,6 +56,14 @@ public:
         if (auto* colors = qobject_cast<QColorDialog*>(&dialog_)) {
             colors->setCurrentColor(ToColour(color));
         }
+    }
+    bool ChooseLine(std::string_view list, std::u16string_view line) override {
+        auto* lines = dialog_.findChild<QComboBox*>(QString::fromUtf8(list.data(), std::ssize(list)));
+        const int index = lines ? lines->findText(QStringView(line).toString()) : -1;
+        if (index >= 0) {
+            lines->setCurrentIndex(index);
+        }
+        return index >= 0;
     }
     bool Press(int wanted) override {
         const auto role = wanted == IDOK    ? QDialogButtonBox::AcceptRole

@@ -15,3 +15,9 @@ constexpr DWORD LOCALE_IMEASURE = 0x0D; // "0" metric, "1" inches
 // Answers the size with the final zero; 0 when the buffer is too short or another question is asked.
 EXPORTED_C int GetLocaleInfoW(DWORD locale, DWORD question, WCHAR* answer, int size);
 EXPORTED_C int GetLocaleInfoA(DWORD locale, DWORD question, char* answer, int size);
+
+inline bool MeasuresInInches() {
+    char measure[2] = {};
+    GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_IMEASURE, measure, sizeof measure);
+    return measure[0] != '0';
+}

@@ -125,3 +125,23 @@ HANDLE GlobalFree(HANDLE block) {
     std::free(static_cast<char*>(block) - kHead);
     return nullptr;
 }
+
+HANDLE GlobalCopyOf(const void* bytes, size_t size) {
+    const HANDLE block = GlobalAlloc(GHND, size);
+    if (block)
+        std::memcpy(block, bytes, size);
+    return block;
+}
+
+HANDLE GetProcessHeap() {
+    static char heap;
+    return &heap;
+}
+
+void* HeapAlloc(HANDLE, DWORD, size_t size) {
+    return GlobalAlloc(GHND, size);
+}
+
+BOOL HeapFree(HANDLE, DWORD, void* block) {
+    return GlobalFree(block) == nullptr;
+}

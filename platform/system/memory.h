@@ -25,6 +25,15 @@ EXPORTED_C size_t GlobalSize(HANDLE block);
 // Null when the block is gone, the handle itself when it was none.
 EXPORTED_C HANDLE GlobalFree(HANDLE block);
 
+// A new block with these bytes; null when memory runs out.
+EXPORTED_C HANDLE GlobalCopyOf(const void* bytes, size_t size);
+
+// The same blocks under their other names. There is one heap.
+constexpr DWORD HEAP_ZERO_MEMORY = 0x08;
+EXPORTED_C HANDLE GetProcessHeap();
+EXPORTED_C void* HeapAlloc(HANDLE heap, DWORD flags, size_t size);
+EXPORTED_C BOOL HeapFree(HANDLE heap, DWORD flags, void* block);
+
 // For a large buffer that is still untouched: the system hands out large pages many times as fast as the same
 // memory in small ones.
 EXPORTED_C void PreferLargePages(void* memory, size_t size);
