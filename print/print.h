@@ -218,8 +218,8 @@ public:
     int32_t EndPrint(int32_t abort);
     HDC GetPrinterDC(); // its origin is the corner of the printable area
     void SetPrintMode(int32_t colorsAreManaged);
-    // `dib` is a block for GlobalLock with a BITMAPINFOHEADER and, right behind it, rows of 16 bits a pixel
-    // or more. A failure ends the page.
+    // `dib` is a block for GlobalLock with a BITMAPINFOHEADER and, right behind it, the rows; 8 bits a pixel
+    // or fewer are grays. A failure ends the page.
     int32_t PrintOneCell(RECT rect, void* dib, int32_t unused);
     int32_t PrintOneCellNoPrinterICM(RECT rect, void* dib, int32_t unused);
     int32_t DrawLine(HPEN pen, POINT from, POINT to);
@@ -233,7 +233,6 @@ public:
     int32_t PrintColorManage(const std::vector<tagColorManageDib*>* pictures, const WCHAR* title);
 
 private:
-    void NoteBorderlessChoice(bool wasBorderless);
     int32_t FinishSetup(bool wasBorderless, const WCHAR* brand, const WCHAR* name);
     void PreferBorderless();
     POINT SheetToContext();

@@ -33,7 +33,9 @@ Taps TapsOf(const ScaledAxis& axis, int pixel) {
     const double step = static_cast<double>(axis.fromLength) / axis.length, spread = std::max(step, 1.0);
     const double center = (static_cast<double>(axis.Place(pixel)) + 0.5) * step - 0.5;
     const int low = FloorToInt(center - 2 * spread) + 1, high = CeilToInt(center + 2 * spread) - 1;
-    const auto inside = [&](int index) { return std::clamp(index, 0, static_cast<int>(axis.fromLength) - 1); };
+    const auto inside = [&](int index) {
+        return std::clamp(index, 0, static_cast<int>(axis.fromLength) - 1);
+    };
     Taps taps{inside(low), std::vector<float>(static_cast<size_t>(inside(high) - inside(low) + 1))};
     float sum = 0;
     for (int i = low; i <= high; ++i) {
@@ -89,9 +91,10 @@ void DrawScaled(PlatformDeviceContext& context, const PixelRows& source, const S
         ParallelFor(rows, [&](int row) {
             MixColumns(MixRows(source, TapsOf(down, top + row)), columns, strip.data() + row * stride);
         });
-        const BITMAPINFO info = {{sizeof(BITMAPINFOHEADER), drawn.width(), -rows, 1, 32, BI_RGB, 0, 0, 0, 0, 0}, {}};
-        SetDIBitsToDevice(&context, drawn.left(), top, drawn.width(), rows, 0, 0, 0, rows, strip.data(), &info,
-                          DIB_RGB_COLORS);
+        const BITMAPINFO info = {
+            {sizeof(BITMAPINFOHEADER), drawn.width(), -rows, 1, 32, BI_RGB, 0, 0, 0, 0, 0}, {}};
+        SetDIBitsToDevice(&context, drawn.left(), top, drawn.width(), rows, 0, 0, 0, rows, strip.data(),
+                          &info, DIB_RGB_COLORS);
     }
 }
 
@@ -118,7 +121,8 @@ GpStatus GdipSetInterpolationMode(GpGraphics* graphics, int mode) {
     return graphics && mode == InterpolationModeHighQualityBicubic ? Ok : InvalidParameter;
 }
 
-GpStatus GdipDrawImageRect(GpGraphics* graphics, GpImage* image, float x, float y, float width, float height) {
+GpStatus GdipDrawImageRect(GpGraphics* graphics, GpImage* image, float x, float y, float width,
+                           float height) {
     if (!graphics || !image) {
         return InvalidParameter;
     }

@@ -13,7 +13,7 @@ constexpr int InterpolationModeHighQualityBicubic = 7; // the only mode there is
 EXPORTED_C GpStatus GdipCreateBitmapFromGdiDib(const BITMAPINFO* info, const void* bits, GpBitmap** bitmap);
 EXPORTED_C GpStatus GdipDisposeImage(GpImage* image);
 EXPORTED_C GpStatus GdipSetInterpolationMode(GpGraphics* graphics, int mode);
-// Covers the rectangle, rounded to whole device pixels, to its very edge: pictures that touch leave no line between
-// them. The world transform does not apply.
+// Covers the rectangle, rounded to whole device pixels, to its very edge: pictures that touch leave no line
+// between them. The world transform does not apply.
 EXPORTED_C GpStatus GdipDrawImageRect(GpGraphics* graphics, GpImage* image, float x, float y, float width,
                                       float height);

@@ -13,7 +13,8 @@ constexpr uintmax_t kLargestFile = 8 << 20;
 constexpr int kDeepest = 32;
 constexpr unsigned kParsing = pugi::parse_default | pugi::parse_declaration;
 
-// For the encodings that pugixml does not know. None when the host does not either, or the bytes are not in it.
+// For the encodings that pugixml does not know. None when the host does not either, or the bytes are not in
+// it.
 std::optional<std::string> InUtf8(std::string bytes, const char* encoding) {
     constexpr size_t kLongestLetter = 4;
     const iconv_t converter = iconv_open("UTF-8", encoding);
@@ -32,7 +33,8 @@ std::optional<std::string> InUtf8(std::string bytes, const char* encoding) {
 bool Parse(const std::string& bytes, pugi::xml_document& document) {
     const pugi::xml_parse_result result = document.load_buffer(bytes.data(), bytes.size(), kParsing);
     const pugi::xml_node first = document.first_child();
-    const std::string declared = first.type() == pugi::node_declaration ? first.attribute("encoding").value() : "";
+    const std::string declared =
+        first.type() == pugi::node_declaration ? first.attribute("encoding").value() : "";
     if (result.encoding != pugi::encoding_utf8 || declared.empty() ||
         SameIgnoringCase(ToUtf16(declared.substr(0, 3)), u"utf")) {
         return result;
@@ -44,7 +46,9 @@ bool Parse(const std::string& bytes, pugi::xml_document& document) {
 std::u16string Trimmed(std::u16string_view text) {
     constexpr std::u16string_view kBlanks = u" \t\r\n";
     const size_t first = text.find_first_not_of(kBlanks);
-    return first == text.npos ? u"" : std::u16string(text.substr(first, text.find_last_not_of(kBlanks) + 1 - first));
+    return first == text.npos
+               ? u""
+               : std::u16string(text.substr(first, text.find_last_not_of(kBlanks) + 1 - first));
 }
 
 // Appends the element's text to `outerText`. False when it is nested too deep.
@@ -58,7 +62,8 @@ bool Convert(pugi::xml_node node, int depth, XmlElement& element, std::u16string
         if (child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) {
             outerText += ToUtf16(child.value());
         } else if (child.type() == pugi::node_element &&
-                   (depth == kDeepest || !Convert(child, depth + 1, element.children.emplace_back(), outerText))) {
+                   (depth == kDeepest ||
+                    !Convert(child, depth + 1, element.children.emplace_back(), outerText))) {
             return false;
         }
     }
@@ -78,7 +83,8 @@ void Collect(const XmlElement& parent, std::u16string_view name, std::vector<Fou
 } // namespace
 
 std::u16string_view XmlElement::Attribute(std::u16string_view attributeName) const {
-    const auto found = std::ranges::find_if(attributes, [&](const auto& each) { return each.first == attributeName; });
+    const auto found =
+        std::ranges::find_if(attributes, [&](const auto& each) { return each.first == attributeName; });
     return found == attributes.end() ? std::u16string_view() : found->second;
 }
 

@@ -19,8 +19,8 @@ struct EXPORTED XmlElement {
     bool HasContent() const { return !children.empty() || !text.empty(); }
 };
 
-// The document, as an element without a name whose child is the root. None when the file can't be read, is not
-// well-formed, or is larger or nested deeper than any file of settings.
+// The document, as an element without a name whose child is the root. None when the file can't be read, is
+// not well-formed, or is larger or nested deeper than any file of settings.
 EXPORTED std::optional<XmlElement> LoadXmlFile(std::u16string_view path);
 
 struct FoundXmlElement {

@@ -55,18 +55,19 @@ public:
     explicit JobOptions(const PrintJob& job) {
         const DEVMODEW& settings = job.settings;
         Add("media-col", MediaOf(*job.printer, settings));
-        // A lying page is turned by the server, which would do so twice if the orientation were named as well.
+        // A lying page is turned by the server, which would do so twice if the orientation were named as
+        // well.
         Add("print-scaling", "none");
         Add(CUPS_COPIES, std::to_string(settings.dmCopies));
         Add(CUPS_SIDES, CUPS_SIDES_ONE_SIDED); // the sheets of a poster lie side by side
-        Add(CUPS_PRINT_COLOR_MODE,
-            settings.dmColor == DMCOLOR_COLOR ? CUPS_PRINT_COLOR_MODE_COLOR : CUPS_PRINT_COLOR_MODE_MONOCHROME);
+        Add(CUPS_PRINT_COLOR_MODE, settings.dmColor == DMCOLOR_COLOR ? CUPS_PRINT_COLOR_MODE_COLOR
+                                                                     : CUPS_PRINT_COLOR_MODE_MONOCHROME);
         Add(CUPS_PRINT_QUALITY, settings.dmPrintQuality == DMRES_HIGH     ? CUPS_PRINT_QUALITY_HIGH
                                 : settings.dmPrintQuality == DMRES_MEDIUM ? CUPS_PRINT_QUALITY_NORMAL
                                                                           : CUPS_PRINT_QUALITY_DRAFT);
         if (job.printer->collates) {
-            Add("multiple-document-handling",
-                settings.dmCollate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies");
+            Add("multiple-document-handling", settings.dmCollate ? "separate-documents-collated-copies"
+                                                                 : "separate-documents-uncollated-copies");
         }
     }
     JobOptions(const JobOptions&) = delete;
@@ -76,11 +77,15 @@ public:
     cups_option_t* list = nullptr;
 
 private:
-    void Add(const char* name, const std::string& value) { count = cupsAddOption(name, value.c_str(), count, &list); }
+    void Add(const char* name, const std::string& value) {
+        count = cupsAddOption(name, value.c_str(), count, &list);
+    }
 
     static std::string MediaOf(const PrinterDescription& printer, const DEVMODEW& settings) {
         const PrinterPaper paper = ChosenPaper(printer, settings);
-        const auto member = [](const char* name, int value) { return name + ("=" + std::to_string(value)) + " "; };
+        const auto member = [](const char* name, int value) {
+            return name + ("=" + std::to_string(value)) + " ";
+        };
         std::string media = "{media-size={" + member("x-dimension", paper.size.cx) +
                             member("y-dimension", paper.size.cy) + "} " +
                             member("media-left-margin", paper.margins.left) +
@@ -108,7 +113,8 @@ PrinterDescription OutlineOf(const cups_dest_t& queue) {
     return printer;
 }
 
-CupsQueue::CupsQueue(std::u16string_view name) : queue_(cupsGetNamedDest(kServer, ToUtf8(name).c_str(), nullptr)) {}
+CupsQueue::CupsQueue(std::u16string_view name)
+    : queue_(cupsGetNamedDest(kServer, ToUtf8(name).c_str(), nullptr)) {}
 
 CupsQueue::~CupsQueue() {
     cupsFreeDestInfo(abilities_);
@@ -137,8 +143,9 @@ std::string CupsQueue::DefaultOf(const char* option) const {
     }
     ipp_attribute_t* value = cupsFindDestDefault(kServer, queue_, abilities_, option);
     if (!value) {
-        value = ippFindAttribute(ippGetCollection(cupsFindDestDefault(kServer, queue_, abilities_, "media-col"), 0),
-                                 option, IPP_TAG_ZERO);
+        value = ippFindAttribute(
+            ippGetCollection(cupsFindDestDefault(kServer, queue_, abilities_, "media-col"), 0), option,
+            IPP_TAG_ZERO);
     }
     const char* text = ippGetString(value, 0, nullptr);
     return text ? text : std::to_string(ippGetInteger(value, 0));
@@ -148,7 +155,8 @@ std::vector<PrinterPaper> CupsQueue::Papers() const {
     std::vector<PrinterPaper> papers;
     const auto add = [&](cups_size_t& size) {
         if (!IsLimit(size.media) && size.width > 0 && size.length > 0) {
-            const char* name = cupsLocalizeDestMedia(kServer, queue_, abilities_, CUPS_MEDIA_FLAGS_DEFAULT, &size);
+            const char* name =
+                cupsLocalizeDestMedia(kServer, queue_, abilities_, CUPS_MEDIA_FLAGS_DEFAULT, &size);
             AddPaper(papers, {ToUtf16(name && *name ? name : size.media),
                               {size.width, size.length},
                               {size.left, size.top, size.right, size.bottom}});
@@ -158,7 +166,8 @@ std::vector<PrinterPaper> CupsQueue::Papers() const {
     if (cupsGetDestMediaDefault(kServer, queue_, abilities_, CUPS_MEDIA_FLAGS_DEFAULT, &size)) {
         add(size);
     }
-    for (int i = 0; cupsGetDestMediaByIndex(kServer, queue_, abilities_, i, CUPS_MEDIA_FLAGS_DEFAULT, &size); ++i) {
+    for (int i = 0; cupsGetDestMediaByIndex(kServer, queue_, abilities_, i, CUPS_MEDIA_FLAGS_DEFAULT, &size);
+         ++i) {
         add(size);
     }
     return papers.empty() ? CommonPapers() : papers; // a queue without a driver names none
@@ -201,8 +210,8 @@ int CupsQueue::Resolution() const {
     constexpr int kUsual = 300, kFinest = 400;
     int down = 0;
     ipp_res_t unit = IPP_RES_PER_INCH;
-    const int across =
-        ippGetResolution(cupsFindDestDefault(kServer, queue_, abilities_, "printer-resolution"), 0, &down, &unit);
+    const int across = ippGetResolution(
+        cupsFindDestDefault(kServer, queue_, abilities_, "printer-resolution"), 0, &down, &unit);
     int dots = unit == IPP_RES_PER_INCH ? std::min(across, down) : 0;
     while (dots > kFinest) {
         dots /= 2;
@@ -241,13 +250,14 @@ bool CupsQueue::Submit(const PrintJob& job, std::FILE* pdf) {
         return false;
     }
     // Not marked as the job's last document: the job waits until it is closed, and half a file never prints.
-    bool isSent = cupsStartDestDocument(kServer, queue_, abilities_, id, title.c_str(), CUPS_FORMAT_PDF, 0, nullptr,
-                                        false) == HTTP_STATUS_CONTINUE;
+    bool isSent = cupsStartDestDocument(kServer, queue_, abilities_, id, title.c_str(), CUPS_FORMAT_PDF, 0,
+                                        nullptr, false) == HTTP_STATUS_CONTINUE;
     if (isSent) {
         isSent = ForEachBlock(pdf, [](std::string_view block) {
             return cupsWriteRequestData(kServer, block.data(), block.size()) == HTTP_STATUS_CONTINUE;
         });
-        isSent = cupsFinishDestDocument(kServer, queue_, abilities_) < IPP_STATUS_REDIRECTION_OTHER_SITE && isSent;
+        isSent =
+            cupsFinishDestDocument(kServer, queue_, abilities_) < IPP_STATUS_REDIRECTION_OTHER_SITE && isSent;
     }
     if (isSent && cupsCloseDestJob(kServer, queue_, abilities_, id) < IPP_STATUS_REDIRECTION_OTHER_SITE) {
         return true;

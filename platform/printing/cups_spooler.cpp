@@ -1,5 +1,5 @@
-// The queues of CUPS. Listing them also listens for printers on the network, which takes its time, and callers
-// ask again and again: answers are kept for a moment.
+// The queues of CUPS. Listing them also listens for printers on the network, which takes its time, and
+// callers ask again and again: answers are kept for a moment.
 #include "platform/printing/cups_queue.h"
 
 #include <chrono>
@@ -12,8 +12,9 @@ constexpr auto kListLife = std::chrono::seconds(1);
 
 // Without this the library would ask on the terminal, and the program hang.
 void NeverAskForPasswords() {
-    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
-                       nullptr);
+    cupsSetPasswordCB2(
+        [](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
+        nullptr);
 }
 
 class Queues : public Spooler {

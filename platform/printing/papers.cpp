@@ -42,7 +42,8 @@ NumberedPaper FreePaper(const PrinterDescription& printer, const DEVMODEW* setti
     PrinterPaper paper = printer.papers.front();
     paper.name = TextOf(ShellText::kCustomSize);
     if (settings && settings->dmPaperWidth > 0 && settings->dmPaperLength > 0) {
-        paper.size = {settings->dmPaperWidth * kPaperUnitsPerTenth, settings->dmPaperLength * kPaperUnitsPerTenth};
+        paper.size = {settings->dmPaperWidth * kPaperUnitsPerTenth,
+                      settings->dmPaperLength * kPaperUnitsPerTenth};
     }
     paper.size = {std::min(std::max(paper.size.cx, printer.smallestPaper.cx), printer.largestPaper.cx),
                   std::min(std::max(paper.size.cy, printer.smallestPaper.cy), printer.largestPaper.cy)};
@@ -97,7 +98,8 @@ Sheet SheetOf(const PrinterDescription& printer, const DEVMODEW& settings) {
     };
     const SIZE size = {MulDiv(paper.size.cx, resolution.cx, kPaperUnitsPerInch),
                        MulDiv(paper.size.cy, resolution.cy, kPaperUnitsPerInch)};
-    const RECT printable = {margin(paper.margins.left, resolution.cx), margin(paper.margins.top, resolution.cy),
+    const RECT printable = {margin(paper.margins.left, resolution.cx),
+                            margin(paper.margins.top, resolution.cy),
                             size.cx - margin(paper.margins.right, resolution.cx),
                             size.cy - margin(paper.margins.bottom, resolution.cy)};
     return {resolution, size, IsEmpty(printable) ? RectAt({0, 0}, size) : printable};

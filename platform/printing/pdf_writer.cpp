@@ -127,7 +127,8 @@ void PdfWriter::WriteCompressed(SIZE size, const uint8_t* pixels) {
             checksum = adler32_combine(checksum, band.checksum, static_cast<z_off_t>(band.plainSize));
         }
     }
-    const char highFirst[] = {char(checksum >> 24), char(checksum >> 16), char(checksum >> 8), char(checksum)};
+    const char highFirst[] = {char(checksum >> 24), char(checksum >> 16), char(checksum >> 8),
+                              char(checksum)};
     Write({highFirst, sizeof highFirst});
 }
 
@@ -154,11 +155,12 @@ bool PdfWriter::AddPage(const Sheet& sheet, const uint8_t* pixels) {
     const auto down = [&](double length) { return InPoints(length, sheet.resolution.cy) + " "; };
     const RECT& area = sheet.printable;
     const int picture = WritePicture({WidthOf(area), HeightOf(area)}, pixels);
-    const std::string drawing = across(WidthOf(area) - 2 * kInset) + "0 0 " + down(HeightOf(area) - 2 * kInset) +
-                                across(area.left + kInset) + down(sheet.size.cy - area.bottom + kInset / 2) +
-                                "cm /Picture Do";
+    const std::string drawing = across(WidthOf(area) - 2 * kInset) + "0 0 " +
+                                down(HeightOf(area) - 2 * kInset) + across(area.left + kInset) +
+                                down(sheet.size.cy - area.bottom + kInset / 2) + "cm /Picture Do";
     const int contents = NewObject();
-    WriteObject(contents, "<< /Length " + std::to_string(drawing.size()) + " >>\nstream\n" + drawing + "\nendstream");
+    WriteObject(contents,
+                "<< /Length " + std::to_string(drawing.size()) + " >>\nstream\n" + drawing + "\nendstream");
     pages_.push_back(NewObject());
     WriteObject(pages_.back(), "<< /Type /Page /Parent " + Reference(pageList_) + " /MediaBox [0 0 " +
                                    across(sheet.size.cx - kInset / 2) + down(sheet.size.cy - kInset / 2) +
@@ -172,7 +174,8 @@ bool PdfWriter::Finish() {
     for (const int page : pages_) {
         pages += Reference(page) + " ";
     }
-    WriteObject(pageList_, "<< /Type /Pages /Kids [" + pages + "] /Count " + std::to_string(pages_.size()) + " >>");
+    WriteObject(pageList_,
+                "<< /Type /Pages /Kids [" + pages + "] /Count " + std::to_string(pages_.size()) + " >>");
     const int catalog = NewObject();
     WriteObject(catalog, "<< /Type /Catalog /Pages " + Reference(pageList_) + " >>");
 
@@ -184,7 +187,7 @@ bool PdfWriter::Finish() {
         std::snprintf(line, sizeof line, "%010" PRIu64 " 00000 n \n", offset);
         Write(line);
     }
-    Write("trailer\n<< /Size " + count + " /Root " + Reference(catalog) + " /Info " + Reference(information_) +
-          " >>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n");
+    Write("trailer\n<< /Size " + count + " /Root " + Reference(catalog) + " /Info " +
+          Reference(information_) + " >>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n");
     return Flush();
 }

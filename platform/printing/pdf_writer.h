@@ -1,6 +1,6 @@
-// Private: a PDF whose pages are one picture each, stored without loss. A page is in the file, and its failure
-// known, when it has been added. Qt's writer tells of no failure, rounds the sheet to whole points and keeps
-// several copies of a picture.
+// Private: a PDF whose pages are one picture each, stored without loss. A page is in the file, and its
+// failure known, when it has been added. Qt's writer tells of no failure, rounds the sheet to whole points
+// and keeps several copies of a picture.
 #pragma once
 
 #include "platform/printing/papers.h"
@@ -12,8 +12,8 @@ public:
     // The file is empty and stays the caller's.
     PdfWriter(std::FILE* file, std::u16string_view title);
 
-    // The pixels of the printable area: top row first, blue first, rows padded to 4 bytes. After one failure all
-    // calls fail.
+    // The pixels of the printable area: top row first, blue first, rows padded to 4 bytes. After one failure
+    // all calls fail.
     bool AddPage(const Sheet& sheet, const uint8_t* pixels);
     bool Finish();
     bool HasPages() const { return !pages_.empty(); }

@@ -1,5 +1,5 @@
-// One dialog serves for a printer's own settings and, with a list of the printers on top, for choosing one. It
-// shows only what the printer offers.
+// One dialog serves for a printer's own settings and, with a list of the printers on top, for choosing one.
+// It shows only what the printer offers.
 #include "platform/printing/print_dialog.h"
 #include "platform/controls/native_look.h"
 #include "platform/printing/papers.h"
@@ -127,13 +127,15 @@ private:
             side->setDecimals(inInches ? 2 : 1);
         }
         connect(paper_, &QComboBox::currentIndexChanged, this, &PrintDialog::ShowFreeSize);
-        orientation_ = AddList(ShellText::kOrientation, "orientation",
-                               {{ShellText::kPortrait, DMORIENT_PORTRAIT}, {ShellText::kLandscape, DMORIENT_LANDSCAPE}});
+        orientation_ =
+            AddList(ShellText::kOrientation, "orientation",
+                    {{ShellText::kPortrait, DMORIENT_PORTRAIT}, {ShellText::kLandscape, DMORIENT_LANDSCAPE}});
         source_ = AddList(ShellText::kPaperSource, "source");
         mediaType_ = AddList(ShellText::kMediaType, "media");
-        quality_ = AddList(
-            ShellText::kQuality, "quality",
-            {{ShellText::kDraft, DMRES_DRAFT}, {ShellText::kNormal, DMRES_MEDIUM}, {ShellText::kBest, DMRES_HIGH}});
+        quality_ = AddList(ShellText::kQuality, "quality",
+                           {{ShellText::kDraft, DMRES_DRAFT},
+                            {ShellText::kNormal, DMRES_MEDIUM},
+                            {ShellText::kBest, DMRES_HIGH}});
         color_ = AddList(ShellText::kColorMode, "color",
                          {{ShellText::kInColor, DMCOLOR_COLOR}, {ShellText::kInGray, DMCOLOR_MONOCHROME}});
         copies_ = AddNumber<QSpinBox>(ShellText::kCopies);
@@ -146,8 +148,9 @@ private:
     bool ChangePrinter(const std::u16string& name) {
         const SharedPrinter other = UsablePrinter(name.c_str());
         if (other) {
-            settings_ = PrintSettings(*other, &Settings().Record(),
-                                      DM_PAPERSIZE | DM_PAPERWIDTH | DM_PAPERLENGTH | DM_ORIENTATION | DM_COPIES);
+            settings_ =
+                PrintSettings(*other, &Settings().Record(),
+                              DM_PAPERSIZE | DM_PAPERWIDTH | DM_PAPERLENGTH | DM_ORIENTATION | DM_COPIES);
             printer_ = other;
             Show();
         }
@@ -244,7 +247,8 @@ BOOL PrintDlgW(PRINTDLGW* request) {
         return FALSE;
     }
     const PrintSettings settings = dialog.Settings();
-    GlobalFree(std::exchange(request->hDevMode, GlobalCopyOf(settings.Bytes().data(), settings.Bytes().size())));
+    GlobalFree(
+        std::exchange(request->hDevMode, GlobalCopyOf(settings.Bytes().data(), settings.Bytes().size())));
     GlobalFree(std::exchange(request->hDevNames, MakeDevNames(dialog.Printer().name.c_str())));
     return request->hDevMode && request->hDevNames;
 }

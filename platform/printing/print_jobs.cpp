@@ -1,5 +1,5 @@
-// The device context of a printer. A page is a picture of the printable area, so everything that draws on bitmaps
-// draws on it. Finished pages wait in a file without a name, which no failure can leave behind.
+// The device context of a printer. A page is a picture of the printable area, so everything that draws on
+// bitmaps draws on it. Finished pages wait in a file without a name, which no failure can leave behind.
 #include "platform/drawing/device_context_private.h"
 #include "platform/errors.h"
 #include "platform/kernel/files.h"
@@ -152,7 +152,8 @@ HDC CreateDCW(const WCHAR*, const WCHAR* name, const WCHAR*, const DEVMODEW* wan
     }
     PrintSettings settings(*printer, wanted, wanted ? wanted->dmFields : 0);
     auto context = std::make_unique<PlatformDeviceContext>(std::make_shared<DrawingSurface>());
-    context->device = std::make_unique<PrinterDevice>(PrintJob{u"", printer, settings.Record()}, context->surface);
+    context->device =
+        std::make_unique<PrinterDevice>(PrintJob{u"", printer, settings.Record()}, context->surface);
     return context.release();
 }
 

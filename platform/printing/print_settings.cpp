@@ -44,10 +44,13 @@ void TakeOver(const PrinterDescription& printer, const DEVMODEW& wanted, DWORD f
     take(DM_PAPERWIDTH, &DEVMODEW::dmPaperWidth, 1, INT16_MAX);
     take(DM_PAPERLENGTH, &DEVMODEW::dmPaperLength, 1, INT16_MAX);
     take(DM_COPIES, &DEVMODEW::dmCopies, 1, kMostCopies);
-    take(DM_DEFAULTSOURCE, &DEVMODEW::dmDefaultSource, DMBIN_USER, DMBIN_USER + std::ssize(printer.sources) - 1);
-    take(DM_MEDIATYPE, &DEVMODEW::dmMediaType, DMMEDIA_USER, DMMEDIA_USER + std::ssize(printer.mediaTypes) - 1);
+    take(DM_DEFAULTSOURCE, &DEVMODEW::dmDefaultSource, DMBIN_USER,
+         DMBIN_USER + std::ssize(printer.sources) - 1);
+    take(DM_MEDIATYPE, &DEVMODEW::dmMediaType, DMMEDIA_USER,
+         DMMEDIA_USER + std::ssize(printer.mediaTypes) - 1);
     take(DM_PRINTQUALITY, &DEVMODEW::dmPrintQuality, DMRES_HIGH, DMRES_DRAFT);
-    take(DM_COLOR, &DEVMODEW::dmColor, DMCOLOR_MONOCHROME, printer.hasColor ? DMCOLOR_COLOR : DMCOLOR_MONOCHROME);
+    take(DM_COLOR, &DEVMODEW::dmColor, DMCOLOR_MONOCHROME,
+         printer.hasColor ? DMCOLOR_COLOR : DMCOLOR_MONOCHROME);
     take(DM_COLLATE, &DEVMODEW::dmCollate, 0, 1);
 }
 
@@ -63,8 +66,8 @@ void SettlePaper(const PrinterDescription& printer, DEVMODEW& settings) {
 } // namespace
 
 PrintSettings::PrintSettings(const PrinterDescription& printer, const DEVMODEW* wanted, DWORD fields)
-    : bytes_(sizeof(DEVMODEW)) {
-    bytes_.insert(bytes_.end(), printer.driverPart.begin(), printer.driverPart.end());
+    : bytes_(sizeof(DEVMODEW) + printer.driverPart.size()) {
+    std::ranges::copy(printer.driverPart, bytes_.begin() + sizeof(DEVMODEW));
     DEVMODEW& settings = Record() = OwnSettings(printer);
     if (wanted) {
         TakeOver(printer, *wanted, fields, settings);

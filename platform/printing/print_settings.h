@@ -8,8 +8,8 @@ constexpr int16_t kMostCopies = 999;
 // Settings followed by the driver's part.
 class PrintSettings {
 public:
-    // The printer's own, with the fields of `wanted` that `fields` names and the printer can do. `wanted` may be
-    // null.
+    // The printer's own, with the fields of `wanted` that `fields` names and the printer can do. `wanted` may
+    // be null.
     PrintSettings(const PrinterDescription& printer, const DEVMODEW* wanted, DWORD fields);
 
     DEVMODEW& Record() { return *reinterpret_cast<DEVMODEW*>(bytes_.data()); }

@@ -84,7 +84,8 @@ BOOL EnumPrintersW(DWORD, const WCHAR*, DWORD level, BYTE* buffer, DWORD size, D
     return isWritten;
 }
 
-DWORD GetProfileStringW(const WCHAR* section, const WCHAR* key, const WCHAR* standard, WCHAR* value, DWORD size) {
+DWORD GetProfileStringW(const WCHAR* section, const WCHAR* key, const WCHAR* standard, WCHAR* value,
+                        DWORD size) {
     if (!value || size == 0) {
         return 0;
     }
@@ -136,7 +137,8 @@ DWORD GetPrinterDataW(HANDLE handle, const WCHAR* name, DWORD*, BYTE* buffer, DW
     return ERROR_SUCCESS;
 }
 
-LONG DocumentPropertiesW(HWND owner, HANDLE handle, const WCHAR*, DEVMODEW* out, const DEVMODEW* in, DWORD mode) {
+LONG DocumentPropertiesW(HWND owner, HANDLE handle, const WCHAR*, DEVMODEW* out, const DEVMODEW* in,
+                         DWORD mode) {
     const SharedPrinter printer = PrinterOf(handle);
     const bool reads = mode & DM_IN_BUFFER, writes = mode & DM_OUT_BUFFER;
     if (!printer || (reads && (!in || in->dmSize < sizeof *in)) || (writes && !out)) {
@@ -160,7 +162,8 @@ LONG DocumentPropertiesW(HWND owner, HANDLE handle, const WCHAR*, DEVMODEW* out,
     return IDOK;
 }
 
-int DeviceCapabilitiesW(const WCHAR* name, const WCHAR*, WORD question, void* list, const DEVMODEW* settings) {
+int DeviceCapabilitiesW(const WCHAR* name, const WCHAR*, WORD question, void* list,
+                        const DEVMODEW* settings) {
     const SharedPrinter printer = UsablePrinter(name);
     if (!printer) {
         return -1;
@@ -168,14 +171,16 @@ int DeviceCapabilitiesW(const WCHAR* name, const WCHAR*, WORD question, void* li
     const auto writeName = [](const auto& entry, auto& text) { CopyText(text, std::size(text), entry.name); };
     switch (question) {
     case DC_PAPERS:
-        return WriteList<WORD>(PapersOf(*printer, settings), list, [](auto& paper, WORD& id) { id = paper.id; });
+        return WriteList<WORD>(PapersOf(*printer, settings), list,
+                               [](auto& paper, WORD& id) { id = paper.id; });
     case DC_PAPERSIZE:
         return WriteList<POINT>(PapersOf(*printer, settings), list,
                                 [](auto& paper, POINT& size) { size = SizeInTenths(paper); });
     case DC_PAPERNAMES:
         return WriteList<WCHAR[kPaperNameSize]>(PapersOf(*printer, settings), list, writeName);
     case DC_BINS:
-        return WriteList<WORD>(printer->sources, list, [next = DMBIN_USER](auto&, WORD& id) mutable { id = next++; });
+        return WriteList<WORD>(printer->sources, list,
+                               [next = DMBIN_USER](auto&, WORD& id) mutable { id = next++; });
     case DC_BINNAMES:
         return WriteList<WCHAR[kBinNameSize]>(printer->sources, list, writeName);
     case DC_COLLATE:

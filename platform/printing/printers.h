@@ -88,9 +88,10 @@ constexpr DWORD DM_OUT_BUFFER = 2;
 constexpr DWORD DM_IN_PROMPT = 4;
 constexpr DWORD DM_IN_BUFFER = 8;
 
-// With mode 0 it answers the bytes that settings take. Otherwise it starts from the printer's own settings, takes the
-// fields that `in` names as far as the printer can do them, lets the user change them, and fills `out`. When both are
-// one block, the fields that it does not name stay too. IDOK, IDCANCEL, or below 0 for an error.
+// With mode 0 it answers the bytes that settings take. Otherwise it starts from the printer's own settings,
+// takes the fields that `in` names as far as the printer can do them, lets the user change them, and fills
+// `out`. When both are one block, the fields that it does not name stay too. IDOK, IDCANCEL, or below 0 for
+// an error.
 EXPORTED_C LONG DocumentPropertiesW(HWND owner, HANDLE printer, const WCHAR* name, DEVMODEW* out,
                                     const DEVMODEW* in, DWORD mode);
 
