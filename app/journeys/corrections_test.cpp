@@ -208,6 +208,44 @@ TEST_F(Corrections, ASeamFollowsItsPointsAndKeepsThem) {
     });
 }
 
+TEST_F(Corrections, LinesAndMarksFollowTheViewAndTheWindow) {
+    desktop = {.language = "de_DE", .hasXServer = true};
+    WithOverlapsOf(kRow, [&] {
+        const POINT inOverlap = OnScreen(MiddleOf(SeamLines()[1].Overlap()));
+        ChooseMenu("View", "mece_zoomin");
+        WaitFor("a step of the zoom", [] { return IsEnabled("butn_fitin"); });
+        Wheel(inOverlap, 12);
+        const RECT area = SeamLines()[1].Overlap(), before = PartInView();
+        const POINT between = OnScreen({area.right + 10, MiddleOf(area).y});
+        ExpectCursorAt(between, kCursorOpenHand);
+        Drag(between, {between.x + 150, between.y});
+        EXPECT_LT(PartInView().left, before.left);
+        WaitFor("the outline", [] { return IsOutlined(1); });
+        Screenshot("moved");
+
+        Click("butn_fitin");
+        Click("chck_maxwindows");
+        WaitFor("a smaller view", [] { return WidthOf(PlaceOf(Control("imgc_imagcontrol"))) < 1300; });
+        WaitFor("the outline", [] { return IsOutlined(3); });
+        Screenshot("small");
+        Click("rado_rado_text1");
+        Screenshot("small-seams");
+        Click("rado_rado_text");
+        OpenOverlap(2);
+        Click("chck_maxwindows");
+        WaitFor("a larger view", [] { return PlaceOf(Control("imgc_point2")).right > 1300; });
+        const auto isMarked = [] { return ScreenColorAt(HandleOfMark(1, 1)) == kSeamColor; };
+        WaitFor("the mark", isMarked);
+        Press("Ctrl++");
+        const POINT middle = MiddleOf(PlaceOf(Control("imgc_imagcontrol2"))), mark = HandleOfMark(1, 1);
+        Drag({middle.x + 100, middle.y}, {middle.x + 150, middle.y});
+        EXPECT_GT(HandleOfMark(1, 1).x, mark.x);
+        WaitFor("the mark", isMarked);
+        Press("Tab");
+        Screenshot("marks");
+    });
+}
+
 TEST_F(Corrections, AMereLookCostsNoEdit) {
     Start(AddPictures(kRow), [&] {
         DismissSplash();

@@ -3,13 +3,14 @@
 #include "stitch/calls/stitch_calls.h"
 #include "stitch/compose/composition.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 namespace {
 
 constexpr int kFewestPoints = 3;
-constexpr int kFarthestOff = 300; // pixels of the alignment level
+constexpr int kFarthestOff = 300, kRoomToCorrect = 200; // pixels of the alignment level
 
 // What is known of all pairs, and the camera: both come back when the correction can't be carried out.
 class LinksBefore {
@@ -39,16 +40,25 @@ int Distance(int x1, int y1, int x2, int y2) {
     return static_cast<int>(std::hypot(double(x1) - x2, double(y1) - y2));
 }
 
-// The three points must span about the same triangle in both pictures.
-bool AreConsistent(const LinkPointList& points) {
-    for (int i = 0; i < kFewestPoints; i++) {
-        const LinkPoint &a = points.points[i], &b = points.points[(i + 1) % kFewestPoints];
-        const int here = Distance(a.x, a.y, b.x, b.y);
-        const int there = Distance(a.neighbourX, a.neighbourY, b.neighbourX, b.neighbourY);
-        if (std::abs(here - there) > kFarthestOff)
-            return false;
+// The most by which two of the first points lie farther apart in one picture than in the other.
+int StretchOf(const LinkPointList& points, int count) {
+    int most = 0;
+    for (int i = 0; i < count; i++) {
+        for (int k = 0; k < i; k++) {
+            const LinkPoint &a = points.points[i], &b = points.points[k];
+            const int here = Distance(a.x, a.y, b.x, b.y);
+            const int there = Distance(a.neighbourX, a.neighbourY, b.neighbourX, b.neighbourY);
+            most = std::max(most, std::abs(here - there));
+        }
     }
-    return true;
+    return most;
+}
+
+// The three points must span about the same triangle in both pictures. In large pictures perspective alone
+// stretches it by hundreds of pixels, as the points that the pair already has show.
+bool AreConsistent(const LinkPointList& points, const LinkPointList& known) {
+    return StretchOf(points, kFewestPoints) <=
+           std::max(kFarthestOff, StretchOf(known, known.count) + kRoomToCorrect);
 }
 
 int FineTune(StitchSession& session, const LinkPointList& points, GridCell cell, bool toRight,
@@ -56,7 +66,7 @@ int FineTune(StitchSession& session, const LinkPointList& points, GridCell cell,
     ImageEntry* entry = session.grid.GetItem(cell.column, cell.row);
     if (!entry || !session.grid.Neighbour(cell.column, cell.row, toRight))
         return kStitchNoPicture;
-    if (!AreConsistent(points))
+    if (!AreConsistent(points, entry->Link(toRight).points))
         return kStitchFailed;
 
     LinksBefore before(session);

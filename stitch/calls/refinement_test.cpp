@@ -120,6 +120,11 @@ TEST(Refinement, PointsPutAPairRight) {
     stitched.world.shown = before;
     stitched.world.cancelAt = int(stitched.world.reports.size()) + 12;
     EXPECT_EQ(tune(pushed), kStitchCancelled);
+    // Where perspective stretches the pair's own points as much, the wrong ones pass, and the work begins.
+    stitch.grid.GetItem(0, 0)->right.points.points[0].x += 500;
+    stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
+    EXPECT_EQ(tune(wrong), kStitchCancelled);
+    stitch.grid.GetItem(0, 0)->right.points.points[0].x -= 500;
     stitched.world.cancelAt = -1;
     EXPECT_EQ(stitch.camera.focalLength, focal);
     EXPECT_TRUE(std::equal(&canvas.left, &canvas.left + 4, &stitch.canvas.left));

@@ -370,8 +370,8 @@ bool CStitchBridge::GetBestPoints(int32_t column, int32_t row, bool horizontal, 
 }
 
 bool CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
-                              POINT* inPicture) {
-    const Work work(*this, {0, 100});
+                              POINT* inPicture, const PathList& pair) {
+    const Work work(*this, {0, 100}, pair, sizes_);
     return MosAutoMatch(stitch_, column, row, horizontal, scale, &inNeighbour, inPicture) == 0;
 }
 

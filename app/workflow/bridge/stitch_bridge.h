@@ -67,8 +67,9 @@ public:
 
     HeapDib FineTune(MatchPointSet points, int32_t column, int32_t row, bool horizontal);
     bool GetBestPoints(int32_t column, int32_t row, bool horizontal, MatchPointSet* points);
+    // `pair`: the paths of the two, which are then decoded at the same time.
     bool AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
-                   POINT* inPicture);
+                   POINT* inPicture, const PathList& pair = {});
     // `seam` is the address of an entry of Seams().
     HeapDib AdjustPath(int32_t column, int32_t row, bool horizontal, const SeamEdit& edit, bool preview,
                        int32_t* changed, uint16_t** seam);

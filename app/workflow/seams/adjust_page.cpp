@@ -197,8 +197,11 @@ void CAdjustPage::OnAutoMatch() {
     const POINT block = KeptInside(detail, neighbour.size, kHalfMatchBlock);
     const POINT start = KeptInside(TurnedOver(own.marks[selectedMark_], own.size), own.size, 0);
     POINT found = start;
-    if (!MainView().StitchSession().AutoMatch(pair_.column, pair_.row, pair_.isSideBySide,
-                                              double{1} * Fit().ratio / kZoomDenominator, block, &found) ||
+    CStitchBridge& bridge = MainView().StitchSession();
+    const int32_t indexes[] = {pair_.first, pair_.second};
+    const PathList paths = {bridge.GetPath(indexes[ownSide]), bridge.GetPath(indexes[1 - ownSide])};
+    if (!bridge.AutoMatch(pair_.column, pair_.row, pair_.isSideBySide,
+                          double{1} * Fit().ratio / kZoomDenominator, block, &found, paths) ||
         (found.x == start.x && found.y == start.y))
         return;
     found = {found.x - (block.x - detail.x), found.y - (block.y - detail.y)};

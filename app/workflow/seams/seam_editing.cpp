@@ -2,8 +2,9 @@
 // unless they are called `client`.
 #include "app/workflow/seams/fine_tune_page.h"
 
-#include "app/shell/dialogs/long_work.h"
+#include "app/shell/base/cursors.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/windows/application.h"
 #include "app/workflow/seams/correction_pages.h"
 #include "platform/rects.h"
@@ -12,6 +13,10 @@
 #include <algorithm>
 
 namespace {
+
+// Pixels. The engine does not say how far it is with a seam, so the size decides about the progress dialog.
+constexpr int64_t kQuickOverlap = 6'000'000;
+constexpr int kPercentBlended = 80;
 
 void ShowStatusString(StringId text) {
     MainView().SetStatusText(GetSkinString(text));
@@ -173,7 +178,6 @@ void CFineTunePage::RemoveEditPoint(POINT point) {
 }
 
 void CFineTunePage::ResetSeams() {
-    LongWork work(kStringStitching);
     isChanged_ = true;
     for (size_t i = 0; i < overlay_.lines.size(); i++) {
         if (!overlay_.lines[i].Edits().points.empty())
@@ -184,19 +188,26 @@ void CFineTunePage::ResetSeams() {
 
 // The engine leads the seam anew and blends its overlap. False when that changes nothing.
 bool CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
-    LongWork work(kStringStitching);
+    const WaitCursor cursor;
+    SeamLine& line = overlay_.lines[overlap];
+    if (int64_t{WidthOf(line.Overlap())} * HeightOf(line.Overlap()) > kQuickOverlap) {
+        ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), false);
+        ProgressSetPercent(nullptr, 0);
+    }
     CStitchBridge& bridge = MainView().StitchSession();
     const PicturePair& pair = pairs_[overlap];
     uint16_t*& path = bridge.Seams()[overlap];
-    int32_t isRerouted = 0;
+    int32_t changed = 0;
     const HeapDib result =
-        bridge.AdjustPath(pair.column, pair.row, pair.isSideBySide, edit, false, &isRerouted, &path);
-    if (!result || !isRerouted)
-        return false;
-    SeamLine& line = overlay_.lines[overlap];
-    line.SetPath(path);
-    CopyDibIntoPicture(result, line.Overlap(), view_.Picture());
-    isChanged_ = true;
-    view_.Redraw();
-    return true;
+        bridge.AdjustPath(pair.column, pair.row, pair.isSideBySide, edit, false, &changed, &path);
+    const bool isRerouted = result && changed;
+    if (isRerouted) {
+        ProgressSetPercent(nullptr, kPercentBlended);
+        line.SetPath(path);
+        CopyDibIntoPicture(result, line.Overlap(), view_.Picture());
+        isChanged_ = true;
+        view_.Redraw();
+    }
+    ProgressClose();
+    return isRerouted;
 }
