@@ -3,6 +3,7 @@
 #pragma once
 
 #include "codec/codec.h"
+#include "platform/byte_record.h"
 #include "platform/bytes.h"
 
 #include <algorithm>
@@ -14,41 +15,6 @@
 
 // The fields of a record; reading behind its end raises kErrorUnsupported.
 using ByteView = BoundedBytes<kErrorUnsupported>;
-
-// A record in the making, little-endian.
-class ByteRecord {
-public:
-    ByteRecord& U8(uint32_t value) { return Put(static_cast<uint8_t>(value)); }
-    ByteRecord& U16(uint32_t value) { return Put(static_cast<uint16_t>(value)); }
-    ByteRecord& U32(uint32_t value) { return Put(value); }
-    ByteRecord& I32(int32_t value) { return Put(value); }
-    ByteRecord& U64(uint64_t value) { return Put(value); }
-    ByteRecord& Zeros(size_t count) {
-        bytes_.resize(bytes_.size() + count);
-        return *this;
-    }
-    ByteRecord& Bytes(std::span<const uint8_t> bytes) {
-        bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
-        return *this;
-    }
-    ByteRecord& Text(const char* text) {
-        bytes_.insert(bytes_.end(), text, text + std::strlen(text));
-        return *this;
-    }
-    void SetU32(size_t at, uint32_t value) { std::memcpy(&bytes_.at(at + 3) - 3, &value, sizeof value); }
-    const std::vector<uint8_t>& Get() const { return bytes_; }
-    size_t Size() const { return bytes_.size(); }
-
-private:
-    template <class Number>
-    ByteRecord& Put(Number value) {
-        const auto* from = reinterpret_cast<const uint8_t*>(&value);
-        bytes_.insert(bytes_.end(), from, from + sizeof value);
-        return *this;
-    }
-
-    std::vector<uint8_t> bytes_;
-};
 
 // Reads a stream through a buffer of its own. It keeps its own position, so several readers may share one
 // stream.

@@ -1,8 +1,16 @@
-// The dialog for saving, and the kinds of picture files.
+// The dialog for saving, and the kinds of files.
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/script.h"
 #include "app/journeys/harness/steps.h"
-#include "app/result/export/export_settings.h"
+#include "app/result/export/export_result.h"
+#include "app/result/view/image_controls.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/windows/application.h"
+#include "platform/bytes.h"
+#include "platform/windows/focus.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 
 #include <gmock/gmock.h>
 
@@ -20,6 +28,36 @@ protected:
         Click("cedt_text");
         Press("Ctrl+A");
         name.empty() ? Press("Del") : Type(name);
+    }
+
+    static void SaveAs(ExportType type, const std::string& name) {
+        OpenSaveDialog();
+        ChooseLine("comb_size1", type);
+        TypeName(name);
+        Click("butn_Ok");
+    }
+
+    // All files below these folders, from the home folder on.
+    std::vector<std::string> FilesWritten() const {
+        std::vector<std::string> files;
+        for (const char* folder : {"Pictures", "Documents", "tmp"}) {
+            std::error_code missing;
+            for (const auto& entry : std::filesystem::recursive_directory_iterator(Home(folder), missing)) {
+                if (entry.path().filename() != "sphere.jpg" && !entry.is_directory())
+                    files.push_back(entry.path().lexically_relative(Home()));
+            }
+        }
+        return files;
+    }
+
+    std::string Tags(const std::string& names, const std::string& path) const {
+        EXPECT_TRUE(RunCommand("exiftool -a -s3 " + names + " '" + path + "' > '" + Home("tags") + "'"));
+        return Contents(Home("tags"));
+    }
+
+    static bool PageHolds(const std::string& path, std::u16string_view text) {
+        const std::string_view bytes(reinterpret_cast<const char*>(text.data()), 2 * text.size());
+        return Contents(path).find(bytes) != std::string::npos;
     }
 
     static std::string Contents(const std::string& path) {
@@ -141,6 +179,89 @@ TEST_F(Saving, ClosingWhileStraighteningSavesTheTurnedPictureWithItsCrop) {
         WaitForEnd();
         EXPECT_EQ(ReadJpeg(Pictures("Panorama 1.JPG")).width, cropped.cx);
     });
+}
+
+TEST_F(Saving, PublishesAMovieAWebPageAndAnSwfMovie) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        for (const auto& [type, name] :
+             {std::pair{kExportQtvrMovie, "Rund #1"}, {kExportWebPage, "Rund #1"}, {kExportSwf, "Film"}}) {
+            SaveAs(type, name);
+            WaitForPage(kPageResult);
+        }
+    });
+    EXPECT_THAT(FilesWritten(), testing::UnorderedElementsAre("Pictures/Rund #1.MOV", "Pictures/Rund #1.HTML",
+                                                              "Pictures/Rund #1_files/pano.jpg",
+                                                              "Pictures/Rund #1_files/ptviewer.jar",
+                                                              "Pictures/Rund #1_files/BrimStitch.gif",
+                                                              "Pictures/Film.swf", "Pictures/Film.HTML"));
+
+    // Two seconds at twelve frames.
+    EXPECT_EQ(Tags("-Duration -VideoFrameRate -SourceImageWidth -SourceImageHeight", Pictures("Rund #1.MOV")),
+              "2.00 s\n12\n512\n42\n");
+
+    EXPECT_EQ(Contents(Pictures("Rund #1.HTML")).size(), 16384u);
+    EXPECT_TRUE(PageHolds(Pictures("Rund #1.HTML"), u"src=\"Rund %231_files/pano.jpg\""));
+    const DecodedPicture shown = ReadJpeg(Pictures("Rund #1_files/pano.jpg"));
+    EXPECT_EQ(shown.width, 1024);
+
+    const std::string movie = Contents(Pictures("Film.swf"));
+    ASSERT_TRUE(movie.starts_with("FWS"));
+    EXPECT_EQ(LoadAs<uint32_t>(&movie[4]), movie.size());
+    const size_t jpeg = movie.find("\xFF\xD8");
+    std::ofstream(Home("held.jpg")) << movie.substr(jpeg, LoadAs<uint32_t>(&movie[jpeg - 6]) - 2);
+    EXPECT_TRUE(ReadJpeg(Home("held.jpg")).rgb == shown.rgb);
+    EXPECT_TRUE(PageHolds(Pictures("Film.HTML"), u"href=\"Film.swf\""));
+
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        OpenSaveDialog();
+        EXPECT_THAT(TextOf("comb_size1"), testing::HasSubstr("SWF"));
+        Press("Esc");
+        WaitForPage(kPageResult);
+    });
+}
+
+TEST_F(Saving, AFullDiskLeavesNoPartOfAPageOrMovie) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        const std::string pixels = ShownPixels();
+        for (const ExportType type : {kExportQtvrMovie, kExportWebPage, kExportSwf}) {
+            const FullDisk full;
+            SaveAs(type, "Full");
+            AnswerMessage(kStringFolderNotWritable);
+            WaitForPage(kPageResult);
+        }
+        EXPECT_TRUE(ShownPixels() == pixels);
+    });
+    EXPECT_THAT(FilesWritten(), testing::IsEmpty());
+}
+
+TEST_F(Saving, ACancelEndsWithoutAWordOrAFile) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        const std::string pixels = ShownPixels();
+        for (const ExportType type : {kExportQtvrMovie, kExportWebPage, kExportSwf}) {
+            const ZelObject picture = ShownPictureOf(Control("imgc_imagcontrol"));
+            std::optional<bool> isWritten;
+            LetProgramCall([&] {
+                // The key waits in the dialog that the export takes over, however quick that is.
+                ProgressShow(u"", MainFrameWindow(), true);
+                PostMessageW(GetActiveWindow(), WM_KEYDOWN, VK_ESCAPE, 0);
+                isWritten = WriteExport(
+                    picture, {.folder = ToUtf16(Pictures()), .fileName = u"Stopped.HTML", .type = type});
+            });
+            WaitFor("the export", [&] { return isWritten.has_value(); });
+            EXPECT_EQ(isWritten, false);
+            WaitForPage(kPageResult);
+        }
+        EXPECT_TRUE(ShownPixels() == pixels);
+    });
+    EXPECT_THAT(FilesWritten(), testing::IsEmpty());
 }
 
 TEST_F(Saving, EscInAnOpenListOnlyPutsItsChoiceBack) {

@@ -1,10 +1,9 @@
 #include "imaging/test_files.h"
+#include "platform/kernel/test_full_disk.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <csignal>
-#include <sys/resource.h>
 #include <unistd.h>
 
 using testing::ElementsAre;
@@ -147,21 +146,6 @@ TEST(Export, FewerColorsWhenThePictureAsksForThem) {
     EXPECT_EQ(zelCheckCanSave(Plugs(), picture, kFormatBmp), 1);
     EXPECT_EQ(zelCheckCanSave(Plugs(), picture, kFormatGif), 0);
 }
-
-// Files get no longer than this while it lives, as on a full disk.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t size) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit limit{size, before_.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_;
-};
 
 // The files of root are out of reach while it lives.
 class OtherUser {

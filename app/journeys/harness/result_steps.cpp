@@ -8,25 +8,6 @@
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
 
-#include <csignal>
-#include <sys/resource.h>
-
-static void LimitFiles(rlim_t bytes) {
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit limit = {};
-    getrlimit(RLIMIT_FSIZE, &limit);
-    limit.rlim_cur = std::min(bytes, limit.rlim_max);
-    setrlimit(RLIMIT_FSIZE, &limit);
-}
-
-FullDisk::FullDisk() {
-    LimitFiles(8192);
-}
-
-FullDisk::~FullDisk() {
-    LimitFiles(RLIM_INFINITY);
-}
-
 void OpenPicture(const std::string& path, PageSlot page) {
     WillChooseFiles({path});
     Press("Ctrl+O");

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/journeys/harness/user.h"
+#include "platform/kernel/test_full_disk.h"
 
 // With Ctrl+O, until the page shows it.
 void OpenPicture(const std::string& path, PageSlot page = kPageResult);
@@ -22,12 +23,5 @@ void DragSlider(const char* slider, int distance);
 void OpenSaveDialog();
 // What that dialog says of the size; it is left with Esc.
 SIZE SizeToSave();
-// For a scope, no file can grow beyond a few kilobytes.
-class FullDisk {
-public:
-    FullDisk();
-    ~FullDisk();
-};
-
 // Opens a combo box and goes to a line of its list, counted from 0.
 void ChooseLine(const char* combo, int line);

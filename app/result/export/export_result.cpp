@@ -3,11 +3,13 @@
 #include "app/result/export/export_dialog.h"
 #include "app/result/export/output_pictures.h"
 #include "app/result/page/neighbour_pages.h"
+#include "app/result/publish/qtvr_export.h"
+#include "app/result/publish/swf_export.h"
+#include "app/result/publish/web_export.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/message_dialog.h"
-#include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
@@ -49,29 +51,24 @@ void SetResolutionTags(ZelObject picture, SIZE resolution) {
 }
 
 bool WriteImageFile(ZelObject picture, const std::u16string& path, const ExportSettings& settings) {
-    ProgressShow(GetSkinString(kStringSaving), MainFrameWindow(), true);
     SetResolutionTags(picture, MainView().OutputResolution());
-    bool isCancelled = false;
-    const SaveProgress progress = {0, 100,
-                                   [](int32_t percent, void* flag) {
-                                       *static_cast<bool*>(flag) |= ProgressSetPercent(nullptr, percent);
-                                   },
-                                   [](void* flag) -> int32_t { return *static_cast<bool*>(flag); },
-                                   &isCancelled};
     const JpegSaveOptions jpeg = {0, settings.quality};
-    const bool isWritten =
-        SavePictureByExtension(picture, path, settings.type == kExportJpeg ? &jpeg : nullptr, progress);
-    ProgressClose();
-    return isWritten || (!isCancelled && ReportFailure(kStringSaveFailed));
+    return RunExport([&](ExportProgress& progress) {
+        if (!progress.Save(picture, path, GetFormatIdForPath(path), {0, 100},
+                           settings.type == kExportJpeg ? &jpeg : nullptr))
+            FailExport(kStringSaveFailed);
+    });
 }
 
 // `picture` has one layer, which may reach beyond it. Each writer tells the user itself when it fails.
 bool WriteFile(ZelObject picture, const std::u16string& path, const ExportSettings& settings) {
     switch (settings.type) {
     case kExportQtvrMovie:
+        return ExportQtvrMovie(picture, path);
     case kExportWebPage:
+        return ExportWebPage(picture, path);
     case kExportSwf:
-        return ReportFailure(kStringSaveFailed);
+        return ExportSwf(picture, path);
     default:
         return WriteImageFile(picture, path, settings);
     }

@@ -1,0 +1,50 @@
+#include "app/result/publish/export_files.h"
+
+#include "app/result/publish/export_progress.h"
+#include "platform/kernel/folders.h"
+#include "platform/kernel/paths.h"
+
+ExportFile::ExportFile(const std::u16string& path, StringId failure)
+    : file_(path.c_str()), failure_(failure) {
+    if (!file_.Stream())
+        FailExport(failure_);
+}
+
+void ExportFile::Write(std::span<const uint8_t> bytes) {
+    ZelIOStream* stream = file_.Stream();
+    if (!bytes.empty() && stream->write(stream, bytes.data(), bytes.size()) != bytes.size())
+        FailExport(failure_);
+}
+
+void ExportFile::PutInPlace() {
+    if (!file_.PutInPlace())
+        FailExport(failure_);
+}
+
+ProvisionalFiles::~ProvisionalFiles() {
+    for (auto path = paths_.rbegin(); path != paths_.rend(); ++path)
+        PathIsDirectoryW(path->c_str()) ? RemoveDirectoryW(path->c_str()) : DeleteFileW(path->c_str());
+}
+
+std::u16string ProvisionalFiles::Expect(const std::u16string& path) {
+    if (!PathFileExistsW(path.c_str()))
+        Add(path);
+    return path;
+}
+
+std::vector<uint8_t> ReadTemplate(const std::u16string& path, size_t mostBytes) {
+    const FileStream file(zelIOCreateStdStream(path.c_str(), kStreamReadOnly));
+    const int64_t size = file ? file->seek(file.get(), 0, SEEK_END) : 0;
+    if (size <= 0 || uint64_t(size) > mostBytes)
+        return {};
+    std::vector<uint8_t> bytes(size);
+    file->seek(file.get(), 0, SEEK_SET);
+    if (file->read(file.get(), bytes.data(), size) != size)
+        bytes.clear();
+    return bytes;
+}
+
+void CheckPathLength(const std::u16string& path) {
+    if (path.size() >= MAX_PATH)
+        FailExport(kStringPathTooLong);
+}

@@ -1,0 +1,43 @@
+#include "app/result/publish/export_progress.h"
+
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/pictures/picture_files.h"
+#include "app/shell/windows/application.h"
+#include "platform/errors.h"
+
+void FailExport(StringId message) {
+    throw CodedError(message);
+}
+
+void ExportProgress::Set(int percent) {
+    Report(percent);
+    if (isCancelled_)
+        throw CodedError(kExportCancelled);
+}
+
+bool ExportProgress::Save(ZelObject picture, const std::u16string& path, int32_t format, PercentRange range,
+                          const void* options) {
+    const SaveProgress progress = {
+        range.from, range.to,
+        [](int32_t percent, void* self) { static_cast<ExportProgress*>(self)->Report(percent); },
+        [](void* self) -> int32_t { return static_cast<ExportProgress*>(self)->isCancelled_; }, this};
+    const bool isWritten = SaveImageToPath(picture, path, format, options, progress) == 0;
+    if (!isWritten && isCancelled_)
+        throw CodedError(kExportCancelled);
+    return isWritten;
+}
+
+bool RunExport(const std::function<void(ExportProgress&)>& write) {
+    ProgressShow(GetSkinString(kStringSaving), MainFrameWindow(), true);
+    ExportProgress progress([](int percent) { return ProgressSetPercent(nullptr, percent); });
+    const int32_t code = Answer({kStringSaveFailed, kStringSaveFailed}, [&] {
+        write(progress);
+        return 0;
+    });
+    ProgressClose();
+    const bool isWarning = code == kStringFolderNotWritable || code == kStringPathTooLong;
+    if (code != 0 && code != kExportCancelled)
+        ShowMessageById(code, isWarning ? kIconWarning : kIconError);
+    return code == 0;
+}

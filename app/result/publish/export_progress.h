@@ -1,0 +1,37 @@
+// What every export runs in: the progress dialog, the user's cancel, and one message when it fails. A writer
+// ends early by an exception, and the owners of its files take them away.
+#pragma once
+
+#include "app/shell/base/strings.h"
+
+#include <functional>
+
+// The code of the CodedError that a cancel raises. That of a failure is the StringId of its message.
+constexpr int32_t kExportCancelled = -1;
+
+[[noreturn]] void FailExport(StringId message);
+
+struct PercentRange {
+    int from, to;
+};
+
+class ExportProgress {
+public:
+    // `report` answers true when the user has cancelled.
+    explicit ExportProgress(std::function<bool(int percent)> report) : report_(std::move(report)) {}
+
+    // Both raise kExportCancelled.
+    void Set(int percent);
+    // As SaveImageToPath; false when the file is not written.
+    bool Save(ZelObject picture, const std::u16string& path, int32_t format, PercentRange range,
+              const void* options = nullptr);
+
+private:
+    void Report(int percent) { isCancelled_ = isCancelled_ || report_(percent); }
+
+    std::function<bool(int)> report_;
+    bool isCancelled_ = false;
+};
+
+// True when the writer came to its end.
+bool RunExport(const std::function<void(ExportProgress&)>& write);

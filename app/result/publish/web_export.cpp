@@ -1,0 +1,67 @@
+#include "app/result/publish/web_export.h"
+
+#include "app/result/publish/export_files.h"
+#include "app/result/publish/page_templates.h"
+#include "app/shell/base/folders.h"
+#include "app/shell/base/paths.h"
+#include "platform/kernel/folders.h"
+#include "platform/kernel/paths.h"
+
+namespace {
+
+constexpr size_t kPageBytes = 16384; // of every page: zeros fill it up
+constexpr char16_t kByteOrderMark = 0xFEFF;
+constexpr PercentRange kPictureProgress = {20, 70};
+
+struct ViewerFile {
+    const char16_t* name;
+    int percent;
+};
+constexpr ViewerFile kViewerFiles[] = {{u"ptviewer.jar", 80}, {u"BrimStitch.gif", 90}};
+
+std::vector<uint8_t> MakeViewerPage(const std::u16string& languageFolder, const std::u16string& folderName) {
+    const std::u16string text = ReadPageTemplate(JoinPath(languageFolder, u"ptviewer.tmp"), kPageBytes);
+    std::vector<uint8_t> page = FillPageTemplate(text, folderName, DoubledPercent::kBecomesOne);
+    if (!text.starts_with(kByteOrderMark) || page.size() + sizeof(char16_t) > kPageBytes)
+        FailExport(kStringFolderNotWritable);
+    page.resize(kPageBytes);
+    return page;
+}
+
+void WriteViewerPage(const std::u16string& path, const std::vector<uint8_t>& page) {
+    ExportFile file(path, kStringSaveFailed);
+    file.Write(page);
+    file.PutInPlace();
+}
+
+} // namespace
+
+bool ExportWebPage(ZelObject picture, const std::u16string& path) {
+    return RunExport([&](ExportProgress& progress) {
+        WriteWebSite(picture, path, GetLanguageFolder(u"ResDll"), GetProgramFolder() + u"UI", progress);
+    });
+}
+
+void WriteWebSite(ZelObject picture, const std::u16string& path, const std::u16string& languageFolder,
+                  const std::u16string& uiFolder, ExportProgress& progress) {
+    const std::u16string folder = WithoutExtension(path) + u"_files", jpeg = JoinPath(folder, u"pano.jpg");
+    CheckPathLength(jpeg);
+    const std::vector<uint8_t> page = MakeViewerPage(languageFolder, FileNameOfPath(folder));
+
+    ProvisionalFiles made;
+    CreateDirectoryW(made.Expect(folder).c_str(), nullptr);
+    if (!PathIsDirectoryW(folder.c_str()))
+        FailExport(kStringSaveFailed);
+    if (!progress.Save(picture, made.Expect(jpeg), kFormatJpeg, kPictureProgress))
+        FailExport(kStringFolderNotWritable);
+    // The page works without these.
+    for (const ViewerFile& file : kViewerFiles) {
+        const std::u16string copy = made.Expect(JoinPath(folder, file.name));
+        if (CopyFileW(JoinPath(uiFolder, file.name).c_str(), copy.c_str(), false))
+            SetFileAttributesW(copy.c_str(), FILE_ATTRIBUTE_NORMAL);
+        progress.Set(file.percent);
+    }
+    progress.Set(100);
+    WriteViewerPage(path, page);
+    made.Keep();
+}
