@@ -55,6 +55,7 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* details) const override {
         switch (hint) {
+        case SH_ComboBox_Popup: // a long list would be as high as the screen
         case SH_DialogButtonBox_ButtonsHaveIcons:
         case SH_EtchDisabledText:
         case SH_ItemView_ActivateItemOnSingleClick:

@@ -1,4 +1,5 @@
 #include "platform/printing/cups_queue.h"
+#include "platform/printing/media_names.h"
 #include "platform/printing/papers.h"
 #include "platform/printing/print_settings.h"
 #include "platform/system/text.h"
@@ -40,14 +41,6 @@ void AddPaper(std::vector<PrinterPaper>& papers, PrinterPaper paper) {
         paper.name = name + ToUtf16(" (" + std::to_string(number) + ")");
     }
     papers.push_back(std::move(paper));
-}
-
-// "photographic-glossy", for which nobody has a text, becomes "Photographic glossy".
-std::u16string Readable(std::string keyword) {
-    std::ranges::replace(keyword, '-', ' ');
-    std::u16string text = ToUtf16(keyword);
-    text[0] = UpperCase(text[0]);
-    return text;
 }
 
 class JobOptions {
@@ -155,11 +148,9 @@ std::vector<PrinterPaper> CupsQueue::Papers() const {
     std::vector<PrinterPaper> papers;
     const auto add = [&](cups_size_t& size) {
         if (!IsLimit(size.media) && size.width > 0 && size.length > 0) {
-            const char* name =
-                cupsLocalizeDestMedia(kServer, queue_, abilities_, CUPS_MEDIA_FLAGS_DEFAULT, &size);
-            AddPaper(papers, {ToUtf16(name && *name ? name : size.media),
-                              {size.width, size.length},
-                              {size.left, size.top, size.right, size.bottom}});
+            const RECT margins = {size.left, size.top, size.right, size.bottom};
+            AddPaper(papers,
+                     {PaperTitle(size.media, IsBorderless(margins)), {size.width, size.length}, margins});
         }
     };
     cups_size_t size;
@@ -200,7 +191,7 @@ std::vector<PrinterChoice> CupsQueue::Choices(const char* option) const {
         const char* text = cupsLocalizeDestValue(kServer, queue_, abilities_, option, keyword);
         const bool hasText = text && *text && std::strcmp(text, keyword) != 0;
         choices.insert(keyword == usual ? choices.begin() : choices.end(),
-                       {hasText ? ToUtf16(text) : Readable(keyword), keyword});
+                       {hasText ? ToUtf16(text) : KeywordTitle(keyword), keyword});
     }
     return choices;
 }
@@ -230,9 +221,9 @@ SharedPrinter CupsQueue::Describe() {
     ReadFreeSizes(printer);
     printer.sources = Choices(CUPS_MEDIA_SOURCE);
     printer.mediaTypes = Choices(CUPS_MEDIA_TYPE);
+    // Its default is not asked: the server takes many a colour driver for black and white.
     printer.hasColor = !Supports(CUPS_PRINT_COLOR_MODE, nullptr) ||
                        Supports(CUPS_PRINT_COLOR_MODE, CUPS_PRINT_COLOR_MODE_COLOR);
-    printer.startsInColor = DefaultOf(CUPS_PRINT_COLOR_MODE) != CUPS_PRINT_COLOR_MODE_MONOCHROME;
     printer.collates = Supports("multiple-document-handling", "separate-documents-collated-copies");
     const std::string quality = DefaultOf(CUPS_PRINT_QUALITY);
     printer.quality = quality == CUPS_PRINT_QUALITY_HIGH    ? DMRES_HIGH

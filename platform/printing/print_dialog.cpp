@@ -71,6 +71,12 @@ public:
     }
 
 private:
+    void AddRow(ShellText text, QWidget* field) {
+        auto* label = new QLabel(Text(text));
+        label->setMinimumHeight(std::max(field->sizeHint().height(), field->minimumHeight()));
+        form_->addRow(label, field);
+    }
+
     QComboBox* AddList(ShellText label, const char* name,
                        std::initializer_list<std::pair<ShellText, int>> lines = {}) {
         constexpr int kWidth = 280, kLinesShown = 16;
@@ -81,7 +87,7 @@ private:
         for (const auto& [text, value] : lines) {
             list->addItem(Text(text), value);
         }
-        form_->addRow(Text(label), list);
+        AddRow(label, list);
         return list;
     }
 
@@ -90,7 +96,7 @@ private:
         auto* number = new Box;
         number->setButtonSymbols(QAbstractSpinBox::NoButtons);
         number->setMinimumHeight(paper_->sizeHint().height());
-        form_->addRow(Text(label), number);
+        AddRow(label, number);
         return number;
     }
 

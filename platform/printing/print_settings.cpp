@@ -28,7 +28,7 @@ DEVMODEW OwnSettings(const PrinterDescription& printer) {
     own.dmDefaultSource = printer.sources.empty() ? 0 : DMBIN_USER;
     own.dmMediaType = printer.mediaTypes.empty() ? 0 : DMMEDIA_USER;
     own.dmPrintQuality = printer.quality;
-    own.dmColor = printer.hasColor && printer.startsInColor ? DMCOLOR_COLOR : DMCOLOR_MONOCHROME;
+    own.dmColor = printer.hasColor ? DMCOLOR_COLOR : DMCOLOR_MONOCHROME;
     own.dmCollate = printer.collates;
     return own;
 }

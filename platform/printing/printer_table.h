@@ -32,7 +32,7 @@ struct PrinterDescription {
     std::vector<PrinterPaper> papers;
     std::vector<PrinterChoice> sources, mediaTypes;
     SIZE smallestPaper = {}, largestPaper = {}; // of free sizes; 0 when there are none
-    bool hasColor = true, startsInColor = true, collates = true;
+    bool hasColor = true, collates = true;
     int16_t quality = DMRES_MEDIUM;
 
     // Only in the table:

@@ -29,6 +29,7 @@ enum class ShellText {
     kPrinter,
     kPaper,
     kCustomSize,
+    kBorderless,
     kPaperWidth,
     kPaperLength,
     kOrientation,

@@ -38,6 +38,7 @@ constexpr Translations kTexts[] = {
     {u"Printer", u"Drucker"},
     {u"Paper", u"Papier"},
     {u"Custom size", u"Eigene Größe"},
+    {u"%, borderless", u"%, randlos"},
     {u"Width", u"Breite"},
     {u"Length", u"Länge"},
     {u"Orientation", u"Ausrichtung"},

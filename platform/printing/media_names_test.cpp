@@ -1,0 +1,18 @@
+#include "platform/printing/media_names.h"
+
+#include <gtest/gtest.h>
+
+TEST(MediaNames, PapersAreNamedAsPeopleDo) {
+    const std::pair<const char*, std::u16string> cases[] = {
+        {"iso_a4_210x297mm", u"A4"},
+        {"jis_b5_182x257mm", u"JIS B5"},
+        {"na_letter_8.5x11in_borderless", u"Letter"},
+        {"na_index-4x6_4x6in", u"4 x 6 in"},
+        {"custom_wide_329x1200mm", u"329 x 1200 mm"},
+        {"om_small-photo_100x150mm", u"Small photo (100 x 150 mm)"},
+        {"roll-paper", u"Roll paper"}};
+    for (const auto& [keyword, title] : cases) {
+        EXPECT_EQ(PaperTitle(keyword, false), title) << keyword;
+    }
+    EXPECT_NE(PaperTitle("iso_a4_210x297mm", true), u"A4");
+}
