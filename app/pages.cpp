@@ -4,6 +4,7 @@
 #include "app/result/document/result_document.h"
 #include "app/result/frame/frame_page.h"
 #include "app/result/page/result_page.h"
+#include "app/result/printing/print_page.h"
 #include "app/workflow/albums/album_page.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 #include "app/workflow/seams/adjust_page.h"
@@ -29,7 +30,7 @@ std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObje
         return std::make_unique<CFramePage>(parent, slot);
 
     case kPagePrint:
-        break;
+        return std::make_unique<CPrintPage>(parent);
 
     case kPageFineTune:
     case kPageFineTuneVertical:

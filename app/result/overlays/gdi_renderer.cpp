@@ -104,16 +104,12 @@ void SetTabStops(GpStringFormat* format, const GpFont* font) {
     GdipSetStringFormatTabStops(format, 0, std::size(distances), distances);
 }
 
-double LetterSize(const TextItem& item, double zoom) {
-    return item.pointSize * kScreenDotsPerInch * zoom / kPointsPerInch;
-}
-
 // `part` of the text's box, drawn band by band so that no bitmap gets large.
 ObjectRef RenderTextMask(const TextItem& item, double zoom, const RECT& part) {
     constexpr SIZE kBand = {6144, 512};
     const RECT whole = {0, 0, WidthOf(part), HeightOf(part)};
     ObjectRef mask = MakeLayer(whole, kPixel8);
-    const TextItemStyle style(item, LetterSize(item, zoom));
+    const TextItemStyle style(item, zoom);
     GpSolidFill* white = nullptr;
     GdipCreateSolidFill(kOpaqueWhite, &white);
     for (int32_t top = 0; mask && top < whole.bottom; top += kBand.cy) {
@@ -147,7 +143,8 @@ void DrawLine(HDC context, std::span<const POINT> points, POINT origin) {
 
 } // namespace
 
-TextItemStyle::TextItemStyle(const TextItem& item, double letterSize) {
+TextItemStyle::TextItemStyle(const TextItem& item, double zoom) {
+    const double letterSize = item.pointSize * kScreenDotsPerInch * zoom / kPointsPerInch;
     const std::u16string_view stored(item.font.lfFaceName, LF_FACESIZE);
     const bool isVertical = stored.starts_with(u'@');
     const std::u16string face(stored.substr(0, stored.find(u'\0')).substr(isVertical));
@@ -173,7 +170,7 @@ TextItemStyle::~TextItemStyle() {
 SIZE CGdiRenderer::MeasureTextItem(const TextItem& item, double zoom) {
     if (item.text.empty())
         return {};
-    const TextItemStyle style(item, LetterSize(item, zoom));
+    const TextItemStyle style(item, zoom);
     const MaskCanvas canvas({1, 1});
     GpRectF box = {};
     MeasureText(Graphics(canvas.Context()), item.text, style.font, style.format, &box);

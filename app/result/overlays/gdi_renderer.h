@@ -48,10 +48,10 @@ public:
     static GpStatus DrawTextItem(const PrintTextSpec& spec);
 };
 
-// Font and format that set a text item with letters of the given size in pixels.
+// Font and format that set a text item at `zoom` times its size in the picture.
 class TextItemStyle {
 public:
-    TextItemStyle(const TextItem& item, double letterSize);
+    TextItemStyle(const TextItem& item, double zoom);
     TextItemStyle(const TextItemStyle&) = delete;
     TextItemStyle& operator=(const TextItemStyle&) = delete;
     ~TextItemStyle();

@@ -1,0 +1,54 @@
+// Shows the picture on its sheets as it will come out, and prints it. The slider's position is the negative
+// of the print's resolution, so that the print grows to the right.
+#pragma once
+
+#include "app/result/overlays/document_overlays.h"
+#include "app/result/overlays/grid_overlay.h"
+#include "app/result/page/neighbour_pages.h"
+#include "app/result/printing/printer_choice.h"
+#include "app/shell/windows/event_target.h"
+
+class CPrintPage final : public CSubLayout, public CSkinEventTarget, public PrintPageInterface {
+public:
+    explicit CPrintPage(ZelObject parent);
+    ~CPrintPage() override;
+
+    bool Prepare(bool portrait) override { return printer_.Prepare(portrait); }
+    void SetPicture(ZelObject picture) override;
+    void SetReturnPage(PageSlot page) override { returnPage_ = page; }
+
+    void Show() override;
+    void Hide() override;
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
+    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void StepTowardsStart() override { OnCancel(); }
+
+private:
+    void BindDefaults() override;
+    void BindList(const char* name, std::function<void(int32_t index)> chosen);
+    void ShowPicture(ZelObject picture);
+
+    void FollowPrinter();
+    void ShowChoices();
+    void BuildLayoutList();
+    void SelectLayout(size_t index);
+    void FitPaperFrame();
+    void SetResolution(int32_t resolution);
+    void ShowPrintSize();
+    void ApplyPreviewZoom();
+    void StepSize(int direction);
+
+    void OnSetup();
+    void OnPrint();
+    void OnCancel();
+
+    ObjectRef control_;
+    ObjectRef picture_;
+    CDocumentOverlays overlays_;
+    CGridOverlay grid_;
+    CPrinterChoice printer_;
+    std::vector<PosterLayout> layouts_;
+    ResolutionRange range_; // of the chosen layout
+    Poster poster_ = {};
+    PageSlot returnPage_ = kPageResult;
+};
