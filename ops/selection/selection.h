@@ -1,7 +1,25 @@
-// Selections, shadows and frames. Part of ops/ops.h.
+// Selections, soft edges and shadows. Part of ops/ops.h.
+//
+// A selection is a layer of 8 bits that says how far each pixel is selected, from 0 to 255. Its rectangle
+// places it in the picture; outside it nothing is selected.
 #pragma once
 
 #include "ops/frame/frame.h"
+
+// ---- Combining selections. Null means that nothing is selected, or that the call has failed.
+
+enum MaskCombination : int32_t {
+    kMasksReplace = 0,   // answers `other` itself
+    kMasksAdd = 1,       // over both rectangles; without `current`, `other` itself
+    kMasksSubtract = 2,  // cut down to what is left, unless the rectangles do not meet
+    kMasksIntersect = 3, // over what the rectangles share
+};
+
+// Both stay the caller's.
+EXPORTED_C HANDLE zopSelectOperation(HANDLE current, HANDLE other, int32_t combination);
+
+// A copy, cut down to what is selected.
+EXPORTED_C HANDLE zopSelectBounding(HANDLE selection);
 
 // ---- Shadows. Both store a code only on failure.
 
