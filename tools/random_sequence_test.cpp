@@ -54,7 +54,7 @@ private:
 
 TEST_P(Sequence, IsUndoneAndRedoneStepByStep) {
     random.seed(GetParam());
-    OpenView(400, 300);
+    OpenView(400, 300, GetParam() % 2 ? Drawn::kInWindow : Drawn::kBySkin); // some tools need the window
     Show(NewStack());
     ASSERT_TRUE(IsAsNoted());
     for (int i = 0; i < kMoves; i++) {

@@ -10,7 +10,12 @@
 // All of it belongs to the thread of the user interface.
 #pragma once
 
+#include "tools/gradients/gradients.h"
+#include "tools/kernels/kernel_operations.h"
 #include "tools/ops/operations.h"
+#include "tools/spots/spots.h"
+#include "tools/stamps/stamps.h"
+#include "tools/text/text.h"
 #include "tools/tool_classes.h"
 #include "viewpane/viewpane.h"
 

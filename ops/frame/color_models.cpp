@@ -47,28 +47,4 @@ Rgb HlsToRgb(Hls color) {
             HlsValue(low, high, color.hue - 2 * kHlsSextant)};
 }
 
-Hsv RgbToHsv(Rgb color) {
-    const int32_t max = Largest(color), range = max - Smallest(color);
-    const int32_t saturation = max ? (255 * range + max / 2) / max : 0;
-    if (saturation == 0)
-        return {0, 0, max};
-    const auto degrees = [&](int32_t difference) { return (range / 2 + 60 * difference) / range; };
-    const int32_t hue = color.red == max     ? degrees(color.green - color.blue)
-                        : color.green == max ? degrees(color.blue - color.red) + 120
-                                             : degrees(color.red - color.green) + 240;
-    return {hue < 0 ? hue + 360 : hue, saturation, max};
-}
-
-Rgb HsvToRgb(Hsv color) {
-    const int32_t s = color.saturation, v = color.value;
-    if (s == 0)
-        return {v, v, v};
-    constexpr int32_t kOne = 255 * 60;
-    const int32_t hue = color.hue % 360, within = hue % 60;
-    const int32_t lowest = ((255 - s) * v + 127) / 255;
-    const int32_t falling = ((kOne - s * within) * v + kOne / 2) / kOne;
-    const int32_t rising = ((kOne - s * (60 - within)) * v + kOne / 2) / kOne;
-    return ColorInSextant(hue / 60, v, hue / 60 % 2 ? falling : rising, lowest);
-}
-
 } // namespace ops

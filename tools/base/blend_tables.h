@@ -3,6 +3,8 @@
 
 #include "platform/types.h"
 
+#include <algorithm>
+
 namespace tools {
 
 constexpr int32_t kFullLevel = 255;
@@ -28,6 +30,16 @@ constexpr int32_t UnionTable(int32_t a, int32_t i) {
 // What a colour paints on a layer of 8 bits.
 constexpr int32_t GreyOfColor(COLORREF color) {
     return (30 * (color & 255) + 59 * (color >> 8 & 255) + 11 * (color >> 16 & 255) + 50) / 100;
+}
+
+// The same in the weights of stamps and text.
+constexpr int32_t LumaOfColor(COLORREF color) {
+    return (77 * (color & 255) + 151 * (color >> 8 & 255) + 28 * (color >> 16 & 255)) >> 8;
+}
+
+// Beyond 0 to 100 it is the nearer end.
+constexpr int32_t LevelOfPercent(int32_t percent) {
+    return (std::clamp(percent, 0, 100) * kFullLevel + 50) / 100;
 }
 
 } // namespace tools

@@ -8,11 +8,6 @@ namespace {
 constexpr int32_t kBitmapTileSide = 256; // a layer of a single block is copied in pieces too
 constexpr int32_t kTilesBetweenPolls = 15;
 
-RECT InLayer(HANDLE layer, const RECT& inPicture) {
-    const RECT rect = LayerRect(layer);
-    return Moved(inPicture, -rect.left, -rect.top);
-}
-
 bool FillWhole(HANDLE layer, COLORREF value) {
     return layer && FillPixels(layer, InLayer(layer, LayerRect(layer)), value);
 }
@@ -23,21 +18,13 @@ public:
     TileCopier(HANDLE source, HANDLE target) : source_(source), target_(target) {}
 
     bool Copy(const RECT& tile) {
-        return !HasBlock(tile) || (CopyPart(source_, target_, tile, 0) &&
-                                   CopyPart(zelLayerGetMask(source_, nullptr),
-                                            zelLayerGetMask(target_, nullptr), tile, kOpaque));
+        return !HasBlockAt(source_, {tile.left, tile.top}) ||
+               (CopyPart(source_, target_, tile, 0) &&
+                CopyPart(zelLayerGetMask(source_, nullptr), zelLayerGetMask(target_, nullptr), tile,
+                         kOpaque));
     }
 
 private:
-    // Only where there is no block does reading give back whatever the buffer held.
-    bool HasBlock(const RECT& tile) const {
-        uint64_t cleared = 0, set = UINT64_MAX;
-        const RECT corner = InLayer(source_, RectAt({tile.left, tile.top}, {1, 1}));
-        ReadPixels(source_, corner, &cleared, sizeof cleared);
-        ReadPixels(source_, corner, &set, sizeof set);
-        return cleared != 0 || set != UINT64_MAX;
-    }
-
     bool CopyPart(HANDLE from, HANDLE to, const RECT& tile, uint8_t missing) {
         if (!from)
             return FillPixels(to, InLayer(to, tile), missing);
@@ -86,6 +73,37 @@ LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth) {
 }
 
 } // namespace
+
+// Only where there is no block does reading give back whatever the buffer held.
+bool HasBlockAt(HANDLE layer, POINT inPicture) {
+    uint64_t cleared = 0, set = UINT64_MAX;
+    const RECT pixel = InLayer(layer, RectAt(inPicture, {1, 1}));
+    ReadPixels(layer, pixel, &cleared, sizeof cleared);
+    ReadPixels(layer, pixel, &set, sizeof set);
+    return cleared != 0 || set != UINT64_MAX;
+}
+
+std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missing) {
+    const int32_t stride = WidthOf(inPicture) * std::max(DepthOf(layer) / 8, 1);
+    std::vector<uint8_t> pixels(static_cast<size_t>(stride) * HeightOf(inPicture), missing);
+    if (!ReadPixels(layer, InLayer(layer, inPicture), pixels.data(), stride))
+        throw std::bad_alloc();
+    return pixels;
+}
+
+void SetPixelsOf(HANDLE layer, const RECT& inPicture, const std::vector<uint8_t>& pixels) {
+    const int32_t stride = WidthOf(inPicture) * (DepthOf(layer) / 8);
+    if (!WritePixels(layer, InLayer(layer, inPicture), pixels.data(), stride))
+        throw std::bad_alloc();
+}
+
+std::vector<RECT> TilesOf(const RECT& area, SIZE size) {
+    std::vector<RECT> tiles;
+    for (int32_t top = area.top; top < area.bottom; top += size.cy)
+        for (int32_t left = area.left; left < area.right; left += size.cx)
+            tiles.push_back(Intersect(RectAt({left, top}, size), area));
+    return tiles;
+}
 
 LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value) {
     LooseLayer layer = NewEmptyLayer(rect, depth);

@@ -14,6 +14,10 @@ constexpr COLORREF kWhite = 0xFFFFFF;
 inline RECT LayerRect(HANDLE layer) {
     return PropertyOf<RECT>(layer, kLayerRect);
 }
+inline RECT InLayer(HANDLE layer, const RECT& inPicture) {
+    const RECT rect = LayerRect(layer);
+    return Moved(inPicture, -rect.left, -rect.top);
+}
 inline int32_t DepthOf(HANDLE layer) {
     return PropertyOf(layer, kLayerBitsPerPixel);
 }
@@ -34,6 +38,16 @@ inline bool FillPixels(HANDLE layer, const RECT& rect, COLORREF value) {
     return zelSetLayerBits(nullptr, layer, rect.left, rect.top, rect.right, rect.bottom, 0,
                            static_cast<int32_t>(value)) == 0;
 }
+
+// False where nothing was written yet.
+bool HasBlockAt(HANDLE layer, POINT inPicture);
+
+// Rows without padding; both raise when memory runs out. A null layer reads as a mask that has no blocks.
+std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missing = 0);
+void SetPixelsOf(HANDLE layer, const RECT& inPicture, const std::vector<uint8_t>& pixels);
+
+// Row by row; those at the right and at the bottom are smaller.
+std::vector<RECT> TilesOf(const RECT& area, SIZE size);
 
 // Filled with a colour or a grey.
 LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value);

@@ -84,6 +84,12 @@ public:
     bool IsEmpty() const { return changes_.empty(); }
     void TakeBack();
 
+    // The changes stay without a step, and the picture is marked as modified.
+    void Leave() {
+        changes_.clear();
+        Send(element_, kPictureSetModified, 1);
+    }
+
     // Makes the changes a step of the history. Answers false when the picture records none: they stay all the
     // same, and the picture is marked as modified.
     bool Record(uint32_t creatorClass, const StepOptions& options = {});

@@ -25,6 +25,9 @@ struct Site {
     HANDLE Selection() const { return zelGetSelection(picture, nullptr); }
     SIZE PictureSize() const { return tools::PictureSize(picture); }
     RECT PictureRect() const { return RectAt({}, PictureSize()); }
+    int32_t Depth() const { return PropertyOf(picture, kPictureBitsPerPixel); }
+    bool HasPalette() const { return Depth() == kPixel8 && PropertyOf<HANDLE>(picture, kPicturePalette); }
+    bool IsGreyOrColor() const { return Depth() == kPixel24 || (Depth() == kPixel8 && !HasPalette()); }
 
     // For a POINT or a RECT.
     template <class Place>
@@ -40,6 +43,13 @@ struct Site {
 
     // Whether the layer has 8 or 24 bits. The host hears of any other depth.
     bool CanPaintOn(HANDLE layer) const;
+    bool CanPaintOnPicture() const { return Accepts(Depth() == kPixel8 || Depth() == kPixel24); }
+    // Answers the verdict on the picture; the host hears the depth of one that is refused.
+    bool Accepts(bool isUsable) const {
+        if (!isUsable)
+            NotifyHost(control, kNotifyPictureChanged, Depth());
+        return isUsable;
+    }
 
     ZelObject control = nullptr;
     HANDLE view = nullptr;

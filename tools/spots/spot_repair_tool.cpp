@@ -1,0 +1,58 @@
+// The tool that repairs a red blemish with one click.
+#include "tools/base/row_painting.h"
+#include "tools/base/tool_class.h"
+#include "tools/select/dragging.h"
+#include "tools/spots/red_spots.h"
+
+namespace tools {
+namespace {
+
+HANDLE LayerOrItsFloat(HANDLE picture, int32_t index) {
+    HANDLE layer = zelGetLayer(picture, index, nullptr), floating = zelLayerGetFloat(layer, nullptr);
+    return floating ? floating : layer;
+}
+
+bool RepairSpotAtPoint(const Site& site, POINT inView) {
+    if (!site.Accepts(site.Depth() == kPixel24))
+        return false;
+    const int32_t index = site.CurrentIndex();
+    HANDLE layer = LayerOrItsFloat(site.picture, index);
+    POINT point = site.ToPicture(inView);
+    if (DepthOf(layer) != kPixel24 || !Contains(site.PictureRect(), point))
+        return false;
+    zelPPtoLP(layer, &point, 1);
+    std::optional<Patch> patch = RepairedSpotAt(layer, point);
+    if (!patch)
+        return false;
+
+    PictureEdit edit(site);
+    if (IsTextLayer(layer) && !edit.ReplaceLayer(index, CopyForPainting(layer, site.picture, false)))
+        return false;
+    patch->ExchangeWith(LayerOrItsFloat(site.picture, index));
+    edit.Add([index, held = std::move(*patch)](HANDLE picture) mutable {
+        held.ExchangeWith(LayerOrItsFloat(picture, index));
+    });
+    // Hosts know this step by the class of the marquee.
+    edit.Record(kClassMarqueeSelectTool, {.kind = ChangeKind::kLayer, .layerIndex = index});
+    site.Redraw();
+    return true;
+}
+
+struct SpotRepairTool : ToolClass<SpotRepairTool, kClassSpotRepairTool> {
+    Word Answer(const Call& call) {
+        if (call.message == kToolSetParams)
+            return control.Set(call.a) && control.Get().CurrentLayer();
+        if (call.message != kToolPointerDown)
+            return call.Base();
+        if (const Site site = control.Get(); !site || !RepairSpotAtPoint(site, PointerOf(call)))
+            NotifyHost(site.control, kNotifyNothingToRepair);
+        return 1;
+    }
+
+    GivenControl control;
+};
+
+const ModuleClasses<SpotRepairTool> classes;
+
+} // namespace
+} // namespace tools
