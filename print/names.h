@@ -14,7 +14,7 @@ inline std::u16string_view NameOf(const WCHAR* text) {
 // Into a buffer of kPrintNameSize units, which it answers. The buffer may be null, or the name itself.
 inline WCHAR* CopyName(WCHAR* buffer, std::u16string_view name) {
     if (buffer)
-        CopyText(buffer, kPrintNameSize, std::u16string(name));
+        CopyText(buffer, kPrintNameSize, name);
     return buffer;
 }
 
