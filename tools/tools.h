@@ -10,6 +10,8 @@
 // All of it belongs to the thread of the user interface.
 #pragma once
 
+#include "tools/brushes/brushes.h"
+#include "tools/eye_tools/eye_tools.h"
 #include "tools/gradients/gradients.h"
 #include "tools/kernels/kernel_operations.h"
 #include "tools/ops/operations.h"

@@ -67,11 +67,6 @@ bool CopyTiles(HANDLE source, HANDLE target, const FilterProgress& progress) {
     return true;
 }
 
-LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth) {
-    LooseLayer layer(zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr));
-    return SetPropertyOf(layer.get(), kLayerBitsPerPixel, depth) ? std::move(layer) : nullptr;
-}
-
 } // namespace
 
 // Only where there is no block does reading give back whatever the buffer held.
@@ -103,6 +98,11 @@ std::vector<RECT> TilesOf(const RECT& area, SIZE size) {
         for (int32_t left = area.left; left < area.right; left += size.cx)
             tiles.push_back(Intersect(RectAt({left, top}, size), area));
     return tiles;
+}
+
+LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth) {
+    LooseLayer layer(zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr));
+    return SetPropertyOf(layer.get(), kLayerBitsPerPixel, depth) ? std::move(layer) : nullptr;
 }
 
 LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value) {

@@ -49,6 +49,9 @@ void SetPixelsOf(HANDLE layer, const RECT& inPicture, const std::vector<uint8_t>
 // Row by row; those at the right and at the bottom are smaller.
 std::vector<RECT> TilesOf(const RECT& area, SIZE size);
 
+// Without blocks.
+LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth);
+
 // Filled with a colour or a grey.
 LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value);
 

@@ -1,0 +1,49 @@
+#include "tools/brushes/saved_blocks.h"
+
+namespace tools::brushes {
+namespace {
+
+LooseLayer NewTiledLayer(const RECT& rect, int32_t depth) {
+    LooseLayer layer = NewEmptyLayer(rect, depth);
+    if (!SetPropertyOf(layer.get(), kLayerBlockWidth, kTileSize.cx) ||
+        !SetPropertyOf(layer.get(), kLayerBlockHeight, kTileSize.cy))
+        throw std::bad_alloc();
+    return layer;
+}
+
+} // namespace
+
+SavedBlockList::SavedBlockList(HANDLE layer) : pixels_(NewTiledLayer(LayerRect(layer), DepthOf(layer))) {}
+
+void SavedBlockList::Save(HANDLE layer, const RECT& rect) {
+    const RECT whole = LayerRect(layer);
+    if (!alpha_ && zelLayerGetMask(layer, nullptr))
+        alpha_ = NewTiledLayer(whole, kPixel8);
+    ForCells(whole, kTileSize, rect, [&](const RECT& tile) {
+        if (tiles_.contains(tile))
+            return;
+        ForPlanes(layer, [&](HANDLE saved, HANDLE live) { ReadPatch(live, tile).WriteTo(saved); });
+        tiles_.insert(tile);
+    });
+}
+
+void SavedBlockList::Overlay(LayerPatch& patch) const {
+    patch.pixels.ReadFrom(pixels_.get());
+    patch.alpha.ReadFrom(alpha_.get());
+}
+
+void SavedBlockList::Restore(HANDLE layer) const {
+    for (const RECT& tile : tiles_)
+        ForPlanes(layer, [&](HANDLE saved, HANDLE live) { ReadPatch(saved, tile).WriteTo(live); });
+}
+
+void SavedBlockList::Swap(HANDLE layer) {
+    for (const RECT& tile : tiles_)
+        ForPlanes(layer, [&](HANDLE saved, HANDLE live) {
+            Patch patch = ReadPatch(saved, tile);
+            patch.SwapWith(live);
+            patch.WriteTo(saved);
+        });
+}
+
+} // namespace tools::brushes
