@@ -279,18 +279,23 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
 TEST_F(Corrections, ASecondStartAsksBeforeItDiscardsThem) {
     const std::vector<std::string> column = AddPictures(kColumn);
     WithOverlapsOf(kRow, [&] {
-        const std::string stitched = ShownPixels();
         Click("rado_rado_text1");
         Click(BesideSeam(3));
         WaitForSeamPoints(3, 1);
+        const std::string corrected = ShownPixels();
         StartAgain(column);
         AnswerMessage(kStringDiscardCorrections, "butn_no");
         WaitForSeamPoints(3, 1);
         StartAgain(column);
         AnswerMessage(kStringDiscardCorrections, "butn_yes");
         AnswerMessage(kStringSaveChanges, "butn_cancel");
-        WaitForPanorama();
-        EXPECT_TRUE(ShownPixels() == stitched);
+        WaitForPage(kPageFineTune);
+        WaitForSeamPoints(3, 1);
+        EXPECT_TRUE(ShownPixels() == corrected);
+        StartAgain(column);
+        AnswerMessage(kStringDiscardCorrections, "butn_yes");
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForPage(kPageResultVertical);
     });
 }
 

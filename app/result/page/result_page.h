@@ -47,6 +47,8 @@ public:
     ObjectRef GetOutputPicture();
     // Asks where, and saves. True when the file is written.
     bool ExportResult();
+    // On to the seams; when that can't be, it says why and stays.
+    void OnFineTune();
 
 private:
     enum class Mode { kNone, kStraighten, kBrightness };
@@ -69,7 +71,6 @@ private:
     void OnBack();
     void OnRestore();
     void OnOpenPicture();
-    void OnFineTune();
     void OnFrame();
     void OnPrint();
     void OnFullScreen();

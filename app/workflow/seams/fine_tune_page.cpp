@@ -212,9 +212,30 @@ void CFineTunePage::OnDone() {
 }
 
 void CFineTunePage::OnBack() {
-    if (!isChanged_ ||
-        ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes)
+    if (!isChanged_)
         LeaveUnchanged();
+    else if (ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes)
+        DiscardWithPanorama();
+}
+
+// The engine can't take corrections back, so they go only together with the whole panorama. When the user
+// keeps that after all, the visit goes on where it was.
+void CFineTunePage::DiscardWithPanorama() {
+    ObjectRef corrected = ObjectRef::Keep(view_.Picture());
+    const std::vector<FineTuneLine> edits = overlay_.GetEditLines();
+    if (!LeaveUnchanged())
+        return;
+    CResultPage& result = ResultPage();
+    result.StepTowardsStart();
+    if (!result.IsLive())
+        return;
+    result.OnFineTune();
+    if (!IsLive())
+        return result.EnableBackAndFineTune(false);
+    isChanged_ = true;
+    ShowPanorama(std::move(corrected));
+    overlay_.SetEditLines(edits);
+    UpdateControls();
 }
 
 bool CFineTunePage::LeaveUnchanged() {

@@ -39,6 +39,7 @@ private:
     void OpenAdjustPage(size_t overlap);
     void OnDone();
     void OnBack();
+    void DiscardWithPanorama();
     bool LeaveUnchanged();
     void Leave(bool isModified);
     void Clear();
