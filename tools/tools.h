@@ -15,6 +15,8 @@
 #include "tools/gradients/gradients.h"
 #include "tools/kernels/kernel_operations.h"
 #include "tools/ops/operations.h"
+#include "tools/paint/paint_tools.h"
+#include "tools/select/selection_tools.h"
 #include "tools/spots/spots.h"
 #include "tools/stamps/stamps.h"
 #include "tools/text/text.h"

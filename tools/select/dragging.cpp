@@ -33,6 +33,15 @@ std::optional<POINT> AutoScrollToPoint(const Site& site, POINT pointer) {
     return viewpane::ScrollBy(site.control, distance);
 }
 
+bool IsShiftHeld() {
+    return GetKeyState(VK_SHIFT) < 0;
+}
+
+void DragCorners::DrawLine(HDC context) const {
+    MoveToEx(context, start.x, start.y, nullptr);
+    LineTo(context, end.x, end.y);
+}
+
 // ---- Boxes
 
 void BoxFigure::Draw(HDC context, const RECT& box) const {

@@ -30,6 +30,8 @@ POINT PictureToViewCeil(const Site& site, POINT inPicture);
 // was redrawn and all outlines are gone.
 std::optional<POINT> AutoScrollToPoint(const Site& site, POINT pointer);
 
+bool IsShiftHeld();
+
 // Where a drag began and where it is.
 struct DragCorners {
     POINT start, end;
@@ -46,6 +48,8 @@ struct DragCorners {
         end = {start.x + (end.x < start.x ? -width : width), start.y + (end.y < start.y ? -height : height)};
     }
     SIZE Extent() const { return {std::abs(end.x - start.x), std::abs(end.y - start.y)}; }
+
+    void DrawLine(HDC context) const;
 };
 
 // A rectangle with corners of this ellipse, or an ellipse.

@@ -1,0 +1,76 @@
+// The paint bucket: a click fills the connected area that looks like the pixel under it.
+#include "ops/ops.h"
+#include "platform/drawing/drawing_objects.h"
+#include "tools/base/tool_class.h"
+#include "tools/paint/paint_tools.h"
+#include "tools/paint/tile_painting.h"
+#include "tools/select/color_masks.h"
+#include "tools/select/dragging.h"
+
+namespace tools {
+namespace {
+
+LooseLayer AreaToFill(HANDLE layer, HANDLE selection, POINT seed, int32_t tolerance) {
+    LooseLayer area = FloodFillMask({layer, LayerRect(layer), seed, {tolerance, tolerance, tolerance}});
+    if (!area || !selection)
+        return area;
+    return LooseLayer(zopSelectOperation(selection, area.get(), kMasksIntersect));
+}
+
+bool HasAnyIn(HANDLE mask, const RECT& tile) {
+    return !IsEmpty(Intersect(tile, LayerRect(mask))) && std::ranges::max(PixelsOf(mask, tile)) != 0;
+}
+
+void Fill(const Site& site, POINT seed, const FillToolParams& params) {
+    TilePainting painting(site);
+    if (!painting.Prepare(false))
+        return;
+    const LooseLayer area = AreaToFill(painting.Target(), site.Selection(), seed, params.tolerance);
+    const FillColorParams fill = {GetRValue(params.color), GetGValue(params.color), GetBValue(params.color),
+                                  params.transparency, area.get()};
+    const auto paint = [&](LooseLayer tile) {
+        return LooseLayer(zopFillColor(tile.get(), &fill, nullptr, nullptr));
+    };
+    for (const RECT& tile : painting.Tiles())
+        if (HasAnyIn(area.get(), tile) && !painting.PaintTile(tile, paint))
+            return;
+    painting.Record(kClassFillTool);
+}
+
+bool Press(const Site& site, POINT press, const FillToolParams& params) {
+    if (!site)
+        return false;
+    if (site.Depth() != kPixel8 && site.Depth() != kPixel24) {
+        NotifyHost(site.control, kNotifyPictureChanged, site.Depth());
+        return false;
+    }
+    const POINT seed = site.ToPicture(press);
+    const bool isSelected = !site.Selection() || zelIsPtInSelection(site.Selection(), &seed);
+    if (Contains(site.PictureRect(), seed) && isSelected && !site.HasPalette()) {
+        Fill(site, seed, params);
+        site.Redraw();
+    }
+    return true;
+}
+
+struct FillTool : ToolClass<FillTool, kClassFillTool> {
+    Word Answer(const Call& call) {
+        switch (call.message) {
+        case kToolSetParams:
+            if (const FillToolParams* given = call.b)
+                params = *given;
+            return call.b && control.Set(call.a);
+        case kToolPointerDown:
+            return call.b && Press(control.Get(), PointerOf(call), params);
+        }
+        return call.Base();
+    }
+
+    FillToolParams params;
+    GivenControl control;
+};
+
+const ModuleClasses<FillTool> classes;
+
+} // namespace
+} // namespace tools

@@ -1,0 +1,113 @@
+#include "tools/paint/tile_painting.h"
+
+#include "platform/errors.h"
+
+namespace tools {
+namespace {
+
+constexpr SIZE kTile = {256, 256};
+
+HANDLE TargetIn(HANDLE picture, int32_t index) {
+    HANDLE layer = zelGetLayer(picture, index, nullptr);
+    HANDLE floating = zelLayerGetFloat(layer, nullptr);
+    return floating ? floating : layer;
+}
+
+HANDLE MaskOf(HANDLE layer) {
+    return zelLayerGetMask(layer, nullptr);
+}
+
+// A block that writing makes cannot be taken away again, and a mask of outlines ignores what is written.
+bool CanRewrite(HANDLE layer, const RECT& tile) {
+    if (PropertyOf(layer, kLayerContentKind) != kContentRaster)
+        return false;
+    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+    return std::ranges::all_of(TilesOf(tile, block), [&](const RECT& part) {
+        return HasBlockAt(layer, {part.left, part.top}) && HasBlockAt(layer, {part.right - 1, part.top}) &&
+               HasBlockAt(layer, {part.left, part.bottom - 1}) &&
+               HasBlockAt(layer, {part.right - 1, part.bottom - 1});
+    });
+}
+
+LooseLayer CopyOfTile(HANDLE layer, const RECT& tile) {
+    LooseLayer copy = NewFilledLayer(tile, DepthOf(layer), 0);
+    HANDLE mask = AttachNewMask(copy.get(), kOpaque);
+    if (!mask)
+        return nullptr;
+    SetPixelsOf(copy.get(), tile, PixelsOf(layer, tile));
+    if (MaskOf(layer))
+        SetPixelsOf(mask, tile, PixelsOf(MaskOf(layer), tile));
+    return copy;
+}
+
+// `place` is in the layer's coordinates, which stay the same when the layer is moved.
+void ExchangePixels(HANDLE layer, const RECT& place, HANDLE tile) {
+    if (!layer)
+        return;
+    const RECT rect = LayerRect(layer), inPicture = Moved(place, rect.left, rect.top);
+    const std::vector<uint8_t> leaving = PixelsOf(layer, inPicture);
+    SetPixelsOf(layer, inPicture, PixelsOf(tile, LayerRect(tile)));
+    SetPixelsOf(tile, LayerRect(tile), leaving);
+}
+
+bool ExchangeTile(HANDLE layer, const RECT& place, HANDLE tile) {
+    return AnswerOr(false, [&] {
+        ExchangePixels(layer, place, tile);
+        ExchangePixels(MaskOf(layer), place, MaskOf(tile));
+        return true;
+    });
+}
+
+} // namespace
+
+HANDLE TilePainting::Target() const {
+    return TargetIn(site_.picture, index_);
+}
+
+std::vector<RECT> TilePainting::Tiles() const {
+    return TilesOf(LayerRect(Target()), kTile);
+}
+
+bool TilePainting::ReplaceTarget(LooseLayer layer) {
+    TurnTextIntoPixels(layer.get());
+    return Target() == site_.Layer(index_) ? edit_.ReplaceLayer(index_, std::move(layer))
+                                           : edit_.ReplaceFloat(index_, std::move(layer));
+}
+
+bool TilePainting::Prepare(bool liftsSelection) {
+    if (!Target() || (zelFindLayerWithFloat(site_.picture) != index_ && !edit_.MergeFloat()))
+        return false;
+    HANDLE layer = site_.Layer(index_);
+    if (Target() != layer)
+        return true;
+    if (liftsSelection && site_.Selection())
+        return edit_.LiftSelection(index_);
+    return PropertyOf(layer, kLayerCoverageLock) || CoversPicture(layer, site_.picture) ||
+           ReplaceTarget(ExtendLayerToPicture(layer, site_.picture));
+}
+
+bool TilePainting::PaintTile(const RECT& tile, const std::function<LooseLayer(LooseLayer)>& paint) {
+    const bool isReady =
+        CanRewrite(Target(), tile) && (!MaskOf(Target()) || CanRewrite(MaskOf(Target()), tile));
+    if (!isReady && !ReplaceTarget(CopyLayerToRect(Target(), LayerRect(Target()))))
+        return false;
+    LooseLayer copy = CopyOfTile(Target(), tile);
+    SetPropertyOf(copy.get(), kLayerCoverageLock, PropertyOf(Target(), kLayerCoverageLock));
+    LooseLayer painted = copy ? paint(std::move(copy)) : nullptr;
+    const RECT place = InLayer(Target(), tile);
+    const bool hasMask = MaskOf(painted.get()) || AttachNewMask(painted.get(), kOpaque);
+    if (!hasMask || !ExchangeTile(Target(), place, painted.get()))
+        return false;
+    edit_.Add([index = index_, place, held = std::move(painted)](HANDLE picture) {
+        ExchangeTile(TargetIn(picture, index), place, held.get());
+    });
+    hasPainted_ = true;
+    return true;
+}
+
+void TilePainting::Record(uint32_t creatorClass) {
+    if (hasPainted_)
+        edit_.Record(creatorClass);
+}
+
+} // namespace tools
