@@ -144,6 +144,26 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
     });
 }
 
+TEST_F(Framing, ThePlaceholderGivesWayToATextOverIt) {
+    OnFramePage([] {
+        const auto showsItsBeginning = [] {
+            const RECT box = BoxOfText(0);
+            const POINT first = ScreenPointOf({box.left, box.top}),
+                        last = ScreenPointOf({box.left + WidthOf(box) / 4, box.bottom});
+            for (int32_t x = first.x; x < last.x; x++) {
+                if (ScreenColorAt({x, (first.y + last.y) / 2}) != 0xFFFFFF)
+                    return true;
+            }
+            return false;
+        };
+        WaitFor("the placeholder", showsItsBeginning);
+        AddText("Sea");
+        WaitFor("the placeholder to go", [&] { return !showsItsBeginning(); });
+        Drag(MiddleOfText(1), ScreenPointOf({600, 300}));
+        WaitFor("the placeholder again", showsItsBeginning);
+    });
+}
+
 TEST_F(Framing, ColoursAreChosenByKeysAndLeftAlone) {
     OnFramePage([] {
         const auto waitUntilClosed = [] {

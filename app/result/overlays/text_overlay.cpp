@@ -88,11 +88,31 @@ void CTextOverlay::ReplaceItemLayer(int32_t layer) {
     InsertLayer(GetPicture(), RenderItemLayer(layer), layer);
 }
 
+// A new text begins where the placeholder stands, and neither could be read with both there.
+bool CTextOverlay::IsCovered(int32_t index) const {
+    const auto boxOf = [this](int32_t i) {
+        const TextItem& item = *document_->GetItem(i);
+        return RectAt({item.x, item.y}, CGdiRenderer::MeasureTextItem(item, 1));
+    };
+    for (int32_t above = index + 1; above < document_->ItemCount(); above++) {
+        if (!IsEmpty(Intersect(boxOf(index), boxOf(above))))
+            return true;
+    }
+    return false;
+}
+
+void CTextOverlay::RefreshPlaceholders() {
+    for (int32_t index = 0; index < document_->ItemCount(); index++) {
+        if (IsPlaceholder(*document_->GetItem(index)))
+            ReplaceItemLayer(index + 1);
+    }
+}
+
 // An item that does not show keeps its place among the layers with one that is see-through.
 ObjectRef CTextOverlay::RenderItemLayer(int32_t layer) const {
     const TextItem* item = document_ ? document_->GetItem(layer - 1) : nullptr;
     ObjectRef rendered;
-    if (item && (showsPlaceholder_ || !IsPlaceholder(*item))) {
+    if (item && (!IsPlaceholder(*item) || (showsPlaceholder_ && !IsCovered(layer - 1)))) {
         const POINT corner = ImageToView(POINT{item->x, item->y});
         const RECT clip = RectAt({-corner.x, -corner.y}, SizeOf(GetControl()));
         rendered =
@@ -133,16 +153,19 @@ void CTextOverlay::ShowSelection() {
 
 void CTextOverlay::OnItemAdded() {
     AddItemLayer(document_->CurrentItem() + 1);
+    RefreshPlaceholders();
     Redraw();
 }
 
 void CTextOverlay::OnItemRemoved() {
     RemoveItemLayer(document_->CurrentItem() + 1);
+    RefreshPlaceholders();
     Redraw();
 }
 
 void CTextOverlay::OnItemReplaced() {
     ReplaceItemLayer(document_->CurrentItem() + 1);
+    RefreshPlaceholders();
     Redraw();
 }
 

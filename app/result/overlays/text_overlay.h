@@ -43,6 +43,8 @@ private:
     void AddItemLayer(int32_t layer);
     void RemoveItemLayer(int32_t layer);
     void ReplaceItemLayer(int32_t layer);
+    bool IsCovered(int32_t index) const;
+    void RefreshPlaceholders();
     ObjectRef RenderItemLayer(int32_t layer) const;
     RECT LayerRect(int32_t layer) const;
     void SyncCanvasSize();
