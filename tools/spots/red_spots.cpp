@@ -7,6 +7,8 @@
 namespace tools {
 namespace {
 
+using brushes::Patch;
+
 constexpr int32_t kSeedReach = 5;
 constexpr int32_t kMostSpotExtent = 99;
 constexpr int32_t kSpotMargin = 2;
@@ -74,17 +76,21 @@ bool IsSpotPixel(SpotColor color, SpotColor seed) {
 
 // ---- The search
 
+Patch PatchOf(HANDLE layer, const RECT& rect) {
+    return brushes::ReadPatch(layer, Intersect(rect, LayerRect(layer)));
+}
+
 RECT SquareAround(POINT point, int32_t reach) {
     return Inflated(RectAt(point, {}), reach, reach);
 }
 
 std::optional<POINT> FindSpotSeed(HANDLE layer, POINT point) {
-    Patch window(layer, SquareAround(point, kSeedReach));
+    const Patch window = PatchOf(layer, SquareAround(point, kSeedReach));
     std::optional<POINT> seed;
     int32_t best = 0;
-    for (int32_t y = window.Rect().top; y < window.Rect().bottom; y++)
-        for (int32_t x = window.Rect().left; x < window.Rect().right; x++)
-            if (const SpotColor color = SpotHsv(window.At({x, y}));
+    for (int32_t y = window.rect.top; y < window.rect.bottom; y++)
+        for (int32_t x = window.rect.left; x < window.rect.right; x++)
+            if (const SpotColor color = SpotHsv(window.At(x, y));
                 IsGoodSeed(color) && color.saturation + color.value > best) {
                 best = color.saturation + color.value;
                 seed = {x, y};
@@ -94,15 +100,15 @@ std::optional<POINT> FindSpotSeed(HANDLE layer, POINT point) {
 
 // The right and the lower edge of the answer are those of the last pixels.
 std::optional<RECT> GrowSpotRegion(HANDLE layer, POINT seed) {
-    Patch patch(layer,
-                SquareAround(seed, kMostSpotExtent + 2)); // holds the pixel that makes a spot too large
-    const SpotColor seedColor = SpotHsv(patch.At(seed));
-    std::vector<bool> isVisited(static_cast<size_t>(WidthOf(patch.Rect())) * HeightOf(patch.Rect()));
+    // It holds the pixel that makes a spot too large.
+    const Patch patch = PatchOf(layer, SquareAround(seed, kMostSpotExtent + 2));
+    const SpotColor seedColor = SpotHsv(patch.At(seed.x, seed.y));
+    Patch visited(patch.rect, 1);
     RECT bounds = RectAt(seed, {});
     for (std::vector<POINT> waiting = {seed}; !waiting.empty();) {
         const POINT at = waiting.back();
         waiting.pop_back();
-        if (!IsSpotPixel(SpotHsv(patch.At(at)), seedColor))
+        if (!IsSpotPixel(SpotHsv(patch.At(at.x, at.y)), seedColor))
             continue;
         bounds = {std::min(bounds.left, at.x), std::min(bounds.top, at.y), std::max(bounds.right, at.x),
                   std::max(bounds.bottom, at.y)};
@@ -110,10 +116,8 @@ std::optional<RECT> GrowSpotRegion(HANDLE layer, POINT seed) {
             return std::nullopt;
         for (int32_t y = at.y - 1; y <= at.y + 1; y++)
             for (int32_t x = at.x - 1; x <= at.x + 1; x++)
-                if (Contains(patch.Rect(), {x, y}) && !isVisited[patch.IndexOf({x, y})]) {
-                    isVisited[patch.IndexOf({x, y})] = true;
+                if (Contains(patch.rect, {x, y}) && !std::exchange(*visited.At(x, y), 1))
                     waiting.push_back({x, y});
-                }
     }
     return bounds;
 }
@@ -157,29 +161,16 @@ void RepairPixel(uint8_t* pixel, int32_t weight) {
 
 } // namespace
 
-Patch::Patch(HANDLE layer, const RECT& rect)
-    : rect_(Intersect(rect, InLayer(layer, LayerRect(layer)))),
-      pixels_(static_cast<size_t>(WidthOf(rect_)) * HeightOf(rect_) * kPixelSize) {
-    ReadPixels(layer, rect_, pixels_.data(), WidthOf(rect_) * kPixelSize);
-}
-
-void Patch::ExchangeWith(HANDLE layer) {
-    if (DepthOf(layer) != kPixel24)
-        return;
-    const Patch written = std::exchange(*this, Patch(layer, rect_));
-    WritePixels(layer, written.rect_, written.pixels_.data(), WidthOf(written.rect_) * kPixelSize);
-}
-
 std::optional<Patch> RepairedSpotAt(HANDLE layer, POINT point) {
     const std::optional<POINT> seed = FindSpotSeed(layer, point);
     const std::optional<RECT> bounds = seed ? GrowSpotRegion(layer, *seed) : std::nullopt;
     if (!bounds || !IsRoundEnough(*bounds))
         return std::nullopt;
-    Patch patch(layer, Inflated(*bounds, kSpotMargin, kSpotMargin));
-    const RECT rect = patch.Rect();
+    Patch patch = PatchOf(layer, Inflated(*bounds, kSpotMargin, kSpotMargin));
+    const RECT rect = patch.rect;
     for (int32_t y = rect.top; y < rect.bottom; y++)
         for (int32_t x = rect.left; x < rect.right; x++)
-            RepairPixel(patch.At({x, y}), RepairWeight(rect, {x, y}));
+            RepairPixel(patch.At(x, y), RepairWeight(rect, {x, y}));
     return patch;
 }
 

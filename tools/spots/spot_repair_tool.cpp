@@ -7,31 +7,25 @@
 namespace tools {
 namespace {
 
-HANDLE LayerOrItsFloat(HANDLE picture, int32_t index) {
-    HANDLE layer = zelGetLayer(picture, index, nullptr), floating = zelLayerGetFloat(layer, nullptr);
-    return floating ? floating : layer;
-}
-
 bool RepairSpotAtPoint(const Site& site, POINT inView) {
     if (!site.Accepts(site.Depth() == kPixel24))
         return false;
     const int32_t index = site.CurrentIndex();
-    HANDLE layer = LayerOrItsFloat(site.picture, index);
-    POINT point = site.ToPicture(inView);
+    const brushes::LayerPlace place = brushes::UppermostAt(site.picture, index);
+    HANDLE layer = place.In(site.picture);
+    const POINT point = site.ToPicture(inView);
     if (DepthOf(layer) != kPixel24 || !Contains(site.PictureRect(), point))
         return false;
-    zelPPtoLP(layer, &point, 1);
-    std::optional<Patch> patch = RepairedSpotAt(layer, point);
+    auto patch = RepairedSpotAt(layer, point);
     if (!patch)
         return false;
 
     PictureEdit edit(site);
-    if (IsTextLayer(layer) && !edit.ReplaceLayer(index, CopyForPainting(layer, site.picture, false)))
+    if (!place.isFloating && IsTextLayer(layer) &&
+        !edit.ReplaceLayer(index, CopyForPainting(layer, site.picture, false)))
         return false;
-    patch->ExchangeWith(LayerOrItsFloat(site.picture, index));
-    edit.Add([index, held = std::move(*patch)](HANDLE picture) mutable {
-        held.ExchangeWith(LayerOrItsFloat(picture, index));
-    });
+    patch->SwapWith(place.In(site.picture));
+    edit.Add([place, held = std::move(*patch)](HANDLE picture) mutable { held.SwapWith(place.In(picture)); });
     // Hosts know this step by the class of the marquee.
     edit.Record(kClassMarqueeSelectTool, {.kind = ChangeKind::kLayer, .layerIndex = index});
     site.Redraw();
