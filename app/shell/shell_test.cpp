@@ -91,7 +91,7 @@ TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {
     DeleteStaleCacheFiles();
     EXPECT_EQ(NamesInFolder(cache), (Texts{u"Result.BMP", u"Results1.BMP"}));
 
-    home.Write("Panorama 1.TIF", "");
+    home.Write("panorama 1.tif", "");
     home.Write("Panorama 20.JPG", "");
     EXPECT_EQ(MakeUniqueOutputName(home / "", u"Panorama"), home / "Panorama 2");
     EXPECT_EQ(MakeUniqueOutputName(home / "gone/", u"Panorama"), u"");

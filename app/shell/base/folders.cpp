@@ -7,6 +7,7 @@
 #include "platform/kernel/paths.h"
 #include "platform/shell/special_folders.h"
 #include "platform/system/modules.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 
@@ -93,7 +94,7 @@ std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_v
     for (int number = 1;; number++) {
         const std::u16string tried = std::u16string(name) + u" " + NumberText(number);
         const auto takesIt = [&](const std::u16string& other) {
-            return other == tried || other.starts_with(tried + u".");
+            return SameIgnoringCase(other, tried) || FindNoCase(other, tried + u".") == 0;
         };
         if (std::ranges::none_of(taken, takesIt))
             return JoinPath(folder, tried);

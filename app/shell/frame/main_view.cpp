@@ -249,8 +249,9 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
         break;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
-        *handled = isSplashOpen_;
-        if (isSplashOpen_ || Zel0GetGValue(kSlotCapture))
+        // Enter stitches, prints and opens: held down, it would do so on page after page, or again and again.
+        *handled = isSplashOpen_ || (wParam == VK_RETURN && IsRepeatedKey(lParam));
+        if (*handled || Zel0GetGValue(kSlotCapture))
             return 0;
         if (wParam == VK_F1 && !IsRepeatedKey(lParam))
             OpenTutorialLink();

@@ -6,6 +6,7 @@
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/pictures/turning.h"
+#include "codec/rewriting.h"
 #include "platform/kernel/files.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"
@@ -122,9 +123,15 @@ RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {
 
     const PixelTurn turn =
         PixelTurn::OfDocument(Send(info, kPictureGetHandle)).Then(PixelTurn::OfAngle(angle));
-    if (const auto fault = format == kFormatJpeg ? TurnWithoutLoss(path, turn) : std::nullopt)
-        return *fault;
-    return TurnAndSave(path, turn, format);
+    const auto lossless = format == kFormatJpeg ? TurnWithoutLoss(path, turn) : std::nullopt;
+    if (lossless == RotateFault::None)
+        return RotateFault::None;
+    const RewriteLoss loss = zelGetRewriteLoss(path.c_str());
+    if (loss == kRewriteHidesDamage)
+        return RotateFault::Unreadable;
+    if (lossless)
+        return *lossless;
+    return loss == kRewriteLosesContent ? RotateFault::Unsupported : TurnAndSave(path, turn, format);
 }
 
 void ShowRotateError(std::u16string_view path, RotateFault fault) {

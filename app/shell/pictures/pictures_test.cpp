@@ -181,12 +181,20 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
 TEST_F(PictureTest, FilesThatCannotBeTurnedStayAsTheyAre) {
     Shell("convert " + kDrawing + "a.bmp && convert a.bmp -depth 16 deep.tif && convert a.bmp locked.jpg");
     chmod(folder.File("locked.jpg").c_str(), 0444);
+    Shell("convert a.bmp a.bmp pages.tif && convert a.bmp -alpha set clear.tif && "
+          "convert a.bmp -colorspace CMYK inks.tif && convert inks.tif -crop 47x150+0+0 inks.jpg && "
+          "convert a.bmp -crop 47x150+0+0 odd.jpg");
     folder.Write("bad.jpg", "text");
+    for (const std::string name : {"locked.jpg", "odd.jpg"}) { // turned without loss, and encoded again
+        const std::string whole = folder.Read(name);
+        folder.Write("cut-" + name, whole.substr(0, whole.size() * 3 / 4));
+    }
     const std::string before = Output("md5sum * | grep -v output");
-    EXPECT_EQ(RotatePictureFile(folder / "a.bmp", 90), RotateFault::Unsupported);
-    EXPECT_EQ(RotatePictureFile(folder / "deep.tif", 90), RotateFault::Unsupported);
+    for (const char* name : {"a.bmp", "deep.tif", "pages.tif", "clear.tif", "inks.tif", "inks.jpg"})
+        EXPECT_EQ(RotatePictureFile(folder / name, 90), RotateFault::Unsupported) << name;
     EXPECT_EQ(RotatePictureFile(folder / "locked.jpg", 90), RotateFault::ReadOnly);
-    EXPECT_EQ(RotatePictureFile(folder / "bad.jpg", 90), RotateFault::Unreadable);
+    for (const char* name : {"bad.jpg", "cut-locked.jpg", "cut-odd.jpg"})
+        EXPECT_EQ(RotatePictureFile(folder / name, 90), RotateFault::Unreadable) << name;
     EXPECT_EQ(RotatePictureFile(folder / "gone.jpg", 90), RotateFault::Missing);
     EXPECT_EQ(Output("md5sum * | grep -v output"), before);
 }

@@ -1,0 +1,13 @@
+// Reading delivers one picture in colours or greys. Whoever means to write that over its file asks here first
+// whether the file holds more.
+#pragma once
+
+#include "codec/codec.h"
+
+enum RewriteLoss : int32_t {
+    kRewriteKeepsAll = 0, // also said of files that are neither JPEG nor TIFF
+    kRewriteLosesContent, // further pages, layers, transparency, or the values of inks or Lab colours
+    kRewriteHidesDamage,  // the file is cut off, perhaps because it is still being copied
+};
+
+EXPORTED_C RewriteLoss zelGetRewriteLoss(const char16_t* path);
