@@ -89,7 +89,7 @@ TEST_F(Overlays, AClippedTextIsThatPartOfTheWholeOneAcrossTheBands) {
 
 TEST_F(Overlays, APrintedTextMovesWithTheOffsetsAndEndsAtItsClip) {
     const TestCanvas page(100, -100, 32);
-    const TextItemStyle style(Text(u"", 0), 60);
+    const TextItemStyle style(Text(u"", 45), 1);
     GpSolidFill* black = nullptr;
     GdipCreateSolidFill(0xFF000000, &black);
     // A quarter of an inch is 20 pixels: the clip comes to lie from 30, 10 to 50, 60.

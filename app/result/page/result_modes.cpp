@@ -183,10 +183,14 @@ void CResultPage::ApplyQuickSharpen() {
 
 void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {
     LongWork work(kStringLoading);
+    // Under the progress dialog the window may get another size, and the view would read the picture for it.
+    Send(view_.Control(), kImageControlSetLayoutEnabled, false);
     operationWork_ = &work;
     const bool isApplied = Send(view_.Control(), kImageControlApply, operation, parameters);
     operationWork_ = nullptr;
     work.PrepareToShow(picture_);
+    Send(view_.Control(), kImageControlSetLayoutEnabled, true);
+    Send(Child(), kElementRedraw);
     view_.Redraw();
     if (isApplied)
         MarkEdited();
