@@ -100,6 +100,7 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
         const std::string shown = ShownPixels("imgc_text");
         DoubleClick(target);
         WaitForTextDialog();
+        EXPECT_GT(PlaceOf(Control("titlebar")).top, target.y);
         ExpectTextToFollow("other words", [] { Type("Other"); });
         Press("Esc");
         WaitForPage(kPageFrame);

@@ -238,6 +238,25 @@ TEST_F(Printing, APosterOfSixSheetsHasFrameTextAndCaption) {
     });
 }
 
+TEST_F(Printing, ThePageFollowsTheWindowAndSavesBeforeTheEnd) {
+    WithPicture([&] {
+        const PrintersForTests printers({Office()});
+        OpenFramePage();
+        OpenPrintPage();
+        const int widthBefore = WidthOf(PlaceOf(Control("hcata_paperSize")));
+        Click("chck_maxwindows");
+        WaitFor("a smaller sheet",
+                [&] { return WidthOf(PlaceOf(Control("hcata_paperSize"))) < widthBefore; });
+        EXPECT_NEAR(ScreenPointOf({ShownSize().cx, 0}).x, PlaceOf(Control("hcata_paperSize")).right, 3);
+        const SIZE framed = ShownSize();
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        Click("butn_Ok");
+        WaitForEnd();
+        EXPECT_EQ(ReadJpeg(Pictures("Panorama 1.JPG")).width, framed.cx);
+    });
+}
+
 TEST_F(Printing, AJobThatIsStoppedOrFailsPrintsNothing) {
     WithPicture([&] {
         const PrinterDescription photo = PdfPrinter(u"Photo", Home("missing/job.pdf"), kDotsPerInch);

@@ -200,7 +200,7 @@ void CFramePage::OnCaptionTyped(const std::u16string& words) {
 
 void CFramePage::RunTextDialog(bool adds) {
     caption_->Flush();
-    CTextDialog dialog(document_, PictureSize(picture_), *caption_);
+    CTextDialog dialog(document_, view_.Control(), *caption_);
     const HWND parent = MainFrameWindow();
     if ((adds ? dialog.AddText(parent, ChosenColors().text) : dialog.EditCurrentText(parent)) == kDialogOk)
         NoteChange();

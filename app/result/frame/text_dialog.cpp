@@ -2,10 +2,13 @@
 
 #include "app/result/frame/framing.h"
 #include "app/result/overlays/gdi_renderer.h"
+#include "app/result/view/image_controls.h"
 #include "app/result/view/zoom_bar.h"
+#include "app/shell/base/display_scale.h"
 #include "app/shell/base/help.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/pictures/picture_layers.h"
 #include "platform/controls/edit.h"
 #include "platform/drawing/font_families.h"
 #include "platform/numbers.h"
@@ -16,6 +19,7 @@
 #include "platform/windows/window_placement.h"
 #include "skin/controls/plus/fields.h"
 #include "skin/engine/element_calls.h"
+#include "viewpane/viewpane.h"
 
 namespace {
 
@@ -46,6 +50,10 @@ uintptr_t CenterColorChooser(HWND chooser, UINT message, WPARAM, LPARAM request)
 }
 
 } // namespace
+
+CTextDialog::CTextDialog(CResultDoc& document, ZelObject control, TypingField& captionField)
+    : document_(document), control_(control), picture_(PictureSize(ShownPictureOf(control))),
+      captionField_(captionField) {}
 
 int CTextDialog::AddText(HWND parent, COLORREF color) {
     const int32_t currentBefore = document_.CurrentItem();
@@ -94,6 +102,7 @@ void CTextDialog::OnCreated() {
     if (item_.isCaption)
         HideAlignment();
     CenteredDialog::OnCreated();
+    UncoverText();
     BindByRole("titlebar", ControlRole::kCaption);
     BindByRole("butn_close", ControlRole::kCancel);
     BindByRole("Button_cancel", ControlRole::kCancel);
@@ -119,6 +128,26 @@ void CTextDialog::HideAlignment() {
     SetElementVisible(row, false);
     Send(GetRootElement(), kElementSetSpec, 0, &size);
     SetWindowPos(Window(), nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// The lower edge of a wide panorama, where texts stand, lies near the middle of the screen. The dialog then
+// goes above the text's line, or below it where there is more room.
+void CTextDialog::UncoverText() {
+    constexpr int kGap = 16;
+    const RECT view = GetElementRect(control_);
+    POINT line[] = {{0, item_.y}, {0, item_.y + CGdiRenderer::MeasureTextItem(item_, 1).cy}};
+    Send(control_, kImageControlPictureToView, std::size(line), line);
+    POINT corner = {view.left, view.top};
+    ClientToScreen(Parent(), &corner);
+    const int32_t top = corner.y + line[0].y - Scaled(kGap), bottom = corner.y + line[1].y + Scaled(kGap);
+    RECT own = {}, room = {};
+    GetWindowRect(Window(), &own);
+    GetWindowRect(Parent(), &room);
+    if (own.bottom <= top || own.top >= bottom)
+        return;
+    const int32_t wanted = top - room.top >= room.bottom - bottom ? top - HeightOf(own) : bottom;
+    const int32_t y = std::max(std::min(wanted, room.bottom - HeightOf(own)), room.top);
+    MoveWindow(Window(), own.left, y, WidthOf(own), HeightOf(own), FALSE);
 }
 
 void CTextDialog::InitField() {

@@ -9,9 +9,8 @@
 
 class CTextDialog final : public CenteredDialog<CSkinDialog> {
 public:
-    // The page's field follows while the caption is edited.
-    CTextDialog(CResultDoc& document, SIZE picture, TypingField& captionField)
-        : document_(document), picture_(picture), captionField_(captionField) {}
+    // `control` shows the picture. The page's field follows while the caption is edited.
+    CTextDialog(CResultDoc& document, ZelObject control, TypingField& captionField);
 
     // Both answer kDialogOk when the text was accepted.
     int AddText(HWND parent, COLORREF color);
@@ -29,6 +28,7 @@ private:
     void InitSize();
     void InitStyle();
     void HideAlignment();
+    void UncoverText();
     void FocusField();
 
     void OnTyped(const std::u16string& words);
@@ -43,6 +43,7 @@ private:
     std::u16string Words() const { return item_.text.substr(Prefix().size()); }
 
     CResultDoc& document_;
+    ZelObject control_;
     SIZE picture_;
     TypingField& captionField_;
     int32_t index_ = kNoItem;
