@@ -6,7 +6,7 @@
 namespace {
 
 uint32_t Reddish(int x, int y) {
-    return 0xC00000 | (x * 37 ^ y * 91) * 0x010101 % 0x400000 % 0x7F7F;
+    return 0xC00000 | ((x * 37 ^ y * 91) & 0x3F) * 0x010101;
 }
 
 struct BrushRow {
