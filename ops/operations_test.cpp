@@ -95,7 +95,7 @@ int32_t CodeOfRefusal(const OperationRow& row, int32_t code) {
 }
 
 int32_t CodeOfFailure(const OperationRow& row, int32_t status) {
-    return row.stores == Stores::kRefusals
+    return !TellsFailure(row.stores)
                ? kUntouched
                : CodeOfRefusal(row, row.stores == Stores::kStatus ? status : kFilterFailed);
 }
@@ -136,7 +136,7 @@ TEST_P(EveryOperation, TakesItsFormatsInEveryShapeAndRefusesTheOthers) {
                 EXPECT_EQ(code, CodeOfRefusal(row, kFilterFormat));
             } else if (isMade || !row.needsContrast) {
                 EXPECT_TRUE(isMade);
-                EXPECT_EQ(code, row.stores == Stores::kAlways ? CodeOfRefusal(row, kFilterDone) : kUntouched);
+                EXPECT_EQ(code, TellsSuccess(row.stores) ? CodeOfRefusal(row, kFilterDone) : kUntouched);
                 EXPECT_TRUE(std::ranges::is_sorted(listener.positions));
                 EXPECT_THAT(listener.positions,
                             testing::Each(testing::AllOf(testing::Ge(0), testing::Le(100))));

@@ -12,6 +12,7 @@
 #pragma once
 
 #include "ops/adjust/adjust.h"
+#include "ops/borders/borders.h"
 #include "ops/distort/distort.h"
 #include "ops/drawing/drawing.h"
 #include "ops/filters/filters.h"

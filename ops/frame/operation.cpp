@@ -44,7 +44,7 @@ void StoreFailure(int32_t* error, Stores stores) {
     } catch (...) {
         if (stores == Stores::kStatus)
             *error = StatusOfException();
-        else if (stores != Stores::kRefusals)
+        else if (TellsFailure(stores))
             *error = kFilterFailed;
     }
 }

@@ -40,10 +40,19 @@ int32_t CheckLayer(HANDLE layer, uint32_t formats = kAnyFormat);
 // Which outcomes an operation tells through its error pointer.
 enum class Stores {
     kAlways,
-    kFailures, // not kFilterDone
-    kRefusals, // neither kFilterDone nor kFilterFailed
-    kStatus,   // refusals, kImagingCancelled, and kImagingNotMade for other failures
+    kFailures,     // not kFilterDone
+    kRefusals,     // neither kFilterDone nor kFilterFailed
+    kUnlessFailed, // not kFilterFailed
+    kStatus,       // refusals, kImagingCancelled, and kImagingNotMade for other failures
 };
+
+constexpr bool TellsSuccess(Stores stores) {
+    return stores == Stores::kAlways || stores == Stores::kUnlessFailed;
+}
+
+constexpr bool TellsFailure(Stores stores) {
+    return stores != Stores::kRefusals && stores != Stores::kUnlessFailed;
+}
 
 // Stores the code for the exception that is being caught.
 void StoreFailure(int32_t* error, Stores stores);
@@ -53,7 +62,7 @@ template <class Work>
 HANDLE Operation(int32_t* error, Stores stores, Work work) {
     try {
         OwnedLayer result = work();
-        if (error && stores == Stores::kAlways)
+        if (error && TellsSuccess(stores))
             *error = kFilterDone;
         return result.Release();
     } catch (...) {

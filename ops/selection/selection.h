@@ -21,6 +21,47 @@ EXPORTED_C HANDLE zopSelectOperation(HANDLE current, HANDLE other, int32_t combi
 // A copy, cut down to what is selected.
 EXPORTED_C HANDLE zopSelectBounding(HANDLE selection);
 
+// ---- Reshaping a selection. Sizes are in pixels, and limited to their ranges.
+
+// By 1 to 100 in every direction, also diagonally; partial values add up. Stores a code only on failure.
+EXPORTED_C HANDLE zopSelectExpand(HANDLE selection, const int32_t* growth, FilterProgress* progress,
+                                  int32_t* error);
+
+// A band, 1 to 200 wide, that straddles the outline. Leaves the progress record at its second half.
+EXPORTED_C HANDLE zopSelectBorder(HANDLE selection, const int32_t* width, FilterProgress* progress,
+                                  int32_t* error);
+
+// Selects what has more selected than not within a radius of 1 to 100.
+EXPORTED_C HANDLE zopSelectSmooth(HANDLE selection, const int32_t* radius, FilterProgress* progress,
+                                  int32_t* error);
+
+// Has no work: it reads nothing and answers null.
+EXPORTED_C HANDLE zopRemoveHoles(HANDLE selection, FilterProgress* progress, int32_t* error);
+
+// ---- Painting along a selection, and soft edges. Grey and 24 bits.
+
+enum StrokePosition : int32_t { kStrokeCentred = 0, kStrokeInside = 1, kStrokeOutside = 2 };
+
+struct StrokeParams {
+    int32_t width;    // limited to 1..120 pixels
+    int32_t position; // limited to the StrokePositions
+    COLORREF color;
+    int32_t opacity; // 1 to 99 percent; any other is 100
+    HANDLE selection;
+};
+
+// The layer does not grow. The stroke adds to its mask, unless its coverage is locked.
+EXPORTED_C HANDLE zopSelectStroke(HANDLE layer, const StrokeParams* params, FilterProgress* progress,
+                                  int32_t* error);
+
+// A Gaussian blur whose deviation is the radius, at least 1, with black all around the layer. The mask is
+// blurred too, unless the coverage is locked. No layer gives kFilterFormat, no radius kFilterFailed.
+EXPORTED_C HANDLE zopFeather(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error);
+
+// The same pixels with a mask that fades, over so many pixels, towards the layer's border and the edges of
+// its old mask. Does not store kFilterFailed.
+EXPORTED_C HANDLE zopSoftEdge(HANDLE layer, const int32_t* width, FilterProgress* progress, int32_t* error);
+
 // ---- Shadows. Both store a code only on failure.
 
 struct AddShadowParams {

@@ -60,6 +60,13 @@ const ModuleClasses<
     FilterClass<kClassStretchOper, zopStretch>,
     FilterClass<kClassLensOper, zopLens, kWholeLayer>>
     distortions;
+
+const ModuleClasses<
+    FilterClass<kClassClearFrameOper, zopClearFrame, kVisiblePart>,
+    FilterClass<kClassInnerFrameOper, zopInnerFrame, kVisiblePart>,
+    FilterClass<kClassSolidFrameOper, zopSolidFrame, kVisiblePart>,
+    FilterClass<kClassSoftEdgeOper, zopSoftEdge>>
+    frames;
 // clang-format on
 
 } // namespace

@@ -51,6 +51,11 @@ const std::vector<ClassRow> kRows = {
     FilterRow("Stretch", kClassStretchOper, zopStretch),
     FilterRow("Lens", kClassLensOper, zopLens, {40, -30}),
 
+    FilterRow("ClearFrame", kClassClearFrameOper, zopClearFrame, {8, 3, 80}),
+    FilterRow("InnerFrame", kClassInnerFrameOper, zopInnerFrame, {36, 18}),
+    FilterRow("SolidFrame", kClassSolidFrameOper, zopSolidFrame, {10, 8, 90, kSolidFrameFlat, 200, 120, 30}),
+    FilterRow("SoftEdge", kClassSoftEdgeOper, zopSoftEdge, 8).WithoutPreview(),
+
     FilterRow("FillColor", kClassFillColorOper, zopFillColor, {10, 200, 30, 40, nullptr}),
     FilterRow("AddShadow", kClassAddShadowOper, zopAddShadow, {0, 0, 90, 6, 8, 4, 60}),
 };
