@@ -199,7 +199,8 @@ bool CopyText(char16_t* target, size_t size, std::u16string_view text) {
     const bool fits = length == text.size();
     if (!fits && length > 0 && text[length - 1] >= 0xD800 && text[length - 1] < 0xDC00)
         length--;
-    std::char_traits<char16_t>::move(target, text.data(), length);
+    if (length > 0)
+        std::char_traits<char16_t>::move(target, text.data(), length);
     target[length] = 0;
     return fits;
 }
