@@ -62,6 +62,26 @@ TEST_F(Dialogs, AMessageIsAnsweredByKeyOrButton) {
     });
 }
 
+TEST_F(Dialogs, TabLeadsToEveryAnswer) {
+    const struct {
+        int tabs;
+        const char* key;
+        int answer;
+    } cases[] = {{1, "Return", kAnswerCancel}, {2, "Return", kAnswerNo}, {2, "Space", kAnswerNo},
+                 {0, "Return", kAnswerYes},    {3, "Space", kAnswerYes}, {4, "Space", kAnswerCancel}};
+    Start({}, [&] {
+        DismissSplash();
+        for (const auto& [tabs, key, wanted] : cases) {
+            const auto answer = OpenMessage(kStringSaveChanges, kButtonsYesNoCancel);
+            for (int i = 0; i < tabs; i++)
+                Press("Tab");
+            Press(key);
+            WaitForPage(kPageStep1);
+            EXPECT_EQ(*answer, wanted) << tabs << ' ' << key;
+        }
+    });
+}
+
 TEST_F(Dialogs, ProgressStopsOnlyWhereThatIsAllowed) {
     Start({}, [&] {
         DismissSplash();

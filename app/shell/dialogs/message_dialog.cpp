@@ -14,8 +14,9 @@ namespace {
 constexpr uint32_t kButtonBits = 0x0F;
 constexpr uint32_t kIconBits = 0xF0;
 
+// From left to right.
 constexpr std::pair<int, const char*> kButtons[] = {
-    {kAnswerOk, "butn_ok"}, {kAnswerCancel, "butn_cancel"}, {kAnswerYes, "butn_yes"}, {kAnswerNo, "butn_no"}};
+    {kAnswerCancel, "butn_cancel"}, {kAnswerNo, "butn_no"}, {kAnswerYes, "butn_yes"}, {kAnswerOk, "butn_ok"}};
 
 constexpr std::pair<uint32_t, const char*> kIcons[] = {{kIconError, "cata_error"},
                                                        {kIconQuestion, "cata_question"},
@@ -50,6 +51,24 @@ private:
         return Offers(first) ? first : Offers(second) ? second : kAnswerNone;
     }
 
+    // No button has the keyboard before the first Tab.
+    int FocusedAnswer() {
+        for (const auto& [answer, name] : kButtons) {
+            if (FindControl(name) == Zel0GetGValue(kSlotFocus))
+                return answer;
+        }
+        return kAnswerNone;
+    }
+
+    void FocusFirstButton() {
+        for (const auto& [answer, name] : kButtons) {
+            if (Offers(answer)) {
+                Zel0SetGValue(kSlotFocus, FindControl(name));
+                return;
+            }
+        }
+    }
+
     void OnCreated() override {
         CenteredDialog::OnCreated();
         BindByRole("cata_drag", ControlRole::kCaption);
@@ -67,14 +86,18 @@ private:
         // A key that is still held from the page that led here is no answer.
         if (!IsKeyDown(message) || IsRepeatedKey(details))
             return 0;
-        const int accepted = FirstOffered(kAnswerYes, kAnswerOk);
+        const int focused = FocusedAnswer();
+        const int accepted = focused != kAnswerNone ? focused : FirstOffered(kAnswerYes, kAnswerOk);
+        const bool isFirstTab = key == VK_TAB && focused == kAnswerNone;
         if (key == VK_ESCAPE)
             EndModal(FirstOffered(kAnswerCancel, kAnswerNo));
         else if (key == VK_RETURN && accepted != kAnswerNone)
             EndModal(accepted);
         else if (key == VK_F1)
             OpenTutorialLink();
-        *handled = key == VK_ESCAPE || key == VK_RETURN;
+        else if (isFirstTab)
+            FocusFirstButton();
+        *handled = key == VK_ESCAPE || key == VK_RETURN || isFirstTab;
         return 0;
     }
 
