@@ -9,7 +9,7 @@ constexpr uint32_t kPaper = 0x204060, kPaint = 0xF08010; // 0xRRGGBB
 constexpr FillToolParams kBucket = {.color = RGB(0xF0, 0x80, 0x10)};
 constexpr LineParams kPen = {.width = 6, .red = 0xF0, .green = 0x80, .blue = 0x10, .opacity = 100};
 
-class Painting : public SelectingTest {
+class BucketAndLine : public SelectingTest {
 protected:
     // The pixels that are not of the paint inside, or have changed outside.
     int CountMispainted(const std::vector<uint32_t>& before, const Inside& isInside) const {
@@ -34,7 +34,7 @@ protected:
     }
 };
 
-TEST_F(Painting, TheBucketFillsUpToAWallAndWithinTheSelection) {
+TEST_F(BucketAndLine, TheBucketFillsUpToAWallAndWithinTheSelection) {
     Start(NewTestPicture(380, 280, [](int x, int) { return x == 300 ? 0 : kPaper; }));
     const std::vector<uint32_t> pixels = ComposedPixels(picture);
     const PictureState before = State();
@@ -52,7 +52,7 @@ TEST_F(Painting, TheBucketFillsUpToAWallAndWithinTheSelection) {
     EXPECT_EQ(CountMispainted(pixels, In({250, 20, 300, 40})), 0);
 }
 
-TEST_F(Painting, ALayerGrowsUnlessItsCoverageIsLocked) {
+TEST_F(BucketAndLine, ALayerGrowsUnlessItsCoverageIsLocked) {
     Start(NewTestPicture(300, 200));
     UseLayer(NewTestLayer({50, 50, 90, 90}, Plain(kPaper)));
     const std::vector<uint32_t> pixels = ComposedPixels(picture);
@@ -69,7 +69,7 @@ TEST_F(Painting, ALayerGrowsUnlessItsCoverageIsLocked) {
     EXPECT_EQ(StepsDone(), 1);
 }
 
-TEST_F(Painting, ALayerWithoutPixelsStaysTransparentBesideTheLine) {
+TEST_F(BucketAndLine, ALayerWithoutPixelsStaysTransparentBesideTheLine) {
     Start(NewTestPicture(300, 200));
     ObjectRef empty = ObjectRef::New(kClassLayer);
     const RECT whole = {0, 0, 300, 200};
@@ -82,7 +82,7 @@ TEST_F(Painting, ALayerWithoutPixelsStaysTransparentBesideTheLine) {
     EXPECT_TRUE(ComposedPixels(picture) == pixels);
 }
 
-TEST_F(Painting, TextBecomesPixelsAndAnotherLayersFloatIsPutDown) {
+TEST_F(BucketAndLine, TextBecomesPixelsAndAnotherLayersFloatIsPutDown) {
     Start(NewTestPicture(300, 200));
     UseLayer(NewTestLayer({0, 0, 300, 200}, Plain(kPaper)));
     SetPropertyOf(LayerAt(2), kLayerContentKind, kContentText);
@@ -100,7 +100,7 @@ TEST_F(Painting, TextBecomesPixelsAndAnotherLayersFloatIsPutDown) {
     }
 }
 
-TEST_F(Painting, ALineIsSmoothUnlessJaggedAndAsFaintAsAsked) {
+TEST_F(BucketAndLine, ALineIsSmoothUnlessJaggedAndAsFaintAsAsked) {
     Start(NewTestPicture(380, 280, Plain(0)));
     const PictureState before = State();
     for (const bool isJagged : {false, true}) {
@@ -116,7 +116,7 @@ TEST_F(Painting, ALineIsSmoothUnlessJaggedAndAsFaintAsAsked) {
     }
 }
 
-TEST_F(Painting, ALineInASelectionFloatsWithinIt) {
+TEST_F(BucketAndLine, ALineInASelectionFloatsWithinIt) {
     Start(NewTestPicture(300, 200));
     SelectRect(picture, {100, 50, 150, 90});
     const std::vector<uint32_t> pixels = ComposedPixels(picture);
@@ -133,7 +133,7 @@ TEST_F(Painting, ALineInASelectionFloatsWithinIt) {
               0);
 }
 
-TEST_F(Painting, ALineKeepsItsDirection) {
+TEST_F(BucketAndLine, ALineKeepsItsDirection) {
     using enum LineDirection;
     const struct {
         LineDirection direction;
@@ -159,7 +159,7 @@ TEST_F(Painting, ALineKeepsItsDirection) {
     }
 }
 
-TEST_F(Painting, NothingChangesWithoutALengthAWidthALayerOrAFittingDepth) {
+TEST_F(BucketAndLine, NothingChangesWithoutALengthAWidthALayerOrAFittingDepth) {
     Start(NewTestPicture(300, 200));
     const PictureState before = State();
     Line({50, 50}, {50, 50});
