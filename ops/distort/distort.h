@@ -55,6 +55,24 @@ struct LensParams {
     int32_t horizontal, vertical;
 };
 
+struct RibbonParams {
+    int32_t waves;     // 0 to 100; 20 make a whole wave
+    int32_t amplitude; // 0 to 100, which is three quarters of the height
+};
+
+enum MirrorMode : int32_t {
+    kMirrorColumns = 0,
+    kMirrorRows = 1,
+    kMirrorMagnify = 2, // these two within the ellipse
+    kMirrorTurn = 3,
+};
+
+struct ZelicMirrorParams {
+    int32_t mode;         // MirrorMode
+    const uint8_t* curve; // 256 values; the diagonal changes nothing
+    int32_t unused;       // 0 to 8
+};
+
 // Ripples the mask too.
 EXPORTED_C HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progress,
                             int32_t* error);
@@ -65,3 +83,6 @@ EXPORTED_C HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterPr
 EXPORTED_C HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress* progress, int32_t* error);
 // Widens the middle and squeezes the sides.
 EXPORTED_C HANDLE zopStretch(HANDLE layer, FilterProgress* progress, int32_t* error);
+// The result always has a mask.
+EXPORTED_C HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopZelicMirror(HANDLE layer, const ZelicMirrorParams* params, FilterProgress* progress, int32_t* error);

@@ -1,3 +1,4 @@
+#include "ops/frame/tables.h"
 #include "ops/test_operations.h"
 
 namespace {
@@ -11,7 +12,31 @@ Image Places(int32_t width, int32_t height) {
     });
 }
 
+using Curve = std::array<uint8_t, 256>;
+const Curve kRising = TableOf([](int32_t i) { return i; });
+const Curve kFalling = TableOf([](int32_t i) { return 255 - i; });
+const Curve kFolded = TableOf([](int32_t i) { return std::min(i, 255 - i); });
+
 } // namespace
+
+TEST(Distortions, TheMirrorFollowsItsCurve) {
+    const Image places = Places(41, 30);
+    const auto mirrored = [&](int32_t mode, const Curve& curve) {
+        return ImageOf(CallOf(zopZelicMirror, {mode, curve.data(), 0})(places.ToLayer(), nullptr, nullptr));
+    };
+    for (int32_t mode : {kMirrorColumns, kMirrorRows, kMirrorMagnify, kMirrorTurn})
+        EXPECT_EQ(mirrored(mode, kRising), places) << mode;
+    EXPECT_THAT(mirrored(kMirrorColumns, kFalling).Pixel(3, 5), ElementsAre(37, 5, 7));
+    EXPECT_THAT(mirrored(kMirrorRows, kFalling).Pixel(3, 5), ElementsAre(3, 24, 7));
+}
+
+TEST(Distortions, TheRibbonIsWhiteAndTransparentOutsideItsBand) {
+    const OwnedLayer ribbon(CallOf(zopRibbon, {0, 40})(Places(10, 20).ToLayer({5, -7}), nullptr, nullptr));
+    EXPECT_THAT(Image(ribbon).Pixel(4, 0), ElementsAre(4, 6, 7));
+    EXPECT_THAT(Image(ribbon).Pixel(4, 14), ElementsAre(255, 255, 255));
+    EXPECT_EQ(Image(MaskOf(ribbon)), Image(10, 20, 8, [](int32_t, int32_t y, int32_t) { return y < 14 ? 255 : 0; }));
+    EXPECT_EQ(EdgesOf(RectOf(MaskOf(ribbon))), EdgesOf(RectOf(ribbon)));
+}
 
 TEST(Distortions, RadialOnesMoveOnlyWhatIsInTheEllipse) {
     const OwnedLayer layer = Places(201, 201).ToLayer({4, 4});
@@ -69,6 +94,10 @@ INSTANTIATE_TEST_SUITE_P(
         RowOf("Ripple", kFormats, zopRipple, {60}).Limits(zopRipple, {{INT32_MIN}, {INT32_MAX}}),
         RowOf("Wrinkle", kFormats, zopWrinkle, {60, 0xFFFFFF}).Refuses(zopWrinkle, {{0, 0}, {101, 0}}),
         RowOf("Lens", kColor24, zopLens, {-60, -60}).Limits(zopLens, {{INT32_MIN, INT32_MAX}}),
+        RowOf("Ribbon", kFormats, zopRibbon, {30, 25}).Limits(zopRibbon, {{0, 0}, {100, 100}}).Refuses(zopRibbon, {{-1, 0}, {0, 101}}),
+        RowOf("ZelicMirror", kFormats, zopZelicMirror, {kMirrorColumns, kFolded.data(), 0})
+            .Limits(zopZelicMirror, {{1, kFalling.data(), 8}, {2, kFalling.data(), 0}, {3, kFalling.data(), 0}})
+            .Refuses(zopZelicMirror, {{4, kRising.data(), 0}, {0, nullptr, 0}, {0, kRising.data(), 9}}),
         RowOf("Stretch", kFormats, zopStretch),
     }),
     NameOfRow);

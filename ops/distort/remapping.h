@@ -3,6 +3,8 @@
 
 #include "ops/frame/operation.h"
 
+#include <array>
+
 namespace ops {
 
 constexpr uint32_t kDistortFormats = kGrey8 | kColor24;
@@ -32,5 +34,14 @@ inline POINT Limited(int64_t x, int64_t y, const RECT& bounds) {
     return {static_cast<LONG>(std::clamp<int64_t>(x, 0, bounds.right - 1)),
             static_cast<LONG>(std::clamp<int64_t>(y, 0, bounds.bottom - 1))};
 }
+
+// For each step of the squared distance from the centre, up to the ellipse that touches the layer's sides: the
+// cosine and the sine of a turn, times a scale, in units of kRadialOne. The first is not used.
+constexpr int32_t kRadialStepBits = 9, kRadialSteps = 1 << kRadialStepBits, kRadialOne = 16384;
+using RadialTable = std::array<POINT, kRadialSteps>;
+
+// Which way rows are counted for the turn and its rounding.
+enum class Upwards { kNo, kYes };
+OwnedLayer RemapRadially(HANDLE layer, const RadialTable& table, Upwards upwards, const Progress& progress);
 
 } // namespace ops
