@@ -91,6 +91,8 @@ Subject UsualSubject(const OperationRow& row) {
 }
 
 int32_t CodeOfRefusal(const OperationRow& row, int32_t code) {
+    if (row.refusesAsFailure)
+        return kFilterFailed;
     return row.hasErrorPointer ? code : kUntouched;
 }
 

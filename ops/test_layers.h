@@ -78,6 +78,10 @@ public:
     Samples samples;
 };
 
+inline Image FlatImage(int32_t width, int32_t height, int32_t bits, int32_t value) {
+    return Image(width, height, bits, [&](int32_t, int32_t, int32_t) { return value; });
+}
+
 // One row; colour samples are blue, green, red.
 inline OwnedLayer RowLayer(int32_t bitsPerPixel, const Samples& samples) {
     Image row(std::ssize(samples) / Image(0, 0, bitsPerPixel).channels, 1, bitsPerPixel);

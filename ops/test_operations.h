@@ -22,6 +22,11 @@ OperationCall CallOf(OperationWith<Params> operation, const std::remove_const_t<
     };
 }
 
+template <class Params>
+Image ResultOf(OperationWith<Params> operation, const std::remove_const_t<Params>& params, HANDLE layer) {
+    return ImageOf(CallOf(operation, params)(layer, nullptr, nullptr));
+}
+
 struct OperationRow {
     std::string name;
     uint32_t formats;   // that it takes; all others are refused
@@ -32,7 +37,8 @@ struct OperationRow {
     Stores stores = Stores::kAlways;
     bool hasErrorPointer = true;
     bool cancels = true;
-    bool needsContrast = false; // may fail on a flat layer
+    bool needsContrast = false; // may fail on a flat or small layer
+    bool refusesAsFailure = false;
 
     template <class Params>
     OperationRow& Limits(OperationWith<Params> operation,

@@ -60,7 +60,7 @@ struct RibbonParams {
     int32_t amplitude; // 0 to 100, which is three quarters of the height
 };
 
-enum MirrorMode : int32_t {
+enum CurveMirrorMode : int32_t {
     kMirrorColumns = 0,
     kMirrorRows = 1,
     kMirrorMagnify = 2, // these two within the ellipse
@@ -68,7 +68,7 @@ enum MirrorMode : int32_t {
 };
 
 struct ZelicMirrorParams {
-    int32_t mode;         // MirrorMode
+    int32_t mode;         // CurveMirrorMode
     const uint8_t* curve; // 256 values; the diagonal changes nothing
     int32_t unused;       // 0 to 8
 };
@@ -84,5 +84,7 @@ EXPORTED_C HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress
 // Widens the middle and squeezes the sides.
 EXPORTED_C HANDLE zopStretch(HANDLE layer, FilterProgress* progress, int32_t* error);
 // The result always has a mask.
-EXPORTED_C HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopZelicMirror(HANDLE layer, const ZelicMirrorParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progress,
+                            int32_t* error);
+EXPORTED_C HANDLE zopZelicMirror(HANDLE layer, const ZelicMirrorParams* params, FilterProgress* progress,
+                                 int32_t* error);

@@ -34,7 +34,8 @@ TEST(Distortions, TheRibbonIsWhiteAndTransparentOutsideItsBand) {
     const OwnedLayer ribbon(CallOf(zopRibbon, {0, 40})(Places(10, 20).ToLayer({5, -7}), nullptr, nullptr));
     EXPECT_THAT(Image(ribbon).Pixel(4, 0), ElementsAre(4, 6, 7));
     EXPECT_THAT(Image(ribbon).Pixel(4, 14), ElementsAre(255, 255, 255));
-    EXPECT_EQ(Image(MaskOf(ribbon)), Image(10, 20, 8, [](int32_t, int32_t y, int32_t) { return y < 14 ? 255 : 0; }));
+    EXPECT_EQ(Image(MaskOf(ribbon)),
+              Image(10, 20, 8, [](int32_t, int32_t y, int32_t) { return y < 14 ? 255 : 0; }));
     EXPECT_EQ(EdgesOf(RectOf(MaskOf(ribbon))), EdgesOf(RectOf(ribbon)));
 }
 
@@ -94,9 +95,12 @@ INSTANTIATE_TEST_SUITE_P(
         RowOf("Ripple", kFormats, zopRipple, {60}).Limits(zopRipple, {{INT32_MIN}, {INT32_MAX}}),
         RowOf("Wrinkle", kFormats, zopWrinkle, {60, 0xFFFFFF}).Refuses(zopWrinkle, {{0, 0}, {101, 0}}),
         RowOf("Lens", kColor24, zopLens, {-60, -60}).Limits(zopLens, {{INT32_MIN, INT32_MAX}}),
-        RowOf("Ribbon", kFormats, zopRibbon, {30, 25}).Limits(zopRibbon, {{0, 0}, {100, 100}}).Refuses(zopRibbon, {{-1, 0}, {0, 101}}),
+        RowOf("Ribbon", kFormats, zopRibbon, {30, 25})
+            .Limits(zopRibbon, {{0, 0}, {100, 100}})
+            .Refuses(zopRibbon, {{-1, 0}, {0, 101}}),
         RowOf("ZelicMirror", kFormats, zopZelicMirror, {kMirrorColumns, kFolded.data(), 0})
-            .Limits(zopZelicMirror, {{1, kFalling.data(), 8}, {2, kFalling.data(), 0}, {3, kFalling.data(), 0}})
+            .Limits(zopZelicMirror,
+                    {{1, kFalling.data(), 8}, {2, kFalling.data(), 0}, {3, kFalling.data(), 0}})
             .Refuses(zopZelicMirror, {{4, kRising.data(), 0}, {0, nullptr, 0}, {0, kRising.data(), 9}}),
         RowOf("Stretch", kFormats, zopStretch),
     }),

@@ -27,7 +27,9 @@ Factor Scaling(const RadialParams& params, double squared) {
 
 Factor Whirling(const RadialParams& params, double squared) {
     const double radius = std::sqrt(squared);
-    const auto turn = [](double angle) { return Factor(kRadialOne * std::cos(angle), kRadialOne * std::sin(angle)); };
+    const auto turn = [](double angle) {
+        return Factor(kRadialOne * std::cos(angle), kRadialOne * std::sin(angle));
+    };
     switch (params.profile) {
     case kWhirlAtRim:
         return turn(0.12566370614359174 * params.amount * squared);

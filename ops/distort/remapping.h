@@ -35,8 +35,8 @@ inline POINT Limited(int64_t x, int64_t y, const RECT& bounds) {
             static_cast<LONG>(std::clamp<int64_t>(y, 0, bounds.bottom - 1))};
 }
 
-// For each step of the squared distance from the centre, up to the ellipse that touches the layer's sides: the
-// cosine and the sine of a turn, times a scale, in units of kRadialOne. The first is not used.
+// For each step of the squared distance from the centre, up to the ellipse that touches the layer's sides:
+// the cosine and the sine of a turn, times a scale, in units of kRadialOne. The first is not used.
 constexpr int32_t kRadialStepBits = 9, kRadialSteps = 1 << kRadialStepBits, kRadialOne = 16384;
 using RadialTable = std::array<POINT, kRadialSteps>;
 

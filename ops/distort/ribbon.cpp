@@ -16,11 +16,14 @@ HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progr
         const auto largest = static_cast<int32_t>(int64_t{params->amplitude} * bounds.bottom * 3 / 400);
         std::vector<int32_t> shifts(bounds.right);
         for (int32_t x = 0; x < bounds.right; ++x)
-            shifts[x] = static_cast<int32_t>(largest * (std::cos(x * (params->waves * 0.1 / bounds.right) * std::numbers::pi) + 1) * 0.5);
+            shifts[x] = static_cast<int32_t>(
+                largest * (std::cos(x * (params->waves * 0.1 / bounds.right) * std::numbers::pi) + 1) * 0.5);
         const auto waved = [&](HANDLE plane, uint8_t outside, const Progress& share) {
             return DrawBlocks(plane, {share}, [&](const Pixels& block, const LayerReader& source) {
                 block.FillBytes(outside);
-                Remap(block, source, [&](int32_t x, int32_t y) { return POINT{x, y + shifts[x] < largest ? -1 : y + shifts[x]}; });
+                Remap(block, source, [&](int32_t x, int32_t y) {
+                    return POINT{x, y + shifts[x] < largest ? -1 : y + shifts[x]};
+                });
             });
         };
 

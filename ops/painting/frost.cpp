@@ -1,5 +1,6 @@
 // Frosted glass: a box blur, needles of ice in eight directions, and some of the blur mixed back in.
-#include "ops/painting/paint.h"
+#include "ops/frame/effects.h"
+#include "ops/painting/mirrored_box.h"
 
 using namespace ops;
 
@@ -18,13 +19,27 @@ public:
         const int32_t u = length_, a = 2 * length_, x = start.x, y = start.y;
         for (int32_t j = 0; j < (direction % 2 ? 2 * u : 2 * a); ++j)
             switch (direction) {
-            case 0: Flat(x - a + j, y, 0); break;
-            case 1: Flat(x - a + 2 * j, y - u + j, 1); break;
-            case 2: Upright(x - a + j, y - a + j); break;
-            case 3: Steep(x - u + j, y - u + 2 * j); break;
-            case 4: Upright(x, y - a + j); break;
-            case 5: Steep(x + u - j, y - u + 2 * j); break;
-            case 6: Upright(x + a - j, y - a + j); break;
+            case 0:
+                Flat(x - a + j, y, 0);
+                break;
+            case 1:
+                Flat(x - a + 2 * j, y - u + j, 1);
+                break;
+            case 2:
+                Upright(x - a + j, y - a + j);
+                break;
+            case 3:
+                Steep(x - u + j, y - u + 2 * j);
+                break;
+            case 4:
+                Upright(x, y - a + j);
+                break;
+            case 5:
+                Steep(x + u - j, y - u + 2 * j);
+                break;
+            case 6:
+                Upright(x + a - j, y - a + j);
+                break;
             default:
                 if (HasBothSides(x + a - 2 * j, canvas_.Width()))
                     Flat(x + a - 2 * j - 1, y - u + j, 1);
@@ -72,7 +87,8 @@ OwnedLayer WithNeedles(HANDLE blurred, const FrostParams& params, const Progress
 
     for (const RECT& tile : CellsOf(bounds, {kTile, isSlow ? kLowTile : kTile})) {
         progress.CheckCancel();
-        const PixelBuffer colors(tile, pixelSize), canvas(Intersect(Inflated(tile, reach, reach), bounds), pixelSize);
+        const PixelBuffer colors(tile, pixelSize),
+            canvas(Intersect(Inflated(tile, reach, reach), bounds), pixelSize);
         ReadPixels(blurred, colors);
         ReadPixels(work, canvas);
         const POINT corner{canvas.rect.left, canvas.rect.top};
@@ -106,7 +122,7 @@ HANDLE zopFrost(HANDLE layer, const FrostParams* params, FilterProgress* progres
         Require(params && params->blendBack >= 1 && params->blendBack <= 255);
         for (int32_t value : {params->crystalSize, params->strokeLength, params->density})
             Require(value >= 1 && value <= 100);
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         const RECT bounds = BoundsOf(layer);
         const int32_t side = std::min({params->crystalSize, bounds.right - 1, bounds.bottom - 1});
@@ -122,7 +138,8 @@ HANDLE zopFrost(HANDLE layer, const FrostParams* params, FilterProgress* progres
             return step;
         };
 
-        const OwnedLayer blurred = side > 1 ? MirroredBoxMeans(layer, side, Mirror::kBeyondEdgePixel, nextShares(2)) : CopyOf(layer);
+        const OwnedLayer blurred =
+            side > 1 ? MirroredBoxMeans(layer, side, Mirror::kBeyondEdgePixel, nextShares(2)) : CopyOf(layer);
         OwnedLayer work = WithNeedles(blurred, *params, nextShares(1));
         work = Blended(work, blurred, params->blendBack, nextShares(1));
         whole.Report(1, 1);

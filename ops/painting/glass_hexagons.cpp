@@ -23,7 +23,8 @@ struct Near {
 class Hexagons : public GlassWindow {
 public:
     Hexagons(SIZE size, int32_t columns)
-        : right_(size.cx - 1), bottom_(size.cy - 1), columns_(columns & ~1), dx_(size.cx / (3.0 * columns_ - 2)),
+        : right_(size.cx - 1), bottom_(size.cy - 1), columns_(columns & ~1),
+          dx_(size.cx / (3.0 * columns_ - 2)),
           rows_(static_cast<int32_t>((dx_ * kRootOfThree + size.cy) / (dx_ * kRootOfThree)) & ~1),
           dy_(size.cy / (rows_ - 1.0)) {
         points_.reserve(size_t(rows_) * columns_);
@@ -58,7 +59,8 @@ public:
         });
         for (int32_t firstRow : {1, 2})
             rows.ForEach(firstRow, 2, rows_, [&](int32_t row) {
-                columns.ForEach(firstRow % 2, 2, columns_ - 1, [&](int32_t i) { lead(At(row, i), At(row, i + 1)); });
+                columns.ForEach(firstRow % 2, 2, columns_ - 1,
+                                [&](int32_t i) { lead(At(row, i), At(row, i + 1)); });
             });
     }
 
@@ -83,13 +85,17 @@ private:
     static Near Between(double low, double high) {
         return {static_cast<int32_t>(low) - kIndexMargin, static_cast<int32_t>(high) + kIndexMargin};
     }
-    Near RowsNear(const RECT& area) const { return Between((bottom_ - area.bottom) / dy_, (bottom_ - area.top) / dy_); }
-    Near ColumnsNear(const RECT& area) const { return Between(area.left / (3 * dx_), area.right / (3 * dx_)); }
+    Near RowsNear(const RECT& area) const {
+        return Between((bottom_ - area.bottom) / dy_, (bottom_ - area.top) / dy_);
+    }
+    Near ColumnsNear(const RECT& area) const {
+        return Between(area.left / (3 * dx_), area.right / (3 * dx_));
+    }
 
     // The two lower corners, and what the hexagons leave at the sides.
     void ForEdgeTriangles(const RECT& area, const PaneVisit& visit) const {
         const auto triangle = [&](POINT a, POINT b, POINT c) {
-            if (!IsEmpty(Intersect(Union(RectSpanning(a, b), RectSpanning(b, c)), area)))
+            if (!IsEmpty(Intersect(Unite(RectSpanning(a, b), RectSpanning(b, c)), area)))
                 visit({{(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3}}, {{a, b, c}});
         };
         const int32_t last = columns_ - 1;
@@ -127,7 +133,8 @@ double RandomBetween(double first, double last) {
 
 std::unique_ptr<GlassWindow> DesignWindow(SIZE size, int32_t cellSize) {
     // The smallest cells are as large as the next.
-    const auto columns = static_cast<int32_t>(cellSize == 2 ? size.cx * 0.17543859649122806 : size.cx / (1.9 * cellSize));
+    const auto columns =
+        static_cast<int32_t>(cellSize == 2 ? size.cx * 0.17543859649122806 : size.cx / (1.9 * cellSize));
     const double rowHeight = size.cx / (3.0 * columns - 2) * kRootOfThree;
     const auto rows = static_cast<int32_t>((rowHeight + size.cy) / rowHeight);
     if (columns <= 1 || rows <= 2)

@@ -33,7 +33,8 @@ public:
     void ForPanes(const RECT&, const PaneVisit& visit) const override {
         const auto sixths = [&](int32_t x, int32_t y) { return POINT{x * width / 6, y * height / 6}; };
         visit({sixths(2, 4), sixths(1, 2), sixths(1, 5), sixths(4, 5)}, {{bottomLeft, topLeft, topRight}});
-        visit({sixths(4, 2), sixths(5, 4), sixths(6, 1), sixths(2, 1)}, {{bottomLeft, bottomRight, topRight}});
+        visit({sixths(4, 2), sixths(5, 4), sixths(6, 1), sixths(2, 1)},
+              {{bottomLeft, bottomRight, topRight}});
     }
     void ForLeads(const RECT&, const LeadVisit& visit) const override { visit(bottomLeft, topRight); }
 };
@@ -51,8 +52,10 @@ public:
     }
 
     void ForPanes(const RECT&, const PaneVisit& visit) const override {
-        visit({Midpoint(hub_, topLeft), {foot_.x / 2, left_.y / 2}}, {{bottomLeft, hub_, left_}, {bottomLeft, hub_, foot_}});
-        visit({Midpoint(right_, foot_), Midpoint(hub_, topRight)}, {{hub_, foot_, bottomRight}, {hub_, bottomRight, right_}});
+        visit({Midpoint(hub_, topLeft), {foot_.x / 2, left_.y / 2}},
+              {{bottomLeft, hub_, left_}, {bottomLeft, hub_, foot_}});
+        visit({Midpoint(right_, foot_), Midpoint(hub_, topRight)},
+              {{hub_, foot_, bottomRight}, {hub_, bottomRight, right_}});
         visit({Midpoint(left_, bottomRight), Midpoint(right_, bottomLeft)},
               {{topLeft, left_, hub_}, {topLeft, hub_, topRight}, {topRight, right_, hub_}});
     }
@@ -65,13 +68,17 @@ private:
     POINT foot_, left_, right_, hub_;
 };
 
-// A stem rises to a fork. Each of its two branches has a knee and an elbow, from which leads run to its side of
-// the layer, and ends at the top.
+// A stem rises to a fork. Each of its two branches has a knee and an elbow, from which leads run to its side
+// of the layer, and ends at the top.
 class SevenPanes : public Layout {
 public:
     explicit SevenPanes(SIZE size) : Layout(size) {
-        const auto up = [&](double from, double to) { return AboveBottom(RandomBetween(from * height, to * height)); };
-        const auto across = [&](double from, double to) { return ToInt(RandomBetween(from * width, to * width)); };
+        const auto up = [&](double from, double to) {
+            return AboveBottom(RandomBetween(from * height, to * height));
+        };
+        const auto across = [&](double from, double to) {
+            return ToInt(RandomBetween(from * width, to * width));
+        };
         foot_ = {ToInt(RandomBetween(0.2 * width, 0.8 * height)), bottom};
         right_.low = {right, up(0.05, 0.2)};
         left_.low = {0, up(0.05, 0.2)};
@@ -89,13 +96,15 @@ public:
 
     void ForPanes(const RECT&, const PaneVisit& visit) const override {
         const auto foot = [&](const Branch& side, POINT corner, POINT opposite) {
-            visit({Midpoint(fork_, opposite)}, {{corner, side.low, side.knee}, {corner, side.knee, fork_}, {corner, fork_, foot_}});
+            visit({Midpoint(fork_, opposite)},
+                  {{corner, side.low, side.knee}, {corner, side.knee, fork_}, {corner, fork_, foot_}});
         };
         const auto flank = [&](const Branch& side, POINT sample) {
             visit({sample}, {{side.low, side.high, side.elbow}, {side.low, side.elbow, side.knee}});
         };
         const auto head = [&](const Branch& side, POINT corner) {
-            visit({Midpoint(side.top, side.high)}, {{corner, side.high, side.elbow}, {corner, side.elbow, side.top}});
+            visit({Midpoint(side.top, side.high)},
+                  {{corner, side.high, side.elbow}, {corner, side.elbow, side.top}});
         };
         foot(left_, bottomLeft, topLeft);
         foot(right_, bottomRight, topRight);
@@ -103,8 +112,10 @@ public:
         flank(right_, Midpoint(right_.high, right_.knee));
         head(left_, topLeft);
         head(right_, topRight);
-        visit({Midpoint(right_.top, fork_)}, {{fork_, left_.knee, left_.elbow}, {fork_, left_.elbow, left_.top},
-                                              {fork_, left_.top, right_.top}, {fork_, right_.top, right_.elbow},
+        visit({Midpoint(right_.top, fork_)}, {{fork_, left_.knee, left_.elbow},
+                                              {fork_, left_.elbow, left_.top},
+                                              {fork_, left_.top, right_.top},
+                                              {fork_, right_.top, right_.elbow},
                                               {fork_, right_.elbow, right_.knee}});
     }
     void ForLeads(const RECT&, const LeadVisit& visit) const override {
@@ -131,7 +142,8 @@ private:
         side.knee.y = AboveBottom(RandomBetween(0.2, 0.4) * (side.high.y - lower) + lower);
     }
     void PlaceElbow(Branch& side) const {
-        const double slope = RandomAmong(Slope<int32_t>(side.knee, side.high), Slope<int32_t>(side.knee, side.top));
+        const double slope =
+            RandomAmong(Slope<int32_t>(side.knee, side.high), Slope<int32_t>(side.knee, side.top));
         side.elbow.y = AboveBottom(RandomBetween(0.3, 0.6) * (side.high.y - side.knee.y) + side.knee.y);
         side.elbow.x = ToInt((side.elbow.y - side.knee.y) * slope + side.knee.x);
     }

@@ -15,7 +15,8 @@ struct Triangle {
 
 // A pane has the mean colour of at most kMostPaneSamples places, which may lie outside the layer.
 constexpr size_t kMostPaneSamples = 4;
-using PaneVisit = std::function<void(std::initializer_list<POINT> samples, std::initializer_list<Triangle> shape)>;
+using PaneVisit =
+    std::function<void(std::initializer_list<POINT> samples, std::initializer_list<Triangle> shape)>;
 using LeadVisit = std::function<void(POINT from, POINT to)>;
 
 class GlassWindow {

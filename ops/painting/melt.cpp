@@ -1,5 +1,5 @@
 // Pixels picked by chance climb their column for as long as they are as bright as the one above.
-#include "ops/painting/paint.h"
+#include "ops/frame/effects.h"
 #include "platform/numbers.h"
 
 using namespace ops;
@@ -53,7 +53,8 @@ void MeltInto(HANDLE target, const LayerReader& source, int32_t amount, const Pr
     const int32_t strips = DivideUp(bounds.right, width);
     for (int32_t k = 0; k < strips; ++k) {
         progress.CheckCancel();
-        const PixelBuffer strip = source.Fetch({k * width, 0, std::min((k + 1) * width, bounds.right), bounds.bottom});
+        const PixelBuffer strip =
+            source.Fetch({k * width, 0, std::min((k + 1) * width, bounds.right), bounds.bottom});
         MeltStrip(strip, amount, progress.Share(k, k + 1, strips));
         WritePixels(target, strip);
         progress.Report(k + 1, strips);
@@ -66,7 +67,7 @@ HANDLE zopMelt(HANDLE layer, const int32_t* amount, FilterProgress* progress, in
     return Operation(error, [&] {
         Require(layer && amount && *amount >= 1 && *amount <= 100);
         Require(!progress || !progress->cancel || !progress->cancel(progress->user));
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         const Progress whole(progress);
         const LayerReader source(layer);

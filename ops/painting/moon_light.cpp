@@ -1,15 +1,17 @@
 // A night view: only the brightness is kept, in a cold blue.
 #include "ops/frame/color_models.h"
+#include "ops/frame/effects.h"
 #include "ops/frame/tables.h"
-#include "ops/painting/paint.h"
 
 using namespace ops;
 
 HANDLE zopMoonLight(HANDLE layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
-        const bool isGrey = CheckLayer(layer, kPaintFormats) == kPixel8;
+        const bool isGrey = CheckLayer(layer, kEffectFormats) == kPixel8;
 
-        const auto shares = [](double weight) { return TableOf([&](int32_t value) { return value * weight; }); };
+        const auto shares = [](double weight) {
+            return TableOf([&](int32_t value) { return value * weight; });
+        };
         const ByteTable red = shares(0.3), green = shares(0.59), blue = shares(0.11);
         const auto moonlit = [&](Rgb color) {
             const int32_t light = red[color.red] + green[color.green] + blue[color.blue];

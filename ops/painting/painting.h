@@ -38,10 +38,14 @@ struct WetBrushParams {
 // Amount 1 to 20.
 EXPORTED_C HANDLE zopPastel(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
 // 24 bits only. The panes differ from second to second. Stores only kFilterArgument and kFilterFormat.
-EXPORTED_C HANDLE zopStainedGlass(HANDLE layer, const StainedGlassParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopTexture(HANDLE layer, const TextureParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopWaterColor(HANDLE layer, const WaterColorParams* params, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C HANDLE zopStainedGlass(HANDLE layer, const StainedGlassParams* params, FilterProgress* progress,
+                                  int32_t* error);
+EXPORTED_C HANDLE zopTexture(HANDLE layer, const TextureParams* params, FilterProgress* progress,
+                             int32_t* error);
+EXPORTED_C HANDLE zopWaterColor(HANDLE layer, const WaterColorParams* params, FilterProgress* progress,
+                                int32_t* error);
+EXPORTED_C HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* progress,
+                              int32_t* error);
 
 // ---- Weather. Values out of range are refused.
 

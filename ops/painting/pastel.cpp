@@ -1,7 +1,7 @@
 // Chalk: where a pixel differs from a neighbour, its colour is drawn that way in a short, grainy stroke.
+#include "ops/frame/effects.h"
 #include "ops/frame/tables.h"
 #include "ops/frame/tile_walk.h"
-#include "ops/painting/paint.h"
 
 using namespace ops;
 
@@ -42,7 +42,8 @@ public:
 private:
     template <int32_t kSamples>
     void Stroke(const Tile& tile, POINT at, POINT step) {
-        const uint8_t *color = tile.source.At(at.x, at.y), *next = tile.source.At(at.x + step.x, at.y + step.y);
+        const uint8_t *color = tile.source.At(at.x, at.y),
+                      *next = tile.source.At(at.x + step.x, at.y + step.y);
         int32_t difference = 0;
         for (int32_t i = 0; i < kSamples; ++i)
             if (std::abs(color[i] - next[i]) > std::abs(difference))
@@ -52,7 +53,8 @@ private:
 
         const Pixels& canvas = tile.destination;
         const int32_t smudge = difference < 0 ? kSmudgeOfDark : kSmudgeOfLight;
-        for (int32_t k = 0; k < kStrokeLength && Contains(canvas.rect, at); ++k, at.x += step.x, at.y += step.y) {
+        for (int32_t k = 0; k < kStrokeLength && Contains(canvas.rect, at);
+             ++k, at.x += step.x, at.y += step.y) {
             const int32_t strength = pattern_[patternRow_][k];
             patternRow_ = patternRow_ + 1 == kPatternRows ? 0 : patternRow_ + 1;
             if (!strength)
@@ -81,15 +83,17 @@ private:
 HANDLE zopPastel(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(amount);
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         Chalk chalk;
-        const ByteTable tone = TableOf([&](int32_t value) { return value * (60 - std::clamp(*amount, 1, 20)) / 60; });
-        return FilterTiles(layer, progress, {kStrokeLength, kStrokeLength}, Masking::kCopy, [&](const Tile& tile) {
-            tile.destination.CopyFrom(tile.source);
-            WithSamples(tile.source, [&]<int32_t kSamples> { chalk.Draw<kSamples>(tile); });
-            ApplyTable(tile.destination, tone);
-            return tile.destination;
-        });
+        const ByteTable tone =
+            TableOf([&](int32_t value) { return value * (60 - std::clamp(*amount, 1, 20)) / 60; });
+        return FilterTiles(
+            layer, progress, {kStrokeLength, kStrokeLength}, Masking::kCopy, [&](const Tile& tile) {
+                tile.destination.CopyFrom(tile.source);
+                WithSamples(tile.source, [&]<int32_t kSamples> { chalk.Draw<kSamples>(tile); });
+                ApplyTable(tile.destination, tone);
+                return tile.destination;
+            });
     });
 }

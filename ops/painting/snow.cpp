@@ -1,5 +1,5 @@
 // The brightest or the darkest pixels turn white.
-#include "ops/painting/paint.h"
+#include "ops/frame/effects.h"
 
 using namespace ops;
 
@@ -40,7 +40,7 @@ HANDLE zopSnow(HANDLE layer, const SnowParams* params, FilterProgress* progress,
     return Operation(error, [&] {
         Require(params && params->amount >= 0 && params->amount <= 100);
         Require(params->mode == kSnowOnBright || params->mode == kSnowOnDark);
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         const Progress whole(progress);
         const int32_t middle = (whole.Start() + whole.End()) / 2;
@@ -49,7 +49,8 @@ HANDLE zopSnow(HANDLE layer, const SnowParams* params, FilterProgress* progress,
             progress->start = middle;
 
         const bool isOnBright = params->mode == kSnowOnBright;
-        const double depth = params->amount * params->amount * ((range.brightest - range.darkest) / (100 * 100));
+        const double depth =
+            params->amount * params->amount * ((range.brightest - range.darkest) / (100 * 100));
         const double threshold = isOnBright ? range.brightest - depth + 1 : depth + range.darkest - 1;
         const auto whiten = [&](const Pixels& block) {
             block.ForEachPixel([&](uint8_t* pixel) {

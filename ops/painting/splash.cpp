@@ -1,13 +1,13 @@
 // Every pixel takes the colour of one picked by chance from a square around it.
+#include "ops/frame/effects.h"
 #include "ops/frame/tile_walk.h"
-#include "ops/painting/paint.h"
 
 using namespace ops;
 
 HANDLE zopSplash(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(size && *size >= 1 && *size <= 100);
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         const int32_t margin = (*size + 1) / 2, side = std::max(*size / 2, 1) + 1;
         const auto near = [&](int32_t place, int32_t first, int32_t end) {

@@ -1,6 +1,7 @@
 // A leaded window: panes of one colour each, a glow in the middle, and smooth leads between the panes.
+#include "ops/frame/effects.h"
 #include "ops/painting/glass_window.h"
-#include "ops/painting/paint.h"
+#include "platform/drawing/drawing_objects.h"
 
 #include <array>
 #include <cmath>
@@ -20,22 +21,26 @@ void FillTriangle(const Pixels& block, const Triangle& triangle, const Color& co
     const POINT top = corners[0], middle = corners[1], bottom = corners[2];
     for (int32_t y = std::max(top.y, block.rect.top); y <= bottom.y && y < block.rect.bottom; ++y) {
         const auto crossing = [&](POINT upper, POINT lower) {
-            return upper.y == lower.y ? upper.x
-                                      : static_cast<LONG>(upper.x + double(y - upper.y) * (lower.x - upper.x) / (lower.y - upper.y));
+            return upper.y == lower.y
+                       ? upper.x
+                       : static_cast<LONG>(upper.x +
+                                           double(y - upper.y) * (lower.x - upper.x) / (lower.y - upper.y));
         };
-        const auto [left, right] = std::minmax({crossing(top, bottom), y < middle.y ? crossing(top, middle) : crossing(middle, bottom)});
+        const auto [left, right] = std::minmax(
+            {crossing(top, bottom), y < middle.y ? crossing(top, middle) : crossing(middle, bottom)});
         for (int32_t x = std::max(left, block.rect.left); x <= right && x < block.rect.right; ++x)
             CopyPixel(color.data(), block.At(x, y), kChannels);
     }
 }
 
 void FillPanes(const Pixels& block, const LayerReader& source, const GlassWindow& window) {
-    const PixelBuffer around = source.Fetch(Intersect(Inflated(block.rect, window.Reach(), window.Reach()), source.Bounds()));
+    const PixelBuffer around =
+        source.Fetch(Intersect(Inflated(block.rect, window.Reach(), window.Reach()), source.Bounds()));
     block.CopyFrom(around); // shows where the triangles leave a pixel between them
 
     Color slots[kMostPaneSamples] = {}; // a place outside the layer repeats what its slot held
     const auto meets = [&](const Triangle& t) {
-        return !IsEmpty(Intersect(Union(RectSpanning(t.a, t.b), RectSpanning(t.b, t.c)), block.rect));
+        return !IsEmpty(Intersect(Unite(RectSpanning(t.a, t.b), RectSpanning(t.b, t.c)), block.rect));
     };
     window.ForPanes(block.rect, [&](auto samples, auto shape) {
         if (window.Reach() && std::ranges::none_of(shape, meets))
@@ -66,7 +71,8 @@ void AddLight(const Pixels& block, const RECT& bounds, int32_t light) {
     const int32_t reach = std::min(bounds.right, bounds.bottom) / 2, full = light * 255 / 10;
     const POINT centre{bounds.right / 2, bounds.bottom / 2};
     const double radius = reach / steep;
-    const RECT lit = Intersect(block.rect, {centre.x - reach + 1, centre.y - reach + 1, centre.x + reach, centre.y + reach});
+    const RECT lit = Intersect(
+        block.rect, {centre.x - reach + 1, centre.y - reach + 1, centre.x + reach, centre.y + reach});
     for (int32_t y = lit.top; y < lit.bottom; ++y)
         for (int32_t x = lit.left; x < lit.right; ++x) {
             const int32_t t = std::abs(x - centre.x), u = std::abs(y - centre.y);
@@ -123,7 +129,8 @@ public:
         if (from.x != to.x && from.y != to.y)
             return DrawSlanted(block, from, to);
         const bool isUpright = from.x == to.x;
-        const RECT area = Intersect(Inflated(RectSpanning(from, to), isUpright ? half_ : 0, isUpright ? 0 : half_), block.rect);
+        const RECT area = Intersect(
+            Inflated(RectSpanning(from, to), isUpright ? half_ : 0, isUpright ? 0 : half_), block.rect);
         for (int32_t y = area.top; y < area.bottom; ++y)
             for (int32_t x = area.left; x < area.right; ++x)
                 Plot(block, {x, y}, isUpright ? x - from.x : y - from.y);
@@ -134,7 +141,9 @@ private:
     void DrawSlanted(const Pixels& block, POINT from, POINT to) const {
         const bool isSteep = std::abs(to.y - from.y) > std::abs(to.x - from.x);
         const int32_t sign = (to.y > from.y) == (to.x > from.x) ? 1 : -1;
-        const auto turned = [&](POINT p) { return isSteep ? POINT{p.y, sign * p.x} : POINT{p.x, sign * p.y}; };
+        const auto turned = [&](POINT p) {
+            return isSteep ? POINT{p.y, sign * p.x} : POINT{p.x, sign * p.y};
+        };
         from = turned(from);
         to = turned(to);
         if (from.x > to.x)
@@ -148,7 +157,8 @@ private:
         for (int32_t a = from.x, b = from.y; a < end; ++a) {
             if (a >= first)
                 for (int32_t j = -half_; j <= half_; ++j)
-                    Plot(block, isSteep ? POINT{sign * (b + j), a} : POINT{a, sign * (b + j)}, j * across - offset * unit);
+                    Plot(block, isSteep ? POINT{sign * (b + j), a} : POINT{a, sign * (b + j)},
+                         j * across - offset * unit);
             const bool climbs = decision < 0;
             b += climbs;
             offset = decision + (climbs ? da : -da);
@@ -157,7 +167,9 @@ private:
     }
 
     double Coverage(double distance) const {
-        const auto entry = [&](double x) { return profile_[std::min(static_cast<size_t>(10 * x), profile_.size() - 1)]; };
+        const auto entry = [&](double x) {
+            return profile_[std::min(static_cast<size_t>(10 * x), profile_.size() - 1)];
+        };
         if (width_ == 1)
             return distance < 2 ? entry(distance) : 0;
         const double edge = width_ / 2.0;
@@ -180,7 +192,8 @@ private:
 
 } // namespace
 
-HANDLE zopStainedGlass(HANDLE layer, const StainedGlassParams* params, FilterProgress* progress, int32_t* error) {
+HANDLE zopStainedGlass(HANDLE layer, const StainedGlassParams* params, FilterProgress* progress,
+                       int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         Require(layer && params);
         Progress(progress).CheckCancel();

@@ -1,5 +1,5 @@
 // A small picture is scaled and laid over the layer in tiles; its dark places lighten, its light ones darken.
-#include "ops/painting/paint.h"
+#include "ops/frame/effects.h"
 
 using namespace ops;
 
@@ -29,14 +29,15 @@ PixelBuffer Scaled(const Pixels& texture, double percent) {
     const int32_t height = std::max(static_cast<int32_t>(percent * texture.Height() * 0.01), 1);
     const int64_t step = width == texture.Width() ? 1 << kWholeBits
                          : width == 1             ? 0
-                                                  : (int64_t{texture.Width() - 1} << kWholeBits) / (width - 1);
+                                      : (int64_t{texture.Width() - 1} << kWholeBits) / (width - 1);
     struct Between {
         int32_t first, second, fraction;
     };
     const auto between = [&](int32_t index, int32_t length) {
         const int64_t position = index * step;
         const auto first = static_cast<int32_t>(std::min<int64_t>(position >> kWholeBits, length - 1));
-        return Between{first, std::min(first + 1, length - 1), static_cast<int32_t>(position >> (kWholeBits - kFractionBits) & (kOne - 1))};
+        return Between{first, std::min(first + 1, length - 1),
+                       static_cast<int32_t>(position >> (kWholeBits - kFractionBits) & (kOne - 1))};
     };
 
     PixelBuffer scaled({0, 0, width, height}, texture.pixelSize);
@@ -49,7 +50,8 @@ PixelBuffer Scaled(const Pixels& texture, double percent) {
                     return (texture.At(columns.second, row)[i] - left) * columns.fraction + kOne * left;
                 };
                 const int32_t top = along(rows.first), bottom = along(rows.second);
-                scaled.At(x, y)[i] = static_cast<uint8_t>((((bottom - top) * rows.fraction >> kFractionBits) + top) >> kFractionBits);
+                scaled.At(x, y)[i] = static_cast<uint8_t>(
+                    (((bottom - top) * rows.fraction >> kFractionBits) + top) >> kFractionBits);
             }
         }
     return scaled;
@@ -60,7 +62,7 @@ PixelBuffer Scaled(const Pixels& texture, double percent) {
 void SmoothSeam(const Pixels& texture, const RECT& first, POINT shift, POINT band) {
     const Pixels head = texture.Part(first).MovedBy(band.x, band.y);
     const Pixels tail = texture.Part(Moved(first, shift.x, shift.y)).MovedBy(-shift.x, -shift.y);
-    const OwnedLayer seam = NewLayer(Union(head.rect, tail.rect), 8 * texture.pixelSize);
+    const OwnedLayer seam = NewLayer(Unite(head.rect, tail.rect), 8 * texture.pixelSize);
     WritePixels(seam, head);
     WritePixels(seam, tail);
     const int32_t size = band.x + band.y;
@@ -87,7 +89,8 @@ bool IsUsable(const BlockRecord* texture) {
 HANDLE zopTexture(HANDLE layer, const TextureParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
-        const int32_t samples = PixelSizeOf(CheckLayer(layer, IsUsable(params->texture) ? kPaintFormats : 0));
+        const int32_t samples =
+            PixelSizeOf(CheckLayer(layer, IsUsable(params->texture) ? kEffectFormats : 0));
 
         const int32_t direction = std::clamp<int32_t>(params->direction, kTextureUpright, kTextureTurned);
         const int32_t depth = std::clamp(params->depth, 1, 100);
@@ -97,11 +100,13 @@ HANDLE zopTexture(HANDLE layer, const TextureParams* params, FilterProgress* pro
             SmoothSeams(texture, static_cast<int32_t>(percent * 0.01 + 2.8));
         std::vector<int16_t> offsets;
         texture.ForEachPixel([&](const uint8_t* texel) {
-            offsets.push_back(static_cast<int16_t>(depth * (128 - SumOfSamples(texel, samples) / samples) / 100));
+            offsets.push_back(
+                static_cast<int16_t>(depth * (128 - SumOfSamples(texel, samples) / samples) / 100));
         });
 
         // The tiles start in the bottom left corner.
-        const int32_t width = texture.Width(), height = texture.Height(), lastRow = BoundsOf(layer).bottom - 1;
+        const int32_t width = texture.Width(), height = texture.Height(),
+                      lastRow = BoundsOf(layer).bottom - 1;
         const bool isTurned = direction == kTextureTurned;
         const int32_t shift = direction == kTextureShifted ? width / 2 : 0;
         const auto print = [&](const Pixels& block) {

@@ -1,8 +1,8 @@
-// Flat blotches: after a darkening, each pixel takes the most frequent colour around it. Colour layers are then
-// sharpened along their rows, grey ones get a median.
+// Flat blotches: after a darkening, each pixel takes the most frequent colour around it. Colour layers are
+// then sharpened along their rows, grey ones get a median.
+#include "ops/frame/effects.h"
 #include "ops/frame/rank_filter.h"
 #include "ops/frame/tables.h"
-#include "ops/painting/paint.h"
 #include "platform/vector_code.h"
 
 #include <cmath>
@@ -16,7 +16,8 @@ constexpr int32_t kBins = 256;
 OwnedLayer Darkened(HANDLE layer, int32_t darkening, const Progress& progress) {
     constexpr int32_t kHighlight = 250;
     const auto exponent = static_cast<float>(1 + darkening * double{0.33333334f});
-    const ByteTable curve = TableOf([&](int32_t value) { return std::pow(value * double{0.003921569f}, double{exponent}) * 255; });
+    const ByteTable curve = TableOf(
+        [&](int32_t value) { return std::pow(value * double{0.003921569f}, double{exponent}) * 255; });
     return MapPixels(layer, {progress}, [&](const Pixels& block) {
         if (block.pixelSize == 1)
             return ApplyTable(block, curve);
@@ -117,7 +118,8 @@ OwnedLayer Modes(HANDLE layer, int32_t radius, const Progress& progress) {
 OwnedLayer Medians(HANDLE layer, int32_t radius, const Progress& progress) {
     const LayerReader source(layer);
     return MapPixels(layer, {progress}, [&](const Pixels& block) {
-        RankFilter(source.FetchPadded(Inflated(block.rect, radius, radius)), radius, 2 * radius * (radius + 1) + 1, block);
+        RankFilter(source.FetchPadded(Inflated(block.rect, radius, radius)), radius,
+                   2 * radius * (radius + 1) + 1, block);
     });
 }
 
@@ -126,9 +128,10 @@ OwnedLayer Medians(HANDLE layer, int32_t radius, const Progress& progress) {
 HANDLE zopWaterColor(HANDLE layer, const WaterColorParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
-        const bool isGrey = CheckLayer(layer, kPaintFormats) == kPixel8;
+        const bool isGrey = CheckLayer(layer, kEffectFormats) == kPixel8;
 
-        const int32_t radius = std::clamp(params->radius, 1, 6), darkening = std::clamp(params->darkening, 0, 10);
+        const int32_t radius = std::clamp(params->radius, 1, 6),
+                      darkening = std::clamp(params->darkening, 0, 10);
         const int32_t stages = 1 + (darkening != 0) + isGrey;
         auto share = [&, whole = Progress(progress), stage = 0]() mutable {
             ++stage;

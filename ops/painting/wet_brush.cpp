@@ -1,8 +1,9 @@
 // A wet brush: the layer is averaged, its brightness is bent, small brushes dab light strokes in, and dark
 // colours run.
 #include "ops/frame/color_models.h"
+#include "ops/frame/effects.h"
 #include "ops/frame/tables.h"
-#include "ops/painting/paint.h"
+#include "ops/painting/mirrored_box.h"
 
 #include <cmath>
 #include <ctime>
@@ -48,10 +49,12 @@ OwnedLayer Toned(HANDLE layer, int32_t brightness, int32_t contrast, const Progr
 class Dabs {
 public:
     Dabs(const Pixels& block, int32_t brush)
-        : block_(block), source_(block.rect, block.pixelSize), reach_(brush / 2), gain_(std::max(35 - (brush - 3) * (brush - 3), 10)),
-          chance_(1.0f / (5 * brush * brush)),
-          room_{block.rect.left + reach_ + 1, block.rect.top + reach_ + 1, block.rect.right - brush % 2 - reach_,
-                block.rect.bottom - brush % 2 - reach_} {
+        : block_(block), source_(block.rect, block.pixelSize), reach_(brush / 2),
+          gain_(std::max(35 - (brush - 3) * (brush - 3), 10)),
+          chance_(1.0f / (5 * brush * brush)), room_{block.rect.left + reach_ + 1,
+                                                     block.rect.top + reach_ + 1,
+                                                     block.rect.right - brush % 2 - reach_,
+                                                     block.rect.bottom - brush % 2 - reach_} {
         source_.CopyFrom(block);
     }
 
@@ -112,11 +115,16 @@ bool IsDark(const uint8_t* pixel, int32_t samples) {
 }
 
 void Drip(const Pixels& block, const LayerReader& reader, int32_t brush) {
-    const double chance = brush <= 7 ? 0.5 : brush <= 14 ? 0.3 : brush <= 19 ? 0.2 : brush <= 29 ? 0.15 : 0.05;
+    const double chance = brush <= 7    ? 0.5
+                          : brush <= 14 ? 0.3
+                          : brush <= 19 ? 0.2
+                          : brush <= 29 ? 0.15
+                                        : 0.05;
     const int32_t reach = brush / 2, samples = block.pixelSize;
     const PixelBuffer source = reader.Fetch(Intersect(Inflated(block.rect, reach, reach), reader.Bounds()));
     const RECT& rect = source.rect;
-    const RECT room{rect.left + reach, rect.top + reach, rect.right - brush % 2 - reach, rect.bottom - brush % 2 - reach};
+    const RECT room{rect.left + reach, rect.top + reach, rect.right - brush % 2 - reach,
+                    rect.bottom - brush % 2 - reach};
     for (int32_t y = rect.top; y < rect.bottom; ++y) {
         const bool runsAcross = (reader.Bounds().bottom - 1 - y) % 4 < 2;
         for (int32_t x = rect.left; x < rect.right; ++x) {
@@ -125,7 +133,9 @@ void Drip(const Pixels& block, const LayerReader& reader, int32_t brush) {
                 continue;
             if (runsAcross ? x < room.left || x >= room.right : y < room.top || y >= room.bottom)
                 continue;
-            const RECT drip = Intersect(block.rect, runsAcross ? RECT{x - reach, y, x + reach, y + 1} : RECT{x, y - reach + 1, x + 1, y + reach + 1});
+            const RECT drip =
+                Intersect(block.rect, runsAcross ? RECT{x - reach, y, x + reach, y + 1}
+                                                 : RECT{x, y - reach + 1, x + 1, y + reach + 1});
             if (!IsEmpty(drip))
                 block.Part(drip).ForEachPixel([&](uint8_t* pixel) { Soften(color, pixel, samples); });
         }
@@ -137,7 +147,7 @@ void Drip(const Pixels& block, const LayerReader& reader, int32_t brush) {
 HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         const int32_t brush = std::clamp(params->brushSize, 3, 50), side = brush / 2;
         const Progress whole(progress);
@@ -148,12 +158,16 @@ HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* p
             return whole.Between(position - fifth, position);
         };
 
-        OwnedLayer work = side > 1 ? MirroredBoxMeans(layer, side, Mirror::kAboutEdgePixel, nextFifth()) : CopyOf(layer);
-        work = Toned(work, std::clamp(params->brightness, 0, 100), std::clamp(params->contrast, 0, 100), nextFifth());
+        OwnedLayer work =
+            side > 1 ? MirroredBoxMeans(layer, side, Mirror::kAboutEdgePixel, nextFifth()) : CopyOf(layer);
+        work = Toned(work, std::clamp(params->brightness, 0, 100), std::clamp(params->contrast, 0, 100),
+                     nextFifth());
         if (brush <= kLargestDabbingBrush)
-            work = MapPixels(work, {nextFifth(), Order::kInTurn}, [&](const Pixels& block) { Dabs(block, brush).Draw(); });
+            work = MapPixels(work, {nextFifth(), Order::kInTurn},
+                             [&](const Pixels& block) { Dabs(block, brush).Draw(); });
         SeedRandom(static_cast<uint32_t>(std::time(nullptr)));
         const LayerReader dry(work);
-        return MapPixels(work, {whole.Between(position, whole.End()), Order::kInTurn}, [&](const Pixels& block) { Drip(block, dry, brush); });
+        return MapPixels(work, {whole.Between(position, whole.End()), Order::kInTurn},
+                         [&](const Pixels& block) { Drip(block, dry, brush); });
     });
 }

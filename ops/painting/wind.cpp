@@ -1,5 +1,5 @@
 // Streaks along the rows, each row with a length of its own.
-#include "ops/painting/paint.h"
+#include "ops/frame/effects.h"
 
 #include <atomic>
 
@@ -57,18 +57,20 @@ HANDLE zopWind(HANDLE layer, const WindParams* params, FilterProgress* progress,
     return Operation(error, [&] {
         Require(params && (params->direction == kWindLeftwards || params->direction == kWindRightwards));
         Require(params->kind >= kWindBreeze && params->kind <= kWindStagger);
-        CheckLayer(layer, kPaintFormats);
+        CheckLayer(layer, kEffectFormats);
 
         static std::atomic<uint32_t> calls;
         const uint32_t call = ++calls;
         const int32_t longest = params->kind == kWindBreeze ? 10 : params->kind == kWindGale ? 40 : 20;
         // Each block seeds the generator of its own core.
-        OwnedLayer result = DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& source) {
-            const PixelBuffer rows = source.Fetch(Intersect(Inflated(block.rect, longest, 0), source.Bounds()));
-            SeedRandom(call + block.rect.top);
-            WithSamples(rows, [&]<int32_t kSamples> { Blow<kSamples>(rows, *params, longest); });
-            block.CopyFrom(rows);
-        });
+        OwnedLayer result =
+            DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& source) {
+                const PixelBuffer rows =
+                    source.Fetch(Intersect(Inflated(block.rect, longest, 0), source.Bounds()));
+                SeedRandom(call + block.rect.top);
+                WithSamples(rows, [&]<int32_t kSamples> { Blow<kSamples>(rows, *params, longest); });
+                block.CopyFrom(rows);
+            });
         SeedRandom(call); // whichever blocks this thread has had
         return result;
     });

@@ -31,6 +31,8 @@ const ModuleClasses<
     FilterClass<kClassCoolOper, zopCool>,
     FilterClass<kClassSolarizationOper, zopSolarization>,
     FilterClass<kClassEqualizationOper, zopEqualization>,
+    FilterClass<kClassFireLightOper, zopFireLight>,
+    FilterClass<kClassMoonLightOper, zopMoonLight>,
     FilterClass<kClassLogarithmOper, zopLogarithm>>
     toneAndColor;
 
@@ -58,6 +60,8 @@ const ModuleClasses<
     FilterClass<kClassBubbleOper, zopBubble, kVisiblePart>,
     FilterClass<kClassWhirlOper, zopWhirl, kVisiblePart>,
     FilterClass<kClassStretchOper, zopStretch>,
+    FilterClass<kClassRibbonOper, zopRibbon, kVisiblePart>,
+    FilterClass<kClassZelicMirrorOper, zopZelicMirror, kVisiblePart>,
     FilterClass<kClassLensOper, zopLens, kWholeLayer>>
     distortions;
 
@@ -67,6 +71,37 @@ const ModuleClasses<
     FilterClass<kClassSolidFrameOper, zopSolidFrame, kVisiblePart>,
     FilterClass<kClassSoftEdgeOper, zopSoftEdge>>
     frames;
+
+const ModuleClasses<
+    FilterClass<kClassPastelOper, zopPastel, kVisiblePart>,
+    FilterClass<kClassStainedGlassOper, zopStainedGlass, kVisiblePart>,
+    FilterClass<kClassTextureOper, zopTexture, kVisiblePart>,
+    FilterClass<kClassWaterColorOper, zopWaterColor, kVisiblePart>,
+    FilterClass<kClassWetBrushOper, zopWetBrush, kVisiblePart>,
+    FilterClass<kClassFrostOper, zopFrost, kVisiblePart>,
+    FilterClass<kClassMeltOper, zopMelt, kWholeLayer>,
+    FilterClass<kClassSnowOper, zopSnow, kVisiblePart>,
+    FilterClass<kClassSplashOper, zopSplash, kWholeLayer>,
+    FilterClass<kClassWindOper, zopWind, kVisiblePart>>
+    paintingsAndWeather;
+
+const ModuleClasses<
+    FilterClass<kClassEmbossOper, zopEmboss, kVisiblePart>,
+    FilterClass<kClassFindContourOper, zopFindContour, kVisiblePart>,
+    FilterClass<kClassContourDrawingOper, zopContourDrawing, kVisiblePart>,
+    FilterClass<kClassPointillismOper, zopPointillism, kVisiblePart>,
+    FilterClass<kClassCrossHatchOper, zopCrossHatch, kVisiblePart>,
+    FilterClass<kClassLightMarkerOper, zopLightMarker, kVisiblePart>,
+    FilterClass<kClassDarkMarkerOper, zopDarkMarker, kVisiblePart>,
+    FilterClass<kClassImpressionisticOper, zopImpressionistic, kVisiblePart>,
+    FilterClass<kClassOilPaintingOper, zopOilPainting, kVisiblePart>,
+    FilterClass<kClassCharcoalOper, zopCharcoal, kVisiblePart>,
+    FilterClass<kClassOldPhotoOper, zopOldPhoto, kVisiblePart>,
+    FilterClass<kClassAcrylicOper, zopAcrylic, kVisiblePart>,
+    FilterClass<kClassGrid3DOper, zop3DGrid, kWholeLayer>,
+    FilterClass<kClassMosaicOper, zopMosaic, kWholeLayer>,
+    FilterClass<kClassBlindsOper, zopBlinds, kWholeLayer>>
+    drawings;
 // clang-format on
 
 } // namespace

@@ -3,6 +3,8 @@
 namespace {
 
 constexpr LevelsParams kSameLevels = {0, 255, 1, 0, 255};
+uint8_t curve[256] = {255, 200, 100, 50};
+const BlockRecord kTexture = {1, curve, {0, 0, 4, 4}, 8, 4};
 
 const std::vector<ClassRow> kRows = {
     FilterRow("ColorTone", kClassColorToneOper, zopColorTone, std::array<uint8_t, 3>{40, 90, 200}),
@@ -50,6 +52,37 @@ const std::vector<ClassRow> kRows = {
     FilterRow("Whirl", kClassWhirlOper, zopWhirl, {60, kWhirlAtCentre}),
     FilterRow("Stretch", kClassStretchOper, zopStretch),
     FilterRow("Lens", kClassLensOper, zopLens, {40, -30}),
+    FilterRow("Ribbon", kClassRibbonOper, zopRibbon, {20, 30}),
+    FilterRow("ZelicMirror", kClassZelicMirrorOper, zopZelicMirror, {kMirrorColumns, curve, 0}),
+
+    FilterRow("Emboss", kClassEmbossOper, zopEmboss, {2, kEmbossSummed, 0, 1}),
+    FilterRow("FindContour", kClassFindContourOper, zopFindContour, {100, 0, 1}),
+    FilterRow("ContourDrawing", kClassContourDrawingOper, zopContourDrawing, {30, 1}),
+    FilterRow("Pointillism", kClassPointillismOper, zopPointillism, {8}).Random(),
+    FilterRow("CrossHatch", kClassCrossHatchOper, zopCrossHatch, {10}).Random(),
+    FilterRow("LightMarker", kClassLightMarkerOper, zopLightMarker, {4}),
+    FilterRow("DarkMarker", kClassDarkMarkerOper, zopDarkMarker, {4}),
+    FilterRow("Impressionistic", kClassImpressionisticOper, zopImpressionistic, {8}).Random(),
+    FilterRow("OilPainting", kClassOilPaintingOper, zopOilPainting, 3),
+    FilterRow("Charcoal", kClassCharcoalOper, zopCharcoal, {10, 10, 1}),
+    FilterRow("OldPhoto", kClassOldPhotoOper, zopOldPhoto, {1, kOldPhotoNoBorder, 1, 0, 0}),
+    FilterRow("Acrylic", kClassAcrylicOper, zopAcrylic, {3}),
+    FilterRow("Grid3D", kClassGrid3DOper, zop3DGrid, {1, 0, 0}),
+    FilterRow("Mosaic", kClassMosaicOper, zopMosaic, {7, 5}),
+    FilterRow("Blinds", kClassBlindsOper, zopBlinds, {kBlindsLevel, 1, 12, 80, 0xFFFFFF}),
+    FilterRow("FireLight", kClassFireLightOper, zopFireLight),
+
+    FilterRow("Pastel", kClassPastelOper, zopPastel, 10).Random(),
+    FilterRow("StainedGlass", kClassStainedGlassOper, zopStainedGlass, {8, 2, 0, 3}).Random(),
+    FilterRow("Texture", kClassTextureOper, zopTexture, {&kTexture, kTextureUpright, 150, 50}),
+    FilterRow("WaterColor", kClassWaterColorOper, zopWaterColor, {3, 2}),
+    FilterRow("WetBrush", kClassWetBrushOper, zopWetBrush, {6, 70, 50}).Random(),
+    FilterRow("Frost", kClassFrostOper, zopFrost, {4, 3, 20, 60}).Random(),
+    FilterRow("Melt", kClassMeltOper, zopMelt, 40).Random(),
+    FilterRow("MoonLight", kClassMoonLightOper, zopMoonLight),
+    FilterRow("Snow", kClassSnowOper, zopSnow, {70, kSnowOnBright}),
+    FilterRow("Splash", kClassSplashOper, zopSplash, 10),
+    FilterRow("Wind", kClassWindOper, zopWind, {kWindLeftwards, kWindGale}).Random(),
 
     FilterRow("ClearFrame", kClassClearFrameOper, zopClearFrame, {8, 3, 80}),
     FilterRow("InnerFrame", kClassInnerFrameOper, zopInnerFrame, {36, 18}),

@@ -1,4 +1,4 @@
-// Private. What the effects of this folder share.
+// Private. What the effects of drawing/ and painting/ share.
 #pragma once
 
 #include "ops/frame/operation.h"
@@ -6,7 +6,7 @@
 
 namespace ops {
 
-constexpr uint32_t kPaintFormats = kGrey8 | kColor24;
+constexpr uint32_t kEffectFormats = kGrey8 | kColor24;
 
 // Calls work.operator()<1 or 3>(), by the samples of a pixel.
 template <class Work>
@@ -32,9 +32,18 @@ inline int32_t SumOfSamples(const uint8_t* pixel, int32_t samples) {
     return samples == 1 ? pixel[0] : pixel[kBlue] + pixel[kGreen] + pixel[kRed];
 }
 
-enum class Mirror { kAboutEdgePixel, kBeyondEdgePixel };
+// A number drawn evenly from `spread` around the value, limited to a byte.
+inline uint8_t Jittered(int32_t value, int32_t spread) {
+    return Clamped(
+        static_cast<int32_t>(NextRandom() * double{1.0f / kRandomMax} * spread + value - spread / 2));
+}
 
-// The truncated means over squares that start side / 2 before their pixels. The layer's edges are mirrored.
-OwnedLayer MirroredBoxMeans(HANDLE layer, int32_t side, Mirror mirror, const Progress& progress);
+// Each sample of the target becomes the darker or lighter of itself and the one at its place in the other,
+// which covers the target.
+enum class Keep { kDarker, kLighter };
+void KeepExtremes(const Pixels& target, const Pixels& other, Keep keep);
+
+// The means of the channels, truncated; 0 without pixels.
+void StoreMean(const Pixels& pixels, uint8_t* mean);
 
 } // namespace ops

@@ -1,4 +1,4 @@
-#include "ops/painting/paint.h"
+#include "ops/painting/mirrored_box.h"
 
 namespace ops {
 namespace {
