@@ -141,7 +141,7 @@ private:
 void SetFont() {
     QFont font = QApplication::font();
     QStringList families = font.families();
-    families.removeAll(QStringLiteral("Inter"));
+    families.removeAll(QString::fromUtf16(kNativeFontFamily));
     font.setFamilies(QStringList(QStringLiteral("Inter")) + families);
     font.setPixelSize(ScaledForNative(kFontHeight));
     font.setHintingPreference(QFont::PreferVerticalHinting);

@@ -17,6 +17,8 @@ constexpr COLORREF kNativeSoftText = 0xBDBDBD;
 constexpr COLORREF kNativeDisabledText = 0x9A9A9A;
 constexpr COLORREF kNativeLink = 0x709EFF;
 
+constexpr char16_t kNativeFontFamily[] = u"Inter";
+
 // The display scale, by which their font and measures grow. The skin engine passes its own on.
 EXPORTED_C void SetNativeScale(double scale);
 // A length at scale 1, in pixels.

@@ -1,8 +1,10 @@
 // A plain tip: a frame and a text, as large as the text.
+#include "platform/controls/native_look.h"
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/rects.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/system_values.h"
 #include "platform/windows/window_painting.h"
@@ -16,16 +18,14 @@
 
 namespace {
 
-constexpr int kMarginX = 4, kMarginY = 2;
+constexpr int kMarginX = 8, kMarginY = 4; // at scale 1
 
 HFONT NewTipFont() {
     LOGFONTW record = {};
     GetObjectW(GetStockObject(DEFAULT_GUI_FONT), sizeof(record), &record);
-    constexpr std::u16string_view kFace = u"MS Shell Dlg 2";
+    constexpr std::u16string_view kFace = kNativeFontFamily;
     *std::copy(kFace.begin(), kFace.end(), record.lfFaceName) = 0;
-    double scale = 1.0;
-    Zel0GetEngineConfig(kConfigScale, &scale);
-    record.lfHeight = static_cast<LONG>(record.lfHeight * scale);
+    record.lfHeight = ScaledForNative(record.lfHeight);
     return CreateFontIndirectW(&record);
 }
 
@@ -54,7 +54,7 @@ void DoText(HDC context, const std::u16string& text, RECT* box, UINT flags) {
 SIZE WindowSizeFor(HDC context, const std::u16string& text) {
     RECT box = {0, 0, GetSystemMetrics(SM_CXSCREEN), 0};
     DoText(context, text, &box, DT_CALCRECT);
-    return {box.right + 2 * kMarginX, box.bottom + 2 * kMarginY};
+    return {box.right + 2 * ScaledForNative(kMarginX), box.bottom + 2 * ScaledForNative(kMarginY)};
 }
 
 LRESULT Create(HWND window, const CREATESTRUCTW& parameters) {
@@ -69,6 +69,12 @@ LRESULT Create(HWND window, const CREATESTRUCTW& parameters) {
     return 0;
 }
 
+// Black would not show around a dark tip.
+COLORREF OutlineColor() {
+    constexpr COLORREF kBlack = 0;
+    return ConfiguredValue(kConfigTipTextColor) == kBlack ? kBlack : kNativeEdge;
+}
+
 void Paint(HWND window) {
     PAINTSTRUCT paint;
     const HDC context = BeginPaint(window, &paint);
@@ -81,9 +87,10 @@ void Paint(HWND window) {
         GetClientRect(window, &client);
         InvalidateRect(window, nullptr, TRUE);
     }
-    FrameRect(context, &client, GetStockObject(BLACK_BRUSH));
-    RECT box = {client.left + kMarginX, client.top + kMarginY, client.right - kMarginX,
-                client.bottom - kMarginY};
+    const HBRUSH outline = CreateSolidBrush(OutlineColor());
+    FrameRect(context, &client, outline);
+    DeleteObject(outline);
+    RECT box = Inflated(client, -ScaledForNative(kMarginX), -ScaledForNative(kMarginY));
     DoText(context, text, &box, 0);
     EndPaint(window, &paint);
 }
