@@ -107,6 +107,18 @@ struct Unfinished {
     const Path path;
 };
 
+// Before a file is given up for its copy. Another program may have written to it since it was `before`; and a
+// network folder that is mounted twice looks like two disks, so that the copy would take the file's place and
+// then be removed as the file.
+void RequireSafeToRemove(const Path& source, const struct stat& before, const Path& copy) {
+    if (StatusOf(source.parent_path() / copy.filename()))
+        throw Failure{source, EEXIST};
+    const auto now = StatusOf(source);
+    if (!now || now->st_size != before.st_size || now->st_mtim.tv_sec != before.st_mtim.tv_sec ||
+        now->st_mtim.tv_nsec != before.st_mtim.tv_nsec)
+        throw Failure{source, EBUSY};
+}
+
 } // namespace
 
 Path NumberedName(const Path& path, int number, bool isFolder) {
@@ -169,6 +181,7 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
     const auto status = StatusOf(source);
     const std::vector<Path> names = NamesIn(source);
     Require(merges || mkdir(target.c_str(), S_IRWXU) == 0, source);
+    Require(merges || !moves_ || PutOnDisk(target.parent_path()), source);
     for (const Path& name : names)
         Put(source / name, target / name);
     if (!merges && status)
@@ -190,6 +203,8 @@ void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
         throw Failure{source, ENOTSUP};
     Require(error, source);
     Require(isLink || !(moves_ || replaces) || PutOnDisk(copy.path), source);
+    if (moves_)
+        RequireSafeToRemove(source, *status, copy.path);
     CopyModeAndTimes(*status, copy.path);
     Require(Rename(copy.path, target, replaces), source);
     Require(!moves_ || (PutOnDisk(target.parent_path()) && unlink(source.c_str()) == 0), source);

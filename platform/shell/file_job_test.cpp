@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <fcntl.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 
@@ -57,6 +59,31 @@ TEST_F(FileJobs, MovesToAnotherDiskLeaveWhatLinksLeadTo) {
     EXPECT_TRUE(fs::is_empty(top / "from"));
     EXPECT_EQ(Put(true, fs::path(name) / "a", "to"), 0);
     EXPECT_EQ(folder.Read("to/a/sub/2.jpg") + folder.Read("outside/keep.jpg"), "twokept");
+    fs::remove_all(name);
+}
+
+TEST_F(FileJobs, AMoveToAnotherDiskKeepsAFileThatIsStillWrittenOrLiesThereAlready) {
+    char name[] = "/dev/shm/file-job-XXXXXX";
+    if (!mkdtemp(name))
+        GTEST_SKIP() << "There is no second file system";
+    // The file grows at the moment when its copy is begun.
+    static int growing;
+    growing = open((top / "from/a/1.jpg").c_str(), O_WRONLY | O_APPEND);
+    const auto handler = signal(SIGIO, [](int) { std::ignore = write(growing, "+", 1); });
+    const int watched = open(name, O_RDONLY);
+    if (fcntl(watched, F_NOTIFY, DN_CREATE) == 0) {
+        EXPECT_EQ(Put(true, "from/a/1.jpg", name), EBUSY);
+        EXPECT_EQ(folder.Read("from/a/1.jpg"), "one+");
+    }
+    close(watched);
+    close(growing);
+    signal(SIGIO, handler);
+
+    // As if both were one folder, mounted twice: the unfinished copy shows beside the file.
+    folder.Write("from/a/sub/.copy-" + std::to_string(getpid()), "two");
+    EXPECT_EQ(Put(true, "from/a/sub/2.jpg", name), EEXIST);
+    EXPECT_EQ(folder.Read("from/a/sub/2.jpg"), "two");
+    EXPECT_TRUE(fs::is_empty(name));
     fs::remove_all(name);
 }
 
