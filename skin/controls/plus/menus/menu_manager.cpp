@@ -150,11 +150,14 @@ void MenuManager::EndTracking() {
     isContextMenu_ = ignoresRelease_ = isEnding_ = false;
 }
 
+// An edit field keeps its caret this once.
 void MenuManager::GiveFocusBack() {
-    if (IsA(savedFocus_, kClassEditField))
-        Send(savedFocus_, kEditSetSelectsOnFocus, 0);
+    const ObjectRef field = IsA(savedFocus_, kClassEditField) ? ObjectRef::Keep(savedFocus_) : ObjectRef();
+    const Word selects = Send(field, kEditSelectsOnFocus);
+    Send(field, kEditSetSelectsOnFocus, 0);
     if (savedFocus_)
         Zel0SetGValue(kSlotFocus, savedFocus_);
+    Send(field, kEditSetSelectsOnFocus, selects);
 }
 
 void MenuManager::Stop() {
