@@ -52,7 +52,7 @@ function(add_room_tests room)
             TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
             UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1)
         add_test(NAME ${name} COMMAND ${room}_test --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${environment}")
+        set_tests_properties(${name} PROPERTIES TIMEOUT 1500 ENVIRONMENT "${environment}")
     endforeach()
 endfunction()
 

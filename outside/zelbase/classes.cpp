@@ -53,10 +53,11 @@ Registration* Find(Registry& registry, uint32_t id) {
 }
 
 const LinkedClass* Link(Registry& registry, uint32_t id) {
-    // From the class up to the first one that is linked already, or the root.
+    // From the class up to the first one that is linked already, or the root. Another thread may just have
+    // linked the class itself.
     std::vector<Registration*> missing;
     const LinkedClass* above = nullptr;
-    for (uint32_t at = id; !above; at = missing.back()->record->parent) {
+    for (uint32_t at = id; !above;) {
         Registration* registration = Find(registry, at);
         if (!registration || std::ranges::count(missing, registration))
             return nullptr;
@@ -65,6 +66,7 @@ const LinkedClass* Link(Registry& registry, uint32_t id) {
             missing.push_back(registration);
         if (at == kRootClass)
             break;
+        at = registration->record->parent;
     }
     for (; !missing.empty(); missing.pop_back()) {
         ClassRecord* record = missing.back()->record;

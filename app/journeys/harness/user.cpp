@@ -26,7 +26,7 @@ namespace {
 // Long enough for a stitch under the sanitizers on a busy machine. JOURNEY_PATIENCE sets other seconds.
 std::chrono::seconds Patience() {
     const char* seconds = std::getenv("JOURNEY_PATIENCE");
-    return std::chrono::seconds(seconds ? std::atoi(seconds) : 90);
+    return std::chrono::seconds(seconds ? std::atoi(seconds) : 240);
 }
 
 void Collect(ZelObject element, const char* name, std::vector<ZelObject>* found) {

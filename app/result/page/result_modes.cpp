@@ -131,10 +131,10 @@ void CResultPage::LeaveStraightenMode(bool apply) {
     reducedPicture_.Reset();
     LongWork work(kStringStraightening);
     ObjectRef picture = std::exchange(picture_, {});
+    bool isTurned = false;
     if (apply && straightenAngle_ != 0) {
         MainView().SetStatusText(GetSkinString(kStringStraightening), true);
         view_.KeepOnlyPreview();
-        bool isTurned = false;
         work.RunAside([&] {
             ObjectRef turned = StraightenPicture(picture, 1, straightenAngle_);
             isTurned = turned.Get();
@@ -145,10 +145,10 @@ void CResultPage::LeaveStraightenMode(bool apply) {
             if (ObjectRef flat = FlattenOnBlack(picture))
                 picture = std::move(flat);
         });
-        if (isTurned)
-            MarkEdited();
     }
     ShowPicture(std::move(picture));
+    if (isTurned)
+        MarkEdited();
 }
 
 // ---- Brightness and sharpness
