@@ -1,0 +1,100 @@
+// Private to raw/. A parameter record: one way to develop the picture, with all that was built for it.
+//
+// It has three kinds of members, and a new one goes where its fate is decided:
+//   RecordValues   copied as a block, and kept when the buffers are released
+//   RecordWork     never copied; released as a whole and built again on demand
+//   the lists and the denoise handle   copied in depth by a clone, shared by a work copy
+#pragma once
+
+#include "raw/core/context/buffer.h"
+#include "raw/core/context/record_edits.h"
+#include "raw/core/context/record_values.h"
+
+struct DenoiseHandle;
+
+namespace raw {
+
+// A Buffer owns; a plain pointer points into a Buffer of this record or of the context.
+struct RecordWork {
+    bool imageReady = false; // the tables and the preview buffer exist
+
+    // ---- The preview: the whole picture, small
+    Buffer<uint16_t> previewBuffer;        // two images
+    uint16_t* previewSourceCopy = nullptr; // its second half
+    uint16_t* previewSource = nullptr;     // what the preview pipeline starts from
+    uint16_t* previewImage = nullptr;      // and what it works on
+    Buffer<int16_t> fillLightBuffer;
+    int16_t* fillLightImage = nullptr; // the preview's gain plane while fill light is in use
+
+    // ---- The refresh thumbnail: a pair of images, the second of them, and their gain plane
+    Buffer<uint16_t> thumbBuffer;
+    uint16_t* thumbSource = nullptr;
+    Buffer<int16_t> thumbFillPlane;
+
+    // ---- The view or region
+    Buffer<uint16_t> hostBuffer;           // holds all planes; its capacity is hostBuffer.bytes()
+    std::array<uint16_t*, 4> hostPlanes{}; // each 16-byte aligned
+    int16_t* hostFillPlane = nullptr;
+    uint16_t* sourceImage = nullptr;
+    uint16_t* image = nullptr;           // after the development group
+    std::array<uint16_t*, 2> imageAux{}; // after the detail and the finishing group
+    size_t viewPixels = 0;
+    Buffer<uint8_t> outputImage;
+    size_t outputBytes = 0;
+    Buffer<uint8_t> localMask; // of the brush adjustment being applied, as large as the picture
+    Rect localMaskBounds;
+
+    // ---- Tables, indexed by a sample unless stated
+    Buffer<int16_t>
+        fillLightTables;            // fill light, highlight, shadow: 65,536 gains each, entry 0 in the middle
+    Buffer<uint16_t> exposureCurve; // 32,768 entries
+    Buffer<uint16_t> exposureMap;
+    Buffer<uint16_t> toneTable;
+    std::array<Buffer<uint16_t>, 2> levelTables; // contrast; the parametric curve
+    Buffer<uint16_t> workingCurve;
+    std::array<Buffer<uint16_t>, 3> channelTables;
+    std::array<Buffer<int32_t>, 3> hueTables;
+    Buffer<int16_t> colorAdjustTablesA;  // by hue
+    Buffer<uint16_t> colorAdjustTablesB; // the lightness curves of the colour classes
+
+    // The caller's 256 counts, for one run: of the finished picture, and before the clip ramp.
+    uint32_t* histogramAfter = nullptr;
+    uint32_t* histogramBefore = nullptr;
+
+    // ---- Device memory, adopted together with the call that releases it; kDeviceSamplesPerPixel
+    Buffer<uint16_t> previewDevicePair, thumbDevicePair;
+    uint16_t* previewDevicePairSource = nullptr; // the second halves of those
+    uint16_t* thumbDevicePairSource = nullptr;
+    uint16_t* previewDeviceSource = nullptr;
+    uint16_t* previewDeviceImage = nullptr;
+    Buffer<uint16_t> deviceBuffer;
+    std::array<uint16_t*, 8> devicePlanes{};
+    size_t deviceBytes = 0; // of deviceBuffer in use
+    Buffer<uint8_t> deviceOutput;
+    std::array<Buffer<int16_t>, 3> deviceGainTables;
+    Buffer<uint16_t> deviceExposureCurve;
+    Buffer<uint16_t> deviceExposureMap, deviceHighlightsShadowsTable, deviceWorkingCurve;
+    std::array<Buffer<uint16_t>, 3> deviceChannelTables;
+    std::array<const uint16_t*, 2> gpuColorSpaceTables{}; // decode and encode, among the shared device tables
+};
+
+struct ParamRecord : RecordValues, RecordWork {
+    std::shared_ptr<RecordEdits> edits = std::make_shared<RecordEdits>(); // never null
+    std::shared_ptr<DenoiseHandle> denoiseHandle; // null before the defaults and after FreeRecordResources
+    uint16_t* tiffImage = nullptr;                // the last 16-bit result; not the record's to release
+
+    RecordValues& Values() { return *this; }
+    const RecordValues& Values() const { return *this; }
+};
+
+// A record to develop with other values while the original stays as it is. It has no buffers yet, and takes
+// those that it gets with it.
+ParamRecord MakeWorkCopy(const ParamRecord& record);
+
+void FreeRecordWorkBuffers(ParamRecord& record);
+// Also the denoise handle, the Delight values and the lists.
+void FreeRecordResources(ParamRecord& record);
+
+void SetOutputGeometry(ParamRecord& record, Size size, int32_t x, int32_t y, int32_t shift, size_t bytes);
+
+} // namespace raw

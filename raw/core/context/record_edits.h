@@ -1,0 +1,63 @@
+// Private to raw/. The lists of a parameter record: what the host adds to a picture one entry at a time.
+// Copying any of these types copies all that it holds, and may throw std::bad_alloc.
+#pragma once
+
+#include "raw/core/context/basics.h"
+
+#include <array>
+#include <cstddef>
+#include <vector>
+
+namespace raw {
+
+constexpr size_t kMaxSpots = 49;
+constexpr size_t kMaxHealingPoints = 200;
+constexpr size_t kMaxPictureStyles = 200;
+constexpr size_t kMaxAdjustments = 20; // of each kind
+
+template <typename Point>
+struct MarkedPoint {
+    Point point{};
+    int32_t mark = 0; // 0 from the setter; the stages' own afterwards
+};
+
+struct StrokeMask {
+    Rect bounds;               // in the full picture
+    std::vector<uint8_t> data; // 0 no effect, 255 full effect; empty until built
+    int32_t stride = 0;
+};
+
+// What is worked out for an adjustment when it is set. A table is empty when its values change nothing.
+struct AdjustTables {
+    std::vector<uint16_t> exposure;                    // 32,768 entries
+    std::vector<uint16_t> tone;                        // indexed by a sample
+    std::array<std::vector<int32_t>, 3> hueSaturation; // likewise
+    std::vector<StrokeMask> masks;                     // one a stroke; at most one for a graduated adjustment
+};
+
+struct StoredStroke {
+    LocalStroke values{}; // its pointers are null
+    std::vector<int32_t> xs, ys;
+};
+
+struct LocalAdjust {
+    LocalAdjustParam values{}; // its pointer is null
+    std::vector<StoredStroke> strokes;
+    AdjustTables tables;
+};
+
+struct GraduatedAdjust {
+    GraduatedAdjustParam values{};
+    AdjustTables tables;
+};
+
+struct RecordEdits {
+    std::vector<MarkedPoint<SpotPoint>> spotPoints;
+    std::vector<MarkedPoint<HealingPoint>> healingPoints;
+    std::vector<MarkedPoint<RedEyePoint>> redEyePoints;
+    std::vector<PictureStyleEntry> pictureStyles;
+    std::vector<LocalAdjust> localAdjusts;
+    std::vector<GraduatedAdjust> graduatedAdjusts;
+};
+
+} // namespace raw

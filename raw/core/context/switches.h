@@ -1,0 +1,20 @@
+// Private to raw/. The settings that hold for every picture of the process; raw/raw.h explains them.
+#pragma once
+
+#include <cstdint>
+
+namespace raw {
+
+struct Switches {
+    bool rotationExt = false;
+    bool isFilllight = false;
+    bool isScale = true;
+    bool enableCuda = true;
+    int32_t demosaicMethod = 13; // as given: the demosaic stage refuses what it does not know
+    bool isDefaultDenoiseSharp = true;
+    int32_t noiseType = 0;
+};
+
+inline Switches switches;
+
+} // namespace raw

@@ -1,0 +1,57 @@
+#include "raw/core/context/tone_tables.h"
+
+#include "raw/core/color/sdk_tables.h"
+
+#include <cmath>
+
+namespace raw {
+namespace {
+
+constexpr double kBlackPoint = 0.005;
+constexpr double kLargestBlackShare = 0.99;
+
+uint16_t RoundedSample(double value) {
+    return static_cast<uint16_t>(std::min<double>(value + 0.5, kMaxSample));
+}
+
+// A line with the gain as its slope over the first quarter, then the parabola from there to white.
+void FillCompression(Buffer<uint16_t>& curve, double gain) {
+    const double a = (1 - gain) * 16 / 9;
+    const double b = gain - a / 2;
+    const double c = 1 - a - b;
+    for (int32_t i = 0; i < kSampleCount; ++i) {
+        const double x = static_cast<double>(i) / kMaxSample;
+        curve[i] = RoundedSample(i < kSampleCount / 4 ? i * gain : (a * x * x + b * x + c) * kMaxSample);
+    }
+}
+
+void FillClipRamp(Buffer<uint16_t>& ramp, double gain) {
+    const double white = 1 / std::max(gain, 1.0);
+    const double black = std::min(white * kLargestBlackShare, kBlackPoint);
+    const int32_t first = RoundedSample(black * kMaxSample);
+    for (int32_t i = first; i < kSampleCount; ++i)
+        ramp[i] = RoundedSample((i - first) / (white - black));
+}
+
+} // namespace
+
+int32_t BuildContextToneTables(RawContext& context) {
+    Buffer<uint16_t> tone, exposure, ramp;
+    if (EnsureSdkStarted() != kIspOk || !tone.Allocate(kSampleCount) || !exposure.Allocate(kSampleCount) ||
+        !ramp.Allocate(kSampleCount))
+        return kIspOutOfMemory;
+
+    const double gain = std::pow(2.0, context.contextExposure);
+    if (gain < 1)
+        FillCompression(exposure, gain);
+    for (int32_t i = 0; i < kSampleCount; ++i)
+        tone[i] = Sdk().defaultToneCurve[gain < 1 ? exposure[i] : i];
+    FillClipRamp(ramp, gain);
+
+    context.contextToneCurve = std::move(tone);
+    context.contextExposureCurve = std::move(exposure);
+    context.clipRampTable = std::move(ramp);
+    return kIspOk;
+}
+
+} // namespace raw

@@ -1,0 +1,13 @@
+// Private to raw/. The three tables that follow from the exposure that the file asks for.
+#pragma once
+
+#include "raw/core/context/context.h"
+
+namespace raw {
+
+// clipRampTable takes away the black point and applies a positive exposure. A negative one goes into
+// contextExposureCurve (else all zero), which keeps white white; contextToneCurve is the default curve behind
+// that. A failure keeps the old tables.
+int32_t BuildContextToneTables(RawContext& context);
+
+} // namespace raw

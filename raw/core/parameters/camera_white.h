@@ -1,0 +1,18 @@
+// Private to raw/. White balance as the camera sees it: between a light and the multipliers that make it
+// grey.
+#pragma once
+
+#include "raw/core/context/context.h"
+
+namespace raw {
+
+// From the record's wbMultipliers to its temperature, in tens of kelvin, and its tint.
+void WhiteBalanceToTempTint(const RawContext& context, RecordValues& record);
+// From those two to wbMultipliers, wbNeutral, wbMatrixA and wbMatrixB.
+void TempTintToWhiteBalance(const RawContext& context, RecordValues& record);
+
+// Fills autoWbMultipliers, once, so that the mean of the unclipped samples becomes grey. They stay 0 while
+// the context has no samples.
+void EstimateWhiteBalance(RawContext& context);
+
+} // namespace raw

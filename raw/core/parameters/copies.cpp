@@ -1,0 +1,134 @@
+// Copies of a record and of a whole picture. Each is complete before it replaces anything.
+#include "raw/core/context/switches.h"
+#include "raw/core/parameters/defaults.h"
+#include "raw/core/parameters/detail.h"
+#include "raw/raw.h"
+
+using namespace raw;
+
+namespace {
+
+int32_t CloneRecord(const RawContext& context, const ParamRecord& source, ParamRecord& copy) {
+    copy.Values() = source.Values();
+    copy.denoiseHandle = source.denoiseHandle ? NewDenoiseHandle() : nullptr;
+    if (!copy.denoiseHandle || !copy.exposureMap.CopyFrom(source.exposureMap))
+        return kIspOutOfMemory;
+    *copy.edits = *source.edits;
+    for (LocalAdjust& adjustment : copy.edits->localAdjusts)
+        adjustment.values.showMask = 0;
+    RaiseAllStages(copy);
+    return LoadNoiseConfig(context, copy.denoiseHandle.get(), copy.noiseEstimateMethod);
+}
+
+// The full image of either layout, with three samples a pixel.
+bool CopyFullImage(const RawContext& source, Buffer<uint16_t>& copy) {
+    const size_t pixels = static_cast<size_t>(source.fullWidth) * source.fullHeight;
+    const size_t step = source.useGpu ? kDeviceSamplesPerPixel : kSamplesPerPixel;
+    if (!copy.Allocate(pixels * kSamplesPerPixel))
+        return false;
+    for (size_t i = 0; i < pixels; ++i)
+        std::copy_n(source.fullImage.data() + i * step, kSamplesPerPixel, copy.data() + i * kSamplesPerPixel);
+    return true;
+}
+
+// A picture that was developed has lost its samples: the upright image takes their place.
+bool CopyImageAsSamples(const RawContext& source, RawImageInfo& copy) {
+    RawContext& context = *copy.context;
+    context.sampleLayout = kThreeSamples;
+    context.rawWidth = source.fullWidth;
+    context.rawHeight = source.fullHeight;
+    context.topMargin = source.visibleTop;
+    context.leftMargin = source.visibleLeft;
+    context.pixelAspectX = source.fullAspectX;
+    context.pixelAspectY = source.fullAspectY;
+    context.visibleWidth = source.orientedWidth / source.fullAspectX;
+    context.visibleHeight = source.orientedHeight / source.fullAspectY;
+    context.filterPattern = source.fullFilterPattern;
+    context.preFilterDone = true;
+    context.fullImageReady = false;
+    copy.rotation = 0;
+    return CopyFullImage(source, context.rawSamples);
+}
+
+// The host's picture is ready from the start, and so its copy needs all that preparing would make.
+bool CopyHostImage(const RawContext& source, RawImageInfo& copy) {
+    RawContext& context = *copy.context;
+    const bool copied = CopyFullImage(source, context.fullImage) &&
+                        context.blockStates.CopyFrom(source.blockStates) &&
+                        context.workSpaceBuffer.CopyFrom(source.workSpaceBuffer) &&
+                        context.scaledBuffers.CopyFrom(source.scaledBuffers) &&
+                        context.clipRampTable.CopyFrom(source.clipRampTable) &&
+                        context.contextExposureCurve.CopyFrom(source.contextExposureCurve) &&
+                        context.contextToneCurve.CopyFrom(source.contextToneCurve) &&
+                        context.exposureWarningMap.CopyFrom(source.exposureWarningMap);
+    copy.exposureWarningMap = context.exposureWarningMap.data();
+    return copied;
+}
+
+bool CopyPixels(const RawContext& source, RawImageInfo& copy) {
+    if (source.rawSamples || !source.fullImageReady)
+        return copy.context->rawSamples.CopyFrom(source.rawSamples);
+    return source.hostImageMode ? CopyHostImage(source, copy) : CopyImageAsSamples(source, copy);
+}
+
+bool CopyTables(const RawContext& source, RawContext& copy) {
+    return copy.embeddedRgbImage.CopyFrom(source.embeddedRgbImage) &&
+           copy.styleToneTable.CopyFrom(source.styleToneTable) && copy.styleLut.CopyFrom(source.styleLut) &&
+           copy.noiseEstimateTable.CopyFrom(source.noiseEstimateTable) &&
+           (!switches.isFilllight || copy.fillLightSource.CopyFrom(source.fillLightSource));
+}
+
+void ForgetResults(RawImageInfo& info) {
+    info.outputImage = info.thumbnail = info.exposureWarningMap = nullptr;
+    info.tiffImage = nullptr;
+    info.outputBytes = 0;
+    info.thumbnailWidth = info.thumbnailHeight = 0;
+}
+
+int32_t ClonePicture(const RawImageInfo& sourceInfo, RawImageInfo& result) {
+    RawContext& source = *sourceInfo.context;
+    auto context = std::make_unique<RawContext>();
+    static_cast<ContextValues&>(*context) = source;
+    context->scaledImageValid = false;
+    context->progress = {};
+    context->abort = {};
+    context->mutex.handle = nullptr;
+
+    RawImageInfo copy = sourceInfo;
+    copy.context = context.get();
+    ForgetResults(copy);
+    if (!CopyPixels(source, copy) || !CopyTables(source, *context))
+        return kIspOutOfMemory;
+    if (!source.rawSamples)
+        if (const int32_t status = ispSetParamDefault(&copy))
+            return status;
+    context->Current().delightState = source.Current().delightState;
+
+    copy.context = context.release();
+    result = copy;
+    return kIspOk;
+}
+
+} // namespace
+
+int32_t ispCloneParamInfo(RawImageInfo* info, int32_t sourceIndex, int32_t destinationIndex) {
+    const ParamRecord* source = GetParamRecord(info, sourceIndex);
+    ParamRecord* destination = GetParamRecord(info, destinationIndex);
+    if (source == destination)
+        return kIspBadArgument;
+    return CatchingOutOfMemory([&]() -> int32_t {
+        ParamRecord copy;
+        if (const int32_t status = CloneRecord(*info->context, *source, copy))
+            return status;
+        ispFreeImageBufferByParam(info, destinationIndex);
+        copy.tiffImage = destination->tiffImage;
+        *destination = std::move(copy);
+        return kIspOk;
+    });
+}
+
+int32_t ispCloneRawImageInfo(RawImageInfo* copy, const RawImageInfo* source) {
+    if (!copy || !ContextOf(source) || copy == source)
+        return kIspBadArgument;
+    return CatchingOutOfMemory([&] { return ClonePicture(*source, *copy); });
+}

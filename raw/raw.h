@@ -1,0 +1,194 @@
+// RAW development: an opened picture, four sets of development parameters for it, and the host's callbacks.
+//
+// So far the library keeps and checks parameters. It opens no file and develops no picture yet.
+//
+// The host calls ispStartSDK first and ispFinishSDK last. ispSetParamDefault gives an opened picture its
+// parameters; every other ispSetParam* and ispGetParam* works on the current one of its four records.
+// Results are IspStatus. A setter limits its values to the range named here. A missing picture or pointer,
+// an unknown code and a real that is not a number give kIspBadArgument and change nothing.
+//
+// Nothing locks: one picture serves one call at a time, and start, finish and the process-wide switches are
+// called from one thread while nothing is developed.
+//
+// Rectangles are given as left, right, top, bottom, in pixels of the full upright picture; right and bottom
+// lie outside.
+#pragma once
+
+#include "platform/export.h"
+#include "raw/records.h"
+
+// ---- The library and the picture
+
+// Counted: the last finish releases the look-up tables.
+EXPORTED_C int32_t ispStartSDK();
+EXPORTED_C int32_t ispFinishSDK();
+
+// Releases all that the picture owns and zeroes the info.
+EXPORTED_C int32_t ispDisposeRawImage(RawImageInfo* info);
+// Releases the buffers, lists and Delight values of one record; its other parameters stay.
+EXPORTED_C int32_t ispFreeImageBufferByParam(RawImageInfo* info, int32_t index);
+// A second picture that shares nothing with the first. It has neither its parameters nor its progress and
+// abort callbacks: call ispSetParamDefault. What `copy` held is overwritten, not released.
+EXPORTED_C int32_t ispCloneRawImageInfo(RawImageInfo* copy, const RawImageInfo* source);
+
+// ---- The four records. An index other than 0, 1 and 2 means record 3.
+
+EXPORTED_C int32_t ispSetParamCurrentIndex(RawImageInfo* info, int32_t index);
+EXPORTED_C int32_t ispGetParamCurrentIndex(RawImageInfo* info, int32_t* index);
+// Applies what is known of the camera, then the defaults of all records.
+EXPORTED_C int32_t ispSetParamDefault(RawImageInfo* info);
+EXPORTED_C int32_t ispSetParamDefaultForIndex(RawImageInfo* info, int32_t index);
+// The source needs its defaults first. A failure leaves the destination as it was.
+EXPORTED_C int32_t ispCloneParamInfo(RawImageInfo* info, int32_t sourceIndex, int32_t destinationIndex);
+// To be called before the first development: it marks nothing as changed.
+EXPORTED_C int32_t ispSetCameraCorrectParam(RawImageInfo* info, const CameraCorrectParam* bases);
+
+// ---- Tone and colour
+
+// The mode is an IspWhiteBalance. Only kIspWbCustom reads the temperature (2000..12000 K) and the tint
+// (-150..150). Asked for kIspWbAsShot or kIspWbAutomatic, the getter tells the values in force.
+EXPORTED_C int32_t ispSetParamTemperatureTint(RawImageInfo* info, int32_t mode, int32_t temperature,
+                                              int32_t tint);
+EXPORTED_C int32_t ispGetParamTemperatureTint(RawImageInfo* info, int32_t mode, int32_t* temperature,
+                                              int32_t* tint);
+
+EXPORTED_C int32_t ispSetParamHue(RawImageInfo* info, int32_t degrees); // -180..180
+EXPORTED_C int32_t ispGetParamHue(RawImageInfo* info, int32_t* degrees);
+EXPORTED_C int32_t ispSetParamSaturation(RawImageInfo* info, int32_t saturation); // -100..100
+EXPORTED_C int32_t ispGetParamSaturation(RawImageInfo* info, int32_t* saturation);
+// A second hue (-30..30) and saturation (-100..100), as a camera's recipe gives them.
+EXPORTED_C int32_t ispSetParamDPPHueSaturation(RawImageInfo* info, int32_t hue, int32_t saturation);
+// kIspColorAdjustmentCount values: hue, saturation and lightness, each for eight classes of colours.
+EXPORTED_C int32_t ispSetParamColorAdjustment(RawImageInfo* info, const int32_t* values);
+EXPORTED_C int32_t ispGetParamColorAdjustment(RawImageInfo* info, int32_t* values);
+// Four values for the finishing tone curve (all 0: none), and an IspMonoMix.
+EXPORTED_C int32_t ispSetParamMonoMixRGB(RawImageInfo* info, int32_t first, int32_t second, int32_t third,
+                                         int32_t fourth, uint8_t mode);
+
+// Black and white 0..255, gamma 0.1..9.99; the channel is an IspChannel.
+EXPORTED_C int32_t ispSetParamLevel(RawImageInfo* info, uint16_t black, uint16_t white, float gamma,
+                                    int32_t channel);
+// Tells that a channel's curve has changed.
+EXPORTED_C int32_t ispSetParamCurve(RawImageInfo* info);
+// The input range, 0..255. An empty one is refused.
+EXPORTED_C int32_t ispSetParamLinearAdjust(RawImageInfo* info, int32_t low, int32_t high);
+EXPORTED_C int32_t ispSetParamHighlightsShadows(RawImageInfo* info, const HighlightsShadowsParam* values);
+// Tone mapping, on while `flags` is not 0. Strength 0..100; the second (10..90) and third value (16..48)
+// are only kept.
+EXPORTED_C int32_t ispSetParamDelight(RawImageInfo* info, int32_t strength, int32_t second, int32_t third,
+                                      int32_t flags);
+
+// Each takes an IspColorSpace.
+EXPORTED_C int32_t ispSetParamWorkColorSpace(RawImageInfo* info, int32_t code);
+EXPORTED_C int32_t ispSetParamOutputColorSpace(RawImageInfo* info, int32_t code);
+
+// 0 is neutral, 1 to 5 are looks tuned for a few camera models.
+EXPORTED_C int32_t ispSetParamColorMode(RawImageInfo* info, int32_t mode);
+// kIspCameraProfileCount weights: hue and saturation of the red, the green and the blue primary.
+EXPORTED_C int32_t ispSetParamCameraProfile(RawImageInfo* info, const int32_t* weights);
+// The style is copied, and holds for all four records.
+EXPORTED_C int32_t ispSetPictureStyleMode(RawImageInfo* info, const PictureStyleModeParam* style);
+
+// ---- Sharpness and noise. Levels are 0..100.
+
+EXPORTED_C int32_t ispSetParamSharpness(RawImageInfo* info, int32_t sharpness);
+EXPORTED_C int32_t ispGetParamSharpness(RawImageInfo* info, int32_t* sharpness);
+EXPORTED_C int32_t ispSetParamUsmStrength(RawImageInfo* info, int32_t strength);
+EXPORTED_C int32_t ispSetParamUsmThreshold(RawImageInfo* info, int32_t threshold);
+EXPORTED_C int32_t ispSetParamUsmRadius(RawImageInfo* info, float radius); // 0..5
+
+EXPORTED_C int32_t ispSetParamNoise(RawImageInfo* info, int32_t luminance, int32_t chroma);
+EXPORTED_C int32_t ispSetParamLGNoise(RawImageInfo* info, int32_t luminance, int32_t chroma, int32_t third);
+EXPORTED_C int32_t ispGetParamNoise(RawImageInfo* info, int32_t* luminance, int32_t* chroma);
+// Two levels, luminance and chroma, that include what the camera adds by itself.
+EXPORTED_C int32_t ispSetParamAutoDenoise(RawImageInfo* info, const int32_t* levels);
+EXPORTED_C int32_t ispSetNoiseMethods(RawImageInfo* info, int32_t method);
+// 0: the default noise configuration; any other: the picture's noise table, as soon as there is one.
+EXPORTED_C int32_t ispSetNoiseEstimateMethods(RawImageInfo* info, int32_t method);
+// The table is copied. One of another size than kIspNoiseTableSize is ignored, a damaged one refused.
+EXPORTED_C int32_t ispSetNoiseEstimateTable(RawImageInfo* info, const void* table, int32_t size);
+// The picture's own copy, or null and 0.
+EXPORTED_C int32_t ispGetNoiseEstimateTable(RawImageInfo* info, const void** table, int32_t* size);
+
+// ---- Lens and geometry. Amounts are -100..100.
+
+EXPORTED_C int32_t ispSetParamChromRed(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamChromBlue(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamVignettingAmount(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamVignettingMidpoint(RawImageInfo* info, int32_t midpoint); // 0..100
+EXPORTED_C int32_t ispSetParamDistortionRate(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamDistortionCenter(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamDeblooming(RawImageInfo* info, uint8_t on);
+EXPORTED_C int32_t ispSetParamPersVert(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamPersHori(RawImageInfo* info, int32_t amount);
+EXPORTED_C int32_t ispSetParamRotation(RawImageInfo* info, float degrees); // -180..180
+// The crop and the size that a conversion scales it to. They are checked only then.
+EXPORTED_C int32_t ispSetParamImageCropResize(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                              int32_t bottom, int32_t width, int32_t height);
+
+// ---- The view: the picture halved as often as the wanted size allows. Empty rectangles are refused.
+
+// The wanted size goes in, the view's size comes out. Without both pointers the view has full size.
+EXPORTED_C int32_t ispSetParamViewWindows(RawImageInfo* info, int32_t* width, int32_t* height);
+// The same sizes for a region; nothing is stored.
+EXPORTED_C int32_t ispCalRectRegion(int32_t left, int32_t right, int32_t top, int32_t bottom, int32_t* width,
+                                    int32_t* height);
+EXPORTED_C int32_t ispSetRectRegionThumb(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                         int32_t bottom);
+// Shows a crop in the view; its size there comes out if both pointers are given. The whole picture ends it.
+EXPORTED_C int32_t ispSetParamShowCrop(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                       int32_t bottom, int32_t* width, int32_t* height);
+
+// ---- Switches for the whole process
+
+// A turned picture lies on a larger canvas instead of being cut. Off at first; a picture follows a change at
+// its next ispSetParamDefault.
+EXPORTED_C int32_t ispSetParamRotationExt(uint8_t on);
+// Fill light and the recovery of highlights and shadows are in use. Off at first.
+EXPORTED_C int32_t ispSetParamIsFilllight(uint8_t on);
+// A turned or straightened picture is scaled to fill its frame. On at first.
+EXPORTED_C int32_t ispSetParamIsScale(uint8_t on);
+// Three bytes: the three switches above, in that order.
+EXPORTED_C int32_t ispSetParamGlobalSetting(const uint8_t* switches);
+// A graphics processor may be used. On at first.
+EXPORTED_C int32_t ispSetParamEnableCuda(uint8_t on);
+// The demosaic method, 0..13; 13 at first. It holds for all pictures.
+EXPORTED_C int32_t ispSetParamIntmethod(RawImageInfo* info, int32_t method);
+// The camera's own noise and sharpness levels are added to the record's. On at first.
+EXPORTED_C int32_t ispSetParamIsDefaultDenoiseSharp(uint8_t on);
+EXPORTED_C int32_t ispSetNoiseType(int32_t type);
+
+// ---- Callbacks. Null switches one off. All come on the caller's thread; the abort callbacks and the
+// work-space hooks may come while the host's lock is held.
+
+// The picture's, for decoding and preparing it. Progress runs from `start` to `end`.
+EXPORTED_C int32_t ispSetProcessFunction(RawImageInfo* info, IspProgressProc function, int32_t start,
+                                         int32_t end, void* user);
+EXPORTED_C int32_t ispGetProcessFunction(RawImageInfo* info, IspProgressProc* function, void** user);
+EXPORTED_C int32_t ispSetAbortFunction(RawImageInfo* info, IspAbortProc function, void* user);
+EXPORTED_C int32_t ispGetAbortFunction(RawImageInfo* info, IspAbortProc* function, void** user);
+
+// The current record's, for developing it.
+EXPORTED_C int32_t ispSetProcessFunctionForParam(RawImageInfo* info, IspProgressProc function, int32_t start,
+                                                 int32_t end, void* user);
+EXPORTED_C int32_t ispGetProcessFunctionForParam(RawImageInfo* info, IspProgressProc* function, void** user);
+EXPORTED_C int32_t ispSetAbortFunctionForParam(RawImageInfo* info, IspAbortProc function, void* user);
+EXPORTED_C int32_t ispGetAbortFunctionForParam(RawImageInfo* info, IspAbortProc* function, void** user);
+
+// The picture's: they bring the host's own 8-bit and 16-bit pixels into the work space.
+EXPORTED_C int32_t ispSetConvertWorkSpaceFunction8(RawImageInfo* info, IspConvertHook hook, void* user);
+EXPORTED_C int32_t ispGetConvertWorkSpaceFunction8(RawImageInfo* info, IspConvertHook* hook, void** user);
+EXPORTED_C int32_t ispSetConvertWorkSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook hook, void* user);
+EXPORTED_C int32_t ispGetConvertWorkSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook* hook,
+                                                        void** user);
+
+// The current record's: they bring the finished picture into the host's colour space.
+EXPORTED_C int32_t ispSetConvertColorSpaceFunction8(RawImageInfo* info, IspConvertHook hook, void* user);
+EXPORTED_C int32_t ispGetConvertColorSpaceFunction8(RawImageInfo* info, IspConvertHook* hook, void** user);
+EXPORTED_C int32_t ispSetConvertColorSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook hook, void* user);
+EXPORTED_C int32_t ispGetConvertColorSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook* hook,
+                                                         void** user);
+
+// The lock that is held while the picture is demosaiced: made on first use, destroyed with the picture.
+EXPORTED_C int32_t ispSetMutex(RawImageInfo* info, IspMutexCreateProc create, IspMutexProc destroy,
+                               IspMutexProc lock, IspMutexProc unlock, void* user);
