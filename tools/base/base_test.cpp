@@ -1,3 +1,4 @@
+#include "skin/engine/element_calls.h"
 #include "tools/base/picture_edit.h"
 #include "tools/base/scratch_buffer.h"
 #include "tools/base/xor_drawing.h"
@@ -18,6 +19,16 @@ TEST(Module, TheLastStopUnregistersTheClasses) {
     BrushworkUninit();
     EXPECT_FALSE(ObjectRef::New(kClassFlipOper));
     ImageCtrlUninit();
+}
+
+TEST_F(ToolsTest, EveryClassIsRegisteredUnderItsParent) {
+    const auto isUnused = [](uint32_t id) { return id == 537 || id == 776 || id == 806; };
+    for (uint32_t id = kClassMarqueeSelectTool; id <= kClassNoiseReductionOper; id++) {
+        const bool isOperation = id == kClassNewLayerOper || id >= kClassColorToneOper;
+        if (isUnused(id) || (!isOperation && id > kClassPatternFillTool))
+            continue;
+        EXPECT_TRUE(IsA(ObjectRef::New(id), isOperation ? kClassOper : kClassTool)) << id;
+    }
 }
 
 TEST(ScratchBuffer, EachThreadKeepsItsOwn) {

@@ -128,7 +128,15 @@ LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits) {
     return WritePixels(layer.get(), rect, bits->data, bits->stride) ? std::move(layer) : nullptr;
 }
 
+LooseLayer CloneWithPixelMask(HANDLE layer) {
+    LooseLayer copy = CloneWholeLayer(layer);
+    zelLayerRaster(copy.get());
+    return HasOutlineMask(copy.get()) ? nullptr : std::move(copy);
+}
+
 LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progress, COLORREF blank) {
+    if (HasOutlineMask(layer))
+        return CopyLayerToRect(CloneWithPixelMask(layer).get(), rect, progress, blank);
     LooseLayer copy(zelCloneLayer(layer, 0, nullptr));
     const bool isMade = SetPropertyOf(copy.get(), kLayerRect, rect) && FillWhole(copy.get(), blank) &&
                         AttachNewMask(copy.get(), 0) &&

@@ -61,6 +61,13 @@ HANDLE AttachNewMask(HANDLE layer, uint8_t value);
 // At the picture's corner, with a copy of the pixels.
 LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits);
 
+// The mask of a layer that the engine has turned is an outline, which has no pixels to read or write.
+inline bool HasOutlineMask(HANDLE layer) {
+    return PropertyOf(zelLayerGetMask(layer, nullptr), kLayerContentKind) == kContentOutline;
+}
+// A whole copy whose mask, if it has one, is pixels.
+LooseLayer CloneWithPixelMask(HANDLE layer);
+
 // A layer with the same properties and another rectangle. It always has a mask; where the source has no
 // pixels it is transparent, over pixels of `blank`. Null also when cancelled.
 LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progress = nullptr,

@@ -46,9 +46,8 @@ bool HasAllBlocks(HANDLE layer) {
 
 LooseLayer CopyForPainting(HANDLE layer, HANDLE picture, bool mayGrow) {
     LooseLayer copy = mayGrow && !CoversPicture(layer, picture) ? ExtendLayerToPicture(layer, picture)
-                      : HasAllBlocks(layer)                     ? CloneWholeLayer(layer)
+                      : HasAllBlocks(layer)                     ? CloneWithPixelMask(layer)
                                                                 : CopyLayerToRect(layer, LayerRect(layer));
-    zelLayerRaster(copy.get());
     TurnTextIntoPixels(copy.get());
     return copy;
 }

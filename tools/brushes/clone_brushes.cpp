@@ -49,9 +49,13 @@ CloneBrush::CloneBrush(const BrushSetup& setup, const CloneSource& source, int32
     // Only what is sampled gets merged, so the picture that is being painted must hold still.
     if (source.isMerged && source.picture.Get() == setup.site.element)
         source_.picture = SnapshotOf(setup.site);
+    if (!source.isMerged && HasOutlineMask(LayerOf(source)))
+        readable_ = CloneWithPixelMask(LayerOf(source));
 }
 
 LayerPatch CloneBrush::ReadSource(const RECT& rect) const {
+    if (readable_)
+        return ReadLayerPatch(readable_.get(), rect);
     if (!source_.isMerged)
         return isOwnLayer_ ? context.Original(rect) : ReadLayerPatch(LayerOf(source_), rect);
     HANDLE picture = Send(source_.picture, kPictureGetHandle);

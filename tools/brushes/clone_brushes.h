@@ -26,7 +26,8 @@ private:
     LayerPatch ReadSource(const RECT& rect) const;
 
     CloneSource source_;
-    bool isOwnLayer_; // the source is what the stroke paints on
+    bool isOwnLayer_;     // the source is what the stroke paints on
+    LooseLayer readable_; // in place of a source layer whose mask is an outline
     const int32_t opacity_;
 };
 

@@ -50,7 +50,13 @@ SharedSources& Sources() {
 }
 
 const struct SourcesEndWithModule : ClassFamily {
-    SourcesEndWithModule() : ClassFamily([](intptr_t) {}, [] { Sources() = {}; }) {}
+    SourcesEndWithModule() : ClassFamily([](intptr_t) { starts++; }, Stop) {}
+
+    static void Stop() {
+        if (starts > 0 && --starts == 0)
+            Sources() = {};
+    }
+    static inline int starts = 0;
 } sourcesEndWithModule;
 
 struct CloneStampTool : StrokeTool<CloneStampTool, kClassCloneStampTool, CloneStampParams,

@@ -61,6 +61,43 @@ TEST_F(Cloning, WhatTheSourceLacksIsNotPainted) {
     EXPECT_EQ(At(210, 100), PlaceColor(210, 100));
 }
 
+TEST_F(Cloning, TheCornersOfATurnedLayerStayTransparent) {
+    const TransformMatrix turn = {{0.7, 0.7, 0, -0.7, 0.7, 0, 100, 20, 1}};
+    const ObjectRef square = NewTestLayer({0, 0, 100, 100}, Plain(0x123456));
+    AddLayer(ObjectRef::Take(ElementOfLayer(zelTransform(Send(square, kLayerGetHandle), &turn, 1, 0))));
+    ASSERT_TRUE(tools::HasOutlineMask(LayerAt(2)));
+    UseTool(kClassCloneStampTool, CloneStampParams{.radius = 10});
+    SetSource(40, 30);
+    Send(picture, kPictureSetCurrentIndex, 1);
+    Stroke({{300, 100}, {370, 170}});
+    EXPECT_EQ(At(300, 100), PlaceColor(300, 100));
+    EXPECT_EQ(At(360, 160), 0x123456u);
+
+    const LooseLayer grown = tools::CopyLayerToRect(LayerAt(2), {0, 0, 560, 300});
+    EXPECT_EQ(LevelOf(zelLayerGetMask(grown.get(), nullptr), 40, 30), 0);
+    EXPECT_EQ(LevelOf(zelLayerGetMask(grown.get(), nullptr), 100, 90), 255);
+}
+
+TEST_F(Cloning, UndoFollowsALayerThatWasMovedWithoutAStep) {
+    const PictureState before = State();
+    UseTool(kClassCloneStampTool, CloneStampParams{.radius = 10});
+    SetSource(50, 60);
+    Stroke({{150, 70}, {300, 70}});
+    SetPropertyOf(LayerAt(1), kLayerRect, RECT{30, 20, 590, 320});
+    Undo();
+    SetPropertyOf(LayerAt(1), kLayerRect, RECT{0, 0, 560, 300});
+    EXPECT_EQ(State(), before);
+}
+
+TEST_F(Cloning, TheSourceOutlastsAnotherUserOfTheModule) {
+    UseTool(kClassCloneStampTool, CloneStampParams{.radius = 10});
+    SetSource(50, 60);
+    BrushworkInit();
+    BrushworkUninit();
+    Click(400, 200);
+    EXPECT_EQ(At(400, 200), PlaceColor(50, 60));
+}
+
 TEST_F(Cloning, AllLayersAreSampledOntoANewOne) {
     AddLayer(NewTestLayer({60, 40, 100, 80}, Plain(0x123456)));
     AddEmptyLayer({0, 0, 560, 300});

@@ -100,16 +100,13 @@ void PaintContext::Prepare() {
 // Null when the layer itself will do.
 LooseLayer PaintContext::PaintableCopy() const {
     HANDLE mask = zelLayerGetMask(layer_, nullptr);
-    const bool hasOutline = PropertyOf(mask, kLayerContentKind) == kContentOutline;
     const bool grows = !AreEqual(LayerRect(layer_), reach_);
     const bool lacksMask = needs_.needsMask && !isCoverageLocked_ && !mask;
-    if (!hasOutline && !grows && !lacksMask && !IsTextLayer(layer_))
+    if (!HasOutlineMask(layer_) && !grows && !lacksMask && !IsTextLayer(layer_))
         return nullptr;
 
-    LooseLayer copy = CloneWholeLayer(layer_);
+    LooseLayer copy = CloneWithPixelMask(layer_);
     TurnTextIntoPixels(copy.get());
-    if (hasOutline && zelLayerRaster(copy.get()) != 0)
-        copy.reset();
     if (copy && grows)
         copy = CopyLayerToRect(copy.get(), reach_, nullptr, kWhite);
     else if (lacksMask && !AttachNewMask(copy.get(), kOpaque))

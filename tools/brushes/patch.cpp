@@ -45,6 +45,13 @@ void Patch::SwapWith(HANDLE layer) {
     *this = std::move(other);
 }
 
+void Patch::SwapWithMoved(HANDLE layer, const RECT& then) {
+    const RECT now = LayerRect(layer), place = rect;
+    rect = Moved(place, now.left - then.left, now.top - then.top);
+    SwapWith(layer);
+    rect = place;
+}
+
 void Patch::RepeatEdgesOf(const RECT& inside) {
     const RECT known = Intersect(rect, inside);
     for (const RECT& margin : Around(rect, known))

@@ -29,6 +29,9 @@ struct Patch {
     void WriteTo(HANDLE layer) const;
     // The layer gets these pixels, and the patch those of the layer.
     void SwapWith(HANDLE layer);
+    // The same for a layer that may have been moved since it had the rectangle `then`, in which the patch
+    // lies.
+    void SwapWithMoved(HANDLE layer, const RECT& then);
 
     // Every pixel outside becomes the nearest one inside. The two rectangles must meet.
     void RepeatEdgesOf(const RECT& inside);
@@ -89,6 +92,15 @@ struct LayerPlace {
 
     int32_t index = 0;
     bool isFloating = false;
+};
+
+// For PictureEdit::Add: what a part of a layer was before a change.
+struct PatchExchange {
+    void operator()(HANDLE picture) { held.SwapWithMoved(place.In(picture), layerRect); }
+
+    LayerPlace place;
+    RECT layerRect; // at the time of the change
+    Patch held;
 };
 
 // The floating layer of the layer at the index, or that layer itself.

@@ -41,7 +41,7 @@ void SavedBlockList::Swap(HANDLE layer) {
     for (const RECT& tile : tiles_)
         ForPlanes(layer, [&](HANDLE saved, HANDLE live) {
             Patch patch = ReadPatch(saved, tile);
-            patch.SwapWith(live);
+            patch.SwapWithMoved(live, LayerRect(saved));
             patch.WriteTo(saved);
         });
 }

@@ -20,7 +20,7 @@ public:
     void Overlay(LayerPatch& patch) const;
 
     void Restore(HANDLE layer) const;
-    // Undo and redo.
+    // Undo and redo, wherever the layer lies by then.
     void Swap(HANDLE layer);
 
 private:

@@ -89,9 +89,7 @@ struct RedEyePointTool : ToolClass<RedEyePointTool, kClassRedEyePointTool> {
         if (result <= 0)
             return false;
         if (wantsStep) {
-            edit.Add([place = target.place, held = std::move(before)](HANDLE picture) mutable {
-                held.SwapWith(place.In(picture));
-            });
+            edit.Add(PatchExchange{target.place, target.rect, std::move(before)});
             edit.Record(kClassRedEyePointTool, {.isAlwaysRecorded = true});
         } else {
             Send(site.element, kPictureSetModified, 1);

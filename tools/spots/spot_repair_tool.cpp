@@ -25,7 +25,7 @@ bool RepairSpotAtPoint(const Site& site, POINT inView) {
         !edit.ReplaceLayer(index, CopyForPainting(layer, site.picture, false)))
         return false;
     patch->SwapWith(place.In(site.picture));
-    edit.Add([place, held = std::move(*patch)](HANDLE picture) mutable { held.SwapWith(place.In(picture)); });
+    edit.Add(brushes::PatchExchange{place, LayerRect(layer), std::move(*patch)});
     // Hosts know this step by the class of the marquee.
     edit.Record(kClassMarqueeSelectTool, {.kind = ChangeKind::kLayer, .layerIndex = index});
     site.Redraw();
