@@ -99,12 +99,12 @@ void CFullScreenWindow::OnClosed() {
 void CFullScreenWindow::ShowView(bool around) {
     CylinderSource source;
     if (around) {
+        flat_.reset(); // it would read the picture meanwhile, should the window get another size
         LongWork(kStringLoading).RunAside([&] { source = CylinderSourceOf(picture_); });
         if (!source.rows)
             ShowMessageTextById(Window(), kStringNoMemory, kIconError);
     }
     if (source.rows) {
-        flat_.reset();
         around_.emplace(GetRootElement(), std::move(source));
     } else if (!flat_) {
         LongWork(kStringLoading).PrepareToShow(picture_);
