@@ -76,6 +76,11 @@ TEST_F(Cloning, TheCornersOfATurnedLayerStayTransparent) {
     const LooseLayer grown = tools::CopyLayerToRect(LayerAt(2), {0, 0, 560, 300});
     EXPECT_EQ(LevelOf(zelLayerGetMask(grown.get(), nullptr), 40, 30), 0);
     EXPECT_EQ(LevelOf(zelLayerGetMask(grown.get(), nullptr), 100, 90), 255);
+
+    Send(picture, kPictureSetCurrentIndex, 2);
+    UseTool(kClassWandSelectTool, WandParams{.isContiguous = 1});
+    Click(40, 30);
+    EXPECT_TRUE(AreEqual(RectOfLayer(Send(picture, kPictureGetSelection)), {0, 0, 560, 300}));
 }
 
 TEST_F(Cloning, UndoFollowsALayerThatWasMovedWithoutAStep) {

@@ -82,8 +82,9 @@ bool TilePainting::Prepare(bool liftsSelection) {
         return true;
     if (liftsSelection && site_.Selection())
         return edit_.LiftSelection(index_);
-    return PropertyOf(layer, kLayerCoverageLock) || CoversPicture(layer, site_.picture) ||
-           ReplaceTarget(ExtendLayerToPicture(layer, site_.picture));
+    if (!PropertyOf(layer, kLayerCoverageLock) && !CoversPicture(layer, site_.picture))
+        return ReplaceTarget(ExtendLayerToPicture(layer, site_.picture));
+    return !HasOutlineMask(layer) || ReplaceTarget(CloneWithPixelMask(layer));
 }
 
 bool TilePainting::PaintTile(const RECT& tile, const std::function<LooseLayer(LooseLayer)>& paint) {

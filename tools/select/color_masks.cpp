@@ -19,7 +19,8 @@ class ColorMatcher {
 public:
     explicit ColorMatcher(const ColorSearch& search)
         : search_(search), pixelSize_(DepthOf(search.layer) / 8),
-          isExtended_(!AreEqual(search.area, LayerRect(search.layer))) {
+          isExtended_(!AreEqual(search.area, LayerRect(search.layer))),
+          readable_(HasOutlineMask(search.layer) ? CloneWithPixelMask(search.layer) : nullptr) {
         const RECT seed = RectAt(search.seed, {1, 1});
         const Values pixel = PixelsOf(search.layer, seed);
         seedCoverage_ = CoverageOf(seed, pixel)[0];
@@ -54,7 +55,8 @@ public:
 
 private:
     Values CoverageOf(const RECT& tile, const Values& pixels) const {
-        Values coverage = PixelsOf(zelLayerGetMask(search_.layer, nullptr), tile, kOpaque);
+        HANDLE mask = zelLayerGetMask(readable_ ? readable_.get() : search_.layer, nullptr);
+        Values coverage = PixelsOf(mask, tile, kOpaque);
         if (!isExtended_)
             return coverage;
         // Where the layer has no pixels, reading leaves the buffer as it was.
@@ -68,6 +70,7 @@ private:
     const ColorSearch search_;
     const int32_t pixelSize_;
     const bool isExtended_;
+    const LooseLayer readable_;                     // in place of a layer whose mask is an outline
     std::array<int32_t, kChannels> offsets_, seed_; // blue, green, red
     int32_t seedCoverage_;
 };
