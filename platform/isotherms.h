@@ -1,5 +1,5 @@
-// Robertson's lines of equal colour temperature, in the CIE 1960 plane: for each, its temperature as a million
-// over kelvin, where it crosses the curve of black bodies, and its slope.
+// Robertson's lines of equal colour temperature, in the CIE 1960 plane: for each, its temperature as a
+// million over kelvin, where it crosses the curve of black bodies, and its slope.
 #pragma once
 
 struct IsothermRow {
