@@ -1,25 +1,21 @@
 // Chains of short diagonal strokes, three pixels thick, in the mean colour of what lies under them: first
 // rising ones, then falling ones, which only lighten.
 #include "ops/frame/effects.h"
-#include "platform/numbers.h"
 
 #include <array>
+#include <map>
 
 using namespace ops;
 
 namespace {
 
-// The blocks that one chain has touched. Every cell of the layer has a block with pixels.
-class LockedBlocks {
+// Copies of the cells of a layer that the last chains have touched.
+class NearCells {
 public:
-    LockedBlocks(HANDLE layer, bool writes)
-        : layer_(layer), writes_(writes), cell_(BlockSizeOf(layer)),
-          across_(DivideUp(BoundsOf(layer).right, cell_.cx)) {}
-    LockedBlocks(const LockedBlocks&) = delete;
-    ~LockedBlocks() {
-        for (const auto& [index, block] : blocks_)
-            zelUnlockBlock(block, writes_);
-    }
+    NearCells(HANDLE layer, bool writes) : layer_(layer), writes_(writes), bounds_(BoundsOf(layer)), size_(BlockSizeOf(layer)) {}
+
+    const RECT& Bounds() const { return bounds_; }
+    int32_t PixelSize() const { return PixelSizeOf(BitsOf(layer_)); }
 
     uint8_t* At(POINT place) {
         if (!Contains(last_.rect, place))
@@ -27,28 +23,42 @@ public:
         return last_.At(place.x, place.y);
     }
 
-private:
-    void Find(POINT place) {
-        const int32_t index = place.y / cell_.cy * across_ + place.x / cell_.cx;
-        const auto found = std::find_if(blocks_.rbegin(), blocks_.rend(),
-                                        [&](const auto& entry) { return entry.first == index; });
-        const BlockRecord* block = found != blocks_.rend() ? found->second : Lock(index, place);
-        last_ = {block->data, block->rect, PixelSizeOf(block->bitsPerPixel), block->stride};
+    // Lets go of those that were not touched since the last call.
+    void Sweep() {
+        last_ = {};
+        std::erase_if(cells_, [&](const auto& entry) {
+            const Copy& copy = entry.second;
+            if (writes_ && copy.sweep != sweep_)
+                WritePixels(layer_, copy.pixels);
+            return copy.sweep != sweep_;
+        });
+        ++sweep_;
     }
-    const BlockRecord* Lock(int32_t index, POINT place) {
-        BlockRecord*& block = blocks_.emplace_back(index, nullptr).second;
-        block = zelLockBlock(layer_, place.x, place.y, nullptr);
-        if (!block)
-            blocks_.pop_back();
-        Expect(!blocks_.empty() && blocks_.back().first == index && blocks_.back().second->data);
-        return blocks_.back().second;
+
+private:
+    struct Copy {
+        PixelBuffer pixels;
+        int32_t sweep;
+    };
+
+    void Find(POINT place) {
+        const std::pair corner{place.x - place.x % size_.cx, place.y - place.y % size_.cy};
+        auto found = cells_.find(corner);
+        if (found == cells_.end()) {
+            PixelBuffer pixels(Intersect(RectAt({corner.first, corner.second}, size_), bounds_), PixelSize());
+            ReadPixels(layer_, pixels);
+            found = cells_.emplace(corner, Copy{std::move(pixels), sweep_}).first;
+        }
+        found->second.sweep = sweep_;
+        last_ = found->second.pixels;
     }
 
     const HANDLE layer_;
     const bool writes_;
-    const SIZE cell_;
-    const int32_t across_;
-    std::vector<std::pair<int32_t, BlockRecord*>> blocks_;
+    const RECT bounds_;
+    const SIZE size_;
+    std::map<std::pair<int32_t, int32_t>, Copy> cells_;
+    int32_t sweep_ = 0;
     Pixels last_;
 };
 
@@ -64,9 +74,8 @@ struct Line {
 
 class Chain {
 public:
-    Chain(HANDLE source, HANDLE canvas, int32_t length, bool rises)
-        : source_(source, false), canvas_(canvas, true), bounds_(BoundsOf(source)),
-          samples_(PixelSizeOf(BitsOf(source))), length_(length), rises_(rises) {}
+    Chain(NearCells& source, NearCells& canvas, int32_t length, bool rises)
+        : source_(source), canvas_(canvas), bounds_(source.Bounds()), samples_(source.PixelSize()), length_(length), rises_(rises) {}
 
     // It starts below the layer and runs upwards.
     void Draw(int32_t number) {
@@ -123,16 +132,11 @@ private:
             });
     }
 
-    LockedBlocks source_, canvas_;
+    NearCells &source_, &canvas_;
     const RECT bounds_;
     const int32_t samples_, length_;
     const bool rises_;
 };
-
-OwnedLayer WithPixelsInEveryCell(HANDLE layer) {
-    return MapPixels(
-        layer, {}, [](const Pixels&) {}, EmptyCells::kCountAsBlack);
-}
 
 } // namespace
 
@@ -144,16 +148,20 @@ HANDLE zopCrossHatch(HANDLE layer, const CrossHatchParams* params, FilterProgres
         const int32_t length = std::clamp(params->strokeLength, 5, 60);
         const RECT bounds = BoundsOf(layer);
         const int32_t fromSide = (length + bounds.bottom) / 3, last = (length + bounds.right) / 3 + fromSide;
-        const OwnedLayer source = WithPixelsInEveryCell(layer);
-        OwnedLayer canvas = WithPixelsInEveryCell(layer);
+        const OwnedLayer original = CopyOf(layer);
+        OwnedLayer result = MapPixels(layer, {}, [](const Pixels&) {});
+        NearCells source(original, false), canvas(result, true);
         for (const bool rises : {true, false}) {
             const Progress half = Progress(progress).Share(!rises, !rises + 1, 2);
             for (int32_t chain = 0; chain <= last; ++chain) {
                 half.Report(chain, last);
                 half.CheckCancel();
                 Chain(source, canvas, length, rises).Draw(rises ? chain - fromSide : chain);
+                source.Sweep();
+                canvas.Sweep();
             }
         }
-        return canvas;
+        canvas.Sweep();
+        return result;
     });
 }
