@@ -5,7 +5,8 @@ BENCHMARK_CAPTURE(With, Charcoal, zopCharcoal, CharcoalParams{10, 10, 1})->Apply
 BENCHMARK_CAPTURE(With, CrossHatch, zopCrossHatch, CrossHatchParams{20})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, Pointillism, zopPointillism, PointillismParams{20})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, OilPainting, zopOilPainting, 5)->Apply(OnAllCores);
-BENCHMARK_CAPTURE(With, OldPhoto, zopOldPhoto, OldPhotoParams{1, kOldPhotoBorderLast, 1, 1, 100})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, OldPhoto, zopOldPhoto, OldPhotoParams{1, kOldPhotoBorderLast, 1, 1, 100})
+    ->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, Pastel, zopPastel, 5)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, StainedGlass, zopStainedGlass, StainedGlassParams{20, 4, 0, 3})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, WaterColor, zopWaterColor, WaterColorParams{4, 1})->Apply(OnAllCores);

@@ -12,7 +12,8 @@ namespace {
 // Copies of the cells of a layer that the last chains have touched.
 class NearCells {
 public:
-    NearCells(HANDLE layer, bool writes) : layer_(layer), writes_(writes), bounds_(BoundsOf(layer)), size_(BlockSizeOf(layer)) {}
+    NearCells(HANDLE layer, bool writes)
+        : layer_(layer), writes_(writes), bounds_(BoundsOf(layer)), size_(BlockSizeOf(layer)) {}
 
     const RECT& Bounds() const { return bounds_; }
     int32_t PixelSize() const { return PixelSizeOf(BitsOf(layer_)); }
@@ -75,7 +76,8 @@ struct Line {
 class Chain {
 public:
     Chain(NearCells& source, NearCells& canvas, int32_t length, bool rises)
-        : source_(source), canvas_(canvas), bounds_(source.Bounds()), samples_(source.PixelSize()), length_(length), rises_(rises) {}
+        : source_(source), canvas_(canvas), bounds_(source.Bounds()), samples_(source.PixelSize()),
+          length_(length), rises_(rises) {}
 
     // It starts below the layer and runs upwards.
     void Draw(int32_t number) {
