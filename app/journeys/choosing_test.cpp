@@ -21,6 +21,18 @@ bool Shows(const std::string& thumbnail, const char* part) {
     return !FindAllShown(part, Thumbnail(thumbnail)).empty();
 }
 
+TEST_F(Choosing, AFlatPanoramaFillsItsThumbnail) {
+    DrawSphere(Pictures("flat.jpg"), {256, 128}, 10);
+    Start({}, [&] {
+        DismissSplash();
+        const ZelObject cell = Thumbnail("flat.jpg");
+        const RECT panel = PlaceOf(FindAllShown("PanelThumb", cell).at(0));
+        const RECT picture = PlaceOf(FindAllShown("Imgc_View", cell).at(0));
+        EXPECT_GT(picture.top, panel.top);
+        EXPECT_LT(picture.bottom, panel.bottom);
+    });
+}
+
 TEST_F(Choosing, AClickTakesASeriesOrOnePicture) {
     AddPictures(kRow);
     for (const fs::path picture : AddPictures(kColumn))

@@ -13,7 +13,8 @@ constexpr char kName[] = "veil";
 // One more child, as large as the window, that keeps itself on top.
 class Veil : public QWidget {
 public:
-    Veil(QWidget* parent, BYTE opacity) : QWidget(parent), opacity_(opacity) {
+    Veil(QWidget* parent, BYTE opacity, bool coversAll)
+        : QWidget(parent), opacity_(opacity), coversAll_(coversAll) {
         setObjectName(kName);
         setAttribute(Qt::WA_TransparentForMouseEvents);
         resize(parent->size());
@@ -38,7 +39,7 @@ protected:
     }
 
     void paintEvent(QPaintEvent*) override {
-        QRegion covered;
+        QRegion covered = coversAll_ ? rect() : QRect();
         for (const QWidget* sibling : Siblings()) {
             const QRegion place = sibling->geometry();
             if (sibling->isVisible())
@@ -58,15 +59,24 @@ private:
     }
 
     const BYTE opacity_;
+    const bool coversAll_;
 };
 
-} // namespace
-
-void VeilChildWindows(HWND handle, BYTE opacity) {
+void SetVeil(HWND handle, BYTE opacity, bool coversAll) {
     const auto window = FindWindowRecord(handle);
     if (!window || !window->widget)
         return;
     delete window->widget->findChild<QWidget*>(kName, Qt::FindDirectChildrenOnly);
     if (opacity)
-        new Veil(window->widget, opacity);
+        new Veil(window->widget, opacity, coversAll);
+}
+
+} // namespace
+
+void VeilChildWindows(HWND window, BYTE opacity) {
+    SetVeil(window, opacity, false);
+}
+
+void VeilWindow(HWND window, BYTE opacity) {
+    SetVeil(window, opacity, true);
 }

@@ -4,6 +4,7 @@
 #include "app/shell/base/strings.h"
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/skin_dialog.h"
+#include "platform/windows/veil.h"
 
 // A window of a fixed size in the middle of the screen, with the program's name for its title. `Base` is
 // CSkinModalWindow or CSkinDialog.
@@ -22,6 +23,9 @@ protected:
         SetElementText(this->FindControl("view_title"), title);
         this->CenterOnScreen();
     }
+
+    // Or a message over it would look like a part of it.
+    void OnHeld(bool isHeld) override { VeilWindow(this->Window(), isHeld ? kVeilOpacity : 0); }
 };
 
 // For the dialogs of the desktop.

@@ -235,7 +235,6 @@ void CMainView::FollowWindowState() {
 
 void CMainView::ShowDisabledOverlay(bool isWindowEnabled) {
     SetElementVisible(Find("hcata_disable"), !isWindowEnabled);
-    constexpr BYTE kVeilOpacity = 115; // as the look "veil"
     VeilChildWindows(MainFrameWindow(), isWindowEnabled ? 0 : kVeilOpacity);
 }
 

@@ -228,11 +228,14 @@ void CSkinWindow::Hold() {
         return;
     wasEnabled_ = IsEnabled();
     Enable(false);
+    OnHeld(true);
 }
 
 void CSkinWindow::Release() {
-    if (holds_ > 0 && --holds_ == 0)
-        Enable(wasEnabled_);
+    if (holds_ == 0 || --holds_ > 0)
+        return;
+    OnHeld(false);
+    Enable(wasEnabled_);
 }
 
 int CSkinWindow::HitTest(POINT point) const {

@@ -53,6 +53,8 @@ protected:
     virtual void AdjustWindowClass(WNDCLASSEXW*) {}
     virtual void PreCreateWindow(CREATESTRUCTW*) {}
     virtual void OnCreated() {}
+    // At the first Hold, and at the last Release.
+    virtual void OnHeld(bool) {}
     virtual bool CanClose() { return true; }
     // The window and its controls still exist.
     virtual void OnClosed() {}
