@@ -78,6 +78,20 @@ bool HasBlockAt(HANDLE layer, POINT inPicture) {
     return cleared != 0 || set != UINT64_MAX;
 }
 
+bool OverwritePixels(HANDLE layer, const RECT& rect, const uint8_t* buffer, int32_t stride) {
+    const RECT place = LayerRect(layer), inside = Intersect(rect, InLayer(layer, place));
+    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+    const RECT cells = {inside.left - inside.left % block.cx, inside.top - inside.top % block.cy,
+                        inside.right, inside.bottom};
+    return std::ranges::all_of(TilesOf(cells, block), [&](const RECT& cell) {
+        const RECT part = Intersect(cell, inside);
+        const ptrdiff_t offset =
+            ptrdiff_t{part.top - rect.top} * stride + (part.left - rect.left) * (DepthOf(layer) / 8);
+        return !HasBlockAt(layer, {place.left + part.left, place.top + part.top}) ||
+               WritePixels(layer, part, buffer + offset, stride);
+    });
+}
+
 std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missing) {
     const int32_t stride = WidthOf(inPicture) * std::max(DepthOf(layer) / 8, 1);
     std::vector<uint8_t> pixels(static_cast<size_t>(stride) * HeightOf(inPicture), missing);

@@ -42,6 +42,9 @@ inline bool FillPixels(HANDLE layer, const RECT& rect, COLORREF value) {
 // False where nothing was written yet.
 bool HasBlockAt(HANDLE layer, POINT inPicture);
 
+// WritePixels, but cells without a block stay without, and so transparent.
+bool OverwritePixels(HANDLE layer, const RECT& rect, const uint8_t* buffer, int32_t stride);
+
 // Rows without padding; both raise when memory runs out. A null layer reads as a mask that has no blocks.
 std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missing = 0);
 void SetPixelsOf(HANDLE layer, const RECT& inPicture, const std::vector<uint8_t>& pixels);

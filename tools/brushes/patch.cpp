@@ -35,14 +35,18 @@ void Patch::ReadFrom(HANDLE layer) {
 }
 
 void Patch::WriteTo(HANDLE layer) const {
-    if (layer && !bytes.empty() && !WritePixels(layer, PlaceIn(layer, *this), bytes.data(), Stride()))
+    if (!layer || bytes.empty())
+        return;
+    const RECT place = PlaceIn(layer, *this);
+    if (!(keepsGaps ? OverwritePixels(layer, place, bytes.data(), Stride())
+                    : WritePixels(layer, place, bytes.data(), Stride())))
         throw CodedError(kImagingNotMade);
 }
 
 void Patch::SwapWith(HANDLE layer) {
     Patch other = ReadPatch(layer, rect);
     WriteTo(layer);
-    *this = std::move(other);
+    bytes = std::move(other.bytes);
 }
 
 void Patch::SwapWithMoved(HANDLE layer, const RECT& then) {

@@ -39,6 +39,7 @@ struct Patch {
     RECT rect = {};
     int32_t channels = 1;
     std::vector<uint8_t> bytes; // rows from the top, without padding
+    bool keepsGaps = false;     // writing leaves cells without a block as they are
 
 private:
     size_t OffsetOf(int32_t x, int32_t y) const {

@@ -36,6 +36,7 @@ struct Target {
 int RepairRedEyeInRect(const Target& target, const RECT& window, Patch& before) {
     return AnswerOr(redeye::kBadArgument, [&] {
         before = ReadPatch(target.layer, target.ToPicture(window));
+        before.keepsGaps = true;
         const int32_t width = WidthOf(window), height = HeightOf(window);
         const DWORD start = GetTickCount();
         const int result =

@@ -42,7 +42,7 @@ bool RunBand(HANDLE layer, HANDLE result, const RECT& core, const Bands& bands, 
     destination.pixels += bands.buffer.size() / 2;
     std::fill(source.pixels, source.Row(source.height), 0);
     return ReadPixels(layer, read, source.pixels, stride) && kernel(source, destination, read.top) &&
-           WritePixels(result, core, destination.Row(core.top - read.top), stride);
+           OverwritePixels(result, core, destination.Row(core.top - read.top), stride);
 }
 
 HANDLE RunInBands(HANDLE layer, const Site& site, const Bands& bands, const BandKernel& kernel) {

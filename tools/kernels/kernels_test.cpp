@@ -90,6 +90,18 @@ TEST_F(KernelOperations, BlurLeavesNoSeamBetweenBands) {
     EXPECT_TRUE(PixelsOf(LayerAt(1), whole) == expected);
 }
 
+TEST_F(KernelOperations, LeaveEmptyCellsTransparent) {
+    OpenView(100, 100);
+    Show(NewTestPicture(600, 50, Plain(0x204060)));
+    LooseLayer sparse = NewEmptyLayer({0, 0, 600, 50}, kPixel24);
+    ASSERT_TRUE(FillPixels(sparse.get(), {0, 0, 10, 10}, 0x808080));
+    zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
+    Send(picture, kPictureSetCurrentIndex, 2);
+    EXPECT_TRUE(Apply(kClassChannelMapOper, ChannelMapParams{10, -5, 0, 4}));
+    EXPECT_NE(ComposedPixel(picture, 5, 5), 0x808080u);
+    EXPECT_EQ(ComposedPixel(picture, 590, 5), 0x204060u);
+}
+
 TEST_F(KernelOperations, RefuseValuesOutOfRange) {
     OpenView(100, 100);
     Show(NewTestPicture(50, 50));

@@ -24,6 +24,7 @@ bool RepairSpotAtPoint(const Site& site, POINT inView) {
     if (!place.isFloating && IsTextLayer(layer) &&
         !edit.ReplaceLayer(index, CopyForPainting(layer, site.picture, false)))
         return false;
+    patch->keepsGaps = true;
     patch->SwapWith(place.In(site.picture));
     edit.Add(brushes::PatchExchange{place, LayerRect(layer), std::move(*patch)});
     // Hosts know this step by the class of the marquee.
