@@ -1,0 +1,94 @@
+#include "raw/stages/demosaic.h"
+
+#include "raw/core/color/sdk_tables.h"
+#include "raw/stages/homogeneity.h"
+
+#include <vector>
+
+namespace raw {
+namespace {
+
+bool IsBayer(uint32_t pattern) {
+    return pattern == 0x16161616 || pattern == 0x49494949 || pattern == 0x61616161 || pattern == 0x94949494;
+}
+
+// All are found before any is changed, so that no result depends on which row came first.
+void CutBackStuckSamples(const Mosaic& mosaic) {
+    struct Repair {
+        uint16_t* sample;
+        uint16_t value;
+    };
+    std::vector<std::vector<Repair>> repairsByRow(mosaic.pixels.height);
+    RunKernel(mosaic.pixels.Extent(), [&](int32_t x, int32_t y) {
+        uint16_t* sample = mosaic.pixels.At(x, y) + mosaic.ColorAt(x, y);
+        const auto value = static_cast<uint16_t>(SampleUnlessStuck(mosaic, x, y));
+        if (value != *sample)
+            repairsByRow[y].push_back({sample, value});
+    });
+    for (const auto& repairs : repairsByRow)
+        for (const Repair& repair : repairs)
+            *repair.sample = repair.value;
+}
+
+int32_t BlocksAlong(int32_t length) {
+    return (length + kDemosaicBlockSide - 1) / kDemosaicBlockSide;
+}
+
+// Without states, all blocks.
+int32_t InterpolateBlocks(const Mosaic& mosaic, uint8_t* states, AbortCallback abort) {
+    const Size size = mosaic.pixels.Extent();
+    const int32_t columns = BlocksAlong(size.width);
+    std::vector<int32_t> due;
+    for (int32_t block = 0; block < columns * BlocksAlong(size.height); ++block)
+        if (!states || (states[block] & (kBlockWanted | kBlockDone)) == kBlockWanted)
+            due.push_back(block);
+
+    const auto interpolate = [&](int item) {
+        const int32_t block = due[item];
+        const int32_t left = block % columns * kDemosaicBlockSide, top = block / columns * kDemosaicBlockSide;
+        InterpolateByHomogeneity(mosaic, {left, std::min(left + kDemosaicBlockSide, size.width), top,
+                                          std::min(top + kDemosaicBlockSide, size.height)});
+        if (states)
+            states[block] |= kBlockDone;
+    };
+    if (!due.empty() && abort.WantsStop())
+        return kIspAborted;
+    const bool finished =
+        ParallelFor(static_cast<int>(due.size()), interpolate, [&](int) { return !abort.WantsStop(); });
+    return finished ? kIspOk : kIspAborted;
+}
+
+} // namespace
+
+int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
+                 uint32_t pattern, const RawImageInfo* info, const ParamRecord* record) {
+    if (method < kBilinearDemosaic || method > kLastDemosaicMethod)
+        return kIspBadArgument;
+    RawContext* context = ContextOf(info);
+    if (pattern == 0 || (context && context->demosaicDone))
+        return kIspOk;
+    const size_t rowSamples = rowBytes / sizeof *image;
+    if (!image || width < 2 || height < 2 || rowSamples < size_t(width) * kSamplesPerPixel ||
+        !IsBayer(pattern))
+        return kIspBadArgument;
+    const Mosaic mosaic{{image, width, height, kSamplesPerPixel, rowSamples}, pattern};
+
+    return CatchingOutOfMemory([&]() -> int32_t {
+        if (method == kBilinearDemosaic) {
+            RunKernel({width, height}, [&](int32_t x, int32_t y) { FillBilinear(mosaic, x, y); });
+            return kIspOk;
+        }
+        if (context && context->blockStates.size() < size_t(BlocksAlong(width)) * BlocksAlong(height))
+            return kIspBadArgument;
+        if (const int32_t status = EnsureSdkStarted(); status != kIspOk)
+            return status;
+        if (context && !context->preFilterDone) {
+            CutBackStuckSamples(mosaic);
+            context->preFilterDone = true;
+        }
+        return InterpolateBlocks(mosaic, context ? context->blockStates.data() : nullptr,
+                                 record ? record->recordAbort : AbortCallback{});
+    });
+}
+
+} // namespace raw

@@ -1,0 +1,65 @@
+// Private to raw/. A Bayer mosaic, and the kernels that need no more than a pixel's nearest neighbours.
+#pragma once
+
+#include "raw/core/context/context.h"
+#include "raw/stages/pixels.h"
+
+namespace raw {
+
+// Folds a place back about the first and the last one, which keeps its colour. The count is at least 2.
+constexpr int32_t MirrorPlace(int32_t place, int32_t count) {
+    while (place < 0 || place >= count)
+        place = place < 0 ? -place : 2 * (count - 1) - place;
+    return place;
+}
+
+struct Mosaic {
+    Pixels pixels;
+    uint32_t pattern = 0;
+
+    int32_t ColorAt(int32_t x, int32_t y) const { return FilterColor(pattern, y, x); }
+    // Also beyond the edges.
+    int32_t SampleAt(int32_t x, int32_t y) const {
+        return pixels.At(MirrorPlace(x, pixels.width), MirrorPlace(y, pixels.height))[ColorAt(x, y)];
+    }
+};
+
+inline void FillBilinear(const Mosaic& mosaic, int32_t x, int32_t y) {
+    uint16_t* pixel = mosaic.pixels.At(x, y);
+    const int32_t own = mosaic.ColorAt(x, y);
+    const int32_t across = mosaic.SampleAt(x - 1, y) + mosaic.SampleAt(x + 1, y);
+    const int32_t down = mosaic.SampleAt(x, y - 1) + mosaic.SampleAt(x, y + 1);
+    if (own == kGreenChannel) {
+        pixel[mosaic.ColorAt(x + 1, y)] = static_cast<uint16_t>((across + 1) >> 1);
+        pixel[mosaic.ColorAt(x, y + 1)] = static_cast<uint16_t>((down + 1) >> 1);
+        return;
+    }
+    const int32_t corners = mosaic.SampleAt(x - 1, y - 1) + mosaic.SampleAt(x + 1, y - 1) +
+                            mosaic.SampleAt(x - 1, y + 1) + mosaic.SampleAt(x + 1, y + 1);
+    pixel[kGreenChannel] = static_cast<uint16_t>((across + down + 2) >> 2);
+    pixel[kRedChannel - own] = static_cast<uint16_t>((corners + 2) >> 2);
+}
+
+// The sample, or the nearest of its neighbours of that colour when it lies far beyond them all.
+inline int32_t SampleUnlessStuck(const Mosaic& mosaic, int32_t x, int32_t y) {
+    constexpr int32_t kStuckDistance = 2048;
+    constexpr int32_t kNeighbors[][2] = {{-2, 0}, {2, 0}, {0, -2},  {0, 2},  {-2, -2}, {2, -2},
+                                         {-2, 2}, {2, 2}, {-1, -1}, {1, -1}, {-1, 1},  {1, 1}};
+    const int32_t count = mosaic.ColorAt(x, y) == kGreenChannel ? 12 : 8; // only green has the last four
+    const int32_t sample = mosaic.SampleAt(x, y);
+    int32_t low = UINT16_MAX, high = 0;
+    for (int32_t i = 0; i < count; ++i) {
+        // Next to an edge the mirror would make the sample its own neighbour.
+        const int32_t column = x + kNeighbors[i][0], row = y + kNeighbors[i][1];
+        if (column < 0 || row < 0 || column >= mosaic.pixels.width || row >= mosaic.pixels.height)
+            continue;
+        const int32_t neighbor = mosaic.SampleAt(column, row);
+        low = std::min(low, neighbor);
+        high = std::max(high, neighbor);
+        if (sample <= high + kStuckDistance && sample >= low - kStuckDistance)
+            return sample;
+    }
+    return low <= high ? std::clamp(sample, low, high) : sample;
+}
+
+} // namespace raw

@@ -1,0 +1,54 @@
+// Private to raw/. The view of an image that the stages' kernels work through.
+//
+// A kernel is a function of one pixel's place that writes only that pixel, so that rows on several cores and
+// the threads of a device give the same result. The view's step tells the two layouts apart.
+#pragma once
+
+#include "platform/parallel.h"
+#include "raw/core/context/basics.h"
+
+#include <algorithm>
+#include <cstddef>
+
+namespace raw {
+
+enum Channel : int32_t { kBlueChannel = 0, kGreenChannel = 1, kRedChannel = 2 };
+
+template <typename Sample>
+struct PixelView {
+    Sample* data = nullptr;
+    int32_t width = 0, height = 0;
+    int32_t step = kSamplesPerPixel;          // samples from one pixel to the next
+    size_t rowSamples = size_t(width) * step; // and from one row to the next
+
+    Sample* At(int32_t x, int32_t y) const { return data + y * rowSamples + size_t(x) * step; }
+    // Beyond an edge, the pixel on that edge.
+    Sample* Nearest(int32_t x, int32_t y) const {
+        return At(std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1));
+    }
+    size_t Count() const { return size_t(width) * height; }
+    Size Extent() const { return {width, height}; }
+};
+using Pixels = PixelView<uint16_t>;
+
+constexpr uint16_t LimitSample(int64_t value) {
+    return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kMaxSample));
+}
+
+constexpr int32_t PixelLuminance(const uint16_t* pixel) {
+    return (pixel[kGreenChannel] * 601 + pixel[kRedChannel] * 306 + pixel[kBlueChannel] * 117) >> 10;
+}
+
+// Runs kernel(x, y) for every place, on all cores.
+template <typename Kernel>
+void RunKernel(Size size, Kernel kernel) {
+    constexpr int32_t kBandRows = 32;
+    ParallelFor((size.height + kBandRows - 1) / kBandRows, [&](int band) {
+        const int32_t end = std::min(size.height, (band + 1) * kBandRows);
+        for (int32_t y = band * kBandRows; y < end; ++y)
+            for (int32_t x = 0; x < size.width; ++x)
+                kernel(x, y);
+    });
+}
+
+} // namespace raw
