@@ -142,7 +142,7 @@ void SetFont() {
     QFont font = QApplication::font();
     QStringList families = font.families();
     families.removeAll(QString::fromUtf16(kNativeFontFamily));
-    font.setFamilies(QStringList(QStringLiteral("Inter")) + families);
+    font.setFamilies(QStringList(QString::fromUtf16(kNativeFontFamily)) + families);
     font.setPixelSize(ScaledForNative(kFontHeight));
     font.setHintingPreference(QFont::PreferVerticalHinting);
     font.setStyleStrategy(QFont::NoSubpixelAntialias);

@@ -4,7 +4,7 @@
 #include "platform/export.h"
 #include "platform/types.h"
 
-constexpr BYTE kVeilOpacity = 115; // as the skin's look "veil"
+constexpr BYTE kWindowVeilOpacity = 115; // as the skin's look "veil"
 
 // Lays black of this opacity over all of them, also over those that come later; 0 takes it away.
 EXPORTED_C void VeilChildWindows(HWND window, BYTE opacity);

@@ -25,7 +25,7 @@ protected:
     }
 
     // Or a message over it would look like a part of it.
-    void OnHeld(bool isHeld) override { VeilWindow(this->Window(), isHeld ? kVeilOpacity : 0); }
+    void OnHeld(bool isHeld) override { VeilWindow(this->Window(), isHeld ? kWindowVeilOpacity : 0); }
 };
 
 // For the dialogs of the desktop.

@@ -235,7 +235,7 @@ void CMainView::FollowWindowState() {
 
 void CMainView::ShowDisabledOverlay(bool isWindowEnabled) {
     SetElementVisible(Find("hcata_disable"), !isWindowEnabled);
-    VeilChildWindows(MainFrameWindow(), isWindowEnabled ? 0 : kVeilOpacity);
+    VeilChildWindows(MainFrameWindow(), isWindowEnabled ? 0 : kWindowVeilOpacity);
 }
 
 LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
