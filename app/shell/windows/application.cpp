@@ -33,9 +33,9 @@ CSkinAppBase::~CSkinAppBase() {
 }
 
 int CSkinAppBase::Run() {
-    if (InitInstance() && mainWindow_)
-        while (HandleNextMessage()) {
-        }
+    isRunning_ = InitInstance() && mainWindow_;
+    while (isRunning_ && HandleNextMessage()) {
+    }
     ExitInstance();
     return exitCode_;
 }

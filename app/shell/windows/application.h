@@ -25,6 +25,8 @@ public:
 
     // Starts, handles messages until the main window is gone, and ends. Answers the exit code.
     int Run();
+    // Whether the start is complete. Timers of elements already fire while the main window is being shown.
+    bool IsRunning() const { return isRunning_; }
     virtual bool InitInstance();
     // Does no harm where the start stopped half way.
     virtual void ExitInstance();
@@ -54,6 +56,7 @@ private:
 
     AppConfig config_;
     bool hasStarted_ = false;
+    bool isRunning_ = false;
     std::vector<HMODULE> modules_;
     ObjectRef resources_;
     std::vector<CSkinWindow*> windows_;

@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/pictures/file_rotation.h"
+#include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/workflow/bridge/showing_results.h"
 #include "app/workflow/bridge/stitch_bridge.h"
@@ -220,7 +221,8 @@ void CStep1Page::SelectFolder(const std::u16string& folder) {
 }
 
 bool CStep1Page::OnFolderSelected() {
-    if (isBusy_)
+    // Pictures of the command line wait, or the rest of the start would come after their panorama.
+    if (isBusy_ || (!handedOver_.empty() && !App().IsRunning()))
         return false;
     const std::u16string folder = folders_->SelectedFolder();
     if (folder != thumbnails_->GetFolderPath())
