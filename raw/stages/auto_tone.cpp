@@ -1,0 +1,101 @@
+#include "raw/stages/auto_tone.h"
+
+#include "raw/stages/pixels.h"
+
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+namespace raw {
+namespace {
+
+constexpr double kMiddleGray = 0.18;
+constexpr double kUnclippedShare = 0.99, kBlackShare = 0.001, kTailShare = 0.1;
+constexpr double kLargestGain = 16;
+constexpr double kLargestBlack = 0.02, kLargestBrightness = 0.5, kLeastContrast = 0.9,
+                 kLargestContrast = 1.25;
+constexpr double kExponentPerBrightness = 1.4;
+constexpr double kViewingGamma = 2.2;
+constexpr double kWantedSpread = 0.6; // between the two tails, as the eye sees it
+
+class PreviewHistogram {
+public:
+    explicit PreviewHistogram(const ParamRecord& record) : atOrBelow_(kSampleCount) {
+        const size_t count = size_t(record.previewSize.width) * record.previewSize.height;
+        for (size_t i = 0; i < count; ++i)
+            ++atOrBelow_[LimitSample(PixelLuminance(record.previewImage + i * kSamplesPerPixel))];
+        std::partial_sum(atOrBelow_.begin(), atOrBelow_.end(), atOrBelow_.begin());
+    }
+
+    // The luminance that this share of the pixels does not exceed; strictly between 0 and 1.
+    double Level(double share) const {
+        const auto found = std::lower_bound(atOrBelow_.begin(), atOrBelow_.end(), share * atOrBelow_.back());
+        return (found - atOrBelow_.begin() + 0.5) / kSampleCount;
+    }
+
+private:
+    std::vector<uint32_t> atOrBelow_;
+};
+
+void MeasureExposure(const PreviewHistogram& histogram, ParamRecord& record) {
+    const double gain = std::min(kMiddleGray / histogram.Level(0.5), 1 / histogram.Level(kUnclippedShare));
+    record.autoExposureGain = static_cast<float>(std::clamp(gain, 1 / kLargestGain, kLargestGain));
+}
+
+void MeasureTone(const PreviewHistogram& histogram, ParamRecord& record) {
+    const double median = histogram.Level(0.5);
+    record.autoShadowsValue =
+        static_cast<float>(std::min({histogram.Level(kBlackShare), median / 4, kLargestBlack}));
+
+    const double exponent = std::log(median) / std::log(kMiddleGray);
+    const double brightness = (exponent >= 1 ? exponent - 1 : 1 - 1 / exponent) / kExponentPerBrightness;
+    record.autoBrightnessValue =
+        static_cast<float>(std::clamp(brightness, -kLargestBrightness, kLargestBrightness));
+
+    const auto seen = [&](double share) { return std::pow(histogram.Level(share), 1 / kViewingGamma); };
+    const double spread = std::max(seen(1 - kTailShare) - seen(kTailShare), kNegligible);
+    record.autoContrastValue =
+        static_cast<float>(std::clamp(kWantedSpread / spread, kLeastContrast, kLargestContrast));
+}
+
+int32_t MeasureIfDirty(ParamRecord& record, DirtyFlag flag,
+                       void (*measure)(const PreviewHistogram&, ParamRecord&)) {
+    return CatchingOutOfMemory([&] {
+        if (record.IsDirty(flag)) {
+            measure(PreviewHistogram(record), record);
+            record.Clear(flag);
+        }
+        return kIspOk;
+    });
+}
+
+void Adopt(ParamRecord& record, bool automatic, float found, float& active, uint32_t stale) {
+    if (automatic && std::exchange(active, found) != found)
+        record.Raise(stale | kGroupsDirty);
+}
+
+} // namespace
+
+int32_t ComputeAutoExposure(ParamRecord& record) {
+    if (!record.previewImage)
+        return kIspOk;
+    const int32_t status = MeasureIfDirty(record, kAutoExposureDirty, MeasureExposure);
+    if (status == kIspOk)
+        Adopt(record, record.autoExposure, record.autoExposureGain, record.exposureGain, kExposureDirty);
+    return status;
+}
+
+int32_t ComputeAutoTone(ParamRecord& record) {
+    if (!record.previewImage)
+        return kIspOk;
+    if (const int32_t status = MeasureIfDirty(record, kAutoToneDirty, MeasureTone); status != kIspOk)
+        return status;
+    Adopt(record, record.autoShadows, record.autoShadowsValue, record.shadows, kToneDirty | kCurveDirty);
+    Adopt(record, record.autoBrightness, record.autoBrightnessValue, record.brightness,
+          kToneDirty | kCurveDirty);
+    Adopt(record, record.autoContrast, record.autoContrastValue, record.contrast,
+          kContrastDirty | kCurveDirty | kLevelsDirty);
+    return kIspOk;
+}
+
+} // namespace raw

@@ -1,0 +1,86 @@
+#include "raw/stages/fill_light.h"
+
+#include <cmath>
+
+namespace raw {
+namespace {
+
+constexpr double kExponentPerAmount = 1.33;
+constexpr double kLargestAmount = 3; // its gains still fit an entry
+constexpr double kFullRecovery = 100;
+constexpr int32_t kEntriesPerSample = 4;
+
+void ScalePixel(uint16_t* pixel, int32_t gain) {
+    for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+        pixel[channel] = LimitSample(pixel[channel] * gain / kUnitGain);
+}
+
+} // namespace
+
+int16_t* GainTable(ParamRecord& record, GainTableKind kind) {
+    return record.fillLightTables.data() + kind * kGainTableSize + kGainTableSize / 2;
+}
+
+// Every fourth entry is computed, until the gain has reached its limit; straight lines join them.
+void BuildGainTable(int16_t* table, double amount) {
+    const double exponent = kExponentPerAmount * std::clamp(amount, -kLargestAmount, kLargestAmount);
+    const auto limit = static_cast<int16_t>(kUnitGain * std::exp(exponent));
+    const double growth = std::exp(8 / (1024 * std::pow(std::abs(exponent) + 0.0625, 0.25)));
+    table[0] = kUnitGain;
+    double power = 1;
+    int32_t last = 0;
+    for (int32_t index = 1; index <= INT16_MAX; index += kEntriesPerSample) {
+        power *= growth;
+        const double gain = std::exp(exponent * (1 - 2 / (power + 1)));
+        table[index] = static_cast<int16_t>(kUnitGain * gain + 0.5);
+        table[-index] = static_cast<int16_t>(230.9 + 25.6 / gain);
+        for (int32_t step = 1; last + step < index; ++step)
+            for (int32_t side : {1, -1})
+                table[side * (last + step)] = static_cast<int16_t>(
+                    ((kEntriesPerSample - step) * table[side * last] + step * table[side * index] + 2) >> 2);
+        last = index;
+        if (table[index] == limit)
+            break;
+    }
+    std::fill(table + last + 1, table + INT16_MAX + 1, table[last]);
+    std::fill(table + INT16_MIN, table - last, table[-last]);
+}
+
+void BuildFillLightTable(ParamRecord& record, double fillLight) {
+    if (!record.fillLightTables || !record.IsDirty(kFillLightDirty))
+        return;
+    BuildGainTable(GainTable(record, kFillLightTable), fillLight);
+    record.Clear(kFillLightDirty);
+}
+
+void BuildHighlightShadowTables(ParamRecord& record, int32_t highlight, int32_t shadow) {
+    if (!record.fillLightTables || !record.IsDirty(kHighlightShadowDirty))
+        return;
+    BuildGainTable(GainTable(record, kHighlightTable), -highlight / kFullRecovery);
+    BuildGainTable(GainTable(record, kShadowTable), shadow / kFullRecovery);
+    record.Clear(kHighlightShadowDirty);
+}
+
+void ApplyGainTable(Pixels image, const int16_t* gainPlane, const int16_t* table) {
+    if (gainPlane)
+        RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+            ScalePixel(image.At(x, y), table[gainPlane[size_t(y) * image.width + x]]);
+        });
+}
+
+void ShadowRecoveryStage(ParamRecord& record) {
+    const Size size = record.previewMode ? record.previewSize : record.imageSize;
+    const Pixels image{record.previewMode ? record.previewImage : record.image, size.width, size.height};
+    const int16_t* gainPlane = record.previewMode ? record.fillLightImage : record.hostFillPlane;
+    if (!image.data || !gainPlane || !record.fillLightTables)
+        return;
+    const int16_t *highlights = GainTable(record, kHighlightTable),
+                  *shadows = GainTable(record, kShadowTable);
+    RunKernel(size, [&](int32_t x, int32_t y) {
+        const int32_t darkness = gainPlane[size_t(y) * size.width + x];
+        ScalePixel(image.At(x, y),
+                   darkness >= 0 ? shadows[darkness] : highlights[std::min(-darkness, INT16_MAX)]);
+    });
+}
+
+} // namespace raw

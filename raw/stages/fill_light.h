@@ -1,0 +1,36 @@
+// Private to raw/. Fill light, and the recovery of highlights and shadows.
+//
+// A gain plane, made once for a picture, says how dark each pixel's surroundings are: positive in shadows,
+// negative in highlights. A gain table, made for each setting, turns that into a factor.
+#pragma once
+
+#include "raw/core/context/record.h"
+#include "raw/stages/pixels.h"
+
+#include <optional>
+
+namespace raw {
+
+// Writes a value for each pixel and gives the fill light that suits the picture; nothing without memory.
+std::optional<double> ComputeRetinexGain(Pixels image, int16_t* gainPlane);
+
+constexpr int32_t kUnitGain = 256;
+constexpr size_t kGainTableSize = 65536;
+enum GainTableKind : int32_t { kFillLightTable, kHighlightTable, kShadowTable, kGainTableCount };
+
+// Entry 0 of one of the record's fillLightTables, which must hold all three. It takes any int16_t as index.
+int16_t* GainTable(ParamRecord& record, GainTableKind kind);
+
+// Positive indices tend to e^(1.33 amount); negative ones go a little the other way.
+void BuildGainTable(int16_t* table, double amount);
+
+// Each rebuilds its tables if the record has them and their dirty flag is raised, and clears that.
+void BuildFillLightTable(ParamRecord& record, double fillLight);
+void BuildHighlightShadowTables(ParamRecord& record, int32_t highlight, int32_t shadow);
+
+// Both do nothing without a gain plane.
+void ApplyGainTable(Pixels image, const int16_t* gainPlane, const int16_t* table);
+// On the record's preview image or its image, as previewMode says.
+void ShadowRecoveryStage(ParamRecord& record);
+
+} // namespace raw
