@@ -1,6 +1,7 @@
 // Private to raw/. The settings that hold for every picture of the process; raw/raw.h explains them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 namespace raw {
@@ -13,6 +14,7 @@ struct Switches {
     int32_t demosaicMethod = 13; // as given: the demosaic stage refuses what it does not know
     bool isDefaultDenoiseSharp = true;
     int32_t noiseType = 0;
+    std::array<uint8_t, 3> background = {128, 128, 128}; // blue, green, red: where no picture falls
 };
 
 inline Switches switches;

@@ -1,0 +1,188 @@
+#include "raw/stages/lens.h"
+
+#include "raw/stages/lens_faults.h"
+#include "raw/stages/rotation.h"
+#include "raw/stages/unsharp_mask.h"
+
+#include <numbers>
+#include <vector>
+
+namespace raw {
+namespace {
+
+enum PlaneIndex : int32_t {
+    kRegion,
+    kBeforeSharpening,
+    kBeforeDenoising,
+    kBeforeRotation,
+    kBeforePerspective,
+    kBeforeDistortion
+};
+
+constexpr int32_t kSharpenMargin = 12, kDenoiseMargin = 64;
+constexpr int32_t kResampleMargin = 3; // view pixels: a bilinear tap, and the rounding to the view's scale
+
+Size PictureSize(const RawContext& context, int32_t shift = 0) {
+    return {context.orientedWidth >> shift, context.orientedHeight >> shift};
+}
+
+bool HasPerspective(const RecordValues& record) {
+    return IsSet(record.persVert) || IsSet(record.persHori);
+}
+
+bool HasAberration(const RecordValues& record) {
+    return record.viewShift == 0 && (IsSet(record.chromRed) || IsSet(record.chromBlue));
+}
+
+bool HasDeblooming(const RecordValues& record) {
+    return record.viewShift == 0 && record.deblooming != 0;
+}
+
+// At least a pixel of the frame is kept.
+Rect Widened(Rect rect, int32_t margin, Size frame) {
+    const int32_t left = std::max(std::min(rect.left - margin, frame.width - 1), 0);
+    const int32_t top = std::max(std::min(rect.top - margin, frame.height - 1), 0);
+    return {left, std::max(std::min(rect.right + margin, frame.width), left + 1), top,
+            std::max(std::min(rect.bottom + margin, frame.height), top + 1)};
+}
+
+template <typename Map>
+Rect SourceOf(Rect rect, const Map& map, int32_t viewShift, Size picture) {
+    Place low = map(rect.left, rect.top), high = low;
+    const auto include = [&](int32_t x, int32_t y) {
+        const Place place = map(x, y);
+        low = {std::min(low.x, place.x), std::min(low.y, place.y)};
+        high = {std::max(high.x, place.x), std::max(high.y, place.y)};
+    };
+    for (int32_t x = rect.left; x <= rect.right; ++x)
+        for (int32_t y : {rect.top, rect.bottom})
+            include(x, y);
+    for (int32_t y = rect.top; y <= rect.bottom; ++y)
+        for (int32_t x : {rect.left, rect.right})
+            include(x, y);
+    const auto cut = [](double place, int32_t count) {
+        return static_cast<int32_t>(std::clamp<double>(place, 0, count));
+    };
+    return Widened({cut(low.x, picture.width), cut(std::ceil(high.x), picture.width),
+                    cut(low.y, picture.height), cut(std::ceil(high.y), picture.height)},
+                   kResampleMargin << viewShift, picture);
+}
+
+// An image on its way through several maps. Each result replaces the one before.
+class Remapping {
+public:
+    explicit Remapping(const Window& image) : image_(image.pixels), current_(image) {}
+
+    const Window& Current() const { return current_; }
+
+    // The layout's data is not looked at.
+    template <typename Map>
+    void Apply(Window layout, const Map& map) {
+        std::vector<uint16_t> result(layout.pixels.Count() * layout.pixels.step);
+        layout.pixels.data = result.data();
+        Remap(current_, layout, map);
+        result_.swap(result);
+        current_ = layout;
+    }
+
+    void StoreInImage() const { std::copy(result_.begin(), result_.end(), image_.data); }
+
+private:
+    Pixels image_;
+    Window current_;
+    std::vector<uint16_t> result_;
+};
+
+void CorrectLens(const RawContext& context, RecordValues& record, Pixels image) {
+    const bool partial = record.regionPartial && !record.previewMode;
+    const int32_t shift = record.viewShift;
+    const Size picture = partial ? PictureSize(context, shift) : image.Extent();
+    const auto layout = [&](PlaneIndex plane) -> Window {
+        if (!partial)
+            return {image};
+        const Size size = plane == kBeforeDistortion ? image.Extent() : record.planeSizes[plane];
+        return {{image.data, size.width, size.height, image.step},
+                record.planeRects[plane].left >> shift,
+                record.planeRects[plane].top >> shift};
+    };
+
+    const Window source = layout(kBeforeDistortion);
+    if (IsSet(record.vignettingAmount))
+        CorrectVignetting(source, picture, record.vignettingAmount, record.vignettingMidpoint);
+    if (partial && HasAberration(record))
+        CorrectAberration(source, picture, record.chromRed, record.chromBlue);
+    if (partial && HasDeblooming(record))
+        RemoveBlooming(image);
+
+    Remapping remapping(source);
+    if (IsSet(record.distortionRate))
+        remapping.Apply(layout(kBeforePerspective),
+                        DistortionMap(picture, record.distortionRate, record.distortionCenter));
+    if (HasPerspective(record))
+        remapping.Apply(layout(kBeforeRotation), PerspectiveMap(picture, record.persVert, record.persHori));
+    const bool turned = partial && (IsSet(record.rotation) || switches.rotationExt);
+    const Window wanted = layout(kBeforeDenoising), made = remapping.Current();
+    // Without an angle the map only cuts out the rectangle.
+    if (turned || made.left != wanted.left || made.top != wanted.top ||
+        made.pixels.Extent() != wanted.pixels.Extent())
+        remapping.Apply(wanted,
+                        RotationMap(picture, context.canvasMarginX >> shift, context.canvasMarginY >> shift,
+                                    record.rotation * std::numbers::pi / 180));
+    remapping.StoreInImage();
+    if (!record.previewMode)
+        record.geometryApplied = turned;
+}
+
+} // namespace
+
+bool NeedsDenoise(const RawContext& context, const RecordValues& record) {
+    return record.noiseLuminance + context.modeNoiseLuminance > 0 ||
+           record.noiseChroma + context.modeNoiseChroma > 0;
+}
+
+void ExpandRegionForFilters(const RawContext& context, RecordValues& record) {
+    const Size frame =
+        switches.rotationExt ? Size{context.canvasWidth, context.canvasHeight} : PictureSize(context);
+    Rect rect = record.planeRects[kRegion];
+    if (NeedsSharpen(context, record))
+        rect = Widened(rect, kSharpenMargin, frame);
+    record.planeRects[kBeforeSharpening] = rect;
+    if (NeedsDenoise(context, record)) {
+        const auto down = [](int32_t place) { return place & -kDenoiseMargin; };
+        const auto up = [&](int32_t place) { return down(place + kDenoiseMargin - 1); };
+        rect = Widened({down(rect.left), up(rect.right), down(rect.top), up(rect.bottom)}, kDenoiseMargin,
+                       frame);
+    }
+    record.planeRects[kBeforeDenoising] = rect;
+}
+
+void MapRegionBeforePerspective(const RawContext& context, RecordValues& record) {
+    const Size picture = PictureSize(context);
+    Rect rect = record.planeRects[kBeforeRotation];
+    if (HasPerspective(record))
+        rect = SourceOf(rect, PerspectiveMap(picture, record.persVert, record.persHori), record.viewShift,
+                        picture);
+    record.planeRects[kBeforePerspective] = rect;
+}
+
+void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record) {
+    const Size picture = PictureSize(context);
+    Rect rect = record.planeRects[kBeforePerspective];
+    if (IsSet(record.distortionRate))
+        rect = SourceOf(rect, DistortionMap(picture, record.distortionRate, record.distortionCenter),
+                        record.viewShift, picture);
+    if (HasDeblooming(record))
+        rect = Widened(rect, kBloomReach, picture);
+    if (HasAberration(record))
+        rect = Widened(rect, kAberrationReach + 1, picture);
+    record.planeRects[kBeforeDistortion] = rect;
+}
+
+int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image) {
+    return CatchingOutOfMemory([&] {
+        CorrectLens(context, record, image);
+        return kIspOk;
+    });
+}
+
+} // namespace raw

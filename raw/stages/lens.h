@@ -1,0 +1,27 @@
+// Private to raw/. The lens stage, and the rectangles that a region needs on its way through the stages.
+//
+// A record's planeRects run backwards: 0 is the region, 1 adds what sharpening reads, 2 what noise reduction
+// reads, 3 lies before the rotation, 4 before the perspective correction and 5 before the distortion's.
+#pragma once
+
+#include "raw/core/context/context.h"
+#include "raw/stages/pixels.h"
+
+namespace raw {
+
+bool NeedsDenoise(const RawContext& context, const RecordValues& record);
+
+// Rectangles 1 and 2 from 0.
+void ExpandRegionForFilters(const RawContext& context, RecordValues& record);
+// Rectangle 4 from 3.
+void MapRegionBeforePerspective(const RawContext& context, RecordValues& record);
+// Rectangle 5 from 4, with what the aberration and blooming corrections read. Nothing is added for
+// retouching.
+void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record);
+
+// In place. A preview or a whole view gets vignetting, distortion and perspective; it is turned later, in 8
+// bits. A partial region also gets the rotation and, at full size, the aberration and blooming corrections:
+// it comes in as rectangle 5 and always leaves as rectangle 2, of planeSizes[2], for which it must have room.
+int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image);
+
+} // namespace raw
