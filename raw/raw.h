@@ -70,6 +70,8 @@ EXPORTED_C int32_t ispSetParamLevel(RawImageInfo* info, uint16_t black, uint16_t
                                     int32_t channel);
 // Tells that a channel's curve has changed.
 EXPORTED_C int32_t ispSetParamCurve(RawImageInfo* info);
+// The parametric curve of those values as `count` levels, 0..count - 1. One level alone is refused.
+EXPORTED_C int32_t ispGetParamToneCurve(int32_t* levels, int32_t count, const HighlightsShadowsParam* values);
 // The input range, 0..255. An empty one is refused.
 EXPORTED_C int32_t ispSetParamLinearAdjust(RawImageInfo* info, int32_t low, int32_t high);
 EXPORTED_C int32_t ispSetParamHighlightsShadows(RawImageInfo* info, const HighlightsShadowsParam* values);

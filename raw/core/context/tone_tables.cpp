@@ -1,6 +1,7 @@
 #include "raw/core/context/tone_tables.h"
 
 #include "raw/core/color/sdk_tables.h"
+#include "raw/core/context/pixel_walk.h"
 
 #include <cmath>
 
@@ -9,21 +10,6 @@ namespace {
 
 constexpr double kBlackPoint = 0.005;
 constexpr double kLargestBlackShare = 0.99;
-
-uint16_t RoundedSample(double value) {
-    return static_cast<uint16_t>(std::min<double>(value + 0.5, kMaxSample));
-}
-
-// A line with the gain as its slope over the first quarter, then the parabola from there to white.
-void FillCompression(Buffer<uint16_t>& curve, double gain) {
-    const double a = (1 - gain) * 16 / 9;
-    const double b = gain - a / 2;
-    const double c = 1 - a - b;
-    for (int32_t i = 0; i < kSampleCount; ++i) {
-        const double x = static_cast<double>(i) / kMaxSample;
-        curve[i] = RoundedSample(i < kSampleCount / 4 ? i * gain : (a * x * x + b * x + c) * kMaxSample);
-    }
-}
 
 void FillClipRamp(Buffer<uint16_t>& ramp, double gain) {
     const double white = 1 / std::max(gain, 1.0);
@@ -34,6 +20,16 @@ void FillClipRamp(Buffer<uint16_t>& ramp, double gain) {
 }
 
 } // namespace
+
+void FillCompression(Buffer<uint16_t>& curve, double gain) {
+    const double a = (1 - gain) * 16 / 9;
+    const double b = gain - a / 2;
+    const double c = 1 - a - b;
+    for (int32_t i = 0; i < kSampleCount; ++i) {
+        const double x = static_cast<double>(i) / kMaxSample;
+        curve[i] = RoundedSample(i < kSampleCount / 4 ? i * gain : (a * x * x + b * x + c) * kMaxSample);
+    }
+}
 
 int32_t BuildContextToneTables(RawContext& context) {
     Buffer<uint16_t> tone, exposure, ramp;

@@ -10,4 +10,7 @@ namespace raw {
 // that. A failure keeps the old tables.
 int32_t BuildContextToneTables(RawContext& context);
 
+// A line with the gain as its slope over the first quarter, then the parabola from there to white.
+void FillCompression(Buffer<uint16_t>& curve, double gain);
+
 } // namespace raw

@@ -1,0 +1,71 @@
+// Private to raw/. What the passes over a developed image share.
+#pragma once
+
+#include "platform/parallel.h"
+#include "raw/core/context/record.h"
+
+namespace raw {
+
+// Someone else's image: three samples a pixel, rows without padding.
+struct PixelBlock {
+    uint16_t* samples = nullptr;
+    Size size;
+
+    size_t Count() const { return size.Whole().IsEmpty() ? 0 : size_t(size.width) * size.height; }
+};
+
+// The preview in preview mode, else the record's image.
+inline PixelBlock ImageInWork(const ParamRecord& record) {
+    return record.previewMode ? PixelBlock{record.previewImage, record.previewSize}
+                              : PixelBlock{record.image, record.imageSize};
+}
+
+// Gives `work` the first sample of every pixel, on all cores.
+template <typename Work>
+void ForEachPixel(PixelBlock image, Work work) {
+    constexpr size_t kRun = 32768;
+    const size_t count = image.Count();
+    ParallelFor(static_cast<int>((count + kRun - 1) / kRun), [&](int run) {
+        const size_t end = std::min(count, (run + 1) * kRun);
+        for (size_t i = run * kRun; i < end; ++i)
+            work(image.samples + i * kSamplesPerPixel);
+    });
+}
+
+// Makes `image` a copy of `source`, unless it is that image.
+inline void CopyPixels(const uint16_t* source, PixelBlock image) {
+    if (source != image.samples)
+        std::copy_n(source, image.Count() * kSamplesPerPixel, image.samples);
+}
+
+inline uint16_t ClampSample(int64_t value) {
+    return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kMaxSample));
+}
+
+// Towards zero, and safe for any value: what is not a number gives 0.
+inline int32_t Truncated(double value, int32_t low, int32_t high) {
+    return value == value ? static_cast<int32_t>(std::clamp<double>(value, low, high)) : 0;
+}
+
+inline uint16_t RoundedSample(double value) {
+    return static_cast<uint16_t>(Truncated(value + 0.5, 0, kMaxSample));
+}
+
+// A white-balance multiplier that one may divide by.
+inline double UsableMultiplier(float multiplier) {
+    return multiplier > 0 ? multiplier : 1.0;
+}
+
+// Three weights with kFixedOne.
+inline int64_t WeightedSum(const int32_t* weights, int64_t blue, int64_t green, int64_t red) {
+    return (weights[0] * blue + weights[1] * green + weights[2] * red) >> 10;
+}
+
+// 64 times the value at a sample of a curve that has a point every 64 samples.
+template <typename Points>
+int32_t BetweenPoints(const Points& points, int32_t sample) {
+    const int32_t index = sample >> 6, fraction = sample & 63;
+    return points[index] * (64 - fraction) + points[index + 1] * fraction;
+}
+
+} // namespace raw

@@ -1,0 +1,107 @@
+#include "raw/core/rendering/color_scale.h"
+
+#include "raw/core/context/switches.h"
+
+#include <cmath>
+
+namespace raw {
+namespace {
+
+constexpr int32_t kWorkBits = 14;
+constexpr double kSaturationUnit = 96;
+constexpr int32_t kHostTemperature = 5000, kHostTint = 10; // the white of a host's picture
+constexpr int32_t kLargestFixed = 1 << 28;                 // three of them still add up
+
+int32_t Fixed(double value) {
+    return Truncated(value * kFixedOne, -kLargestFixed, kLargestFixed);
+}
+
+bool NeedsGains(const RawContext& context) {
+    return !context.isX3F && context.wbGains != std::array<uint32_t, 3>{kFixedOne, kFixedOne, kFixedOne};
+}
+
+void Scale(uint16_t* pixel, const std::array<uint32_t, 3>& gains, uint64_t largest) {
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        pixel[c] = static_cast<uint16_t>(std::min(uint64_t{pixel[c]} * gains[c] / kFixedOne, largest));
+}
+
+Matrix3 SaturationMatrix(int32_t amount) {
+    const double other = -amount / kSaturationUnit, own = 1 - 2 * other;
+    return {own, other, other, other, own, other, other, other, own};
+}
+
+} // namespace
+
+void ComputeWbGains(RawContext& context) {
+    const double range = context.whiteLevel > 0 ? (std::exp2(context.sampleBits) - 1) / context.whiteLevel : 1;
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        context.wbGains[c] = Fixed(std::ldexp(UsableMultiplier(context.cameraWbMultipliers[2 - c]), kWorkBits - context.sampleBits) * range);
+}
+
+void ApplyWbGains(const RawContext& context, PixelBlock image) {
+    if (NeedsGains(context))
+        ForEachPixel(image, [gains = context.wbGains](uint16_t* pixel) { Scale(pixel, gains, UINT16_MAX); });
+}
+
+int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
+    ComputeWbGains(context);
+    if (!NeedsGains(context))
+        return kIspOk;
+    const std::array<uint32_t, 3> gains = context.wbGains;
+    std::copy(gains.begin(), gains.end(), record.recordWbGains.begin());
+    const size_t rowSamples = size_t(context.fullWidth) * kSamplesPerPixel;
+    context.wbScaleDone = false;
+    while (context.wbRowCounter < context.fullHeight) {
+        uint16_t* row = context.fullImage.data() + rowSamples * context.wbRowCounter++;
+        for (size_t i = 0; i < rowSamples; i += kSamplesPerPixel)
+            Scale(row + i, gains, kMaxSample);
+        if (record.recordAbort.WantsStop())
+            return kIspAborted;
+    }
+    context.wbScaleDone = true;
+    return kIspOk;
+}
+
+void BuildColorScale(const RawContext& context, RecordValues& record) {
+    Vec3 divisors;
+    for (int c = 0; c < kSamplesPerPixel; ++c) {
+        const double own = UsableMultiplier(record.wbMultipliers[2 - c]);
+        const double camera = UsableMultiplier(context.cameraWbMultipliers[2 - c]);
+        record.recordWbGains[c] = Fixed(own / camera);
+        record.recordWbInverse[c] = Fixed(1 / own);
+        divisors[c] = context.isX3F ? 1 : camera;
+    }
+    if (!record.IsDirty(kScaleDirty))
+        return;
+
+    const Matrix3 total = Matrix3Mul(SaturationMatrix(context.modeSaturation), Matrix3Mul(record.profileMatrix, record.wbMatrixB));
+    const bool keepsGray = context.hostImageMode && record.temperature == kHostTemperature && record.tint == kHostTint;
+    for (int r = 0; r < kSamplesPerPixel; ++r) {
+        int32_t* row = &record.scaleMatrix[3 * r];
+        for (int c = 0; c < kSamplesPerPixel; ++c)
+            row[c] = Fixed(total[3 * r + c] / divisors[c]);
+        if (keepsGray)
+            row[r] += kFixedOne - (row[0] + row[1] + row[2]);
+        record.clipLevels[r] = static_cast<uint16_t>(Truncated(record.wbNeutral[r] * divisors[r] * kMaxSample, 0, UINT16_MAX));
+    }
+    record.Clear(kScaleDirty);
+}
+
+int32_t ScaleColorsStage(const RawContext& context, ParamRecord& record) {
+    const PixelBlock image = ImageInWork(record);
+    if ((!context.fullImage && !context.rawSamples) || (!record.previewMode && image.Count() == 0))
+        return kIspBadArgument;
+    const bool inPlace = record.previewMode || (switches.isFilllight && context.isX3F);
+    const uint16_t* source = inPlace ? image.samples : record.sourceImage;
+    ForEachPixel(image, [&, matrix = record.scaleMatrix, clip = record.clipLevels](uint16_t* pixel) {
+        const uint16_t* from = source + (pixel - image.samples);
+        const uint16_t blue = from[0], green = std::min(from[1], clip[1]), red = from[2];
+        const uint16_t clippedBlue = std::min(blue, clip[0]), clippedRed = std::min(red, clip[2]);
+        pixel[0] = ClampSample(WeightedSum(&matrix[0], blue, green, clippedRed));
+        pixel[1] = ClampSample(WeightedSum(&matrix[3], clippedBlue, green, clippedRed));
+        pixel[2] = ClampSample(WeightedSum(&matrix[6], clippedBlue, green, red));
+    });
+    return kIspOk;
+}
+
+} // namespace raw

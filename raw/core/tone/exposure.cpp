@@ -1,0 +1,176 @@
+#include "raw/core/tone/exposure.h"
+
+#include "raw/core/context/effective_values.h"
+#include "raw/core/context/tone_tables.h"
+
+#include <cmath>
+
+namespace raw {
+namespace {
+
+constexpr int32_t kBoostedCount = 2 * kSampleCount;
+constexpr double kLargestRollOffGain = 2;
+constexpr double kBrightnessStrength = 1.4;
+constexpr double kToeEnd = 0.018;
+constexpr double kSampleBits = 14;
+constexpr int32_t kSamplesPerPoint = 64;
+constexpr double kIndexWeights[] = {204.8, 204.8, 614.4}; // blue, green, red; together kFixedOne
+
+// Null for a picture that is rendered already.
+const uint16_t* ToneCurveOf(const RawContext& context) {
+    if (context.hostImageMode || context.isX3F || context.decoder.colorimetricReference != 0)
+        return nullptr;
+    return context.styleToneMode > 0 ? context.styleToneTable.data() : context.contextToneCurve.data();
+}
+
+// The identity over the first quarter of the boosted range, then a parabola to white.
+void FillRollOff(Buffer<uint16_t>& curve, double gain) {
+    const double p = (1 - gain) / 9, q = (17 * gain - 8) / 9, r = 1 - q - p;
+    const double white = gain * kMaxSample + 0.5;
+    const auto knee = static_cast<int32_t>(white / 4);
+    for (int32_t i = 0; i < kBoostedCount; ++i) {
+        const double x = std::min(i / white, 1.0);
+        curve[i] = i < knee ? ClampSample(i) : RoundedSample((r * x * x + q * x + p) * kMaxSample);
+    }
+}
+
+void FillBrightness(uint16_t* table, double brightness) {
+    const double exponent =
+        brightness >= 0 ? 1 + kBrightnessStrength * brightness : 1 / (1 - kBrightnessStrength * brightness);
+    const double toeSlope = std::pow(kToeEnd, exponent) / kToeEnd;
+    for (int32_t i = 0; i < kSampleCount; ++i) {
+        const double x = static_cast<double>(i) / kMaxSample;
+        const double y = x <= kToeEnd ? x * toeSlope : std::pow(x, exponent);
+        table[kMaxSample - i] = kMaxSample - RoundedSample(y * kMaxSample);
+    }
+}
+
+// Takes low to black and high to white.
+uint16_t Stretched(int32_t sample, float low, float high) {
+    if (sample <= low)
+        return 0;
+    const float slope = kMaxSample / (high - low);
+    return sample >= high ? kMaxSample : RoundedSample((sample - double{low}) * slope);
+}
+
+float SampleOfLevel(int32_t level) {
+    return static_cast<float>(std::exp2(level * kSampleBits / kMaxLevel) - 1);
+}
+
+void ApplyTable(const uint16_t* table, PixelBlock image) {
+    ForEachPixel(image, [table](uint16_t* pixel) {
+        for (int c = 0; c < kSamplesPerPixel; ++c)
+            pixel[c] = table[ClampSample(pixel[c])];
+    });
+}
+
+void MapKeepingHue(const uint16_t* map, uint16_t* pixel) {
+    const int32_t low = ClampSample(std::min({pixel[0], pixel[1], pixel[2]}));
+    const int32_t high = ClampSample(std::max({pixel[0], pixel[1], pixel[2]}));
+    const int32_t base = map[low], rise = map[high] - base, span = std::max(high - low, 1);
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        pixel[c] = static_cast<uint16_t>(base + rise * (ClampSample(pixel[c]) - low) / span);
+}
+
+} // namespace
+
+int32_t AllocateToneTables(ParamRecord& record) {
+    const auto have = [&](auto& table, uint32_t flags, size_t count = kSampleCount) {
+        if (!table)
+            record.Raise(flags);
+        return table || table.Allocate(count);
+    };
+    bool all = have(record.exposureCurve, kExposureDirty, kBoostedCount) &&
+               have(record.exposureMap, kExposureDirty) && have(record.toneTable, kToneDirty | kCurveDirty) &&
+               have(record.workingCurve, kCurveDirty) &&
+               have(record.levelTables[0], kContrastDirty | kLevelsDirty) &&
+               have(record.levelTables[1], kHighlightsShadowsDirty);
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        all = all && have(record.channelTables[c], kLevelsDirty) && have(record.hueTables[c], kHueSatDirty);
+    return all ? kIspOk : kIspOutOfMemory;
+}
+
+void BuildExposureTables(const RawContext& context, ParamRecord& record) {
+    if (!record.IsDirty(kExposureDirty))
+        return;
+    const float gain = GetExposureGain(context, record);
+    const bool brightens = gain - 1.0 >= kNegligible;
+    Buffer<uint16_t>& curve = record.exposureCurve;
+    if (Darkens(gain)) {
+        FillCompression(curve, gain);
+        for (int32_t i = 1; i < kSampleCount; ++i)
+            curve[i] = static_cast<uint16_t>(curve[i] * kMaxSample / i);
+    } else if (brightens) {
+        FillRollOff(curve, std::min<double>(gain, kLargestRollOffGain));
+    }
+
+    const uint16_t* tone = ToneCurveOf(context);
+    const int32_t end = brightens ? Truncated((kBoostedCount - 1.0) / gain, 0, kSampleCount) : kSampleCount;
+    for (int32_t v = 0; v < end; ++v) {
+        const uint16_t exposed = brightens ? curve[static_cast<size_t>(v * double{gain} + 0.5)] : ClampSample(v);
+        record.exposureMap[v] = tone ? tone[exposed] : exposed;
+    }
+    std::fill(record.exposureMap.data() + end, record.exposureMap.data() + kSampleCount, kMaxSample);
+    record.Clear(kExposureDirty);
+}
+
+void BuildToneTable(const RawContext& context, ParamRecord& record) {
+    if (!record.IsDirty(kToneDirty))
+        return;
+    std::array<uint16_t, kSampleCount> bright;
+    FillBrightness(bright.data(), GetEffectiveBrightness(context, record));
+    const float black = GetEffectiveShadows(context, record) * kMaxSample;
+    const float low = SampleOfLevel(record.linearLow), high = SampleOfLevel(record.linearHigh);
+    for (int32_t i = 0; i < kSampleCount; ++i)
+        record.toneTable[i] = Stretched(bright[Stretched(i, low, high)], black, kMaxSample);
+    record.Clear(kToneDirty);
+}
+
+void CommitCurveTable(ParamRecord& record) {
+    if (record.IsDirty(kCurveDirty))
+        std::copy_n(record.toneTable.data(), kSampleCount, record.workingCurve.data());
+    record.Clear(kCurveDirty);
+}
+
+void StoreDiscreteCurve(RecordValues& record, std::span<const float> xs, std::span<const float> ys,
+                        IspChannel channel) {
+    auto& curve = record.channelCurves[channel];
+    const auto store = [&](int32_t x, float y) { curve[x] = ClampSample(Truncated(y * kSamplesPerPoint, 0, kMaxSample)); };
+    for (int32_t x = 0; x < kCurvePointCount && x <= xs.front(); ++x)
+        store(x, ys.front());
+    for (size_t k = 1; k < xs.size(); ++k) {
+        const double left = xs[k - 1], right = xs[k];
+        const double width = std::abs(right - left) >= kNegligible ? right - left : 1;
+        for (int32_t x = Truncated(left, -1, kMaxLevel) + 1; x <= Truncated(right, -1, kMaxLevel); ++x)
+            store(x, static_cast<float>(((right - x) * ys[k - 1] + (x - left) * ys[k]) / width));
+    }
+    for (int32_t x = Truncated(xs.back(), 0, kCurvePointCount); x < kCurvePointCount; ++x)
+        store(x, ys.back());
+}
+
+void ApplyClipRamp(const RawContext& context, PixelBlock image) {
+    ApplyTable(context.clipRampTable.data(), image);
+}
+
+void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
+                         const uint16_t* source) {
+    const uint16_t* map = record.exposureMap.data();
+    if (!Darkens(GetExposureGain(context, record)))
+        return ForEachPixel(image, [map](uint16_t* pixel) { MapKeepingHue(map, pixel); });
+
+    int32_t weights[kSamplesPerPixel];
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        weights[c] = Truncated(kIndexWeights[c] / UsableMultiplier(context.cameraWbMultipliers[2 - c]), 0, INT32_MAX);
+    ForEachPixel(image, [&](uint16_t* pixel) {
+        const uint16_t* from = source + (pixel - image.samples);
+        const int32_t factor = record.exposureCurve[ClampSample(WeightedSum(weights, from[0], from[1], from[2]))];
+        for (int c = 0; c < kSamplesPerPixel; ++c)
+            pixel[c] = map[ClampSample(pixel[c] * factor / kSampleCount)];
+    });
+}
+
+void ApplyWorkingCurve(const ParamRecord& record, PixelBlock image) {
+    ApplyTable(record.workingCurve.data(), image);
+}
+
+} // namespace raw

@@ -1,0 +1,89 @@
+#include "raw/core/tone/levels.h"
+
+#include "raw/core/context/effective_values.h"
+#include "raw/core/tone/parametric_curve.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace raw {
+namespace {
+
+constexpr int32_t kHalf = kSampleCount / 2, kQuarter = kSampleCount / 4;
+constexpr int32_t kPointScale = 16; // the points of the parametric table are sixteenths of a level
+
+bool BendsCurve(const HighlightsShadowsParam& values) {
+    return values.highlights || values.lights || values.darks || values.shadows;
+}
+
+uint16_t ThroughCurve(const RecordValues& record, int channel, int32_t sample) {
+    return ClampSample(BetweenPoints(record.channelCurves[channel], sample) >> 6);
+}
+
+uint16_t ThroughLevels(const RecordValues& record, int channel, int32_t sample) {
+    const int32_t blackLevel = record.levelBlack[channel];
+    const double black = static_cast<double>(blackLevel) / kMaxLevel;
+    const double white = std::max<double>(record.levelWhite[channel], blackLevel + 1) / kMaxLevel;
+    const double x = (std::clamp(static_cast<double>(sample) / kMaxSample, black, white) - black) / (white - black);
+    const double gamma = record.levelGamma[channel];
+    return RoundedSample((gamma == 1 ? x : std::pow(x, 1 / gamma)) * kMaxSample);
+}
+
+} // namespace
+
+void BuildContrastTable(const RawContext& context, ParamRecord& record) {
+    if (!record.IsDirty(kContrastDirty))
+        return;
+    const double strength = GetEffectiveContrast(record) + context.modeContrast / 100.0 - 1;
+    for (int32_t i = 0; i < kSampleCount; ++i) {
+        const int32_t bump = Truncated((kQuarter - std::abs(i % kHalf - kQuarter)) * strength, -kHalf, kHalf);
+        record.levelTables[0][i] = ClampSample(i < kHalf ? i - bump : i + bump);
+    }
+    record.Clear(kContrastDirty);
+}
+
+void BuildLevelTables(ParamRecord& record) {
+    if (!record.IsDirty(kLevelsDirty))
+        return;
+    for (int c = 0; c < kSamplesPerPixel; ++c) {
+        const int channel = kIspBlue - c;
+        for (int32_t i = 0; i < kSampleCount; ++i) {
+            const uint16_t curved = ThroughCurve(record, channel, ThroughCurve(record, kIspMaster, record.levelTables[0][i]));
+            record.channelTables[c][i] = ThroughLevels(record, channel, ThroughLevels(record, kIspMaster, curved));
+        }
+    }
+    record.Clear(kLevelsDirty);
+}
+
+int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
+    uint16_t* table = record.levelTables[1].data();
+    if (!BendsCurve(record.highlightsShadows)) {
+        std::iota(table, table + kSampleCount, uint16_t{0});
+        return kIspOk;
+    }
+    return CatchingOutOfMemory([&] {
+        const PercentCurve curve = BuildHighlightsShadowsCurve(record.highlightsShadows);
+        std::array<int32_t, kCurvePointCount> points;
+        for (int32_t i = 0; i <= kMaxLevel; ++i)
+            points[i] = RoundedSample(CurveAt(curve, i * 100.0 / kMaxLevel) * (kMaxLevel / 100.0) * kPointScale);
+        points.back() = (kMaxLevel + 1) * kPointScale;
+        for (int32_t i = 0; i < kSampleCount; ++i)
+            table[i] = ClampSample(BetweenPoints(points, i) / kPointScale);
+        return kIspOk;
+    });
+}
+
+void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image) {
+    const uint16_t* parametric = BendsCurve(record.highlightsShadows) ? record.levelTables[1].data() : nullptr;
+    ForEachPixel(image, [&](uint16_t* pixel) {
+        int32_t offset = 0;
+        if (parametric) {
+            const int32_t light = ClampSample((pixel[0] + pixel[1] + pixel[2] + std::max({pixel[0], pixel[1], pixel[2]})) / 4);
+            offset = parametric[light] - light;
+        }
+        for (int c = 0; c < kSamplesPerPixel; ++c)
+            pixel[c] = record.channelTables[c][ClampSample(pixel[c] + offset)];
+    });
+}
+
+} // namespace raw
