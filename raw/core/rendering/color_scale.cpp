@@ -33,9 +33,12 @@ Matrix3 SaturationMatrix(int32_t amount) {
 } // namespace
 
 void ComputeWbGains(RawContext& context) {
-    const double range = context.whiteLevel > 0 ? (std::exp2(context.sampleBits) - 1) / context.whiteLevel : 1;
+    const double range =
+        context.whiteLevel > 0 ? (std::exp2(context.sampleBits) - 1) / context.whiteLevel : 1;
     for (int c = 0; c < kSamplesPerPixel; ++c)
-        context.wbGains[c] = Fixed(std::ldexp(UsableMultiplier(context.cameraWbMultipliers[2 - c]), kWorkBits - context.sampleBits) * range);
+        context.wbGains[c] = Fixed(
+            std::ldexp(UsableMultiplier(context.cameraWbMultipliers[2 - c]), kWorkBits - context.sampleBits) *
+            range);
 }
 
 void ApplyWbGains(const RawContext& context, PixelBlock image) {
@@ -74,15 +77,18 @@ void BuildColorScale(const RawContext& context, RecordValues& record) {
     if (!record.IsDirty(kScaleDirty))
         return;
 
-    const Matrix3 total = Matrix3Mul(SaturationMatrix(context.modeSaturation), Matrix3Mul(record.profileMatrix, record.wbMatrixB));
-    const bool keepsGray = context.hostImageMode && record.temperature == kHostTemperature && record.tint == kHostTint;
+    const Matrix3 total = Matrix3Mul(SaturationMatrix(context.modeSaturation),
+                                     Matrix3Mul(record.profileMatrix, record.wbMatrixB));
+    const bool keepsGray =
+        context.hostImageMode && record.temperature == kHostTemperature && record.tint == kHostTint;
     for (int r = 0; r < kSamplesPerPixel; ++r) {
         int32_t* row = &record.scaleMatrix[3 * r];
         for (int c = 0; c < kSamplesPerPixel; ++c)
             row[c] = Fixed(total[3 * r + c] / divisors[c]);
         if (keepsGray)
             row[r] += kFixedOne - (row[0] + row[1] + row[2]);
-        record.clipLevels[r] = static_cast<uint16_t>(Truncated(record.wbNeutral[r] * divisors[r] * kMaxSample, 0, UINT16_MAX));
+        record.clipLevels[r] =
+            static_cast<uint16_t>(Truncated(record.wbNeutral[r] * divisors[r] * kMaxSample, 0, UINT16_MAX));
     }
     record.Clear(kScaleDirty);
 }

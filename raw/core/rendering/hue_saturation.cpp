@@ -74,7 +74,8 @@ void ApplyDppSaturation(PixelBlock image, int32_t amount) {
     int32_t matrix[kSamplesPerPixel][kSamplesPerPixel];
     for (int r = 0; r < kSamplesPerPixel; ++r)
         for (int c = 0; c < kSamplesPerPixel; ++c)
-            matrix[r][c] = static_cast<int32_t>((kLuma[c] + ((r == c) - kLuma[c]) * factor) * kFixedOne + 0.5);
+            matrix[r][c] =
+                static_cast<int32_t>((kLuma[c] + ((r == c) - kLuma[c]) * factor) * kFixedOne + 0.5);
     ForEachPixel(image, [&](uint16_t* pixel) {
         const uint16_t blue = pixel[0], green = pixel[1], red = pixel[2];
         for (int c = 0; c < kSamplesPerPixel; ++c)

@@ -20,7 +20,8 @@ void BoostRed(Color& color) {
 
 // Lifts the channels that lie far below the brightest, along a parabola that joins the identity.
 void LiftToe(Color& color) {
-    const int64_t depth = std::max(kToeWidth - (std::max({color[0], color[1], color[2]}) >> 1), kSmallestToeDepth);
+    const int64_t depth =
+        std::max(kToeWidth - (std::max({color[0], color[1], color[2]}) >> 1), kSmallestToeDepth);
     for (int64_t& own : color) {
         if (own < kToeWidth - depth) {
             const int64_t t = std::max<int64_t>(own + depth + kToeWidth, 0);
@@ -39,8 +40,10 @@ ColorSpaceMode ModeFor(const RawContext& context, const RecordValues& record) {
 
 WorkSpaceConversion GetWorkSpaceMatrix(const RawContext& context, const RecordValues& record) {
     const ColorSpace& from = BuiltInSpace(context.srgbPrimaries ? kIspSrgb : kIspProPhotoRgb);
-    const ColorSpace& to = BuiltInSpace(IsBuiltInSpace(record.workColorSpace) ? record.workColorSpace : kIspSrgb);
-    return {Matrix3CopyReversed(Matrix3Mul(record.colorModeMatrix, Matrix3Mul(to.fromXYZ, from.toXYZ))), to.encode, ModeFor(context, record)};
+    const ColorSpace& to =
+        BuiltInSpace(IsBuiltInSpace(record.workColorSpace) ? record.workColorSpace : kIspSrgb);
+    return {Matrix3CopyReversed(Matrix3Mul(record.colorModeMatrix, Matrix3Mul(to.fromXYZ, from.toXYZ))),
+            to.encode, ModeFor(context, record)};
 }
 
 int32_t ColorSpaceStage(const RawContext& context, const RecordValues& record, PixelBlock image) {

@@ -107,7 +107,8 @@ void BuildExposureTables(const RawContext& context, ParamRecord& record) {
     const uint16_t* tone = ToneCurveOf(context);
     const int32_t end = brightens ? Truncated((kBoostedCount - 1.0) / gain, 0, kSampleCount) : kSampleCount;
     for (int32_t v = 0; v < end; ++v) {
-        const uint16_t exposed = brightens ? curve[static_cast<size_t>(v * double{gain} + 0.5)] : ClampSample(v);
+        const uint16_t exposed =
+            brightens ? curve[static_cast<size_t>(v * double{gain} + 0.5)] : ClampSample(v);
         record.exposureMap[v] = tone ? tone[exposed] : exposed;
     }
     std::fill(record.exposureMap.data() + end, record.exposureMap.data() + kSampleCount, kMaxSample);
@@ -135,7 +136,9 @@ void CommitCurveTable(ParamRecord& record) {
 void StoreDiscreteCurve(RecordValues& record, std::span<const float> xs, std::span<const float> ys,
                         IspChannel channel) {
     auto& curve = record.channelCurves[channel];
-    const auto store = [&](int32_t x, float y) { curve[x] = ClampSample(Truncated(y * kSamplesPerPoint, 0, kMaxSample)); };
+    const auto store = [&](int32_t x, float y) {
+        curve[x] = ClampSample(Truncated(y * kSamplesPerPoint, 0, kMaxSample));
+    };
     for (int32_t x = 0; x < kCurvePointCount && x <= xs.front(); ++x)
         store(x, ys.front());
     for (size_t k = 1; k < xs.size(); ++k) {
@@ -160,10 +163,12 @@ void ApplyExposureTables(const RawContext& context, const ParamRecord& record, P
 
     int32_t weights[kSamplesPerPixel];
     for (int c = 0; c < kSamplesPerPixel; ++c)
-        weights[c] = Truncated(kIndexWeights[c] / UsableMultiplier(context.cameraWbMultipliers[2 - c]), 0, INT32_MAX);
+        weights[c] =
+            Truncated(kIndexWeights[c] / UsableMultiplier(context.cameraWbMultipliers[2 - c]), 0, INT32_MAX);
     ForEachPixel(image, [&](uint16_t* pixel) {
         const uint16_t* from = source + (pixel - image.samples);
-        const int32_t factor = record.exposureCurve[ClampSample(WeightedSum(weights, from[0], from[1], from[2]))];
+        const int32_t factor =
+            record.exposureCurve[ClampSample(WeightedSum(weights, from[0], from[1], from[2]))];
         for (int c = 0; c < kSamplesPerPixel; ++c)
             pixel[c] = map[ClampSample(pixel[c] * factor / kSampleCount)];
     });

@@ -24,7 +24,8 @@ uint16_t ThroughLevels(const RecordValues& record, int channel, int32_t sample) 
     const int32_t blackLevel = record.levelBlack[channel];
     const double black = static_cast<double>(blackLevel) / kMaxLevel;
     const double white = std::max<double>(record.levelWhite[channel], blackLevel + 1) / kMaxLevel;
-    const double x = (std::clamp(static_cast<double>(sample) / kMaxSample, black, white) - black) / (white - black);
+    const double x =
+        (std::clamp(static_cast<double>(sample) / kMaxSample, black, white) - black) / (white - black);
     const double gamma = record.levelGamma[channel];
     return RoundedSample((gamma == 1 ? x : std::pow(x, 1 / gamma)) * kMaxSample);
 }
@@ -48,8 +49,10 @@ void BuildLevelTables(ParamRecord& record) {
     for (int c = 0; c < kSamplesPerPixel; ++c) {
         const int channel = kIspBlue - c;
         for (int32_t i = 0; i < kSampleCount; ++i) {
-            const uint16_t curved = ThroughCurve(record, channel, ThroughCurve(record, kIspMaster, record.levelTables[0][i]));
-            record.channelTables[c][i] = ThroughLevels(record, channel, ThroughLevels(record, kIspMaster, curved));
+            const uint16_t curved =
+                ThroughCurve(record, channel, ThroughCurve(record, kIspMaster, record.levelTables[0][i]));
+            record.channelTables[c][i] =
+                ThroughLevels(record, channel, ThroughLevels(record, kIspMaster, curved));
         }
     }
     record.Clear(kLevelsDirty);
@@ -65,7 +68,8 @@ int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
         const PercentCurve curve = BuildHighlightsShadowsCurve(record.highlightsShadows);
         std::array<int32_t, kCurvePointCount> points;
         for (int32_t i = 0; i <= kMaxLevel; ++i)
-            points[i] = RoundedSample(CurveAt(curve, i * 100.0 / kMaxLevel) * (kMaxLevel / 100.0) * kPointScale);
+            points[i] =
+                RoundedSample(CurveAt(curve, i * 100.0 / kMaxLevel) * (kMaxLevel / 100.0) * kPointScale);
         points.back() = (kMaxLevel + 1) * kPointScale;
         for (int32_t i = 0; i < kSampleCount; ++i)
             table[i] = ClampSample(BetweenPoints(points, i) / kPointScale);
@@ -74,11 +78,13 @@ int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
 }
 
 void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image) {
-    const uint16_t* parametric = BendsCurve(record.highlightsShadows) ? record.levelTables[1].data() : nullptr;
+    const uint16_t* parametric =
+        BendsCurve(record.highlightsShadows) ? record.levelTables[1].data() : nullptr;
     ForEachPixel(image, [&](uint16_t* pixel) {
         int32_t offset = 0;
         if (parametric) {
-            const int32_t light = ClampSample((pixel[0] + pixel[1] + pixel[2] + std::max({pixel[0], pixel[1], pixel[2]})) / 4);
+            const int32_t light =
+                ClampSample((pixel[0] + pixel[1] + pixel[2] + std::max({pixel[0], pixel[1], pixel[2]})) / 4);
             offset = parametric[light] - light;
         }
         for (int c = 0; c < kSamplesPerPixel; ++c)

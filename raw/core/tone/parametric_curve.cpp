@@ -52,7 +52,8 @@ Points EndPoints(const HighlightsShadowsParam& values) {
     Points points = kShapes[1][1];
     for (size_t i = 0; i < points.size(); ++i)
         points[i] += (kShadowMoves[values.shadows > 0][i] * values.shadows +
-                      kHighlightMoves[values.highlights > 0][i] * values.highlights) / kFull;
+                      kHighlightMoves[values.highlights > 0][i] * values.highlights) /
+                     kFull;
     return points;
 }
 
@@ -76,7 +77,8 @@ struct Warp {
     PercentCurve Over(int from, int to) const {
         PercentCurve curve;
         for (int k = 0; k <= kFull; ++k)
-            curve[k] = k < from || k > to ? k : from + (to - from) * At(static_cast<double>(k - from) / (to - from));
+            curve[k] =
+                k < from || k > to ? k : from + (to - from) * At(static_cast<double>(k - from) / (to - from));
         return curve;
     }
 };
@@ -98,12 +100,15 @@ Warp RangeWarp(double point, double middle, int32_t amount) {
 }
 
 PercentCurve MoveDividingPoints(PercentCurve curve, const HighlightsShadowsParam& values) {
-    const double low = values.shadowPoint / 100.0, mid = values.midPoint / 100.0, high = values.highlightPoint / 100.0;
+    const double low = values.shadowPoint / 100.0, mid = values.midPoint / 100.0,
+                 high = values.highlightPoint / 100.0;
     double gamma = mid >= 0.5 ? std::log(mid) / std::log(0.5) : std::log(0.5) / std::log(1 - mid);
     gamma = 1 + (gamma - 1) * std::exp(-std::abs(curve[kFull / 2] / (kFull / 2) - 1));
-    curve = Warped(curve, {gamma, low, SymmetricGamma(low, gamma), high, SymmetricGamma(high, gamma)}, 0, kFull);
+    curve =
+        Warped(curve, {gamma, low, SymmetricGamma(low, gamma), high, SymmetricGamma(high, gamma)}, 0, kFull);
     curve = Warped(curve, RangeWarp(low / 2 + mid / 4, mid / 2, values.shadows), 0, values.midPoint);
-    return Warped(curve, RangeWarp(high / 2 + (1 + mid) / 4, (1 + mid) / 2, values.highlights), values.midPoint, kFull);
+    return Warped(curve, RangeWarp(high / 2 + (1 + mid) / 4, (1 + mid) / 2, values.highlights),
+                  values.midPoint, kFull);
 }
 
 } // namespace

@@ -137,7 +137,8 @@ TEST_F(ToneStages, GainsResumeAfterAnAbortAndTheMatrixClips) {
     EXPECT_EQ(ApplyWhiteBalanceGains(context, Record()), kIspAborted);
     Record().recordAbort = {};
     EXPECT_EQ(ApplyWhiteBalanceGains(context, Record()), kIspOk);
-    EXPECT_EQ((Pixel{context.fullImage[0], context.fullImage[4], context.fullImage[5]}), (Pixel{400, 200, 400}));
+    EXPECT_EQ((Pixel{context.fullImage[0], context.fullImage[4], context.fullImage[5]}),
+              (Pixel{400, 200, 400}));
 
     context.modeSaturation = 0;
     Record().profileMatrix = Record().wbMatrixB = kIdentity;
