@@ -1,6 +1,12 @@
 // RAW development: an opened picture, four sets of development parameters for it, and the host's callbacks.
 //
-// So far the library keeps and checks parameters. It opens no file and develops no picture yet.
+// So far the library opens files, decodes their samples and keeps parameters. It develops no picture yet.
+//
+// It opens DNG only: a 2 x 2 Bayer mosaic or three colours a pixel, of 8 to 16 bits, uncompressed or as
+// lossless JPEG; three colours also as baseline lossy JPEG. Every other camera format gives
+// kIspUnsupportedFile, and so does a DNG with other compression, floating-point samples, separate planes, one
+// or four colours, another mosaic or pixels that are not square. A file's lens corrections, forward matrices,
+// profile tables and curves are ignored.
 //
 // The host calls ispStartSDK first and ispFinishSDK last. ispSetParamDefault gives an opened picture its
 // parameters; every other ispSetParam* and ispGetParam* works on the current one of its four records.
@@ -17,11 +23,22 @@
 #include "platform/export.h"
 #include "raw/records.h"
 
+#include <cstddef>
+
 // ---- The library and the picture
 
 // Counted: the last finish releases the look-up tables.
 EXPORTED_C int32_t ispStartSDK();
 EXPORTED_C int32_t ispFinishSDK();
+
+// Opens a file in memory; the bytes must stay until the picture and its clones are disposed of. What the info
+// held is overwritten, not released, and a failure leaves it zeroed. kIspDamagedFile tells of all damage but
+// that inside compressed data.
+EXPORTED_C int32_t IspQueryImageInfo(const void* data, size_t size, RawImageInfo* info);
+// The status that IspQueryImageInfo would give.
+EXPORTED_C int32_t IspQueryIsRaw(const void* data, size_t size);
+// Decodes the samples, once. After a failure or an abort it may be called again.
+EXPORTED_C int32_t IspQueryImageData(RawImageInfo* info);
 
 // Releases all that the picture owns and zeroes the info.
 EXPORTED_C int32_t ispDisposeRawImage(RawImageInfo* info);

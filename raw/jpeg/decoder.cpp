@@ -108,7 +108,7 @@ private:
 } // namespace jpeg
 
 JpegStatus DecodeJpegToBgr(const uint8_t* data, size_t size, Buffer<uint8_t>* pixels, int32_t* width,
-                           int32_t* height) {
+                           int32_t* height, bool* wasCut) {
     if (!data || !pixels || !width || !height)
         return kJpegFailed;
     const std::optional<jpeg::Headers> headers = jpeg::ReadJpegHeaders({data, size});
@@ -123,6 +123,8 @@ JpegStatus DecodeJpegToBgr(const uint8_t* data, size_t size, Buffer<uint8_t>* pi
     *pixels = std::move(picture);
     *width = decoder.Width();
     *height = decoder.Height();
+    if (wasCut)
+        *wasCut = scan.RanOut();
     return kJpegOk;
 }
 

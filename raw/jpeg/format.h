@@ -1,4 +1,4 @@
-// Private to raw/jpeg/. What reader and writer both know of the stream (ITU-T T.81).
+// Private to raw/. What readers and writer all know of the stream (ITU-T T.81).
 #pragma once
 
 #include <array>
@@ -8,6 +8,7 @@ namespace raw::jpeg {
 
 enum Marker : uint8_t {
     kBaselineFrame = 0xC0,
+    kLosslessFrame = 0xC3,
     kHuffmanTables = 0xC4,
     kLastFrameKind = 0xCF,
     kFirstRestart = 0xD0,

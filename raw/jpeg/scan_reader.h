@@ -13,6 +13,7 @@ public:
     // False if the data ran out before this MCU: its blocks are not to be read.
     bool StartMcu();
     Coefficients ReadBlock(int component);
+    bool RanOut() const { return outOfData_; }
 
 private:
     static constexpr int kLookAheadBits = 8;

@@ -17,16 +17,6 @@ const Matrix3& XYZToProPhoto() {
     return BuiltInSpace(kIspProPhotoRgb).fromXYZ;
 }
 
-Matrix3 XYZToCamera(const Calibration& calibration, double kelvin) {
-    if (calibration.mode <= 0)
-        return XYZToProPhoto();
-    if (calibration.mode == 1 || calibration.kelvin1 >= calibration.kelvin2)
-        return calibration.matrix1;
-    const double weight =
-        (1 / kelvin - 1 / calibration.kelvin2) / (1 / calibration.kelvin1 - 1 / calibration.kelvin2);
-    return Matrix3Lerp(std::clamp(weight, 0.0, 1.0), calibration.matrix1, calibration.matrix2);
-}
-
 // Two sound matrices can blend into one without an inverse.
 Matrix3 InverseOrIdentity(const Matrix3& matrix) {
     return Matrix3Invert(matrix).value_or(kIdentity);
@@ -40,15 +30,6 @@ Vec3 Normalized(Vec3 values) {
     for (double& value : values)
         value = std::max(value / largest, kSmallestNeutral);
     return values;
-}
-
-// What turns a colour into grey.
-Multipliers MultipliersFor(const Vec3& neutral) {
-    const double smallest = std::min({neutral[0], neutral[1], neutral[2]});
-    Multipliers multipliers;
-    for (int k = 0; k < 3; ++k)
-        multipliers[k] = static_cast<float>(smallest / neutral[k]);
-    return multipliers;
 }
 
 Vec3 DividedBy(Vec3 color, const Multipliers& multipliers) {
@@ -116,6 +97,24 @@ Vec3 MeanOfFullImage(const RawContext& context) {
 }
 
 } // namespace
+
+Matrix3 XYZToCamera(const Calibration& calibration, double kelvin) {
+    if (calibration.mode <= 0)
+        return XYZToProPhoto();
+    if (calibration.mode == 1 || calibration.kelvin1 >= calibration.kelvin2)
+        return calibration.matrix1;
+    const double weight =
+        (1 / kelvin - 1 / calibration.kelvin2) / (1 / calibration.kelvin1 - 1 / calibration.kelvin2);
+    return Matrix3Lerp(std::clamp(weight, 0.0, 1.0), calibration.matrix1, calibration.matrix2);
+}
+
+Multipliers MultipliersFor(const Vec3& neutral) {
+    const double smallest = std::min({neutral[0], neutral[1], neutral[2]});
+    Multipliers multipliers;
+    for (int k = 0; k < 3; ++k)
+        multipliers[k] = static_cast<float>(smallest / neutral[k]);
+    return multipliers;
+}
 
 // The matrix depends on the light that is sought, so the answer is approached from D50.
 void WhiteBalanceToTempTint(const RawContext& context, RecordValues& record) {

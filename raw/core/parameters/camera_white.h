@@ -6,6 +6,11 @@
 
 namespace raw {
 
+// The matrix for a light: the two of the calibration, blended.
+Matrix3 XYZToCamera(const Calibration& calibration, double kelvin);
+// What turns a colour into grey.
+Multipliers MultipliersFor(const Vec3& neutral);
+
 // From the record's wbMultipliers to its temperature, in tens of kelvin, and its tint.
 void WhiteBalanceToTempTint(const RawContext& context, RecordValues& record);
 // From those two to wbMultipliers, wbNeutral, wbMatrixA and wbMatrixB.
