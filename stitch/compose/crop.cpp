@@ -1,5 +1,6 @@
 #include "stitch/compose/crop.h"
 
+#include "stitch/session/layer.h"
 #include "stitch/stitch.h"
 
 #include <bit>
@@ -128,9 +129,37 @@ public:
             bottom = gap;
     }
 
+    // Pictures far out of line leave bare corners further in than a fifth. The widest band of full rows is
+    // taken then, as long as it goes, unless that loses more than half.
+    void LeaveBareCorners() {
+        if (IsNearlyFilled())
+            return;
+        int bandTop = 0, bandBottom = 0;
+        for (int y = 0, from = 0; y < height_; y++) {
+            if (!RowFull(y))
+                from = y + 1;
+            else if (y + 1 - from > bandBottom - bandTop)
+                bandTop = from, bandBottom = y + 1;
+        }
+        if (2 * (bandBottom - bandTop) < bottom - top)
+            return;
+        top = bandTop, bottom = bandBottom;
+        while (left > 0 && ColumnFull(left - 1))
+            left--;
+        while (right < width_ && ColumnFull(right))
+            right++;
+    }
+
     int left = 0, top = 0, right = 0, bottom = 0;
 
 private:
+    bool IsNearlyFilled() const {
+        const RECT r = turned_ ? RECT{top, left, bottom, right} : RECT{left, top, right, bottom};
+        int64_t covered = 0;
+        for (int y = r.top; y < r.bottom; y++)
+            ForEachRun(mask_.Row(y), r.left, r.right, [&](int from, int to) { covered += to - from; });
+        return covered >= int64_t(right - left) * (bottom - top) * 99 / 100;
+    }
     // Eight pixels of a mask row.
     void Count(uint8_t bits, int x, int y) {
         if (turned_) {
@@ -163,9 +192,11 @@ RECT FindCrop(const CoverageMask& mask, int mode) {
     if (mode == kLayoutColumn) {
         finder.WidenTop();
         finder.WidenBottom();
+        finder.LeaveBareCorners();
         return {finder.top, finder.left, finder.bottom, finder.right};
     }
     finder.SettleTop();
     finder.SettleBottom();
+    finder.LeaveBareCorners();
     return {finder.left, finder.top, finder.right, finder.bottom};
 }

@@ -29,6 +29,7 @@ TEST(Crop, KeepsWhatIsFilled) {
         {kLayoutRow, {}, {0, 0, 100, 60}},
         {kLayoutRow, {{0, 0, 7, 60}, {0, 0, 50, 4}, {40, 55, 100, 60}}, {7, 5, 100, 55}},
         {kLayoutColumn, {{0, 0, 6, 30}, {90, 40, 100, 60}}, {6, 0, 90, 60}},
+        {kLayoutColumn, {{0, 0, 30, 25}, {85, 40, 100, 60}}, {30, 0, 85, 60}}, // far out of line
         {kLayoutRing, {{0, 0, 30, 5}, {60, 58, 70, 60}}, {0, 5, 100, 58}},
     };
     for (const auto& [mode, bare, expected] : cases) {
