@@ -27,11 +27,28 @@ DistortionMap::DistortionMap(Size picture, float rate, float center) : middle_(M
     constant_ = 1 - quadratic_ - linear_;
 }
 
+PerspectiveFill PerspectiveFillFor(Place tilt) {
+    if (!switches.isScale)
+        return {};
+    Place low, high;
+    for (double y : {-1, 1})
+        for (double x : {-1, 1}) {
+            const double divisor = 1 + tilt.x * x + tilt.y * y;
+            low = {std::min(low.x, x / divisor), std::min(low.y, y / divisor)};
+            high = {std::max(high.x, x / divisor), std::max(high.y, y / divisor)};
+        }
+    const double scale = std::min<float>(2 / (high.x - low.x), 2 / (high.y - low.y));
+    const auto offset = [scale](double sum) { return static_cast<float>(sum * scale * -0.5); };
+    return {scale, {offset(high.x + low.x), offset(high.y + low.y)}};
+}
+
 PerspectiveMap::PerspectiveMap(Size picture, float vertical, float horizontal) : middle_(MiddleOf(picture)) {
-    const auto tilt = [](float amount, double half) {
-        return std::tan(amount * kTiltPerUnit) / std::tan(kViewAngle) / std::max(half, 1.0);
-    };
-    tilt_ = {tilt(horizontal, middle_.x), tilt(vertical, middle_.y)};
+    const auto tiltOf = [](float amount) { return std::tan(amount * kTiltPerUnit) / std::tan(kViewAngle); };
+    const Place tilt = {tiltOf(horizontal), tiltOf(vertical)};
+    const PerspectiveFill fill = PerspectiveFillFor(tilt);
+    tilt_ = {tilt.x / std::max(middle_.x, 1.0), tilt.y / std::max(middle_.y, 1.0)};
+    scale_ = fill.scale;
+    sourceMiddle_ = {middle_.x * (1 + fill.offset.x), middle_.y * (1 + fill.offset.y)};
 }
 
 RotationMap::RotationMap(Size picture, int32_t marginX, int32_t marginY, double radians)

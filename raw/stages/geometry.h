@@ -32,17 +32,28 @@ private:
     float constant_, linear_, quadratic_;
 };
 
+// Where the perspective correction fetches the corners of the frame, -1..1, is scaled and moved into the
+// picture by these.
+struct PerspectiveFill {
+    double scale = 1;
+    Place offset;
+};
+
+// The tilt is the gradient of the map's divisor over -1..1. Without switches.isScale nothing is filled.
+PerspectiveFill PerspectiveFillFor(Place tilt);
+
 class PerspectiveMap {
 public:
     PerspectiveMap(Size picture, float vertical, float horizontal);
     Place operator()(int32_t x, int32_t y) const {
         const double dx = x - middle_.x, dy = y - middle_.y;
-        const double factor = 1 / (1 + tilt_.x * dx + tilt_.y * dy);
-        return {dx * factor + middle_.x, dy * factor + middle_.y};
+        const double factor = scale_ / (1 + tilt_.x * dx + tilt_.y * dy);
+        return {dx * factor + sourceMiddle_.x, dy * factor + sourceMiddle_.y};
     }
 
 private:
-    Place middle_, tilt_;
+    Place middle_, sourceMiddle_, tilt_;
+    double scale_;
 };
 
 // From a canvas on which the unturned picture has these margins. A positive angle turns it clockwise.

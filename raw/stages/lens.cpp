@@ -46,6 +46,10 @@ Rect Widened(Rect rect, int32_t margin, Size frame) {
             std::max(std::min(rect.bottom + margin, frame.height), top + 1)};
 }
 
+Rect OnViewGrid(Rect rect, int32_t viewShift) {
+    return {rect.left >> viewShift << viewShift, rect.right, rect.top >> viewShift << viewShift, rect.bottom};
+}
+
 template <typename Map>
 Rect SourceOf(Rect rect, const Map& map, int32_t viewShift, Size picture) {
     Place low = map(rect.left, rect.top), high = low;
@@ -63,9 +67,9 @@ Rect SourceOf(Rect rect, const Map& map, int32_t viewShift, Size picture) {
     const auto cut = [](double place, int32_t count) {
         return static_cast<int32_t>(std::clamp<double>(place, 0, count));
     };
-    return Widened({cut(low.x, picture.width), cut(std::ceil(high.x), picture.width),
-                    cut(low.y, picture.height), cut(std::ceil(high.y), picture.height)},
-                   kResampleMargin << viewShift, picture);
+    const Rect source = {cut(low.x, picture.width), cut(std::ceil(high.x), picture.width),
+                         cut(low.y, picture.height), cut(std::ceil(high.y), picture.height)};
+    return OnViewGrid(Widened(source, kResampleMargin << viewShift, picture), viewShift);
 }
 
 // An image on its way through several maps. Each result replaces the one before.
@@ -135,25 +139,43 @@ void CorrectLens(const RawContext& context, RecordValues& record, Pixels image) 
 
 } // namespace
 
+NoiseLevels DenoiseLevels(const RawContext& context, const RecordValues& record) {
+    if (!switches.isDefaultDenoiseSharp)
+        return {record.noiseLuminance, record.noiseChroma};
+    return {record.noiseLuminance + context.modeNoiseLuminance, record.noiseChroma + context.modeNoiseChroma};
+}
+
 bool NeedsDenoise(const RawContext& context, const RecordValues& record) {
-    return record.noiseLuminance + context.modeNoiseLuminance > 0 ||
-           record.noiseChroma + context.modeNoiseChroma > 0;
+    const NoiseLevels levels = DenoiseLevels(context, record);
+    return levels.luminance > 0 || levels.chroma > 0;
 }
 
 void ExpandRegionForFilters(const RawContext& context, RecordValues& record) {
     const Size frame =
         switches.rotationExt ? Size{context.canvasWidth, context.canvasHeight} : PictureSize(context);
     Rect rect = record.planeRects[kRegion];
+    const int32_t shift = record.viewShift;
     if (NeedsSharpen(context, record))
-        rect = Widened(rect, kSharpenMargin, frame);
+        rect = OnViewGrid(Widened(rect, std::max(kSharpenMargin, kResampleMargin << shift), frame), shift);
     record.planeRects[kBeforeSharpening] = rect;
     if (NeedsDenoise(context, record)) {
         const auto down = [](int32_t place) { return place & -kDenoiseMargin; };
         const auto up = [&](int32_t place) { return down(place + kDenoiseMargin - 1); };
         rect = Widened({down(rect.left), up(rect.right), down(rect.top), up(rect.bottom)}, kDenoiseMargin,
                        frame);
+        rect = OnViewGrid(rect, shift);
     }
     record.planeRects[kBeforeDenoising] = rect;
+}
+
+void MapRegionBeforeRotation(const RawContext& context, RecordValues& record) {
+    const Size picture = PictureSize(context);
+    const int32_t x = context.canvasMarginX, y = context.canvasMarginY;
+    Rect rect = record.planeRects[kBeforeDenoising];
+    if (IsSet(record.rotation) || switches.rotationExt)
+        rect = SourceOf(rect, RotationMap(picture, x, y, record.rotation * std::numbers::pi / 180),
+                        record.viewShift, picture);
+    record.planeRects[kBeforeRotation] = rect;
 }
 
 void MapRegionBeforePerspective(const RawContext& context, RecordValues& record) {
@@ -165,7 +187,7 @@ void MapRegionBeforePerspective(const RawContext& context, RecordValues& record)
     record.planeRects[kBeforePerspective] = rect;
 }
 
-void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record) {
+void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record) {
     const Size picture = PictureSize(context);
     Rect rect = record.planeRects[kBeforePerspective];
     if (IsSet(record.distortionRate))
@@ -175,7 +197,7 @@ void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record) 
         rect = Widened(rect, kBloomReach, picture);
     if (HasAberration(record))
         rect = Widened(rect, kAberrationReach + 1, picture);
-    record.planeRects[kBeforeDistortion] = rect;
+    record.planeRects[kBeforeDistortion] = OnViewGrid(rect, record.viewShift);
 }
 
 int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image) {

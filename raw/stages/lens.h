@@ -2,6 +2,7 @@
 //
 // A record's planeRects run backwards: 0 is the region, 1 adds what sharpening reads, 2 what noise reduction
 // reads, 3 lies before the rotation, 4 before the perspective correction and 5 before the distortion's.
+// A widened rectangle starts on a whole pixel of the view, so that it is reduced as the whole picture is.
 #pragma once
 
 #include "raw/core/context/context.h"
@@ -9,15 +10,23 @@
 
 namespace raw {
 
+struct NoiseLevels {
+    int32_t luminance, chroma;
+};
+
+// The record's, with the colour mode's offsets while switches.isDefaultDenoiseSharp.
+NoiseLevels DenoiseLevels(const RawContext& context, const RecordValues& record);
 bool NeedsDenoise(const RawContext& context, const RecordValues& record);
 
 // Rectangles 1 and 2 from 0.
 void ExpandRegionForFilters(const RawContext& context, RecordValues& record);
+// Rectangle 3, in the picture, from 2, on the canvas.
+void MapRegionBeforeRotation(const RawContext& context, RecordValues& record);
 // Rectangle 4 from 3.
 void MapRegionBeforePerspective(const RawContext& context, RecordValues& record);
 // Rectangle 5 from 4, with what the aberration and blooming corrections read. Nothing is added for
 // retouching.
-void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record);
+void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record);
 
 // In place. A preview or a whole view gets vignetting, distortion and perspective; it is turned later, in 8
 // bits. A partial region also gets the rotation and, at full size, the aberration and blooming corrections:

@@ -28,7 +28,7 @@ protected:
     TestImage Develop(Rect region) {
         record.regionPartial = true;
         record.planeRects[2] = region;
-        record.planeRects[3] = IsSet(record.rotation) ? Rect{0, 120, 0, 90} : region;
+        MapRegionBeforeRotation(context, record);
         MapRegionBeforePerspective(context, record);
         MapRegionBeforeDistortion(context, record);
         for (int32_t plane = 0; plane < kPlaneCount; ++plane)
@@ -83,6 +83,7 @@ TEST_F(LensStage, KnownValuesOfTheCorrections) {
     const DistortionMap distortion({800, 600}, 0.5f, 0);
     EXPECT_NEAR(distortion(0, 0).x, 0, 1e-4);
     EXPECT_NEAR(distortion(650, 300).x, 400 + 250 * (0.875 + 0.0625 / 2 + 0.0625 / 4), 1e-4);
+    switches.isScale = false;
     EXPECT_NEAR(PerspectiveMap({800, 600}, 1, 0)(400, 600).y, 300 + 300 / 1.1325, 0.02);
     EXPECT_EQ(RotationFitScale(4000, 3000, 0), 1);
     EXPECT_NEAR(RotationFitScale(4000, 3000, kQuarterTurn), 0.7495, 1e-9);

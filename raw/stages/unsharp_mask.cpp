@@ -1,6 +1,7 @@
 #include "raw/stages/unsharp_mask.h"
 
 #include "raw/core/context/effective_values.h"
+#include "raw/core/context/switches.h"
 
 #include <cstdlib>
 
@@ -18,8 +19,8 @@ int32_t Binomial(const uint16_t* middle, ptrdiff_t step) {
 } // namespace
 
 int32_t SharpenAmount(const RawContext& context, const RecordValues& record) {
-    return static_cast<int32_t>(
-        std::clamp<int64_t>(int64_t{GetEffectiveSharpness(record)} + context.modeSharpness, 0, INT32_MAX));
+    const int64_t offset = switches.isDefaultDenoiseSharp ? context.modeSharpness : 0;
+    return static_cast<int32_t>(std::clamp<int64_t>(GetEffectiveSharpness(record) + offset, 0, INT32_MAX));
 }
 
 bool NeedsSharpen(const RawContext& context, const RecordValues& record) {

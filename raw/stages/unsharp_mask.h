@@ -6,7 +6,7 @@
 
 namespace raw {
 
-// The record's effective sharpness with the colour mode's offset.
+// The record's effective sharpness, with the colour mode's offset while switches.isDefaultDenoiseSharp.
 int32_t SharpenAmount(const RawContext& context, const RecordValues& record);
 bool NeedsSharpen(const RawContext& context, const RecordValues& record);
 

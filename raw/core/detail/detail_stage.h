@@ -1,0 +1,12 @@
+// Private to raw/. The detail group: noise reduction, then sharpening.
+#pragma once
+
+#include "raw/core/context/context.h"
+
+namespace raw {
+
+// From the record's image, as the lens stage left it (planeSizes[2]), into imageAux[0] (planeSizes[0]). To be
+// called when NeedsDenoise or NeedsSharpen.
+int32_t SharpenAndDenoiseStage(const RawContext& context, ParamRecord& record);
+
+} // namespace raw
