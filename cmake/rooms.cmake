@@ -13,6 +13,8 @@
 #   TESTS_CALL a b   what only the tests need
 #   TESTS_OVER_LIBRARY   the tests link the shared library instead of its parts
 #   SHARDS n         run the tests in n processes side by side
+#
+# Without BUILD_TESTING there are only the first two.
 option(FUZZ "Build the fuzz targets (needs clang)" OFF)
 
 # The sources and the tests of the current folder and of all below it. Left out are bench/, fuzz/, test_modules/
@@ -81,6 +83,10 @@ function(add_room room)
     endif()
     if(SANITIZE)
         target_link_options(${room} PRIVATE -Wl,--undefined-version -Wl,-z,undefs)
+    endif()
+
+    if(NOT BUILD_TESTING)
+        return()
     endif()
 
     if(tests)

@@ -28,9 +28,13 @@ if(CCACHE)
 endif()
 
 find_package(Threads REQUIRED)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
-enable_testing()
+
+option(BUILD_TESTING "Also build the tests, the benchmarks and the tools of developers" ON)
+if(BUILD_TESTING)
+    find_package(GTest REQUIRED)
+    find_package(benchmark REQUIRED)
+    enable_testing()
+endif()
 
 # The program runs from this folder, and from wherever it is copied.
 set(PROGRAM_FOLDER ${CMAKE_BINARY_DIR}/seamweave)
