@@ -2,6 +2,8 @@
 #pragma once
 
 #include "raw/core/context/record_values.h"
+#include "raw/stages/kernels/color.h"
+#include "raw/stages/kernels/hue.h"
 #include "raw/stages/pixels.h"
 
 namespace raw {
@@ -12,8 +14,10 @@ bool IsColorAdjustActive(const ColorAdjustment& values);
 // green, aqua, blue, purple and magenta. A hue between two classes gets a blend of theirs; grey never
 // changes.
 void ApplyColorAdjustment(Pixels image, const ColorAdjustment& values);
+ColorAmounts AmountsOf(const ColorAdjustment& values);
 
 // Only the weights' proportions count. Nothing happens when they sum to 0.
 void MonoMixImage(Pixels image, int32_t red, int32_t green, int32_t blue);
+std::optional<GrayWeights> GrayWeightsOf(int32_t red, int32_t green, int32_t blue);
 
 } // namespace raw

@@ -10,11 +10,6 @@ constexpr double kLargestAmount = 3; // its gains still fit an entry
 constexpr double kFullRecovery = 100;
 constexpr int32_t kEntriesPerSample = 4;
 
-void ScalePixel(uint16_t* pixel, int32_t gain) {
-    for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-        pixel[channel] = LimitSample(pixel[channel] * gain / kUnitGain);
-}
-
 } // namespace
 
 int16_t* GainTable(ParamRecord& record, GainTableKind kind) {
@@ -77,9 +72,7 @@ void ShadowRecoveryStage(ParamRecord& record) {
     const int16_t *highlights = GainTable(record, kHighlightTable),
                   *shadows = GainTable(record, kShadowTable);
     RunKernel(size, [&](int32_t x, int32_t y) {
-        const int32_t darkness = gainPlane[size_t(y) * size.width + x];
-        ScalePixel(image.At(x, y),
-                   darkness >= 0 ? shadows[darkness] : highlights[std::min(-darkness, INT16_MAX)]);
+        RecoverPixel(image.At(x, y), gainPlane[size_t(y) * size.width + x], highlights, shadows);
     });
 }
 

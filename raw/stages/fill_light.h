@@ -5,6 +5,7 @@
 #pragma once
 
 #include "raw/core/context/record.h"
+#include "raw/stages/kernels/tone.h"
 #include "raw/stages/pixels.h"
 
 #include <optional>
@@ -14,7 +15,6 @@ namespace raw {
 // Writes a value for each pixel and gives the fill light that suits the picture; nothing without memory.
 std::optional<double> ComputeRetinexGain(Pixels image, int16_t* gainPlane);
 
-constexpr int32_t kUnitGain = 256;
 constexpr size_t kGainTableSize = 65536;
 enum GainTableKind : int32_t { kFillLightTable, kHighlightTable, kShadowTable, kGainTableCount };
 

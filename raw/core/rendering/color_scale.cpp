@@ -1,6 +1,7 @@
 #include "raw/core/rendering/color_scale.h"
 
 #include "raw/core/context/switches.h"
+#include "raw/stages/kernels/color.h"
 
 #include <cmath>
 
@@ -100,12 +101,7 @@ int32_t ScaleColorsStage(const RawContext& context, ParamRecord& record) {
     const bool inPlace = record.previewMode || (switches.isFilllight && context.isX3F);
     const uint16_t* source = inPlace ? image.samples : record.sourceImage;
     ForEachPixel(image, [&, matrix = record.scaleMatrix, clip = record.clipLevels](uint16_t* pixel) {
-        const uint16_t* from = source + (pixel - image.samples);
-        const uint16_t blue = from[0], green = std::min(from[1], clip[1]), red = from[2];
-        const uint16_t clippedBlue = std::min(blue, clip[0]), clippedRed = std::min(red, clip[2]);
-        pixel[0] = ClampSample(WeightedSum(&matrix[0], blue, green, clippedRed));
-        pixel[1] = ClampSample(WeightedSum(&matrix[3], clippedBlue, green, clippedRed));
-        pixel[2] = ClampSample(WeightedSum(&matrix[6], clippedBlue, green, red));
+        ScaleColor(source + (pixel - image.samples), pixel, matrix, clip);
     });
     return kIspOk;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "raw/core/context/pixel_walk.h"
+#include "raw/stages/kernels/color.h"
 
 namespace raw {
 
@@ -14,6 +15,8 @@ void UpdateHueSaturationTables(ParamRecord& record); // while kHueSatDirty
 
 // The record's hue and its recipe's together, -180..180.
 int32_t CombinedHue(const RecordValues& record);
+bool HasValidHueAndSaturation(const RecordValues& record);
+FixedMatrix DppSaturationMatrix(int32_t amount);
 
 // All three work in place.
 void ApplyHueSaturation(PixelBlock image, int32_t hue, const HueTables& tables);

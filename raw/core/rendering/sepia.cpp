@@ -1,5 +1,7 @@
 #include "raw/core/rendering/hue_saturation.h"
 
+#include "raw/stages/kernels/color.h"
+
 namespace raw {
 
 const std::array<std::array<uint8_t, kCurvePointCount>, kSamplesPerPixel> kSepiaTables = {
@@ -44,11 +46,8 @@ const std::array<std::array<uint8_t, kCurvePointCount>, kSamplesPerPixel> kSepia
       250, 250, 251, 252, 252, 250, 253, 251, 252, 252, 253, 254, 254, 254, 255, 255, 255}}};
 
 void ApplySepia(PixelBlock image) {
-    constexpr int32_t kLuma[] = {114, 587, 299};
-    ForEachPixel(image, [&](uint16_t* pixel) {
-        const int32_t luma = ClampSample(WeightedSum(kLuma, pixel[0], pixel[1], pixel[2]));
-        for (int c = 0; c < kSamplesPerPixel; ++c)
-            pixel[c] = static_cast<uint16_t>(BetweenPoints(kSepiaTables[c], luma));
+    ForEachPixel(image, [](uint16_t* pixel) {
+        TintSepia(pixel, kSepiaTables[0].data(), kSepiaTables[1].data(), kSepiaTables[2].data());
     });
 }
 

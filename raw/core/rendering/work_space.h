@@ -3,11 +3,9 @@
 
 #include "raw/core/context/context.h"
 #include "raw/core/context/pixel_walk.h"
+#include "raw/stages/kernels/color.h"
 
 namespace raw {
-
-// What some cameras need besides the matrix.
-enum class ColorSpaceMode { kHighlightToe, kRedBoost, kPlain };
 
 struct WorkSpaceConversion {
     Matrix3 matrix; // blue, green, red; with the colour mode's

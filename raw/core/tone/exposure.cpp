@@ -58,18 +58,7 @@ float SampleOfLevel(int32_t level) {
 }
 
 void ApplyTable(const uint16_t* table, PixelBlock image) {
-    ForEachPixel(image, [table](uint16_t* pixel) {
-        for (int c = 0; c < kSamplesPerPixel; ++c)
-            pixel[c] = table[ClampSample(pixel[c])];
-    });
-}
-
-void MapKeepingHue(const uint16_t* map, uint16_t* pixel) {
-    const int32_t low = ClampSample(std::min({pixel[0], pixel[1], pixel[2]}));
-    const int32_t high = ClampSample(std::max({pixel[0], pixel[1], pixel[2]}));
-    const int32_t base = map[low], rise = map[high] - base, span = std::max(high - low, 1);
-    for (int c = 0; c < kSamplesPerPixel; ++c)
-        pixel[c] = static_cast<uint16_t>(base + rise * (ClampSample(pixel[c]) - low) / span);
+    ForEachPixel(image, [table](uint16_t* pixel) { MapChannels(table, pixel); });
 }
 
 } // namespace
@@ -155,22 +144,23 @@ void ApplyClipRamp(const RawContext& context, PixelBlock image) {
     ApplyTable(context.clipRampTable.data(), image);
 }
 
+IndexWeights ExposureIndexWeights(const RawContext& context) {
+    IndexWeights weights;
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        weights[c] =
+            Truncated(kIndexWeights[c] / UsableMultiplier(context.cameraWbMultipliers[2 - c]), 0, INT32_MAX);
+    return weights;
+}
+
 void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
                          const uint16_t* source) {
     const uint16_t* map = record.exposureMap.data();
     if (!Darkens(GetExposureGain(context, record)))
         return ForEachPixel(image, [map](uint16_t* pixel) { MapKeepingHue(map, pixel); });
 
-    int32_t weights[kSamplesPerPixel];
-    for (int c = 0; c < kSamplesPerPixel; ++c)
-        weights[c] =
-            Truncated(kIndexWeights[c] / UsableMultiplier(context.cameraWbMultipliers[2 - c]), 0, INT32_MAX);
+    const IndexWeights weights = ExposureIndexWeights(context);
     ForEachPixel(image, [&](uint16_t* pixel) {
-        const uint16_t* from = source + (pixel - image.samples);
-        const int32_t factor =
-            record.exposureCurve[ClampSample(WeightedSum(weights, from[0], from[1], from[2]))];
-        for (int c = 0; c < kSamplesPerPixel; ++c)
-            pixel[c] = map[ClampSample(pixel[c] * factor / kSampleCount)];
+        DarkenAndMap(map, record.exposureCurve.data(), weights, source + (pixel - image.samples), pixel);
     });
 }
 

@@ -4,6 +4,7 @@
 
 #include "raw/core/context/context.h"
 #include "raw/core/context/pixel_walk.h"
+#include "raw/stages/kernels/tone.h"
 
 #include <span>
 
@@ -27,6 +28,7 @@ void StoreDiscreteCurve(RecordValues& record, std::span<const float> xs, std::sp
                         IspChannel channel);
 
 void ApplyClipRamp(const RawContext& context, PixelBlock image);
+IndexWeights ExposureIndexWeights(const RawContext& context);
 // Keeps the hue. How much a pixel is darkened follows from the same pixel of `source`.
 void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
                          const uint16_t* source);

@@ -2,6 +2,7 @@
 
 #include "raw/core/context/effective_values.h"
 #include "raw/core/tone/parametric_curve.h"
+#include "raw/stages/kernels/tone.h"
 
 #include <cmath>
 #include <numeric>
@@ -11,10 +12,6 @@ namespace {
 
 constexpr int32_t kHalf = kSampleCount / 2, kQuarter = kSampleCount / 4;
 constexpr int32_t kPointScale = 16; // the points of the parametric table are sixteenths of a level
-
-bool BendsCurve(const HighlightsShadowsParam& values) {
-    return values.highlights || values.lights || values.darks || values.shadows;
-}
 
 uint16_t ThroughCurve(const RecordValues& record, int channel, int32_t sample) {
     return ClampSample(BetweenPoints(record.channelCurves[channel], sample) >> 6);
@@ -31,6 +28,10 @@ uint16_t ThroughLevels(const RecordValues& record, int channel, int32_t sample) 
 }
 
 } // namespace
+
+bool BendsCurve(const HighlightsShadowsParam& values) {
+    return values.highlights || values.lights || values.darks || values.shadows;
+}
 
 void BuildContrastTable(const RawContext& context, ParamRecord& record) {
     if (!record.IsDirty(kContrastDirty))
@@ -80,16 +81,9 @@ int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
 void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image) {
     const uint16_t* parametric =
         BendsCurve(record.highlightsShadows) ? record.levelTables[1].data() : nullptr;
-    ForEachPixel(image, [&](uint16_t* pixel) {
-        int32_t offset = 0;
-        if (parametric) {
-            const int32_t light =
-                ClampSample((pixel[0] + pixel[1] + pixel[2] + std::max({pixel[0], pixel[1], pixel[2]})) / 4);
-            offset = parametric[light] - light;
-        }
-        for (int c = 0; c < kSamplesPerPixel; ++c)
-            pixel[c] = record.channelTables[c][ClampSample(pixel[c] + offset)];
-    });
+    const ChannelMaps maps = {record.channelTables[0].data(), record.channelTables[1].data(),
+                              record.channelTables[2].data()};
+    ForEachPixel(image, [&](uint16_t* pixel) { MapThroughCurves(parametric, maps, pixel); });
 }
 
 } // namespace raw

@@ -13,6 +13,7 @@ void BuildLevelTables(ParamRecord& record);
 // On every call. A lack of memory keeps the old table.
 int32_t BuildHighlightsShadowsTable(ParamRecord& record);
 
+bool BendsCurve(const HighlightsShadowsParam& values);
 // The parametric curve moves the three channels of a pixel alike; then each goes through its own table.
 void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image);
 

@@ -1,0 +1,119 @@
+// Private to raw/. The passes of the homogeneity-directed interpolation for one place in a tile, on the
+// processor and on the device alike. A tile holds a block and its rim.
+#pragma once
+
+#include "raw/stages/mosaic.h"
+
+#include <cstdlib>
+
+namespace raw::homogeneity {
+
+// Green reads two samples out; red and blue, the likeness and the vote each one more.
+constexpr int32_t kRim = 5;
+constexpr int32_t kSide = kDemosaicBlockSide + 2 * kRim;
+constexpr int32_t kDirections = 2;
+constexpr int32_t kStepOf[kDirections] = {1, kSide};
+
+template <typename T>
+using Plane = std::array<T, kSide * kSide>;
+
+struct Candidate {
+    std::array<Plane<int16_t>, kSamplesPerPixel> color;
+    Plane<int16_t> lightness, a, b;
+    Plane<uint8_t> alike; // how many of the four neighbours
+};
+
+struct Tile {
+    Plane<int16_t> samples;
+    std::array<Candidate, kDirections> candidates;
+};
+
+inline void InterpolateGreen(Tile& tile, int32_t at, int32_t own) {
+    const int16_t* sample = &tile.samples[at];
+    for (int32_t direction = 0; direction < kDirections; ++direction) {
+        int32_t green = *sample;
+        if (own != kGreenChannel) {
+            const int32_t step = kStepOf[direction];
+            const int32_t before = sample[-step], after = sample[step];
+            const int32_t estimate =
+                ((before + *sample + after) * 2 - sample[-2 * step] - sample[2 * step]) >> 2;
+            green = std::clamp(estimate, std::min(before, after), std::max(before, after));
+        }
+        tile.candidates[direction].color[kGreenChannel][at] = static_cast<int16_t>(green);
+    }
+}
+
+// Differences from green vary slowly, so those are averaged. `beside` is the colour left and right.
+inline void InterpolateRedAndBlue(const Tile& tile, Candidate& candidate, int32_t at, int32_t own,
+                                  int32_t beside) {
+    const Plane<int16_t>& green = candidate.color[kGreenChannel];
+    const auto pair = [&](int32_t step) {
+        return tile.samples[at - step] - green[at - step] + tile.samples[at + step] - green[at + step];
+    };
+    if (own == kGreenChannel) {
+        candidate.color[beside][at] = LimitSample(green[at] + (pair(1) >> 1));
+        candidate.color[kRedChannel - beside][at] = LimitSample(green[at] + (pair(kSide) >> 1));
+    } else {
+        candidate.color[own][at] = tile.samples[at];
+        candidate.color[kRedChannel - own][at] =
+            LimitSample(green[at] + ((pair(kSide - 1) + pair(kSide + 1) + 2) >> 2));
+    }
+}
+
+// Only distances count, so sRGB's primaries stand in for the camera's. L, a and b come in 64ths.
+inline void ConvertToLab(Candidate& candidate, int32_t at, const uint32_t* cubeRoot) {
+    const int32_t blue = candidate.color[kBlueChannel][at], green = candidate.color[kGreenChannel][at],
+                  red = candidate.color[kRedChannel][at];
+    const auto x = static_cast<int32_t>(cubeRoot[(444 * red + 385 * green + 195 * blue) >> 10]);
+    const auto y = static_cast<int32_t>(cubeRoot[(218 * red + 732 * green + 74 * blue) >> 10]);
+    const auto z = static_cast<int32_t>(cubeRoot[(18 * red + 112 * green + 894 * blue) >> 10]);
+    candidate.lightness[at] = static_cast<int16_t>((116 * y) >> 8);
+    candidate.a[at] = static_cast<int16_t>((500 * (x - y)) >> 8);
+    candidate.b[at] = static_cast<int16_t>((200 * (y - z)) >> 8);
+}
+
+// A neighbour is alike if it differs no more than those along the smoother of the two directions do.
+inline void CountAlike(Tile& tile, int32_t at) {
+    constexpr int32_t kNeighbors[] = {-1, 1, -kSide, kSide};
+    int32_t light[kDirections][4], chroma[kDirections][4];
+    for (int32_t direction = 0; direction < kDirections; ++direction) {
+        const Candidate& candidate = tile.candidates[direction];
+#pragma GCC unroll 4
+        for (int32_t i = 0; i < 4; ++i) {
+            const int32_t other = at + kNeighbors[i];
+            const int32_t a = candidate.a[at] - candidate.a[other], b = candidate.b[at] - candidate.b[other];
+            light[direction][i] = std::abs(candidate.lightness[at] - candidate.lightness[other]);
+            chroma[direction][i] = a * a + b * b;
+        }
+    }
+    const auto limit = [](const auto& by) {
+        return std::min(std::max(by[0][0], by[0][1]), std::max(by[1][2], by[1][3]));
+    };
+    const int32_t lightLimit = limit(light), chromaLimit = limit(chroma);
+    for (int32_t direction = 0; direction < kDirections; ++direction) {
+        int32_t count = 0;
+#pragma GCC unroll 4
+        for (int32_t i = 0; i < 4; ++i)
+            count += (light[direction][i] <= lightLimit) & (chroma[direction][i] <= chromaLimit);
+        tile.candidates[direction].alike[at] = static_cast<uint8_t>(count);
+    }
+}
+
+inline int32_t Votes(const Candidate& candidate, int32_t at) {
+    int32_t votes = 0;
+    for (int32_t row = at - kSide; row <= at + kSide; row += kSide)
+        votes += candidate.alike[row - 1] + candidate.alike[row] + candidate.alike[row + 1];
+    return votes;
+}
+
+inline void Choose(const Tile& tile, int32_t at, int32_t own, uint16_t* pixel) {
+    const int32_t lead = Votes(tile.candidates[0], at) - Votes(tile.candidates[1], at);
+    // A draw takes the mean of both.
+    const Candidate &first = tile.candidates[lead < 0], &second = tile.candidates[lead <= 0];
+    for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+        if (channel != own) // which other blocks may be reading
+            pixel[channel] =
+                static_cast<uint16_t>((first.color[channel][at] + second.color[channel][at]) >> 1);
+}
+
+} // namespace raw::homogeneity

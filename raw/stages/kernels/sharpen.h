@@ -1,0 +1,46 @@
+// Private to raw/. The three passes of the unsharp mask, on the processor and on the device alike.
+#pragma once
+
+#include "raw/stages/pixels.h"
+
+#include <cstdlib>
+
+namespace raw {
+
+struct Sharpening {
+    int64_t strength;  // in 256ths
+    int64_t threshold; // finer detail is left alone
+};
+
+constexpr bool HasRoomToBlur(int32_t place, int32_t count) {
+    constexpr int32_t kReach = 2;
+    return place >= kReach && place < count - kReach;
+}
+
+inline int32_t Binomial(const uint16_t* middle, ptrdiff_t step) {
+    return (middle[-2 * step] + 4 * middle[-step] + 6 * *middle + 4 * middle[step] + middle[2 * step]) >> 4;
+}
+
+inline void StoreLuminance(int32_t x, int32_t y, const Pixels& image, const Pixels& luminance) {
+    *luminance.At(x, y) = static_cast<uint16_t>(PixelLuminance(image.At(x, y)));
+}
+
+inline void BlurLuminanceRow(int32_t x, int32_t y, const Pixels& luminance, const Pixels& rowBlur) {
+    if (HasRoomToBlur(x, luminance.width))
+        *rowBlur.At(x, y) = static_cast<uint16_t>(Binomial(luminance.At(x, y), 1));
+}
+
+// Column and row are the destination's, which lies at x0, y0 in the source.
+inline void SharpenPixel(int32_t column, int32_t row, const Pixels& source, const Pixels& luminance,
+                         const Pixels& rowBlur, const Pixels& destination, int32_t x0, int32_t y0,
+                         const Sharpening& sharpening) {
+    const int32_t x = column + x0, y = row + y0;
+    int32_t detail = 0;
+    if (HasRoomToBlur(x, source.width) && HasRoomToBlur(y, source.height))
+        detail = *luminance.At(x, y) - Binomial(rowBlur.At(x, y), source.width);
+    const int64_t change = std::abs(detail) > sharpening.threshold ? (detail * sharpening.strength) >> 8 : 0;
+    for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+        destination.At(column, row)[channel] = LimitSample(source.At(x, y)[channel] + change);
+}
+
+} // namespace raw
