@@ -134,7 +134,8 @@ cudaError_t cudaGetDevice(int32_t* index) {
 cudaError_t cudaGetDeviceProperties(cudaDeviceProp* properties, int32_t index) {
     if (index != 0)
         return Failed(cudaErrorInvalidValue);
-    *properties = HasDevice() ? cudaDeviceProp{1, 0} : cudaDeviceProp{kEmulationCapability, kEmulationCapability};
+    *properties =
+        HasDevice() ? cudaDeviceProp{1, 0} : cudaDeviceProp{kEmulationCapability, kEmulationCapability};
     return cudaSuccess;
 }
 

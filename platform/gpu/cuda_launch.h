@@ -30,7 +30,8 @@ public:
     // A launch that cannot be configured is skipped.
     static void Launch(dim3 area, const std::decay_t<Parameters>&... arguments) {
         if (area.x < 1 || area.y < 1 ||
-            cudaConfigureCall({CeilDiv(area.x, kBlockSize.x), CeilDiv(area.y, kBlockSize.y)}, kBlockSize) != cudaSuccess)
+            cudaConfigureCall({CeilDiv(area.x, kBlockSize.x), CeilDiv(area.y, kBlockSize.y)}, kBlockSize) !=
+                cudaSuccess)
             return;
         cudaSetupArgument(&area, sizeof area, 0);
         size_t index = 0;
@@ -60,7 +61,8 @@ private:
     }
 
     template <size_t... kIndex>
-    static void RunThreads(const std::byte* arguments, dim3 index, dim3 size, std::index_sequence<kIndex...>) {
+    static void RunThreads(const std::byte* arguments, dim3 index, dim3 size,
+                           std::index_sequence<kIndex...>) {
         const dim3 area = At<dim3>(arguments);
         for (int32_t y = index.y * size.y; y < std::min(area.y, (index.y + 1) * size.y); ++y)
             for (int32_t x = index.x * size.x; x < std::min(area.x, (index.x + 1) * size.x); ++x)

@@ -6,6 +6,7 @@
 
 #include "raw/core/context/record.h"
 #include "raw/stages/kernels/tone.h"
+#include "raw/stages/machine.h"
 #include "raw/stages/pixels.h"
 
 #include <optional>
@@ -14,6 +15,8 @@ namespace raw {
 
 // Writes a value for each pixel and gives the fill light that suits the picture; nothing without memory.
 std::optional<double> ComputeRetinexGain(Pixels image, int16_t* gainPlane);
+// The same in the machine's memory, for an image that is not empty. Throws std::bad_alloc.
+double RunRetinexGain(Machine machine, Pixels image, PixelView<int16_t> gains);
 
 constexpr size_t kGainTableSize = 65536;
 enum GainTableKind : int32_t { kFillLightTable, kHighlightTable, kShadowTable, kGainTableCount };

@@ -4,7 +4,6 @@
 #include "raw/stages/rotation.h"
 #include "raw/stages/unsharp_mask.h"
 
-#include <numbers>
 #include <vector>
 
 namespace raw {
@@ -19,6 +18,7 @@ enum PlaneIndex : int32_t {
     kBeforeDistortion
 };
 
+constexpr double kRadiansPerDegree = 3.1415926 / 180; // as the point maps have it
 constexpr int32_t kSharpenMargin = 12, kDenoiseMargin = 64;
 constexpr int32_t kResampleMargin = 3; // view pixels: a bilinear tap, and the rounding to the view's scale
 
@@ -72,32 +72,66 @@ Rect SourceOf(Rect rect, const Map& map, int32_t viewShift, Size picture) {
     return OnViewGrid(Widened(source, kResampleMargin << viewShift, picture), viewShift);
 }
 
+// The map is asked only at the nodes of a grid. That lies fixed on the picture, not on the window, so that
+// every window gives what the whole picture gives.
+template <typename Map>
+void RemapThroughGrid(Machine machine, const Window& source, const Window& destination, const Map& map) {
+    constexpr int32_t kSpacing = NodeGrid::kSpacing;
+    constexpr double kFarOutside = 1 << 20;
+    const auto fixed = [](double place, int32_t origin) {
+        return static_cast<int32_t>((std::abs(place) < kFarOutside ? place : kFarOutside) * Tap::kOne) -
+               origin * Tap::kOne;
+    };
+    const int32_t firstX = destination.left & (kSpacing - 1), firstY = destination.top & (kSpacing - 1);
+    const int32_t columns = device::CeilDiv(firstX + destination.pixels.width, kSpacing) + 1;
+    const int32_t rows = device::CeilDiv(firstY + destination.pixels.height, kSpacing) + 1;
+    std::vector<GridNode> nodes;
+    nodes.reserve(size_t(columns) * rows);
+    for (int32_t j = 0; j < rows; ++j)
+        for (int32_t i = 0; i < columns; ++i) {
+            const Place from =
+                map(destination.left - firstX + i * kSpacing, destination.top - firstY + j * kSpacing);
+            nodes.push_back({fixed(from.x, source.left), fixed(from.y, source.top)});
+        }
+    const Buffer<GridNode> grid = machine.TableFrom(nodes);
+    machine.Run<RemapPixel>(destination.pixels.Extent(), source.pixels, destination.pixels,
+                            NodeGrid{grid.data(), columns, firstX, firstY}, BackgroundColor14());
+}
+
 // An image on its way through several maps. Each result replaces the one before.
 class Remapping {
 public:
-    explicit Remapping(const Window& image) : image_(image.pixels), current_(image) {}
+    Remapping(Machine machine, const Window& image)
+        : machine_(machine), image_(image.pixels), current_(image) {}
 
     const Window& Current() const { return current_; }
 
-    // The layout's data is not looked at.
-    template <typename Map>
-    void Apply(Window layout, const Map& map) {
-        std::vector<uint16_t> result(layout.pixels.Count() * layout.pixels.step);
+    // Calls fill(source, destination). The layout's data is not looked at.
+    template <typename Fill>
+    void Step(Window layout, Fill fill) {
+        Buffer<uint16_t> result = machine_.Allocate<uint16_t>(layout.pixels.Count() * layout.pixels.step);
         layout.pixels.data = result.data();
-        Remap(current_, layout, map);
-        result_.swap(result);
+        fill(current_, layout);
+        result_ = std::move(result);
         current_ = layout;
     }
 
-    void StoreInImage() const { std::copy(result_.begin(), result_.end(), image_.data); }
+    template <typename Map>
+    void Apply(const Window& layout, const Map& map) {
+        Step(layout,
+             [&](const Window& from, const Window& to) { RemapThroughGrid(machine_, from, to, map); });
+    }
+
+    void StoreInImage() const { machine_.Copy(image_.data, result_.data(), result_.size()); }
 
 private:
+    Machine machine_;
     Pixels image_;
     Window current_;
-    std::vector<uint16_t> result_;
+    Buffer<uint16_t> result_;
 };
 
-void CorrectLens(const RawContext& context, RecordValues& record, Pixels image) {
+void CorrectLens(const RawContext& context, RecordValues& record, Pixels image, Machine machine) {
     const bool partial = record.regionPartial && !record.previewMode;
     const int32_t shift = record.viewShift;
     const Size picture = partial ? PictureSize(context, shift) : image.Extent();
@@ -112,13 +146,13 @@ void CorrectLens(const RawContext& context, RecordValues& record, Pixels image) 
 
     const Window source = layout(kBeforeDistortion);
     if (IsSet(record.vignettingAmount))
-        CorrectVignetting(source, picture, record.vignettingAmount, record.vignettingMidpoint);
+        CorrectVignetting(source, picture, record.vignettingAmount, record.vignettingMidpoint, machine);
     if (partial && HasAberration(record))
-        CorrectAberration(source, picture, record.chromRed, record.chromBlue);
+        CorrectAberration(source, picture, record.chromRed, record.chromBlue, machine);
     if (partial && HasDeblooming(record))
-        RemoveBlooming(image);
+        RemoveBlooming(image, machine);
 
-    Remapping remapping(source);
+    Remapping remapping(machine, source);
     if (IsSet(record.distortionRate))
         remapping.Apply(layout(kBeforePerspective),
                         DistortionMap(picture, record.distortionRate, record.distortionCenter));
@@ -126,12 +160,13 @@ void CorrectLens(const RawContext& context, RecordValues& record, Pixels image) 
         remapping.Apply(layout(kBeforeRotation), PerspectiveMap(picture, record.persVert, record.persHori));
     const bool turned = partial && (IsSet(record.rotation) || switches.rotationExt);
     const Window wanted = layout(kBeforeDenoising), made = remapping.Current();
-    // Without an angle the map only cuts out the rectangle.
+    // Without an angle the rotation only cuts out the rectangle.
     if (turned || made.left != wanted.left || made.top != wanted.top ||
         made.pixels.Extent() != wanted.pixels.Extent())
-        remapping.Apply(wanted,
-                        RotationMap(picture, context.canvasMarginX >> shift, context.canvasMarginY >> shift,
-                                    record.rotation * std::numbers::pi / 180));
+        remapping.Step(wanted, [&](const Window& from, const Window& to) {
+            RotateRegion(from, to, picture, context.canvasMarginX >> shift, context.canvasMarginY >> shift,
+                         record.rotation * kRadiansPerDegree, machine);
+        });
     remapping.StoreInImage();
     if (!record.previewMode)
         record.geometryApplied = turned;
@@ -200,9 +235,9 @@ void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record) {
     record.planeRects[kBeforeDistortion] = OnViewGrid(rect, record.viewShift);
 }
 
-int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image) {
+int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image, Machine machine) {
     return CatchingOutOfMemory([&] {
-        CorrectLens(context, record, image);
+        CorrectLens(context, record, image, machine);
         return kIspOk;
     });
 }

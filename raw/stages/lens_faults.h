@@ -2,21 +2,22 @@
 // of a picture of the given size, and may throw std::bad_alloc.
 #pragma once
 
-#include "raw/stages/remap.h"
+#include "raw/stages/kernels/lens.h"
+#include "raw/stages/machine.h"
 
 namespace raw {
 
-// How far around a pixel they read.
 constexpr int32_t kAberrationReach = 6;
-constexpr int32_t kBloomReach = 12;
 
 // The corners get a gain of 4^amount. The amount is -1..1 and the midpoint 0..1.
-void CorrectVignetting(const Window& window, Size picture, double amount, double midpoint);
+void CorrectVignetting(const Window& window, Size picture, double amount, double midpoint,
+                       Machine machine = kProcessor);
 
 // Scales red and blue against green. An amount of 1 is kAberrationReach pixels in the corners.
-void CorrectAberration(const Window& window, Size picture, float red, float blue);
+void CorrectAberration(const Window& window, Size picture, float red, float blue,
+                       Machine machine = kProcessor);
 
 // Softens the colour, not the luminance, around blown highlights.
-void RemoveBlooming(Pixels image);
+void RemoveBlooming(Pixels image, Machine machine = kProcessor);
 
 } // namespace raw

@@ -1,4 +1,4 @@
-// Private to raw/. Fills an image from another through one of the maps of geometry.h.
+// Private to raw/. Reads an image between its pixels, at the places that the maps of geometry.h give.
 #pragma once
 
 #include "raw/core/context/switches.h"
@@ -19,6 +19,7 @@ struct Tap {
     static constexpr int32_t kBits = 8, kOne = 1 << kBits;
 
     Tap(Place place, int32_t left, int32_t top) : x(Fixed(place.x, left)), y(Fixed(place.y, top)) {}
+    Tap(int64_t x, int64_t y) : x(x), y(y) {}
 
     bool LiesIn(Size size) const {
         return x >= -kOne / 2 && y >= -kOne / 2 && x + kOne / 2 < int64_t{size.width} * kOne &&
@@ -46,21 +47,20 @@ private:
     }
 };
 
-// Where the source has nothing, the destination gets the background colour.
-template <typename Map>
-void Remap(const Window& source, const Window& destination, const Map& map) {
+inline uint16_t BlendChannel(const Tap& tap, const Pixels& source, int32_t channel) {
+    return static_cast<uint16_t>(
+        tap.Blend([&](int32_t column, int32_t row) { return source.Nearest(column, row)[channel]; }));
+}
+
+// What a destination gets where its source has nothing.
+using Background = std::array<uint16_t, kSamplesPerPixel>;
+
+inline Background BackgroundColor14() {
     constexpr int32_t kSamplesPerLevel = kSampleCount / 256;
-    RunKernel(destination.pixels.Extent(), [&](int32_t x, int32_t y) {
-        const Tap tap(map(x + destination.left, y + destination.top), source.left, source.top);
-        const bool covered = source.pixels.Count() > 0 && tap.LiesIn(source.pixels.Extent());
-        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
-            const auto sampleAt = [&](int32_t column, int32_t row) {
-                return source.pixels.Nearest(column, row)[channel];
-            };
-            destination.pixels.At(x, y)[channel] = static_cast<uint16_t>(
-                covered ? tap.Blend(sampleAt) : switches.background[channel] * kSamplesPerLevel);
-        }
-    });
+    Background color;
+    for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+        color[channel] = static_cast<uint16_t>(switches.background[channel] * kSamplesPerLevel);
+    return color;
 }
 
 } // namespace raw

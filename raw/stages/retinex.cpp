@@ -1,132 +1,121 @@
 // The gain plane of the fill light: the logarithm of the luminance, smoothed over all scales at once. Fine
 // texture takes the gain of its surroundings and so keeps its contrast; strong edges take their own, or they
 // would get halos.
+#include "raw/stages/kernels/retinex.h"
 #include "raw/stages/fill_light.h"
 
-#include <cmath>
 #include <numeric>
 #include <vector>
 
 namespace raw {
 namespace {
 
-constexpr int32_t kLogOne = 1024;                        // a factor of e in the planes
+using namespace retinex;
+
 constexpr double kReferenceLevel = 0.045 * kSampleCount; // of an ordinary picture
 constexpr double kCoarsestWeight = 0.9, kWeightDecay = 0.65;
-constexpr int32_t kBlendOne = 256;
 constexpr double kFillLightPerLog = 0.5, kLargestAutoFillLight = 1;
 
-struct Plane {
-    explicit Plane(Size size) : size(size), values(size_t(size.width) * size.height) {}
-
-    int16_t& At(int32_t x, int32_t y) { return values[size_t(y) * size.width + x]; }
-    int32_t Nearest(int32_t x, int32_t y) const {
-        return *PixelView<const int16_t>{values.data(), size.width, size.height, 1}.Nearest(x, y);
-    }
-    int32_t Mean() const {
-        return static_cast<int32_t>(std::accumulate(values.begin(), values.end(), int64_t{0}) /
-                                    std::ssize(values));
+struct OwnPlane : Plane {
+    OwnPlane(Machine machine, Size size)
+        : Plane{nullptr, size.width, size.height, 1}, values(machine.Allocate<int16_t>(Count())) {
+        data = values.data();
     }
 
-    Size size;
-    std::vector<int16_t> values;
+    Buffer<int16_t> values;
 };
 
-template <typename Kernel>
-Plane MakePlane(Size size, Kernel kernel) {
-    Plane plane(size);
-    RunKernel(size, [&](int32_t x, int32_t y) { plane.At(x, y) = static_cast<int16_t>(kernel(x, y)); });
-    return plane;
+int32_t ComputePlaneMean(Machine machine, const Plane& plane) {
+    std::vector<int32_t> sums((plane.Count() + kSummedRun - 1) / kSummedRun);
+    Buffer<int32_t> partial = machine.Allocate<int32_t>(sums.size());
+    machine.Run<SumRun>({static_cast<int32_t>(sums.size()), 1}, plane, partial.data());
+    machine.Download(sums.data(), partial.data(), sums.size());
+    return static_cast<int32_t>(std::accumulate(sums.begin(), sums.end(), int64_t{0}) /
+                                int64_t(plane.Count()));
 }
 
-Plane Halved(const Plane& fine) {
-    return MakePlane({(fine.size.width + 1) / 2, (fine.size.height + 1) / 2}, [&](int32_t x, int32_t y) {
-        return (fine.Nearest(2 * x, 2 * y) + fine.Nearest(2 * x + 1, 2 * y) + fine.Nearest(2 * x, 2 * y + 1) +
-                fine.Nearest(2 * x + 1, 2 * y + 1) + 2) >>
-               2;
-    });
+// The coarsest level is a single row or column.
+void ScalePlane(Machine machine, const Plane& plane, double factor) {
+    std::vector<int16_t> values(plane.Count());
+    machine.Download(values.data(), plane.data, values.size());
+    for (int16_t& value : values)
+        value = Limited(static_cast<int64_t>(value * factor + 0.5));
+    machine.Upload(plane.data, values.data(), values.size());
 }
 
-Plane Blurred(const Plane& plane, int32_t dx, int32_t dy) {
-    return MakePlane(plane.size, [&](int32_t x, int32_t y) {
-        return (plane.Nearest(x - dx, y - dy) + 2 * plane.Nearest(x, y) + plane.Nearest(x + dx, y + dy) +
-                2) >>
-               2;
-    });
+// The coarse plane is left blurred. The scratch has room for its height at the fine plane's width.
+void LaunchSmoothBlend(Machine machine, const Plane& coarse, const Plane& fine, const Plane& result,
+                       double coarseWeight, double fineWeight, int16_t* scratch) {
+    const auto fixed = [](double weight) { return static_cast<int32_t>(kBlendOne * weight + 0.5); };
+    const Plane blurred{scratch, coarse.width, coarse.height, 1}, wide{scratch, fine.width, coarse.height, 1};
+    machine.Run<Blur<1, 0>>(coarse.Extent(), coarse, blurred);
+    machine.Run<Blur<0, 1>>(coarse.Extent(), blurred, coarse);
+    machine.Run<DoubleWidth>(wide.Extent(), coarse, wide);
+    machine.Run<DoubleHeightAndBlend>(fine.Extent(), wide, fine, result, fixed(coarseWeight),
+                                      fixed(fineWeight));
 }
 
-// The coarse plane at a place of the next finer one, in 16ths.
-int32_t Doubled(const Plane& coarse, int32_t x, int32_t y) {
-    const int32_t column = x / 2, row = y / 2;
-    const int32_t otherColumn = column + (x & 1 ? 1 : -1), otherRow = row + (y & 1 ? 1 : -1);
-    return 9 * coarse.Nearest(column, row) +
-           3 * (coarse.Nearest(otherColumn, row) + coarse.Nearest(column, otherRow)) +
-           coarse.Nearest(otherColumn, otherRow);
-}
-
-// Blends the plane's pyramid from the top down. Gives in `weight` the share that the next finer level gets.
-Plane Smoothed(const Plane& plane, double& weight) {
-    if (plane.size.width < 2 || plane.size.height < 2) {
-        weight = kCoarsestWeight;
-        return plane;
+// Halves the plane again and again, then blends the levels from the top down. Each counts as if it had the
+// mean of the input, from which odd sizes draw it away. The output may be the input.
+void BuildRetinexPyramid(Machine machine, const Plane& input, const Plane& output) {
+    const double mean = ComputePlaneMean(machine, input);
+    std::vector<OwnPlane> levels;
+    std::vector<double> corrections;
+    for (Plane fine = input; fine.width >= 2 && fine.height >= 2; fine = levels.back()) {
+        const Plane& coarse = levels.emplace_back(machine, Size{(fine.width + 1) / 2, (fine.height + 1) / 2});
+        machine.Run<Halve>(coarse.Extent(), fine, coarse);
+        const int32_t own = ComputePlaneMean(machine, coarse);
+        corrections.push_back(own != 0 ? mean / own : 1);
     }
-    const Plane coarse = Blurred(Blurred(Smoothed(Halved(plane), weight), 1, 0), 0, 1);
-    const auto own = static_cast<int32_t>(kBlendOne * weight + 0.5);
-    weight *= kWeightDecay;
-    return MakePlane(plane.size, [&](int32_t x, int32_t y) {
-        return (plane.Nearest(x, y) * 16 * own + Doubled(coarse, x, y) * (kBlendOne - own) + 8 * kBlendOne) /
-               (16 * kBlendOne);
-    });
-}
+    if (levels.empty()) {
+        if (output.data != input.data)
+            machine.Copy(output.data, input.data, input.Count());
+        return;
+    }
 
-Plane LogLuminance(Pixels image) {
-    std::vector<int16_t> logarithms(kSampleCount);
-    for (int32_t level = 1; level < kSampleCount; ++level)
-        logarithms[level] = static_cast<int16_t>(kLogOne * std::log(level) + 0.5);
-    return MakePlane(image.Extent(), [&](int32_t x, int32_t y) {
-        return logarithms[LimitSample(PixelLuminance(image.At(x, y)))];
-    });
-}
-
-// How far pixels lie from their surroundings hereabouts: a root mean square.
-Plane LocalContrast(const Plane& logs, const Plane& surroundings) {
-    double weight = 0;
-    Plane contrast = Smoothed(MakePlane(logs.size,
-                                        [&](int32_t x, int32_t y) {
-                                            const int32_t detail =
-                                                logs.Nearest(x, y) - surroundings.Nearest(x, y);
-                                            return std::min(detail * detail / kLogOne, INT16_MAX);
-                                        }),
-                              weight);
-    RunKernel(contrast.size, [&](int32_t x, int32_t y) {
-        contrast.At(x, y) = static_cast<int16_t>(std::sqrt(float(kLogOne * contrast.At(x, y))));
-    });
-    return contrast;
-}
-
-double WriteGains(Pixels image, int16_t* gainPlane) {
-    const Plane logs = LogLuminance(image);
-    const int32_t mean = logs.Mean();
-    const double shortfall = kLogOne * std::log(kReferenceLevel) - mean;
-    const int32_t pivot = mean + static_cast<int32_t>(shortfall / 2 + kLogOne / 2);
-    double weight = 0;
-    const Plane surroundings = Smoothed(logs, weight);
-    const Plane contrast = LocalContrast(logs, surroundings);
-    const int32_t edgeLevel = std::max(static_cast<int32_t>(std::sqrt(double(kLogOne) * contrast.Mean())), 1);
-    RunKernel(logs.size, [&](int32_t x, int32_t y) {
-        const int32_t level = logs.Nearest(x, y);
-        const int32_t texture =
-            (level - surroundings.Nearest(x, y)) * edgeLevel / (edgeLevel + contrast.Nearest(x, y));
-        gainPlane[size_t(y) * image.width + x] = static_cast<int16_t>((pivot - level + texture) >> 1);
-    });
-    return std::clamp(kFillLightPerLog * shortfall / kLogOne, 0.0, kLargestAutoFillLight);
+    ScalePlane(machine, levels.back(), corrections.back());
+    Buffer<int16_t> scratch = machine.Allocate<int16_t>(size_t(input.width) * levels.front().height);
+    double weight = kCoarsestWeight;
+    for (size_t level = levels.size() - 1; level > 0; --level, weight *= kWeightDecay)
+        LaunchSmoothBlend(machine, levels[level], levels[level - 1], levels[level - 1], 1 - weight,
+                          weight * corrections[level - 1], scratch.data());
+    LaunchSmoothBlend(machine, levels.front(), input, output, 1 - weight, weight, scratch.data());
 }
 
 } // namespace
 
+double RunRetinexGain(Machine machine, Pixels image, PixelView<int16_t> gains) {
+    const Size size = image.Extent();
+    const OwnPlane logs(machine, size), surroundings(machine, size), contrast(machine, size);
+    Buffer<int32_t> table = machine.Allocate<int32_t>(kRootCount);
+
+    machine.Run<FillLogarithms>({kSampleCount, 1}, table.data());
+    machine.Run<TakeLogarithm>(size, image, logs, table.data());
+    const int32_t mean = ComputePlaneMean(machine, logs);
+    const double shortfall = kLogOne * std::log(kReferenceLevel) - mean;
+    const auto distance = static_cast<int32_t>(shortfall / 2 + kLogOne / 2);
+    machine.Run<MoveLevel>(size, logs, distance);
+    BuildRetinexPyramid(machine, logs, surroundings);
+
+    // How far pixels lie from their surroundings hereabouts: a root mean square.
+    machine.Run<SquareDetail>(size, logs, surroundings, contrast);
+    BuildRetinexPyramid(machine, contrast, contrast);
+    machine.Run<FillRoots>({kRootCount, 1}, table.data());
+    machine.Run<TakeRoot>(size, contrast, table.data());
+
+    const auto edgeLevel =
+        static_cast<int32_t>(std::sqrt(double(kLogOne) * ComputePlaneMean(machine, contrast)));
+    machine.Run<FillTextureShares>({kContrastCount, 1}, table.data(), std::max(edgeLevel, 1));
+    const int32_t pivot = mean + distance; // before the move
+    machine.Run<WriteGain>(size, gains, logs, surroundings, contrast, table.data(), pivot + distance);
+    return std::clamp(kFillLightPerLog * shortfall / kLogOne, 0.0, kLargestAutoFillLight);
+}
+
 std::optional<double> ComputeRetinexGain(Pixels image, int16_t* gainPlane) {
     try {
-        return image.Count() > 0 ? WriteGains(image, gainPlane) : 0;
+        return image.Count() > 0
+                   ? RunRetinexGain(kProcessor, image, {gainPlane, image.width, image.height, 1})
+                   : 0;
     } catch (const std::bad_alloc&) {
         return std::nullopt;
     }

@@ -1,12 +1,21 @@
 #include "raw/stages/rotation.h"
 
+#include "raw/stages/kernels/lens.h"
+
 namespace raw {
 
 int32_t RotateRegion(const Window& source, const Window& destination, Size picture, int32_t marginX,
-                     int32_t marginY, double radians) {
+                     int32_t marginY, double radians, Machine machine) {
     if (!source.pixels.data || !destination.pixels.data)
         return kIspBadArgument;
-    Remap(source, destination, RotationMap(picture, marginX, marginY, radians));
+    const Size size = destination.pixels.Extent();
+    if (IsSet(radians))
+        machine.Run<RotatePixel>(size, source, destination, RotationMap(picture, marginX, marginY, radians),
+                                 BackgroundColor14());
+    else
+        machine.Run<PlacePixel>(size, source.pixels, marginX + source.left - destination.left,
+                                marginY + source.top - destination.top, destination.pixels,
+                                BackgroundColor14());
     return kIspOk;
 }
 

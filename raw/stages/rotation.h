@@ -3,13 +3,14 @@
 // A missing image is kIspBadArgument.
 #pragma once
 
+#include "raw/stages/machine.h"
 #include "raw/stages/remap.h"
 
 namespace raw {
 
 // The source is a window of the picture, the destination one of the canvas; all is at the view's scale.
 int32_t RotateRegion(const Window& source, const Window& destination, Size picture, int32_t marginX,
-                     int32_t marginY, double radians);
+                     int32_t marginY, double radians, Machine machine = kProcessor);
 
 // For finished 8-bit pictures, whose bottom row is first. rowSamples is the length of a row in bytes.
 int32_t RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destination, int32_t marginX,
