@@ -27,6 +27,16 @@ Outcome StitchUnordered(PhotographedWorld& world) {
     return o;
 }
 
+// As a host with one bar counts them: a 0 after anything else begins the next one.
+int RunsOfProgress(const std::vector<int>& reports) {
+    int runs = 1;
+    for (size_t i = 1; i < reports.size(); ++i) {
+        runs += reports[i] == 0 && reports[i - 1] > 0;
+        EXPECT_TRUE(reports[i] == 0 || reports[i] >= reports[i - 1]) << reports[i - 1] << " " << reports[i];
+    }
+    return runs;
+}
+
 TEST(UnorderedStitch, FindsTheLayout) {
     std::vector<Photograph> ring;
     for (int i = 0; i < 10; ++i) // shuffled: 0, 3, 6, 9, 2 ..
@@ -59,6 +69,7 @@ TEST(UnorderedStitch, FindsTheLayout) {
         EXPECT_GT(found.crop.right - found.crop.left, 200) << expected.order;
         EXPECT_GT(found.overlaps, 0);
         EXPECT_GT(found.seams, 0);
+        EXPECT_EQ(RunsOfProgress(world.reports), 4) << expected.order;
     }
 }
 
@@ -75,6 +86,7 @@ TEST(UnorderedStitch, FindsARowWhosePicturesAreOutOfLine) {
     EXPECT_EQ(found.code, 0);
     EXPECT_EQ(found.layout, kLayoutRow);
     EXPECT_EQ(world.Names(), "a b c");
+    EXPECT_EQ(RunsOfProgress(world.reports), 4);
 }
 
 TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {

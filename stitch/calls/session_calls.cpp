@@ -136,11 +136,9 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
             grid.Reshape(*columns, *rows);
 
         Arrangement found;
-        int error = ReportProgress(0) ? 0 : kStitchCancelled;
+        int error = ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found);
         if (error == 0)
-            error = ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found);
-        if (error == 0)
-            error = ApplyArrangement(*stitch, found, 90);
+            error = ApplyArrangement(*stitch, found, {90, 100});
         if (error != 0) {
             ReportProgress(100);
             return error;

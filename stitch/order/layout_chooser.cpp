@@ -17,6 +17,10 @@ constexpr double kClose = 0.21;    // of the better cost
 constexpr int kKeypointSide = 512; // the smallest picture is compared at the first level below this size
 constexpr int kLongestOpenRow = 8; // a longer row may be a ring
 
+// The first three arrangements take the whole run of progress. Through all that follows the host hears the
+// beginning of the next run, and may cancel; anything more would look to it like a run of its own.
+constexpr ProgressBand kBetweenRuns{0, 0};
+
 struct Offset {
     int dx, dy;
 };
@@ -52,7 +56,7 @@ public:
         session_.grid.mode = layout;
         if (!session_.IsPlanar())
             session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
-        return ApplyArrangement(session_, *chosen, 0);
+        return ApplyArrangement(session_, *chosen, kBetweenRuns);
     }
 
 private:
@@ -61,7 +65,7 @@ private:
         ImageOrderer orderer(session_, witness);
         auto arrange = [&](int layout, ProgressBand band, Arrangement& found) {
             // Only the first try shows as progress.
-            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? ProgressBand{100, 100} : band,
+            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kBetweenRuns : band,
                                found);
         };
         // A grid needs at least two rows of two.

@@ -203,6 +203,8 @@ void ImageOrderer::TrimLists(int layout, bool reused) {
 int ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, ProgressBand band,
                       Arrangement& found) {
     found = {};
+    if (!ReportProgress(band.start))
+        return kStitchCancelled;
     const bool reuse = haveTiles_ && layout != kLayoutTiles && !IsPrime(session_.grid.count);
     const ProgressBand evaluation{band.start, band.At(8, 9)};
     if (reuse) {
@@ -218,13 +220,12 @@ int ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, ProgressB
                                   : SearchLine(layout, search, found);
 }
 
-int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, int firstPercent) {
+int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band) {
     ImageGrid& grid = session.grid;
     grid.Reshape(arrangement.columns, arrangement.rows);
     std::vector<int> target(grid.count);
     for (int place = 0; place < int(arrangement.slots.size()); ++place)
         target[arrangement.slots[place].picture] = place;
-    const ProgressBand band{firstPercent, 100};
     for (int i = 0; i < grid.count && arrangement.Found(); ++i) {
         if (!band.Report(i, grid.count))
             return kStitchCancelled;
@@ -233,5 +234,5 @@ int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, int
             std::swap(target[i], target[target[i]]);
         }
     }
-    return ReportProgress(100) ? 0 : kStitchCancelled;
+    return ReportProgress(band.end) ? 0 : kStitchCancelled;
 }

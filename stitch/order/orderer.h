@@ -76,6 +76,5 @@ private:
     bool haveTiles_ = false;
 };
 
-// Gives the list the order and the grid the shape of an arrangement. Reports from `firstPercent` to 100; -1
-// when the host wants to stop.
-int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, int firstPercent);
+// Gives the list the order and the grid the shape of an arrangement. -1 when the host wants to stop.
+int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band);

@@ -42,8 +42,8 @@ int OverlapWitness::Look() {
             if (pictures_[first + i]->Detect(0, 0, [](int) { return true; }) != 0)
                 throw std::bad_alloc();
         };
-        // The arrangements have taken the whole run of progress: the host hears its end again and may cancel.
-        if (!ParallelFor(batch, detect, [](int) { return ReportProgress(100); }))
+        // The arrangements have taken the whole run of progress: the host hears 0 and may cancel.
+        if (!ParallelFor(batch, detect, [](int) { return ReportProgress(0); }))
             return kStitchCancelled;
     }
     return 0;
