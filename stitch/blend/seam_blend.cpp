@@ -1,9 +1,9 @@
 #include "stitch/blend/seam_blend.h"
 
-#include "platform/parallel.h"
 #include "platform/system/memory.h"
 #include "stitch/blend/pyramid_blend.h"
 #include "stitch/gpu/cuda_blend.h"
+#include "stitch/session/rows.h"
 
 #include <cstdlib>
 
@@ -12,19 +12,6 @@ namespace {
 constexpr int kSmallestOverlap = 8;
 constexpr int kAlike = 45; // the largest difference, over three channels, that a band runs across
 constexpr int kChannels = 3;
-constexpr int kRowsPerPiece = 32;
-
-int Pieces(int rows) {
-    return (rows + kRowsPerPiece - 1) / kRowsPerPiece;
-}
-
-template <class Work>
-void ForRows(int rows, Work work) {
-    ParallelFor(Pieces(rows), [&](int piece) {
-        for (int row = piece * kRowsPerPiece; row < std::min(rows, (piece + 1) * kRowsPerPiece); row++)
-            work(row);
-    });
-}
 
 bool Has(const Layer& layer, int x, int y) {
     return layer.mask.Get(x - layer.Place().left, y - layer.Place().top);
@@ -149,7 +136,7 @@ SeamMap SeamBlender::MeasureDifference() const {
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
     const size_t step = sideBySide_ ? 1 : map.width;
     const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(HeightOf(overlap_), [&](int row) {
+    ForRows(0, HeightOf(overlap_), [&](int row) {
         const int y = overlap_.top + row;
         uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
         ForEachRun(a_.mask.Row(y - a.top), overlap_.left - a.left, overlap_.right - a.left,
@@ -210,9 +197,7 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevi
 
 bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) const {
     constexpr int kRows = 128;
-    const int pieces = (band.rows + kRows - 1) / kRows;
-    auto mix = [&](int piece) {
-        const int first = piece * kRows, last = std::min(first + kRows, band.rows);
+    return ForPieces(0, band.rows, kRows, &progress, [&](int first, int last) {
         const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, band.rows);
         BandPart part = ReadBand(map, band, from, to);
         Plane<int32_t> weights(band.width, to - from);
@@ -223,8 +208,7 @@ bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) con
             const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), std::move(part.b[c]), pyramid);
             std::copy_n(mixed.Row(first - from), size_t(last - first) * band.width, band.mixed[c].Row(first));
         }
-    };
-    return ParallelFor(pieces, mix, [&](int done) { return progress.Report(done, pieces); });
+    });
 }
 
 // False when the device fails.
@@ -275,7 +259,7 @@ SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band
 }
 
 void SeamBlender::WriteBand(const Band& band) {
-    ForRows(band.rows, [&](int row) {
+    ForRows(0, band.rows, [&](int row) {
         if (band.broken[row])
             return;
         const int firstCell = std::max(0, -band.MapColumn(row, 0));
@@ -302,7 +286,7 @@ void SeamBlender::CopyBeside(const Band& band) {
             limits[row] = {std::max(band.MapColumn(row, 0), 0),
                            std::min(band.MapColumn(row, band.width), MapColumns())};
     const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(HeightOf(overlap_), [&](int row) {
+    ForRows(0, HeightOf(overlap_), [&](int row) {
         const int y = overlap_.top + row;
         uint8_t* covered = b_.mask.Row(y - b.top);
         auto take = [&](int from, int to, bool pixels) {

@@ -103,12 +103,8 @@ private:
 
     // Whether three points lie on a line, or nearly so.
     bool IsFlat(int a, int b, int c) const {
-        auto distance = [&](int i, int j) {
-            const LinkPoint &p = points_.points[i], &q = points_.points[j];
-            return std::hypot(double(p.x) - q.x, double(p.y) - q.y);
-        };
-        const double ab = distance(a, b), bc = distance(b, c), ca = distance(c, a);
-        return std::abs(ab + bc + ca - 2 * std::max({ab, bc, ca})) < 1;
+        const auto at = [&](int i) { return POINT{points_.points[i].x, points_.points[i].y}; };
+        return PointsDegenerate({at(a), at(b), at(c)});
     }
 
     int Other(const std::array<int, 3>& chosen) const {

@@ -1,14 +1,13 @@
 #include "stitch/exposure/color_match.h"
 
-#include "platform/parallel.h"
 #include "stitch/exposure/exposure_curve.h"
+#include "stitch/session/rows.h"
 
 #include <vector>
 
 namespace {
 
 constexpr int kChannels = 3;
-constexpr int kRows = 32;          // of one piece of work
 constexpr int kBurntOut = 3 * 251; // sum of the channels
 
 struct Histograms {
@@ -40,11 +39,9 @@ void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
     const RECT area = Intersect(Intersect(overlap, canvas.Place()), picture.Place());
     if (IsEmpty(area))
         return;
-    std::vector<Histograms> parts((HeightOf(area) + kRows - 1) / kRows);
-    ParallelFor(static_cast<int>(parts.size()), [&](int part) {
-        const int first = area.top + part * kRows, last = std::min<int>(first + kRows, area.bottom);
-        for (int y = first; y < last; y++)
-            CountRow(canvas, picture, y, area.left, area.right, parts[part]);
+    std::vector<Histograms> parts(DivideUp(HeightOf(area), kRowsPerPiece));
+    ForRows(area.top, area.bottom, [&](int y) {
+        CountRow(canvas, picture, y, area.left, area.right, parts[(y - area.top) / kRowsPerPiece]);
     });
     ToneTable tables[kChannels];
     for (int c = 0; c < kChannels; c++) {
@@ -57,14 +54,12 @@ void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
         tables[c] = FitToneTable(target, source);
     }
     const RECT& place = picture.Place();
-    ParallelFor((HeightOf(place) + kRows - 1) / kRows, [&](int block) {
-        const int first = block * kRows, last = std::min(first + kRows, HeightOf(place));
-        for (int y = first; y < last; y++)
-            ForEachRun(picture.mask.Row(y), 0, WidthOf(place), [&](int from, int to) {
-                uint8_t* pixel = picture.image.Row(y) + 3 * from;
-                for (int x = from; x < to; x++, pixel += 3)
-                    for (int c = 0; c < kChannels; c++)
-                        pixel[c] = tables[c][pixel[c]];
-            });
+    ForRows(0, HeightOf(place), [&](int y) {
+        ForEachRun(picture.mask.Row(y), 0, WidthOf(place), [&](int from, int to) {
+            uint8_t* pixel = picture.image.Row(y) + 3 * from;
+            for (int x = from; x < to; x++, pixel += 3)
+                for (int c = 0; c < kChannels; c++)
+                    pixel[c] = tables[c][pixel[c]];
+        });
     });
 }

@@ -1,8 +1,8 @@
 // The scale space of a picture region: octaves of Gaussian levels, each blurred once more from the last.
 #include "stitch/order/keypoints.h"
 
-#include "platform/parallel.h"
 #include "platform/vector_code.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <bit>
@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int kRadius = 5; // whatever the sigma
-constexpr int kBandRows = 32;
 
 // The weight of the centre, of its neighbours, and so on.
 using Kernel = std::array<float, kRadius + 1>;
@@ -39,16 +38,11 @@ void WeighRows(const Kernel& k, const float* const in[2 * kRadius + 1], float* _
     }
 }
 
-void ForBands(int rows, const std::function<void(int, int)>& work) {
-    ParallelFor((rows + kBandRows - 1) / kBandRows,
-                [&](int band) { work(band * kBandRows, std::min((band + 1) * kBandRows, rows)); });
-}
-
 // Samples beyond an edge have the value of the edge. The target may be the source.
 void GaussianSmooth(float* target, std::vector<float>& work, const float* source, int width, int height,
                     float sigma) {
     const Kernel kernel = GaussianKernel(sigma);
-    ForBands(height, [&](int first, int last) {
+    ForPieces(0, height, kRowsPerPiece, nullptr, [&](int first, int last) {
         std::vector<float> wide(width + 2 * kRadius);
         const float* shifted[2 * kRadius + 1];
         for (int i = 0; i <= 2 * kRadius; ++i)
@@ -61,7 +55,7 @@ void GaussianSmooth(float* target, std::vector<float>& work, const float* source
             WeighRows(kernel, shifted, work.data() + size_t(y) * width, width);
         }
     });
-    ForBands(height, [&](int first, int last) {
+    ForPieces(0, height, kRowsPerPiece, nullptr, [&](int first, int last) {
         const float* rows[2 * kRadius + 1];
         for (int y = first; y < last; ++y) {
             for (int i = 0; i <= 2 * kRadius; ++i)
@@ -82,7 +76,7 @@ void DoubleRow(const float* in, float* out, int count) {
 
 void DoubleSize(const float* in, float* out, int width, int height) {
     const size_t stride = 2 * size_t(width);
-    ForBands(height, [&](int first, int last) {
+    ForPieces(0, height, kRowsPerPiece, nullptr, [&](int first, int last) {
         std::vector<float> next(stride);
         for (int y = first; y < last; ++y) {
             float* even = out + 2 * y * stride;

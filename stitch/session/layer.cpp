@@ -1,6 +1,6 @@
 #include "stitch/session/layer.h"
 
-#include "platform/parallel.h"
+#include "stitch/session/rows.h"
 
 #include <cstring>
 
@@ -27,13 +27,10 @@ void SetRun(uint8_t* bits, int from, int to) {
 // Calls copy(y, from, to) for each run of covered canvas pixels.
 template <class Copy>
 static void ForEachCovered(const Layer& source, const RECT& area, Copy copy) {
-    constexpr int kRows = 32;
     const RECT& place = source.Place();
-    ParallelFor((HeightOf(area) + kRows - 1) / kRows, [&](int block) {
-        const int first = area.top + block * kRows, last = std::min<int>(first + kRows, area.bottom);
-        for (int y = first; y < last; y++)
-            ForEachRun(source.mask.Row(y - place.top), area.left - place.left, area.right - place.left,
-                       [&](int from, int to) { copy(y, from + place.left, to + place.left); });
+    ForRows(area.top, area.bottom, [&](int y) {
+        ForEachRun(source.mask.Row(y - place.top), area.left - place.left, area.right - place.left,
+                   [&](int from, int to) { copy(y, from + place.left, to + place.left); });
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/parallel.h"
 #include "stitch/session/host_callbacks.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cstring>
@@ -12,11 +13,7 @@ static constexpr size_t kPiece = 1 << 20;
 
 template <class Work>
 static void ForRowsInPieces(int height, int stride, Work work) {
-    const int rows = static_cast<int>(2 * kPiece / stride + 1);
-    ParallelFor((height + rows - 1) / rows, [&](int piece) {
-        for (int y = piece * rows; y < std::min((piece + 1) * rows, height); ++y)
-            work(y);
-    });
+    ForRows(0, height, static_cast<int>(2 * kPiece / stride + 1), nullptr, work);
 }
 
 CImage::CImage(CImage&& other) noexcept {

@@ -1,5 +1,5 @@
 // The reduced copies of each picture: made when it is loaded, fetched again when they were given up.
-#include "platform/parallel.h"
+#include "stitch/session/rows.h"
 #include "stitch/session/session.h"
 
 #include <algorithm>
@@ -29,15 +29,9 @@ int Halve(void* block, CImage& half, const ProgressBand* band) {
         return kStitchNoPicture;
     if (half.Create(source.Width() / 2, source.Height() / 2) != 0 || half.Lock() != 0)
         return kStitchNoMemory;
-    const int strips = (half.Height() + kRowsPerStrip - 1) / kRowsPerStrip;
-    const bool done = ParallelFor(
-        strips,
-        [&](int strip) {
-            const int end = std::min(half.Height(), (strip + 1) * kRowsPerStrip);
-            for (int y = strip * kRowsPerStrip; y < end; ++y)
-                HalveRow(source.Row(2 * y), source.Row(2 * y + 1), half.Row(y), half.Width());
-        },
-        [&](int begun) { return !band || band->Report(begun, strips); });
+    const bool done = ForRows(0, half.Height(), kRowsPerStrip, band, [&](int y) {
+        HalveRow(source.Row(2 * y), source.Row(2 * y + 1), half.Row(y), half.Width());
+    });
     half.Unlock();
     return done && (!band || ReportProgress(band->end)) ? 0 : kStitchCancelled;
 }

@@ -47,7 +47,7 @@ struct NeighbourLink {
     double residual = 0;                // how badly the transform fits the points
     bool syntheticPoints = false;       // nothing matched; the points are made from a guess
     double coarseAngle = 0;             // radians
-    double coarseScore = 0;             // smaller is better
+    double coarseScore = 0;             // -3 .. 3, larger is better
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
     int brightnessStep = 0;             // by how much the neighbour differs
 };

@@ -1,7 +1,7 @@
 #include "stitch/warp/warp.h"
 
-#include "platform/parallel.h"
 #include "platform/vector_code.h"
+#include "stitch/session/rows.h"
 #include "stitch/warp/sampling.h"
 
 #include <array>
@@ -11,7 +11,7 @@ std::unique_ptr<WarpRenderer> warpRenderer;
 
 namespace {
 
-constexpr int kRowsPerPiece = 16;
+constexpr int kWarpedRowsPerPiece = 16;
 constexpr double kSteadyTurn = 0.01; // radians; ends of a column that differ less are turned alike
 
 // Straight lines through space, one for each column of the canvas: in row t the column looks along from + t *
@@ -147,24 +147,11 @@ private:
     std::vector<int> twisted_;
 };
 
-int Pieces(int rows) {
-    return (rows + kRowsPerPiece - 1) / kRowsPerPiece;
-}
-
-// Runs the rows first .. last - 1 with progress; false when the host wants to stop.
+// Runs the rows of a rectangle over the whole band of progress; false when the host wants to stop.
 template <class Work>
-bool ForRows(int first, int last, ProgressBand band, Work work) {
-    const int pieces = Pieces(last - first);
+bool WarpRows(const RECT& placed, ProgressBand band, Work work) {
     return ReportProgress(band.start) &&
-           ParallelFor(
-               pieces,
-               [&](int piece) {
-                   const int from = first + piece * kRowsPerPiece;
-                   for (int y = from; y < std::min(from + kRowsPerPiece, last); y++)
-                       work(y);
-               },
-               [&](int done) { return band.Report(done, pieces); }) &&
-           ReportProgress(band.end);
+           ForRows(placed.top, placed.bottom, kWarpedRowsPerPiece, &band, work) && ReportProgress(band.end);
 }
 
 // Where a flat picture gives way to its neighbours: it fades in between outer and inner, and ends at outer.
@@ -219,8 +206,7 @@ int WarpPicture(const StitchSession& session, const CanvasLayout& layout, int ce
     const bool ring = session.grid.mode == kLayoutRing;
     const Sampler sampler(source, entry.exposure, ring ? entry.brightnessOffset : 0);
     const CurvedWarp warp(session, layout, outline, entry, source);
-    const bool done =
-        ForRows(outline.placed.top, outline.placed.bottom, band, [&](int y) { warp.Row(sampler, y, tile); });
+    const bool done = WarpRows(outline.placed, band, [&](int y) { warp.Row(sampler, y, tile); });
     return done ? 0 : kStitchCancelled;
 }
 
@@ -240,7 +226,7 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
     const int acrossStep = 256 / (inner.left - outer.left), downStep = 256 / (inner.top - outer.top);
     const int left = placed.left, width = WidthOf(placed);
-    const bool done = ForRows(placed.top, placed.bottom, band, [&](int y) {
+    const bool done = WarpRows(placed, band, [&](int y) {
         std::vector<double> px(width), py(width);
         for (int i = 0; i < width; i++) {
             const double dx = left + i - m.m02, dy = y - m.m12;
