@@ -326,6 +326,23 @@ TEST(JpegUpdating, LeavesThePictureAlone) {
     }
 }
 
+TEST(JpegUpdating, ClosingWritesWhatWasHandedOver) {
+    TestFolder folder;
+    const std::vector<uint8_t> camera = CameraJpeg(folder);
+    BytesStream stream(camera), started(camera);
+    zelIOCloseImage(zelIOOpenImageToUpdateInfo(nullptr, &stream, kFormatJpeg, nullptr));
+    EXPECT_EQ(stream.bytes, camera);
+
+    Items items;
+    items.values[kItemTagsPicture + 6] = TextItem(std::u16string(9000, u'y'));
+    ZelIOImage* image = zelIOOpenImageToUpdateInfo(nullptr, &stream, kFormatJpeg, nullptr);
+    items.HandOver(image);
+    zelIOCloseImage(image);
+    ASSERT_EQ(Update(started, items), 0);
+    EXPECT_NE(stream.bytes, camera);
+    EXPECT_EQ(stream.bytes, started.bytes);
+}
+
 TEST(JpegUpdating, KeepsWhatNoItemNames) {
     TestFolder folder;
     const std::vector<uint8_t> camera = CameraJpeg(folder);

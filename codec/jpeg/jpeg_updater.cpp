@@ -20,6 +20,11 @@ public:
     void OpenForUpdate();
     bool AddImageInfo(int32_t id, const void* data, int32_t size) { return metadata_.Take(id, data, size); }
     void StartWriteImage();
+    // A caller that doesn't ask for the result may just close the picture.
+    void Finish() {
+        if (!isStarted_ && AnyTag())
+            StartWriteImage();
+    }
 
 private:
     bool AnyTag() const {
@@ -33,6 +38,7 @@ private:
     JpegMetadata metadata_;
     // The old segment from its marker on; empty and behind the first marker of the file when there is none.
     int64_t segmentAt_ = 0, segmentEnd_ = 0;
+    bool isStarted_ = false;
 };
 
 void JpegUpdater::OpenForUpdate() {
@@ -63,6 +69,7 @@ void JpegUpdater::KeepOldParts() {
 }
 
 void JpegUpdater::StartWriteImage() {
+    isStarted_ = true;
     if (segmentAt_ == 0)
         throw CodedError(kErrorUnsupported);
     KeepOldParts();

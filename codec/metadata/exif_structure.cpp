@@ -13,8 +13,8 @@ constexpr uint8_t kMakerHead[] = {'S', 'I', 'G', 'M', 'A', 0, 0, 0, 1, 0};
 constexpr size_t kMakerNameSize = 8;
 constexpr size_t kLeastMakerNote = sizeof kMakerHead + 512;
 
-bool ReadGroup(const TiffStructure& exif, uint32_t offset, TagGroup group, DirectoryFilter filter,
-               ExifGroups& groups, uint32_t* next = nullptr) {
+bool ReadGroup(const TiffStructure& exif, uint64_t offset, TagGroup group, DirectoryFilter filter,
+               ExifGroups& groups, uint64_t* next = nullptr) {
     TiffStructure::Result read = exif.ReadDirectory(offset);
     if (next)
         *next = read.next;
@@ -194,7 +194,7 @@ TiffDirectory ThumbnailDirectory(TiffDirectory directory) {
 
 } // namespace
 
-void ReadExifDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilter filter,
+void ReadExifDirectory(const TiffStructure& exif, uint64_t offset, DirectoryFilter filter,
                        ExifGroups& groups) {
     groups.isBigEndian = exif.bigEndian;
     if (!ReadGroup(exif, offset, kGroupExif, filter, groups))
@@ -208,7 +208,7 @@ void ReadExifDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilt
         groups[kGroupExif]->erase(kTagMakerNote);
 }
 
-void ReadGpsDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilter filter,
+void ReadGpsDirectory(const TiffStructure& exif, uint64_t offset, DirectoryFilter filter,
                       ExifGroups& groups) {
     ReadGroup(exif, offset, kGroupGps, filter, groups);
 }
@@ -217,9 +217,9 @@ void ReadExif(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
               std::optional<Thumbnail>& thumbnail) {
     MemorySource source(bytes);
     TiffStructure exif{source};
-    const uint32_t first = exif.ReadHeader();
+    const uint64_t first = exif.ReadHeader();
     groups.isBigEndian = exif.bigEndian;
-    uint32_t next = 0;
+    uint64_t next = 0;
     if (!ReadGroup(exif, first, kGroupPicture, filter, groups, &next))
         return;
     if (ReadGroup(exif, next, kGroupThumbnail, filter, groups))
@@ -233,7 +233,7 @@ void ReadExif(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups
 void ReadMeta(std::span<const uint8_t> bytes, DirectoryFilter filter, ExifGroups& groups) {
     MemorySource source(bytes);
     TiffStructure meta{source};
-    const uint32_t first = meta.ReadHeader();
+    const uint64_t first = meta.ReadHeader();
     if (!ReadGroup(meta, first, kGroupMeta, filter, groups))
         return;
     if (const uint32_t face = TakeOffset(groups[kGroupMeta], kTagFaceDirectory))

@@ -11,9 +11,9 @@ using DirectoryFilter = bool (*)(TagGroup group, uint32_t entryCount, TiffDirect
 void ReadExif(std::span<const uint8_t> exif, DirectoryFilter filter, ExifGroups& groups,
               std::optional<Thumbnail>& thumbnail);
 // The EXIF directory with those that it names, and the GPS directory.
-void ReadExifDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilter filter,
+void ReadExifDirectory(const TiffStructure& exif, uint64_t offset, DirectoryFilter filter,
                        ExifGroups& groups);
-void ReadGpsDirectory(const TiffStructure& exif, uint32_t offset, DirectoryFilter filter, ExifGroups& groups);
+void ReadGpsDirectory(const TiffStructure& exif, uint64_t offset, DirectoryFilter filter, ExifGroups& groups);
 // Directories of another application segment, which name face data.
 void ReadMeta(std::span<const uint8_t> meta, DirectoryFilter filter, ExifGroups& groups);
 

@@ -5,6 +5,8 @@ namespace {
 constexpr size_t kEntrySize = 12;
 constexpr uint32_t kMostEntries = 4096;
 constexpr uint16_t kTypeDirectory = 13; // the offset of a directory; many writers give it as a plain number
+constexpr uint16_t kTypeLong8 = 16, kTypeDirectory8 = 18;
+constexpr uint16_t kLongOffsetsMark = 43; // in place of 42
 constexpr uint64_t kLongestValue = 65535;
 // Of all values of a directory together: hostile entries can name the same bytes again and again.
 constexpr uint64_t kMostValueBytes = 1 << 20;
@@ -92,65 +94,79 @@ uint32_t TiffValue::Number(uint32_t i) const {
     }
 }
 
-uint32_t TiffStructure::ReadHeader() {
-    uint8_t head[8];
+uint64_t TiffStructure::ReadHeader() {
+    uint8_t head[4], first[8];
     if (!bytes.Read(start, head, sizeof head))
         return 0;
     bigEndian = head[0] == 'M';
-    constexpr uint16_t kLongOffsets = 43; // a form with other directories
-    if (Load16(head + 2) == kLongOffsets)
-        return 0;
-    return bigEndian ? LoadBig32(head + 4) : LoadAs<uint32_t>(head + 4);
+    hasLongOffsets = Load16(head + 2) == kLongOffsetsMark;
+    return bytes.Read(start + WordSize(), first, WordSize()) ? LoadWord(first) : 0;
 }
 
-std::vector<uint8_t> TiffStructure::ReadEntries(uint32_t offset) const {
-    uint8_t word[2];
-    if (offset == 0 || !bytes.Read(start + offset, word, 2) || Load16(word) > kMostEntries)
+std::vector<uint8_t> TiffStructure::ReadEntries(uint64_t offset) const {
+    uint8_t word[8];
+    if (offset == 0 || !bytes.Read(start + offset, word, EntryCountSize()))
         return {};
-    std::vector<uint8_t> entries(Load16(word) * kEntrySize);
-    return bytes.Read(start + offset + 2, entries.data(), entries.size()) ? entries : std::vector<uint8_t>();
+    const uint64_t count = hasLongOffsets ? Load64(word) : Load16(word);
+    if (count > kMostEntries)
+        return {};
+    std::vector<uint8_t> entries(count * EntrySize());
+    if (!bytes.Read(start + offset + EntryCountSize(), entries.data(), entries.size()))
+        entries.clear();
+    return entries;
 }
 
-std::optional<uint32_t> TiffStructure::FindWord(uint32_t offset, uint16_t tag) const {
+std::optional<uint64_t> TiffStructure::FindWord(uint64_t offset, uint16_t tag) const {
     const std::vector<uint8_t> entries = ReadEntries(offset);
-    for (size_t at = 0; at < entries.size(); at += kEntrySize) {
-        if (Load16(&entries[at]) == tag)
-            return Load32(&entries[at + 8]);
+    for (size_t at = 0; at < entries.size(); at += EntrySize()) {
+        if (Load16(&entries[at]) != tag)
+            continue;
+        const uint16_t type = Load16(&entries[at + 2]);
+        const uint8_t* word = &entries[at + 4 + WordSize()];
+        return type == kTagLong || type == kTypeDirectory ? Load32(word) : LoadWord(word);
     }
     return std::nullopt;
 }
 
-TiffStructure::Result TiffStructure::ReadDirectory(uint32_t offset) const {
+std::optional<TiffValue> TiffStructure::ReadValue(const uint8_t* entry, uint64_t mostBytes) const {
+    const uint16_t type = Load16(entry + 2);
+    const uint64_t count = LoadWord(entry + 4);
+    const uint8_t* word = entry + 4 + WordSize();
+    if (hasLongOffsets && (type == kTypeLong8 || type == kTypeDirectory8) && count == 1 &&
+        Load64(word) <= UINT32_MAX)
+        return TiffValue::Long(static_cast<uint32_t>(Load64(word)));
+
+    TiffValue value{type == kTypeDirectory ? uint16_t{kTagLong} : type, static_cast<uint32_t>(count), {}, 0};
+    const uint64_t size = exDataTypeWidth(value.type) * uint64_t{value.count};
+    if (value.type > kTagDouble || value.count != count || size == 0 || size > mostBytes)
+        return std::nullopt;
+    if (size <= WordSize()) {
+        value.bytes.assign(word, word + size);
+    } else {
+        value.offset = LoadWord(word) <= UINT32_MAX ? static_cast<uint32_t>(LoadWord(word)) : 0;
+        value.bytes.resize(size);
+        if (!bytes.Read(start + LoadWord(word), value.bytes.data(), size))
+            return std::nullopt;
+    }
+    if (bigEndian)
+        SwapBytes(value.bytes, SwapUnit(value.type));
+    return value;
+}
+
+TiffStructure::Result TiffStructure::ReadDirectory(uint64_t offset) const {
     Result result;
     const std::vector<uint8_t> entries = ReadEntries(offset);
-    result.entryCount = static_cast<uint32_t>(entries.size() / kEntrySize);
-    uint8_t word[4];
-    if (!entries.empty() && bytes.Read(start + offset + 2 + entries.size(), word, 4))
-        result.next = Load32(word);
+    result.entryCount = static_cast<uint32_t>(entries.size() / EntrySize());
+    uint8_t word[8];
+    if (!entries.empty() && bytes.Read(start + offset + EntryCountSize() + entries.size(), word, WordSize()))
+        result.next = LoadWord(word);
 
-    uint64_t valueBytes = 0;
-    for (size_t at = 0; at < entries.size(); at += kEntrySize) {
-        const uint8_t* entry = &entries[at];
-        TiffValue value{Load16(entry + 2), Load32(entry + 4), {}, 0};
-        if (value.type == kTypeDirectory)
-            value.type = kTagLong;
-        if (value.type > kTagDouble)
-            continue;
-        const uint64_t size = static_cast<uint64_t>(exDataTypeWidth(value.type)) * value.count;
-        if (size == 0 || size > kLongestValue || valueBytes + size > kMostValueBytes)
-            continue;
-        valueBytes += size;
-        if (size <= 4) {
-            value.bytes.assign(entry + 8, entry + 8 + size);
-        } else {
-            value.offset = Load32(entry + 8);
-            value.bytes.resize(size);
-            if (!bytes.Read(start + value.offset, value.bytes.data(), size))
-                continue;
+    uint64_t bytesLeft = kMostValueBytes;
+    for (size_t at = 0; at < entries.size(); at += EntrySize()) {
+        if (std::optional<TiffValue> value = ReadValue(&entries[at], std::min(kLongestValue, bytesLeft))) {
+            bytesLeft -= value->bytes.size();
+            result.values[Load16(&entries[at])] = std::move(*value);
         }
-        if (bigEndian)
-            SwapBytes(value.bytes, SwapUnit(value.type));
-        result.values[Load16(entry)] = std::move(value);
     }
     return result;
 }

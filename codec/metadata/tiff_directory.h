@@ -66,23 +66,34 @@ struct TiffStructure {
     ByteSource& bytes;
     uint64_t start = 0;
     bool bigEndian = false;
+    bool hasLongOffsets = false; // BigTIFF: offsets and counts have 64 bits
 
     struct Result {
         TiffDirectory values;    // without those that can't be read or are longer than 65,535 bytes
         uint32_t entryCount = 0; // as the file says; 0 when there is no directory
-        uint32_t next = 0;       // offset of the next directory
+        uint64_t next = 0;       // offset of the next directory
     };
-    Result ReadDirectory(uint32_t offset) const;
+    Result ReadDirectory(uint64_t offset) const;
     // The word that an entry holds: its value, or the offset of a longer one. None without the entry.
-    std::optional<uint32_t> FindWord(uint32_t offset, uint16_t tag) const;
-    // Offset of the first directory; 0 when there is no header. Sets the byte order.
-    uint32_t ReadHeader();
+    std::optional<uint64_t> FindWord(uint64_t offset, uint16_t tag) const;
+    // Offset of the first directory; 0 when there is no header. Sets the byte order and the form.
+    uint64_t ReadHeader();
 
 private:
     uint16_t Load16(const uint8_t* at) const { return bigEndian ? LoadBig16(at) : LoadAs<uint16_t>(at); }
     uint32_t Load32(const uint8_t* at) const { return bigEndian ? LoadBig32(at) : LoadAs<uint32_t>(at); }
+    uint64_t Load64(const uint8_t* at) const {
+        return bigEndian ? __builtin_bswap64(LoadAs<uint64_t>(at)) : LoadAs<uint64_t>(at);
+    }
+    // A word is an offset or a count of values. An entry is a tag, a type, and two words.
+    size_t WordSize() const { return hasLongOffsets ? 8 : 4; }
+    uint64_t LoadWord(const uint8_t* at) const { return hasLongOffsets ? Load64(at) : Load32(at); }
+    size_t EntrySize() const { return 4 + 2 * WordSize(); }
+    size_t EntryCountSize() const { return hasLongOffsets ? 8 : 2; }
     // The entries as they stand in the file; empty when there is no directory.
-    std::vector<uint8_t> ReadEntries(uint32_t offset) const;
+    std::vector<uint8_t> ReadEntries(uint64_t offset) const;
+    // None for what no ordinary structure could hold, or can't be read.
+    std::optional<TiffValue> ReadValue(const uint8_t* entry, uint64_t mostBytes) const;
 };
 
 // Bytes that a directory takes with the values behind it; always even.

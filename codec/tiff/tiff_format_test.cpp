@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <tiffio.h>
 
 using testing::Each;
 using testing::Le;
@@ -174,6 +175,58 @@ TEST(TiffReading, SignedSamplesAreRefused) {
     BytesStream stream(
         MadeByMagick(folder, MakePicture(8, 8), "-depth 16 -define quantum:format=signed", "tif"));
     EXPECT_LT(ReadPicture(nullptr, stream).error, 0);
+}
+
+TEST(TiffReading, LogarithmicSamples) {
+    TestFolder folder;
+    for (const int samples : {1, 3}) {
+        TIFF* tiff = TIFFOpen(folder.File("log.tif").c_str(), "w");
+        TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 1);
+        TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, samples);
+        TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, samples == 1 ? PHOTOMETRIC_LOGL : PHOTOMETRIC_LOGLUV);
+        TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_SGILOG);
+        TIFFSetField(tiff, TIFFTAG_SGILOGDATAFMT, SGILOGDATAFMT_FLOAT);
+        float quarterOfWhite[] = {0.25f, 0.25f, 0.25f};
+        TIFFWriteScanline(tiff, quarterOfWhite, 0, 0);
+        TIFFClose(tiff);
+        BytesStream stream(ReadFileBytes(folder.File("log.tif")));
+        const Picture picture = ReadPicture(nullptr, stream);
+        ASSERT_EQ(picture.error, 0) << samples;
+        EXPECT_LE(LargestDifference(picture.Rgb(), {128, 128, 128}), 3) << samples;
+    }
+}
+
+TEST(TiffMetadata, FilesWithLongOffsets) {
+    TestFolder folder;
+    for (const char* order : {"lsb", "msb"}) {
+        const std::string path = folder.File("big.tif");
+        ASSERT_TRUE(RunCommand("convert -size 8x8 xc:red -define tiff:endian=" + std::string(order) +
+                               " -orient right-top TIFF64:" + path));
+        TIFF* tiff = TIFFOpen(path.c_str(), "r+");
+        ASSERT_TRUE(tiff && TIFFIsBigTIFF(tiff));
+        uint64_t exifOffset = 0;
+        TIFFCreateEXIFDirectory(tiff);
+        TIFFSetField(tiff, EXIFTAG_EXPOSURETIME, 0.25);
+        TIFFSetField(tiff, EXIFTAG_DATETIMEORIGINAL, "2020:01:02 03:04:05");
+        TIFFWriteCustomDirectory(tiff, &exifOffset);
+        TIFFSetDirectory(tiff, 0);
+        TIFFSetField(tiff, TIFFTAG_MAKE, "Acme");
+        TIFFSetField(tiff, TIFFTAG_ARTIST, "Ann of the long name");
+        TIFFSetField(tiff, TIFFTAG_EXIFIFD, exifOffset);
+        TIFFRewriteDirectory(tiff);
+        TIFFClose(tiff);
+
+        BytesStream source(ReadFileBytes(path)), saved;
+        Items items;
+        OpenInfo(source, &items);
+        ASSERT_EQ(WriteWithItems(saved, MakePicture(8, 8), kFormatJpeg, items), 0);
+        EXPECT_EQ(
+            SeenByExiftool(folder, saved.bytes, "-Make -Artist -Orientation -ExposureTime -DateTimeOriginal"),
+            "Make: Acme\nArtist: Ann of the long name\nOrientation: 6\nExposureTime: 0.25\n"
+            "DateTimeOriginal: 2020:01:02 03:04:05\n");
+    }
 }
 
 TEST(TiffMetadata, MakerNotesKeepTheirPlaceAndEveryFileItsByteOrder) {

@@ -1,5 +1,6 @@
 #include "codec/tiff/tiff_library.h"
 
+#include "codec/io/streams.h"
 #include "platform/errors.h"
 
 #include <algorithm>
@@ -39,28 +40,28 @@ tmsize_t MoveBytes(tmsize_t count, Move move) {
 tmsize_t Read(thandle_t handle, void* to, tmsize_t count) {
     ZelIOStream* stream = ClientOf(handle).stream;
     return MoveBytes(count, [&](tmsize_t done, uint32_t part) {
-        return std::min(stream->read(stream, static_cast<uint8_t*>(to) + done, part), part);
+        return std::min(CodecStreamRead(stream, static_cast<uint8_t*>(to) + done, part), part);
     });
 }
 
 tmsize_t Write(thandle_t handle, void* from, tmsize_t count) {
     ZelIOStream* stream = ClientOf(handle).stream;
     const tmsize_t done = MoveBytes(count, [&](tmsize_t at, uint32_t part) {
-        return std::min(stream->write(stream, static_cast<uint8_t*>(from) + at, part), part);
+        return std::min(CodecStreamWrite(stream, static_cast<uint8_t*>(from) + at, part), part);
     });
     ClientOf(handle).writeFailed |= done != count;
     return done;
 }
 
 toff_t Seek(thandle_t handle, toff_t offset, int origin) {
-    ZelIOStream* stream = ClientOf(handle).stream;
-    return static_cast<toff_t>(stream->seek(stream, static_cast<int64_t>(offset), origin));
+    return static_cast<toff_t>(
+        CodecStreamSeek(ClientOf(handle).stream, static_cast<int64_t>(offset), origin));
 }
 
 toff_t Size(thandle_t handle) {
     ZelIOStream* stream = ClientOf(handle).stream;
     const int64_t position = stream->seek(stream, 0, 1);
-    const int64_t size = stream->seek(stream, 0, 2);
+    const int64_t size = CodecStreamSize(stream);
     stream->seek(stream, position, 0);
     return static_cast<toff_t>(size);
 }
@@ -79,7 +80,7 @@ TiffFile::TiffFile(ZelIOStream* stream, const char* mode) : client_(new Client{s
     TIFFOpenOptionsSetErrorHandlerExtR(options.get(), Ignore, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options.get(), Ignore, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kLargestBlock);
-    stream->seek(stream, 0, 0);
+    CodecStreamRewind(stream);
     tiff_ = TIFFClientOpenExt(
         "", mode, client_.get(), Read, Write, Seek, [](thandle_t) { return 0; }, Size, nullptr, nullptr,
         options.get());

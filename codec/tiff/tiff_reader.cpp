@@ -27,7 +27,7 @@ public:
     int ReadRows(int count, uint8_t* const* planes, int step);
 
 private:
-    static bool IsRaw(const TiffStructure& tiff, uint32_t first);
+    static bool IsRaw(const TiffStructure& tiff, uint64_t first);
     std::span<const uint8_t> BytesOf(uint32_t tag) const;
     void ReportBytes(int32_t id, uint32_t tag, InfoItemCallback callback, void* user) const;
     void ReportImageResources(const TiffStructure& tiff, const TiffDirectory& picture,
@@ -46,7 +46,7 @@ TiffReader::TiffReader(ZelIOStream* stream, int32_t mode) : Format(stream, mode)
 }
 
 // Raw files of one maker begin like TIFF; a tag of their maker notes gives them away.
-bool TiffReader::IsRaw(const TiffStructure& tiff, uint32_t first) {
+bool TiffReader::IsRaw(const TiffStructure& tiff, uint64_t first) {
     constexpr uint16_t kRawTag = 0x0081;
     const TiffDirectory picture = tiff.ReadDirectory(first).values;
     if (TextOf(picture, kTagMake) != u"Canon")
@@ -78,9 +78,10 @@ void TiffReader::EnumImageInfo(InfoItemCallback callback, void* user) {
 
     StreamSource source(stream);
     TiffStructure tiff{source};
-    TiffDirectory picture = tiff.ReadDirectory(tiff.ReadHeader()).values;
-    const uint32_t exifOffset = NumberOf(picture, kTagExifDirectory);
-    const uint32_t gpsOffset = NumberOf(picture, kTagGpsDirectory);
+    const uint64_t first = tiff.ReadHeader();
+    TiffDirectory picture = tiff.ReadDirectory(first).values;
+    const uint64_t exifOffset = tiff.FindWord(first, kTagExifDirectory).value_or(0);
+    const uint64_t gpsOffset = tiff.FindWord(first, kTagGpsDirectory).value_or(0);
     if (exifOffset != 0 || gpsOffset != 0) {
         const int32_t hasTags = 1;
         callback(kItemHasTags, sizeof hasTags, &hasTags, user);

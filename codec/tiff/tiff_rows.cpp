@@ -95,6 +95,9 @@ void TiffRows::ReadLayout() {
 }
 
 TiffRows::Form TiffRows::ChooseForm() const {
+    if (photometric_ == PHOTOMETRIC_LOGL ||
+        photometric_ == PHOTOMETRIC_LOGLUV) // these call themselves signed
+        return Form::converted;
     const int format = file_.Field<uint16_t>(TIFFTAG_SAMPLEFORMAT);
     if (format == SAMPLEFORMAT_INT) // nothing says which of its values is black
         throw CodedError(kErrorUnsupported);

@@ -65,8 +65,7 @@ private:
         ImageOrderer orderer(session_, witness);
         auto arrange = [&](int layout, ProgressBand band, Arrangement& found) {
             // Only the first try shows as progress.
-            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kBetweenRuns : band,
-                               found);
+            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kBetweenRuns : band, found);
         };
         // A grid needs at least two rows of two.
         const bool gridPossible = count > 3 && !IsPrime(count);
