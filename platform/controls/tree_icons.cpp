@@ -16,12 +16,13 @@ QList<QPolygonF> LinesOf(TreeIcon icon) {
     case TreeIcon::kOpenFolder:
         return {folder};
     case TreeIcon::kFolderLink:
-        return {folder, QPolygonF({{8, 13.2}, {16, 13.2}}),
+        return {folder, QPolygonF({QPointF(8, 13.2), QPointF(16, 13.2)}),
                 QPolygonF({{13.5, 10.7}, {16, 13.2}, {13.5, 15.7}})};
     case TreeIcon::kFile:
         return {QPolygonF({{6, 3.5}, {14, 3.5}, {18, 7.5}, {18, 20.5}, {6, 20.5}, {6, 3.5}})};
     case TreeIcon::kTrash:
-        return {QPolygonF({{4.5, 7}, {19.5, 7}}), QPolygonF({{9.5, 7}, {9.5, 4}, {14.5, 4}, {14.5, 7}}),
+        return {QPolygonF({QPointF(4.5, 7), QPointF(19.5, 7)}),
+                QPolygonF({{9.5, 7}, {9.5, 4}, {14.5, 4}, {14.5, 7}}),
                 QPolygonF({{6.5, 7}, {7.5, 20}, {16.5, 20}, {17.5, 7}})};
     case TreeIcon::kClosedBranch:
         return {QPolygonF({{9.5, 6}, {15.5, 12}, {9.5, 18}})};

@@ -219,7 +219,8 @@ SharedPrinter FirstPrinter(const PRINTDLGW& request) {
         return named;
     }
     std::vector<PrinterDescription> printers = CurrentSpooler()->List();
-    std::ranges::stable_partition(printers, &PrinterDescription::isDefault);
+    std::stable_partition(printers.begin(), printers.end(),
+                          [](const PrinterDescription& printer) { return printer.isDefault; });
     for (const PrinterDescription& each : printers) {
         if (SharedPrinter usable = UsablePrinter(each.name.c_str())) {
             return usable;
