@@ -85,6 +85,13 @@ EXPORTED_C int32_t ispSetParamMonoMixRGB(RawImageInfo* info, int32_t first, int3
 // Black and white 0..255, gamma 0.1..9.99; the channel is an IspChannel.
 EXPORTED_C int32_t ispSetParamLevel(RawImageInfo* info, uint16_t black, uint16_t white, float gamma,
                                     int32_t channel);
+// Gives a channel the smooth curve through at least two control points (0..255, x rising); ispSetParamCurve
+// puts it in force. If both pointers are given, the curve also comes out, at each whole x between the first
+// and the last point, as two arrays for ispFreeDiscreteCurve.
+EXPORTED_C int32_t ispGenerateBSplineAndSetCurve(RawImageInfo* info, float** xs, float** ys, int32_t* count,
+                                                 const float* controlXs, const float* controlYs,
+                                                 int32_t controlCount, int32_t channel);
+EXPORTED_C int32_t ispFreeDiscreteCurve(float* xs, float* ys);
 // Tells that a channel's curve has changed.
 EXPORTED_C int32_t ispSetParamCurve(RawImageInfo* info);
 // The parametric curve of those values as `count` levels, 0..count - 1. One level alone is refused.

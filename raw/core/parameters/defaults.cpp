@@ -43,9 +43,10 @@ void ResetTone(const RawContext& context, RecordValues& record) {
             curve[k] = static_cast<uint16_t>(std::min(k, kMaxLevel) * kSamplesPerLevel);
 }
 
-void ResetColor(RawImageInfo& info, RecordValues& record) {
+int32_t ResetColor(RawImageInfo& info, RecordValues& record) {
     record.wbMode = kNoWbMode;
-    ispSetParamTemperatureTint(&info, kIspWbAsShot, 0, 0);
+    if (const int32_t status = ispSetParamTemperatureTint(&info, kIspWbAsShot, 0, 0))
+        return status;
     record.customTemperature = record.temperature;
     record.customTint = record.tint;
 
@@ -60,6 +61,7 @@ void ResetColor(RawImageInfo& info, RecordValues& record) {
     record.colorSpaceState = SetupOutputConversion(kIspSrgb, kIspSrgb);
     record.clipLevels.fill(kMaxSample);
     record.scaleMatrix[0] = record.scaleMatrix[4] = record.scaleMatrix[8] = kFixedOne;
+    return kIspOk;
 }
 
 void ResetGeometry(const RawImageInfo& info, RecordValues& record) {
@@ -79,7 +81,8 @@ int32_t ResetCurrentRecord(RawImageInfo& info) {
         return status;
     ParamRecord& record = info.context->Current();
     ResetTone(*info.context, record);
-    ResetColor(info, record);
+    if (const int32_t status = ResetColor(info, record))
+        return status;
     ResetGeometry(info, record);
     record.sharpness = record.noiseLuminance = record.noiseChroma = 0;
     record.noiseMethod = kNoiseMethod;

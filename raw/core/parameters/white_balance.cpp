@@ -2,6 +2,7 @@
 #include "raw/core/parameters/camera_white.h"
 #include "raw/core/parameters/setting.h"
 #include "raw/core/parameters/tone.h"
+#include "raw/core/sensor/four_colors.h"
 #include "raw/raw.h"
 
 using namespace raw;
@@ -115,14 +116,20 @@ Light CustomLight(RecordValues& record) {
 int32_t ispSetParamTemperatureTint(RawImageInfo* info, int32_t mode, int32_t temperature, int32_t tint) {
     if (!kModes.Holds(mode))
         return kIspBadArgument;
-    return WithRecord(info, [&](ParamRecord& record) {
+    return WithRecord(info, [&](ParamRecord& record) -> int32_t {
+        RawContext& context = *info->context;
         const bool sameLight = temperature == record.temperature && tint == record.tint;
         if (mode == record.wbMode && (mode != kIspWbCustom || sameLight))
-            return;
+            return kIspOk;
+        if (mode == kIspWbAsShot && context.sampleLayout == kFourColorMosaic && context.cameraGpuOff) {
+            if (const int32_t status = ConvertFourColors(context))
+                return status;
+        }
         record.wbMode = mode;
         ChooseLight(*info, record, {temperature, tint});
-        TempTintToWhiteBalance(*info->context, record);
+        TempTintToWhiteBalance(context, record);
         record.Raise(kWhiteBalanceDirty);
+        return kIspOk;
     });
 }
 

@@ -1,4 +1,5 @@
 #include "raw/core/sensor/chroma_filter.h"
+#include "raw/core/sensor/four_colors.h"
 #include "raw/core/sensor/sensor_grid.h"
 #include "raw/test_picture.h"
 
@@ -28,6 +29,54 @@ TEST_F(SensorGrid, TurningKeepsTheMiddleAndClearsTheCorners) {
     ASSERT_EQ(FujiRotate45(Context()), kIspOk);
     EXPECT_EQ(Context().fullImage[0], 0);
     EXPECT_EQ(Context().fullImage[55 * 3], 65535);
+}
+
+constexpr uint32_t kFourColorPattern = 0xE4E4E4E4;
+
+TEST_F(SensorGrid, TheDefaultsTurnFourColorsIntoThree) {
+    for (const bool whiteBlock : {false, true}) {
+        GiveSamples(0, 0, 0, 0);
+        Context().sampleLayout = kFourColorMosaic;
+        RawDecoderState& decoder = Context().decoder;
+        decoder.filters = kFourColorPattern;
+        decoder.black = 100;
+        decoder.maximum = kMaxSample;
+        decoder.cameraMul = {whiteBlock ? 9.0 : 4.0, 2, 8, 0};
+        decoder.rgbCam = {{{1, 0, 0, 0}, {0, 0.5, 0, 0.5}, {-0.5, 0, 1.5, 0}}};
+        const uint16_t white[] = {600, 1100, 350, 1100}, seen[] = {1600, 2100, 600, 2100};
+        for (int32_t i = 0; i < 64; ++i)
+            decoder.whiteBlock[i / 8][i % 8] =
+                whiteBlock ? white[FilterColor(kFourColorPattern, i / 8, i % 8)] : 90;
+        for (int32_t i = 0; i < 16 * 16; ++i)
+            Context().rawSamples[i] = seen[FilterColor(kFourColorPattern, i / 16, i % 16)];
+        ASSERT_EQ(ispSetParamDefault(&info), kIspOk);
+        EXPECT_EQ(Context().sampleLayout, kThreeSamples);
+        EXPECT_TRUE(Context().wbScaleDone && Context().demosaicDone);
+        ASSERT_EQ(Context().rawSamples.size(), 16u * 16 * 3);
+        const uint16_t expected[] = {1502, 2000, 3000}; // a negative weight is rounded up
+        for (size_t i = 0; i < Context().rawSamples.size(); ++i)
+            ASSERT_EQ(Context().rawSamples[i], expected[i % 3]) << i;
+    }
+    Context().sampleLayout = kFourColorMosaic;
+    Context().rawSamples.Release();
+    EXPECT_EQ(ispSetParamDefault(&info), kIspBadArgument);
+}
+
+// The plain mean leaves a fringe of half the step.
+TEST(FourColors, GradientsKeepAGrayEdgeNearlyGray) {
+    for (const bool upright : {false, true}) {
+        std::vector<uint16_t> samples(16 * 16 * kFourColors);
+        const Pixels image = {samples.data(), 16, 16, kFourColors};
+        const auto level = [&](int32_t x, int32_t y) { return (upright ? x : y) < 8 ? 1000 : 9000; };
+        RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+            image.At(x, y)[FilterColor(kFourColorPattern, y, x)] = level(x, y);
+        });
+        ASSERT_EQ(FourColorInterpolate(image, kFourColorPattern), kIspOk);
+        for (int32_t y = 2; y < 14; ++y)
+            for (int32_t x = 2; x < 14; ++x)
+                for (int32_t color = 0; color < kFourColors; ++color)
+                    ASSERT_NEAR(image.At(x, y)[color], level(x, y), 2000) << x << ", " << y;
+    }
 }
 
 TEST(ChromaFilter, CalmsASpeckAndLeavesAnEdge) {

@@ -1,9 +1,13 @@
+#include "raw/core/context/tone_tables.h"
 #include "raw/core/rendering/color_scale.h"
 #include "raw/core/rendering/hue_saturation.h"
 #include "raw/core/rendering/work_space.h"
 #include "raw/core/tone/exposure.h"
+#include "raw/core/tone/foveon_tone.h"
 #include "raw/core/tone/levels.h"
 #include "raw/test_picture.h"
+
+#include <cmath>
 
 namespace raw {
 namespace {
@@ -165,6 +169,43 @@ TEST_F(ToneStages, CamerasGetTheirToeOrRedBoost) {
     pixel = {0, 4000, 8000};
     ColorSpaceStage(Context(), Record(), One(pixel));
     EXPECT_EQ(pixel, (Pixel{encode[450], encode[4000], encode[8000]}));
+}
+
+TEST_F(ToneStages, ControlPointsBecomeAChannelsCurve) {
+    const float xs[] = {10, 100, 130, 250}, ys[] = {20, 250, 255, 255};
+    float *curveXs = nullptr, *curveYs = nullptr;
+    int32_t count = 0;
+    ASSERT_EQ(ispGenerateBSplineAndSetCurve(&info, &curveXs, &curveYs, &count, xs, ys, 4, kIspRed), kIspOk);
+    ASSERT_EQ(count, 241);
+    EXPECT_EQ(curveXs[90], 100);
+    EXPECT_EQ(*std::max_element(curveYs, curveYs + count), 255);
+    EXPECT_GT(curveYs[45], 140) << "bent, not straight";
+    ispFreeDiscreteCurve(curveXs, curveYs);
+    const auto& curve = Record().channelCurves[kIspRed];
+    EXPECT_EQ((std::array{curve[0], curve[100], curve[256]}), (Pixel{20 * 64, 250 * 64, 255 * 64}));
+
+    const auto set = [&](std::vector<float> places, int32_t channel) {
+        return ispGenerateBSplineAndSetCurve(&info, nullptr, nullptr, nullptr, places.data(), ys,
+                                             std::ssize(places), channel);
+    };
+    EXPECT_EQ(set({-1e30f, 1e30f}, kIspBlue), kIspOk);
+    for (const std::vector<float>& places :
+         {std::vector<float>{5}, {5, 5}, {5.2f, 5.8f}, {300, 400}, {0, NAN}})
+        EXPECT_EQ(set(places, kIspMaster), kIspBadArgument);
+    EXPECT_EQ(set({0, 255}, kIspChannelCount), kIspBadArgument);
+}
+
+TEST_F(ToneStages, LayeredSensorsGetFillLightAheadOfTheCurve) {
+    ASSERT_EQ(BuildContextToneTables(Context()), kIspOk);
+    const Buffer<uint16_t>& curve = Context().contextToneCurve;
+    const int16_t index = 0, doubling = 512;
+    for (const float fillLight : {0, 1}) {
+        Record().fillLight = fillLight;
+        Pixel pixel = {0, 100, 9000};
+        ApplyFillLightAndToneCurve(Context(), Record(), {pixel.data(), 1, 1}, &index, &doubling);
+        EXPECT_EQ(pixel,
+                  (fillLight ? Pixel{0, curve[800], curve[kMaxSample]} : Pixel{0, curve[100], curve[9000]}));
+    }
 }
 
 } // namespace
