@@ -30,6 +30,15 @@ HANDLE Levels(HANDLE layer, FilterProgress* progress, int32_t* error) {
 
 BENCHMARK_CAPTURE(With, BriAndCont, zopBriAndCont, {40, 40, 0})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Plain, Levels, Levels)->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, Exposure, zopExposure, 30)->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, ToneAdjustment, zopToneAdjustment, {20, 10, -10, kChannelRed})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, ColorBalance, zopColorBalance, {30, 0, -20, kToneMidtones, 0})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(With, ColorReduction, zopColorReduction, {4, kChannelAll})->Apply(OnAllCores);
+BENCHMARK_CAPTURE(Plain, Negative, zopNegative)->Apply(OnAllCores);
+BENCHMARK_CAPTURE(Plain, Logarithm, zopLogarithm)->Apply(OnAllCores);
+BENCHMARK_CAPTURE(Plain, Solarization, zopSolarization)->Apply(OnAllCores);
+
+// These calculate for each pixel, or measure the layer first.
 BENCHMARK_CAPTURE(Plain, Sepia, zopSepia)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, HueAndSaturation, zopHueAndSaturation, {30, 20})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, WhiteBalance, zopWhiteBalence, {kWhiteBalanceEstimated, 0, 0, nullptr})

@@ -1,8 +1,9 @@
-// What the result page does, by the width of the picture: the cost of a pixel is to stay the same, and the
-// memory beyond source and result small.
+// What the result page does, and what is done with selections, by the width of the picture: the cost of a
+// pixel is to stay the same, and the memory beyond source and result small.
 #include "ops/bench/photograph.h"
 
 #include <fstream>
+#include <functional>
 #include <malloc.h>
 
 namespace {
@@ -20,13 +21,31 @@ double Megabytes(const std::string& name) {
 double MegabytesOf(HANDLE layer) {
     RECT rect{};
     zelGetLayerProperty(layer, kLayerRect, &rect, sizeof(rect), nullptr);
-    const int32_t pixelSize = zelLayerGetMask(layer, nullptr) ? 4 : 3;
+    int32_t bits = 0;
+    zelGetLayerProperty(layer, kLayerBitsPerPixel, &bits, sizeof(bits), nullptr);
+    const int32_t pixelSize = bits / 8 + (zelLayerGetMask(layer, nullptr) ? 1 : 0);
     return double(rect.right - rect.left) * (rect.bottom - rect.top) * pixelSize / (1 << 20);
 }
 
-void ByWidth(benchmark::State& state, HANDLE (*call)(HANDLE layer, int32_t width)) {
+// Discs side by side, with a soft rim.
+HANDLE NewSelection(int32_t width) {
+    constexpr int32_t kSide = 2000, kRadius = 900, kBits = 8;
+    std::vector<uint8_t> disc;
+    for (int32_t y = 0; y < kSide; ++y)
+        for (int32_t x = 0; x < kSide; ++x)
+            disc.push_back(std::clamp((kRadius - std::hypot(x - kSide / 2, y - kSide / 2)) * 128, 0.0, 255.0));
+    HANDLE selection = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
+    zelSetLayerProperty(selection, kLayerBitsPerPixel, &kBits, sizeof(kBits), 0);
+    for (int32_t y = 0; y < kPhotoHeight; y += kSide)
+        for (int32_t x = 0; x < width; x += kSide)
+            zelSetLayerBits(disc.data(), selection, x, y, x + kSide, y + kSide, kSide, 0);
+    return selection;
+}
+
+void ByWidth(benchmark::State& state, std::function<HANDLE(HANDLE layer, int32_t width)> call,
+             HANDLE (*newSource)(int32_t width) = NewPhotoLayer) {
     const auto width = static_cast<int32_t>(state.range(0));
-    HANDLE layer = NewPhotoLayer(width);
+    HANDLE layer = newSource(width);
     malloc_trim(0);
     std::ofstream("/proc/self/clear_refs") << "5"; // the peak starts anew
     const double before = Megabytes("VmRSS:");
@@ -61,6 +80,21 @@ HANDLE Shrink(HANDLE layer, int32_t) {
     return zopResize(layer, &params, nullptr, nullptr);
 }
 
+void OfSelection(benchmark::State& state, HANDLE (*operation)(HANDLE, const int32_t*, FilterProgress*, int32_t*),
+                 int32_t size) {
+    ByWidth(state, [&](HANDLE layer, int32_t) { return operation(layer, &size, nullptr, nullptr); }, NewSelection);
+}
+
+void Combine(benchmark::State& state, int32_t combination) {
+    ByWidth(state, [&](HANDLE layer, int32_t) { return zopSelectOperation(layer, layer, combination); }, NewSelection);
+}
+
+void Stroke(benchmark::State& state, int32_t position) {
+    const StrokeParams params{20, position, 0, 100, NewSelection(static_cast<int32_t>(state.range(0)))};
+    ByWidth(state, [&](HANDLE layer, int32_t) { return zopSelectStroke(layer, &params, nullptr, nullptr); });
+    zelDestroyLayer(params.selection);
+}
+
 void Widths(benchmark::internal::Benchmark* benchmark) {
     benchmark->Arg(kPhotoWidth)->Arg(50000)->Iterations(1)->Apply(OnAllCores);
 }
@@ -69,5 +103,13 @@ BENCHMARK_CAPTURE(ByWidth, Sharpen, Sharpen)->Apply(Widths);
 BENCHMARK_CAPTURE(ByWidth, LargestAverage, LargestAverage)->Apply(Widths);
 BENCHMARK_CAPTURE(ByWidth, Straighten, Straighten)->Apply(Widths);
 BENCHMARK_CAPTURE(ByWidth, Shrink, Shrink)->Apply(Widths);
+BENCHMARK_CAPTURE(Combine, Add, kMasksAdd)->Apply(Widths);
+BENCHMARK_CAPTURE(Combine, Subtract, kMasksSubtract)->Apply(Widths);
+BENCHMARK_CAPTURE(OfSelection, Expand, zopSelectExpand, 20)->Apply(Widths);
+BENCHMARK_CAPTURE(OfSelection, Border, zopSelectBorder, 20)->Apply(Widths);
+BENCHMARK_CAPTURE(OfSelection, Smooth, zopSelectSmooth, 20)->Apply(Widths);
+BENCHMARK_CAPTURE(OfSelection, FeatherByBell, zopFeather, 10)->Apply(Widths);
+BENCHMARK_CAPTURE(OfSelection, FeatherByBoxes, zopFeather, 100)->Apply(Widths);
+BENCHMARK_CAPTURE(Stroke, Centred, kStrokeCentred)->Apply(Widths);
 
 } // namespace

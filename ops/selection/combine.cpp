@@ -5,16 +5,20 @@ using namespace ops;
 
 namespace {
 
+// `block` holds the first selection's values.
+template <class Formula>
+void CombineBlock(const Pixels& block, const SelectionReader& second, Formula formula) {
+    const PixelBuffer others = second.Fetch(block.rect);
+    const uint8_t* other = others.data;
+    block.ForEachPixel([&](uint8_t* value) { *value = static_cast<uint8_t>(formula(*value, *other++)); });
+}
+
 template <class Formula>
 OwnedLayer Combined(HANDLE first, HANDLE second, const RECT& rect, Formula formula) {
     CheckLayer(first, kSelectionFormats);
     CheckLayer(second, kSelectionFormats);
     const SelectionReader reader(second, rect);
-    return MapSelection(first, rect, {}, [&](const Pixels& block) {
-        const PixelBuffer others = reader.Fetch(block.rect);
-        const uint8_t* other = others.data;
-        block.ForEachPixel([&](uint8_t* value) { *value = static_cast<uint8_t>(formula(*value, *other++)); });
-    });
+    return MapSelection(first, rect, {}, [&](const Pixels& block) { CombineBlock(block, reader, formula); });
 }
 
 RECT ContentBoundsOfBlock(const Pixels& block) {
@@ -31,20 +35,35 @@ RECT ContentBoundsOfBlock(const Pixels& block) {
     return bounds;
 }
 
-// Null when nothing is selected.
-OwnedLayer TrimMaskToContent(HANDLE mask) {
+// In the picture: the box around what is still selected after `lower` has had a copy of each block.
+RECT ContentRect(HANDLE mask, const PixelWork& lower) {
     CheckLayer(mask, kSelectionFormats);
     PerCore<RECT> found;
     ScanBlocks(mask, {}, [&](const Pixels& block) {
+        lower(block);
         found.Use([&](RECT& bounds) { bounds = Unite(bounds, ContentBoundsOfBlock(block)); });
     });
     RECT content{};
     for (const RECT& bounds : found.All())
         content = Unite(content, bounds);
-    if (IsEmpty(content))
-        return {};
     const RECT rect = RectOf(mask);
-    return MapSelection(mask, Moved(content, rect.left, rect.top), {}, [](const Pixels&) {});
+    return Moved(content, rect.left, rect.top);
+}
+
+// These two answer null when nothing is selected.
+OwnedLayer TrimMaskToContent(HANDLE mask) {
+    const auto keep = [](const Pixels&) {};
+    const RECT content = ContentRect(mask, keep);
+    return IsEmpty(content) ? OwnedLayer() : MapSelection(mask, content, {}, keep);
+}
+
+// Measures first, so that the untrimmed difference is never held.
+OwnedLayer Difference(HANDLE first, HANDLE second) {
+    CheckLayer(second, kSelectionFormats);
+    const auto without = [](int32_t a, int32_t b) { return a * (kSelected - b) / kSelected; };
+    const SelectionReader reader(second, RectOf(first));
+    const RECT content = ContentRect(first, [&](const Pixels& block) { CombineBlock(block, reader, without); });
+    return IsEmpty(content) ? OwnedLayer() : Combined(first, second, content, without);
 }
 
 OwnedLayer Combination(HANDLE current, HANDLE other, int32_t combination) {
@@ -59,9 +78,7 @@ OwnedLayer Combination(HANDLE current, HANDLE other, int32_t combination) {
     case kMasksSubtract:
         if (IsEmpty(shared))
             return copy();
-        return TrimMaskToContent(Combined(current, other, RectOf(current), [](int32_t a, int32_t b) {
-            return a * (kSelected - b) / kSelected;
-        }));
+        return Difference(current, other);
     case kMasksIntersect:
         if (IsEmpty(shared))
             return {};

@@ -6,9 +6,11 @@ using namespace ops;
 namespace {
 
 constexpr int32_t kLargestRadius = 100, kWidestBorder = 200;
+constexpr int32_t kEndOfBorder = 100; // of its progress, whatever the record says
 
 // Selected pixels whose two neighbours, in the row or in the column, are at most half selected.
-void MarkEdgePixels(const Pixels& block, const LayerReader& selection) {
+PixelBuffer EdgePixels(const LayerReader& selection, const RECT& rect) {
+    PixelBuffer block(rect, 1);
     const PixelBuffer source = selection.Fetch(Inflated(block.rect, 1, 1));
     const ptrdiff_t down = source.stride;
     for (int32_t y = block.rect.top; y < block.rect.bottom; ++y) {
@@ -18,6 +20,7 @@ void MarkEdgePixels(const Pixels& block, const LayerReader& selection) {
             mark = *value++ && isEdge ? kSelected : 0;
         }
     }
+    return block;
 }
 
 void MajorityBlock(const Pixels& block, const LayerReader& selection, Square window) {
@@ -33,7 +36,8 @@ HANDLE zopSelectExpand(HANDLE selection, const int32_t* growth, FilterProgress* 
     return Operation(error, Stores::kFailures, [&] {
         Require(growth);
         CheckLayer(selection, kSelectionFormats);
-        return StampSquares(selection, Square::OfRadius(std::clamp(*growth, 1, kLargestRadius)), progress);
+        const LayerReader reader(selection);
+        return StampSquares(selection, [&](const RECT& part) { return reader.Fetch(part); }, Square::OfRadius(std::clamp(*growth, 1, kLargestRadius)), progress);
     });
 }
 
@@ -42,12 +46,11 @@ HANDLE zopSelectBorder(HANDLE selection, const int32_t* width, FilterProgress* p
         Require(width);
         CheckLayer(selection, kGrey8);
         const int32_t side = std::clamp(*width, 1, kWidestBorder);
+        const Progress whole = Progress(progress).Between(progress ? progress->start : 0, kEndOfBorder);
         if (progress)
-            progress->end /= 2;
-        const OwnedLayer edges = DrawBlocks(selection, {progress}, MarkEdgePixels);
-        if (progress)
-            progress->start = std::exchange(progress->end, 100);
-        return StampSquares(edges, {(side + 1) / 2, side}, progress);
+            progress->start = std::exchange(progress->end, kEndOfBorder) / 2;
+        const LayerReader reader(selection);
+        return StampSquares(selection, [&](const RECT& part) { return EdgePixels(reader, part); }, {(side + 1) / 2, side}, whole);
     });
 }
 

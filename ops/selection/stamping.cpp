@@ -26,9 +26,10 @@ std::vector<POINT> StampsOver(const Pixels& marks, const Pixels& source, Square 
     return stamps;
 }
 
-// Both are in the coordinates of the selection.
-void StampBlock(const Pixels& block, const LayerReader& selection, SIZE blockSize, Square square) {
-    const PixelBuffer source = selection.Fetch(square.Mirrored().Around(block.rect));
+} // namespace
+
+void StampBlock(const Pixels& block, const SelectionValues& selection, SIZE blockSize, Square square) {
+    const PixelBuffer source = selection(square.Mirrored().Around(block.rect));
     const PixelBuffer unsettled(block.rect, 1);
     bool isSettled = true;
     ForEachWindowSum(
@@ -56,15 +57,12 @@ void StampBlock(const Pixels& block, const LayerReader& selection, SIZE blockSiz
     }
 }
 
-} // namespace
-
-OwnedLayer StampSquares(HANDLE selection, Square square, const Progress& progress) {
+OwnedLayer StampSquares(HANDLE selection, const SelectionValues& values, Square square, const Progress& progress) {
     const int32_t margin = square.before;
-    const LayerReader reader(selection);
     const SIZE blockSize = BlockSizeOf(selection);
     OwnedLayer result = NewLayer(Inflated(RectOf(selection), margin, margin), kPixel8);
     FillBlocks(result, {progress}, [&](Cell& cell) {
-        StampBlock(cell.Block().View().MovedBy(-margin, -margin), reader, blockSize, square);
+        StampBlock(cell.Block().View().MovedBy(-margin, -margin), values, blockSize, square);
     });
     return result;
 }

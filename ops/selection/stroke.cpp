@@ -9,34 +9,65 @@ namespace {
 constexpr int32_t kWidestStroke = 120;
 constexpr int32_t kHalfSelected = 128;
 constexpr int32_t kOpaque = 255;
+constexpr SIZE kGridOfComplement = {256, 256}; // that of a new layer
 
-OwnedLayer GrowMask(HANDLE selection, int32_t pixels, const Progress& progress) {
-    return StampSquares(selection, Square::OfRadius(pixels), progress);
-}
+// Worked out block by block, in the coordinates of the layer.
+class Band {
+public:
+    Band(const StrokeParams& params, const RECT& frame)
+        : selection_(params.selection), blockSize_(BlockSizeOf(params.selection)),
+          dx_(frame.left - RectOf(params.selection).left), dy_(frame.top - RectOf(params.selection).top) {
+        const int32_t width = std::clamp(params.width, 1, kWidestStroke);
+        inwards_ = params.position <= kStrokeCentred ? (width + 1) / 2 : params.position == kStrokeInside ? width : 0;
+        outwards_ = width - inwards_;
+    }
 
-// A ring around the selection's rectangle stands for all that lies outside.
-OwnedLayer GrowComplement(HANDLE selection, int32_t pixels, const Progress& progress) {
-    const OwnedLayer complement = MapSelection(
-        selection, Inflated(RectOf(selection), 1, 1), progress.Share(0, 1, 5),
-        [](const Pixels& block) { block.ForEachPixel([](uint8_t* value) { *value = kSelected - *value; }); });
-    return GrowMask(complement, pixels, progress.Share(1, 5, 5));
-}
+    // Calls visit(x, y) for its pixels within the rectangle.
+    template <class Visit>
+    void ForEachPixel(const RECT& rect, Visit visit) const {
+        const RECT part = Moved(rect, dx_, dy_);
+        const PixelBuffer outer = Grown(part), inner = inwards_ > 0 ? GrownComplement(part) : Complement(part);
+        for (int32_t y = part.top; y < part.bottom; ++y)
+            for (int32_t x = part.left; x < part.right; ++x)
+                if (*outer.At(x, y) >= kHalfSelected && *inner.At(x, y) >= kHalfSelected)
+                    visit(x - dx_, y - dy_);
+    }
 
-struct Band {
-    OwnedLayer inner, outer;
-    bool liesWithinInner; // else around it
+private:
+    // These three are in the coordinates of the selection.
+    PixelBuffer Complement(const RECT& part) const {
+        PixelBuffer values = selection_.Fetch(part);
+        values.ForEachPixel([](uint8_t* value) { *value = kSelected - *value; });
+        return values;
+    }
+
+    PixelBuffer Grown(const RECT& part) const {
+        if (outwards_ == 0)
+            return selection_.Fetch(part);
+        PixelBuffer grown(part, 1);
+        StampBlock(grown, [&](const RECT& rect) { return selection_.Fetch(rect); }, blockSize_, Square::OfRadius(outwards_));
+        return grown;
+    }
+
+    // A ring around the selection's rectangle stands for all that lies outside, and its corner is the grid's.
+    PixelBuffer GrownComplement(const RECT& part) const {
+        const auto withRing = [&](const RECT& rect) {
+            PixelBuffer values(rect, 1);
+            const RECT inside = Intersect(Moved(rect, -1, -1), Inflated(selection_.Bounds(), 1, 1));
+            if (!IsEmpty(inside))
+                values.MovedBy(-1, -1).CopyFrom(Complement(inside));
+            return values;
+        };
+        PixelBuffer grown(part, 1);
+        StampBlock(grown.MovedBy(1, 1), withRing, kGridOfComplement, Square::OfRadius(inwards_));
+        return grown;
+    }
+
+    const LayerReader selection_;
+    const SIZE blockSize_;
+    const int32_t dx_, dy_;
+    int32_t inwards_, outwards_; // pixels
 };
-
-Band BandOf(const StrokeParams& params, const Progress& progress) {
-    const int32_t width = std::clamp(params.width, 1, kWidestStroke);
-    HANDLE selection = params.selection;
-    if (params.position <= kStrokeCentred)
-        return {GrowComplement(selection, (width + 1) / 2, progress.Share(0, 1, 2)),
-                GrowMask(selection, width / 2, progress.Share(1, 2, 2)), true};
-    if (params.position == kStrokeInside)
-        return {GrowComplement(selection, width, progress), CopyOf(selection), true};
-    return {CopyOf(selection), GrowMask(selection, width, progress), false};
-}
 
 struct Paint {
     int32_t samples[kChannels]; // grey layers take the first
@@ -64,7 +95,6 @@ Paint PaintFor(HANDLE layer, const StrokeParams& params) {
 OwnedLayer StrokeLayer(HANDLE layer, const Band& band, const Paint& paint, const Progress& progress) {
     const LayerReader source(layer);
     const auto mask = MaskReader(layer);
-    const SelectionReader innerReader(band.inner, RectOf(layer)), outerReader(band.outer, RectOf(layer));
     OwnedLayer result = EmptyResult(layer, Masking::kFilter);
     FillBlocks(result, {progress}, [&](Cell& cell) {
         if (!source.HasPixelsIn(cell.rect))
@@ -73,12 +103,9 @@ OwnedLayer StrokeLayer(HANDLE layer, const Band& band, const Paint& paint, const
         source.Read(block);
         if (mask)
             mask->Read(coverage);
-        const PixelBuffer inner = innerReader.Fetch(cell.rect), outer = outerReader.Fetch(cell.rect);
-        for (int32_t y = cell.rect.top; y < cell.rect.bottom; ++y)
-            for (int32_t x = cell.rect.left; x < cell.rect.right; ++x)
-                if (*outer.At(x, y) >= kHalfSelected &&
-                    (*inner.At(x, y) >= kHalfSelected) == band.liesWithinInner)
-                    paint.Apply(block.At(x, y), block.pixelSize, mask ? coverage.At(x, y) : nullptr);
+        band.ForEachPixel(cell.rect, [&](int32_t x, int32_t y) {
+            paint.Apply(block.At(x, y), block.pixelSize, mask ? coverage.At(x, y) : nullptr);
+        });
     });
     return result;
 }
@@ -90,8 +117,6 @@ HANDLE zopSelectStroke(HANDLE layer, const StrokeParams* params, FilterProgress*
         Require(params && params->selection);
         CheckLayer(layer, kGrey8 | kColor24);
         CheckLayer(params->selection, kSelectionFormats);
-        const Progress whole(progress);
-        const Band band = BandOf(*params, whole.Share(0, 1, 2));
-        return StrokeLayer(layer, band, PaintFor(layer, *params), whole.Share(1, 2, 2));
+        return StrokeLayer(layer, Band(*params, RectOf(layer)), PaintFor(layer, *params), progress);
     });
 }
