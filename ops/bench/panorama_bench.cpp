@@ -33,7 +33,8 @@ HANDLE NewSelection(int32_t width) {
     std::vector<uint8_t> disc;
     for (int32_t y = 0; y < kSide; ++y)
         for (int32_t x = 0; x < kSide; ++x)
-            disc.push_back(std::clamp((kRadius - std::hypot(x - kSide / 2, y - kSide / 2)) * 128, 0.0, 255.0));
+            disc.push_back(
+                std::clamp((kRadius - std::hypot(x - kSide / 2, y - kSide / 2)) * 128, 0.0, 255.0));
     HANDLE selection = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
     zelSetLayerProperty(selection, kLayerBitsPerPixel, &kBits, sizeof(kBits), 0);
     for (int32_t y = 0; y < kPhotoHeight; y += kSide)
@@ -80,13 +81,17 @@ HANDLE Shrink(HANDLE layer, int32_t) {
     return zopResize(layer, &params, nullptr, nullptr);
 }
 
-void OfSelection(benchmark::State& state, HANDLE (*operation)(HANDLE, const int32_t*, FilterProgress*, int32_t*),
-                 int32_t size) {
-    ByWidth(state, [&](HANDLE layer, int32_t) { return operation(layer, &size, nullptr, nullptr); }, NewSelection);
+void OfSelection(benchmark::State& state,
+                 HANDLE (*operation)(HANDLE, const int32_t*, FilterProgress*, int32_t*), int32_t size) {
+    ByWidth(
+        state, [&](HANDLE layer, int32_t) { return operation(layer, &size, nullptr, nullptr); },
+        NewSelection);
 }
 
 void Combine(benchmark::State& state, int32_t combination) {
-    ByWidth(state, [&](HANDLE layer, int32_t) { return zopSelectOperation(layer, layer, combination); }, NewSelection);
+    ByWidth(
+        state, [&](HANDLE layer, int32_t) { return zopSelectOperation(layer, layer, combination); },
+        NewSelection);
 }
 
 void Stroke(benchmark::State& state, int32_t position) {

@@ -62,7 +62,8 @@ OwnedLayer Difference(HANDLE first, HANDLE second) {
     CheckLayer(second, kSelectionFormats);
     const auto without = [](int32_t a, int32_t b) { return a * (kSelected - b) / kSelected; };
     const SelectionReader reader(second, RectOf(first));
-    const RECT content = ContentRect(first, [&](const Pixels& block) { CombineBlock(block, reader, without); });
+    const RECT content =
+        ContentRect(first, [&](const Pixels& block) { CombineBlock(block, reader, without); });
     return IsEmpty(content) ? OwnedLayer() : Combined(first, second, content, without);
 }
 

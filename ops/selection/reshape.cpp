@@ -37,7 +37,9 @@ HANDLE zopSelectExpand(HANDLE selection, const int32_t* growth, FilterProgress* 
         Require(growth);
         CheckLayer(selection, kSelectionFormats);
         const LayerReader reader(selection);
-        return StampSquares(selection, [&](const RECT& part) { return reader.Fetch(part); }, Square::OfRadius(std::clamp(*growth, 1, kLargestRadius)), progress);
+        return StampSquares(
+            selection, [&](const RECT& part) { return reader.Fetch(part); },
+            Square::OfRadius(std::clamp(*growth, 1, kLargestRadius)), progress);
     });
 }
 
@@ -50,7 +52,9 @@ HANDLE zopSelectBorder(HANDLE selection, const int32_t* width, FilterProgress* p
         if (progress)
             progress->start = std::exchange(progress->end, kEndOfBorder) / 2;
         const LayerReader reader(selection);
-        return StampSquares(selection, [&](const RECT& part) { return EdgePixels(reader, part); }, {(side + 1) / 2, side}, whole);
+        return StampSquares(
+            selection, [&](const RECT& part) { return EdgePixels(reader, part); }, {(side + 1) / 2, side},
+            whole);
     });
 }
 

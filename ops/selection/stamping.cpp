@@ -57,7 +57,8 @@ void StampBlock(const Pixels& block, const SelectionValues& selection, SIZE bloc
     }
 }
 
-OwnedLayer StampSquares(HANDLE selection, const SelectionValues& values, Square square, const Progress& progress) {
+OwnedLayer StampSquares(HANDLE selection, const SelectionValues& values, Square square,
+                        const Progress& progress) {
     const int32_t margin = square.before;
     const SIZE blockSize = BlockSizeOf(selection);
     OwnedLayer result = NewLayer(Inflated(RectOf(selection), margin, margin), kPixel8);

@@ -18,7 +18,9 @@ public:
         : selection_(params.selection), blockSize_(BlockSizeOf(params.selection)),
           dx_(frame.left - RectOf(params.selection).left), dy_(frame.top - RectOf(params.selection).top) {
         const int32_t width = std::clamp(params.width, 1, kWidestStroke);
-        inwards_ = params.position <= kStrokeCentred ? (width + 1) / 2 : params.position == kStrokeInside ? width : 0;
+        inwards_ = params.position <= kStrokeCentred  ? (width + 1) / 2
+                   : params.position == kStrokeInside ? width
+                                                      : 0;
         outwards_ = width - inwards_;
     }
 
@@ -26,7 +28,8 @@ public:
     template <class Visit>
     void ForEachPixel(const RECT& rect, Visit visit) const {
         const RECT part = Moved(rect, dx_, dy_);
-        const PixelBuffer outer = Grown(part), inner = inwards_ > 0 ? GrownComplement(part) : Complement(part);
+        const PixelBuffer outer = Grown(part),
+                          inner = inwards_ > 0 ? GrownComplement(part) : Complement(part);
         for (int32_t y = part.top; y < part.bottom; ++y)
             for (int32_t x = part.left; x < part.right; ++x)
                 if (*outer.At(x, y) >= kHalfSelected && *inner.At(x, y) >= kHalfSelected)
@@ -45,7 +48,9 @@ private:
         if (outwards_ == 0)
             return selection_.Fetch(part);
         PixelBuffer grown(part, 1);
-        StampBlock(grown, [&](const RECT& rect) { return selection_.Fetch(rect); }, blockSize_, Square::OfRadius(outwards_));
+        StampBlock(
+            grown, [&](const RECT& rect) { return selection_.Fetch(rect); }, blockSize_,
+            Square::OfRadius(outwards_));
         return grown;
     }
 
