@@ -1,4 +1,4 @@
-#include "skin/controls/item_bits.h"
+#include "skin/controls/table/item_bits.h"
 
 #include <bit>
 

@@ -1,6 +1,6 @@
 // The marquee: a press beside the items and a drag select what lies in the rectangle between. With Ctrl they
 // are turned instead. Beyond the edge, the table scrolls by itself.
-#include "skin/controls/table.h"
+#include "skin/controls/table/table.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "skin/controls/object_list.h"
+#include "skin/controls/values/object_list.h"
 
 #include <algorithm>
 

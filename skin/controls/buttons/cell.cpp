@@ -1,4 +1,4 @@
-#include "skin/controls/cell.h"
+#include "skin/controls/buttons/cell.h"
 
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"

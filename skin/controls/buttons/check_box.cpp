@@ -1,4 +1,4 @@
-#include "skin/controls/check_box.h"
+#include "skin/controls/buttons/check_box.h"
 
 int CheckBox::ChooseFace(uint32_t state) const {
     if (!Send(self, kElementIsEnabled))

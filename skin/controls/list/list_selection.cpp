@@ -1,6 +1,6 @@
 // What is selected in a list, by the mouse on its rows and by keys. Ranges reach from the anchor.
 #include "platform/windows/input.h"
-#include "skin/controls/list.h"
+#include "skin/controls/list/list.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 // items' elements. The table takes a sample there, and acts on it when the event is over.
 #include "platform/system/clock.h"
 #include "platform/windows/input.h"
-#include "skin/controls/table.h"
+#include "skin/controls/table/table.h"
 
 #include <cstdlib>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "skin/controls/button.h"
+#include "skin/controls/buttons/button.h"
 
 int Button::ChooseFace(uint32_t state) const {
     if (!Send(self, kElementIsEnabled))

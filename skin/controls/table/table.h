@@ -3,8 +3,8 @@
 // behaviour lies in four files: items and layout, selection and keys, clicks and drags, marquee.
 #pragma once
 
-#include "skin/controls/item_bits.h"
-#include "skin/controls/table_grid.h"
+#include "skin/controls/table/item_bits.h"
+#include "skin/controls/table/table_grid.h"
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-#include "skin/controls/focus_strip.h"
+#include "skin/controls/buttons/focus_strip.h"
 
 #include "platform/windows/input.h"
 

@@ -1,4 +1,4 @@
-#include "skin/controls/list.h"
+#include "skin/controls/list/list.h"
 
 #include "platform/system/text.h"
 

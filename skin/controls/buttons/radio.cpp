@@ -1,4 +1,4 @@
-#include "skin/controls/radio.h"
+#include "skin/controls/buttons/radio.h"
 
 #include "platform/windows/input.h"
 

@@ -1,4 +1,4 @@
-#include "skin/controls/alias.h"
+#include "skin/controls/values/alias.h"
 
 void Alias::OnCreate() {
     name = ObjectRef::New(kClassNode);

@@ -1,4 +1,4 @@
-#include "skin/controls/scroll_bar.h"
+#include "skin/controls/scrolling/scroll_bar.h"
 
 #include <algorithm>
 #include <iterator>

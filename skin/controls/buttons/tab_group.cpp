@@ -1,4 +1,4 @@
-#include "skin/controls/tab_group.h"
+#include "skin/controls/buttons/tab_group.h"
 
 #include <algorithm>
 #include <cstdio>

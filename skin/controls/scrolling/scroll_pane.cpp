@@ -1,6 +1,6 @@
-#include "skin/controls/scroll_pane.h"
+#include "skin/controls/scrolling/scroll_pane.h"
 
-#include "skin/controls/scroll_link.h"
+#include "skin/controls/scrolling/scroll_link.h"
 
 #include <algorithm>
 #include <set>

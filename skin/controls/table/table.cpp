@@ -1,4 +1,4 @@
-#include "skin/controls/table.h"
+#include "skin/controls/table/table.h"
 
 #include <algorithm>
 #include <limits>

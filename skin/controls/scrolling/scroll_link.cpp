@@ -1,4 +1,4 @@
-#include "skin/controls/scroll_link.h"
+#include "skin/controls/scrolling/scroll_link.h"
 
 void ScrollLink::OnDestroy() {
     pane = nullptr;

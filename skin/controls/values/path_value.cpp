@@ -1,4 +1,4 @@
-#include "skin/controls/path_value.h"
+#include "skin/controls/values/path_value.h"
 
 #include "platform/system/text.h"
 

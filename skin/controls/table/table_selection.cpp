@@ -1,7 +1,7 @@
 // Which items of a table are selected, which is the current one, and the keys that change both. Ranges reach
 // from the anchor to the current item.
 #include "platform/windows/input.h"
-#include "skin/controls/table.h"
+#include "skin/controls/table/table.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,6 +1,6 @@
 // The rows of a list, its scroll bar and the wheel.
 #include "platform/windows/system_values.h"
-#include "skin/controls/list.h"
+#include "skin/controls/list/list.h"
 
 #include <algorithm>
 #include <cstdlib>

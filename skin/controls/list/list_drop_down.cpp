@@ -1,7 +1,7 @@
 // Lists that open below a combo box. Their height is made to fit the items, the highlight follows the
 // pointer, and a click or Enter chooses.
 #include "platform/windows/input.h"
-#include "skin/controls/list.h"
+#include "skin/controls/list/list.h"
 
 #include <algorithm>
 

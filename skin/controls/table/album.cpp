@@ -1,4 +1,4 @@
-#include "skin/controls/album.h"
+#include "skin/controls/table/album.h"
 
 #include <algorithm>
 #include <cstdlib>

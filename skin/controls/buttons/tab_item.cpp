@@ -1,7 +1,7 @@
-#include "skin/controls/tab_item.h"
+#include "skin/controls/buttons/tab_item.h"
 
 #include "platform/system/text.h"
-#include "skin/controls/tab_group.h"
+#include "skin/controls/buttons/tab_group.h"
 
 #include <cstring>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "skin/controls/table_grid.h"
+#include "skin/controls/table/table_grid.h"
 
 #include <algorithm>
 #include <limits>
