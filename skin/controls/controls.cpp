@@ -1,23 +1,23 @@
 // Start and stop of the controls. The program loads them as a module.
 #include "skin/controls/controls.h"
 
-#include "skin/controls/table/album.h"
-#include "skin/controls/values/alias.h"
 #include "skin/controls/buttons/button.h"
 #include "skin/controls/buttons/cell.h"
 #include "skin/controls/buttons/check_box.h"
 #include "skin/controls/buttons/focus_strip.h"
-#include "skin/controls/list/list.h"
-#include "skin/controls/values/object_list.h"
-#include "skin/controls/values/path_value.h"
 #include "skin/controls/buttons/radio.h"
+#include "skin/controls/buttons/tab_group.h"
+#include "skin/controls/buttons/tab_item.h"
+#include "skin/controls/buttons/view.h"
+#include "skin/controls/list/list.h"
 #include "skin/controls/scrolling/scroll_bar.h"
 #include "skin/controls/scrolling/scroll_link.h"
 #include "skin/controls/scrolling/scroll_pane.h"
-#include "skin/controls/buttons/tab_group.h"
-#include "skin/controls/buttons/tab_item.h"
+#include "skin/controls/table/album.h"
 #include "skin/controls/table/table.h"
-#include "skin/controls/buttons/view.h"
+#include "skin/controls/values/alias.h"
+#include "skin/controls/values/object_list.h"
+#include "skin/controls/values/path_value.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Canvases in image sets, image sets in a paint list, and texts that a surface measures and renders.
 #include "skin/surface/images/image_set.h"
-#include "skin/surface/images/string_object.h"
 #include "skin/surface/images/test_images.h"
 #include "skin/surface/images/test_pictures.h"
-#include "skin/surface/images/text_block.h"
+#include "skin/surface/images/text/string_object.h"
+#include "skin/surface/images/text/text_block.h"
 
 namespace {
 

@@ -1,18 +1,18 @@
 // Start and stop of the skin images.
 #include "skin/surface/images/images.h"
 
-#include "skin/surface/images/canvas.h"
-#include "skin/surface/images/font.h"
+#include "skin/surface/images/composing/canvas.h"
+#include "skin/surface/images/composing/paint_list.h"
 #include "skin/surface/images/image_set.h"
-#include "skin/surface/images/memory_image.h"
-#include "skin/surface/images/nine_grid_image.h"
-#include "skin/surface/images/paint_list.h"
-#include "skin/surface/images/pattern_image.h"
-#include "skin/surface/images/pixel_image.h"
-#include "skin/surface/images/scaled_image.h"
-#include "skin/surface/images/solid_image.h"
-#include "skin/surface/images/string_object.h"
-#include "skin/surface/images/text_block.h"
+#include "skin/surface/images/kinds/memory_image.h"
+#include "skin/surface/images/kinds/nine_grid_image.h"
+#include "skin/surface/images/kinds/pattern_image.h"
+#include "skin/surface/images/kinds/pixel_image.h"
+#include "skin/surface/images/kinds/scaled_image.h"
+#include "skin/surface/images/kinds/solid_image.h"
+#include "skin/surface/images/text/font.h"
+#include "skin/surface/images/text/string_object.h"
+#include "skin/surface/images/text/text_block.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // For tests: pictures made from letters, and what they look like.
 #pragma once
 
-#include "skin/surface/images/canvas.h"
-#include "skin/surface/images/compositor.h"
+#include "skin/surface/images/composing/canvas.h"
+#include "skin/surface/images/composing/compositor.h"
+#include "skin/surface/images/composing/span_rows.h"
 #include "skin/surface/images/images.h"
-#include "skin/surface/images/pixel_image.h"
-#include "skin/surface/images/span_rows.h"
+#include "skin/surface/images/kinds/pixel_image.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "skin/surface/images/compositor.h"
+#include "skin/surface/images/composing/compositor.h"
 
-#include "skin/surface/images/layer_drawing.h"
-#include "skin/surface/images/solid_image.h"
+#include "skin/surface/images/composing/layer_drawing.h"
+#include "skin/surface/images/kinds/solid_image.h"
 #include "skin/surface/images/test_images.h"
 
 #include <array>

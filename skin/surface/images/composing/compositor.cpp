@@ -1,4 +1,4 @@
-#include "skin/surface/images/compositor.h"
+#include "skin/surface/images/composing/compositor.h"
 
 #include "skin/engine/messages.h"
 

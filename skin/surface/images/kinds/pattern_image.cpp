@@ -1,4 +1,4 @@
-#include "skin/surface/images/pattern_image.h"
+#include "skin/surface/images/kinds/pattern_image.h"
 
 Word PatternImage::Handle(const Call& call) {
     const SkinImage& image = *SkinImage::Of(self);

@@ -1,8 +1,8 @@
-#include "skin/surface/images/layer_drawing.h"
+#include "skin/surface/images/composing/layer_drawing.h"
 
-#include "skin/surface/images/row_mixing.h"
+#include "skin/surface/images/composing/row_mixing.h"
+#include "skin/surface/images/composing/span_rows.h"
 #include "skin/surface/images/skin_image.h"
-#include "skin/surface/images/span_rows.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "skin/engine/messages.h"
-#include "skin/surface/images/shared_text.h"
+#include "skin/surface/images/text/shared_text.h"
 
 struct StringObject : ZelClass<StringObject, kClassString> {
     SharedText text; // null: none

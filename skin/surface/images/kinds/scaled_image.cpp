@@ -1,8 +1,8 @@
-#include "skin/surface/images/scaled_image.h"
+#include "skin/surface/images/kinds/scaled_image.h"
 
-#include "skin/surface/images/layer_drawing.h"
-#include "skin/surface/images/pixel_image.h"
-#include "skin/surface/images/resampling.h"
+#include "skin/surface/images/composing/layer_drawing.h"
+#include "skin/surface/images/kinds/pixel_image.h"
+#include "skin/surface/images/kinds/resampling.h"
 
 Word ScaledImage::Handle(const Call& call) {
     switch (call.message) {

@@ -1,9 +1,9 @@
-#include "skin/surface/images/canvas.h"
+#include "skin/surface/images/composing/canvas.h"
 
 #include "outside/zelsys/zelsys.h"
-#include "skin/surface/images/compositor.h"
+#include "skin/surface/images/composing/compositor.h"
 #include "skin/surface/images/image_set.h"
-#include "skin/surface/images/pixel_image.h"
+#include "skin/surface/images/kinds/pixel_image.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Private: an image that has pixels, and one value everywhere around them.
 #pragma once
 
-#include "skin/surface/images/pixel_buffer.h"
+#include "skin/surface/images/kinds/pixel_buffer.h"
 #include "skin/surface/images/skin_image.h"
 
 struct PixelImage : ZelClass<PixelImage, kClassPixelImage, kClassImage> {

@@ -1,4 +1,4 @@
-#include "skin/surface/images/memory_image.h"
+#include "skin/surface/images/kinds/memory_image.h"
 
 #include <new>
 

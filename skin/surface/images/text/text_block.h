@@ -2,7 +2,7 @@
 // kept until something changes.
 #pragma once
 
-#include "skin/surface/images/canvas.h"
+#include "skin/surface/images/composing/canvas.h"
 
 // Where a text or a font came from, counted.
 class ResourceSource {

@@ -1,7 +1,7 @@
 // Private: image sets drawn over each other, into a window or into one canvas.
 #pragma once
 
-#include "skin/surface/images/compositor.h"
+#include "skin/surface/images/composing/compositor.h"
 
 #include "skin/engine/messages.h"
 

@@ -1,6 +1,6 @@
 // Plain loops over bytes that the compiler turns into vectors. The alpha of each pixel is spread over its
 // three bytes first, a few pixels at a time.
-#include "skin/surface/images/row_mixing.h"
+#include "skin/surface/images/composing/row_mixing.h"
 
 #include "platform/vector_code.h"
 

@@ -2,7 +2,7 @@
 // another.
 #pragma once
 
-#include "skin/surface/images/pixel_buffer.h"
+#include "skin/surface/images/kinds/pixel_buffer.h"
 #include "skin/surface/images/skin_image.h"
 
 struct PatternImage : ZelClass<PatternImage, kClassPatternImage, kClassImage> {

@@ -1,4 +1,4 @@
-#include "skin/surface/images/pixel_image.h"
+#include "skin/surface/images/kinds/pixel_image.h"
 
 ObjectRef NewPixelImage(SIZE size, bool isColor) {
     ObjectRef image = ObjectRef::New(kClassPixelImage);

@@ -1,7 +1,7 @@
-#include "skin/surface/images/nine_grid_image.h"
+#include "skin/surface/images/kinds/nine_grid_image.h"
 
-#include "skin/surface/images/pixel_image.h"
-#include "skin/surface/images/span_rows.h"
+#include "skin/surface/images/composing/span_rows.h"
+#include "skin/surface/images/kinds/pixel_image.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "skin/surface/images/shared_text.h"
+#include "skin/surface/images/text/shared_text.h"
 
 #include <mutex>
 #include <unordered_map>

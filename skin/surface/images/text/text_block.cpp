@@ -1,4 +1,4 @@
-#include "skin/surface/images/text_block.h"
+#include "skin/surface/images/text/text_block.h"
 
 #include <algorithm>
 

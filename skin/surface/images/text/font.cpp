@@ -1,4 +1,4 @@
-#include "skin/surface/images/font.h"
+#include "skin/surface/images/text/font.h"
 
 #include "platform/system/text.h"
 

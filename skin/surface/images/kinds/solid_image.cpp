@@ -1,4 +1,4 @@
-#include "skin/surface/images/solid_image.h"
+#include "skin/surface/images/kinds/solid_image.h"
 
 Word SolidImage::Handle(const Call& call) {
     switch (call.message) {

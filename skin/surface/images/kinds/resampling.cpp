@@ -1,4 +1,4 @@
-#include "skin/surface/images/resampling.h"
+#include "skin/surface/images/kinds/resampling.h"
 
 #include <algorithm>
 #include <cstring>

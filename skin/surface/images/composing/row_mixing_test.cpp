@@ -1,4 +1,4 @@
-#include "skin/surface/images/row_mixing.h"
+#include "skin/surface/images/composing/row_mixing.h"
 
 #include <gtest/gtest.h>
 

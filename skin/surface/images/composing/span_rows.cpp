@@ -1,4 +1,4 @@
-#include "skin/surface/images/span_rows.h"
+#include "skin/surface/images/composing/span_rows.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "skin/surface/images/pixel_buffer.h"
+#include "skin/surface/images/kinds/pixel_buffer.h"
 
 #include "skin/surface/images/images.h"
 

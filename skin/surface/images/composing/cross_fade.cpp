@@ -1,10 +1,10 @@
 // A canvas between two others. Both have colours that are multiplied by their alpha, so shares of them add
 // up.
-#include "skin/surface/images/canvas.h"
-#include "skin/surface/images/compositor.h"
-#include "skin/surface/images/pixel_image.h"
-#include "skin/surface/images/row_mixing.h"
-#include "skin/surface/images/span_rows.h"
+#include "skin/surface/images/composing/canvas.h"
+#include "skin/surface/images/composing/compositor.h"
+#include "skin/surface/images/composing/row_mixing.h"
+#include "skin/surface/images/composing/span_rows.h"
+#include "skin/surface/images/kinds/pixel_image.h"
 
 #include "outside/zelsys/zelsys.h"
 

@@ -1,4 +1,4 @@
-#include "skin/surface/images/string_object.h"
+#include "skin/surface/images/text/string_object.h"
 
 #include "skin/surface/images/test_images.h"
 

@@ -1,5 +1,5 @@
 // The images: where their runs end, and what their pixels are.
-#include "skin/surface/images/scaled_image.h"
+#include "skin/surface/images/kinds/scaled_image.h"
 #include "skin/surface/images/test_images.h"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "skin/surface/images/paint_list.h"
+#include "skin/surface/images/composing/paint_list.h"
 
 #include "outside/zelsys/zelsys.h"
-#include "skin/surface/images/canvas.h"
+#include "skin/surface/images/composing/canvas.h"
+#include "skin/surface/images/composing/layer_drawing.h"
 #include "skin/surface/images/image_set.h"
-#include "skin/surface/images/layer_drawing.h"
 
 #include <algorithm>
 
