@@ -152,10 +152,86 @@ EXPORTED_C int32_t ispSetParamRotation(RawImageInfo* info, float degrees); // -1
 EXPORTED_C int32_t ispSetParamImageCropResize(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
                                               int32_t bottom, int32_t width, int32_t height);
 
+// ---- Where the corrections move points: first distortion, then perspective, then rotation. With
+// ispSetParamRotationExt the corrected picture lies on its canvas. A GeometryParam without a size, or with
+// amounts out of range, is refused. The distortion's centre counts as 0.
+
+EXPORTED_C int32_t ispGetCorrdinateAfter(const GeometryParam* geometry, int32_t x, int32_t y, int32_t* afterX,
+                                         int32_t* afterY);
+EXPORTED_C int32_t ispGetCorrdinateBefore(const GeometryParam* geometry, int32_t* beforeX, int32_t* beforeY,
+                                          int32_t x, int32_t y);
+// The largest rectangle without an empty border, if no correction is scaled to fill the frame.
+EXPORTED_C int32_t ispGetInnerRectByParam(const GeometryParam* geometry, int32_t* left, int32_t* right,
+                                          int32_t* top, int32_t* bottom);
+// The current record's. While ispSetParamIsScale is on, that is the whole picture.
+EXPORTED_C int32_t ispGetInnerRect(RawImageInfo* info, int32_t* left, int32_t* right, int32_t* top,
+                                   int32_t* bottom);
+EXPORTED_C int32_t ispGetLargeAndInnerSize(const GeometryParam* geometry, int32_t* canvasWidth,
+                                           int32_t* canvasHeight, int32_t* innerLeft, int32_t* innerTop,
+                                           int32_t* innerWidth, int32_t* innerHeight);
+// The next three are about the inner rectangle of distortion and perspective, turned with the picture.
+EXPORTED_C int32_t ispIsInImage(const GeometryParam* geometry, int32_t x, int32_t y, int32_t* inside);
+// Where the line through two points enters and leaves it; kIspBadArgument if it does not.
+EXPORTED_C int32_t ispIntersectImage(const GeometryParam* geometry, int32_t x0, int32_t y0, int32_t x1,
+                                     int32_t y1, int32_t* firstX, int32_t* firstY, int32_t* secondX,
+                                     int32_t* secondY);
+// Its corners: top left, top right, bottom left, bottom right.
+EXPORTED_C int32_t ispGetFourPointsCorrdinate(const GeometryParam* geometry, int32_t* xs, int32_t* ys);
+// A rectangle after a turn by 0, 90, 180, 270, -90 or -180 degrees. Any other angle writes nothing.
+EXPORTED_C int32_t ispRotationRect(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top,
+                                   int32_t bottom, int32_t* turnedLeft, int32_t* turnedRight,
+                                   int32_t* turnedTop, int32_t* turnedBottom, int32_t degrees);
+// The size of the view that was last developed; with ispSetParamRotationExt both sides are its diagonal.
+EXPORTED_C int32_t ispGetRealImageSize(RawImageInfo* info, int32_t* width, int32_t* height);
+
+// ---- Retouching and local adjustments. Entries are copied, and applied in their order. A full list, a bad
+// index and a removal from an empty list are refused. A removal without an index takes the last entry.
+
+// Up to 49, in place of those that were there.
+EXPORTED_C int32_t ispSetParamSpotPoint(RawImageInfo* info, const SpotPoint* points, int32_t count);
+// Removes all of them.
+EXPORTED_C int32_t ispSetParamRemoveSpotPoint(RawImageInfo* info);
+// Adds one of up to 200. A source that the library chooses comes back in the point.
+EXPORTED_C int32_t ispSetParamHealingPoint(RawImageInfo* info, HealingPoint* point);
+EXPORTED_C int32_t ispSetParamRemoveHealingPoint(RawImageInfo* info);
+
+// With kIspChoose the eye is looked for near the point in the record's last output, and comes back in the
+// point. Each eye is centred once more, for good, when it is first developed at full size.
+EXPORTED_C int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point);
+EXPORTED_C int32_t ispSetParamRemoveRedEyePoint(RawImageInfo* info);
+
+// Up to 200.
+EXPORTED_C int32_t ispSetParamPictureStyle(RawImageInfo* info, const PictureStyleEntry* entry);
+EXPORTED_C int32_t ispSetParamUpdatePictureStyle(RawImageInfo* info, const PictureStyleEntry* entry,
+                                                 int32_t index);
+// An index beyond the list means its last entry.
+EXPORTED_C int32_t ispSetParamRemovePictureStyle(RawImageInfo* info, int32_t index);
+
+// Up to 20. A stroke that reaches further than 8192 pixels is refused.
+EXPORTED_C int32_t ispSetParamLocalAdjustParam(RawImageInfo* info, const LocalAdjustParam* param);
+// The sample point stays. `changed`, if given, gets the rectangle around the strokes that were drawn anew; if
+// there is none, it gets width, 0, height, 0.
+EXPORTED_C int32_t ispSetParamUpdateLocalAdjustParam(RawImageInfo* info, const LocalAdjustParam* param,
+                                                     int32_t* changed, int32_t index);
+EXPORTED_C int32_t ispSetParamRemoveLocalAdjustParam(RawImageInfo* info);
+
+// Up to 20. While its two points are the same, a new filter does nothing.
+EXPORTED_C int32_t ispSetParamGraduatedAdjustParam(RawImageInfo* info, const GraduatedAdjustParam* param);
+// `changed`, if given, gets the filter's rectangle. With equal points it gets nothing, and the filter keeps
+// its line.
+EXPORTED_C int32_t ispSetParamUpdateGraduatedAdjustParam(RawImageInfo* info,
+                                                         const GraduatedAdjustParam* param, int32_t* changed,
+                                                         int32_t index);
+EXPORTED_C int32_t ispSetParamRemoveGraduatedAdjustParam(RawImageInfo* info);
+
 // ---- The view: the picture halved as often as the wanted size allows. Empty rectangles are refused.
 
 // The wanted size goes in, the view's size comes out. Without both pointers the view has full size.
 EXPORTED_C int32_t ispSetParamViewWindows(RawImageInfo* info, int32_t* width, int32_t* height);
+// Makes a region of the corrected picture the view, with the same sizes. Without both pointers it has full
+// size.
+EXPORTED_C int32_t ispSetRectRegion(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                    int32_t bottom, int32_t* width, int32_t* height);
 // The same sizes for a region; nothing is stored.
 EXPORTED_C int32_t ispCalRectRegion(int32_t left, int32_t right, int32_t top, int32_t bottom, int32_t* width,
                                     int32_t* height);

@@ -156,7 +156,7 @@ using HealingPoint = SpotPoint;
 
 struct RedEyePoint {
     int32_t x, y, radius;
-    int32_t refine; // kIspChoose, or 0 for an eye that is known exactly
+    int32_t refine; // kIspChoose; else the repair's strength, 1..100, or 0 for the usual one
 };
 
 struct LocalStroke {
@@ -176,6 +176,8 @@ struct LocalStroke {
 struct LocalAdjustParam {
     int32_t sampleX, sampleY; // the point whose colour gates the strokes
     float exposure;           // EV
+    // The hue is in degrees, the blur in twentieths of a pixel, up to 1000. The others are meant as
+    // -100..100.
     int32_t toneGamma, toneContrast, hue, saturation, sharpness, blur;
     int32_t showMask;        // not 0: views tint the masked area
     uint8_t overlayColor[4]; // the tint: blue, green, red, opacity

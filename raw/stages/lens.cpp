@@ -1,5 +1,7 @@
 #include "raw/stages/lens.h"
 
+#include "raw/core/local/local_stage.h"
+#include "raw/core/retouch/spots.h"
 #include "raw/stages/lens_faults.h"
 #include "raw/stages/rotation.h"
 #include "raw/stages/unsharp_mask.h"
@@ -232,6 +234,8 @@ void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record) {
         rect = Widened(rect, kBloomReach, picture);
     if (HasAberration(record))
         rect = Widened(rect, kAberrationReach + 1, picture);
+    rect = Widened(rect, LocalAdjustReach(record) << record.viewShift, picture);
+    rect = WidenedForSpots(record, rect).Within(picture.Whole());
     record.planeRects[kBeforeDistortion] = OnViewGrid(rect, record.viewShift);
 }
 

@@ -24,8 +24,8 @@ void ExpandRegionForFilters(const RawContext& context, RecordValues& record);
 void MapRegionBeforeRotation(const RawContext& context, RecordValues& record);
 // Rectangle 4 from 3.
 void MapRegionBeforePerspective(const RawContext& context, RecordValues& record);
-// Rectangle 5 from 4, with what the aberration and blooming corrections read. Nothing is added for
-// retouching.
+// Rectangle 5 from 4, with what the aberration and blooming corrections read, and before them the local
+// adjustments and the spots.
 void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record);
 
 // In place. A preview or a whole view gets vignetting, distortion and perspective; it is turned later, in 8

@@ -3,6 +3,7 @@
 
 #include "raw/records.h"
 
+#include <algorithm>
 #include <cstdint>
 
 namespace raw {
@@ -27,6 +28,24 @@ struct Rect {
     int32_t Width() const { return right - left; }
     int32_t Height() const { return bottom - top; }
     bool operator==(const Rect&) const = default;
+
+    Rect Moved(int32_t x, int32_t y) const { return {left + x, right + x, top + y, bottom + y}; }
+    Rect Grown(int32_t by) const { return {left - by, right + by, top - by, bottom + by}; }
+    Rect Halved(int32_t times) const {
+        return {left >> times, right >> times, top >> times, bottom >> times};
+    }
+    // What lies in both; it may be empty.
+    Rect Within(Rect other) const {
+        return {std::max(left, other.left), std::min(right, other.right), std::max(top, other.top),
+                std::min(bottom, other.bottom)};
+    }
+    // The box around both. An empty one adds nothing.
+    Rect With(Rect other) const {
+        if (IsEmpty() || other.IsEmpty())
+            return IsEmpty() ? other : *this;
+        return {std::min(left, other.left), std::max(right, other.right), std::min(top, other.top),
+                std::max(bottom, other.bottom)};
+    }
 };
 
 struct Size {

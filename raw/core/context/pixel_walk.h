@@ -20,6 +20,19 @@ inline PixelBlock ImageInWork(const ParamRecord& record) {
                               : PixelBlock{record.image, record.imageSize};
 }
 
+// Where ImageInWork lies in the picture that is halved `shift` times.
+struct ViewPlacement {
+    Rect rect;
+    int32_t shift = 0;
+};
+
+inline ViewPlacement PlacementInWork(const RecordValues& record) {
+    if (record.previewMode)
+        return {record.previewSize.Whole(), record.previewImageShift};
+    const Rect source = record.planeRects.back().Halved(record.viewShift);
+    return {record.imageSize.Whole().Moved(source.left, source.top), record.viewShift};
+}
+
 // Gives `work` the first sample of every pixel, on all cores.
 template <typename Work>
 void ForEachPixel(PixelBlock image, Work work) {

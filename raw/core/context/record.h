@@ -41,8 +41,6 @@ struct RecordWork {
     size_t viewPixels = 0;
     Buffer<uint8_t> outputImage;
     size_t outputBytes = 0;
-    Buffer<uint8_t> localMask; // of the brush adjustment being applied, as large as the picture
-    Rect localMaskBounds;
 
     // ---- Tables, indexed by a sample unless stated
     Buffer<int16_t>

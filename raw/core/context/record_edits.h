@@ -3,6 +3,7 @@
 #pragma once
 
 #include "raw/core/context/basics.h"
+#include "raw/core/context/buffer.h"
 
 #include <array>
 #include <cstddef>
@@ -22,17 +23,25 @@ struct MarkedPoint {
 };
 
 struct StrokeMask {
-    Rect bounds;               // in the full picture
-    std::vector<uint8_t> data; // 0 no effect, 255 full effect; empty until built
-    int32_t stride = 0;
+    Rect bounds;               // in the full picture, unless stated
+    std::vector<uint8_t> data; // row by row; 0 no effect, 255 full effect
+
+    size_t IndexOf(int32_t x, int32_t y) const {
+        return size_t(y - bounds.top) * bounds.Width() + (x - bounds.left);
+    }
+    uint8_t& At(int32_t x, int32_t y) { return data[IndexOf(x, y)]; }
+    uint8_t At(int32_t x, int32_t y) const { return data[IndexOf(x, y)]; }
 };
 
-// What is worked out for an adjustment when it is set. A table is empty when its values change nothing.
-struct AdjustTables {
-    std::vector<uint16_t> exposure;                    // 32,768 entries
-    std::vector<uint16_t> tone;                        // indexed by a sample
-    std::array<std::vector<int32_t>, 3> hueSaturation; // likewise
-    std::vector<StrokeMask> masks;                     // one a stroke; at most one for a graduated adjustment
+// Indexed by a sample. A table is missing when its values change nothing.
+struct EffectTables {
+    std::vector<uint16_t> exposure, tone;
+    std::shared_ptr<const std::array<Buffer<int32_t>, 3>> hueSaturation; // never changed, so copies share it
+};
+
+// What is worked out for an adjustment when it is set.
+struct AdjustTables : EffectTables {
+    std::vector<StrokeMask> masks; // one a stroke; at most one for a graduated adjustment
 };
 
 struct StoredStroke {

@@ -21,13 +21,25 @@ void FillClipRamp(Buffer<uint16_t>& ramp, double gain) {
 
 } // namespace
 
-void FillCompression(Buffer<uint16_t>& curve, double gain) {
+void FillCompression(uint16_t* curve, double gain) {
     const double a = (1 - gain) * 16 / 9;
     const double b = gain - a / 2;
     const double c = 1 - a - b;
     for (int32_t i = 0; i < kSampleCount; ++i) {
         const double x = static_cast<double>(i) / kMaxSample;
         curve[i] = RoundedSample(i < kSampleCount / 4 ? i * gain : (a * x * x + b * x + c) * kMaxSample);
+    }
+}
+
+void FillRollOff(uint16_t* curve, double gain) {
+    constexpr double kLargestGain = 2;
+    gain = std::min(gain, kLargestGain);
+    const double p = (1 - gain) / 9, q = (17 * gain - 8) / 9, r = 1 - q - p;
+    const double white = gain * kMaxSample + 0.5;
+    const auto knee = static_cast<int32_t>(white / 4);
+    for (int32_t i = 0; i < kBoostedCount; ++i) {
+        const double x = std::min(i / white, 1.0);
+        curve[i] = i < knee ? ClampSample(i) : RoundedSample((r * x * x + q * x + p) * kMaxSample);
     }
 }
 
@@ -39,7 +51,7 @@ int32_t BuildContextToneTables(RawContext& context) {
 
     const double gain = std::pow(2.0, context.contextExposure);
     if (gain < 1)
-        FillCompression(exposure, gain);
+        FillCompression(exposure.data(), gain);
     for (int32_t i = 0; i < kSampleCount; ++i)
         tone[i] = Sdk().defaultToneCurve[gain < 1 ? exposure[i] : i];
     FillClipRamp(ramp, gain);

@@ -11,6 +11,11 @@ namespace raw {
 int32_t BuildContextToneTables(RawContext& context);
 
 // A line with the gain as its slope over the first quarter, then the parabola from there to white.
-void FillCompression(Buffer<uint16_t>& curve, double gain);
+void FillCompression(uint16_t* curve, double gain);
+
+// For samples after a gain of 1 or more: the identity over the first quarter of their range, then a parabola
+// to white.
+constexpr int32_t kBoostedCount = 2 * kSampleCount;
+void FillRollOff(uint16_t* curve, double gain);
 
 } // namespace raw

@@ -1,7 +1,7 @@
 // The parameters of sharpness and noise.
 #include "raw/core/parameters/detail.h"
 
-#include "denoise/denoise.h"
+#include "raw/core/detail/denoising.h"
 #include "raw/core/parameters/setting.h"
 #include "raw/raw.h"
 
@@ -15,12 +15,6 @@ static_assert(kIspNoiseTableSize == kNoiseConfigSize);
 constexpr float kLargestUsmRadius = 5;
 // The levels that go with a noise table of the host's.
 constexpr int32_t kTableLuminance = 80, kTableChroma = 90;
-
-int32_t StatusOf(int32_t denoiseResult) {
-    if (denoiseResult == 0)
-        return kIspOk;
-    return denoiseResult == kDenoiseOutOfMemory ? kIspOutOfMemory : kIspBadArgument;
-}
 
 struct NoiseLevel {
     int32_t& stored;
@@ -50,7 +44,7 @@ int32_t StoreNoiseTable(RawContext& context, const void* table) {
     if (!trial || !copy.Allocate(kIspNoiseTableSize))
         return kIspOutOfMemory;
     std::memcpy(copy.data(), table, copy.bytes());
-    if (const int32_t status = StatusOf(NRX_NoiseConfigFromMemory(trial.get(), copy.data())))
+    if (const int32_t status = StatusOfDenoiser(NRX_NoiseConfigFromMemory(trial.get(), copy.data())))
         return status;
 
     // The host may still hold the address of the table that is there.
@@ -63,8 +57,10 @@ int32_t StoreNoiseTable(RawContext& context, const void* table) {
 
     // These handles have a configuration already, so loading can't fail.
     for (ParamRecord& record : context.records)
-        if (record.denoiseHandle && (&record == &context.Current() || record.noiseEstimateMethod != 0))
+        if (record.denoiseHandle && (&record == &context.Current() || record.noiseEstimateMethod != 0)) {
             NRX_NoiseConfigFromMemory(record.denoiseHandle.get(), context.noiseEstimateTable.data());
+            record.Raise(kFromDetailDirty);
+        }
     return kIspOk;
 }
 
@@ -83,8 +79,8 @@ std::shared_ptr<DenoiseHandle> NewDenoiseHandle() {
 
 int32_t LoadNoiseConfig(const RawContext& context, DenoiseHandle* handle, int32_t estimateMethod) {
     if (estimateMethod != 0 && context.noiseEstimateTable)
-        return StatusOf(NRX_NoiseConfigFromMemory(handle, context.noiseEstimateTable.data()));
-    return StatusOf(NRX_SetDefaultNoiseConfig(handle));
+        return StatusOfDenoiser(NRX_NoiseConfigFromMemory(handle, context.noiseEstimateTable.data()));
+    return StatusOfDenoiser(NRX_SetDefaultNoiseConfig(handle));
 }
 
 } // namespace raw

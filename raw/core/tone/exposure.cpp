@@ -8,8 +8,6 @@
 namespace raw {
 namespace {
 
-constexpr int32_t kBoostedCount = 2 * kSampleCount;
-constexpr double kLargestRollOffGain = 2;
 constexpr double kBrightnessStrength = 1.4;
 constexpr double kToeEnd = 0.018;
 constexpr double kSampleBits = 14;
@@ -21,17 +19,6 @@ const uint16_t* ToneCurveOf(const RawContext& context) {
     if (context.hostImageMode || context.isX3F || context.decoder.colorimetricReference != 0)
         return nullptr;
     return context.styleToneMode > 0 ? context.styleToneTable.data() : context.contextToneCurve.data();
-}
-
-// The identity over the first quarter of the boosted range, then a parabola to white.
-void FillRollOff(Buffer<uint16_t>& curve, double gain) {
-    const double p = (1 - gain) / 9, q = (17 * gain - 8) / 9, r = 1 - q - p;
-    const double white = gain * kMaxSample + 0.5;
-    const auto knee = static_cast<int32_t>(white / 4);
-    for (int32_t i = 0; i < kBoostedCount; ++i) {
-        const double x = std::min(i / white, 1.0);
-        curve[i] = i < knee ? ClampSample(i) : RoundedSample((r * x * x + q * x + p) * kMaxSample);
-    }
 }
 
 void FillBrightness(uint16_t* table, double brightness) {
@@ -86,11 +73,11 @@ void BuildExposureTables(const RawContext& context, ParamRecord& record) {
     const bool brightens = gain - 1.0 >= kNegligible;
     Buffer<uint16_t>& curve = record.exposureCurve;
     if (Darkens(gain)) {
-        FillCompression(curve, gain);
+        FillCompression(curve.data(), gain);
         for (int32_t i = 1; i < kSampleCount; ++i)
             curve[i] = static_cast<uint16_t>(curve[i] * kMaxSample / i);
     } else if (brightens) {
-        FillRollOff(curve, std::min<double>(gain, kLargestRollOffGain));
+        FillRollOff(curve.data(), gain);
     }
 
     const uint16_t* tone = ToneCurveOf(context);

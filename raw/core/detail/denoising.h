@@ -1,0 +1,30 @@
+// Private to raw/. How the denoise library is given a picture: as luminance and two colour differences.
+#pragma once
+
+#include "denoise/denoise.h"
+#include "raw/core/context/buffer.h"
+#include "raw/stages/lens.h"
+
+namespace raw {
+
+class YccImage {
+public:
+    // From blue, green, red. False without memory.
+    [[nodiscard]] bool ConvertFrom(Pixels source);
+    // The part at x0, y0, back to blue, green, red.
+    void ConvertTo(Pixels destination, int32_t x0, int32_t y0) const;
+
+    DenoiseImage Record() const;
+
+private:
+    Buffer<uint16_t> samples_;
+    Pixels pixels_;
+};
+
+int32_t StatusOfDenoiser(int32_t result);
+
+// Filters all of the source, which is halved `shift` times, and gives the destination the part at x0, y0.
+int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
+                     int32_t shift, DenoiseHandle* handle);
+
+} // namespace raw

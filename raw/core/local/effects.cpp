@@ -1,0 +1,175 @@
+#include "raw/core/local/effects.h"
+
+#include "raw/core/context/tone_tables.h"
+#include "raw/core/parameters/setting.h"
+#include "raw/core/rendering/hue_saturation.h"
+#include "raw/core/tone/exposure.h"
+#include "raw/stages/unsharp_mask.h"
+
+#include <numeric>
+
+namespace raw {
+namespace {
+
+constexpr double kGammaPerStep = 0.014, kToeEnd = 0.018;
+constexpr double kFullContrast = 200;
+constexpr int32_t kSharpenReach = 2;
+constexpr Range kBlurAmount = {0, 1000};
+constexpr double kSigmaPerAmount = 0.05;
+constexpr int32_t kAmountPerPixel = 10;
+
+float GainOf(const LocalEffects& effects) {
+    return static_cast<float>(std::min<double>(std::exp2(double{effects.exposure}), kBoostedCount));
+}
+
+// Below a gain of 1 it holds a factor for each luminance, else the new value of each sample.
+std::vector<uint16_t> BuildLocalExposureTable(float gain) {
+    std::vector<uint16_t> table(kBoostedCount);
+    if (Darkens(gain)) {
+        FillCompression(table.data(), gain);
+        for (int32_t i = 1; i < kSampleCount; ++i)
+            table[i] = static_cast<uint16_t>(table[i] * kFixedOne / i);
+    } else {
+        FillRollOff(table.data(), gain);
+        const int32_t end = Truncated(kBoostedCount / double{gain}, 0, kSampleCount);
+        for (int32_t i = 0; i < kSampleCount; ++i)
+            table[i] = i < end ? table[static_cast<size_t>(i * double{gain} + 0.5)] : kMaxSample;
+    }
+    table.resize(kSampleCount);
+    return table;
+}
+
+// A power curve from the white end, then an S of two triangles.
+std::vector<uint16_t> BuildLocalToneTable(int32_t gamma, int32_t contrast) {
+    constexpr int32_t kHalf = kSampleCount / 2, kQuarter = kSampleCount / 4;
+    const double power = gamma >= 0 ? 1 + kGammaPerStep * gamma : 1 / (1 - kGammaPerStep * gamma);
+    const double toeSlope = std::pow(kToeEnd, power) / kToeEnd;
+    std::vector<uint16_t> table(kSampleCount);
+    for (int32_t i = 0; i < kSampleCount; ++i) {
+        const double depth = double(kMaxSample - i) / kMaxSample;
+        const int32_t level =
+            kMaxSample -
+            RoundedSample((depth <= kToeEnd ? depth * toeSlope : std::pow(depth, power)) * kMaxSample);
+        const int32_t height = kQuarter - std::abs(level % kHalf - kQuarter);
+        const int32_t change = Truncated(height * (contrast / kFullContrast), -kSampleCount, kSampleCount);
+        table[i] = ClampSample(level < kHalf ? level - change : level + change);
+    }
+    return table;
+}
+
+std::shared_ptr<const HueTables> BuildLocalHueTables(int32_t saturation) {
+    const auto tables = std::make_shared<HueTables>();
+    for (Buffer<int32_t>& table : *tables)
+        if (!table.Allocate(kSampleCount))
+            throw std::bad_alloc();
+    BuildHueSaturationTables(*tables, kSignedPercent.Limit(saturation));
+    return tables;
+}
+
+void MapSamples(Pixels image, const std::vector<uint16_t>& table) {
+    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+        uint16_t* pixel = image.At(x, y);
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            pixel[channel] = table[LimitSample(pixel[channel])];
+    });
+}
+
+int32_t BlurAmount(const LocalEffects& effects, int32_t shift) {
+    return kBlurAmount.Limit(effects.blur) >> shift;
+}
+
+int32_t BlurRadius(int32_t amount) {
+    return (amount + kAmountPerPixel - 1) / kAmountPerPixel;
+}
+
+// Taps beyond the image are left out, and so are their weights.
+void LocalGaussianBlur(Pixels image, int32_t amount) {
+    const int32_t radius = BlurRadius(amount);
+    const double sigma = kSigmaPerAmount * amount;
+    std::vector<int32_t> weights;
+    for (int32_t k = -radius; k <= radius; ++k)
+        weights.push_back(
+            static_cast<int32_t>(float(std::exp(-k * k / (2 * sigma * sigma))) * kFixedOne + 0.5));
+    const int32_t* weight = weights.data() + radius;
+    const auto taps = [radius](int32_t place, int32_t count) {
+        return Range{-std::min(radius, place), std::min(radius, count - 1 - place)};
+    };
+    const auto total = [weight](Range used) {
+        return std::accumulate(weight + used.low, weight + used.high + 1, int64_t{0});
+    };
+    const auto sumOf = [weight](const auto* middle, ptrdiff_t step, Range used) {
+        int64_t sum = 0;
+        for (int32_t k = used.low; k <= used.high; ++k)
+            sum += int64_t{weight[k]} * middle[k * step];
+        return sum;
+    };
+
+    std::vector<int32_t> rowSums(image.Count() * kSamplesPerPixel);
+    const PixelView<int32_t> across{rowSums.data(), image.width, image.height};
+    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            across.At(x, y)[channel] =
+                static_cast<int32_t>(sumOf(image.At(x, y) + channel, image.step, taps(x, image.width)) >> 10);
+    });
+    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+        const Range rows = taps(y, image.height);
+        const int64_t divisor = (total(rows) * total(taps(x, image.width)) + kFixedOne - 1) >> 10;
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            image.At(x, y)[channel] =
+                LimitSample(sumOf(across.At(x, y) + channel, across.rowSamples, rows) / divisor);
+    });
+}
+
+} // namespace
+
+bool LocalEffects::HasSameTables(const LocalEffects& other) const {
+    return NearlyEqual(exposure, other.exposure) && toneGamma == other.toneGamma &&
+           toneContrast == other.toneContrast && hue == other.hue && saturation == other.saturation;
+}
+
+int32_t LocalEffects::Reach(int32_t shift) const {
+    return (sharpness != 0 ? kSharpenReach : 0) + BlurRadius(BlurAmount(*this, shift));
+}
+
+EffectTables BuildEffectTables(const LocalEffects& effects) {
+    EffectTables tables;
+    if (!NearlyEqual(effects.exposure, 0))
+        tables.exposure = BuildLocalExposureTable(GainOf(effects));
+    if (effects.toneGamma != 0 || effects.toneContrast != 0)
+        tables.tone = BuildLocalToneTable(effects.toneGamma, effects.toneContrast);
+    if (effects.hue != 0 || effects.saturation != 0)
+        tables.hueSaturation = BuildLocalHueTables(effects.saturation);
+    return tables;
+}
+
+void ApplyLocalExposure(Pixels image, const LocalEffects& effects, const EffectTables& tables) {
+    if (!Darkens(GainOf(effects)))
+        return MapSamples(image, tables.exposure);
+    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+        uint16_t* pixel = image.At(x, y);
+        const int32_t luminance =
+            ((pixel[kBlueChannel] + pixel[kRedChannel]) * 205 + pixel[kGreenChannel] * 614) >> 10;
+        const int32_t factor = tables.exposure[LimitSample(luminance)];
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            pixel[channel] = LimitSample(pixel[channel] * factor >> 10);
+    });
+}
+
+bool HasLocalEffects(const LocalEffects& effects, const EffectTables& tables) {
+    return !tables.tone.empty() || tables.hueSaturation || effects.sharpness != 0 || effects.blur > 0;
+}
+
+void ApplyLocalEffects(Pixels image, const LocalEffects& effects, const EffectTables& tables, int32_t shift) {
+    constexpr double kTurn = 360;
+    if (!tables.tone.empty())
+        MapSamples(image, tables.tone);
+    if (effects.sharpness != 0 && UnsharpMaskStage(image, image, 0, 0, effects.sharpness, shift) != kIspOk)
+        throw std::bad_alloc();
+    if (const int32_t amount = BlurAmount(effects, shift); amount > 0)
+        LocalGaussianBlur(image, amount);
+    if (tables.hueSaturation)
+        ApplyHueSaturation({image.data, image.Extent()},
+                           static_cast<int32_t>(std::remainder(effects.hue, kTurn)), *tables.hueSaturation);
+}
+
+} // namespace raw

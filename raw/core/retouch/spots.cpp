@@ -1,0 +1,72 @@
+#include "raw/core/retouch/spots.h"
+
+#include "raw/core/retouch/full_image.h"
+#include "raw/core/retouch/healing.h"
+
+#include <ranges>
+
+namespace raw {
+namespace {
+
+constexpr int32_t kSmallestRadius = 2; // in the view
+// Pixels of the view by which a point and its source, which is two radii further, may move when they are
+// halved.
+constexpr int32_t kRoundingRoom = 4;
+
+Rect ReachOf(const SpotPoint& point) {
+    const Rect box = BoxOf(point);
+    return point.source == kIspChoose ? box.Grown(2 * point.radius) : box.With(SourceBoxOf(point));
+}
+
+} // namespace
+
+int32_t AutoPickHealingSource(RawImageInfo& info, ParamRecord& record, SpotPoint& point) {
+    if (record.recordAbort.WantsStop())
+        return kIspAborted;
+    if (point.x < 0 || point.x >= info.width || point.y < 0 || point.y >= info.height || point.radius < 1)
+        return kIspBadArgument;
+    VisibleImage image;
+    if (const int32_t status = GetFinishedImage(info, record, image))
+        return status;
+    const RawContext& context = *info.context;
+    point.source = FindSpotSource(
+        image, {point.x / context.fullAspectX, point.y / context.fullAspectY, point.radius, 0});
+    return kIspOk;
+}
+
+int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock image) {
+    const ViewPlacement view = PlacementInWork(record);
+    const auto heal = [&](SpotPoint& point) -> int32_t {
+        if (record.recordAbort.WantsStop())
+            return kIspAborted;
+        // A point that can have no source is passed over.
+        if (point.source == kIspChoose)
+            if (const int32_t status = AutoPickHealingSource(info, record, point))
+                return status == kIspBadArgument ? kIspOk : status;
+        const SpotPoint seen = {(point.x >> view.shift) - view.rect.left,
+                                (point.y >> view.shift) - view.rect.top, point.radius >> view.shift,
+                                point.source};
+        if (seen.radius >= kSmallestRadius)
+            HealSpot({image.samples, image.size.width, image.size.height}, seen);
+        return kIspOk;
+    };
+    return CatchingOutOfMemory([&]() -> int32_t {
+        for (auto* list : {&record.edits->spotPoints, &record.edits->healingPoints})
+            for (auto& entry : *list)
+                if (const int32_t status = heal(entry.point))
+                    return status;
+        return kIspOk;
+    });
+}
+
+// Backwards, for a point reads what the points before it have left.
+Rect WidenedForSpots(const ParamRecord& record, Rect rect) {
+    const int32_t room = (kHealBorder + kRoundingRoom) << record.viewShift;
+    for (const auto* list : {&record.edits->healingPoints, &record.edits->spotPoints})
+        for (const auto& entry : std::views::reverse(*list))
+            if (!BoxOf(entry.point).Grown(room).Within(rect).IsEmpty())
+                rect = rect.With(ReachOf(entry.point).Grown(room));
+    return rect;
+}
+
+} // namespace raw
