@@ -1,6 +1,6 @@
 #include "drw/context.h"
 
-#include "drw/painting.h"
+#include "drw/paint/painting.h"
 
 #include <algorithm>
 

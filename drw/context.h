@@ -1,7 +1,7 @@
 // Private: what one drwCreate makes.
 #pragma once
 
-#include "drw/canvas_stack.h"
+#include "drw/pixels/canvas_stack.h"
 #include "drw/renderer.h"
 
 struct DrawContext {

@@ -1,7 +1,7 @@
 #include "drw/renderer.h"
 
-#include "drw/emitters.h"
-#include "drw/matrices.h"
+#include "drw/paint/emitters.h"
+#include "drw/geometry/matrices.h"
 
 #include <cmath>
 

@@ -2,10 +2,10 @@
 // rasterised and painted row by row.
 #pragma once
 
-#include "drw/draw_state.h"
-#include "drw/rasteriser.h"
-#include "drw/shape_query.h"
-#include "drw/stroker.h"
+#include "drw/paint/draw_state.h"
+#include "drw/scan/rasteriser.h"
+#include "drw/geometry/shape_query.h"
+#include "drw/geometry/stroker.h"
 
 #include <map>
 

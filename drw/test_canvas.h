@@ -2,7 +2,7 @@
 #pragma once
 
 #include "drw/context.h"
-#include "drw/emitters.h"
+#include "drw/paint/emitters.h"
 
 #include <memory>
 #include <vector>
