@@ -1,11 +1,11 @@
 // The exported interface: handles, their levels and configuration, and the whole denoising of a picture.
 #include "denoise/denoise.h"
 
-#include "denoise/memory_pool.h"
-#include "denoise/noise_config.h"
-#include "denoise/noise_estimate.h"
+#include "denoise/noise/noise_config.h"
+#include "denoise/noise/noise_estimate.h"
+#include "denoise/pools/memory_pool.h"
+#include "denoise/pools/worker_pool.h"
 #include "denoise/tile_driver.h"
-#include "denoise/worker_pool.h"
 
 #include <new>
 

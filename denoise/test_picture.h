@@ -3,7 +3,7 @@
 #pragma once
 
 #include "denoise/denoise.h"
-#include "denoise/image_formats.h"
+#include "denoise/image/image_formats.h"
 
 #include <cmath>
 #include <cstring>

@@ -1,8 +1,8 @@
 #include "denoise/tile_driver.h"
 
-#include "denoise/original_pixels.h"
+#include "denoise/image/original_pixels.h"
+#include "denoise/pools/worker_pool.h"
 #include "denoise/tile_pipeline.h"
-#include "denoise/worker_pool.h"
 
 #include <atomic>
 #include <optional>

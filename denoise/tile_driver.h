@@ -1,7 +1,7 @@
 // Private: cuts a picture into tiles and denoises them on all processors.
 #pragma once
 
-#include "denoise/noise_config.h"
+#include "denoise/noise/noise_config.h"
 #include "denoise/settings.h"
 
 namespace denoise {

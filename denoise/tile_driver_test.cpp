@@ -1,9 +1,9 @@
 #include "denoise/tile_driver.h"
 
-#include "denoise/original_pixels.h"
+#include "denoise/image/original_pixels.h"
+#include "denoise/image/tile_transfer.h"
 #include "denoise/test_picture.h"
 #include "denoise/tile_pipeline.h"
-#include "denoise/tile_transfer.h"
 
 #include <gtest/gtest.h>
 

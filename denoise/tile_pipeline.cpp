@@ -2,9 +2,9 @@
 // level is filtered while the pyramids are rebuilt from coarse to fine.
 #include "denoise/tile_pipeline.h"
 
-#include "denoise/level_filter.h"
-#include "denoise/pyramid.h"
-#include "denoise/tile_transfer.h"
+#include "denoise/filter/level_filter.h"
+#include "denoise/image/pyramid.h"
+#include "denoise/image/tile_transfer.h"
 #include "platform/vector_code.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 // Private: denoises one tile of a picture.
 #pragma once
 
-#include "denoise/noise_config.h"
+#include "denoise/noise/noise_config.h"
 #include "denoise/settings.h"
 
 namespace denoise {

@@ -1,7 +1,7 @@
 #include "drw/renderer.h"
 
-#include "drw/paint/emitters.h"
 #include "drw/geometry/matrices.h"
+#include "drw/paint/emitters.h"
 
 #include <cmath>
 

@@ -2,10 +2,10 @@
 // rasterised and painted row by row.
 #pragma once
 
-#include "drw/paint/draw_state.h"
-#include "drw/scan/rasteriser.h"
 #include "drw/geometry/shape_query.h"
 #include "drw/geometry/stroker.h"
+#include "drw/paint/draw_state.h"
+#include "drw/scan/rasteriser.h"
 
 #include <map>
 

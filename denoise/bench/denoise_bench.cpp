@@ -1,6 +1,6 @@
 // A picture of 24 megapixels on one core and on all of them, with the memory that it takes beyond the
 // picture, and the vector kernels beside their plain forms.
-#include "denoise/block_kernels.h"
+#include "denoise/filter/block_kernels.h"
 #include "denoise/test_picture.h"
 
 #include <benchmark/benchmark.h>

@@ -1,8 +1,8 @@
 // Private: answers a question about a shape from the lines that would be painted.
 #pragma once
 
-#include "drw/pixels/canvas.h"
 #include "drw/geometry/shape_lines.h"
+#include "drw/pixels/canvas.h"
 
 #include <optional>
 

@@ -1,8 +1,8 @@
 // Private: what the exported calls set and the stages of a shape read.
 #pragma once
 
-#include "drw/pixels/canvas.h"
 #include "drw/paint/painter_table.h"
+#include "drw/pixels/canvas.h"
 
 struct DrawState {
     DrawCanvasDesc canvas;

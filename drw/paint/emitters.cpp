@@ -1,7 +1,7 @@
 #include "drw/paint/emitters.h"
 
-#include "drw/scan/coverage.h"
 #include "drw/paint/painting.h"
+#include "drw/scan/coverage.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,8 +1,8 @@
 // Private: adds up the crossings of one row of units into the coverage of its pixels.
 #pragma once
 
-#include "drw/scan/cell_row.h"
 #include "drw/pixels/coverage_run.h"
+#include "drw/scan/cell_row.h"
 
 #include <span>
 

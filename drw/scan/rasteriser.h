@@ -1,9 +1,9 @@
 // Private: finds where lines cross the samples of a canvas, one row of units after the other.
 #pragma once
 
+#include "drw/geometry/shape_lines.h"
 #include "drw/pixels/canvas.h"
 #include "drw/scan/cell_row.h"
-#include "drw/geometry/shape_lines.h"
 
 class Rasteriser {
 public:

@@ -1,0 +1,186 @@
+// The energy of the detail around every place is counted against the luminance there. Many places of a
+// photograph are smooth, so for each luminance a frequent low energy is that of the noise.
+#include "denoise/noise/noise_estimate.h"
+
+#include "denoise/image/integral_images.h"
+#include "denoise/image/pyramid.h"
+#include "denoise/image/tile_transfer.h"
+#include "denoise/noise/noise_tables.h"
+#include "denoise/pools/worker_pool.h"
+
+#include <atomic>
+#include <cstring>
+
+namespace denoise {
+
+namespace {
+
+constexpr int kDetailMargin = 4; // half the window that the energy is taken over
+constexpr size_t kMemory = 3 << 20, kReserve = 8192;
+
+size_t PlaneMemory(Size tile, const Format& format, LevelCounts levels) {
+    const int margins = 4 << levels.Most();
+    const auto planeSize = [&](int level) {
+        const int margin = std::max(2 * (margins >> level), 8);
+        return size_t(RoundUp16((tile.width >> level) + margin)) * ((tile.height >> level) + margin);
+    };
+    size_t size = 0;
+    for (int i = 0; i <= levels.luminance; ++i)
+        size += planeSize(i);
+    for (int i = 0; i <= levels.chrominance; ++i)
+        size += 2 * planeSize(i) / (format.ColumnsPerChroma() * format.RowsPerChroma());
+    return size;
+}
+
+size_t TableMemory(Size tile) {
+    return size_t(6 * tile.height + 96) * RoundUp16(tile.width + 16);
+}
+
+// What the planes and tables of one tile take, with the headers and alignment of every allocation.
+size_t TileMemory(Size tile, const Format& format, LevelCounts levels) {
+    return PlaneMemory(tile, format, levels) + TableMemory(tile) + 16384;
+}
+
+Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) {
+    const int grain = 1 << levels.Most();
+    Size tile = {(image.width + grain - 1) / grain * grain, (image.height + grain - 1) / grain * grain};
+    const auto memory = [&] {
+        return size_t(levels.luminance + 2 * levels.chrominance) * 131072 +
+               PlaneMemory(tile, *image.format, levels) + TableMemory(tile) * processors;
+    };
+    while (memory() + kReserve > kMemory && (tile.width > grain || tile.height > grain))
+        (tile.width <= tile.height ? tile.height : tile.width) -= grain;
+    return tile;
+}
+
+void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminance, int shiftX, int shiftY,
+                   int level, const Histogram& histogram) {
+    constexpr int kWindow = 2 * kDetailMargin;
+    const int columns = detail.InnerWidth(), rows = detail.InnerHeight();
+    if (columns < 1 || rows < 1)
+        return;
+    const int stride = (columns + 24) & ~15;
+    const PoolArray<uint16_t> sums(pool, size_t(stride) * (rows + kWindow + 1));
+    const PoolArray<uint32_t> squares(pool, size_t(stride) * (rows + kWindow + 1));
+    IntegralImages(detail.Inner<int8_t>(-kDetailMargin, -kDetailMargin), detail.stride, sums.get(),
+                   squares.get(), stride, columns + kWindow, rows + kWindow);
+    for (int y = 0; y < rows; ++y) {
+        const uint16_t* sumTop = sums.get() + intptr_t(y) * stride;
+        const uint16_t* sumBottom = sumTop + kWindow * stride;
+        const uint32_t* squareTop = squares.get() + intptr_t(y) * stride;
+        const uint32_t* squareBottom = squareTop + kWindow * stride;
+        const uint8_t* values = luminance.Inner<uint8_t>(
+            -(kDetailMargin >> shiftX), ((y + kDetailMargin) >> shiftY) - (kDetailMargin >> shiftY));
+        for (int x = 0; x < columns; ++x) {
+            const auto sum =
+                static_cast<int16_t>(sumBottom[x + kWindow] - sumTop[x + kWindow] - sumBottom[x] + sumTop[x]);
+            const uint32_t square =
+                squareBottom[x + kWindow] - squareTop[x + kWindow] - squareBottom[x] + squareTop[x];
+            const uint32_t energy = (64 * square - sum * sum) >> (12 - level);
+            if (energy < kEnergies)
+                ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[energy];
+        }
+    }
+}
+
+// Counts some of the tiles; the counts of all are added up.
+class Counter {
+public:
+    Counter(DenoisePool* pool, LevelCounts levels, size_t tileMemory)
+        : levels_(levels), size_(size_t(levels.luminance + 2 * levels.chrominance) * kHistogramSize),
+          counts_(pool, size_), tileMemory_(tileMemory), memory_(pool, tileMemory) {
+        memset(counts_.get(), 0, size_ * sizeof(uint32_t));
+    }
+
+    Histogram Of(int channel, int level) const {
+        const int before = channel == 0 ? 0 : levels_.luminance + (channel - 1) * levels_.chrominance;
+        return {counts_.get() + (before + level) * kHistogramSize};
+    }
+
+    void Add(const Counter& other) {
+        for (size_t i = 0; i < size_; ++i)
+            counts_[i] += other.counts_[i];
+    }
+
+    void Count(const ImageView& image, const Rect& tile) {
+        DenoisePool* pool = PoolInit(memory_.get(), tileMemory_);
+        // One level more than is measured tells the luminance of a place.
+        PyramidSet set(pool, image, SampleType::kU8, tile, 4 << levels_.Most(), kDetailMargin,
+                       {levels_.luminance + 1, levels_.chrominance + 1});
+        ImportTile(image, set);
+        for (ChannelPyramid& channel : set.channels)
+            Decompose(channel);
+        const Plane& luminance = set.channels[0].lowPass[levels_.luminance];
+        for (int c = 0; c < 3; ++c) {
+            const int halvedX = c > 0 && image.format->ColumnsPerChroma() > 1;
+            const int halvedY = c > 0 && image.format->RowsPerChroma() > 1;
+            for (int level = 0; level < levels_.Of(c); ++level) {
+                const int shift = levels_.luminance - level;
+                CountEnergies(pool, set.channels[c].detail[level], luminance, shift - halvedX,
+                              shift - halvedY, level, Of(c, level));
+            }
+        }
+    }
+
+private:
+    static constexpr size_t kHistogramSize = kLuminanceValues * kEnergies;
+
+    LevelCounts levels_;
+    size_t size_;
+    PoolArray<uint32_t> counts_;
+    size_t tileMemory_;
+    PoolArray<uint8_t> memory_;
+};
+
+// As many as can work at once, and as there is memory for, but at least one.
+std::vector<Counter> MakeCounters(DenoisePool* pool, LevelCounts levels, size_t tileMemory, int wanted) {
+    constexpr int kMost = 8; // each takes 3 megabytes
+    std::vector<Counter> counters;
+    try {
+        for (int i = 0; i < std::min(wanted, kMost); ++i)
+            counters.emplace_back(pool, levels, tileMemory);
+    } catch (const Failure&) {
+        if (counters.empty())
+            throw;
+    }
+    return counters;
+}
+
+} // namespace
+
+void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config) {
+    config.Lay(levels);
+    WorkerPool& workers = WorkerPool::Shared();
+    const Size step = ChooseTileSize(image, levels, workers.Runners());
+    const int columns = (image.width + step.width - 1) / step.width;
+    const int tiles = columns * ((image.height + step.height - 1) / step.height);
+    std::vector<Counter> counters = MakeCounters(pool, levels, TileMemory(step, *image.format, levels),
+                                                 std::min(tiles, workers.Runners()));
+
+    std::atomic<int> next = 0;
+    std::atomic<int32_t> failure = 0;
+    workers.Run(static_cast<int>(counters.size()), [&](int index, int) {
+        for (int tile = next++; tile < tiles && failure == 0; tile = next++) {
+            const int left = tile % columns * step.width, top = tile / columns * step.height;
+            try {
+                counters[index].Count(image, {left, top, std::min(left + step.width, image.width),
+                                              std::min(top + step.height, image.height)});
+            } catch (const Failure& reason) {
+                failure = reason.code;
+            }
+        }
+    });
+    if (failure != 0)
+        throw Failure{failure};
+
+    for (size_t i = 1; i < counters.size(); ++i)
+        counters[0].Add(counters[i]);
+    std::vector<Histogram> histograms;
+    for (int c = 0; c < 3; ++c) {
+        for (int level = 0; level < levels.Of(c); ++level)
+            histograms.push_back(counters[0].Of(c, level));
+    }
+    ExtractTables(histograms.data(), levels, config);
+}
+
+} // namespace denoise
