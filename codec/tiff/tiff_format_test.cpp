@@ -207,6 +207,7 @@ TEST(TiffMetadata, FilesWithLongOffsets) {
         TIFF* tiff = TIFFOpen(path.c_str(), "r+");
         ASSERT_TRUE(tiff && TIFFIsBigTIFF(tiff));
         uint64_t exifOffset = 0;
+        TIFFFreeDirectory(tiff); // libtiff would lose what it has read
         TIFFCreateEXIFDirectory(tiff);
         TIFFSetField(tiff, EXIFTAG_EXPOSURETIME, 0.25);
         TIFFSetField(tiff, EXIFTAG_DATETIMEORIGINAL, "2020:01:02 03:04:05");
