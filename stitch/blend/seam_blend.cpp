@@ -29,7 +29,7 @@ struct SeamBlender::Band {
     // Beyond its ends the seam runs straight on: the pictures meet there too, if only in a corner.
     Band(const SeamLine& seam, int half, int width, int rows)
         : half(half), width(width), rows(rows), columns(rows), broken(rows) {
-        mixed.fill(Plane<uint8_t>(width, rows));
+        ParallelFor(kChannels, [&](int c) { mixed[c] = Plane<uint8_t>(width, rows); });
         int known = -1;
         for (int row = 0; row < rows; row++) {
             const uint16_t column = seam.Holds(row) ? seam.Column(row) : SeamLine::kNoColumn;
@@ -90,7 +90,7 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     if (WidthOf(overlap_) < kSmallestOverlap || HeightOf(overlap_) < kSmallestOverlap)
         return 0;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
-    const SeamMap map = MeasureDifference();
+    SeamMap map = MeasureDifference();
     if (!ReportProgress(search.At(1, 2)))
         return kStitchCancelled;
     const SeamLine seam = FindSeam(map);
@@ -100,13 +100,16 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
         return error;
     if (!ReportProgress(search.end))
         return kStitchCancelled;
-    return BlendBand(map, seam, SelectCudaDevice(), {search.end, band.end});
+    if (const int error = BlendBand(map, seam, SelectCudaDevice(), {search.end, band.end}))
+        return error;
+    return session_.files.ParkWords(JoinsStrips() ? entry.composed.stripSeamMap : entry.composed.seamMap,
+                                    std::move(map.cells), map.width, map.height);
 }
 
 int SeamBlender::Reblend(const RECT& overlap, ImageEntry& entry, bool sideBySide, SeamPull pull, bool preview,
                          bool& changed, uint16_t* path) {
     SetOverlap(overlap, sideBySide);
-    const bool strips = !sideBySide && session_.grid.mode == kLayoutTiles;
+    const bool strips = JoinsStrips();
     std::vector<uint16_t>& kept = strips ? entry.composed.stripSeam : entry.composed.seam;
     SeamMap map;
     if (!session_.files.LoadWords(strips ? entry.composed.stripSeamMap : entry.composed.seamMap, map.cells,
@@ -158,7 +161,7 @@ SeamMap SeamBlender::MeasureDifference() const {
 // For the day when somebody moves the seam by hand.
 int SeamBlender::KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine& seam) {
     ComposedPicture& composed = entry.composed;
-    const bool strips = !sideBySide_ && session_.grid.mode == kLayoutTiles;
+    const bool strips = JoinsStrips();
     if (strips) {
         // A strip of tiles is no picture of its own, so what it shows here is kept as well.
         for (auto [layer, parked] : {std::pair(&a_, &composed.upperOverlap),
@@ -171,9 +174,6 @@ int SeamBlender::KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine&
                 return error;
         }
     }
-    if (const int error = session_.files.ParkWords(strips ? composed.stripSeamMap : composed.seamMap,
-                                                   map.cells, map.width, map.height))
-        return error;
     std::vector<uint16_t>& kept = strips ? composed.stripSeam : composed.seam;
     kept.assign(map.height + 2, 0); // a seam led elsewhere may grow up to this
     std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());

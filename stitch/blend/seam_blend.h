@@ -28,6 +28,7 @@ private:
 
     void SetOverlap(const RECT& overlap, bool sideBySide);
     SeamMap MeasureDifference() const;
+    bool JoinsStrips() const { return !sideBySide_ && session_.grid.mode == kLayoutTiles; }
     int KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine& seam);
     int BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand band);
     bool Mix(const SeamMap& map, Band& band, ProgressBand progress) const;

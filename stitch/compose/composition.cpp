@@ -69,6 +69,7 @@ private:
 };
 
 int RunVariant(Compositor& compositor, int projection) {
+    const BlockRecycling recycling;
     switch (projection) {
     case kProjectionPlanar:
         return compositor.Planar();

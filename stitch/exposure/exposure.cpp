@@ -51,13 +51,22 @@ ToneSpread Spread(const ColourHistograms& colours) {
 }
 
 void CountLevels(CImage& picture, const RECT& rect, ColourHistograms& colours) {
+    constexpr int kRows = 128; // of one piece of work
+    std::vector<ColourHistograms> parts((HeightOf(rect) + kRows - 1) / kRows);
+    ParallelFor(static_cast<int>(parts.size()), [&](int part) {
+        const int first = rect.top + part * kRows, last = std::min<int>(first + kRows, rect.bottom);
+        for (int y = first; y < last; y++) {
+            const uint8_t* pixel = picture.Row(y) + 3 * rect.left;
+            for (int x = rect.left; x < rect.right; x++, pixel += 3)
+                for (int c = 0; c < kChannels; c++)
+                    parts[part][c][pixel[c]]++;
+        }
+    });
     colours = {};
-    for (int y = rect.top; y < rect.bottom; y++) {
-        const uint8_t* pixel = picture.Row(y) + 3 * rect.left;
-        for (int x = rect.left; x < rect.right; x++, pixel += 3)
-            for (int c = 0; c < kChannels; c++)
-                colours[c][pixel[c]]++;
-    }
+    for (const ColourHistograms& part : parts)
+        for (int c = 0; c < kChannels; c++)
+            for (int v = 0; v < 256; v++)
+                colours[c][v] += part[c][v];
 }
 
 RECT Reduced(const RECT& r, int level, const CImage& picture) {

@@ -3,6 +3,7 @@
 #include "stitch/order/keypoints.h"
 
 #include "platform/parallel.h"
+#include "platform/system/memory.h"
 
 #include <algorithm>
 #include <cmath>
@@ -96,6 +97,7 @@ struct SiftContext::Gradients {
         width = from.width;
         height = from.height;
         const int levels = kLastSearched - kFirstSearched + 1;
+        ReserveInLargePages(samples, size_t(levels) * width * height);
         samples.assign(size_t(levels) * width * height, {0, 0});
         ParallelFor(levels * height, [&](int item) {
             const int level = item / height, y = item % height;
@@ -229,6 +231,7 @@ struct SiftContext::Gradients {
 void SiftContext::SubtractLevels() {
     for (Octave& octave : octaves_) {
         const size_t samples = size_t(octave.width) * octave.height;
+        ReserveInLargePages(octave.differences, samples * (kLevels - 1));
         octave.differences.resize(samples * (kLevels - 1));
         ParallelFor(kLevels - 1, [&](int level) {
             const float* finer = octave.gaussian.data() + level * samples;
@@ -312,7 +315,7 @@ int SiftContext::Detect(int from, int to, const KeypointProgress& progress) try 
     SubtractLevels();
     const std::vector<SiftKeypoint> candidates = FindExtrema();
     for (Octave& octave : octaves_)
-        octave.differences = {};
+        octave.differences = std::vector<float>();
 
     Gradients gradients;
     float percent = float(built);

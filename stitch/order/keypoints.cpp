@@ -1,6 +1,7 @@
 // The scale space of a picture region: octaves of Gaussian levels, each blurred once more from the last.
 #include "stitch/order/keypoints.h"
 
+#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 #include "stitch/session/rows.h"
 
@@ -133,7 +134,7 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
         if (progress(int(percent)))
             return false;
         octaves_.clear();
-        grey_ = {};
+        grey_ = std::vector<float>();
         return true;
     };
     if (stopped(float(from)))
@@ -146,7 +147,9 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
     std::vector<float> work(4 * grey_.size());
     for (int o = 0; o < octaveCount_; ++o) {
         const int width = 2 * width_ >> o, height = 2 * height_ >> o;
-        octaves_.push_back({width, height, std::vector<float>(size_t(kLevels) * width * height), {}});
+        std::vector<float>& gaussian = octaves_.emplace_back(Octave{width, height, {}, {}}).gaussian;
+        ReserveInLargePages(gaussian, size_t(kLevels) * width * height);
+        gaussian.resize(size_t(kLevels) * width * height);
     }
     if (stopped(from + 0.08f * range))
         return -1;
@@ -178,6 +181,6 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
                            baseSigma * std::exp2(float(n) / kLevelsPerOctave));
         }
     }
-    grey_ = {};
+    grey_ = std::vector<float>();
     return stopped(float(to)) ? -1 : 0;
 }

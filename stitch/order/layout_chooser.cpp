@@ -17,9 +17,10 @@ constexpr double kClose = 0.21;    // of the better cost
 constexpr int kKeypointSide = 512; // the smallest picture is compared at the first level below this size
 constexpr int kLongestOpenRow = 8; // a longer row may be a ring
 
-// The first three arrangements take the whole run of progress. Through all that follows the host hears the
-// beginning of the next run, and may cancel; anything more would look to it like a run of its own.
-constexpr ProgressBand kBetweenRuns{0, 0};
+// The host hears all of it as one run. Keypoints take most of the time.
+constexpr ProgressBand kArranging{0, 10}, kLooking{10, 80}, kClosing{80, 100};
+// For what is needed only now and then.
+constexpr ProgressBand kDoubting{kLooking.end, kLooking.end};
 
 struct Offset {
     int dx, dy;
@@ -38,10 +39,10 @@ public:
         const Arrangement* chosen = nullptr;
         int error = ArrangeAll(nullptr);
         if (!error)
-            error = FindConfirmed(session_.keypointLevel, chosen);
+            error = FindConfirmed(session_.keypointLevel, kLooking, chosen);
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
         if (!error && !chosen && session_.keypointLevel > session_.finestLevel)
-            error = FindConfirmed(session_.keypointLevel - 1, chosen);
+            error = FindConfirmed(session_.keypointLevel - 1, kDoubting, chosen);
         if (error || !chosen)
             return error ? error : kStitchNoArrangement;
 
@@ -56,16 +57,16 @@ public:
         session_.grid.mode = layout;
         if (!session_.IsPlanar())
             session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
-        return ApplyArrangement(session_, *chosen, kBetweenRuns);
+        return ApplyArrangement(session_, *chosen, {kClosing.end, kClosing.end});
     }
 
 private:
     int ArrangeAll(const ImageOrderer::Witness& witness) {
         const int count = session_.grid.count;
         ImageOrderer orderer(session_, witness);
-        auto arrange = [&](int layout, ProgressBand band, Arrangement& found) {
-            // Only the first try shows as progress.
-            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kBetweenRuns : band, found);
+        auto arrange = [&](int layout, ProgressBand share, Arrangement& found) {
+            const ProgressBand band{kArranging.At(share.start, 100), kArranging.At(share.end, 100)};
+            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kDoubting : band, found);
         };
         // A grid needs at least two rows of two.
         const bool gridPossible = count > 3 && !IsPrime(count);
@@ -81,9 +82,9 @@ private:
     }
 
     // When none of the arrangements is confirmed, they are made again of confirmed links alone.
-    int FindConfirmed(int level, const Arrangement*& chosen) {
+    int FindConfirmed(int level, ProgressBand band, const Arrangement*& chosen) {
         OverlapWitness witness(session_, level);
-        int error = witness.Look();
+        int error = witness.Look(band);
         if (!error)
             error = ChooseConfirmed(witness, chosen);
         if (error || chosen)
@@ -202,11 +203,12 @@ private:
             return 0;
         const bool coarse = row_.slots.size() > 20 && double(offset.dx) / width_ < 0.4;
         const int level = std::max(session_.keypointLevel - (coarse ? 0 : 1), session_.finestLevel);
-        return Overlap(last, row_.slots.front(), offset, level);
+        return Overlap(last, row_.slots.front(), offset, level, kClosing);
     }
 
     // Whether two pictures show the same scene where the second lies at the offset from the first.
-    int Overlap(const OrderSlot& first, const OrderSlot& second, const Offset& offset, int level) {
+    int Overlap(const OrderSlot& first, const OrderSlot& second, const Offset& offset, int level,
+ ProgressBand band = kDoubting) {
         ImageEntry* const entries[] = {&session_.grid.entries[first.picture],
                                        &session_.grid.entries[second.picture]};
         const int scale = 1 << (session_.coarsestLevel - level);
@@ -218,19 +220,18 @@ private:
                                Intersect(whole[1], Moved(whole[0], -dx, -dy))};
         std::optional<SiftContext> regions[2];
         for (int i = 0; i < 2; ++i)
-            if (const int error = FindKeypoints(*entries[i], level, shared[i], regions[i]))
+            if (const int error = FindKeypoints(*entries[i], level, shared[i], {band.At(i, 2), band.At(i + 1, 2)}, regions[i]))
                 return error;
         return SiftMatchContexts(*regions[0], *regions[1]).empty() ? 0 : 1;
     }
 
-    int FindKeypoints(ImageEntry& entry, int level, const RECT& region, std::optional<SiftContext>& found) {
+    int FindKeypoints(ImageEntry& entry, int level, const RECT& region, ProgressBand band, std::optional<SiftContext>& found) {
         LevelPicture picture(session_, entry, level);
         if (picture.Error())
             return picture.Error();
         found.emplace(SiftImageDesc{WidthOf(region), HeightOf(region), picture->Stride(),
                                     picture->Row(region.top) + 3 * region.left});
-        // Nobody knows how many pairs will be asked about: the host hears 0 and may cancel.
-        return found->Detect(0, 0, ReportProgress);
+        return found->Detect(band.start, band.end, ReportProgress);
     }
 
     StitchSession& session_;

@@ -3,9 +3,12 @@
 #include "platform/parallel.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <memory>
 #include <numeric>
+#include <thread>
+#include <utility>
 
 namespace {
 
@@ -26,9 +29,12 @@ int KeypointsIn(const SiftContext& picture, const RECT& area) {
 
 } // namespace
 
-int OverlapWitness::Look() {
+int OverlapWitness::Look(ProgressBand band) {
     const int count = session_.grid.count;
     pictures_.assign(count, std::nullopt);
+    const std::thread::id caller = std::this_thread::get_id();
+    std::atomic<int> percents = 0; // of all pictures together
+    std::atomic<bool> isCancelled = false;
     for (int first = 0; first < count; first += kPicturesAtOnce) {
         const int batch = std::min(kPicturesAtOnce, count - first);
         for (int i = first; i < first + batch; ++i) {
@@ -39,11 +45,20 @@ int OverlapWitness::Look() {
                 SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
         }
         const auto detect = [&](int i) {
-            if (pictures_[first + i]->Detect(0, 0, [](int) { return true; }) != 0)
+            int own = 0;
+            const auto goOn = [&](int percent) {
+                if (percent > own) {
+                    percents += percent - std::exchange(own, percent);
+                    if (std::this_thread::get_id() == caller && !band.Report(percents, 100 * count))
+                        isCancelled = true;
+                }
+                return !isCancelled;
+            };
+            if (pictures_[first + i]->Detect(0, 100, goOn) == kStitchNoMemory)
                 throw std::bad_alloc();
         };
-        // The arrangements have taken the whole run of progress: the host hears 0 and may cancel.
-        if (!ParallelFor(batch, detect, [](int) { return ReportProgress(0); }))
+        ParallelFor(batch, detect);
+        if (isCancelled || !band.Report(first + batch, count))
             return kStitchCancelled;
     }
     return 0;

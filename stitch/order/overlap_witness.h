@@ -14,7 +14,7 @@ public:
     OverlapWitness(StitchSession& session, int level) : session_(session), level_(level) {}
 
     // Finds the keypoints of every picture. 0, or an error.
-    int Look();
+    int Look(ProgressBand band);
 
     // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
     // Pictures are named by their index in the list.

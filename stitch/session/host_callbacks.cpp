@@ -2,7 +2,10 @@
 
 #include "platform/system/memory.h"
 
+#include <algorithm>
+#include <mutex>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -22,6 +25,61 @@ void FreeGlobal(void* block) {
 StitchCallbacks host{nullptr,        nullptr,    nullptr,      nullptr,   nullptr,
                      AllocateGlobal, LockGlobal, UnlockGlobal, FreeGlobal};
 void* earlierUserData = nullptr;
+
+// Recycled blocks come in multiples of this, so that the tiles of a stitch fit into each other's.
+constexpr uint64_t kRecycledStep = 16 << 20;
+
+struct LargeBlock {
+    void* block;
+    uint64_t bytes;
+    bool isSpare;
+};
+
+std::mutex recyclingLock;
+bool isRecycling = false;
+std::vector<LargeBlock> largeBlocks; // those that were made while it is
+
+void* AllocateFromHost(uint64_t bytes) {
+    return bytes <= UINT32_MAX ? host.allocate(static_cast<uint32_t>(bytes)) : nullptr;
+}
+
+void FreeSpares() {
+    std::erase_if(largeBlocks, [](const LargeBlock& large) {
+        if (large.isSpare)
+            host.free(large.block);
+        return large.isSpare;
+    });
+}
+
+void* AllocateRecycled(uint64_t bytes) {
+    LargeBlock* best = nullptr;
+    for (LargeBlock& large : largeBlocks)
+        if (large.isSpare && large.bytes >= bytes && large.bytes / 2 < bytes &&
+            (!best || large.bytes < best->bytes))
+            best = &large;
+    if (best) {
+        best->isSpare = false;
+        return best->block;
+    }
+    // Of the spares that don't fit, as much goes as comes: memory doesn't fill with odd sizes.
+    for (uint64_t freed = 0; freed < bytes;) {
+        const auto spare = std::ranges::find_if(largeBlocks, &LargeBlock::isSpare);
+        if (spare == largeBlocks.end())
+            break;
+        freed += spare->bytes;
+        host.free(spare->block);
+        largeBlocks.erase(spare);
+    }
+    largeBlocks.reserve(largeBlocks.size() + 1);
+    const uint64_t rounded = (bytes + kRecycledStep - 1) / kRecycledStep * kRecycledStep;
+    void* block = AllocateFromHost(rounded);
+    if (!block) {
+        FreeSpares();
+        return AllocateFromHost(bytes);
+    }
+    largeBlocks.push_back({block, rounded, false});
+    return block;
+}
 
 } // namespace
 
@@ -70,7 +128,8 @@ int FetchHostResult(void* block) {
 }
 
 void* AllocateBlock(uint64_t bytes) {
-    return bytes <= UINT32_MAX ? host.allocate(static_cast<uint32_t>(bytes)) : nullptr;
+    const std::lock_guard guard(recyclingLock);
+    return isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
 }
 
 void* LockBlock(void* block) {
@@ -83,6 +142,26 @@ void UnlockBlock(void* block) {
 }
 
 void FreeBlock(void* block) {
-    if (block)
-        host.free(block);
+    if (!block)
+        return;
+    std::unique_lock guard(recyclingLock);
+    if (const auto large = std::ranges::find(largeBlocks, block, &LargeBlock::block);
+        large != largeBlocks.end()) {
+        large->isSpare = true;
+        return;
+    }
+    guard.unlock();
+    host.free(block);
+}
+
+BlockRecycling::BlockRecycling() {
+    const std::lock_guard guard(recyclingLock);
+    isRecycling = true;
+}
+
+BlockRecycling::~BlockRecycling() {
+    const std::lock_guard guard(recyclingLock);
+    isRecycling = false;
+    FreeSpares();
+    largeBlocks.clear();
 }

@@ -38,6 +38,15 @@ void* LockBlock(void* block);
 void UnlockBlock(void* block);
 void FreeBlock(void* block);
 
+// While one of these lives, large blocks that are freed serve the next requests of about their size: fresh
+// memory costs the system more time than most of the work that is done in it. One at a time.
+class BlockRecycling {
+public:
+    BlockRecycling();
+    BlockRecycling(const BlockRecycling&) = delete;
+    ~BlockRecycling();
+};
+
 // The body of an exported function: running out of memory becomes its code.
 template <class Body>
 int32_t Guarded(Body body) {

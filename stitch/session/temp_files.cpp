@@ -1,7 +1,6 @@
 #include "stitch/session/temp_files.h"
 
 #include "platform/kernel/files.h"
-#include "platform/system/memory.h"
 #include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
@@ -235,14 +234,11 @@ int TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const Coverag
     });
 }
 
-int TempFileCache::ParkWords(int& number, const std::vector<uint16_t>& words, int width, int height) {
-    std::vector<uint16_t> values;
-    ReserveInLargePages(values, words.size());
-    values.assign(words.begin(), words.end());
+int TempFileCache::ParkWords(int& number, std::vector<uint16_t> words, int width, int height) {
     number = ReserveNumber();
     if (number < 0)
         return kStitchFailed;
-    return StartWriter([this, number = number, values = std::move(values), width, height] {
+    return StartWriter([this, number = number, values = std::move(words), width, height] {
         SaveWords(number, values.data(), width, height);
     });
 }

@@ -39,7 +39,7 @@ public:
     // Reserves two numbers and saves copies of a tile and its mask in the background. 0, -2 or -4.
     int Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask);
     // Reserves a number and saves the map in the background. 0, -2 or -4.
-    int ParkWords(int& number, const std::vector<uint16_t>& words, int width, int height);
+    int ParkWords(int& number, std::vector<uint16_t> words, int width, int height);
 
     void WaitForWriters();
 

@@ -1,8 +1,8 @@
 #include "stitch/warp/sampling.h"
 
 #include "platform/parallel.h"
-#include "platform/system/memory.h"
 #include "platform/vector_code.h"
+#include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
 #include <cstring>
@@ -93,15 +93,21 @@ VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& pl
 
 Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
     : width_(source.Width()), height_(source.Height()), offset_(offset),
-      pixels_(std::make_unique_for_overwrite<uint32_t[]>(size_t(width_) * height_)) {
-    PreferLargePages(pixels_.get(), sizeof(uint32_t) * width_ * height_);
+      block_(AllocateBlock(sizeof(uint32_t) * width_ * height_), FreeBlock),
+      pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
+    if (!pixels_)
+        throw std::bad_alloc();
     ParallelFor(height_, [&](int y) {
         const uint8_t* from = source.Row(y);
-        uint32_t* to = pixels_.get() + size_t(y) * width_;
+        uint32_t* to = pixels_ + size_t(y) * width_;
         for (int x = 0; x < width_; x++, from += 3)
             to[x] = tables ? tables[0][from[0]] | tables[1][from[1]] << 8 | tables[2][from[2]] << 16
                            : from[0] | from[1] << 8 | from[2] << 16;
     });
+}
+
+Sampler::~Sampler() {
+    UnlockBlock(block_.get());
 }
 
 void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixels, uint8_t* bits,
@@ -110,6 +116,6 @@ void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixe
     for (int done = 0; done < count; done += kStretch) {
         const int length = std::min(kStretch, count - done);
         FindPlaces(x + done, y + done, length, width_, height_, places);
-        ReadPlaces(pixels_.get(), width_, places, length, offset_, pixels + 3 * done, bits, first + done);
+        ReadPlaces(pixels_, width_, places, length, offset_, pixels + 3 * done, bits, first + done);
     }
 }

@@ -10,6 +10,7 @@ class Sampler {
 public:
     // Without tables the picture stays as it is. The offset is added to every channel in the end.
     Sampler(const CImage& source, const uint8_t (*tables)[256], int offset);
+    ~Sampler();
 
     // Writes the pixels whose points (x, y) the picture holds, and marks them in the mask's row, where the
     // first of them is bit `first`. The others stay as they are.
@@ -18,5 +19,6 @@ public:
 
 private:
     int width_, height_, offset_;
-    std::unique_ptr<uint32_t[]> pixels_; // blue in the low byte
+    std::unique_ptr<void, void (*)(void*)> block_;
+    uint32_t* pixels_; // blue in the low byte
 };
