@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <fcntl.h>
 #include <fstream>
-#include <iterator>
 #include <mutex>
 #include <sys/file.h>
 #include <unistd.h>
@@ -42,7 +41,10 @@ std::u16string Decode(const std::string& bytes) {
 // A file that is not there has no lines; one that can't be read must not be taken for empty and written anew.
 Lines ReadLines(const std::filesystem::path& path, bool* failed = nullptr) {
     std::ifstream file(path, std::ios::binary);
-    const std::u16string text = Decode(std::string(std::istreambuf_iterator(file), {}));
+    std::string bytes;
+    for (char piece[4096]; file.read(piece, sizeof piece).gcount() > 0;)
+        bytes.append(piece, static_cast<size_t>(file.gcount()));
+    const std::u16string text = Decode(bytes);
     std::error_code error;
     if (failed)
         *failed = file.bad() || (!file.is_open() && (std::filesystem::exists(path, error) || error));
