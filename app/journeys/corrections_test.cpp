@@ -276,6 +276,49 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
     });
 }
 
+TEST_F(Corrections, SavingThemAtTheEndLeavesOutTheBlackEdges) {
+    Start(AddPictures(kRow), [&] {
+        DismissSplash();
+        WaitForPanorama();
+        const SIZE cropped = SizeToSave();
+        OpenCorrections();
+        Click("rado_rado_text1");
+        Click(BesideSeam(1));
+        WaitForSeamPoints(1, 1);
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        Click("butn_Ok");
+        WaitForEnd();
+        const DecodedPicture saved = ReadJpeg(Pictures("Panorama 1.JPG"));
+        EXPECT_EQ(saved.width, cropped.cx);
+        EXPECT_EQ(saved.height, cropped.cy);
+    });
+}
+
+TEST_F(Corrections, ASeamTakesNoMoreThanItsMostPoints) {
+    desktop.screen = {1920, 1080};
+    WithOverlapsOf({"pair", 2, 1, kRow.size, 25, 0, 9}, [&] {
+        Click("rado_rado_text1");
+        const RECT area = SeamLines().at(0).Overlap();
+        // On one line, for the seam can't turn sharply. Where it runs already, it takes no point.
+        const POINT top = OnScreen({area.left + WidthOf(area) / 3, area.top + HeightOf(area) / 8});
+        const auto count = [] { return SeamLines()[0].Edits().points.size(); };
+        POINT at = top;
+        for (int tries = 0; count() < kMostEditPoints; tries++) {
+            ASSERT_LT(tries, 100) << count();
+            const size_t before = count();
+            Click(at);
+            WaitForPage(kPageFineTune);
+            at = count() > before ? POINT{at.x + (tries % 2 ? 9 : -9), at.y + 14} : POINT{at.x, at.y + 2};
+        }
+        const std::string pixels = ShownPixels();
+        Click(at);
+        AnswerMessage(kStringTooManyPoints);
+        EXPECT_EQ(count(), 31u);
+        EXPECT_TRUE(ShownPixels() == pixels);
+    });
+}
+
 TEST_F(Corrections, ASecondStartAsksBeforeItDiscardsThem) {
     const std::vector<std::string> column = AddPictures(kColumn);
     WithOverlapsOf(kRow, [&] {

@@ -35,6 +35,17 @@ struct LongWork {
     bool shouldEnd = false, wasCancelled = false;
 };
 
+TEST_F(Dialogs, ATipGoesWhenOneOpens) {
+    Start({}, [] {
+        DismissSplash();
+        PointAt(MiddleOf(PlaceOf(Control("chck_CropMarquee"))));
+        WaitFor("the tip", IsTipShown);
+        OpenMessage(kStringNoMemory, kIconError);
+        EXPECT_FALSE(IsTipShown());
+        Click("butn_ok");
+    });
+}
+
 TEST_F(Dialogs, AMessageIsAnsweredByKeyOrButton) {
     const struct {
         uint32_t flags;

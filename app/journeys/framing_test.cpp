@@ -275,4 +275,20 @@ TEST_F(Journey, AColumnIsFramedUpright) {
     });
 }
 
+TEST_F(Framing, AFrameThatCouldNotBeSavedIsRefusedAtOnce) {
+    constexpr SIZE kNearlyTooWide = {59990, 130};
+    InOwnProcess([&] { DrawSphere(Pictures("wide.jpg"), {kNearlyTooWide.cx / 70, kNearlyTooWide.cy}, 70); });
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("wide.jpg"));
+        for (const char* control : {"butn_frame", "chck_border"}) {
+            Click(control);
+            AnswerMessage(kStringPanoramaTooLarge);
+            WaitForPage(kPageFrame);
+            EXPECT_FALSE(IsChecked("chck_border"));
+            EXPECT_EQ(ShownSize().cx, kNearlyTooWide.cx);
+        }
+    });
+}
+
 } // namespace

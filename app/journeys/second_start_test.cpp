@@ -56,6 +56,17 @@ TEST_F(SecondStart, HandsItsPicturesOverUnlessTheUserDeclines) {
     });
 }
 
+TEST_F(SecondStart, LosesNoPicturesInSilenceWhenTheSettingsCannotBeWritten) {
+    fs::create_directories(SettingsFile());
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start(row, [&] {
+        WaitForPanorama();
+        EXPECT_EQ(StartAgain(row), 0);
+        AnswerMessage(kStringCacheNotWritten);
+        WaitForPanorama();
+    });
+}
+
 TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
     const std::vector<std::string> row = AddPictures(kRow);
     Start({}, [&] {

@@ -1,45 +1,29 @@
 // A picture of 100 megapixels on the result page. For every step: how long it takes, and the longest time for
 // which the windows stand still without the progress dialog and with it. LARGE_PICTURE_ROWS sets another
 // height.
+#include "app/journeys/bench/timing.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/result/export/export_settings.h"
-#include "app/shell/dialogs/progress_dialog.h"
 #include "platform/rects.h"
-#include "platform/windows/timers.h"
 
-#include <chrono>
 #include <filesystem>
 #include <sys/resource.h>
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using LargePicture = Journey;
 
-Clock::time_point lastTick;
-bool hadProgress;
-Clock::duration longestStop[2]; // by whether the progress dialog was open
-
-void Tick(HWND, UINT, uintptr_t, DWORD) {
-    const Clock::time_point now = Clock::now();
-    Clock::duration& longest = longestStop[std::exchange(hadProgress, ProgressIsOpen())];
-    longest = std::max(longest, now - std::exchange(lastTick, now));
-}
-
 void Measure(const char* what, const std::function<void()>& step) {
-    const auto milliseconds = [](Clock::duration time) {
-        return std::chrono::duration<double, std::milli>(time).count();
-    };
-    const Clock::time_point start = lastTick = Clock::now();
-    longestStop[0] = longestStop[1] = {};
-    step();
-    Settle();
+    double seconds = 0;
+    const Stops stops = LongestStopsDuring([&] {
+        seconds = SecondsFor(step);
+        Settle();
+    });
     rusage usage = {};
     getrusage(RUSAGE_SELF, &usage);
-    std::printf("%-22s %6.0f ms, stops %5.0f and %5.0f ms, most memory so far %5ld MB\n", what,
-                milliseconds(Clock::now() - start), milliseconds(longestStop[0]),
-                milliseconds(longestStop[1]), usage.ru_maxrss / 1024);
+    std::printf("%-22s %6.0f ms, stops %5.0f and %5.0f ms, most memory so far %5ld MB\n", what, 1000 * seconds,
+                1000 * stops.withoutBar, 1000 * stops.withBar, usage.ru_maxrss / 1024);
 }
 
 void PressAndWait(const char* key) {
@@ -93,7 +77,6 @@ TEST_F(LargePicture, IsLookedAtEditedAndSaved) {
     InOwnProcess([&] { DrawSphere(Home("large.jpg"), {2000, rows ? std::atoi(rows) : 2000}, 25); });
     Start({}, [&] {
         DismissSplash();
-        SetTimer(nullptr, 0, 10, Tick);
         Measure("open", [&] { OpenPicture(Home("large.jpg")); });
         Look();
         for (const ExportType type : {kExportJpeg, kExportTiff}) {

@@ -1,5 +1,6 @@
 // Photographs of 24 megapixels from the folder to the panorama. Times are given in "decodes": what libjpeg
-// needs for the same files, one after another on one core.
+// needs for the same files, one after another on one core. LARGE_STITCH_FOLDER names a folder with five
+// photographs that serve in place of the drawn ones.
 #include "app/journeys/bench/timing.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
@@ -51,22 +52,42 @@ void PressEnterAndWait() {
     WaitForPanorama();
 }
 
+void MeasureStitch(double decode) {
+    const Stops stops = LongestStopsDuring([&] { Print("stitch", SecondsFor(PressEnterAndWait), decode); });
+    std::printf("longest stop %.2f s, under the bar %.2f s\n", stops.withoutBar, stops.withBar);
+}
+
+void MeasureCancel(int percent, double decode) {
+    Press("Return");
+    WaitFor("the stitch", [&] { return ProgressIsOpen() && std::atoi(TextOf("view").c_str()) >= percent; });
+    const double seconds = SecondsFor([] {
+        Press("Esc");
+        WaitForPage(kPageStep1);
+    });
+    Print(("cancel at " + std::to_string(percent) + " %").c_str(), seconds, decode);
+}
+
 TEST_F(LargeStitch, FivePictures) {
-    const std::vector<std::string> row = AddPictures(kRow, kEnlargement);
-    // Grain, without which the files would be far smaller and quicker to decode than a camera's.
-    ASSERT_TRUE(RunCommand("mogrify -attenuate 0.3 +noise Gaussian -quality 92 " + Pictures("row/*")));
+    std::vector<std::string> row;
+    if (const char* folder = std::getenv("LARGE_STITCH_FOLDER")) {
+        fs::copy(folder, Pictures("row"));
+        for (const fs::directory_entry& file : fs::directory_iterator(Pictures("row")))
+            row.push_back(file.path());
+    } else {
+        row = AddPictures(kRow, kEnlargement);
+        // Grain, without which the files would be far smaller and quicker to decode than a camera's.
+        ASSERT_TRUE(RunCommand("mogrify -attenuate 0.3 +noise Gaussian -quality 92 " + Pictures("row/*")));
+    }
     Start({}, [&] {
         const double decode = SecondsToDecode(row, 1);
         ChooseSeries(row[0]);
-        Press("Return");
-        WaitFor("the stitch", ProgressIsOpen);
-        const double cancel = SecondsFor([] {
-            Press("Esc");
-            WaitForPage(kPageStep1);
-        });
-        Print("cancel", cancel, decode);
-        Print("longest stop",
-              LongestStopDuring([&] { Print("stitch", SecondsFor(PressEnterAndWait), decode); }), decode);
+        MeasureStitch(decode);
+        Press("Ctrl+N");
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForPage(kPageStep1);
+        ClickThumbnail(fs::path(row[0]).filename());
+        for (const int percent : {0, 12, 30, 60, 80})
+            MeasureCancel(percent, decode);
     });
 }
 
@@ -76,7 +97,7 @@ TEST_F(LargeStitch, TwentyPictures) {
     Start({}, [&] {
         const double decode = SecondsToDecode(row, 1);
         ChooseSeries(row[0]);
-        Print("stitch", SecondsFor(PressEnterAndWait), decode);
+        MeasureStitch(decode);
         OpenSaveDialog();
         const double saving = SecondsFor([&] {
             Press("Return");

@@ -1,11 +1,13 @@
 // For tests: how long a part of a journey takes, in seconds.
 #pragma once
 
+#include "app/shell/dialogs/progress_dialog.h"
 #include "platform/windows/timers.h"
 
 #include <algorithm>
 #include <chrono>
 #include <functional>
+#include <utility>
 
 inline double SecondsFor(const std::function<void()>& work) {
     using Clock = std::chrono::steady_clock;
@@ -14,18 +16,25 @@ inline double SecondsFor(const std::function<void()>& work) {
     return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
-// The longest time in which no message was handled.
-inline double LongestStopDuring(const std::function<void()>& work) {
+// The longest times in which no message was handled.
+struct Stops {
+    double withoutBar = 0, withBar = 0;
+};
+
+inline Stops LongestStopsDuring(const std::function<void()>& work) {
     using Clock = std::chrono::steady_clock;
     static Clock::time_point last;
-    static Clock::duration longest;
+    static Stops stops;
+    static bool hadBar;
     last = Clock::now();
-    longest = {};
+    stops = {};
+    hadBar = ProgressIsOpen();
     const uintptr_t timer = SetTimer(nullptr, 0, 10, [](HWND, UINT, uintptr_t, DWORD) {
-        longest = std::max(longest, Clock::now() - last);
-        last = Clock::now();
+        const Clock::time_point now = Clock::now();
+        double& longest = std::exchange(hadBar, ProgressIsOpen()) ? stops.withBar : stops.withoutBar;
+        longest = std::max(longest, std::chrono::duration<double>(now - std::exchange(last, now)).count());
     });
     work();
     KillTimer(nullptr, timer);
-    return std::chrono::duration<double>(longest).count();
+    return stops;
 }

@@ -225,6 +225,12 @@ bool HasKeyboard(HWND window) {
     return QGuiApplication::focusWindow() && QGuiApplication::focusWindow() == ToolkitWindow(window);
 }
 
+bool IsTipShown() {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* widget) {
+        return widget->isVisible() && widget->windowType() == Qt::ToolTip;
+    });
+}
+
 uint32_t ScreenColorAt(POINT screen) {
     return Screen().pixel(screen.x, screen.y) & 0xFFFFFF;
 }

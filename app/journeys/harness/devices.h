@@ -24,6 +24,7 @@ bool HasXServer();
 // Whether the desktop has followed the program: the window is on the screen, or has the keyboard.
 bool IsOnScreen(HWND window);
 bool HasKeyboard(HWND window);
+bool IsTipShown();
 
 // 0xRRGGBB.
 uint32_t ScreenColorAt(POINT screen);

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr int32_t kSideLimit = 60000; // no layer is that large
-
 bool ReportFailure(int stringId) {
     ShowMessageById(stringId, kIconError);
     return false;
@@ -77,7 +75,7 @@ bool WriteFile(ZelObject picture, const std::u16string& path, const ExportSettin
 bool WriteCopy(ZelObject picture, const ExportSettings& settings) {
     const WaitCursor cursor;
     const SIZE size = PictureSize(picture);
-    if (size.cx >= kSideLimit || size.cy >= kSideLimit)
+    if (IsTooLargeForLayer(size))
         return ReportFailure(kStringPanoramaTooLarge);
     const ObjectRef copy = settings.resize
                                ? MakeReducedFlatCopy(picture, settings.width, settings.height, true)

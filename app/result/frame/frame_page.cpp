@@ -72,11 +72,15 @@ void CFramePage::BindDefaults() {
 void CFramePage::SetPicture(ZelObject picture) {
     wasModified_ = MainView().IsModified();
     document_.SetFrameColor(ChosenColors().frame);
+    const bool isRefused = choices.hasFrame && !HasRoomForFrame(PictureSize(picture));
+    choices.hasFrame = choices.hasFrame && !isRefused;
     SetFrame(picture, document_, choices.hasFrame);
     ShowPicture(picture);
     if (choices.hasFrame)
         document_.AddItem(MakeDefaultItem(PictureSize(picture), ChosenColors().text));
     SwitchCaption(choices.hasCaption);
+    if (isRefused)
+        RefuseFrame();
 }
 
 // The controls measure a picture when they are given it.
@@ -140,7 +144,15 @@ void CFramePage::NoteChange() {
 
 // ---- Frame
 
+// Now, and not when all the texts are set and the picture can't be saved.
+void CFramePage::RefuseFrame() {
+    ShowMessageById(kStringPanoramaTooLarge, kIconError);
+    UpdateControls();
+}
+
 void CFramePage::SwitchFrame(bool on) {
+    if (on && !HasRoomForFrame(PictureSize(picture_)))
+        return RefuseFrame();
     choices.hasFrame = on;
     SetFrame(picture_, document_, on);
     ShowPicture(picture_);
@@ -314,11 +326,10 @@ bool CFramePage::OnSave() {
 
 void CFramePage::OnFullScreen() {
     caption_->Flush();
-    {
+    view_.RestDuring([&] {
         const DocumentLayers layers(picture_, document_);
         ShowFullScreen(picture_);
-    }
-    view_.Redraw();
+    });
     UpdateControls();
 }
 

@@ -34,6 +34,7 @@ private:
     bool OnMove(POINT point);
     bool OnRelease(POINT point);
 
+    void RefuseFrame();
     void SwitchFrame(bool on);
     void OpenColorPanel();
     void CloseColorPanel();

@@ -39,6 +39,12 @@ TextItem MakeItem(std::u16string text, std::u16string_view face, double pointSiz
 
 } // namespace
 
+bool HasRoomForFrame(SIZE picture) {
+    const RECT margins = MarginsFor(picture);
+    return !IsTooLargeForLayer(
+        {picture.cx + margins.left + margins.right, picture.cy + margins.top + margins.bottom});
+}
+
 void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     if (!picture || on == (document.FrameStyle() != 0))
         return;

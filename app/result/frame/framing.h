@@ -17,6 +17,9 @@ constexpr FrameColors kFrameColorTable[] = {{0xFFFFFF, 0x000000}, {0x8F8F8F, 0xF
                                             {0x15293F, 0xCCDBE1}, {0x252557, 0xFFFFFF}, {0x542113, 0xFFFFFF}};
 constexpr int32_t kFrameColorCount = std::size(kFrameColorTable);
 
+// Whether the picture could still be saved with a frame around it.
+bool HasRoomForFrame(SIZE picture);
+
 // Makes room for the frame around the picture's one layer, or takes that room away, and moves the texts
 // along. The caller notifies the document's views.
 void SetFrame(ZelObject picture, CResultDoc& document, bool on);

@@ -9,6 +9,7 @@
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/fitting.h"
+#include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
@@ -183,15 +184,13 @@ void CResultPage::ApplyQuickSharpen() {
 
 void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {
     LongWork work(kStringLoading);
-    // Under the progress dialog the window may get another size, and the view would read the picture for it.
-    Send(view_.Control(), kImageControlSetLayoutEnabled, false);
-    operationWork_ = &work;
-    const bool isApplied = Send(view_.Control(), kImageControlApply, operation, parameters);
-    operationWork_ = nullptr;
-    work.PrepareToShow(picture_);
-    Send(view_.Control(), kImageControlSetLayoutEnabled, true);
-    Send(Child(), kElementRedraw);
-    view_.Redraw();
+    bool isApplied = false;
+    view_.RestDuring([&] {
+        operationWork_ = &work;
+        isApplied = Send(view_.Control(), kImageControlApply, operation, parameters);
+        operationWork_ = nullptr;
+        work.PrepareToShow(picture_);
+    });
     if (isApplied)
         MarkEdited();
 }

@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "platform/kernel/files.h"
 
@@ -31,14 +32,15 @@ bool ReportUnwrittenCache() {
     return false;
 }
 
-// Over the file at `path`, or into a new one whose path that then gets.
+// Into a new file, which then takes the place of the one at `path`.
 bool WriteCacheFile(ZelObject picture, const char16_t* name, std::u16string& path) {
-    const std::u16string target = path.empty() ? MakeUniqueCacheFileName(name) : path;
-    const int32_t error =
-        SaveImageToPath(picture, target, kFormatBmp, nullptr, LongWork(kStringLoading).AsSaveProgress());
-    if (error != 0)
+    std::u16string target = MakeUniqueCacheFileName(name);
+    LongWork work(kStringLoading);
+    if (!WritePictureToBmpFile(target, picture, [&](int percent) { work.Report(percent); }))
         return ReportUnwrittenCache();
-    path = target;
+    if (!path.empty())
+        work.RunAside([&] { DeleteCacheFile(path); });
+    path = std::move(target);
     return true;
 }
 

@@ -17,7 +17,7 @@ bool CResultPage::ExportResult() {
 
 void CResultPage::OnFullScreen() {
     if (const ObjectRef output = GetOutputPicture())
-        ShowFullScreen(output);
+        view_.RestDuring([&] { ShowFullScreen(output); });
 }
 
 void CResultPage::OnPrint() {

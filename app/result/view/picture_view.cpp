@@ -47,6 +47,16 @@ void CPictureView::KeepOnlyPreview() {
     picture_.Reset();
 }
 
+void CPictureView::RestDuring(const std::function<void()>& work) {
+    Send(control_, kImageControlSetLayoutEnabled, false);
+    isResting_ = true;
+    work();
+    isResting_ = false;
+    Send(control_, kImageControlSetLayoutEnabled, true);
+    Send(root_, kElementRedraw);
+    Redraw();
+}
+
 void CPictureView::SetZoomPosition(int level) {
     const int32_t ratio = ZoomRatioOf(level, FitOf(PictureSize(picture_), UsableAreaOf(control_)));
     if (level == kZoomFit)
@@ -105,10 +115,10 @@ int CPictureView::OnImageControlNotify(ZelObject control, uint32_t code, intptr_
 }
 
 intptr_t CPictureView::OnTimer(ZelObject control, uint32_t code, intptr_t, intptr_t user) {
-    if (code != kNotifyTimer)
+    CPictureView& self = *reinterpret_cast<CPictureView*>(user);
+    if (code != kNotifyTimer || self.isResting_)
         return 0;
     Send(control, kTimerStop);
-    CPictureView& self = *reinterpret_cast<CPictureView*>(user);
     if (self.picture_ && !self.preview_)
         self.SetZoomPosition(self.zoomBar_.Level());
     if (self.onResized)

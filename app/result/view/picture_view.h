@@ -24,6 +24,9 @@ public:
     void ShowPreview(ObjectRef preview);
     // Lets go of the picture behind the preview, so that another thread may work on it.
     void KeepOnlyPreview();
+    // For work in which another thread has the picture's pixels. Should the window get another size
+    // meanwhile, the view follows only afterwards.
+    void RestDuring(const std::function<void()>& work);
     void SetZoomPosition(int level);
     // After the size of the picture has changed. That of the control is followed without this.
     void Refit();
@@ -57,4 +60,5 @@ private:
     ObjectRef preview_;
     CPreviewControl navigator_;
     CZoomBar zoomBar_;
+    bool isResting_ = false;
 };

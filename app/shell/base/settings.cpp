@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace {
 
@@ -21,6 +22,8 @@ constexpr char16_t kExportType[] = u"LastExportType";
 constexpr char16_t kHandOverCount[] = u"MONITOR_DROG_NUM";
 constexpr char16_t kHandOverFile[] = u"MONITOR_DROG_FILE";
 constexpr char16_t kHandOverMode[] = u"MONITOR_DROG_MODEL";
+
+std::vector<std::u16string> unsavedHandOver;
 
 std::u16string GetStitchSetPath() {
     return GetProgramFolder() + u"Stitch.set";
@@ -36,12 +39,12 @@ std::u16string IniReadString(const std::u16string& key, const std::u16string& fi
     return value;
 }
 
-void IniWriteString(const std::u16string& key, const std::u16string& text) {
-    WritePrivateProfileStringW(kSection, key.c_str(), text.c_str(), GetUserIniPath().c_str());
+bool IniWriteString(const std::u16string& key, const std::u16string& text) {
+    return WritePrivateProfileStringW(kSection, key.c_str(), text.c_str(), GetUserIniPath().c_str());
 }
 
-void IniWriteInt(const char16_t* key, int value) {
-    IniWriteString(key, NumberText(value));
+bool IniWriteInt(const char16_t* key, int value) {
+    return IniWriteString(key, NumberText(value));
 }
 
 std::u16string ReadFolder(const char16_t* key) {
@@ -121,44 +124,36 @@ void SaveLastExportType(int type) {
     IniWriteInt(kExportType, type);
 }
 
-int LoadHandOverCount() {
-    return IniReadInt(kHandOverCount, 0);
+void SaveHandOver(const std::vector<std::u16string>& files) {
+    bool isSaved = true;
+    for (size_t index = 0; index < files.size() && isSaved; index++)
+        isSaved = IniWriteString(kHandOverFile + NumberText(static_cast<int>(index)), files[index]);
+    if (!isSaved || !IniWriteInt(kHandOverCount, static_cast<int>(files.size())))
+        unsavedHandOver = files;
 }
 
-void SaveHandOverCount(int count) {
-    IniWriteInt(kHandOverCount, count);
+bool HasHandOver() {
+    return IsHandOverUnsaved() || IniReadInt(kHandOverCount, 0) > 0;
 }
 
-std::u16string LoadHandOverFile(int index) {
-    return IniReadString(kHandOverFile + NumberText(index));
-}
-
-void SaveHandOverFile(int index, const std::u16string& path) {
-    IniWriteString(kHandOverFile + NumberText(index), path);
-}
-
-int LoadHandOverMode() {
-    return IniReadInt(kHandOverMode, 0);
-}
-
-void SaveHandOverMode(int mode) {
-    IniWriteInt(kHandOverMode, mode);
+bool IsHandOverUnsaved() {
+    return !unsavedHandOver.empty();
 }
 
 HandOver TakeHandOver() {
-    HandOver taken;
-    const int count = LoadHandOverCount();
-    if (count <= 0)
+    HandOver taken{std::exchange(unsavedHandOver, {})};
+    const int count = IniReadInt(kHandOverCount, 0);
+    if (!taken.files.empty() || count <= 0)
         return taken;
-    taken.mode = LoadHandOverMode();
+    taken.mode = IniReadInt(kHandOverMode, 0);
     for (int index = 0; index < count; index++) {
-        std::u16string file = LoadHandOverFile(index);
+        std::u16string file = IniReadString(kHandOverFile + NumberText(index));
         if (file.empty())
             break;
         taken.files.push_back(std::move(file));
     }
-    SaveHandOverCount(0);
-    SaveHandOverMode(0);
+    IniWriteInt(kHandOverCount, 0);
+    IniWriteInt(kHandOverMode, 0);
     return taken;
 }
 

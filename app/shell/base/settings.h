@@ -25,17 +25,14 @@ void SaveLastExportType(int type);
 
 // ---- Pictures that a start of the program hands to the first page, of its own process or of a running one
 
-int LoadHandOverCount();
-void SaveHandOverCount(int count);
-std::u16string LoadHandOverFile(int index);
-void SaveHandOverFile(int index, const std::u16string& path);
-// 1 a row, 2 a full circle, 3 a column; otherwise the choice on the page stays.
-int LoadHandOverMode();
-void SaveHandOverMode(int mode);
+// Where the settings can't be written, they are kept for this process alone.
+void SaveHandOver(const std::vector<std::u16string>& files);
+bool IsHandOverUnsaved();
+bool HasHandOver();
 
 struct HandOver {
     std::vector<std::u16string> files;
-    int mode = 0;
+    int mode = 0; // 1 a row, 2 a full circle, 3 a column; otherwise the choice on the page stays
 };
 
 // Reads all of it and clears it in the settings, so that no later start takes it again.

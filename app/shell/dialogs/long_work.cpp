@@ -2,6 +2,7 @@
 
 #include "app/shell/base/strings.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "imaging/imaging.h"
 #include "platform/windows/focus.h"
 #include "viewpane/viewpane.h"
 
@@ -30,7 +31,7 @@ int LongWork::PercentByTime() const {
 }
 
 void LongWork::ShowPercent(int percent) {
-    constexpr auto kPatience = 250ms;
+    constexpr auto kPatience = 200ms;
     if (!ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
         ProgressShow(GetSkinString(stringId_), GetActiveWindow(), false);
         hasDialog_ = true;
@@ -41,11 +42,6 @@ void LongWork::ShowPercent(int percent) {
 
 void LongWork::Report(int percent) {
     outermost_->ShowPercent(outermost_ == this ? percent : outermost_->PercentByTime());
-}
-
-SaveProgress LongWork::AsSaveProgress() {
-    return {0, 100, [](int32_t percent, void* self) { static_cast<LongWork*>(self)->Report(percent); },
-            nullptr, this};
 }
 
 void LongWork::RunAside(const std::function<void()>& work) {

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "app/shell/base/cursors.h"
-#include "app/shell/pictures/picture_files.h"
+#include "outside/zelbase/zelbase.h"
 
 #include <chrono>
 #include <functional>
@@ -20,7 +20,6 @@ public:
 
     // For work that knows how far it is.
     void Report(int percent);
-    SaveProgress AsSaveProgress();
     // For work that does not: it runs on another thread while this one keeps the windows alive. It must not
     // touch a picture that is shown.
     void RunAside(const std::function<void()>& work);

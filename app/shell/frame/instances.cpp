@@ -38,15 +38,15 @@ bool BecomeFirstInstance() {
 } // namespace
 
 void StoreCommandLineFiles(const std::vector<std::u16string>& arguments) {
-    int count = 0;
+    std::vector<std::u16string> files;
     for (const std::u16string& argument : arguments) {
         const std::u16string path = AbsolutePath(argument);
         const bool fitsSettings = path.size() < MAX_PATH && path.find_first_of(u"\r\n") == path.npos;
         if (fitsSettings && IsSupportedPictureExtension(FindExtension(path)))
-            SaveHandOverFile(count++, path);
+            files.push_back(path);
     }
-    if (count > 0)
-        SaveHandOverCount(count);
+    if (!files.empty())
+        SaveHandOver(files);
 }
 
 bool CheckSingleInstance() {
@@ -55,12 +55,12 @@ bool CheckSingleInstance() {
             return false;
         if (const HWND running = FindWindowW(kMainFrameClass, GetSkinString(kStringProductName).c_str())) {
             SetForegroundWindow(running);
-            if (LoadHandOverCount() > 0)
-                PostMessageW(running, kMessageHandOver, 0, 0);
+            if (HasHandOver())
+                PostMessageW(running, kMessageHandOver, IsHandOverUnsaved(), 0);
             return true;
         }
         Sleep(kPauseMilliseconds);
     }
-    SaveHandOverCount(0); // or some later start would stitch them unasked
+    TakeHandOver(); // or some later start would stitch them unasked
     return true;
 }

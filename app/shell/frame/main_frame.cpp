@@ -3,6 +3,7 @@
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/settings.h"
+#include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
 #include "platform/windows/shared_windows.h"
@@ -79,6 +80,7 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
             PostMessageW(Window(), kMessageHandOver, 0, 0);
         break;
     case kMessageHandOver:
+        hasHandOverFailed_ = hasHandOverFailed_ || wParam;
         TakeHandedOverFiles();
         break;
     }
@@ -87,7 +89,11 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
 
 void CMainFrame::TakeHandedOverFiles() {
     isHandOverWaiting_ = !IsEnabled();
-    if (isHandOverWaiting_ || !view_ || LoadHandOverCount() <= 0)
+    if (isHandOverWaiting_ || !view_)
+        return;
+    if (std::exchange(hasHandOverFailed_, false))
+        ShowMessageById(kStringCacheNotWritten, kIconError);
+    if (!HasHandOver())
         return;
     CSubLayoutBase* firstPage = view_->ReturnToStart() ? view_->GetPage(kPageStep1) : nullptr;
     if (firstPage)

@@ -5,7 +5,8 @@
 #include "app/shell/frame/main_view.h"
 
 constexpr char16_t kMainFrameClass[] = u"SEAMWEAVEWND";
-// From another start of the program, which has left pictures in the settings.
+// From another start of the program, which has left pictures in the settings; with a first word of 1,
+// which could not.
 constexpr UINT kMessageHandOver = WM_USER + 100;
 // At a display scale of 1.
 constexpr SIZE kSmallestMainFrame = {1024, 600};
@@ -25,6 +26,7 @@ private:
 
     SIZE minimumSize_ = {};
     bool isHandOverWaiting_ = false;
+    bool hasHandOverFailed_ = false;
     std::unique_ptr<CMainView> view_;
     CSplashWindow splash_;
 };

@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr int32_t kLayerSideLimit = 60000;
 constexpr size_t kFileHeaderBytes = 14;
 constexpr size_t kPaletteEntryBytes = 4;
 constexpr size_t kBytesAtOnce = 10 << 20;
@@ -70,6 +69,24 @@ bool WriteAll(HANDLE file, const void* data, size_t size) {
         done += written;
     }
     return true;
+}
+
+// `write` writes all that follows the file's own header: so many bytes.
+bool WriteBmpFile(std::u16string_view path, const BITMAPINFOHEADER& header, size_t bytes,
+                  const std::function<bool(HANDLE file)>& write) {
+    if (path.size() >= MAX_PATH || kFileHeaderBytes + bytes > UINT32_MAX)
+        return false;
+    const std::u16string name(path);
+    const HANDLE file =
+        CreateFileW(name.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return false;
+    const auto fileHeader = FileHeader(kFileHeaderBytes + bytes, kFileHeaderBytes + HeadBytes(header));
+    const bool isWritten = WriteAll(file, fileHeader.data(), fileHeader.size()) && write(file);
+    if (CloseHandle(file) && isWritten)
+        return true;
+    DeleteFileW(name.c_str());
+    return false;
 }
 
 } // namespace
@@ -134,29 +151,42 @@ ObjectRef CreatePictureFromDibHandle(HeapDib dib) {
 
 bool IsDibTooLarge(HeapDib dib) {
     const BITMAPINFOHEADER* header = HeaderOf(dib);
-    return header && (std::max(header->biWidth, header->biHeight) >= kLayerSideLimit ||
+    return header && (IsTooLargeForLayer(DibSize(dib)) ||
                       kFileHeaderBytes + HeadBytes(*header) + PixelBytes(*header) > UINT32_MAX);
 }
 
 bool WriteDibToBmpFile(std::u16string_view path, HeapDib dib) {
     const BITMAPINFOHEADER* header = HeaderOf(dib);
-    if (!header || path.size() >= MAX_PATH)
+    if (!header)
         return false;
     const size_t bytes =
         HeadBytes(*header) + (header->biSizeImage ? header->biSizeImage : PixelBytes(*header));
-    if (kFileHeaderBytes + bytes > UINT32_MAX || bytes > zelHeapSize(nullptr, dib))
-        return false;
+    return bytes <= zelHeapSize(nullptr, dib) &&
+           WriteBmpFile(path, *header, bytes, [&](HANDLE file) { return WriteAll(file, header, bytes); });
+}
 
-    const std::u16string name(path);
-    const HANDLE file =
-        CreateFileW(name.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr);
-    if (file == INVALID_HANDLE_VALUE)
+bool WritePictureToBmpFile(std::u16string_view path, ZelObject picture,
+                           const std::function<void(int percent)>& report) {
+    const SIZE size = PictureSize(picture);
+    if (size.cx <= 0 || size.cy <= 0)
         return false;
-    const auto fileHeader = FileHeader(kFileHeaderBytes + bytes, kFileHeaderBytes + HeadBytes(*header));
-    const bool isWritten =
-        WriteAll(file, fileHeader.data(), fileHeader.size()) && WriteAll(file, header, bytes);
-    if (CloseHandle(file) && isWritten)
-        return true;
-    DeleteFileW(name.c_str());
-    return false;
+    BITMAPINFOHEADER header{};
+    InitBitmapInfoHeader(header, size.cx, size.cy, kPixel24);
+    const int32_t stride = RowStride(size.cx), bandRows = static_cast<int32_t>(kBytesAtOnce / stride + 1);
+    const HeapBlock band(size_t(stride) * bandRows);
+    const auto writeBand = [&](HANDLE file, int32_t top, int32_t bottom) {
+        const size_t bytes = size_t(stride) * (bottom - top);
+        std::memset(band.As<void>(), UINT8_MAX, bytes); // shows where the picture is transparent
+        const LayerBitsRecord rows = {
+            .data = band.As<uint8_t>() + bytes - stride, .rect = {0, top, size.cx, bottom}, .stride = -stride};
+        return Send(picture, kPictureReadBits, 0, &rows) && WriteAll(file, band.As<void>(), bytes);
+    };
+    return band && WriteBmpFile(path, header, sizeof header + PixelBytes(header), [&](HANDLE file) {
+               bool isWritten = WriteAll(file, &header, sizeof header);
+               for (int32_t bottom = size.cy; bottom > 0 && isWritten; bottom -= bandRows) {
+                   report(100 * (size.cy - bottom) / size.cy);
+                   isWritten = writeBand(file, std::max(bottom - bandRows, 0), bottom);
+               }
+               return isWritten;
+           });
 }

@@ -4,6 +4,7 @@
 #include "outside/zelbase/zelbase.h"
 #include "platform/drawing/bitmaps.h"
 
+#include <functional>
 #include <string_view>
 
 // A block of the default heap: a BITMAPINFOHEADER, the palette if there is one, then rows padded to 4 bytes,
@@ -33,5 +34,7 @@ ObjectRef CreatePictureFromDibHandle(HeapDib dib);
 // Whether no layer or no BMP file could hold it.
 bool IsDibTooLarge(HeapDib dib);
 
-// On failure no file is left.
+// For working copies: these don't wait until the disk has the file. On failure none is left.
 bool WriteDibToBmpFile(std::u16string_view path, HeapDib dib);
+bool WritePictureToBmpFile(std::u16string_view path, ZelObject picture,
+                           const std::function<void(int percent)>& report);

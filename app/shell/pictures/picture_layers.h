@@ -8,6 +8,11 @@ struct PixelTurn;
 // 0 x 0 for null.
 SIZE PictureSize(ZelObject picture);
 
+constexpr bool IsTooLargeForLayer(SIZE size) {
+    constexpr int32_t kSideLimit = 60000;
+    return size.cx >= kSideLimit || size.cy >= kSideLimit;
+}
+
 // A picture of the layer's size. The layer is moved to its corner and belongs to it from then on.
 ObjectRef WrapImageInPicture(ObjectRef layer);
 

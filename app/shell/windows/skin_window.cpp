@@ -191,6 +191,8 @@ void CSkinWindow::Show(int command) {
 }
 
 void CSkinWindow::Enable(bool enabled) {
+    if (!enabled) // no tip of it stays over the dialog that comes, or comes later
+        Send(ObjectRef::New(kClassTimerClient), kTooltipShow);
     EnableWindow(window_, enabled);
 }
 

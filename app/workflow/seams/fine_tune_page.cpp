@@ -1,14 +1,17 @@
 #include "app/workflow/seams/fine_tune_page.h"
 
 #include "app/result/export/export_result.h"
+#include "app/result/export/output_pictures.h"
 #include "app/result/page/result_page.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/workflow/seams/adjust_page.h"
 #include "app/workflow/seams/correction_pages.h"
+#include "platform/rects.h"
 #include "skin/controls/controls.h"
 #include "viewpane/viewpane.h"
 
@@ -143,15 +146,22 @@ intptr_t CFineTunePage::OnCommand(int command, Word code, Word element, bool* ha
     // After a mere look it is the result page that saves: its picture may have been edited.
     if (command == kCommandSaveResult && isChanged_) {
         *handled = true;
-        const bool isSaved = ExportResult(view_.Picture());
-        if (isSaved)
-            MainView().SetModified(false);
-        return isSaved;
+        return SaveCorrected();
     }
     if (command == kCommandQueryMenu)
         ClearCommandsForCorrections(code, element);
     *handled = view_.OnCommand(command, code, element);
     return 0;
+}
+
+// Cropped as the result page would show it after Done.
+bool CFineTunePage::SaveCorrected() {
+    const RECT whole = RectAt({}, PictureSize(view_.Picture()));
+    const RECT cropped = Intersect(MainView().StitchSession().GetCropRect(), whole);
+    const ObjectRef output = SharePicture(view_.Picture(), IsEmpty(cropped) ? whole : cropped);
+    if (!output)
+        ShowMessageById(kStringNoMemory, kIconError);
+    return ExportResult(output);
 }
 
 // ---- To the two pictures of an overlap, and back
@@ -201,12 +211,15 @@ void CFineTunePage::OnDone() {
         return;
     CStitchBridge& bridge = MainView().StitchSession();
     CResultPage& result = ResultPage();
-    if (!result.SaveResultFile(view_.Picture()))
-        return;
-    bridge.SetSavedLines(overlay_.GetEditLines());
-    result.SetCropRect(bridge.GetCropRect());
-    if (!result.LoadResult(true))
-        return;
+    {
+        const LongWork work(kStringLoading);
+        if (!result.SaveResultFile(view_.Picture()))
+            return;
+        bridge.SetSavedLines(overlay_.GetEditLines());
+        result.SetCropRect(bridge.GetCropRect());
+        if (!result.LoadResult(true))
+            return;
+    }
     result.EnableBackAndFineTune(true);
     Leave(true);
 }

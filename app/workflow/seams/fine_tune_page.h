@@ -36,6 +36,7 @@ private:
     void ShowPanorama(ObjectRef picture);
     void OnModeChanged();
     void UpdateControls();
+    bool SaveCorrected();
     void OpenAdjustPage(size_t overlap);
     void OnDone();
     void OnBack();
