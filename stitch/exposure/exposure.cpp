@@ -2,6 +2,7 @@
 
 #include "platform/parallel.h"
 #include "stitch/exposure/exposure_curve.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,14 +54,12 @@ ToneSpread Spread(const ColourHistograms& colours) {
 void CountLevels(CImage& picture, const RECT& rect, ColourHistograms& colours) {
     constexpr int kRows = 128; // of one piece of work
     std::vector<ColourHistograms> parts((HeightOf(rect) + kRows - 1) / kRows);
-    ParallelFor(static_cast<int>(parts.size()), [&](int part) {
-        const int first = rect.top + part * kRows, last = std::min<int>(first + kRows, rect.bottom);
-        for (int y = first; y < last; y++) {
-            const uint8_t* pixel = picture.Row(y) + 3 * rect.left;
-            for (int x = rect.left; x < rect.right; x++, pixel += 3)
-                for (int c = 0; c < kChannels; c++)
-                    parts[part][c][pixel[c]]++;
-        }
+    ForRows(rect.top, rect.bottom, kRows, nullptr, [&](int y) {
+        ColourHistograms& part = parts[(y - rect.top) / kRows];
+        const uint8_t* pixel = picture.Row(y) + 3 * rect.left;
+        for (int x = rect.left; x < rect.right; x++, pixel += 3)
+            for (int c = 0; c < kChannels; c++)
+                part[c][pixel[c]]++;
     });
     colours = {};
     for (const ColourHistograms& part : parts)

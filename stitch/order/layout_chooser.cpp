@@ -208,7 +208,7 @@ private:
 
     // Whether two pictures show the same scene where the second lies at the offset from the first.
     int Overlap(const OrderSlot& first, const OrderSlot& second, const Offset& offset, int level,
- ProgressBand band = kDoubting) {
+                ProgressBand band = kDoubting) {
         ImageEntry* const entries[] = {&session_.grid.entries[first.picture],
                                        &session_.grid.entries[second.picture]};
         const int scale = 1 << (session_.coarsestLevel - level);
@@ -220,12 +220,14 @@ private:
                                Intersect(whole[1], Moved(whole[0], -dx, -dy))};
         std::optional<SiftContext> regions[2];
         for (int i = 0; i < 2; ++i)
-            if (const int error = FindKeypoints(*entries[i], level, shared[i], {band.At(i, 2), band.At(i + 1, 2)}, regions[i]))
+            if (const int error = FindKeypoints(*entries[i], level, shared[i],
+                                                {band.At(i, 2), band.At(i + 1, 2)}, regions[i]))
                 return error;
         return SiftMatchContexts(*regions[0], *regions[1]).empty() ? 0 : 1;
     }
 
-    int FindKeypoints(ImageEntry& entry, int level, const RECT& region, ProgressBand band, std::optional<SiftContext>& found) {
+    int FindKeypoints(ImageEntry& entry, int level, const RECT& region, ProgressBand band,
+                      std::optional<SiftContext>& found) {
         LevelPicture picture(session_, entry, level);
         if (picture.Error())
             return picture.Error();

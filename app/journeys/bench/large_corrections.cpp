@@ -14,7 +14,8 @@ using LargeCorrections = Journey;
 void Measure(const char* what, const std::function<void()>& work) {
     double seconds = 0;
     const Stops stops = LongestStopsDuring([&] { seconds = SecondsFor(work); });
-    std::printf("%-24s %5.2f s, longest stop %5.2f s, under the bar %5.2f s\n", what, seconds, stops.withoutBar, stops.withBar);
+    std::printf("%-24s %5.2f s, longest stop %5.2f s, under the bar %5.2f s\n", what, seconds,
+                stops.withoutBar, stops.withBar);
 }
 
 TEST_F(LargeCorrections, FivePictures) {

@@ -22,8 +22,8 @@ void Measure(const char* what, const std::function<void()>& step) {
     });
     rusage usage = {};
     getrusage(RUSAGE_SELF, &usage);
-    std::printf("%-22s %6.0f ms, stops %5.0f and %5.0f ms, most memory so far %5ld MB\n", what, 1000 * seconds,
-                1000 * stops.withoutBar, 1000 * stops.withBar, usage.ru_maxrss / 1024);
+    std::printf("%-22s %6.0f ms, stops %5.0f and %5.0f ms, most memory so far %5ld MB\n", what,
+                1000 * seconds, 1000 * stops.withoutBar, 1000 * stops.withBar, usage.ru_maxrss / 1024);
 }
 
 void PressAndWait(const char* key) {

@@ -177,8 +177,9 @@ bool WritePictureToBmpFile(std::u16string_view path, ZelObject picture,
     const auto writeBand = [&](HANDLE file, int32_t top, int32_t bottom) {
         const size_t bytes = size_t(stride) * (bottom - top);
         std::memset(band.As<void>(), UINT8_MAX, bytes); // shows where the picture is transparent
-        const LayerBitsRecord rows = {
-            .data = band.As<uint8_t>() + bytes - stride, .rect = {0, top, size.cx, bottom}, .stride = -stride};
+        const LayerBitsRecord rows = {.data = band.As<uint8_t>() + bytes - stride,
+                                      .rect = {0, top, size.cx, bottom},
+                                      .stride = -stride};
         return Send(picture, kPictureReadBits, 0, &rows) && WriteAll(file, band.As<void>(), bytes);
     };
     return band && WriteBmpFile(path, header, sizeof header + PixelBytes(header), [&](HANDLE file) {
