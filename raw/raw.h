@@ -1,6 +1,8 @@
 // RAW development: an opened picture, four sets of development parameters for it, and the host's callbacks.
 //
-// So far the library opens files, decodes their samples and keeps parameters. It develops no picture yet.
+// A picture is a file (IspQueryImageInfo, IspQueryImageData) or the host's own pixels (ispSetBGR24Image and
+// its kin). It is developed into 8 or 16 bits as a whole, as a view, as a rectangle or as a thumbnail; after
+// a change, only the stages behind it run again.
 //
 // It opens DNG only: a 2 x 2 Bayer mosaic or three colours a pixel, of 8 to 16 bits, uncompressed or as
 // lossless JPEG; three colours also as baseline lossy JPEG. Every other camera format gives
@@ -48,6 +50,96 @@ EXPORTED_C int32_t ispFreeImageBufferByParam(RawImageInfo* info, int32_t index);
 // abort callbacks: call ispSetParamDefault. What `copy` held is overwritten, not released.
 EXPORTED_C int32_t ispCloneRawImageInfo(RawImageInfo* copy, const RawImageInfo* source);
 
+// ---- The host's own pictures: blue, green, red in ProPhoto with gamma 1.8, each side 1..65535. The first
+// call takes a zeroed info and gives it a context; later ones must name the same size and replace the pixels.
+// Strides are bytes from row to row; with `topDown` 0 the bottom row is first. The pixels are copied.
+
+// Rows are padded to 4 bytes.
+EXPORTED_C int32_t ispSetBGR24Image(RawImageInfo* info, const uint8_t* pixels, int32_t width, int32_t height,
+                                    int32_t topDown);
+// Another size than the picture's changes nothing, and is no failure.
+EXPORTED_C int32_t ispUpdateBGR24Image(RawImageInfo* info, const uint8_t* pixels, int32_t width,
+                                       int32_t height, int32_t stride, int32_t topDown);
+EXPORTED_C int32_t ispSetTiff48Image(RawImageInfo* info, const uint16_t* pixels, int32_t width,
+                                     int32_t height, int32_t stride, int32_t topDown);
+// A part of a picture of width x height, with its top left pixel at x, y. It goes through the work-space hook
+// when a development first needs it.
+EXPORTED_C int32_t ispSetBGR24SubImage(RawImageInfo* info, const uint8_t* pixels, int32_t width,
+                                       int32_t height, int32_t x, int32_t y, int32_t subWidth,
+                                       int32_t subHeight, int32_t subStride, int32_t topDown);
+// `stride` is not read.
+EXPORTED_C int32_t ispSetTiff48SubImage(RawImageInfo* info, const uint16_t* pixels, int32_t width,
+                                        int32_t height, int32_t stride, int32_t x, int32_t y,
+                                        int32_t subWidth, int32_t subHeight, int32_t subStride,
+                                        int32_t topDown);
+
+// ---- Development. 8-bit pictures are laid out as RawImageInfo says, and belong to the library. After an
+// abort or a lack of memory the same call may be made again.
+
+// Finishes the full image, once. Every development does what it needs of this by itself.
+EXPORTED_C int32_t ispProcessingDemosaicking(RawImageInfo* info);
+
+// A reduced view, and a region of fewer than 1,572,864 pixels while no crop, size, flip or turn is asked for,
+// come as they are. Otherwise the crop is developed in tiles, with progress for each, then scaled, turned and
+// flipped. The first takes record 0 and leaves its picture in the info's outputImage.
+EXPORTED_C int32_t ispConvertImage(RawImageInfo* info);
+EXPORTED_C int32_t ispConvertImageByParam(RawImageInfo* info, int32_t index, uint8_t** picture,
+                                          int32_t* width, int32_t* height, int32_t* stride);
+
+// A rectangle at full size, into the host's rows; the current record stays as it is. Only the part that lies
+// in the picture is written. The second leaves the pixels in the working colour space; the third leaves out
+// noise reduction, the input range and picture-style entries.
+EXPORTED_C int32_t ispConvertRectImage(RawImageInfo* info, uint8_t* destination, int32_t rowBytes,
+                                       int32_t left, int32_t right, int32_t top, int32_t bottom);
+EXPORTED_C int32_t ispConvertRectImageW(RawImageInfo* info, uint8_t* destination, int32_t rowBytes,
+                                        int32_t left, int32_t right, int32_t top, int32_t bottom);
+EXPORTED_C int32_t ispConvertRectImageDefaultParam(RawImageInfo* info, uint8_t* destination, int32_t rowBytes,
+                                                   int32_t left, int32_t right, int32_t top, int32_t bottom);
+
+// The crop in 16 bits, scaled and flipped but not turned: blue, green, red, top row first, in rows padded to
+// 16 bytes. The first takes record 0 and leaves its picture in the info's tiffImage. A picture lasts until
+// the record's next one or until ispFreeTiffImage, which releases those of all records and must precede
+// disposal.
+EXPORTED_C int32_t ispGetTiffImage(RawImageInfo* info);
+EXPORTED_C int32_t ispGetTiffImageByParam(RawImageInfo* info, int32_t index, uint16_t** picture,
+                                          int32_t* width, int32_t* height, int32_t* stride);
+EXPORTED_C int32_t ispFreeTiffImage(RawImageInfo* info);
+
+// An IspFlip, and a clockwise turn of 0, 90, 180 or 270 degrees, for the output of all records.
+EXPORTED_C int32_t ispFlipImage(RawImageInfo* info, int32_t mode);
+EXPORTED_C int32_t ispRotateImage(RawImageInfo* info, int32_t degrees);
+
+// The current record's picture, or what ispSetRectRegionThumb has chosen of it, as the info's thumbnail. The
+// wanted size goes in, the size made comes out. A histogram is 256 counts, or null. The second leaves the
+// pixels in the working colour space.
+EXPORTED_C int32_t ispGetRefreshThumbImage(RawImageInfo* info, uint32_t* lumaHistogram, uint8_t** picture,
+                                           int32_t* width, int32_t* height);
+EXPORTED_C int32_t ispGetRefreshThumbImageW(RawImageInfo* info, uint32_t* lumaHistogram, uint8_t** picture,
+                                            int32_t* width, int32_t* height);
+// Mode 1 is the second of those. The input histogram counts the samples before the tone stages, on a
+// logarithmic scale from `low` to `high` EV.
+EXPORTED_C int32_t ispGetRefreshThumbImage2(RawImageInfo* info, uint32_t* lumaHistogram, uint8_t** picture,
+                                            int32_t* width, int32_t* height, uint32_t* inputHistogram,
+                                            int32_t mode, float* low, float* high);
+
+// A file's recipe, and its embedded preview developed by that to cover a box. No file that this library opens
+// has a recipe: the first zeroes the record, and both give kIspBadArgument.
+EXPORTED_C int32_t IspQueryDPPMapInfo(RawImageInfo* info, DppMapInfo* recipe);
+EXPORTED_C int32_t IspQueueDPPThumbnail(RawImageInfo* info, int32_t boxWidth, int32_t boxHeight);
+
+// The 14-bit samples of one pixel at an IspStage of the current record's last view, which must have full
+// size.
+EXPORTED_C int32_t ispGetImageInfo(RawImageInfo* info, uint16_t* red, uint16_t* green, uint16_t* blue,
+                                   int32_t x, int32_t y, int32_t stage);
+// A pixel as the last development shows it. The two are the same.
+EXPORTED_C int32_t ispGetImageInfoByCoordinate(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red,
+                                               uint8_t* green, uint8_t* blue);
+EXPORTED_C int32_t ispGetImageInfoByCoordinateW(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red,
+                                                uint8_t* green, uint8_t* blue);
+
+// While either is on, conversions mark lost shadows (1) and highlights (2) in the info's exposureWarningMap.
+EXPORTED_C int32_t ispSetParamExposureWarning(RawImageInfo* info, uint8_t shadow, uint8_t highlight);
+
 // ---- The four records. An index other than 0, 1 and 2 means record 3.
 
 EXPORTED_C int32_t ispSetParamCurrentIndex(RawImageInfo* info, int32_t index);
@@ -69,6 +161,23 @@ EXPORTED_C int32_t ispSetParamTemperatureTint(RawImageInfo* info, int32_t mode, 
 EXPORTED_C int32_t ispGetParamTemperatureTint(RawImageInfo* info, int32_t mode, int32_t* temperature,
                                               int32_t* tint);
 
+// With `automatic`, a setter leaves the value to the library from now on, and a getter tells what the library
+// would choose.
+EXPORTED_C int32_t ispSetParamExposure(RawImageInfo* info, float ev, uint8_t automatic); // -4..4
+EXPORTED_C int32_t ispGetParamExposure(RawImageInfo* info, float* ev, uint8_t automatic);
+EXPORTED_C int32_t ispSetParamShadows(RawImageInfo* info, int32_t value, uint8_t automatic); // 0..100
+EXPORTED_C int32_t ispGetParamShadows(RawImageInfo* info, int32_t* value, uint8_t automatic);
+EXPORTED_C int32_t ispSetParamBrightness(RawImageInfo* info, int32_t value, uint8_t automatic); // -100..100
+EXPORTED_C int32_t ispGetParamBrightness(RawImageInfo* info, int32_t* value, uint8_t automatic);
+EXPORTED_C int32_t ispSetParamContrast(RawImageInfo* info, int32_t value, uint8_t automatic); // -100..100
+EXPORTED_C int32_t ispGetParamContrast(RawImageInfo* info, int32_t* value, uint8_t automatic);
+
+// These work only while ispSetParamIsFilllight is on. The first use analyses the whole picture.
+EXPORTED_C int32_t ispSetParamFillLight(RawImageInfo* info, float amount); // -2..2
+EXPORTED_C int32_t ispGetParamAutoFillLight(RawImageInfo* info, float* amount);
+EXPORTED_C int32_t ispSetParamHighLightAndShadow(RawImageInfo* info, int32_t highlight,
+                                                 int32_t shadow); // 0..100
+
 EXPORTED_C int32_t ispSetParamHue(RawImageInfo* info, int32_t degrees); // -180..180
 EXPORTED_C int32_t ispGetParamHue(RawImageInfo* info, int32_t* degrees);
 EXPORTED_C int32_t ispSetParamSaturation(RawImageInfo* info, int32_t saturation); // -100..100
@@ -78,7 +187,8 @@ EXPORTED_C int32_t ispSetParamDPPHueSaturation(RawImageInfo* info, int32_t hue, 
 // kIspColorAdjustmentCount values: hue, saturation and lightness, each for eight classes of colours.
 EXPORTED_C int32_t ispSetParamColorAdjustment(RawImageInfo* info, const int32_t* values);
 EXPORTED_C int32_t ispGetParamColorAdjustment(RawImageInfo* info, int32_t* values);
-// Four values for the finishing tone curve (all 0: none), and an IspMonoMix.
+// The finishing tone curve lifts or lowers the middle tones of all channels, of red, of green and of blue,
+// each by -100..100. The mode is an IspMonoMix.
 EXPORTED_C int32_t ispSetParamMonoMixRGB(RawImageInfo* info, int32_t first, int32_t second, int32_t third,
                                          int32_t fourth, uint8_t mode);
 
@@ -259,6 +369,11 @@ EXPORTED_C int32_t ispSetParamIntmethod(RawImageInfo* info, int32_t method);
 // The camera's own noise and sharpness levels are added to the record's. On at first.
 EXPORTED_C int32_t ispSetParamIsDefaultDenoiseSharp(uint8_t on);
 EXPORTED_C int32_t ispSetNoiseType(int32_t type);
+// For where no picture falls. Middle grey at first.
+EXPORTED_C int32_t ispSetParamBackGroundColor(uint8_t red, uint8_t green, uint8_t blue);
+// The 8-bit levels below and above which the exposure warning marks a pixel.
+EXPORTED_C int32_t ispSetParamExposureWarningValue(int32_t low, int32_t high);
+EXPORTED_C int32_t ispGetParamDefaultExposureWarningValue(int32_t* low, int32_t* high);
 
 // ---- Callbacks. Null switches one off. All come on the caller's thread; the abort callbacks and the
 // work-space hooks may come while the host's lock is held.

@@ -39,6 +39,16 @@ enum IspChannel : int32_t { kIspMaster = 0, kIspRed = 1, kIspGreen = 2, kIspBlue
 enum IspMonoMix : uint8_t { kIspMonoOff = 0, kIspMonoGray = 1, kIspMonoSepia = 2 };
 enum IspFlip : int32_t { kIspFlipNone = 0, kIspFlipMirror = -1, kIspFlipUpsideDown = 1 };
 
+enum IspStage : int32_t {
+    kIspStageSensor = 0, // before the camera's white balance
+    kIspStageFullImage = 1,
+    kIspStageViewSource = 2,
+    kIspStageDeveloped = 3, // after light, colour, retouching and lens
+    kIspStageDetailed = 4,  // after noise reduction and sharpening
+    kIspStageFinished = 5,
+};
+
+constexpr int32_t kIspHistogramSize = 256;
 constexpr int32_t kIspRecordCount = 4;
 constexpr int32_t kIspChannelCount = 4;
 constexpr int32_t kIspColorAdjustmentCount = 24;
@@ -132,6 +142,21 @@ struct PictureStyleModeParam {
     // Saturation runs fastest, then hue. An entry is three values: a hue shift in hundredths of a degree, and
     // scales of saturation and value with 1024 for 1.
     const int16_t* lookupTable;
+};
+
+constexpr int32_t kIspRecipeCurvePoints = 10;
+
+// The recipe that a camera maker's own software leaves in a file.
+struct DppMapInfo {
+    int32_t pictureStyle; // 0: there is none; 1: the values below are in force
+    float exposure;       // EV
+    int32_t whiteBalance, temperature, tint;
+    int32_t contrast, saturation, colorToneSaturation, colorToneHue, sharpness;
+    int32_t cropLeft, cropRight, cropTop, cropBottom;
+    int32_t levelLow, levelHigh; // 0..255
+    int16_t curvePointCounts[kIspChannelCount];
+    int16_t curveXs[kIspChannelCount][kIspRecipeCurvePoints],
+        curveYs[kIspChannelCount][kIspRecipeCurvePoints];
 };
 
 // Moves the colours near one hue and saturation.

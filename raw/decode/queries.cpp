@@ -102,7 +102,7 @@ int32_t IspQueryImageData(RawImageInfo* info) {
     RawContext* context = ContextOf(info);
     if (!context)
         return kIspBadArgument;
-    if (context->rawSamples || context->fullImageReady)
+    if (context->rawSamples || context->fullImage)
         return kIspOk;
     if (!context->decoder.fileData)
         return kIspBadArgument;

@@ -4,6 +4,7 @@
 #include "raw/records.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 
 namespace raw {
@@ -54,6 +55,19 @@ struct Size {
     Rect Whole() const { return {0, width, 0, height}; }
     bool operator==(const Size&) const = default;
 };
+
+inline Size SizeOf(Rect rect) {
+    return {rect.Width(), rect.Height()};
+}
+
+// Halved `shift` times, but never to nothing.
+inline Size Reduced(Size size, int32_t shift) {
+    return {std::max(size.width >> shift, 1), std::max(size.height >> shift, 1)};
+}
+
+inline size_t PixelCount(Size size) {
+    return size_t(size.width) * size.height;
+}
 
 struct ProgressCallback {
     IspProgressProc function = nullptr;

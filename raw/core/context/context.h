@@ -133,7 +133,7 @@ struct RawContext : ContextValues {
     Buffer<uint8_t> blockStates;     // a byte for each block of fullImage, row by row
     Buffer<uint8_t> workSpaceBuffer; // the host's own pixels, until its hook has converted them
     Buffer<int16_t> fillLightSource; // a gain index for each pixel of fullImage
-    Buffer<uint16_t> scaledBuffers;  // two images
+    Buffer<uint16_t> scaledImage;
 
     // Indexed by a sample; see BuildContextToneTables.
     Buffer<uint16_t> clipRampTable, contextExposureCurve, contextToneCurve;
@@ -158,9 +158,6 @@ struct RawContext : ContextValues {
     // An index out of range means the last record.
     ParamRecord& Record(int32_t index) { return records[std::min<uint32_t>(index, kIspRecordCount - 1)]; }
     ParamRecord& Current() { return Record(currentRecord); }
-
-    // The second half of scaledBuffers, or null.
-    uint16_t* ScaledImage() { return scaledBuffers.data() + scaledBuffers.size() / 2; }
 };
 
 // Zeroes the info, without releasing what it held, and gives it an empty context.

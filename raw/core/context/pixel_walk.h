@@ -45,6 +45,16 @@ void ForEachPixel(PixelBlock image, Work work) {
     });
 }
 
+// Runs work(y) for every row, on all cores.
+template <typename Work>
+void ForEachRow(int32_t height, Work work) {
+    constexpr int32_t kBandRows = 16;
+    ParallelFor((height + kBandRows - 1) / kBandRows, [&](int band) {
+        for (int32_t y = band * kBandRows; y < std::min(height, (band + 1) * kBandRows); ++y)
+            work(y);
+    });
+}
+
 // Makes `image` a copy of `source`, unless it is that image.
 inline void CopyPixels(const uint16_t* source, PixelBlock image) {
     if (source != image.samples)

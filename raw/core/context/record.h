@@ -9,6 +9,7 @@
 #include "raw/core/context/buffer.h"
 #include "raw/core/context/record_edits.h"
 #include "raw/core/context/record_values.h"
+#include "raw/core/context/switches.h"
 
 struct DenoiseHandle;
 
@@ -39,6 +40,7 @@ struct RecordWork {
     uint16_t* image = nullptr;           // after the development group
     std::array<uint16_t*, 2> imageAux{}; // after the detail and the finishing group
     size_t viewPixels = 0;
+    Switches developedUnder; // as they stood when the planes were last developed
     Buffer<uint8_t> outputImage;
     size_t outputBytes = 0;
 

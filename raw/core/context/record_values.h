@@ -27,7 +27,7 @@ enum DirtyFlag : uint32_t {
     kHueSatDirty = 1 << 10,            // hueTables
     kRawEditDirty = 1 << 11,           // the source of a full-size or partial view
     kHighlightsShadowsDirty = 1 << 12, // the parametric curve's values
-    kThumbDirty = 1 << 13,             // the refresh thumbnail
+    kThumbDirty = 1 << 13,             // raised for one run: its 8-bit output stays in the working space
     kAutoExposureDirty = 1 << 14,      // autoExposureGain
     kAutoToneDirty = 1 << 15,          // the other three automatic values
 
@@ -153,6 +153,7 @@ struct RecordValues {
     int32_t previewShift = 0, previewImageShift = 0, thumbShift = 0;
     Size output;
     int32_t outputX = 0, outputY = 0, outputShift = 0;
+    Size tiffSize;
     size_t tiffRowStride = 0; // bytes
 
     // ---- The state of a run

@@ -50,3 +50,19 @@ int32_t ispSetParamGlobalSetting(const uint8_t* bytes) {
     ispSetParamIsFilllight(bytes[1]);
     return ispSetParamIsScale(bytes[2]);
 }
+
+int32_t ispSetParamBackGroundColor(uint8_t red, uint8_t green, uint8_t blue) {
+    return Switch(switches.background, {blue, green, red});
+}
+
+int32_t ispSetParamExposureWarningValue(int32_t low, int32_t high) {
+    return Switch(switches.exposureWarning, {low, high});
+}
+
+int32_t ispGetParamDefaultExposureWarningValue(int32_t* low, int32_t* high) {
+    if (!low || !high)
+        return kIspBadArgument;
+    *low = WarningLevels{}.low;
+    *high = WarningLevels{}.high;
+    return kIspOk;
+}

@@ -6,6 +6,13 @@
 
 namespace raw {
 
+// In 8-bit levels: a pixel below `low` is a lost shadow, one above `high` a lost highlight.
+struct WarningLevels {
+    int32_t low = 3, high = 254;
+
+    bool operator==(const WarningLevels&) const = default;
+};
+
 struct Switches {
     bool rotationExt = false;
     bool isFilllight = false;
@@ -15,6 +22,9 @@ struct Switches {
     bool isDefaultDenoiseSharp = true;
     int32_t noiseType = 0;
     std::array<uint8_t, 3> background = {128, 128, 128}; // blue, green, red: where no picture falls
+    WarningLevels exposureWarning;
+
+    bool operator==(const Switches&) const = default;
 };
 
 inline Switches switches;

@@ -56,7 +56,7 @@ bool CopyHostImage(const RawContext& source, RawImageInfo& copy) {
     const bool copied = CopyFullImage(source, context.fullImage) &&
                         context.blockStates.CopyFrom(source.blockStates) &&
                         context.workSpaceBuffer.CopyFrom(source.workSpaceBuffer) &&
-                        context.scaledBuffers.CopyFrom(source.scaledBuffers) &&
+                        context.scaledImage.CopyFrom(source.scaledImage) &&
                         context.clipRampTable.CopyFrom(source.clipRampTable) &&
                         context.contextExposureCurve.CopyFrom(source.contextExposureCurve) &&
                         context.contextToneCurve.CopyFrom(source.contextToneCurve) &&

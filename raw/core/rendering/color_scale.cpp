@@ -31,15 +31,24 @@ Matrix3 SaturationMatrix(int32_t amount) {
     return {own, other, other, other, own, other, other, other, own};
 }
 
-} // namespace
-
-void ComputeWbGains(RawContext& context) {
+// They also bring whiteLevel to 14 bits.
+template <typename Gain>
+void FillGains(const RawContext& context, const Multipliers& multipliers, std::array<Gain, 3>& gains) {
     const double range =
         context.whiteLevel > 0 ? (std::exp2(context.sampleBits) - 1) / context.whiteLevel : 1;
     for (int c = 0; c < kSamplesPerPixel; ++c)
-        context.wbGains[c] = Fixed(
-            std::ldexp(UsableMultiplier(context.cameraWbMultipliers[2 - c]), kWorkBits - context.sampleBits) *
-            range);
+        gains[c] =
+            Fixed(std::ldexp(UsableMultiplier(multipliers[2 - c]), kWorkBits - context.sampleBits) * range);
+}
+
+} // namespace
+
+void ComputeWbGains(RawContext& context) {
+    FillGains(context, context.cameraWbMultipliers, context.wbGains);
+}
+
+void SetRegionGains(const RawContext& context, RecordValues& record) {
+    FillGains(context, record.wbMultipliers, record.recordWbGains);
 }
 
 void ApplyWbGains(const RawContext& context, PixelBlock image) {
@@ -96,7 +105,7 @@ void BuildColorScale(const RawContext& context, RecordValues& record) {
 
 int32_t ScaleColorsStage(const RawContext& context, ParamRecord& record) {
     const PixelBlock image = ImageInWork(record);
-    if ((!context.fullImage && !context.rawSamples) || (!record.previewMode && image.Count() == 0))
+    if (!image.samples || image.Count() == 0)
         return kIspBadArgument;
     const bool inPlace = record.previewMode || (switches.isFilllight && context.isX3F);
     const uint16_t* source = inPlace ? image.samples : record.sourceImage;

@@ -9,6 +9,8 @@ namespace raw {
 
 // Fills wbGains, which also bring whiteLevel to 14 bits.
 void ComputeWbGains(RawContext& context);
+// The same for the record's own multipliers, into its recordWbGains.
+void SetRegionGains(const RawContext& context, RecordValues& record);
 // For a copy of unscaled samples. The results may pass kMaxSample.
 void ApplyWbGains(const RawContext& context, PixelBlock image);
 // Scales fullImage. After kIspAborted the next call goes on at the next row.

@@ -139,11 +139,15 @@ IndexWeights ExposureIndexWeights(const RawContext& context) {
     return weights;
 }
 
+void ApplyExposureMap(const uint16_t* map, PixelBlock image) {
+    ForEachPixel(image, [map](uint16_t* pixel) { MapKeepingHue(map, pixel); });
+}
+
 void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
                          const uint16_t* source) {
     const uint16_t* map = record.exposureMap.data();
     if (!Darkens(GetExposureGain(context, record)))
-        return ForEachPixel(image, [map](uint16_t* pixel) { MapKeepingHue(map, pixel); });
+        return ApplyExposureMap(map, image);
 
     const IndexWeights weights = ExposureIndexWeights(context);
     ForEachPixel(image, [&](uint16_t* pixel) {

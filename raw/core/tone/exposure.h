@@ -32,6 +32,8 @@ IndexWeights ExposureIndexWeights(const RawContext& context);
 // Keeps the hue. How much a pixel is darkened follows from the same pixel of `source`.
 void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
                          const uint16_t* source);
+// What ApplyExposureTables does with a gain of 1 or more, for any map.
+void ApplyExposureMap(const uint16_t* map, PixelBlock image);
 // Follows the exposure tables and the local exposures.
 void ApplyWorkingCurve(const ParamRecord& record, PixelBlock image);
 

@@ -1,0 +1,190 @@
+#include "raw/core/output/finishing.h"
+
+#include "raw/core/geometry/inner_rect.h"
+#include "raw/core/output/exposure_warning.h"
+#include "raw/core/retouch/red_eyes.h"
+#include "raw/raw.h"
+#include "raw/stages/rotation.h"
+
+#include <numbers>
+
+namespace raw {
+namespace {
+
+// Where the picture lies on a new one.
+struct Canvas {
+    Size size;
+    int32_t marginX = 0, marginY = 0;
+};
+
+int32_t TurnOnto(RawImageInfo& info, ParamRecord& record, Canvas canvas) {
+    const Picture8 source = ResultOf(info, record);
+    OwnedPicture8 owner;
+    if (!owner.Allocate(canvas.size))
+        return kIspOutOfMemory;
+    const Picture8 turned = owner.View();
+    // The picture is flipped already, and must turn as its mirror image does.
+    const double degrees = info.context->flipMode == kIspFlipNone ? record.rotation : -record.rotation;
+    if (const int32_t status = RotateImage16(
+            {source.bytes, source.size.width, source.size.height, kSamplesPerPixel, source.Stride()},
+            {turned.bytes, turned.size.width, turned.size.height, kSamplesPerPixel, turned.Stride()},
+            canvas.marginX, canvas.marginY, degrees * std::numbers::pi / 180))
+        return status;
+    KeepResult(info, record, std::move(owner), 0, 0);
+    return RemakeWarningMap(info, record);
+}
+
+// What the lens corrections leave ragged is cut straight.
+void PaintLensBorder(RawImageInfo& info, ParamRecord& record) {
+    if (!IsSet(record.persVert) && !IsSet(record.persHori) && !IsSet(record.distortionRate))
+        return;
+    const RawContext& context = *info.context;
+    GeometryParam unturned = GeometryOf(context, record);
+    unturned.rotation = 0;
+    const Rect inner = InnerRect(unturned);
+    const int32_t shift = record.viewShift;
+    const int32_t x0 = context.canvasMarginX >> shift, y0 = context.canvasMarginY >> shift;
+    const Rect kept = {(inner.left >> shift) - x0, (inner.right >> shift) - x0, (inner.top >> shift) - y0,
+                       (inner.bottom >> shift) - y0};
+    const Picture8 picture = ResultOf(info, record);
+    FlipImage8(picture, context.flipMode);
+    RunKernel(picture.size, [&](int32_t x, int32_t y) {
+        if (x < kept.left || x >= kept.right || y < kept.top || y >= kept.bottom)
+            std::ranges::copy(switches.background, picture.Row(y) + x * kSamplesPerPixel);
+    });
+    FlipImage8(picture, context.flipMode);
+}
+
+int32_t RotatePreview(RawImageInfo& info, ParamRecord& record) {
+    const RawContext& context = *info.context;
+    const Size size = record.previewSize;
+    if (!switches.rotationExt ||
+        record.thumbRegion != Size{context.canvasWidth, context.canvasHeight}.Whole())
+        return IsSet(record.rotation) ? TurnOnto(info, record, {size}) : kIspOk;
+    const Size canvas = {
+        static_cast<int32_t>(int64_t{size.width} * context.canvasWidth / context.orientedWidth),
+        static_cast<int32_t>(int64_t{size.height} * context.canvasHeight / context.orientedHeight)};
+    return TurnOnto(info, record,
+                    {canvas, context.canvasMarginX >> record.previewImageShift,
+                     context.canvasMarginY >> record.previewImageShift});
+}
+
+// The eyes are known in the unflipped picture.
+int32_t RepairViewEyes(RawImageInfo& info, ParamRecord& record) {
+    if (record.edits->redEyePoints.empty())
+        return kIspOk;
+    const Picture8 picture = ResultOf(info, record);
+    FinishedPicture view = {picture.bytes, picture.size, 0, 0, record.previewImageShift, false};
+    if (!record.previewMode)
+        view = {picture.bytes,    picture.size,        record.planeRects[0].left, record.planeRects[0].top,
+                record.viewShift, record.regionPartial};
+    FlipImage8(picture, info.context->flipMode);
+    const int32_t status = RedEyeRepairPass(*info.context, record, view);
+    FlipImage8(picture, info.context->flipMode);
+    return status;
+}
+
+} // namespace
+
+int32_t FinishViewOutput(RawImageInfo& info, ParamRecord& record) {
+    if (const int32_t status = RepairViewEyes(info, record))
+        return status;
+    return RotateOutputStage(info, record);
+}
+
+int32_t RotateOutputStage(RawImageInfo& info, ParamRecord& record) {
+    if (record.previewMode)
+        return RotatePreview(info, record);
+    if (record.regionPartial)
+        return kIspOk;
+    if (!switches.rotationExt)
+        return IsSet(record.rotation) ? TurnOnto(info, record, {record.viewImage}) : kIspOk;
+
+    const auto isInset = [](Rect rect) { return rect.left > 0 && rect.top > 0; };
+    if (!IsSet(record.rotation) && (isInset(record.crop) || isInset(record.region)))
+        return kIspOk;
+    PaintLensBorder(info, record);
+    const RawContext& context = *info.context;
+    const int32_t shift = record.viewShift;
+    return TurnOnto(info, record,
+                    {Reduced({context.canvasWidth, context.canvasHeight}, shift),
+                     context.canvasMarginX >> shift, context.canvasMarginY >> shift});
+}
+
+int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size) {
+    const RawContext& context = *info.context;
+    const Picture8 developed = ResultOf(info, record);
+    const int32_t x = record.outputX, y = record.outputY;
+    if (const int32_t status =
+            RedEyeRepairPass(context, record, {developed.bytes, developed.size, x, y, 0, true}))
+        return status;
+    if (size == developed.size && context.outputRotation == 0 && context.flipMode == kIspFlipNone)
+        return kIspOk;
+
+    OwnedPicture8 picture;
+    if (!picture.Allocate(size))
+        return kIspOutOfMemory;
+    if (size == developed.size)
+        std::copy_n(developed.bytes, picture.buffer.size(), picture.buffer.data());
+    else if (const int32_t status =
+                 ScaleBgr24Mitchell(developed.bytes, picture.buffer.data(), developed.size, size))
+        return status;
+    if (const int32_t status = RotateImage8(picture, context.outputRotation))
+        return status;
+    FlipImage8(picture.View(), context.flipMode);
+    KeepResult(info, record, std::move(picture), x, y);
+    return RemakeWarningMap(info, record);
+}
+
+int32_t CropOutputToRegion(RawImageInfo& info, ParamRecord& record) {
+    const Picture8 widened = ResultOf(info, record);
+    const Rect asked = record.redEyeSavedRegion;
+    const Size size = Reduced(SizeOf(asked), record.outputShift);
+    if (size == widened.size)
+        return kIspOk;
+    int32_t x = (asked.left - record.outputX) >> record.outputShift;
+    int32_t y = (asked.top - record.outputY) >> record.outputShift;
+    const int32_t spareX = widened.size.width - size.width, spareY = widened.size.height - size.height;
+    if (x < 0 || y < 0 || x > spareX || y > spareY)
+        return kIspBadArgument;
+    if (info.context->flipMode == kIspFlipMirror)
+        x = spareX - x;
+    if (info.context->flipMode != kIspFlipUpsideDown)
+        y = spareY - y; // in rows of memory
+
+    OwnedPicture8 picture;
+    if (!picture.Allocate(size))
+        return kIspOutOfMemory;
+    CropCopyBgr24(widened.bytes, picture.buffer.data(), widened.size,
+                  {x, x + size.width, y, y + size.height});
+    KeepResult(info, record, std::move(picture), asked.left, asked.top);
+    return RemakeWarningMap(info, record);
+}
+
+} // namespace raw
+
+using namespace raw;
+
+namespace {
+
+int32_t SetOutputOption(RawImageInfo* info, int32_t ContextValues::*option, int32_t value, bool known) {
+    RawContext* context = ContextOf(info);
+    if (!context || !known)
+        return kIspBadArgument;
+    if (std::exchange(context->*option, value) != value)
+        for (ParamRecord& record : context->records)
+            record.Raise(kFinishDirty);
+    return kIspOk;
+}
+
+} // namespace
+
+int32_t ispFlipImage(RawImageInfo* info, int32_t mode) {
+    return SetOutputOption(info, &ContextValues::flipMode, mode,
+                           mode >= kIspFlipMirror && mode <= kIspFlipUpsideDown);
+}
+
+int32_t ispRotateImage(RawImageInfo* info, int32_t degrees) {
+    return SetOutputOption(info, &ContextValues::outputRotation, degrees,
+                           degrees >= 0 && degrees < 360 && degrees % 90 == 0);
+}

@@ -1,0 +1,138 @@
+#include "raw/core/output/tiff_image.h"
+
+#include "platform/vector_code.h"
+#include "raw/core/output/flip.h"
+#include "raw/core/output/writers.h"
+#include "raw/core/retouch/red_eyes.h"
+#include "raw/raw.h"
+
+#include <vector>
+
+namespace raw {
+namespace {
+
+constexpr int32_t kSpareBits = 2; // that 16 bits have over a sample
+constexpr int32_t kByteBits = 8;
+
+using TiffMemory = std::unique_ptr<uint16_t, decltype(&std::free)>;
+
+TiffMemory AllocateTiff(Size size) {
+    return {static_cast<uint16_t*>(std::calloc(size.height, TiffRowBytes(size.width))), std::free};
+}
+
+void Install(RawImageInfo& info, ParamRecord& record, TiffMemory memory, Size size) {
+    FreeTiffImage(info, record);
+    record.tiffImage = memory.release();
+    record.tiffSize = size;
+    record.tiffRowStride = TiffRowBytes(size.width);
+}
+
+uint16_t* TiffRow(const ParamRecord& record, int32_t y) {
+    return record.tiffImage + y * (record.tiffRowStride / sizeof(uint16_t));
+}
+
+void ConvertRow16(const RecordValues& record, const uint16_t* source, size_t count, uint16_t* destination) {
+    if (record.isTemporary) {
+        std::copy_n(source, count, destination);
+    } else if (record.workColorSpace == record.outputColorSpace || !IsBuiltInSpace(record.outputColorSpace)) {
+        ToSixteenBits(source, count, destination);
+    } else {
+        for (size_t i = 0; i < count; i += kSamplesPerPixel)
+            ToSixteenBits(InOutputSpace(record.colorSpaceState, source + i).data(), kSamplesPerPixel,
+                          destination + i);
+    }
+}
+
+} // namespace
+
+VECTOR_CODE void ToSixteenBits(const uint16_t* samples, size_t count, uint16_t* wide) {
+    for (size_t i = 0; i < count; ++i)
+        wide[i] = static_cast<uint16_t>(samples[i] << kSpareBits);
+}
+
+int32_t NewTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {
+    TiffMemory memory = AllocateTiff(size);
+    if (!memory)
+        return kIspOutOfMemory;
+    Install(info, record, std::move(memory), size);
+    return kIspOk;
+}
+
+void FreeTiffImage(RawImageInfo& info, ParamRecord& record) {
+    if (info.tiffImage == record.tiffImage)
+        info.tiffImage = nullptr;
+    std::free(std::exchange(record.tiffImage, nullptr));
+}
+
+void WriteTiffRows(const ParamRecord& record) {
+    const Size size = record.planeSizes[0];
+    const size_t count = size_t(size.width) * kSamplesPerPixel;
+    const auto source = [&](int32_t y) { return record.imageAux[1] + y * count; };
+    const auto destination = [&](int32_t y) {
+        return TiffRow(record, record.region.top - record.crop.top + y) +
+               size_t(record.region.left - record.crop.left) * kSamplesPerPixel;
+    };
+    const ConvertHook hook = record.colorHook16;
+    if (record.isTemporary || record.workColorSpace == record.outputColorSpace || !hook.function)
+        return ForEachRow(size.height,
+                          [&](int32_t y) { ConvertRow16(record, source(y), count, destination(y)); });
+
+    std::vector<uint16_t> wide(count);
+    const auto rowBytes = static_cast<int32_t>(count * sizeof wide[0]);
+    for (int32_t y = 0; y < size.height; ++y) {
+        ToSixteenBits(source(y), count, wide.data());
+        hook.function(wide.data(), size.width, 1, rowBytes, destination(y), rowBytes, hook.user);
+    }
+}
+
+// The repair works on the high bytes.
+int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record) {
+    if (record.edits->redEyePoints.empty())
+        return kIspOk;
+    OwnedPicture8 owner;
+    if (!owner.Allocate(record.tiffSize))
+        return kIspOutOfMemory;
+    const Picture8 high = owner.View();
+    const size_t count = size_t(high.size.width) * kSamplesPerPixel;
+    ForEachRow(high.size.height, [&](int32_t y) {
+        std::transform(TiffRow(record, y), TiffRow(record, y) + count, high.Row(y),
+                       [](uint16_t sample) { return sample >> kByteBits; });
+    });
+    const int32_t status = RedEyeRepairPass(
+        *info.context, record, {high.bytes, high.size, record.crop.left, record.crop.top, 0, true});
+    ForEachRow(high.size.height, [&](int32_t y) {
+        std::transform(
+            TiffRow(record, y), TiffRow(record, y) + count, high.Row(y), TiffRow(record, y),
+            [](uint16_t sample, uint8_t level) { return level << kByteBits | (sample & UINT8_MAX); });
+    });
+    return status;
+}
+
+int32_t ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {
+    if (size == record.tiffSize)
+        return kIspOk;
+    TiffMemory scaled = AllocateTiff(size);
+    if (!scaled)
+        return kIspOutOfMemory;
+    if (const int32_t status = ScaleRgb48Mitchell(record.tiffImage, scaled.get(), record.tiffSize,
+                                                  record.tiffRowStride, size, TiffRowBytes(size.width)))
+        return status;
+    Install(info, record, std::move(scaled), size);
+    return kIspOk;
+}
+
+void FlipImage16(ParamRecord& record, int32_t mode) {
+    FlipRows(record.tiffImage, record.tiffSize, record.tiffRowStride / sizeof(uint16_t), mode);
+}
+
+} // namespace raw
+
+using namespace raw;
+
+int32_t ispFreeTiffImage(RawImageInfo* info) {
+    if (!ContextOf(info))
+        return kIspBadArgument;
+    for (ParamRecord& record : info->context->records)
+        FreeTiffImage(*info, record);
+    return kIspOk;
+}

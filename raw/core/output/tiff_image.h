@@ -1,0 +1,28 @@
+// Private to raw/. A record's 16-bit picture, tiffImage: blue, green, red, top row first, of tiffSize, in
+// rows of tiffRowStride bytes. A work copy's keeps the 14-bit samples of the working space.
+#pragma once
+
+#include "raw/core/context/context.h"
+
+namespace raw {
+
+constexpr size_t TiffRowBytes(int32_t width) {
+    return (size_t(width) * kSamplesPerPixel * sizeof(uint16_t) + 15) / 16 * 16;
+}
+
+void ToSixteenBits(const uint16_t* samples, size_t count, uint16_t* wide);
+
+// Replaces the record's picture by a black one. A failure keeps the old one.
+int32_t NewTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
+// Nothing else releases it, not the record's end either.
+void FreeTiffImage(RawImageInfo& info, ParamRecord& record);
+
+// The finished plane of one tile. The picture starts at the corner of the record's crop. May throw
+// std::bad_alloc, like the next two.
+void WriteTiffRows(const ParamRecord& record);
+int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record);
+int32_t ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
+// The mode is an IspFlip.
+void FlipImage16(ParamRecord& record, int32_t mode);
+
+} // namespace raw

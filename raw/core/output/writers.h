@@ -1,0 +1,26 @@
+// Private to raw/. From developed samples to 8-bit pixels in the output colour space. All may throw
+// std::bad_alloc.
+#pragma once
+
+#include "raw/core/output/picture8.h"
+
+namespace raw {
+
+// Whether the samples change their colour space on the way: by the tables, or by the host's hook.
+bool ConvertsTo8(const RecordValues& record);
+// One row, converted if ConvertsTo8 says so.
+void ConvertRow8(const RecordValues& record, const uint16_t* source, int32_t width, uint8_t* destination);
+// A pixel in the output space, by the tables.
+std::array<uint16_t, kSamplesPerPixel> InOutputSpace(const ColorSpaceState& state, const uint16_t* pixel);
+
+// The preview image as the info's thumbnail, flipped as the context says.
+int32_t WriteThumbnail8(RawImageInfo& info, ParamRecord& record);
+// The finished plane as the record's result, likewise flipped.
+int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record);
+// The finished plane of one tile, unflipped, into its place in the result that the conversion has reserved.
+void WriteTileOutput8(RawImageInfo& info, ParamRecord& record);
+
+// Whichever of those, or WriteTiffRows, the record's run asks for.
+int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record);
+
+} // namespace raw

@@ -1,0 +1,255 @@
+// A record's whole result, in 8 or 16 bits, and rectangles of it. What is large or has to be scaled is
+// developed in tiles, so that the planes stay small.
+#include "raw/core/context/restoring.h"
+#include "raw/core/output/exposure_warning.h"
+#include "raw/core/output/finishing.h"
+#include "raw/core/output/tiff_image.h"
+#include "raw/core/parameters/regions.h"
+#include "raw/core/pipeline/demosaic_step.h"
+#include "raw/core/pipeline/pipelines.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/raw.h"
+
+namespace raw {
+namespace {
+
+constexpr int32_t kTileSide = 512;
+constexpr size_t kSmallestTiledRegion = 0x180000;     // pixels
+constexpr int32_t kLongestOutputSide = INT32_MAX / 8; // its rows' bytes are told in 32 bits
+
+// What the tiles cover, and the size that this gets.
+struct TiledJob {
+    Rect area;
+    Size size;
+    bool isPlain; // nothing is cropped, scaled, turned or flipped
+
+    TiledJob(const RawImageInfo& info, const RecordValues& record)
+        : area(record.crop.Within(ViewFrame(info).Whole())), size(record.resize) {
+        const RawContext& context = *info.context;
+        isPlain = !area.IsEmpty() && SizeOf(area) == OrientedSize(context) && size == OrientedSize(context) &&
+                  context.flipMode == kIspFlipNone && context.outputRotation == 0;
+        if (isPlain && switches.rotationExt) {
+            area = record.region.Within(ViewFrame(info).Whole());
+            size = SizeOf(area);
+        }
+    }
+
+    bool IsSound() const {
+        return !area.IsEmpty() && !size.Whole().IsEmpty() &&
+               std::max(size.width, size.height) <= kLongestOutputSide;
+    }
+};
+
+// Tiles are regions at full size. Afterwards the record has its own view again, but not that view's planes.
+int32_t DevelopTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
+    const Restoring region(record.region);
+    const Restoring partial(record.regionPartial, true);
+    const OnLeaving forgetPlanes([&] { record.Raise(kSourceDirty | kGroupsDirty); });
+    record.convertRunning = true;
+
+    const Size grid = BlockGrid(SizeOf(area), kTileSide);
+    const int32_t count = grid.width * grid.height;
+    for (int32_t tile = 0; tile < count; ++tile) {
+        const int32_t left = area.left + tile % grid.width * kTileSide,
+                      top = area.top + tile / grid.width * kTileSide;
+        record.region = {left, std::min(left + kTileSide, area.right), top,
+                         std::min(top + kTileSide, area.bottom)};
+        record.Raise(kSourceDirty);
+        if (const int32_t status = RunFullPipeline(info, record))
+            return status;
+        record.recordProgress.Report(tile + 1, count);
+        if (record.recordAbort.WantsStop())
+            return kIspAborted;
+    }
+    return kIspOk;
+}
+
+int32_t ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& job) {
+    if (!job.IsSound())
+        return kIspBadArgument;
+    record.Raise(kFinishDirty); // the view's result is about to be lost
+    if (const int32_t status = ReserveResult(info, record, SizeOf(job.area), job.area.left, job.area.top))
+        return status;
+    if (const int32_t status = ResetWarningMap(info, SizeOf(job.area)))
+        return status;
+    if (const int32_t status = DevelopTiles(info, record, job.area))
+        return status;
+    if (const int32_t status = FinishTiledOutput(info, record, job.size))
+        return status;
+    return job.isPlain && record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
+}
+
+int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
+    record.convertRunning = false;
+    if (!record.outputImage)
+        record.Raise(kFinishDirty);
+    SetConvertRegion(info, record, record.region);
+    // At full size the lens stage does more for a region than for a whole view. A small picture is to get
+    // what the tiles of a large one get.
+    const Restoring partial(record.regionPartial,
+                            record.regionPartial || (record.viewShift == 0 && !switches.rotationExt));
+    if (const int32_t status = RunFullPipeline(info, record))
+        return status;
+    return record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
+}
+
+bool IsDirect(const RawImageInfo& info, const RecordValues& record, const TiledJob& job) {
+    const Size region = SizeOf(record.region);
+    return record.convertActive || record.viewShift != 0 ||
+           (switches.rotationExt && region == ViewFrame(info)) ||
+           (job.isPlain && PixelCount(region) < kSmallestTiledRegion);
+}
+
+enum class RectangleKind { kOutputSpace, kWorkingSpace, kDefaultValues };
+
+int32_t DevelopRectangle(RawImageInfo& info, const ParamRecord& record, Rect rect, RectangleKind kind) {
+    ParamRecord copy = MakeRectangleCopy(record);
+    if (const int32_t status = ApplyRegion(info, copy, rect, nullptr))
+        return status;
+    copy.viewShift = 0;
+    if (kind == RectangleKind::kWorkingSpace)
+        copy.Raise(kThumbDirty);
+    if (kind != RectangleKind::kDefaultValues)
+        return RunConvertPipeline(info, copy);
+
+    copy.noiseLuminance = copy.noiseChroma = 0;
+    copy.linearLow = 0;
+    copy.linearHigh = kMaxLevel;
+    const Restoring luminance(info.context->modeNoiseLuminance, 0), chroma(info.context->modeNoiseChroma, 0);
+    const Restoring styles(copy.edits->pictureStyles, {});
+    return RunConvertPipeline(info, copy);
+}
+
+int32_t ConvertRectangle(RawImageInfo* given, uint8_t* destination, int32_t rowBytes, Rect rect,
+                         RectangleKind kind) {
+    if (!destination || rowBytes <= 0)
+        return kIspBadArgument;
+    return RunExport(given, GetCurrentRecord(given), [&](RawImageInfo& info, ParamRecord& record) {
+        const int32_t status = DevelopRectangle(info, record, rect, kind);
+        if (status == kIspOk) {
+            const Picture8 picture = {info.thumbnail, {info.thumbnailWidth, info.thumbnailHeight}};
+            const int64_t rows = std::min<int64_t>(picture.size.height, int64_t{rect.bottom} - rect.top);
+            for (int32_t row = 0; row < rows; ++row)
+                std::copy_n(picture.StoredRow(row), std::min<size_t>(picture.Stride(), rowBytes),
+                            destination + size_t(row) * rowBytes);
+        }
+        if (kind == RectangleKind::kDefaultValues)
+            KeepThumbnail(info, {});
+        return status;
+    });
+}
+
+void TellGeometry(Size size, size_t rowBytes, int32_t* width, int32_t* height, int32_t* stride) {
+    if (width)
+        *width = size.width;
+    if (height)
+        *height = size.height;
+    if (stride)
+        *stride = static_cast<int32_t>(rowBytes);
+}
+
+} // namespace
+
+ParamRecord MakeRectangleCopy(const ParamRecord& record) {
+    ParamRecord copy = MakeWorkCopy(record);
+    copy.isTemporary = record.isTemporary;
+    copy.convertActive = true;
+    copy.regionWidened = false;
+    return copy;
+}
+
+int32_t RunConvertPipeline(RawImageInfo& info, ParamRecord& record) {
+    record.previewMode = record.regionFromConvert = false;
+    if (const int32_t status = EnsureImageReady(info, record))
+        return status;
+    if (record.viewShift == 0 && !record.regionPartial)
+        if (const int32_t status = RunDemosaicStep(info, record))
+            return status;
+    if (const int32_t status = PrepareDevelopment(info, record))
+        return status;
+    if (record.recordAbort.WantsStop())
+        return kIspAborted;
+    const TiledJob job(info, record);
+    return IsDirect(info, record, job) ? ConvertDirectly(info, record) : ConvertInTiles(info, record, job);
+}
+
+int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
+    record.previewMode = false;
+    if (const int32_t status = EnsureImageReady(info, record))
+        return status;
+    const TiledJob job(info, record);
+    if (!job.IsSound())
+        return kIspBadArgument;
+    if (const int32_t status = RunDemosaicStep(info, record))
+        return status;
+    if (const int32_t status = PrepareDevelopment(info, record))
+        return status;
+
+    const Restoring crop(record.crop, job.area);
+    const Restoring shift(record.viewShift, 0);
+    const Restoring toTiff(record.regionFromConvert, true);
+    const OnLeaving endRun([&] { record.convertRunning = false; });
+    if (const int32_t status = NewTiffImage(info, record, SizeOf(job.area)))
+        return status;
+    if (const int32_t status = DevelopTiles(info, record, job.area))
+        return status;
+    if (const int32_t status = ApplyRedEyeToTiff(info, record))
+        return status;
+    if (const int32_t status = ResizeTiffImage(info, record, job.size))
+        return status;
+    FlipImage16(record, info.context->flipMode);
+    return kIspOk;
+}
+
+} // namespace raw
+
+using namespace raw;
+
+int32_t ispConvertImageByParam(RawImageInfo* info, int32_t index, uint8_t** picture, int32_t* width,
+                               int32_t* height, int32_t* stride) {
+    ParamRecord* record = GetParamRecord(info, index);
+    const int32_t status = RunExport(info, record, RunConvertPipeline);
+    if (record && picture) {
+        *picture = record->outputImage.data();
+        info->outputBytes = record->outputBytes;
+        TellGeometry(record->output, PaddedRowBytes(record->output.width), width, height, stride);
+    }
+    return status;
+}
+
+int32_t ispConvertImage(RawImageInfo* info) {
+    return ispConvertImageByParam(info, 0, info ? &info->outputImage : nullptr, nullptr, nullptr, nullptr);
+}
+
+int32_t ispConvertRectImage(RawImageInfo* info, uint8_t* destination, int32_t rowBytes, int32_t left,
+                            int32_t right, int32_t top, int32_t bottom) {
+    return ConvertRectangle(info, destination, rowBytes, {left, right, top, bottom},
+                            RectangleKind::kOutputSpace);
+}
+
+int32_t ispConvertRectImageW(RawImageInfo* info, uint8_t* destination, int32_t rowBytes, int32_t left,
+                             int32_t right, int32_t top, int32_t bottom) {
+    return ConvertRectangle(info, destination, rowBytes, {left, right, top, bottom},
+                            RectangleKind::kWorkingSpace);
+}
+
+int32_t ispConvertRectImageDefaultParam(RawImageInfo* info, uint8_t* destination, int32_t rowBytes,
+                                        int32_t left, int32_t right, int32_t top, int32_t bottom) {
+    return ConvertRectangle(info, destination, rowBytes, {left, right, top, bottom},
+                            RectangleKind::kDefaultValues);
+}
+
+int32_t ispGetTiffImageByParam(RawImageInfo* info, int32_t index, uint16_t** picture, int32_t* width,
+                               int32_t* height, int32_t* stride) {
+    ParamRecord* record = GetParamRecord(info, index);
+    const int32_t status = RunExport(info, record, RunTiffPipeline);
+    if (record && picture) {
+        *picture = record->tiffImage;
+        TellGeometry(record->tiffSize, record->tiffRowStride, width, height, stride);
+    }
+    return status;
+}
+
+int32_t ispGetTiffImage(RawImageInfo* info) {
+    return ispGetTiffImageByParam(info, 0, info ? &info->tiffImage : nullptr, nullptr, nullptr, nullptr);
+}

@@ -1,0 +1,148 @@
+#include "raw/core/pipeline/demosaic_step.h"
+
+#include "raw/core/pipeline/host_image.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/core/rendering/color_scale.h"
+#include "raw/core/sensor/chroma_filter.h"
+#include "raw/raw.h"
+#include "raw/stages/demosaic.h"
+#include "raw/stages/fill_light.h"
+
+namespace raw {
+namespace {
+
+class HostLock {
+public:
+    explicit HostLock(MutexCallbacks& mutex) : mutex_(mutex) {
+        if (mutex.create && !mutex.handle)
+            mutex.create(&mutex.handle, mutex.user);
+        Call(mutex.lock);
+    }
+    HostLock(const HostLock&) = delete;
+    ~HostLock() { Call(mutex_.unlock); }
+
+private:
+    void Call(IspMutexProc function) const {
+        if (function && mutex_.handle)
+            function(mutex_.handle, mutex_.user);
+    }
+
+    MutexCallbacks& mutex_;
+};
+
+Size FullSize(const RawContext& context) {
+    return {context.fullWidth, context.fullHeight};
+}
+
+// Blocks that an aborted call wanted are forgotten.
+void WantBlocks(RawContext& context, Rect inFullImage) {
+    const int32_t side = context.hostImageMode ? kHostImageBlockSide : kDemosaicBlockSide;
+    const Size grid = BlockGrid(FullSize(context), side);
+    for (int32_t row = 0; row < grid.height; ++row)
+        for (int32_t column = 0; column < grid.width; ++column) {
+            const bool touched = column * side < inFullImage.right &&
+                                 (column + 1) * side > inFullImage.left && row * side < inFullImage.bottom &&
+                                 (row + 1) * side > inFullImage.top;
+            uint8_t& state = context.blockStates[row * grid.width + column];
+            state = (state & kBlockDone) | (touched ? kBlockWanted : 0);
+        }
+}
+
+// A stretched pixel is blended with the next.
+Rect InFullImage(const RawContext& context, Rect rect) {
+    return {context.visibleLeft + rect.left / context.fullAspectX,
+            context.visibleLeft + (rect.right + context.fullAspectX - 1) / context.fullAspectX +
+                context.fullAspectX - 1,
+            context.visibleTop + rect.top / context.fullAspectY,
+            context.visibleTop + (rect.bottom + context.fullAspectY - 1) / context.fullAspectY +
+                context.fullAspectY - 1};
+}
+
+int32_t BalanceOnce(RawContext& context, ParamRecord& record) {
+    return context.wbScaleDone ? kIspOk : ApplyWhiteBalanceGains(context, record);
+}
+
+bool NeedsChromaFilter(const RawImageInfo& info) {
+    return Contains(MakeOf(info), "Panasonic");
+}
+
+} // namespace
+
+Size BlockGrid(Size image, int32_t side) {
+    return {(image.width + side - 1) / side, (image.height + side - 1) / side};
+}
+
+int32_t DemosaicBlocks(RawImageInfo& info, ParamRecord& record, int32_t method) {
+    RawContext& context = *info.context;
+    return Demosaic(context.fullImage.data(), context.fullWidth, context.fullHeight,
+                    size_t(context.fullWidth) * kSamplesPerPixel * sizeof(uint16_t), method,
+                    context.fullFilterPattern, &info, &record);
+}
+
+int32_t DemosaicWhole(RawImageInfo& info, ParamRecord& record, int32_t method) {
+    RawContext& context = *info.context;
+    if (context.demosaicDone)
+        return kIspOk;
+    WantBlocks(context, FullSize(context).Whole());
+    if (const int32_t status = BalanceOnce(context, record))
+        return status;
+    if (const int32_t status = DemosaicBlocks(info, record, method))
+        return status;
+    WantBlocks(context, {});
+    if (NeedsChromaFilter(info))
+        if (const int32_t status = ApplyPanasonicFilter(context))
+            return status;
+    context.demosaicDone = true;
+    return kIspOk;
+}
+
+int32_t RunDemosaicStep(RawImageInfo& info, ParamRecord& record) {
+    RawContext& context = *info.context;
+    const HostLock lock(context.mutex);
+    if (const int32_t status = context.fullImageReady ? EnsureSdkStarted() : EnsureImageReady(info, record))
+        return status;
+    if (context.hostImageMode)
+        return FinishImageUnder(info, record, FullSize(context).Whole());
+    return DemosaicWhole(info, record, switches.demosaicMethod);
+}
+
+int32_t FinishImageUnder(RawImageInfo& info, ParamRecord& record, Rect rect) {
+    RawContext& context = *info.context;
+    if (context.demosaicDone)
+        return kIspOk;
+    WantBlocks(context, InFullImage(context, rect));
+    if (context.hostImageMode)
+        return ApplyWorkSpaceHook(context, record);
+    // These two know no blocks.
+    if (NeedsChromaFilter(info) || switches.demosaicMethod == kBilinearDemosaic)
+        return RunDemosaicStep(info, record);
+    if (const int32_t status = BalanceOnce(context, record))
+        return status;
+    return DemosaicBlocks(info, record, switches.demosaicMethod);
+}
+
+int32_t ApplyFillLight(RawImageInfo& info, ParamRecord& record) {
+    RawContext& context = *info.context;
+    if (!switches.isFilllight || context.fillLightSource)
+        return kIspOk;
+    if (const int32_t status = RunDemosaicStep(info, record))
+        return status;
+    Buffer<int16_t> plane;
+    if (!plane.Allocate(PixelCount(FullSize(context))))
+        return kIspOutOfMemory;
+    const std::optional<double> amount =
+        ComputeRetinexGain({context.fullImage.data(), context.fullWidth, context.fullHeight}, plane.data());
+    if (!amount)
+        return kIspOutOfMemory;
+    context.autoFillLight = static_cast<float>(*amount);
+    context.fillLightSource = std::move(plane);
+    return kIspOk;
+}
+
+} // namespace raw
+
+using namespace raw;
+
+int32_t ispProcessingDemosaicking(RawImageInfo* info) {
+    return RunExport(info, GetCurrentRecord(info), RunDemosaicStep);
+}

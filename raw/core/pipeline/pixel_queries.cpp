@@ -1,0 +1,124 @@
+// One pixel, read back from the planes or the result of the last development.
+#include "raw/core/context/pixel_walk.h"
+#include "raw/core/output/writers.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/raw.h"
+#include "raw/stages/geometry.h"
+
+#include <numbers>
+
+using namespace raw;
+
+namespace {
+
+// Null outside the plane, or without one.
+const uint16_t* PixelOf(const uint16_t* plane, Size size, int64_t x, int64_t y) {
+    const bool inside = plane && x >= 0 && y >= 0 && x < size.width && y < size.height;
+    return inside ? plane + (y * size.width + x) * kSamplesPerPixel : nullptr;
+}
+
+const uint16_t* PixelAtStage(const RawContext& context, const ParamRecord& record, int64_t x, int64_t y,
+                             int32_t stage) {
+    const auto inPlane = [&](const uint16_t* plane, Rect rect) {
+        return record.builtViewShift == 0 ? PixelOf(plane, SizeOf(rect), x - rect.left, y - rect.top)
+                                          : nullptr;
+    };
+    switch (stage) {
+    case kIspStageSensor:
+    case kIspStageFullImage:
+        if (!context.fullImage || x < 0 || y < 0 || x >= context.orientedWidth || y >= context.orientedHeight)
+            return nullptr;
+        return PixelOf(context.fullImage.data(), {context.fullWidth, context.fullHeight},
+                       context.visibleLeft + x / context.fullAspectX,
+                       context.visibleTop + y / context.fullAspectY);
+    case kIspStageViewSource:
+        return inPlane(record.sourceImage, record.planeRects.back());
+    case kIspStageDeveloped:
+        return inPlane(record.image, record.planeRects[2]);
+    case kIspStageDetailed:
+    case kIspStageFinished:
+        return inPlane(record.imageAux[stage - kIspStageDetailed], record.planeRects[0]);
+    default:
+        return nullptr;
+    }
+}
+
+// The planes of a tiled conversion hold only its last tile.
+int32_t ReadTiledResult(const RawImageInfo& info, ParamRecord& record, int64_t x, int64_t y, uint8_t* pixel) {
+    const RawContext& context = *info.context;
+    x -= context.canvasMarginX;
+    y -= context.canvasMarginY;
+    if (x < 0 || y < 0 || x >= context.orientedWidth || y >= context.orientedHeight || !record.outputImage)
+        return kIspBadArgument;
+    const Picture8 picture = {record.outputImage.data(), record.output};
+    const auto row = static_cast<int32_t>(y * picture.size.height / context.orientedHeight);
+    std::copy_n(picture.Row(row) + x * picture.size.width / context.orientedWidth * kSamplesPerPixel,
+                kSamplesPerPixel, pixel);
+    return kIspOk;
+}
+
+int32_t ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, int64_t x, int64_t y,
+                          uint8_t* pixel) {
+    const RawContext& context = *info.context;
+    // A whole view is turned only after its plane is written.
+    if (!record.geometryApplied && (switches.rotationExt || IsSet(record.rotation))) {
+        const RotationMap map(OrientedSize(context), context.canvasMarginX, context.canvasMarginY,
+                              record.rotation * std::numbers::pi / 180);
+        const Place place = map(static_cast<int32_t>(x), static_cast<int32_t>(y));
+        x = std::llround(place.x);
+        y = std::llround(place.y);
+    }
+    const Rect rect = record.planeRects[0];
+    const uint16_t* samples =
+        PixelOf(record.imageAux[1], record.planeSizes[0], (x - rect.left) >> record.builtViewShift,
+                (y - rect.top) >> record.builtViewShift);
+    if (!samples)
+        return kIspBadArgument;
+    if (const int32_t status = EnsureSdkStarted())
+        return status;
+    ConvertRow8(record, samples, 1, pixel);
+    return kIspOk;
+}
+
+} // namespace
+
+int32_t ispGetImageInfo(RawImageInfo* info, uint16_t* red, uint16_t* green, uint16_t* blue, int32_t x,
+                        int32_t y, int32_t stage) {
+    const ParamRecord* record = GetCurrentRecord(info);
+    if (!record || !red || !green || !blue)
+        return kIspBadArgument;
+    *red = *green = *blue = 0;
+    const RawContext& context = *info->context;
+    const uint16_t* pixel = record->viewShift == 0 ? PixelAtStage(context, *record, x, y, stage) : nullptr;
+    if (!pixel)
+        return kIspBadArgument;
+    uint16_t* const outputs[] = {blue, green, red};
+    for (int c = 0; c < kSamplesPerPixel; ++c) {
+        const double divisor =
+            stage == kIspStageSensor ? UsableMultiplier(context.cameraWbMultipliers[2 - c]) : 1;
+        *outputs[c] = static_cast<uint16_t>(Truncated(pixel[c] / divisor, 0, UINT16_MAX));
+    }
+    return kIspOk;
+}
+
+int32_t ispGetImageInfoByCoordinate(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red, uint8_t* green,
+                                    uint8_t* blue) {
+    if (!red || !green || !blue)
+        return kIspBadArgument;
+    return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
+        uint8_t pixel[PaddedRowBytes(1)] = {};
+        const int32_t status = record.convertRunning ? ReadTiledResult(picture, record, x, y, pixel)
+                                                     : ReadFinishedPlane(picture, record, x, y, pixel);
+        if (status == kIspOk) {
+            *blue = pixel[0];
+            *green = pixel[1];
+            *red = pixel[2];
+        }
+        return status;
+    });
+}
+
+int32_t ispGetImageInfoByCoordinateW(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red, uint8_t* green,
+                                     uint8_t* blue) {
+    return ispGetImageInfoByCoordinate(info, x, y, red, green, blue);
+}

@@ -1,0 +1,74 @@
+// The small development from which the automatic values are measured.
+#include "raw/core/context/effective_values.h"
+#include "raw/core/context/restoring.h"
+#include "raw/core/pipeline/demosaic_step.h"
+#include "raw/core/pipeline/pipelines.h"
+#include "raw/core/pipeline/stages.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/core/rendering/color_scale.h"
+#include "raw/core/tone/exposure.h"
+#include "raw/stages/auto_tone.h"
+
+namespace raw {
+namespace {
+
+int32_t MeasurePreview(RawImageInfo& info, ParamRecord& record) {
+    const RawContext& context = *info.context;
+    const Restoring previewMode(record.previewMode, true);
+    BuildColorScale(context, record);
+    ScalePreviewColors(record);
+    if (const int32_t status = ComputeAutoExposure(record))
+        return status;
+    BuildExposureTables(context, record);
+    ClampPreviewImage(record);
+    if (const int32_t status = ExposureTablesStage(info, record))
+        return status;
+    return ComputeAutoTone(record);
+}
+
+bool UsesFillLight(const RecordValues& record) {
+    return std::abs(GetEffectiveFillLight(record)) > kNegligible || record.highLight > 0 || record.shadow > 0;
+}
+
+} // namespace
+
+int32_t RunPreviewPipeline(RawImageInfo& info, ParamRecord& record) {
+    if (const int32_t status = EnsureImageReady(info, record))
+        return status;
+    if (const int32_t status = CopyScaledToRecord(*info.context, record))
+        return status;
+    // The automatic values follow all that comes before them, in whatever order that was set.
+    if (record.IsDirty(kScaleDirty))
+        record.Raise(kAutoExposureDirty);
+    if (record.IsDirty(kAutoExposureDirty | kExposureDirty))
+        record.Raise(kAutoToneDirty);
+    return record.IsDirty(kAutoToneDirty) ? MeasurePreview(info, record) : kIspOk;
+}
+
+int32_t PrepareDevelopment(RawImageInfo& info, ParamRecord& record) {
+    if (UsesFillLight(record))
+        if (const int32_t status = ApplyFillLight(info, record))
+            return status;
+    return RunPreviewPipeline(info, record);
+}
+
+void ScalePreviewColors(ParamRecord& record) {
+    const auto limited = [](int64_t value) {
+        return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, UINT16_MAX));
+    };
+    ForEachPixel({record.previewImage, record.previewSize},
+                 [&, matrix = record.scaleMatrix](uint16_t* pixel) {
+                     const uint16_t blue = pixel[0], green = pixel[1], red = pixel[2];
+                     pixel[0] = limited(WeightedSum(&matrix[0], blue, green, ClampSample(red)));
+                     pixel[1] = limited(WeightedSum(&matrix[3], ClampSample(blue), green, ClampSample(red)));
+                     pixel[2] = limited(WeightedSum(&matrix[6], ClampSample(blue), green, red));
+                 });
+}
+
+void ClampPreviewImage(ParamRecord& record) {
+    uint16_t* samples = record.previewImage;
+    std::transform(samples, samples + PixelCount(record.previewSize) * kSamplesPerPixel, samples,
+                   ClampSample);
+}
+
+} // namespace raw

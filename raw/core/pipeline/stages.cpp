@@ -1,0 +1,151 @@
+#include "raw/core/pipeline/stages.h"
+
+#include "raw/core/context/effective_values.h"
+#include "raw/core/detail/detail_stage.h"
+#include "raw/core/local/local_stage.h"
+#include "raw/core/pipeline/histograms.h"
+#include "raw/core/rendering/color_scale.h"
+#include "raw/core/rendering/hue_saturation.h"
+#include "raw/core/rendering/style_colors.h"
+#include "raw/core/rendering/work_space.h"
+#include "raw/core/retouch/spots.h"
+#include "raw/core/tone/exposure.h"
+#include "raw/core/tone/foveon_tone.h"
+#include "raw/core/tone/levels.h"
+#include "raw/core/tone/tone_curve.h"
+#include "raw/stages/color_adjust.h"
+#include "raw/stages/fill_light.h"
+#include "raw/stages/lens.h"
+#include "raw/stages/unsharp_mask.h"
+
+namespace raw {
+namespace {
+
+constexpr int32_t kGrayRed = 299, kGrayGreen = 587, kGrayBlue = 114;
+
+Pixels AsPixels(PixelBlock image) {
+    return {image.samples, image.size.width, image.size.height};
+}
+
+const int16_t* GainPlaneInWork(const ParamRecord& record) {
+    return record.previewMode ? record.fillLightImage : record.hostFillPlane;
+}
+
+void FillLightStages(const RawContext& context, ParamRecord& record) {
+    if (!switches.isFilllight)
+        return;
+    const Pixels image = AsPixels(ImageInWork(record));
+    const int16_t* table = GainTable(record, kFillLightTable);
+    if (context.isX3F)
+        ApplyFillLightAndToneCurve(context, record, image, GainPlaneInWork(record), table);
+    else if (std::abs(GetEffectiveFillLight(record)) > kNegligible)
+        ApplyGainTable(image, GainPlaneInWork(record), table);
+    if (record.highLight > 0 || record.shadow > 0)
+        ShadowRecoveryStage(record);
+}
+
+// It also brings the detail plane into the finishing one. A recipe's hue alone reaches only a preview.
+int32_t HueSaturationStage(ParamRecord& record) {
+    if (record.previewMode || record.hue != 0 || GetEffectiveSaturation(record) != 0 ||
+        record.dppSaturation != 0)
+        return HueSaturationCpu(record);
+    CopyPixels(record.imageAux[0], {record.imageAux[1], record.planeSizes[0]});
+    return kIspOk;
+}
+
+} // namespace
+
+void BuildDevelopTables(const RawContext& context, ParamRecord& record) {
+    BuildColorScale(context, record);
+    BuildExposureTables(context, record);
+    if (switches.isFilllight) {
+        BuildFillLightTable(record, GetEffectiveFillLight(record));
+        BuildHighlightShadowTables(record, record.highLight, record.shadow);
+    }
+    BuildToneTable(context, record);
+    CommitCurveTable(record);
+}
+
+int32_t BuildFinishTables(const RawContext& context, ParamRecord& record) {
+    if (record.IsDirty(kContrastDirty))
+        record.Raise(kLevelsDirty);
+    BuildContrastTable(context, record);
+    BuildLevelTables(record);
+    return BuildHighlightsShadowsTable(record);
+}
+
+int32_t ColorAndFillLightStages(RawImageInfo& info, ParamRecord& record) {
+    // Foveon samples get their light before the matrix.
+    const bool lightFirst = switches.isFilllight && info.context->isX3F;
+    if (lightFirst) {
+        if (!record.previewMode)
+            CopyPixels(record.sourceImage, ImageInWork(record));
+        FillLightStages(*info.context, record);
+    }
+    if (const int32_t status = ScaleColorsStage(*info.context, record))
+        return status;
+    if (!lightFirst)
+        FillLightStages(*info.context, record);
+    return kIspOk;
+}
+
+int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record) {
+    ApplyExposureTables(*info.context, record, ImageInWork(record),
+                        record.previewMode ? record.previewSource : record.sourceImage);
+    return LocalExposureStage(info, record);
+}
+
+int32_t ExposureStage(RawImageInfo& info, ParamRecord& record) {
+    if (!record.previewMode)
+        if (const int32_t status = ExposureTablesStage(info, record))
+            return status;
+    ApplyWorkingCurve(record, ImageInWork(record));
+    return kIspOk;
+}
+
+int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record) {
+    const RawContext& context = *info.context;
+    if (context.pictureStyleActive > 0 || !record.edits->pictureStyles.empty())
+        PictureStyleStage(context, record, ImageInWork(record));
+    return ExposureStage(info, record);
+}
+
+int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
+    const PixelBlock image = ImageInWork(record);
+    if (const int32_t status = ColorSpaceStage(*info.context, record, image))
+        return status;
+    if (const int32_t status = SpotHealingStage(info, record, image))
+        return status;
+    if (const int32_t status = LocalAdjustStage(info, record))
+        return status;
+    return ApplyLensGeometry(*info.context, record, AsPixels(image));
+}
+
+int32_t DetailStages(RawImageInfo& info, ParamRecord& record) {
+    const RawContext& context = *info.context;
+    if (!NeedsDenoise(context, record) && !NeedsSharpen(context, record)) {
+        record.imageAux[0] = record.image;
+        return kIspOk;
+    }
+    record.imageAux[0] = record.hostPlanes[2];
+    return SharpenAndDenoiseStage(context, record);
+}
+
+int32_t FinishStages(RawImageInfo&, ParamRecord& record, uint32_t* lumaHistogram) {
+    if (const int32_t status = HueSaturationStage(record))
+        return status;
+    const PixelBlock image =
+        record.previewMode ? ImageInWork(record) : PixelBlock{record.imageAux[1], record.planeSizes[0]};
+    if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
+        ApplyColorAdjustment(AsPixels(image), values);
+    ToneCurveStage(image, record.monoMixRGB);
+    BuildLumaHistogram(lumaHistogram, image);
+    ApplyCurvesAndLevels(record, image);
+    if (record.monoMix == kIspMonoGray)
+        MonoMixImage(AsPixels(image), kGrayRed, kGrayGreen, kGrayBlue);
+    else if (record.monoMix == kIspMonoSepia)
+        ApplySepia(image);
+    return kIspOk;
+}
+
+} // namespace raw

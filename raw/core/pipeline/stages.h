@@ -1,0 +1,32 @@
+// Private to raw/. The runs of stages that the full pipeline and the thumbnails have in common. They work on
+// the record's preview in preview mode, else on its planes.
+#pragma once
+
+#include "raw/core/context/context.h"
+#include "raw/core/context/pixel_walk.h"
+
+namespace raw {
+
+// Each table that is out of date: those that the development group reads, and those of the finishing group.
+void BuildDevelopTables(const RawContext& context, ParamRecord& record);
+int32_t BuildFinishTables(const RawContext& context, ParamRecord& record);
+
+// The colour matrix, then fill light and the recovery of highlights and shadows.
+int32_t ColorAndFillLightStages(RawImageInfo& info, ParamRecord& record);
+// The exposure tables, then the local exposures.
+int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record);
+// Those and the working curve. A preview gets only the curve: it has had the others.
+int32_t ExposureStage(RawImageInfo& info, ParamRecord& record);
+// The picture style, then ExposureStage.
+int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record);
+// The working space; then Delight, spots, local adjustments and the lens, on its encoded samples.
+int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record);
+
+// From image into imageAux[0], which is the image itself when there is nothing to do.
+int32_t DetailStages(RawImageInfo& info, ParamRecord& record);
+
+// Hue and saturation, colour adjustment, curves and monochrome: from imageAux[0] into imageAux[1], or on the
+// preview. The histogram, if any, is taken before the curves.
+int32_t FinishStages(RawImageInfo& info, ParamRecord& record, uint32_t* lumaHistogram);
+
+} // namespace raw

@@ -1,0 +1,130 @@
+#include "raw/core/pipeline/view_source.h"
+
+#include "raw/core/parameters/regions.h"
+#include "raw/core/pipeline/demosaic_step.h"
+#include "raw/core/pipeline/downscale.h"
+#include "raw/core/pipeline/host_image.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/stages/lens.h"
+
+namespace raw {
+namespace {
+
+constexpr size_t kAlignedSamples = 16 / sizeof(uint16_t);
+constexpr int32_t kFilteredPlane = 2; // the rectangle that the lens stage leaves in the image
+
+size_t Aligned(size_t samples) {
+    return (samples + kAlignedSamples - 1) / kAlignedSamples * kAlignedSamples;
+}
+
+void MapRegion(const RawImageInfo& info, ParamRecord& record) {
+    const RawContext& context = *info.context;
+    if (!record.regionPartial)
+        return record.planeRects.fill(OrientedSize(context).Whole());
+    ClampRegionToImage(info, record);
+    ExpandRegionForFilters(context, record);
+    MapRegionBeforeRotation(context, record);
+    MapRegionBeforePerspective(context, record);
+    MapRegionBeforeDistortion(context, record);
+}
+
+// A failure leaves the record without planes.
+int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
+    for (int32_t plane = 0; plane < kPlaneCount; ++plane) {
+        record.planeSizes[plane] = Reduced(SizeOf(record.planeRects[plane]), record.viewShift);
+        record.planePixels[plane] = PixelCount(record.planeSizes[plane]);
+    }
+    record.imageSize = Reduced(SizeOf(record.planeRects.back()), record.viewShift);
+    record.viewImage = record.planeSizes[0];
+    record.viewPixels = record.planePixels[0];
+
+    const size_t pixels = std::max(PixelCount(record.imageSize), record.planePixels[kFilteredPlane]);
+    const size_t large = Aligned(pixels * kSamplesPerPixel),
+                 small = Aligned(record.viewPixels * kSamplesPerPixel);
+    const size_t needed = 2 * (large + small) + (HasGainPlane(context) ? pixels : 0);
+    record.hostPlanes = {};
+    record.hostFillPlane = nullptr;
+    ResetCurrentPlanes(record);
+    if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed))
+        return kIspOutOfMemory;
+
+    uint16_t* first = record.hostBuffer.data();
+    record.hostPlanes = {first, first + large, first + 2 * large, first + 2 * large + small};
+    if (HasGainPlane(context))
+        record.hostFillPlane = reinterpret_cast<int16_t*>(first + 2 * (large + small));
+    ResetCurrentPlanes(record);
+    return kIspOk;
+}
+
+// A reduced view too is made of finished pixels, so that it is the same whatever was developed before. Only
+// a host's hook is spared the pixels that such a view does not show.
+int32_t FillSourceImage(RawImageInfo& info, ParamRecord& record) {
+    const RawContext& context = *info.context;
+    const Rect rect = record.planeRects.back();
+    const PixelBlock source = {record.sourceImage, record.imageSize};
+    if (record.viewShift > 0 && WaitsForHook(context)) {
+        if (const int32_t status = BoxDownscaleHost(context, rect.left, rect.top, record.viewShift, source))
+            return status;
+    } else {
+        if (const int32_t status = FinishImageUnder(info, record, rect))
+            return status;
+        CopyFromFullImage(context, rect.left, rect.top, record.viewShift, source);
+    }
+    if (record.hostFillPlane)
+        DownscaleGainPlane(context, rect.left, rect.top, record.viewShift, record.hostFillPlane, source.size);
+    return kIspOk;
+}
+
+int32_t BuildPlanes(RawImageInfo& info, ParamRecord& record) {
+    record.Raise(kSourceDirty | kGroupsDirty);
+    if (const int32_t status = LayOutPlanes(*info.context, record))
+        return status;
+    record.builtViewShift = record.viewShift;
+    return FillSourceImage(info, record);
+}
+
+} // namespace
+
+int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
+    if (!info.context->fullImage)
+        return kIspBadArgument;
+    // Many values decide how wide a region's rim is, so the rectangles themselves are compared.
+    const auto built = record.planeRects;
+    MapRegion(info, record);
+    const bool upToDate = !record.IsDirty(kViewDirty | kSourceDirty) && record.planeRects == built &&
+                          record.builtViewShift == record.viewShift &&
+                          HasGainPlane(*info.context) == (record.hostFillPlane != nullptr);
+    if (!upToDate)
+        if (const int32_t status = BuildPlanes(info, record))
+            return status;
+    record.Clear(kViewDirty | kSourceDirty | kRawEditDirty);
+    return kIspOk;
+}
+
+int32_t SetupViewPlanes(RawImageInfo& info, ParamRecord& record) {
+    record.planeRects.fill(OrientedSize(*info.context).Whole());
+    return BuildPlanes(info, record);
+}
+
+void ClampRegionToImage(const RawImageInfo& info, RecordValues& record) {
+    const Size frame = ViewFrame(info);
+    const int32_t shift = record.viewShift;
+    const auto clamp = [shift](int32_t& from, int32_t& to, int32_t count) {
+        from = std::max(from, 0);
+        const int32_t length = std::max((std::min(to, count) - from) >> shift, 1);
+        const int32_t first = std::max(std::min(from >> shift, (count >> shift) - length), 0);
+        from = first << shift;
+        to = std::min((first + length) << shift, count);
+    };
+    Rect& rect = record.planeRects[0] = record.region;
+    clamp(rect.left, rect.right, frame.width);
+    clamp(rect.top, rect.bottom, frame.height);
+}
+
+void ResetCurrentPlanes(ParamRecord& record) {
+    record.sourceImage = record.hostPlanes[0];
+    record.image = record.hostPlanes[1];
+    record.imageAux = {record.hostPlanes[2], record.hostPlanes[3]};
+}
+
+} // namespace raw

@@ -1,0 +1,153 @@
+#include "raw/core/thumbnails/quick_thumbnails.h"
+
+#include "raw/core/context/tone_tables.h"
+#include "raw/core/output/writers.h"
+#include "raw/core/parameters/regions.h"
+#include "raw/core/parameters/tone.h"
+#include "raw/core/pipeline/pipelines.h"
+#include "raw/core/pipeline/stages.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/core/rendering/color_scale.h"
+#include "raw/core/rendering/work_space.h"
+#include "raw/core/sensor/sensor_grid.h"
+#include "raw/core/tone/exposure.h"
+#include "raw/raw.h"
+#include "raw/stages/pixels.h"
+
+namespace raw {
+namespace {
+
+constexpr int32_t kLargeThumbnailWidth = 640;
+constexpr int32_t kCellSide = 2;
+
+template <typename Render>
+int32_t WithCameraValues(RawImageInfo& info, Render render) {
+    return RunExport(&info, GetCurrentRecord(&info), [&](RawImageInfo&, ParamRecord& record) -> int32_t {
+        if (!info.context->rawSamples)
+            return kIspBadArgument;
+        if (const int32_t status = ispSetParamDefault(&info))
+            return status;
+        record.previewMode = true;
+        SetManualContrast(record, 0);
+        SetManualBrightness(record, 0);
+        SetManualShadows(record, 0);
+        SetManualExposure(record, 0);
+        return render(record);
+    });
+}
+
+int32_t EncodeAndWrite(RawImageInfo& info, ParamRecord& record) {
+    if (const int32_t status = ColorSpaceStage(*info.context, record, ImageInWork(record)))
+        return status;
+    return WriteThumbnail8(info, record);
+}
+
+int32_t DevelopQuickly(RawImageInfo& info, ParamRecord& record) {
+    if (const int32_t status = BalanceThumbnailPreview(*info.context, record))
+        return status;
+    // A picture that is rendered already gets no tone curve in its full development either.
+    if (info.context->decoder.colorimetricReference == 0)
+        ApplyExposureMap(info.context->contextToneCurve.data(), ImageInWork(record));
+    return EncodeAndWrite(info, record);
+}
+
+Size StretchedSize(const RawContext& context) {
+    return {context.visibleWidth * context.pixelAspectX, context.visibleHeight * context.pixelAspectY};
+}
+
+int32_t BinAndDevelop(RawImageInfo& info, ParamRecord& record) {
+    RawContext& context = *info.context;
+    const Size size = StretchedSize(context);
+    const int32_t shift = ShrinkLevelFor(std::max(size.width, size.height), kScaledSide);
+    if (const int32_t status = NewThumbnailPreview(context, record, Reduced(size, shift)))
+        return status;
+    CfaBinDownscale(context, ImageInWork(record), shift);
+    return DevelopQuickly(info, record);
+}
+
+} // namespace
+
+int32_t RenderPreviewThumbnail(RawImageInfo& info) {
+    return WithCameraValues(info, [&](ParamRecord& record) -> int32_t {
+        RawContext& context = *info.context;
+        if (const int32_t status = RunPreviewPipeline(info, record))
+            return status;
+        CopyPixels(record.previewSource, ImageInWork(record));
+        BuildDevelopTables(context, record);
+        if (const int32_t status = ScaleColorsStage(context, record))
+            return status;
+        ReleaseFullImage(context);
+        ApplyExposureTables(context, record, ImageInWork(record), record.previewSource);
+        ApplyWorkingCurve(record, ImageInWork(record));
+        return EncodeAndWrite(info, record);
+    });
+}
+
+int32_t RenderQuickThumbnail(RawImageInfo& info) {
+    return WithCameraValues(info, [&](ParamRecord& record) { return BinAndDevelop(info, record); });
+}
+
+int32_t RenderThumbnail640(RawImageInfo& info) {
+    return WithCameraValues(info, [&](ParamRecord& record) -> int32_t {
+        RawContext& context = *info.context;
+        const double scale = static_cast<double>(StretchedSize(context).width) / kLargeThumbnailWidth;
+        const Size size = {kLargeThumbnailWidth,
+                           Truncated(StretchedSize(context).height / scale, 1, INT32_MAX)};
+        if (context.sampleLayout == kThreeSamples || scale < kCellSide)
+            return BinAndDevelop(info, record);
+        if (const int32_t status = NewThumbnailPreview(context, record, size))
+            return status;
+        if (CfaAreaDownscale(context, ImageInWork(record), scale) != kIspOk)
+            return BinAndDevelop(info, record);
+        return DevelopQuickly(info, record);
+    });
+}
+
+void CfaBinDownscale(const RawContext& context, PixelBlock out, int32_t shift) {
+    const bool mosaic = context.sampleLayout != kThreeSamples;
+    // The samples along one side for an output pixel. A mosaic needs at least the cell that they lie in.
+    const auto span = [&](int32_t place, int32_t aspect, int32_t visible) {
+        const int32_t unit = mosaic ? kCellSide : 1;
+        const int32_t length = std::clamp((1 << shift) / aspect, unit, visible / unit * unit);
+        const int32_t first = std::min((place << shift) / aspect / unit * unit, visible - length);
+        return std::pair(first, first + length);
+    };
+    RunKernel(out.size, [&](int32_t x, int32_t y) {
+        const auto [left, right] = span(x, context.pixelAspectX, context.visibleWidth);
+        const auto [top, bottom] = span(y, context.pixelAspectY, context.visibleHeight);
+        uint64_t sums[4] = {}, counts[4] = {}; // a pattern word can name a fourth colour
+        for (int32_t row = context.topMargin + top; row < context.topMargin + bottom; ++row)
+            for (int32_t column = context.leftMargin + left; column < context.leftMargin + right; ++column) {
+                const size_t index = size_t(row) * context.rawWidth + column;
+                for (int32_t c = 0; c < (mosaic ? 1 : kSamplesPerPixel); ++c) {
+                    const int32_t color = mosaic ? FilterColor(context.filterPattern, row, column) : c;
+                    sums[color] += context.rawSamples[mosaic ? index : index * kSamplesPerPixel + c];
+                    ++counts[color];
+                }
+            }
+        uint16_t* pixel = out.samples + (size_t(y) * out.size.width + x) * kSamplesPerPixel;
+        for (int c = 0; c < kSamplesPerPixel; ++c)
+            pixel[c] = static_cast<uint16_t>(sums[c] / std::max<uint64_t>(counts[c], 1));
+    });
+}
+
+int32_t NewThumbnailPreview(RawContext& context, ParamRecord& record, Size size) {
+    const size_t samples = PixelCount(size) * kSamplesPerPixel;
+    if (BuildContextToneTables(context) != kIspOk || !record.previewBuffer.Allocate(2 * samples))
+        return kIspOutOfMemory;
+    record.imageReady = false;
+    record.previewMode = true;
+    record.previewSize = size;
+    record.previewImage = record.previewBuffer.data();
+    record.previewSource = record.previewSourceCopy = record.previewImage + samples;
+    return kIspOk;
+}
+
+int32_t BalanceThumbnailPreview(RawContext& context, ParamRecord& record) {
+    ComputeWbGains(context);
+    ApplyWbGains(context, ImageInWork(record));
+    BuildColorScale(context, record);
+    return ScaleColorsStage(context, record);
+}
+
+} // namespace raw
