@@ -33,14 +33,19 @@ inline ViewPlacement PlacementInWork(const RecordValues& record) {
     return {record.imageSize.Whole().Moved(source.left, source.top), record.viewShift};
 }
 
+// Shares `count` pixels among the cores: work(first, end) gets a run of them.
+template <typename Work>
+void ForEachRun(size_t count, Work work) {
+    constexpr size_t kRun = 32768;
+    ParallelFor(static_cast<int>((count + kRun - 1) / kRun),
+                [&](int run) { work(run * kRun, std::min(count, (run + 1) * kRun)); });
+}
+
 // Gives `work` the first sample of every pixel, on all cores.
 template <typename Work>
 void ForEachPixel(PixelBlock image, Work work) {
-    constexpr size_t kRun = 32768;
-    const size_t count = image.Count();
-    ParallelFor(static_cast<int>((count + kRun - 1) / kRun), [&](int run) {
-        const size_t end = std::min(count, (run + 1) * kRun);
-        for (size_t i = run * kRun; i < end; ++i)
+    ForEachRun(image.Count(), [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; ++i)
             work(image.samples + i * kSamplesPerPixel);
     });
 }

@@ -18,6 +18,7 @@ struct Switches {
     bool isFilllight = false;
     bool isScale = true;
     bool enableCuda = true;
+    bool vectorBodies = true;    // only tests turn them off, to compare
     int32_t demosaicMethod = 13; // as given: the demosaic stage refuses what it does not know
     bool isDefaultDenoiseSharp = true;
     int32_t noiseType = 0;

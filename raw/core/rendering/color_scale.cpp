@@ -1,7 +1,7 @@
 #include "raw/core/rendering/color_scale.h"
 
 #include "raw/core/context/switches.h"
-#include "raw/stages/kernels/color.h"
+#include "raw/core/rendering/vector_matrix.h"
 
 #include <cmath>
 
@@ -109,6 +109,10 @@ int32_t ScaleColorsStage(const RawContext& context, ParamRecord& record) {
         return kIspBadArgument;
     const bool inPlace = record.previewMode || (switches.isFilllight && context.isX3F);
     const uint16_t* source = inPlace ? image.samples : record.sourceImage;
+    if (SuitsVectorBody(record.scaleMatrix)) {
+        MultiplyByMatrix(source, image, record.scaleMatrix, record.clipLevels);
+        return kIspOk;
+    }
     ForEachPixel(image, [&, matrix = record.scaleMatrix, clip = record.clipLevels](uint16_t* pixel) {
         ScaleColor(source + (pixel - image.samples), pixel, matrix, clip);
     });

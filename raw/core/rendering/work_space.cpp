@@ -1,5 +1,7 @@
 #include "raw/core/rendering/work_space.h"
 
+#include "raw/core/rendering/vector_matrix.h"
+
 namespace raw {
 namespace {
 
@@ -25,7 +27,11 @@ int32_t ColorSpaceStage(const RawContext& context, const RecordValues& record, P
     const WorkSpaceConversion conversion = GetWorkSpaceMatrix(context, record);
     const std::array<int32_t, 9> matrix = Matrix3ToFixed(conversion.matrix);
     const Table14& encode = Sdk().*conversion.encode;
-    ForEachPixel(image, [&](uint16_t* pixel) { EncodeColor(pixel, matrix, encode.data(), conversion.mode); });
+    if (conversion.mode == ColorSpaceMode::kPlain && SuitsVectorBody(matrix))
+        MultiplyByMatrix(image.samples, image, matrix, kNoClipping, encode.data());
+    else
+        ForEachPixel(image,
+                     [&](uint16_t* pixel) { EncodeColor(pixel, matrix, encode.data(), conversion.mode); });
     return kIspOk;
 }
 
