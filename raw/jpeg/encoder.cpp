@@ -42,13 +42,16 @@ struct Coding {
 class JpegEncoder {
 public:
     JpegEncoder(const Picture& picture, Chroma chroma, int quality)
-        : picture_(picture),
-          lumaColumns_(chroma == Chroma::kFull ? 1 : 2), codings_{{LumaTables(quality)},
-                                                                  {ChromaTables(quality)}} {}
+        : picture_(picture), componentCount_(picture.isGray ? 1 : kComponents),
+          lumaColumns_(!picture.isGray && (chroma == Chroma::kHalfWidth || chroma == Chroma::kHalfBoth) ? 2
+                                                                                                        : 1),
+          lumaRows_(!picture.isGray && (chroma == Chroma::kHalfHeight || chroma == Chroma::kHalfBoth) ? 2
+                                                                                                      : 1),
+          codings_{{LumaTables(quality)}, {ChromaTables(quality)}} {}
 
     bool Encode(std::span<const uint8_t> exif, const Sink& sink) {
         WriteJpegHeaders(exif);
-        for (int top = 0; top < picture_.height; top += kBlockSide) {
+        for (int top = 0; top < picture_.height; top += lumaRows_ * kBlockSide) {
             for (int left = 0; left < picture_.width; left += lumaColumns_ * kBlockSide)
                 EncodeMcu(left, top);
             if (!sink(bytes_))
@@ -95,47 +98,89 @@ private:
             StartSegment(kExifSegment, exif.size());
             PutAll(exif);
         }
-        for (const int number : {0, 1}) {
+        const int tableCount = picture_.isGray ? 1 : 2;
+        for (int number = 0; number < tableCount; ++number) {
             StartSegment(kQuantizationTables, 1 + kBlockSize);
             Put({number});
             for (const int position : kZigZag)
                 Put({codings_[number].tables.quantization[position]});
         }
-        // For each component: its id, its blocks across and down, its quantisation table.
-        PutSegment(kBaselineFrame,
-                   {kSampleBits, picture_.height >> 8, picture_.height, picture_.width >> 8, picture_.width,
-                    kComponents, 1, lumaColumns_ << 4 | 1, 0, 2, 0x11, 1, 3, 0x11, 1});
-        for (const int number : {0, 1}) {
+        WriteFrameHeader();
+        for (int number = 0; number < tableCount; ++number) {
             PutHuffmanTable(number, codings_[number].tables.dc);
             PutHuffmanTable(number | kAcTableFlag, codings_[number].tables.ac);
         }
-        // For each component: its id and its Huffman tables. Then the band of coefficients: all.
-        PutSegment(kStartOfScan, {kComponents, 1, 0x00, 2, 0x11, 3, 0x11, 0, kBlockSize - 1, 0});
+        WriteScanHeader();
     }
 
-    // A sample covers `span` pixels of a row, 1 or 2. Beyond the picture the last sample is repeated.
-    BlockValues Samples(const ColorWeights& weights, int left, int top, int span) const {
-        const int lastX = picture_.width - 1, lastStart = lastX / span * span;
+    // For each component: its id, its blocks across and down, its quantisation table.
+    void WriteFrameHeader() {
+        StartSegment(kBaselineFrame, 6 + 3 * componentCount_);
+        Put({kSampleBits, picture_.height >> 8, picture_.height, picture_.width >> 8, picture_.width,
+             componentCount_});
+        Put({1, lumaColumns_ << 4 | lumaRows_, 0});
+        for (int id = 2; id <= componentCount_; ++id)
+            Put({id, 0x11, 1});
+    }
+
+    // For each component: its id and its Huffman tables. Then the band of coefficients: all.
+    void WriteScanHeader() {
+        StartSegment(kStartOfScan, 4 + 2 * componentCount_);
+        Put({componentCount_, 1, 0x00});
+        for (int id = 2; id <= componentCount_; ++id)
+            Put({id, 0x11});
+        Put({0, kBlockSize - 1, 0});
+    }
+
+    const uint8_t* Row(int y) const {
+        return picture_.pixels + size_t(std::max(picture_.height - 1 - y, 0)) * picture_.stride;
+    }
+
+    // Beyond the picture the last sample is repeated, here and in the chroma.
+    BlockValues LumaSamples(int left, int top) const {
         BlockValues samples;
         for (int y = 0; y < kBlockSide; ++y) {
-            const size_t rowIndex = std::max(picture_.height - 1 - top - y, 0);
-            const uint8_t* row = picture_.pixels + rowIndex * picture_.stride;
+            const uint8_t* row = Row(top + y);
             for (int x = 0; x < kBlockSide; ++x) {
-                const int start = std::min(left + x * span, lastStart);
-                const uint8_t* a = row + start * kComponents;
-                const uint8_t* b = row + std::min(start + span - 1, lastX) * kComponents;
+                const uint8_t* pixel = row + std::min(left + x, picture_.width - 1) * componentCount_;
                 samples[y * kBlockSide + x] =
-                    weights.Apply((a[0] + b[0]) >> 1, (a[1] + b[1]) >> 1, (a[2] + b[2]) >> 1);
+                    picture_.isGray ? *pixel - kMidGrey : kToLuma.Apply(pixel[0], pixel[1], pixel[2]);
             }
         }
         return samples;
     }
 
+    // A sample is that of the mean colour of the pixels it covers. A last row without a partner gives only
+    // the left pixel of each pair.
+    void ChromaSamples(int left, int top, BlockValues& blue, BlockValues& red) const {
+        const int lastX = picture_.width - 1, lastY = picture_.height - 1;
+        for (int y = 0; y < kBlockSide; ++y) {
+            const int firstY = std::min(top + y * lumaRows_, lastY / lumaRows_ * lumaRows_);
+            const uint8_t *upper = Row(firstY), *lower = Row(firstY + lumaRows_ - 1);
+            const int reach = firstY + lumaRows_ - 1 > lastY ? 0 : lumaColumns_ - 1;
+            for (int x = 0; x < kBlockSide; ++x) {
+                const int firstX = std::min(left + x * lumaColumns_, lastX & -lumaColumns_);
+                const int a = firstX * kComponents, b = std::min(firstX + reach, lastX) * kComponents;
+                int mean[kComponents];
+                for (int c = 0; c < kComponents; ++c)
+                    mean[c] = (upper[a + c] + upper[b + c] + lower[a + c] + lower[b + c]) / 4;
+                blue[y * kBlockSide + x] = kToBlueChroma.Apply(mean[0], mean[1], mean[2]);
+                red[y * kBlockSide + x] = kToRedChroma.Apply(mean[0], mean[1], mean[2]);
+            }
+        }
+    }
+
     void EncodeMcu(int left, int top) {
-        for (int i = 0; i < lumaColumns_; ++i)
-            EncodeBlock(Samples(kToLuma, left + i * kBlockSide, top, 1), codings_[0], predictors_[0]);
-        EncodeBlock(Samples(kToBlueChroma, left, top, lumaColumns_), codings_[1], predictors_[1]);
-        EncodeBlock(Samples(kToRedChroma, left, top, lumaColumns_), codings_[1], predictors_[2]);
+        for (int y = 0; y < lumaRows_; ++y)
+            for (int x = 0; x < lumaColumns_; ++x)
+                EncodeBlock(LumaSamples(left + x * kBlockSide, top + y * kBlockSide), codings_[0],
+                            predictors_[0]);
+        if (picture_.isGray)
+            return;
+        BlockValues blue, red;
+        ChromaSamples(left, top, blue, red);
+        EncodeBlock(blue, codings_[1], predictors_[1]);
+        EncodeBlock(red, codings_[1], predictors_[2]);
     }
 
     void EncodeBlock(const BlockValues& samples, const Coding& coding, int& predictor) {
@@ -174,8 +219,9 @@ private:
     }
 
     const Picture picture_;
-    const int lumaColumns_;   // blocks in an MCU
-    const Coding codings_[2]; // luma, chroma
+    const int componentCount_;
+    const int lumaColumns_, lumaRows_; // blocks in an MCU
+    const Coding codings_[2];          // luma, chroma
     int predictors_[kComponents] = {};
     std::vector<uint8_t> bytes_;
     uint32_t bits_ = 0;
@@ -186,7 +232,7 @@ private:
 
 bool Picture::IsEncodable() const {
     return pixels && std::min(width, height) >= 1 && std::max(width, height) <= kMaxSide &&
-           stride >= width * kComponents;
+           stride >= width * (isGray ? 1 : kComponents);
 }
 
 bool EncodeJpeg(const Picture& picture, Chroma chroma, int quality, std::span<const uint8_t> exif,

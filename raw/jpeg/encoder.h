@@ -1,4 +1,4 @@
-// Private to raw/jpeg/. Encodes a picture as a baseline YCbCr stream with the standard tables.
+// Private to raw/jpeg/. Encodes a picture as a baseline stream with the standard tables.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +10,12 @@ namespace raw::jpeg {
 struct Picture {
     const uint8_t* pixels; // blue, green, red; the bottom row first
     int width, height, stride;
+    bool isGray = false; // one byte a pixel, and a stream without chroma
 
     bool IsEncodable() const;
 };
 
-enum class Chroma { kFull, kHalfWidth };
+enum class Chroma { kFull, kHalfWidth, kHalfHeight, kHalfBoth };
 
 // Takes the next piece of the stream; false stops the encoding.
 using Sink = std::function<bool(std::span<const uint8_t>)>;

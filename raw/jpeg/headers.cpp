@@ -40,10 +40,12 @@ bool ReadFrame(Segment segment, Headers& headers) {
         return false;
     headers.height = segment.Word();
     headers.width = segment.Word();
-    if (headers.width == 0 || headers.height == 0 || segment.Byte() != kComponents)
+    headers.componentCount = segment.Byte();
+    const bool isGray = headers.componentCount == 1;
+    if (headers.width == 0 || headers.height == 0 || (!isGray && headers.componentCount != kComponents))
         return false;
-    int mostBlocks = 2;
-    for (Component& component : headers.components) {
+    int mostBlocks = isGray ? 1 : 2;
+    for (Component& component : std::span(headers.components.data(), headers.componentCount)) {
         component.id = segment.Byte();
         const auto [columns, rows] = segment.Nibbles();
         component.columns = columns;
@@ -58,13 +60,13 @@ bool ReadFrame(Segment segment, Headers& headers) {
 }
 
 bool ReadScan(Segment segment, Headers& headers) {
-    if (headers.width == 0 || segment.Byte() != kComponents)
+    if (headers.width == 0 || segment.Byte() != headers.componentCount)
         return false;
     bool named[kComponents] = {};
-    for (int& index : headers.scanOrder) {
+    for (int& index : std::span(headers.scanOrder.data(), headers.componentCount)) {
         const int id = segment.Byte();
         index = 0;
-        while (index < kComponents - 1 && headers.components[index].id != id)
+        while (index < headers.componentCount - 1 && headers.components[index].id != id)
             ++index;
         const auto [dcTable, acTable] = segment.Nibbles();
         if (named[index] || std::max(dcTable, acTable) >= std::ssize(headers.dcTables))

@@ -1,4 +1,4 @@
-// Private to raw/jpeg/. Reads and checks all that stands before the scan of a baseline YCbCr stream.
+// Private to raw/jpeg/. Reads and checks all that stands before the scan of a baseline stream, YCbCr or grey.
 #pragma once
 
 #include "raw/jpeg/format.h"
@@ -18,8 +18,9 @@ struct Component {
 
 struct Headers {
     int width = 0, height = 0;
-    std::array<Component, kComponents> components; // Y, Cb, Cr
-    std::array<int, kComponents> scanOrder{};
+    int componentCount = 0;                        // 1 or 3
+    std::array<Component, kComponents> components; // Y, Cb, Cr; those that are absent have no blocks
+    std::array<int, kComponents> scanOrder = {0, 1, 2};
     std::array<QuantizationTable, 3> quantization{};
     std::array<HuffmanTable, 2> dcTables, acTables;
     int restartInterval = 0; // in MCUs; 0 for none

@@ -2,6 +2,8 @@
 #include "raw/jpeg/jpeg.h"
 
 #include "platform/kernel/test_folder.h"
+#include "raw/jpeg/decoder.h"
+#include "raw/jpeg/encoder.h"
 
 #include <cmath>
 #include <cstdio>
@@ -140,6 +142,69 @@ TEST(RawJpeg, DecodesAsLibjpegDoesInEverySamplingAndSize) {
             EXPECT_LE(LargestDifference(ours, TheirDecoding(stream, shrink)), 6);
         }
     }
+}
+
+TEST(RawJpeg, RegionsInAnyOrderEqualTheirPartOfTheWhole) {
+    for (const bool isGray : {false, true}) {
+        const std::string stream = TheirEncoding(Waves(77, 45, 50), [&](jpeg_compress_struct& codec) {
+            jpeg_set_colorspace(&codec, isGray ? JCS_GRAYSCALE : JCS_YCbCr);
+            codec.restart_interval = 3;
+        });
+        jpeg::JpegDecoder decoder;
+        ASSERT_TRUE(decoder.Open({BytesOf(stream), stream.size()}));
+        EXPECT_FALSE(decoder.SetDecodeScale(3));
+        EXPECT_EQ(decoder.OutputRect({17, 999, -5, 25}), (Rect{16, 77, 0, 32}));
+        for (const int shrink : {2, 1}) {
+            ASSERT_TRUE(decoder.SetDecodeScale(shrink));
+            Bitmap whole =
+                isGray ? TheirDecoding(stream, shrink) : OurDecoding(stream, 77 / shrink, 1).value();
+            for (const Rect wanted : {Rect{20, 30, 17, 20}, Rect{0, 1, 0, 1}, Rect{35, 99, 9, 99}}) {
+                const Rect area = decoder.OutputRect(wanted);
+                Bitmap part{area.Width(), area.Height()};
+                ASSERT_TRUE(decoder.DecodeJpegRegion(
+                    wanted, {part.Row(0), {part.width, part.height}, -part.Stride()}));
+                EXPECT_FALSE(decoder.DecodeJpegRegion(wanted, {nullptr, {part.width - 1, part.height}, 0}));
+                const int step = isGray ? 3 : 1;
+                for (int y = 0; y < part.height; ++y)
+                    for (int i = 0; i < part.width * 3; i += step)
+                        ASSERT_NEAR(part.Row(y)[i / step], whole.Row(area.top + y)[area.left * 3 + i],
+                                    isGray ? 3 : 0);
+            }
+        }
+    }
+}
+
+TEST(RawJpeg, EncodesAsLibjpegDoesInEverySamplingAndInGray) {
+    using enum jpeg::Chroma;
+    const std::pair<jpeg::Chroma, int> kinds[] = {
+        {kFull, 0x11}, {kHalfWidth, 0x21}, {kHalfHeight, 0x12}, {kHalfBoth, 0x22}, {kHalfBoth, 0}};
+    for (const auto& kind : kinds)
+        for (Bitmap bitmap : {Waves(1, 1), Waves(35, 17), Waves(48, 32)}) {
+            const int sampling = kind.second;
+            const bool isGray = sampling == 0;
+            Bitmap input = bitmap;
+            for (int y = 0; isGray && y < bitmap.height; ++y)
+                for (int x = 0; x < bitmap.width; ++x)
+                    std::fill_n(bitmap.Row(y) + 3 * x, 3, input.Row(y)[x]);
+            std::string ours;
+            ASSERT_TRUE(
+                jpeg::EncodeJpeg({input.pixels.data(), input.width, input.height, input.Stride(), isGray},
+                                 kind.first, 95, {}, [&](std::span<const uint8_t> bytes) {
+                                     ours.append(bytes.begin(), bytes.end());
+                                     return true;
+                                 }));
+            const std::string theirs = TheirEncoding(bitmap, [&](jpeg_compress_struct& codec) {
+                jpeg_set_quality(&codec, 95, TRUE);
+                codec.comp_info[0].h_samp_factor = sampling >> 4;
+                codec.comp_info[0].v_samp_factor = sampling & 15;
+                if (isGray)
+                    jpeg_set_colorspace(&codec, JCS_GRAYSCALE);
+            });
+            const size_t headers = theirs.find("\xFF\xDA") + (isGray ? 10 : 14);
+            EXPECT_EQ(ours.substr(0, headers), theirs.substr(0, headers));
+            EXPECT_LE(LargestDifference(TheirDecoding(ours), TheirDecoding(theirs)), isGray ? 12 : 8)
+                << sampling;
+        }
 }
 
 TEST(RawJpeg, RefusesOtherKindsAndSizesThatTheDataCannotHold) {

@@ -18,9 +18,9 @@ bool ScanReader::Codes::Derive(const HuffmanTable& table) {
 }
 
 bool ScanReader::Open(const Headers& headers) {
-    rest_ = headers.scan;
+    at_.rest = headers.scan;
     restartInterval_ = headers.restartInterval;
-    for (int i = 0; i < kComponents; ++i) {
+    for (int i = 0; i < headers.componentCount; ++i) {
         const HuffmanTable& dcTable = headers.dcTables[headers.components[i].dcTable];
         if (std::ranges::max(dcTable.symbols) > kMaxValueBits || !dcCodes_[i].Derive(dcTable) ||
             !acCodes_[i].Derive(headers.acTables[headers.components[i].acTable]))
@@ -30,29 +30,29 @@ bool ScanReader::Open(const Headers& headers) {
 }
 
 void ScanReader::Refill() {
-    while (bitCount_ <= 64 - 8 && !pendingMarker_) {
+    while (at_.bitCount <= 64 - 8 && !at_.pendingMarker) {
         size_t prefixes = 0;
-        while (prefixes < rest_.size() && rest_[prefixes] == kMarkerPrefix)
+        while (prefixes < at_.rest.size() && at_.rest[prefixes] == kMarkerPrefix)
             ++prefixes;
-        if (prefixes == rest_.size() || (prefixes > 0 && rest_[prefixes] != 0)) {
-            pendingMarker_ = TakeMarker(rest_);
+        if (prefixes == at_.rest.size() || (prefixes > 0 && at_.rest[prefixes] != 0)) {
+            at_.pendingMarker = TakeMarker(at_.rest);
             return;
         }
-        bits_ |= uint64_t{rest_[0]} << (64 - 8 - bitCount_);
-        bitCount_ += 8;
-        rest_ = rest_.subspan(prefixes + 1);
+        at_.bits |= uint64_t{at_.rest[0]} << (64 - 8 - at_.bitCount);
+        at_.bitCount += 8;
+        at_.rest = at_.rest.subspan(prefixes + 1);
     }
 }
 
 void ScanReader::Drop(int count) {
-    outOfData_ |= count > bitCount_;
-    bits_ <<= count;
-    bitCount_ = std::max(bitCount_ - count, 0);
+    at_.outOfData |= count > at_.bitCount;
+    at_.bits <<= count;
+    at_.bitCount = std::max(at_.bitCount - count, 0);
 }
 
 // Also fetches the bits of the value that follows the symbol.
 int ScanReader::ReadSymbol(const Codes& codes) {
-    if (bitCount_ < kMaxCodeLength + kMaxValueBits)
+    if (at_.bitCount < kMaxCodeLength + kMaxValueBits)
         Refill();
     if (const Codes::Short found = codes.lookAhead[Peek(kLookAheadBits)]; found.length) {
         Drop(found.length);
@@ -78,27 +78,27 @@ int ScanReader::ReadValue(int size) {
 
 // Any restart marker will do, whatever its number.
 void ScanReader::Restart() {
-    bits_ = 0;
-    bitCount_ = mcusSinceRestart_ = 0;
-    predictors_ = {};
-    while (pendingMarker_ < kBaselineFrame)
-        pendingMarker_ = TakeMarker(rest_);
-    if (pendingMarker_ >= kFirstRestart && pendingMarker_ <= kLastRestart)
-        pendingMarker_ = 0;
+    at_.bits = 0;
+    at_.bitCount = at_.mcusSinceRestart = 0;
+    at_.predictors = {};
+    while (at_.pendingMarker < kBaselineFrame)
+        at_.pendingMarker = TakeMarker(at_.rest);
+    if (at_.pendingMarker >= kFirstRestart && at_.pendingMarker <= kLastRestart)
+        at_.pendingMarker = 0;
 }
 
 bool ScanReader::StartMcu() {
-    if (outOfData_)
+    if (at_.outOfData)
         return false;
-    if (restartInterval_ != 0 && mcusSinceRestart_ == restartInterval_)
+    if (restartInterval_ != 0 && at_.mcusSinceRestart == restartInterval_)
         Restart();
-    ++mcusSinceRestart_;
+    ++at_.mcusSinceRestart;
     return true;
 }
 
 Coefficients ScanReader::ReadBlock(int component) {
     Coefficients block{};
-    int16_t& predictor = predictors_[component];
+    int16_t& predictor = at_.predictors[component];
     block[0] = predictor = static_cast<int16_t>(predictor + ReadValue(ReadSymbol(dcCodes_[component])));
     for (int k = 1; k < kBlockSize; ++k) {
         const int symbol = ReadSymbol(acCodes_[component]), size = symbol & 15;

@@ -8,12 +8,26 @@ namespace raw::jpeg {
 
 class ScanReader {
 public:
+    // All that changes while the scan is read.
+    struct Position {
+        Bytes rest;
+        uint64_t bits = 0; // from the top; zeros behind the last
+        int bitCount = 0;
+        std::array<int16_t, kComponents> predictors{};
+        uint16_t mcusSinceRestart = 0;
+        uint8_t pendingMarker = 0;
+        bool outOfData = false;
+    };
+
     // False if a Huffman table of the scan is unusable.
     [[nodiscard]] bool Open(const Headers& headers);
     // False if the data ran out before this MCU: its blocks are not to be read.
     bool StartMcu();
     Coefficients ReadBlock(int component);
-    bool RanOut() const { return outOfData_; }
+    bool RanOut() const { return at_.outOfData; }
+
+    const Position& Tell() const { return at_; }
+    void Seek(const Position& position) { at_ = position; }
 
 private:
     static constexpr int kLookAheadBits = 8;
@@ -31,20 +45,15 @@ private:
     };
 
     void Refill();
-    int Peek(int count) const { return static_cast<int>(bits_ >> (64 - count)); }
+    int Peek(int count) const { return static_cast<int>(at_.bits >> (64 - count)); }
     void Drop(int count);
     int ReadSymbol(const Codes& codes);
     int ReadValue(int size);
     void Restart();
 
     std::array<Codes, kComponents> dcCodes_, acCodes_;
-    std::array<int16_t, kComponents> predictors_{};
-    Bytes rest_;
-    uint64_t bits_ = 0; // from the top; zeros behind the last
-    int bitCount_ = 0;
-    int pendingMarker_ = 0;
-    bool outOfData_ = false;
-    int restartInterval_ = 0, mcusSinceRestart_ = 0;
+    Position at_;
+    int restartInterval_ = 0;
 };
 
 } // namespace raw::jpeg
