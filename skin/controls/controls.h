@@ -318,6 +318,9 @@ struct ItemState {
     int32_t on;
 };
 
+// As the index of kTableSelect. Where only one item can be selected, none is then.
+constexpr int32_t kEveryItem = -1;
+
 // A press on an item. The owner may take `accept` back.
 struct ItemPress {
     int32_t index;

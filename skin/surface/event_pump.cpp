@@ -8,6 +8,7 @@
 #include "platform/windows/window_painting.h"
 #include "platform/windows/windows.h"
 #include "port/port.h"
+#include "skin/engine/element_calls.h"
 #include "skin/surface/surface_object.h"
 
 namespace {
@@ -21,10 +22,6 @@ int16_t LowHalf(LPARAM value) {
 
 int16_t HighHalf(LPARAM value) {
     return static_cast<int16_t>(HIWORD(value));
-}
-
-ZelObject SurfaceOfElement(ZelObject element) {
-    return Send(Send(element, kElementGetRoot), kRootGetSurface);
 }
 
 ZelObject SurfaceOfWindow(HWND window) {
@@ -63,7 +60,7 @@ int SortPointer(const MSG& message, SurfaceEvent& event) {
     event.x = LowHalf(message.lParam);
     event.y = HighHalf(message.lParam);
     if (ZelObject captured = Zel0GetGValue(kSlotCapture)) {
-        event.target = SurfaceOfElement(captured);
+        event.target = SurfaceOf(captured);
         return kDispatch;
     }
     if (Zel0IsGValueFree(kSlotCapture))
@@ -175,7 +172,7 @@ void Deactivate(const SurfaceEvent& event) {
         told[slot] = element;
         Send(element, kElementInput, Input::kDeactivated, event.code);
     }
-    Send(SurfaceOfElement(Zel0GetGValue(kSlotHover)), kSurfaceDeactivated);
+    Send(SurfaceOf(Zel0GetGValue(kSlotHover)), kSurfaceDeactivated);
     CSurfaceManage* manager = CSurfaceManage::GetSurfaceManage();
     if (Send(manager->GetPopupSurface(), kSurfaceIsKind, kSurfacePopup))
         manager->DestroyPopupSurface();
@@ -265,26 +262,19 @@ void UpdateAllSurfaceWindows() {
 }
 
 LRESULT TimerMessageHook(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_TIMER) {
-        MSG record = {window, message, wParam, lParam, 0, {}};
-        SurfaceEvent* event = nullptr;
-        if (Zel0EventKind(&record, &event))
-            Zel0DispatchEvent(&event);
-        Zel0EndUseEvent(&event);
-    }
-    return DefWindowProcW(window, message, wParam, lParam);
+    return (message == WM_TIMER ? PumpSurfaceMessage : DefWindowProcW)(window, message, wParam, lParam);
 }
 
 int FollowElementSlots(int slot, ZelObject element, int phase) {
     if (phase == 0 && slot == kSlotCapture) {
         if (element)
-            SetCapture(Send(SurfaceOfElement(element), kSurfaceGetWindow));
+            SetCapture(Send(SurfaceOf(element), kSurfaceGetWindow));
         else
             ReleaseCapture();
     } else if (phase == 0 && slot == kSlotFocus) {
         HWND window = Send(element, kElementGetWindow); // an edit field has one of its own
         if (!window)
-            window = Send(SurfaceOfElement(element), kSurfaceGetWindow);
+            window = Send(SurfaceOf(element), kSurfaceGetWindow);
         SetFocus(window);
     }
     return programCallback ? programCallback(slot, element, phase) : 0;

@@ -10,6 +10,7 @@
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
+#include "skin/engine/element_calls.h"
 #include "skin/surface/display_colors.h"
 #include "skin/surface/surface.h"
 #include "skin/surface/surface_windows.h"
@@ -299,7 +300,7 @@ void Surface::GiveFirstFocus() {
     // Without a first element, nobody keeps the keys: what has them in another window would take this one's.
     const ZelObject group = Send(top, kContainerGetChild, 0);
     char name[32] = {};
-    if (Zel0IsTypeOf(Zel0GetType(group), kClassFocusGroup))
+    if (IsA(group, kClassFocusGroup))
         Send(group, kFocusGetDefaultMember, sizeof(name), name);
     ObjectRef first = ObjectRef::Keep(*name ? Send(top, kContainerFind, 1, name) : Word());
     ObjectRef kept = ObjectRef::Keep(self);
@@ -311,7 +312,7 @@ ZelObject Surface::FocusElement() const {
     if (savedFocus)
         return savedFocus;
     const ZelObject focused = Zel0GetGValue(kSlotFocus);
-    const bool isHere = Send(Send(focused, kElementGetRoot), kRootGetSurface) == self;
+    const bool isHere = SurfaceOf(focused) == self;
     return isHere ? focused : nullptr;
 }
 

@@ -168,7 +168,7 @@ UINT SurfaceText::PlainFlags(ZelObject text) const {
         flags |= DT_NOPREFIX;
     if (lineMode_ == kLineSingle)
         flags |= DT_SINGLELINE | (hasEllipsis_ ? DT_END_ELLIPSIS : DT_EXPANDTABS);
-    else if (lineMode_ == 2 || lineMode_ == 4)
+    else if (lineMode_ == kLinesUnwrapped || lineMode_ == kLastLineMode)
         flags |= DT_EXPANDTABS;
     else
         flags |= DT_WORDBREAK | DT_EXPANDTABS;

@@ -189,6 +189,21 @@ TEST_F(Albums, ShiftWithAKeyWidensTheSelection) {
     SetKeyStateForTests(VK_SHIFT, FALSE);
 }
 
+TEST_F(Albums, OneMessageSelectsEveryItemOrNone) {
+    Fill(3);
+    const ItemState all = {kEveryItem, 1}, none = {kEveryItem, 0}, second = {1, 1};
+    Send(album, kAlbumSelect, 0, &all);
+    EXPECT_THAT(Selected(), ElementsAre(0, 1, 2));
+    Send(album, kAlbumSelect, 0, &none);
+    EXPECT_THAT(Selected(), ElementsAre());
+
+    Send(album, kAlbumSetSingle, 1);
+    Send(album, kAlbumSelect, 0, &second);
+    Send(album, kAlbumSelect, 0, &all);
+    EXPECT_EQ(int(Send(album, kAlbumGetSelected)), -1);
+    EXPECT_EQ(int(Send(album, kAlbumGetCurrent)), -1);
+}
+
 TEST_F(Albums, TheMarqueeSelectsAndScrolls) {
     Fill(10'001); // the last line has one item
     Key(VK_TAB);

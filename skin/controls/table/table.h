@@ -146,12 +146,12 @@ private:
     // ---- Selection and keys (table_selection.cpp)
 
     Word HandleSelection(const Call& call);
+    void Select(ItemState wanted);
     Word TellRange(const Call& call);
     bool SetSelected(int32_t index, bool on);
     bool DeselectAll();
     bool SelectAll();
     bool SelectOnly(int32_t index);
-    bool Add(int32_t index);
     bool SelectRange(bool isRectangle);
     void SetCurrent(int64_t index);
     void SetAnchor(int64_t index);

@@ -314,8 +314,8 @@ void Table::MoveDrag() {
         return;
     }
     // With Ctrl the item would only be selected by the release.
-    if (presses[0].withCtrl && IsItem(current))
-        Add(current);
+    if (presses[0].withCtrl)
+        SetSelected(current, true);
     isDragMoving = true;
     Tell(kNotifyDragMotion, &point);
 }

@@ -40,20 +40,10 @@ Word Table::HandleSelection(const Call& call) {
             DeselectAll();
         }
         return 1;
-    case kTableSelect: {
-        const ItemState* wanted = call.b;
-        if (!wanted || !IsItem(wanted->index))
-            return 1;
-        if (!wanted->on) {
-            SetSelected(wanted->index, false);
-        } else if (settings.isSingle) {
-            SelectOnly(wanted->index);
-            SetCurrent(wanted->index);
-        } else {
-            Add(wanted->index);
-        }
+    case kTableSelect:
+        if (const ItemState* wanted = call.b)
+            Select(*wanted);
         return 1;
-    }
     case kTableSelectedCount:
         return settings.isSingle ? -1 : selected.Count();
     case kTableGetAllSelected: {
@@ -77,6 +67,18 @@ Word Table::HandleSelection(const Call& call) {
         return call.Base();
     }
     return call.Base();
+}
+
+void Table::Select(ItemState wanted) {
+    const bool isEvery = wanted.index == kEveryItem;
+    if (!wanted.on) {
+        isEvery ? DeselectAll() : SetSelected(wanted.index, false);
+    } else if (settings.isSingle) {
+        isEvery ? DeselectAll() : SelectOnly(wanted.index);
+        SetCurrent(wanted.index);
+    } else {
+        isEvery ? SelectAll() : SetSelected(wanted.index, true);
+    }
 }
 
 Word Table::TellRange(const Call& call) {
@@ -134,10 +136,6 @@ bool Table::SelectOnly(int32_t index) {
     for (i = selected.Next(index + 1); i >= 0; i = selected.Next(i + 1))
         changes |= SetSelected(i, false);
     return changes;
-}
-
-bool Table::Add(int32_t index) {
-    return SetSelected(index, true);
 }
 
 // From the anchor to the current item: all between them, or the rectangle that they span in the grid.
@@ -219,7 +217,9 @@ Word Table::TakeKey(const KeyRecord& key) {
     case 'A':
         if (!holdsCtrl)
             return 0;
-        changed = !settings.isSingle && SelectAll();
+        changed = !settings.isSingle; // the owner hears of it even when all were selected already
+        if (changed)
+            SelectAll();
         break;
     case VK_PRIOR:
     case VK_NEXT:

@@ -3,6 +3,7 @@
 
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
+#include "skin/engine/element_calls.h"
 
 #include <atomic>
 
@@ -21,7 +22,7 @@ bool IsSlot(int slot) {
 }
 
 bool MayTake(int slot, ZelObject element) {
-    return slot > kSlotFocus || Zel0IsTypeOf(Zel0GetType(element), kClassMenuCell) ||
+    return slot > kSlotFocus || IsA(element, kClassMenuCell) ||
            (Send(element, kElementIsVisible) && Send(element, kElementIsEnabled));
 }
 

@@ -5,6 +5,7 @@
 #include "skin/engine/base/names.h"
 #include "skin/engine/base/node.h"
 #include "skin/engine/containers/container_layout.h"
+#include "skin/engine/element_calls.h"
 #include "skin/engine/elements/element.h"
 
 #include <algorithm>
@@ -459,7 +460,7 @@ void Container::Bubble(NotifyBubbleRecord* record) {
         return;
     ZelObject from = self;
     // The notifications of a popup menu go on from the element that the menu belongs to.
-    if (Zel0IsTypeOf(Zel0GetType(self), kClassMenuBar) && !Send(self, kMenuIsBar))
+    if (IsA(self, kClassMenuBar) && !Send(self, kMenuIsBar))
         from = Send(self, kMenuGetOwner);
     Send(Send(from, kElementGetParent), kElementBubble, 0, record);
 }

@@ -2,6 +2,7 @@
 // each aligned on its own.
 #include "skin/engine/containers/overlay_cell.h"
 
+#include "skin/engine/element_calls.h"
 #include "skin/engine/elements/element.h"
 
 #include <algorithm>
@@ -131,7 +132,7 @@ void AlignChildren(ZelObject cell) {
     const SIZE room = SizeOf(cell);
     for (int i = 0, count = Send(cell, kContainerChildCount); i < count; i++) {
         ZelObject child = Send(cell, kContainerGetChild, i);
-        if (Zel0IsTypeOf(Zel0GetType(child), kClassOverlayCell))
+        if (IsA(child, kClassOverlayCell))
             AlignChildren(child);
         const SIZE size = SizeOf(child);
         if (size.cx <= 0 || size.cy <= 0)

@@ -4,6 +4,7 @@
 
 #include "skin/engine/base/configuration.h"
 #include "skin/engine/base/node.h"
+#include "skin/engine/element_calls.h"
 
 #include <algorithm>
 
@@ -168,7 +169,7 @@ bool ChangesSize(ZelObject element) {
 }
 
 bool IsInPanel(ZelObject element) {
-    return Zel0IsTypeOf(Zel0GetType(Send(element, kElementGetParent)), kClassCallbackPanel);
+    return IsA(Send(element, kElementGetParent), kClassCallbackPanel);
 }
 
 // Tells the ancestors that something below them changed, up to the one that settles it.

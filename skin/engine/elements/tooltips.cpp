@@ -6,6 +6,7 @@
 #include "platform/windows/windows.h"
 #include "skin/engine/base/node.h"
 #include "skin/engine/base/timers.h"
+#include "skin/engine/element_calls.h"
 #include "skin/engine/elements/element.h"
 
 #include <cstddef>
@@ -57,7 +58,7 @@ bool HasCutText(ZelObject element) {
             continue;
         for (int k = 0, canvases = Send(part, kLookCanvasCount); k < canvases; k++) {
             ZelObject canvas = Send(part, kLookGetCanvas, k);
-            if (Zel0IsTypeOf(Zel0GetType(canvas), kClassTextBlock) && Send(canvas, kTextBlockIsCut))
+            if (IsA(canvas, kClassTextBlock) && Send(canvas, kTextBlockIsCut))
                 return true;
         }
     }

@@ -49,7 +49,7 @@ ObjectRef NewDrawnCanvas(const RECT& area) {
         return {};
     canvas->content = {area.right - area.left, area.bottom - area.top};
     canvas->insets = {area.left, area.top, 0, 0};
-    canvas->horizontal = canvas->vertical = 1;
+    canvas->horizontal = canvas->vertical = kPlacedAtStart;
     for (int plane : {kPlaneColor, kPlaneAlpha})
         canvas->pictures[plane] = NewPixelImage(canvas->content, plane == kPlaneColor);
     if (SkinImage* color = SkinImage::Of(canvas->pictures[kPlaneColor]))
