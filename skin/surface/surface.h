@@ -91,7 +91,7 @@ public:
     ZelObject GetPopupSurface();
 
     // Copies nothing.
-    CSurfaceManage& operator=(const CSurfaceManage&) { return *this; }
+    CSurfaceManage& operator=(const CSurfaceManage&);
 
 private:
     friend struct SurfaceManagerInsides;

@@ -112,6 +112,10 @@ CSurfaceManage* CSurfaceManage::GetSurfaceManage() {
     return &manager;
 }
 
+CSurfaceManage& CSurfaceManage::operator=(const CSurfaceManage&) {
+    return *this;
+}
+
 ZelObject CSurfaceManage::GetSurface(HWND window) {
     const auto found = surfaces_.find(window);
     return found == surfaces_.end() ? nullptr : found->second.Get();

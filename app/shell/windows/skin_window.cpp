@@ -51,18 +51,6 @@ bool IsShownAt(ZelObject element, POINT client) {
     return Send(element, kElementIsVisible) && Contains(GetElementRect(element), client);
 }
 
-LRESULT PumpEvent(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    MSG record = {window, message, wParam, lParam, 0, {}};
-    SurfaceEvent* event = nullptr;
-    LRESULT answer = 0;
-    if (Zel0EventKind(&record, &event))
-        Zel0DispatchEvent(&event);
-    else
-        answer = DefWindowProcW(window, message, wParam, lParam);
-    Zel0EndUseEvent(&event);
-    return answer;
-}
-
 } // namespace
 
 // ---- Beginning and end
@@ -280,7 +268,7 @@ LRESULT CSkinWindow::SkinWindowProc(HWND window, UINT message, WPARAM wParam, LP
         if (handled)
             return answer;
     }
-    return PumpEvent(window, message, wParam, lParam);
+    return PumpSurfaceMessage(window, message, wParam, lParam);
 }
 
 LRESULT CSkinWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
