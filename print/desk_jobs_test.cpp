@@ -14,6 +14,24 @@ uint32_t Noise(int x, int y) {
     return (x * 7919u + y * 104729u) * 2654435761u >> 8;
 }
 
+struct Lettering {
+    explicit Lettering(uint32_t color) {
+        GpFontFamily* family = nullptr;
+        GdipCreateFontFamilyFromName(u"DejaVu Sans", nullptr, &family);
+        GdipCreateFont(family, 40, 0, UnitPixel, &font);
+        GdipDeleteFontFamily(family);
+        GdipCreateSolidFill(0xFF000000 | color, &brush);
+    }
+    Lettering(const Lettering&) = delete;
+    ~Lettering() {
+        GdipDeleteBrush(brush);
+        GdipDeleteFont(font);
+    }
+
+    GpFont* font = nullptr;
+    GpBrush* brush = nullptr;
+};
+
 class Jobs : public PrintTest {
 protected:
     void Begin() { ASSERT_TRUE(desk.StartPrint(u"Ferien 東京 (1)") && desk.StartPage()); }
@@ -92,18 +110,13 @@ TEST_F(Jobs, ACellWithoutColorTableIsGrayAndADamagedOneEndsThePage) {
 }
 
 TEST_F(Jobs, TextTurnsAboutTheMiddleOfItsBoxHoweverItIsAligned) {
-    GpFontFamily* family;
-    GpFont* font;
-    GpBrush* brush;
+    const Lettering red(kRed);
     GpStringFormat* format;
-    GdipCreateFontFamilyFromName(u"DejaVu Sans", nullptr, &family);
-    GdipCreateFont(family, 40, 0, UnitPixel, &font);
-    GdipCreateSolidFill(0xFFFF0000, &brush);
     GdipCreateStringFormat(0, 0, &format);
     const auto print = [&](int angle, int mirror, int alignment, const GpPointF* shadow = nullptr) {
         GdipSetStringFormatAlign(format, alignment);
         Begin();
-        EXPECT_EQ(desk.DrawString(u"HHHHHH", -1, font, {300, 400}, format, brush, angle, mirror, shadow, 100,
+        EXPECT_EQ(desk.DrawString(u"HHHHHH", -1, red.font, {300, 400}, format, red.brush, angle, mirror, shadow, 100,
                                   TextRenderingHintAntiAlias),
                   Ok);
         Finish();
@@ -121,12 +134,28 @@ TEST_F(Jobs, TextTurnsAboutTheMiddleOfItsBoxHoweverItIsAligned) {
     const GpPointF shadow = {310, 420};
     EXPECT_THAT(Sides(print(0, 0, 0, &shadow)),
                 ElementsAre(plain.left, plain.top, plain.right + 10, plain.bottom + 20));
-    EXPECT_EQ(desk.DrawString(u"H", 1, font, {}, format, brush, 0, 0, nullptr, 0, 0),
+    EXPECT_EQ(desk.DrawString(u"H", 1, red.font, {}, format, red.brush, 0, 0, nullptr, 0, 0),
               InvalidParameter); // no job
     GdipDeleteStringFormat(format);
-    GdipDeleteBrush(brush);
-    GdipDeleteFont(font);
-    GdipDeleteFontFamily(family);
+}
+
+TEST_F(Jobs, ABannerIsDrawnOnToItsEnd) {
+    constexpr int kLength = 35000; // dots, as of three metres of roll paper
+    PrinterDescription printer = Printer();
+    printer.papers = {{u"Roll", {2540, kLength / kTestDots * 2540}}};
+    Install({printer});
+    desk.SetPortrait(0);
+    const Lettering blue(kBlue);
+    Begin();
+    EXPECT_TRUE(desk.PrintOneCell({kLength - 400, 0, kLength, 100}, Cell(kRed), 0));
+    for (const float x : {100, kLength - 200})
+        desk.DrawString(u"HHH", -1, blue.font, {x, 20}, nullptr, blue.brush, 0, 0, nullptr, 0,
+                        TextRenderingHintAntiAlias);
+    Finish();
+    const PrintedPage page = Page();
+    EXPECT_THAT(Sides(page.Bounds(kRed)), ElementsAre(kLength - 400, 0, kLength, 100));
+    EXPECT_NEAR(page.Bounds(kBlue).left, 104, 4);
+    EXPECT_GT(page.Bounds(kBlue).right, kLength - 200);
 }
 
 TEST_F(Jobs, ACancelledJobPrintsNothing) {
