@@ -116,8 +116,8 @@ TEST_F(Jobs, TextTurnsAboutTheMiddleOfItsBoxHoweverItIsAligned) {
     const auto print = [&](int angle, int mirror, int alignment, const GpPointF* shadow = nullptr) {
         GdipSetStringFormatAlign(format, alignment);
         Begin();
-        EXPECT_EQ(desk.DrawString(u"HHHHHH", -1, red.font, {300, 400}, format, red.brush, angle, mirror, shadow, 100,
-                                  TextRenderingHintAntiAlias),
+        EXPECT_EQ(desk.DrawString(u"HHHHHH", -1, red.font, {300, 400}, format, red.brush, angle, mirror,
+                                  shadow, 100, TextRenderingHintAntiAlias),
                   Ok);
         Finish();
         return Page().Bounds();

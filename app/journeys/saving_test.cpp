@@ -224,6 +224,23 @@ TEST_F(Saving, PublishesAMovieAWebPageAndAnSwfMovie) {
     });
 }
 
+TEST_F(Saving, ThePictureOfARenamedPageIsNotReplaced) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        for (const auto& [type, picture] :
+             {std::pair{kExportWebPage, "Lake_files/pano.jpg"}, {kExportSwf, "Lake.swf"}}) {
+            std::filesystem::create_directory(Pictures("Lake_files"));
+            std::ofstream(Pictures(picture)) << "the first";
+            SaveAs(type, "Lake");
+            AnswerMessage(kStringFileExists);
+            Click("butn_Cancel");
+            WaitForPage(kPageResult);
+            EXPECT_EQ(Contents(Pictures(picture)), "the first");
+        }
+    });
+}
+
 TEST_F(Saving, AFullDiskLeavesNoPartOfAPageOrMovie) {
     Start({}, [&] {
         DismissSplash();

@@ -1,5 +1,6 @@
 #include "app/result/export/export_dialog.h"
 
+#include "app/result/publish/web_export.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
@@ -109,14 +110,10 @@ void CExportDialog::InitLists() {
 
 void CExportDialog::BindList(const char* name, int32_t& value, std::function<int32_t(int32_t)> valueAt) {
     BindControlHandler(name, [this, &value, valueAt](ZelObject list, uint32_t code, Word param) {
-        if (code == kNotifyComboOpened)
-            valueBeforeOpening_ = value;
-        else if (code == kNotifyComboCancelled)
-            value = valueBeforeOpening_;
-        else if (code == kNotifyComboChanged && Send(list, kComboGetSelected) >= 0)
+        if (code == kNotifyComboChanged && Send(list, kComboGetSelected) >= 0) {
             value = valueAt(static_cast<int32_t>(Send(list, kComboGetSelected)));
-        if (code == kNotifyComboCancelled || code == kNotifyComboChanged)
             ShowQuality();
+        }
         return KeepGroupValueHandler(list, code, param);
     });
 }
@@ -194,7 +191,10 @@ bool CExportDialog::Validate() {
         settings_.height = size.cy;
     }
     settings_.fileName = name + kExportTypeExtensions[settings_.type];
-    return !RefuseExisting(JoinPath(settings_.folder, settings_.fileName)) &&
+    // A page that was renamed since still shows the picture, or the movie, of its first name.
+    const std::u16string path = JoinPath(settings_.folder, settings_.fileName);
+    return !RefuseExisting(path) &&
+           !(settings_.type == kExportWebPage && RefuseExisting(WebPicturePath(path))) &&
            !(settings_.type == kExportSwf && RefuseExisting(JoinPath(settings_.folder, name + u".swf")));
 }
 

@@ -35,5 +35,4 @@ private:
 
     SIZE picture_;
     ExportSettings& settings_;
-    int32_t valueBeforeOpening_ = 0; // of the list that is open
 };

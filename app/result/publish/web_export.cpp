@@ -19,6 +19,10 @@ struct ViewerFile {
 };
 constexpr ViewerFile kViewerFiles[] = {{u"ptviewer.jar", 80}, {u"BrimStitch.gif", 90}};
 
+std::u16string FolderOfPage(const std::u16string& path) {
+    return WithoutExtension(path) + u"_files";
+}
+
 std::vector<uint8_t> MakeViewerPage(const std::u16string& languageFolder, const std::u16string& folderName) {
     const std::u16string text = ReadPageTemplate(JoinPath(languageFolder, u"ptviewer.tmp"), kPageBytes);
     std::vector<uint8_t> page = FillPageTemplate(text, folderName, DoubledPercent::kBecomesOne);
@@ -36,6 +40,10 @@ void WriteViewerPage(const std::u16string& path, const std::vector<uint8_t>& pag
 
 } // namespace
 
+std::u16string WebPicturePath(const std::u16string& pagePath) {
+    return JoinPath(FolderOfPage(pagePath), u"pano.jpg");
+}
+
 bool ExportWebPage(ZelObject picture, const std::u16string& path) {
     return RunExport([&](ExportProgress& progress) {
         WriteWebSite(picture, path, GetLanguageFolder(u"ResDll"), GetProgramFolder() + u"UI", progress);
@@ -44,7 +52,7 @@ bool ExportWebPage(ZelObject picture, const std::u16string& path) {
 
 void WriteWebSite(ZelObject picture, const std::u16string& path, const std::u16string& languageFolder,
                   const std::u16string& uiFolder, ExportProgress& progress) {
-    const std::u16string folder = WithoutExtension(path) + u"_files", jpeg = JoinPath(folder, u"pano.jpg");
+    const std::u16string folder = FolderOfPage(path), jpeg = WebPicturePath(path);
     CheckPathLength(jpeg);
     const std::vector<uint8_t> page = MakeViewerPage(languageFolder, FileNameOfPath(folder));
 

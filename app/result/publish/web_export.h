@@ -3,6 +3,9 @@
 
 #include "app/result/publish/export_progress.h"
 
+// Where the picture of that page lies.
+std::u16string WebPicturePath(const std::u16string& pagePath);
+
 // Tells the user of every failure but a cancel. True when the page is written.
 bool ExportWebPage(ZelObject picture, const std::u16string& path);
 
