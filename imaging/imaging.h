@@ -102,6 +102,7 @@ enum SaveOptionId : int32_t {
     kSaveInterlaced = 105,
     kSavePaletteMethod = 107,
     kSaveDitherMethod = 108,
+    kSaveOptionWord = 113, // goes into ExportOptions::word2
     kSaveSourceFile = 114,
 };
 
@@ -213,7 +214,7 @@ struct ImportOptions {
 
 struct ExportOptions {
     int32_t size;
-    int32_t format; // ImageFormatId; 0: by the ending of the file's name
+    int32_t format; // ImageFormatId; 0: by the ending of the file's name. Gets the one that was chosen
     int32_t word1, word2;
     int32_t progressStart, progressEnd;
     ProgressFunction progress;

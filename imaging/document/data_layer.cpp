@@ -62,6 +62,13 @@ LockedBlock CDataLayer::Lock(int32_t cell, bool toWrite) const {
     return LockedBlock(BlockAt(cell), toWrite);
 }
 
+LockedBlock CDataLayer::LockPixels(int32_t cell, bool toWrite) const {
+    LockedBlock block = Lock(cell, toWrite);
+    if (BlockAt(cell) && (!block || (toWrite && !block->data)))
+        throw std::bad_alloc();
+    return block;
+}
+
 // ---- Blocks in and out
 
 Owned<CBlock> CDataLayer::Take(int32_t cell) {

@@ -44,6 +44,9 @@ public:
     // The cell's block, not locked; null for none.
     CBlock* BlockAt(int32_t cell) const;
     LockedBlock Lock(int32_t cell, bool toWrite = true) const;
+    // The same for work whose result is kept: a block whose pixels cannot be had must not pass for an empty
+    // cell, and raises kImagingMemory.
+    LockedBlock LockPixels(int32_t cell, bool toWrite = true) const;
 
     // Takes the block out of the grid; it is free then.
     Owned<CBlock> Take(int32_t cell);

@@ -98,9 +98,7 @@ void CLayer::ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) co
     RECT inside = Intersect(part, Bounds());
     ptrdiff_t pixelSize = BytesPerPixel(bitsPerPixel);
     data_->ForCellsOf(inside, [&](int32_t cell) {
-        LockedBlock block = data_->Lock(cell, false);
-        if (!block && data_->BlockAt(cell)) // paged out and not to be had: it must not pass for an empty cell
-            throw std::bad_alloc();
+        LockedBlock block = data_->LockPixels(cell, false);
         // Blocks that are older than the layer's format are no pixels of this layer.
         if (!block || BytesPerPixel(block->bitsPerPixel) != pixelSize)
             return;
@@ -235,14 +233,15 @@ int32_t zelCopyLayer(HANDLE destination, HANDLE source, const POINT* origin, con
         int32_t dy = from->rect.top - area.top + corner.y - to->rect.top;
         RECT wanted = Moved(to->ToLayer(target), -dx, -dy);
         data->ForCellsOf(wanted, [&](int32_t cell) {
-            LockedBlock block = data->Lock(cell, false);
+            LockedBlock block = data->LockPixels(cell, false);
             if (!block)
                 return;
             RECT shared = Intersect(wanted, block->rect), place = Moved(shared, dx, dy);
-            if (block->data)
-                to->WritePixels(block->Pixel(shared.left, shared.top), place, block->RowStep());
-            else
-                to->FillPixels(place, block->FillValue());
+            const int32_t error =
+                block->data ? to->WritePixels(block->Pixel(shared.left, shared.top), place, block->RowStep())
+                            : to->FillPixels(place, block->FillValue());
+            if (error)
+                throw CodedError(error);
         });
         return 0;
     });

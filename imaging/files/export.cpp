@@ -310,8 +310,10 @@ void WriteLayers(const FileTarget& target, CPicture& picture, FileProgress& prog
     }
 }
 
-int32_t ExportPicture(PlugTable* table, ZelFSRef* file, CPicture& source, const ExportOptions& options) {
+int32_t ExportPicture(PlugTable* table, ZelFSRef* file, CPicture& source, ExportOptions& options) {
     const SaveSettings settings = SettingsFor(table, file, source, options);
+    options.format = settings.format;
+    options.word2 = PropertyOr(source, kSaveOptionWord, options.word2);
     CPicture& picture = settings.reduced ? *settings.reduced : source;
     const std::optional<SaveListEntry> layout = ChooseLayout(table, settings.format, picture);
     if (!layout)

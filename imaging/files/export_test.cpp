@@ -190,6 +190,41 @@ TEST(Export, TheOldFileStaysWholeWhateverFails) {
     }
 }
 
+// As if the page file could not be read any more.
+struct LostPixels : CBlockState {
+    static void Lose(CBlock& block) {
+        const ZelHeap heap = zelHeapCreate(1 << 20);
+        block.*& LostPixels::pixels_ = PixelMemory::Make(heap, size_t(block.stride) * HeightOf(block.rect));
+        zelHeapDestroy(heap);
+    }
+};
+
+TEST(Export, LostPixelsAreNotSavedAsWhite) {
+    const TestFolder folder;
+    auto picture = PictureOf(300, 20, SoftScene);
+    CLayer& layer = *Find<CPicture>(picture)->Layer(1);
+    LostPixels::Lose(*layer.Data()->BlockAt(1));
+    for (const char* name : {"a.bmp", "a.lmd"}) {
+        folder.Write(name, "irreplaceable");
+        EXPECT_LT(Save(picture, folder / name, kFormatAny), 0) << name;
+        EXPECT_TRUE(folder.Read(name) == "irreplaceable") << name;
+    }
+    for (int32_t reduction : {1, 4})
+        EXPECT_FALSE(HandleGuard(zelMergeLayers(picture, 1, reduction, nullptr, nullptr, 0, nullptr)));
+    EXPECT_EQ(zelCopyLayer(NewLayer(300, 20), layer.Handle(), nullptr, nullptr), kImagingFailed);
+}
+
+TEST(Export, TheOptionsLearnHowThePictureWasSaved) {
+    const TestFolder folder;
+    auto picture = PictureOf(8, 8, SoftScene);
+    Set(picture, kSaveOptionWord, 7);
+    ExportOptions options = Exporting(kFormatAny);
+    ASSERT_EQ(zelExportImage(Plugs(), (folder / "a.jpg").c_str(), picture, &options), 0);
+    EXPECT_EQ(options.format, kFormatJpeg);
+    EXPECT_EQ(options.word2, 7);
+    EXPECT_EQ(options.formatOptions, nullptr);
+}
+
 TEST(Export, ProtectedFilesAreReplaced) {
     const TestFolder folder;
     auto picture = PictureOf(8, 8, SoftScene);

@@ -18,7 +18,7 @@ struct ItemRange {
 // Sorted by id.
 constexpr ItemRange kItems[] = {
     {11001, 11002, kLongClass},     {11003, 11005, kShortClass},
-    {11006, 11009, kTextClass},     {11010, 11011, kShortClass},
+    {11006, 11008, kTextClass},     {11010, 11011, kShortClass},
     {11014, 11015, kRationalClass}, {11016, 11018, kShortClass},
     {11019, 11021, kTextClass},     {11022, 11023, kRationalClass},
     {11026, 11026, kRationalClass}, {11027, 11028, kShortClass},

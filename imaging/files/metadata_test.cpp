@@ -47,7 +47,8 @@ TEST(Metadata, TextsWithoutADictionary) {
     EXPECT_EQ(ValueText(11512, Item<int32_t>({-1, 2})), u"-0.50 ");
     EXPECT_EQ(ValueText(11006, Item<char16_t>({u'a', u'b', 0})), u"ab ");
     EXPECT_EQ(ValueText(11506, Item<uint8_t>({1, 2, 3})), u"Data Size(3) ");
-    EXPECT_EQ(zelGetPicturePropValueDesc(nullptr, 0, 11999, "", 0), 0);
+    for (int32_t withoutClass : {11009, 11999})
+        EXPECT_EQ(zelGetPicturePropValueDesc(nullptr, 0, withoutClass, "", 0), 0);
 
     // Too short a buffer, too short an item, none at all.
     char16_t small[3] = {u'x'};

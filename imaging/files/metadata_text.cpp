@@ -29,6 +29,7 @@ enum DisplayFormat : uint32_t {
 };
 
 constexpr size_t kLongestText = 500;
+constexpr size_t kLongestShownText = 511; // of kShowText
 
 struct DatasetRelease {
     void operator()(TagDataset* dataset) const { exDatsetClear(dataset); }
@@ -189,7 +190,7 @@ std::u16string FormattedText(const ItemValues& values, uint32_t format, int32_t 
     case kShowNumber:
         return NumberText(values);
     case kShowText:
-        return TextOf<char16_t>(values, 0, kLongestText);
+        return TextOf<char16_t>(values, 0, kLongestShownText);
     case kShowEnumeration:
         return EnumerationText(values, enumeration);
     case kShowVersion:

@@ -40,12 +40,11 @@ int64_t PlaceOf(int32_t index, ZoomFactor zoom, int32_t size) {
 // The bitmap's corner comes to lie at `corner`; `area` is in picture coordinates of the target.
 void ScaleBitmap(CLayer& target, CLayer& bitmap, POINT corner, const RECT& area, ZoomFactor zoom) {
     int32_t bytes[6];
-    LockedBlock source(bitmap.Data() ? bitmap.Data()->BlockAt(0) : nullptr, false);
+    const LockedBlock source = bitmap.Data() ? bitmap.Data()->LockPixels(0, false) : LockedBlock();
     if (!source || !target.Data() || !MatchBytes(source->bitsPerPixel, target.bitsPerPixel, bytes))
         return;
-    LockedBlock withPixels(source->data ? nullptr : source.Get()); // a uniform one gets them for now
-    if (!source->data)
-        return;
+    // A uniform block gets pixels for now.
+    const LockedBlock withPixels = source->data ? LockedBlock() : bitmap.Data()->LockPixels(0);
     const int32_t width = WidthOf(source->rect), height = HeightOf(source->rect);
     const int32_t sourceSize = BytesPerPixel(source->bitsPerPixel), size = BytesPerPixel(target.bitsPerPixel);
     std::vector<Column> columns(WidthOf(area));
@@ -76,8 +75,8 @@ void ScaleBitmap(CLayer& target, CLayer& bitmap, POINT corner, const RECT& area,
             }
     };
     target.Data()->ForCellsOf(target.ToLayer(area), [&](int32_t cell) {
-        LockedBlock block = target.Data()->Lock(cell);
-        if (!block || !block->data || block->bitsPerPixel != target.bitsPerPixel)
+        LockedBlock block = target.Data()->LockPixels(cell);
+        if (!block || block->bitsPerPixel != target.bitsPerPixel)
             return;
         const RECT part = Intersect(block->rect, target.ToLayer(area));
         ParallelFor((HeightOf(part) + kBand - 1) / kBand, [&](int band) {

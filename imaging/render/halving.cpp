@@ -143,14 +143,14 @@ bool HalveLayerInto(CLayer& half, CLayer& source, const std::vector<RECT>& parts
         cell.part = Intersect(half.ToPicture(half.Data()->CellRect(index)), area);
         const RECT read{2 * cell.part.left, 2 * cell.part.top, 2 * cell.part.right, 2 * cell.part.bottom};
         source.Data()->ForCellsOf(source.ToLayer(Intersect(read, source.rect)), [&](int32_t from) {
-            LockedBlock block = source.Data()->Lock(from, false);
+            LockedBlock block = source.Data()->LockPixels(from, false);
             if (block && block->bitsPerPixel == half.bitsPerPixel)
                 cell.sources.push_back(std::move(block));
         });
         if (cell.sources.empty())
             return;
-        cell.half = half.Data()->Lock(index);
-        if (!cell.half || !cell.half->data)
+        cell.half = half.Data()->LockPixels(index);
+        if (!cell.half)
             return;
         cell.half.SetModified();
         cells.push_back(std::move(cell));

@@ -138,7 +138,7 @@ private:
                 return;
             for (int32_t top = drawn.top; top < drawn.bottom; top += kRowsAtOnce) {
                 Piece piece;
-                piece.pixels = layer.Data()->Lock(from, false);
+                piece.pixels = layer.Data()->LockPixels(from, false);
                 piece.rect = {drawn.left, top, drawn.right, std::min(top + kRowsAtOnce, drawn.bottom)};
                 if (piece.pixels &&
                     BytesPerPixel(piece.pixels->bitsPerPixel) == BytesPerPixel(layer.bitsPerPixel))
@@ -148,15 +148,13 @@ private:
         if (cell.pieces.empty())
             return;
         const bool isReplaced = Replaces(cell, data.CellRect(index));
-        cell.block = data.Lock(index, !isReplaced);
-        if (isReplaced && cell.block)
-            cell.block->Materialise(false); // what it is filled with need not be written
+        cell.block = data.LockPixels(index, !isReplaced);
+        if (isReplaced && !cell.block->Materialise(false)) // what it is filled with need not be written
+            throw std::bad_alloc();
         const CLayer* under = target_.Mask();
         if (IsByteMask(under) && under->Data() && AreEqual(under->rect, target_.rect) &&
             AreEqual(under->Data()->CellRect(index), data.CellRect(index)))
-            cell.coverage = under->Data()->Lock(index);
-        if (!cell.block || !cell.block->data)
-            return;
+            cell.coverage = under->Data()->LockPixels(index);
         for (Piece& piece : cell.pieces)
             PreparePiece(cell, piece);
         cells_.push_back(std::move(cell));
@@ -181,7 +179,7 @@ private:
         job.target = cell.block->Pixel(drawn.left, drawn.top);
         job.targetStep = cell.block->RowStep();
         job.targetBits = cell.block->bitsPerPixel;
-        if (cell.coverage && cell.coverage->data) {
+        if (cell.coverage) {
             job.targetCoverage = cell.coverage->Pixel(drawn.left, drawn.top);
             job.targetCoverageStep = cell.coverage->RowStep();
         }
@@ -214,7 +212,7 @@ private:
             const int32_t cell = masks.mask->Data()->CellAt(part.left, part.top);
             const RECT there = masks.mask->Data()->CellRect(cell);
             if (cell != kNoCell && part.right <= there.right && part.bottom <= there.bottom) {
-                piece.mask = masks.mask->Data()->Lock(cell, false);
+                piece.mask = masks.mask->Data()->LockPixels(cell, false);
                 if (piece.mask) // without a block nothing is hidden
                     piece.job.mask = RowsOf(*piece.mask, part);
                 return;
@@ -325,8 +323,8 @@ void TileBlockOverLayer(CLayer& layer, const RECT* rect, const BlockRecord& tile
         return list;
     };
     layer.Data()->ForCellsOf(area, [&](int32_t cell) {
-        LockedBlock block = layer.Data()->Lock(cell);
-        if (!block || !block->data)
+        LockedBlock block = layer.Data()->LockPixels(cell);
+        if (!block)
             return;
         const RECT part = Intersect(block->rect, area), place = layer.ToPicture(part);
         const auto columns = positions(place.left, place.right, width);
