@@ -56,9 +56,10 @@ enum LayerPropertyId : int32_t {
     kLayerBlockCount = -103, // only read
     kLayerRect = -104,       // RECT in picture coordinates
     kLayerPosition = -105,
-    kLayerMergeMark = -107, // the engine only keeps this one, -106 and -115
-    kLayerOpacity = -108,   // 0 to 255, read and written with 1, 2 or 4 bytes
-    kLayerPalette = -109,   // handle of a LayerPalette block, which the layer then owns
+    kLayerCallerWord = -106, // the engine only keeps this one, the next and kLayerCoverageLock
+    kLayerMergeMark = -107,
+    kLayerOpacity = -108, // 0 to 255, read and written with 1, 2 or 4 bytes
+    kLayerPalette = -109, // handle of a LayerPalette block, which the layer then owns
     kLayerVisible = -110,
     kLayerContentKind = -111, // LayerContentKind
     kLayerBitsPerPixel = -112,
@@ -264,7 +265,7 @@ using EnumPropertyCallback = int32_t (*)(HANDLE object, int32_t id, void* value,
 // 0 ends the walk.
 using EnumBlockCallback = int32_t (*)(BlockRecord* block, void* user);
 
-// ---- Objects and properties (engine_object.cpp, properties.cpp)
+// ---- Objects and properties (objects/)
 
 EXPORTED_C int32_t zelCheckBaseObjectType(HANDLE object, int32_t typeIndex);
 
@@ -291,7 +292,7 @@ EXPORTED_C int32_t zelGetActionProperty(HANDLE action, int32_t id, void* buffer,
 EXPORTED_C int32_t zelSetActionProperty(HANDLE action, int32_t id, const void* buffer, int32_t size,
                                         intptr_t extra);
 
-// ---- Actions and undo (actions.cpp)
+// ---- Actions and undo (document/action.cpp)
 
 EXPORTED_C HANDLE zelCreateAction(const ActionDesc* description, void* user, int32_t* error);
 EXPORTED_C int32_t zelDestroyAction(HANDLE action);
@@ -314,7 +315,7 @@ EXPORTED_C int32_t zelRedoAction(HANDLE picture);
 EXPORTED_C int32_t zelSeekAction(HANDLE object, int32_t offset);
 EXPORTED_C int32_t zelRemoveAction(HANDLE object);
 
-// ---- Blocks (block.cpp)
+// ---- Blocks (document/block.cpp)
 
 // A free block, locked once. Any kind but 1 to 7 gives null.
 EXPORTED_C BlockRecord* zelCreateBlock(int64_t size, int32_t kind, int32_t* error);
@@ -333,7 +334,7 @@ EXPORTED_C int32_t zelEnumBlocks(HANDLE layer, EnumBlockCallback callback, void*
 EXPORTED_C int32_t zelInitRunHeap(ZelHeap heap);
 EXPORTED_C int32_t zelDiscardBlock(void* ignored1, void* ignored2);
 
-// ---- Layers (layers.cpp, layer_pixels.cpp)
+// ---- Layers (document/layer_calls.cpp, layer_pixels.cpp)
 
 EXPORTED_C HANDLE zelCreateLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error);
 
@@ -364,7 +365,7 @@ EXPORTED_C int32_t zelMergeLayersEx(HANDLE destination, HANDLE source, const REC
 EXPORTED_C void* zelLockDibLayer(HANDLE layer);
 EXPORTED_C void zelUnlockDibLayer(HANDLE layer);
 
-// ---- Masks and selection (masks.cpp, rect_masks.cpp)
+// ---- Masks and selection (document/masks.cpp, pixels/rect_masks.cpp)
 
 // Replaced masks stay the caller's.
 EXPORTED_C int32_t zelLayerAttachMask(HANDLE layer, HANDLE mask);
@@ -382,7 +383,7 @@ EXPORTED_C int32_t zelRasterRectMask(HANDLE mask, const double* matrix);
 EXPORTED_C int32_t zelQueryMaskLineInfo(HANDLE mask, int32_t y, const MaskLine** line);
 EXPORTED_C int32_t zelGetMaskBoundRect(HANDLE mask, RECT* rect);
 
-// ---- Floating layers (floating_layers.cpp)
+// ---- Floating layers (render/floating_layers.cpp)
 
 EXPORTED_C int32_t zelCutLayer(HANDLE layer, HANDLE selection);
 EXPORTED_C HANDLE zelCreateFloatLayer(HANDLE layer, HANDLE selection, int32_t keepSource, int32_t* error);
@@ -391,7 +392,7 @@ EXPORTED_C HANDLE zelDiscardFloatLayer(HANDLE layer, int32_t* error);
 EXPORTED_C int32_t zelLayerAttachFloat(HANDLE layer, HANDLE floating);
 EXPORTED_C HANDLE zelLayerGetFloat(HANDLE layer, int32_t* error);
 
-// ---- Transforms (transforms.cpp)
+// ---- Transforms (render/transforms.cpp, bitmap_scaling.cpp)
 
 EXPORTED_C HANDLE zelTransform(HANDLE layer, const TransformMatrix* matrix, int32_t widen, intptr_t ignored);
 EXPORTED_C HANDLE zelCropTransform(HANDLE layer, const RECT* crop, const TransformMatrix* matrix,
@@ -400,7 +401,7 @@ EXPORTED_C HANDLE zelCropTransformEx(HANDLE layer, const RECT* crop, const Trans
                                      int32_t widen, intptr_t ignored, int32_t fill);
 EXPORTED_C HANDLE zelDibLayerLinearResize(HANDLE layer, int32_t bitsPerPixel, int32_t width, int32_t height);
 
-// ---- Pictures (pictures.cpp, picture_layers.cpp)
+// ---- Pictures (document/picture_calls.cpp)
 
 EXPORTED_C HANDLE zelCreatePicture(int32_t* error);
 EXPORTED_C HANDLE zelClonePicture(HANDLE picture, int32_t withLayers, int32_t* error);
@@ -415,7 +416,7 @@ EXPORTED_C int32_t zelPictureGetSize(HANDLE picture, const ZoomFactor* scale, in
 EXPORTED_C HANDLE zelGetSelection(HANDLE picture, int32_t* error);
 EXPORTED_C HANDLE zelSetSelection(HANDLE picture, HANDLE mask, int32_t* error); // the previous one
 
-// ---- Composition (composition.cpp)
+// ---- Composition (render/stack_drawing.cpp)
 
 EXPORTED_C HANDLE zelMergeLayers(HANDLE picture, int32_t numerator, int32_t denominator,
                                  const BlockRecord* background, const RECT* area, int32_t options,
@@ -423,10 +424,10 @@ EXPORTED_C HANDLE zelMergeLayers(HANDLE picture, int32_t numerator, int32_t deno
 EXPORTED_C int32_t zelGetPictureBits(BlockRecord* block, HANDLE picture, int32_t left, int32_t top,
                                      int32_t right, int32_t bottom, int32_t ignored);
 
-// The reduced copy of a layer for a width, or 0 (zoom_levels.cpp).
+// The reduced copy of a layer for a width, or 0 (render/zoom_levels.cpp).
 EXPORTED_C HANDLE zelGetlayerZCache(HANDLE layer, int32_t width);
 
-// ---- Views (views.cpp, coordinates.cpp)
+// ---- Views (view/view.cpp, coordinates.cpp)
 
 EXPORTED_C HANDLE zelCreateView(HWND window, int32_t* error);
 EXPORTED_C HANDLE zelCloneView(HANDLE view, int32_t* error);
@@ -442,7 +443,7 @@ EXPORTED_C void zelLPtoPP(HANDLE layer, POINT* points, int32_t count);
 EXPORTED_C void zelPPtoLP(HANDLE layer, POINT* points, int32_t count);
 EXPORTED_C void zelPPtoVP(HANDLE view, POINT* points, int32_t count);
 
-// ---- Display (view_drawing.cpp, selection_outline.cpp, color_bits.cpp)
+// ---- Display (view/view_drawing.cpp, selection_outline.cpp, color/color_management.cpp)
 
 EXPORTED_C int32_t zelDrawView(HANDLE view, HDC device, const RECT* update, int32_t useCache);
 EXPORTED_C HANDLE zelGetViewCache(HANDLE view, int32_t level);
@@ -458,7 +459,7 @@ EXPORTED_C int32_t zelGetBitsInPrintPreview(HANDLE picture, const ZelProfileReco
                                             const RECT* area, void* output, uint32_t outputFormat,
                                             int32_t outputStride, const ColorProgress* progress);
 
-// ---- Files (import.cpp, export.cpp). The plug table may be null.
+// ---- Files (files/import.cpp, export.cpp). The plug table may be null.
 
 EXPORTED_C PlugTable* zelLoadFilePlugIns(const char16_t* folder);
 EXPORTED_C void zelUnloadFilePlugIns(PlugTable* table);
@@ -481,13 +482,13 @@ EXPORTED_C int32_t zelExportLayer(PlugTable* table, const ZelFileSpec* file, HAN
                                   ExportOptions* options);
 EXPORTED_C int32_t zelCheckCanSave(PlugTable* table, HANDLE picture, int32_t format);
 
-// ---- Resampling (resampling.cpp)
+// ---- Resampling (render/crop_resize.cpp)
 
 // Fills a block with a part of the layer as it is when scaled. Mode 1 samples, mode 2 averages. 1 when done.
 EXPORTED_C int32_t zelCropResize(BlockRecord* destination, const RECT* rect, HANDLE layer,
                                  const ZoomFactor* scaleX, const ZoomFactor* scaleY, int32_t mode);
 
-// ---- Metadata as text (metadata.cpp)
+// ---- Metadata as text (files/metadata.cpp, metadata_text.cpp)
 
 EXPORTED_C int32_t zelGetExifInfo(HANDLE picture, int32_t id, void* buffer, int32_t size);
 EXPORTED_C int32_t zelSetExifInfo(HANDLE picture, int32_t id, const void* data, int32_t size);
@@ -507,7 +508,7 @@ EXPORTED_C void DbgTimerResume(HANDLE timer);
 EXPORTED_C int32_t DbgTimerWriteLog(HANDLE timer, const char* path, const char* label);
 EXPORTED_C int32_t DbgTimerClear(HANDLE timer);
 
-// ---- Kept for callers; they do nothing and answer 0 (unused_exports.cpp)
+// ---- Kept for callers; they do nothing and answer 0 (no_op_exports.cpp)
 
 EXPORTED_C void zelDrawMoveBorder(intptr_t ignored1, intptr_t ignored2, intptr_t ignored3);
 EXPORTED_C void zelEvaluteReport();

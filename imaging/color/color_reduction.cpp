@@ -46,11 +46,7 @@ Owned<CPicture> ReducePicture(CPicture& picture, int32_t ditherMethod, int32_t p
     auto copy = MakeCopy(picture, kPixel8, [&](const RECT& band, uint8_t* rows) {
         ApplyPalette(rows, picture, band, palette, ditherMethod);
     });
-    HeapBlock colors(sizeof(LayerPalette));
-    if (!colors)
-        throw CodedError(kImagingMemory);
-    *colors.As<LayerPalette>() = palette.colors;
-    copy->SetPalette(colors.Handle());
+    copy->SetPalette(MakePaletteBlock(palette.colors).Handle());
     return copy;
 }
 

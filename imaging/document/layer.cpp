@@ -29,6 +29,14 @@ PaletteCopy ReadPalette(HANDLE block) {
     return palette;
 }
 
+HeapBlock MakePaletteBlock(const LayerPalette& palette) {
+    HeapBlock block(sizeof(LayerPalette));
+    if (!block)
+        throw CodedError(kImagingMemory);
+    *block.As<LayerPalette>() = palette;
+    return block;
+}
+
 // ---- Life
 
 CLayer::CLayer(const RECT& rect, bool isBitmap)
@@ -200,7 +208,7 @@ void CLayer::SetText(const TextLayerRecord* record) {
 }
 
 int32_t CLayer::SetField(int32_t id, const void* buffer, int32_t size) {
-    if (id > -101 || id < kLayerIsBitmap)
+    if (id > kLayerName || id < kLayerIsBitmap)
         return 0;
     constexpr int32_t kTaken = 4;
     if (id == kLayerTextRecord) {
@@ -257,7 +265,7 @@ int32_t CLayer::SetField(int32_t id, const void* buffer, int32_t size) {
         int32_t least, most;
     } constexpr kNumbers[] = {
         {kLayerPosition, &CLayer::position, INT32_MIN, INT32_MAX},
-        {-106, &CLayer::callerWord, INT32_MIN, INT32_MAX},
+        {kLayerCallerWord, &CLayer::callerWord, INT32_MIN, INT32_MAX},
         {kLayerMergeMark, &CLayer::mergeMark, INT32_MIN, INT32_MAX},
         {kLayerVisible, &CLayer::isVisible, INT32_MIN, INT32_MAX},
         {kLayerContentKind, &CLayer::contentKind, INT32_MIN, INT32_MAX},
@@ -292,7 +300,7 @@ int32_t CLayer::GetField(int32_t id, void* buffer, int32_t size) {
         return GiveField(rect, buffer, size);
     case kLayerPosition:
         return GiveField(position, buffer, size);
-    case -106:
+    case kLayerCallerWord:
         return GiveField(callerWord, buffer, size);
     case kLayerMergeMark:
         return GiveField(mergeMark, buffer, size);

@@ -24,6 +24,8 @@ enum NoticeCode : int32_t {
 // All 256 colours. Those that the block of a palette does not hold are black.
 using PaletteCopy = std::shared_ptr<const LayerPalette>;
 PaletteCopy ReadPalette(HANDLE block); // null for null
+// A handle that a layer or picture takes. Raises kImagingMemory.
+HeapBlock MakePaletteBlock(const LayerPalette& palette);
 
 constexpr int32_t kLayerSideLimit = 60000;
 constexpr uint32_t kLayerAreaLimit = 3600000000u;

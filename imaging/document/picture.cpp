@@ -109,7 +109,7 @@ int32_t CPicture::SetField(int32_t id, const void* buffer, int32_t size) {
     }
     if (id == kItemColorProfile)
         SetColorTransform(nullptr);
-    if (!buffer || id > -201 || id < kPictureColorTransform)
+    if (!buffer || id > kPicturePath || id < kPictureColorTransform)
         return 0;
     if (id == kPicturePalette) {
         SetPalette(TakeWhole<HANDLE>(buffer, size));

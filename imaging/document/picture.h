@@ -3,6 +3,12 @@
 
 #include "imaging/document/layer.h"
 
+// Values of kPictureBitmapLayout: views keep their rows top down; the only layer is a single block.
+constexpr int32_t kLayoutTopDown = 1, kLayoutBitmap = 4;
+
+// What a view says of a layer. Any other value counts as the last.
+enum LayerVisibility : int32_t { kLayerHidden = 0, kLayerShown = 1, kAsTheLayer = 2 };
+
 // What a picture needs of its views.
 class CPictureView : public CEngineObject {
 public:
@@ -11,7 +17,7 @@ public:
     // Code and data as in NoticeCode.
     virtual void Notify(int32_t code, const void* data) = 0;
 
-    // The list of layers that are shown here grows by an entry 2, or loses one. Positions count from 1.
+    // The list of layers that are shown here grows by kAsTheLayer, or loses an entry. Positions count from 1.
     virtual void InsertVisibility(int32_t position) = 0;
     virtual void RemoveVisibility(int32_t position) = 0;
 

@@ -12,6 +12,9 @@ namespace {
 constexpr int32_t kRefusedCompression = 6;
 constexpr int32_t kFolderThumbnailSide = 96;
 
+// Properties by which a host asks for a Photo CD picture: the first is -1 then.
+constexpr int32_t kAsksForPhotoCd = 109, kPhotoCdColorModel = 110, kPhotoCdWidth = 111;
+
 ImportOptions TakeOptions(const ImportOptions& given) {
     ImportOptions options{};
     const size_t size = given.size == 0 ? offsetof(ImportOptions, shift)
@@ -159,10 +162,8 @@ LayerFormat PictureImport::ChooseFormat(bool mayRefuse) {
 }
 
 void PictureImport::Insert(Owned<CLayer> layer, int32_t position) {
-    if (layer->isBitmap) {
-        const int32_t bitmapLayout = 4;
-        picture_.SetProperty(kPictureBitmapLayout, &bitmapLayout, sizeof(bitmapLayout));
-    }
+    if (layer->isBitmap)
+        picture_.SetProperty(kPictureBitmapLayout, &kLayoutBitmap, sizeof(kLayoutBitmap));
     picture_.InsertLayer(*layer.release(), position);
     hasLayers_ = true;
 }
@@ -189,11 +190,11 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
 void PictureImport::ReadWhole() {
     ImageInfo request = Request(0);
     int32_t isPhotoCd = 0;
-    picture_.GetProperty(109, &isPhotoCd, sizeof(isPhotoCd));
+    picture_.GetProperty(kAsksForPhotoCd, &isPhotoCd, sizeof(isPhotoCd));
     if (isPhotoCd == -1) {
         request.format = kFormatPhotoCd;
-        picture_.GetProperty(110, &request.colorModel, sizeof(request.colorModel));
-        picture_.GetProperty(111, &request.width, sizeof(request.width));
+        picture_.GetProperty(kPhotoCdColorModel, &request.colorModel, sizeof(request.colorModel));
+        picture_.GetProperty(kPhotoCdWidth, &request.width, sizeof(request.width));
     }
     Open(request);
     StoreSize(info_.width, info_.height);

@@ -69,14 +69,6 @@ std::optional<LayerFormat> ChooseLayerFormat(const ImageInfo& info, int32_t acce
     return isGrey ? FirstAccepted({8, 24, 16, 48}, accepted) : FirstAccepted({24, 8, 16, 48}, accepted);
 }
 
-HeapBlock MakePaletteBlock(const LayerPalette& palette) {
-    HeapBlock block(sizeof(LayerPalette));
-    if (!block)
-        throw CodedError(kImagingMemory);
-    *block.As<LayerPalette>() = palette;
-    return block;
-}
-
 SIZE FitInto(SIZE box, int32_t width, int32_t height) {
     if (int64_t{box.cy} * width < int64_t{box.cx} * height)
         box.cx = static_cast<int32_t>(int64_t{box.cy} * width / height);

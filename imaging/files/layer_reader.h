@@ -34,6 +34,3 @@ Owned<CLayer> ReadSizedLayer(const FileLayer& source, SIZE size, bool keepsAspec
 
 // The largest size inside the box with the proportions of a picture, at least 1 x 1.
 SIZE FitInto(SIZE box, int32_t width, int32_t height);
-
-// A handle that a layer or picture takes. Raises kImagingMemory.
-HeapBlock MakePaletteBlock(const LayerPalette& palette);

@@ -1,4 +1,4 @@
-// Private: products and quotients of bytes that stand for 0 to 1, indexed [a][x].
+// Private: products of bytes that stand for 0 to 1, indexed [a][x].
 #pragma once
 
 #include <array>
@@ -7,7 +7,13 @@
 template <class Entry>
 using BlendTable = std::array<std::array<Entry, 256>, 256>;
 
-extern const BlendTable<uint8_t> MulTable;    // a * x
-extern const BlendTable<uint8_t> InvMulTable; // (1 - a) * x
-extern const BlendTable<uint8_t> UnionTable;  // the coverage of two coverages over each other
-extern const BlendTable<uint16_t> RatioTable; // 256 * a / x, 0 for x = 0
+template <class Entry, class Formula>
+constexpr BlendTable<Entry> MakeBlendTable(Formula formula) {
+    BlendTable<Entry> table{};
+    for (unsigned a = 0; a < 256; ++a)
+        for (unsigned x = 0; x < 256; ++x)
+            table[a][x] = static_cast<Entry>(formula(a, x));
+    return table;
+}
+
+extern const BlendTable<uint8_t> MulTable; // a * x

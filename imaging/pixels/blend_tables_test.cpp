@@ -1,4 +1,4 @@
-#include "imaging/pixels/blend_tables.h"
+#include "imaging/pixels/test_blend_tables.h"
 
 #include <gtest/gtest.h>
 

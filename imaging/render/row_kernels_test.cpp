@@ -1,5 +1,5 @@
 #include "imaging/pixels/blend_rows.h"
-#include "imaging/pixels/blend_tables.h"
+#include "imaging/pixels/test_blend_tables.h"
 #include "imaging/render/row_kernels.h"
 
 #include <gtest/gtest.h>

@@ -3,15 +3,17 @@
 #include "imaging/document/masks.h"
 #include "imaging/render/layer_drawing.h"
 
+bool IsShown(const CLayer& layer, int32_t position, const std::vector<int32_t>* visibility) {
+    const size_t index = position - 1;
+    const int32_t shown = visibility && index < visibility->size() ? (*visibility)[index] : kAsTheLayer;
+    return shown == kLayerShown || (shown != kLayerHidden && layer.isVisible);
+}
+
 void Compose(CPicture& picture, CLayer& destination, const RECT& area, ZoomFactor zoom,
              const std::vector<int32_t>* visibility, int32_t firstPosition, int32_t options) {
     for (int32_t position = std::max(firstPosition, 1); position <= picture.LayerCount(); ++position) {
         CLayer* layer = picture.Layer(position);
-        if (!layer)
-            continue;
-        const size_t index = position - 1;
-        const int32_t shown = visibility && index < visibility->size() ? (*visibility)[index] : 2;
-        if (shown == 1 || (shown != 0 && layer->isVisible))
+        if (layer && IsShown(*layer, position, visibility))
             DrawLayer(*layer, destination, &area, zoom, options);
     }
 }
@@ -39,14 +41,13 @@ Owned<CLayer> EmptyMerge(const CLayer& like, const RECT& area, int32_t bitsPerPi
     return merged;
 }
 
-namespace {
-
-// What effects make is for one zoom and one area.
 void DropEffects(const CPicture& picture) {
     for (int32_t position = 1; position <= picture.LayerCount(); ++position)
         if (CLayer* layer = picture.Layer(position))
             DropEffect(*layer);
 }
+
+namespace {
 
 // Whether visible layers that let nothing through cover an area together.
 bool IsCovered(const CPicture& picture, const RECT& area) {

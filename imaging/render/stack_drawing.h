@@ -4,11 +4,16 @@
 #include "imaging/document/picture.h"
 #include "imaging/render/layer_blending.h"
 
-// From a position upwards into an area of the destination, in zoomed picture coordinates. The list has an
-// entry for each layer: 0 hides it, 1 shows it, others leave it to the layer. Any option but 0 scales
-// smoothly.
+// The list has a LayerVisibility for each position; without one the layers decide.
+bool IsShown(const CLayer& layer, int32_t position, const std::vector<int32_t>* visibility);
+
+// From a position upwards into an area of the destination, in zoomed picture coordinates. Any option but 0
+// scales smoothly.
 void Compose(CPicture& picture, CLayer& destination, const RECT& area, ZoomFactor zoom,
              const std::vector<int32_t>* visibility, int32_t firstPosition, int32_t options);
+
+// What effects make is for one zoom and one area: to be called when that is composed.
+void DropEffects(const CPicture& picture);
 
 // A white layer with the properties of another, over an area, for drawing into it. With a mask, what nothing
 // is drawn on stays transparent.

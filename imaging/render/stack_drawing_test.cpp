@@ -1,5 +1,5 @@
 #include "imaging/document/masks.h"
-#include "imaging/pixels/blend_tables.h"
+#include "imaging/pixels/test_blend_tables.h"
 #include "imaging/render/stack_drawing.h"
 #include "imaging/test_objects.h"
 

@@ -1,16 +1,15 @@
 #include "imaging/view/occlusion.h"
 
 #include "imaging/render/layer_blending.h"
+#include "imaging/render/stack_drawing.h"
 
 #include <cmath>
 
 namespace {
 
-bool IsOpaque(const CView& view, const CLayer& layer) {
-    const size_t index = layer.position - 1;
-    const int32_t shown = index < view.visibility.size() ? view.visibility[index] : 2;
-    return (shown == 1 || (shown != 0 && layer.isVisible)) && layer.opacity == 255 && !layer.mask &&
-           !layer.extraMask && !layer.effect && layer.contentKind != kContentOutline;
+bool IsOpaque(const CLayer& layer) {
+    return layer.opacity == 255 && !layer.mask && !layer.extraMask && !layer.effect &&
+           layer.contentKind != kContentOutline;
 }
 
 // What a layer covers for certain: scaling softens its edges.
@@ -36,7 +35,7 @@ void Split(const CView& view, const RECT& area, int32_t position, std::vector<Vi
         return;
     for (; position > 0; --position) {
         const CLayer* layer = view.Picture()->Layer(position);
-        if (!layer || !IsOpaque(view, *layer))
+        if (!layer || !IsShown(*layer, position, &view.visibility) || !IsOpaque(*layer))
             continue;
         const RECT covered = Intersect(area, CoveredBy(*layer, view.zoom));
         if (IsEmpty(covered) || !IsWhole(*layer, ToSource(covered, view.zoom)))

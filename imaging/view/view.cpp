@@ -32,7 +32,6 @@ void CView::Show(HANDLE newPicture) {
     picture = newPicture;
     if (CPicture* now = Picture()) {
         now->AttachView(Handle());
-        constexpr int32_t kAsTheLayer = 2;
         visibility.assign(now->LayerCount(), kAsTheLayer);
     }
 }
@@ -46,7 +45,7 @@ void CView::Notify(int32_t code, const void* data) {
 
 void CView::InsertVisibility(int32_t position) {
     const auto index = std::clamp<size_t>(position - 1, 0, visibility.size());
-    visibility.insert(visibility.begin() + static_cast<ptrdiff_t>(index), 2);
+    visibility.insert(visibility.begin() + static_cast<ptrdiff_t>(index), kAsTheLayer);
 }
 
 void CView::RemoveVisibility(int32_t position) {

@@ -40,7 +40,7 @@ public:
     int32_t isTransparent = 0;
     int32_t isColorManaged = 1;
     int32_t quality = 1;             // 0 to 2
-    std::vector<int32_t> visibility; // of each layer, as in Compose
+    std::vector<int32_t> visibility; // LayerVisibility of each layer
     int32_t outlinePhase = 0;        // 0 to 7
 
 protected:

@@ -1,7 +1,6 @@
 #include "imaging/view/view_cache.h"
 
 #include "imaging/color/color_management.h"
-#include "imaging/render/layer_drawing.h"
 #include "imaging/render/stack_drawing.h"
 #include "imaging/view/occlusion.h"
 
@@ -11,7 +10,6 @@
 namespace {
 
 constexpr int32_t kBottomUpRows = 1; // any content kind but raster
-constexpr int32_t kTopDownLayout = 1;
 
 // Joins tiles that lie side by side and then rows of them, so that they are composed together.
 std::vector<RECT> Joined(std::vector<RECT> parts) {
@@ -207,7 +205,7 @@ CLayer* CViewCache::EnsureTiles() {
     int32_t layout = 0;
     if (CPicture* picture = view_.Picture())
         picture->GetProperty(kPictureBitmapLayout, &layout, sizeof(layout));
-    tiles->contentKind = layout == kTopDownLayout ? int32_t{kContentRaster} : kBottomUpRows;
+    tiles->contentKind = layout == kLayoutTopDown ? int32_t{kContentRaster} : kBottomUpRows;
     ahead_ = {};
     InsertLayer(*tiles.release(), 1);
     return Tiles();
@@ -271,10 +269,8 @@ void CViewCache::Update(const RECT& area) {
     }
     for (int32_t cell : cells)
         data.ClearPending(cell);
-    CPicture* picture = view_.Picture();
-    for (int32_t position = 1; picture && position <= picture->LayerCount(); ++position)
-        if (CLayer* layer = picture->Layer(position))
-            DropEffect(*layer);
+    if (const CPicture* picture = view_.Picture())
+        DropEffects(*picture);
 }
 
 // In zoomed picture coordinates, where the tiles lie meanwhile.

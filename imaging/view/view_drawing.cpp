@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int32_t kBitmapPicture = 4; // of kPictureBitmapLayout
 constexpr uint32_t kCopyPixels = 0xCC0020;
 
 // Shows a part of a block, in the block's coordinates, with the view's brightness curve.
@@ -71,7 +70,7 @@ void DrawWithoutCache(CView& view, CPicture& picture, HDC device, const RECT& ar
 bool DrawBitmap(CView& view, CPicture& picture, HDC device, const RECT& area) {
     int32_t layout = 0;
     picture.GetProperty(kPictureBitmapLayout, &layout, sizeof(layout));
-    if (picture.bitsPerPixel != kPixel32 && (layout != kBitmapPicture || view.quality != 2))
+    if (picture.bitsPerPixel != kPixel32 && (layout != kLayoutBitmap || view.quality != 2))
         return false;
     CLayer* layer = picture.Layer(1);
     LockedBlock block =
