@@ -364,6 +364,8 @@ EXPORTED_C int32_t ispSetParamIsScale(uint8_t on);
 EXPORTED_C int32_t ispSetParamGlobalSetting(const uint8_t* switches);
 // A graphics processor may be used. On at first.
 EXPORTED_C int32_t ispSetParamEnableCuda(uint8_t on);
+// Whether there is one, whatever that switch says. Only tests ever have one: see platform/gpu/cuda.h.
+EXPORTED_C int32_t ispGetCudaEnable(int32_t* present);
 // The demosaic method, 0..13; 13 at first. It holds for all pictures.
 EXPORTED_C int32_t ispSetParamIntmethod(RawImageInfo* info, int32_t method);
 // The camera's own noise and sharpness levels are added to the record's. On at first.

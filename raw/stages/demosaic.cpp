@@ -8,10 +8,6 @@
 namespace raw {
 namespace {
 
-bool IsBayer(uint32_t pattern) {
-    return pattern == 0x16161616 || pattern == 0x49494949 || pattern == 0x61616161 || pattern == 0x94949494;
-}
-
 // All are found before any is changed, so that no result depends on which row came first.
 void CutBackStuckSamples(const Mosaic& mosaic) {
     struct Repair {

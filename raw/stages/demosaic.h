@@ -8,6 +8,10 @@ namespace raw {
 constexpr int32_t kBilinearDemosaic = 0;
 constexpr int32_t kLastDemosaicMethod = 13; // 1 to this are all the adaptive homogeneity-directed method
 
+constexpr bool IsBayer(uint32_t pattern) {
+    return pattern == 0x16161616 || pattern == 0x49494949 || pattern == 0x61616161 || pattern == 0x94949494;
+}
+
 // Each pixel holds its sample in the channel FilterColor(pattern, row, column). Only those are read, and only
 // the others written, so blocks may be done in any order and at different times. Pattern 0 needs nothing.
 //

@@ -1,5 +1,7 @@
 #include "raw/stages/fill_light.h"
 
+#include "raw/gpu/tables.h"
+
 #include <cmath>
 
 namespace raw {
@@ -13,7 +15,7 @@ constexpr int32_t kEntriesPerSample = 4;
 } // namespace
 
 int16_t* GainTable(ParamRecord& record, GainTableKind kind) {
-    return record.fillLightTables.data() + kind * kGainTableSize + kGainTableSize / 2;
+    return record.fillLightTables.data() + GainTableOffset(kind);
 }
 
 // Every fourth entry is computed, until the gain has reached its limit; straight lines join them.
@@ -45,6 +47,7 @@ void BuildFillLightTable(ParamRecord& record, double fillLight) {
     if (!record.fillLightTables || !record.IsDirty(kFillLightDirty))
         return;
     BuildGainTable(GainTable(record, kFillLightTable), fillLight);
+    GpuUploadGainTables(record);
     record.Clear(kFillLightDirty);
 }
 
@@ -53,6 +56,7 @@ void BuildHighlightShadowTables(ParamRecord& record, int32_t highlight, int32_t 
         return;
     BuildGainTable(GainTable(record, kHighlightTable), -highlight / kFullRecovery);
     BuildGainTable(GainTable(record, kShadowTable), shadow / kFullRecovery);
+    GpuUploadGainTables(record);
     record.Clear(kHighlightShadowDirty);
 }
 

@@ -21,6 +21,10 @@ double RunRetinexGain(Machine machine, Pixels image, PixelView<int16_t> gains);
 constexpr size_t kGainTableSize = 65536;
 enum GainTableKind : int32_t { kFillLightTable, kHighlightTable, kShadowTable, kGainTableCount };
 
+constexpr size_t GainTableOffset(GainTableKind kind) {
+    return kind * kGainTableSize + kGainTableSize / 2;
+}
+
 // Entry 0 of one of the record's fillLightTables, which must hold all three. It takes any int16_t as index.
 int16_t* GainTable(ParamRecord& record, GainTableKind kind);
 

@@ -2,6 +2,7 @@
 
 #include "raw/core/color/spline.h"
 #include "raw/core/context/buffer.h"
+#include "raw/gpu/tables.h"
 #include "raw/raw.h"
 
 #include <cmath>
@@ -116,8 +117,10 @@ using namespace raw;
 
 int32_t ispStartSDK() {
     return CatchingOutOfMemory([] {
-        if (sdkRefCount == 0)
+        if (sdkRefCount == 0) {
             sdkTables = BuildTables();
+            GpuCreateSharedTables(*sdkTables);
+        }
         ++sdkRefCount;
         return kIspOk;
     });
@@ -125,7 +128,9 @@ int32_t ispStartSDK() {
 
 int32_t ispFinishSDK() {
     sdkRefCount = std::max(sdkRefCount - 1, 0);
-    if (sdkRefCount == 0)
+    if (sdkRefCount == 0) {
+        GpuFreeSharedTables();
         sdkTables.reset();
+    }
     return kIspOk;
 }

@@ -125,11 +125,21 @@ static_assert(std::is_trivially_copyable_v<ContextValues>);
 // Made by the Delight stage; never changed afterwards.
 struct DelightAnalysis;
 
+// What a picture holds in device memory. Images have kDeviceSamplesPerPixel.
+struct ContextDeviceWork {
+    bool useGpu = false; // stages that have a device twin run it
+    // The twin of fullImage. That is never behind: what the device makes of it is fetched at once.
+    Buffer<uint16_t> deviceWorkImage;
+    bool deviceImageCurrent = false; // whoever gives the picture new pixels clears this
+    bool retinexReady = false;       // its fourth samples are those of fillLightSource
+    Buffer<uint16_t> deviceContextCurve;
+};
+
 // A new buffer is released by itself; ispCloneRawImageInfo copies it only if it is named there.
-struct RawContext : ContextValues {
+struct RawContext : ContextValues, ContextDeviceWork {
     Buffer<uint16_t> rawSamples; // one a pixel in a mosaic, else three
     Buffer<uint8_t> embeddedRgbImage;
-    Buffer<uint16_t> fullImage;      // kDeviceSamplesPerPixel and page-locked while useGpu
+    Buffer<uint16_t> fullImage;
     Buffer<uint8_t> blockStates;     // a byte for each block of fullImage, row by row
     Buffer<uint8_t> workSpaceBuffer; // the host's own pixels, until its hook has converted them
     Buffer<int16_t> fillLightSource; // a gain index for each pixel of fullImage
@@ -145,13 +155,6 @@ struct RawContext : ContextValues {
 
     // The owners of what RawImageInfo shows under these names. Whoever replaces one sets that pointer too.
     Buffer<uint8_t> thumbnail, exposureWarningMap;
-
-    // ---- The device
-    bool useGpu = false;           // stages that have a device twin run it
-    bool hostImageCurrent = false; // deviceWorkImage was copied back into fullImage
-    bool retinexReady = false;     // deviceWorkImage holds the gain plane in its fourth samples
-    Buffer<uint16_t> deviceContextCurve, deviceWorkImage, deviceScaledBuffer;
-    uint16_t* deviceScaledImage = nullptr;
 
     std::array<ParamRecord, kIspRecordCount> records;
 

@@ -15,8 +15,25 @@ struct DenoiseHandle;
 
 namespace raw {
 
+// What a record holds in device memory while its context uses the device. Images have kDeviceSamplesPerPixel.
+struct RecordDeviceWork {
+    Buffer<uint16_t> previewDevicePair;
+    std::array<uint16_t*, 2> previewDevicePlanes{}; // in it, the twins of previewImage and previewSource
+    bool previewOnDevice = false;                   // for the length of one refresh
+
+    Buffer<uint16_t> deviceBuffer;           // only grows
+    std::array<uint16_t*, 4> devicePlanes{}; // in it, the twins of hostPlanes
+    Buffer<uint8_t> deviceOutput;            // of outputImage, while a conversion gathers its tiles
+    bool planesFetched = false;              // the host has all of them as they are
+    bool imageOnHost = false;                // brought back: the next stages run on the processor
+
+    Buffer<int16_t> deviceGainTables;
+    Buffer<uint16_t> deviceExposureCurve, deviceExposureMap, deviceHighlightsShadowsTable, deviceWorkingCurve;
+    std::array<Buffer<uint16_t>, 3> deviceChannelTables;
+};
+
 // A Buffer owns; a plain pointer points into a Buffer of this record or of the context.
-struct RecordWork {
+struct RecordWork : RecordDeviceWork {
     bool imageReady = false; // the tables and the preview buffer exist
 
     // ---- The preview: the whole picture, small
@@ -60,22 +77,6 @@ struct RecordWork {
     // The caller's 256 counts, for one run: of the finished picture, and before the clip ramp.
     uint32_t* histogramAfter = nullptr;
     uint32_t* histogramBefore = nullptr;
-
-    // ---- Device memory, adopted together with the call that releases it; kDeviceSamplesPerPixel
-    Buffer<uint16_t> previewDevicePair, thumbDevicePair;
-    uint16_t* previewDevicePairSource = nullptr; // the second halves of those
-    uint16_t* thumbDevicePairSource = nullptr;
-    uint16_t* previewDeviceSource = nullptr;
-    uint16_t* previewDeviceImage = nullptr;
-    Buffer<uint16_t> deviceBuffer;
-    std::array<uint16_t*, 8> devicePlanes{};
-    size_t deviceBytes = 0; // of deviceBuffer in use
-    Buffer<uint8_t> deviceOutput;
-    std::array<Buffer<int16_t>, 3> deviceGainTables;
-    Buffer<uint16_t> deviceExposureCurve;
-    Buffer<uint16_t> deviceExposureMap, deviceHighlightsShadowsTable, deviceWorkingCurve;
-    std::array<Buffer<uint16_t>, 3> deviceChannelTables;
-    std::array<const uint16_t*, 2> gpuColorSpaceTables{}; // decode and encode, among the shared device tables
 };
 
 struct ParamRecord : RecordValues, RecordWork {

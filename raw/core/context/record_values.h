@@ -162,7 +162,6 @@ struct RecordValues {
     bool convertActive = false;   // a rectangle is converted, or an analysis develops the record
     bool convertRunning = false;  // the convert or 16-bit pipeline runs
     bool geometryApplied = false; // to the record's image
-    bool imageOnHost = false;     // brought back from the device: the next stages run on the processor
     bool isTemporary = false;     // a work copy
 
     ProgressCallback recordProgress;

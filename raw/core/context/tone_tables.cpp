@@ -2,6 +2,7 @@
 
 #include "raw/core/color/sdk_tables.h"
 #include "raw/core/context/pixel_walk.h"
+#include "raw/gpu/tables.h"
 
 #include <cmath>
 
@@ -59,6 +60,7 @@ int32_t BuildContextToneTables(RawContext& context) {
     context.contextToneCurve = std::move(tone);
     context.contextExposureCurve = std::move(exposure);
     context.clipRampTable = std::move(ramp);
+    GpuUploadContextTable(context);
     return kIspOk;
 }
 

@@ -4,6 +4,8 @@
 #include "raw/core/output/exposure_warning.h"
 #include "raw/core/output/flip.h"
 #include "raw/core/output/tiff_image.h"
+#include "raw/gpu/drivers.h"
+#include "raw/gpu/planes.h"
 
 #include <vector>
 
@@ -111,7 +113,14 @@ int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record) {
     return kIspOk;
 }
 
+bool DeviceCanWrite8(const RecordValues& record) {
+    return !UsesHook(record) && !WarningsAreOn(record);
+}
+
 void WriteTileOutput8(RawImageInfo& info, ParamRecord& record) {
+    if (record.deviceOutput && RunsOnDevice(*info.context, record))
+        return GpuOutput24(record, ConvertsTo8(record));
+    GpuDownloadOutput(record); // what the device gathered before it was given up
     WriteRows(
         *info.context, record, {record.imageAux[1], record.planeSizes[0]},
         {ResultOf(info, record), record.region.left - record.outputX, record.region.top - record.outputY});

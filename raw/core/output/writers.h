@@ -17,6 +17,8 @@ std::array<uint16_t, kSamplesPerPixel> InOutputSpace(const ColorSpaceState& stat
 int32_t WriteThumbnail8(RawImageInfo& info, ParamRecord& record);
 // The finished plane as the record's result, likewise flipped.
 int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record);
+// The device calls no hook and marks no warnings.
+bool DeviceCanWrite8(const RecordValues& record);
 // The finished plane of one tile, unflipped, into its place in the result that the conversion has reserved.
 void WriteTileOutput8(RawImageInfo& info, ParamRecord& record);
 

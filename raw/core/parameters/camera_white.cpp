@@ -91,8 +91,7 @@ Vec3 MeanOfFullImage(const RawContext& context) {
     const Rect visible = {
         context.visibleLeft, context.visibleLeft + context.orientedWidth / context.fullAspectX,
         context.visibleTop, context.visibleTop + context.orientedHeight / context.fullAspectY};
-    const int32_t perPixel = context.useGpu ? kDeviceSamplesPerPixel : kSamplesPerPixel;
-    return UnclippedMean({context.fullImage.data(), perPixel, context.fullWidth, visible, 0,
+    return UnclippedMean({context.fullImage.data(), kSamplesPerPixel, context.fullWidth, visible, 0,
                           context.wbScaleDone ? kMaxSample : context.whiteLevel});
 }
 

@@ -20,17 +20,6 @@ int32_t CloneRecord(const RawContext& context, const ParamRecord& source, ParamR
     return LoadNoiseConfig(context, copy.denoiseHandle.get(), copy.noiseEstimateMethod);
 }
 
-// The full image of either layout, with three samples a pixel.
-bool CopyFullImage(const RawContext& source, Buffer<uint16_t>& copy) {
-    const size_t pixels = static_cast<size_t>(source.fullWidth) * source.fullHeight;
-    const size_t step = source.useGpu ? kDeviceSamplesPerPixel : kSamplesPerPixel;
-    if (!copy.Allocate(pixels * kSamplesPerPixel))
-        return false;
-    for (size_t i = 0; i < pixels; ++i)
-        std::copy_n(source.fullImage.data() + i * step, kSamplesPerPixel, copy.data() + i * kSamplesPerPixel);
-    return true;
-}
-
 // A picture that was developed has lost its samples: the upright image takes their place.
 bool CopyImageAsSamples(const RawContext& source, RawImageInfo& copy) {
     RawContext& context = *copy.context;
@@ -47,13 +36,13 @@ bool CopyImageAsSamples(const RawContext& source, RawImageInfo& copy) {
     context.preFilterDone = true;
     context.fullImageReady = false;
     copy.rotation = 0;
-    return CopyFullImage(source, context.rawSamples);
+    return context.rawSamples.CopyFrom(source.fullImage);
 }
 
 // The host's picture is ready from the start, and so its copy needs all that preparing would make.
 bool CopyHostImage(const RawContext& source, RawImageInfo& copy) {
     RawContext& context = *copy.context;
-    const bool copied = CopyFullImage(source, context.fullImage) &&
+    const bool copied = context.fullImage.CopyFrom(source.fullImage) &&
                         context.blockStates.CopyFrom(source.blockStates) &&
                         context.workSpaceBuffer.CopyFrom(source.workSpaceBuffer) &&
                         context.scaledImage.CopyFrom(source.scaledImage) &&

@@ -7,6 +7,7 @@
 #include "raw/core/parameters/regions.h"
 #include "raw/core/parameters/setting.h"
 #include "raw/core/parameters/tone.h"
+#include "raw/gpu/choice.h"
 #include "raw/raw.h"
 
 namespace raw {
@@ -115,6 +116,7 @@ int32_t ispSetParamDefault(RawImageInfo* info) {
     context->modeGain = 1;
     context->cameraGpuOff |= context->sampleLayout == kFourColorMosaic;
     context->calibration = context->decoder.calibration;
+    UpdateGpuEnable(*info);
     ResetFrame(*info);
     ApplyCameraRules(*info);
     if (!context->isX3F && !context->hostImageMode && !context->cameraGpuOff)

@@ -4,10 +4,12 @@
 #include "raw/core/output/exposure_warning.h"
 #include "raw/core/output/finishing.h"
 #include "raw/core/output/tiff_image.h"
+#include "raw/core/output/writers.h"
 #include "raw/core/parameters/regions.h"
 #include "raw/core/pipeline/demosaic_step.h"
 #include "raw/core/pipeline/pipelines.h"
 #include "raw/core/pipeline/work_image.h"
+#include "raw/gpu/planes.h"
 #include "raw/raw.h"
 
 namespace raw {
@@ -64,6 +66,14 @@ int32_t DevelopTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
     return kIspOk;
 }
 
+// Into the reserved output, which gets the tiles that are done on every way out.
+int32_t GatherTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
+    if (info.context->useGpu && DeviceCanWrite8(record))
+        GpuAllocOutputBuffer(record);
+    const OnLeaving fetch([&] { GpuDownloadOutput(record); });
+    return DevelopTiles(info, record, area);
+}
+
 int32_t ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& job) {
     if (!job.IsSound())
         return kIspBadArgument;
@@ -72,7 +82,7 @@ int32_t ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& 
         return status;
     if (const int32_t status = ResetWarningMap(info, SizeOf(job.area)))
         return status;
-    if (const int32_t status = DevelopTiles(info, record, job.area))
+    if (const int32_t status = GatherTiles(info, record, job.area))
         return status;
     if (const int32_t status = FinishTiledOutput(info, record, job.size))
         return status;

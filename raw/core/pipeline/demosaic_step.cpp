@@ -4,6 +4,7 @@
 #include "raw/core/pipeline/work_image.h"
 #include "raw/core/rendering/color_scale.h"
 #include "raw/core/sensor/chroma_filter.h"
+#include "raw/gpu/full_image.h"
 #include "raw/raw.h"
 #include "raw/stages/demosaic.h"
 #include "raw/stages/fill_light.h"
@@ -66,6 +67,20 @@ bool NeedsChromaFilter(const RawImageInfo& info) {
     return Contains(MakeOf(info), "Panasonic");
 }
 
+// The device knows one method and no blocks. False leaves the work to the processor.
+bool DemosaicOnDevice(RawContext& context, int32_t method) {
+    const bool begun = context.preFilterDone || (context.wbRowCounter > 0 && !context.wbScaleDone);
+    if (!context.useGpu || begun || !IsBayer(context.fullFilterPattern) || method <= kBilinearDemosaic ||
+        method > kLastDemosaicMethod)
+        return false;
+    ComputeWbGains(context);
+    if (!GpuDemosaic(context))
+        return false;
+    context.wbScaleDone = context.preFilterDone = true;
+    std::fill_n(context.blockStates.data(), context.blockStates.size(), kBlockDone);
+    return true;
+}
+
 } // namespace
 
 Size BlockGrid(Size image, int32_t side) {
@@ -84,14 +99,18 @@ int32_t DemosaicWhole(RawImageInfo& info, ParamRecord& record, int32_t method) {
     if (context.demosaicDone)
         return kIspOk;
     WantBlocks(context, FullSize(context).Whole());
-    if (const int32_t status = BalanceOnce(context, record))
-        return status;
-    if (const int32_t status = DemosaicBlocks(info, record, method))
-        return status;
+    if (!DemosaicOnDevice(context, method)) {
+        if (const int32_t status = BalanceOnce(context, record))
+            return status;
+        if (const int32_t status = DemosaicBlocks(info, record, method))
+            return status;
+    }
     WantBlocks(context, {});
-    if (NeedsChromaFilter(info))
+    if (NeedsChromaFilter(info)) {
+        context.deviceImageCurrent = false;
         if (const int32_t status = ApplyPanasonicFilter(context))
             return status;
+    }
     context.demosaicDone = true;
     return kIspOk;
 }
@@ -113,8 +132,8 @@ int32_t FinishImageUnder(RawImageInfo& info, ParamRecord& record, Rect rect) {
     WantBlocks(context, InFullImage(context, rect));
     if (context.hostImageMode)
         return ApplyWorkSpaceHook(context, record);
-    // These two know no blocks.
-    if (NeedsChromaFilter(info) || switches.demosaicMethod == kBilinearDemosaic)
+    // These three know no blocks.
+    if (context.useGpu || NeedsChromaFilter(info) || switches.demosaicMethod == kBilinearDemosaic)
         return RunDemosaicStep(info, record);
     if (const int32_t status = BalanceOnce(context, record))
         return status;
@@ -130,8 +149,10 @@ int32_t ApplyFillLight(RawImageInfo& info, ParamRecord& record) {
     Buffer<int16_t> plane;
     if (!plane.Allocate(PixelCount(FullSize(context))))
         return kIspOutOfMemory;
-    const std::optional<double> amount =
-        ComputeRetinexGain({context.fullImage.data(), context.fullWidth, context.fullHeight}, plane.data());
+    std::optional<double> amount = context.useGpu ? GpuFillLightRetinex(context, plane.data()) : std::nullopt;
+    if (!amount)
+        amount = ComputeRetinexGain({context.fullImage.data(), context.fullWidth, context.fullHeight},
+                                    plane.data());
     if (!amount)
         return kIspOutOfMemory;
     context.autoFillLight = static_cast<float>(*amount);

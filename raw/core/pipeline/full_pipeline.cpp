@@ -1,12 +1,11 @@
 // One view, region or tile through the three groups of stages. Each group keeps its plane, so a change
 // repeats only its own group and those behind it.
+#include "raw/core/context/restoring.h"
 #include "raw/core/output/finishing.h"
 #include "raw/core/output/writers.h"
-#include "raw/core/pipeline/histograms.h"
 #include "raw/core/pipeline/pipelines.h"
 #include "raw/core/pipeline/stages.h"
 #include "raw/core/pipeline/view_source.h"
-#include "raw/core/tone/exposure.h"
 
 namespace raw {
 namespace {
@@ -26,10 +25,12 @@ int32_t CheckAbort(const ParamRecord& record) {
 
 int32_t DevelopGroup(RawImageInfo& info, ParamRecord& record) {
     record.Raise(kFromDetailDirty);
+    const Restoring endsHostPass(record.imageOnHost, false);
     if (const int32_t status = ColorAndFillLightStages(info, record))
         return status;
-    BuildLogHistogram(record, record.histogramBefore, ImageInWork(record));
-    ApplyClipRamp(*info.context, ImageInWork(record));
+    if (const int32_t status = InputHistogramStage(info, record, record.histogramBefore))
+        return status;
+    ClipRampStage(*info.context, record);
     if (const int32_t status = StyleAndExposureStages(info, record))
         return status;
     if (const int32_t status = CheckAbort(record))
@@ -63,6 +64,7 @@ constexpr Group kGroups[] = {
 
 int32_t RunFullPipeline(RawImageInfo& info, ParamRecord& record) {
     NoticeSwitches(record);
+    record.planesFetched = false;
     if (const int32_t status = PrepareViewSource(info, record))
         return status;
     BuildDevelopTables(*info.context, record);

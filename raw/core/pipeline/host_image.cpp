@@ -4,6 +4,8 @@
 #include "raw/core/pipeline/work_image.h"
 #include "raw/core/rendering/color_scale.h"
 #include "raw/core/scaling/resample.h"
+#include "raw/gpu/choice.h"
+#include "raw/gpu/full_image.h"
 #include "raw/raw.h"
 
 #include <cstring>
@@ -73,6 +75,7 @@ int32_t DescribeHostImage(RawImageInfo& info, Size size) {
     context.whiteLevel = kMaxSample;
     context.cameraWbMultipliers = context.Current().wbMultipliers = {1, 1, 1};
     context.Current().resize = size;
+    UpdateGpuEnable(info);
     ComputeWbGains(context);
     if (const int32_t status = PrepareContextBuffers(info))
         return status;
@@ -107,7 +110,7 @@ int32_t WithHostImage(RawImageInfo* info, Size size, Load load) {
 }
 
 void ForgetOldPixels(RawContext& context) {
-    context.scaledImageValid = context.demosaicDone = false;
+    context.scaledImageValid = context.demosaicDone = context.deviceImageCurrent = false;
     context.fillLightSource.Release();
     context.delightAnalysis.reset();
     context.autoWbMultipliers = {};
@@ -128,6 +131,10 @@ int32_t SetWholeImage(RawImageInfo* info, HostRows<Sample> rows) {
         ForgetOldPixels(context);
         context.workSpacePending = kNothingPending;
         context.workSpaceBuffer.Release();
+        if (context.useGpu &&
+            GpuCreateSubHdrImage(context, rows.Row(0), rows.topDown ? rows.stride : -rows.stride,
+                                 sizeof(Sample) > 1))
+            return kIspOk;
         const auto& decode = DecodeTable<Sample>();
         const size_t count = rows.RowSamples();
         ForEachRow(rows.size.height, [&](int32_t y) {

@@ -2,6 +2,7 @@
 #include "raw/core/context/pixel_walk.h"
 #include "raw/core/output/writers.h"
 #include "raw/core/pipeline/work_image.h"
+#include "raw/gpu/planes.h"
 #include "raw/raw.h"
 #include "raw/stages/geometry.h"
 
@@ -84,10 +85,12 @@ int32_t ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, i
 
 int32_t ispGetImageInfo(RawImageInfo* info, uint16_t* red, uint16_t* green, uint16_t* blue, int32_t x,
                         int32_t y, int32_t stage) {
-    const ParamRecord* record = GetCurrentRecord(info);
+    ParamRecord* record = GetCurrentRecord(info);
     if (!record || !red || !green || !blue)
         return kIspBadArgument;
     *red = *green = *blue = 0;
+    if (const int32_t status = GpuDownloadRegion(*info->context, *record))
+        return status;
     const RawContext& context = *info->context;
     const uint16_t* pixel = record->viewShift == 0 ? PixelAtStage(context, *record, x, y, stage) : nullptr;
     if (!pixel)

@@ -13,6 +13,8 @@
 #include "raw/core/tone/foveon_tone.h"
 #include "raw/core/tone/levels.h"
 #include "raw/core/tone/tone_curve.h"
+#include "raw/gpu/drivers.h"
+#include "raw/gpu/planes.h"
 #include "raw/stages/color_adjust.h"
 #include "raw/stages/fill_light.h"
 #include "raw/stages/lens.h"
@@ -36,21 +38,55 @@ void FillLightStages(const RawContext& context, ParamRecord& record) {
         return;
     const Pixels image = AsPixels(ImageInWork(record));
     const int16_t* table = GainTable(record, kFillLightTable);
+    const bool onDevice = RunsOnDevice(context, record);
     if (context.isX3F)
         ApplyFillLightAndToneCurve(context, record, image, GainPlaneInWork(record), table);
     else if (std::abs(GetEffectiveFillLight(record)) > kNegligible)
-        ApplyGainTable(image, GainPlaneInWork(record), table);
+        onDevice ? GpuApplyGainTable(record) : ApplyGainTable(image, GainPlaneInWork(record), table);
     if (record.highLight > 0 || record.shadow > 0)
-        ShadowRecoveryStage(record);
+        onDevice ? GpuShadowRecovery(record) : ShadowRecoveryStage(record);
 }
 
 // It also brings the detail plane into the finishing one. A recipe's hue alone reaches only a preview.
-int32_t HueSaturationStage(ParamRecord& record) {
+int32_t HueSaturationStage(RawContext& context, ParamRecord& record) {
+    const bool onDevice = RunsOnDevice(context, record);
     if (record.previewMode || record.hue != 0 || GetEffectiveSaturation(record) != 0 ||
         record.dppSaturation != 0)
-        return HueSaturationCpu(record);
-    CopyPixels(record.imageAux[0], {record.imageAux[1], record.planeSizes[0]});
+        return onDevice ? GpuHueSaturation(context, record) : HueSaturationCpu(record);
+    onDevice ? GpuCopyDeviceImage(record)
+             : CopyPixels(record.imageAux[0], {record.imageAux[1], record.planeSizes[0]});
     return kIspOk;
+}
+
+// Only the processor reduces noise. It then sharpens too, which saves a transfer.
+int32_t DetailOnDevice(RawContext& context, ParamRecord& record) {
+    if (!NeedsDenoise(context, record))
+        return GpuUnsharpMask(context, record);
+    if (const int32_t status = GpuDownloadRecordImage(context, record, Role::kCorrected))
+        return status;
+    if (const int32_t status = SharpenAndDenoiseStage(context, record))
+        return status;
+    return GpuUploadAfterSharpen(context, record);
+}
+
+// Behind hue and saturation. The host gets the result, unless the device gathers the tiles.
+int32_t FinishOnDevice(RawContext& context, ParamRecord& record, PixelBlock onHost, uint32_t* lumaHistogram) {
+    if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
+        if (const int32_t status = GpuColorAdjust(context, record, values))
+            return status;
+    if (const int32_t status = GpuToneCurve(context, record))
+        return status;
+    if (lumaHistogram)
+        if (const int32_t status = GpuDownloadRecordImage(context, record, Role::kFinished))
+            return status;
+    BuildLumaHistogram(lumaHistogram, onHost);
+    GpuCurves(record);
+    if (record.monoMix == kIspMonoGray)
+        GpuMonoMix(record, kGrayRed, kGrayGreen, kGrayBlue);
+    else if (record.monoMix == kIspMonoSepia)
+        if (const int32_t status = GpuSepia(context, record))
+            return status;
+    return record.deviceOutput ? kIspOk : GpuDownloadRecordImage(context, record, Role::kFinished);
 }
 
 } // namespace
@@ -82,14 +118,35 @@ int32_t ColorAndFillLightStages(RawImageInfo& info, ParamRecord& record) {
             CopyPixels(record.sourceImage, ImageInWork(record));
         FillLightStages(*info.context, record);
     }
-    if (const int32_t status = ScaleColorsStage(*info.context, record))
+    if (RunsOnDevice(*info.context, record))
+        GpuScaleColors(record);
+    else if (const int32_t status = ScaleColorsStage(*info.context, record))
         return status;
     if (!lightFirst)
         FillLightStages(*info.context, record);
     return kIspOk;
 }
 
+int32_t InputHistogramStage(RawImageInfo& info, ParamRecord& record, uint32_t* histogram) {
+    if (histogram)
+        if (const int32_t status = GpuDownloadRecordImage(*info.context, record, Role::kImage))
+            return status;
+    BuildLogHistogram(record, histogram, ImageInWork(record));
+    return kIspOk;
+}
+
+void ClipRampStage(const RawContext& context, const ParamRecord& record) {
+    RunsOnDevice(context, record) ? GpuApplyContextTable(context, record)
+                                  : ApplyClipRamp(context, ImageInWork(record));
+}
+
 int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record) {
+    if (const int32_t status = GpuDownloadWorkImages(*info.context, record))
+        return status;
+    if (RunsOnDevice(*info.context, record)) {
+        GpuExposureTone(*info.context, record);
+        return kIspOk;
+    }
     ApplyExposureTables(*info.context, record, ImageInWork(record),
                         record.previewMode ? record.previewSource : record.sourceImage);
     return LocalExposureStage(info, record);
@@ -99,12 +156,15 @@ int32_t ExposureStage(RawImageInfo& info, ParamRecord& record) {
     if (!record.previewMode)
         if (const int32_t status = ExposureTablesStage(info, record))
             return status;
-    ApplyWorkingCurve(record, ImageInWork(record));
+    RunsOnDevice(*info.context, record) ? GpuApplyRecordCurve(record)
+                                        : ApplyWorkingCurve(record, ImageInWork(record));
     return kIspOk;
 }
 
 int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record) {
     const RawContext& context = *info.context;
+    if (const int32_t status = GpuDownloadWorkImages(*info.context, record))
+        return status;
     if (context.pictureStyleActive > 0 || !record.edits->pictureStyles.empty())
         PictureStyleStage(context, record, ImageInWork(record));
     return ExposureStage(info, record);
@@ -112,12 +172,18 @@ int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record) {
 
 int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
     const PixelBlock image = ImageInWork(record);
-    if (const int32_t status = ColorSpaceStage(*info.context, record, image))
+    if (RunsOnDevice(*info.context, record))
+        GpuColorSpace(*info.context, record);
+    else if (const int32_t status = ColorSpaceStage(*info.context, record, image))
         return status;
     if (const int32_t status = SpotHealingStage(info, record, image))
         return status;
     if (const int32_t status = LocalAdjustStage(info, record))
         return status;
+    if (const int32_t status = GpuUploadWorkImage(*info.context, record))
+        return status;
+    if (RunsOnDevice(*info.context, record))
+        return GpuLensGeometry(*info.context, record);
     return ApplyLensGeometry(*info.context, record, AsPixels(image));
 }
 
@@ -128,14 +194,17 @@ int32_t DetailStages(RawImageInfo& info, ParamRecord& record) {
         return kIspOk;
     }
     record.imageAux[0] = record.hostPlanes[2];
-    return SharpenAndDenoiseStage(context, record);
+    return RunsOnDevice(context, record) ? DetailOnDevice(*info.context, record)
+                                         : SharpenAndDenoiseStage(context, record);
 }
 
-int32_t FinishStages(RawImageInfo&, ParamRecord& record, uint32_t* lumaHistogram) {
-    if (const int32_t status = HueSaturationStage(record))
+int32_t FinishStages(RawImageInfo& info, ParamRecord& record, uint32_t* lumaHistogram) {
+    if (const int32_t status = HueSaturationStage(*info.context, record))
         return status;
     const PixelBlock image =
         record.previewMode ? ImageInWork(record) : PixelBlock{record.imageAux[1], record.planeSizes[0]};
+    if (RunsOnDevice(*info.context, record))
+        return FinishOnDevice(*info.context, record, image, lumaHistogram);
     if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
         ApplyColorAdjustment(AsPixels(image), values);
     ToneCurveStage(image, record.monoMixRGB);

@@ -1,5 +1,5 @@
 // Private to raw/. The runs of stages that the full pipeline and the thumbnails have in common. They work on
-// the record's preview in preview mode, else on its planes.
+// the record's preview in preview mode, else on its planes; and on the device where RunsOnDevice says so.
 #pragma once
 
 #include "raw/core/context/context.h"
@@ -13,6 +13,9 @@ int32_t BuildFinishTables(const RawContext& context, ParamRecord& record);
 
 // The colour matrix, then fill light and the recovery of highlights and shadows.
 int32_t ColorAndFillLightStages(RawImageInfo& info, ParamRecord& record);
+// The logarithmic histogram of the image, if one is given.
+int32_t InputHistogramStage(RawImageInfo& info, ParamRecord& record, uint32_t* histogram);
+void ClipRampStage(const RawContext& context, const ParamRecord& record);
 // The exposure tables, then the local exposures.
 int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record);
 // Those and the working curve. A preview gets only the curve: it has had the others.

@@ -5,6 +5,7 @@
 #include "raw/core/pipeline/downscale.h"
 #include "raw/core/pipeline/host_image.h"
 #include "raw/core/pipeline/work_image.h"
+#include "raw/gpu/planes.h"
 #include "raw/stages/lens.h"
 
 namespace raw {
@@ -42,7 +43,7 @@ int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
     const size_t large = Aligned(pixels * kSamplesPerPixel),
                  small = Aligned(record.viewPixels * kSamplesPerPixel);
     const size_t needed = 2 * (large + small) + (HasGainPlane(context) ? pixels : 0);
-    record.hostPlanes = {};
+    record.hostPlanes = record.devicePlanes = {};
     record.hostFillPlane = nullptr;
     ResetCurrentPlanes(record);
     if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed))
@@ -75,12 +76,28 @@ int32_t FillSourceImage(RawImageInfo& info, ParamRecord& record) {
     return kIspOk;
 }
 
-int32_t BuildPlanes(RawImageInfo& info, ParamRecord& record) {
+// The device cuts its source out of a finished image. Pixels that wait for a hook or are to be stretched it
+// takes from the host.
+int32_t FillDeviceSource(RawImageInfo& info, ParamRecord& record) {
+    RawContext& context = *info.context;
+    const bool stretched = record.viewShift == 0 && context.fullAspectX * context.fullAspectY > 1;
+    if (!WaitsForHook(context) && !stretched) {
+        if (const int32_t status = FinishImageUnder(info, record, record.planeRects.back()))
+            return status;
+        if (context.useGpu)
+            return GpuPrepareRegionImage(context, record);
+    }
+    if (const int32_t status = FillSourceImage(info, record))
+        return status;
+    return context.useGpu ? GpuUploadSourceImage(context, record) : kIspOk;
+}
+
+int32_t BuildPlanes(RawImageInfo& info, ParamRecord& record, bool onDevice) {
     record.Raise(kSourceDirty | kGroupsDirty);
     if (const int32_t status = LayOutPlanes(*info.context, record))
         return status;
     record.builtViewShift = record.viewShift;
-    return FillSourceImage(info, record);
+    return onDevice ? FillDeviceSource(info, record) : FillSourceImage(info, record);
 }
 
 } // namespace
@@ -95,7 +112,7 @@ int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
                           record.builtViewShift == record.viewShift &&
                           HasGainPlane(*info.context) == (record.hostFillPlane != nullptr);
     if (!upToDate)
-        if (const int32_t status = BuildPlanes(info, record))
+        if (const int32_t status = BuildPlanes(info, record, info.context->useGpu))
             return status;
     record.Clear(kViewDirty | kSourceDirty | kRawEditDirty);
     return kIspOk;
@@ -103,7 +120,7 @@ int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
 
 int32_t SetupViewPlanes(RawImageInfo& info, ParamRecord& record) {
     record.planeRects.fill(OrientedSize(*info.context).Whole());
-    return BuildPlanes(info, record);
+    return BuildPlanes(info, record, false);
 }
 
 void ClampRegionToImage(const RawImageInfo& info, RecordValues& record) {

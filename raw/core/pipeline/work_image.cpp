@@ -9,6 +9,8 @@
 #include "raw/core/rendering/color_scale.h"
 #include "raw/core/sensor/sensor_grid.h"
 #include "raw/core/tone/exposure.h"
+#include "raw/gpu/full_image.h"
+#include "raw/gpu/planes.h"
 #include "raw/stages/demosaic.h"
 #include "raw/stages/fill_light.h"
 
@@ -138,12 +140,16 @@ int32_t EnsureImageReady(RawImageInfo& info, ParamRecord& record) {
     if (!info.context->fullImageReady)
         if (const int32_t status = PrepareFullImage(info, record))
             return status;
-    return PrepareRecordBuffers(*info.context, record);
+    if (const int32_t status = PrepareRecordBuffers(*info.context, record))
+        return status;
+    GpuAllocRecordBuffers(*info.context, record);
+    return kIspOk;
 }
 
 int32_t PrepareContextBuffers(RawImageInfo& info) {
     RawContext& context = *info.context;
     context.fullImage.Release();
+    GpuFreeImageBuffers(context);
     context.fullImageReady = context.scaledImageValid = false;
     context.orientedWidth = info.width;
     context.orientedHeight = info.height;
@@ -191,6 +197,7 @@ int32_t BuildFullImage(RawImageInfo& info, AbortCallback recordAbort) {
 
 void ReleaseFullImage(RawContext& context) {
     context.fullImage.Release();
+    GpuFreeImageBuffers(context);
     context.fullImageReady = context.preFilterDone = context.wbScaleDone = context.demosaicDone = false;
     context.wbRowCounter = 0;
 }

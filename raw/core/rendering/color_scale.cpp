@@ -21,11 +21,6 @@ bool NeedsGains(const RawContext& context) {
     return !context.isX3F && context.wbGains != std::array<uint32_t, 3>{kFixedOne, kFixedOne, kFixedOne};
 }
 
-void Scale(uint16_t* pixel, const std::array<uint32_t, 3>& gains, uint64_t largest) {
-    for (int c = 0; c < kSamplesPerPixel; ++c)
-        pixel[c] = static_cast<uint16_t>(std::min(uint64_t{pixel[c]} * gains[c] / kFixedOne, largest));
-}
-
 Matrix3 SaturationMatrix(int32_t amount) {
     const double other = -amount / kSaturationUnit, own = 1 - 2 * other;
     return {own, other, other, other, own, other, other, other, own};
@@ -53,7 +48,8 @@ void SetRegionGains(const RawContext& context, RecordValues& record) {
 
 void ApplyWbGains(const RawContext& context, PixelBlock image) {
     if (NeedsGains(context))
-        ForEachPixel(image, [gains = context.wbGains](uint16_t* pixel) { Scale(pixel, gains, UINT16_MAX); });
+        ForEachPixel(
+            image, [gains = context.wbGains](uint16_t* pixel) { ScaleChannelsBy(pixel, gains, UINT16_MAX); });
 }
 
 int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
@@ -67,7 +63,7 @@ int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
     while (context.wbRowCounter < context.fullHeight) {
         uint16_t* row = context.fullImage.data() + rowSamples * context.wbRowCounter++;
         for (size_t i = 0; i < rowSamples; i += kSamplesPerPixel)
-            Scale(row + i, gains, kMaxSample);
+            ScaleChannelsBy(row + i, gains, kMaxSample);
         if (record.recordAbort.WantsStop())
             return kIspAborted;
     }

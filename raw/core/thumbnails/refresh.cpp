@@ -6,12 +6,11 @@
 #include "raw/core/parameters/regions.h"
 #include "raw/core/pipeline/demosaic_step.h"
 #include "raw/core/pipeline/downscale.h"
-#include "raw/core/pipeline/histograms.h"
 #include "raw/core/pipeline/pipelines.h"
 #include "raw/core/pipeline/stages.h"
 #include "raw/core/pipeline/work_image.h"
 #include "raw/core/retouch/red_eyes.h"
-#include "raw/core/tone/exposure.h"
+#include "raw/gpu/planes.h"
 #include "raw/raw.h"
 
 using namespace raw;
@@ -87,10 +86,11 @@ int32_t DevelopPreview(RawImageInfo& info, ParamRecord& record, Request request)
         return status;
     if (const int32_t status = ColorAndFillLightStages(info, record))
         return status;
-    BuildLogHistogram(record, request.inputHistogram, ImageInWork(record));
+    if (const int32_t status = InputHistogramStage(info, record, request.inputHistogram))
+        return status;
     if (const int32_t status = ExposureTablesStage(info, record))
         return status;
-    ApplyClipRamp(context, ImageInWork(record));
+    ClipRampStage(context, record);
     if (const int32_t status = StyleAndExposureStages(info, record))
         return status;
     if (const int32_t status = RetouchAndLensStages(info, record))
@@ -117,6 +117,10 @@ int32_t RunRefreshThumbPipeline(RawImageInfo& info, ParamRecord& record, Request
                                    ShrinkLevelFor(info.height, request.size.height));
     if (const int32_t status = PrepareRefreshImage(info, record, level))
         return status;
+    const Restoring leavesDevice(record.previewOnDevice, false), endsHostPass(record.imageOnHost, false);
+    if (info.context->useGpu)
+        if (const int32_t status = GpuCopyImageToRecord(*info.context, record))
+            return status;
     return DevelopPreview(info, record, request);
 }
 

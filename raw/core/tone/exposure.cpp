@@ -2,6 +2,7 @@
 
 #include "raw/core/context/effective_values.h"
 #include "raw/core/context/tone_tables.h"
+#include "raw/gpu/tables.h"
 
 #include <cmath>
 
@@ -88,6 +89,7 @@ void BuildExposureTables(const RawContext& context, ParamRecord& record) {
         record.exposureMap[v] = tone ? tone[exposed] : exposed;
     }
     std::fill(record.exposureMap.data() + end, record.exposureMap.data() + kSampleCount, kMaxSample);
+    GpuUploadExposureTables(record);
     record.Clear(kExposureDirty);
 }
 
@@ -104,8 +106,10 @@ void BuildToneTable(const RawContext& context, ParamRecord& record) {
 }
 
 void CommitCurveTable(ParamRecord& record) {
-    if (record.IsDirty(kCurveDirty))
-        std::copy_n(record.toneTable.data(), kSampleCount, record.workingCurve.data());
+    if (!record.IsDirty(kCurveDirty))
+        return;
+    std::copy_n(record.toneTable.data(), kSampleCount, record.workingCurve.data());
+    GpuUploadCurveTable(record);
     record.Clear(kCurveDirty);
 }
 

@@ -2,6 +2,7 @@
 
 #include "raw/core/context/effective_values.h"
 #include "raw/core/tone/parametric_curve.h"
+#include "raw/gpu/tables.h"
 #include "raw/stages/kernels/tone.h"
 
 #include <cmath>
@@ -56,6 +57,7 @@ void BuildLevelTables(ParamRecord& record) {
                 ThroughLevels(record, channel, ThroughLevels(record, kIspMaster, curved));
         }
     }
+    GpuUploadLevelTables(record);
     record.Clear(kLevelsDirty);
 }
 
@@ -74,6 +76,7 @@ int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
         points.back() = (kMaxLevel + 1) * kPointScale;
         for (int32_t i = 0; i < kSampleCount; ++i)
             table[i] = ClampSample(BetweenPoints(points, i) / kPointScale);
+        GpuUploadToneTable(record);
         return kIspOk;
     });
 }

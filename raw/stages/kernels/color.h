@@ -17,6 +17,12 @@ constexpr int64_t kToeWidth = 2048, kSmallestToeDepth = 128;
 // What some cameras need besides the matrix.
 enum class ColorSpaceMode { kHighlightToe, kRedBoost, kPlain };
 
+// With kFixedOne.
+inline void ScaleChannelsBy(uint16_t* pixel, const std::array<uint32_t, 3>& gains, uint64_t largest) {
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        pixel[c] = static_cast<uint16_t>(std::min(uint64_t{pixel[c]} * gains[c] / kFixedOne, largest));
+}
+
 // Blue and red count unclipped towards themselves.
 inline void ScaleColor(const uint16_t* from, uint16_t* pixel, const FixedMatrix& matrix,
                        const ClipLevels& clip) {
