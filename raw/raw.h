@@ -238,6 +238,9 @@ EXPORTED_C int32_t ispSetParamLGNoise(RawImageInfo* info, int32_t luminance, int
 EXPORTED_C int32_t ispGetParamNoise(RawImageInfo* info, int32_t* luminance, int32_t* chroma);
 // Two levels, luminance and chroma, that include what the camera adds by itself.
 EXPORTED_C int32_t ispSetParamAutoDenoise(RawImageInfo* info, const int32_t* levels);
+// The two levels that suit the picture. The first call develops it and measures its noise; that becomes the
+// picture's noise table and the record's configuration. If nothing can be measured, the levels are 0.
+EXPORTED_C int32_t ispGetParamAutoDenoise(RawImageInfo* info, int32_t* levels);
 EXPORTED_C int32_t ispSetNoiseMethods(RawImageInfo* info, int32_t method);
 // 0: the default noise configuration; any other: the picture's noise table, as soon as there is one.
 EXPORTED_C int32_t ispSetNoiseEstimateMethods(RawImageInfo* info, int32_t method);
@@ -309,6 +312,10 @@ EXPORTED_C int32_t ispSetParamRemoveHealingPoint(RawImageInfo* info);
 // point. Each eye is centred once more, for good, when it is first developed at full size.
 EXPORTED_C int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point);
 EXPORTED_C int32_t ispSetParamRemoveRedEyePoint(RawImageInfo* info);
+// Finds up to 40 eyes, and adds none of them. It replaces the info's thumbnail.
+EXPORTED_C int32_t ispSetParamAutoRemoveRedEye(RawImageInfo* info, uint32_t* count, RedEyePoint** points);
+// Releases those points. The info is not looked at.
+EXPORTED_C int32_t ispSetParamRemoveAutoRemoveRedEyePoint(RawImageInfo* info, RedEyePoint* points);
 
 // Up to 200.
 EXPORTED_C int32_t ispSetParamPictureStyle(RawImageInfo* info, const PictureStyleEntry* entry);

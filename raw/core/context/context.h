@@ -122,7 +122,7 @@ struct ContextValues {
 };
 static_assert(std::is_trivially_copyable_v<ContextValues>);
 
-// Made by the Delight stage; never changed afterwards.
+// Made by the Delight stage. Whoever changes what the default values develop to drops it.
 struct DelightAnalysis;
 
 // What a picture holds in device memory. Images have kDeviceSamplesPerPixel.

@@ -12,6 +12,8 @@ using namespace raw;
 
 namespace {
 
+// The automatic tone is measured behind the local exposures.
+constexpr uint32_t kAdjustmentChanged = kAutoToneDirty | kGroupsDirty;
 constexpr int64_t kLargestBrush = 8192; // with its soft edge; a dab of it takes 270 MB
 
 std::span<const LocalStroke> StrokesOf(const LocalAdjustParam& param) {
@@ -105,7 +107,7 @@ Rect UpdateFilter(Size picture, GraduatedAdjust& filter, const GraduatedAdjustPa
 template <typename Adjustment, typename Param, typename Update>
 int32_t Append(const RawImageInfo* info, std::vector<Adjustment> RecordEdits::*member, const Param* param,
                Update update) {
-    return ChangeList(info, kReachChanged, [&](ParamRecord& record) {
+    return ChangeList(info, kAdjustmentChanged, [&](ParamRecord& record) {
         std::vector<Adjustment>& list = *record.edits.*member;
         if (!IsUsable(param) || list.size() >= kMaxAdjustments)
             return kIspBadArgument;
@@ -114,13 +116,6 @@ int32_t Append(const RawImageInfo* info, std::vector<Adjustment> RecordEdits::*m
         list.push_back(std::move(adjustment));
         return kIspOk;
     });
-}
-
-// A slider that leaves the reach alone leaves the view's source alone.
-template <typename Param>
-void NoteReach(RecordValues& record, const Param& before, const Param& after) {
-    if (LocalEffects(before).Reach(record.viewShift) != LocalEffects(after).Reach(record.viewShift))
-        record.Raise(kReachChanged);
 }
 
 void Tell(Rect rect, int32_t* sides) {
@@ -136,14 +131,13 @@ int32_t ispSetParamLocalAdjustParam(RawImageInfo* info, const LocalAdjustParam* 
 
 int32_t ispSetParamUpdateLocalAdjustParam(RawImageInfo* info, const LocalAdjustParam* param, int32_t* changed,
                                           int32_t index) {
-    return ChangeList(info, kGroupsDirty, [&](ParamRecord& record) {
+    return ChangeList(info, kAdjustmentChanged, [&](ParamRecord& record) {
         if (!IsUsable(param) || !IsIndexOf(record.edits->localAdjusts, index))
             return kIspBadArgument;
         LocalAdjust& brush = record.edits->localAdjusts[index];
         LocalAdjustParam values = *param;
         values.sampleX = brush.values.sampleX;
         values.sampleY = brush.values.sampleY;
-        NoteReach(record, brush.values, values);
         const Rect built = UpdateBrush(SizeOf(*info), brush, values);
         Tell(built.IsEmpty() ? Rect{info->width, 0, info->height, 0} : built, changed);
         return kIspOk;
@@ -151,7 +145,7 @@ int32_t ispSetParamUpdateLocalAdjustParam(RawImageInfo* info, const LocalAdjustP
 }
 
 int32_t ispSetParamRemoveLocalAdjustParam(RawImageInfo* info) {
-    return RemoveLast(info, &RecordEdits::localAdjusts, kGroupsDirty);
+    return RemoveLast(info, &RecordEdits::localAdjusts, kAdjustmentChanged);
 }
 
 int32_t ispSetParamGraduatedAdjustParam(RawImageInfo* info, const GraduatedAdjustParam* param) {
@@ -160,11 +154,10 @@ int32_t ispSetParamGraduatedAdjustParam(RawImageInfo* info, const GraduatedAdjus
 
 int32_t ispSetParamUpdateGraduatedAdjustParam(RawImageInfo* info, const GraduatedAdjustParam* param,
                                               int32_t* changed, int32_t index) {
-    return ChangeList(info, kGroupsDirty, [&](ParamRecord& record) {
+    return ChangeList(info, kAdjustmentChanged, [&](ParamRecord& record) {
         if (!IsUsable(param) || !IsIndexOf(record.edits->graduatedAdjusts, index))
             return kIspBadArgument;
         GraduatedAdjust& filter = record.edits->graduatedAdjusts[index];
-        NoteReach(record, filter.values, *param);
         if (const Rect built = UpdateFilter(SizeOf(*info), filter, *param); !built.IsEmpty())
             Tell(built, changed);
         return kIspOk;
@@ -172,5 +165,5 @@ int32_t ispSetParamUpdateGraduatedAdjustParam(RawImageInfo* info, const Graduate
 }
 
 int32_t ispSetParamRemoveGraduatedAdjustParam(RawImageInfo* info) {
-    return RemoveLast(info, &RecordEdits::graduatedAdjusts, kGroupsDirty);
+    return RemoveLast(info, &RecordEdits::graduatedAdjusts, kAdjustmentChanged);
 }

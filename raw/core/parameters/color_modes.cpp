@@ -138,6 +138,7 @@ int32_t ispSetParamColorMode(RawImageInfo* info, int32_t mode) {
         record.colorModeMatrix = kIdentity;
         ResetColorModeOffsets(*info);
         ApplyLookOfMode(*info, mode);
+        info->context->delightAnalysis.reset();
         record.Raise(kScaleDirty | kGroupsDirty);
     });
 }

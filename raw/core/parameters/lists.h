@@ -5,9 +5,6 @@
 
 namespace raw {
 
-// An entry may need pixels around the region that is developed.
-constexpr uint32_t kReachChanged = kRawEditDirty | kGroupsDirty;
-
 // Runs `change` on the current record and raises the flags if it gives kIspOk. Without memory it must leave
 // the lists as they were.
 template <typename Change>

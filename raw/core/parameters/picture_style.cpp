@@ -83,6 +83,7 @@ int32_t Install(const PictureStyleModeParam& style, RawContext& context) {
     context.styleLutSizeB = style.hueDivisions;
     context.styleLutSizeC = style.saturationDivisions;
     context.styleLut = std::move(lookupTable);
+    context.delightAnalysis.reset();
 
     // The style belongs to the context, so what any record has built is out of date.
     for (ParamRecord& record : context.records) {

@@ -8,6 +8,7 @@ using namespace raw;
 
 namespace {
 
+constexpr uint32_t kSpotsChanged = kRawEditDirty | kGroupsDirty;
 // Twice the largest picture. Within it, no sum of places and radii overflows.
 constexpr Range kPlausible = {-(1 << 17), 1 << 17};
 
@@ -22,7 +23,7 @@ int32_t ispSetParamSpotPoint(RawImageInfo* info, const SpotPoint* points, int32_
     if (count < 0 || size_t(count) > kMaxSpots || (count > 0 && !points) ||
         !std::all_of(points, points + count, IsPlausible<SpotPoint>))
         return kIspBadArgument;
-    return ChangeList(info, kReachChanged, [&](ParamRecord& record) {
+    return ChangeList(info, kSpotsChanged, [&](ParamRecord& record) {
         std::vector<MarkedPoint<SpotPoint>> list;
         for (int32_t i = 0; i < count; ++i)
             list.push_back({points[i]});
@@ -38,7 +39,7 @@ int32_t ispSetParamRemoveSpotPoint(RawImageInfo* info) {
 }
 
 int32_t ispSetParamHealingPoint(RawImageInfo* info, HealingPoint* point) {
-    return ChangeList(info, kReachChanged, [&](ParamRecord& record) {
+    return ChangeList(info, kSpotsChanged, [&](ParamRecord& record) {
         if (!point || !IsPlausible(*point) || record.edits->healingPoints.size() >= kMaxHealingPoints)
             return kIspBadArgument;
         // If no source can be chosen now, the next development tries again.
@@ -50,7 +51,7 @@ int32_t ispSetParamHealingPoint(RawImageInfo* info, HealingPoint* point) {
 }
 
 int32_t ispSetParamRemoveHealingPoint(RawImageInfo* info) {
-    return RemoveLast(info, &RecordEdits::healingPoints, kReachChanged);
+    return RemoveLast(info, &RecordEdits::healingPoints, kSpotsChanged);
 }
 
 int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point) {

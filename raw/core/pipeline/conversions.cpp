@@ -9,6 +9,7 @@
 #include "raw/core/pipeline/demosaic_step.h"
 #include "raw/core/pipeline/pipelines.h"
 #include "raw/core/pipeline/work_image.h"
+#include "raw/core/retouch/red_eyes.h"
 #include "raw/gpu/planes.h"
 #include "raw/raw.h"
 
@@ -114,7 +115,9 @@ enum class RectangleKind { kOutputSpace, kWorkingSpace, kDefaultValues };
 
 int32_t DevelopRectangle(RawImageInfo& info, const ParamRecord& record, Rect rect, RectangleKind kind) {
     ParamRecord copy = MakeRectangleCopy(record);
-    if (const int32_t status = ApplyRegion(info, copy, rect, nullptr))
+    const Rect inFrame = rect.Within(ViewFrame(info).Whole());
+    Size size = inFrame.IsEmpty() ? Size{} : SizeOf(inFrame);
+    if (const int32_t status = SetRectRegion(info, copy, inFrame.IsEmpty() ? rect : inFrame, &size))
         return status;
     copy.viewShift = 0;
     if (kind == RectangleKind::kWorkingSpace)

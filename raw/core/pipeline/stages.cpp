@@ -1,6 +1,7 @@
 #include "raw/core/pipeline/stages.h"
 
 #include "raw/core/context/effective_values.h"
+#include "raw/core/delight/delight_stage.h"
 #include "raw/core/detail/detail_stage.h"
 #include "raw/core/local/local_stage.h"
 #include "raw/core/pipeline/histograms.h"
@@ -175,6 +176,8 @@ int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
     if (RunsOnDevice(*info.context, record))
         GpuColorSpace(*info.context, record);
     else if (const int32_t status = ColorSpaceStage(*info.context, record, image))
+        return status;
+    if (const int32_t status = DelightStage(info, record, image))
         return status;
     if (const int32_t status = SpotHealingStage(info, record, image))
         return status;

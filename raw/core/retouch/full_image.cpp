@@ -1,11 +1,13 @@
 #include "raw/core/retouch/full_image.h"
 
+#include "raw/core/pipeline/demosaic_step.h"
+
 namespace raw {
 
-int32_t GetFinishedImage(RawImageInfo& info, ParamRecord&, VisibleImage& image) {
+int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, VisibleImage& image) {
+    if (const int32_t status = RunDemosaicStep(info, record))
+        return status;
     const RawContext& context = *info.context;
-    if (!context.fullImageReady)
-        return kIspBadArgument;
     const VisibleImage full{context.fullImage.data(), context.fullWidth, context.fullHeight};
     image = {full.At(context.visibleLeft, context.visibleTop), context.orientedWidth / context.fullAspectX,
              context.orientedHeight / context.fullAspectY, full.step, full.rowSamples};

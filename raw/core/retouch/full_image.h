@@ -8,7 +8,7 @@ namespace raw {
 
 using VisibleImage = PixelView<const uint16_t>;
 
-// Finishes all of it in host memory, so that what is read does not depend on what was developed before, and
+// Finishes all of it, so that what is read does not depend on what was developed before, and
 // gives its visible part. Its pixels have the context's aspect.
 int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, VisibleImage& image);
 

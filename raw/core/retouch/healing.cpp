@@ -257,13 +257,16 @@ private:
 
 using Solvers = std::array<ChannelSolver, kSamplesPerPixel>;
 
-void Settle(Solvers& solvers, size_t steps) {
+int32_t Settle(Solvers& solvers, size_t steps, AbortCallback abort) {
     for (int32_t sweep = 0; sweep < kMostSweeps; ++sweep) {
+        if (abort.WantsStop())
+            return kIspAborted;
         std::array<double, kSamplesPerPixel> changes;
         ParallelFor(kSamplesPerPixel, [&](int channel) { changes[channel] = solvers[channel].Sweep(steps); });
         if (std::ranges::max(changes) < kSettled)
-            return;
+            break;
     }
+    return kIspOk;
 }
 
 } // namespace
@@ -307,12 +310,12 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
     return source;
 }
 
-void HealSpot(Pixels image, const SpotPoint& point) {
+int32_t HealSpot(Pixels image, const SpotPoint& point, AbortCallback abort) {
     if (BoxOf(point).Within(image.Extent().Whole()).IsEmpty())
-        return;
+        return kIspOk;
     const HealGrid grid(image.Extent(), point);
     if (grid.columns.empty())
-        return;
+        return kIspOk;
     std::vector<std::array<uint16_t, kSamplesPerPixel>> before(grid.mask.size());
     grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
         std::copy_n(image.At(x, y), kSamplesPerPixel, before[cell].begin());
@@ -325,7 +328,8 @@ void HealSpot(Pixels image, const SpotPoint& point) {
 
     Solvers solvers = {
         {{grid, image, kBlueChannel}, {grid, image, kGreenChannel}, {grid, image, kRedChannel}}};
-    Settle(solvers, grid.StepsPerLine());
+    if (const int32_t status = Settle(solvers, grid.StepsPerLine(), abort))
+        return status;
     grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
             const int32_t old = before[cell][channel];
@@ -333,6 +337,7 @@ void HealSpot(Pixels image, const SpotPoint& point) {
                 static_cast<uint16_t>(old + ((solvers[channel].Value(cell) - old) * grid.mask[cell] >> 8));
         }
     });
+    return kIspOk;
 }
 
 } // namespace raw

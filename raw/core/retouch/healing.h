@@ -17,7 +17,8 @@ Rect SourceBoxOf(const SpotPoint& point);
 // The most similar of the eight patches around the point. Those that lie wholly in the image come first.
 int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point);
 
-// The radius is at least 2. Circle and source may leave the image. May throw std::bad_alloc.
-void HealSpot(Pixels image, const SpotPoint& point);
+// The radius is at least 2. Circle and source may leave the image. The time grows with the cube of the
+// radius, so the abort callback is asked on the way. May throw std::bad_alloc.
+int32_t HealSpot(Pixels image, const SpotPoint& point, AbortCallback abort);
 
 } // namespace raw

@@ -4,6 +4,7 @@
 #include "raw/core/geometry/point_maps.h"
 #include "raw/core/parameters/regions.h"
 #include "raw/core/parameters/setting.h"
+#include "raw/core/scaling/resample.h"
 #include "raw/raw.h"
 #include "tools/redeye/redeye.h"
 
@@ -32,7 +33,7 @@ class EyePicture {
 public:
     EyePicture(const RawContext& context, const RecordValues& record, const FinishedPicture& picture)
         : picture_(picture), geometry_(GeometryOf(context, record)),
-          stride_((picture.size.width * 3 + 3) & ~3) {
+          stride_(static_cast<int32_t>(PaddedRowBytes(picture.size.width))) {
         const Size source = {geometry_.width, geometry_.height};
         const Size frame = picture.turned ? GetRotationCanvasSize(source).size : source;
         frame_ = {frame.width >> picture.shift, frame.height >> picture.shift};

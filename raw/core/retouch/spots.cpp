@@ -46,9 +46,9 @@ int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock ima
         const SpotPoint seen = {(point.x >> view.shift) - view.rect.left,
                                 (point.y >> view.shift) - view.rect.top, point.radius >> view.shift,
                                 point.source};
-        if (seen.radius >= kSmallestRadius)
-            HealSpot({image.samples, image.size.width, image.size.height}, seen);
-        return kIspOk;
+        if (seen.radius < kSmallestRadius)
+            return kIspOk;
+        return HealSpot({image.samples, image.size.width, image.size.height}, seen, record.recordAbort);
     };
     return CatchingOutOfMemory([&]() -> int32_t {
         for (auto* list : {&record.edits->spotPoints, &record.edits->healingPoints})

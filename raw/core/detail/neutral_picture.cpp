@@ -1,0 +1,58 @@
+#include "raw/core/detail/neutral_picture.h"
+
+#include "raw/core/context/restoring.h"
+#include "raw/core/output/tiff_image.h"
+#include "raw/core/pipeline/pipelines.h"
+#include "raw/raw.h"
+
+namespace raw {
+namespace {
+
+// The development takes two thirds of the record's progress, and the analysis the rest.
+constexpr int32_t kProgressSteps = 9, kStepsOfDevelopment = 6, kStepsBeforeAnalysis = 7;
+
+int32_t GiveDefaults(RawImageInfo& info, ParamRecord& neutral) {
+    // Only the context's own records can be given their defaults.
+    ParamRecord& current = info.context->Current();
+    std::swap(current, neutral);
+    const OnLeaving swapBack([&] { std::swap(current, neutral); });
+    return ispSetParamDefaultForIndex(&info, info.context->currentRecord);
+}
+
+int32_t Develop(RawImageInfo& info, ParamRecord& neutral) {
+    RawContext& context = *info.context;
+    neutral.convertActive = neutral.isTemporary = true;
+    neutral.crop = neutral.region = SizeOf(info).Whole().Moved(context.canvasMarginX, context.canvasMarginY);
+    const Restoring luminance(context.modeNoiseLuminance, 0), chroma(context.modeNoiseChroma, 0),
+        third(context.modeNoiseThird, 0), sharpness(context.modeSharpness, 0),
+        contrast(context.modeContrast, 0), flip(context.flipMode, 0), rotation(context.outputRotation, 0);
+    return RunTiffPipeline(info, neutral);
+}
+
+} // namespace
+
+int32_t AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
+                              const std::function<int32_t(Pixels)>& analyse) {
+    ParamRecord neutral;
+    neutral.denoiseHandle = record.denoiseHandle;
+    if (const int32_t status = GiveDefaults(info, neutral))
+        return status;
+    const ProgressCallback progress = record.recordProgress;
+    neutral.base = record.base;
+    neutral.recordAbort = record.recordAbort;
+    neutral.recordProgress = progress;
+    neutral.recordProgress.end = static_cast<int32_t>(
+        progress.start + (int64_t{progress.end} - progress.start) * kStepsOfDevelopment / kProgressSteps);
+
+    const OnLeaving release([&] { FreeTiffImage(info, neutral); });
+    if (const int32_t status = Develop(info, neutral))
+        return status;
+    progress.Report(kStepsBeforeAnalysis, kProgressSteps);
+    const int32_t status = analyse({neutral.tiffImage, neutral.tiffSize.width, neutral.tiffSize.height,
+                                    kSamplesPerPixel, neutral.tiffRowStride / sizeof(uint16_t)});
+    if (const ProgressCallback& ofPicture = info.context->progress; ofPicture.function)
+        ofPicture.function(progress.end, ofPicture.user);
+    return status;
+}
+
+} // namespace raw

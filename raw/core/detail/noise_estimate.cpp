@@ -1,0 +1,50 @@
+// Measures the picture's noise, once, and tells the levels that go with the measurement.
+#include "raw/core/detail/denoising.h"
+#include "raw/core/detail/neutral_picture.h"
+#include "raw/core/pipeline/work_image.h"
+#include "raw/raw.h"
+
+using namespace raw;
+
+namespace {
+
+// The table is kept even if nothing could be measured, so that this is not tried again.
+int32_t Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
+    YccImage converted;
+    if (!converted.ConvertFrom(picture))
+        return kIspOutOfMemory;
+    const DenoiseImage image = converted.Record();
+    const int32_t status = StatusOfDenoiser(NRX_NoiseConfigFromImage(handle, &image));
+    if (status == kIspOutOfMemory)
+        return status;
+
+    RawContext& context = *info.context;
+    const NoiseLevels before = {context.autoDenoiseLuminance, context.autoDenoiseChroma};
+    const int32_t stored = ispSetNoiseEstimateTable(&info, NRX_AccessNoiseConfig(handle), kIspNoiseTableSize);
+    if (status == kIspOk)
+        return stored;
+    context.autoDenoiseLuminance = before.luminance;
+    context.autoDenoiseChroma = before.chroma;
+    return status;
+}
+
+int32_t EstimateNoise(RawImageInfo& info, ParamRecord& record) {
+    if (info.context->noiseEstimateTable || record.convertActive)
+        return kIspOk;
+    if (!record.denoiseHandle)
+        return kIspOutOfMemory;
+    return AnalyseNeutralPicture(
+        info, record, [&](Pixels picture) { return Measure(info, record.denoiseHandle.get(), picture); });
+}
+
+} // namespace
+
+int32_t ispGetParamAutoDenoise(RawImageInfo* info, int32_t* levels) {
+    const RawContext* context = ContextOf(info);
+    if (!context || !levels)
+        return kIspBadArgument;
+    RunExport(info, GetCurrentRecord(info), EstimateNoise);
+    levels[0] = context->autoDenoiseLuminance;
+    levels[1] = context->autoDenoiseChroma;
+    return kIspOk;
+}

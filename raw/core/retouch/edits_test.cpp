@@ -1,0 +1,312 @@
+// Geometry, local adjustments, spots, red eyes, noise and Delight, as a host meets them.
+#include "raw/core/context/switches.h"
+#include "raw/core/geometry/point_maps.h"
+#include "raw/raw.h"
+#include "raw/test_dng.h"
+#include "tools/redeye/test_scenes.h"
+
+#include <gtest/gtest.h>
+
+namespace raw {
+namespace {
+
+constexpr Size kSize = {640, 420}; // two tiles
+constexpr Point kDust = {505, 60}, kEdgeDust = {100, 14}, kLamp = {130, 330};
+
+struct Developed {
+    Size size;
+    std::vector<uint8_t> bytes; // bottom row first
+
+    size_t Stride() const { return (size.width * 3 + 3) & ~3; }
+    int32_t At(int32_t x, int32_t y, int32_t channel = 1) const {
+        return bytes[(size.height - 1 - y) * Stride() + x * 3 + channel];
+    }
+    int32_t Redness(Point at) const { return At(at.x, at.y, 2) - At(at.x, at.y); }
+
+    // The largest difference from the part of `whole` at left, top.
+    int32_t Distance(const Developed& whole, int32_t left = 0, int32_t top = 0) const {
+        int32_t largest = 0;
+        for (int32_t y = 0; y < size.height; ++y)
+            for (int32_t x = 0; x < size.width; ++x)
+                for (int32_t channel = 0; channel < 3; ++channel)
+                    largest =
+                        std::max(largest, std::abs(At(x, y, channel) - whole.At(left + x, top + y, channel)));
+        return largest;
+    }
+
+    double Roughness(Rect rect) const {
+        double sum = 0;
+        for (int32_t y = rect.top; y < rect.bottom; ++y)
+            for (int32_t x = rect.left; x < rect.right; ++x)
+                sum += std::abs(At(x, y) - At(x + 2, y));
+        return sum / (rect.Width() * rect.Height());
+    }
+};
+
+// A face with red eyes before a noisy sky with two grains of dust; below it a lamp on dark ground.
+struct Photograph {
+    Photograph() {
+        redeye::Dice dice(3);
+        redeye::Scene scene(kSize.width, kSize.height, {120, 150, 200});
+        scene.FillBox({0, 260, kSize.width, kSize.height}, {30, 36, 24});
+        const redeye::DrawnFace face(scene, dice, 0.8, 6);
+        for (int32_t i = 0; i < 2; ++i)
+            eyes[i] = {face.eyes[i].x, face.eyes[i].y};
+        for (Point dust : {kDust, kEdgeDust})
+            scene.Fill({double(dust.x), double(dust.y), 5, 5}, {40, 40, 40});
+        scene.Fill({kLamp.x, kLamp.y, 4, 4}, {255, 255, 255});
+        const redeye::RgbPicture picture = scene.Photograph(dice);
+        dng::TestDng dng;
+        dng.size = kSize;
+        dng.sample = [&](int32_t x, int32_t y, int32_t) {
+            const double level = picture.Bytes(x, y)[2 - x % 2 - y % 2] + dice.Around(2);
+            return static_cast<uint16_t>(2400 * std::pow(std::max(level, 0.0) / 255, 2.2));
+        };
+        file = dng.Write();
+    }
+
+    std::vector<uint8_t> file;
+    Point eyes[2];
+};
+
+const Photograph& ThePhotograph() {
+    static const Photograph photograph;
+    return photograph;
+}
+
+class Host {
+public:
+    Host() {
+        ispStartSDK();
+        EXPECT_EQ(IspQueryImageInfo(ThePhotograph().file.data(), ThePhotograph().file.size(), &info), kIspOk);
+        EXPECT_EQ(IspQueryImageData(&info), kIspOk);
+        EXPECT_EQ(ispSetParamDefault(&info), kIspOk);
+        ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10);
+    }
+    ~Host() {
+        ispDisposeRawImage(&info);
+        ispFinishSDK();
+    }
+
+    Developed Convert() {
+        uint8_t* bytes = nullptr;
+        Developed picture;
+        EXPECT_EQ(
+            ispConvertImageByParam(&info, 0, &bytes, &picture.size.width, &picture.size.height, nullptr),
+            kIspOk);
+        picture.bytes.assign(bytes, bytes + picture.Stride() * picture.size.height);
+        return picture;
+    }
+
+    Developed View(Rect rect, int32_t shift = 0) {
+        Size size = {rect.Width() >> shift, rect.Height() >> shift};
+        EXPECT_EQ(
+            ispSetRectRegion(&info, rect.left, rect.right, rect.top, rect.bottom, &size.width, &size.height),
+            kIspOk);
+        const Developed picture = Convert();
+        EXPECT_EQ(picture.size, size);
+        return picture;
+    }
+
+    Developed Rectangle(Rect rect) {
+        Developed picture = {{rect.Width(), rect.Height()}, {}};
+        picture.bytes.resize(picture.Stride() * rect.Height());
+        EXPECT_EQ(ispConvertRectImage(&info, picture.bytes.data(), int32_t(picture.Stride()), rect.left,
+                                      rect.right, rect.top, rect.bottom),
+                  kIspOk);
+        return picture;
+    }
+
+    RawImageInfo info{};
+};
+
+void Correct(RawImageInfo* info) {
+    ispSetParamDistortionRate(info, 40);
+    ispSetParamPersVert(info, 30);
+    ispSetParamRotation(info, 3);
+}
+
+void Graduate(RawImageInfo* info) {
+    const GraduatedAdjustParam filter = {320, 150, 330, 80, -1, 10, 30, 15, 20, 60, 25, 0, {}};
+    EXPECT_EQ(ispSetParamGraduatedAdjustParam(info, &filter), kIspOk);
+}
+
+// Along the horizon, but only on the ground, and with a hole.
+void Paint(RawImageInfo* info) {
+    static constexpr int32_t xs[] = {20, 600, 560}, ys[] = {260, 260, 280};
+    const LocalStroke strokes[] = {{0, 0, 0, xs, ys, 2, 50, 40, 100, 20, 0},
+                                   {0, 0, 0, xs + 2, ys + 2, 1, 9, 0, 100, 0, 1}};
+    const LocalAdjustParam brush = {40, 300, 2, 0, 0, 0, 30, 0, 20, 0, {}, strokes, 2};
+    EXPECT_EQ(ispSetParamLocalAdjustParam(info, &brush), kIspOk);
+}
+
+// The healing point takes its patch from one of the spots.
+void Heal(RawImageInfo* info) {
+    const SpotPoint spots[] = {{kDust.x, kDust.y, 10, kIspChoose},
+                               {kEdgeDust.x, kEdgeDust.y, 10, kIspChoose}};
+    HealingPoint point = {kDust.x + 25, kDust.y, 12, 2 * 16 + 1};
+    EXPECT_EQ(ispSetParamSpotPoint(info, spots, 2), kIspOk);
+    EXPECT_EQ(ispSetParamHealingPoint(info, &point), kIspOk);
+}
+
+void MendEyes(RawImageInfo* info) {
+    for (Point eye : ThePhotograph().eyes) {
+        RedEyePoint point = {eye.x, eye.y, 7, 0};
+        EXPECT_EQ(ispSetParamRedEyePoint(info, &point), kIspOk);
+    }
+}
+
+void Denoise(RawImageInfo* info) {
+    int32_t levels[2] = {};
+    EXPECT_EQ(ispGetParamAutoDenoise(info, levels), kIspOk);
+    EXPECT_EQ(std::pair(levels[0], levels[1]), std::pair(80, 90));
+    ispSetParamAutoDenoise(info, levels);
+}
+
+void Sharpen(RawImageInfo* info) {
+    ispSetParamSharpness(info, 70);
+}
+
+void Delight(RawImageInfo* info) {
+    ispSetParamDelight(info, 100, 75, 32, 1);
+}
+
+void Warm(RawImageInfo* info) {
+    ispSetParamTemperatureTint(info, kIspWbCustom, 8000, 0);
+}
+
+class Edits : public testing::Test {
+protected:
+    ~Edits() override { switches = {}; }
+};
+
+TEST_F(Edits, EachDoesWhatItsNameSays) {
+    const Developed plain = Host().Convert();
+    const auto after = [](void (*edit)(RawImageInfo*)) {
+        Host host;
+        edit(&host.info);
+        return host.Convert();
+    };
+    const Developed graduated = after(Graduate), painted = after(Paint), healed = after(Heal);
+    EXPECT_LT(graduated.At(50, 30), plain.At(50, 30) - 20);
+    EXPECT_EQ(graduated.At(50, 240), plain.At(50, 240));
+    EXPECT_GT(painted.At(50, 285), plain.At(50, 285) + 15);
+    EXPECT_EQ(painted.At(50, 240), plain.At(50, 240));
+    EXPECT_EQ(painted.At(560, 280), plain.At(560, 280));
+    for (Point dust : {kDust, kEdgeDust})
+        EXPECT_NEAR(healed.At(dust.x, dust.y), plain.At(dust.x, dust.y + 20), 14);
+    const Point eye = {ThePhotograph().eyes[0].x, ThePhotograph().eyes[0].y + 4};
+    EXPECT_LT(after(MendEyes).Redness(eye), plain.Redness(eye) / 3);
+    const Rect sky = {20, 120, 60, 200};
+    EXPECT_LT(after(Denoise).Roughness(sky), plain.Roughness(sky) * 0.7);
+    const Developed lifted = after(Delight);
+    EXPECT_GT(lifted.At(50, 380), plain.At(50, 380) * 1.2);
+    EXPECT_LT(lifted.At(50, 100), plain.At(50, 100) * 1.15);
+}
+
+TEST_F(Edits, APartEqualsThatPartOfTheWhole) {
+    const Point eye = ThePhotograph().eyes[1];
+    const Rect parts[] = {
+        {eye.x + 2, kDust.x + 22, kDust.y, 290}, {0, 103, 0, 77}, {kDust.x + 20, 640, 52, 420}};
+    Host host;
+    for (const auto edit : {Heal, Graduate, Paint, Delight, Sharpen, MendEyes, Correct}) {
+        edit(&host.info);
+        const Developed whole = host.View(kSize.Whole());
+        for (Rect part : parts) {
+            EXPECT_EQ(host.Rectangle(part).Distance(whole, part.left, part.top), 0);
+            EXPECT_EQ(host.View(part).Distance(whole, part.left, part.top), 0);
+        }
+        // A reduced whole is turned in 8 bits, and has its eyes repaired before that.
+        if (edit != MendEyes && edit != Correct) {
+            const Developed half = host.View(kSize.Whole(), 1);
+            EXPECT_EQ(host.View({300, 520, 50, 300}, 1).Distance(half, 150, 25), 0);
+        }
+    }
+    // The denoiser cuts what it is given into tiles of its own.
+    Denoise(&host.info);
+    EXPECT_LE(host.Rectangle(parts[2]).Distance(host.View(kSize.Whole()), parts[2].left, parts[2].top), 3);
+}
+
+TEST_F(Edits, TheirOrderDoesNotMatter) {
+    const std::vector edits = {Delight, Denoise, Paint, Sharpen, Correct, Heal, Graduate, Warm};
+    const Rect part = {380, 600, 30, 300};
+    Host fresh, worked;
+    for (size_t i = 0; i < edits.size(); ++i) {
+        edits[edits.size() - 1 - i](&fresh.info);
+        edits[i](&worked.info);
+        worked.View(part, i % 3 == 2);
+    }
+    EXPECT_EQ(worked.Convert().Distance(fresh.View(part)), 0);
+    EXPECT_EQ(worked.View(kSize.Whole(), 1).Distance(fresh.View(kSize.Whole(), 1)), 0);
+}
+
+TEST_F(Edits, ThePointMapsFollowThePixels) {
+    for (int32_t mode = 0; mode < 3; ++mode)
+        for (const GeometryParam& geometry : {GeometryParam{640, 420, 0, 0, 0, -6},
+                                              {640, 420, 0, 60, -50, 0},
+                                              {640, 420, 90, 0, 0, 0},
+                                              {640, 420, -70, -30, 40, 4}}) {
+            switches.isScale = mode == 0;
+            switches.rotationExt = mode == 2;
+            Host host;
+            ispSetParamDistortionRate(&host.info, geometry.distortion);
+            ispSetParamPersHori(&host.info, geometry.perspectiveHorizontal);
+            ispSetParamPersVert(&host.info, geometry.perspectiveVertical);
+            ispSetParamRotation(&host.info, geometry.rotation);
+            Point after, before;
+            ASSERT_EQ(ispGetCorrdinateAfter(&geometry, kLamp.x, kLamp.y, &after.x, &after.y), kIspOk);
+            ASSERT_EQ(ispGetCorrdinateBefore(&geometry, &before.x, &before.y, after.x, after.y), kIspOk);
+            EXPECT_LE(std::hypot(before.x - kLamp.x, before.y - kLamp.y), 4);
+            const Rect around = Rect{after.x, after.x + 1, after.y, after.y + 1}.Grown(8);
+            EXPECT_GT(host.Rectangle(around).At(8, 8), 200) << mode << ", " << geometry.distortion;
+            const Rect frame = {0, host.info.context->canvasWidth, 0, host.info.context->canvasHeight};
+            EXPECT_GT(host.View(frame, 1).At(after.x / 2, after.y / 2), 200)
+                << mode << ", " << geometry.distortion;
+        }
+}
+
+TEST_F(Edits, RedEyesAreFoundInATurnedPicture) {
+    Host host;
+    Correct(&host.info);
+    const auto isAnEye = [](const RedEyePoint& point) {
+        return std::ranges::any_of(ThePhotograph().eyes, [&](Point eye) {
+            return std::hypot(point.x - eye.x, point.y - eye.y) <= 5;
+        });
+    };
+    uint32_t count = 0;
+    RedEyePoint* found = nullptr;
+    ASSERT_EQ(ispSetParamAutoRemoveRedEye(&host.info, &count, &found), kIspOk);
+    EXPECT_EQ(count, 2u);
+    EXPECT_TRUE(std::all_of(found, found + count, isAnEye));
+    ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);
+
+    const Developed before = host.View(kSize.Whole(), 1);
+    const Point eye = ThePhotograph().eyes[0];
+    RedEyePoint click = {eye.x + 6, eye.y - 4, 0, kIspChoose};
+    ASSERT_EQ(ispSetParamRedEyePoint(&host.info, &click), kIspOk);
+    EXPECT_TRUE(isAnEye(click));
+    const Point shown = PointAfter({640, 420, 40, 0, 30, 3}, {eye.x, eye.y + 3});
+    EXPECT_LT(host.Convert().Redness({shown.x / 2, shown.y / 2}),
+              before.Redness({shown.x / 2, shown.y / 2}) * 2 / 3);
+}
+
+TEST_F(Edits, AnAbortAnywhereLeavesAPictureThatDevelops) {
+    Host fresh, stopped;
+    for (const auto edit : {Delight, Heal, Paint})
+        for (Host* host : {&fresh, &stopped})
+            edit(&host->info);
+    int32_t patience = 0, status = kIspAborted;
+    ispProcessingDemosaicking(&stopped.info);
+    ispSetAbortFunctionForParam(
+        &stopped.info, [](void* left) -> int32_t { return --*static_cast<int32_t*>(left) < 0; }, &patience);
+    for (int32_t asked = 0; status == kIspAborted; ++asked) {
+        patience = asked;
+        status = ispConvertImage(&stopped.info);
+    }
+    EXPECT_EQ(status, kIspOk);
+    patience = INT32_MAX;
+    EXPECT_EQ(stopped.Convert().Distance(fresh.Convert()), 0);
+}
+
+} // namespace
+} // namespace raw

@@ -1,0 +1,62 @@
+// Finds red eyes without the host's help, in a thumbnail of the picture as it lies before all corrections.
+#include "raw/core/parameters/setting.h"
+#include "raw/core/scaling/resample.h"
+#include "raw/raw.h"
+#include "tools/redeye/redeye.h"
+
+#include <tuple>
+
+using namespace raw;
+
+namespace {
+
+constexpr Size kSearchSize = {800, 600};
+
+// Into the info's thumbnail.
+int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
+    const RawContext& context = *info.context;
+    auto corrections = std::tie(record.rotation, record.distortionRate, record.persHori, record.persVert,
+                                record.showCrop, record.thumbRegion);
+    const std::tuple<float, float, float, float, bool, Rect> saved = corrections;
+    corrections = std::tuple(0.f, 0.f, 0.f, 0.f, false,
+                             SizeOf(info).Whole().Moved(context.canvasMarginX, context.canvasMarginY));
+    uint8_t* picture = nullptr;
+    Size size = kSearchSize;
+    const int32_t status = ispGetRefreshThumbImage(&info, nullptr, &picture, &size.width, &size.height);
+    corrections = saved;
+    return status;
+}
+
+} // namespace
+
+int32_t ispSetParamAutoRemoveRedEye(RawImageInfo* info, uint32_t* count, RedEyePoint** points) {
+    if (!count || !points)
+        return kIspBadArgument;
+    return WithRecord(info, [&](ParamRecord& record) -> int32_t {
+        if (const int32_t status = RefreshUncorrected(*info, record))
+            return status;
+        const int32_t width = info->thumbnailWidth, height = info->thumbnailHeight;
+        redeye::RedEyeResult eyes[redeye::kMostEyes];
+        const int found =
+            redeye::RedEyeDetectAll(info->thumbnail, redeye::kBlueFirst, width, height,
+                                    static_cast<int>(PaddedRowBytes(width)), eyes, redeye::kMostEyes);
+        if (found < 0)
+            return found == redeye::kNoMemory ? kIspRedEyeWorkArea : kIspBadArgument;
+        RedEyePoint* list = new (std::nothrow) RedEyePoint[found];
+        if (!list)
+            return kIspOutOfMemory;
+        const auto full = [shift = record.previewImageShift](int32_t length) {
+            return (length << shift) + (1 << shift) / 2;
+        };
+        for (int i = 0; i < found; ++i)
+            list[i] = {full(eyes[i].x), full(height - 1 - eyes[i].y), full(eyes[i].radius), 0};
+        *count = found;
+        *points = list;
+        return kIspOk;
+    });
+}
+
+int32_t ispSetParamRemoveAutoRemoveRedEyePoint(RawImageInfo*, RedEyePoint* points) {
+    delete[] points;
+    return kIspOk;
+}
