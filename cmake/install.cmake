@@ -38,6 +38,10 @@ install(FILES ${PROGRAM_FOLDER}/UI/Icons/107.png DESTINATION share/icons/hicolor
 install(CODE "set(entry \"${CMAKE_SOURCE_DIR}/resources/desktop/seamweave.desktop\")")
 install(CODE [[
     get_filename_component(PREFIX "${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
+    set(PROGRAM "${PREFIX}/bin/seamweave")
+    if(PROGRAM MATCHES "[^A-Za-z0-9/._-]") # only then: some file managers don't find a quoted program
+        set(PROGRAM "\"${PROGRAM}\"")
+    endif()
     set(installed "${PREFIX}/share/applications/seamweave.desktop")
     message(STATUS "Installing: $ENV{DESTDIR}${installed}")
     configure_file("${entry}" "$ENV{DESTDIR}${installed}" @ONLY NO_SOURCE_PERMISSIONS)
