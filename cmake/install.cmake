@@ -52,6 +52,5 @@ install(CODE [[
 
 if(BUILD_TESTING)
     add_test(NAME install COMMAND ${CMAKE_SOURCE_DIR}/cmake/install_test ${CMAKE_BINARY_DIR})
-    set_tests_properties(install PROPERTIES TIMEOUT 1500 ENVIRONMENT
-        "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
+    set_tests_properties(install PROPERTIES TIMEOUT 1500 ENVIRONMENT "${TEST_ENVIRONMENT}")
 endif()

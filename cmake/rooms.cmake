@@ -17,6 +17,12 @@
 # Without BUILD_TESTING there are only the first two.
 option(FUZZ "Build the fuzz targets (needs clang)" OFF)
 
+set(TEST_ENVIRONMENT
+    QT_QPA_PLATFORM=offscreen
+    LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt
+    TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
+    UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1)
+
 # The sources and the tests of the current folder and of all below it. Left out are bench/, fuzz/, test_modules/
 # and every folder that has a CMakeLists.txt of its own.
 function(room_files sources_out tests_out)
@@ -46,13 +52,7 @@ function(add_room_tests room)
         if(shards GREATER 1)
             set(name ${room}_${shard})
         endif()
-        set(environment
-            QT_QPA_PLATFORM=offscreen
-            GTEST_TOTAL_SHARDS=${shards}
-            GTEST_SHARD_INDEX=${shard}
-            LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt
-            TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
-            UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1)
+        set(environment ${TEST_ENVIRONMENT} GTEST_TOTAL_SHARDS=${shards} GTEST_SHARD_INDEX=${shard})
         add_test(NAME ${name} COMMAND ${room}_test --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
         set_tests_properties(${name} PROPERTIES TIMEOUT 1500 ENVIRONMENT "${environment}")
     endforeach()

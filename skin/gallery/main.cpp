@@ -1,6 +1,8 @@
 // The gallery: a window with every control in every state, to look at the skins and to try the controls.
 //
 //     skin_gallery [en|de] [page, such as buttons or menus] [display scale] [path of a picture, with a /]
+//
+// With --once it ends as soon as the page is shown.
 #include "skin/gallery/gallery.h"
 
 #include "platform/system/modules.h"
@@ -65,10 +67,13 @@ int main(int count, char** arguments) {
     std::u16string picture;
     std::string page = "buttons";
     int language = kEnglish;
+    bool isOnce = false;
     for (int i = 1; i < count; i++) {
         const std::string_view argument = arguments[i];
         if (argument.find('/') != argument.npos)
             picture = ToUtf16(argument);
+        else if (argument == "--once")
+            isOnce = true;
         else if (const double scale = std::atof(arguments[i]); scale > 0)
             Zel0ConfigEngine(kConfigScale, Word(&scale));
         else if (argument.size() == 2)
@@ -82,7 +87,8 @@ int main(int count, char** arguments) {
         return 1;
     }
     MSG message;
-    while (gallery.IsOpen() && GetMessageW(&message, nullptr, 0, 0) > 0) {
+    const auto goesOn = [&] { return !isOnce || PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE); };
+    while (gallery.IsOpen() && goesOn() && GetMessageW(&message, nullptr, 0, 0) > 0) {
         // While a panel is open, no window has the keyboard, and keys come as those of the system.
         if (message.message == WM_SYSKEYDOWN && message.wParam == VK_ESCAPE)
             CSurfaceManage::GetSurfaceManage()->DestroyPopupSurface();
