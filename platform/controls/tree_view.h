@@ -1,7 +1,6 @@
 // The tree view, a window of the class "SysTreeView32". Behind each message stand wParam and lParam and,
-// after
-// "->", the answer. It scrolls by rows downwards and by pixels sideways (scrolling.h), and tells its parent
-// what happens with WM_NOTIFY.
+// after "->", the answer. It scrolls by rows downwards and by pixels sideways (scrolling.h), and tells its
+// parent what happens with WM_NOTIFY.
 #pragma once
 
 #include "platform/controls/notifications.h"

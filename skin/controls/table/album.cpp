@@ -1,23 +1,20 @@
 #include "skin/controls/table/album.h"
 
+#include "platform/windows/input.h"
+
 #include <algorithm>
 #include <cstdlib>
 
 namespace {
 
 constexpr int32_t kWidestItem = 12'800, kHighestItem = 10'240, kMostPerLine = 20'480;
-
-int32_t Scaled(int32_t length) {
-    double scale = 1;
-    Zel0GetEngineConfig(kConfigScale, &scale);
-    return static_cast<int32_t>(length * scale);
-}
+constexpr int kMostLayoutTries = 4;
 
 } // namespace
 
 void Album::OnCreate() {
-    settings.itemWidth = Scaled(settings.itemWidth);
-    settings.itemHeight = Scaled(settings.itemHeight);
+    settings.itemWidth = ScaledLength(settings.itemWidth);
+    settings.itemHeight = ScaledLength(settings.itemHeight);
 }
 
 void Album::OnDestroy() {
@@ -289,9 +286,9 @@ Word Album::LoadProperty(const Call& call) {
     const auto asPolicy = [](int32_t number) { return static_cast<ScrollPolicy>(number); };
     switch (call.a) {
     case Tag("thmw"):
-        return readInto(settings.itemWidth, Scaled);
+        return readInto(settings.itemWidth, ScaledLength);
     case Tag("thmh"):
-        return readInto(settings.itemHeight, Scaled);
+        return readInto(settings.itemHeight, ScaledLength);
     case Tag("minl"):
         return readInto(settings.least, asItIs);
     case Tag("maxl"):
@@ -321,13 +318,13 @@ Word Album::LoadProperty(const Call& call) {
     case Tag("ltmg"): {
         RECT r = {};
         const Word answer = Send(call.b, kFileReadRectangle, 0, &r);
-        const auto scaled = [](LONG length) { return std::clamp(Scaled(length), -16348, 16347); };
+        const auto scaled = [](LONG length) { return std::clamp(ScaledLength(length), -16348, 16347); };
         if (answer)
             settings.margins = {scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)};
         return answer;
     }
     case Tag("taui"): {
-        char name[261] = {};
+        char name[MAX_PATH + 1] = {};
         if (!Send(call.b, kFileReadText, sizeof(name), name))
             return 0;
         const ObjectRef file = ObjectRef::Take(Send(call.b, kFileOpenBesideA, 0, name));
@@ -526,7 +523,7 @@ void Album::LayOut(const Call& call) {
     call.Base();
     needsLayoutAgain = false;
     UpdateBars(false);
-    for (int tries = 0; std::exchange(needsLayoutAgain, false) && tries < 4; tries++) {
+    for (int tries = 0; std::exchange(needsLayoutAgain, false) && tries < kMostLayoutTries; tries++) {
         call.Base();
         UpdateBars(false);
     }
@@ -622,7 +619,7 @@ void Album::TakeWheel(WheelRecord& wheel) {
         step = 10 * info.lineStep;
     else if (settings.scrollMode == ScrollMode::kPixels)
         step = std::max(2 * settings.itemHeight / 3, 10);
-    const int32_t notches = std::abs(wheel.delta / 120);
+    const int32_t notches = std::abs(wheel.delta / WHEEL_DELTA);
     ScrollMoved moved = {info.position + (wheel.delta > 0 ? -step : step) * notches, 0};
     Notify(bar, kNotifyScrolled, &moved);
 }

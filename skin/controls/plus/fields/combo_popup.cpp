@@ -6,18 +6,10 @@
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
-#include "platform/windows/monitors.h"
-#include "platform/windows/system_values.h"
 #include "platform/windows/window_placement.h"
+#include "skin/controls/plus/menus/menu_placement.h"
 
 #include <algorithm>
-
-static RECT MonitorAround(POINT point) {
-    MONITORINFO monitor = {sizeof(monitor), {}, {}, 0};
-    if (GetMonitorInfoW(MonitorFromPoint(point, MONITOR_DEFAULTTONULL), &monitor))
-        return monitor.rcMonitor;
-    return {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-}
 
 // ---- What opens and closes it
 
@@ -103,7 +95,7 @@ intptr_t ComboBox::HandleList(ZelObject, uint32_t code, intptr_t param, intptr_t
 RECT ComboBox::PlaceOfList() {
     POINT at = SurfacePositionOf(self);
     Send(SurfaceOf(self), kSurfaceToScreen, 0, &at);
-    const RECT monitor = MonitorAround(at);
+    const RECT monitor = MonitorAt(at);
     const SIZE own = SizeOf(self);
     Send(list_, kListSetVisibleRows, visibleRows_);
     const int32_t height = static_cast<int32_t>(Send(list_, kListPrepareDropDown, HeightOf(monitor)));
