@@ -1,5 +1,7 @@
 #include "raw/decode/levels.h"
 
+#include "platform/vector_code.h"
+
 #include <cmath>
 
 namespace raw::dng {
@@ -11,6 +13,18 @@ constexpr size_t kMostCurves = 32;
 constexpr uint32_t kHighestDegree = 8;
 constexpr size_t kOpcodeHeaderSize = 16; // its number, version, flags and size
 constexpr size_t kFirstCoefficient = 36;
+
+[[gnu::always_inline]] inline uint16_t Leveled(int32_t linear, float columnBlack, float rowBlack, float scale, float white) {
+    const float value = (static_cast<float>(linear) - columnBlack - rowBlack) * scale + 0.5f;
+    const float positive = value > 0 ? value : 0;
+    return static_cast<uint16_t>(static_cast<int32_t>(positive < white ? positive : white));
+}
+
+VECTOR_CODE void LevelRow(const uint16_t* __restrict stored, const float* black, float rowBlack, float scale,
+                          float white, size_t count, uint16_t* __restrict samples) {
+    for (size_t x = 0; x < count; ++x)
+        samples[x] = Leveled(stored[x], black[x], rowBlack, scale, white);
+}
 
 } // namespace
 
@@ -112,12 +126,14 @@ void Levels::Convert(const uint16_t* stored, int32_t y, int32_t left, int32_t ri
     for (size_t plane = 0; plane < step; ++plane) {
         const float* black = &columnBlack_[y % blackRows_ * step + plane][left];
         const float scale = scales_[plane];
+        if (step == 1 && !table) {
+            LevelRow(stored, black, rowBlack, scale, white, count, samples);
+            continue;
+        }
         for (size_t x = 0; x < count; ++x) {
             const size_t code = stored[x * step + plane];
             const int32_t linear = table ? table[std::min(code, lastEntry)] : static_cast<int32_t>(code);
-            const float value = (static_cast<float>(linear) - black[x] - rowBlack) * scale + 0.5f;
-            samples[x * step + step - 1 - plane] =
-                static_cast<uint16_t>(std::min(std::max(value, 0.0f), white));
+            samples[x * step + step - 1 - plane] = Leveled(linear, black[x], rowBlack, scale, white);
         }
     }
     ApplyCurves(y, left, right, samples);

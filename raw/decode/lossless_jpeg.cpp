@@ -1,5 +1,7 @@
 #include "raw/decode/lossless_jpeg.h"
 
+#include "platform/vector_code.h"
+
 namespace raw::dng {
 namespace {
 
@@ -8,8 +10,14 @@ constexpr int32_t kRestartNumbers = 8;
 // It stands for one difference, and no bits follow.
 constexpr int32_t kLastCategory = 16, kLastDifference = 32768;
 
-bool HasMarkerPrefix(uint32_t word) {
-    return ((~word - 0x01010101u) & word & 0x80808080u) != 0;
+bool HasMarkerPrefix(uint64_t word) {
+    constexpr uint64_t kEveryByte = 0x0101010101010101;
+    return ((~word - kEveryByte) & word & kEveryByte << 7) != 0;
+}
+
+VECTOR_CODE void ShiftSamples(const uint16_t* __restrict from, size_t count, int32_t shift, uint16_t* __restrict to) {
+    for (size_t k = 0; k < count; ++k)
+        to[k] = static_cast<uint16_t>(from[k] << shift);
 }
 
 template <int32_t kPredictor>
@@ -34,14 +42,17 @@ int32_t Predict(int32_t left, int32_t above, int32_t corner) {
 
 } // namespace
 
+// The quick way is taken whether bits are lacking or not, since that can't be foreseen. It also brings in bits
+// beyond the ready ones; they are the true ones, and are merely brought in again.
 [[gnu::always_inline]] inline void ScanBits::Fill() {
-    if (ready_ >= 32)
-        return;
-    if (end_ - at_ >= 4 && !HasMarkerPrefix(LoadBig32(at_))) {
-        cache_ |= uint64_t{LoadBig32(at_)} << (32 - ready_);
-        at_ += 4;
-        ready_ += 32;
-        return;
+    if (end_ - at_ >= 8) [[likely]] {
+        const uint64_t word = uint64_t{LoadBig32(at_)} << 32 | LoadBig32(at_ + 4);
+        if (!HasMarkerPrefix(word)) [[likely]] {
+            cache_ |= word >> ready_;
+            at_ += (63 - ready_) >> 3;
+            ready_ |= 56;
+            return;
+        }
     }
     for (; ready_ < 32; ready_ += 8) {
         const bool stuffed = end_ - at_ >= 2 && at_[0] == kMarkerPrefix && at_[1] == 0;
@@ -91,12 +102,14 @@ DifferenceCode::Code DifferenceCode::LongCode(uint32_t next16) const {
     Code code = lookup_[bits.Peek(kLookupBits)];
     if (code.length == 0)
         code = LongCode(bits.Peek(kLongestCode));
-    bits.Skip(code.length);
-    if (code.category == kLastCategory)
+    if (code.category == kLastCategory) {
+        bits.Skip(code.length);
         return kLastDifference;
-    const int32_t value = bits.Peek(code.category), largest = (1 << code.category) - 1;
-    bits.Skip(code.category);
-    return value - (value <= largest / 2 ? largest : 0);
+    }
+    const int32_t count = code.length + code.category, largest = (1 << code.category) - 1;
+    const int32_t value = static_cast<int32_t>(bits.Peek(count)) & largest;
+    bits.Skip(count);
+    return value - (largest & -int32_t{value <= largest / 2}); // no branch: the sign is a toss-up
 }
 
 LosslessJpeg::LosslessJpeg(const FileBytes& segment) : header_(ReadJpegHeader(segment)), bits_(header_.scan) {
@@ -126,8 +139,7 @@ void LosslessJpeg::Read(std::span<uint16_t> samples) {
         if (handedOut_ == row_.size())
             DecodeRow();
         const size_t count = std::min(samples.size(), row_.size() - handedOut_);
-        for (size_t k = 0; k < count; ++k)
-            samples[k] = static_cast<uint16_t>(row_[handedOut_ + k] << pointTransform_);
+        ShiftSamples(&row_[handedOut_], count, pointTransform_, samples.data());
         handedOut_ += count;
         samples = samples.subspan(count);
     }

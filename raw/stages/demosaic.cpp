@@ -1,6 +1,8 @@
 #include "raw/stages/demosaic.h"
 
 #include "raw/core/color/sdk_tables.h"
+#include "raw/core/context/pixel_walk.h"
+#include "raw/stages/bilinear.h"
 #include "raw/stages/homogeneity.h"
 
 #include <vector>
@@ -15,11 +17,18 @@ void CutBackStuckSamples(const Mosaic& mosaic) {
         uint16_t value;
     };
     std::vector<std::vector<Repair>> repairsByRow(mosaic.pixels.height);
-    RunKernel(mosaic.pixels.Extent(), [&](int32_t x, int32_t y) {
-        uint16_t* sample = mosaic.pixels.At(x, y) + mosaic.ColorAt(x, y);
-        const auto value = static_cast<uint16_t>(SampleUnlessStuck(mosaic, x, y));
-        if (value != *sample)
-            repairsByRow[y].push_back({sample, value});
+    ForEachRow(mosaic.pixels.height, [&](int32_t y) {
+        for (int32_t first = 0; first < 2; ++first) {
+            uint16_t* sample = mosaic.pixels.At(first, y) + mosaic.ColorAt(first, y);
+            int32_t before = -kStuckDistance - 1;
+            for (int32_t x = first, width = mosaic.pixels.width; x < width; x += 2, sample += 2 * kSamplesPerPixel) {
+                // One near neighbour settles it, and the last of this colour nearly always is one.
+                if (std::abs(*sample - std::exchange(before, *sample)) <= kStuckDistance)
+                    continue;
+                if (const auto value = static_cast<uint16_t>(SampleUnlessStuck(mosaic, x, y)); value != *sample)
+                    repairsByRow[y].push_back({sample, value});
+            }
+        }
     });
     for (const auto& repairs : repairsByRow)
         for (const Repair& repair : repairs)
@@ -71,7 +80,7 @@ int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes
 
     return CatchingOutOfMemory([&]() -> int32_t {
         if (method == kBilinearDemosaic) {
-            RunKernel({width, height}, [&](int32_t x, int32_t y) { FillBilinear(mosaic, x, y); });
+            InterpolateBilinearly(mosaic);
             return kIspOk;
         }
         if (context && context->blockStates.size() < size_t(BlocksAlong(width)) * BlocksAlong(height))

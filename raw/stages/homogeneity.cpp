@@ -1,43 +1,210 @@
+// The passes of kernels/interpolation.h, a row at a time and to the same bit. Each pass follows the one before
+// it by as many rows as it looks ahead, so the few rows in use stay in the processor's nearest caches.
 #include "raw/stages/homogeneity.h"
 
+#include "platform/vector_code.h"
 #include "raw/core/color/sdk_tables.h"
 #include "raw/stages/kernels/interpolation.h"
+#include "raw/stages/mosaic_rows.h"
 
 namespace raw {
 namespace {
 
-using namespace homogeneity;
+using homogeneity::kDirections;
+using homogeneity::kRim;
 
-// Runs pass(place in the tile, x, y) over the block and `rim` pixels around it.
-template <typename Pass>
-void RunPass(Rect block, int32_t rim, Pass pass) {
-    for (int32_t y = block.top - rim; y < block.bottom + rim; ++y) {
-        int32_t at = (y - block.top + kRim) * kSide + kRim - rim;
-        for (int32_t x = block.left - rim; x < block.right + rim; ++x)
-            pass(at++, x, y);
+static_assert(kDemosaicBlockSide + 2 * kRim <= kStripWidth);
+
+using Samples = StripRow<uint16_t>;
+using Signed = StripRow<int16_t>;
+
+struct GreenRow {
+    Samples green;
+    Signed overGreen; // the sample less that
+};
+
+struct ColorRow {
+    Samples own, other;
+    Signed lightness, a, b;
+};
+
+VECTOR_CODE void LimitRow(uint16_t* samples, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        samples[i] = std::min<uint16_t>(samples[i], kMaxSample);
+}
+
+// The samples two and one before, and one and two after, along one direction.
+using Line = std::array<const uint16_t*, 4>;
+
+VECTOR_CODE void InterpolateGreen(const uint16_t* samples, Line line, const uint16_t* isGreen, int32_t count,
+                                  GreenRow& row) {
+#pragma GCC ivdep
+    for (int32_t i = 0; i < count; ++i) {
+        const int16_t sample = samples[i], before = line[1][i], after = line[2][i];
+        const auto estimate = static_cast<int16_t>(((before + sample + after) * 2 - line[0][i] - line[3][i]) >> 2);
+        const int16_t low = before < after ? before : after, high = before < after ? after : before;
+        const int16_t raised = estimate < low ? low : estimate, between = raised > high ? high : raised;
+        const int16_t green = isGreen[i] ? sample : between;
+        row.green.data()[i] = green;
+        row.overGreen.data()[i] = static_cast<int16_t>(sample - green);
     }
 }
+
+[[gnu::always_inline]] inline uint16_t Limited(int16_t value) {
+    const int16_t positive = value < 0 ? 0 : value;
+    return positive > kMaxSample ? kMaxSample : positive;
+}
+
+VECTOR_CODE void InterpolateRedAndBlue(const GreenRow& upper, const GreenRow& middle, const GreenRow& lower,
+                                       const uint16_t* isGreen, int32_t count, ColorRow& row) {
+    const int16_t *up = upper.overGreen.data(), *here = middle.overGreen.data(), *down = lower.overGreen.data();
+#pragma GCC ivdep
+    for (int32_t i = 0; i < count; ++i) {
+        const int16_t green = middle.green.data()[i], itself = here[i];
+        const int16_t across = static_cast<int16_t>(here[i - 1] + here[i + 1]) >> 1;
+        const int16_t along = static_cast<int16_t>(up[i] + down[i]) >> 1;
+        const auto corners = static_cast<int16_t>((up[i - 1] + up[i + 1] + down[i - 1] + down[i + 1] + 2) >> 2);
+        row.own.data()[i] = Limited(static_cast<int16_t>(green + (isGreen[i] ? across : itself)));
+        row.other.data()[i] = Limited(static_cast<int16_t>(green + (isGreen[i] ? along : corners)));
+    }
+}
+
+VECTOR_CODE void ConvertToLab(const uint16_t* blue, const uint16_t* green, const uint16_t* red,
+                              const uint32_t* cubeRoot, int32_t count, ColorRow& row) {
+    alignas(32) uint16_t x[kStripWidth], y[kStripWidth], z[kStripWidth];
+    alignas(32) int32_t rootX[kStripWidth], rootY[kStripWidth], rootZ[kStripWidth];
+    for (int32_t i = 0; i < count; ++i) {
+        const homogeneity::Tristimulus linear = homogeneity::TristimulusOf(blue[i], green[i], red[i]);
+        x[i] = static_cast<uint16_t>(linear.x);
+        y[i] = static_cast<uint16_t>(linear.y);
+        z[i] = static_cast<uint16_t>(linear.z);
+    }
+    for (int32_t i = 0; i < count; ++i) {
+        rootX[i] = cubeRoot[x[i]];
+        rootY[i] = cubeRoot[y[i]];
+        rootZ[i] = cubeRoot[z[i]];
+    }
+#pragma GCC ivdep
+    for (int32_t i = 0; i < count; ++i)
+        homogeneity::StoreLab({rootX[i], rootY[i], rootZ[i]}, row.lightness.data()[i], row.a.data()[i], row.b.data()[i]);
+}
+
+struct Distance {
+    int32_t light, chroma;
+};
+
+[[gnu::always_inline]] inline Distance Between(const ColorRow& row, int32_t i, const ColorRow& other, int32_t k) {
+    const int32_t a = row.a.data()[i] - other.a.data()[k], b = row.b.data()[i] - other.b.data()[k];
+    return {std::abs(row.lightness.data()[i] - other.lightness.data()[k]), a * a + b * b};
+}
+
+using ColorRows = std::array<const ColorRow*, 3>; // above, here, below
+
+// By how many neighbours the version along the rows is more alike than the one along the columns.
+VECTOR_CODE void CompareAlike(ColorRows rows, ColorRows columns, int32_t count, int16_t* lead) {
+#pragma GCC ivdep
+    for (int32_t i = 0; i < count; ++i) {
+        const Distance left = Between(*rows[1], i, *rows[1], i - 1), right = Between(*rows[1], i, *rows[1], i + 1);
+        const Distance up = Between(*columns[1], i, *columns[0], i), down = Between(*columns[1], i, *columns[2], i);
+        const int32_t light = std::min(std::max(left.light, right.light), std::max(up.light, down.light));
+        const int32_t chroma = std::min(std::max(left.chroma, right.chroma), std::max(up.chroma, down.chroma));
+        const auto alike = [&](Distance by) { return (by.light <= light) & (by.chroma <= chroma); };
+        lead[i] = static_cast<int16_t>(
+            alike(left) + alike(right) + alike(Between(*rows[1], i, *rows[0], i)) +
+            alike(Between(*rows[1], i, *rows[2], i)) - alike(up) - alike(down) -
+            alike(Between(*columns[1], i, *columns[1], i - 1)) - alike(Between(*columns[1], i, *columns[1], i + 1)));
+    }
+}
+
+struct Version {
+    const uint16_t *green, *own, *other;
+};
+
+// A draw takes the mean of both.
+VECTOR_CODE void Choose(std::array<const int16_t*, 3> leads, Version rows, Version columns, const uint16_t* isGreen,
+                        int32_t count, uint16_t* near, uint16_t* other) {
+#pragma GCC ivdep
+    for (int32_t i = 0; i < count; ++i) {
+        const auto votes = [&](int32_t k) { return leads[0][k] + leads[1][k] + leads[2][k]; };
+        const auto lead = static_cast<int16_t>(votes(i - 1) + votes(i) + votes(i + 1));
+        const auto chosen = [lead](uint16_t first, uint16_t second) {
+            return static_cast<uint16_t>(static_cast<uint16_t>((lead < 0 ? second : first) + (lead > 0 ? first : second)) >> 1);
+        };
+        const uint16_t own = chosen(rows.own[i], columns.own[i]), green = chosen(rows.green[i], columns.green[i]);
+        near[i] = isGreen[i] ? own : green;
+        other[i] = chosen(rows.other[i], columns.other[i]);
+    }
+}
+
+class BlockInterpolation {
+public:
+    BlockInterpolation(const Mosaic& mosaic, Rect block)
+        : strip_(mosaic, block.left - kRim, block.Width() + 2 * kRim), count_(strip_.PaddedWidth()) {}
+
+    void Read(int32_t y) {
+        strip_.Read(y, samples_[y].data());
+        LimitRow(samples_[y].data(), count_);
+    }
+
+    void MakeGreen(int32_t y) {
+        const uint16_t* row = samples_[y].data();
+        const Line lines[kDirections] = {{row - 2, row - 1, row + 1, row + 2},
+                                         {samples_[y - 2].data(), samples_[y - 1].data(), samples_[y + 1].data(), samples_[y + 2].data()}};
+        for (int32_t direction = 0; direction < kDirections; ++direction)
+            InterpolateGreen(row, lines[direction], strip_.IsGreen(y), count_, greens_[direction][y]);
+    }
+
+    void MakeColors(int32_t y) {
+        const bool ownIsRed = strip_.OwnColor(y) == kRedChannel;
+        for (int32_t direction = 0; direction < kDirections; ++direction) {
+            auto& greens = greens_[direction];
+            ColorRow& row = colors_[direction][y];
+            InterpolateRedAndBlue(greens[y - 1], greens[y], greens[y + 1], strip_.IsGreen(y), count_, row);
+            ConvertToLab((ownIsRed ? row.other : row.own).data(), greens[y].green.data(),
+                         (ownIsRed ? row.own : row.other).data(), Sdk().labCubeRootTable.data(), count_, row);
+        }
+    }
+
+    void Compare(int32_t y) {
+        const auto around = [y](auto& rows) { return ColorRows{&rows[y - 1], &rows[y], &rows[y + 1]}; };
+        CompareAlike(around(colors_[0]), around(colors_[1]), count_, leads_[y].data());
+    }
+
+    void Write(int32_t y) {
+        const auto version = [&](int32_t direction) {
+            const ColorRow& row = colors_[direction][y];
+            return Version{greens_[direction][y].green.data(), row.own.data(), row.other.data()};
+        };
+        Choose({leads_[y - 1].data(), leads_[y].data(), leads_[y + 1].data()}, version(0), version(1),
+               strip_.IsGreen(y), count_, near_.data(), other_.data());
+        strip_.Write(y, kRim, near_.data(), other_.data());
+    }
+
+private:
+    MosaicStrip strip_;
+    int32_t count_;
+    RowRing<Samples, 8> samples_;
+    RowRing<GreenRow, 4> greens_[kDirections];
+    RowRing<ColorRow, 4> colors_[kDirections];
+    RowRing<Signed, 4> leads_;
+    Samples near_, other_;
+};
 
 } // namespace
 
 void InterpolateByHomogeneity(const Mosaic& mosaic, Rect block) {
-    const auto memory = std::make_unique_for_overwrite<Tile>();
-    Tile& tile = *memory;
-    const uint32_t* cubeRoot = Sdk().labCubeRootTable.data();
-
-    RunPass(block, kRim,
-            [&](int32_t at, int32_t x, int32_t y) { tile.samples[at] = LimitSample(mosaic.SampleAt(x, y)); });
-    RunPass(block, 3,
-            [&](int32_t at, int32_t x, int32_t y) { InterpolateGreen(tile, at, mosaic.ColorAt(x, y)); });
-    for (Candidate& candidate : tile.candidates)
-        RunPass(block, 2, [&](int32_t at, int32_t x, int32_t y) {
-            InterpolateRedAndBlue(tile, candidate, at, mosaic.ColorAt(x, y), mosaic.ColorAt(x + 1, y));
-            ConvertToLab(candidate, at, cubeRoot);
-        });
-    RunPass(block, 1, [&](int32_t at, int32_t, int32_t) { CountAlike(tile, at); });
-    RunPass(block, 0, [&](int32_t at, int32_t x, int32_t y) {
-        Choose(tile, at, mosaic.ColorAt(x, y), mosaic.pixels.At(x, y));
-    });
+    BlockInterpolation passes(mosaic, block);
+    for (int32_t y = block.top - 2 * kRim; y < block.bottom; ++y) {
+        passes.Read(y + kRim);
+        if (y + 3 >= block.top - 3)
+            passes.MakeGreen(y + 3);
+        if (y + 2 >= block.top - 2)
+            passes.MakeColors(y + 2);
+        if (y + 1 >= block.top - 1)
+            passes.Compare(y + 1);
+        if (y >= block.top)
+            passes.Write(y);
+    }
 }
 
 } // namespace raw

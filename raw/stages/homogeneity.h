@@ -8,7 +8,7 @@
 
 namespace raw {
 
-// The block is at most kDemosaicBlockSide wide and high. The library must be started. Throws std::bad_alloc.
+// The block is at most kDemosaicBlockSide wide and high. The library must be started.
 void InterpolateByHomogeneity(const Mosaic& mosaic, Rect block);
 
 } // namespace raw

@@ -40,9 +40,10 @@ inline void FillBilinear(const Mosaic& mosaic, int32_t x, int32_t y) {
     pixel[kRedChannel - own] = static_cast<uint16_t>((corners + 2) >> 2);
 }
 
+constexpr int32_t kStuckDistance = 2048;
+
 // The sample, or the nearest of its neighbours of that colour when it lies far beyond them all.
 inline int32_t SampleUnlessStuck(const Mosaic& mosaic, int32_t x, int32_t y) {
-    constexpr int32_t kStuckDistance = 2048;
     constexpr int32_t kNeighbors[][2] = {{-2, 0}, {2, 0}, {0, -2},  {0, 2},  {-2, -2}, {2, -2},
                                          {-2, 2}, {2, 2}, {-1, -1}, {1, -1}, {-1, 1},  {1, 1}};
     const int32_t count = mosaic.ColorAt(x, y) == kGreenChannel ? 12 : 8; // only green has the last four

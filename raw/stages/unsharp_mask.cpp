@@ -1,6 +1,8 @@
 #include "raw/stages/unsharp_mask.h"
 
+#include "platform/vector_code.h"
 #include "raw/core/context/effective_values.h"
+#include "raw/core/context/pixel_walk.h"
 #include "raw/core/context/switches.h"
 
 namespace raw {
@@ -8,6 +10,29 @@ namespace {
 
 constexpr int32_t kStrengthPerAmount = 10; // in 256ths
 constexpr int32_t kAmountWithoutThreshold = 125;
+constexpr int32_t kLargestVectorStrength = INT16_MAX; // its products fit 32 bits
+
+// The passes of kernels/sharpen.h for a row of pixels, in vector code.
+VECTOR_CODE void BlurAlongRow(const uint16_t* __restrict pixels, int32_t width, uint16_t* __restrict luminance,
+                              uint16_t* __restrict blurred) {
+    for (ptrdiff_t x = 0; x < width; ++x)
+        luminance[x] = static_cast<uint16_t>(PixelLuminance(pixels + x * kSamplesPerPixel));
+    for (ptrdiff_t x = kBlurReach; x < width - kBlurReach; ++x)
+        blurred[x] = static_cast<uint16_t>(Binomial(luminance + x, 1));
+}
+
+VECTOR_CODE void SharpenRow(const uint16_t* source, const uint16_t* luminance, const uint16_t* rowBlur,
+                            ptrdiff_t rowStep, int32_t count, Sharpening sharpening, uint16_t* destination) {
+    const auto strength = static_cast<int32_t>(sharpening.strength), threshold = static_cast<int32_t>(sharpening.threshold);
+#pragma GCC ivdep
+    for (ptrdiff_t x = 0; x < count; ++x) {
+        const int32_t detail = luminance[x] - Binomial(rowBlur + x, rowStep);
+        const int32_t change = std::abs(detail) > threshold ? (detail * strength) >> 8 : 0;
+        for (ptrdiff_t i = 0; i < kSamplesPerPixel; ++i)
+            destination[x * kSamplesPerPixel + i] =
+                static_cast<uint16_t>(std::min(std::max(source[x * kSamplesPerPixel + i] + change, 0), kMaxSample));
+    }
+}
 
 } // namespace
 
@@ -36,10 +61,23 @@ int32_t UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t 
     const Pixels luminance{planes.data(), source.width, source.height, 1};
     const Pixels rowBlur{planes.data() + source.Count(), source.width, source.height, 1};
     const Sharpening sharpening = SharpeningOf(amount, viewShift);
-    RunKernel(source.Extent(), [&](int32_t x, int32_t y) { StoreLuminance(x, y, source, luminance); });
-    RunKernel(source.Extent(), [&](int32_t x, int32_t y) { BlurLuminanceRow(x, y, luminance, rowBlur); });
-    RunKernel(destination.Extent(), [&](int32_t x, int32_t y) {
-        SharpenPixel(x, y, source, luminance, rowBlur, destination, x0, y0, sharpening);
+    ForEachRow(source.height, [&](int32_t y) {
+        BlurAlongRow(source.At(0, y), source.width, luminance.At(0, y), rowBlur.At(0, y));
+    });
+    const int32_t first = std::clamp(kBlurReach - x0, 0, destination.width);
+    const int32_t end = std::clamp(source.width - kBlurReach - x0, first, destination.width);
+    ForEachRow(destination.height, [&](int32_t row) {
+        const int32_t y = y0 + row;
+        const auto plainly = [&](int32_t from, int32_t to) {
+            for (int32_t x = from; x < to; ++x)
+                SharpenPixel(x, row, source, luminance, rowBlur, destination, x0, y0, sharpening);
+        };
+        if (!HasRoomToBlur(y, source.height) || sharpening.strength > kLargestVectorStrength)
+            return plainly(0, destination.width);
+        plainly(0, first);
+        SharpenRow(source.At(x0 + first, y), luminance.At(x0 + first, y), rowBlur.At(x0 + first, y), source.width,
+                   end - first, sharpening, destination.At(first, row));
+        plainly(end, destination.width);
     });
     return kIspOk;
 }

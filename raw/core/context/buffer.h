@@ -1,6 +1,7 @@
 // Private to raw/. Owned memory, and how a lack of it becomes a status.
 #pragma once
 
+#include "platform/system/memory.h"
 #include "raw/records.h"
 
 #include <algorithm>
@@ -26,9 +27,11 @@ public:
     // Replaces the block by a zeroed one. A failure keeps the old block.
     [[nodiscard]] bool Allocate(size_t count) {
         T* block = static_cast<T*>(std::calloc(std::max<size_t>(count, 1), sizeof(T)));
-        if (block)
-            Adopt(block, count, std::free);
-        return block != nullptr;
+        if (!block)
+            return false;
+        PreferLargePages(block, count * sizeof(T));
+        Adopt(block, count, std::free);
+        return true;
     }
 
     // Only for host memory. A failure keeps the old block.

@@ -17,7 +17,10 @@ constexpr int32_t kByteBits = 8;
 using TiffMemory = std::unique_ptr<uint16_t, decltype(&std::free)>;
 
 TiffMemory AllocateTiff(Size size) {
-    return {static_cast<uint16_t*>(std::calloc(size.height, TiffRowBytes(size.width))), std::free};
+    TiffMemory memory(static_cast<uint16_t*>(std::calloc(size.height, TiffRowBytes(size.width))), std::free);
+    if (memory)
+        PreferLargePages(memory.get(), size.height * TiffRowBytes(size.width));
+    return memory;
 }
 
 void Install(RawImageInfo& info, ParamRecord& record, TiffMemory memory, Size size) {

@@ -1,5 +1,6 @@
 #include "raw/core/rendering/color_scale.h"
 
+#include "platform/vector_code.h"
 #include "raw/core/context/switches.h"
 #include "raw/core/rendering/vector_matrix.h"
 
@@ -19,6 +20,22 @@ int32_t Fixed(double value) {
 
 bool NeedsGains(const RawContext& context) {
     return !context.isX3F && context.wbGains != std::array<uint32_t, 3>{kFixedOne, kFixedOne, kFixedOne};
+}
+
+// Gains of 16 bits, which are all but those of pictures with very few levels, go through vector code.
+VECTOR_CODE void ScaleRow(uint16_t* row, size_t count, std::array<uint32_t, 3> gains) {
+    constexpr size_t kStretch = 16 * kSamplesPerPixel; // the gains repeat after it, and so do the vectors
+    size_t done = 0;
+    if (std::ranges::max(gains) <= UINT16_MAX) {
+        uint16_t repeated[kStretch];
+        for (size_t i = 0; i < kStretch; ++i)
+            repeated[i] = static_cast<uint16_t>(gains[i % kSamplesPerPixel]);
+        for (; done + kStretch <= count; done += kStretch)
+            for (size_t i = 0; i < kStretch; ++i)
+                row[done + i] = static_cast<uint16_t>(std::min<uint32_t>(uint32_t{row[done + i]} * repeated[i] / kFixedOne, kMaxSample));
+    }
+    for (; done < count; done += kSamplesPerPixel)
+        ScaleChannelsBy(row + done, gains, kMaxSample);
 }
 
 Matrix3 SaturationMatrix(int32_t amount) {
@@ -60,10 +77,14 @@ int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
     std::copy(gains.begin(), gains.end(), record.recordWbGains.begin());
     const size_t rowSamples = size_t(context.fullWidth) * kSamplesPerPixel;
     context.wbScaleDone = false;
+    const auto scaleRow = [&](int32_t y) { ScaleRow(context.fullImage.data() + rowSamples * y, rowSamples, gains); };
+    if (!record.recordAbort.function) { // nobody to ask between the rows
+        const int32_t first = context.wbRowCounter;
+        ForEachRow(context.fullHeight - first, [&](int32_t y) { scaleRow(first + y); });
+        context.wbRowCounter = context.fullHeight;
+    }
     while (context.wbRowCounter < context.fullHeight) {
-        uint16_t* row = context.fullImage.data() + rowSamples * context.wbRowCounter++;
-        for (size_t i = 0; i < rowSamples; i += kSamplesPerPixel)
-            ScaleChannelsBy(row + i, gains, kMaxSample);
+        scaleRow(context.wbRowCounter++);
         if (record.recordAbort.WantsStop())
             return kIspAborted;
     }

@@ -1,8 +1,10 @@
 #include "raw/core/tone/exposure.h"
 
+#include "platform/vector_code.h"
 #include "raw/core/context/effective_values.h"
 #include "raw/core/context/tone_tables.h"
 #include "raw/gpu/tables.h"
+#include "raw/core/tone/channel_maps.h"
 
 #include <cmath>
 
@@ -12,6 +14,7 @@ namespace {
 constexpr double kBrightnessStrength = 1.4;
 constexpr double kToeEnd = 0.018;
 constexpr double kSampleBits = 14;
+constexpr size_t kBatchPixels = 512;
 constexpr int32_t kSamplesPerPoint = 64;
 constexpr double kIndexWeights[] = {204.8, 204.8, 614.4}; // blue, green, red; together kFixedOne
 
@@ -46,7 +49,37 @@ float SampleOfLevel(int32_t level) {
 }
 
 void ApplyTable(const uint16_t* table, PixelBlock image) {
-    ForEachPixel(image, [table](uint16_t* pixel) { MapChannels(table, pixel); });
+    ApplyChannelMaps({table, table, table}, image);
+}
+
+// MapKeepingHue in vector code, to the same bit: a double divides these integers exactly enough.
+VECTOR_CODE void MapBatchKeepingHue(const uint16_t* map, uint16_t* pixels, size_t count) {
+    alignas(32) uint16_t lows[kBatchPixels], middles[kBatchPixels], highs[kBatchPixels];
+    alignas(32) uint16_t bases[kBatchPixels], tops[kBatchPixels];
+    for (size_t i = 0; i < count * kSamplesPerPixel; ++i)
+        pixels[i] = std::min<uint16_t>(pixels[i], kMaxSample);
+    for (size_t i = 0; i < count; ++i) {
+        const uint16_t blue = pixels[3 * i], green = pixels[3 * i + 1], red = pixels[3 * i + 2];
+        lows[i] = std::min(blue, std::min(green, red));
+        highs[i] = std::max(blue, std::max(green, red));
+        middles[i] = static_cast<uint16_t>(blue + green + red - lows[i] - highs[i]);
+    }
+    for (size_t i = 0; i < count; ++i) {
+        bases[i] = map[lows[i]];
+        tops[i] = map[highs[i]];
+    }
+    for (size_t i = 0; i < count; ++i) {
+        const double part = (tops[i] - bases[i]) * (middles[i] - lows[i]), span = std::max(highs[i] - lows[i], 1);
+        middles[i] = static_cast<uint16_t>(bases[i] + static_cast<int32_t>(part / span));
+    }
+    for (size_t i = 0; i < count; ++i) {
+        const uint16_t low = lows[i], high = highs[i], base = bases[i], middle = middles[i], top = tops[i];
+        for (size_t c = 0; c < kSamplesPerPixel; ++c) {
+            uint16_t& sample = pixels[3 * i + c];
+            const uint16_t upper = sample == high ? top : middle;
+            sample = sample == low ? base : upper;
+        }
+    }
 }
 
 } // namespace
@@ -144,7 +177,10 @@ IndexWeights ExposureIndexWeights(const RawContext& context) {
 }
 
 void ApplyExposureMap(const uint16_t* map, PixelBlock image) {
-    ForEachPixel(image, [map](uint16_t* pixel) { MapKeepingHue(map, pixel); });
+    ForEachRun(image.Count(), [&](size_t first, size_t end) {
+        for (; first < end; first += kBatchPixels)
+            MapBatchKeepingHue(map, image.samples + first * kSamplesPerPixel, std::min(end - first, kBatchPixels));
+    });
 }
 
 void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,

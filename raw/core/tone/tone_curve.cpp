@@ -1,6 +1,7 @@
 #include "raw/core/tone/tone_curve.h"
 
 #include "raw/core/parameters/setting.h"
+#include "raw/core/tone/channel_maps.h"
 
 namespace raw {
 namespace {
@@ -26,10 +27,7 @@ void ToneCurveStage(PixelBlock image, const ToneCurveAmounts& amounts) {
     if (amounts == ToneCurveAmounts{})
         return;
     const std::vector<uint16_t> tables = BuildToneCurveTables(amounts);
-    ForEachPixel(image, [&](uint16_t* pixel) {
-        for (int c = 0; c < kSamplesPerPixel; ++c)
-            pixel[c] = tables[c * kSampleCount + ClampSample(pixel[c])];
-    });
+    ApplyChannelMaps({&tables[0], &tables[kSampleCount], &tables[2 * kSampleCount]}, image);
 }
 
 } // namespace raw

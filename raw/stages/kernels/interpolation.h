@@ -1,5 +1,5 @@
-// Private to raw/. The passes of the homogeneity-directed interpolation for one place in a tile, on the
-// processor and on the device alike. A tile holds a block and its rim.
+// Private to raw/. The passes of the homogeneity-directed interpolation for one place in a tile, as the
+// device runs them; homogeneity.cpp has their twins for whole rows. A tile holds a block and its rim.
 #pragma once
 
 #include "raw/stages/mosaic.h"
@@ -60,16 +60,28 @@ inline void InterpolateRedAndBlue(const Tile& tile, Candidate& candidate, int32_
     }
 }
 
-// Only distances count, so sRGB's primaries stand in for the camera's. L, a and b come in 64ths.
+struct Tristimulus {
+    int32_t x, y, z;
+};
+
+// Only distances count, so sRGB's primaries stand in for the camera's.
+inline Tristimulus TristimulusOf(int32_t blue, int32_t green, int32_t red) {
+    return {(444 * red + 385 * green + 195 * blue) >> 10, (218 * red + 732 * green + 74 * blue) >> 10,
+            (18 * red + 112 * green + 894 * blue) >> 10};
+}
+
+// From the cube roots. L, a and b come in 64ths.
+inline void StoreLab(Tristimulus roots, int16_t& lightness, int16_t& a, int16_t& b) {
+    lightness = static_cast<int16_t>((116 * roots.y) >> 8);
+    a = static_cast<int16_t>((500 * (roots.x - roots.y)) >> 8);
+    b = static_cast<int16_t>((200 * (roots.y - roots.z)) >> 8);
+}
+
 inline void ConvertToLab(Candidate& candidate, int32_t at, const uint32_t* cubeRoot) {
-    const int32_t blue = candidate.color[kBlueChannel][at], green = candidate.color[kGreenChannel][at],
-                  red = candidate.color[kRedChannel][at];
-    const auto x = static_cast<int32_t>(cubeRoot[(444 * red + 385 * green + 195 * blue) >> 10]);
-    const auto y = static_cast<int32_t>(cubeRoot[(218 * red + 732 * green + 74 * blue) >> 10]);
-    const auto z = static_cast<int32_t>(cubeRoot[(18 * red + 112 * green + 894 * blue) >> 10]);
-    candidate.lightness[at] = static_cast<int16_t>((116 * y) >> 8);
-    candidate.a[at] = static_cast<int16_t>((500 * (x - y)) >> 8);
-    candidate.b[at] = static_cast<int16_t>((200 * (y - z)) >> 8);
+    const Tristimulus linear = TristimulusOf(candidate.color[kBlueChannel][at], candidate.color[kGreenChannel][at],
+                                             candidate.color[kRedChannel][at]);
+    const auto root = [cubeRoot](int32_t value) { return static_cast<int32_t>(cubeRoot[value]); };
+    StoreLab({root(linear.x), root(linear.y), root(linear.z)}, candidate.lightness[at], candidate.a[at], candidate.b[at]);
 }
 
 // A neighbour is alike if it differs no more than those along the smoother of the two directions do.

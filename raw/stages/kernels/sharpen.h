@@ -12,9 +12,10 @@ struct Sharpening {
     int64_t threshold; // finer detail is left alone
 };
 
+constexpr int32_t kBlurReach = 2;
+
 constexpr bool HasRoomToBlur(int32_t place, int32_t count) {
-    constexpr int32_t kReach = 2;
-    return place >= kReach && place < count - kReach;
+    return place >= kBlurReach && place < count - kBlurReach;
 }
 
 inline int32_t Binomial(const uint16_t* middle, ptrdiff_t step) {
