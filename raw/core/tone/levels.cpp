@@ -1,6 +1,7 @@
 #include "raw/core/tone/levels.h"
 
 #include "raw/core/context/effective_values.h"
+#include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/parametric_curve.h"
 #include "raw/gpu/tables.h"
 #include "raw/stages/kernels/tone.h"
@@ -86,6 +87,8 @@ void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image) {
         BendsCurve(record.highlightsShadows) ? record.levelTables[1].data() : nullptr;
     const ChannelMaps maps = {record.channelTables[0].data(), record.channelTables[1].data(),
                               record.channelTables[2].data()};
+    if (!parametric)
+        return ApplyChannelMaps(maps, image);
     ForEachPixel(image, [&](uint16_t* pixel) { MapThroughCurves(parametric, maps, pixel); });
 }
 
