@@ -27,7 +27,9 @@ struct Shot {
                 std::ranges::copy(Levels(draw(x, y)), &bytes[Offset(x, y)]);
     }
 
-    size_t Offset(int32_t x, int32_t y) const { return (size.height - 1 - y) * PaddedRowBytes(size.width) + 3 * x; }
+    size_t Offset(int32_t x, int32_t y) const {
+        return (size.height - 1 - y) * PaddedRowBytes(size.width) + 3 * x;
+    }
     Levels At(int32_t x, int32_t y) const {
         const uint8_t* pixel = &bytes[Offset(x, y)];
         return {pixel[0], pixel[1], pixel[2]};
@@ -71,7 +73,8 @@ class TestPhoto {
 public:
     TestPhoto() { ispStartSDK(); }
     explicit TestPhoto(const Shot& pixels) : TestPhoto() {
-        EXPECT_EQ(ispSetBGR24Image(&info, pixels.bytes.data(), pixels.size.width, pixels.size.height, 0), kIspOk);
+        EXPECT_EQ(ispSetBGR24Image(&info, pixels.bytes.data(), pixels.size.width, pixels.size.height, 0),
+                  kIspOk);
         EXPECT_EQ(ispSetParamDefault(&info), kIspOk);
     }
     explicit TestPhoto(std::vector<uint8_t> file) : TestPhoto() {
@@ -109,8 +112,8 @@ public:
 
     Shot Rectangle(Rect rect, decltype(ispConvertRectImage)* convert = ispConvertRectImage) {
         Shot shot(SizeOf(rect), [](int32_t, int32_t) { return Levels{}; });
-        EXPECT_EQ(convert(&info, shot.bytes.data(), static_cast<int32_t>(PaddedRowBytes(rect.Width())), rect.left,
-                          rect.right, rect.top, rect.bottom),
+        EXPECT_EQ(convert(&info, shot.bytes.data(), static_cast<int32_t>(PaddedRowBytes(rect.Width())),
+                          rect.left, rect.right, rect.top, rect.bottom),
                   kIspOk);
         return shot;
     }
@@ -124,7 +127,9 @@ public:
 
     void Show(Rect region, int32_t shift) {
         Size size = Reduced(SizeOf(region), shift);
-        EXPECT_EQ(ispSetRectRegion(&info, region.left, region.right, region.top, region.bottom, &size.width, &size.height), kIspOk);
+        EXPECT_EQ(ispSetRectRegion(&info, region.left, region.right, region.top, region.bottom, &size.width,
+                                   &size.height),
+                  kIspOk);
     }
 
     Shot Thumbnail() const { return {info.thumbnail, {info.thumbnailWidth, info.thumbnailHeight}}; }

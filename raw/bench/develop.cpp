@@ -1,8 +1,8 @@
 // A lossless mosaic DNG of 24 megapixels, against the time that libjpeg needs for the same scene as a JPEG.
 //
-//   timesJpeg       elapsed time over libjpeg's, measured in turns. The whole picture may take 10, a view 0.5.
-//   cpuTimesJpeg    the same with the processor time of all cores: what a machine with one core would see
-//   bytesPerPixel   the peak of resident memory, with the file's bytes. It may be 20.
+//   timesJpeg       elapsed time over libjpeg's, measured in turns. The whole picture may take 10, a view
+//   0.5. cpuTimesJpeg    the same with the processor time of all cores: what a machine with one core would
+//   see bytesPerPixel   the peak of resident memory, with the file's bytes. It may be 20.
 #include "raw/raw.h"
 #include "raw/test_dng.h"
 
@@ -25,11 +25,14 @@ constexpr Rect kViewRegion = {1000, 4464, 800, 3110}; // halved, it has 2 megapi
 
 // Linear light, 0..1: soft shapes, edges, fine texture and grain. Planes count from red.
 float Scene(int32_t x, int32_t y, int32_t plane) {
-    const auto wave = [](int32_t place, int32_t period) { return std::abs(place % period * 2.0f / period - 1); };
+    const auto wave = [](int32_t place, int32_t period) {
+        return std::abs(place % period * 2.0f / period - 1);
+    };
     uint32_t grain = (x * 73856093u ^ y * 19349663u) * 2654435761u;
     grain = (grain ^ grain >> 15) * 2246822519u >> 24;
     const float level = 0.15f + 0.3f * wave(x + 700 * plane, 2300) * wave(y + 300 * plane, 1700) +
-                        0.2f * ((x + y / 3) / 190 % 2) + 0.12f * wave(x + y, 13) * wave(y, 900) + grain / 8000.0f;
+                        0.2f * ((x + y / 3) / 190 % 2) + 0.12f * wave(x + y, 13) * wave(y, 900) +
+                        grain / 8000.0f;
     return level * level;
 }
 
@@ -78,7 +81,8 @@ std::vector<uint8_t> MakeJpeg() {
     std::vector<uint8_t> row(kSensor.width * kSamplesPerPixel);
     for (int32_t y = 0; y < kSensor.height; ++y) {
         for (int32_t i = 0; i < std::ssize(row); ++i)
-            row[i] = static_cast<uint8_t>(std::sqrt(Scene(i / kSamplesPerPixel, y, i % kSamplesPerPixel)) * 255);
+            row[i] =
+                static_cast<uint8_t>(std::sqrt(Scene(i / kSamplesPerPixel, y, i % kSamplesPerPixel)) * 255);
         JSAMPROW rows[] = {row.data()};
         jpeg_write_scanlines(&jpeg, rows, 1);
     }
@@ -113,7 +117,8 @@ struct Times {
         const std::clock_t used = std::clock();
         work();
         processor += static_cast<double>(std::clock() - used) / CLOCKS_PER_SEC;
-        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        const double seconds =
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         elapsed += seconds;
         return seconds;
     }
@@ -150,7 +155,8 @@ double ResidentBytes(const std::string& field) {
 }
 
 int32_t Open(const std::vector<uint8_t>& file, RawImageInfo& info) {
-    return IspQueryImageInfo(file.data(), file.size(), &info) || IspQueryImageData(&info) || ispSetParamDefault(&info);
+    return IspQueryImageInfo(file.data(), file.size(), &info) || IspQueryImageData(&info) ||
+           ispSetParamDefault(&info);
 }
 
 void WholePicture(benchmark::State& state, const std::vector<uint8_t>& (*dng)()) {
@@ -176,8 +182,8 @@ void ViewAfter(benchmark::State& state, int32_t (*change)(RawImageInfo*, int32_t
     RawImageInfo info{};
     Size view = Reduced(SizeOf(kViewRegion), 1);
     Open(TiledDng(), info);
-    ispSetRectRegion(&info, kViewRegion.left, kViewRegion.right, kViewRegion.top, kViewRegion.bottom, &view.width,
-                     &view.height);
+    ispSetRectRegion(&info, kViewRegion.left, kViewRegion.right, kViewRegion.top, kViewRegion.bottom,
+                     &view.width, &view.height);
     ispConvertImage(&info);
     int32_t turn = 0;
     AgainstJpeg(state, [&] { return change(&info, ++turn % 2 ? 10 : 20) || ispConvertImage(&info); });

@@ -14,7 +14,8 @@ constexpr uint32_t kHighestDegree = 8;
 constexpr size_t kOpcodeHeaderSize = 16; // its number, version, flags and size
 constexpr size_t kFirstCoefficient = 36;
 
-[[gnu::always_inline]] inline uint16_t Leveled(int32_t linear, float columnBlack, float rowBlack, float scale, float white) {
+[[gnu::always_inline]] inline uint16_t Leveled(int32_t linear, float columnBlack, float rowBlack, float scale,
+                                               float white) {
     const float value = (static_cast<float>(linear) - columnBlack - rowBlack) * scale + 0.5f;
     const float positive = value > 0 ? value : 0;
     return static_cast<uint16_t>(static_cast<int32_t>(positive < white ? positive : white));

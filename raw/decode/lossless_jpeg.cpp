@@ -15,7 +15,8 @@ bool HasMarkerPrefix(uint64_t word) {
     return ((~word - kEveryByte) & word & kEveryByte << 7) != 0;
 }
 
-VECTOR_CODE void ShiftSamples(const uint16_t* __restrict from, size_t count, int32_t shift, uint16_t* __restrict to) {
+VECTOR_CODE void ShiftSamples(const uint16_t* __restrict from, size_t count, int32_t shift,
+                              uint16_t* __restrict to) {
     for (size_t k = 0; k < count; ++k)
         to[k] = static_cast<uint16_t>(from[k] << shift);
 }
@@ -42,8 +43,8 @@ int32_t Predict(int32_t left, int32_t above, int32_t corner) {
 
 } // namespace
 
-// The quick way is taken whether bits are lacking or not, since that can't be foreseen. It also brings in bits
-// beyond the ready ones; they are the true ones, and are merely brought in again.
+// The quick way is taken whether bits are lacking or not, since that can't be foreseen. It also brings in
+// bits beyond the ready ones; they are the true ones, and are merely brought in again.
 [[gnu::always_inline]] inline void ScanBits::Fill() {
     if (end_ - at_ >= 8) [[likely]] {
         const uint64_t word = uint64_t{LoadBig32(at_)} << 32 | LoadBig32(at_ + 4);

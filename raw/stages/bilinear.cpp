@@ -39,7 +39,9 @@ void InterpolateBilinearly(const Mosaic& mosaic) {
     const Size size = mosaic.pixels.Extent();
     ParallelFor((size.height + kBandRows - 1) / kBandRows, [&](int band) {
         for (int32_t left = 0; left < size.width; left += kBlockWidth)
-            InterpolateBlock(mosaic, Rect{left, left + kBlockWidth, band * kBandRows, (band + 1) * kBandRows}.Within(size.Whole()));
+            InterpolateBlock(mosaic,
+                             Rect{left, left + kBlockWidth, band * kBandRows, (band + 1) * kBandRows}.Within(
+                                 size.Whole()));
     });
 }
 

@@ -21,11 +21,13 @@ void CutBackStuckSamples(const Mosaic& mosaic) {
         for (int32_t first = 0; first < 2; ++first) {
             uint16_t* sample = mosaic.pixels.At(first, y) + mosaic.ColorAt(first, y);
             int32_t before = -kStuckDistance - 1;
-            for (int32_t x = first, width = mosaic.pixels.width; x < width; x += 2, sample += 2 * kSamplesPerPixel) {
+            for (int32_t x = first, width = mosaic.pixels.width; x < width;
+                 x += 2, sample += 2 * kSamplesPerPixel) {
                 // One near neighbour settles it, and the last of this colour nearly always is one.
                 if (std::abs(*sample - std::exchange(before, *sample)) <= kStuckDistance)
                     continue;
-                if (const auto value = static_cast<uint16_t>(SampleUnlessStuck(mosaic, x, y)); value != *sample)
+                if (const auto value = static_cast<uint16_t>(SampleUnlessStuck(mosaic, x, y));
+                    value != *sample)
                     repairsByRow[y].push_back({sample, value});
             }
         }

@@ -1,5 +1,5 @@
-// The passes of kernels/interpolation.h, a row at a time and to the same bit. Each pass follows the one before
-// it by as many rows as it looks ahead, so the few rows in use stay in the processor's nearest caches.
+// The passes of kernels/interpolation.h, a row at a time and to the same bit. Each pass follows the one
+// before it by as many rows as it looks ahead, so the few rows in use stay in the processor's nearest caches.
 #include "raw/stages/homogeneity.h"
 
 #include "platform/vector_code.h"
@@ -41,7 +41,8 @@ VECTOR_CODE void InterpolateGreen(const uint16_t* samples, Line line, const uint
 #pragma GCC ivdep
     for (int32_t i = 0; i < count; ++i) {
         const int16_t sample = samples[i], before = line[1][i], after = line[2][i];
-        const auto estimate = static_cast<int16_t>(((before + sample + after) * 2 - line[0][i] - line[3][i]) >> 2);
+        const auto estimate =
+            static_cast<int16_t>(((before + sample + after) * 2 - line[0][i] - line[3][i]) >> 2);
         const int16_t low = before < after ? before : after, high = before < after ? after : before;
         const int16_t raised = estimate < low ? low : estimate, between = raised > high ? high : raised;
         const int16_t green = isGreen[i] ? sample : between;
@@ -57,13 +58,15 @@ VECTOR_CODE void InterpolateGreen(const uint16_t* samples, Line line, const uint
 
 VECTOR_CODE void InterpolateRedAndBlue(const GreenRow& upper, const GreenRow& middle, const GreenRow& lower,
                                        const uint16_t* isGreen, int32_t count, ColorRow& row) {
-    const int16_t *up = upper.overGreen.data(), *here = middle.overGreen.data(), *down = lower.overGreen.data();
+    const int16_t *up = upper.overGreen.data(), *here = middle.overGreen.data(),
+                  *down = lower.overGreen.data();
 #pragma GCC ivdep
     for (int32_t i = 0; i < count; ++i) {
         const int16_t green = middle.green.data()[i], itself = here[i];
         const int16_t across = static_cast<int16_t>(here[i - 1] + here[i + 1]) >> 1;
         const int16_t along = static_cast<int16_t>(up[i] + down[i]) >> 1;
-        const auto corners = static_cast<int16_t>((up[i - 1] + up[i + 1] + down[i - 1] + down[i + 1] + 2) >> 2);
+        const auto corners =
+            static_cast<int16_t>((up[i - 1] + up[i + 1] + down[i - 1] + down[i + 1] + 2) >> 2);
         row.own.data()[i] = Limited(static_cast<int16_t>(green + (isGreen[i] ? across : itself)));
         row.other.data()[i] = Limited(static_cast<int16_t>(green + (isGreen[i] ? along : corners)));
     }
@@ -86,14 +89,16 @@ VECTOR_CODE void ConvertToLab(const uint16_t* blue, const uint16_t* green, const
     }
 #pragma GCC ivdep
     for (int32_t i = 0; i < count; ++i)
-        homogeneity::StoreLab({rootX[i], rootY[i], rootZ[i]}, row.lightness.data()[i], row.a.data()[i], row.b.data()[i]);
+        homogeneity::StoreLab({rootX[i], rootY[i], rootZ[i]}, row.lightness.data()[i], row.a.data()[i],
+                              row.b.data()[i]);
 }
 
 struct Distance {
     int32_t light, chroma;
 };
 
-[[gnu::always_inline]] inline Distance Between(const ColorRow& row, int32_t i, const ColorRow& other, int32_t k) {
+[[gnu::always_inline]] inline Distance Between(const ColorRow& row, int32_t i, const ColorRow& other,
+                                               int32_t k) {
     const int32_t a = row.a.data()[i] - other.a.data()[k], b = row.b.data()[i] - other.b.data()[k];
     return {std::abs(row.lightness.data()[i] - other.lightness.data()[k]), a * a + b * b};
 }
@@ -104,15 +109,18 @@ using ColorRows = std::array<const ColorRow*, 3>; // above, here, below
 VECTOR_CODE void CompareAlike(ColorRows rows, ColorRows columns, int32_t count, int16_t* lead) {
 #pragma GCC ivdep
     for (int32_t i = 0; i < count; ++i) {
-        const Distance left = Between(*rows[1], i, *rows[1], i - 1), right = Between(*rows[1], i, *rows[1], i + 1);
-        const Distance up = Between(*columns[1], i, *columns[0], i), down = Between(*columns[1], i, *columns[2], i);
+        const Distance left = Between(*rows[1], i, *rows[1], i - 1),
+                       right = Between(*rows[1], i, *rows[1], i + 1);
+        const Distance up = Between(*columns[1], i, *columns[0], i),
+                       down = Between(*columns[1], i, *columns[2], i);
         const int32_t light = std::min(std::max(left.light, right.light), std::max(up.light, down.light));
-        const int32_t chroma = std::min(std::max(left.chroma, right.chroma), std::max(up.chroma, down.chroma));
+        const int32_t chroma =
+            std::min(std::max(left.chroma, right.chroma), std::max(up.chroma, down.chroma));
         const auto alike = [&](Distance by) { return (by.light <= light) & (by.chroma <= chroma); };
-        lead[i] = static_cast<int16_t>(
-            alike(left) + alike(right) + alike(Between(*rows[1], i, *rows[0], i)) +
-            alike(Between(*rows[1], i, *rows[2], i)) - alike(up) - alike(down) -
-            alike(Between(*columns[1], i, *columns[1], i - 1)) - alike(Between(*columns[1], i, *columns[1], i + 1)));
+        lead[i] = static_cast<int16_t>(alike(left) + alike(right) + alike(Between(*rows[1], i, *rows[0], i)) +
+                                       alike(Between(*rows[1], i, *rows[2], i)) - alike(up) - alike(down) -
+                                       alike(Between(*columns[1], i, *columns[1], i - 1)) -
+                                       alike(Between(*columns[1], i, *columns[1], i + 1)));
     }
 }
 
@@ -121,18 +129,22 @@ struct Version {
 };
 
 // A draw takes the mean of both.
-VECTOR_CODE void Choose(std::array<const int16_t*, 3> leads, Version rows, Version columns, const uint16_t* isGreen,
-                        int32_t count, uint16_t* near, uint16_t* other) {
-#pragma GCC ivdep
-    for (int32_t i = 0; i < count; ++i) {
-        const auto votes = [&](int32_t k) { return leads[0][k] + leads[1][k] + leads[2][k]; };
-        const auto lead = static_cast<int16_t>(votes(i - 1) + votes(i) + votes(i + 1));
-        const auto chosen = [lead](uint16_t first, uint16_t second) {
-            return static_cast<uint16_t>(static_cast<uint16_t>((lead < 0 ? second : first) + (lead > 0 ? first : second)) >> 1);
-        };
-        const uint16_t own = chosen(rows.own[i], columns.own[i]), green = chosen(rows.green[i], columns.green[i]);
-        near[i] = isGreen[i] ? own : green;
-        other[i] = chosen(rows.other[i], columns.other[i]);
+[[gnu::always_inline]] inline uint16_t Chosen(int16_t lead, uint16_t first, uint16_t second) {
+    const uint16_t one = lead < 0 ? second : first, two = lead > 0 ? first : second;
+    return static_cast<uint16_t>(one + two) >> 1;
+}
+
+VECTOR_CODE void Choose(std::array<const int16_t*, 3> leads, Version rows, Version columns,
+                        const uint16_t* isGreen, int32_t count, uint16_t* __restrict near,
+                        uint16_t* __restrict other) {
+    const int16_t *up = leads[0], *here = leads[1], *down = leads[2];
+    for (ptrdiff_t i = 0; i < count; ++i) {
+        const auto lead = static_cast<int16_t>(up[i - 1] + up[i] + up[i + 1] + here[i - 1] + here[i] +
+                                               here[i + 1] + down[i - 1] + down[i] + down[i + 1]);
+        const auto whereGreen = static_cast<uint16_t>(-isGreen[i]);
+        near[i] = static_cast<uint16_t>((Chosen(lead, rows.own[i], columns.own[i]) & whereGreen) |
+                                        (Chosen(lead, rows.green[i], columns.green[i]) & ~whereGreen));
+        other[i] = Chosen(lead, rows.other[i], columns.other[i]);
     }
 }
 
@@ -148,8 +160,9 @@ public:
 
     void MakeGreen(int32_t y) {
         const uint16_t* row = samples_[y].data();
-        const Line lines[kDirections] = {{row - 2, row - 1, row + 1, row + 2},
-                                         {samples_[y - 2].data(), samples_[y - 1].data(), samples_[y + 1].data(), samples_[y + 2].data()}};
+        const Line lines[kDirections] = {
+            {row - 2, row - 1, row + 1, row + 2},
+            {samples_[y - 2].data(), samples_[y - 1].data(), samples_[y + 1].data(), samples_[y + 2].data()}};
         for (int32_t direction = 0; direction < kDirections; ++direction)
             InterpolateGreen(row, lines[direction], strip_.IsGreen(y), count_, greens_[direction][y]);
     }

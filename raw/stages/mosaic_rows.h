@@ -31,7 +31,8 @@ struct RowRing {
 // The columns from `left` on.
 class MosaicStrip {
 public:
-    MosaicStrip(const Mosaic& mosaic, int32_t left, int32_t width) : mosaic_(mosaic), left_(left), width_(width) {
+    MosaicStrip(const Mosaic& mosaic, int32_t left, int32_t width)
+        : mosaic_(mosaic), left_(left), width_(width) {
         for (int32_t y = 0; y < 2; ++y)
             for (int32_t i = 0; i < kStripWidth; ++i)
                 isGreen_[y].data()[i] = mosaic.ColorAt(left + i, y) == kGreenChannel;
@@ -41,7 +42,9 @@ public:
     int32_t PaddedWidth() const { return (width_ + kStripPadding - 1) / kStripPadding * kStripPadding; }
     // 1 or 0 for each place.
     const uint16_t* IsGreen(int32_t y) const { return isGreen_[y & 1].data(); }
-    int32_t OwnColor(int32_t y) const { return mosaic_.ColorAt(0, y) + mosaic_.ColorAt(1, y) - kGreenChannel; }
+    int32_t OwnColor(int32_t y) const {
+        return mosaic_.ColorAt(0, y) + mosaic_.ColorAt(1, y) - kGreenChannel;
+    }
 
     // Also beyond the image's edges.
     void Read(int32_t y, uint16_t* samples) const {
@@ -50,7 +53,8 @@ public:
         for (; i < first; ++i)
             samples[i] = static_cast<uint16_t>(mosaic_.SampleAt(left_ + i, y));
         const uint16_t* pixel = mosaic_.pixels.At(left_ + i, MirrorPlace(y, mosaic_.pixels.height));
-        const int32_t even = mosaic_.ColorAt(left_ + i, y), odd = kSamplesPerPixel + mosaic_.ColorAt(left_ + i + 1, y);
+        const int32_t even = mosaic_.ColorAt(left_ + i, y),
+                      odd = kSamplesPerPixel + mosaic_.ColorAt(left_ + i + 1, y);
         for (; i + 1 < end; i += 2, pixel += 2 * kSamplesPerPixel) {
             samples[i] = pixel[even];
             samples[i + 1] = pixel[odd];
@@ -60,7 +64,8 @@ public:
     }
 
     // The two colours that each pixel lacks, but for `rim` places at either end. `near` is the own colour at
-    // a green pixel and green at the rest. The samples themselves stay, since other strips may be reading them.
+    // a green pixel and green at the rest. The samples themselves stay, since other strips may be reading
+    // them.
     void Write(int32_t y, int32_t rim, const uint16_t* near, const uint16_t* other) const {
         const int32_t own = OwnColor(y), end = width_ - rim;
         for (int32_t first = rim; first < std::min(rim + 2, end); ++first) {

@@ -13,8 +13,8 @@ constexpr int32_t kAmountWithoutThreshold = 125;
 constexpr int32_t kLargestVectorStrength = INT16_MAX; // its products fit 32 bits
 
 // The passes of kernels/sharpen.h for a row of pixels, in vector code.
-VECTOR_CODE void BlurAlongRow(const uint16_t* __restrict pixels, int32_t width, uint16_t* __restrict luminance,
-                              uint16_t* __restrict blurred) {
+VECTOR_CODE void BlurAlongRow(const uint16_t* __restrict pixels, int32_t width,
+                              uint16_t* __restrict luminance, uint16_t* __restrict blurred) {
     for (ptrdiff_t x = 0; x < width; ++x)
         luminance[x] = static_cast<uint16_t>(PixelLuminance(pixels + x * kSamplesPerPixel));
     for (ptrdiff_t x = kBlurReach; x < width - kBlurReach; ++x)
@@ -23,14 +23,15 @@ VECTOR_CODE void BlurAlongRow(const uint16_t* __restrict pixels, int32_t width, 
 
 VECTOR_CODE void SharpenRow(const uint16_t* source, const uint16_t* luminance, const uint16_t* rowBlur,
                             ptrdiff_t rowStep, int32_t count, Sharpening sharpening, uint16_t* destination) {
-    const auto strength = static_cast<int32_t>(sharpening.strength), threshold = static_cast<int32_t>(sharpening.threshold);
+    const auto strength = static_cast<int32_t>(sharpening.strength),
+               threshold = static_cast<int32_t>(sharpening.threshold);
 #pragma GCC ivdep
     for (ptrdiff_t x = 0; x < count; ++x) {
         const int32_t detail = luminance[x] - Binomial(rowBlur + x, rowStep);
         const int32_t change = std::abs(detail) > threshold ? (detail * strength) >> 8 : 0;
         for (ptrdiff_t i = 0; i < kSamplesPerPixel; ++i)
-            destination[x * kSamplesPerPixel + i] =
-                static_cast<uint16_t>(std::min(std::max(source[x * kSamplesPerPixel + i] + change, 0), kMaxSample));
+            destination[x * kSamplesPerPixel + i] = static_cast<uint16_t>(
+                std::min(std::max(source[x * kSamplesPerPixel + i] + change, 0), kMaxSample));
     }
 }
 
@@ -75,8 +76,8 @@ int32_t UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t 
         if (!HasRoomToBlur(y, source.height) || sharpening.strength > kLargestVectorStrength)
             return plainly(0, destination.width);
         plainly(0, first);
-        SharpenRow(source.At(x0 + first, y), luminance.At(x0 + first, y), rowBlur.At(x0 + first, y), source.width,
-                   end - first, sharpening, destination.At(first, row));
+        SharpenRow(source.At(x0 + first, y), luminance.At(x0 + first, y), rowBlur.At(x0 + first, y),
+                   source.width, end - first, sharpening, destination.At(first, row));
         plainly(end, destination.width);
     });
     return kIspOk;

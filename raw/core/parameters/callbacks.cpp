@@ -77,7 +77,10 @@ int32_t ispGetConvertWorkSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook*
 }
 
 int32_t ispSetConvertColorSpaceFunction8(RawImageInfo* info, IspConvertHook hook, void* user) {
-    return Set(GetCurrentRecord(info), &RecordValues::colorHook8, {hook, user});
+    ParamRecord* record = GetCurrentRecord(info);
+    if (record && record->outputColorSpace == kIspHostColorSpace)
+        record->Raise(kFinishDirty);
+    return Set(record, &RecordValues::colorHook8, {hook, user});
 }
 
 int32_t ispGetConvertColorSpaceFunction8(RawImageInfo* info, IspConvertHook* hook, void** user) {

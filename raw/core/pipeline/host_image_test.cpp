@@ -9,8 +9,9 @@ using HostImageTest = DevelopmentTest;
 constexpr Size kSize = {301, 270};
 
 int32_t SetPart(TestPhoto& photo, const Shot& from, Rect rect) {
-    return ispSetBGR24SubImage(&photo.info, from.Part(rect).bytes.data(), from.size.width, from.size.height, rect.left,
-                               rect.top, rect.Width(), rect.Height(), static_cast<int32_t>(PaddedRowBytes(rect.Width())), 0);
+    return ispSetBGR24SubImage(&photo.info, from.Part(rect).bytes.data(), from.size.width, from.size.height,
+                               rect.left, rect.top, rect.Width(), rect.Height(),
+                               static_cast<int32_t>(PaddedRowBytes(rect.Width())), 0);
 }
 
 TEST_F(HostImageTest, AllWaysInGiveOnePicture) {
@@ -31,12 +32,15 @@ TEST_F(HostImageTest, AllWaysInGiveOnePicture) {
     ASSERT_EQ(SetPart(parts, scene, {0, 301, 100, 270}), kIspOk);
     ispSetParamDefault(&parts.info);
     parts.Convert();
-    ASSERT_EQ(ispSetTiff48SubImage(&parts.info, words.data(), kSize.width, kSize.height, 0, 0, 0, kSize.width, 100, stride, 1), kIspOk);
+    ASSERT_EQ(ispSetTiff48SubImage(&parts.info, words.data(), kSize.width, kSize.height, 0, 0, 0, kSize.width,
+                                   100, stride, 1),
+              kIspOk);
     EXPECT_EQ(Difference(parts.Convert(), expected), 0);
 
     updated.Convert();
     updated.Refresh(kSize);
-    ASSERT_EQ(ispUpdateBGR24Image(&updated.info, scene.bytes.data(), kSize.width, kSize.height, 904, 0), kIspOk);
+    ASSERT_EQ(ispUpdateBGR24Image(&updated.info, scene.bytes.data(), kSize.width, kSize.height, 904, 0),
+              kIspOk);
     EXPECT_EQ(Difference(updated.Convert(), expected), 0);
     EXPECT_EQ(Difference(updated.Refresh(kSize), wide.Refresh(kSize)), 0);
     // A part laid over a whole picture leaves the rest of its block alone.
@@ -63,13 +67,14 @@ TEST_F(HostImageTest, TheHookGetsEachNeededBlockOnce) {
     ASSERT_EQ(SetPart(photo, scene, kSize.Whole()), kIspOk);
     ispSetParamDefault(&photo.info);
     int32_t blocks = 0;
-    const auto invert = [](const void* source, int32_t width, int32_t height, int32_t sourceStride, void* destination,
-                           int32_t stride, void* user) {
+    const auto invert = [](const void* source, int32_t width, int32_t height, int32_t sourceStride,
+                           void* destination, int32_t stride, void* user) {
         *static_cast<int32_t*>(user) += sourceStride == 768 && stride == 1536;
         for (int32_t y = 0; y < height; ++y)
             for (int32_t i = 0; i < 3 * width; ++i)
                 static_cast<uint16_t*>(destination)[y * stride / 2 + i] =
-                    static_cast<uint16_t>(~static_cast<const uint8_t*>(source)[y * sourceStride + i] & 255) * 257;
+                    static_cast<uint16_t>(~static_cast<const uint8_t*>(source)[y * sourceStride + i] & 255) *
+                    257;
         return 0;
     };
     ispSetConvertWorkSpaceFunction8(&photo.info, invert, &blocks);

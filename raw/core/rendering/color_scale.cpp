@@ -32,7 +32,8 @@ VECTOR_CODE void ScaleRow(uint16_t* row, size_t count, std::array<uint32_t, 3> g
             repeated[i] = static_cast<uint16_t>(gains[i % kSamplesPerPixel]);
         for (; done + kStretch <= count; done += kStretch)
             for (size_t i = 0; i < kStretch; ++i)
-                row[done + i] = static_cast<uint16_t>(std::min<uint32_t>(uint32_t{row[done + i]} * repeated[i] / kFixedOne, kMaxSample));
+                row[done + i] = static_cast<uint16_t>(
+                    std::min<uint32_t>(uint32_t{row[done + i]} * repeated[i] / kFixedOne, kMaxSample));
     }
     for (; done < count; done += kSamplesPerPixel)
         ScaleChannelsBy(row + done, gains, kMaxSample);
@@ -77,7 +78,9 @@ int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
     std::copy(gains.begin(), gains.end(), record.recordWbGains.begin());
     const size_t rowSamples = size_t(context.fullWidth) * kSamplesPerPixel;
     context.wbScaleDone = false;
-    const auto scaleRow = [&](int32_t y) { ScaleRow(context.fullImage.data() + rowSamples * y, rowSamples, gains); };
+    const auto scaleRow = [&](int32_t y) {
+        ScaleRow(context.fullImage.data() + rowSamples * y, rowSamples, gains);
+    };
     if (!record.recordAbort.function) { // nobody to ask between the rows
         const int32_t first = context.wbRowCounter;
         ForEachRow(context.fullHeight - first, [&](int32_t y) { scaleRow(first + y); });

@@ -18,8 +18,10 @@ TEST_F(RendererTest, ThumbnailsHaveTheColorsOfTheWholePicture) {
         int32_t (*render)(RawImageInfo&);
         Size sensor, made;
     };
-    const Case cases[] = {{RenderQuickThumbnail, {1400, 120}, {174, 14}}, {RenderQuickThumbnail, {201, 120}, {200, 119}},
-                          {RenderThumbnail640, {1400, 120}, {640, 54}},  {RenderThumbnail640, {700, 120}, {174, 29}},
+    const Case cases[] = {{RenderQuickThumbnail, {1400, 120}, {174, 14}},
+                          {RenderQuickThumbnail, {201, 120}, {200, 119}},
+                          {RenderThumbnail640, {1400, 120}, {640, 54}},
+                          {RenderThumbnail640, {700, 120}, {174, 29}},
                           {RenderPreviewThumbnail, {700, 120}, {174, 29}}};
     for (const auto& [render, sensor, made] : cases) {
         dng::TestDng file = MosaicOf(sensor, TwoColors, {1, 0, 2, 1});
@@ -35,7 +37,9 @@ TEST_F(RendererTest, ThumbnailsHaveTheColorsOfTheWholePicture) {
         const Shot whole = photo.Convert();
         EXPECT_EQ(Difference(whole, TestPhoto(file.Write()).Convert()), 0);
         EXPECT_LE(Difference(thumbnail.Part({5, 9, 1, 3}), whole.Part({5, 9, 1, 3})), 8);
-        EXPECT_LE(Difference(thumbnail.Part({5, 9, made.height - 2, made.height}), whole.Part({5, 9, 100, 102})), 8);
+        EXPECT_LE(
+            Difference(thumbnail.Part({5, 9, made.height - 2, made.height}), whole.Part({5, 9, 100, 102})),
+            8);
     }
 }
 
@@ -51,7 +55,9 @@ TEST_F(RendererTest, TheRefreshThumbnailHasItsSizeItsRegionAndItsHistograms) {
         Histogram luma, input;
         uint8_t* picture = nullptr;
         float low = 0, high = 0;
-        EXPECT_EQ(ispGetRefreshThumbImage2(&photo.info, luma.data(), &picture, &size.width, &size.height, input.data(), 0, &low, &high), kIspOk);
+        EXPECT_EQ(ispGetRefreshThumbImage2(&photo.info, luma.data(), &picture, &size.width, &size.height,
+                                           input.data(), 0, &low, &high),
+                  kIspOk);
         EXPECT_EQ(std::accumulate(luma.begin(), luma.end(), 0u), PixelCount(size));
         EXPECT_EQ(std::pair(low, high), std::pair(-10.0f, 4.0f));
         return std::ranges::max_element(input) - input.begin();

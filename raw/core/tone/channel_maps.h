@@ -9,7 +9,8 @@ inline void ApplyChannelMaps(const ChannelMaps& maps, PixelBlock image) {
     ForEachRun(image.Count(), [&](size_t first, size_t end) {
         // A sample above white is too rare to be worth a comparison of its own.
         const auto [blue, green, red] = maps;
-        uint16_t *pixel = image.samples + first * kSamplesPerPixel, *last = image.samples + end * kSamplesPerPixel;
+        uint16_t *pixel = image.samples + first * kSamplesPerPixel,
+                 *last = image.samples + end * kSamplesPerPixel;
         for (; pixel < last; pixel += kSamplesPerPixel) {
             size_t b = pixel[0], g = pixel[1], r = pixel[2];
             if ((b | g | r) > kMaxSample) [[unlikely]] {

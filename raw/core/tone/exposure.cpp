@@ -3,8 +3,8 @@
 #include "platform/vector_code.h"
 #include "raw/core/context/effective_values.h"
 #include "raw/core/context/tone_tables.h"
-#include "raw/gpu/tables.h"
 #include "raw/core/tone/channel_maps.h"
+#include "raw/gpu/tables.h"
 
 #include <cmath>
 
@@ -69,7 +69,8 @@ VECTOR_CODE void MapBatchKeepingHue(const uint16_t* map, uint16_t* pixels, size_
         tops[i] = map[highs[i]];
     }
     for (size_t i = 0; i < count; ++i) {
-        const double part = (tops[i] - bases[i]) * (middles[i] - lows[i]), span = std::max(highs[i] - lows[i], 1);
+        const double part = (tops[i] - bases[i]) * (middles[i] - lows[i]),
+                     span = std::max(highs[i] - lows[i], 1);
         middles[i] = static_cast<uint16_t>(bases[i] + static_cast<int32_t>(part / span));
     }
     for (size_t i = 0; i < count; ++i) {
@@ -179,7 +180,8 @@ IndexWeights ExposureIndexWeights(const RawContext& context) {
 void ApplyExposureMap(const uint16_t* map, PixelBlock image) {
     ForEachRun(image.Count(), [&](size_t first, size_t end) {
         for (; first < end; first += kBatchPixels)
-            MapBatchKeepingHue(map, image.samples + first * kSamplesPerPixel, std::min(end - first, kBatchPixels));
+            MapBatchKeepingHue(map, image.samples + first * kSamplesPerPixel,
+                               std::min(end - first, kBatchPixels));
     });
 }
 

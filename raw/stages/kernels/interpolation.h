@@ -78,10 +78,12 @@ inline void StoreLab(Tristimulus roots, int16_t& lightness, int16_t& a, int16_t&
 }
 
 inline void ConvertToLab(Candidate& candidate, int32_t at, const uint32_t* cubeRoot) {
-    const Tristimulus linear = TristimulusOf(candidate.color[kBlueChannel][at], candidate.color[kGreenChannel][at],
-                                             candidate.color[kRedChannel][at]);
+    const Tristimulus linear =
+        TristimulusOf(candidate.color[kBlueChannel][at], candidate.color[kGreenChannel][at],
+                      candidate.color[kRedChannel][at]);
     const auto root = [cubeRoot](int32_t value) { return static_cast<int32_t>(cubeRoot[value]); };
-    StoreLab({root(linear.x), root(linear.y), root(linear.z)}, candidate.lightness[at], candidate.a[at], candidate.b[at]);
+    StoreLab({root(linear.x), root(linear.y), root(linear.z)}, candidate.lightness[at], candidate.a[at],
+             candidate.b[at]);
 }
 
 // A neighbour is alike if it differs no more than those along the smoother of the two directions do.
