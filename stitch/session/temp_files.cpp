@@ -7,8 +7,10 @@
 #include <atomic>
 #include <cerrno>
 #include <cstring>
+#include <dirent.h>
 #include <fcntl.h>
 #include <memory>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
@@ -86,7 +88,20 @@ int32_t Get(const uint8_t* at) {
     return int32_t(at[0] | uint32_t(at[1]) << 8 | uint32_t(at[2]) << 16 | uint32_t(at[3]) << 24);
 }
 
+void DeleteNumberedFiles(int folder) {
+    const std::unique_ptr<DIR, int (*)(DIR*)> list(fdopendir(openat(folder, ".", O_RDONLY | O_CLOEXEC)),
+                                                   closedir);
+    while (const dirent* file = list ? readdir(list.get()) : nullptr)
+        if (file->d_name[std::strspn(file->d_name, "0123456789")] == 0)
+            unlinkat(folder, file->d_name, 0);
+}
+
 } // namespace
+
+TempFileCache::~TempFileCache() {
+    WaitForWriters();
+    LeaveFolder();
+}
 
 bool TempFileCache::MakeFolder() {
     // Once it is known the path stays as it is: writers at work read it.
@@ -96,12 +111,34 @@ bool TempFileCache::MakeFolder() {
             return false;
         folder_ = std::string(temporary) + "QNT_Tmp/";
     }
-    return mkdir(folder_.c_str(), 0700) == 0 || errno == EEXIST;
+    if (mkdir(folder_.c_str(), 0700) == 0)
+        LeaveFolder(); // it is no longer the one that was joined
+    else if (errno != EEXIST)
+        return false;
+    if (folderLock_ < 0)
+        JoinFolder();
+    return true;
+}
+
+void TempFileCache::JoinFolder() {
+    const std::string path = folder_.substr(0, folder_.size() - 1); // or a link would be followed
+    folderLock_ = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folderLock_ < 0)
+        return;
+    if (flock(folderLock_, LOCK_EX | LOCK_NB) == 0)
+        DeleteNumberedFiles(folderLock_);
+    flock(folderLock_, LOCK_SH);
+}
+
+void TempFileCache::LeaveFolder() {
+    if (folderLock_ >= 0)
+        close(std::exchange(folderLock_, -1));
 }
 
 void TempFileCache::RemoveFolder() {
-    if (!folder_.empty())
+    if (folderLock_ >= 0 && flock(folderLock_, LOCK_EX | LOCK_NB) == 0)
         rmdir(folder_.c_str());
+    LeaveFolder();
 }
 
 std::string TempFileCache::PathOf(int number) const {
@@ -113,7 +150,7 @@ int TempFileCache::ReserveNumber() {
         const int number = nextNumber++;
         if (File(PathOf(number), O_WRONLY | O_CREAT | O_EXCL).IsOpen())
             return number;
-        // Another stitch that ends takes the folder with it while it is empty.
+        // Another stitch that ends may have taken the folder with it before this one had joined.
         if (errno == ENOENT && MakeFolder())
             continue;
         if (errno != EEXIST)

@@ -16,11 +16,12 @@ struct ParkedPicture {
 class TempFileCache {
 public:
     TempFileCache() = default;
-    ~TempFileCache() { WaitForWriters(); }
+    ~TempFileCache();
 
-    // Makes the folder when it is missing; all stitches of the user share it.
+    // Makes the folder when it is missing; all stitches of the user share it. The first of them deletes
+    // what a killed program has left there.
     bool MakeFolder();
-    // Stays when files of others are in it.
+    // Stays while other stitches use it.
     void RemoveFolder();
 
     // A new empty file's number, or -1.
@@ -44,9 +45,12 @@ public:
     void WaitForWriters();
 
 private:
+    void JoinFolder();
+    void LeaveFolder();
     std::string PathOf(int number) const;
     int StartWriter(std::function<void()> write);
 
-    std::string folder_; // ends in a separator
+    std::string folder_;  // ends in a separator
+    int folderLock_ = -1; // the open folder: every living stitch has a shared lock on it
     std::vector<std::thread> writers_;
 };
