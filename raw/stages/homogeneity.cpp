@@ -130,14 +130,18 @@ struct Version {
 
 // A draw takes the mean of both.
 [[gnu::always_inline]] inline uint16_t Chosen(int16_t lead, uint16_t first, uint16_t second) {
-    const uint16_t one = lead < 0 ? second : first, two = lead > 0 ? first : second;
-    return static_cast<uint16_t>(one + two) >> 1;
+    const uint16_t takeSecond = lead >> 15,
+                   takeFirst = static_cast<int16_t>(-lead) >> 15; // all bits, or none
+    const uint16_t differing = first ^ second;
+    return static_cast<uint16_t>((first ^ (differing & takeSecond)) + (second ^ (differing & takeFirst))) >>
+           1;
 }
 
 VECTOR_CODE void Choose(std::array<const int16_t*, 3> leads, Version rows, Version columns,
                         const uint16_t* isGreen, int32_t count, uint16_t* __restrict near,
                         uint16_t* __restrict other) {
     const int16_t *up = leads[0], *here = leads[1], *down = leads[2];
+#pragma GCC ivdep
     for (ptrdiff_t i = 0; i < count; ++i) {
         const auto lead = static_cast<int16_t>(up[i - 1] + up[i] + up[i + 1] + here[i - 1] + here[i] +
                                                here[i + 1] + down[i - 1] + down[i] + down[i + 1]);

@@ -55,6 +55,11 @@ public:
         const uint16_t* pixel = mosaic_.pixels.At(left_ + i, MirrorPlace(y, mosaic_.pixels.height));
         const int32_t even = mosaic_.ColorAt(left_ + i, y),
                       odd = kSamplesPerPixel + mosaic_.ColorAt(left_ + i + 1, y);
+        // The processor doesn't foresee the jump to a strip's next row.
+        constexpr int32_t kRowsAhead = 2, kLineSamples = 32;
+        if (y >= 0 && y + kRowsAhead < mosaic_.pixels.height)
+            for (int32_t k = 0; k < (end - i) * kSamplesPerPixel; k += kLineSamples)
+                __builtin_prefetch(pixel + kRowsAhead * mosaic_.pixels.rowSamples + k);
         for (; i + 1 < end; i += 2, pixel += 2 * kSamplesPerPixel) {
             samples[i] = pixel[even];
             samples[i + 1] = pixel[odd];

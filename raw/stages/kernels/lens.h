@@ -96,6 +96,17 @@ struct NodeGrid {
 };
 
 inline void FetchPixel(const Tap& tap, const Pixels& source, const Background& background, uint16_t* pixel) {
+    const int64_t column = tap.x >> Tap::kBits, row = tap.y >> Tap::kBits;
+    if (column >= 0 && row >= 0 && column < source.width - 1 && row < source.height - 1) { // no edge to mind
+        const uint16_t* corner = source.At(static_cast<int32_t>(column), static_cast<int32_t>(row));
+        const Tap within(tap.x & (Tap::kOne - 1), tap.y & (Tap::kOne - 1));
+#pragma GCC unroll 3
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            pixel[channel] = static_cast<uint16_t>(within.Blend([&](int32_t x, int32_t y) {
+                return corner[y * source.rowSamples + x * source.step + channel];
+            }));
+        return;
+    }
     const bool covered = source.Count() > 0 && tap.LiesIn(source.Extent());
     for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
         pixel[channel] = covered ? BlendChannel(tap, source, channel) : background[channel];
