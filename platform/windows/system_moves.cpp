@@ -79,7 +79,6 @@ void StartSystemMove(Window& topLevel, int part) {
     QGuiApplication::sync();
     const bool isHeld = QGuiApplication::mouseButtons() & Qt::LeftButton;
     if (QWindow* window = isHeld && topLevel.widget ? topLevel.widget->windowHandle() : nullptr) {
-        topLevel.widget->setMinimumSize(edges ? SmallestSize(topLevel) : QSize(0, 0));
         current.byDesktop = edges ? window->startSystemResize(edges) : window->startSystemMove();
     }
 }
@@ -94,7 +93,6 @@ bool ContinueSystemMove(const QPoint& mouse, bool buttonIsDown) {
     }
     if (!buttonIsDown) {
         current = {};
-        window->widget->setMinimumSize(0, 0);
         Call(*window, WM_EXITSIZEMOVE, 0, 0);
     }
     return true;

@@ -121,8 +121,23 @@ QSize SmallestSize(const Window& window) {
     return {smallest.x, smallest.y};
 }
 
+static bool HasLimits(const Window& window) {
+    return window.IsTopLevel() && window.Has(WS_THICKFRAME) && !window.Has(WS_CHILD);
+}
+
+// The desktop has ways of its own to size a window: keys, its menu, the edges of the screen.
+static void FollowLimits(const Window& window) {
+    if (!HasLimits(window)) {
+        return;
+    }
+    const QSize smallest = SmallestSize(window);
+    if (window.widget) { // not destroyed on the way
+        window.widget->setMinimumSize(smallest);
+    }
+}
+
 static QSize WithinLimits(const Window& window, const QSize& size) {
-    if (!window.IsTopLevel() || !window.Has(WS_THICKFRAME) || window.Has(WS_CHILD)) {
+    if (!HasLimits(window)) {
         return size;
     }
     const MINMAXINFO limits = AskForLimits(window);
@@ -134,6 +149,7 @@ static void Place(Window& window, QRect place, bool paints) {
     place.setSize(place.size().expandedTo({0, 0}));
     if (place.size() != window.place.size()) {
         place.setSize(WithinLimits(window, place.size()));
+        FollowLimits(window);
     }
     if (place == window.place) {
         return;
@@ -202,6 +218,7 @@ static void PutBehind(Window& window, HWND after) {
 // --- showing
 
 static void Show(Window& window, bool activates) {
+    FollowLimits(window);
     if (!window.widget) { // a procedure destroyed it on the way
         return;
     }

@@ -668,6 +668,20 @@ TEST_F(WindowsTest, OwnedWindowsFollowTheirOwnerIntoAnother) {
     EXPECT_FALSE(IsWindow(tip));
 }
 
+TEST_F(WindowsTest, TheDesktopKnowsTheSmallestSize) {
+    story_.handle = [](const MSG& message) {
+        if (message.message == WM_GETMINMAXINFO) {
+            reinterpret_cast<MINMAXINFO*>(message.lParam)->ptMinTrackSize = {210, 120};
+        }
+        return false;
+    };
+    const HWND sizable = Make("sizable", WS_POPUP | WS_THICKFRAME, {0, 0, 300, 200}, main_);
+    ShowWindow(sizable, SW_SHOWNORMAL);
+    EXPECT_TRUE(std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* window) {
+        return window->minimumSize() == QSize(210, 120);
+    }));
+}
+
 // The way from the widget: double clicks, wheel and keys as Qt reports them.
 TEST_F(WindowsTest, EventsOfQtBecomeMessages) {
     QWindow* window = QGuiApplication::focusWindow();
