@@ -136,7 +136,8 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) 
     case WM_NCHITTEST:
         return HitTest(*window, lParam);
     case WM_NCLBUTTONDOWN:
-        StartSystemMove(TopLevelOf(*window), static_cast<int>(wParam));
+        StartSystemMove(TopLevelOf(*window), static_cast<int>(wParam),
+                        {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
         return 0;
     case WM_NCLBUTTONDBLCLK:
         if (wParam == HTCAPTION) {

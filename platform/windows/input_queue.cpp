@@ -38,6 +38,13 @@ void ForgetInput(HWND window) {
     });
 }
 
+bool IsLeftReleaseWaiting() {
+    return std::ranges::any_of(waiting, [](const Entry& entry) {
+        const auto* mouse = std::get_if<MouseRecord>(entry.get());
+        return mouse && mouse->message == WM_LBUTTONUP;
+    });
+}
+
 static std::optional<MSG> Resolve(const InputRecord& record) {
     if (const auto* mouse = std::get_if<MouseRecord>(&record)) {
         return ResolveMouse(*mouse);

@@ -25,6 +25,8 @@ void QueueInput(InputRecord record);
 bool QueueLettersOf(const MSG& key);
 bool TakeInput(MSG& message, const MessageFilter& filter, bool remove);
 void ForgetInput(HWND window);
+// Then the press that is being handled is over, even if the button is down again.
+bool IsLeftReleaseWaiting();
 
 // The same after some time, for what the desktop may not have settled yet.
 void QueueLater(std::chrono::milliseconds delay, DesktopChange change);

@@ -67,17 +67,16 @@ void Follow(const QPoint& mouse) {
 
 } // namespace
 
-void StartSystemMove(Window& topLevel, int part) {
+void StartSystemMove(Window& topLevel, int part, const QPoint& press) {
     const Qt::Edges edges = EdgesOf(part);
     if (part != HTCAPTION && !edges) {
         return;
     }
-    const POINT mouse = LastMousePoint();
-    current = {topLevel.handle, edges, false, topLevel.place, QPoint(mouse.x, mouse.y)};
+    current = {topLevel.handle, edges, false, topLevel.place, press};
     Call(topLevel, WM_ENTERSIZEMOVE, 0, 0);
     // A desktop that is asked after the button is up again holds mouse and keyboard until the next click.
     QGuiApplication::sync();
-    const bool isHeld = QGuiApplication::mouseButtons() & Qt::LeftButton;
+    const bool isHeld = QGuiApplication::mouseButtons() & Qt::LeftButton && !IsLeftReleaseWaiting();
     if (QWindow* window = isHeld && topLevel.widget ? topLevel.widget->windowHandle() : nullptr) {
         current.byDesktop = edges ? window->startSystemResize(edges) : window->startSystemMove();
     }

@@ -668,6 +668,24 @@ TEST_F(WindowsTest, OwnedWindowsFollowTheirOwnerIntoAnother) {
     EXPECT_FALSE(IsWindow(tip));
 }
 
+TEST_F(WindowsTest, AClickOnTheCaptionThatIsHandledLateMovesNothing) {
+    story_.handle = [](const MSG& message) {
+        if (message.message == WM_LBUTTONDOWN) {
+            const LPARAM onScreen = MAKELPARAM(110, 110);
+            DefWindowProcW(message.hwnd, WM_NCLBUTTONDOWN, HTCAPTION, onScreen);
+        }
+        return false;
+    };
+    Press(110, 110);
+    Release(110, 110);
+    Move(450, 380);
+    HandleAll();
+    RECT place = {};
+    GetWindowRect(main_, &place);
+    EXPECT_EQ(place.left, 100);
+    EXPECT_EQ(place.top, 100);
+}
+
 TEST_F(WindowsTest, TheDesktopKnowsTheSmallestSize) {
     story_.handle = [](const MSG& message) {
         if (message.message == WM_GETMINMAXINFO) {

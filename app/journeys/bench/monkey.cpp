@@ -159,7 +159,8 @@ string AnyDrag() {
 }
 
 string AnyAction() {
-    static const Words texts = {"0", "7", "99999999999", "-1", "1.5", "a/b", "..", "%s%n", "W W", "row-1.jpg"};
+    static const Words texts = {"0",   "7",  "99999999999", "-1",  "1.5",
+                                "a/b", "..", "%s%n",        "W W", "row-1.jpg"};
     const int kind = Between(1, 100);
     if (ToolkitDialog() && OneIn(4))
         return " key Escape";
@@ -170,7 +171,8 @@ string AnyAction() {
     if (kind <= 48)
         return MoveAnywhere() + (OneIn(4) ? " click 2" : " click 3");
     if (kind <= 51)
-        return MoveAnywhere() + (OneIn(2) ? " keydown ctrl" : " keydown shift") + " click --delay 1 1 keyup ctrl shift";
+        return MoveAnywhere() + (OneIn(2) ? " keydown ctrl" : " keydown shift") +
+               " click --delay 1 1 keyup ctrl shift";
     if (kind <= 68)
         return AnyDrag();
     if (kind <= 75)
@@ -293,7 +295,8 @@ protected:
         Start(startsWithResult ? pictures : Words(), [&] {
             chance.seed(round);
             std::signal(SIGALRM, [](int) { std::abort(); });
-            SetPrinterTable({{PdfPrinter(u"Office", Home("a.pdf"), 72), PdfPrinter(u"Photo", Home("b.pdf"))}});
+            SetPrinterTable(
+                {{PdfPrinter(u"Office", Home("a.pdf"), 72), PdfPrinter(u"Photo", Home("b.pdf"))}});
             if (startsWithResult)
                 WaitForPanorama();
             else if (ground.arrangement)
