@@ -30,6 +30,12 @@ bool DiffersOnlyInCase(const std::filesystem::path& from, const std::filesystem:
            a.st_ino == b.st_ino && a.st_nlink == 1;
 }
 
+// Some file systems have no permissions to take.
+bool TakePermissions(int file, const std::filesystem::path& target) {
+    struct stat old;
+    return stat(target.c_str(), &old) != 0 || fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM;
+}
+
 } // namespace
 
 std::filesystem::path BehindLinks(const std::filesystem::path& path) {
@@ -52,8 +58,7 @@ bool FileReplacement::Write(std::string_view bytes) {
     const int file = open(fresh_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (!Succeeded(file))
         return false;
-    struct stat old;
-    bool good = stat(target_.c_str(), &old) != 0 || fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM;
+    bool good = TakePermissions(file, target_);
     while (good && !bytes.empty()) {
         const ssize_t moved = write(file, bytes.data(), bytes.size());
         if (moved > 0)
@@ -64,6 +69,14 @@ bool FileReplacement::Write(std::string_view bytes) {
     good = good && fsync(file) == 0;
     if (!good)
         SetLastErrorFromHost(errno);
+    return Succeeded(close(file)) && good;
+}
+
+bool FileReplacement::Settle() {
+    const int file = open(fresh_.c_str(), O_RDONLY | O_CLOEXEC);
+    if (!Succeeded(file))
+        return false;
+    const bool good = Succeeded(TakePermissions(file, target_) ? fsync(file) : -1);
     return Succeeded(close(file)) && good;
 }
 

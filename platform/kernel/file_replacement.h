@@ -1,12 +1,13 @@
-// Private: a file that is written beside its target and appears under its name whole, or
-// never.
+// A file that is written beside its target and appears under its name whole, or never.
 #pragma once
+
+#include "platform/export.h"
 
 #include <filesystem>
 #include <string>
 #include <string_view>
 
-class FileReplacement {
+class EXPORTED FileReplacement {
 public:
     // A link is followed, so that the file behind it is replaced.
     explicit FileReplacement(const std::filesystem::path& target);
@@ -19,6 +20,8 @@ public:
     const std::filesystem::path& Path() const { return fresh_; }
     // These set the last error when they fail.
     bool Write(std::string_view bytes);
+    // For a file that the caller wrote at Path(): it gets the target's permissions and reaches the disk.
+    bool Settle();
     bool Commit(bool failIfExists);
 
 private:
