@@ -42,6 +42,22 @@ EXPORTED_C int32_t IspQueryIsRaw(const void* data, size_t size);
 // Decodes the samples, once. After a failure or an abort it may be called again.
 EXPORTED_C int32_t IspQueryImageData(RawImageInfo* info);
 
+// Thumbnails of an opened file, decoded or not: upright, with the camera's own values, as the info's
+// thumbnail. The picture and its records stay as they are. A size goes in, and the size made comes out.
+// Developed; the longer side is 160 to 319, whatever is wanted.
+EXPORTED_C int32_t IspQueryThumbnail(RawImageInfo* info, uint8_t** picture, int32_t* width, int32_t* height);
+// Developed more roughly; a mosaic at least 1,280 wide gives 640 along the sensor's rows, the others as
+// above.
+EXPORTED_C int32_t IspQueryThumbnailFromRaw(RawImageInfo* info, uint8_t** picture, int32_t* width,
+                                            int32_t* height);
+// The file's largest JPEG preview, halved up to three times while it covers the wanted size (0: not at all).
+// Without one that can be read, a small developed one.
+EXPORTED_C int32_t IspQueryEmbedThumbnail(RawImageInfo* info, uint8_t** picture, int32_t* width,
+                                          int32_t* height);
+// The same, scaled to fit into the wanted size.
+EXPORTED_C int32_t IspQueryAccurateThumbnail(RawImageInfo* info, uint8_t** picture, int32_t* width,
+                                             int32_t* height);
+
 // Releases all that the picture owns and zeroes the info.
 EXPORTED_C int32_t ispDisposeRawImage(RawImageInfo* info);
 // Releases the buffers, lists and Delight values of one record; its other parameters stay.
@@ -85,6 +101,11 @@ EXPORTED_C int32_t ispProcessingDemosaicking(RawImageInfo* info);
 EXPORTED_C int32_t ispConvertImage(RawImageInfo* info);
 EXPORTED_C int32_t ispConvertImageByParam(RawImageInfo* info, int32_t index, uint8_t** picture,
                                           int32_t* width, int32_t* height, int32_t* stride);
+
+// Converts record 0 as ispConvertImage does, and saves it as a JPEG file of the highest quality with the
+// shot's EXIF values and a thumbnail. The path is UTF-8. A file that cannot be written gives kIspBadArgument,
+// and what was at the path stays.
+EXPORTED_C int32_t ispSaveRawImageAsJpg(RawImageInfo* info, const char* path);
 
 // A rectangle at full size, into the host's rows; the current record stays as it is. Only the part that lies
 // in the picture is written. The second leaves the pixels in the working colour space; the third leaves out
@@ -225,6 +246,21 @@ EXPORTED_C int32_t ispSetParamCameraProfile(RawImageInfo* info, const int32_t* w
 // The style is copied, and holds for all four records.
 EXPORTED_C int32_t ispSetPictureStyleMode(RawImageInfo* info, const PictureStyleModeParam* style);
 
+// ---- Values from a rectangle of the corrected picture. One that lies outside it is refused.
+
+// Sets kIspWbCustom with the light that makes the rectangle's mean grey. One that lacks a colour is refused.
+EXPORTED_C int32_t ispRegionWhiteBalance(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                         int32_t bottom);
+// Sets the exposure that brings the mean to middle grey (18 %), as long as the other tone values are neutral.
+EXPORTED_C int32_t ispRegionExposure(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                     int32_t bottom);
+// Eight pictures of the rectangle at the view's scale: the colour adjustment's hue and saturation for its
+// main class of colours, each 30 lower, the same or 30 higher. No parameter changes. What `result` held is
+// overwritten, not released; ispRegionEasyAdjustFree is due after a failure too.
+EXPORTED_C int32_t ispRegionEasyAdjust(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
+                                       int32_t bottom, EasyAdjustResult* result);
+EXPORTED_C int32_t ispRegionEasyAdjustFree(EasyAdjustResult* result);
+
 // ---- Sharpness and noise. Levels are 0..100.
 
 EXPORTED_C int32_t ispSetParamSharpness(RawImageInfo* info, int32_t sharpness);
@@ -349,7 +385,9 @@ EXPORTED_C int32_t ispSetParamViewWindows(RawImageInfo* info, int32_t* width, in
 // size.
 EXPORTED_C int32_t ispSetRectRegion(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
                                     int32_t bottom, int32_t* width, int32_t* height);
-// The same sizes for a region; nothing is stored.
+// How many pixels of the picture lie along one of the view.
+EXPORTED_C int32_t ispGetZoomValue(RawImageInfo* info, uint32_t* zoom);
+// The sizes of a view for a region; nothing is stored.
 EXPORTED_C int32_t ispCalRectRegion(int32_t left, int32_t right, int32_t top, int32_t bottom, int32_t* width,
                                     int32_t* height);
 EXPORTED_C int32_t ispSetRectRegionThumb(RawImageInfo* info, int32_t left, int32_t right, int32_t top,

@@ -169,6 +169,15 @@ struct PictureStyleEntry {
     int32_t upperHue, lowerHue, upperSaturation, lowerSaturation;
 };
 
+// Variants of a rectangle. The host owns this record, the library what it points to.
+struct EasyAdjustResult {
+    int32_t hueClass; // 0..7, as ispSetParamColorAdjustment counts its classes
+    int32_t count;
+    int32_t *hues, *saturations, *lightnesses; // for each variant, the three values of that class
+    int32_t width, height, stride;
+    uint8_t** images; // 8-bit pictures, laid out as RawImageInfo says
+};
+
 // Has the library choose the source of a spot or healing point, or refine a red eye.
 constexpr int32_t kIspChoose = -1;
 

@@ -97,6 +97,24 @@ size_t RgbPreviewBytes(const Directory& directory) {
                                                                                                      : 0;
 }
 
+// Empty unless the directory is a JPEG picture in a single strip or tile.
+std::span<const uint8_t> JpegPreviewStream(const Directory& directory) {
+    const bool tiled = bool(directory[Tag::kTileOffsets]);
+    const Field offsets = directory[tiled ? Tag::kTileOffsets : Tag::kStripOffsets];
+    // The code of lossless JPEG stands for the baseline kind too.
+    if (directory.Whole(Tag::kPhotometric) != kYCbCr || directory.Whole(Tag::kCompression) != kLosslessJpeg ||
+        offsets.count != 1)
+        return {};
+    return directory.File().Part(offsets.Whole(),
+                                 directory.Whole(tiled ? Tag::kTileByteCounts : Tag::kStripByteCounts));
+}
+
+uint64_t JpegPreviewPixels(const Directory& directory) {
+    return JpegPreviewStream(directory).empty()
+               ? 0
+               : uint64_t{directory.Whole(Tag::kImageWidth)} * directory.Whole(Tag::kImageLength);
+}
+
 } // namespace
 
 void ReadColor(const Directory& first, ContextValues& context) {
@@ -156,6 +174,15 @@ void ReadRgbPreview(const std::vector<Directory>& directories, RawContext& conte
     if (context.embeddedRgbIs16 && preview.File().Order() != std::endian::native)
         for (size_t at = 0; at < size; at += 2)
             std::swap(image[at], image[at + 1]);
+}
+
+std::span<const uint8_t> LargestJpegPreview(std::span<const uint8_t> file) {
+    try {
+        const std::vector<Directory> directories = ReadDirectories(file);
+        return JpegPreviewStream(*std::ranges::max_element(directories, {}, JpegPreviewPixels));
+    } catch (const CodedError&) {
+        return {};
+    }
 }
 
 } // namespace raw::dng

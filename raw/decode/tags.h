@@ -90,7 +90,7 @@ enum FieldType : uint16_t {
 };
 
 enum Compression : uint32_t { kUncompressed = 1, kLosslessJpeg = 7, kLossyJpeg = 34892 };
-enum Photometric : uint32_t { kRgb = 2, kColorFilterArray = 32803, kLinearRaw = 34892 };
+enum Photometric : uint32_t { kRgb = 2, kYCbCr = 6, kColorFilterArray = 32803, kLinearRaw = 34892 };
 
 constexpr uint16_t kTiffMagic = 42;
 constexpr uint32_t kMapPolynomialOpcode = 8;

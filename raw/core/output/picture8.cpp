@@ -50,6 +50,33 @@ int32_t RotateImage8(OwnedPicture8& picture, int32_t degrees) {
     return kIspOk;
 }
 
+Size FittedInto(Size size, Size box) {
+    const auto scaled = [](int64_t side, int64_t to, int64_t from) {
+        return static_cast<int32_t>(std::max<int64_t>((side * to + from / 2) / from, 1));
+    };
+    if (int64_t{size.width} * box.height >= int64_t{size.height} * box.width)
+        return {box.width, scaled(size.height, box.width, size.width)};
+    return {scaled(size.width, box.height, size.height), box.height};
+}
+
+// The resampler has two taps, so a step that more than halved a side would pass over pixels.
+int32_t ResampleThumbnail(Picture8 picture, Size size, OwnedPicture8& result) {
+    OwnedPicture8 latest;
+    do {
+        OwnedPicture8 next;
+        if (!next.Allocate({std::max(size.width, picture.size.width / 2),
+                            std::max(size.height, picture.size.height / 2)}))
+            return kIspOutOfMemory;
+        if (const int32_t status = ResampleBgr24(picture.bytes, next.buffer.data(), picture.size, next.size,
+                                                 ResampleMode::kBilinear))
+            return status;
+        latest = std::move(next);
+        picture = latest.View();
+    } while (picture.size != size);
+    result = std::move(latest);
+    return kIspOk;
+}
+
 void KeepThumbnail(RawImageInfo& info, OwnedPicture8 picture) {
     info.context->thumbnail = std::move(picture.buffer);
     info.thumbnail = info.context->thumbnail.data();

@@ -31,6 +31,11 @@ void FlipImage8(Picture8 picture, int32_t mode);
 // Clockwise by 0, 90, 180 or 270 degrees. A failure keeps the old picture.
 int32_t RotateImage8(OwnedPicture8& picture, int32_t degrees);
 
+// The largest size of the same shape inside a box.
+Size FittedInto(Size size, Size box);
+// A small picture of any picture, which may be the result's own. A failure keeps the old result.
+int32_t ResampleThumbnail(Picture8 picture, Size size, OwnedPicture8& result);
+
 void KeepThumbnail(RawImageInfo& info, OwnedPicture8 picture);
 OwnedPicture8 TakeThumbnail(RawImageInfo& info);
 
