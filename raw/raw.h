@@ -4,11 +4,11 @@
 // its kin). It is developed into 8 or 16 bits as a whole, as a view, as a rectangle or as a thumbnail; after
 // a change, only the stages behind it run again.
 //
-// It opens DNG only: a 2 x 2 Bayer mosaic or three colours a pixel, of 8 to 16 bits, uncompressed or as
-// lossless JPEG; three colours also as baseline lossy JPEG. Every other camera format gives
-// kIspUnsupportedFile, and so does a DNG with other compression, floating-point samples, separate planes, one
-// or four colours, another mosaic or pixels that are not square. A file's lens corrections, forward matrices,
-// profile tables and curves are ignored.
+// Which files it opens: DNG only. That is a 2 x 2 Bayer mosaic or three colours a pixel, of 8 to 16 bits,
+// uncompressed or as lossless JPEG; three colours also as baseline lossy JPEG. Every other camera format
+// (CR2, NEF, ARW and the like) gives kIspUnsupportedFile, and so does a DNG with other compression,
+// floating-point samples, separate planes, one or four colours, another mosaic or pixels that are not square.
+// A file's lens corrections, forward matrices, profile tables and curves are ignored.
 //
 // The host calls ispStartSDK first and ispFinishSDK last. ispSetParamDefault gives an opened picture its
 // parameters; every other ispSetParam* and ispGetParam* works on the current one of its four records.

@@ -8,8 +8,6 @@
 #include "raw/raw.h"
 #include "tools/redeye/redeye.h"
 
-#include <ranges>
-
 namespace raw {
 namespace {
 
@@ -149,7 +147,9 @@ Rect WidenedForRedEyes(const RawImageInfo& info, const ParamRecord& record, Rect
     const Size frame = ViewFrame(info);
     const GeometryParam geometry = GeometryOf(*info.context, record);
     const Rect window = WindowAt(frame, {});
-    for (const auto& [eye, mark] : std::views::reverse(record.edits->redEyePoints)) {
+    const auto& eyes = record.edits->redEyePoints;
+    for (auto entry = eyes.rbegin(); entry != eyes.rend(); ++entry) {
+        const auto& [eye, mark] = *entry;
         const int32_t drift = mark == kRefined ? 0 : kRefineRadii * std::max(eye.radius, 0);
         const Rect reach =
             Around(PointAfter(geometry, {eye.x, eye.y}), std::max(window.Width(), window.Height()) + drift)

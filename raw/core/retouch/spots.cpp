@@ -3,8 +3,6 @@
 #include "raw/core/retouch/full_image.h"
 #include "raw/core/retouch/healing.h"
 
-#include <ranges>
-
 namespace raw {
 namespace {
 
@@ -63,9 +61,9 @@ int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock ima
 Rect WidenedForSpots(const ParamRecord& record, Rect rect) {
     const int32_t room = (kHealBorder + kRoundingRoom) << record.viewShift;
     for (const auto* list : {&record.edits->healingPoints, &record.edits->spotPoints})
-        for (const auto& entry : std::views::reverse(*list))
-            if (!BoxOf(entry.point).Grown(room).Within(rect).IsEmpty())
-                rect = rect.With(ReachOf(entry.point).Grown(room));
+        for (auto entry = list->rbegin(); entry != list->rend(); ++entry)
+            if (!BoxOf(entry->point).Grown(room).Within(rect).IsEmpty())
+                rect = rect.With(ReachOf(entry->point).Grown(room));
     return rect;
 }
 

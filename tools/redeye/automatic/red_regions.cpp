@@ -75,8 +75,10 @@ void RejectBeside(Regions regions, Test test) {
 }
 
 Regions LiveOf(Regions regions) {
-    const auto rest = std::ranges::remove(regions, RedRegion::kRejected, &RedRegion::number);
-    return regions.first(regions.size() - rest.size());
+    const auto end = std::remove_if(regions.begin(), regions.end(), [](const RedRegion& region) {
+        return region.number == RedRegion::kRejected;
+    });
+    return regions.first(end - regions.begin());
 }
 
 bool HasWrongShape(const RedRegion& region, int extent, int largestArea) {
