@@ -121,7 +121,7 @@ struct TestDng {
     TestDirectory tags; // they replace the writer's own; one without values is left out
     // With a preview, that is directory 0 and the raw picture its sub-directory.
     Size previewSize;
-    std::vector<uint8_t> rgbPreview;
+    std::vector<uint8_t> rgbPreview, jpegPreview; // one of them
 
     std::vector<uint8_t> Pack(const std::vector<uint16_t>& samples, Size segment) const {
         const size_t rowSamples = segment.width * planes;
@@ -162,19 +162,20 @@ struct TestDng {
                                 {Tag::kCfaPattern, {kByte, {0, 1, 1, 2}}},
                                 {Tag::kColorMatrix1, MatrixField(BuiltInSpace(kIspSrgb).fromXYZ)}});
         uint32_t first = WriteDirectory(out, raw);
-        if (!rgbPreview.empty()) {
+        const bool isJpeg = !jpegPreview.empty();
+        if (const std::vector<uint8_t>& bytes = isJpeg ? jpegPreview : rgbPreview; !bytes.empty()) {
             TestDirectory preview = {{Tag::kNewSubFileType, Long(1)},
                                      {Tag::kSubIfds, Long(first)},
                                      {Tag::kImageWidth, Long(previewSize.width)},
                                      {Tag::kImageLength, Long(previewSize.height)},
                                      {Tag::kBitsPerSample, {kShort, {8, 8, 8}}},
-                                     {Tag::kCompression, Long(kUncompressed)},
-                                     {Tag::kPhotometric, Long(kRgb)},
+                                     {Tag::kCompression, Long(isJpeg ? kLosslessJpeg : kUncompressed)},
+                                     {Tag::kPhotometric, Long(isJpeg ? kYCbCr : kRgb)},
                                      {Tag::kSamplesPerPixel, Long(3)},
                                      {Tag::kStripOffsets, Long(out.Size())},
-                                     {Tag::kStripByteCounts, Long(rgbPreview.size())}};
+                                     {Tag::kStripByteCounts, Long(bytes.size())}};
             preview.merge(raw);
-            first = WriteDirectory(out.Bytes(rgbPreview), preview);
+            first = WriteDirectory(out.Bytes(bytes), preview);
         }
         out.SetU32(4, first);
         return out.Get();
