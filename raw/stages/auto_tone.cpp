@@ -23,7 +23,7 @@ public:
     explicit PreviewHistogram(const ParamRecord& record) : atOrBelow_(kSampleCount) {
         const size_t count = size_t(record.previewSize.width) * record.previewSize.height;
         for (size_t i = 0; i < count; ++i)
-            ++atOrBelow_[LimitSample(PixelLuminance(record.previewImage + i * kSamplesPerPixel))];
+            ++atOrBelow_[ClampSample(PixelLuminance(record.previewImage + i * kSamplesPerPixel))];
         std::partial_sum(atOrBelow_.begin(), atOrBelow_.end(), atOrBelow_.begin());
     }
 

@@ -27,7 +27,7 @@ inline void RgbToHsv16(uint16_t* pixel) {
 
 inline void HsvToRgb16(uint16_t* pixel) {
     const int32_t hue = pixel[0] % kHueCircle, value = pixel[2];
-    const int32_t range = (value * LimitSample(pixel[1]) + kMaxSample / 2) / kMaxSample;
+    const int32_t range = (value * ClampSample(pixel[1]) + kMaxSample / 2) / kMaxSample;
     // A channel is full within a sector of its own hue, and falls off over the next.
     const auto channel = [&](int32_t ownHue) {
         const int32_t apart = hue > ownHue ? hue - ownHue : ownHue - hue;

@@ -31,7 +31,7 @@ struct PixelView {
 };
 using Pixels = PixelView<uint16_t>;
 
-constexpr uint16_t LimitSample(int64_t value) {
+constexpr uint16_t ClampSample(int64_t value) {
     return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kMaxSample));
 }
 
@@ -39,15 +39,22 @@ constexpr int32_t PixelLuminance(const uint16_t* pixel) {
     return (pixel[kGreenChannel] * 601 + pixel[kRedChannel] * 306 + pixel[kBlueChannel] * 117) >> 10;
 }
 
+// Runs work(y) for every row, on all cores.
+template <typename Work>
+void ForEachRow(int32_t height, Work work) {
+    constexpr int32_t kBandRows = 16;
+    ParallelFor((height + kBandRows - 1) / kBandRows, [&](int band) {
+        for (int32_t y = band * kBandRows; y < std::min(height, (band + 1) * kBandRows); ++y)
+            work(y);
+    });
+}
+
 // Runs kernel(x, y) for every place, on all cores.
 template <typename Kernel>
 void RunKernel(Size size, Kernel kernel) {
-    constexpr int32_t kBandRows = 32;
-    ParallelFor((size.height + kBandRows - 1) / kBandRows, [&](int band) {
-        const int32_t end = std::min(size.height, (band + 1) * kBandRows);
-        for (int32_t y = band * kBandRows; y < end; ++y)
-            for (int32_t x = 0; x < size.width; ++x)
-                kernel(x, y);
+    ForEachRow(size.height, [&](int32_t y) {
+        for (int32_t x = 0; x < size.width; ++x)
+            kernel(x, y);
     });
 }
 

@@ -1,8 +1,8 @@
 // Private to raw/. What the passes over a developed image share.
 #pragma once
 
-#include "platform/parallel.h"
 #include "raw/core/context/record.h"
+#include "raw/stages/pixels.h"
 
 namespace raw {
 
@@ -12,6 +12,7 @@ struct PixelBlock {
     Size size;
 
     size_t Count() const { return size.Whole().IsEmpty() ? 0 : size_t(size.width) * size.height; }
+    Pixels View() const { return {samples, size.width, size.height}; }
 };
 
 // The preview in preview mode, else the record's image.
@@ -50,24 +51,10 @@ void ForEachPixel(PixelBlock image, Work work) {
     });
 }
 
-// Runs work(y) for every row, on all cores.
-template <typename Work>
-void ForEachRow(int32_t height, Work work) {
-    constexpr int32_t kBandRows = 16;
-    ParallelFor((height + kBandRows - 1) / kBandRows, [&](int band) {
-        for (int32_t y = band * kBandRows; y < std::min(height, (band + 1) * kBandRows); ++y)
-            work(y);
-    });
-}
-
 // Makes `image` a copy of `source`, unless it is that image.
 inline void CopyPixels(const uint16_t* source, PixelBlock image) {
     if (source != image.samples)
         std::copy_n(source, image.Count() * kSamplesPerPixel, image.samples);
-}
-
-inline uint16_t ClampSample(int64_t value) {
-    return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kMaxSample));
 }
 
 // Towards zero, and safe for any value: what is not a number gives 0.

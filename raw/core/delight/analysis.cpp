@@ -43,7 +43,7 @@ using Histogram = std::array<int64_t, kLevelCount>;
 int32_t LevelOf(const uint16_t* pixel) {
     const int32_t luminance =
         (13 * pixel[kBlueChannel] + 83 * pixel[kGreenChannel] + 32 * pixel[kRedChannel]) >> 7;
-    return (LimitSample(luminance) + 32) >> 6;
+    return (ClampSample(luminance) + 32) >> 6;
 }
 
 // With kFixedOne.
@@ -202,7 +202,7 @@ int32_t DelightApply(Pixels image, int32_t left, int32_t top, const DelightAnaly
         const int32_t gain = gains[analysis.toneMap[size_t(top + y) * analysis.size.width + left + x]];
         uint16_t* pixel = image.At(x, y);
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-            pixel[channel] = LimitSample(pixel[channel] * gain / kUnitGain);
+            pixel[channel] = ClampSample(pixel[channel] * gain / kUnitGain);
     });
     return kIspOk;
 }

@@ -21,12 +21,12 @@ bool YccImage::ConvertFrom(Pixels source) {
     pixels_ = {samples_.data(), source.width, source.height, kSamplesPerPixel, rowSamples};
     RunKernel(source.Extent(), [&](int32_t x, int32_t y) {
         const uint16_t* from = source.At(x, y);
-        const int32_t blue = LimitSample(from[kBlueChannel]), red = LimitSample(from[kRedChannel]);
-        const int32_t luminance = (19234 * LimitSample(from[kGreenChannel]) + 9798 * red + 3736 * blue) >> 15;
+        const int32_t blue = ClampSample(from[kBlueChannel]), red = ClampSample(from[kRedChannel]);
+        const int32_t luminance = (19234 * ClampSample(from[kGreenChannel]) + 9798 * red + 3736 * blue) >> 15;
         uint16_t* to = pixels_.At(x, y);
         to[0] = static_cast<uint16_t>(luminance);
-        to[1] = LimitSample((((blue - luminance) * 18492 + kOne / 2) >> 15) + kNoColor);
-        to[2] = LimitSample((((red - luminance) * 23372 + kOne / 2) >> 15) + kNoColor);
+        to[1] = ClampSample((((blue - luminance) * 18492 + kOne / 2) >> 15) + kNoColor);
+        to[2] = ClampSample((((red - luminance) * 23372 + kOne / 2) >> 15) + kNoColor);
     });
     return true;
 }
@@ -36,9 +36,9 @@ void YccImage::ConvertTo(Pixels destination, int32_t x0, int32_t y0) const {
         const uint16_t* from = pixels_.At(x + x0, y + y0);
         const int64_t luminance = from[0], cb = from[1], cr = from[2];
         uint16_t* to = destination.At(x, y);
-        to[kBlueChannel] = LimitSample(((luminance - 14524) * kOne + 58098 * cb) >> 15);
-        to[kGreenChannel] = LimitSample((luminance * kOne - 11272 * cb - 23396 * cr + 284'016'640) >> 15);
-        to[kRedChannel] = LimitSample(((luminance - 11493) * kOne + 45974 * cr) >> 15);
+        to[kBlueChannel] = ClampSample(((luminance - 14524) * kOne + 58098 * cb) >> 15);
+        to[kGreenChannel] = ClampSample((luminance * kOne - 11272 * cb - 23396 * cr + 284'016'640) >> 15);
+        to[kRedChannel] = ClampSample(((luminance - 11493) * kOne + 45974 * cr) >> 15);
     });
 }
 

@@ -70,7 +70,7 @@ void MapSamples(Pixels image, const std::vector<uint16_t>& table) {
     RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
         uint16_t* pixel = image.At(x, y);
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-            pixel[channel] = table[LimitSample(pixel[channel])];
+            pixel[channel] = table[ClampSample(pixel[channel])];
     });
 }
 
@@ -116,7 +116,7 @@ void LocalGaussianBlur(Pixels image, int32_t amount) {
         const int64_t divisor = (total(rows) * total(taps(x, image.width)) + kFixedOne - 1) >> 10;
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
             image.At(x, y)[channel] =
-                LimitSample(sumOf(across.At(x, y) + channel, across.rowSamples, rows) / divisor);
+                ClampSample(sumOf(across.At(x, y) + channel, across.rowSamples, rows) / divisor);
     });
 }
 
@@ -149,9 +149,9 @@ void ApplyLocalExposure(Pixels image, const LocalEffects& effects, const EffectT
         uint16_t* pixel = image.At(x, y);
         const int32_t luminance =
             ((pixel[kBlueChannel] + pixel[kRedChannel]) * 205 + pixel[kGreenChannel] * 614) >> 10;
-        const int32_t factor = tables.exposure[LimitSample(luminance)];
+        const int32_t factor = tables.exposure[ClampSample(luminance)];
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-            pixel[channel] = LimitSample(pixel[channel] * factor >> 10);
+            pixel[channel] = ClampSample(pixel[channel] * factor >> 10);
     });
 }
 

@@ -24,7 +24,7 @@ public:
     LocalPass(RawImageInfo& info, ParamRecord& record)
         : info_(info), record_(record), view_(PlacementInWork(record)) {
         const PixelBlock image = ImageInWork(record);
-        image_ = {image.samples, image.size.width, image.size.height};
+        image_ = image.View();
     }
 
     int32_t Shift() const { return view_.shift; }
@@ -82,7 +82,7 @@ int32_t ApplyExposures(const LocalPass& pass, const RecordEdits& edits) {
     };
     // A brush's soft edge is even to the eye, not in linear light.
     const auto blendEncoded = [&sdk = Sdk()](int32_t old, int32_t adjusted, int32_t share, int32_t) {
-        const auto encoded = [&](int32_t sample) { return sdk.srgbEncode14[LimitSample(sample)]; };
+        const auto encoded = [&](int32_t sample) { return sdk.srgbEncode14[ClampSample(sample)]; };
         return sdk.srgbDecode16[((256 - share) * encoded(old) + share * encoded(adjusted)) >> 6];
     };
     for (const LocalAdjust& brush : edits.localAdjusts)

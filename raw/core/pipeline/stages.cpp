@@ -26,10 +26,6 @@ namespace {
 
 constexpr int32_t kGrayRed = 299, kGrayGreen = 587, kGrayBlue = 114;
 
-Pixels AsPixels(PixelBlock image) {
-    return {image.samples, image.size.width, image.size.height};
-}
-
 const int16_t* GainPlaneInWork(const ParamRecord& record) {
     return record.previewMode ? record.fillLightImage : record.hostFillPlane;
 }
@@ -37,7 +33,7 @@ const int16_t* GainPlaneInWork(const ParamRecord& record) {
 void FillLightStages(const RawContext& context, ParamRecord& record) {
     if (!switches.isFilllight)
         return;
-    const Pixels image = AsPixels(ImageInWork(record));
+    const Pixels image = ImageInWork(record).View();
     const int16_t* table = GainTable(record, kFillLightTable);
     const bool onDevice = RunsOnDevice(context, record);
     if (context.isX3F)
@@ -187,7 +183,7 @@ int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
         return status;
     if (RunsOnDevice(*info.context, record))
         return GpuLensGeometry(*info.context, record);
-    return ApplyLensGeometry(*info.context, record, AsPixels(image));
+    return ApplyLensGeometry(*info.context, record, image.View());
 }
 
 int32_t DetailStages(RawImageInfo& info, ParamRecord& record) {
@@ -209,12 +205,12 @@ int32_t FinishStages(RawImageInfo& info, ParamRecord& record, uint32_t* lumaHist
     if (RunsOnDevice(*info.context, record))
         return FinishOnDevice(*info.context, record, image, lumaHistogram);
     if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
-        ApplyColorAdjustment(AsPixels(image), values);
+        ApplyColorAdjustment(image.View(), values);
     ToneCurveStage(image, record.monoMixRGB);
     BuildLumaHistogram(lumaHistogram, image);
     ApplyCurvesAndLevels(record, image);
     if (record.monoMix == kIspMonoGray)
-        MonoMixImage(AsPixels(image), kGrayRed, kGrayGreen, kGrayBlue);
+        MonoMixImage(image.View(), kGrayRed, kGrayGreen, kGrayBlue);
     else if (record.monoMix == kIspMonoSepia)
         ApplySepia(image);
     return kIspOk;

@@ -46,7 +46,7 @@ int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock ima
                                 point.source};
         if (seen.radius < kSmallestRadius)
             return kIspOk;
-        return HealSpot({image.samples, image.size.width, image.size.height}, seen, record.recordAbort);
+        return HealSpot(image.View(), seen, record.recordAbort);
     };
     return CatchingOutOfMemory([&]() -> int32_t {
         for (auto* list : {&record.edits->spotPoints, &record.edits->healingPoints})

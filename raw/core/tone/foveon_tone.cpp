@@ -17,7 +17,7 @@ void ApplyFillLightAndToneCurve(const RawContext& context, const RecordValues& r
         const int64_t gain = fills ? table[gainPlane[size_t(y) * image.width + x]] : kUnitGain;
         uint16_t* pixel = image.At(x, y);
         for (int32_t c = 0; c < kSamplesPerPixel; ++c)
-            pixel[c] = curve[LimitSample(pixel[c] * gain * gain * gain / kUnitCubed)];
+            pixel[c] = curve[ClampSample(pixel[c] * gain * gain * gain / kUnitCubed)];
     });
 }
 

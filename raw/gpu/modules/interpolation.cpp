@@ -36,7 +36,7 @@ struct Pass {
 };
 
 void GetRect(int32_t x, int32_t y, const Pass& pass) {
-    pass.tile->samples[pass.At(x, y)] = LimitSample(pass.mosaic.SampleAt(pass.left + x, pass.top + y));
+    pass.tile->samples[pass.At(x, y)] = ClampSample(pass.mosaic.SampleAt(pass.left + x, pass.top + y));
 }
 
 void GreenPass(int32_t x, int32_t y, const Pass& pass) {

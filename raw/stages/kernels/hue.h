@@ -78,8 +78,8 @@ inline bool FindAdjustedColor(const uint16_t* pixel, const ColorAmounts& amounts
 
     // The lightness fades out towards grey, where the hue is mere noise, and never pushes into clipping.
     const float room = lightness > 0 ? 1 - float(hsv[2]) / kMaxSample : kFullDarkening;
-    hsv[2] = LimitSample(std::lround(hsv[2] * (1 + lightness * room * hsv[1] / kMaxSample)));
-    hsv[1] = LimitSample(std::lround(hsv[1] * (1 + saturation)));
+    hsv[2] = ClampSample(std::lround(hsv[2] * (1 + lightness * room * hsv[1] / kMaxSample)));
+    hsv[1] = ClampSample(std::lround(hsv[1] * (1 + saturation)));
     hsv[0] = static_cast<uint16_t>((hsv[0] + std::lround(turn * kFullTurn) + kHueCircle) % kHueCircle);
     return true;
 }

@@ -51,12 +51,12 @@ inline void InterpolateRedAndBlue(const Tile& tile, Candidate& candidate, int32_
         return tile.samples[at - step] - green[at - step] + tile.samples[at + step] - green[at + step];
     };
     if (own == kGreenChannel) {
-        candidate.color[beside][at] = LimitSample(green[at] + (pair(1) >> 1));
-        candidate.color[kRedChannel - beside][at] = LimitSample(green[at] + (pair(kSide) >> 1));
+        candidate.color[beside][at] = ClampSample(green[at] + (pair(1) >> 1));
+        candidate.color[kRedChannel - beside][at] = ClampSample(green[at] + (pair(kSide) >> 1));
     } else {
         candidate.color[own][at] = tile.samples[at];
         candidate.color[kRedChannel - own][at] =
-            LimitSample(green[at] + ((pair(kSide - 1) + pair(kSide + 1) + 2) >> 2));
+            ClampSample(green[at] + ((pair(kSide - 1) + pair(kSide + 1) + 2) >> 2));
     }
 }
 

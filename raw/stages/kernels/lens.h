@@ -20,7 +20,7 @@ inline void BrightenCorners(int32_t x, int32_t y, const Window& window, const Vi
     uint16_t* pixel = window.pixels.At(x, y);
     for (int32_t channel = 0; beyond > 0 && channel < kSamplesPerPixel; ++channel)
         pixel[channel] =
-            LimitSample(pixel[channel] * vignetting.gains[beyond >> vignetting.shift] / kFixedOne);
+            ClampSample(pixel[channel] * vignetting.gains[beyond >> vignetting.shift] / kFixedOne);
 }
 
 // ---- Chromatic aberration
@@ -77,7 +77,7 @@ inline void SoftenColor(int32_t x, int32_t y, const Pixels& source, const Pixels
             total += *weight;
         }
     for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-        destination.At(x, y)[channel] = LimitSample(PixelLuminance(source.At(x, y)) + tints[channel] / total);
+        destination.At(x, y)[channel] = ClampSample(PixelLuminance(source.At(x, y)) + tints[channel] / total);
 }
 
 // ---- Distortion, perspective and rotation

@@ -35,7 +35,7 @@ inline void FillTextureShares(int32_t contrast, int32_t, int32_t* table, int32_t
 
 inline void TakeLogarithm(int32_t x, int32_t y, const Pixels& image, const Plane& logs,
                           const int32_t* table) {
-    *logs.At(x, y) = static_cast<int16_t>(table[LimitSample(PixelLuminance(image.At(x, y)))]);
+    *logs.At(x, y) = static_cast<int16_t>(table[ClampSample(PixelLuminance(image.At(x, y)))]);
 }
 
 inline void MoveLevel(int32_t x, int32_t y, const Plane& logs, int32_t distance) {

@@ -41,7 +41,7 @@ inline void SharpenPixel(int32_t column, int32_t row, const Pixels& source, cons
         detail = *luminance.At(x, y) - Binomial(rowBlur.At(x, y), source.width);
     const int64_t change = std::abs(detail) > sharpening.threshold ? (detail * sharpening.strength) >> 8 : 0;
     for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-        destination.At(column, row)[channel] = LimitSample(source.At(x, y)[channel] + change);
+        destination.At(column, row)[channel] = ClampSample(source.At(x, y)[channel] + change);
 }
 
 } // namespace raw
