@@ -219,6 +219,7 @@ constexpr Change kHostChanges[] = {
     {"graduated filter", SetGraduatedFilter},
     {"style and spot", SetStyleAndSpot},
     {"noise", [](Info i) { ispSetParamNoise(i, 30, 40); }},
+    {"Delight", [](Info i) { ispSetParamDelight(i, 80, 75, 32, 1); }},
 };
 
 void ApplyAll(std::span<const Change> changes, Info info) {

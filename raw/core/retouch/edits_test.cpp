@@ -222,9 +222,21 @@ TEST_F(Edits, APartEqualsThatPartOfTheWhole) {
             EXPECT_EQ(host.View({300, 520, 50, 300}, 1).Distance(half, 150, 25), 0);
         }
     }
-    // The denoiser cuts what it is given into tiles of its own.
     Denoise(&host.info);
+    // The denoiser cuts what it is given into tiles of its own.
     EXPECT_LE(host.Rectangle(parts[2]).Distance(host.View(kSize.Whole()), parts[2].left, parts[2].top), 3);
+}
+
+TEST_F(Edits, ARegionThatAnEyeWidensToTheWholeCanvasStaysARegion) {
+    switches.rotationExt = true;
+    switches.isScale = false;
+    Host host;
+    Correct(&host.info);
+    const Rect corner = {40, 120, 150, 230};
+    const Developed before = host.View(corner);
+    RedEyePoint huge = {320, 210, 100, 0};
+    ASSERT_EQ(ispSetParamRedEyePoint(&host.info, &huge), kIspOk);
+    EXPECT_EQ(host.View(corner).Distance(before), 0);
 }
 
 TEST_F(Edits, TheirOrderDoesNotMatter) {

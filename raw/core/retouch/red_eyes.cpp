@@ -167,9 +167,10 @@ int32_t SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region
     const bool atFullSize = viewSize && viewSize->width == int64_t{region.right} - region.left &&
                             viewSize->height == int64_t{region.bottom} - region.top;
     const Rect widened = atFullSize && !shown.IsEmpty() ? WidenedForRedEyes(info, record, shown) : shown;
-    // Different regions can be widened to the same one, and then only the output differs.
-    if (record.regionWidened != (widened != shown) ||
-        (record.regionWidened && record.redEyeSavedRegion != shown))
+    // Different regions, widened or not, can come to the same one; they must not pass for unchanged.
+    if (record.regionWidened != (widened != shown))
+        record.region = {};
+    else if (record.regionWidened && record.redEyeSavedRegion != shown)
         record.Raise(kFinishDirty);
     record.regionWidened = widened != shown;
     if (!record.regionWidened)
@@ -177,6 +178,7 @@ int32_t SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region
 
     Size size = {widened.Width(), widened.Height()};
     const int32_t status = ApplyRegion(info, record, widened, &size);
+    record.regionPartial = true; // even if it has grown to the whole frame, which is turned in another way
     record.thumbRegion = region;
     record.redEyeSavedRegion = shown;
     *viewSize = {shown.Width(), shown.Height()};
