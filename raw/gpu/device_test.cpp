@@ -205,9 +205,8 @@ constexpr Change kDeviceChanges[] = {
     {"perspective", [](Info i) { ispSetParamPersVert(i, 30), ispSetParamPersHori(i, -20); }},
     {"rotation", [](Info i) { ispSetParamRotation(i, 4.5f); }},
     {"sharpness", [](Info i) { ispSetParamSharpness(i, 70); }},
-    {"hue", [](Info i) { ispSetParamHue(i, 20), ispSetParamSaturation(i, 30); }},
-    {"hues that cancel",
-     [](Info i) { ispSetParamSaturation(i, 0), ispSetParamDPPHueSaturation(i, -20, 25); }},
+    {"hues that cancel", [](Info i) { ispSetParamHue(i, 20), ispSetParamDPPHueSaturation(i, -20, 25); }},
+    {"hue", [](Info i) { ispSetParamHue(i, 50), ispSetParamSaturation(i, 30); }},
     {"colour adjustment", SetColorAdjustment},
     {"levels", [](Info i) { ispSetParamContrast(i, 30, 0), ispSetParamLevel(i, 10, 240, 1.2f, kIspRed); }},
     {"parametric curve", [](Info i) { ispSetParamHighlightsShadows(i, &kCurve); }},
@@ -218,6 +217,7 @@ constexpr Change kDeviceChanges[] = {
 constexpr Change kHostChanges[] = {
     {"graduated filter", SetGraduatedFilter},
     {"style and spot", SetStyleAndSpot},
+    {"Delight", [](Info i) { ispSetParamDelight(i, 60, 75, 32, 1); }},
     {"noise", [](Info i) { ispSetParamNoise(i, 30, 40); }},
     {"Delight", [](Info i) { ispSetParamDelight(i, 80, 75, 32, 1); }},
 };
@@ -255,6 +255,20 @@ protected:
             EXPECT_TRUE(Take(road, device) == Take(road, processor)) << "road " << &road - roads.data();
         EXPECT_TRUE(device.UsesDevice() && !processor.UsesDevice());
         EXPECT_EQ(device::cudaGetLastError(), device::cudaSuccess);
+    }
+
+    static void ExpectAgreementOfCopies(Picture& processor, Picture& device) {
+        for (Picture* picture : {&processor, &device}) {
+            switches.enableCuda = picture == &device;
+            RawImageInfo copy{};
+            ASSERT_EQ(ispCloneRawImageInfo(&copy, &picture->info), kIspOk);
+            ispDisposeRawImage(&picture->info);
+            picture->info = copy;
+            ispSetParamFillLight(&picture->info, 0.5f);
+            ispSetParamMonoMixRGB(&picture->info, 0, 0, 0, 0, kIspMonoGray);
+            ispSetParamDeblooming(&picture->info, 1);
+        }
+        ExpectAgreement(processor, device, std::array{HalfView, Rectangle});
     }
 };
 
@@ -308,6 +322,26 @@ TEST_F(Device, AllRoadsAgreeForAllKindsOfPicture) {
             ApplyAll(changes, &device.info);
             ExpectAgreement(processor, device);
         }
+        // A copy has the gain plane on the host alone.
+        ExpectAgreementOfCopies(processor, device);
+    }
+    EXPECT_EQ(device::DeviceUseForTests().unusedKernels, std::vector<std::string>());
+}
+
+TEST_F(Device, GoesOnAfterAnAbortAnywhere) {
+    Picture processor(Kind::kMosaic, kSmall, false), device(Kind::kMosaic, kSmall, true);
+    SetStyleAndSpot(&processor.info);
+    SetStyleAndSpot(&device.info);
+    const Bytes wanted = Take(Tiles, processor);
+    for (int32_t calls = 0, left = 0; left <= 0; ++calls) {
+        left = calls;
+        const auto stopOnce = [](void* count) -> int32_t { return --*static_cast<int32_t*>(count) == -1; };
+        ispSetAbortFunctionForParam(&device.info, stopOnce, &left);
+        Bytes bytes;
+        const int32_t status = Tiles(&device.info, bytes);
+        EXPECT_EQ(status, left < 0 ? kIspAborted : kIspOk);
+        ispSetAbortFunctionForParam(&device.info, nullptr, nullptr);
+        EXPECT_TRUE(Take(Tiles, device) == wanted) << calls;
     }
 }
 
@@ -358,7 +392,7 @@ TEST_F(Device, ALackOfItsMemoryEndsOnTheProcessor) {
         return all;
     };
     for (Kind kind : {Kind::kMosaic, Kind::kHost8}) {
-        const auto hostChanges = std::span(kHostChanges).first(kind == Kind::kHost8 ? 2 : 0);
+        const auto hostChanges = std::span(kHostChanges).first(kind == Kind::kHost8 ? 3 : 0);
         const Bytes wanted = develop(kind, false, hostChanges);
         for (int64_t skipped = 0;; ++skipped) {
             device::FailAllocationsForTests(skipped, skipped % 2 ? 1 : INT64_MAX);
