@@ -361,6 +361,7 @@ TEST_F(Corrections, AColumnHasItsUpperPictureOnTop) {
         const POINT found = ShownMarks()[1].marks[2], handle = HandleOfMark(1, 2);
         Drag(handle, {handle.x + 6, handle.y + 5});
         Click("butn_automatch3");
+        WaitForPage(kPageAdjustVertical);
         EXPECT_LT(std::hypot(ShownMarks()[1].marks[2].x - found.x, ShownMarks()[1].marks[2].y - found.y), 3);
         StitchAgain();
         const std::string before = ShownPixels();

@@ -26,7 +26,10 @@ TEST_F(LargeCorrections, FivePictures) {
         Measure("to the overlaps", OpenCorrections);
         Measure("to the marks", [] { OpenOverlap(1); });
         std::printf("the triangles differ by %d pixels\n", TriangleDifference(ShownMarks()));
-        Measure("find a mark", [] { Click("butn_automatch1"); });
+        Measure("find a mark", [] {
+            Click("butn_automatch1");
+            WaitForPage(kPageAdjust);
+        });
         Click("butn_startover");
         WaitFor("the stitch", ProgressIsOpen);
         Measure("cancel", [] {

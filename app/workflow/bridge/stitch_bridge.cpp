@@ -1,6 +1,7 @@
 #include "app/workflow/bridge/stitch_bridge.h"
 
 #include "app/shell/base/heap.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/pictures/picture_supply.h"
@@ -77,6 +78,9 @@ public:
     // A picture that did not come because of a cancel is no failure.
     int32_t Result(int32_t code) const { return code != 0 && isCancelled_ ? kStitchCancelled : code; }
 
+    // For work that has no progress dialog yet: it hears the bar's value, and may open one.
+    std::function<void(int percent)> onReport;
+
     static constexpr StitchCallbacks Callbacks() {
         return {nullptr,     OnProgress, OnLoadImage,  OnReleaseImage, OnFetchResult,
                 HeapAllocCb, HeapLockCb, HeapUnlockCb, HeapFreeCb};
@@ -84,6 +88,8 @@ public:
 
 private:
     bool GoOn() {
+        if (onReport)
+            onReport(progress_.Value());
         isCancelled_ = isCancelled_ ||
                        (ProgressIsCancellable() && GetFocus() && GetAsyncKeyState(VK_ESCAPE) < 0) ||
                        ProgressSetPercent(nullptr, progress_.Value());
@@ -371,7 +377,9 @@ bool CStitchBridge::GetBestPoints(int32_t column, int32_t row, bool horizontal, 
 
 bool CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
                               POINT* inPicture, const PathList& pair) {
-    const Work work(*this, {0, 100}, pair, sizes_);
+    LongWork waiting(kStringLoading);
+    Work work(*this, {0, 100}, pair, sizes_);
+    work.onReport = [&](int percent) { waiting.Report(percent); };
     return MosAutoMatch(stitch_, column, row, horizontal, scale, &inNeighbour, inPicture) == 0;
 }
 

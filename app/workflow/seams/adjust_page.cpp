@@ -188,7 +188,6 @@ void CAdjustPage::SelectMark(int mark) {
 
 // The detail under the neighbour's mark is looked for around the same mark in the picture.
 void CAdjustPage::OnAutoMatch() {
-    const WaitCursor cursor;
     const int ownSide = OwnSideOf(pair_.isSideBySide);
     const MarkedPair marked = GetMarks();
     MarkedPicture own = marked[ownSide];
