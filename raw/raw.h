@@ -183,7 +183,7 @@ EXPORTED_C int32_t ispGetParamTemperatureTint(RawImageInfo* info, int32_t mode, 
                                               int32_t* tint);
 
 // With `automatic`, a setter leaves the value to the library from now on, and a getter tells what the library
-// would choose.
+// would choose. `Shadows` is the black point: 5 is neutral, and more is darker.
 EXPORTED_C int32_t ispSetParamExposure(RawImageInfo* info, float ev, uint8_t automatic); // -4..4
 EXPORTED_C int32_t ispGetParamExposure(RawImageInfo* info, float* ev, uint8_t automatic);
 EXPORTED_C int32_t ispSetParamShadows(RawImageInfo* info, int32_t value, uint8_t automatic); // 0..100
@@ -227,7 +227,7 @@ EXPORTED_C int32_t ispFreeDiscreteCurve(float* xs, float* ys);
 EXPORTED_C int32_t ispSetParamCurve(RawImageInfo* info);
 // The parametric curve of those values as `count` levels, 0..count - 1. One level alone is refused.
 EXPORTED_C int32_t ispGetParamToneCurve(int32_t* levels, int32_t count, const HighlightsShadowsParam* values);
-// The input range, 0..255. An empty one is refused.
+// The input range, 0..255 on a logarithmic scale of 14 stops. An empty one is refused.
 EXPORTED_C int32_t ispSetParamLinearAdjust(RawImageInfo* info, int32_t low, int32_t high);
 EXPORTED_C int32_t ispSetParamHighlightsShadows(RawImageInfo* info, const HighlightsShadowsParam* values);
 // Tone mapping, on while `flags` is not 0. Strength 0..100; the second (10..90) and third value (16..48)
@@ -265,11 +265,14 @@ EXPORTED_C int32_t ispRegionEasyAdjustFree(EasyAdjustResult* result);
 
 EXPORTED_C int32_t ispSetParamSharpness(RawImageInfo* info, int32_t sharpness);
 EXPORTED_C int32_t ispGetParamSharpness(RawImageInfo* info, int32_t* sharpness);
+// These three refine the sharpness, and change nothing while they are 0: the strength adds to it, a higher
+// threshold spares more of the faint detail, and the radius (in pixels) replaces the usual one of 1.
 EXPORTED_C int32_t ispSetParamUsmStrength(RawImageInfo* info, int32_t strength);
 EXPORTED_C int32_t ispSetParamUsmThreshold(RawImageInfo* info, int32_t threshold);
 EXPORTED_C int32_t ispSetParamUsmRadius(RawImageInfo* info, float radius); // 0..5
 
 EXPORTED_C int32_t ispSetParamNoise(RawImageInfo* info, int32_t luminance, int32_t chroma);
+// The third level is only kept.
 EXPORTED_C int32_t ispSetParamLGNoise(RawImageInfo* info, int32_t luminance, int32_t chroma, int32_t third);
 EXPORTED_C int32_t ispGetParamNoise(RawImageInfo* info, int32_t* luminance, int32_t* chroma);
 // Two levels, luminance and chroma, that include what the camera adds by itself.
@@ -277,6 +280,7 @@ EXPORTED_C int32_t ispSetParamAutoDenoise(RawImageInfo* info, const int32_t* lev
 // The two levels that suit the picture. The first call develops it and measures its noise; that becomes the
 // picture's noise table and the record's configuration. If nothing can be measured, the levels are 0.
 EXPORTED_C int32_t ispGetParamAutoDenoise(RawImageInfo* info, int32_t* levels);
+// The method is only kept; ispSetNoiseType chooses the filter.
 EXPORTED_C int32_t ispSetNoiseMethods(RawImageInfo* info, int32_t method);
 // 0: the default noise configuration; any other: the picture's noise table, as soon as there is one.
 EXPORTED_C int32_t ispSetNoiseEstimateMethods(RawImageInfo* info, int32_t method);
@@ -293,6 +297,7 @@ EXPORTED_C int32_t ispSetParamVignettingAmount(RawImageInfo* info, int32_t amoun
 EXPORTED_C int32_t ispSetParamVignettingMidpoint(RawImageInfo* info, int32_t midpoint); // 0..100
 EXPORTED_C int32_t ispSetParamDistortionRate(RawImageInfo* info, int32_t amount);
 EXPORTED_C int32_t ispSetParamDistortionCenter(RawImageInfo* info, int32_t amount);
+// Takes coloured fringes off the rims of blown highlights.
 EXPORTED_C int32_t ispSetParamDeblooming(RawImageInfo* info, uint8_t on);
 EXPORTED_C int32_t ispSetParamPersVert(RawImageInfo* info, int32_t amount);
 EXPORTED_C int32_t ispSetParamPersHori(RawImageInfo* info, int32_t amount);
@@ -411,7 +416,8 @@ EXPORTED_C int32_t ispSetParamGlobalSetting(const uint8_t* switches);
 EXPORTED_C int32_t ispSetParamEnableCuda(uint8_t on);
 // Whether there is one, whatever that switch says. Only tests ever have one: see platform/gpu/cuda.h.
 EXPORTED_C int32_t ispGetCudaEnable(int32_t* present);
-// The demosaic method, 0..13; 13 at first. It holds for all pictures.
+// The demosaic method of every picture that is not demosaiced yet: 0 is bilinear; 1 to 13 are all the same
+// adaptive one. 13 at first.
 EXPORTED_C int32_t ispSetParamIntmethod(RawImageInfo* info, int32_t method);
 // The camera's own noise and sharpness levels are added to the record's. On at first.
 EXPORTED_C int32_t ispSetParamIsDefaultDenoiseSharp(uint8_t on);

@@ -129,7 +129,7 @@ struct HighlightsShadowsParam {
 
 // A camera profile of the host's: colour matrices, a tone curve and a hue and saturation map.
 struct PictureStyleModeParam {
-    int32_t calibrationMode; // how many of the matrices count: 0, 1 or 2
+    int32_t calibrationMode; // how many of the matrices count: 1, 2, or 0 to keep those of the file
     double matrix1[9];       // XYZ to the camera's red, green, blue, row by row, for the warmer light
     double matrix2[9];
 

@@ -91,7 +91,7 @@ int32_t GpuUnsharpMask(RawContext& context, const ParamRecord& record) {
         LaunchUnsharpMask(DevicePlane(record, Role::kCorrected), DevicePlane(record, Role::kDetail),
                           (region.left >> shift) - (source.left >> shift),
                           (region.top >> shift) - (source.top >> shift),
-                          SharpeningOf(SharpenAmount(context, record), shift));
+                          SharpeningOf(context, record));
     });
 }
 

@@ -10,6 +10,7 @@ namespace raw {
 namespace {
 
 constexpr double kMiddleGray = 0.18;
+constexpr double kRenderedMiddleGray = 0.39; // what the default tone curve makes of it
 constexpr double kUnclippedShare = 0.99, kBlackShare = 0.001, kTailShare = 0.1;
 constexpr double kLargestGain = 16;
 constexpr double kLargestBlack = 0.02, kLargestBrightness = 0.5, kLeastContrast = 0.9,
@@ -47,7 +48,10 @@ void MeasureTone(const PreviewHistogram& histogram, ParamRecord& record) {
     record.autoShadowsValue =
         static_cast<float>(std::min({histogram.Level(kBlackShare), median / 4, kLargestBlack}));
 
-    const double exponent = std::log(median) / std::log(kMiddleGray);
+    // The preview has been through the tone curve, if the picture has one. Brightness is a power of the
+    // distance from white.
+    const double exponent =
+        std::log(1 - std::clamp(median, kMiddleGray, kRenderedMiddleGray)) / std::log(1 - median);
     const double brightness = (exponent >= 1 ? exponent - 1 : 1 - 1 / exponent) / kExponentPerBrightness;
     record.autoBrightnessValue =
         static_cast<float>(std::clamp(brightness, -kLargestBrightness, kLargestBrightness));

@@ -77,6 +77,15 @@ TEST_F(DemosaicTest, GrayRingsKeepAFractionOfTheBilinearFringes) {
     }
 }
 
+TEST_F(DemosaicTest, AGraySpeckLeavesNoColoredPixel) {
+    for (uint32_t pattern : kPatterns) {
+        TestImage image = MosaicOf({20, 20}, pattern,
+                                   [](int32_t x, int32_t y) { return Gray(x == 10 && y == 10 ? 5000 : 3000); });
+        Develop(image, 13, pattern);
+        EXPECT_LT(Fringes(image).second, 300) << pattern;
+    }
+}
+
 TEST_F(DemosaicTest, BlocksLeaveNoSeamAndMayComeInAnyOrder) {
     const uint32_t pattern = kPatterns[1];
     TestImage whole = MosaicOf({270, 262}, pattern, Rings), pieces = whole;
@@ -84,8 +93,8 @@ TEST_F(DemosaicTest, BlocksLeaveNoSeamAndMayComeInAnyOrder) {
     TestImage middle =
         MosaicOf({30, 22}, pattern, [](int32_t x, int32_t y) { return Rings(x + 240, y + 240); });
     Develop(middle, 13, pattern);
-    for (int32_t y = 5; y < 22; ++y)
-        for (int32_t x = 5; x < 30; ++x)
+    for (int32_t y = 7; y < 22; ++y)
+        for (int32_t x = 7; x < 30; ++x)
             ASSERT_EQ(middle.At(x, y), whole.At(x + 240, y + 240));
 
     Context().preFilterDone = true;

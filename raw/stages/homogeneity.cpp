@@ -7,10 +7,13 @@
 #include "raw/stages/kernels/interpolation.h"
 #include "raw/stages/mosaic_rows.h"
 
+#include <bit>
+
 namespace raw {
 namespace {
 
 using homogeneity::kDirections;
+using homogeneity::kMedianRounds;
 using homogeneity::kRim;
 
 static_assert(kDemosaicBlockSide + 2 * kRim <= kStripWidth);
@@ -137,18 +140,32 @@ struct Version {
            1;
 }
 
-VECTOR_CODE void Choose(std::array<const int16_t*, 3> leads, Version rows, Version columns,
-                        const uint16_t* isGreen, int32_t count, uint16_t* __restrict near,
-                        uint16_t* __restrict other) {
+// Gives the row's own colour and the other one, less green.
+VECTOR_CODE void Choose(std::array<const int16_t*, 3> leads, Version rows, Version columns, int32_t count,
+                        int16_t* __restrict own, int16_t* __restrict other) {
     const int16_t *up = leads[0], *here = leads[1], *down = leads[2];
-#pragma GCC ivdep
     for (ptrdiff_t i = 0; i < count; ++i) {
         const auto lead = static_cast<int16_t>(up[i - 1] + up[i] + up[i + 1] + here[i - 1] + here[i] +
                                                here[i + 1] + down[i - 1] + down[i] + down[i + 1]);
-        const auto whereGreen = static_cast<uint16_t>(-isGreen[i]);
-        near[i] = static_cast<uint16_t>((Chosen(lead, rows.own[i], columns.own[i]) & whereGreen) |
-                                        (Chosen(lead, rows.green[i], columns.green[i]) & ~whereGreen));
-        other[i] = Chosen(lead, rows.other[i], columns.other[i]);
+        const uint16_t green = Chosen(lead, rows.green[i], columns.green[i]);
+        own[i] = static_cast<int16_t>(Chosen(lead, rows.own[i], columns.own[i]) - green);
+        other[i] = static_cast<int16_t>(Chosen(lead, rows.other[i], columns.other[i]) - green);
+    }
+}
+
+VECTOR_CODE void TakeMedians(const int16_t* up, const int16_t* here, const int16_t* down, int32_t count,
+                             int16_t* __restrict medians) {
+    for (ptrdiff_t i = 0; i < count; ++i)
+        medians[i] = homogeneity::Median(up + i, here + i, down + i);
+}
+
+VECTOR_CODE void AddSamples(const uint16_t* samples, const int16_t* ownOverGreen,
+                            const int16_t* otherOverGreen, const uint16_t* isGreen, int32_t count,
+                            uint16_t* __restrict near, uint16_t* __restrict other) {
+    for (ptrdiff_t i = 0; i < count; ++i) {
+        const int32_t own = ownOverGreen[i] * isGreen[i], green = samples[i] - ownOverGreen[i] + own;
+        near[i] = static_cast<uint16_t>(std::min(std::max(green + own, 0), kMaxSample));
+        other[i] = static_cast<uint16_t>(std::min(std::max(green + otherOverGreen[i], 0), kMaxSample));
     }
 }
 
@@ -187,23 +204,45 @@ public:
         CompareAlike(around(colors_[0]), around(colors_[1]), count_, leads_[y].data());
     }
 
-    void Write(int32_t y) {
+    void Vote(int32_t y) {
         const auto version = [&](int32_t direction) {
             const ColorRow& row = colors_[direction][y];
             return Version{greens_[direction][y].green.data(), row.own.data(), row.other.data()};
         };
-        Choose({leads_[y - 1].data(), leads_[y].data(), leads_[y + 1].data()}, version(0), version(1),
-               strip_.IsGreen(y), count_, near_.data(), other_.data());
+        const auto [own, other] = OwnAndOther(differences_[0][y], y);
+        Choose({leads_[y - 1].data(), leads_[y].data(), leads_[y + 1].data()}, version(0), version(1), count_,
+               own, other);
+    }
+
+    void Smooth(int32_t y, int32_t round) {
+        auto& from = differences_[round];
+        for (const auto color : {&DifferenceRow::blue, &DifferenceRow::red})
+            TakeMedians((from[y - 1].*color).data(), (from[y].*color).data(), (from[y + 1].*color).data(),
+                        count_, (differences_[round + 1][y].*color).data());
+    }
+
+    void Write(int32_t y) {
+        const auto [own, other] = OwnAndOther(differences_[kMedianRounds][y], y);
+        AddSamples(samples_[y].data(), own, other, strip_.IsGreen(y), count_, near_.data(), other_.data());
         strip_.Write(y, kRim, near_.data(), other_.data());
     }
 
 private:
+    using DifferenceRow = homogeneity::Differences<Signed>;
+
+    std::pair<int16_t*, int16_t*> OwnAndOther(DifferenceRow& row, int32_t y) const {
+        if (strip_.OwnColor(y) == kRedChannel)
+            return {row.red.data(), row.blue.data()};
+        return {row.blue.data(), row.red.data()};
+    }
+
     MosaicStrip strip_;
     int32_t count_;
-    RowRing<Samples, 8> samples_;
+    RowRing<Samples, std::bit_ceil(kRim + 1u)> samples_;
     RowRing<GreenRow, 4> greens_[kDirections];
     RowRing<ColorRow, 4> colors_[kDirections];
     RowRing<Signed, 4> leads_;
+    RowRing<DifferenceRow, 4> differences_[kMedianRounds + 1];
     Samples near_, other_;
 };
 
@@ -213,13 +252,19 @@ void InterpolateByHomogeneity(const Mosaic& mosaic, Rect block) {
     BlockInterpolation passes(mosaic, block);
     for (int32_t y = block.top - 2 * kRim; y < block.bottom; ++y) {
         passes.Read(y + kRim);
-        if (y + 3 >= block.top - 3)
-            passes.MakeGreen(y + 3);
-        if (y + 2 >= block.top - 2)
-            passes.MakeColors(y + 2);
-        if (y + 1 >= block.top - 1)
-            passes.Compare(y + 1);
-        if (y >= block.top)
+        const auto isDue = [&](int32_t ahead) { return y + ahead >= block.top - ahead; };
+        if (isDue(kMedianRounds + 3))
+            passes.MakeGreen(y + kMedianRounds + 3);
+        if (isDue(kMedianRounds + 2))
+            passes.MakeColors(y + kMedianRounds + 2);
+        if (isDue(kMedianRounds + 1))
+            passes.Compare(y + kMedianRounds + 1);
+        if (isDue(kMedianRounds))
+            passes.Vote(y + kMedianRounds);
+        for (int32_t round = 0; round < kMedianRounds; ++round)
+            if (const int32_t ahead = kMedianRounds - 1 - round; isDue(ahead))
+                passes.Smooth(y + ahead, round);
+        if (isDue(0))
             passes.Write(y);
     }
 }

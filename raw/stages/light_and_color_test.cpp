@@ -68,11 +68,11 @@ TEST(BoxDownscaleStage, AveragesSignedBlocks) {
 TEST(UnsharpMaskStage, SteepensAnEdgeAndAWindowEqualsTheWhole) {
     TestImage image(12, 8, [](int32_t x, int32_t) { return Gray(x < 6 ? 4000 : 5600); });
     TestImage window(4, 1, [](int32_t, int32_t) { return Gray(0); });
-    ASSERT_EQ(UnsharpMaskStage(image.View(), window.View(), 4, 3, 50, 0), kIspOk);
+    ASSERT_EQ(UnsharpMaskStage(image.View(), window.View(), 4, 3, SharpeningOf(50, 0)), kIspOk);
     // Details of 100 stay below the threshold of 150; those of 500 are added 500 / 256 times.
     EXPECT_EQ(window.samples, Row({Gray(4000), Gray(3023), Gray(6576), Gray(5600)}).samples);
-    EXPECT_EQ(UnsharpMaskStage(image.View(), window.View(), 9, 3, 50, 0), kIspBadArgument);
-    ASSERT_EQ(UnsharpMaskStage(image.View(), image.View(), 0, 0, 50, 0), kIspOk);
+    EXPECT_EQ(UnsharpMaskStage(image.View(), window.View(), 9, 3, SharpeningOf(50, 0)), kIspBadArgument);
+    ASSERT_EQ(UnsharpMaskStage(image.View(), image.View(), 0, 0, SharpeningOf(50, 0)), kIspOk);
     EXPECT_EQ(image.At(5, 3), Gray(3023));
     EXPECT_EQ(image.At(5, 1), Gray(4000));
 }
@@ -117,6 +117,26 @@ TEST(FillLightStage, APlainPictureHasOneGainAndADarkOneAsksForLight) {
         EXPECT_NEAR(*ComputeRetinexGain(image.View(), plane.data()), 0.5, 0.01);
         EXPECT_EQ(plane, std::vector<int16_t>(plane.size(), 512));
     }
+}
+
+// Both as the camera saw it and as the default tone curve shows it, middle grey is right.
+TEST(AutoToneStage, LeavesTheBrightnessOfAWellExposedPicture) {
+    for (const int32_t level : {3000, 6200}) {
+        TestImage image = Row({Gray(level)});
+        ParamRecord record;
+        record.previewImage = image.data();
+        record.previewSize = {1, 1};
+        record.Raise(kAutoToneDirty);
+        ASSERT_EQ(ComputeAutoTone(record), kIspOk);
+        EXPECT_EQ(record.autoBrightnessValue, 0);
+    }
+}
+
+TEST(UnsharpMaskStage, ANegativeAmountSoftensAndNeverInverts) {
+    TestImage image(9, 9, [](int32_t x, int32_t) { return Gray(x == 4 ? 9000 : 1000); });
+    ASSERT_EQ(UnsharpMaskStage(image.View(), image.View(), 0, 0, SharpeningOf(-100, 0)), kIspOk);
+    EXPECT_EQ(image.At(4, 4), Gray(4000));
+    EXPECT_EQ(image.At(3, 4), Gray(3000));
 }
 
 TEST(AutoToneStage, AimsAtMiddleGrayWithoutClipping) {

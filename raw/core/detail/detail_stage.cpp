@@ -42,7 +42,7 @@ int32_t SharpenAndDenoiseStage(const RawContext& context, ParamRecord& record) {
         source = denoised;
     }
     return UnsharpMaskStage(source.pixels, result.pixels, result.left - source.left, result.top - source.top,
-                            SharpenAmount(context, record), record.viewShift);
+                            SharpeningOf(context, record));
 }
 
 } // namespace raw

@@ -13,7 +13,6 @@ namespace {
 
 constexpr double kGammaPerStep = 0.014, kToeEnd = 0.018;
 constexpr double kFullContrast = 200;
-constexpr int32_t kSharpenReach = 2;
 constexpr Range kBlurAmount = {0, 1000};
 constexpr double kSigmaPerAmount = 0.05;
 constexpr int32_t kAmountPerPixel = 10;
@@ -128,7 +127,7 @@ bool LocalEffects::HasSameTables(const LocalEffects& other) const {
 }
 
 int32_t LocalEffects::Reach(int32_t shift) const {
-    return (sharpness != 0 ? kSharpenReach : 0) + BlurRadius(BlurAmount(*this, shift));
+    return (sharpness != 0 ? kBlurReach : 0) + BlurRadius(BlurAmount(*this, shift));
 }
 
 EffectTables BuildEffectTables(const LocalEffects& effects) {
@@ -163,7 +162,7 @@ void ApplyLocalEffects(Pixels image, const LocalEffects& effects, const EffectTa
     constexpr double kTurn = 360;
     if (!tables.tone.empty())
         MapSamples(image, tables.tone);
-    if (effects.sharpness != 0 && UnsharpMaskStage(image, image, 0, 0, effects.sharpness, shift) != kIspOk)
+    if (effects.sharpness != 0 && UnsharpMaskStage(image, image, 0, 0, SharpeningOf(effects.sharpness, shift)) != kIspOk)
         throw std::bad_alloc();
     if (const int32_t amount = BlurAmount(effects, shift); amount > 0)
         LocalGaussianBlur(image, amount);

@@ -15,11 +15,13 @@ constexpr double kMaxLookupEntries = 1 << 24;
 constexpr size_t kValuesPerEntry = 3;
 
 int32_t ReadCalibration(const PictureStyleModeParam& style, Calibration& calibration) {
+    if (style.calibrationMode == 0)
+        return kIspOk;
     calibration.mode = style.calibrationMode;
     std::ranges::copy(style.matrix1, calibration.matrix1.begin());
     std::ranges::copy(style.matrix2, calibration.matrix2.begin());
     const bool sound = kCalibrationModes.Holds(calibration.mode) &&
-                       (calibration.mode < 1 || Matrix3Invert(calibration.matrix1)) &&
+                       Matrix3Invert(calibration.matrix1) &&
                        (calibration.mode < 2 || Matrix3Invert(calibration.matrix2));
     return sound ? kIspOk : kIspBadArgument;
 }
@@ -64,7 +66,7 @@ int32_t CopyLookupTable(const PictureStyleModeParam& style, Buffer<int16_t>& tab
 }
 
 int32_t Install(const PictureStyleModeParam& style, RawContext& context) {
-    Calibration calibration = context.calibration;
+    Calibration calibration = context.decoder.calibration;
     Buffer<uint16_t> toneTable;
     Buffer<int16_t> lookupTable;
     if (const int32_t status = ReadCalibration(style, calibration))

@@ -44,10 +44,10 @@ void FillLightStages(const RawContext& context, ParamRecord& record) {
         onDevice ? GpuShadowRecovery(record) : ShadowRecoveryStage(record);
 }
 
-// It also brings the detail plane into the finishing one. A recipe's hue alone reaches only a preview.
+// It also brings the detail plane into the finishing one.
 int32_t HueSaturationStage(RawContext& context, ParamRecord& record) {
     const bool onDevice = RunsOnDevice(context, record);
-    if (record.previewMode || record.hue != 0 || GetEffectiveSaturation(record) != 0 ||
+    if (record.previewMode || CombinedHue(record) != 0 || GetEffectiveSaturation(record) != 0 ||
         record.dppSaturation != 0)
         return onDevice ? GpuHueSaturation(context, record) : HueSaturationCpu(record);
     onDevice ? GpuCopyDeviceImage(record)

@@ -56,7 +56,16 @@ void HomogeneityPass(int32_t x, int32_t y, const Pass& pass) {
 }
 
 void ChoosePass(int32_t x, int32_t y, const Pass& pass) {
-    Choose(*pass.tile, pass.At(x, y), pass.ColorAt(x, y), pass.mosaic.pixels.At(pass.left + x, pass.top + y));
+    Choose(*pass.tile, pass.At(x, y));
+}
+
+void MedianPass(int32_t x, int32_t y, const Pass& pass) {
+    TakeMedians(*pass.tile, pass.At(x, y), kMedianRounds - 1 - pass.rim);
+}
+
+void SetRect(int32_t x, int32_t y, const Pass& pass) {
+    StoreMissingColors(*pass.tile, pass.At(x, y), pass.ColorAt(x, y),
+                       pass.mosaic.pixels.At(pass.left + x, pass.top + y));
 }
 
 const device::KernelModule cudaInterpolation = {
@@ -68,6 +77,8 @@ const device::KernelModule cudaInterpolation = {
     {"cuda_IspInterAdaptiveHomBlockRB", kHandleOf<RedBluePass>},
     {"cuda_IspInterAdaptiveHomBlockHomMem", kHandleOf<HomogeneityPass>},
     {"cuda_IspInterAdaptiveHomBlock", kHandleOf<ChoosePass>},
+    {"cuda_IspInterAdaptiveHomBlockMedian", kHandleOf<MedianPass>},
+    {"cuda_IspSetRect", kHandleOf<SetRect>},
 };
 
 template <auto kKernel>
@@ -91,10 +102,13 @@ void LaunchInterpolation(Pixels image, uint32_t pattern,
             const Rect block{left, std::min(left + kDemosaicBlockSide, image.width), top,
                              std::min(top + kDemosaicBlockSide, image.height)};
             LaunchPass<GetRect>(mosaic, tile.data(), block, kRim);
-            LaunchPass<GreenPass>(mosaic, tile.data(), block, 3);
-            LaunchPass<RedBluePass>(mosaic, tile.data(), block, 2);
-            LaunchPass<HomogeneityPass>(mosaic, tile.data(), block, 1);
-            LaunchPass<ChoosePass>(mosaic, tile.data(), block, 0);
+            LaunchPass<GreenPass>(mosaic, tile.data(), block, kMedianRounds + 3);
+            LaunchPass<RedBluePass>(mosaic, tile.data(), block, kMedianRounds + 2);
+            LaunchPass<HomogeneityPass>(mosaic, tile.data(), block, kMedianRounds + 1);
+            LaunchPass<ChoosePass>(mosaic, tile.data(), block, kMedianRounds);
+            for (int32_t rim = kMedianRounds - 1; rim >= 0; --rim)
+                LaunchPass<MedianPass>(mosaic, tile.data(), block, rim);
+            LaunchPass<SetRect>(mosaic, tile.data(), block, 0);
         }
 }
 

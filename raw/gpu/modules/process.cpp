@@ -242,7 +242,7 @@ void LaunchUnsharpMask(Pixels source, Pixels destination, int32_t x0, int32_t y0
     const Pixels luminance{planes.data(), source.width, source.height, 1};
     const Pixels rowBlur{planes.data() + source.Count(), source.width, source.height, 1};
     Launch<StoreLuminance>(source, source, luminance);
-    Launch<BlurLuminanceRow>(source, luminance, rowBlur);
+    Launch<BlurLuminanceRow>(source, luminance, rowBlur, sharpening);
     Launch<SharpenPixel>(destination, source, luminance, rowBlur, destination, x0, y0, sharpening);
 }
 

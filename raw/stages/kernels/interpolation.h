@@ -8,8 +8,11 @@
 
 namespace raw::homogeneity {
 
-// Green reads two samples out; red and blue, the likeness and the vote each one more.
-constexpr int32_t kRim = 5;
+// Where neither direction fits, single pixels get a false colour. Medians of the differences from green take
+// that out; a third round would gain little.
+constexpr int32_t kMedianRounds = 2;
+// Green reads two samples out; red and blue, the likeness, the vote and every median each one more.
+constexpr int32_t kRim = 5 + kMedianRounds;
 constexpr int32_t kSide = kDemosaicBlockSide + 2 * kRim;
 constexpr int32_t kDirections = 2;
 constexpr int32_t kStepOf[kDirections] = {1, kSide};
@@ -23,9 +26,16 @@ struct Candidate {
     Plane<uint8_t> alike; // how many of the four neighbours
 };
 
+// Blue and red less green.
+template <typename Values>
+struct Differences {
+    Values blue, red;
+};
+
 struct Tile {
     Plane<int16_t> samples;
     std::array<Candidate, kDirections> candidates;
+    std::array<Differences<Plane<int16_t>>, kMedianRounds + 1> differences; // as chosen, and after each round
 };
 
 inline void InterpolateGreen(Tile& tile, int32_t at, int32_t own) {
@@ -120,14 +130,47 @@ inline int32_t Votes(const Candidate& candidate, int32_t at) {
     return votes;
 }
 
-inline void Choose(const Tile& tile, int32_t at, int32_t own, uint16_t* pixel) {
+inline void Choose(Tile& tile, int32_t at) {
     const int32_t lead = Votes(tile.candidates[0], at) - Votes(tile.candidates[1], at);
     // A draw takes the mean of both.
     const Candidate &first = tile.candidates[lead < 0], &second = tile.candidates[lead <= 0];
+    const auto chosen = [&](int32_t channel) {
+        return (first.color[channel][at] + second.color[channel][at]) >> 1;
+    };
+    tile.differences[0].blue[at] = static_cast<int16_t>(chosen(kBlueChannel) - chosen(kGreenChannel));
+    tile.differences[0].red[at] = static_cast<int16_t>(chosen(kRedChannel) - chosen(kGreenChannel));
+}
+
+struct Sorted {
+    int16_t low, middle, high;
+};
+
+[[gnu::always_inline]] inline Sorted Sort(int16_t a, int16_t b, int16_t c) {
+    const int16_t low = a < b ? a : b, high = a < b ? b : a, lesser = high < c ? high : c;
+    return {low < c ? low : c, low < lesser ? lesser : low, high < c ? c : high};
+}
+
+// Of the 3 x 3 values around `here`.
+[[gnu::always_inline]] inline int16_t Median(const int16_t* up, const int16_t* here, const int16_t* down) {
+    const Sorted left = Sort(up[-1], here[-1], down[-1]), middle = Sort(*up, *here, *down),
+                 right = Sort(up[1], here[1], down[1]);
+    return Sort(Sort(left.low, middle.low, right.low).high,
+                Sort(left.middle, middle.middle, right.middle).middle,
+                Sort(left.high, middle.high, right.high).low)
+        .middle;
+}
+
+inline void TakeMedians(Tile& tile, int32_t at, int32_t round) {
+    const auto around = [](const int16_t* here) { return Median(here - kSide, here, here + kSide); };
+    tile.differences[round + 1].blue[at] = around(&tile.differences[round].blue[at]);
+    tile.differences[round + 1].red[at] = around(&tile.differences[round].red[at]);
+}
+
+inline void StoreMissingColors(const Tile& tile, int32_t at, int32_t own, uint16_t* pixel) {
+    const int32_t overGreen[] = {tile.differences.back().blue[at], 0, tile.differences.back().red[at]};
     for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
         if (channel != own) // which other blocks may be reading
-            pixel[channel] =
-                static_cast<uint16_t>((first.color[channel][at] + second.color[channel][at]) >> 1);
+            pixel[channel] = ClampSample(tile.samples[at] - overGreen[own] + overGreen[channel]);
 }
 
 } // namespace raw::homogeneity
