@@ -165,7 +165,9 @@ EXPORTED_C int32_t ispSetParamExposureWarning(RawImageInfo* info, uint8_t shadow
 
 EXPORTED_C int32_t ispSetParamCurrentIndex(RawImageInfo* info, int32_t index);
 EXPORTED_C int32_t ispGetParamCurrentIndex(RawImageInfo* info, int32_t* index);
-// Applies what is known of the camera, then the defaults of all records.
+// Applies what is known of the camera, then the defaults of all records. A second call does not take back
+// rotation, perspective, deblooming, fill light, Delight, the unsharp mask, the recipe's hue and saturation,
+// the automatic switches, spots or graduated filters.
 EXPORTED_C int32_t ispSetParamDefault(RawImageInfo* info);
 EXPORTED_C int32_t ispSetParamDefaultForIndex(RawImageInfo* info, int32_t index);
 // The source needs its defaults first. A failure leaves the destination as it was.

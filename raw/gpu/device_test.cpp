@@ -206,7 +206,9 @@ constexpr Change kDeviceChanges[] = {
     {"rotation", [](Info i) { ispSetParamRotation(i, 4.5f); }},
     {"sharpness", [](Info i) { ispSetParamSharpness(i, 70); }},
     {"unsharp mask",
-     [](Info i) { ispSetParamUsmStrength(i, 20), ispSetParamUsmThreshold(i, 5), ispSetParamUsmRadius(i, 3.5f); }},
+     [](Info i) {
+         ispSetParamUsmStrength(i, 20), ispSetParamUsmThreshold(i, 5), ispSetParamUsmRadius(i, 3.5f);
+     }},
     {"hues that cancel", [](Info i) { ispSetParamHue(i, 20), ispSetParamDPPHueSaturation(i, -20, 25); }},
     {"hue", [](Info i) { ispSetParamHue(i, 50), ispSetParamSaturation(i, 30); }},
     {"colour adjustment", SetColorAdjustment},

@@ -90,8 +90,7 @@ int32_t GpuUnsharpMask(RawContext& context, const ParamRecord& record) {
     return WithDevice(context, [&] {
         LaunchUnsharpMask(DevicePlane(record, Role::kCorrected), DevicePlane(record, Role::kDetail),
                           (region.left >> shift) - (source.left >> shift),
-                          (region.top >> shift) - (source.top >> shift),
-                          SharpeningOf(context, record));
+                          (region.top >> shift) - (source.top >> shift), SharpeningOf(context, record));
     });
 }
 

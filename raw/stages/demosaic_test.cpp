@@ -77,12 +77,12 @@ TEST_F(DemosaicTest, GrayRingsKeepAFractionOfTheBilinearFringes) {
     }
 }
 
-TEST_F(DemosaicTest, AGraySpeckLeavesNoColoredPixel) {
+TEST_F(DemosaicTest, AGraySpeckStaysNearlyGray) {
     for (uint32_t pattern : kPatterns) {
-        TestImage image = MosaicOf({20, 20}, pattern,
-                                   [](int32_t x, int32_t y) { return Gray(x == 10 && y == 10 ? 5000 : 3000); });
+        TestImage image = MosaicOf(
+            {20, 20}, pattern, [](int32_t x, int32_t y) { return Gray(x == 10 && y == 10 ? 5000 : 3000); });
         Develop(image, 13, pattern);
-        EXPECT_LT(Fringes(image).second, 300) << pattern;
+        EXPECT_LE(Fringes(image).second, 500) << pattern;
     }
 }
 

@@ -103,7 +103,8 @@ int32_t UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t 
             for (int32_t x = from; x < to; ++x)
                 SharpenPixel(x, row, source, luminance, rowBlur, destination, x0, y0, sharpening);
         };
-        if (!usualBlur || !sharpening.HasRoom(y, source.height) || sharpening.strength > kLargestVectorStrength)
+        if (!usualBlur || !sharpening.HasRoom(y, source.height) ||
+            sharpening.strength > kLargestVectorStrength)
             return plainly(0, destination.width);
         plainly(0, first);
         SharpenRow(source.At(x0 + first, y), luminance.At(x0 + first, y), rowBlur.At(x0 + first, y),

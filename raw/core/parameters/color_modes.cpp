@@ -110,7 +110,8 @@ void Apply(RawImageInfo& info, const MatrixLook& look) {
     context.modeGain = static_cast<float>(std::exp2(kMatrixLookExposure));
     ispSetParamColorAdjustment(&info, look.adjustment.data());
     context.Current().colorModeMatrix = look.matrix;
-    context.Current().Raise(kCurveDirty | kExposureDirty | kContrastDirty | kToneDirty);
+    for (ParamRecord& record : context.records)
+        record.Raise(kCurveDirty | kExposureDirty | kContrastDirty | kToneDirty);
 }
 
 void ApplyLookOfMode(RawImageInfo& info, int32_t mode) {
@@ -139,6 +140,8 @@ int32_t ispSetParamColorMode(RawImageInfo* info, int32_t mode) {
         ResetColorModeOffsets(*info);
         ApplyLookOfMode(*info, mode);
         info->context->delightAnalysis.reset();
-        record.Raise(kScaleDirty | kGroupsDirty);
+        // The offsets hold for all records.
+        for (ParamRecord& each : info->context->records)
+            each.Raise(kScaleDirty | kGroupsDirty);
     });
 }

@@ -20,8 +20,7 @@ int32_t ReadCalibration(const PictureStyleModeParam& style, Calibration& calibra
     calibration.mode = style.calibrationMode;
     std::ranges::copy(style.matrix1, calibration.matrix1.begin());
     std::ranges::copy(style.matrix2, calibration.matrix2.begin());
-    const bool sound = kCalibrationModes.Holds(calibration.mode) &&
-                       Matrix3Invert(calibration.matrix1) &&
+    const bool sound = kCalibrationModes.Holds(calibration.mode) && Matrix3Invert(calibration.matrix1) &&
                        (calibration.mode < 2 || Matrix3Invert(calibration.matrix2));
     return sound ? kIspOk : kIspBadArgument;
 }

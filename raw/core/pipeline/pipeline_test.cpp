@@ -28,10 +28,14 @@ const Change kChanges[] = {
     {"fill light", [](RawImageInfo* p, int32_t n) { return ispSetParamFillLight(p, 0.5f * n); }},
     {"recovery", [](RawImageInfo* p, int32_t n) { return ispSetParamHighLightAndShadow(p, 40 * n, 30 * n); }},
     {"saturation", [](RawImageInfo* p, int32_t n) { return ispSetParamSaturation(p, 30 * n); }},
+    {"recipe's hue", [](RawImageInfo* p, int32_t n) { return ispSetParamDPPHueSaturation(p, 10 * n, 0); }},
     {"levels", [](RawImageInfo* p, int32_t n) { return ispSetParamLevel(p, 20 * n, 255, 1, kIspRed); }},
     {"tone curve",
      [](RawImageInfo* p, int32_t n) { return ispSetParamMonoMixRGB(p, 30 * n, 0, 0, -20 * n, n / 2); }},
     {"sharpness", [](RawImageInfo* p, int32_t n) { return ispSetParamSharpness(p, 40 * n); }},
+    {"mask strength", [](RawImageInfo* p, int32_t n) { return ispSetParamUsmStrength(p, 20 * n); }},
+    {"mask threshold", [](RawImageInfo* p, int32_t n) { return ispSetParamUsmThreshold(p, 30 * n); }},
+    {"mask radius", [](RawImageInfo* p, int32_t n) { return ispSetParamUsmRadius(p, 2.5f * n); }},
     {"own sharpness", [](RawImageInfo*, int32_t n) { return ispSetParamIsDefaultDenoiseSharp(n == 0); }},
     {"aberration", [](RawImageInfo* p, int32_t n) { return ispSetParamChromRed(p, 40 * n); }},
     {"vignetting", [](RawImageInfo* p, int32_t n) { return ispSetParamVignettingAmount(p, 30 * n); }},
@@ -92,6 +96,26 @@ TEST_F(DevelopmentTest, RectanglesAndTilesEqualTheWholeUnderEveryChange) {
         EXPECT_EQ(Difference(photo.Convert16(), whole), 0);
         change.apply(&photo.info, 0);
     }
+}
+
+TEST_F(DevelopmentTest, AStyleWithoutMatricesKeepsThoseOfTheFile) {
+    TestPhoto photo(BusyFile());
+    const Shot plain = photo.Convert();
+    const PictureStyleModeParam style{};
+    ASSERT_EQ(ispSetPictureStyleMode(&photo.info, &style), kIspOk);
+    EXPECT_EQ(Difference(photo.Convert(), plain), 0);
+}
+
+TEST_F(DevelopmentTest, WhatAColorModeSetsForThePictureReachesRecordsThatAreDeveloped) {
+    dng::TestDng file = MosaicOf({60, 40}, BusyScene);
+    file.tags[dng::Tag::kMake] = dng::TextField("NIKON");
+    TestPhoto early(file.Write()), late(file.Write());
+    late.Convert();
+    for (TestPhoto* photo : {&early, &late}) {
+        ispSetParamCurrentIndex(&photo->info, 1);
+        ispSetParamColorMode(&photo->info, 4);
+    }
+    EXPECT_EQ(Difference(late.Convert(), early.Convert()), 0);
 }
 
 TEST_F(DevelopmentTest, AReducedRegionEqualsThatPartOfTheReducedView) {

@@ -46,7 +46,7 @@ struct Developed {
 // A face with red eyes before a noisy sky with two grains of dust; below it a lamp on dark ground.
 struct Photograph {
     Photograph() {
-        redeye::Dice dice(3);
+        redeye::Dice dice(4);
         redeye::Scene scene(kSize.width, kSize.height, {120, 150, 200});
         scene.FillBox({0, 260, kSize.width, kSize.height}, {30, 36, 24});
         const redeye::DrawnFace face(scene, dice, 0.8, 6);
