@@ -11,6 +11,8 @@
 #include "raw/core/context/record_values.h"
 #include "raw/core/context/switches.h"
 
+#include <list>
+
 struct DenoiseHandle;
 
 namespace raw {
@@ -60,6 +62,7 @@ struct RecordWork : RecordDeviceWork {
     Switches developedUnder; // as they stood when the planes were last developed
     Buffer<uint8_t> outputImage;
     size_t outputBytes = 0;
+    std::list<SolvedPatch> solvedPatches; // while tiles are developed: a spot may lie in many
 
     // ---- Tables, indexed by a sample unless stated
     Buffer<int16_t>

@@ -22,6 +22,15 @@ struct MarkedPoint {
     int32_t mark = 0; // 0 from the setter; the stages' own afterwards
 };
 
+// A spot's pixels, row by row, with its patch copied in; and what healing made of them.
+struct SolvedPatch {
+    using Pixel = std::array<uint16_t, kSamplesPerPixel>;
+
+    Rect area; // from the spot's centre
+    int32_t radius = 0;
+    std::vector<Pixel> patched, solution;
+};
+
 struct StrokeMask {
     Rect bounds;               // in the full picture, unless stated
     std::vector<uint8_t> data; // row by row; 0 no effect, 255 full effect

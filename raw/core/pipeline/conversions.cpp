@@ -47,7 +47,10 @@ struct TiledJob {
 int32_t DevelopTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
     const Restoring region(record.region);
     const Restoring partial(record.regionPartial, true);
-    const OnLeaving forgetPlanes([&] { record.Raise(kSourceDirty | kGroupsDirty); });
+    const OnLeaving forgetPlanes([&] {
+        record.Raise(kSourceDirty | kGroupsDirty);
+        record.solvedPatches.clear();
+    });
     record.convertRunning = true;
 
     const Size grid = BlockGrid(SizeOf(area), kTileSide);

@@ -287,7 +287,9 @@ TEST_F(Edits, RedEyesAreFoundInATurnedPicture) {
     };
     uint32_t count = 0;
     RedEyePoint* found = nullptr;
+    ispFlipImage(&host.info, kIspFlipUpsideDown);
     ASSERT_EQ(ispSetParamAutoRemoveRedEye(&host.info, &count, &found), kIspOk);
+    ispFlipImage(&host.info, kIspFlipNone);
     EXPECT_EQ(count, 2u);
     EXPECT_TRUE(std::all_of(found, found + count, isAnEye));
     ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);

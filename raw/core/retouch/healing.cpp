@@ -1,13 +1,15 @@
 #include "raw/core/retouch/healing.h"
 
-#include <array>
+#include "platform/vector_code.h"
+
 #include <cmath>
-#include <numeric>
 #include <utility>
 #include <vector>
 
 namespace raw {
 namespace {
+
+using Pixel = SolvedPatch::Pixel;
 
 constexpr int32_t kSourceBits = 4, kSourceBias = 2;
 constexpr int32_t kWorstScoreBits = 28; // for each square of the radius
@@ -78,6 +80,14 @@ struct HealGrid {
                 visit(x, y, CellAt(x, y));
     }
 
+    std::vector<Pixel> PixelsOf(Pixels image) const {
+        std::vector<Pixel> pixels(mask.size());
+        ForEachCell([&](int32_t x, int32_t y, size_t cell) {
+            std::copy_n(image.At(x, y), kSamplesPerPixel, pixels[cell].begin());
+        });
+        return pixels;
+    }
+
     // Longer lines get more steps of the solver.
     size_t StepsPerLine() const {
         const auto span = [](const std::vector<Line>& lines) {
@@ -104,86 +114,138 @@ private:
     }
 };
 
-using Vector = std::vector<double>;
-
-double Dot(const Vector& a, const Vector& b) {
-    return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
-}
+// A number for each channel, and a spare one that fills the vector. The channels never mix.
+struct alignas(32) Color {
+    typedef double Lanes __attribute__((vector_size(32)));
+    Lanes lanes = {};
+};
+using Colors = std::vector<Color>;
 
 // What a line's values should meet: the patch's second differences, and the known pixels near its marked
 // cells. The matrix has -1 on both sides of its diagonal.
 struct LineSystem {
     Line line;
-    Vector diagonal, wanted;
-
-    void Multiply(const Vector& x, Vector& product) const {
-        product.resize(x.size());
-        for (size_t i = 0; i < x.size(); ++i)
-            product[i] = diagonal[i] * x[i] - (i > 0 ? x[i - 1] : 0) - (i + 1 < x.size() ? x[i + 1] : 0);
-    }
+    std::vector<double> diagonal;
+    Colors wanted;
 };
 
-// One channel of the patch on its way into its surroundings, solved by columns and rows in turn.
-class ChannelSolver {
+// Conjugate gradients, from the values that are there. Nearly all the time of healing is spent here.
+VECTOR_CODE void ConjugateGradients(const LineSystem& system, size_t steps, double damping,
+                                    Color* __restrict values, Color* __restrict scratch) {
+    using Lanes = Color::Lanes;
+    const size_t count = system.line.count;
+    const double* diagonal = system.diagonal.data();
+    // The direction has a 0 beyond each end.
+    Color *residual = scratch, *product = residual + count, *direction = product + count + 1;
+    std::copy_n(values, count, direction);
+    Lanes error = {};
+    for (size_t i = 0; i < count; ++i) {
+        const Color* at = direction + i;
+        residual[i].lanes = system.wanted[i].lanes - (diagonal[i] * at->lanes - at[-1].lanes - at[1].lanes);
+        error += residual[i].lanes * residual[i].lanes;
+    }
+    std::copy_n(residual, count, direction);
+
+    // A channel that has arrived takes steps of length 0.
+    for (auto descends = error != 0; steps > 0; --steps) {
+        Lanes curvature = {};
+        for (size_t i = 0; i < count; ++i) {
+            const Color* at = direction + i;
+            product[i].lanes = diagonal[i] * at->lanes - at[-1].lanes - at[1].lanes;
+            curvature += at->lanes * product[i].lanes;
+        }
+        descends &= (error != 0) & ((curvature >= kNoDescent) | (curvature <= -kNoDescent));
+        const Lanes length = descends ? error / curvature : 0, stride = damping * length, before = error;
+        error = Lanes{};
+        for (size_t i = 0; i < count; ++i) {
+            residual[i].lanes -= length * product[i].lanes;
+            error += residual[i].lanes * residual[i].lanes;
+        }
+        const Lanes kept = descends ? error / before : 0;
+        for (size_t i = 0; i < count; ++i) {
+            values[i].lanes += stride * direction[i].lanes;
+            direction[i].lanes = kept * direction[i].lanes + residual[i].lanes;
+        }
+    }
+}
+
+// The patch on its way into its surroundings, solved by columns and rows in turn. The lines of one direction
+// share no cell, so they are solved side by side.
+class PatchSolver {
 public:
-    ChannelSolver(const HealGrid& grid, Pixels image, int32_t channel)
-        : grid_(grid), values_(grid.mask.size()), guide_(values_.size()), marked_(values_.size()) {
-        grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) { values_[cell] = image.At(x, y)[channel]; });
-        grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
-            if (grid.mask[cell])
-                FindGuide(x, y, cell);
-        });
+    PatchSolver(const HealGrid& grid, const std::vector<Pixel>& patched)
+        : grid_(grid), values_(patched.size()) {
+        for (size_t cell = 0; cell < patched.size(); ++cell)
+            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+                values_[cell].lanes[channel] = patched[cell][channel];
         columns_ = SystemsOf(grid.columns);
         rows_ = SystemsOf(grid.rows);
         for (const auto* systems : {&columns_, &rows_})
-            for (const LineSystem& system : *systems)
-                Eliminate(system);
+            ParallelFor(int(systems->size()), [&](int index) { Eliminate((*systems)[index]); });
         Limit();
     }
 
-    // Gives the largest change.
-    double Sweep(size_t steps) {
-        previous_ = values_;
-        for (const LineSystem& system : columns_)
-            Descend(system, steps, 1);
-        for (const LineSystem& system : rows_)
-            Descend(system, steps, kRowDamping);
-        Limit();
-        double change = 0;
-        for (size_t cell = 0; cell < values_.size(); ++cell)
-            change = std::max(change, std::abs(values_[cell] - previous_[cell]));
-        return change;
+    int32_t Settle(AbortCallback abort) {
+        const size_t steps = grid_.StepsPerLine();
+        Colors previous;
+        for (int32_t sweep = 0; sweep < kMostSweeps; ++sweep) {
+            if (abort.WantsStop())
+                return kIspAborted;
+            previous = values_;
+            ParallelFor(int(columns_.size()), [&](int index) { Descend(columns_[index], steps, 1); });
+            ParallelFor(int(rows_.size()), [&](int index) { Descend(rows_[index], steps, kRowDamping); });
+            Limit();
+            if (std::ranges::equal(values_, previous, IsSettled))
+                break;
+        }
+        return kIspOk;
     }
 
-    int32_t Value(size_t cell) const { return static_cast<int32_t>(values_[cell]); }
+    std::vector<Pixel> Result() const {
+        std::vector<Pixel> pixels(values_.size());
+        for (size_t cell = 0; cell < pixels.size(); ++cell)
+            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+                pixels[cell][channel] = static_cast<uint16_t>(values_[cell].lanes[channel]);
+        return pixels;
+    }
 
 private:
-    // The mean of the known pixels nearby; the nearer, the heavier.
-    void FindGuide(int32_t x, int32_t y, size_t cell) {
-        const Rect near = Rect{x, x + 1, y, y + 1}.Grown(kHealBorder).Within(grid_.area);
-        double sum = 0, weights = 0;
+    static bool IsSettled(const Color& now, const Color& before) {
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            if (std::abs(now.lanes[channel] - before.lanes[channel]) >= kSettled)
+                return false;
+        return true;
+    }
+
+    // The mean of the known pixels nearby; the nearer, the heavier. A cell that has such pixels is marked.
+    bool FindGuide(size_t cell, Color& guide) const {
+        const Rect area = grid_.area;
+        const int32_t x = area.left + int32_t(cell % area.Width()), y = area.top + int32_t(cell / area.Width());
+        const Rect near = Rect{x, x + 1, y, y + 1}.Grown(kHealBorder).Within(area);
+        double weights = 0;
         for (int32_t row = near.top; row < near.bottom; ++row)
             for (int32_t column = near.left; column < near.right; ++column)
                 if (const size_t other = grid_.CellAt(column, row); !grid_.mask[other]) {
                     const double weight = 1.0 / (std::abs(column - x) + std::abs(row - y));
-                    sum += weight * values_[other];
+                    guide.lanes += weight * values_[other].lanes;
                     weights += weight;
                 }
-        marked_[cell] = weights > 0;
-        guide_[cell] = marked_[cell] ? sum / weights : 0;
+        if (weights > 0)
+            guide.lanes /= weights;
+        return weights > 0;
     }
 
     // A line that crosses the whole image and sees no known pixel has no solution, and is left out.
     std::vector<LineSystem> SystemsOf(const std::vector<Line>& lines) const {
         std::vector<LineSystem> systems;
         for (const Line& line : lines) {
-            LineSystem system{line, Vector(line.count), Vector(line.count)};
+            LineSystem system{line, std::vector<double>(line.count), Colors(line.count)};
             bool anchored = false;
             for (size_t i = 0; i < line.count; ++i) {
-                const size_t cell = line.Cell(i);
-                system.diagonal[i] = (i > 0) + (i + 1 < line.count) + marked_[cell];
-                system.wanted[i] = WantedAt(line, i);
-                anchored |= marked_[cell];
+                const bool marked = FindGuide(line.Cell(i), system.wanted[i]);
+                system.diagonal[i] = (i > 0) + (i + 1 < line.count) + marked;
+                AddTexture(line, i, marked, system.wanted[i]);
+                anchored |= marked;
             }
             if (anchored)
                 systems.push_back(std::move(system));
@@ -191,81 +253,73 @@ private:
         return systems;
     }
 
-    double WantedAt(const Line& line, size_t index) const {
-        const size_t cell = line.Cell(index);
-        const double guide = guide_[cell], own = values_[cell];
+    // Makes of a cell's guide what is wanted of it.
+    void AddTexture(const Line& line, size_t index, bool marked, Color& guide) const {
         if (line.count == 1)
-            return guide;
+            return;
+        const Color* own = &values_[line.Cell(index)];
+        const auto step = static_cast<ptrdiff_t>(line.step);
         if (index == 0)
-            return guide - (values_[cell + line.step] - own);
-        if (index + 1 < line.count)
-            return guide - (values_[cell + line.step] - 2 * own + values_[cell - line.step]);
-        const double rise = own - values_[cell - line.step];
-        return marked_[cell] ? guide - rise : rise;
+            guide.lanes -= own[step].lanes - own->lanes;
+        else if (index + 1 < line.count)
+            guide.lanes -= own[step].lanes - 2 * own->lanes + own[-step].lanes;
+        else if (marked)
+            guide.lanes -= own->lanes - own[-step].lanes;
+        else
+            guide.lanes = own->lanes - own[-step].lanes;
     }
 
     void Eliminate(const LineSystem& system) {
-        Vector pivots = system.diagonal, sums = system.wanted;
+        std::vector<double> pivots = system.diagonal;
+        Colors sums = system.wanted;
         for (size_t i = 1; i < sums.size(); ++i) {
             pivots[i] -= 1 / pivots[i - 1];
-            sums[i] += sums[i - 1] / pivots[i - 1];
+            sums[i].lanes += sums[i - 1].lanes / pivots[i - 1];
         }
-        double next = 0;
-        for (size_t i = sums.size(); i-- > 0;)
-            values_[system.line.Cell(i)] = next = (sums[i] + next) / pivots[i];
+        Color next;
+        for (size_t i = sums.size(); i-- > 0;) {
+            next.lanes = (sums[i].lanes + next.lanes) / pivots[i];
+            values_[system.line.Cell(i)] = next;
+        }
     }
 
-    // Conjugate gradients, from the values that are there.
     void Descend(const LineSystem& system, size_t steps, double damping) {
         const Line& line = system.line;
         if (line.count == 1)
             return Eliminate(system);
-        direction_.resize(line.count);
+        Colors values(line.count), scratch(3 * line.count + 2);
         for (size_t i = 0; i < line.count; ++i)
-            direction_[i] = values_[line.Cell(i)];
-        system.Multiply(direction_, residual_);
+            values[i] = values_[line.Cell(i)];
+        ConjugateGradients(system, steps, damping, values.data(), scratch.data());
         for (size_t i = 0; i < line.count; ++i)
-            direction_[i] = residual_[i] = system.wanted[i] - residual_[i];
-
-        for (double error = Dot(residual_, residual_); steps > 0; --steps) {
-            system.Multiply(direction_, product_);
-            const double curvature = Dot(direction_, product_);
-            if (std::abs(curvature) < kNoDescent || error == 0)
-                return;
-            const double length = error / curvature;
-            for (size_t i = 0; i < line.count; ++i) {
-                values_[line.Cell(i)] += damping * length * direction_[i];
-                residual_[i] -= length * product_[i];
-            }
-            const double before = std::exchange(error, Dot(residual_, residual_));
-            for (size_t i = 0; i < line.count; ++i)
-                direction_[i] = error / before * direction_[i] + residual_[i];
-        }
+            values_[line.Cell(i)] = values[i];
     }
 
     void Limit() {
-        for (double& value : values_)
-            value = std::clamp<double>(value, 0, kMaxSample);
+        for (Color& value : values_)
+            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+                value.lanes[channel] = std::clamp<double>(value.lanes[channel], 0, kMaxSample);
     }
 
     const HealGrid& grid_;
-    Vector values_, guide_;
-    std::vector<uint8_t> marked_; // masked, with known pixels nearby
+    Colors values_;
     std::vector<LineSystem> columns_, rows_;
-    Vector previous_, direction_, residual_, product_;
 };
 
-using Solvers = std::array<ChannelSolver, kSamplesPerPixel>;
-
-int32_t Settle(Solvers& solvers, size_t steps, AbortCallback abort) {
-    for (int32_t sweep = 0; sweep < kMostSweeps; ++sweep) {
-        if (abort.WantsStop())
-            return kIspAborted;
-        std::array<double, kSamplesPerPixel> changes;
-        ParallelFor(kSamplesPerPixel, [&](int channel) { changes[channel] = solvers[channel].Sweep(steps); });
-        if (std::ranges::max(changes) < kSettled)
-            break;
+// Brings the patch to the front of the list, solving it if it is not there.
+int32_t Solve(const HealGrid& grid, SolvedPatch patch, std::list<SolvedPatch>& solved, AbortCallback abort) {
+    const auto known = std::ranges::find_if(solved, [&](const SolvedPatch& other) {
+        return other.area == patch.area && other.radius == patch.radius && other.patched == patch.patched;
+    });
+    if (known != solved.end()) {
+        solved.splice(solved.begin(), solved, known);
+        return kIspOk;
     }
+    PatchSolver solver(grid, patch.patched);
+    if (const int32_t status = solver.Settle(abort))
+        return status;
+    patch.solution = solver.Result();
+    solved.push_front(std::move(patch));
     return kIspOk;
 }
 
@@ -310,31 +364,28 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
     return source;
 }
 
-int32_t HealSpot(Pixels image, const SpotPoint& point, AbortCallback abort) {
+int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& solved, AbortCallback abort) {
     if (BoxOf(point).Within(image.Extent().Whole()).IsEmpty())
         return kIspOk;
     const HealGrid grid(image.Extent(), point);
     if (grid.columns.empty())
         return kIspOk;
-    std::vector<std::array<uint16_t, kSamplesPerPixel>> before(grid.mask.size());
-    grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
-        std::copy_n(image.At(x, y), kSamplesPerPixel, before[cell].begin());
-    });
+    const std::vector<Pixel> before = grid.PixelsOf(image);
     ForEachPair(image, point, [&](int32_t x, int32_t y, const uint16_t* from) {
         if (grid.mask[grid.CellAt(x, y)])
             for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
                 image.At(x, y)[channel] = from[channel];
     });
 
-    Solvers solvers = {
-        {{grid, image, kBlueChannel}, {grid, image, kGreenChannel}, {grid, image, kRedChannel}}};
-    if (const int32_t status = Settle(solvers, grid.StepsPerLine(), abort))
+    SolvedPatch patch = {grid.area.Moved(-point.x, -point.y), point.radius, grid.PixelsOf(image), {}};
+    if (const int32_t status = Solve(grid, std::move(patch), solved, abort))
         return status;
+    const std::vector<Pixel>& solution = solved.front().solution;
     grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
             const int32_t old = before[cell][channel];
             image.At(x, y)[channel] =
-                static_cast<uint16_t>(old + ((solvers[channel].Value(cell) - old) * grid.mask[cell] >> 8));
+                static_cast<uint16_t>(old + ((solution[cell][channel] - old) * grid.mask[cell] >> 8));
         }
     });
     return kIspOk;

@@ -1,4 +1,5 @@
 // Finds red eyes without the host's help, in a thumbnail of the picture as it lies before all corrections.
+#include "raw/core/context/restoring.h"
 #include "raw/core/parameters/setting.h"
 #include "raw/core/scaling/resample.h"
 #include "raw/raw.h"
@@ -14,7 +15,8 @@ constexpr Size kSearchSize = {800, 600};
 
 // Into the info's thumbnail.
 int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
-    const RawContext& context = *info.context;
+    RawContext& context = *info.context;
+    const Restoring unflipped(context.flipMode, kIspFlipNone);
     auto corrections = std::tie(record.rotation, record.distortionRate, record.persHori, record.persVert,
                                 record.showCrop, record.thumbRegion);
     const std::tuple<float, float, float, float, bool, Rect> saved = corrections;

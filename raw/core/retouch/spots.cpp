@@ -16,6 +16,11 @@ Rect ReachOf(const SpotPoint& point) {
     return point.source == kIspChoose ? box.Grown(2 * point.radius) : box.With(SourceBoxOf(point));
 }
 
+void KeepLatest(std::list<SolvedPatch>& patches, size_t mostPixels) {
+    size_t pixels = 0;
+    patches.remove_if([&](const SolvedPatch& patch) { return (pixels += patch.patched.size()) > mostPixels; });
+}
+
 } // namespace
 
 int32_t AutoPickHealingSource(RawImageInfo& info, ParamRecord& record, SpotPoint& point) {
@@ -46,7 +51,9 @@ int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock ima
                                 point.source};
         if (seen.radius < kSmallestRadius)
             return kIspOk;
-        return HealSpot(image.View(), seen, record.recordAbort);
+        const int32_t status = HealSpot(image.View(), seen, record.solvedPatches, record.recordAbort);
+        KeepLatest(record.solvedPatches, record.convertRunning ? PixelCount(SizeOf(info)) : 0);
+        return status;
     };
     return CatchingOutOfMemory([&]() -> int32_t {
         for (auto* list : {&record.edits->spotPoints, &record.edits->healingPoints})
