@@ -58,8 +58,9 @@ int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point) {
     return ChangeList(info, kFinishDirty, [&](ParamRecord& record) {
         if (!point || !IsPlausible(*point))
             return kIspBadArgument;
-        if (point->refine == kIspChoose)
-            FillRedEyePoint(*info->context, record, *point);
+        // A point outside the last result is stored as it is.
+        if (point->refine == kIspChoose && FillRedEyePoint(*info->context, record, *point) == kIspOutOfMemory)
+            return kIspOutOfMemory;
         record.edits->redEyePoints.push_back({*point});
         return kIspOk;
     });

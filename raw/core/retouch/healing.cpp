@@ -220,7 +220,8 @@ private:
     // The mean of the known pixels nearby; the nearer, the heavier. A cell that has such pixels is marked.
     bool FindGuide(size_t cell, Color& guide) const {
         const Rect area = grid_.area;
-        const int32_t x = area.left + int32_t(cell % area.Width()), y = area.top + int32_t(cell / area.Width());
+        const int32_t x = area.left + int32_t(cell % area.Width()),
+                      y = area.top + int32_t(cell / area.Width());
         const Rect near = Rect{x, x + 1, y, y + 1}.Grown(kHealBorder).Within(area);
         double weights = 0;
         for (int32_t row = near.top; row < near.bottom; ++row)

@@ -25,6 +25,11 @@ Rect WindowAt(Size frame, Point eye) {
     return {left, left + width, top, top + height};
 }
 
+// An eye that the library refuses, or does not find, is passed over.
+int32_t StatusOf(int result) {
+    return result == redeye::kNoMemory ? kIspOutOfMemory : kIspOk;
+}
+
 // A finished picture as the red-eye library sees it: in its own pixels, with rows that count from the bottom.
 // Windows are sized by the whole frame, so that a part is repaired as the whole is.
 class EyePicture {
@@ -54,27 +59,31 @@ public:
         return picture_.shift == 0 && window == window.Within(picture_.size.Whole());
     }
 
-    void Refine(RedEyePoint& eye) const {
+    int32_t Refine(RedEyePoint& eye) const {
         const Point place = PlaceOf(eye);
         const uint16_t known[] = {static_cast<uint16_t>(place.x), static_cast<uint16_t>(place.y),
                                   static_cast<uint16_t>(std::clamp<int32_t>(eye.radius, 0, UINT16_MAX))};
         uint16_t found[] = {known[0], known[1], known[2]};
-        redeye::RedEyeRefineEye(picture_.pixels, redeye::kBlueFirst, picture_.size.width,
-                                picture_.size.height, stride_, known, found);
+        const int result = redeye::RedEyeRefineEye(picture_.pixels, redeye::kBlueFirst, picture_.size.width,
+                                                   picture_.size.height, stride_, known, found);
         if (!std::ranges::equal(known, found))
             Move(eye, {found[0], found[1]}, found[2]);
+        return StatusOf(result);
     }
 
-    void Find(RedEyePoint& eye) const {
+    int32_t Find(RedEyePoint& eye) const {
         const Point place = PlaceOf(eye);
         const Rect window = Window(place);
         int x = 0, y = 0, radius = 0, score = 0;
-        if (redeye::RedEyeDetectInRect(picture_.pixels, redeye::kBlueFirst, picture_.size.width,
+        const int result =
+            redeye::RedEyeDetectInRect(picture_.pixels, redeye::kBlueFirst, picture_.size.width,
                                        picture_.size.height, stride_, window.left, window.top, window.Width(),
-                                       window.Height(), place.x, place.y, 0, &x, &y, &radius, &score) != 1)
-            return;
-        Move(eye, {x, y}, radius);
-        eye.refine = score;
+                                       window.Height(), place.x, place.y, 0, &x, &y, &radius, &score);
+        if (result == 1) {
+            Move(eye, {x, y}, radius);
+            eye.refine = score;
+        }
+        return StatusOf(result);
     }
 
     int32_t Repair(const RedEyePoint& eye) const {
@@ -84,7 +93,7 @@ public:
                                                   picture_.size.height, stride_, window.left, window.top,
                                                   window.Width(), window.Height(), place.x, place.y,
                                                   eye.radius >> picture_.shift, eye.refine);
-        return result == redeye::kNoMemory ? kIspOutOfMemory : kIspOk;
+        return StatusOf(result);
     }
 
 private:
@@ -121,7 +130,8 @@ int32_t RedEyeRepairPass(const RawContext& context, ParamRecord& record, const F
         if (!eyes.Holds(eyes.PlaceOf(eye)))
             continue;
         if (mark != kRefined && eyes.CanRefine(eye)) {
-            eyes.Refine(eye);
+            if (const int32_t status = eyes.Refine(eye))
+                return status;
             mark = kRefined;
         }
         if (const int32_t status = eyes.Repair(eye))
@@ -138,8 +148,7 @@ int32_t FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePo
                            !switches.rotationExt || onCanvas});
     if (!record.outputImage || !eyes.Holds(eyes.PlaceOf(point)))
         return kIspBadArgument;
-    eyes.Find(point);
-    return kIspOk;
+    return eyes.Find(point);
 }
 
 // Backwards, for an eye's window may hold the eyes before it.

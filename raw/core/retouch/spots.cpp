@@ -18,7 +18,8 @@ Rect ReachOf(const SpotPoint& point) {
 
 void KeepLatest(std::list<SolvedPatch>& patches, size_t mostPixels) {
     size_t pixels = 0;
-    patches.remove_if([&](const SolvedPatch& patch) { return (pixels += patch.patched.size()) > mostPixels; });
+    patches.remove_if(
+        [&](const SolvedPatch& patch) { return (pixels += patch.patched.size()) > mostPixels; });
 }
 
 } // namespace
