@@ -55,7 +55,7 @@ static std::optional<MSG> Resolve(const InputRecord& record) {
     if (const auto* left = std::get_if<PointerLeft>(&record)) {
         const auto under = FindWindowRecord(WindowUnderPointer());
         const bool isLeft = under && TopLevelOf(*under).handle == left->topLevel && !GetCapture();
-        return isLeft ? MovePointerTo(nullptr) : std::nullopt;
+        return isLeft ? MovePointerTo(nullptr, false) : std::nullopt;
     }
     return std::get<MSG>(record);
 }
@@ -106,7 +106,7 @@ bool TakeInput(MSG& message, const MessageFilter& filter, bool remove) {
         }
         const bool isMouse = std::holds_alternative<MouseRecord>(*entry);
         if (isMouse) {
-            if (const auto left = MovePointerTo(message.hwnd)) {
+            if (const auto left = MovePointerTo(message.hwnd, message.message >= WM_MOUSEFIRST)) {
                 waiting.insert(place, std::make_shared<InputRecord>(*left));
                 continue;
             }

@@ -20,8 +20,9 @@ struct MouseRecord {
 
 // The message that the record becomes now. None when no window takes it.
 std::optional<MSG> ResolveMouse(const MouseRecord& record);
-// Notes that the mouse is over the window. A message when another one asked to be told that it left.
-std::optional<MSG> MovePointerTo(HWND window);
+// Notes that the mouse is over the window. A message when the one before asked to be told that it left;
+// going from the client area to the caption or a border is leaving too.
+std::optional<MSG> MovePointerTo(HWND window, bool isInClientArea);
 // What comes before a mouse message: the click activates its window, the window sets the cursor.
 void PrepareMouseMessage(const MSG& message);
 

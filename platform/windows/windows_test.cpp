@@ -151,6 +151,17 @@ TEST_F(WindowsTest, MouseMessagesComeInOrder) {
                                            "child release", "child leave", "main move"));
 }
 
+TEST_F(WindowsTest, GoingOutOfTheClientAreaIsLeaving) {
+    Move(110, 110);
+    HandleAll();
+    story_.handle = [](const MSG& message) { return message.message == WM_NCHITTEST; };
+    Move(120, 110);
+    HandleAll();
+    Move(130, 110);
+    HandleAll();
+    EXPECT_THAT(story_.Take(), ElementsAre("main move", "main leave"));
+}
+
 TEST_F(WindowsTest, TheCaptureBringsAllMouseMessages) {
     POINT seen = {};
     story_.handle = [&](const MSG& message) {
