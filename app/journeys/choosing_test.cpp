@@ -61,6 +61,22 @@ TEST_F(Choosing, AClickTakesASeriesOrOnePicture) {
     });
 }
 
+TEST_F(Choosing, AQuickMarqueeKeepsWhatItsFirstStepCovered) {
+    AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(Pictures("row/row-1.jpg"));
+        const RECT first = PlaceOf(Thumbnail("row-1.jpg"));
+        const POINT second = MiddleOf(PlaceOf(Thumbnail("row-2.jpg")));
+        PointAt({MiddleOf(PlaceOf(Thumbnail("row-3.jpg"))).x, first.bottom + 250});
+        SetButton(Button::kLeft, true);
+        Settle();
+        PointAt(second);
+        Settle();
+        SetButton(Button::kLeft, false);
+        WaitForChosen(2);
+    });
+}
+
 TEST_F(Choosing, WorksWithTheKeyboardAlone) {
     desktop.hasXServer = true;
     AddPictures(kRow);

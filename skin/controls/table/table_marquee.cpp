@@ -123,9 +123,9 @@ void Table::SelectInMarquee() {
     marqueeBlock = block;
     marqueeChanges = changes;
     marqueePerLine = perLine;
-    Settle(changed);
-    if (isMarqueeMoving)
+    if (isMarqueeMoving) // first, for by the frame an owner tells this choice from that of a click
         DrawMarquee();
+    Settle(changed);
 }
 
 void Table::EnterMarquee(int64_t index, bool* changed) {
