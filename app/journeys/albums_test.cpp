@@ -273,6 +273,20 @@ TEST_F(Albums, ALongRowScrollsByButtonsKeysAndAtItsEdges) {
     });
 }
 
+TEST_F(Albums, KeepTheirPlaceWhenTheWindowIsSized) {
+    const std::vector<std::string> ring = AddPictures(kRing);
+    Start({}, [&] {
+        OpenAlbum(ring[0], "rado_360");
+        Click(MiddleOf(AlbumPlaces().at(6)));
+        const auto first = [] { return AlbumPlaces("album_L").at(0); };
+        WaitFor("the large picture", [] { return AlbumNames("album_L").at(0) == "ring-07"; });
+        const int maximized = WidthOf(first());
+        Click("chck_maxwindows");
+        WaitFor("smaller pictures", [&] { return WidthOf(first()) < maximized; });
+        EXPECT_EQ(AlbumNames("album_L").at(0), "ring-07");
+    });
+}
+
 TEST_F(Albums, FollowTheWindowAndTheKeyboardInGermanAtTwiceTheSize) {
     desktop = {.screen = {2732, 1536}, .percent = 200, .language = "de_DE", .hasXServer = true};
     const std::pair<std::string, const char*> albums[] = {{AddPictures(kRow)[0], "rado_hori"},

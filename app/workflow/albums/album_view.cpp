@@ -4,6 +4,7 @@
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "platform/rects.h"
+#include "platform/system/system.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 
@@ -47,11 +48,13 @@ void AlbumView::SetCount(int32_t count) {
 }
 
 void AlbumView::SetCellSize(SIZE size) {
+    const int32_t scrolled = Scrolled(), pitch = Pitch();
     cellSize_ = size;
     for (CThumbItem& item : items_)
         item.SetCellSize(size);
     Send(album_, kAlbumSetItemWidth, size.cx);
     Send(album_, kAlbumSetItemHeight, size.cy);
+    SetScrolled(MulDiv(scrolled, Pitch(), pitch)); // the same picture stays the first in sight
 }
 
 int32_t AlbumView::Current() const {
@@ -126,7 +129,10 @@ int32_t AlbumView::GapBefore(int32_t index) const {
 
 void AlbumView::ScrollTo(int32_t index) {
     // Not kAlbumScrollTo: in a row it leaves the upper margin before the cell, and so stops short of it.
-    const int32_t distance = index * Pitch();
+    SetScrolled(index * Pitch());
+}
+
+void AlbumView::SetScrolled(int32_t distance) {
     const POINT offset = isUpright_ ? POINT{0, -distance} : POINT{-distance, 0};
     Send(album_, kAlbumSetOffset, true, &offset);
 }

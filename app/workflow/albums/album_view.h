@@ -56,6 +56,7 @@ private:
     int32_t Gap() const;
     int32_t Pitch() const { return std::max(Along(cellSize_) + Gap(), 1); }
     int32_t Scrolled() const;
+    void SetScrolled(int32_t distance);
     int32_t StartOf(int32_t index) const;
     bool IsEndInSight(int32_t index) const;
 
