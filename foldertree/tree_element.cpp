@@ -141,8 +141,11 @@ void FolderTree::Attach(const RECT* clip) {
     if (!AreEqual(place, before))
         SetWindowPos(window->Window(), nullptr, place.left, place.top, WidthOf(place), HeightOf(place),
                      SWP_NOZORDER | SWP_NOACTIVATE);
-    if (IsEmpty(before) && !IsEmpty(place))
+    if (IsEmpty(before) && !IsEmpty(place)) {
+        // Back to the left edge: without a width, it scrolled sideways for whatever was selected.
+        window->view.Send(WM_HSCROLL, SB_THUMBPOSITION);
         window->view.EnsureVisible(window->view.Selected());
+    }
     Clip(window->Window(), place, clip);
     FollowState();
 }
