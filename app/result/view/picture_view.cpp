@@ -119,7 +119,9 @@ intptr_t CPictureView::OnTimer(ZelObject control, uint32_t code, intptr_t, intpt
     if (code != kNotifyTimer || self.isResting_)
         return 0;
     Send(control, kTimerStop);
-    if (self.picture_ && !self.preview_)
+    if (self.picture_ && self.preview_)
+        self.zoomBar_.SetLevel(kZoomFit, FitOf(PictureSize(self.picture_), UsableAreaOf(control)).ratio);
+    else if (self.picture_)
         self.SetZoomPosition(self.zoomBar_.Level());
     if (self.onResized)
         self.onResized();

@@ -153,6 +153,7 @@ Word SurfaceRoot::RouteWheel(const PointerRecord& record) {
     } else {
         target = ObjectRef::Keep(Zel0GetGValue(kSlotFocus));
     }
+    DropTooltip(); // its element may scroll away
     Send(target, kElementInput, Input::kWheel, &wheel);
     return 0;
 }
