@@ -8,7 +8,7 @@
 
 static std::u16string TitleOfSize(std::string_view keyword) {
     static const QRegularExpression parts("^([a-z]+)_([^_]+)_([0-9.]+)x([0-9.]+)(mm|in)");
-    static const QRegularExpression series("^[a-c][0-9]+$"), measures("[0-9]x[0-9]");
+    static const QRegularExpression series("^([a-c][0-9]+|dl)$"), measures("[0-9]x[0-9]");
     const QRegularExpressionMatch match = parts.match(QString::fromUtf8(keyword.data(), std::ssize(keyword)));
     if (!match.hasMatch()) {
         return KeywordTitle(keyword);

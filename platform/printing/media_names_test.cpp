@@ -5,6 +5,7 @@
 TEST(MediaNames, PapersAreNamedAsPeopleDo) {
     const std::pair<const char*, std::u16string> cases[] = {
         {"iso_a4_210x297mm", u"A4"},
+        {"iso_dl_110x220mm", u"DL"},
         {"jis_b5_182x257mm", u"JIS B5"},
         {"na_letter_8.5x11in_borderless", u"Letter"},
         {"na_index-4x6_4x6in", u"4 x 6 in"},
