@@ -273,17 +273,30 @@ TEST_F(Albums, ALongRowScrollsByButtonsKeysAndAtItsEdges) {
     });
 }
 
+TEST_F(Albums, ADoubleClickOnNextDoesNotStitch) {
+    desktop.hasXServer = true;
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        Click("rado_hori");
+        DoubleClick(MiddleOf(PlaceOf(Control("butn_next"))));
+        WaitForPage(kPageAlbum);
+        Click("butn_back");
+        WaitForPage(kPageStep1);
+    });
+}
+
 TEST_F(Albums, KeepTheirPlaceWhenTheWindowIsSized) {
     const std::vector<std::string> ring = AddPictures(kRing);
     Start({}, [&] {
         OpenAlbum(ring[0], "rado_360");
         Click(MiddleOf(AlbumPlaces().at(6)));
-        const auto first = [] { return AlbumPlaces("album_L").at(0); };
-        WaitFor("the large picture", [] { return AlbumNames("album_L").at(0) == "ring-07"; });
-        const int maximized = WidthOf(first());
+        const auto height = [] { return HeightOf(AlbumPlaces("album_L").at(0)); };
+        WaitFor("the large picture", [] { return CurrentInAlbum("album_L") == "ring-07"; });
+        const int maximized = height();
         Click("chck_maxwindows");
-        WaitFor("smaller pictures", [&] { return WidthOf(first()) < maximized; });
-        EXPECT_EQ(AlbumNames("album_L").at(0), "ring-07");
+        WaitFor("smaller pictures", [&] { return height() < maximized; });
+        EXPECT_EQ(CurrentInAlbum("album_L"), "ring-07");
     });
 }
 

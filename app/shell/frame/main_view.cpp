@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/about.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
+#include "app/shell/windows/stray_clicks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/veil.h"
@@ -122,6 +123,7 @@ void CMainView::ShowPage(PageSlot slot) {
     if (CSubLayoutBase* page = CreatePage(slot))
         page->Show();
     currentPage_ = slot;
+    NotePageChange();
     UpdateMenu();
 }
 

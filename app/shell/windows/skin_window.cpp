@@ -4,6 +4,7 @@
 #include "app/shell/base/display_scale.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
+#include "app/shell/windows/stray_clicks.h"
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/monitors.h"
@@ -277,6 +278,10 @@ LRESULT CSkinWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam, b
             FollowSize({LOWORD(lParam), HIWORD(lParam)});
         bool ignored = false;
         return OnMessage(message, wParam, lParam, &ignored);
+    }
+    if ((message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK) && IsStrayClick(window_)) {
+        *handled = true;
+        return 0;
     }
     const LRESULT answer = OnMessage(message, wParam, lParam, handled);
     if (*handled)

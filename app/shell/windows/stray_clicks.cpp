@@ -1,0 +1,39 @@
+#include "app/shell/windows/stray_clicks.h"
+
+#include "platform/windows/input.h"
+#include "platform/windows/system_values.h"
+
+#include <cstdlib>
+
+namespace {
+
+struct Press {
+    HWND window = nullptr;
+    POINT point{}; // on the screen
+    DWORD time = 0;
+    bool hasPageChanged = false; // since then
+};
+
+Press lastPress;
+
+bool MakeDoubleClick(const Press& first, const Press& second) {
+    return first.window && second.time - first.time < GetDoubleClickTime() &&
+           std::abs(second.point.x - first.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
+           std::abs(second.point.y - first.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
+}
+
+} // namespace
+
+void NotePageChange() {
+    lastPress.hasPageChanged = true;
+}
+
+bool IsStrayClick(HWND window) {
+    const DWORD position = GetMessagePos();
+    const Press press = {
+        window, {GET_X_LPARAM(position), GET_Y_LPARAM(position)}, static_cast<DWORD>(GetMessageTime())};
+    if (MakeDoubleClick(lastPress, press) && (lastPress.hasPageChanged || lastPress.window != window))
+        return true;
+    lastPress = press;
+    return false;
+}
