@@ -96,7 +96,8 @@ std::optional<MSG> ResolveMouse(const MouseRecord& record) {
 
 std::optional<MSG> MovePointerTo(HWND window, bool isInClientArea) {
     const auto before = FindWindowRecord(std::exchange(hovered, window));
-    if (!before || (before->handle == window && isInClientArea) || !std::exchange(before->reportsLeave, false)) {
+    if (!before || (before->handle == window && isInClientArea) ||
+        !std::exchange(before->reportsLeave, false)) {
         return std::nullopt;
     }
     return MSG{before->handle, WM_MOUSELEAVE, 0, 0, GetTickCount(), lastPoint};

@@ -52,6 +52,13 @@ bool IsShownAt(ZelObject element, POINT client) {
     return Send(element, kElementIsVisible) && Contains(GetElementRect(element), client);
 }
 
+void Dispatch(const MSG& message) {
+    if (IsStrayClick(message))
+        return;
+    TranslateMessage(&message);
+    DispatchMessageW(&message);
+}
+
 } // namespace
 
 // ---- Beginning and end
@@ -279,10 +286,6 @@ LRESULT CSkinWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam, b
         bool ignored = false;
         return OnMessage(message, wParam, lParam, &ignored);
     }
-    if ((message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK) && IsStrayClick(window_)) {
-        *handled = true;
-        return 0;
-    }
     const LRESULT answer = OnMessage(message, wParam, lParam, handled);
     if (*handled)
         return answer;
@@ -320,8 +323,7 @@ bool HandleNextMessage() {
     MSG message;
     if (!GetMessageW(&message, nullptr, 0, 0))
         return false;
-    TranslateMessage(&message);
-    DispatchMessageW(&message);
+    Dispatch(message);
     return true;
 }
 
@@ -332,7 +334,6 @@ void DrainMessages() {
             PostQuitMessage(static_cast<int>(message.wParam));
             return;
         }
-        TranslateMessage(&message);
-        DispatchMessageW(&message);
+        Dispatch(message);
     }
 }

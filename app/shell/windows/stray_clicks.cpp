@@ -28,11 +28,11 @@ void NotePageChange() {
     lastPress.hasPageChanged = true;
 }
 
-bool IsStrayClick(HWND window) {
-    const DWORD position = GetMessagePos();
-    const Press press = {
-        window, {GET_X_LPARAM(position), GET_Y_LPARAM(position)}, static_cast<DWORD>(GetMessageTime())};
-    if (MakeDoubleClick(lastPress, press) && (lastPress.hasPageChanged || lastPress.window != window))
+bool IsStrayClick(const MSG& message) {
+    if (message.message != WM_LBUTTONDOWN && message.message != WM_LBUTTONDBLCLK)
+        return false;
+    const Press press = {message.hwnd, message.pt, message.time};
+    if (MakeDoubleClick(lastPress, press) && (lastPress.hasPageChanged || lastPress.window != press.window))
         return true;
     lastPress = press;
     return false;
