@@ -143,6 +143,36 @@ TEST_F(Corrections, MarksOnTheSameDetailsStitchAPairAgain) {
     });
 }
 
+TEST_F(Corrections, APairThatCannotBeShownLeavesThePanoramaAndLocksItsSeams) {
+    WithOverlapsOf(kRow, [&] {
+        CStitchBridge& bridge = MainView().StitchSession();
+        const RECT crop = bridge.GetCropRect(), overlap = SeamLines()[3].Overlap();
+        OpenOverlap(0);
+        MatchPointSet points = {};
+        ASSERT_TRUE(bridge.GetBestPoints(0, 0, true, &points));
+        for (const int xOfFirstPicture : {0, 4, 8})
+            points.values[xOfFirstPicture] -= 30;
+        for (int attempt = 0; attempt < 2; attempt++) {
+            ASSERT_TRUE(bridge.FineTune(points, 0, 0, true));
+            ASSERT_FALSE(AreEqual(bridge.GetCropRect(), crop));
+            bridge.RejectFineTune();
+        }
+        Click("butn_back");
+        WaitForPage(kPageFineTune);
+        EXPECT_FALSE(IsEnabled("rado_rado_text1"));
+        EXPECT_TRUE(AreEqual(bridge.GetCropRect(), crop));
+
+        Click("butn_done");
+        WaitForPanorama();
+        OpenCorrections();
+        EXPECT_FALSE(IsEnabled("rado_rado_text1"));
+        EXPECT_TRUE(AreEqual(SeamLines().at(3).Overlap(), overlap));
+        OpenOverlap(0);
+        StitchAgain();
+        EXPECT_TRUE(IsEnabled("rado_rado_text1"));
+    });
+}
+
 TEST_F(Corrections, ASeamFollowsItsPointsAndKeepsThem) {
     WithOverlapsOf(kRow, [&] {
         const std::string stitched = ShownPixels();

@@ -362,12 +362,24 @@ void CStitchBridge::ReleaseResultDib() {
 
 HeapDib CStitchBridge::FineTune(MatchPointSet points, int32_t column, int32_t row, bool horizontal) {
     const Work work(*this, {0, 100}, paths_, sizes_);
+    const RECT crop = crop_;
+    std::vector<RECT> overlaps(Overlaps().begin(), Overlaps().end());
     HeapDib result = nullptr;
     if (MosFineTune(stitch_, &points, column, row, horizontal, &result, &overlaps_, &overlapCount_, &seams_,
                     &seamCount_, &crop_) != 0)
         return nullptr;
+    cropBefore_ = crop;
+    overlapsBefore_ = std::move(overlaps);
     TurnCropOver(result);
     return result_ = result;
+}
+
+void CStitchBridge::RejectFineTune() {
+    ReleaseResultDib();
+    crop_ = cropBefore_;
+    overlaps_ = overlapsBefore_.data();
+    overlapCount_ = static_cast<int32_t>(overlapsBefore_.size());
+    seams_ = nullptr;
 }
 
 bool CStitchBridge::GetBestPoints(int32_t column, int32_t row, bool horizontal, MatchPointSet* points) {

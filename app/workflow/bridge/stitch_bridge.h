@@ -60,12 +60,15 @@ public:
     // Of the last result. The crop counts rows from the top, overlaps and seams from the bottom.
     RECT GetCropRect() const { return crop_; }
     std::span<const RECT> Overlaps() const { return {overlaps_, overlaps_ ? size_t(overlapCount_) : 0}; }
-    // A seam may be null.
+    // A seam may be null. There are none after RejectFineTune.
     std::span<uint16_t*> Seams() const { return {seams_, seams_ ? size_t(seamCount_) : 0}; }
 
     // ---- Corrections of a picture and its right or lower neighbour. They show no messages.
 
     HeapDib FineTune(MatchPointSet points, int32_t column, int32_t row, bool horizontal);
+    // For a result of FineTune that can't be shown: it is released, and crop and overlaps are again those of
+    // the panorama before. The engine can't go back to that, so no seam can be moved until the next result.
+    void RejectFineTune();
     bool GetBestPoints(int32_t column, int32_t row, bool horizontal, MatchPointSet* points);
     // `pair`: the paths of the two, which are then decoded at the same time.
     bool AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
@@ -103,6 +106,8 @@ private:
     int32_t overlapCount_ = 0;
     uint16_t** seams_ = nullptr;
     int32_t seamCount_ = 0;
+    RECT cropBefore_{}; // the last FineTune
+    std::vector<RECT> overlapsBefore_;
 
     std::vector<FineTuneLine> savedLines_;
     ObjectRef fetchPicture_;

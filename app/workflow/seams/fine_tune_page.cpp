@@ -71,7 +71,8 @@ void CFineTunePage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
     // The seams of a grid cross each other, and can't be moved.
-    SetElementEnabled(FindControl(kSeamRadio), MainView().GetStitchMode() != StitchMode::kTile);
+    SetElementEnabled(FindControl(kSeamRadio), MainView().GetStitchMode() != StitchMode::kTile &&
+                                                   !MainView().StitchSession().Seams().empty());
     // The percentage needs the size that the page has now.
     Send(parent_, kElementRedraw);
     view_.SetZoomPosition(view_.ZoomBar().Level());
@@ -100,13 +101,13 @@ void CFineTunePage::ShowPanorama(ObjectRef picture) {
     CStitchBridge& bridge = main.StitchSession();
     const int32_t height = PictureSize(picture).cy;
     pairs_ = PairsOf(main.GetStitchMode(), bridge.PictureCount(), main.tileColumns);
-    pairs_.resize(std::min({pairs_.size(), bridge.Overlaps().size(), bridge.Seams().size()}));
+    pairs_.resize(std::min(pairs_.size(), bridge.Overlaps().size()));
     overlay_.lines.clear();
     for (size_t i = 0; i < pairs_.size(); i++) {
         const RECT overlap = bridge.Overlaps()[i];
         SeamLine line({overlap.left, height - overlap.bottom, overlap.right, height - overlap.top},
                       pairs_[i].isSideBySide);
-        line.SetPath(bridge.Seams()[i]);
+        line.SetPath(i < bridge.Seams().size() ? bridge.Seams()[i] : nullptr);
         overlay_.lines.push_back(std::move(line));
     }
     bridge.SetFetchPicture(picture);
@@ -193,7 +194,7 @@ bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& p
     if (!isTooLarge)
         work.RunAside([&] { picture = CreatePictureFromDibHandle(result); });
     if (!picture) {
-        bridge.ReleaseResultDib();
+        bridge.RejectFineTune();
         ProgressClose();
         ShowMessageById(isTooLarge ? kStringPanoramaTooLarge : kStringNoMemory, kIconError);
         return false;
