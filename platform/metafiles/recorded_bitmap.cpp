@@ -1,5 +1,6 @@
 // Bitmaps inside metafile records. Their heads, colour tables and sizes are checked here, so that the blits
 // need not.
+#include "platform/drawing/run_lengths.h"
 #include "platform/metafiles/metafile_player.h"
 
 #include <algorithm>
@@ -92,7 +93,6 @@ std::optional<RecordedBitmap> RecordedBitmap::ReadDeviceBitmap(const RecordBytes
     return bitmap;
 }
 
-// Runs of equal pixels and stretches of single ones, from the bottom row up.
 bool RecordedBitmap::Unpack(const RecordBytes& bits) {
     BITMAPINFOHEADER& info = info_.head;
     const int64_t width = info.biWidth, height = info.biHeight;
@@ -102,42 +102,8 @@ bool RecordedBitmap::Unpack(const RecordBytes& bits) {
     const bool halves = info.biBitCount == 4;
     info.biBitCount = 8;
     info.biCompression = BI_RGB;
-    const size_t stride = RowStride<size_t>(width, 8);
-    unpacked_.resize(stride * static_cast<size_t>(height));
+    unpacked_ = UnpackRunLengths(bits.Part(0, bits.Size()), {info.biWidth, info.biHeight}, halves);
     rows_ = info.biHeight;
-    int64_t x = 0, y = 0;
-    const auto put = [&](int value) {
-        if (x < width && y < height) {
-            unpacked_[static_cast<size_t>(y) * stride + static_cast<size_t>(x)] = static_cast<uint8_t>(value);
-        }
-        ++x;
-    };
-    const auto byte = [&](size_t at) { return *bits.View(at, 1).Data(); };
-    for (size_t at = 0; bits.Has(at, 2) && y < height;) {
-        const int count = byte(at), value = byte(at + 1);
-        at += 2;
-        if (count > 0) {
-            for (int i = 0; i < count; ++i) {
-                put(!halves ? value : i % 2 ? value & 15 : value >> 4);
-            }
-        } else if (value == 0) { // next row
-            x = 0;
-            ++y;
-        } else if (value == 1) { // end
-            break;
-        } else if (value == 2) { // a step
-            x += byte(at);
-            y += byte(at + 1);
-            at += 2;
-        } else {
-            for (int i = 0; i < value; ++i) {
-                const int pair = byte(at + static_cast<size_t>(halves ? i / 2 : i));
-                put(!halves ? pair : i % 2 ? pair & 15 : pair >> 4);
-            }
-            const auto bytes = static_cast<size_t>(halves ? (value + 1) / 2 : value);
-            at += (bytes + 1) / 2 * 2;
-        }
-    }
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "viewpane/documents/action_element.h"
 
+#include "platform/errors.h"
 #include "viewpane/picture_edits.h"
 
 namespace viewpane {
@@ -22,6 +23,14 @@ int32_t ActionFinder::Find(Getter get, HANDLE list, intptr_t offset, ActionQuery
     }
     *query = {description, element};
     return result;
+}
+
+ActionElement::ActionElement(const ActionElement& original)
+    : ZelClass(original), isCreator_(original.isCreator_), descriptor_(original.descriptor_),
+      creatorWord_(original.creatorWord_) {
+    action_ = isCreator_ ? NewAction(descriptor_) : nullptr;
+    if (original.action_ && !action_)
+        throw CodedError(kImagingFailed);
 }
 
 void ActionElement::OnDestroy() {
@@ -53,26 +62,32 @@ Word ActionElement::Handle(const Call& call) {
 
 // With kActionDropped the element is gone when the creator returns.
 int32_t ActionElement::Forward(HANDLE, intptr_t data, int32_t operation, void* element) {
-    const ActionElement* part = Of(static_cast<ZelObject>(element));
+    const ActionElement* part = static_cast<ActionElement*>(element);
     if (!part->descriptor_.callback)
         return 0;
     return part->descriptor_.callback(part->self, Word(data), operation, part->creatorWord_);
 }
 
-bool ActionElement::Create(intptr_t creatorWord, const ActionDescriptor& descriptor) {
+HANDLE ActionElement::NewAction(const ActionDescriptor& descriptor) {
     const ActionDesc description = {Word(descriptor.data), descriptor.kind, Forward, descriptor.creatorClass};
-    HANDLE action = action_ ? nullptr : zelCreateAction(&description, self, nullptr);
+    return zelCreateAction(&description, this, nullptr);
+}
+
+bool ActionElement::Create(intptr_t creatorWord, const ActionDescriptor& descriptor) {
+    HANDLE action = action_ ? nullptr : NewAction(descriptor);
     if (!action)
         return false;
     descriptor_ = descriptor;
     creatorWord_ = creatorWord;
     Bind(action);
+    isCreator_ = true;
     return true;
 }
 
 void ActionElement::Bind(HANDLE action) {
     if (PropertyOf<ZelObject>(action_, kActionElementProperty) == self)
         SetPropertyOf(action_, kActionElementProperty, ZelObject{});
+    isCreator_ = isCreator_ && action == action_;
     action_ = action;
     SetPropertyOf(action_, kActionElementProperty, self);
 }
@@ -83,7 +98,7 @@ bool ActionElement::Insert(int32_t (*insert)(HANDLE, HANDLE), HANDLE list) {
     const int32_t result = list ? insert(list, action_) : kImagingFailed;
     // The engine tells nobody of a step that it refuses. One that stands in a list already is told by that.
     if (result < 0 && result != kImagingArgument)
-        Forward(action_, Word(descriptor_.data), kActionDropped, self);
+        Forward(action_, Word(descriptor_.data), kActionDropped, this);
     return result >= 0;
 }
 

@@ -26,19 +26,25 @@ private:
 class ActionElement : public ZelClass<ActionElement, kClassAction, kClassElement> {
 public:
     ActionElement() = default;
-    ActionElement(const ActionElement&) = delete; // a step can't be done twice
+    // A copy gets an action of its own, in no list and without children, with the same data and callback.
+    // That hears of each that was inserted, so inserting a copy is for a creator whose data can be shared.
+    // An element that is only bound to somebody else's action can't be copied.
+    ActionElement(const ActionElement& original);
 
+    void OnCopy(ZelObject) { Bind(action_); }
     void OnDestroy();
     Word Handle(const Call& call);
 
 private:
     static int32_t Forward(HANDLE action, intptr_t data, int32_t operation, void* element);
 
+    HANDLE NewAction(const ActionDescriptor& descriptor);
     bool Create(intptr_t creatorWord, const ActionDescriptor& descriptor);
     void Bind(HANDLE action);
     bool Insert(int32_t (*insert)(HANDLE list, HANDLE action), HANDLE list);
 
     HANDLE action_ = nullptr;
+    bool isCreator_ = false; // of action_
     ActionDescriptor descriptor_ = {};
     intptr_t creatorWord_ = 0;
     ActionFinder children_;

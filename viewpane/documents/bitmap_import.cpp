@@ -2,6 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/drawing/bitmaps.h"
+#include "platform/drawing/run_lengths.h"
 #include "platform/numbers.h"
 #include "platform/system/memory.h"
 
@@ -68,10 +69,16 @@ int32_t WriteOneBitRows(HANDLE layer, const uint8_t* topRow, ptrdiff_t stride, S
 }
 
 int32_t WriteRows(HANDLE layer, const Bytes& bytes, const BITMAPINFOHEADER& header, SIZE size) {
-    if (header.biCompression == BI_RLE8 || header.biCompression == BI_RLE4) // these are not decoded
-        return zelSetLayerBits(nullptr, layer, 0, 0, size.cx, size.cy, 0, 0);
+    Bytes rows = bytes.From(StartOfRows(header));
+    std::vector<uint8_t> unpacked;
+    if (header.biCompression == BI_RLE8 || header.biCompression == BI_RLE4) {
+        if (header.biBitCount != kPixel8)
+            return kImagingFile;
+        unpacked = UnpackRunLengths(rows.Part(0, rows.Size()), size, header.biCompression == BI_RLE4);
+        rows = Bytes(unpacked);
+    }
     int32_t stride = RowStride(size.cx, header.biBitCount);
-    const uint8_t* topRow = bytes.Part(StartOfRows(header), uint64_t(stride) * size.cy).data();
+    const uint8_t* topRow = rows.Part(0, uint64_t(stride) * size.cy).data();
     if (header.biHeight > 0) {
         topRow += ptrdiff_t{stride} * (size.cy - 1);
         stride = -stride;

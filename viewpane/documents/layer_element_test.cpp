@@ -73,8 +73,8 @@ TEST_F(PictureTest, OperationsMakeNewLayersAndLeaveTheirSource) {
 // ---- Packed bitmaps
 
 ObjectRef Import(int width, int height, WORD depth, const std::vector<RGBQUAD>& colors,
-                 const std::vector<uint8_t>& rows) {
-    const BITMAPINFOHEADER header = {sizeof header,        width, height, 1, depth, BI_RGB, 0, 0, 0,
+                 const std::vector<uint8_t>& rows, DWORD compression = BI_RGB) {
+    const BITMAPINFOHEADER header = {sizeof header,        width, height, 1, depth, compression, 0, 0, 0,
                                      DWORD(colors.size()), 0};
     const size_t tableSize = colors.size() * sizeof(RGBQUAD);
     const HeapBlock block(sizeof header + tableSize + rows.size());
@@ -115,6 +115,21 @@ TEST_F(PictureTest, PackedBitmapsBecomeLayers) {
     EXPECT_FALSE(Import(-1, 2, 24, {}, twoRows));
 }
 
+TEST_F(PictureTest, RunLengthBitmapsAreDecoded) {
+    const std::vector<RGBQUAD> colors(16);
+    const std::vector<uint8_t> code = {9, 7, 0, 0,       // a run past the edge, next row
+                                       0, 3, 1, 2, 3, 0, // a stretch and its padding
+                                       0, 2, 0, 1,       // a step upwards
+                                       1, 5, 0, 1};
+    const ObjectRef layer = Import(4, 3, 8, colors, code, BI_RLE8);
+    std::vector<uint32_t> pixels;
+    for (int i = 0; i < 12; i++)
+        pixels.push_back(PixelOf(layer, i % 4, i / 4));
+    EXPECT_THAT(pixels, ElementsAre(0, 0, 0, 5, 1, 2, 3, 0, 7, 7, 7, 7));
+    EXPECT_FALSE(Import(4, 3, 8, colors, {0, 200, 1, 2}, BI_RLE8));
+    EXPECT_FALSE(Import(1, 1, 24, {}, code, BI_RLE8));
+}
+
 // ---- Actions
 
 std::vector<std::pair<intptr_t, int32_t>> calls; // the creator's word, and the operation
@@ -142,7 +157,6 @@ TEST_F(PictureTest, ActionsHearOfUndoRedoAndTheirEndOnce) {
     EXPECT_EQ(Send(first, kActionInsertInPicture, picture), 1);
     EXPECT_EQ(Send(second, kActionInsertInPicture, picture), 1);
     EXPECT_EQ(Send(second, kActionInsertInPicture, picture), 0); // it is there already, and stays
-    EXPECT_EQ(Zel0CopyObject(second), nullptr);
 
     ActionQuery query = {};
     EXPECT_EQ(Send(second, kActionGetChild, 0, &query), 0);
@@ -162,6 +176,25 @@ TEST_F(PictureTest, ActionsHearOfUndoRedoAndTheirEndOnce) {
     Send(picture, kPictureSetUndoCapacity, 0);
     EXPECT_EQ(Send(NewAction(3), kActionInsertInPicture, picture), 0);
     EXPECT_THAT(calls, ElementsAre(Pair(3, kActionDropped)));
+}
+
+TEST_F(PictureTest, ACopyOfAnActionIsAStepOfItsOwn) {
+    using testing::Pair;
+    calls.clear();
+    picture = NewTestPicture(4, 4);
+    const ZelObject first = NewAction(1);
+    Send(first, kActionInsertInPicture, picture);
+    Zel0Release(Zel0CopyObject(first)); // takes nothing along
+    const ZelObject copy = Zel0CopyObject(first);
+    EXPECT_EQ(Send(copy, kActionInsertInPicture, picture), 1);
+
+    ActionQuery query = {};
+    EXPECT_EQ(Send(picture, kPictureGetAction, 0, &query), 2);
+    EXPECT_EQ(query.element, copy);
+    EXPECT_EQ(query.description.data, 777);
+    Send(picture, kPictureUndo);
+    picture.Reset();
+    EXPECT_THAT(calls, ElementsAre(Pair(1, kActionUndo), Pair(1, kActionDropped), Pair(1, kActionDropped)));
 }
 
 } // namespace
