@@ -1,5 +1,6 @@
 // What the tree shows, how it is used by mouse and keys, and how it follows the disk.
 #include "foldertree/test_tree.h"
+#include "platform/transfer/drag_pictures.h"
 
 #include <gtest/gtest.h>
 
@@ -115,6 +116,20 @@ TEST_F(Showing, TheBarsComeWhenNeededAndScrollTheTree) {
     EXPECT_FALSE(Send(container, kTreeViewShowsVerticalBar));
     EXPECT_EQ(Send(tree, kTreeSetVerticalBar, ScrollPolicy::kAlways), 2);
     EXPECT_TRUE(Send(container, kTreeViewShowsVerticalBar));
+}
+
+TEST_F(Showing, ADragPictureHoldsIconAndLabel) {
+    Make({"p/harbour"});
+    const TreeRectRequest request = {Opened("p/harbour"), TRUE};
+    RECT label = {};
+    Send(tree, kTreeGetItemRect, &request, &label);
+    const HIMAGELIST picture = Send(tree, kTreeCreateDragImage, Item("p/harbour"));
+    int width = 0, height = 0;
+    ASSERT_TRUE(ImageList_GetIconSize(picture, &width, &height));
+    EXPECT_GT(width, label.right - label.left);
+    EXPECT_EQ(height, label.bottom - label.top);
+    EXPECT_TRUE(ImageList_Destroy(picture));
+    EXPECT_FALSE(ImageList_Destroy(picture));
 }
 
 TEST_F(Showing, TheWindowFollowsItsElement) {

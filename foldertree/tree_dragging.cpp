@@ -78,9 +78,11 @@ void TreeDragging::Drag(HTREEITEM item) {
         return;
     DWORD effect = DROPEFFECT_NONE;
     const std::u16string path = model_.PathOf(item);
-    DoDragDrop(FolderDataObject::Make(view_.Window(), path),
-               InterfaceRef<IDropSource>::Take(new FolderDropSource), DROPEFFECT_COPY | DROPEFFECT_MOVE,
-               &effect);
+    const HIMAGELIST picture = view_.Send(TVM_CREATEDRAGIMAGE, 0, item);
+    DragWithPicture(FolderDataObject::Make(view_.Window(), path),
+                    InterfaceRef<IDropSource>::Take(new FolderDropSource), DROPEFFECT_COPY | DROPEFFECT_MOVE,
+                    &effect, picture);
+    ImageList_Destroy(picture);
     view_.Send(kMovedAwayMessage, 0, path.c_str()); // other programs don't report it
 }
 

@@ -2,6 +2,7 @@
 #include "platform/controls/built_in_classes.h"
 #include "platform/controls/native_look.h"
 #include "platform/controls/tree_control.h"
+#include "platform/transfer/drag_pictures.h"
 #include "platform/windows/windows.h"
 
 #include <QScrollBar>
@@ -123,8 +124,10 @@ std::optional<LRESULT> TreeControl::HandleSetting(UINT message, WPARAM wParam, L
         return std::exchange(scrollTime_, wParam);
     case TVM_GETVISIBLECOUNT:
         return tree_->FittingRows();
-    case TVM_CREATEDRAGIMAGE:
-        return 0;
+    case TVM_CREATEDRAGIMAGE: {
+        const TreeItem* item = Find(reinterpret_cast<HTREEITEM>(lParam));
+        return item ? reinterpret_cast<LRESULT>(NewDragPicture(tree_->DragPictureOf(*item))) : 0;
+    }
     case CCM_GETUNICODEFORMAT:
     case CCM_SETUNICODEFORMAT:
         return TRUE;

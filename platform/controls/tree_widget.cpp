@@ -19,6 +19,7 @@ constexpr int kButtonWidth = 14;
 constexpr int kIconWidth = 18;
 constexpr int kGap = 4;
 constexpr int kMarkHeight = 2;
+constexpr int kConnectionWidth = 1;
 constexpr int kLabelBeginning = 80;
 
 constexpr char16_t kLineBreakSign = u'↵';
@@ -156,6 +157,45 @@ void TreeWidget::Reveal(const TreeItem& item, ScrollHint how) {
     horizontalScrollBar()->setValue(sideways + std::min(missing, parts.button.left()));
 }
 
+// From below the start of a parent's row to each of its children. Items at the top have none.
+void TreeWidget::DrawLines(QPainter& painter, const TreeItem& item, const RowParts& parts) const {
+    const QColor color = ColorOf(look.lines, kNativeDisabledText);
+    const int width = ScaledForNative(kConnectionWidth), half = look.rowHeight / 2;
+    int x = parts.button.left() - look.indent + ScaledForNative(kButtonWidth) / 2;
+    if (item.Parent()) {
+        const int end = item.HasButton() ? parts.button.left() : parts.box.left();
+        painter.fillRect(x, parts.row.top(), width, half, color);
+        painter.fillRect(x, parts.row.top() + half, end - x, width, color);
+    }
+    for (const TreeItem* at = &item; at->Parent(); at = at->Parent(), x -= look.indent)
+        if (at != at->Parent()->child(at->Parent()->childCount() - 1))
+            painter.fillRect(x, parts.row.top(), width, look.rowHeight, color);
+}
+
+void TreeWidget::DrawIconAndLabel(QPainter& painter, const TreeItem& item, const RowParts& parts,
+                                  const QColor& ink) const {
+    if (!parts.icon.isEmpty())
+        DrawTreeIcon(painter,
+                     static_cast<TreeIcon>(item.state & TVIS_SELECTED ? item.selectedImage : item.image),
+                     parts.icon, ink);
+    painter.setPen(ink);
+    QFont whole = font();
+    whole.setResolveMask(QFont::AllPropertiesResolved); // a picture would not inherit what the widget does
+    painter.setFont(whole);
+    painter.drawText(parts.label, Qt::AlignCenter | Qt::TextSingleLine, item.ShownLabel());
+}
+
+QImage TreeWidget::DragPictureOf(const TreeItem& item) const {
+    const RowParts parts = PartsOf(item, 0, {});
+    const QRect area = parts.icon | parts.label;
+    QImage picture(area.size(), QImage::Format_RGB32);
+    picture.fill(ColorOf(kNativeHover));
+    QPainter painter(&picture);
+    painter.translate(-area.topLeft());
+    DrawIconAndLabel(painter, item, parts, ColorOf(look.text, kNativeText));
+    return picture;
+}
+
 void TreeWidget::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
                          const QModelIndex& index) const {
     const auto& item = *static_cast<const TreeItem*>(itemFromIndex(index));
@@ -172,18 +212,15 @@ void TreeWidget::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
     const QColor ink = !isEnabled() || item.state & TVIS_CUT ? ColorOf(kNativeDisabledText)
                        : isChosen || isTarget                ? ColorOf(look.text, kNativeText)
                                                              : ColorOf(look.text, kNativeSoftText);
+    if (look.style & TVS_HASLINES && !(look.style & TVS_FULLROWSELECT))
+        DrawLines(*painter, item, parts);
     if (item.HasButton() && !parts.button.isEmpty())
         DrawTreeIcon(*painter, item.IsOpen() ? TreeIcon::kOpenBranch : TreeIcon::kClosedBranch, parts.button,
                      ColorOf(look.lines, kNativeSoftText));
     if (!parts.box.isEmpty())
         DrawTreeIcon(*painter, item.state & kTreeItemChecked ? TreeIcon::kCheckedBox : TreeIcon::kEmptyBox,
                      parts.box, ink);
-    if (!parts.icon.isEmpty())
-        DrawTreeIcon(*painter, static_cast<TreeIcon>(isSelected ? item.selectedImage : item.image),
-                     parts.icon, ink);
-    painter->setPen(ink);
-    painter->setFont(font());
-    painter->drawText(parts.label, Qt::AlignCenter | Qt::TextSingleLine, item.ShownLabel());
+    DrawIconAndLabel(*painter, item, parts, ink);
 
     if (item.handle == look.marked) {
         const int height = ScaledForNative(kMarkHeight);

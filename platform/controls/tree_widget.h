@@ -60,6 +60,8 @@ public:
     int RowAmongSiblings(const QTreeWidgetItem& item) const;
     int FittingRows() const { return height() / look.rowHeight; }
     void Reveal(const TreeItem& item, ScrollHint how);
+    // Its icon and label on the colour of a chosen row.
+    QImage DragPictureOf(const TreeItem& item) const;
 
 protected:
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
@@ -69,6 +71,9 @@ protected:
 private:
     RowParts PartsOf(const TreeItem& item, int depth, QPoint corner) const;
     int WidthBelow(const QTreeWidgetItem& parent, int depth) const;
+    void DrawLines(QPainter& painter, const TreeItem& item, const RowParts& parts) const;
+    void DrawIconAndLabel(QPainter& painter, const TreeItem& item, const RowParts& parts,
+                          const QColor& ink) const;
 
     bool needsSettling_ = true;
 };

@@ -64,13 +64,21 @@ struct IEnumFORMATETC : IUnknown {
     virtual HRESULT Clone(IEnumFORMATETC** copy) = 0;
 };
 
-// Nobody here asks for more than these.
 struct IDataObject : IUnknown {
     virtual HRESULT GetData(FORMATETC* format, STGMEDIUM* medium) = 0;
     virtual HRESULT QueryGetData(FORMATETC* format) = 0;
     // `release`: the object takes the medium over.
     virtual HRESULT SetData(FORMATETC* format, STGMEDIUM* medium, BOOL release) = 0;
     virtual HRESULT EnumFormatEtc(DWORD direction, IEnumFORMATETC** formats) = 0;
+
+    // No object fills a caller's block, has two names for a format or tells of changes.
+    HRESULT GetDataHere(FORMATETC* format, STGMEDIUM* medium) {
+        return format && medium ? E_NOTIMPL : E_INVALIDARG;
+    }
+    HRESULT GetCanonicalFormatEtc(FORMATETC*, FORMATETC*) { return DATA_S_SAMEFORMATETC; }
+    HRESULT DAdvise(FORMATETC*, DWORD, IUnknown*, DWORD*) { return E_NOTIMPL; }
+    HRESULT DUnadvise(DWORD) { return E_NOTIMPL; }
+    HRESULT EnumDAdvise(IUnknown**) { return OLE_E_ADVISENOTSUPPORTED; }
 };
 
 // A data object that keeps a block for each format that it is given. Derive from it to hear of SetData.

@@ -191,6 +191,11 @@ HRESULT RevokeDragDrop(HWND handle) {
 }
 
 HRESULT DoDragDrop(IDataObject* data, IDropSource* source, DWORD allowed, DWORD* effect) {
+    return DragWithPicture(data, source, allowed, effect, nullptr);
+}
+
+HRESULT DragWithPicture(IDataObject* data, IDropSource* source, DWORD allowed, DWORD* effect,
+                        HIMAGELIST picture) {
     if (!data || !source || !effect) {
         return E_INVALIDARG;
     }
@@ -205,6 +210,7 @@ HRESULT DoDragDrop(IDataObject* data, IDropSource* source, DWORD allowed, DWORD*
     auto* drag = new QDrag(qApp); // Qt deletes it, once the other program has all that it wants
     auto* offered = new OfferedData(data);
     drag->setMimeData(offered);
+    drag->setPixmap(QPixmap::fromImage(DragPictureIn(picture)));
     QObject::connect(drag, &QDrag::actionChanged, drag, [drag, source](Qt::DropAction action) {
         const DWORD keys = KeysOf(QGuiApplication::mouseButtons(), QGuiApplication::keyboardModifiers());
         if (source->QueryContinueDrag(FALSE, keys) == DRAGDROP_S_CANCEL) {

@@ -1,8 +1,9 @@
 // Dragging data from a window to another, of this program or of any other. The desktop shows the drag with
-// its own cursors; there are no drag pictures. All of it belongs to the thread of the desktop.
+// its own cursors. All of it belongs to the thread of the desktop.
 #pragma once
 
 #include "platform/transfer/data_objects.h"
+#include "platform/transfer/drag_pictures.h"
 
 using POINTL = POINT;
 
@@ -38,6 +39,9 @@ EXPORTED_C HRESULT RevokeDragDrop(HWND window);
 // Returns when the drag is over, with DRAGDROP_S_DROP or DRAGDROP_S_CANCEL; messages are dispatched
 // meanwhile.
 EXPORTED_C HRESULT DoDragDrop(IDataObject* data, IDropSource* source, DWORD allowed, DWORD* effect);
+// The same with a picture at the pointer, which stays the caller's.
+EXPORTED HRESULT DragWithPicture(IDataObject* data, IDropSource* source, DWORD allowed, DWORD* effect,
+                                 HIMAGELIST picture);
 
 // For tests: another program drags these files to a point of the screen, and drops them or takes them away
 // again. Answers the effect.
