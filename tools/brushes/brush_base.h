@@ -58,9 +58,4 @@ private:
     void Render(const std::vector<Dab>& pending) override;
 };
 
-// Of 255.
-constexpr int32_t OpacityOfPercent(int32_t percent) {
-    return (std::clamp(percent, 0, kPercent) * kOpaque + kPercent / 2) / kPercent;
-}
-
 } // namespace tools::brushes

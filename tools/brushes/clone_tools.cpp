@@ -76,7 +76,7 @@ struct CloneStampTool : StrokeTool<CloneStampTool, kClassCloneStampTool, CloneSt
     void OnDestroy() { Sources().sourcePicture.Reset(); }
 
     Pressed Press(const Site& site, Dab point) {
-        const int32_t depth = PropertyOf(site.picture, kPictureBitsPerPixel);
+        const int32_t depth = site.Depth();
         if ((depth != kPixel8 && depth != kPixel24) || !FindSource(site, point.at))
             return nullptr;
         const SharedSources& shared = Sources();
@@ -85,8 +85,7 @@ struct CloneStampTool : StrokeTool<CloneStampTool, kClassCloneStampTool, CloneSt
                                     params.isAligned ? shared.alignedOffset : shared.stamp.OffsetTo(point.at),
                                     params.samplesMerged != 0};
         return std::make_unique<CloneBrush>(SoftSetup(site, params.spacing), source,
-                                            OpacityOfPercent(params.opacity),
-                                            StrokeNeeds{.growsLayer = true});
+                                            LevelOfPercent(params.opacity), StrokeNeeds{.growsLayer = true});
     }
 
     // False when the press paints nothing.

@@ -117,7 +117,7 @@ struct PaintTool : StrokeTool<PaintTool<id, Brush>, id, PaintToolParams, kWithPe
         this->params = given;
         if (this->tip)
             this->params.radius = 0;
-        opacity = std::max(OpacityOfPercent(given.opacity), 1);
+        opacity = std::max(LevelOfPercent(given.opacity), 1);
     }
 
     Pressed Press(const Site& site, Dab) {

@@ -69,7 +69,7 @@ struct EraserTool
         if (!site.CanPaintOn(site.CurrentLayer()))
             return nullptr;
         return std::make_unique<EraserBrush>(SoftSetup(site, params.spacing, params.peak), params.color,
-                                             OpacityOfPercent(params.opacity));
+                                             LevelOfPercent(params.opacity));
     }
 };
 

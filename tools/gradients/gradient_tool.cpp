@@ -15,15 +15,9 @@ bool HasEqualSides(GradientType type) {
 }
 
 void DrawGradientPreview(const Site& site, GradientType type, DragCorners drag) {
-    const auto window = PropertyOf<RECT>(site.view, kViewRect);
-    for (POINT* point : {&drag.start, &drag.end})
-        *point = {point->x + window.left, point->y + window.top};
     const XorDrawing context(site.control, PS_SOLID, kWhite);
-    if (type == GradientType::kLinear) {
-        MoveToEx(context, drag.start.x, drag.start.y, nullptr);
-        LineTo(context, drag.end.x, drag.end.y);
-        return;
-    }
+    if (type == GradientType::kLinear)
+        return drag.DrawLine(context);
     if (const SIZE extent = drag.Extent(); HasEqualSides(type))
         drag.SetExtent(std::min(extent.cx, extent.cy), std::min(extent.cx, extent.cy));
     const RECT box = drag.Box(true);

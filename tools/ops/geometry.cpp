@@ -58,16 +58,8 @@ bool Gray(const Site& site) {
 // ---- Size
 
 bool CanCrop(const Site& site) {
-    switch (PropertyOf(site.picture, kPictureBitsPerPixel)) {
-    case kPixel8:
-        return !PropertyOf<HANDLE>(site.picture, kPicturePalette);
-    case kPixel16:
-    case kPixel48:
-        return site.LayerCount() == 1;
-    case kPixel24:
-        return true;
-    }
-    return false;
+    const bool isDeep = site.Depth() == kPixel16 || site.Depth() == kPixel48;
+    return isDeep ? site.LayerCount() == 1 : site.IsGreyOrColor();
 }
 
 // A layer that lies outside becomes a transparent one.

@@ -5,12 +5,11 @@ namespace tools {
 namespace {
 
 bool AddNewLayer(const Site& site, const COLORREF& fill) {
-    const int32_t depth = PropertyOf(site.picture, kPictureBitsPerPixel);
-    if (depth != kPixel24 && (depth != kPixel8 || PropertyOf<HANDLE>(site.picture, kPicturePalette)))
+    if (!site.IsGreyOrColor())
         return false;
     const int32_t index = std::min(site.CurrentIndex(), site.LayerCount()) + 1;
     PictureEdit edit(site);
-    if (!edit.InsertLayer(index, NewFilledLayer(site.PictureRect(), depth, fill)))
+    if (!edit.InsertLayer(index, NewFilledLayer(site.PictureRect(), site.Depth(), fill)))
         return false;
     edit.Record(kClassNewLayerOper, {.kind = ChangeKind::kNewLayer, .layerIndex = index});
     return true;

@@ -38,12 +38,8 @@ void Fill(const Site& site, POINT seed, const FillToolParams& params) {
 }
 
 bool Press(const Site& site, POINT press, const FillToolParams& params) {
-    if (!site)
+    if (!site || !site.CanPaintOnPicture())
         return false;
-    if (site.Depth() != kPixel8 && site.Depth() != kPixel24) {
-        NotifyHost(site.control, kNotifyPictureChanged, site.Depth());
-        return false;
-    }
     const POINT seed = site.ToPicture(press);
     const bool isSelected = !site.Selection() || zelIsPtInSelection(site.Selection(), &seed);
     if (Contains(site.PictureRect(), seed) && isSelected && !site.HasPalette()) {

@@ -140,12 +140,8 @@ public:
 
 private:
     bool Press(const Site& site, POINT press) {
-        if (!site || !site.CurrentLayer())
+        if (!site || !site.CurrentLayer() || !site.Accepts(site.IsGreyOrColor()))
             return false;
-        if (!site.IsGreyOrColor()) {
-            NotifyHost(site.control, kNotifyPictureChanged, site.Depth());
-            return false;
-        }
         Cancel(site);
         TakeCapture(site.control);
         Zel0SetGValue(kSlotFocus, site.control);
