@@ -74,8 +74,6 @@ struct RecordWork : RecordDeviceWork {
     Buffer<uint16_t> workingCurve;
     std::array<Buffer<uint16_t>, 3> channelTables;
     std::array<Buffer<int32_t>, 3> hueTables;
-    Buffer<int16_t> colorAdjustTablesA;  // by hue
-    Buffer<uint16_t> colorAdjustTablesB; // the lightness curves of the colour classes
 
     // The caller's 256 counts, for one run: of the finished picture, and before the clip ramp.
     uint32_t* histogramAfter = nullptr;
