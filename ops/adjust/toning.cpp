@@ -10,16 +10,6 @@ namespace {
 constexpr double kCoolGreen = 0.4;                                // of the way from the smallest channel up
 constexpr double kSepiaOfLargest = 0.23, kSepiaOfSmallest = 0.77; // green
 
-// The shares of the channels in a grey, each rounded by itself.
-struct GreyShares {
-    static ByteTable SharesOf(int32_t weight) {
-        return TableOf([&](int32_t value) { return (weight * value + 127) / 255; });
-    }
-    int32_t Sum(Rgb color) const { return red[color.red] + green[color.green] + blue[color.blue]; }
-
-    const ByteTable red = SharesOf(76), green = SharesOf(150), blue = SharesOf(29);
-};
-
 // Black and white stay; the greys between lean by up to a quarter of the difference.
 ByteTable Leaning(int32_t difference) {
     return TableOf([&](int32_t grey) { return grey + difference * (255 - grey) * grey / 255 / 255; });

@@ -41,13 +41,10 @@ HANDLE zopFireLight(HANDLE layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kColor24);
 
-        const auto shares = [](int32_t weight) {
-            return TableOf([&](int32_t value) { return (weight * value + 127) / 255; });
-        };
-        const ByteTable red = shares(76), green = shares(150), blue = shares(29);
+        const GreyShares shares;
         return MapPixels(layer, {progress}, [&](const Pixels& block) {
             block.ForEachPixel([&](uint8_t* pixel) {
-                const int32_t heat = 3 * (red[pixel[kRed]] + green[pixel[kGreen]] + blue[pixel[kBlue]]);
+                const int32_t heat = 3 * shares.Sum(RgbAt(pixel));
                 Store(pixel, {Clamped(heat), Clamped(heat - 255), Clamped(heat - 510)});
             });
         });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ops/frame/block_walk.h"
+#include "ops/frame/colors.h"
 
 #include <array>
 
@@ -20,6 +21,16 @@ ByteTable TableOf(Curve curve) {
 }
 
 ByteTable IdentityTable();
+
+// The shares of the channels in a grey, each rounded by itself.
+struct GreyShares {
+    static ByteTable SharesOf(int32_t weight) {
+        return TableOf([&](int32_t value) { return (weight * value + 127) / 255; });
+    }
+    int32_t Sum(Rgb color) const { return red[color.red] + green[color.green] + blue[color.blue]; }
+
+    const ByteTable red = SharesOf(76), green = SharesOf(150), blue = SharesOf(29);
+};
 
 // Every byte of every pixel.
 void ApplyTable(const Pixels& pixels, const ByteTable& table);

@@ -1,5 +1,6 @@
 // A small picture is scaled and laid over the layer in tiles; its dark places lighten, its light ones darken.
 #include "ops/frame/effects.h"
+#include "ops/frame/tables.h"
 
 using namespace ops;
 
@@ -9,11 +10,11 @@ namespace {
 PixelBuffer Converted(const BlockRecord& block, int32_t samples) {
     const int32_t own = PixelSizeOf(block.bitsPerPixel);
     PixelBuffer texture({0, 0, WidthOf(block.rect), HeightOf(block.rect)}, samples);
+    const GreyShares shares;
     const uint8_t* texel = block.data;
     texture.ForEachPixel([&](uint8_t* pixel) {
-        const auto share = [&](int32_t i, int32_t weight) { return (weight * texel[i] + 127) / 255; };
         if (own > samples)
-            *pixel = Clamped(share(0, 76) + share(1, 150) + share(2, 29));
+            *pixel = Clamped(shares.Sum({texel[0], texel[1], texel[2]})); // blue weighs as red
         else
             for (int32_t i = 0; i < samples; ++i)
                 pixel[i] = texel[i % own];

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ops/frame/operation.h"
+#include "ops/frame/paint.h"
 
 namespace ops {
 
@@ -9,11 +10,6 @@ constexpr int32_t kSelected = 255;
 
 // A selection has no palette of its own, but its picture may have one.
 constexpr uint32_t kSelectionFormats = kGrey8 | kPalette8;
-
-// One coverage over another.
-constexpr int32_t UnionOf(int32_t a, int32_t b) {
-    return a + b - a * b / kSelected;
-}
 
 // Lets all cores read a selection in the coordinates of another layer. It is 0 outside its rectangle.
 class SelectionReader {

@@ -1,12 +1,12 @@
 // Fades a layer's mask. Eight rays leave each pixel, along rows, columns and diagonals; its new coverage is
 // the lowest mean coverage on one of them. Beyond the layer nothing is covered.
 #include "ops/frame/operation.h"
+#include "ops/frame/paint.h"
 
 using namespace ops;
 
 namespace {
 
-constexpr int32_t kOpaque = 255;
 constexpr int32_t kLongestRay = 1 << 24; // no mean reaches 1, on any layer
 constexpr POINT kDirections[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}, {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
 

@@ -1,6 +1,7 @@
 // Paints a band along the outline of a selection. The band is where the selection, grown outwards, meets its
 // complement, grown inwards.
 #include "ops/selection/stamping.h"
+#include "platform/drawing/drawing_objects.h"
 
 using namespace ops;
 
@@ -8,7 +9,6 @@ namespace {
 
 constexpr int32_t kWidestStroke = 120;
 constexpr int32_t kHalfSelected = 128;
-constexpr int32_t kOpaque = 255;
 constexpr SIZE kGridOfComplement = {256, 256}; // that of a new layer
 
 // Worked out block by block, in the coordinates of the layer.
@@ -74,47 +74,6 @@ private:
     int32_t inwards_, outwards_; // pixels
 };
 
-struct Paint {
-    int32_t samples[kChannels]; // grey layers take the first
-    int32_t opacity;
-    bool keepsCoverage;
-
-    // `coverage` is null for a layer without a mask.
-    void Apply(uint8_t* pixel, int32_t channels, uint8_t* coverage) const {
-        const int32_t united = UnionOf(coverage ? *coverage : kOpaque, opacity);
-        for (int32_t i = 0; i < channels; ++i)
-            pixel[i] = static_cast<uint8_t>(pixel[i] + (samples[i] - pixel[i]) * opacity / united);
-        if (coverage && !keepsCoverage)
-            *coverage = static_cast<uint8_t>(united);
-    }
-};
-
-Paint PaintFor(HANDLE layer, const StrokeParams& params) {
-    const int32_t red = params.color & 255, green = params.color >> 8 & 255, blue = params.color >> 16 & 255;
-    const int32_t percent = params.opacity >= 1 && params.opacity <= 99 ? params.opacity : 100;
-    return {{BitsOf(layer) == kPixel8 ? GreyOf(red, green, blue) : blue, green, red},
-            (percent * kOpaque + 50) / 100,
-            Property(layer, kLayerCoverageLock) != 0};
-}
-
-OwnedLayer StrokeLayer(HANDLE layer, const Band& band, const Paint& paint, const Progress& progress) {
-    const LayerReader source(layer);
-    const auto mask = MaskReader(layer);
-    OwnedLayer result = EmptyResult(layer, Masking::kFilter);
-    FillBlocks(result, {progress}, [&](Cell& cell) {
-        if (!source.HasPixelsIn(cell.rect))
-            return;
-        const Pixels block = cell.Block().View(), coverage = mask ? cell.MaskBlock().View() : Pixels{};
-        source.Read(block);
-        if (mask)
-            mask->Read(coverage);
-        band.ForEachPixel(cell.rect, [&](int32_t x, int32_t y) {
-            paint.Apply(block.At(x, y), block.pixelSize, mask ? coverage.At(x, y) : nullptr);
-        });
-    });
-    return result;
-}
-
 } // namespace
 
 HANDLE zopSelectStroke(HANDLE layer, const StrokeParams* params, FilterProgress* progress, int32_t* error) {
@@ -122,6 +81,12 @@ HANDLE zopSelectStroke(HANDLE layer, const StrokeParams* params, FilterProgress*
         Require(params && params->selection);
         CheckLayer(layer, kGrey8 | kColor24);
         CheckLayer(params->selection, kSelectionFormats);
-        return StrokeLayer(layer, Band(*params, RectOf(layer)), PaintFor(layer, *params), progress);
+
+        const COLORREF color = params->color;
+        const Paint paint(layer, {GetRValue(color), GetGValue(color), GetBValue(color)},
+                          params->opacity >= 1 && params->opacity <= 99 ? params->opacity : 100);
+        const Band band(*params, RectOf(layer));
+        return Painted(layer, paint, progress,
+                       [&](const RECT& cell, auto visit) { band.ForEachPixel(cell, visit); });
     });
 }
