@@ -197,9 +197,22 @@ TEST_P(EveryOperation, EndsCleanlyWhenMemoryRunsOut) {
     for (int64_t block = 0; block < needed; block += needed / kMostTries + 1)
         if (const auto [isMade, code] = Try(row.call, subject, nullptr, block); !isMade) {
             ++failures;
-            EXPECT_EQ(code, CodeOfFailure(row, kImagingNotMade)) << block;
+            EXPECT_EQ(code, CodeOfFailure(row, row.statusWithoutMemory)) << block;
         }
     EXPECT_GT(failures, 0);
+}
+
+// A block there would be opaque black.
+TEST(Operations, ThatWorkOnBlocksLeaveEmptyCellsEmpty) {
+    const OwnedLayer layer = WithEmptyCells(kPixel24);
+    ASSERT_FALSE(HasBlockAt(layer, 0, kTestBlock.cy));
+    for (const OperationCall& call :
+         {CallOf(zopMedian, 2), CallOf(zopCrossHatch, {12}), CallOf(zopWetBrush, {6, 50, 50}),
+          CallOf(zopDarkMarker, {4}), CallOf(zopFillColor, {1, 2, 3, 0, nullptr})}) {
+        const OwnedLayer result(call(layer, nullptr, nullptr));
+        EXPECT_TRUE(HasBlockAt(result, 0, 0));
+        EXPECT_FALSE(HasBlockAt(result, 0, kTestBlock.cy));
+    }
 }
 
 // For the eye. Reads photo.ppm in the current folder and writes a file for each operation beside it, with

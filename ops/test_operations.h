@@ -35,6 +35,7 @@ struct OperationRow {
     std::vector<OperationCall> extremes = {}; // do no harm
     std::vector<OperationCall> refused = {};  // give kFilterArgument
     Stores stores = Stores::kAlways;
+    int32_t statusWithoutMemory = kImagingNotMade;
     bool hasErrorPointer = true;
     bool cancels = true;
     bool needsContrast = false; // may fail on a flat or small layer

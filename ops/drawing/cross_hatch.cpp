@@ -18,10 +18,11 @@ public:
     const RECT& Bounds() const { return bounds_; }
     int32_t PixelSize() const { return PixelSizeOf(BitsOf(layer_)); }
 
+    // Null in a cell without a block.
     uint8_t* At(POINT place) {
         if (!Contains(last_.rect, place))
             Find(place);
-        return last_.At(place.x, place.y);
+        return last_.data ? last_.At(place.x, place.y) : nullptr;
     }
 
     // Lets go of those that were not touched since the last call.
@@ -46,7 +47,12 @@ private:
         const std::pair corner{place.x - place.x % size_.cx, place.y - place.y % size_.cy};
         auto found = cells_.find(corner);
         if (found == cells_.end()) {
-            PixelBuffer pixels(Intersect(RectAt({corner.first, corner.second}, size_), bounds_), PixelSize());
+            const RECT cell = Intersect(RectAt({corner.first, corner.second}, size_), bounds_);
+            if (!HasBlockAt(layer_, cell.left, cell.top)) {
+                last_ = {nullptr, cell};
+                return;
+            }
+            PixelBuffer pixels(cell, PixelSize());
             ReadPixels(layer_, pixels);
             found = cells_.emplace(corner, Copy{std::move(pixels), sweep_}).first;
         }
@@ -103,17 +109,17 @@ public:
 
 private:
     template <class Visit>
-    void ForEachPlace(const Line& line, Visit visit) const {
+    void ForEachPixel(NearCells& cells, const Line& line, Visit visit) const {
         for (int32_t i = 0; i < line.length; ++i)
             if (const POINT place{line.foot.x + (rises_ ? i : -i), line.foot.y - i}; Contains(bounds_, place))
-                visit(place);
+                if (uint8_t* pixel = cells.At(place))
+                    visit(pixel);
     }
 
     void Stroke(const std::array<Line, 3>& lines) {
         int32_t sums[kChannels] = {}, weight = 0;
         for (const Line& line : lines)
-            ForEachPlace(line, [&](POINT place) {
-                const uint8_t* pixel = source_.At(place);
+            ForEachPixel(source_, line, [&](const uint8_t* pixel) {
                 for (int32_t i = 0; i < samples_; ++i)
                     sums[i] += static_cast<int32_t>(pixel[i] * kFactors[line.kind]);
                 weight += kWeights[line.kind];
@@ -127,8 +133,7 @@ private:
             colors[kStrong][i] = Clamped(static_cast<int32_t>(mean * 1.0137254901960784));
         }
         for (const Line& line : lines)
-            ForEachPlace(line, [&, color = colors[line.kind]](POINT place) {
-                uint8_t* pixel = canvas_.At(place);
+            ForEachPixel(canvas_, line, [&, color = colors[line.kind]](uint8_t* pixel) {
                 for (int32_t i = 0; i < samples_; ++i)
                     pixel[i] = rises_ ? color[i] : std::max(pixel[i], color[i]);
             });

@@ -118,7 +118,7 @@ struct BlindsParams {
 
 EXPORTED_C HANDLE zop3DGrid(HANDLE layer, const Grid3DParams* params, FilterProgress* progress,
                             int32_t* error);
-// Takes palette indices for greys. Stores refusals, kImagingCancelled and kImagingNotMade.
+// Takes palette indices for greys. Stores refusals, kImagingCancelled and kImagingMemory.
 EXPORTED_C HANDLE zopMosaic(HANDLE layer, const MosaicParams* params, FilterProgress* progress,
                             int32_t* error);
 EXPORTED_C HANDLE zopBlinds(HANDLE layer, const BlindsParams* params, FilterProgress* progress,

@@ -115,7 +115,8 @@ INSTANTIATE_TEST_SUITE_P(
             .Limits(zop3DGrid, {{kLeast, kLeast, kLeast}, {kMost, kMost, kMost}}),
         RowOf("Mosaic", kEffectFormats | kPalette8, zopMosaic, {12, 8})
             .Limits(zopMosaic, {{kLeast, kMost}})
-            .With(&OperationRow::stores, Stores::kStatus),
+            .With(&OperationRow::stores, Stores::kStatus)
+            .With<int32_t>(&OperationRow::statusWithoutMemory, kImagingMemory),
         RowOf("Blinds", kEffectFormats, zopBlinds, {kBlindsLevel, 1, 24, 80, 0x204060})
             .Limits(zopBlinds, {{kBlindsUpright, 2, kMost, 100, 0}})
             .Refuses(zopBlinds, {{3, 1, 2, 1, 0}, {1, 0, 2, 1, 0}, {1, 1, 1, 1, 0}, {1, 1, 2, NAN, 0}}),

@@ -50,7 +50,7 @@ HANDLE zop3DGrid(HANDLE layer, const Grid3DParams* params, FilterProgress* progr
 }
 
 HANDLE zopMosaic(HANDLE layer, const MosaicParams* params, FilterProgress* progress, int32_t* error) {
-    return Operation(error, Stores::kStatus, [&] {
+    HANDLE result = Operation(error, Stores::kStatus, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats | kPalette8);
 
@@ -69,4 +69,7 @@ HANDLE zopMosaic(HANDLE layer, const MosaicParams* params, FilterProgress* progr
             }
         });
     });
+    if (!result && error && *error == kImagingNotMade)
+        *error = kImagingMemory;
+    return result;
 }

@@ -10,7 +10,8 @@ HANDLE zopMedian(HANDLE layer, const int32_t* radius, FilterProgress* progress, 
         CheckLayer(layer, kGrey8 | kColor24);
 
         const int32_t reach = std::clamp(*radius, 2, 32), middle = 2 * reach * (reach + 1) + 1;
-        return DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& source) {
+        const LayerReader source(layer);
+        return MapPixels(layer, {progress}, [&](const Pixels& block) {
             RankFilter(source.FetchPadded(Inflated(block.rect, reach, reach)), reach, middle, block);
         });
     });

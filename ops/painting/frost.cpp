@@ -138,8 +138,9 @@ HANDLE zopFrost(HANDLE layer, const FrostParams* params, FilterProgress* progres
             return step;
         };
 
-        const OwnedLayer blurred =
-            side > 1 ? MirroredBoxMeans(layer, side, Mirror::kBeyondEdgePixel, nextShares(2)) : CopyOf(layer);
+        const OwnedLayer blurred = side > 1 ? MirroredBoxMeans(layer, side, Mirror::kBeyondEdgePixel,
+                                                               EmptyCells::kCountAsBlack, nextShares(2))
+                                            : CopyOf(layer);
         OwnedLayer work = WithNeedles(blurred, *params, nextShares(1));
         work = Blended(work, blurred, params->blendBack, nextShares(1));
         whole.Report(1, 1);

@@ -48,10 +48,11 @@ void DrawMeans(const Pixels& block, const LayerReader& reader, int32_t side, Mir
 
 } // namespace
 
-OwnedLayer MirroredBoxMeans(HANDLE layer, int32_t side, Mirror mirror, const Progress& progress) {
-    return DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& source) {
-        DrawMeans(block, source, side, mirror);
-    });
+OwnedLayer MirroredBoxMeans(HANDLE layer, int32_t side, Mirror mirror, EmptyCells emptyCells,
+                            const Progress& progress) {
+    const LayerReader source(layer);
+    const auto average = [&](const Pixels& block) { DrawMeans(block, source, side, mirror); };
+    return MapPixels(layer, {progress}, average, emptyCells);
 }
 
 } // namespace ops

@@ -104,14 +104,15 @@ TEST(Paintings, WaterColorDarkensAndDropsSpecks) {
 
 TEST(Paintings, BoxMeansMirrorTheEdges) {
     const OwnedLayer row = RowLayer(8, {0, 30, 90, 200});
-    EXPECT_THAT(Image(MirroredBoxMeans(row, 3, Mirror::kAboutEdgePixel, {})).samples,
+    EXPECT_THAT(Image(MirroredBoxMeans(row, 3, Mirror::kAboutEdgePixel, EmptyCells::kStayEmpty, {})).samples,
                 ElementsAre(20, 40, 106, 126));
-    EXPECT_THAT(Image(MirroredBoxMeans(row, 3, Mirror::kBeyondEdgePixel, {})).samples,
+    EXPECT_THAT(Image(MirroredBoxMeans(row, 3, Mirror::kBeyondEdgePixel, EmptyCells::kStayEmpty, {})).samples,
                 ElementsAre(10, 40, 106, 163));
 
     const Image noise(NoiseLayer({0, 0, 60, 50}, 24));
     EXPECT_EQ(ResultOf(zopFrost, {30, 5, 50, 255}, noise.ToLayer()),
-              Image(MirroredBoxMeans(noise.ToLayer({}, {256, 256}), 30, Mirror::kBeyondEdgePixel, {})));
+              Image(MirroredBoxMeans(noise.ToLayer({}, {256, 256}), 30, Mirror::kBeyondEdgePixel,
+                                     EmptyCells::kStayEmpty, {})));
 }
 
 TEST(Paintings, WetBrushBendsTheBrightness) {
@@ -121,6 +122,10 @@ TEST(Paintings, WetBrushBendsTheBrightness) {
     for (const auto& c : cases)
         EXPECT_EQ(ResultOf(zopWetBrush, {10, c.brightness, c.contrast}, FlatImage(30, 30, 24, 100).ToLayer()),
                   FlatImage(30, 30, 24, c.value));
+
+    // The hue is rounded to whole degrees on the way, and not alike for red and blue.
+    const Image pink(30, 30, 24, [](int32_t, int32_t, int32_t c) { return Samples{150, 100, 200}[c]; });
+    EXPECT_THAT(ResultOf(zopWetBrush, {10, 50, 50}, pink.ToLayer()).Pixel(5, 5), ElementsAre(147, 99, 199));
 }
 
 TEST(Weather, MeltLetsBrightPixelsClimbBelowTheFirstRow) {

@@ -34,12 +34,10 @@ OwnedLayer Toned(HANDLE layer, int32_t brightness, int32_t contrast, const Progr
     return MapPixels(layer, {progress}, [&](const Pixels& block) {
         if (block.pixelSize == 1)
             return ApplyTable(block, values);
-        // Blue goes in as red and comes out as it.
         block.ForEachPixel([&](uint8_t* pixel) {
-            Hsv color = RgbToHsv({pixel[0], pixel[1], pixel[2]});
+            Hsv color = RgbToHsv(RgbAt(pixel));
             color.value = values[color.value];
-            const Rgb toned = HsvToRgb(color);
-            Store(pixel, {toned.blue, toned.green, toned.red});
+            Store(pixel, HsvToRgb(color));
         });
     });
 }
@@ -158,8 +156,9 @@ HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* p
             return whole.Between(position - fifth, position);
         };
 
-        OwnedLayer work =
-            side > 1 ? MirroredBoxMeans(layer, side, Mirror::kAboutEdgePixel, nextFifth()) : CopyOf(layer);
+        OwnedLayer work = side > 1 ? MirroredBoxMeans(layer, side, Mirror::kAboutEdgePixel,
+                                                      EmptyCells::kStayEmpty, nextFifth())
+                                   : CopyOf(layer);
         work = Toned(work, std::clamp(params->brightness, 0, 100), std::clamp(params->contrast, 0, 100),
                      nextFifth());
         if (brush <= kLargestDabbingBrush)
