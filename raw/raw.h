@@ -343,7 +343,8 @@ EXPORTED_C int32_t ispGetRealImageSize(RawImageInfo* info, int32_t* width, int32
 // ---- Retouching and local adjustments. Entries are copied, and applied in their order. A full list, a bad
 // index and a removal from an empty list are refused. A removal without an index takes the last entry.
 
-// Up to 49, in place of those that were there.
+// Up to 49, in place of those that were there. Healing takes time by the cube of the radius: a second or two
+// of one core at 300 pixels, minutes at 1,000.
 EXPORTED_C int32_t ispSetParamSpotPoint(RawImageInfo* info, const SpotPoint* points, int32_t count);
 // Removes all of them.
 EXPORTED_C int32_t ispSetParamRemoveSpotPoint(RawImageInfo* info);
@@ -352,7 +353,8 @@ EXPORTED_C int32_t ispSetParamHealingPoint(RawImageInfo* info, HealingPoint* poi
 EXPORTED_C int32_t ispSetParamRemoveHealingPoint(RawImageInfo* info);
 
 // With kIspChoose the eye is looked for near the point in the record's last output, and comes back in the
-// point. Each eye is centred once more, for good, when it is first developed at full size.
+// point; that output must not be resized or turned by ispRotateImage. Each eye is centred once more, for
+// good, when it is first developed at full size. No eye is repaired in a picture with a side above 32,767.
 EXPORTED_C int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point);
 EXPORTED_C int32_t ispSetParamRemoveRedEyePoint(RawImageInfo* info);
 // Finds up to 40 eyes, and adds none of them. It replaces the info's thumbnail.

@@ -1,11 +1,8 @@
 // Geometry, local adjustments, spots, red eyes, noise and Delight, as a host meets them.
 #include "raw/core/context/switches.h"
 #include "raw/core/geometry/point_maps.h"
-#include "raw/raw.h"
-#include "raw/test_dng.h"
+#include "raw/test_development.h"
 #include "tools/redeye/test_scenes.h"
-
-#include <gtest/gtest.h>
 
 namespace raw {
 namespace {
@@ -13,35 +10,21 @@ namespace {
 constexpr Size kSize = {640, 420}; // two tiles
 constexpr Point kDust = {505, 60}, kEdgeDust = {100, 14}, kLamp = {130, 330};
 
-struct Developed {
-    Size size;
-    std::vector<uint8_t> bytes; // bottom row first
+int32_t Green(const Shot& shot, int32_t x, int32_t y) {
+    return shot.At(x, y)[1];
+}
 
-    size_t Stride() const { return (size.width * 3 + 3) & ~3; }
-    int32_t At(int32_t x, int32_t y, int32_t channel = 1) const {
-        return bytes[(size.height - 1 - y) * Stride() + x * 3 + channel];
-    }
-    int32_t Redness(Point at) const { return At(at.x, at.y, 2) - At(at.x, at.y); }
+int32_t Redness(const Shot& shot, Point at) {
+    return shot.At(at.x, at.y)[2] - Green(shot, at.x, at.y);
+}
 
-    // The largest difference from the part of `whole` at left, top.
-    int32_t Distance(const Developed& whole, int32_t left = 0, int32_t top = 0) const {
-        int32_t largest = 0;
-        for (int32_t y = 0; y < size.height; ++y)
-            for (int32_t x = 0; x < size.width; ++x)
-                for (int32_t channel = 0; channel < 3; ++channel)
-                    largest =
-                        std::max(largest, std::abs(At(x, y, channel) - whole.At(left + x, top + y, channel)));
-        return largest;
-    }
-
-    double Roughness(Rect rect) const {
-        double sum = 0;
-        for (int32_t y = rect.top; y < rect.bottom; ++y)
-            for (int32_t x = rect.left; x < rect.right; ++x)
-                sum += std::abs(At(x, y) - At(x + 2, y));
-        return sum / (rect.Width() * rect.Height());
-    }
-};
+double Roughness(const Shot& shot, Rect rect) {
+    double sum = 0;
+    for (int32_t y = rect.top; y < rect.bottom; ++y)
+        for (int32_t x = rect.left; x < rect.right; ++x)
+            sum += std::abs(Green(shot, x, y) - Green(shot, x + 2, y));
+    return sum / (rect.Width() * rect.Height());
+}
 
 // A face with red eyes before a noisy sky with two grains of dust; below it a lamp on dark ground.
 struct Photograph {
@@ -74,50 +57,16 @@ const Photograph& ThePhotograph() {
     return photograph;
 }
 
-class Host {
+class Host : public TestPhoto {
 public:
-    Host() {
-        ispStartSDK();
-        EXPECT_EQ(IspQueryImageInfo(ThePhotograph().file.data(), ThePhotograph().file.size(), &info), kIspOk);
-        EXPECT_EQ(IspQueryImageData(&info), kIspOk);
-        EXPECT_EQ(ispSetParamDefault(&info), kIspOk);
-        ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10);
-    }
-    ~Host() {
-        ispDisposeRawImage(&info);
-        ispFinishSDK();
-    }
+    Host() : TestPhoto(ThePhotograph().file) { ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10); }
 
-    Developed Convert() {
-        uint8_t* bytes = nullptr;
-        Developed picture;
-        EXPECT_EQ(
-            ispConvertImageByParam(&info, 0, &bytes, &picture.size.width, &picture.size.height, nullptr),
-            kIspOk);
-        picture.bytes.assign(bytes, bytes + picture.Stride() * picture.size.height);
+    Shot View(Rect rect, int32_t shift = 0) {
+        Show(rect, shift);
+        const Shot picture = Convert();
+        EXPECT_EQ(picture.size, Reduced(SizeOf(rect), shift));
         return picture;
     }
-
-    Developed View(Rect rect, int32_t shift = 0) {
-        Size size = {rect.Width() >> shift, rect.Height() >> shift};
-        EXPECT_EQ(
-            ispSetRectRegion(&info, rect.left, rect.right, rect.top, rect.bottom, &size.width, &size.height),
-            kIspOk);
-        const Developed picture = Convert();
-        EXPECT_EQ(picture.size, size);
-        return picture;
-    }
-
-    Developed Rectangle(Rect rect) {
-        Developed picture = {{rect.Width(), rect.Height()}, {}};
-        picture.bytes.resize(picture.Stride() * rect.Height());
-        EXPECT_EQ(ispConvertRectImage(&info, picture.bytes.data(), int32_t(picture.Stride()), rect.left,
-                                      rect.right, rect.top, rect.bottom),
-                  kIspOk);
-        return picture;
-    }
-
-    RawImageInfo info{};
 };
 
 void Correct(RawImageInfo* info) {
@@ -175,33 +124,30 @@ void Warm(RawImageInfo* info) {
     ispSetParamTemperatureTint(info, kIspWbCustom, 8000, 0);
 }
 
-class Edits : public testing::Test {
-protected:
-    ~Edits() override { switches = {}; }
-};
+using Edits = DevelopmentTest;
 
 TEST_F(Edits, EachDoesWhatItsNameSays) {
-    const Developed plain = Host().Convert();
+    const Shot plain = Host().Convert();
     const auto after = [](void (*edit)(RawImageInfo*)) {
         Host host;
         edit(&host.info);
         return host.Convert();
     };
-    const Developed graduated = after(Graduate), painted = after(Paint), healed = after(Heal);
-    EXPECT_LT(graduated.At(50, 30), plain.At(50, 30) - 20);
-    EXPECT_EQ(graduated.At(50, 240), plain.At(50, 240));
-    EXPECT_GT(painted.At(50, 285), plain.At(50, 285) + 15);
-    EXPECT_EQ(painted.At(50, 240), plain.At(50, 240));
-    EXPECT_EQ(painted.At(560, 280), plain.At(560, 280));
+    const Shot graduated = after(Graduate), painted = after(Paint), healed = after(Heal);
+    EXPECT_LT(Green(graduated, 50, 30), Green(plain, 50, 30) - 20);
+    EXPECT_EQ(Green(graduated, 50, 240), Green(plain, 50, 240));
+    EXPECT_GT(Green(painted, 50, 285), Green(plain, 50, 285) + 15);
+    EXPECT_EQ(Green(painted, 50, 240), Green(plain, 50, 240));
+    EXPECT_EQ(Green(painted, 560, 280), Green(plain, 560, 280));
     for (Point dust : {kDust, kEdgeDust})
-        EXPECT_NEAR(healed.At(dust.x, dust.y), plain.At(dust.x, dust.y + 20), 14);
+        EXPECT_NEAR(Green(healed, dust.x, dust.y), Green(plain, dust.x, dust.y + 20), 14);
     const Point eye = {ThePhotograph().eyes[0].x, ThePhotograph().eyes[0].y + 4};
-    EXPECT_LT(after(MendEyes).Redness(eye), plain.Redness(eye) / 3);
+    EXPECT_LT(Redness(after(MendEyes), eye), Redness(plain, eye) / 3);
     const Rect sky = {20, 120, 60, 200};
-    EXPECT_LT(after(Denoise).Roughness(sky), plain.Roughness(sky) * 0.7);
-    const Developed lifted = after(Delight);
-    EXPECT_GT(lifted.At(50, 380), plain.At(50, 380) * 1.2);
-    EXPECT_LT(lifted.At(50, 100), plain.At(50, 100) * 1.15);
+    EXPECT_LT(Roughness(after(Denoise), sky), Roughness(plain, sky) * 0.7);
+    const Shot lifted = after(Delight);
+    EXPECT_GT(Green(lifted, 50, 380), Green(plain, 50, 380) * 1.2);
+    EXPECT_LT(Green(lifted, 50, 100), Green(plain, 50, 100) * 1.15);
 }
 
 TEST_F(Edits, APartEqualsThatPartOfTheWhole) {
@@ -211,20 +157,27 @@ TEST_F(Edits, APartEqualsThatPartOfTheWhole) {
     Host host;
     for (const auto edit : {Heal, Graduate, Paint, Delight, Sharpen, MendEyes, Correct}) {
         edit(&host.info);
-        const Developed whole = host.View(kSize.Whole());
+        const Shot whole = host.View(kSize.Whole());
         for (Rect part : parts) {
-            EXPECT_EQ(host.Rectangle(part).Distance(whole, part.left, part.top), 0);
-            EXPECT_EQ(host.View(part).Distance(whole, part.left, part.top), 0);
+            EXPECT_EQ(Difference(host.Rectangle(part), whole.Part(part)), 0);
+            EXPECT_EQ(Difference(host.View(part), whole.Part(part)), 0);
         }
         // A reduced whole is turned in 8 bits, and has its eyes repaired before that.
         if (edit != MendEyes && edit != Correct) {
-            const Developed half = host.View(kSize.Whole(), 1);
-            EXPECT_EQ(host.View({300, 520, 50, 300}, 1).Distance(half, 150, 25), 0);
+            const Shot half = host.View(kSize.Whole(), 1);
+            EXPECT_EQ(Difference(host.View({300, 520, 50, 300}, 1), half.Part({150, 260, 25, 150})), 0);
         }
     }
     Denoise(&host.info);
     // The denoiser cuts what it is given into tiles of its own.
-    EXPECT_LE(host.Rectangle(parts[2]).Distance(host.View(kSize.Whole()), parts[2].left, parts[2].top), 3);
+    EXPECT_LE(Difference(host.Rectangle(parts[2]), host.View(kSize.Whole()).Part(parts[2])), 3);
+}
+
+TEST_F(Edits, ASpotInTwoTilesIsHealedAsInOnePiece) {
+    Host host;
+    Heal(&host.info);
+    EXPECT_EQ(Difference(host.Convert16(), host.Convert()), 0);
+    EXPECT_TRUE(host.Record().solvedPatches.empty());
 }
 
 TEST_F(Edits, ARegionThatAnEyeWidensToTheWholeCanvasStaysARegion) {
@@ -233,10 +186,10 @@ TEST_F(Edits, ARegionThatAnEyeWidensToTheWholeCanvasStaysARegion) {
     Host host;
     Correct(&host.info);
     const Rect corner = {40, 120, 150, 230};
-    const Developed before = host.View(corner);
+    const Shot before = host.View(corner);
     RedEyePoint huge = {320, 210, 100, 0};
     ASSERT_EQ(ispSetParamRedEyePoint(&host.info, &huge), kIspOk);
-    EXPECT_EQ(host.View(corner).Distance(before), 0);
+    EXPECT_EQ(Difference(host.View(corner), before), 0);
 }
 
 TEST_F(Edits, TheirOrderDoesNotMatter) {
@@ -248,8 +201,8 @@ TEST_F(Edits, TheirOrderDoesNotMatter) {
         edits[i](&worked.info);
         worked.View(part, i % 3 == 2);
     }
-    EXPECT_EQ(worked.Convert().Distance(fresh.View(part)), 0);
-    EXPECT_EQ(worked.View(kSize.Whole(), 1).Distance(fresh.View(kSize.Whole(), 1)), 0);
+    EXPECT_EQ(Difference(worked.Convert(), fresh.View(part)), 0);
+    EXPECT_EQ(Difference(worked.View(kSize.Whole(), 1), fresh.View(kSize.Whole(), 1)), 0);
 }
 
 TEST_F(Edits, ThePointMapsFollowThePixels) {
@@ -270,14 +223,14 @@ TEST_F(Edits, ThePointMapsFollowThePixels) {
             ASSERT_EQ(ispGetCorrdinateBefore(&geometry, &before.x, &before.y, after.x, after.y), kIspOk);
             EXPECT_LE(std::hypot(before.x - kLamp.x, before.y - kLamp.y), 4);
             const Rect around = Rect{after.x, after.x + 1, after.y, after.y + 1}.Grown(8);
-            EXPECT_GT(host.Rectangle(around).At(8, 8), 200) << mode << ", " << geometry.distortion;
+            EXPECT_GT(Green(host.Rectangle(around), 8, 8), 200) << mode << ", " << geometry.distortion;
             const Rect frame = {0, host.info.context->canvasWidth, 0, host.info.context->canvasHeight};
-            EXPECT_GT(host.View(frame, 1).At(after.x / 2, after.y / 2), 200)
+            EXPECT_GT(Green(host.View(frame, 1), after.x / 2, after.y / 2), 200)
                 << mode << ", " << geometry.distortion;
         }
 }
 
-TEST_F(Edits, RedEyesAreFoundInATurnedPicture) {
+TEST_F(Edits, RedEyesAreFoundInATurnedAndFlippedPicture) {
     Host host;
     Correct(&host.info);
     const auto isAnEye = [](const RedEyePoint& point) {
@@ -289,19 +242,22 @@ TEST_F(Edits, RedEyesAreFoundInATurnedPicture) {
     RedEyePoint* found = nullptr;
     ispFlipImage(&host.info, kIspFlipUpsideDown);
     ASSERT_EQ(ispSetParamAutoRemoveRedEye(&host.info, &count, &found), kIspOk);
-    ispFlipImage(&host.info, kIspFlipNone);
     EXPECT_EQ(count, 2u);
     EXPECT_TRUE(std::all_of(found, found + count, isAnEye));
     ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);
 
-    const Developed before = host.View(kSize.Whole(), 1);
+    ispFlipImage(&host.info, kIspFlipNone);
+    const Shot before = host.View(kSize.Whole(), 1);
+    ispFlipImage(&host.info, kIspFlipUpsideDown);
+    host.Convert();
     const Point eye = ThePhotograph().eyes[0];
     RedEyePoint click = {eye.x + 6, eye.y - 4, 0, kIspChoose};
     ASSERT_EQ(ispSetParamRedEyePoint(&host.info, &click), kIspOk);
     EXPECT_TRUE(isAnEye(click));
+    ispFlipImage(&host.info, kIspFlipNone);
     const Point shown = PointAfter({640, 420, 40, 0, 30, 3}, {eye.x, eye.y + 3});
-    EXPECT_LT(host.Convert().Redness({shown.x / 2, shown.y / 2}),
-              before.Redness({shown.x / 2, shown.y / 2}) * 2 / 3);
+    EXPECT_LT(Redness(host.Convert(), {shown.x / 2, shown.y / 2}),
+              Redness(before, {shown.x / 2, shown.y / 2}) * 2 / 3);
 }
 
 TEST_F(Edits, AnAbortAnywhereLeavesAPictureThatDevelops) {
@@ -319,7 +275,7 @@ TEST_F(Edits, AnAbortAnywhereLeavesAPictureThatDevelops) {
     }
     EXPECT_EQ(status, kIspOk);
     patience = INT32_MAX;
-    EXPECT_EQ(stopped.Convert().Distance(fresh.Convert()), 0);
+    EXPECT_EQ(Difference(stopped.Convert(), fresh.Convert()), 0);
 }
 
 } // namespace

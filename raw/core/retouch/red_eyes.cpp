@@ -2,6 +2,7 @@
 
 #include "raw/core/context/switches.h"
 #include "raw/core/geometry/point_maps.h"
+#include "raw/core/output/picture8.h"
 #include "raw/core/parameters/regions.h"
 #include "raw/core/parameters/setting.h"
 #include "raw/core/scaling/resample.h"
@@ -148,7 +149,11 @@ int32_t FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePo
                            !switches.rotationExt || onCanvas});
     if (!record.outputImage || !eyes.Holds(eyes.PlaceOf(point)))
         return kIspBadArgument;
-    return eyes.Find(point);
+    const Picture8 picture = {record.outputImage.data(), record.output};
+    FlipImage8(picture, context.flipMode);
+    const int32_t status = eyes.Find(point);
+    FlipImage8(picture, context.flipMode);
+    return status;
 }
 
 // Backwards, for an eye's window may hold the eyes before it.
