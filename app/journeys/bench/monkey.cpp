@@ -33,7 +33,7 @@ using std::string;
 using Words = std::vector<string>;
 
 constexpr int kSecondsOfRound = 300, kSecondsOfHang = 120;
-constexpr int kActionsUntilLost = 50, kActionsBetweenShots = 100;
+constexpr int kActionsUntilLost = 20, kActionsBetweenShots = 100;
 
 // ---- Where it plays
 
@@ -94,6 +94,18 @@ auto AnyOf(const List& list) {
 
 // ---- Actions, as commands of xdotool
 
+// Most of the time the ways out of a page are left alone: coming back takes long.
+bool mayLeave = false;
+
+bool LeadsAway(POINT point) {
+    static const Words exits = {"butn_back",  "butn_stitch",   "butn_done",  "butn_startover", "butn_next",
+                                "butn_frame", "butn_finetune", "butn_print", "butn_remove",    "ocat_win"};
+    return std::ranges::any_of(exits, [&](const string& name) {
+        const ZelObject control = FindShown(name.c_str());
+        return control && Contains(PlaceOf(control), point);
+    });
+}
+
 void CollectPlaces(ZelObject element, std::vector<RECT>* places) {
     if (!IsUsable(element))
         return;
@@ -129,21 +141,25 @@ string MoveAnywhere() {
         if (IsWindowVisible(shown) && IsWindowEnabled(shown) && (places.empty() || OneIn(3)))
             CollectPlaces(Send(Send(surface, kSurfaceGetRoot), kRootGetElement), &places);
     }
-    if (!OneIn(10))
+    if (!OneIn(6))
         std::erase_if(places, [&](const RECT& place) { return place.bottom <= window.top + kTitleRow; });
-    return MoveInto(places.empty() || OneIn(3) ? window : AnyOf(places));
+    const RECT place = places.empty() || OneIn(3) ? window : AnyOf(places);
+    const POINT point = {Between(place.left, place.right - 1), Between(place.top, place.bottom - 1)};
+    return !mayLeave && LeadsAway(point) ? MoveAnywhere() : MoveInto(RectAt(point, {1, 1}));
 }
 
 string AnyKey() {
-    static const Words common = {"Tab",  "Tab", "shift+Tab", "space", "space", "Left",   "Right",    "Up",
-                                 "Down", "End", "Home",      "Prior", "Next",  "Delete", "BackSpace"};
-    static const Words rare = {
-        "Return", "Return", "Escape", "Escape", "ctrl+a",    "ctrl+c",     "ctrl+v",     "ctrl+x",
-        "ctrl+z", "ctrl+s", "ctrl+o", "ctrl+p", "ctrl+plus", "ctrl+minus", "shift+Left", "shift+End",
-        "F1",     "F2",     "F5",     "F10",    "F11",       "alt",        "alt+f",      "Menu",
-        "plus",   "minus",  "p",      "a",      "ctrl+Down", "ctrl+space"};
-    static const Words leaving = {"ctrl+n", "ctrl+n", "ctrl+q"};
-    return OneIn(200) ? AnyOf(leaving) : AnyOf(OneIn(2) ? common : rare);
+    static const Words common = {"Tab", "Tab",  "shift+Tab", "space", "space", "Left", "Right",
+                                 "Up",  "Down", "End",       "Home",  "Prior", "Next", "BackSpace"};
+    static const Words rare = {"Escape",     "Delete",    "ctrl+a",    "ctrl+c",    "ctrl+v",    "ctrl+x",
+                               "ctrl+z",     "ctrl+s",    "ctrl+o",    "ctrl+p",    "ctrl+plus", "ctrl+minus",
+                               "shift+Left", "shift+End", "F1",        "F2",        "F5",        "F10",
+                               "F11",        "alt",       "alt+f",     "Menu",      "plus",      "minus",
+                               "p",          "a",         "ctrl+Down", "ctrl+space"};
+    static const Words leaving = {"Return", "Return", "Return", "Return", "ctrl+n", "ctrl+q"};
+    if (!IsWindowEnabled(MainFrameWindow()) && OneIn(15))
+        return "Return";
+    return AnyOf(mayLeave && OneIn(4) ? leaving : OneIn(2) ? common : rare);
 }
 
 string AnyDrag() {
@@ -198,8 +214,12 @@ void Do(const Words& actions) {
     while (!child.HasEnded())
         YieldToProgram();
     Settle();
-    if (!HasProgramEnded() && IsIconic(MainFrameWindow()))
+    if (HasProgramEnded())
+        return;
+    if (IsIconic(MainFrameWindow()))
         LetProgramCall([] { ShowWindow(MainFrameWindow(), SW_RESTORE); });
+    else if (OneIn(20) && IsWindowEnabled(MainFrameWindow())) // it may have been dragged off the screen
+        LetProgramCall([] { ShowWindow(MainFrameWindow(), SW_MAXIMIZE); });
 }
 
 // Clicks one of these, if there is any to click.
@@ -215,15 +235,28 @@ bool ClickOneOf(Words names) {
     return false;
 }
 
+// So that things go on, without saving.
+bool AnswerAnyMessage() {
+    if (!IsShown("butn_yes") && !(IsShown("butn_ok") && IsShown("view_text")))
+        return false;
+    const bool asksToSave = TextOf(FindShown("view_text")) == ToUtf8(GetSkinString(kStringSaveChanges));
+    return asksToSave ? ClickOneOf({"butn_no"}) : ClickOneOf({"butn_yes", "butn_ok"});
+}
+
 void StepTowards(const Playground& ground) {
     if (ToolkitDialog() || IsFullScreen() || OneIn(8))
         return Do({" key Escape"});
-    if (ClickOneOf({"butn_no", "butn_yes", "butn_ok"}))
+    if (AnswerAnyMessage())
         return;
     const PageSlot page = MainView().CurrentPage();
     const bool wantsEarlierPage = ground.arrangement || ground.name == "step1";
-    if (page == kPageStep1 && ground.arrangement)
+    if (page == kPageStep1 && ground.arrangement) {
+        if (!IsEnabled("butn_next") || OneIn(3))
+            ClickOneOf({"PanelThumb"});
         ClickOneOf({ground.arrangement});
+    }
+    if (HasProgramEnded())
+        return;
     if ((page == MainView().ResultPage() || page == MainView().FineTunePage()) && ClickOneOf(ground.ways))
         return;
     if (!HasProgramEnded() && !ClickOneOf({"butn_next", "butn_done", "butn_cancel"}) &&
@@ -235,7 +268,7 @@ void StepTowards(const Playground& ground) {
 void Leave() {
     const time_t end = time(nullptr) + kSecondsOfHang;
     while (!HasProgramEnded() && time(nullptr) < end) {
-        if (!ClickOneOf({"butn_no", "butn_yes", "butn_ok"}))
+        if (!AnswerAnyMessage())
             Do({OneIn(2) ? " key Escape" : " key ctrl+q"});
         if (!HasProgramEnded() && OneIn(10))
             ClickOneOf({"butn_close"});
@@ -254,12 +287,13 @@ void Play(const Playground& ground, int seconds, const string& score, const stri
          !HasProgramEnded() && played.count() < seconds && away < kActionsUntilLost;) {
         const bool isOn = IsOn(ground);
         away = isOn ? 0 : away + 1;
-        if (away && !OneIn(5)) {
+        if (away && !OneIn(8)) {
             StepTowards(ground);
             continue;
         }
         const auto start = std::chrono::steady_clock::now();
         Words burst(Between(1, 5));
+        mayLeave = OneIn(12);
         std::ranges::generate(burst, AnyAction);
         Do(burst);
         if (!isOn)
