@@ -22,7 +22,7 @@ namespace {
 
 constexpr size_t kPathUnits = 260;
 constexpr int kLargestJpegSide = 65500;
-constexpr uint64_t kBytesReadAhead = 384 << 20;
+constexpr uint64_t kBytesReadAhead = 320 << 20;
 constexpr int kExitStopped = 130; // as shells have it
 
 // Ctrl+C and its like end the work at its next step, so that nothing stays behind in the temporary folder.
