@@ -71,6 +71,21 @@ protected:
     }
 };
 
+TEST_F(Saving, ADoubleClickSelectsAWordOfTheName) {
+    desktop.hasXServer = true;
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        OpenSaveDialog();
+        const RECT field = PlaceOf(Control("cedt_text"));
+        DoubleClick({field.left + 20, MiddleOf(field).y});
+        Type("Hill");
+        WaitForText("cedt_text", "Hill 1");
+        Press("Esc");
+        WaitForPage(kPageResult);
+    });
+}
+
 TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
     const std::string folder = Home("Elsewhere"), base = folder + "/Rund #1";
     std::filesystem::create_directory(folder);

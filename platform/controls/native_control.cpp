@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QPointingDevice>
 
 namespace {
 
@@ -39,6 +40,14 @@ Qt::MouseButtons ToButtons(WPARAM held) {
     Qt::MouseButtons buttons;
     buttons.setFlag(Qt::LeftButton, held & MK_LBUTTON).setFlag(Qt::RightButton, held & MK_RBUTTON);
     return buttons.setFlag(Qt::MiddleButton, held & MK_MBUTTON);
+}
+
+// Making an event changes what Qt remembers of its device. With the real mouse's last press overwritten, Qt
+// would see no double click.
+const QPointingDevice* ForwardingMouse() {
+    static const auto* mouse = new QPointingDevice(QStringLiteral("forwarding mouse"), 0, QInputDevice::DeviceType::Mouse,
+        QPointingDevice::PointerType::Generic, QInputDevice::Capability::Position, 1, 3);
+    return mouse;
 }
 
 // Each button has three messages in a row: down, up, double click.
@@ -208,7 +217,7 @@ void NativeControl::GiveMouse(UINT message, WPARAM held, QPoint point) {
     }
     if (part && frame_) {
         QMouseEvent event(type, part->mapFrom(widget_, point), widget_->mapToGlobal(point), button,
-                          ToButtons(held), ToModifiers(held));
+                          ToButtons(held), ToModifiers(held), ForwardingMouse());
         QApplication::sendEvent(part, &event);
     }
 }
