@@ -167,6 +167,30 @@ TEST_F(Choosing, AStitchCanBeStoppedAndBegunAgain) {
     });
 }
 
+TEST_F(Choosing, TheThumbnailsKeepTheirPlace) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    for (int i = 0; i < 200; i++)
+        fs::create_hard_link(row[4], Pictures("row/x" + std::to_string(1000 + i) + ".jpg"));
+    Start({}, [&] {
+        DismissSplash();
+        ChooseFolder(Pictures("row"));
+        for (int i = 0; i < 10; i++)
+            Wheel(MiddleOf(PlaceOf(Control("albm_standard"))), -1);
+        const std::vector<std::string> before = ThumbnailNames();
+        const std::string middle = before.at(before.size() / 2);
+        const RECT place = PlaceOf(Thumbnail(middle));
+
+        fs::rename(Pictures("row/" + before.back()), Pictures("row/zz.jpg"));
+        WaitFor("the folder to be read again", [&] { return ThumbnailNames() != before; });
+        EXPECT_EQ(PlaceOf(Thumbnail(middle)).top, place.top);
+
+        Click("chck_maxwindows");
+        WaitFor("fewer thumbnails", [&] { return ThumbnailNames().size() < before.size(); });
+        Settle();
+        EXPECT_THAT(ThumbnailNames(), testing::Contains(before.front()));
+    });
+}
+
 TEST_F(Choosing, ChosenPicturesOutlastALongScroll) {
     const std::vector<std::string> row = AddPictures(kRow);
     for (int i = 0; i < 600; i++)

@@ -45,8 +45,9 @@ Qt::MouseButtons ToButtons(WPARAM held) {
 // Making an event changes what Qt remembers of its device. With the real mouse's last press overwritten, Qt
 // would see no double click.
 const QPointingDevice* ForwardingMouse() {
-    static const auto* mouse = new QPointingDevice(QStringLiteral("forwarding mouse"), 0, QInputDevice::DeviceType::Mouse,
-        QPointingDevice::PointerType::Generic, QInputDevice::Capability::Position, 1, 3);
+    static const auto* mouse =
+        new QPointingDevice(QStringLiteral("forwarding mouse"), 0, QInputDevice::DeviceType::Mouse,
+                            QPointingDevice::PointerType::Generic, QInputDevice::Capability::Position, 1, 3);
     return mouse;
 }
 

@@ -135,6 +135,8 @@ void CStep1Page::Hide() {
 }
 
 LRESULT CStep1Page::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+    if (message == WM_SIZE)
+        thumbnails_->KeepPlace();
     if ((message != WM_KEYDOWN && message != WM_SYSKEYDOWN) || Zel0GetGValue(kSlotCapture))
         return 0;
     if (wParam == VK_RETURN && Send(FindControl("butn_next"), kElementIsEnabled)) {

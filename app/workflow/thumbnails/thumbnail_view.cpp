@@ -132,7 +132,7 @@ void CThumbnailView::OpenFolder(const std::u16string& path) {
             current = entry->path;
         for (const int32_t index : SelectedIndexes())
             chosen.push_back(items_[index].GetEntry()->path);
-        Send(album_, kAlbumGetFirstPlace, 0, &firstShown);
+        firstShown = TopPlace();
     }
     Clear();
     folder_ = folder;
@@ -164,7 +164,7 @@ void CThumbnailView::Clear() {
     Send(album_, kTimerStop);
     items_.clear();
     Send(album_, kAlbumClear);
-    selectedCount_ = 0;
+    selectedCount_ = topItem_ = 0;
     folder_.clear();
 }
 
@@ -183,10 +183,35 @@ void CThumbnailView::SetThumbSize(int32_t side) {
 }
 
 void CThumbnailView::ScrollToCurrent() {
-    GridPlace place{};
-    if (const int32_t current = Send(album_, kAlbumGetCurrent); current >= 0)
-        Send(album_, kAlbumGetPlace, current, &place);
+    const GridPlace place = PlaceOf(Send(album_, kAlbumGetCurrent));
     Send(album_, kAlbumScrollTo, 0, &place);
+}
+
+void CThumbnailView::KeepPlace() {
+    const GridPlace place = PlaceOf(topItem_);
+    Send(album_, kAlbumScrollTo, 0, &place);
+}
+
+// The first place for an item that isn't there.
+GridPlace CThumbnailView::PlaceOf(int32_t index) const {
+    GridPlace place{};
+    if (index >= 0 && index < GetFileCount())
+        Send(album_, kAlbumGetPlace, index, &place);
+    return place;
+}
+
+// The album's own first place lies in the line above when only the gap below that is in view.
+GridPlace CThumbnailView::TopPlace() const {
+    POINT offset{};
+    Send(album_, kAlbumGetOffset, 0, &offset);
+    const int32_t gap = Send(FindBelow(album_, "table"), kContainerGetLineSpacing);
+    return {0, (gap - offset.y) / (CellSize().cy + gap)};
+}
+
+// The same item as long as possible, or the view would creep upwards while the window is sized.
+void CThumbnailView::NotePlace() {
+    if (const GridPlace top = TopPlace(); PlaceOf(topItem_).row != top.row)
+        Send(album_, kAlbumGetIndex, &topItem_, &top);
 }
 
 // ---- Loading
@@ -212,6 +237,7 @@ CThumbnailView::Range CThumbnailView::VisibleRange() const {
 void CThumbnailView::RefreshVisible() {
     if (isPaused_)
         return;
+    NotePlace();
     const Range visible = VisibleRange();
     const int32_t count = GetFileCount(), center = (visible.first + visible.end) / 2;
     const int32_t length = std::min(std::max(visible.end - visible.first, kLeastWindow), count);

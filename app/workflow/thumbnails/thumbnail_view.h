@@ -4,6 +4,7 @@
 
 #include "app/shell/windows/event_target.h"
 #include "app/workflow/thumbnails/thumb_item.h"
+#include "skin/controls/controls.h"
 
 #include <deque>
 
@@ -28,6 +29,8 @@ public:
     // The side of the thumbnails' box, in pixels of the screen.
     void SetThumbSize(int32_t side);
     void ScrollToCurrent();
+    // After the window was sized, when the lines may hold other pictures.
+    void KeepPlace();
 
     // On: a click chooses a whole series. Off: it chooses or releases one picture.
     void SetGroupMode(bool on);
@@ -51,6 +54,9 @@ private:
     CThumbItem* ItemAt(int32_t index);
     void BindCell(CThumbItem& item, int32_t index);
     SIZE CellSize() const;
+    GridPlace PlaceOf(int32_t index) const;
+    GridPlace TopPlace() const;
+    void NotePlace();
 
     void StartRefreshing();
     void RefreshVisible();
@@ -72,6 +78,7 @@ private:
     std::u16string folder_;
     int32_t thumbSide_ = 0;
     int32_t selectedCount_ = 0;
+    int32_t topItem_ = 0; // one of the first line in view
     bool isShown_ = false, isPaused_ = false, isGroupMode_ = true;
     bool isCounting_ = false;
 };
