@@ -4,6 +4,22 @@
 
 namespace {
 
+// Nothing is drawn where a layer has no block. The coverage is that of a part of the layer, row by row.
+void UncoverEmptyCells(const CLayer& layer, const RECT& part, std::vector<uint8_t>& coverage) {
+    const CDataLayer* data = layer.Data();
+    if (!data) {
+        std::ranges::fill(coverage, 0);
+        return;
+    }
+    data->ForCellsOf(part, [&](int32_t cell) {
+        if (data->BlockAt(cell))
+            return;
+        const RECT empty = Moved(Intersect(data->CellRect(cell), part), -part.left, -part.top);
+        for (int32_t y = empty.top; y < empty.bottom; ++y)
+            std::fill_n(&coverage[static_cast<size_t>(y) * WidthOf(part) + empty.left], WidthOf(empty), 0);
+    });
+}
+
 // What a selection holds of a layer: its pixels, with a mask that says which of them are selected.
 Owned<CLayer> LiftSelected(CLayer& layer, CLayer& selection) {
     const RECT area = selection.rect;
@@ -36,6 +52,7 @@ Owned<CLayer> LiftSelected(CLayer& layer, CLayer& selection) {
                 for (size_t i = 0; i < selected.size(); ++i)
                     selected[i] = selected[i] ? kept[i] : 0;
             }
+            UncoverEmptyCells(layer, layer.ToLayer(inside), selected);
             coverage->WriteRect(lifted->ToLayer(inside), selected.data(), width);
         }
         lifted->AddBlock(std::move(pixels));

@@ -41,6 +41,22 @@ TEST(FloatingLayers, HoldWhatIsSelected) {
     }
 }
 
+TEST(FloatingLayers, AreTransparentWhereTheLayerHasNoBlock) {
+    const auto layer = CLayer::Make({7, 3, 607, 103}), selection = CLayer::Make({20, 10, 500, 50});
+    layer->bitsPerPixel = kPixel24;
+    selection->bitsPerPixel = kPixel8;
+    selection->FillPixels(selection->Bounds(), 255);
+    const auto coverageAt = [&](int32_t x) {
+        const HandleGuard handle(zelCreateFloatLayer(layer->Handle(), selection->Handle(), 1, nullptr));
+        return ByteAt(*Find<CLayer>(handle)->Mask(), x, 30);
+    };
+    EXPECT_EQ(coverageAt(30), 0);
+    layer->FillPixels({0, 0, 10, 10}, 0x808080);
+    const int32_t edge = layer->rect.left + layer->blockWidth;
+    EXPECT_EQ(coverageAt(edge - 1), 255);
+    EXPECT_EQ(coverageAt(edge), 0);
+}
+
 TEST(FloatingLayers, LeaveAHoleInTheMask) {
     const Owned<CLayer> layer(&NoiseLayer({0, 0, 300, 100}, kPixel24, 64, 1));
     const auto selection = Selection({-5, 20, 290, 120}, 1);

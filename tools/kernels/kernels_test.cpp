@@ -102,6 +102,26 @@ TEST_F(KernelOperations, LeaveEmptyCellsTransparent) {
     EXPECT_EQ(ComposedPixel(picture, 590, 5), 0x204060u);
 }
 
+TEST_F(KernelOperations, LeaveEmptyCellsTransparentInAndBesideASelection) {
+    OpenView(100, 100);
+    const auto check = [&](uint32_t operation, const auto& params) {
+        SCOPED_TRACE(operation);
+        Show(NewTestPicture(600, 50, Plain(0x204060)));
+        LooseLayer sparse = NewEmptyLayer({0, 0, 600, 50}, kPixel24);
+        ASSERT_TRUE(FillPixels(sparse.get(), {0, 0, 10, 10}, 0x808080));
+        zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
+        Send(picture, kPictureSetCurrentIndex, 2);
+        SelectRect(picture, {5, 0, 400, 30});
+        EXPECT_TRUE(Apply(operation, params));
+        for (POINT at : {POINT{390, 5}, {390, 45}, {590, 5}})
+            EXPECT_EQ(ComposedPixel(picture, at.x, at.y), 0x204060u) << at.x << ", " << at.y;
+    };
+    check(kClassColorSimilarityOper, ColorSimilarityParams{120, 80, 60, 0, 150, 90, 20, -10});
+    check(kClassColorSimilarityLumaOper, ColorSimilarityLumaParams{60, 80, 120, 0, 30});
+    check(kClassChannelMapOper, ChannelMapParams{10, -5, 0, 4});
+    check(kClassMaskedBlendOper, MaskedBlendParams{9, 6});
+}
+
 TEST_F(KernelOperations, RefuseValuesOutOfRange) {
     OpenView(100, 100);
     Show(NewTestPicture(50, 50));

@@ -69,6 +69,19 @@ TEST_F(Spots, ARepairTurnsTextIntoPixelsUntilUndo) {
     ExpectOneStepSince(before);
 }
 
+TEST_F(Spots, ARepairLeavesTheEmptyCellBesideItTransparent) {
+    ShowBlemish({});
+    LooseLayer sparse = NewEmptyLayer({0, 0, 300, 200}, kPixel24);
+    const int32_t edge = PropertyOf(sparse.get(), kLayerBlockWidth);
+    ASSERT_TRUE(FillPixels(sparse.get(), {edge - 20, 20, edge, 40}, RGB(210, 40, 40)));
+    zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
+    Send(picture, kPictureSetCurrentIndex, 2);
+    const PictureState before = State();
+    Click(edge - 10, 30);
+    ExpectOneStepSince(before);
+    EXPECT_EQ(ComposedPixel(picture, edge + 10, 30), kSkin);
+}
+
 // It first stamps a blemish.
 const AddMoves moves({[](RandomSequence& test) {
     uint8_t level = 255;
