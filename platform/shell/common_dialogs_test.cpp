@@ -76,6 +76,20 @@ TEST_F(CommonDialogs, SeveralFilesComeAsFolderAndNamesOrNotAtAll) {
     EXPECT_EQ(CommDlgExtendedError(), FNERR_BUFFERTOOSMALL);
 }
 
+TEST_F(CommonDialogs, ATypedFolderIsEnteredAndGetsNoSuffix) {
+    std::filesystem::create_directory(folder.Path() / "below");
+    files.lpstrDefExt = u".JPG";
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        dialog.ChoosePaths({u"below"});
+        EXPECT_FALSE(dialog.Press(IDOK));
+        EXPECT_EQ(dialog.Text(), folder / "below");
+        dialog.ChoosePaths({u"../b"});
+        EXPECT_TRUE(dialog.Press(IDOK));
+    });
+    ASSERT_TRUE(GetOpenFileNameW(&files));
+    EXPECT_TRUE(std::u16string_view(choice).ends_with(u"/b.JPG"));
+}
+
 TEST_F(CommonDialogs, AHookCanRefuseAFileWithAMessage) {
     files.Flags = OFN_ENABLEHOOK;
     files.lpfnHook = [](HWND, UINT, WPARAM, LPARAM lParam) -> uintptr_t {

@@ -6,6 +6,8 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 
+#include <QLineEdit>
+
 namespace {
 
 DWORD lastError = 0;
@@ -37,7 +39,7 @@ public:
             selectNameFilter(filters_.value(qsizetype{request.nFilterIndex} - 1, filters_.front()));
         }
         if (request.lpstrDefExt) {
-            setDefaultSuffix(ToText(request.lpstrDefExt, -1));
+            AddSuffixToTypedFiles(ToText(request.lpstrDefExt, -1));
         }
         GoTo(request.lpstrInitialDir);
     }
@@ -56,6 +58,19 @@ public:
     }
 
 private:
+    // The toolkit would add the suffix to the typed name of a folder too, and then not find it.
+    void AddSuffixToTypedFiles(const QString& suffix) {
+        auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        setDefaultSuffix(suffix);
+        connect(name, &QLineEdit::textChanged, this, [this, name, suffix](const QString& text) {
+            const QString before = defaultSuffix();
+            setDefaultSuffix(QFileInfo(directory(), text).isDir() ? QString() : suffix);
+            if (defaultSuffix() != before) {
+                Q_EMIT name->textChanged(text); // has the Open button judged anew
+            }
+        });
+    }
+
     bool IsAcceptable() override {
         WriteChoice();
         return TellHook(CDN_FILEOK) == 0;
