@@ -6,6 +6,7 @@
 #include "app/shell/frame/main_view.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
+#include "platform/windows/input.h"
 #include "skin/controls/plus/fields.h"
 
 #include <gmock/gmock.h>
@@ -283,6 +284,20 @@ TEST_F(Albums, ADoubleClickOnNextDoesNotStitch) {
         WaitForPage(kPageAlbum);
         Click("butn_back");
         WaitForPage(kPageStep1);
+    });
+}
+
+TEST_F(Albums, TheClickThatClosesAMenuReachesNext) {
+    desktop.hasXServer = true;
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        Click("rado_hori");
+        const POINT next = MiddleOf(PlaceOf(Control("butn_next")));
+        Press("Alt+F");
+        WaitFor("the menu", [] { return GetCapture() != nullptr; });
+        Click(next);
+        WaitForPage(kPageAlbum);
     });
 }
 

@@ -12,12 +12,13 @@ struct Press {
     POINT point{}; // on the screen
     DWORD time = 0;
     bool hasPageChanged = false; // since then
+    bool isReleased = false;     // until then it may come again: a menu passes on the press that closes it
 };
 
 Press lastPress;
 
 bool MakeDoubleClick(const Press& first, const Press& second) {
-    return first.window && second.time - first.time < GetDoubleClickTime() &&
+    return first.isReleased && second.time - first.time < GetDoubleClickTime() &&
            std::abs(second.point.x - first.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
            std::abs(second.point.y - first.point.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
 }
@@ -29,6 +30,8 @@ void NotePageChange() {
 }
 
 bool IsStrayClick(const MSG& message) {
+    if (message.message == WM_LBUTTONUP)
+        lastPress.isReleased = true;
     if (message.message != WM_LBUTTONDOWN && message.message != WM_LBUTTONDBLCLK)
         return false;
     const Press press = {message.hwnd, message.pt, message.time};
