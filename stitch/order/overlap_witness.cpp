@@ -58,6 +58,7 @@ int OverlapWitness::Look(ProgressBand band) {
                 throw std::bad_alloc();
         };
         ParallelFor(batch, detect);
+        percents = 100 * (first + batch); // a search ends without reporting its last step
         if (isCancelled || !band.Report(first + batch, count))
             return kStitchCancelled;
     }
