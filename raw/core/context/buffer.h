@@ -34,6 +34,9 @@ public:
         return true;
     }
 
+    // Keeps the block, and what is in it, if it is large enough.
+    [[nodiscard]] bool Reserve(size_t count) { return (block_ && count_ >= count) || Allocate(count); }
+
     // Only for host memory. A failure keeps the old block.
     [[nodiscard]] bool CopyFrom(const Buffer& other) {
         Buffer copy;

@@ -58,6 +58,8 @@ struct RecordWork : RecordDeviceWork {
     uint16_t* sourceImage = nullptr;
     uint16_t* image = nullptr;           // after the development group
     std::array<uint16_t*, 2> imageAux{}; // after the detail and the finishing group
+    // Noise reduction works in these. They stay, since fresh pages would cost as much as the work.
+    Buffer<uint16_t> noisyYcc, denoisedYcc, denoisedImage;
     size_t viewPixels = 0;
     Switches developedUnder; // as they stood when the planes were last developed
     Buffer<uint8_t> outputImage;

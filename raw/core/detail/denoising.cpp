@@ -13,12 +13,18 @@ constexpr int32_t kLuminanceGroup = 0, kChromaGroup = 1, kReduction = 2;
 
 } // namespace
 
-bool YccImage::ConvertFrom(Pixels source) {
+bool YccImage::Allocate(Size size) {
     const size_t rowSamples =
-        (size_t(source.width) * kSamplesPerPixel + kRowAlignment - 1) & ~(kRowAlignment - 1);
-    if (!samples_.Allocate(rowSamples * source.height))
+        (size_t(size.width) * kSamplesPerPixel + kRowAlignment - 1) & ~(kRowAlignment - 1);
+    if (!samples_.Reserve(rowSamples * size.height))
         return false;
-    pixels_ = {samples_.data(), source.width, source.height, kSamplesPerPixel, rowSamples};
+    pixels_ = {samples_.data(), size.width, size.height, kSamplesPerPixel, rowSamples};
+    return true;
+}
+
+bool YccImage::ConvertFrom(Pixels source) {
+    if (!Allocate(source.Extent()))
+        return false;
     RunKernel(source.Extent(), [&](int32_t x, int32_t y) {
         const uint16_t* from = source.At(x, y);
         const int32_t blue = ClampSample(from[kBlueChannel]), red = ClampSample(from[kRedChannel]);
@@ -59,17 +65,22 @@ int32_t StatusOfDenoiser(int32_t result) {
 }
 
 int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
-                     int32_t shift, DenoiseHandle* handle) {
-    YccImage converted;
+                     int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised) {
     if (!converted.ConvertFrom(source))
         return kIspOutOfMemory;
     NRX_SetDenoiserType(handle, switches.noiseType);
     NRX_SetTunerLevel(handle, levels.luminance >> shift, kLuminanceGroup, kReduction);
     NRX_SetTunerLevel(handle, levels.chroma >> shift, kChromaGroup, kReduction);
-    DenoiseImage image = converted.Record();
-    const bool filters = source.width >= kSmallestSide && source.height >= kSmallestSide;
-    const int32_t result = filters ? NRX_Denoise(handle, &image, &image, nullptr, nullptr) : 0;
-    converted.ConvertTo(destination, x0, y0);
+    if (source.width < kSmallestSide || source.height < kSmallestSide) {
+        converted.ConvertTo(destination, x0, y0);
+        return kIspOk;
+    }
+    // Not in place: the denoiser would then stop after every row of tiles to put its neighbours aside.
+    if (!denoised.Allocate(source.Extent()))
+        return kIspOutOfMemory;
+    DenoiseImage in = converted.Record(), out = denoised.Record();
+    const int32_t result = NRX_Denoise(handle, &in, &out, nullptr, nullptr);
+    (result == 0 ? denoised : converted).ConvertTo(destination, x0, y0);
     return StatusOfDenoiser(result);
 }
 

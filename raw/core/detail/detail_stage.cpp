@@ -19,7 +19,8 @@ Window PlaneWindow(const RecordValues& record, Plane plane, uint16_t* samples) {
 int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& from, const Window& to) {
     const int32_t status =
         DenoiseStage(from.pixels, to.pixels, to.left - from.left, to.top - from.top,
-                     DenoiseLevels(context, record), record.viewShift, record.denoiseHandle.get());
+                     DenoiseLevels(context, record), record.viewShift, record.denoiseHandle.get(),
+                     YccImage(record.noisyYcc), YccImage(record.denoisedYcc));
     return status == kIspOutOfMemory ? status : kIspOk;
 }
 
@@ -31,12 +32,11 @@ int32_t SharpenAndDenoiseStage(const RawContext& context, ParamRecord& record) {
     if (!NeedsSharpen(context, record))
         return Denoise(context, record, source, result);
 
-    Buffer<uint16_t> samples;
     if (NeedsDenoise(context, record)) {
         const Size size = record.planeSizes[kBeforeSharpening];
-        if (!samples.Allocate(size_t(size.width) * size.height * kSamplesPerPixel))
+        if (!record.denoisedImage.Reserve(size_t(size.width) * size.height * kSamplesPerPixel))
             return kIspOutOfMemory;
-        const Window denoised = PlaneWindow(record, kBeforeSharpening, samples.data());
+        const Window denoised = PlaneWindow(record, kBeforeSharpening, record.denoisedImage.data());
         if (const int32_t status = Denoise(context, record, source, denoised))
             return status;
         source = denoised;

@@ -10,7 +10,8 @@ namespace {
 
 // The table is kept even if nothing could be measured, so that this is not tried again.
 int32_t Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
-    YccImage converted;
+    Buffer<uint16_t> yccSamples;
+    YccImage converted(yccSamples);
     if (!converted.ConvertFrom(picture))
         return kIspOutOfMemory;
     const DenoiseImage image = converted.Record();
