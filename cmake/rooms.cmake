@@ -17,8 +17,11 @@
 # Without BUILD_TESTING there are only the first two.
 option(FUZZ "Build the fuzz targets (needs clang)" OFF)
 
+# intercept_tls_get_addr: GCC 12's runtime guesses the bounds of a loaded library's thread-local block, wrongly when the
+# block happens to begin 16 bytes into a page, and the leak check then crashes. Leaks are found without the guess too.
 set(TEST_ENVIRONMENT
     QT_QPA_PLATFORM=offscreen
+    ASAN_OPTIONS=intercept_tls_get_addr=0
     LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt
     TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
     UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1)
