@@ -124,8 +124,8 @@ int32_t Guarded(Body body) {
     }
 }
 
-int32_t Denoise(DenoiseHandle& handle, const ImageView& in, const ImageView& out, DenoiseProgress progress,
-                void* user) {
+int32_t Denoise(DenoiseHandle& handle, const ImageView& in, const ImageView& out, const DenoiseArea* area,
+                DenoiseProgress progress, void* user) {
     handle.AdaptTo(in);
     const Settings settings = handle.Settings();
     NoiseConfig config;
@@ -142,7 +142,15 @@ int32_t Denoise(DenoiseHandle& handle, const ImageView& in, const ImageView& out
         config.Scale(c, group.noiseFactor);
         config.Scale(c, group.detailGain);
     }
-    return DenoiseTiles(handle.pool, in, out, config, settings, progress, user);
+    return DenoiseTiles(handle.pool, in, out, config, settings, area, progress, user);
+}
+
+int32_t CheckAndDenoise(DenoiseHandle* handle, const DenoiseImage* in, const DenoiseImage* out,
+                        const DenoiseArea* area, DenoiseProgress progress, void* user) {
+    if (!handle || !in || !out || in->width != out->width || in->height != out->height ||
+        in->format != out->format)
+        return kDenoiseBadRecord;
+    return Guarded([&] { return Denoise(*handle, ViewOf(*in), ViewOf(*out), area, progress, user); });
 }
 
 } // namespace
@@ -172,12 +180,12 @@ void NRX_ReleaseHandle(DenoiseHandle* handle) {
 
 int32_t NRX_Denoise(DenoiseHandle* handle, const DenoiseImage* in, DenoiseImage* out,
                     DenoiseProgress progress, void* user) {
-    if (!handle || !in || !out || in->width != out->width || in->height != out->height ||
-        in->format != out->format)
-        return kDenoiseBadRecord;
-    return denoise::Guarded([&] {
-        return denoise::Denoise(*handle, denoise::ViewOf(*in), denoise::ViewOf(*out), progress, user);
-    });
+    return denoise::CheckAndDenoise(handle, in, out, nullptr, progress, user);
+}
+
+int32_t DenoiseInArea(DenoiseHandle* handle, const DenoiseImage& in, const DenoiseImage& out,
+                      const DenoiseArea& area) {
+    return denoise::CheckAndDenoise(handle, &in, &out, &area, nullptr, nullptr);
 }
 
 int32_t NRX_SetDenoiserType(DenoiseHandle* handle, int32_t type) {

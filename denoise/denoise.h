@@ -72,6 +72,18 @@ EXPORTED_C void NRX_ReleaseHandle(DenoiseHandle* handle);
 EXPORTED_C int32_t NRX_Denoise(DenoiseHandle* handle, const DenoiseImage* in, DenoiseImage* out,
                                DenoiseProgress progress, void* user);
 
+// Not exported: for a library that carries this one and denoises a picture part by part.
+// NRX_Denoise sizes its tiles by the picture and the processors, and its result differs slightly with them.
+// Here they are squares of `tileSide`, a multiple of kDenoiseReach, and only those that touch the rectangle
+// are filtered. A tile comes out the same in every picture that holds it and kDenoiseReach pixels around it.
+constexpr int32_t kDenoiseReach = 64;
+struct DenoiseArea {
+    int32_t left, top, right, bottom;
+    int32_t tileSide;
+};
+int32_t DenoiseInArea(DenoiseHandle* handle, const DenoiseImage& in, const DenoiseImage& out,
+                      const DenoiseArea& area);
+
 // Each answers the previous value. Group 0 is luminance, any other chrominance. Selectors: 0 detail boost,
 // 1 noise level, 2 reduction. Scale 0 is the finest of four.
 EXPORTED_C int32_t NRX_SetDenoiserType(DenoiseHandle* handle, int32_t type);

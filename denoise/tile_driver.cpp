@@ -63,12 +63,13 @@ private:
 class TileRun {
 public:
     TileRun(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
-            const Settings& settings)
-        : in_(in), out_(out), config_(config),
-          settings_(settings), grid_{{in.width, in.height},
-                                     ChooseTileSize({in.width, in.height}, workers_.Runners(), *in.format,
-                                                    settings),
-                                     ContextOf(Levels(settings))},
+            const Settings& settings, const DenoiseArea* area)
+        : in_(in), out_(out), config_(config), settings_(settings),
+          area_(area), grid_{{in.width, in.height},
+                             area ? Size{area->tileSide, area->tileSide}
+                                  : ChooseTileSize({in.width, in.height}, workers_.Runners(), *in.format,
+                                                   settings),
+                             ContextOf(Levels(settings))},
           pools_(pool, workers_.Runners(), TileMemory(grid_.tile, *in.format, settings)) {
         if (std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to()))
             workers_.Run(workers_.Runners(),
@@ -91,8 +92,13 @@ public:
     }
 
 private:
+    bool IsWanted(const Rect& tile) const {
+        return !area_ || (tile.left < area_->right && tile.right > area_->left && tile.top < area_->bottom &&
+                          tile.bottom > area_->top);
+    }
+
     void Denoise(int index, int runner) {
-        if (failure_ != 0)
+        if (failure_ != 0 || !IsWanted(grid_.Tile(index)))
             return;
         try {
             DenoiseTile(pools_.Of(runner), original_ ? original_->Pixels() : in_, out_, grid_.Tile(index),
@@ -107,6 +113,7 @@ private:
     const ImageView& out_;
     const NoiseConfig& config_;
     const Settings& settings_;
+    const DenoiseArea* const area_;
     const TileGrid grid_;
     const RunnerPools pools_;
     std::optional<OriginalPixels> original_; // when they are overwritten
@@ -154,10 +161,11 @@ size_t TileMemory(Size tile, const Format& format, const Settings& settings) {
 }
 
 int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
-                     const Settings& settings, DenoiseProgress progress, void* user) {
+                     const Settings& settings, const DenoiseArea* area, DenoiseProgress progress,
+                     void* user) {
     int32_t result;
     try {
-        TileRun run(pool, in, out, config, settings);
+        TileRun run(pool, in, out, config, settings, area);
         result = progress ? RunInBatches(run, progress, user) : run.Run(0, run.Count());
     } catch (const Failure& failure) {
         result = failure.code;

@@ -14,8 +14,8 @@ Size ChooseTileSize(Size image, int processors, const Format& format, const Sett
 size_t TileMemory(Size tile, const Format& format, const Settings& settings);
 
 // Answers 0, the first failure of a tile, or what `progress` answered to stop. `in` and `out` may be the same
-// pixels: every tile sees its surroundings as they were.
+// pixels: every tile sees its surroundings as they were. Without an area all of the picture is denoised.
 int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
-                     const Settings& settings, DenoiseProgress progress, void* user);
+                     const Settings& settings, const DenoiseArea* area, DenoiseProgress progress, void* user);
 
 } // namespace denoise

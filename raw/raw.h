@@ -391,7 +391,9 @@ EXPORTED_C int32_t ispSetParamRemoveGraduatedAdjustParam(RawImageInfo* info);
 // The wanted size goes in, the view's size comes out. Without both pointers the view has full size.
 EXPORTED_C int32_t ispSetParamViewWindows(RawImageInfo* info, int32_t* width, int32_t* height);
 // Makes a region of the corrected picture the view, with the same sizes. Without both pointers it has full
-// size.
+// size. A region has exactly the pixels of the whole view, with this exception: a whole view that is reduced
+// or on the rotation canvas is turned last and in 8 bits, a region before noise reduction, sharpening and the
+// repair of eyes. Their edges may then differ a little.
 EXPORTED_C int32_t ispSetRectRegion(RawImageInfo* info, int32_t left, int32_t right, int32_t top,
                                     int32_t bottom, int32_t* width, int32_t* height);
 // How many pixels of the picture lie along one of the view.

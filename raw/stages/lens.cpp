@@ -1,5 +1,6 @@
 #include "raw/stages/lens.h"
 
+#include "denoise/denoise.h"
 #include "raw/core/local/local_stage.h"
 #include "raw/core/retouch/spots.h"
 #include "raw/stages/lens_faults.h"
@@ -21,7 +22,7 @@ enum PlaneIndex : int32_t {
 };
 
 constexpr double kRadiansPerDegree = 3.1415926 / 180; // as the point maps have it
-constexpr int32_t kSharpenMargin = 12, kDenoiseMargin = 64;
+constexpr int32_t kSharpenMargin = 12;
 constexpr int32_t kResampleMargin = 3; // view pixels: a bilinear tap, and the rounding to the view's scale
 
 Size PictureSize(const RawContext& context, int32_t shift = 0) {
@@ -50,6 +51,14 @@ Rect Widened(Rect rect, int32_t margin, Size frame) {
 
 Rect OnViewGrid(Rect rect, int32_t viewShift) {
     return {rect.left >> viewShift << viewShift, rect.right, rect.top >> viewShift << viewShift, rect.bottom};
+}
+
+// The denoiser's tiles under the rectangle, and what they read. It begins with a whole tile.
+Rect WidenedForDenoiser(Rect rect, int32_t viewShift, Size frame) {
+    const int32_t side = kDenoiseTileSide << viewShift, reach = kDenoiseReach << viewShift;
+    const auto first = [&](int32_t place) { return (place / side - 1) * side; };
+    const auto end = [&](int32_t place) { return (place + side - 1) / side * side + reach; };
+    return Widened({first(rect.left), end(rect.right), first(rect.top), end(rect.bottom)}, 0, frame);
 }
 
 template <typename Map>
@@ -195,14 +204,8 @@ void ExpandRegionForFilters(const RawContext& context, RecordValues& record) {
     if (NeedsSharpen(context, record))
         rect = OnViewGrid(Widened(rect, std::max(kSharpenMargin, kResampleMargin << shift), frame), shift);
     record.planeRects[kBeforeSharpening] = rect;
-    if (NeedsDenoise(context, record)) {
-        const auto down = [](int32_t place) { return place & -kDenoiseMargin; };
-        const auto up = [&](int32_t place) { return down(place + kDenoiseMargin - 1); };
-        rect = Widened({down(rect.left), up(rect.right), down(rect.top), up(rect.bottom)}, kDenoiseMargin,
-                       frame);
-        rect = OnViewGrid(rect, shift);
-    }
-    record.planeRects[kBeforeDenoising] = rect;
+    record.planeRects[kBeforeDenoising] =
+        NeedsDenoise(context, record) ? WidenedForDenoiser(rect, shift, frame) : rect;
 }
 
 void MapRegionBeforeRotation(const RawContext& context, RecordValues& record) {

@@ -10,6 +10,10 @@
 
 namespace raw {
 
+// The denoiser's result depends a little on where its tiles lie. So they lie fixed on the view, whatever part
+// of it is developed and however many cores there are. In pixels of the view.
+constexpr int32_t kDenoiseTileSide = 64;
+
 struct NoiseLevels {
     int32_t luminance, chroma;
 };

@@ -78,8 +78,9 @@ int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, 
     // Not in place: the denoiser would then stop after every row of tiles to put its neighbours aside.
     if (!denoised.Allocate(source.Extent()))
         return kIspOutOfMemory;
-    DenoiseImage in = converted.Record(), out = denoised.Record();
-    const int32_t result = NRX_Denoise(handle, &in, &out, nullptr, nullptr);
+    const int32_t result =
+        DenoiseInArea(handle, converted.Record(), denoised.Record(),
+                      {x0, y0, x0 + destination.width, y0 + destination.height, kDenoiseTileSide});
     (result == 0 ? denoised : converted).ConvertTo(destination, x0, y0);
     return StatusOfDenoiser(result);
 }

@@ -26,8 +26,8 @@ private:
 
 int32_t StatusOfDenoiser(int32_t result);
 
-// Filters all of the source, which is halved `shift` times, and gives the destination the part at x0, y0.
-// It works in the last two.
+// Gives the destination the filtered part at x0, y0 of the source, which is halved `shift` times and begins
+// at a corner of the view's tiles of kDenoiseTileSide. It works in the last two.
 int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
                      int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised);
 

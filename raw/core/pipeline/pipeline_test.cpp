@@ -37,6 +37,7 @@ const Change kChanges[] = {
     {"mask threshold", [](RawImageInfo* p, int32_t n) { return ispSetParamUsmThreshold(p, 30 * n); }},
     {"mask radius", [](RawImageInfo* p, int32_t n) { return ispSetParamUsmRadius(p, 2.5f * n); }},
     {"own sharpness", [](RawImageInfo*, int32_t n) { return ispSetParamIsDefaultDenoiseSharp(n == 0); }},
+    {"noise", [](RawImageInfo* p, int32_t n) { return ispSetParamNoise(p, 40 * n, 45 * n); }},
     {"aberration", [](RawImageInfo* p, int32_t n) { return ispSetParamChromRed(p, 40 * n); }},
     {"vignetting", [](RawImageInfo* p, int32_t n) { return ispSetParamVignettingAmount(p, 30 * n); }},
     {"distortion", [](RawImageInfo* p, int32_t n) { return ispSetParamDistortionRate(p, 30 * n); }},
@@ -125,6 +126,45 @@ TEST_F(DevelopmentTest, AReducedRegionEqualsThatPartOfTheReducedView) {
     const Shot region = photo.Convert();
     photo.Show(kSize.Whole(), 2);
     EXPECT_EQ(Difference(region, photo.Convert().Part({25, 105, 50, 110})), 0);
+}
+
+TEST_F(DevelopmentTest, NoiseIsReducedInAPartAsInTheWholeAtEveryScale) {
+    constexpr Size kLarge = {1403, 1101}; // its quarter has tiles of the denoiser outside a part's rim
+    std::minstd_rand random(18);
+    TestPhoto photo(Shot(kLarge, [&](int32_t x, int32_t y) {
+        Levels levels = BusyScene(x / 4, y / 4);
+        for (int32_t& level : levels)
+            level -= static_cast<int32_t>(random() % 30);
+        return levels;
+    }));
+    ispSetParamNoise(&photo.info, 100, 100);
+    for (int32_t shift = 0; shift <= 2; ++shift) {
+        ispSetParamSharpness(&photo.info, shift == 1 ? 60 : 0);
+        photo.Show(kLarge.Whole(), shift);
+        const Shot whole = photo.Convert();
+        for (const Rect part :
+             {Rect{520, 768, 512, 700}, Rect{0, 260, 900, 1100}, Rect{1100, 1400, 0, 256}}) {
+            photo.Show(part, shift);
+            EXPECT_EQ(Difference(photo.Convert(), whole.Part(part.Halved(shift))), 0)
+                << shift << ", " << part.left;
+        }
+    }
+}
+
+// A whole view is turned last, in 8 bits, and a region before it is sharpened. Nothing else parts them.
+TEST_F(DevelopmentTest, AReducedRegionIsTurnedAsTheReducedViewIs) {
+    ispSetParamIsDefaultDenoiseSharp(0);
+    TestPhoto photo(BusyFile());
+    const Rect part = {100, 420, 200, 528};
+    for (const float degrees : {3.0f, -40.0f})
+        for (const int32_t shift : {1, 2}) {
+            ispSetParamRotation(&photo.info, degrees);
+            photo.Show(part, shift);
+            const Shot region = photo.Convert();
+            photo.Show(kSize.Whole(), shift);
+            EXPECT_LE(Difference(region, photo.Convert().Part(part.Halved(shift))), 1)
+                << degrees << ", " << shift;
+        }
 }
 
 TEST_F(DevelopmentTest, AnyOrderOfChangesGivesWhatAFreshPictureGives) {

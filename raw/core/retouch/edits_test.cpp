@@ -155,7 +155,7 @@ TEST_F(Edits, APartEqualsThatPartOfTheWhole) {
     const Rect parts[] = {
         {eye.x + 2, kDust.x + 22, kDust.y, 290}, {0, 103, 0, 77}, {kDust.x + 20, 640, 52, 420}};
     Host host;
-    for (const auto edit : {Heal, Graduate, Paint, Delight, Sharpen, MendEyes, Correct}) {
+    for (const auto edit : {Heal, Graduate, Paint, Delight, Sharpen, Denoise, MendEyes, Correct}) {
         edit(&host.info);
         const Shot whole = host.View(kSize.Whole());
         for (Rect part : parts) {
@@ -168,9 +168,6 @@ TEST_F(Edits, APartEqualsThatPartOfTheWhole) {
             EXPECT_EQ(Difference(host.View({300, 520, 50, 300}, 1), half.Part({150, 260, 25, 150})), 0);
         }
     }
-    Denoise(&host.info);
-    // The denoiser cuts what it is given into tiles of its own.
-    EXPECT_LE(Difference(host.Rectangle(parts[2]), host.View(kSize.Whole()).Part(parts[2])), 3);
 }
 
 TEST_F(Edits, ASpotInTwoTilesIsHealedAsInOnePiece) {
