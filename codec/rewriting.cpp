@@ -4,7 +4,9 @@
 #include "codec/tiff/tiff_library.h"
 #include "platform/errors.h"
 
+#include <algorithm>
 #include <optional>
+#include <string>
 
 namespace {
 
@@ -31,6 +33,28 @@ std::optional<RewriteLoss> LossOfJpeg(ZelIOStream* stream) {
     if (!isRead || decoder->IsCut())
         return kRewriteHidesDamage;
     return info.out_color_space == JCS_CMYK ? kRewriteLosesContent : kRewriteKeepsAll;
+}
+
+// Coded pixels never hold these two bytes. False also when it is no JPEG.
+bool LacksEndMarker(ZelIOStream* stream) {
+    const int64_t size = stream->seek(stream, 0, SEEK_END);
+    stream->seek(stream, 0, SEEK_SET);
+    const auto decoder = std::make_unique<JpegDecoder>(stream);
+    if (!decoder->ReadHeader(size))
+        return false;
+    // From the end, where it stands unless the camera has put something behind it.
+    constexpr int64_t kPiece = 64 * 1024;
+    constexpr char kEndMarker[] = {'\xFF', static_cast<char>(JPEG_EOI), 0};
+    const int64_t pixelsStart = decoder->Position();
+    std::string piece;
+    for (int64_t end = size; end > pixelsStart; end -= kPiece) {
+        stream->seek(stream, std::max(end - kPiece, pixelsStart), SEEK_SET);
+        piece.resize(kPiece + 1); // the marker may lie across two pieces
+        piece.resize(std::min<size_t>(stream->read(stream, piece.data(), kPiece + 1), piece.size()));
+        if (piece.find(kEndMarker) != piece.npos)
+            return false;
+    }
+    return true;
 }
 
 bool HasLayers(TIFF* tiff) {
@@ -75,5 +99,12 @@ RewriteLoss zelGetRewriteLoss(const char16_t* path) {
             return kRewriteHidesDamage;
         const std::optional<RewriteLoss> ofJpeg = LossOfJpeg(stream.get());
         return ofJpeg ? *ofJpeg : LossOfTiff(stream.get());
+    });
+}
+
+bool zelIsCutOffJpeg(const char16_t* path) {
+    return AnswerOr(false, [&] {
+        const FileStream stream(zelIOCreateStdStream(path, kStreamReadOnly));
+        return stream && LacksEndMarker(stream.get()) && LossOfJpeg(stream.get()) == kRewriteHidesDamage;
     });
 }

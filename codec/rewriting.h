@@ -11,3 +11,6 @@ enum RewriteLoss : int32_t {
 };
 
 EXPORTED_C RewriteLoss zelGetRewriteLoss(const char16_t* path);
+// Whether it is a JPEG file that ends within its picture; reading fills the rest with grey. A whole file is
+// not decoded for the answer.
+EXPORTED_C bool zelIsCutOffJpeg(const char16_t* path);

@@ -139,6 +139,29 @@ TEST_F(Choosing, PicturesThatWillNotDoLeaveThePageUsable) {
     });
 }
 
+TEST_F(Choosing, APictureThatIsCutOffIsNamedAndNotStitched) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    const auto resize = [](const std::string& path, int64_t by) {
+        fs::resize_file(path, fs::file_size(path) + by);
+    };
+    resize(row[0], -2);     // all its pixels are there
+    resize(row[1], 100000); // cameras put things behind the picture
+    resize(row[4], -static_cast<int64_t>(fs::file_size(row[4]) / 3));
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        WaitForChosen(5);
+        Press("Return");
+        WaitForMessage(kStringUnreadablePicture);
+        EXPECT_THAT(TextOf("view_text"), testing::EndsWith("\nrow-5.jpg"));
+        Click("butn_ok");
+        Click("chck_CropMarquee");
+        ClickThumbnail("row-5.jpg");
+        WaitForChosen(4);
+        Press("Return");
+        WaitForPanorama();
+    });
+}
+
 TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
     AddPictures(kRow);
     fs::rename(Pictures("row"), Pictures(".row"));

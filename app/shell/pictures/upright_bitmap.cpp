@@ -1,6 +1,7 @@
 #include "app/shell/pictures/upright_bitmap.h"
 
 #include "app/shell/pictures/turning.h"
+#include "codec/rewriting.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/errors.h"
 #include "platform/numbers.h"
@@ -156,6 +157,8 @@ HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunctio
     const int32_t code = Answer({kImagingMemory, kImagingFailed}, [&]() -> int32_t {
         if (path.size() >= MAX_PATH)
             return kImagingFailed;
+        if (zelIsCutOffJpeg(std::u16string(path).c_str())) // its grey part would go into the panorama
+            return kImagingFile;
         dib = LoadColorJpeg(std::u16string(path), cancel, user);
         if (!dib)
             dib = LoadAnyPicture(std::u16string(path), cancel, user);

@@ -1,6 +1,7 @@
 #include "app/workflow/bridge/stitch_bridge.h"
 
 #include "app/shell/base/heap.h"
+#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
@@ -102,6 +103,7 @@ private:
         if (error == 0 || isCancelled_)
             return error == 0 ? kStitchDone : kStitchCancelled;
         bridge_.lastLoadError_ = error;
+        bridge_.lastUnloadedPath_ = path;
         const bool lacksMemory = error == kImagingMemory || error == kImagingLock || error == kImagingFloat ||
                                  error == kImagingNotMade;
         return lacksMemory ? kStitchNoMemory : kStitchFailed;
@@ -172,9 +174,12 @@ void CStitchBridge::FreeBuffers() {
 
 void CStitchBridge::ReportError(int32_t code) {
     const int32_t loadError = std::exchange(lastLoadError_, 0);
+    // With its name: the thumbnail of a damaged file can be whole.
     if (loadError == kImagingOpen || loadError == kImagingFile)
-        ShowMessageById(loadError == kImagingOpen ? kStringPictureMissing : kStringUnreadablePicture,
-                        kIconError);
+        ShowMessageActivated(
+            GetSkinString(loadError == kImagingOpen ? kStringPictureMissing : kStringUnreadablePicture) +
+                u"\n" + FileNameOfPath(lastUnloadedPath_),
+            kIconError);
     else if (code != kStitchCancelled)
         ShowMessageById(code == kStitchNoArrangement ? kStringNoArrangement
                         : code == kStitchNoMemory    ? kStringNoMemory

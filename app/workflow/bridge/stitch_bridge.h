@@ -112,4 +112,5 @@ private:
     std::vector<FineTuneLine> savedLines_;
     ObjectRef fetchPicture_;
     int32_t lastLoadError_ = 0;
+    std::u16string lastUnloadedPath_;
 };
