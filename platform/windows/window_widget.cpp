@@ -240,8 +240,19 @@ void MoveWidget(Window& window) {
     FollowVisibility(window, false);
 }
 
+// The desktop sizes every window that doesn't forbid it, and gives the full screen to none that does.
+static void FollowFixedSize(const Window& window) {
+    if (!window.IsTopLevel() || window.Has(WS_THICKFRAME)) {
+        return;
+    }
+    const bool isFixed = !window.Has(WS_MAXIMIZE) && !window.Has(WS_CHILD);
+    window.widget->setMinimumSize(isFixed ? window.place.size() : QSize(0, 0));
+    window.widget->setMaximumSize(isFixed ? window.place.size() : QSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX));
+}
+
 void FollowPlace(Window& window) {
     window.placedAt = std::chrono::steady_clock::now();
+    FollowFixedSize(window);
     window.widget->setGeometry(window.place);
 }
 
@@ -256,6 +267,7 @@ void FollowVisibility(Window& window, bool activates) {
 
 void FollowState(Window& window) {
     window.placedAt = std::chrono::steady_clock::now();
+    FollowFixedSize(window);
     const Qt::WindowState large = window.MaximisesToFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
     window.widget->setWindowState(window.Has(WS_MINIMIZE)   ? Qt::WindowMinimized
                                   : window.Has(WS_MAXIMIZE) ? large

@@ -711,6 +711,21 @@ TEST_F(WindowsTest, TheDesktopKnowsTheSmallestSize) {
     }));
 }
 
+TEST_F(WindowsTest, TheDesktopCannotSizeAWindowWithoutASizingFrame) {
+    const auto isFixedAt = [](QSize size) {
+        return std::ranges::any_of(QGuiApplication::topLevelWindows(), [&](const QWindow* window) {
+            return window->minimumSize() == size && window->maximumSize() == size;
+        });
+    };
+    const HWND dialog = Make("dialog", WS_POPUP, {0, 0, 310, 210}, main_);
+    ShowWindow(dialog, SW_SHOWNORMAL);
+    EXPECT_TRUE(isFixedAt({310, 210}));
+    MoveWindow(dialog, 0, 0, 330, 190, TRUE);
+    EXPECT_TRUE(isFixedAt({330, 190}));
+    ShowWindow(dialog, SW_MAXIMIZE);
+    EXPECT_FALSE(isFixedAt({330, 190}));
+}
+
 // The way from the widget: double clicks, wheel and keys as Qt reports them.
 TEST_F(WindowsTest, EventsOfQtBecomeMessages) {
     QWindow* window = QGuiApplication::focusWindow();
