@@ -73,12 +73,11 @@ double PointSizeFor(SIZE picture, double points) {
 TextItem MakeDefaultItem(SIZE picture, COLORREF color) {
     constexpr double kPoints = 12;
     constexpr int32_t kLinesInHeight = 16, kLinesInWidth = 15;
-    constexpr double kLinesLeftOfMiddle = 1.8; // half of the placeholder, in every language
     constexpr double kLinesBelow = 0.3;
     TextItem item = MakeItem(GetSkinString(kStringPlaceholderText), GetSkinString(kStringDefaultFont),
                              PointSizeFor(picture, kPoints), color);
     const int32_t line = picture.cy < picture.cx ? picture.cy / kLinesInHeight : picture.cx / kLinesInWidth;
-    item.x = ToInt(picture.cx / 2 - kLinesLeftOfMiddle * line);
+    item.x = (picture.cx - CGdiRenderer::MeasureTextItem(item, 1).cx) / 2;
     item.y = ToInt(picture.cy - line - kLinesBelow * line);
     return item;
 }
