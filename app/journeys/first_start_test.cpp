@@ -51,6 +51,9 @@ TEST_P(FirstStart, ShowsAFolderAndRemembersIt) {
         EXPECT_EQ(TextOf("text_folderpath"), Pictures());
         EXPECT_TRUE(IsChecked("rado_auto"));
         EXPECT_FALSE(IsEnabled("butn_next"));
+        // Were the tree lower without its bar than with it, one that just fits would flicker between the two.
+        WaitFor("a tree of full height",
+                [] { return PlaceOf(Control("TreeControl")).bottom == PlaceOf(Control("trev1")).bottom; });
         EXPECT_EQ(StatusText(), "Ready");
 
         ChooseFolder(Pictures("ring"));
