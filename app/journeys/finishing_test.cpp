@@ -101,8 +101,11 @@ TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
         for (const std::string key : {"Esc", "Return"}) {
             EXPECT_TRUE(ShownPixels() == stitched);
             EXPECT_FALSE(IsEnabled("butn_restore"));
+            const auto tip = [] { return TextOf(ZelObject(Send(Control("chck"), kElementGetTooltip))); };
+            EXPECT_NE(tip(), "");
             Click("chck");
             WaitForText("view_angle", "0.0");
+            EXPECT_EQ(tip(), ""); // it would cover the slider
             EXPECT_FALSE(IsEnabled("butn_save"));
             for (int i = 0; i < 5; i++)
                 Click("butn_right");
@@ -128,12 +131,35 @@ TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
         EXPECT_LT(distance(expected), distance(0) / 2);
         EXPECT_LT(distance(expected), distance(-expected) / 2);
 
-        Drag({frame.left, frame.top}, {frame.left + 100, frame.top + 40});
+        const RECT now = FrameOver();
+        Drag({now.left, now.top}, {now.left + 100, now.top + 40});
         Click("butn_restore");
         WaitFor("the first picture", [] { return !IsEnabled("butn_restore") && IsEnabled("butn_save"); });
         EXPECT_TRUE(ShownPixels() == stitched);
         EXPECT_TRUE(AreEqual(FrameOver(), frame));
     });
+}
+
+TEST_F(Finishing, StraighteningLeavesNoBlackCornerInTheCrop) {
+    ASSERT_TRUE(RunCommand("convert -size 1501x500 xc:white " + Pictures("white.bmp")));
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("white.bmp"));
+        for (const auto& [button, clicks] : {std::pair{"butn_right", 9}, {"butn_left", 3}}) {
+            Click("chck");
+            for (int i = 0; i < clicks; i++)
+                Click(button);
+            Press("Return");
+            WaitFor("the panel to go", [] { return IsEnabled("butn_save"); });
+        }
+        const SIZE size = SizeToSave();
+        EXPECT_GT(size.cx * size.cy, 1501 * 500 * 9 / 10);
+        OpenSaveDialog();
+        Press("Return");
+        WaitForPage(kPageResult);
+    });
+    EXPECT_TRUE(
+        RunCommand("test $(identify -format '%[fx:minima>0.95]' '" + Pictures("Panorama 1.JPG") + "') = 1"));
 }
 
 TEST_F(Finishing, BrightnessAndSharpnessAreKeptOrTakenBack) {

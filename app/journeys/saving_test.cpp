@@ -86,6 +86,27 @@ TEST_F(Saving, ADoubleClickSelectsAWordOfTheName) {
     });
 }
 
+TEST_F(Saving, AnEndingThatWasTypedIsNotAddedAgain) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        for (const auto& [type, name] : {std::pair{kExportJpeg, "a.jpg"},
+                                         {kExportTiff, "b.tiff"},
+                                         {kExportJpeg, "c.tif"},
+                                         {kExportWebPage, "d.html"}}) {
+            SaveAs(type, name);
+            WaitForPage(kPageResult);
+        }
+        SaveAs(kExportJpeg, "sphere.jpg");
+        AnswerMessage(kStringFileExists);
+        Click("butn_Cancel");
+        WaitForPage(kPageResult);
+    });
+    EXPECT_THAT(FilesWritten(),
+                testing::IsSupersetOf({"Pictures/a.jpg", "Pictures/b.tiff", "Pictures/c.tif.JPG",
+                                       "Pictures/d.html", "Pictures/d_files/pano.jpg"}));
+}
+
 TEST_F(Saving, WritesEveryKindOfPictureAndReplacesNone) {
     const std::string folder = Home("Elsewhere"), base = folder + "/Rund #1";
     std::filesystem::create_directory(folder);
@@ -188,11 +209,13 @@ TEST_F(Saving, ClosingWhileStraighteningSavesTheTurnedPictureWithItsCrop) {
         Click("butn_right");
         Press("Ctrl+Q");
         AnswerMessage(kStringSaveChanges, "butn_yes");
-        WaitForText("cedt_text3", std::to_string(cropped.cy));
+        // The frame has moved in a little, away from the black corners.
+        WaitFor("the size", [] { return IsShown("cedt_text3") && !TextOf("cedt_text3").empty(); });
+        EXPECT_NEAR(std::stoi(TextOf("cedt_text3")), cropped.cy - 8, 7);
         EXPECT_FALSE(IsShown("view_angle"));
         Click("butn_Ok");
         WaitForEnd();
-        EXPECT_EQ(ReadJpeg(Pictures("Panorama 1.JPG")).width, cropped.cx);
+        EXPECT_NEAR(ReadJpeg(Pictures("Panorama 1.JPG")).width, cropped.cx - 8, 7);
     });
 }
 

@@ -11,6 +11,7 @@
 #include "platform/kernel/paths.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/shell/item_lists.h"
+#include "platform/system/text.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window_placement.h"
@@ -31,6 +32,15 @@ constexpr int32_t kExportQualities[] = {100, 90, 80, 75, 70};
 constexpr const char16_t* kExportTypeExtensions[] = {u".JPG", u".TIF",  u".BMP", u".TGA",
                                                      u".MOV", u".HTML", u".HTML"};
 constexpr size_t kLongestPath = 250; // without the ending
+
+// An ending of that type is not added a second time.
+std::u16string FileNameFor(const std::u16string& name, int32_t type) {
+    const std::u16string ending = kExportTypeExtensions[type];
+    const int32_t format = GetFormatIdForPath(name);
+    const bool hasEnding = SameIgnoringCase(FindExtension(name), ending) ||
+                           (format != kNoImageFormat && format == GetFormatIdForPath(name + ending));
+    return hasEnding ? name : name + ending;
+}
 
 void FillComboFromString(ZelObject combo, int stringId) {
     FillCombo(combo, SplitList(GetSkinString(stringId)), 0);
@@ -148,8 +158,7 @@ void CExportDialog::Browse() {
     if (folder.empty())
         return;
     settings_.folder = folder;
-    const std::u16string path =
-        folder + GetElementText(FindControl(kNameField)) + kExportTypeExtensions[settings_.type];
+    const std::u16string path = folder + FileNameFor(GetElementText(FindControl(kNameField)), settings_.type);
     if (PathFileExistsW(path.c_str()))
         ProposeName();
     SetElementText(FindControl(kFolderField), folder);
@@ -190,12 +199,12 @@ bool CExportDialog::Validate() {
         settings_.width = size.cx;
         settings_.height = size.cy;
     }
-    settings_.fileName = name + kExportTypeExtensions[settings_.type];
+    settings_.fileName = FileNameFor(name, settings_.type);
     // A page that was renamed since still shows the picture, or the movie, of its first name.
     const std::u16string path = JoinPath(settings_.folder, settings_.fileName);
     return !RefuseExisting(path) &&
            !(settings_.type == kExportWebPage && RefuseExisting(WebPicturePath(path))) &&
-           !(settings_.type == kExportSwf && RefuseExisting(JoinPath(settings_.folder, name + u".swf")));
+           !(settings_.type == kExportSwf && RefuseExisting(WithoutExtension(path) + u".swf"));
 }
 
 bool CExportDialog::RefuseName(int stringId, uint32_t icon) {

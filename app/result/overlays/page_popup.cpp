@@ -10,7 +10,9 @@ bool CPagePopup::Open(const char16_t* layout, ZelObject anchor) {
     const ObjectRef root = App().LoadLayoutObject(layout);
     if (!root)
         return false;
-    anchor_ = anchor;
+    anchor_ = ObjectRef::Keep(anchor);
+    anchorTip_ = GetElementText(Send(anchor, kElementGetTooltip));
+    SetElementTooltip(anchor, {});
     AttachRoot(root);
     Send(root, kElementMove, panel_, kLastChild);
     SetElementVisible(panel_, true);
@@ -22,6 +24,8 @@ void CPagePopup::Close() {
     if (!root)
         return;
     SetElementVisible(panel_, false);
+    SetElementTooltip(anchor_, anchorTip_);
+    anchor_.Reset();
     AttachRoot(nullptr);
     Send(root, kElementMove);
 }

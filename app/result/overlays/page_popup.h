@@ -20,5 +20,6 @@ private:
     void PlaceChildren() override;
     std::optional<Word> OnPanelMessage(const Call& call) override;
 
-    ZelObject anchor_ = nullptr;
+    ObjectRef anchor_;
+    std::u16string anchorTip_; // it would lie over the panel, and waits here meanwhile
 };

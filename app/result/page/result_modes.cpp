@@ -13,6 +13,7 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
+#include "platform/rects.h"
 #include "skin/controls/controls.h"
 #include "tools/tools.h"
 
@@ -148,8 +149,20 @@ void CResultPage::LeaveStraightenMode(bool apply) {
         });
     }
     ShowPicture(std::move(picture));
-    if (isTurned)
+    if (isTurned) {
+        KeepCropClean();
         MarkEdited();
+    }
+}
+
+void CResultPage::KeepCropClean() {
+    const SIZE size = PictureSize(picture_);
+    const auto orWhole = [&](const RECT& rect) {
+        const RECT whole = RectAt({}, size), inside = Intersect(rect, whole);
+        return IsEmpty(inside) ? whole : inside;
+    };
+    turns_.push_back(straightenAngle_);
+    cropRect_ = CropAfterTurns(orWhole(cropRect_), size, orWhole(resetCropRect_), turns_);
 }
 
 // ---- Brightness and sharpness

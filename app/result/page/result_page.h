@@ -12,6 +12,7 @@
 #include "app/shell/pictures/heap_dib.h"
 
 #include <string>
+#include <vector>
 
 class LongWork;
 
@@ -80,6 +81,7 @@ private:
     void MarkEdited();
     void EnterStraightenMode();
     void LeaveStraightenMode(bool apply);
+    void KeepCropClean();
     void SetStraightenAngle(int angle);
     void BuildStraightenPreview();
     void EnterBrightnessMode();
@@ -99,6 +101,7 @@ private:
     RECT resetCropRect_ = {};
     bool backAllowed_ = false; // it is a stitch, not an opened picture
     bool isEdited_ = false;    // its pixels are no longer those of the Result file
+    std::vector<int> turns_;   // the angles by which it was straightened since
 
     Mode mode_ = Mode::kNone;
     CPagePopup popup_;

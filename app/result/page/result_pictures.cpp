@@ -138,8 +138,10 @@ bool CResultPage::LoadResult(bool asItCame) {
     if (!picture)
         return false;
     ShowPicture(std::move(picture));
-    if (asItCame)
+    if (asItCame) {
         isEdited_ = false;
+        turns_.clear();
+    }
     if (asItCame || cropWasOn_)
         CropModeOn();
     DeleteCacheFile(tempPath_);
@@ -169,4 +171,5 @@ void CResultPage::ReleaseAll() {
     DeleteCacheFile(tempPath_);
     SetCropRect({});
     isEdited_ = false;
+    turns_.clear();
 }

@@ -47,6 +47,33 @@ ObjectRef TiledLayer(SIZE size, SIZE tile, std::vector<uint8_t>& pixels, int32_t
     return layer;
 }
 
+// Whether all of the area comes from inside `clean`, and was not turned out of the picture on its way.
+bool IsClean(const RECT& area, SIZE picture, const RECT& clean, std::span<const int> angles) {
+    // A turn is placed to a pixel, and blends each with its neighbours.
+    const double margin = angles.empty() ? 0 : 2;
+    const double middleX = picture.cx / 2.0, middleY = picture.cy / 2.0;
+    for (double x : {area.left, area.right}) {
+        for (const double cornerY : {area.top, area.bottom}) {
+            double fromX = x - middleX, fromY = cornerY - middleY;
+            const auto isInside = [&](const RECT& rect) {
+                return middleX + fromX >= rect.left + margin && middleX + fromX <= rect.right - margin &&
+                       middleY + fromY >= rect.top + margin && middleY + fromY <= rect.bottom - margin;
+            };
+            for (auto angle = angles.rbegin(); angle != angles.rend(); ++angle) {
+                const TransformMatrix back = MakeTransform(1, 1, *angle * 0.1, 0, 0);
+                const double turnedX = back.m[0] * fromX + back.m[3] * fromY;
+                fromY = back.m[1] * fromX + back.m[4] * fromY;
+                fromX = turnedX;
+                if (!isInside(RectAt({}, picture)))
+                    return false;
+            }
+            if (!isInside(clean))
+                return false;
+        }
+    }
+    return true;
+}
+
 } // namespace
 
 TransformMatrix MakeTransform(double scaleX, double scaleY, double degrees, double dx, double dy) {
@@ -98,6 +125,26 @@ ObjectRef FlattenOnBlack(ZelObject picture) {
     const BlockRecord background = {
         kBlockTopDown, black.data(), {0, 0, kSide, kSide}, kPixel24, kSide * kBytesPerPixel};
     return WrapImageInPicture(ObjectRef::Take(Send(picture, kPictureFlatten, 0, &background)));
+}
+
+RECT CropAfterTurns(const RECT& crop, SIZE picture, const RECT& clean, std::span<const int> angles) {
+    if (angles.empty() || !IsClean(crop, picture, clean, angles.first(angles.size() - 1)))
+        return crop;
+    RECT best = crop;
+    int64_t bestArea = 0;
+    // The narrower, the higher it can be.
+    int32_t dy = (HeightOf(crop) - 1) / 2;
+    for (int32_t dx = 0; 2 * dx < WidthOf(crop); dx++) {
+        while (dy > 0 && IsClean(Inflated(crop, -dx, 1 - dy), picture, clean, angles))
+            dy--;
+        const RECT inner = Inflated(crop, -dx, -dy);
+        const int64_t area = int64_t{WidthOf(inner)} * HeightOf(inner);
+        if (area > bestArea && IsClean(inner, picture, clean, angles)) {
+            best = inner;
+            bestArea = area;
+        }
+    }
+    return best;
 }
 
 void AddReferenceLines(ZelObject picture, ZelObject tile) {

@@ -4,6 +4,8 @@
 #include "imaging/imaging.h"
 #include "outside/zelbase/zelbase.h"
 
+#include <span>
+
 constexpr int kLargestStraightenAngle = 100; // tenths of a degree, either way
 
 // Scales, then turns anticlockwise on the screen, then moves. Quarter turns are exact.
@@ -16,6 +18,11 @@ TransformMatrix MatrixMultiply(const TransformMatrix& a, const TransformMatrix& 
 ObjectRef StraightenPicture(ZelObject picture, double scale, int angle);
 // One layer, black where the picture shows nothing. Null when it fails.
 ObjectRef FlattenOnBlack(ZelObject picture);
+
+// A crop frame after the last of these turns of a picture, which had no black edge inside `clean` before the
+// first. It is pulled in about its middle, as little as keeps the black corners out. One that held a black
+// edge before that turn is meant to, and stays.
+RECT CropAfterTurns(const RECT& crop, SIZE picture, const RECT& clean, std::span<const int> angles);
 
 // Covers the picture with a layer of copies of the tile, whose white is see-through. Bears a null tile.
 void AddReferenceLines(ZelObject picture, ZelObject tile);
