@@ -77,13 +77,32 @@ TEST_F(DemosaicTest, GrayRingsKeepAFractionOfTheBilinearFringes) {
     }
 }
 
+// Under a red or a blue filter it can't be told from a speck of that colour, so up to half of that stays.
 TEST_F(DemosaicTest, AGraySpeckStaysNearlyGray) {
     for (uint32_t pattern : kPatterns) {
         TestImage image = MosaicOf(
             {20, 20}, pattern, [](int32_t x, int32_t y) { return Gray(x == 10 && y == 10 ? 5000 : 3000); });
         Develop(image, 13, pattern);
-        EXPECT_LE(Fringes(image).second, 500) << pattern;
+        EXPECT_LE(Fringes(image).second, 1000) << pattern;
     }
+}
+
+TEST_F(DemosaicTest, ASmallRedOrBlueDetailGetsNoWhiteDots) {
+    constexpr int32_t kDark = 500;
+    for (uint32_t pattern : kPatterns)
+        for (int32_t channel : {kRedChannel, kBlueChannel}) {
+            TestImage image = MosaicOf({30, 30}, pattern, [&](int32_t x, int32_t y) {
+                TestColor color = Gray(kDark);
+                color[channel] += static_cast<int32_t>(9000 * std::clamp((6 - std::hypot(x - 15, y - 15)) / 2, 0.0, 1.0));
+                return color;
+            });
+            Develop(image, 13, pattern);
+            int32_t greenest = 0;
+            for (int32_t y = 0; y < image.height; ++y)
+                for (int32_t x = 0; x < image.width; ++x)
+                    greenest = std::max(greenest, image.At(x, y)[kGreenChannel]);
+            EXPECT_LE(greenest, kDark + 100) << pattern << " " << channel;
+        }
 }
 
 TEST_F(DemosaicTest, BlocksLeaveNoSeamAndMayComeInAnyOrder) {

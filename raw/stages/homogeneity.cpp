@@ -159,11 +159,13 @@ VECTOR_CODE void TakeMedians(const int16_t* up, const int16_t* here, const int16
         medians[i] = homogeneity::Median(up + i, here + i, down + i);
 }
 
-VECTOR_CODE void AddSamples(const uint16_t* samples, const int16_t* ownOverGreen,
+VECTOR_CODE void AddSamples(std::array<const int16_t*, 3> samples, const int16_t* ownOverGreen,
                             const int16_t* otherOverGreen, const uint16_t* isGreen, int32_t count,
                             uint16_t* __restrict near, uint16_t* __restrict other) {
+    const int16_t *up = samples[0], *here = samples[1], *down = samples[2];
     for (ptrdiff_t i = 0; i < count; ++i) {
-        const int32_t own = ownOverGreen[i] * isGreen[i], green = samples[i] - ownOverGreen[i] + own;
+        const auto own = static_cast<int16_t>(ownOverGreen[i] * isGreen[i]);
+        const int32_t green = homogeneity::GreenUnder(up[i], here + i, down[i], static_cast<int16_t>(ownOverGreen[i] - own));
         near[i] = static_cast<uint16_t>(std::min(std::max(green + own, 0), kMaxSample));
         other[i] = static_cast<uint16_t>(std::min(std::max(green + otherOverGreen[i], 0), kMaxSample));
     }
@@ -223,7 +225,8 @@ public:
 
     void Write(int32_t y) {
         const auto [own, other] = OwnAndOther(differences_[kMedianRounds][y], y);
-        AddSamples(samples_[y].data(), own, other, strip_.IsGreen(y), count_, near_.data(), other_.data());
+        const auto row = [&](int32_t at) { return reinterpret_cast<const int16_t*>(samples_[at].data()); };
+        AddSamples({row(y - 1), row(y), row(y + 1)}, own, other, strip_.IsGreen(y), count_, near_.data(), other_.data());
         strip_.Write(y, kRim, near_.data(), other_.data());
     }
 
@@ -238,7 +241,7 @@ private:
 
     MosaicStrip strip_;
     int32_t count_;
-    RowRing<Samples, std::bit_ceil(kRim + 1u)> samples_;
+    RowRing<Samples, std::bit_ceil(kRim + 2u)> samples_;
     RowRing<GreenRow, 4> greens_[kDirections];
     RowRing<ColorRow, 4> colors_[kDirections];
     RowRing<Signed, 4> leads_;

@@ -166,11 +166,25 @@ inline void TakeMedians(Tile& tile, int32_t at, int32_t round) {
     tile.differences[round + 1].red[at] = around(&tile.differences[round].red[at]);
 }
 
+// Green under a red or blue sample, which lies among four green ones; `here` is that sample. In grey, green
+// follows the sample's detail. In a strong colour it need not, and would dot a red detail with white. So
+// what goes beyond the green neighbours is cut back, by as much as the colour differs from green. A green
+// sample differs by 0, and stays.
+[[gnu::always_inline]] inline int16_t GreenUnder(int16_t up, const int16_t* here, int16_t down, int16_t overGreen) {
+    const Sorted three = Sort(up, here[-1], here[1]);
+    const int16_t low = down < three.low ? down : three.low, high = down < three.high ? three.high : down;
+    const auto following = static_cast<int16_t>(*here - overGreen);
+    const auto beyond = static_cast<int16_t>(following - Sort(low, high, following).middle);
+    return static_cast<int16_t>(following - Sort(overGreen, static_cast<int16_t>(-overGreen), beyond).middle);
+}
+
 inline void StoreMissingColors(const Tile& tile, int32_t at, int32_t own, uint16_t* pixel) {
-    const int32_t overGreen[] = {tile.differences.back().blue[at], 0, tile.differences.back().red[at]};
+    const int16_t overGreen[] = {tile.differences.back().blue[at], 0, tile.differences.back().red[at]};
+    const int16_t* here = &tile.samples[at];
+    const int32_t green = GreenUnder(here[-kSide], here, here[kSide], overGreen[own]);
     for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
         if (channel != own) // which other blocks may be reading
-            pixel[channel] = ClampSample(tile.samples[at] - overGreen[own] + overGreen[channel]);
+            pixel[channel] = ClampSample(green + overGreen[channel]);
 }
 
 } // namespace raw::homogeneity
