@@ -357,7 +357,8 @@ EXPORTED_C int32_t ispSetParamRemoveHealingPoint(RawImageInfo* info);
 // good, when it is first developed at full size. No eye is repaired in a picture with a side above 32,767.
 EXPORTED_C int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point);
 EXPORTED_C int32_t ispSetParamRemoveRedEyePoint(RawImageInfo* info);
-// Finds up to 40 eyes, and adds none of them. It replaces the info's thumbnail.
+// Finds up to 40 eyes, and adds none of them. It replaces the info's thumbnail with the picture that it
+// searched: one without geometry corrections, at the lowest black point.
 EXPORTED_C int32_t ispSetParamAutoRemoveRedEye(RawImageInfo* info, uint32_t* count, RedEyePoint** points);
 // Releases those points. The info is not looked at.
 EXPORTED_C int32_t ispSetParamRemoveAutoRemoveRedEyePoint(RawImageInfo* info, RedEyePoint* points);

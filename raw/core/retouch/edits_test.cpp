@@ -28,8 +28,8 @@ double Roughness(const Shot& shot, Rect rect) {
 
 // A face with red eyes before a noisy sky with two grains of dust; below it a lamp on dark ground.
 struct Photograph {
-    Photograph() {
-        redeye::Dice dice(4);
+    explicit Photograph(int32_t seed) {
+        redeye::Dice dice(seed);
         redeye::Scene scene(kSize.width, kSize.height, {120, 150, 200});
         scene.FillBox({0, 260, kSize.width, kSize.height}, {30, 36, 24});
         const redeye::DrawnFace face(scene, dice, 0.8, 6);
@@ -48,18 +48,23 @@ struct Photograph {
         file = dng.Write();
     }
 
+    static bool Hits(const RedEyePoint& point, Point eye) { return std::hypot(point.x - eye.x, point.y - eye.y) <= 5; }
+    bool HasEyeAt(const RedEyePoint& point) const {
+        return Hits(point, eyes[0]) || Hits(point, eyes[1]);
+    }
+
     std::vector<uint8_t> file;
     Point eyes[2];
 };
 
 const Photograph& ThePhotograph() {
-    static const Photograph photograph;
+    static const Photograph photograph(3);
     return photograph;
 }
 
 class Host : public TestPhoto {
 public:
-    Host() : TestPhoto(ThePhotograph().file) { ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10); }
+    explicit Host(const Photograph& photograph = ThePhotograph()) : TestPhoto(photograph.file) { ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10); }
 
     Shot View(Rect rect, int32_t shift = 0) {
         Show(rect, shift);
@@ -227,14 +232,45 @@ TEST_F(Edits, ThePointMapsFollowThePixels) {
         }
 }
 
+TEST_F(Edits, NearlyAllRedEyesAreFoundWhateverTheBlackPoint) {
+    constexpr int32_t kFaces = 80;
+    int32_t right = 0, wrong = 0;
+    for (int32_t seed = 1; seed <= kFaces; ++seed) {
+        const Photograph photograph(seed);
+        Host host(photograph);
+        ispSetParamShadows(&host.info, seed % 2 ? 5 : 20, 0);
+        uint32_t count = 0;
+        RedEyePoint* found = nullptr;
+        ASSERT_EQ(ispSetParamAutoRemoveRedEye(&host.info, &count, &found), kIspOk);
+        for (const Point eye : photograph.eyes)
+            right += std::any_of(found, found + count, [&](const RedEyePoint& point) { return Photograph::Hits(point, eye); });
+        for (const RedEyePoint& point : std::span(found, count))
+            wrong += !photograph.HasEyeAt(point);
+        ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);
+    }
+    EXPECT_GE(right * 100, 2 * kFaces * 98);
+    EXPECT_LE(wrong, 2);
+}
+
+TEST_F(Edits, TheSearchForRedEyesChangesNoPixel) {
+    for (const bool automatic : {false, true}) {
+        Host searched, fresh;
+        for (Host* host : {&searched, &fresh}) {
+            ispSetParamShadows(&host->info, 20, automatic);
+            ispSetParamExposure(&host->info, 1, 0);
+        }
+        uint32_t count = 0;
+        RedEyePoint* found = nullptr;
+        ASSERT_EQ(ispSetParamAutoRemoveRedEye(&searched.info, &count, &found), kIspOk);
+        ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);
+        EXPECT_EQ(Difference(searched.Convert(), fresh.Convert()), 0);
+    }
+}
+
 TEST_F(Edits, RedEyesAreFoundInATurnedAndFlippedPicture) {
     Host host;
     Correct(&host.info);
-    const auto isAnEye = [](const RedEyePoint& point) {
-        return std::ranges::any_of(ThePhotograph().eyes, [&](Point eye) {
-            return std::hypot(point.x - eye.x, point.y - eye.y) <= 5;
-        });
-    };
+    const auto isAnEye = [](const RedEyePoint& point) { return ThePhotograph().HasEyeAt(point); };
     uint32_t count = 0;
     RedEyePoint* found = nullptr;
     ispFlipImage(&host.info, kIspFlipUpsideDown);

@@ -1,6 +1,8 @@
 // Finds red eyes without the host's help, in a thumbnail of the picture as it lies before all corrections.
 #include "raw/core/context/restoring.h"
 #include "raw/core/parameters/setting.h"
+#include "raw/core/pipeline/pipelines.h"
+#include "raw/core/pipeline/work_image.h"
 #include "raw/core/scaling/resample.h"
 #include "raw/raw.h"
 #include "tools/redeye/redeye.h"
@@ -12,6 +14,7 @@ using namespace raw;
 namespace {
 
 constexpr Size kSearchSize = {800, 600};
+constexpr float kLowestBlackPoint = -0.005f; // as ispSetParamShadows stores 0
 
 // Into the info's thumbnail.
 int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
@@ -29,13 +32,26 @@ int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
     return status;
 }
 
+// Even the neutral black point leaves of a dark brown iris only a trace of red. To the detector, which measures red against
+// lightness, that is as red as the pupil, and it would pass over the eye.
+int32_t RefreshForSearch(RawImageInfo& info, ParamRecord& record) {
+    // First, for an automatic black point is put in force here.
+    if (const int32_t status = PrepareDevelopment(info, record))
+        return status;
+    const Restoring blackPoint(record.shadows, kLowestBlackPoint);
+    const auto forgetTables = [&] { record.Raise(kToneDirty | kCurveDirty); };
+    forgetTables();
+    const OnLeaving afterwards(forgetTables);
+    return RefreshUncorrected(info, record);
+}
+
 } // namespace
 
 int32_t ispSetParamAutoRemoveRedEye(RawImageInfo* info, uint32_t* count, RedEyePoint** points) {
     if (!count || !points)
         return kIspBadArgument;
     return WithRecord(info, [&](ParamRecord& record) -> int32_t {
-        if (const int32_t status = RefreshUncorrected(*info, record))
+        if (const int32_t status = RunExport(info, &record, RefreshForSearch))
             return status;
         const int32_t width = info->thumbnailWidth, height = info->thumbnailHeight;
         redeye::RedEyeResult eyes[redeye::kMostEyes];
