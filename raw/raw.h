@@ -152,7 +152,9 @@ EXPORTED_C int32_t IspQueueDPPThumbnail(RawImageInfo* info, int32_t boxWidth, in
 // size.
 EXPORTED_C int32_t ispGetImageInfo(RawImageInfo* info, uint16_t* red, uint16_t* green, uint16_t* blue,
                                    int32_t x, int32_t y, int32_t stage);
-// A pixel as the last development shows it. The two are the same.
+// A pixel as the last development shows it. The two are the same. After a conversion in tiles with the
+// exposure warning on, one whose red or blue is 255 is read from the whole picture's refreshed thumbnail, if
+// that was made since: the host may have painted its warning over the result.
 EXPORTED_C int32_t ispGetImageInfoByCoordinate(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red,
                                                uint8_t* green, uint8_t* blue);
 EXPORTED_C int32_t ispGetImageInfoByCoordinateW(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red,
@@ -167,7 +169,7 @@ EXPORTED_C int32_t ispSetParamCurrentIndex(RawImageInfo* info, int32_t index);
 EXPORTED_C int32_t ispGetParamCurrentIndex(RawImageInfo* info, int32_t* index);
 // Applies what is known of the camera, then the defaults of all records. A second call does not take back
 // rotation, perspective, deblooming, fill light, Delight, the unsharp mask, the recipe's hue and saturation,
-// the automatic switches, spots or graduated filters.
+// the third noise level, the automatic switches, spots or graduated filters.
 EXPORTED_C int32_t ispSetParamDefault(RawImageInfo* info);
 EXPORTED_C int32_t ispSetParamDefaultForIndex(RawImageInfo* info, int32_t index);
 // The source needs its defaults first. A failure leaves the destination as it was.
@@ -274,7 +276,8 @@ EXPORTED_C int32_t ispSetParamUsmThreshold(RawImageInfo* info, int32_t threshold
 EXPORTED_C int32_t ispSetParamUsmRadius(RawImageInfo* info, float radius); // 0..5
 
 EXPORTED_C int32_t ispSetParamNoise(RawImageInfo* info, int32_t luminance, int32_t chroma);
-// The third level is only kept.
+// The third level has no strength of its own: above 0 it keeps the denoiser on, which then also lifts fine
+// detail a little.
 EXPORTED_C int32_t ispSetParamLGNoise(RawImageInfo* info, int32_t luminance, int32_t chroma, int32_t third);
 EXPORTED_C int32_t ispGetParamNoise(RawImageInfo* info, int32_t* luminance, int32_t* chroma);
 // Two levels, luminance and chroma, that include what the camera adds by itself.

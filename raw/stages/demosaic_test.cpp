@@ -93,7 +93,8 @@ TEST_F(DemosaicTest, ASmallRedOrBlueDetailGetsNoWhiteDots) {
         for (int32_t channel : {kRedChannel, kBlueChannel}) {
             TestImage image = MosaicOf({30, 30}, pattern, [&](int32_t x, int32_t y) {
                 TestColor color = Gray(kDark);
-                color[channel] += static_cast<int32_t>(9000 * std::clamp((6 - std::hypot(x - 15, y - 15)) / 2, 0.0, 1.0));
+                color[channel] +=
+                    static_cast<int32_t>(9000 * std::clamp((6 - std::hypot(x - 15, y - 15)) / 2, 0.0, 1.0));
                 return color;
             });
             Develop(image, 13, pattern);

@@ -165,7 +165,8 @@ VECTOR_CODE void AddSamples(std::array<const int16_t*, 3> samples, const int16_t
     const int16_t *up = samples[0], *here = samples[1], *down = samples[2];
     for (ptrdiff_t i = 0; i < count; ++i) {
         const auto own = static_cast<int16_t>(ownOverGreen[i] * isGreen[i]);
-        const int32_t green = homogeneity::GreenUnder(up[i], here + i, down[i], static_cast<int16_t>(ownOverGreen[i] - own));
+        const int32_t green =
+            homogeneity::GreenUnder(up[i], here + i, down[i], static_cast<int16_t>(ownOverGreen[i] - own));
         near[i] = static_cast<uint16_t>(std::min(std::max(green + own, 0), kMaxSample));
         other[i] = static_cast<uint16_t>(std::min(std::max(green + otherOverGreen[i], 0), kMaxSample));
     }
@@ -226,7 +227,8 @@ public:
     void Write(int32_t y) {
         const auto [own, other] = OwnAndOther(differences_[kMedianRounds][y], y);
         const auto row = [&](int32_t at) { return reinterpret_cast<const int16_t*>(samples_[at].data()); };
-        AddSamples({row(y - 1), row(y), row(y + 1)}, own, other, strip_.IsGreen(y), count_, near_.data(), other_.data());
+        AddSamples({row(y - 1), row(y), row(y + 1)}, own, other, strip_.IsGreen(y), count_, near_.data(),
+                   other_.data());
         strip_.Write(y, kRim, near_.data(), other_.data());
     }
 

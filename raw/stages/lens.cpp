@@ -193,7 +193,8 @@ NoiseLevels DenoiseLevels(const RawContext& context, const RecordValues& record)
 
 bool NeedsDenoise(const RawContext& context, const RecordValues& record) {
     const NoiseLevels levels = DenoiseLevels(context, record);
-    return levels.luminance > 0 || levels.chroma > 0;
+    const int32_t third = record.noiseThird + (switches.isDefaultDenoiseSharp ? context.modeNoiseThird : 0);
+    return levels.luminance > 0 || levels.chroma > 0 || third > 0;
 }
 
 void ExpandRegionForFilters(const RawContext& context, RecordValues& record) {

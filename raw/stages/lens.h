@@ -20,6 +20,7 @@ struct NoiseLevels {
 
 // The record's, with the colour mode's offsets while switches.isDefaultDenoiseSharp.
 NoiseLevels DenoiseLevels(const RawContext& context, const RecordValues& record);
+// The third level counts here, though the denoiser is not told it.
 bool NeedsDenoise(const RawContext& context, const RecordValues& record);
 
 // Rectangles 1 and 2 from 0.

@@ -139,6 +139,44 @@ TEST_F(OutputTest, PixelsAreReadBackAtEveryStage) {
     EXPECT_EQ(ispGetImageInfoByCoordinate(&photo.info, 10, 40, shown, shown, shown), kIspBadArgument);
 }
 
+TEST_F(OutputTest, APixelUnderAPaintedWarningIsReadFromTheThumbnail) {
+    constexpr Size kLarge = {701, 403};
+    TestPhoto photo(Shot(kLarge, BusyScene));
+    ispSetParamImageCropResize(&photo.info, 0, kLarge.width, 0, kLarge.height, 350, 200); // in tiles
+    const auto paintAndRead = [&](Levels paint) {
+        const Shot painted(photo.Record().output, [&](int32_t, int32_t) { return paint; });
+        std::ranges::copy(painted.bytes, photo.Record().outputImage.data());
+        uint8_t red = 0, green = 0, blue = 0;
+        EXPECT_EQ(ispGetImageInfoByCoordinate(&photo.info, 700, 101, &red, &green, &blue), kIspOk);
+        return Levels{blue, green, red};
+    };
+    constexpr Levels kRed = {0, 0, 255}, kBlue = {255, 0, 0}, kGreen = {0, 255, 0};
+    ispSetParamExposureWarning(&photo.info, 0, 1);
+    photo.Convert();
+    EXPECT_EQ(paintAndRead(kRed), kRed); // there is no thumbnail yet
+    const Levels under = photo.Refresh({350, 200}).At(349, 50);
+    EXPECT_EQ(paintAndRead(kRed), under);
+    EXPECT_EQ(paintAndRead(kBlue), under);
+    EXPECT_EQ(paintAndRead(kGreen), kGreen);
+    ispSetParamExposureWarning(&photo.info, 0, 0);
+    EXPECT_EQ(paintAndRead(kRed), kRed);
+    ispSetParamExposureWarning(&photo.info, 1, 0);
+    photo.Rectangle({0, 9, 0, 9}); // which takes the thumbnail's place
+    EXPECT_EQ(paintAndRead(kRed), kRed);
+}
+
+TEST_F(OutputTest, TheThirdNoiseLevelOnlySwitchesTheDenoiserOn) {
+    TestPhoto photo(Shot(kSize, BusyScene));
+    const auto with = [&](int32_t levels, int32_t third) {
+        ispSetParamLGNoise(&photo.info, levels, levels, third);
+        return photo.Convert();
+    };
+    const Shot plain = with(0, 0);
+    EXPECT_GT(Difference(with(0, 50), plain), 0);
+    EXPECT_EQ(Difference(photo.Rectangle(kSize.Whole(), ispConvertRectImageDefaultParam), plain), 0);
+    EXPECT_EQ(Difference(with(30, 100), with(30, 0)), 0);
+}
+
 TEST_F(OutputTest, TheDefaultRectangleLeavesOutTheInputRangeAndKeepsIt) {
     TestPhoto photo(Shot(kSize, BusyScene));
     const Shot plain = photo.Convert();

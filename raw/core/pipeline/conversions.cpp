@@ -128,10 +128,11 @@ int32_t DevelopRectangle(RawImageInfo& info, const ParamRecord& record, Rect rec
     if (kind != RectangleKind::kDefaultValues)
         return RunConvertPipeline(info, copy);
 
-    copy.noiseLuminance = copy.noiseChroma = 0;
+    copy.noiseLuminance = copy.noiseChroma = copy.noiseThird = 0;
     copy.linearLow = 0;
     copy.linearHigh = kMaxLevel;
-    const Restoring luminance(info.context->modeNoiseLuminance, 0), chroma(info.context->modeNoiseChroma, 0);
+    const Restoring luminance(info.context->modeNoiseLuminance, 0), chroma(info.context->modeNoiseChroma, 0),
+        third(info.context->modeNoiseThird, 0);
     const Restoring styles(copy.edits->pictureStyles, {});
     return RunConvertPipeline(info, copy);
 }

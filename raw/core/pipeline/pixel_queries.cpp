@@ -44,6 +44,23 @@ const uint16_t* PixelAtStage(const RawContext& context, const ParamRecord& recor
     }
 }
 
+// A host paints its warnings into the result, in pure red and blue; the thumbnail has none. It is of use only
+// while it is the record's preview.
+void LookUnderWarning(const RawImageInfo& info, const ParamRecord& record, int64_t x, int64_t y,
+                      uint8_t* pixel) {
+    const bool warns = record.exposureWarnShadow || record.exposureWarnHighlight;
+    const Picture8 thumbnail = {info.thumbnail, {info.thumbnailWidth, info.thumbnailHeight}};
+    if (!warns || (pixel[kBlueChannel] != kMaxLevel && pixel[kRedChannel] != kMaxLevel) || !thumbnail.bytes ||
+        thumbnail.size != record.previewSize)
+        return;
+    const auto reduced = [&](int64_t place, int32_t count) {
+        return static_cast<int32_t>(std::min<int64_t>(place >> record.previewImageShift, count - 1));
+    };
+    std::copy_n(thumbnail.Row(reduced(y, thumbnail.size.height)) +
+                    reduced(x, thumbnail.size.width) * kSamplesPerPixel,
+                kSamplesPerPixel, pixel);
+}
+
 // The planes of a tiled conversion hold only its last tile.
 int32_t ReadTiledResult(const RawImageInfo& info, ParamRecord& record, int64_t x, int64_t y, uint8_t* pixel) {
     const RawContext& context = *info.context;
@@ -55,6 +72,7 @@ int32_t ReadTiledResult(const RawImageInfo& info, ParamRecord& record, int64_t x
     const auto row = static_cast<int32_t>(y * picture.size.height / context.orientedHeight);
     std::copy_n(picture.Row(row) + x * picture.size.width / context.orientedWidth * kSamplesPerPixel,
                 kSamplesPerPixel, pixel);
+    LookUnderWarning(info, record, x, y, pixel);
     return kIspOk;
 }
 

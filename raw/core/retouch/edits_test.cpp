@@ -48,10 +48,10 @@ struct Photograph {
         file = dng.Write();
     }
 
-    static bool Hits(const RedEyePoint& point, Point eye) { return std::hypot(point.x - eye.x, point.y - eye.y) <= 5; }
-    bool HasEyeAt(const RedEyePoint& point) const {
-        return Hits(point, eyes[0]) || Hits(point, eyes[1]);
+    static bool Hits(const RedEyePoint& point, Point eye) {
+        return std::hypot(point.x - eye.x, point.y - eye.y) <= 5;
     }
+    bool HasEyeAt(const RedEyePoint& point) const { return Hits(point, eyes[0]) || Hits(point, eyes[1]); }
 
     std::vector<uint8_t> file;
     Point eyes[2];
@@ -64,7 +64,9 @@ const Photograph& ThePhotograph() {
 
 class Host : public TestPhoto {
 public:
-    explicit Host(const Photograph& photograph = ThePhotograph()) : TestPhoto(photograph.file) { ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10); }
+    explicit Host(const Photograph& photograph = ThePhotograph()) : TestPhoto(photograph.file) {
+        ispSetParamTemperatureTint(&info, kIspWbCustom, 6500, 10);
+    }
 
     Shot View(Rect rect, int32_t shift = 0) {
         Show(rect, shift);
@@ -243,7 +245,8 @@ TEST_F(Edits, NearlyAllRedEyesAreFoundWhateverTheBlackPoint) {
         RedEyePoint* found = nullptr;
         ASSERT_EQ(ispSetParamAutoRemoveRedEye(&host.info, &count, &found), kIspOk);
         for (const Point eye : photograph.eyes)
-            right += std::any_of(found, found + count, [&](const RedEyePoint& point) { return Photograph::Hits(point, eye); });
+            right += std::any_of(found, found + count,
+                                 [&](const RedEyePoint& point) { return Photograph::Hits(point, eye); });
         for (const RedEyePoint& point : std::span(found, count))
             wrong += !photograph.HasEyeAt(point);
         ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);

@@ -32,8 +32,8 @@ int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
     return status;
 }
 
-// Even the neutral black point leaves of a dark brown iris only a trace of red. To the detector, which measures red against
-// lightness, that is as red as the pupil, and it would pass over the eye.
+// Even the neutral black point leaves of a dark brown iris only a trace of red. To the detector, which
+// measures red against lightness, that is as red as the pupil, and it would pass over the eye.
 int32_t RefreshForSearch(RawImageInfo& info, ParamRecord& record) {
     // First, for an automatic black point is put in force here.
     if (const int32_t status = PrepareDevelopment(info, record))

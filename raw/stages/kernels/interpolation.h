@@ -170,7 +170,8 @@ inline void TakeMedians(Tile& tile, int32_t at, int32_t round) {
 // follows the sample's detail. In a strong colour it need not, and would dot a red detail with white. So
 // what goes beyond the green neighbours is cut back, by as much as the colour differs from green. A green
 // sample differs by 0, and stays.
-[[gnu::always_inline]] inline int16_t GreenUnder(int16_t up, const int16_t* here, int16_t down, int16_t overGreen) {
+[[gnu::always_inline]] inline int16_t GreenUnder(int16_t up, const int16_t* here, int16_t down,
+                                                 int16_t overGreen) {
     const Sorted three = Sort(up, here[-1], here[1]);
     const int16_t low = down < three.low ? down : three.low, high = down < three.high ? three.high : down;
     const auto following = static_cast<int16_t>(*here - overGreen);
