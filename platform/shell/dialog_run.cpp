@@ -137,6 +137,11 @@ DialogRun::~DialogRun() {
 }
 
 int DialogRun::Run() {
+    HandToTest(dialog_);
+    return RunUnasked();
+}
+
+int DialogRun::RunUnasked() {
     const QWidget* below = WidgetBelow(owner_);
     if (const auto standIn = FindWindowRecord(standIn_)) {
         const QRect room = (below ? below->screen() : QApplication::primaryScreen())->availableGeometry();
@@ -156,7 +161,6 @@ int DialogRun::Run() {
     if (disablesOwner) {
         EnableWindow(owner_, FALSE);
     }
-    HandToTest(dialog_);
     const int result = dialog_.exec();
     ReleaseAllKeys(); // the dialog took their releases
     if (disablesOwner) {

@@ -19,6 +19,8 @@ public:
     HWND StandIn() const { return standIn_; }
     // Answers the dialog's result.
     int Run();
+    // The same for a dialog that asks nothing and ends by itself: it is never a test's next dialog.
+    int RunUnasked();
 
 private:
     QDialog& dialog_;

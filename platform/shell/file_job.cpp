@@ -67,18 +67,6 @@ void CopyModeAndTimes(const struct stat& status, const Path& target) {
     utimensat(AT_FDCWD, target.c_str(), times, AT_SYMLINK_NOFOLLOW);
 }
 
-// Unlike the library's copy_file, this does not fail on disks that know no permissions.
-void CopyBytes(const Path& source, const Path& target) {
-    constexpr size_t kBytesAtOnce = size_t{1} << 30;
-    const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
-    Require(from.descriptor >= 0, source);
-    const FileObject to(open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
-    Require(to.descriptor >= 0, source);
-    while (const ssize_t moved = sendfile(to.descriptor, from.descriptor, nullptr, kBytesAtOnce))
-        Require(moved > 0 || errno == EINTR, source);
-    Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
-}
-
 bool PutOnDisk(const Path& path) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
@@ -137,6 +125,30 @@ bool FileJob::IsAllowed(ShellText question, const Path& path) {
     return reply == Reply::kYes;
 }
 
+void FileJob::Report(const Path& path, uint64_t bytes) const {
+    if (!progress_(path, bytes))
+        throw Failure{path, ECANCELED};
+}
+
+// What can't be read counts as nothing; the work itself will say so.
+uint64_t FileJob::BytesIn(const Path& path) const {
+    const auto status = StatusOf(path);
+    if (!status || !S_ISDIR(status->st_mode))
+        return status && S_ISREG(status->st_mode) ? status->st_size : 0;
+    uint64_t bytes = 0;
+    std::error_code error;
+    for (fs::directory_iterator at(path, error), end; !error && at != end; at.increment(error)) {
+        Report(path);
+        bytes += BytesIn(at->path());
+    }
+    return bytes;
+}
+
+uint64_t FileJob::BytesToCopy(const Path& source, const Path& folder) const {
+    const auto from = StatusOf(source), to = StatusOf(folder / ".");
+    return moves_ && from && to && from->st_dev == to->st_dev ? 0 : BytesIn(source);
+}
+
 void FileJob::PutInto(const Path& source, const Path& folder) {
     const auto status = StatusOf(source);
     Require(status.has_value(), source);
@@ -156,6 +168,7 @@ void FileJob::PutInto(const Path& source, const Path& folder) {
 }
 
 void FileJob::Put(const Path& source, const Path& target) {
+    Report(source);
     const auto status = StatusOf(source);
     Require(status.has_value(), source);
     const bool isFolder = S_ISDIR(status->st_mode);
@@ -189,20 +202,37 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
     Require(!moves_ || rmdir(source.c_str()) == 0 || (leftOut_ && errno == ENOTEMPTY), source);
 }
 
+// Unlike the library's copy_file, this does not fail on disks that know no permissions. A copy that `mustLast`
+// goes to the disk piece by piece: at its end, a slow card would take it all at once, with no way to cancel.
+void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) const {
+    constexpr ssize_t kBytesAtOnce = 8 << 20;
+    const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+    Require(from.descriptor >= 0, source);
+    const FileObject to(open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    Require(to.descriptor >= 0, source);
+    while (const ssize_t moved = sendfile(to.descriptor, from.descriptor, nullptr, kBytesAtOnce)) {
+        Require(moved > 0 || errno == EINTR, source);
+        if (mustLast && moved == kBytesAtOnce)
+            Require(fdatasync(to.descriptor) == 0 || errno == EINVAL, source);
+        Report(source, std::max<ssize_t>(moved, 0));
+    }
+    Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
+}
+
 void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
     const auto status = StatusOf(source);
     Require(status.has_value(), source);
     const Unfinished copy(target);
-    const bool isLink = S_ISLNK(status->st_mode);
+    const bool isLink = S_ISLNK(status->st_mode), mustLast = moves_ || replaces;
     std::error_code error;
     if (isLink)
         fs::copy_symlink(source, copy.path, error);
     else if (S_ISREG(status->st_mode))
-        CopyBytes(source, copy.path);
+        CopyBytes(source, copy.path, mustLast);
     else
         throw Failure{source, ENOTSUP};
     Require(error, source);
-    Require(isLink || !(moves_ || replaces) || PutOnDisk(copy.path), source);
+    Require(isLink || !mustLast || PutOnDisk(copy.path), source);
     if (moves_)
         RequireSafeToRemove(source, *status, copy.path);
     CopyModeAndTimes(*status, copy.path);

@@ -11,16 +11,19 @@ public:
     enum class Reply { kYes, kNo, kCancel };
     // Gets kAskReplace or kAskMerge, and what is in the way.
     using Question = std::function<Reply(ShellText question, const Path& path)>;
+    // Gets what is in hand, and the bytes that were copied since the last time. False ends the job.
+    using Progress = std::function<bool(const Path& path, uint64_t bytes)>;
 
     struct Failure {
         Path path;
         int error; // as ShowShellError takes it; ECANCELED when the user ended the job
     };
 
-    FileJob(bool moves, bool renames, Question ask)
-        : moves_(moves), renames_(renames), ask_(std::move(ask)) {}
+    FileJob(bool moves, bool renames, Question ask, Progress progress)
+        : moves_(moves), renames_(renames), ask_(std::move(ask)), progress_(std::move(progress)) {}
 
-    // Throws a Failure.
+    // Both throw a Failure. A move within one disk copies nothing.
+    uint64_t BytesToCopy(const Path& source, const Path& folder) const;
     void PutInto(const Path& source, const Path& folder);
     // Whether the user wanted something to stay as it was.
     bool LeftSomethingOut() const { return leftOut_; }
@@ -29,9 +32,13 @@ private:
     void Put(const Path& source, const Path& target);
     void PutFolder(const Path& source, const Path& target, bool merges);
     void PutFile(const Path& source, const Path& target, bool replaces);
+    void CopyBytes(const Path& source, const Path& target, bool mustLast) const;
+    uint64_t BytesIn(const Path& path) const;
     bool IsAllowed(ShellText question, const Path& path);
+    void Report(const Path& path, uint64_t bytes = 0) const;
 
     const bool moves_, renames_;
     const Question ask_;
+    const Progress progress_;
     bool leftOut_ = false;
 };

@@ -29,9 +29,12 @@ protected:
     // Answers the error.
     int Put(bool moves, const fs::path& source, const fs::path& target, Reply reply = Reply::kYes) {
         try {
-            FileJob(moves, false, [&](ShellText question, const fs::path&) {
+            const auto ask = [&](ShellText question, const fs::path&) {
                 return question == ShellText::kAskMerge ? Reply::kYes : reply;
-            }).PutInto(top / source, top / target);
+            };
+            FileJob job(moves, false, ask, [&](const fs::path&, uint64_t bytes) { return (copied += bytes) < cancelAt; });
+            expected = job.BytesToCopy(top / source, top / target);
+            job.PutInto(top / source, top / target);
             return 0;
         } catch (const FileJob::Failure& failure) {
             return failure.error;
@@ -40,6 +43,7 @@ protected:
 
     TestFolder folder;
     const fs::path top = folder.Path();
+    uint64_t expected = 0, copied = 0, cancelAt = UINT64_MAX; // bytes
 };
 
 TEST_F(FileJobs, CopiesKeepLinksAndTimes) {
@@ -49,6 +53,21 @@ TEST_F(FileJobs, CopiesKeepLinksAndTimes) {
     EXPECT_EQ(folder.Read("to/a/sub/2.jpg"), "two");
     EXPECT_EQ(fs::last_write_time(top / "to/a/1.jpg"), time);
     EXPECT_TRUE(is_symlink(top / "to/a/out") && is_symlink(top / "to/a/dangling"));
+    EXPECT_EQ(expected, 6u);
+    EXPECT_EQ(copied, 6u);
+}
+
+TEST_F(FileJobs, ACancelInsideAFileLeavesEveryFileWholeOnOneSide) {
+    char name[] = "/dev/shm/file-job-XXXXXX";
+    if (!mkdtemp(name))
+        GTEST_SKIP() << "There is no second file system";
+    const fs::path there = name;
+    cancelAt = 4; // in the second file
+    EXPECT_EQ(Put(true, "from/a", there), ECANCELED);
+    EXPECT_EQ(fs::file_size(there / "a/1.jpg"), 3u);
+    EXPECT_TRUE(fs::is_empty(there / "a/sub"));
+    EXPECT_EQ(folder.Read("from/a/sub/2.jpg"), "two");
+    fs::remove_all(there);
 }
 
 TEST_F(FileJobs, MovesToAnotherDiskLeaveWhatLinksLeadTo) {

@@ -5,6 +5,7 @@
 #include "platform/kernel/paths.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/shell/file_job.h"
+#include "platform/shell/file_progress.h"
 #include "platform/system/text.h"
 
 #include <vector>
@@ -48,22 +49,35 @@ int DeleteForGood(const Path& path) {
 void Delete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
     if (!MayDelete(operation, sources))
         throw FileJob::Failure{{}, ECANCELED};
-    for (const Path& source : sources)
-        if (const int error = operation.fFlags & FOF_ALLOWUNDO ? MoveToTrash(source) : DeleteForGood(source))
-            throw FileJob::Failure{source, error};
+    const auto remove = operation.fFlags & FOF_ALLOWUNDO ? MoveToTrash : DeleteForGood;
+    FileProgress progress(operation.hwnd, ShellText::kDeleting);
+    progress.Run([&] {
+        for (const Path& source : sources)
+            if (const int error = progress.GoOn(source, 0) ? remove(source) : ECANCELED)
+                throw FileJob::Failure{source, error};
+    });
 }
 
 void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
+    const bool moves = operation.wFunc == FO_MOVE;
+    FileProgress progress(operation.hwnd, moves ? ShellText::kMoving : ShellText::kCopying);
     const auto ask = [&](ShellText question, const Path& path) {
-        const int answer = ShowShellMessage(operation.hwnd, TextOf(question, FromHostPath(path.filename())),
+        const int answer = progress.Ask(question, path,
                                             MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
         return answer == IDYES  ? FileJob::Reply::kYes
                : answer == IDNO ? FileJob::Reply::kNo
                                 : FileJob::Reply::kCancel;
     };
-    FileJob job(operation.wFunc == FO_MOVE, operation.fFlags & FOF_RENAMEONCOLLISION, ask);
-    for (const Path& source : sources)
-        job.PutInto(source, ToHostPath(operation.pTo));
+    FileJob job(moves, operation.fFlags & FOF_RENAMEONCOLLISION, ask, std::bind_front(&FileProgress::GoOn, &progress));
+    const Path folder = ToHostPath(operation.pTo);
+    progress.Run([&] {
+        uint64_t bytes = 0;
+        for (const Path& source : sources)
+            bytes += job.BytesToCopy(source, folder);
+        progress.Expect(bytes);
+        for (const Path& source : sources)
+            job.PutInto(source, folder);
+    });
     operation.fAnyOperationsAborted = job.LeftSomethingOut();
 }
 

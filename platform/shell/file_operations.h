@@ -1,5 +1,6 @@
 // Copying, moving and deleting files and whole folders as a file manager does: with questions and error
-// messages to the user. A link is copied, moved and deleted as a link; nothing is done to what it leads to.
+// messages to the user, and a progress dialog when it takes long; messages are handled while any of these is
+// open. A link is copied, moved and deleted as a link; nothing is done to what it leads to.
 #pragma once
 
 #include "platform/export.h"
@@ -20,7 +21,7 @@ struct SHFILEOPSTRUCTW {
     const WCHAR* pFrom; // absolute paths, each with its zero, and one more zero
     const WCHAR* pTo;   // the folder that they go into
     WORD fFlags;
-    BOOL fAnyOperationsAborted; // out: the user refused something
+    BOOL fAnyOperationsAborted; // out: the user refused something, or cancelled
     void* hNameMappings;
     const WCHAR* lpszProgressTitle;
 };

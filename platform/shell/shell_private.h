@@ -19,6 +19,9 @@ enum class ShellText {
     kAskDeleteMany,
     kAskReplace,
     kAskMerge,
+    kCopying,
+    kMoving,
+    kDeleting,
     kNotCopied,
     kNotMoved,
     kNotTrashed,
@@ -57,7 +60,9 @@ enum class ShellText {
 
 // In the user's language, with the name in its place.
 std::u16string TextOf(ShellText text, std::u16string_view name = {});
-// A message box with the title of its owner.
+// What the shell's dialogs are called: as their owner.
+std::u16string TitleOf(HWND owner);
+// A message box with that title.
 int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags);
 // What failed, and why; `error` is an errno, with EINVAL for a bad name and EDEADLK for a folder that would
 // end up inside itself.

@@ -29,6 +29,9 @@ constexpr Translations kTexts[] = {
     {u"There is a file “%” already. Replace it?", u"Es gibt schon eine Datei „%“. Soll sie ersetzt werden?"},
     {u"There is a folder “%” already. Put the files of both together?",
      u"Es gibt schon einen Ordner „%“. Sollen die Dateien beider zusammengelegt werden?"},
+    {u"Copying “%”", u"„%“ wird kopiert"},
+    {u"Moving “%”", u"„%“ wird verschoben"},
+    {u"Deleting “%”", u"„%“ wird gelöscht"},
     {u"“%” could not be copied.", u"„%“ konnte nicht kopiert werden."},
     {u"“%” could not be moved.", u"„%“ konnte nicht verschoben werden."},
     {u"“%” could not be moved to the trash.", u"„%“ konnte nicht in den Papierkorb gelegt werden."},
@@ -103,10 +106,14 @@ std::u16string NewFolderName() {
     return TextOf(ShellText::kNewFolder);
 }
 
-int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags) {
+std::u16string TitleOf(HWND owner) {
     WCHAR title[MAX_PATH] = {};
     GetWindowTextW(owner, title, MAX_PATH);
-    return MessageBoxW(owner, text.c_str(), title, flags);
+    return title;
+}
+
+int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags) {
+    return MessageBoxW(owner, text.c_str(), TitleOf(owner).c_str(), flags);
 }
 
 void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& path, int error) {

@@ -1,0 +1,142 @@
+#include "platform/shell/file_progress.h"
+
+#include "platform/controls/native_look.h"
+#include "platform/drawing/painting.h"
+#include "platform/shell/dialog_run.h"
+#include "platform/system/text.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QProgressBar>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include <future>
+#include <thread>
+
+namespace {
+
+constexpr std::chrono::milliseconds kPatience{200}, kBetweenLooks{50};
+constexpr int kBarSteps = 1000, kBarWidth = 400, kBarHeight = 6, kSpacing = 16;
+
+} // namespace
+
+// Open until the work has ended or has a question.
+class FileProgress::Dialog : public QDialog {
+public:
+    explicit Dialog(FileProgress& progress) : progress_(progress) {
+        setWindowTitle(QString::fromStdU16String(TitleOf(progress.owner_)));
+        text_.setTextFormat(Qt::PlainText);
+        bar_.setTextVisible(false);
+        bar_.setFixedSize(ScaledForNative(kBarWidth), ScaledForNative(kBarHeight));
+        bar_.setStyleSheet(
+            QStringLiteral("QProgressBar {border: none; background: %1} QProgressBar::chunk {background: %2}")
+                .arg(ToColour(kNativeField).name(), ToColour(kNativeLink).name()));
+        const int spacing = ScaledForNative(kSpacing);
+        auto* column = new QVBoxLayout(this);
+        column->setSizeConstraint(QLayout::SetFixedSize);
+        column->setContentsMargins(spacing, spacing, spacing, spacing);
+        column->setSpacing(spacing);
+        column->addWidget(&text_);
+        column->addWidget(&bar_);
+        column->addWidget(&buttons_);
+        connect(&buttons_, &QDialogButtonBox::rejected, this, &Dialog::reject);
+        connect(&timer_, &QTimer::timeout, this, &Dialog::Look);
+        timer_.start(kBetweenLooks);
+        Show(progress.Now());
+    }
+
+    // Also for Esc and the desktop's wish to close. The owner stays disabled until the work has stopped.
+    void reject() override {
+        progress_.Change([](State& state) { state.isCancelled = true; });
+    }
+
+private:
+    void Look() {
+        const State state = progress_.Now();
+        state.NeedsCaller() ? accept() : Show(state);
+    }
+
+    void Show(const State& state) {
+        const std::u16string text = TextOf(progress_.doing_, FromHostPath(state.path.filename()));
+        text_.setText(text_.fontMetrics().elidedText(QString::fromStdU16String(text).simplified(),
+                                                     Qt::ElideMiddle, bar_.width()));
+        bar_.setMaximum(state.expected ? kBarSteps : 0);
+        if (state.expected)
+            bar_.setValue(static_cast<int>(kBarSteps * std::min(state.done, state.expected) / state.expected));
+        buttons_.setEnabled(!state.isCancelled);
+    }
+
+    FileProgress& progress_;
+    QLabel text_;
+    QProgressBar bar_;
+    QDialogButtonBox buttons_{QDialogButtonBox::Cancel};
+    QTimer timer_;
+};
+
+FileProgress::State FileProgress::Now() {
+    const std::lock_guard guard(lock_);
+    return state_;
+}
+
+void FileProgress::Change(const std::function<void(State&)>& change) {
+    const std::lock_guard guard(lock_);
+    change(state_);
+    changed_.notify_all();
+}
+
+FileProgress::State FileProgress::WaitUntilNeeded() {
+    std::unique_lock guard(lock_);
+    while (!changed_.wait_for(guard, kPatience, [this] { return state_.NeedsCaller(); })) {
+        guard.unlock();
+        if (PrepareDialogs()) {
+            Dialog dialog(*this);
+            DialogRun(dialog, owner_).RunUnasked();
+        }
+        guard.lock();
+    }
+    return state_;
+}
+
+void FileProgress::Run(const std::function<void()>& work) {
+    std::packaged_task<void()> task(work);
+    std::future<void> outcome = task.get_future();
+    std::thread worker([&] {
+        task();
+        Change([](State& state) { state.hasEnded = true; });
+    });
+    for (State now = WaitUntilNeeded(); !now.hasEnded; now = WaitUntilNeeded()) {
+        const int answer =
+            now.isCancelled
+                ? IDCANCEL
+                : ShowShellMessage(owner_, TextOf(now.question->text, FromHostPath(now.path.filename())),
+                                   now.question->flags);
+        Change([&](State& state) {
+            state.question.reset();
+            state.answer = answer;
+        });
+    }
+    worker.join();
+    outcome.get();
+}
+
+void FileProgress::Expect(uint64_t bytes) {
+    Change([&](State& state) { state.expected = bytes; });
+}
+
+bool FileProgress::GoOn(const std::filesystem::path& path, uint64_t bytes) {
+    const std::lock_guard guard(lock_);
+    state_.path = path;
+    state_.done += bytes;
+    return !state_.isCancelled;
+}
+
+int FileProgress::Ask(ShellText question, const std::filesystem::path& path, UINT flags) {
+    std::unique_lock guard(lock_);
+    state_.path = path;
+    state_.question = {question, flags};
+    changed_.notify_all();
+    changed_.wait(guard, [this] { return !state_.question; });
+    return state_.answer;
+}

@@ -1,0 +1,56 @@
+// Private: work on files that may take long. It runs on a thread of its own, since a slow disk holds up
+// whoever touches it. When it is not over in a moment, the caller's thread shows a dialog with a bar and
+// Cancel, and so keeps the windows alive.
+#pragma once
+
+#include "platform/shell/shell_private.h"
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <optional>
+
+class FileProgress {
+public:
+    // `doing` gets the name of the file in hand.
+    FileProgress(HWND owner, ShellText doing) : owner_(owner), doing_(doing) {}
+
+    // Returns when the work has ended, also after a cancel, and throws what it threw.
+    void Run(const std::function<void()>& work);
+
+    // ---- For the work
+
+    // Until it knows, the bar only shows that something goes on.
+    void Expect(uint64_t bytes);
+    // `bytes` more are done. False when the user has cancelled.
+    bool GoOn(const std::filesystem::path& path, uint64_t bytes);
+    // The answer of a message box with these flags; IDCANCEL when the user has cancelled already.
+    int Ask(ShellText question, const std::filesystem::path& path, UINT flags);
+
+private:
+    class Dialog;
+
+    struct Question {
+        ShellText text;
+        UINT flags;
+    };
+    struct State {
+        std::filesystem::path path;
+        uint64_t expected = 0, done = 0;
+        std::optional<Question> question;
+        int answer = 0;
+        bool isCancelled = false, hasEnded = false;
+
+        bool NeedsCaller() const { return hasEnded || question; }
+    };
+
+    State Now();
+    void Change(const std::function<void(State&)>& change);
+    State WaitUntilNeeded();
+
+    const HWND owner_;
+    const ShellText doing_;
+    std::mutex lock_;
+    std::condition_variable changed_;
+    State state_;
+};
