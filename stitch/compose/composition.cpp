@@ -105,6 +105,9 @@ int ComposePanorama(StitchSession& session, bool fineTuning) {
         return kStitchFailed;
     session.canvas = layout.canvas;
 
+    // Before the canvas takes its memory: a host may give up pictures when it hears that this pass begins.
+    if (!ReportProgress(0))
+        return kStitchCancelled;
     Compositor compositor(session, layout);
     if (const int error = RunVariant(compositor, session.projection))
         return error;

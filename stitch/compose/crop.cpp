@@ -3,7 +3,6 @@
 #include "stitch/session/layer.h"
 #include "stitch/stitch.h"
 
-#include <bit>
 #include <vector>
 
 namespace {
@@ -29,9 +28,7 @@ public:
         : mask_(mask), width_(turned ? mask.Height() : mask.Width()),
           height_(turned ? mask.Width() : mask.Height()), turned_(turned), lines_(height_) {
         for (int y = 0; y < mask.Height(); y++)
-            for (int byte = 0; byte < mask.Stride(); byte++)
-                if (const uint8_t bits = mask.Row(y)[byte])
-                    Count(bits, 8 * byte, y);
+            ForEachRun(mask.Row(y), 0, mask.Width(), [&](int from, int to) { Count(from, to, y); });
     }
 
     int Width() const { return width_; }
@@ -64,6 +61,8 @@ public:
     }
 
     bool RowFull(int y) const {
+        if (const Line& line = lines_[y]; left < right && line.IsOneRun())
+            return line.first <= left && line.last >= right - 1;
         for (int x = left; x < right; x++)
             if (!Get(x, y))
                 return false;
@@ -160,14 +159,12 @@ private:
             ForEachRun(mask_.Row(y), r.left, r.right, [&](int from, int to) { covered += to - from; });
         return covered >= int64_t(right - left) * (bottom - top) * 99 / 100;
     }
-    // Eight pixels of a mask row.
-    void Count(uint8_t bits, int x, int y) {
-        if (turned_) {
-            for (; bits; bits &= bits - 1)
-                lines_[x + std::countr_zero(bits)].Add(1, y, y);
-        } else {
-            lines_[y].Add(std::popcount(bits), x + std::countr_zero(bits), x + 7 - std::countl_zero(bits));
-        }
+    // A run of a mask row.
+    void Count(int from, int to, int y) {
+        if (!turned_)
+            return lines_[y].Add(to - from, from, to - 1);
+        for (int x = from; x < to; x++)
+            lines_[x].Add(1, y, y);
     }
     bool Get(int x, int y) const { return turned_ ? mask_.Get(y, x) : mask_.Get(x, y); }
 

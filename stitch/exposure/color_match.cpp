@@ -24,6 +24,7 @@ void CountRow(const Layer& canvas, const Layer& picture, int y, int left, int ri
             for (int i = from; i < to; i++, p += 3, q += 3) {
                 if (p[0] + p[1] + p[2] >= kBurntOut || q[0] + q[1] + q[2] >= kBurntOut)
                     continue;
+#pragma GCC unroll 3
                 for (int c = 0; c < kChannels; c++) {
                     counts.canvas[c][p[c]]++;
                     counts.picture[c][q[c]]++;
@@ -31,6 +32,15 @@ void CountRow(const Layer& canvas, const Layer& picture, int y, int left, int ri
             }
         });
     });
+}
+
+void ApplyTables(const ToneTable* tables, uint8_t* pixel, int count) {
+    for (; count > 0; count--, pixel += kChannels) {
+        const uint8_t blue = tables[0][pixel[0]], green = tables[1][pixel[1]], red = tables[2][pixel[2]];
+        pixel[0] = blue;
+        pixel[1] = green;
+        pixel[2] = red;
+    }
 }
 
 } // namespace
@@ -56,10 +66,7 @@ void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
     const RECT& place = picture.Place();
     ForRows(0, HeightOf(place), [&](int y) {
         ForEachRun(picture.mask.Row(y), 0, WidthOf(place), [&](int from, int to) {
-            uint8_t* pixel = picture.image.Row(y) + 3 * from;
-            for (int x = from; x < to; x++, pixel += 3)
-                for (int c = 0; c < kChannels; c++)
-                    pixel[c] = tables[c][pixel[c]];
+            ApplyTables(tables, picture.image.Row(y) + kChannels * from, to - from);
         });
     });
 }

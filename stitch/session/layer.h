@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 struct Layer {
     CImage image;      // stays locked
@@ -24,6 +25,14 @@ template <class Run>
 void ForEachRun(const uint8_t* bits, int first, int last, Run run) {
     int start = -1;
     for (int x = first; x < last;) {
+        // Long stretches that change nothing go by in words.
+        if (uint64_t word; x % 64 == 0 && last - x >= 64) {
+            std::memcpy(&word, bits + x / 8, sizeof word);
+            if (word == (start < 0 ? 0 : UINT64_MAX)) {
+                x += 64;
+                continue;
+            }
+        }
         const int bit = x & 7;
         const int length = std::min(8 - bit, last - x);
         const unsigned wanted = (1u << length) - 1;

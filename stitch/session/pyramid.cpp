@@ -1,8 +1,10 @@
 // The reduced copies of each picture: made when it is loaded, fetched again when they were given up.
+#include "platform/vector_code.h"
 #include "stitch/session/rows.h"
 #include "stitch/session/session.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -13,11 +15,19 @@ constexpr int kRowsPerStrip = 64;
 // coarsest is too large to match it, and the search would take hours.
 constexpr int64_t kLargestCoarsestArea = 240 * 240;
 
-// Each pixel is the rounded mean of 2 x 2; an odd last column or row is left out.
-void HalveRow(const uint8_t* upper, const uint8_t* lower, uint8_t* target, int width) {
-    for (int x = 0; x < width; ++x, upper += 6, lower += 6, target += 3)
-        for (int c = 0; c < 3; ++c)
-            target[c] = uint8_t((upper[c] + upper[c + 3] + lower[c] + lower[c + 3] + 2) / 4);
+// Each pixel is the rounded mean of 2 x 2; an odd last column or row is left out. It is quicker to work out the
+// means at every column, side by side, and to take every second one.
+VECTOR_CODE void HalveRow(const uint8_t* upper, const uint8_t* lower, uint8_t* target, int width) {
+    constexpr int kStretch = 256; // pixels
+    uint8_t means[6 * kStretch];
+    for (int done = 0; done < width; done += kStretch) {
+        const int count = std::min(width - done, kStretch);
+        const uint8_t *a = upper + 6 * done, *b = lower + 6 * done;
+        for (int i = 0; i < 6 * count - 3; ++i)
+            means[i] = uint8_t((a[i] + a[i + 3] + b[i] + b[i + 3] + 2) / 4);
+        for (int x = 0; x < count; ++x, target += 3)
+            std::memcpy(target, means + 6 * x, 3);
+    }
 }
 
 // The band is null where nobody is to hear of it.

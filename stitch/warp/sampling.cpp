@@ -1,17 +1,18 @@
 #include "stitch/warp/sampling.h"
 
-#include "platform/parallel.h"
 #include "platform/vector_code.h"
 #include "stitch/session/host_callbacks.h"
+#include "stitch/session/layer.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cstring>
 
 namespace {
 
-typedef uint8_t Bytes8 __attribute__((vector_size(8)));
 typedef uint8_t Bytes16 __attribute__((vector_size(16)));
 typedef uint16_t Halves8 __attribute__((vector_size(16)));
+typedef uint64_t Longs2 __attribute__((vector_size(16)));
 typedef int32_t Words4 __attribute__((vector_size(16)));
 
 constexpr int kStretch = 256; // pixels whose places are worked out together
@@ -27,20 +28,24 @@ inline double Rounded(double value) {
     return (value + kShift) - kShift;
 }
 
+// Two loops, and no && in them: else the compiler branches, and takes one point at a time.
 VECTOR_CODE void FindPlaces(const double* x, const double* y, int count, int width, int height,
                             Places& places) {
-    const double lastX = width - 2, lastY = height - 2;
+    // A point beside the picture gets a place beside it that any integer can hold; so does what is no number.
+    double px[kStretch], py[kStretch];
+    const double endX = width, endY = height;
     for (int i = 0; i < count; i++) {
-        // A point beside the picture gets a place beside it that any integer can hold; so does what is no
-        // number.
-        const double px = x[i] >= 0 && x[i] <= width ? x[i] : -1;
-        const double py = y[i] >= 0 && y[i] <= height ? y[i] : -1;
-        const double x0 = Rounded(px - 0.5), y0 = Rounded(py - 0.5);
-        const bool inside = px >= 0 && py >= 0 && x0 >= 0 && y0 >= 0 && x0 <= lastX && y0 <= lastY;
-        places.x[i] = inside ? static_cast<int32_t>(x0) : -1;
-        places.y[i] = static_cast<int32_t>(y0);
-        places.fx[i] = static_cast<int32_t>(Rounded((px - x0) * 256 - 0.5));
-        places.fy[i] = static_cast<int32_t>(Rounded((py - y0) * 256 - 0.5));
+        px[i] = (x[i] >= 0) & (x[i] <= endX) ? x[i] : -1;
+        py[i] = (y[i] >= 0) & (y[i] <= endY) ? y[i] : -1;
+    }
+    for (int i = 0; i < count; i++) {
+        const double x0 = Rounded(px[i] - 0.5), y0 = Rounded(py[i] - 0.5);
+        const int32_t column = static_cast<int32_t>(x0), row = static_cast<int32_t>(y0);
+        const bool inside = (column >= 0) & (row >= 0) & (column < width - 1) & (row < height - 1);
+        places.x[i] = inside ? column : -1;
+        places.y[i] = row;
+        places.fx[i] = static_cast<int32_t>(Rounded((px[i] - x0) * 256 - 0.5));
+        places.fy[i] = static_cast<int32_t>(Rounded((py[i] - y0) * 256 - 0.5));
     }
 }
 
@@ -58,16 +63,15 @@ const Shares shares;
 
 // Two pixels of a row, their eight channels side by side.
 inline Halves8 PixelPair(const uint32_t* pixels) {
-    Bytes8 bytes;
-    std::memcpy(&bytes, pixels, sizeof bytes);
-    return __builtin_convertvector(bytes, Halves8);
+    uint64_t pair;
+    std::memcpy(&pair, pixels, sizeof pair);
+    return (Halves8)__builtin_shufflevector((Bytes16)Longs2{pair, 0}, Bytes16{}, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
 }
 
-VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& places, int count, int offset,
-                            uint8_t* pixels, uint8_t* bits, int first) {
-    for (int i = 0; i < count; i++) {
-        if (places.x[i] < 0)
-            continue;
+// From place i on, as long as they lie in the picture; gives the first one that was not read.
+VECTOR_CODE int ReadPlaces(const uint32_t* picture, int width, const Places& places, int i, int count, int offset,
+                            uint8_t* pixels) {
+    for (; i < count && places.x[i] >= 0; i++) {
         const uint32_t* near = picture + static_cast<size_t>(places.y[i]) * width + places.x[i];
         const Halves8 nearRow = PixelPair(near) * shares.of[places.fx[i]];
         const Halves8 farRow = PixelPair(near + width) * shares.of[places.fx[i]];
@@ -85,8 +89,14 @@ VECTOR_CODE void ReadPlaces(const uint32_t* picture, int width, const Places& pl
         const Bytes16 bytes = (Bytes16)sum;
         for (int c = 0; c < 3; c++)
             pixels[3 * i + c] = bytes[4 * c];
-        bits[(first + i) >> 3] |= static_cast<uint8_t>(1 << ((first + i) & 7));
     }
+    return i;
+}
+
+void WidenRow(const uint8_t* from, int width, const uint8_t (*tables)[256], uint32_t* to) {
+    for (int x = 0; x < width; x++, from += 3)
+        to[x] = tables ? tables[0][from[0]] | tables[1][from[1]] << 8 | tables[2][from[2]] << 16
+                       : from[0] | from[1] << 8 | from[2] << 16;
 }
 
 } // namespace
@@ -97,13 +107,7 @@ Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
       pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
     if (!pixels_)
         throw std::bad_alloc();
-    ParallelFor(height_, [&](int y) {
-        const uint8_t* from = source.Row(y);
-        uint32_t* to = pixels_ + size_t(y) * width_;
-        for (int x = 0; x < width_; x++, from += 3)
-            to[x] = tables ? tables[0][from[0]] | tables[1][from[1]] << 8 | tables[2][from[2]] << 16
-                           : from[0] | from[1] << 8 | from[2] << 16;
-    });
+    ForRows(0, height_, [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
 }
 
 Sampler::~Sampler() {
@@ -116,6 +120,12 @@ void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixe
     for (int done = 0; done < count; done += kStretch) {
         const int length = std::min(kStretch, count - done);
         FindPlaces(x + done, y + done, length, width_, height_, places);
-        ReadPlaces(pixels_, width_, places, length, offset_, pixels + 3 * done, bits, first + done);
+        for (int i = 0; i < length; i++) {
+            if (places.x[i] < 0)
+                continue;
+            const int end = ReadPlaces(pixels_, width_, places, i, length, offset_, pixels + 3 * done);
+            SetRun(bits, first + done + i, first + done + end);
+            i = end;
+        }
     }
 }
