@@ -202,8 +202,9 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
     Require(!moves_ || rmdir(source.c_str()) == 0 || (leftOut_ && errno == ENOTEMPTY), source);
 }
 
-// Unlike the library's copy_file, this does not fail on disks that know no permissions. A copy that `mustLast`
-// goes to the disk piece by piece: at its end, a slow card would take it all at once, with no way to cancel.
+// Unlike the library's copy_file, this does not fail on disks that know no permissions. A copy that
+// `mustLast` goes to the disk piece by piece: at its end, a slow card would take it all at once, with no way
+// to cancel.
 void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) const {
     constexpr ssize_t kBytesAtOnce = 8 << 20;
     const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));

@@ -32,7 +32,8 @@ protected:
             const auto ask = [&](ShellText question, const fs::path&) {
                 return question == ShellText::kAskMerge ? Reply::kYes : reply;
             };
-            FileJob job(moves, false, ask, [&](const fs::path&, uint64_t bytes) { return (copied += bytes) < cancelAt; });
+            FileJob job(moves, false, ask,
+                        [&](const fs::path&, uint64_t bytes) { return (copied += bytes) < cancelAt; });
             expected = job.BytesToCopy(top / source, top / target);
             job.PutInto(top / source, top / target);
             return 0;

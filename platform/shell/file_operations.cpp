@@ -62,13 +62,13 @@ void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
     const bool moves = operation.wFunc == FO_MOVE;
     FileProgress progress(operation.hwnd, moves ? ShellText::kMoving : ShellText::kCopying);
     const auto ask = [&](ShellText question, const Path& path) {
-        const int answer = progress.Ask(question, path,
-                                            MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
+        const int answer = progress.Ask(question, path, MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
         return answer == IDYES  ? FileJob::Reply::kYes
                : answer == IDNO ? FileJob::Reply::kNo
                                 : FileJob::Reply::kCancel;
     };
-    FileJob job(moves, operation.fFlags & FOF_RENAMEONCOLLISION, ask, std::bind_front(&FileProgress::GoOn, &progress));
+    FileJob job(moves, operation.fFlags & FOF_RENAMEONCOLLISION, ask,
+                std::bind_front(&FileProgress::GoOn, &progress));
     const Path folder = ToHostPath(operation.pTo);
     progress.Run([&] {
         uint64_t bytes = 0;

@@ -64,7 +64,8 @@ private:
                                                      Qt::ElideMiddle, bar_.width()));
         bar_.setMaximum(state.expected ? kBarSteps : 0);
         if (state.expected)
-            bar_.setValue(static_cast<int>(kBarSteps * std::min(state.done, state.expected) / state.expected));
+            bar_.setValue(
+                static_cast<int>(kBarSteps * std::min(state.done, state.expected) / state.expected));
         buttons_.setEnabled(!state.isCancelled);
     }
 

@@ -15,8 +15,8 @@ constexpr int kRowsPerStrip = 64;
 // coarsest is too large to match it, and the search would take hours.
 constexpr int64_t kLargestCoarsestArea = 240 * 240;
 
-// Each pixel is the rounded mean of 2 x 2; an odd last column or row is left out. It is quicker to work out the
-// means at every column, side by side, and to take every second one.
+// Each pixel is the rounded mean of 2 x 2; an odd last column or row is left out. It is quicker to work out
+// the means at every column, side by side, and to take every second one.
 VECTOR_CODE void HalveRow(const uint8_t* upper, const uint8_t* lower, uint8_t* target, int width) {
     constexpr int kStretch = 256; // pixels
     uint8_t means[6 * kStretch];

@@ -65,12 +65,13 @@ const Shares shares;
 inline Halves8 PixelPair(const uint32_t* pixels) {
     uint64_t pair;
     std::memcpy(&pair, pixels, sizeof pair);
-    return (Halves8)__builtin_shufflevector((Bytes16)Longs2{pair, 0}, Bytes16{}, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
+    return (Halves8)__builtin_shufflevector((Bytes16)Longs2{pair, 0}, Bytes16{}, 0, 16, 1, 17, 2, 18, 3, 19,
+                                            4, 20, 5, 21, 6, 22, 7, 23);
 }
 
 // From place i on, as long as they lie in the picture; gives the first one that was not read.
-VECTOR_CODE int ReadPlaces(const uint32_t* picture, int width, const Places& places, int i, int count, int offset,
-                            uint8_t* pixels) {
+VECTOR_CODE int ReadPlaces(const uint32_t* picture, int width, const Places& places, int i, int count,
+                           int offset, uint8_t* pixels) {
     for (; i < count && places.x[i] >= 0; i++) {
         const uint32_t* near = picture + static_cast<size_t>(places.y[i]) * width + places.x[i];
         const Halves8 nearRow = PixelPair(near) * shares.of[places.fx[i]];
@@ -107,7 +108,8 @@ Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
       pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
     if (!pixels_)
         throw std::bad_alloc();
-    ForRows(0, height_, [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
+    ForRows(0, height_,
+            [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
 }
 
 Sampler::~Sampler() {

@@ -8,7 +8,6 @@
 #include "platform/rects.h"
 
 #include <filesystem>
-#include <sys/resource.h>
 
 namespace {
 
@@ -20,10 +19,8 @@ void Measure(const char* what, const std::function<void()>& step) {
         seconds = SecondsFor(step);
         Settle();
     });
-    rusage usage = {};
-    getrusage(RUSAGE_SELF, &usage);
     std::printf("%-22s %6.0f ms, stops %5.0f and %5.0f ms, most memory so far %5ld MB\n", what,
-                1000 * seconds, 1000 * stops.withoutBar, 1000 * stops.withBar, usage.ru_maxrss / 1024);
+                1000 * seconds, 1000 * stops.withoutBar, 1000 * stops.withBar, MostMegabytes());
 }
 
 void PressAndWait(const char* key) {
@@ -57,6 +54,26 @@ void Look() {
     PressAndWait("Esc");
 }
 
+void BeginSaving(int type) {
+    OpenSaveDialog();
+    ChooseLine("comb_size1", type);
+    Click("butn_Ok");
+}
+
+void Save() {
+    // In the order of ExportType.
+    constexpr const char* kNames[] = {"JPEG", "TIFF", "BMP", "TGA", "VR movie", "web page", "SWF"};
+    for (int type = kExportJpeg; type <= kExportSwf; type++) {
+        const std::string name = kNames[type];
+        Measure(("save as " + name).c_str(), [&] {
+            BeginSaving(type);
+            WaitForPage(kPageResult);
+        });
+        BeginSaving(type);
+        std::printf("%-22s %6.0f ms\n", ("cancel " + name).c_str(), 1000 * SecondsToCancel(25, kPageResult));
+    }
+}
+
 void Edit() {
     Measure("begin to straighten", [] { Click("chck"); });
     Measure("angle", [] { DragSlider("Srcl_straight", 20); });
@@ -79,16 +96,7 @@ TEST_F(LargePicture, IsLookedAtEditedAndSaved) {
         DismissSplash();
         Measure("open", [&] { OpenPicture(Home("large.jpg")); });
         Look();
-        for (const ExportType type : {kExportJpeg, kExportTiff}) {
-            OpenSaveDialog();
-            ChooseLine("comb_size1", type);
-            const std::string path = Pictures(type == kExportJpeg ? "Panorama 1.JPG" : "Panorama 2.TIF");
-            Measure(type == kExportJpeg ? "save as JPEG" : "save as TIFF", [&] {
-                Click("butn_Ok");
-                WaitFor("the file", [&] { return std::filesystem::exists(path); });
-                WaitForPage(kPageResult);
-            });
-        }
+        Save();
         Edit();
     });
 }

@@ -5,17 +5,17 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
-#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/base/heap.h"
+#include "app/shell/pictures/upright_bitmap.h"
+#include "stitch/stitch.h"
 
 #include <cstdio>
+#include <fstream>
 #include <jpeglib.h>
-#include <sys/resource.h>
 
 namespace fs = std::filesystem;
 
 namespace {
-
-using LargeStitch = Journey;
 
 constexpr int kEnlargement = 12; // to 5760 x 4320
 
@@ -41,10 +41,33 @@ double SecondsToDecode(const std::vector<std::string>& paths, int divisor) {
 }
 
 void Print(const char* what, double seconds, double decode) {
-    rusage usage = {};
-    getrusage(RUSAGE_SELF, &usage);
     std::printf("%-32s %5.2f s = %4.1f decodes, most memory so far %ld MB\n", what, seconds, seconds / decode,
-                usage.ru_maxrss / 1024);
+                MostMegabytes());
+}
+
+// With the plainest host, which holds a picture only while the engine has it.
+void StitchWithEngineAlone(const std::vector<std::string>& row) {
+    StitchCallbacks callbacks{};
+    callbacks.loadImage = [](const char16_t* path, void** dib, void*) {
+        int32_t error = 0;
+        *dib = LoadUprightDib(path, &error).Release();
+        return error;
+    };
+    callbacks.releaseImage = [](void** dib, void*) { HeapFreeCb(std::exchange(*dib, nullptr)); };
+    std::vector<char16_t> paths(row.size() * MAX_PATH);
+    std::vector<ImageSize> sizes;
+    for (const std::string& path : row) {
+        FromHostPath(path).copy(&paths[sizes.size() * MAX_PATH], MAX_PATH - 1);
+        const DecodedPicture picture = ReadJpeg(path);
+        sizes.push_back({picture.width, picture.height});
+    }
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    int32_t columns = static_cast<int32_t>(row.size()), rows = 1;
+    void* result = nullptr;
+    EXPECT_EQ(MosAutoStyleStitch(stitch, 0, sizes.data(), &columns, &rows, paths.data(), nullptr, &result,
+                                 nullptr, nullptr, nullptr, nullptr, nullptr),
+              0);
+    MosReleaseStitch(stitch);
 }
 
 void PressEnterAndWait() {
@@ -52,59 +75,75 @@ void PressEnterAndWait() {
     WaitForPanorama();
 }
 
-void MeasureStitch(double decode) {
-    const Stops stops = LongestStopsDuring([&] { Print("stitch", SecondsFor(PressEnterAndWait), decode); });
-    std::printf("longest stop %.2f s, under the bar %.2f s\n", stops.withoutBar, stops.withBar);
+void Measure(const char* what, double decode, const std::function<void()>& step) {
+    const Stops stops = LongestStopsDuring([&] { Print(what, SecondsFor(step), decode); });
+    std::printf("    longest stop %.2f s, under the bar %.2f s\n", stops.withoutBar, stops.withBar);
 }
 
-void MeasureCancel(int percent, double decode) {
-    Press("Return");
-    WaitFor("the stitch", [&] { return ProgressIsOpen() && std::atoi(TextOf("view").c_str()) >= percent; });
-    const double seconds = SecondsFor([] {
-        Press("Esc");
-        WaitForPage(kPageStep1);
-    });
-    Print(("cancel at " + std::to_string(percent) + " %").c_str(), seconds, decode);
-}
-
-TEST_F(LargeStitch, FivePictures) {
-    std::vector<std::string> row;
-    if (const char* folder = std::getenv("LARGE_STITCH_FOLDER")) {
+class LargeStitch : public Journey {
+protected:
+    std::vector<std::string> AddFivePictures() {
+        const char* folder = std::getenv("LARGE_STITCH_FOLDER");
+        if (!folder) {
+            const std::vector<std::string> row = AddPictures(kRow, kEnlargement);
+            // Grain, without which the files would be far smaller and quicker to decode than a camera's.
+            EXPECT_TRUE(
+                RunCommand("mogrify -attenuate 0.3 +noise Gaussian -quality 92 " + Pictures("row/*")));
+            return row;
+        }
         fs::copy(folder, Pictures("row"));
+        std::vector<std::string> row;
         for (const fs::directory_entry& file : fs::directory_iterator(Pictures("row")))
             row.push_back(file.path());
-    } else {
-        row = AddPictures(kRow, kEnlargement);
-        // Grain, without which the files would be far smaller and quicker to decode than a camera's.
-        ASSERT_TRUE(RunCommand("mogrify -attenuate 0.3 +noise Gaussian -quality 92 " + Pictures("row/*")));
+        std::ranges::sort(row);
+        return row;
     }
-    Start({}, [&] {
-        const double decode = SecondsToDecode(row, 1);
-        ChooseSeries(row[0]);
-        MeasureStitch(decode);
-        Press("Ctrl+N");
-        AnswerMessage(kStringSaveChanges, "butn_no");
-        WaitForPage(kPageStep1);
-        ClickThumbnail(fs::path(row[0]).filename());
-        for (const int percent : {0, 12, 30, 60, 80})
-            MeasureCancel(percent, decode);
-    });
+
+    void StitchShowAndSave(const std::vector<std::string>& row) {
+        InOwnProcess([&] {
+            StitchWithEngineAlone(row);
+            std::ofstream(Home("engine")) << MostMegabytes();
+        });
+        long engine = 0;
+        std::ifstream(Home("engine")) >> engine;
+        Start({}, [&] {
+            const double decode = SecondsToDecode(row, 1);
+            ChooseSeries(row[0]);
+            Measure("stitch", decode, PressEnterAndWait);
+            OpenSaveDialog();
+            Measure("save", decode, [&] {
+                Press("Return");
+                WaitFor("the file", [&] { return fs::exists(Pictures("Panorama 1.JPG")); });
+                WaitForPanorama();
+            });
+            const long result = 3L * ShownSize().cx * ShownSize().cy >> 20;
+            std::printf("memory: the engine's own %ld MB + %.2f times the result of %ld MB\n", engine,
+                        double(MostMegabytes() - engine) / result, result);
+        });
+    }
+};
+
+TEST_F(LargeStitch, FivePictures) {
+    StitchShowAndSave(AddFivePictures());
+}
+
+TEST_F(LargeStitch, FiveSmoothPictures) {
+    StitchShowAndSave(AddPictures(kRow, kEnlargement));
 }
 
 TEST_F(LargeStitch, TwentyPictures) {
     constexpr Series kLongRow = {"long", 20, 1, kRow.size, 15, 0, 9};
-    const std::vector<std::string> row = AddPictures(kLongRow, kEnlargement);
+    StitchShowAndSave(AddPictures(kLongRow, kEnlargement));
+}
+
+TEST_F(LargeStitch, IsCancelledInEveryPhase) {
+    const std::vector<std::string> row = AddFivePictures();
     Start({}, [&] {
-        const double decode = SecondsToDecode(row, 1);
         ChooseSeries(row[0]);
-        MeasureStitch(decode);
-        OpenSaveDialog();
-        const double saving = SecondsFor([&] {
+        for (const int percent : {0, 5, 12, 18, 30, 45, 60, 72, 80, 90}) {
             Press("Return");
-            WaitFor("the file", [&] { return fs::exists(Pictures("Panorama 1.JPG")); });
-        });
-        Print("save", saving, decode);
-        WaitForPanorama();
+            std::printf("cancel at %2d %%: %.2f s\n", percent, SecondsToCancel(percent, kPageStep1));
+        }
     });
 }
 

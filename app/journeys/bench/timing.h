@@ -1,12 +1,14 @@
-// For tests: how long a part of a journey takes, in seconds.
+// For tests: how long a part of a journey takes, in seconds, and how much memory.
 #pragma once
 
+#include "app/journeys/harness/user.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "platform/windows/timers.h"
 
 #include <algorithm>
 #include <chrono>
 #include <functional>
+#include <sys/resource.h>
 #include <utility>
 
 inline double SecondsFor(const std::function<void()>& work) {
@@ -14,6 +16,23 @@ inline double SecondsFor(const std::function<void()>& work) {
     const Clock::time_point start = Clock::now();
     work();
     return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+// The most that this process has held so far.
+inline long MostMegabytes() {
+    rusage usage = {};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss / 1024;
+}
+
+// From Esc, once the bar has come so far, until the page is free again. A key that is pressed during a stop
+// under the bar waits for its end besides.
+inline double SecondsToCancel(int percent, PageSlot page) {
+    WaitFor("the bar", [&] { return ProgressIsOpen() && std::atoi(TextOf("view").c_str()) >= percent; });
+    return SecondsFor([&] {
+        Press("Esc");
+        WaitForPage(page);
+    });
 }
 
 // The longest times in which no message was handled.

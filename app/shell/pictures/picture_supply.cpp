@@ -13,6 +13,7 @@ constexpr uint64_t kMostBytesHeld = uint64_t{1536} << 20;
 constexpr uint64_t kShareOfMemory = 6;
 // All but JPEG pictures take twice their size while they are decoded.
 constexpr unsigned kMostDecoders = 6;
+constexpr size_t kRoomInLastRound = 5;
 constexpr std::chrono::milliseconds kPatience{20};
 
 } // namespace
@@ -45,7 +46,7 @@ size_t PictureSupply::RoomFor(uint64_t pictureBytes) {
 
 int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std::function<bool()>& goOn) {
     if (const auto at = std::ranges::find(paths_, path); at != paths_.end())
-        position_ = at - paths_.begin();
+        MoveTo(at - paths_.begin());
     MakeRoom();
     Picture* picture = Find(path);
     // Every loan has a block of its own, so that it is freed once whoever frees it.
@@ -77,7 +78,7 @@ void PictureSupply::ReadAhead() {
     ptrdiff_t atWork =
         std::ranges::count_if(pictures_, [](const Picture& picture) { return !picture.IsDone(); });
     for (size_t i = 0; i < room_ && atWork < decoders; ++i) {
-        const std::u16string& path = paths_[(position_ + i) % paths_.size()];
+        const std::u16string& path = Ahead(i);
         if (!Find(path)) {
             Start(path);
             ++atWork;
@@ -104,9 +105,27 @@ PictureSupply::Picture& PictureSupply::Start(const std::u16string& path) {
     return picture;
 }
 
+void PictureSupply::BeginLastRound() {
+    room_ = std::min(room_, kRoomInLastRound);
+    MakeRoom();
+}
+
+// A series that was taken from right to left is stitched from its end.
+void PictureSupply::MoveTo(size_t position) {
+    if (position + 1 == position_ || position == position_ + 1)
+        goesBackwards_ = position < position_;
+    position_ = position;
+}
+
+const std::u16string& PictureSupply::Ahead(size_t steps) const {
+    return paths_[(position_ + (goesBackwards_ ? paths_.size() - steps : steps)) % paths_.size()];
+}
+
 bool PictureSupply::IsAhead(const std::u16string& path) const {
-    const size_t index = std::ranges::find(paths_, path) - paths_.begin();
-    return index < paths_.size() && (index + paths_.size() - position_) % paths_.size() < room_;
+    for (size_t steps = 0; steps < room_; ++steps)
+        if (Ahead(steps) == path)
+            return true;
+    return false;
 }
 
 void PictureSupply::MakeRoom() {

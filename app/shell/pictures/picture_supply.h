@@ -15,8 +15,8 @@
 
 class PictureSupply {
 public:
-    // `paths` in the order in which they will probably be asked for; `room` is how many may be held at once.
-    // Other paths are decoded when they are asked for.
+    // `paths` in the order in which they will probably be asked for, forwards or backwards; `room` is how
+    // many may be held at once. Other paths are decoded when they are asked for.
     PictureSupply(std::vector<std::u16string> paths, size_t room);
     // What is still lent then belongs to the borrower.
     ~PictureSupply();
@@ -30,6 +30,9 @@ public:
     bool TakeBack(HeapDib dib);
     // Starts on further pictures when cores have become free.
     void ReadAhead();
+    // From now on each picture is asked for only once more, and the engine needs the memory for its canvas:
+    // only the next few are held.
+    void BeginLastRound();
 
 private:
     struct Picture {
@@ -45,11 +48,14 @@ private:
 
     Picture* Find(const std::u16string& path);
     Picture& Start(const std::u16string& path);
+    void MoveTo(size_t position);
+    const std::u16string& Ahead(size_t steps) const;
     bool IsAhead(const std::u16string& path) const;
     void MakeRoom();
 
     const std::vector<std::u16string> paths_;
-    const size_t room_;
+    size_t room_;
     size_t position_ = 0; // of the picture last asked for
+    bool goesBackwards_ = false;
     std::list<Picture> pictures_;
 };

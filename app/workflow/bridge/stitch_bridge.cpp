@@ -113,6 +113,8 @@ private:
         if (!current_)
             return;
         current_->progress_.Report(percent);
+        if (current_->progress_.IsInLastPass())
+            current_->supply_.BeginLastRound();
         current_->supply_.ReadAhead();
         *cancel = !current_->GoOn();
     }

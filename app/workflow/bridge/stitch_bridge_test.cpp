@@ -60,7 +60,7 @@ TEST(GridOrder, BeginsAtTheBottom) {
 TEST_F(StitchBridge, SuppliesPicturesWithLittleRoom) {
     PictureSupply supply(row, 2);
     const auto goOn = [] { return true; };
-    for (const int i : {0, 1, 2, 0, 2, 1}) {
+    for (const int i : {0, 1, 2, 0, 2, 1, 0, 2}) {
         HeapDib first = nullptr, again = nullptr;
         ASSERT_EQ(supply.Lend(row[i], &first, goOn), 0);
         ASSERT_EQ(supply.Lend(row[i], &again, goOn), 0);

@@ -13,11 +13,12 @@ public:
     // A 0 after the bar has moved begins the next pass.
     void Report(int32_t percent) {
         percent = std::clamp(percent, 0, 100);
-        if (percent == 0 && value_ > marks_[pass_] && pass_ + 2 < marks_.size())
+        if (percent == 0 && value_ > marks_[pass_] && !IsInLastPass())
             ++pass_;
         value_ = std::max(value_, marks_[pass_] + (marks_[pass_ + 1] - marks_[pass_]) * percent / 100);
     }
     int32_t Value() const { return value_; }
+    bool IsInLastPass() const { return pass_ + 2 >= marks_.size(); }
 
 private:
     std::vector<int32_t> marks_;
