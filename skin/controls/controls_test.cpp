@@ -310,7 +310,6 @@ TEST_F(ScrollBars, RepeatWhileAnArrowIsHeld) {
     Send(bar, kScrollSetRepeatDelay, 6);
     Open(200, 200);
     SetTimer(window, 1, 16, nullptr); // so that there is a tick to wait for when the skin wants none
-    SetTickCountForTests(now);
     Press(10, 130);
     EXPECT_EQ(Position(), 1);
     TickTimers(20);
@@ -327,7 +326,6 @@ TEST_F(ScrollBars, RepeatWhileAnArrowIsHeld) {
     const int ended = Position();
     TickTimers(10);
     EXPECT_EQ(Position(), ended);
-    SetTickCountForTests(0);
 }
 
 // ---- Scroll panes

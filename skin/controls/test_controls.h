@@ -1,6 +1,7 @@
 // For tests: windows with controls, used by mouse and keys as a person would.
 #pragma once
 
+#include "platform/system/clock.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "skin/controls/controls.h"
@@ -23,9 +24,12 @@ inline intptr_t Tell(ZelObject element, uint32_t code, intptr_t, intptr_t) {
     return 0;
 }
 
+// The clock stands still unless a test waits, so that double clicks, repeats and delays don't depend on how
+// busy the machine is.
 class ControlTest : public testing::Test {
 protected:
     ControlTest() {
+        StopClock();
         Zel0InitCommon();
         Told().clear();
     }
@@ -36,6 +40,16 @@ protected:
         if (IsWindow(window))
             DestroyWindow(window);
         Zel0UninitCommon();
+        SetTickCountForTests(0);
+    }
+
+    static void StopClock() { SetTickCountForTests(GetTickCount64()); }
+    template <class Condition>
+    static bool HandleMessagesUntil(Condition holds) {
+        SetTickCountForTests(0);
+        const bool hasHeld = ::HandleMessagesUntil(holds);
+        StopClock();
+        return hasHeld;
     }
 
     void Open(int width, int height) {

@@ -1,5 +1,4 @@
 // Albums of many items, used by mouse and keys without a display.
-#include "platform/system/clock.h"
 #include "skin/controls/test_controls.h"
 
 #include <gtest/gtest.h>

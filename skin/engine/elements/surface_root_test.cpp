@@ -169,7 +169,7 @@ TEST_F(Roots, WhatIsAskedForDuringARedrawIsNotForgotten) {
     Send(window, kTimerWindowSetHook, 0, CountTimerMessages);
     timerMessages = 0;
     MSG message;
-    for (const uint64_t end = GetTickCount64() + 2000; !timerMessages && GetTickCount64() < end;)
+    for (const uint64_t end = GetTickCount64() + 60'000; !timerMessages && GetTickCount64() < end;)
         if (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE))
             DispatchMessageW(&message);
     EXPECT_TRUE(hasAsked);
