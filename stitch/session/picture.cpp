@@ -28,44 +28,57 @@ CImage& CImage::operator=(CImage&& other) noexcept {
         pixels_ = std::exchange(other.pixels_, nullptr);
         width_ = other.width_;
         height_ = other.height_;
+        bits_ = other.bits_;
         stride_ = other.stride_;
+        path_ = std::move(other.path_);
     }
     return *this;
 }
 
-int CImage::Create(int width, int height) {
+int CImage::Create(int width, int height, int bits) {
     Free();
-    const int stride = RowStride(width);
+    if (!IsKnownDepth(bits))
+        return kPictureNotThere;
+    const int stride = RowStride(width, bits);
     const uint64_t pixelBytes = uint64_t(stride) * height;
-    void* block = AllocateBlock(sizeof(BITMAPINFOHEADER) + pixelBytes);
+    void* block = AllocateBlock(HeadBytes(bits) + pixelBytes);
     auto* header = static_cast<BITMAPINFOHEADER*>(LockBlock(block));
     if (!header) {
         FreeBlock(block);
         return kPictureNoMemory;
     }
     std::memset(static_cast<void*>(header), 0, sizeof(BITMAPINFOHEADER));
+    auto* palette = reinterpret_cast<RGBQUAD*>(header + 1);
+    const int colors = PaletteSize(bits);
+    for (int i = 0; i < colors; ++i) {
+        const auto grey = static_cast<uint8_t>(i * UINT8_MAX / (colors - 1));
+        palette[i] = {grey, grey, grey, 0};
+    }
     // This is where the system hands out the pages, so all cores do it.
-    if (const int used = 3 * width; used < stride)
+    if (const int used = static_cast<int>(int64_t{width} * bits / 8); used < stride)
         ForRowsInPieces(height, stride, [&](int y) {
-            std::memset(reinterpret_cast<uint8_t*>(header + 1) + size_t(y) * stride + used, 0, stride - used);
+            std::memset(reinterpret_cast<uint8_t*>(palette + colors) + size_t(y) * stride + used, 0,
+                        stride - used);
         });
     header->biSize = sizeof(BITMAPINFOHEADER);
     header->biWidth = width;
     header->biHeight = height;
     header->biPlanes = 1;
-    header->biBitCount = 24;
+    header->biBitCount = static_cast<WORD>(bits);
+    header->biClrUsed = static_cast<DWORD>(colors);
     header->biSizeImage = static_cast<DWORD>(pixelBytes);
     UnlockBlock(block);
-    Take(block, false, width, height);
+    Take(block, false, width, height, bits);
     return 0;
 }
 
 int CImage::Copy(const CImage& other) {
     CImage copy;
     const void* from = LockBlock(other.block_);
-    void* to = from && copy.Create(other.width_, other.height_) == 0 ? LockBlock(copy.block_) : nullptr;
+    void* to =
+        from && copy.Create(other.width_, other.height_, other.bits_) == 0 ? LockBlock(copy.block_) : nullptr;
     if (to) {
-        const size_t bytes = sizeof(BITMAPINFOHEADER) + other.PixelBytes();
+        const size_t bytes = HeadBytes(other.bits_) + other.PixelBytes();
         ParallelFor(static_cast<int>((bytes + kPiece - 1) / kPiece), [&](int piece) {
             const size_t at = piece * kPiece;
             std::memcpy(static_cast<uint8_t*>(to) + at, static_cast<const uint8_t*>(from) + at,
@@ -88,23 +101,24 @@ int CImage::Attach(void* block) {
     auto* header = static_cast<BITMAPINFOHEADER*>(LockBlock(block));
     if (!header)
         return kPictureNoMemory;
-    const int width = header->biWidth, height = header->biHeight;
-    const bool usable = header->biBitCount == 24 && width > 0 && height > 0;
+    const int width = header->biWidth, height = header->biHeight, bits = header->biBitCount;
+    const bool usable = IsKnownDepth(bits) && width > 0 && height > 0;
     if (usable)
-        header->biSizeImage = static_cast<DWORD>(uint64_t(RowStride(width)) * height);
+        header->biSizeImage = static_cast<DWORD>(uint64_t(RowStride(width, bits)) * height);
     UnlockBlock(block);
     if (!usable)
         return kPictureNotThere;
-    Take(block, true, width, height);
+    Take(block, true, width, height, bits);
     return 0;
 }
 
-void CImage::Take(void* block, bool attached, int width, int height) {
+void CImage::Take(void* block, bool attached, int width, int height, int bits) {
     block_ = block;
     attached_ = attached;
     width_ = width;
     height_ = height;
-    stride_ = RowStride(width);
+    bits_ = bits;
+    stride_ = RowStride(width, bits);
 }
 
 void* CImage::Detach() {
@@ -126,13 +140,32 @@ int CImage::Lock() {
     auto* bytes = static_cast<uint8_t*>(LockBlock(block_));
     if (!bytes)
         return kPictureNoMemory;
-    pixels_ = bytes + sizeof(BITMAPINFOHEADER);
+    pixels_ = bytes + HeadBytes(bits_);
     return 0;
 }
 
 void CImage::Unlock() {
     if (std::exchange(pixels_, nullptr))
         UnlockBlock(block_);
+}
+
+int CImage::ToRgb24() {
+    if (bits_ != 8)
+        return 0;
+    CImage wide;
+    if (wide.Create(width_, height_) != 0 || wide.Lock() != 0 || Lock() != 0)
+        return kPictureNoMemory;
+    for (int y = 0; y < height_; ++y)
+        for (int x = 0; x < width_; ++x)
+            std::memset(wide.Row(y) + 3 * x, Row(y)[x], 3);
+    wide.Unlock();
+    wide.path_ = std::move(path_);
+    *this = std::move(wide);
+    return 0;
+}
+
+void CImage::FillByte(uint8_t value) {
+    std::memset(pixels_, value, PixelBytes());
 }
 
 void CImage::FillColor(COLORREF colour) {

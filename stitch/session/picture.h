@@ -6,28 +6,40 @@
 #include "platform/rects.h"
 #include "stitch/stitch.h"
 
+#include <string>
 #include <vector>
 
 // What the picture layer answers besides 0.
 constexpr int kPictureNoMemory = -1001;
-constexpr int kPictureNotThere = -1002; // no block, or not a picture of 24 bits
+constexpr int kPictureNotThere = -1002; // no block, an unknown depth, a file that can't be opened or written
+constexpr int kPictureDamaged = -1003;  // a file that is cut short, or not one of the engine's
 
-// A packed 24-bit bitmap behind a block handle. It owns the block when it made it; an attached block belongs
-// to somebody else and is never freed here.
+// A packed bitmap of 1, 8, 24 or 32 bits a pixel behind a block handle; the stages work on 24 bits. It owns
+// the block when it made it; an attached block belongs to somebody else and is never freed here.
 class CImage {
 public:
+    static constexpr int kRgbBits = 24;
+
     CImage() = default;
     CImage(CImage&& other) noexcept;
     CImage& operator=(CImage&& other) noexcept;
     ~CImage() { Free(); }
 
-    // The pixels are not set yet; only what pads the rows is.
-    int Create(int width, int height);
+    // The pixels are not set yet; only what pads the rows is. A palette runs from black to white.
+    int Create(int width, int height, int bits = kRgbBits);
     int Copy(const CImage& other);
     int Attach(void* block);
     // Hands the block over to the caller.
     void* Detach();
     void Free();
+
+    // A JPEG file comes from the host and is attached: the caller gives its block back. Any other file is one
+    // that Save wrote; 8 bits become 24. Null means the file loaded last.
+    int Load(const char16_t* path);
+    // In the engine's own format, so the ending of a JPEG file gives way to ".BMP".
+    int Save(std::u16string_view path) const;
+    // Of 8 bits: each index becomes that grey, whatever the palette says.
+    int ToRgb24();
 
     int Lock();
     void Unlock();
@@ -35,21 +47,31 @@ public:
     void* Block() const { return block_; }
     int Width() const { return width_; }
     int Height() const { return height_; }
+    bool IsRgb24() const { return bits_ == kRgbBits; }
     int Stride() const { return stride_; }
     size_t PixelBytes() const { return size_t(stride_) * height_; }
 
     // Valid while locked.
     uint8_t* Pixels() const { return pixels_; }
     uint8_t* Row(int y) const { return pixels_ + size_t(y) * stride_; }
-    void FillColor(COLORREF colour);
+    void FillByte(uint8_t value);
+    void FillColor(COLORREF colour); // of 24 bits
 
 private:
-    void Take(void* block, bool attached, int width, int height);
+    static bool IsKnownDepth(int bits) { return bits == 1 || bits == 8 || bits == kRgbBits || bits == 32; }
+    static int PaletteSize(int bits) { return bits <= 8 ? 1 << bits : 0; }
+    // From the start of the block to the pixels.
+    static size_t HeadBytes(int bits) {
+        return sizeof(BITMAPINFOHEADER) + PaletteSize(bits) * sizeof(RGBQUAD);
+    }
+    void Take(void* block, bool attached, int width, int height, int bits);
+    int ReadFile(const std::string& path);
 
     void* block_ = nullptr;
     bool attached_ = false;
     uint8_t* pixels_ = nullptr;
-    int width_ = 0, height_ = 0, stride_ = 0;
+    int width_ = 0, height_ = 0, bits_ = 0, stride_ = 0;
+    std::u16string path_; // of the file loaded last
 };
 
 // One bit a pixel, 1 where a picture covers the canvas; pixel x is bit x % 8 of byte x / 8.

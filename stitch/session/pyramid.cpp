@@ -66,7 +66,7 @@ int StitchSession::LoadEntry(ImageEntry& entry, ProgressBand band) {
         if (!ReportProgress(start))
             return kStitchCancelled;
         CImage picture;
-        if (picture.Attach(block) != 0)
+        if (picture.Attach(block) != 0 || !picture.IsRgb24())
             return kStitchNoPicture;
         entry.width = picture.Width();
         entry.height = picture.Height();
@@ -109,7 +109,7 @@ void* StitchSession::GetLevel(ImageEntry& entry, int level) {
             return nullptr;
         CImage picture;
         // The file may have changed since it was loaded first.
-        if (picture.Attach(block) != 0 || picture.Width() != entry.width ||
+        if (picture.Attach(block) != 0 || !picture.IsRgb24() || picture.Width() != entry.width ||
             picture.Height() != entry.height) {
             ReleaseHostPicture(block);
             return nullptr;

@@ -1,6 +1,8 @@
 #include "stitch/session/temp_files.h"
 
 #include "platform/kernel/files.h"
+#include "platform/system/text.h"
+#include "stitch/session/file.h"
 #include "stitch/session/host_callbacks.h"
 
 #include <algorithm>
@@ -16,77 +18,15 @@
 #include <unistd.h>
 #include <utility>
 
+using namespace stitch_files;
+
 namespace {
 
 // Shared by all stitches of the process, so that their files never meet.
 std::atomic<int> nextNumber{0};
 
-// The engine's own pictures begin with these bytes, which no ordinary bitmap file does.
-constexpr uint8_t kSignature[2] = {0x4D, 0x42};
-constexpr size_t kFileHead = 14;
-
 // Each writer holds a copy of a picture: more of them would fill the memory sooner than the disk empties it.
 constexpr size_t kMaximumWriters = 3;
-
-class File {
-public:
-    File(const std::string& path, int flags) : descriptor_(open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
-    ~File() {
-        if (descriptor_ >= 0)
-            close(descriptor_);
-    }
-    File(const File&) = delete;
-
-    bool IsOpen() const { return descriptor_ >= 0; }
-
-    uint64_t Size() const {
-        struct stat about {};
-        return fstat(descriptor_, &about) == 0 ? uint64_t(about.st_size) : 0;
-    }
-
-    bool Write(const void* bytes, size_t count) {
-        auto* from = static_cast<const uint8_t*>(bytes);
-        while (count > 0) {
-            const ssize_t written = write(descriptor_, from, count);
-            if (written <= 0 && errno != EINTR)
-                return false;
-            if (written > 0) {
-                from += written;
-                count -= size_t(written);
-            }
-        }
-        return true;
-    }
-
-    bool Read(void* bytes, size_t count) {
-        auto* to = static_cast<uint8_t*>(bytes);
-        while (count > 0) {
-            const ssize_t got = read(descriptor_, to, count);
-            if (got == 0 || (got < 0 && errno != EINTR))
-                return false;
-            if (got > 0) {
-                to += got;
-                count -= size_t(got);
-            }
-        }
-        return true;
-    }
-
-private:
-    int descriptor_;
-};
-
-constexpr int kWriting = O_WRONLY | O_CREAT | O_TRUNC;
-
-// The numbers in a file are little-endian 32-bit words.
-void Put(uint8_t* at, int32_t value) {
-    for (int i = 0; i < 4; ++i)
-        at[i] = uint8_t(uint32_t(value) >> 8 * i);
-}
-
-int32_t Get(const uint8_t* at) {
-    return int32_t(at[0] | uint32_t(at[1]) << 8 | uint32_t(at[2]) << 16 | uint32_t(at[3]) << 24);
-}
 
 void DeleteNumberedFiles(int folder) {
     const std::unique_ptr<DIR, int (*)(DIR*)> list(fdopendir(openat(folder, ".", O_RDONLY | O_CLOEXEC)),
@@ -171,36 +111,14 @@ void TempFileCache::Delete(ParkedPicture& parked) {
 }
 
 bool TempFileCache::SaveImage(int number, const CImage& picture) const {
-    auto* block = static_cast<const uint8_t*>(LockBlock(picture.Block()));
-    if (!block)
-        return false;
-    const size_t bytes = sizeof(BITMAPINFOHEADER) + picture.PixelBytes();
-    uint8_t head[kFileHead] = {kSignature[0], kSignature[1]};
-    Put(head + 2, int32_t(uint32_t(kFileHead + bytes)));
-    Put(head + 10, kFileHead + sizeof(BITMAPINFOHEADER));
-    File file(PathOf(number), kWriting);
-    const bool saved = file.IsOpen() && file.Write(head, sizeof head) && file.Write(block, bytes);
-    UnlockBlock(picture.Block());
-    return saved;
+    return picture.Save(FromHostPath(PathOf(number))) == 0;
 }
 
 bool TempFileCache::LoadImage(int number, CImage& picture) {
     WaitForWriters();
-    File file(PathOf(number), O_RDONLY);
-    uint8_t head[kFileHead];
-    BITMAPINFOHEADER info;
-    if (!file.IsOpen() || !file.Read(head, sizeof head) || std::memcmp(head, kSignature, 2) != 0 ||
-        !file.Read(&info, sizeof info) || info.biSize != sizeof info || info.biBitCount != 24 ||
-        info.biWidth < 1 || info.biHeight < 1)
-        return false;
-    const uint64_t pixelBytes = uint64_t(RowStride(info.biWidth)) * info.biHeight;
-    if (file.Size() < kFileHead + sizeof info + pixelBytes)
-        return false;
     CImage loaded;
-    if (loaded.Create(info.biWidth, info.biHeight) != 0 || loaded.Lock() != 0 ||
-        !file.Read(loaded.Pixels(), pixelBytes))
+    if (loaded.Load(FromHostPath(PathOf(number)).c_str()) != 0 || !loaded.IsRgb24())
         return false;
-    loaded.Unlock();
     picture = std::move(loaded);
     return true;
 }

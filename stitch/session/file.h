@@ -1,0 +1,75 @@
+// Private: the engine's own files, written and read whole or not at all.
+#pragma once
+
+#include <cerrno>
+#include <cstdint>
+#include <fcntl.h>
+#include <string>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace stitch_files {
+
+class File {
+public:
+    File(const std::string& path, int flags) : descriptor_(open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
+    ~File() {
+        if (descriptor_ >= 0)
+            close(descriptor_);
+    }
+    File(const File&) = delete;
+
+    bool IsOpen() const { return descriptor_ >= 0; }
+
+    uint64_t Size() const {
+        struct stat about {};
+        return fstat(descriptor_, &about) == 0 ? uint64_t(about.st_size) : 0;
+    }
+
+    bool Seek(uint64_t position) { return lseek(descriptor_, off_t(position), SEEK_SET) >= 0; }
+
+    bool Write(const void* bytes, size_t count) {
+        auto* from = static_cast<const uint8_t*>(bytes);
+        while (count > 0) {
+            const ssize_t written = write(descriptor_, from, count);
+            if (written <= 0 && errno != EINTR)
+                return false;
+            if (written > 0) {
+                from += written;
+                count -= size_t(written);
+            }
+        }
+        return true;
+    }
+
+    bool Read(void* bytes, size_t count) {
+        auto* to = static_cast<uint8_t*>(bytes);
+        while (count > 0) {
+            const ssize_t got = read(descriptor_, to, count);
+            if (got == 0 || (got < 0 && errno != EINTR))
+                return false;
+            if (got > 0) {
+                to += got;
+                count -= size_t(got);
+            }
+        }
+        return true;
+    }
+
+private:
+    int descriptor_;
+};
+
+constexpr int kWriting = O_WRONLY | O_CREAT | O_TRUNC;
+
+// The numbers in a file are little-endian 32-bit words.
+inline void Put(uint8_t* at, int32_t value) {
+    for (int i = 0; i < 4; ++i)
+        at[i] = uint8_t(uint32_t(value) >> 8 * i);
+}
+
+inline int32_t Get(const uint8_t* at) {
+    return int32_t(at[0] | uint32_t(at[1]) << 8 | uint32_t(at[2]) << 16 | uint32_t(at[3]) << 24);
+}
+
+} // namespace stitch_files

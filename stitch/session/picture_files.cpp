@@ -1,0 +1,84 @@
+// A picture's file is laid out like a bitmap file: a short head, then the picture's block as it is.
+#include "platform/system/text.h"
+#include "stitch/session/file.h"
+#include "stitch/session/host_callbacks.h"
+#include "stitch/session/picture.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <strings.h>
+
+using namespace stitch_files;
+
+namespace {
+
+// No ordinary bitmap file begins with these bytes.
+constexpr uint8_t kSignature[2] = {0x4D, 0x42};
+constexpr size_t kFileHead = 14, kFileSizeAt = 2, kPixelOffsetAt = 10;
+
+bool IsJpeg(const std::filesystem::path& path) {
+    const std::string ending = path.extension();
+    return strcasecmp(ending.c_str(), ".JPG") == 0 || strcasecmp(ending.c_str(), ".JPEG") == 0;
+}
+
+} // namespace
+
+int CImage::Load(const char16_t* path) {
+    CImage loaded;
+    loaded.path_ = path ? path : path_;
+    if (const std::filesystem::path file = ToHostPath(loaded.path_); IsJpeg(file)) {
+        void* block = nullptr;
+        if (LoadHostPicture(loaded.path_.c_str(), &block) != 0)
+            return kPictureNotThere;
+        if (const int error = loaded.Attach(block)) {
+            ReleaseHostPicture(block);
+            return error;
+        }
+    } else if (const int error = loaded.ReadFile(file)) {
+        return error;
+    }
+    *this = std::move(loaded);
+    return 0;
+}
+
+int CImage::ReadFile(const std::string& path) {
+    File file(path, O_RDONLY);
+    if (!file.IsOpen())
+        return kPictureNotThere;
+    uint8_t head[kFileHead];
+    BITMAPINFOHEADER info;
+    if (!file.Read(head, sizeof head) || std::memcmp(head, kSignature, sizeof kSignature) != 0 ||
+        !file.Read(&info, sizeof info) || info.biSize != sizeof info || !IsKnownDepth(info.biBitCount) ||
+        info.biWidth < 1 || info.biHeight < 1)
+        return kPictureDamaged;
+    const uint64_t pixelOffset = uint32_t(Get(head + kPixelOffsetAt));
+    const auto stride = RowStride<uint64_t>(info.biWidth, info.biBitCount);
+    if (stride > INT32_MAX || file.Size() < pixelOffset + stride * info.biHeight)
+        return kPictureDamaged;
+
+    if (Create(info.biWidth, info.biHeight, info.biBitCount) != 0 || Lock() != 0)
+        return kPictureNoMemory;
+    const DWORD room = PaletteSize(bits_), colors = info.biClrUsed ? std::min(info.biClrUsed, room) : room;
+    const bool isRead = file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD)) &&
+                        file.Seek(pixelOffset) && file.Read(pixels_, PixelBytes());
+    Unlock();
+    return isRead ? ToRgb24() : kPictureDamaged;
+}
+
+int CImage::Save(std::u16string_view path) const {
+    std::filesystem::path name = ToHostPath(path);
+    if (IsJpeg(name))
+        name.replace_extension("BMP");
+    const void* block = LockBlock(block_);
+    if (!block)
+        return kPictureNoMemory;
+    const size_t bytes = HeadBytes(bits_) + PixelBytes();
+    uint8_t head[kFileHead] = {kSignature[0], kSignature[1]};
+    Put(head + kFileSizeAt, int32_t(uint32_t(kFileHead + bytes)));
+    Put(head + kPixelOffsetAt, int32_t(kFileHead + HeadBytes(bits_)));
+    File file(name, kWriting);
+    const bool isSaved = file.IsOpen() && file.Write(head, sizeof head) && file.Write(block, bytes);
+    UnlockBlock(block_);
+    return isSaved ? 0 : kPictureNotThere;
+}

@@ -1,0 +1,59 @@
+// Pictures of every depth, and their files.
+#include "stitch/session/picture.h"
+
+#include "platform/kernel/test_folder.h"
+#include "stitch/photographed_world.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class PictureFiles : public testing::Test {
+protected:
+    PictureFiles() { SetHost(world.Callbacks()); }
+
+    PhotographedWorld world{{{"seen.jpg", 0, 0, 8, 6}}};
+    const TestFolder folder;
+};
+
+TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
+    const struct {
+        int bits;
+        size_t fileSize;
+        int loadedStride;
+    } cases[] = {
+        {1, 54 + 8 + 2 * 4, 4}, {8, 54 + 1024 + 2 * 8, 16}, {24, 54 + 2 * 16, 16}, {32, 54 + 2 * 20, 20}};
+    for (const auto& [bits, fileSize, loadedStride] : cases) {
+        SCOPED_TRACE(bits);
+        CImage picture, loaded;
+        ASSERT_EQ(picture.Create(5, 2, bits) | picture.Lock(), 0);
+        picture.FillByte(7);
+        picture.Row(1)[0] = 200;
+        ASSERT_EQ(picture.Save(folder / "p.Jpeg"), 0);
+        EXPECT_EQ(folder.Read("p.BMP").size(), fileSize);
+        EXPECT_TRUE(folder.Read("p.BMP").starts_with("MB"));
+        ASSERT_EQ(loaded.Load((folder / "p.BMP").c_str()), 0);
+        ASSERT_EQ(loaded.Load(nullptr) | loaded.Lock(), 0);
+        EXPECT_EQ(loaded.Stride(), loadedStride);
+        EXPECT_EQ(loaded.Row(1)[0], 200);
+        EXPECT_EQ(loaded.Row(1)[2], bits == 8 ? 200 : 7);
+    }
+}
+
+TEST_F(PictureFiles, AJpegComesFromTheHostAndABadFileChangesNothing) {
+    CImage picture;
+    ASSERT_EQ(picture.Load(u"seen.jpg"), 0);
+    ASSERT_EQ(picture.Save(folder / "good"), 0);
+    const std::string good = folder.Read("good");
+    folder.Write("ordinary", "BM" + good.substr(2));
+    folder.Write("short", good.substr(0, good.size() - 1));
+    for (const auto& [name, error] : {std::pair{"ordinary", kPictureDamaged},
+                                      {"short", kPictureDamaged},
+                                      {"none", kPictureNotThere},
+                                      {"none.JPG", kPictureNotThere}})
+        EXPECT_EQ(picture.Load((folder / name).c_str()), error) << name;
+    EXPECT_EQ(picture.Width(), 8);
+    ReleaseHostPicture(picture.Detach());
+}
+
+} // namespace
