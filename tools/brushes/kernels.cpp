@@ -34,6 +34,14 @@ void PaintPixel(Patch& live, const Patch& saved, POINT at, const uint8_t* ink, O
         pixel[c] = Advanced(pixel[c], was[c], dab.Mix(pixel[c], ink[c]), stroke.Mix(was[c], ink[c]));
 }
 
+POINT WrappedInto(const RECT& area, POINT at) {
+    const auto wrapped = [](int32_t offset, int32_t size) {
+        return size > 0 ? (offset % size + size) % size : 0;
+    };
+    return {area.left + wrapped(at.x - area.left, WidthOf(area)),
+            area.top + wrapped(at.y - area.top, HeightOf(area))};
+}
+
 } // namespace
 
 // ---- The mask
@@ -88,10 +96,13 @@ void PaintOpaqueKernel(const Patch& mask, Patch& live, const Patch& saved, Ink i
 }
 
 void CloneKernel(Patch& mask, LayerPatch& live, const LayerPatch& saved, const LayerPatch& source,
-                 int32_t opacity, bool isCoverageLocked) {
+                 int32_t opacity, bool isCoverageLocked, bool tiles) {
+    const RECT& area = source.pixels.rect;
     ForMasked(mask, mask.rect, [&](int32_t x, int32_t y, int32_t coverage) {
         uint8_t& alpha = *live.alpha.At(x, y);
-        const int32_t shows = *source.alpha.At(x, y), savedAlpha = *saved.alpha.At(x, y);
+        const POINT from = tiles ? WrappedInto(area, {x, y}) : POINT{x, y};
+        const int32_t shows = Contains(area, from) ? *source.alpha.At(from.x, from.y) : 0;
+        const int32_t savedAlpha = *saved.alpha.At(x, y);
         const Over dab(ProductTable(coverage, shows), alpha),
             stroke(ProductTable(opacity, shows), savedAlpha);
         if (dab.paint == 0 || (isCoverageLocked && alpha == 0)) {
@@ -100,7 +111,7 @@ void CloneKernel(Patch& mask, LayerPatch& live, const LayerPatch& saved, const L
         }
         if (!isCoverageLocked && savedAlpha < dab.alpha)
             alpha = static_cast<uint8_t>(std::min(dab.alpha, stroke.alpha));
-        PaintPixel(live.pixels, saved.pixels, {x, y}, source.pixels.At(x, y), dab, stroke);
+        PaintPixel(live.pixels, saved.pixels, {x, y}, source.pixels.At(from.x, from.y), dab, stroke);
     });
 }
 

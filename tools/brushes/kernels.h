@@ -25,9 +25,10 @@ void PaintOverKernel(const Patch& mask, LayerPatch& live, const LayerPatch& save
 // Moves one plane towards the ink: the pixels of a layer whose coverage is locked, or an alpha to erase it.
 void PaintOpaqueKernel(const Patch& mask, Patch& live, const Patch& saved, Ink ink, int32_t opacity);
 
-// As PaintOverKernel, with the pixels of a source. The mask is cleared where nothing was painted.
+// As PaintOverKernel, with the pixels of a source, which may have any rectangle: beyond it nothing is
+// painted, or with `tiles` it repeats. The mask is cleared where nothing was painted.
 void CloneKernel(Patch& mask, LayerPatch& live, const LayerPatch& saved, const LayerPatch& source,
-                 int32_t opacity, bool isCoverageLocked);
+                 int32_t opacity, bool isCoverageLocked, bool tiles = false);
 
 // ---- Retouching
 

@@ -24,11 +24,18 @@ int32_t SideOf(int32_t radius) {
     return 2 * radius + 1;
 }
 
-Patch Square(int32_t side, int32_t value = 0) {
-    return Patch({0, 0, side, side}, 1, static_cast<uint8_t>(std::clamp<int32_t>(value, 0, kOpaque)));
+Patch Square(int32_t side, uint8_t value = 0) {
+    return Patch({0, 0, side, side}, 1, value);
 }
 
-// ---- Reducing
+void FillDisc(Patch& square, int32_t center, int32_t radius, uint8_t value) {
+    for (int32_t y = -radius; y <= radius; y++) {
+        const int32_t half = ToInt(std::sqrt(1.0 * radius * radius - 1.0 * y * y));
+        std::fill_n(square.At(center - half, center + y), 2 * half + 1, value);
+    }
+}
+
+// ---- Resampling
 
 double MitchellWeight(double x) {
     x = std::abs(x);
@@ -41,9 +48,12 @@ struct Tap {
     int32_t index, weight;
 };
 
-// What one sample of a reduced line is made of. The line is mirrored at its ends.
-std::vector<Tap> TapsOf(int32_t index, int32_t oldSize, int32_t newSize) {
-    const double scale = static_cast<double>(newSize) / oldSize, support = 2 / scale, center = index / scale;
+// What one sample of a resampled line is made of. The line is mirrored at its ends.
+std::vector<Tap> TapsOf(int32_t index, int32_t oldSize, int32_t newSize, bool alignsCorners) {
+    const double factor = static_cast<double>(newSize) / oldSize;
+    const double cornerFactor = static_cast<double>(std::max(newSize - 1, 1)) / std::max(oldSize - 1, 1);
+    const double scale = std::min(factor, 1.0), support = 2 / scale;
+    const double center = index / (alignsCorners ? cornerFactor : factor);
     const int32_t first = center < support ? FloorToInt(center - support) : CeilToInt(center - support);
     const int32_t last = ToInt(center + support);
     std::vector<Tap> taps;
@@ -58,27 +68,44 @@ std::vector<Tap> TapsOf(int32_t index, int32_t oldSize, int32_t newSize) {
     return taps;
 }
 
-// Makes the rows shorter and lays them down as columns: twice over, that reduces both ways.
-Patch ReduceAndTurn(const Patch& from, int32_t length) {
-    Patch to({0, 0, HeightOf(from.rect), length}, 1);
+// Gives the rows another length and lays them down as columns: twice over, that resamples both ways.
+Patch ResampleAndTurn(const Patch& from, int32_t length, bool alignsCorners) {
+    Patch to({0, 0, HeightOf(from.rect), length}, from.channels);
     for (int32_t i = 0; i < length; i++) {
-        const std::vector<Tap> taps = TapsOf(i, WidthOf(from.rect), length);
-        for (int32_t row = 0; row < HeightOf(from.rect); row++) {
-            const uint8_t* samples = from.At(0, row);
-            int32_t sum = kWholeWeight / 2;
-            for (const Tap& tap : taps)
-                sum += tap.weight * samples[tap.index];
-            *to.At(row, i) = static_cast<uint8_t>(std::clamp<int32_t>(sum >> kWeightBits, 0, kOpaque));
-        }
+        const std::vector<Tap> taps = TapsOf(i, WidthOf(from.rect), length, alignsCorners);
+        for (int32_t row = 0; row < HeightOf(from.rect); row++)
+            for (int32_t c = 0; c < from.channels; c++) {
+                const uint8_t* samples = from.At(from.rect.left, from.rect.top + row) + c;
+                int32_t sum = kWholeWeight / 2;
+                for (const Tap& tap : taps)
+                    sum += tap.weight * samples[tap.index * from.channels];
+                to.At(row, i)[c] = static_cast<uint8_t>(std::clamp<int32_t>(sum >> kWeightBits, 0, kOpaque));
+            }
     }
     return to;
 }
 
 } // namespace
 
+Patch ResampleBlock(const Patch& block, SIZE size, bool alignsCorners) {
+    if ((block.channels != 1 && block.channels != kColorChannels) || IsEmpty(block.rect) ||
+        IsEmpty(RectAt({}, size)))
+        return {};
+    return ResampleAndTurn(ResampleAndTurn(block, size.cx, alignsCorners), size.cy, alignsCorners);
+}
+
+Tip MakeDiscTip(int32_t value, int32_t radius, uint8_t background, bool keep, int32_t margin) {
+    radius = std::max(radius, 0);
+    const int32_t center = radius + std::max(margin, 0);
+    Patch tip = Square(SideOf(center), background);
+    FillDisc(tip, center, radius,
+             static_cast<uint8_t>(std::min<int32_t>(keep ? value : kOpaque - value, kOpaque)));
+    return std::make_shared<Patch>(std::move(tip));
+}
+
 Tip MakeSoftTip(int32_t radius, int32_t peak) {
     if (radius <= 0)
-        return std::make_shared<Patch>(Square(1, peak / 2));
+        return MakeDiscTip(peak / 2, 0);
     Patch tip = Square(SideOf(radius));
     const double deviation =
         radius * std::ranges::find_if(kSpreads, [&](auto row) { return radius <= row.upToRadius; })->share;
@@ -94,14 +121,11 @@ Tip MakeSoftTip(int32_t radius, int32_t peak) {
 
 Tip MakeHardTip(int32_t radius) {
     if (radius <= 0)
-        return std::make_shared<Patch>(Square(1, kOpaque));
+        return MakeDiscTip(kOpaque, 0);
     const int32_t side = SideOf(radius), reach = kOversampling * radius;
     Patch large = Square(kOversampling * side);
-    for (int32_t y = -reach; y <= reach; y++) {
-        const int32_t half = ToInt(std::sqrt(1.0 * reach * reach - 1.0 * y * y));
-        std::fill_n(large.At(reach - half, reach + y), 2 * half + 1, kOpaque);
-    }
-    return std::make_shared<Patch>(ReduceAndTurn(ReduceAndTurn(large, side), side));
+    FillDisc(large, reach, reach, kOpaque);
+    return std::make_shared<Patch>(ResampleBlock(large, {side, side}));
 }
 
 Tip MakeTipFromRecord(const TipMaskRecord* record) {

@@ -27,6 +27,36 @@ TEST(Tips, HardOnesAreDiscsWithASmoothRim) {
     EXPECT_NEAR(*tip->At(3, 3), *tip->At(17, 17), 1);
 }
 
+TEST(Tips, DiscsHaveAMarginAndMayBeInverted) {
+    EXPECT_EQ(MakeDiscTip(300, 1, 9)->bytes, (Bytes{9, 255, 9, 255, 255, 255, 9, 255, 9}));
+    EXPECT_EQ(MakeDiscTip(55, 0, 9, false, 1)->bytes, (Bytes{9, 9, 9, 9, 200, 9, 9, 9, 9}));
+}
+
+TEST(Tips, ColorsAreResampledEachAloneWithOrWithoutAlignedCorners) {
+    Patch ramp({4, 4, 9, 5}, kColorChannels);
+    ramp.bytes = {0, 7, 200, 40, 7, 160, 80, 7, 120, 120, 7, 80, 160, 7, 40};
+    // The sixth of ten pixels lies at 2.5 of the five, or at 2.22.
+    for (const auto& [alignsCorners, blue] : {std::pair{false, 100}, {true, 89}}) {
+        const Patch wide = ResampleBlock(ramp, {10, 2}, alignsCorners);
+        EXPECT_EQ(Bytes(wide.At(5, 1), wide.At(6, 1)), (Bytes{uint8_t(blue), 7, uint8_t(200 - blue)}));
+    }
+    EXPECT_TRUE(ResampleBlock(Patch({0, 0, 2, 2}, 4), {1, 1}).bytes.empty());
+}
+
+TEST(CloneKernel, RepeatsASmallSourceOrSkipsWhatLiesBeyondIt) {
+    const RECT row = {0, 0, 6, 1}, part = {3, 0, 5, 1};
+    LayerPatch source = {Patch(part, 1), Patch(part, 1, kOpaque)};
+    source.pixels.bytes = {10, 20};
+    const LayerPatch saved = {Patch(row, 1), Patch(row, 1, kOpaque)};
+    for (const auto& [tiles, painted] :
+         {std::pair{true, Bytes{20, 10, 20, 10, 20, 10}}, {false, Bytes{0, 0, 0, 10, 20, 0}}}) {
+        Patch mask(row, 1, kOpaque);
+        LayerPatch live = saved;
+        CloneKernel(mask, live, saved, source, kOpaque, false, tiles);
+        EXPECT_EQ(live.pixels.bytes, painted);
+    }
+}
+
 TEST(Tips, UniteWithTheMaskAndAreCutToIt) {
     Patch mask({10, 10, 50, 11}, 1, 100);
     StampTip(mask, Patch({0, 0, 40, 3}, 1, 100), {9, 9, 49, 12});

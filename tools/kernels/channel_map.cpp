@@ -35,21 +35,25 @@ constexpr Curve Chained(Curve first, const Curve& then) {
 // A curve for each bit of a strength.
 using CurveFamily = std::array<Curve, kStrengthBits>;
 
-constexpr CurveFamily BuildChannelCurves(const Curve& oneStep, const Curve& twoSteps) {
-    CurveFamily family = {oneStep, twoSteps};
+// The stored curves after these two are all like the second.
+using StoredCurves = std::array<Curve, 2>;
+
+constexpr StoredCurves kBrightenCurves = {
+    CurveOf({{253, 0}, {255, -1}}), CurveOf({{10, 0}, {32, 1}, {169, 2}, {217, 1}, {254, 0}, {255, -1}})};
+constexpr StoredCurves kDarkenCurves = {
+    CurveOf({{0, 0}, {18, -1}, {200, -2}, {255, -1}}),
+    CurveOf({{0, 0}, {6, -1}, {19, -2}, {39, -3}, {165, -4}, {201, -3}, {229, -2}, {255, -1}})};
+
+// Begins with the stored curve of that level and the next one.
+CurveFamily BuildChannelCurves(const StoredCurves& stored, int32_t level) {
+    CurveFamily family = {level > 0 ? stored.back() : stored.front(), stored.back()};
     for (int bit = 2; bit < kStrengthBits; bit++)
         family[bit] = Chained(family[bit - 1], family[bit - 1]);
     return family;
 }
 
-constexpr CurveFamily kBrightenCurves = BuildChannelCurves(
-    CurveOf({{253, 0}, {255, -1}}), CurveOf({{10, 0}, {32, 1}, {169, 2}, {217, 1}, {254, 0}, {255, -1}}));
-constexpr CurveFamily kDarkenCurves = BuildChannelCurves(
-    CurveOf({{0, 0}, {18, -1}, {200, -2}, {255, -1}}),
-    CurveOf({{0, 0}, {6, -1}, {19, -2}, {39, -3}, {165, -4}, {201, -3}, {229, -2}, {255, -1}}));
-
-Curve ComposeCurve(int32_t strength) {
-    const CurveFamily& family = strength > 0 ? kBrightenCurves : kDarkenCurves;
+Curve ComposeCurve(int32_t strength, int32_t level) {
+    const CurveFamily family = BuildChannelCurves(strength > 0 ? kBrightenCurves : kDarkenCurves, level);
     const int32_t steps = std::min(std::abs(strength), kMostStrength);
     Curve curve = CurveOf({{255, 0}});
     for (int bit = kStrengthBits - 1; bit >= 0; bit--)
@@ -61,11 +65,11 @@ Curve ComposeCurve(int32_t strength) {
 } // namespace
 
 void ChannelMapKernel(const KernelImage& source, const KernelImage& destination,
-                      const ChannelMapParams& params) {
+                      const ChannelMapParams& params, int32_t level) {
     const auto [lessRed, lessGreen, lessBlue, darker] = params;
-    const Curve blue = ComposeCurve(lessRed + lessGreen - 2 * (lessBlue + darker));
-    const Curve green = ComposeCurve(lessRed + lessBlue - 2 * (lessGreen + darker));
-    const Curve red = ComposeCurve(lessGreen + lessBlue - 2 * (lessRed + darker));
+    const Curve blue = ComposeCurve(lessRed + lessGreen - 2 * (lessBlue + darker), level);
+    const Curve green = ComposeCurve(lessRed + lessBlue - 2 * (lessGreen + darker), level);
+    const Curve red = ComposeCurve(lessGreen + lessBlue - 2 * (lessRed + darker), level);
     RecolorPixels(source, destination, [&](KernelPixel pixel) {
         return KernelPixel{blue[pixel.blue], green[pixel.green], red[pixel.red]};
     });

@@ -9,6 +9,7 @@ namespace {
 
 constexpr uint32_t kMostTolerance = 200, kMostRadius = 100, kMostFeather = 201, kMostBlur = 121;
 constexpr int32_t kMostHueShift = 180, kMostPercent = 100, kMostChannelSteps = 80;
+constexpr int32_t kFinestLevel = 0; // of the channels' curves
 constexpr size_t kLumaBufferSize = 4 << 20;
 
 bool AreWithin(int32_t most, std::initializer_list<int32_t> values) {
@@ -73,11 +74,10 @@ HANDLE RunInBands(HANDLE layer, const Site& site, const Bands& bands, const Band
     return result.release();
 }
 
-template <class Params>
-BandKernel Recoloring(void (*kernel)(const KernelImage&, const KernelImage&, const Params&),
-                      const Params& params) {
+template <class Kernel, class... Arguments>
+BandKernel Recoloring(Kernel kernel, Arguments... arguments) {
     return [=](const KernelImage& source, const KernelImage& destination, int32_t) {
-        kernel(source, destination, params);
+        kernel(source, destination, arguments...);
         return true;
     };
 }
@@ -101,7 +101,41 @@ HANDLE MapChannels(HANDLE layer, const ChannelMapParams& params, const Site& sit
     if (!AreWithin(kMostChannelSteps, {params.lessRed, params.lessGreen, params.lessBlue, params.darker}))
         return nullptr;
     return RunInBands(layer, site, {ScratchInUse().bytes, Reports::kAllBands},
-                      Recoloring(ChannelMapKernel, params));
+                      Recoloring(ChannelMapKernel, params, kFinestLevel));
+}
+
+// The pixel of the cells that is nearest to a point. There is at least one cell.
+POINT NearestIn(const std::vector<RECT>& cells, POINT at) {
+    const auto nearestOf = [&](const RECT& cell) {
+        return POINT{std::clamp(at.x, cell.left, cell.right - 1),
+                     std::clamp(at.y, cell.top, cell.bottom - 1)};
+    };
+    return nearestOf(std::ranges::min(cells, {}, [&](const RECT& cell) {
+        const int64_t dx = nearestOf(cell).x - at.x, dy = nearestOf(cell).y - at.y;
+        return dx * dx + dy * dy;
+    }));
+}
+
+// Cells without a block read as black, which a blur would draw into their neighbours. Within its reach they
+// take the nearest colour that is there. The image holds `band`, in picture coordinates.
+void ExtendIntoEmptyCells(HANDLE layer, const KernelImage& image, const RECT& band, int32_t reach) {
+    std::vector<RECT> filled, empty;
+    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+    for (const RECT& cell : TilesOf(LayerRect(layer), block))
+        if (const RECT part = Moved(Intersect(cell, band), -band.left, -band.top); !IsEmpty(part))
+            (HasBlockAt(layer, {cell.left, cell.top}) ? filled : empty).push_back(part);
+    const int32_t size = image.PixelSize();
+    ParallelFor(static_cast<int>(empty.size()), [&](int index) {
+        const RECT& gap = empty[index];
+        std::vector<RECT> near = filled;
+        std::erase_if(
+            near, [&](const RECT& cell) { return IsEmpty(Intersect(cell, Inflated(gap, reach, reach))); });
+        for (int32_t y = gap.top; y < gap.bottom && !near.empty(); y++)
+            for (int32_t x = gap.left; x < gap.right; x++) {
+                const POINT from = NearestIn(near, {x, y});
+                std::copy_n(image.Row(from.y) + from.x * size, size, image.Row(y) + x * size);
+            }
+    });
 }
 
 HANDLE BlurAroundSelection(HANDLE layer, const MaskedBlendParams& params, const Site& site) {
@@ -109,16 +143,17 @@ HANDLE BlurAroundSelection(HANDLE layer, const MaskedBlendParams& params, const 
         !site.Selection())
         return nullptr;
     const RECT place = LayerRect(layer);
+    const auto reach = static_cast<int32_t>(3 * std::max(params.feather, params.blur) / 2);
     std::vector<uint8_t> selected;
     const auto blend = [&](const KernelImage& source, const KernelImage& destination, int32_t top) {
         const RECT band = RectAt({place.left, place.top + top}, {source.width, source.height});
+        ExtendIntoEmptyCells(layer, source, band, reach);
         selected.assign(static_cast<size_t>(source.width) * source.height, 0);
         const KernelImage mask = {KernelKind::kMask, source.width, source.height, source.width,
                                   selected.data()};
         return ReadPixels(site.Selection(), InLayer(site.Selection(), band), mask.pixels, mask.stride) &&
                BlendWithMask(source, destination, &mask, params.blur, params.feather) == BlendResult::kDone;
     };
-    const auto reach = static_cast<int32_t>(3 * std::max(params.feather, params.blur) / 2);
     return RunInBands(layer, site, {ScratchInUse().bytes, Reports::kFullBands, reach}, blend);
 }
 

@@ -47,20 +47,22 @@ TEST(BlendWithMask, SaysWhatIsWrong) {
     EXPECT_FALSE(BoxFilter(image.image, work.image, {0, 1, 0, 1}));
 }
 
-template <class Params>
-uint32_t Recolored(void (*kernel)(const KernelImage&, const KernelImage&, const Params&), uint32_t color,
-                   const std::type_identity_t<Params>& params) {
+template <class Params, class... Level>
+uint32_t Recolored(void (*kernel)(const KernelImage&, const KernelImage&, const Params&, Level...),
+                   uint32_t color, const std::type_identity_t<Params>& params, Level... level) {
     uint32_t result = 0;
     kernel({KernelKind::kColor, 1, 1, 3, reinterpret_cast<uint8_t*>(&color)},
-           {KernelKind::kColor, 1, 1, 3, reinterpret_cast<uint8_t*>(&result)}, params);
+           {KernelKind::kColor, 1, 1, 3, reinterpret_cast<uint8_t*>(&result)}, params, level...);
     return result;
 }
 
 TEST(Recoloring, MapsChannelsByTheirStrengths) {
-    EXPECT_EQ(Recolored(ChannelMapKernel, 0x00FF80, {}), 0x00FF80u);
-    EXPECT_EQ(Recolored(ChannelMapKernel, 0x808080, {2, 0, 0, 0}), 0x788282u);
-    EXPECT_EQ(Recolored(ChannelMapKernel, 0xA0A0A0, {0, 0, 0, 30}), 0x282828u);
-    EXPECT_EQ(Recolored(ChannelMapKernel, 0xA0A0A0, {0, 0, 0, 80}), 0x282828u);
+    EXPECT_EQ(Recolored(ChannelMapKernel, 0x00FF80, {}, 0), 0x00FF80u);
+    EXPECT_EQ(Recolored(ChannelMapKernel, 0x808080, {2, 0, 0, 0}, 0), 0x788282u);
+    EXPECT_EQ(Recolored(ChannelMapKernel, 0xA0A0A0, {0, 0, 0, 30}, 0), 0x282828u);
+    EXPECT_EQ(Recolored(ChannelMapKernel, 0xA0A0A0, {0, 0, 0, 80}, 0), 0x282828u);
+    EXPECT_EQ(Recolored(ChannelMapKernel, 0x808080, {1, 0, 0, 0}, 0), 0x7C8080u);
+    EXPECT_EQ(Recolored(ChannelMapKernel, 0x808080, {1, 0, 0, 0}, 1), 0x7C8282u);
 }
 
 TEST(Recoloring, ChangesOrKeepsOnlyNearColors) {
@@ -120,6 +122,20 @@ TEST_F(KernelOperations, LeaveEmptyCellsTransparentInAndBesideASelection) {
     check(kClassColorSimilarityLumaOper, ColorSimilarityLumaParams{60, 80, 120, 0, 30});
     check(kClassChannelMapOper, ChannelMapParams{10, -5, 0, 4});
     check(kClassMaskedBlendOper, MaskedBlendParams{9, 6});
+}
+
+TEST_F(KernelOperations, BlurDrawsNoBlackFromEmptyCells) {
+    OpenView(100, 100);
+    Show(NewTestPicture(600, 600, Plain(0x204060)));
+    LooseLayer sparse = NewEmptyLayer({0, 0, 600, 600}, kPixel24);
+    ASSERT_TRUE(FillPixels(sparse.get(), {256, 256, 512, 512}, 0xC0C0C0));
+    zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
+    Send(picture, kPictureSetCurrentIndex, 2);
+    SelectRect(picture, {380, 380, 390, 390});
+    ASSERT_TRUE(Apply(kClassMaskedBlendOper, MaskedBlendParams{3, 21}));
+    // Each of the three passes rounds down.
+    for (POINT at : {POINT{256, 256}, {511, 300}, {300, 511}})
+        EXPECT_NEAR(ComposedPixel(picture, at.x, at.y) & 0xFF, 0xC0, 3) << at.x << ", " << at.y;
 }
 
 TEST_F(KernelOperations, RefuseValuesOutOfRange) {

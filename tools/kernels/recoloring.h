@@ -10,9 +10,9 @@
 
 namespace tools {
 
-// The parameters are within their ranges.
+// The parameters are within their ranges. Above level 0 the smallest step of a channel is a larger one.
 void ChannelMapKernel(const KernelImage& source, const KernelImage& destination,
-                      const ChannelMapParams& params);
+                      const ChannelMapParams& params, int32_t level);
 void ShiftNearColor(const KernelImage& source, const KernelImage& destination,
                     const ColorSimilarityParams& params);
 void KeepNearColor(const KernelImage& source, const KernelImage& destination,
