@@ -220,6 +220,9 @@ bool FolderOperations::Run(UINT function, const Paths& sources, const std::u16st
         tracker_.ItemRemoved(source);
         tracker_.Refresh(source);
     }
+    if (function == FO_DELETE)
+        for (HTREEITEM trash : model_.ItemsShowing(ShellItem::Trash()))
+            model_.Refresh(trash);
     for (HTREEITEM item : model_.ItemsShowing(target)) {
         model_.Refresh(item);
         tracker_.Refresh(item, true); // folders may have been merged

@@ -140,6 +140,20 @@ TEST_F(Operations, DropsMoveCopyAndAskBeforeReplacing) {
     EXPECT_TRUE(Exists(".local/share/Trash/files/1.jpg"));
 }
 
+// The trashes of this machine's other disks show too, so the test looks for its own folders.
+TEST_F(Operations, TheTrashShowsWhatLiesInItButLetsNothingBeDoneToIt) {
+    Make({".local/share/Trash/files/earlier/below", "later"});
+    const HTREEITEM trash = Send(tree, kTreeGetNextItem, Send(tree, kTreeFindPath, top, u"/"), TVGN_NEXT);
+    Send(tree, kTreeReload, trash);
+    EXPECT_NE(Listing(trash).find("earlier"), std::string::npos);
+    Answer(u"trash", IDYES);
+    Drop({home / "later"}, trash);
+    EXPECT_NE(Listing(trash).find("later"), std::string::npos);
+    const HTREEITEM first = Send(tree, kTreeGetNextItem, trash, TVGN_CHILD);
+    EXPECT_EQ(Send(tree, kTreeGetItemOperations, first), 0);
+    EXPECT_EQ(Fields(first).cChildren, 0);
+}
+
 TEST_F(Operations, AHookTakesThePlaceOfTheShell) {
     Make({"p"});
     const FileOpHook pretend = [](SHFILEOPSTRUCTW* operation, intptr_t asked) {

@@ -1,5 +1,5 @@
 // An id holds its size, its kind in one byte, and a text in the host's own bytes: the first id of a list its
-// whole path, every other one its name.
+// whole path, as does that of something in the trash, every other one its name.
 #include "platform/shell/shell_item.h"
 
 #include "platform/kernel/file_replacement.h"
@@ -193,7 +193,7 @@ std::string ShellItem::HostPath() const {
 }
 
 std::u16string ShellItem::Path() const {
-    return FromHostPath(HostPath());
+    return IsTrashed() ? std::u16string() : FromHostPath(HostPath());
 }
 
 std::u16string ShellItem::Name() const {
@@ -213,23 +213,23 @@ std::u16string ShellItem::Name() const {
 
 int ShellItem::Icon(bool open) const {
     const Kind kind = GetKind();
-    return static_cast<int>(kind == Kind::kTrash     ? TreeIcon::kTrash
-                            : kind == Kind::kFile    ? TreeIcon::kFile
-                            : Attributes(SFGAO_LINK) ? TreeIcon::kFolderLink
-                            : open                   ? TreeIcon::kOpenFolder
-                                                     : TreeIcon::kFolder);
+    return static_cast<int>(kind == Kind::kTrash                                ? TreeIcon::kTrash
+                            : kind == Kind::kFile || kind == Kind::kTrashedFile ? TreeIcon::kFile
+                            : Attributes(SFGAO_LINK)                            ? TreeIcon::kFolderLink
+                            : open                                              ? TreeIcon::kOpenFolder
+                                                                                : TreeIcon::kFolder);
 }
 
 DWORD ShellItem::Attributes(DWORD mask) const {
     const Kind kind = GetKind();
-    if (kind == Kind::kDesktop)
+    if (kind == Kind::kDesktop || kind == Kind::kTrash) // whether the trash is empty shows when it is opened
         return mask & (SFGAO_FOLDER | SFGAO_HASSUBFOLDER | SFGAO_FILESYSANCESTOR);
-    if (kind == Kind::kTrash)
-        return mask & SFGAO_FOLDER;
     const std::string path = HostPath();
     struct stat status;
     if (lstat(path.c_str(), &status) != 0)
         return 0;
+    if (IsTrashed())
+        return mask & (SFGAO_FILESYSTEM | (kind == Kind::kTrashedFolder ? SFGAO_FOLDER : 0));
     const bool isLink = S_ISLNK(status.st_mode);
     DWORD attributes = SFGAO_FILESYSTEM | (isLink ? SFGAO_LINK : 0);
     if (isLink ? IsFolder(path) : S_ISDIR(status.st_mode)) {
@@ -251,15 +251,24 @@ std::vector<ShellItem> ShellItem::Children(DWORD listed) const {
     std::vector<ShellItem> children;
     if (GetKind() == Kind::kDesktop && listed & SHCONTF_FOLDERS) {
         children = {With(Kind::kHome, HomePath()), With(Kind::kDocuments, UserFolder(CSIDL_PERSONAL)),
-                    With(Kind::kFileSystem, "/"), With(Kind::kTrash, "")};
+                    With(Kind::kFileSystem, "/"), Trash()};
         std::erase_if(children, [&](const ShellItem& place) { return !place.IsListed(listed); });
     }
     const size_t places = children.size();
-    ForEachEntry(HostPath(), [&](std::string_view name, bool isFolder) {
-        if (IsWanted(name, isFolder, listed))
-            children.push_back(WithEntry(isFolder ? Kind::kFolder : Kind::kFile, name));
-        return true;
-    });
+    const bool isTrash = GetKind() == Kind::kTrash;
+    const auto list = [&](const std::string& folder) {
+        ForEachEntry(folder, [&](std::string_view name, bool isFolder) {
+            if (IsWanted(name, isFolder, listed))
+                children.push_back(
+                    isTrash ? With(isFolder ? Kind::kTrashedFolder : Kind::kTrashedFile, Joined(folder, name))
+                            : WithEntry(isFolder ? Kind::kFolder : Kind::kFile, name));
+            return true;
+        });
+    };
+    if (isTrash)
+        std::ranges::for_each(FoldersOfTrash(), list);
+    else if (!IsTrashed())
+        list(HostPath());
     std::sort(children.begin() + static_cast<ptrdiff_t>(places), children.end(),
               [](const ShellItem& a, const ShellItem& b) { return a.StandsBefore(b); });
     return children;
@@ -274,7 +283,8 @@ bool ShellItem::IsListed(DWORD listed) const {
 
 bool ShellItem::CanBeOpened() const {
     const Kind kind = GetKind();
-    return kind == Kind::kDesktop || kind == Kind::kTrash || eaccess(HostPath().c_str(), R_OK | X_OK) == 0;
+    return kind == Kind::kDesktop || kind == Kind::kTrash || IsTrashed() ||
+           eaccess(HostPath().c_str(), R_OK | X_OK) == 0;
 }
 
 bool ShellItem::IsDrive() const {
@@ -286,7 +296,7 @@ bool ShellItem::IsDrive() const {
 
 std::optional<ShellItem> ShellItem::Rename(HWND owner, std::u16string_view name) const {
     const std::filesystem::path from = HostPath();
-    const int error = GetKind() < Kind::kFolder                                      ? EPERM
+    const int error = GetKind() < Kind::kFolder || IsTrashed()                       ? EPERM
                       : !PathIsFileSpecW(std::u16string(name).c_str())               ? EINVAL
                       : RenameToNewName(from, from.parent_path() / ToHostPath(name)) ? 0
                                                                                      : errno;

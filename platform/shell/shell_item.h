@@ -1,6 +1,7 @@
 // Something that the shell shows, by value. At the top is the desktop. It holds the home folder, the
 // documents, the file system, the trash, and what lies in the desktop's own folder; so one folder may be
-// shown by several items, which then have the same path.
+// shown by several items, which then have the same path. What lies in the trash is only shown: it has no
+// path and no children, since moving it would leave the trash's note on it behind.
 #pragma once
 
 #include "platform/shell/file_info.h"
@@ -17,10 +18,21 @@ constexpr DWORD SHCONTF_INCLUDEHIDDEN = 0x80;
 class EXPORTED ShellItem {
 public:
     // Siblings are sorted in this order.
-    enum class Kind : uint8_t { kDesktop, kHome, kDocuments, kFileSystem, kTrash, kFolder, kFile };
+    enum class Kind : uint8_t {
+        kDesktop,
+        kHome,
+        kDocuments,
+        kFileSystem,
+        kTrash,
+        kFolder,
+        kFile,
+        kTrashedFolder,
+        kTrashedFile
+    };
 
     ShellItem() = default; // the desktop
     explicit ShellItem(const ITEMIDLIST* list);
+    static ShellItem Trash() { return ShellItem().With(Kind::kTrash, ""); }
     // The item of an absolute path, below the home folder if it lies there, else below the file system. What
     // is not there counts as a folder.
     static std::optional<ShellItem> FromPath(std::u16string_view path);
@@ -58,6 +70,7 @@ public:
 private:
     ShellItem With(Kind kind, std::string_view text) const;
     ShellItem WithEntry(Kind kind, std::string_view name) const;
+    bool IsTrashed() const { return GetKind() >= Kind::kTrashedFolder; }
     std::string HostPath() const;
     std::string_view LastText() const;
 

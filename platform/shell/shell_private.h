@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <string>
+#include <vector>
 
 enum class ShellText {
     kDesktop,
@@ -70,6 +71,8 @@ void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& pat
 
 // Moves a file, a link or a folder to the trash of its own file system. Answers 0 or an errno.
 int MoveToTrash(const std::filesystem::path& path);
+// Where trashed files lie, on all file systems. The folders need not exist.
+std::vector<std::filesystem::path> FoldersOfTrash();
 
 // "name", "name (2)", "name (3)" and so on; a file's ending stays at the end.
 std::filesystem::path NumberedName(const std::filesystem::path& path, int number, bool isFolder);

@@ -9,7 +9,10 @@
 #include <QFile>
 #include <QStandardPaths>
 
+#include <algorithm>
+#include <cstring>
 #include <fcntl.h>
+#include <mntent.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -44,11 +47,15 @@ Path TopOfFileSystem(Path folder) {
 }
 
 // On a shared disk somebody else may have put a link or a folder of theirs in its place.
+bool IsOwnFolder(const struct stat& status) {
+    return S_ISDIR(status.st_mode) && status.st_uid == geteuid();
+}
+
 int MakeOwnFolder(const Path& folder) {
     struct stat status;
     if ((mkdir(folder.c_str(), S_IRWXU) != 0 && errno != EEXIST) || lstat(folder.c_str(), &status) != 0)
         return errno;
-    return S_ISDIR(status.st_mode) && status.st_uid == geteuid() ? 0 : EACCES;
+    return IsOwnFolder(status) ? 0 : EACCES;
 }
 
 int WriteNote(const Path& note, const Path& origin) {
@@ -96,6 +103,25 @@ int MoveToTrash(const Path& path) {
     }
     const Path top = TopOfFileSystem(folder);
     return PutInto(top / OwnTrashName(), whole, whole.lexically_relative(top));
+}
+
+std::vector<Path> FoldersOfTrash() {
+    std::vector<Path> folders = {HomeTrash() / "files"};
+    std::vector<dev_t> devices; // one may be mounted in several places
+    const std::unique_ptr<FILE, int (*)(FILE*)> mounts(setmntent("/proc/self/mounts", "re"), endmntent);
+    mntent mount;
+    char texts[2 * PATH_MAX];
+    while (mounts && getmntent_r(mounts.get(), &mount, texts, sizeof texts)) {
+        const Path trash = Path(mount.mnt_dir) / OwnTrashName();
+        struct stat status;
+        // A look into an "autofs" would mount it.
+        if (std::strcmp(mount.mnt_type, "autofs") == 0 || lstat(trash.c_str(), &status) != 0 ||
+            !IsOwnFolder(status) || std::ranges::count(devices, status.st_dev))
+            continue;
+        devices.push_back(status.st_dev);
+        folders.push_back(trash / "files");
+    }
+    return folders;
 }
 
 BOOL PathIsTrashW(const WCHAR* text) {
