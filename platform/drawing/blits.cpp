@@ -2,6 +2,7 @@
 // smooths in the mode HALFTONE.
 #include "platform/drawing/blits.h"
 #include "platform/drawing/drawing_budget.h"
+#include "platform/drawing/monitor_colors.h"
 #include "platform/drawing/scaling.h"
 
 #include <algorithm>
@@ -197,6 +198,27 @@ bool WholeExists(const PixelRows& source, const DirectedRect& from) {
     return inside(from.x, from.width, source.Width()) && inside(from.y, from.height, source.Height());
 }
 
+bool IsMarkedAsStandard(const BITMAPINFO& info) {
+    return info.bmiHeader.biSize >= sizeof(BITMAPV4HEADER) &&
+           reinterpret_cast<const BITMAPV4HEADER&>(info).bV4CSType == LCS_sRGB;
+}
+
+// BlitPixels for the rows of `info`, in the monitor's colours where that is asked for.
+QRect BlitBitmap(PlatformDeviceContext& context, const DirectedRect& target, const BITMAPINFO& info,
+                 const PixelRows& source, DirectedRect from, DWORD code) {
+    if (!IsMarkedAsStandard(info) || !ConvertsColors(context)) {
+        return BlitPixels(context, target, &source, from, code);
+    }
+    DrawingSurface copy;
+    copy.image = Picture(source, from);
+    MainMonitorColors().Convert({reinterpret_cast<uint32_t*>(copy.image.bits()),
+                                 static_cast<size_t>(copy.image.sizeInBytes()) / sizeof(uint32_t)});
+    from.x -= std::max<int64_t>(std::min(from.x, from.x + from.width), 0);
+    from.y -= std::max<int64_t>(std::min(from.y, from.y + from.height), 0);
+    const PixelRows rows(copy);
+    return BlitPixels(context, target, &rows, from, code);
+}
+
 } // namespace
 
 void PaintPicture(PlatformDeviceContext& context, const QRectF& target, const QImage& picture,
@@ -296,7 +318,7 @@ int SetDIBitsToDevice(HDC context, int x, int y, DWORD width, DWORD height, int 
     // The size is in pixels, whatever the mapping.
     const QPoint place = PixelAt(context->state.mapping.ToDevice().map(QPointF(x, y)));
     const CoordinateMapping mapping = std::exchange(context->state.mapping, CoordinateMapping());
-    TellDrawn(*context, BlitPixels(*context, {place.x(), place.y(), width, height}, &source,
+    TellDrawn(*context, BlitBitmap(*context, {place.x(), place.y(), width, height}, *info, source,
                                    {sourceX, top, width, height}, SRCCOPY));
     context->state.mapping = mapping;
     return source.Height();
@@ -317,7 +339,7 @@ int StretchDIBits(HDC context, int x, int y, int width, int height, int sourceX,
     }
     const int64_t top =
         info->bmiHeader.biHeight > 0 ? int64_t{source.Height()} - sourceY - sourceHeight : sourceY;
-    TellDrawn(*context, BlitPixels(*context, {x, y, width, height}, &source,
+    TellDrawn(*context, BlitBitmap(*context, {x, y, width, height}, *info, source,
                                    {sourceX, top, sourceWidth, sourceHeight}, operation));
     return std::abs(sourceHeight);
 }

@@ -98,7 +98,8 @@ EXPORTED_C COLORREF SetTextColor(HDC context, COLORREF colour);
 EXPORTED_C int SetROP2(HDC context, int mode);
 EXPORTED_C int SetPolyFillMode(HDC context, int mode);
 EXPORTED_C int SetStretchBltMode(HDC context, int mode);
-// ICM_QUERY answers the mode; otherwise non-zero when the mode was taken.
+// ICM_QUERY answers the mode; otherwise non-zero when the mode was taken. While it is on, bitmaps marked as
+// LCS_sRGB and the plain colours of FillRect are converted to the monitor's profile, except on a printer.
 EXPORTED_C int SetICMMode(HDC context, int mode);
 EXPORTED_C BOOL SetBrushOrgEx(HDC context, int x, int y, POINT* before);
 

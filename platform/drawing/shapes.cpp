@@ -2,6 +2,7 @@
 // with R2_XORPEN vanish when they are drawn again.
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/drawing_budget.h"
+#include "platform/drawing/monitor_colors.h"
 #include "platform/drawing/painting.h"
 #include "platform/drawing/pixel_shapes.h"
 
@@ -290,7 +291,14 @@ int FillRect(HDC context, const RECT* rectangle, HBRUSH brush) {
         return 0;
     }
     const RECT& r = *rectangle;
-    FillPixels(*context, RectanglePixels(*context, r.left, r.top, r.right, r.bottom), *found, R2_COPYPEN);
+    const QRegion pixels = RectanglePixels(*context, r.left, r.top, r.right, r.bottom);
+    if (found->kind == BrushObject::Solid && ConvertsColors(*context)) {
+        uint32_t color = ToColour(found->colour).rgb();
+        MainMonitorColors().Convert({&color, 1});
+        FillPixels(*context, pixels, RGB(qRed(color), qGreen(color), qBlue(color)), R2_COPYPEN);
+    } else {
+        FillPixels(*context, pixels, *found, R2_COPYPEN);
+    }
     return 1;
 }
 

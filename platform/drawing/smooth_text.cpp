@@ -194,6 +194,23 @@ GpStatus GdipDeleteBrush(GpBrush* brush) {
     return Free(brush);
 }
 
+GpStatus GdipFillRectangle(GpGraphics* graphics, const GpBrush* brush, float x, float y, float width,
+                           float height) {
+    if (!graphics || !brush) {
+        return InvalidParameter;
+    }
+    const QRectF area(x, y, std::max(width, 0.0f), std::max(height, 0.0f));
+    const QRectF drawable(graphics->context->Drawable().boundingRect());
+    const QRect bounds =
+        (graphics->world.mapRect(area) & drawable & graphics->clip.value_or(drawable)).toAlignedRect();
+    Paint(*graphics->context, bounds, [&](QPainter& painter) {
+        painter.setClipRect(bounds, Qt::IntersectClip);
+        painter.setTransform(graphics->world, true);
+        painter.fillRect(area, QColor::fromRgba(brush->colour));
+    });
+    return Ok;
+}
+
 static TextSettings Settings(const GpGraphics& graphics, const GpFont& font, const GpRectF& layout,
                              const GpStringFormat& format) {
     using Trimming = TextSettings::Trimming;

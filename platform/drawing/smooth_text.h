@@ -80,7 +80,7 @@ EXPORTED_C GpStatus GdipSetTextRenderingHint(GpGraphics* graphics, int hint);
 EXPORTED_C GpStatus GdipSetClipRect(GpGraphics* graphics, float x, float y, float width, float height,
                                     int mode);
 
-// The world transform turns and moves texts; the clip stays. What is prepended acts first.
+// The world transform turns and moves what is drawn; the clip stays. What is prepended acts first.
 constexpr int MatrixOrderPrepend = 0;
 constexpr int MatrixOrderAppend = 1;
 
@@ -119,6 +119,8 @@ EXPORTED_C GpStatus GdipSetStringFormatHotkeyPrefix(GpStringFormat* format, int 
 
 EXPORTED_C GpStatus GdipCreateSolidFill(ARGB colour, GpSolidFill** brush);
 EXPORTED_C GpStatus GdipDeleteBrush(GpBrush* brush);
+EXPORTED_C GpStatus GdipFillRectangle(GpGraphics* graphics, const GpBrush* brush, float x, float y,
+                                      float width, float height);
 
 // A layout box without width or height is unbounded on that side. A text drawn in the box that was measured
 // for it, its width rounded up, is whole. `format`, `characters` and `lines` may be 0.

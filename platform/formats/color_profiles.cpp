@@ -1,5 +1,6 @@
 #include "platform/formats/color_profiles.h"
 
+#include "platform/drawing/monitor_colors.h"
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/kernel_objects.h"
 #include "platform/numbers.h"
@@ -63,19 +64,28 @@ std::filesystem::path ProfileFolder() {
     return base / "seamweave" / "color";
 }
 
-// The folder with the standard profile in it; empty when it can't be made.
-std::filesystem::path PrepareFolder() {
+// The path of a profile in the folder, which `make` gives when it is not there yet; empty when it can't be
+// written.
+template <class Make>
+std::filesystem::path PrepareProfile(const std::string& name, Make make) {
     static std::mutex lock;
     const std::lock_guard guard(lock);
-    const std::filesystem::path folder = ProfileFolder();
-    const std::filesystem::path file = folder / kStandardProfile;
+    const std::filesystem::path file = ProfileFolder() / name;
     std::error_code error;
     if (std::filesystem::file_size(file, error) > 0 && !error)
-        return folder;
-    std::filesystem::create_directories(folder, error);
+        return file;
+    std::filesystem::create_directories(file.parent_path(), error);
     FileReplacement replacement(file);
-    return replacement.Write(MakeStandardProfile()) && replacement.Commit(false) ? folder
-                                                                                 : std::filesystem::path();
+    return replacement.Write(make()) && replacement.Commit(false) ? file : std::filesystem::path();
+}
+
+// Named by its bytes: the user's sessions share the folder, but not their monitors.
+std::filesystem::path PrepareMonitorProfile() {
+    const std::string& bytes = MainMonitorColors().Profile();
+    if (bytes.empty())
+        return PrepareProfile(kStandardProfile, MakeStandardProfile);
+    return PrepareProfile("Monitor " + std::to_string(std::hash<std::string>()(bytes)) + ".icm",
+                          [&] { return bytes; });
 }
 
 BOOL AnswerPath(const std::filesystem::path& path, char* buffer, DWORD* size) {
@@ -97,12 +107,11 @@ DWORD PaddedStride(DWORD width) {
 } // namespace
 
 BOOL GetColorDirectoryA(const char*, char* folder, DWORD* size) {
-    return AnswerPath(PrepareFolder(), folder, size);
+    return AnswerPath(PrepareProfile(kStandardProfile, MakeStandardProfile).parent_path(), folder, size);
 }
 
 BOOL GetICMProfileA(HDC context, DWORD* size, char* path) {
-    const std::filesystem::path folder = context ? PrepareFolder() : std::filesystem::path();
-    return AnswerPath(folder.empty() ? folder : folder / kStandardProfile, path, size);
+    return AnswerPath(context ? PrepareMonitorProfile() : std::filesystem::path(), path, size);
 }
 
 HPROFILE OpenColorProfileA(const PROFILE* source, DWORD, DWORD, DWORD) {

@@ -35,7 +35,7 @@ static_assert(sizeof(PROFILEHEADER) == 128);
 // The folder of profiles, without a separator at its end. It holds "sRGB Color Space Profile.icm". `size` is
 // the buffer's size in bytes, and what is needed afterwards; 0 when the buffer is too short.
 EXPORTED_C BOOL GetColorDirectoryA(const char* machine, char* folder, DWORD* size);
-// The profile file of the screen: sRGB. 0 for no context or a short buffer.
+// The profile file of the screen: what the desktop names, else sRGB. 0 for no context or a short buffer.
 EXPORTED_C BOOL GetICMProfileA(HDC context, DWORD* size, char* path);
 
 // Null when there is no profile; only reading is supported.

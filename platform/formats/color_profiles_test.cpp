@@ -1,5 +1,7 @@
 #include "platform/formats/color_profiles.h"
 
+#include "platform/drawing/monitor_colors.h"
+#include "platform/drawing/test_canvas.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/test_folder.h"
 
@@ -39,6 +41,22 @@ private:
     TestFolder cache_;
 };
 
+// A screen with another gamma and other primaries.
+std::string WideMonitorProfile() {
+    const cmsCIExyY white = {0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE primaries = {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve* curve = cmsBuildGamma(nullptr, 1.8);
+    cmsToneCurve* curves[] = {curve, curve, curve};
+    const cmsHPROFILE made = cmsCreateRGBProfile(&white, &primaries, curves);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(made, nullptr, &size);
+    std::string bytes(size, '\0');
+    cmsSaveProfileToMem(made, bytes.data(), &size);
+    cmsCloseProfile(made);
+    cmsFreeToneCurve(curve);
+    return bytes;
+}
+
 } // namespace
 
 TEST_F(ColorProfiles, TheStandardProfileTellsItsNameAsText) {
@@ -68,20 +86,8 @@ TEST_F(ColorProfiles, TheStandardProfileTellsItsNameAsText) {
 }
 
 TEST_F(ColorProfiles, ColoursGoThereAndBack) {
-    // A screen with another gamma and other primaries.
-    const cmsCIExyY white = {0.3127, 0.3290, 1};
-    const cmsCIExyYTRIPLE primaries = {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
-    cmsToneCurve* curve = cmsBuildGamma(nullptr, 1.8);
-    cmsToneCurve* curves[] = {curve, curve, curve};
-    const cmsHPROFILE made = cmsCreateRGBProfile(&white, &primaries, curves);
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(made, nullptr, &size);
-    std::vector<char> bytes(size);
-    cmsSaveProfileToMem(made, bytes.data(), &size);
-    cmsCloseProfile(made);
-    cmsFreeToneCurve(curve);
-
-    const PROFILE source = {PROFILE_MEMBUFFER, bytes.data(), size};
+    std::string bytes = WideMonitorProfile();
+    const PROFILE source = {PROFILE_MEMBUFFER, bytes.data(), static_cast<DWORD>(bytes.size())};
     HPROFILE profiles[] = {OpenStandard(), OpenColorProfileA(&source, PROFILE_READ, 0, OPEN_EXISTING)};
     const DWORD intents[] = {INTENT_PERCEPTUAL, INTENT_PERCEPTUAL};
     const HTRANSFORM forward =
@@ -110,4 +116,37 @@ TEST_F(ColorProfiles, ColoursGoThereAndBack) {
     EXPECT_TRUE(DeleteColorTransform(forward));
     EXPECT_TRUE(DeleteColorTransform(back));
     EXPECT_FALSE(DeleteColorTransform(back));
+}
+
+TEST_F(ColorProfiles, TheMonitorsProfileIsNamedAndConvertsWhatIsMarked) {
+    const std::string profile = WideMonitorProfile();
+    const MonitorColors before = std::exchange(MainMonitorColors(), MonitorColors(profile));
+    const TestCanvas canvas(2, 1, 32);
+    char path[MAX_PATH] = {};
+    DWORD size = sizeof path;
+    EXPECT_TRUE(GetICMProfileA(canvas.context, &size, path));
+    std::ifstream file(path, std::ios::binary);
+    EXPECT_EQ(std::string(std::istreambuf_iterator(file), {}), profile);
+
+    constexpr COLORREF kOrange = RGB(200, 100, 50);
+    const uint32_t pixels[] = {0, 0, 0, 0xC86432};
+    const HBRUSH brush = CreateSolidBrush(kOrange);
+    const RECT second = {1, 0, 2, 1};
+    BITMAPV4HEADER header = {};
+    header.bV4Size = sizeof header;
+    header.bV4Width = 2, header.bV4Height = -2, header.bV4Planes = 1, header.bV4BitCount = 32;
+    for (const auto& [mode, space] : {std::pair{ICM_OFF, LCS_sRGB}, {ICM_ON, 0}, {ICM_ON, LCS_sRGB}}) {
+        SetICMMode(canvas.context, mode);
+        header.bV4CSType = space;
+        StretchDIBits(canvas.context, 0, 0, 1, 1, 1, 1, 1, 1, pixels, reinterpret_cast<BITMAPINFO*>(&header),
+                      DIB_RGB_COLORS, SRCCOPY);
+        FillRect(canvas.context, &second, brush);
+        EXPECT_EQ(GetPixel(canvas.context, 0, 0) != kOrange, mode == ICM_ON && space == LCS_sRGB);
+        EXPECT_EQ(GetPixel(canvas.context, 1, 0) != kOrange, mode == ICM_ON);
+    }
+    EXPECT_EQ(GetPixel(canvas.context, 0, 0), GetPixel(canvas.context, 1, 0));
+    EXPECT_NEAR(GetRValue(GetPixel(canvas.context, 0, 0)), 163, 3);
+    EXPECT_FALSE(MonitorColors("no profile").Converts());
+    DeleteObject(brush);
+    MainMonitorColors() = before;
 }

@@ -191,6 +191,8 @@ void Surface::Blit(const BlitRecord& blit) {
     const SIZE size = *blit.size;
     if (!context || size.cx <= 0 || size.cy <= 0)
         return;
+    const int before = SetICMMode(context, ICM_QUERY);
+    SetICMMode(context, ConvertsForMonitor() ? ICM_ON : ICM_OFF);
     if (!span.pixels) {
         const HBRUSH brush =
             CreateSolidBrush(RGB(static_cast<int>(span.value >> 16), static_cast<int>(span.value >> 8),
@@ -198,10 +200,9 @@ void Surface::Blit(const BlitRecord& blit) {
         const RECT area = {at.x, at.y, at.x + size.cx, at.y + size.cy};
         FillRect(context, &area, brush);
         DeleteObject(brush);
+        SetICMMode(context, before);
         return;
     }
-    const int before = SetICMMode(context, ICM_QUERY);
-    SetICMMode(context, ConvertsForMonitor() ? ICM_ON : ICM_OFF);
     constexpr int kPixelsPerMetre = 100;
     BITMAPV4HEADER header = {};
     header.bV4Size = sizeof(header);
