@@ -2,6 +2,7 @@
 #include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/script.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "platform/rects.h"
@@ -113,6 +114,21 @@ TEST_F(Albums, ARowIsPutInOrderByHand) {
         Press("Return");
         Press("Del");
         WaitForPage(kPageStep1);
+    });
+}
+
+TEST_F(Albums, TheFilePropertiesOfAPictureThatIsGoneAreAWarning) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({}, [&] {
+        OpenAlbum(row[0], "rado_hori");
+        WaitForOrder(Named("row", "12345"));
+        Click(PlaceInAlbum(1));
+        fs::remove(row[1]);
+        LetProgramCall([] { // the menu has no entry for it here
+            bool handled = false;
+            MainView().OnCommand(kCommandFileProperties, kCommandChosen, 0, &handled);
+        });
+        AnswerMessage(kStringFileGone);
     });
 }
 

@@ -243,6 +243,17 @@ GpStatus CGdiRenderer::DrawTextItem(const PrintTextSpec& spec) {
     return DrawTextAt(graphics, spec.text, spec.font, spec.format, spec.brush, spec.x + dx, spec.y + dy);
 }
 
+GpStatus CGdiRenderer::FillRectangles(HDC context, std::span<const RECT> rectangles, const GpBrush* brush) {
+    const Graphics graphics(context);
+    GpStatus status = graphics.status;
+    for (const RECT& rect : rectangles)
+        if (status == Ok)
+            status = GdipFillRectangle(graphics, brush, static_cast<float>(rect.left),
+                                       static_cast<float>(rect.top), static_cast<float>(WidthOf(rect)),
+                                       static_cast<float>(HeightOf(rect)));
+    return status;
+}
+
 FrameBands BandsOfFrame(SIZE picture, const RECT& margins) {
     return {RECT{0, 0, picture.cx, margins.top}, RECT{0, picture.cy - margins.bottom, picture.cx, picture.cy},
             RECT{0, 0, margins.left, picture.cy},

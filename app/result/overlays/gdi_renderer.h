@@ -46,6 +46,7 @@ public:
     static ObjectRef RenderRectMask(std::span<const RECT> holes, const RECT& output);
     // Answers the first status that is not Ok.
     static GpStatus DrawTextItem(const PrintTextSpec& spec);
+    static GpStatus FillRectangles(HDC context, std::span<const RECT> rectangles, const GpBrush* brush);
 };
 
 // Font and format that set a text item at `zoom` times its size in the picture.

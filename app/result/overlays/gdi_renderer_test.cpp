@@ -1,6 +1,7 @@
 #include "app/result/overlays/gdi_renderer.h"
 
 #include "app/result/export/output_pictures.h"
+#include "app/result/overlays/bitmap_layers.h"
 #include "app/result/overlays/layers.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/pictures/test_pictures.h"
@@ -127,6 +128,38 @@ TEST_F(Overlays, SeamsOutlinesAndHolesLieWhereTheyAreAskedFor) {
     const RECT holes[] = {{-5, 0, 10, 40}};
     EXPECT_TRUE(AreEqual(InkOf(OverBlack({40, 40}, CGdiRenderer::RenderRectMask(holes, spec.output))),
                          {10, 0, 40, 40}));
+}
+
+TEST_F(Overlays, FilledRectanglesBecomeLayersAndMasksTheRightWayUp) {
+    constexpr SIZE kSize = {5, 4};
+    TestCanvas canvas(kSize.cx, kSize.cy, 24);
+    canvas.Clear(kBlack);
+    GpSolidFill* white = nullptr;
+    GdipCreateSolidFill(0xFFFFFFFF, &white);
+    const RECT rectangles[] = {{1, 0, 3, 1}, {3, 1, 4, 2}, {5, 4, 0, 0}}, ink = {1, 0, 4, 2};
+    EXPECT_EQ(CGdiRenderer::FillRectangles(canvas.context, rectangles, white), Ok);
+    GdipDeleteBrush(white);
+    EXPECT_EQ(canvas.Picture(), "#..##\n###.#\n#####\n#####\n");
+
+    struct {
+        BITMAPINFOHEADER header;
+        uint8_t rows[kSize.cy][16];
+    } dib = {};
+    ASSERT_TRUE(CopyBitmapBits(canvas.context, canvas.bitmap, dib.rows[kSize.cy - 1], &dib.header, -16));
+    dib.header.biHeight = -dib.header.biHeight;
+    const auto whiteThrough = [&](ObjectRef mask) {
+        return WithMask(MakeFilledLayer(kSize, kPixel24, kWhite), std::move(mask));
+    };
+    ObjectRef layers[] = {LayerFromBitmap(canvas.context, canvas.bitmap, kPixel24), LayerFromDib(&dib.header),
+                          whiteThrough(LayerFromBitmap(canvas.context, canvas.bitmap, kPixel8)),
+                          whiteThrough(MaskLayerFromBitmap(canvas.context, canvas.bitmap)),
+                          whiteThrough(MaskLayerFromDib(&dib.header))};
+    for (ObjectRef& layer : layers) {
+        const ObjectRef picture = OverBlack(kSize, std::move(layer));
+        EXPECT_TRUE(AreEqual(InkOf(picture), ink)) << &layer - layers;
+        EXPECT_GE(ColorAt(picture, 3, 1), 0xFBFBFBu) << &layer - layers;
+    }
+    EXPECT_FALSE(MaskLayerFromBitmap(canvas.context, nullptr));
 }
 
 TEST_F(Overlays, FrameAndTextsComeOntoAPictureAndGoAgain) {

@@ -60,10 +60,13 @@ intptr_t CAlbumPage::OnCommand(int command, Word code, Word element, bool* handl
             ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandSave, kCommandExport,
                                  kCommandPrintSetup, kCommandPrint, kCommandZoomIn, kCommandZoomOut,
                                  kCommandFullScreen, kCommandFileProperties});
-    *handled = command == kCommandNew || command == kCommandOpen;
+    *handled = command == kCommandNew || command == kCommandOpen || command == kCommandFileProperties;
     if (*handled && code == kCommandChosen) {
         const CPictureTable::Pause pause(*table_);
-        command == kCommandNew ? OnBack() : OpenPictureAsResult();
+        if (command == kCommandFileProperties)
+            table_->WarnIfCurrentIsGone();
+        else
+            command == kCommandNew ? OnBack() : OpenPictureAsResult();
     }
     return 0;
 }

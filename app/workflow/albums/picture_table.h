@@ -33,6 +33,7 @@ public:
     // old one stays.
     bool Reload();
     void RemoveCurrent();
+    void WarnIfCurrentIsGone() const;
 
     int32_t GetCount() const;
     // The shape to stitch. Without one the user has been told why.

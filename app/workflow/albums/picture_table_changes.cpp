@@ -61,6 +61,11 @@ bool CPictureTable::CheckFilesExist() const {
     return false;
 }
 
+void CPictureTable::WarnIfCurrentIsGone() const {
+    if (current_ != kNoCell && !places_[current_].empty() && !PathExistsDeep(places_[current_]))
+        ShowMessageById(kStringFileGone, kIconWarning);
+}
+
 // The files may have changed since they were last read.
 bool CPictureTable::Reload() {
     if (!CheckFilesExist())
