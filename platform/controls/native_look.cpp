@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kFontHeight = 13;
 constexpr int kCorner = 4;
+constexpr int kTextInset = 8, kArrowWidth = 28; // of lists that open
 
 double nativeScale = 1;
 bool isDressed = false;
@@ -70,12 +71,15 @@ public:
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                            const QWidget* widget) const override {
         constexpr int kControlHeight = 32, kButtonWidth = 96, kRowHeight = 24;
-        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
         if (type == CT_ItemViewItem) {
             return size.expandedTo({0, ScaledForNative(kRowHeight)});
         }
         if (type != CT_PushButton && type != CT_LineEdit && type != CT_ComboBox) {
             return size;
+        }
+        if (type == CT_ComboBox) {
+            size.setWidth(contents.width() + ScaledForNative(2 * kTextInset + kArrowWidth));
         }
         return size.expandedTo(
             {type == CT_PushButton ? ScaledForNative(kButtonWidth) : 0, ScaledForNative(kControlHeight)});
@@ -98,6 +102,40 @@ public:
             DrawBox(*painter, option->rect, Qt::NoBrush, ToColour(kNativeEdge));
         } else {
             QProxyStyle::drawPrimitive(element, option, painter, widget);
+            if (element == PE_IndicatorCheckBox) {
+                DrawBox(*painter, option->rect, Qt::NoBrush, ToColour(kNativeEdge));
+            }
+        }
+    }
+
+    QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                         const QWidget* widget) const override {
+        const QRect whole = option->rect;
+        const int arrow = ScaledForNative(kArrowWidth), inset = ScaledForNative(kTextInset);
+        if (control == CC_ComboBox && part == SC_ComboBoxArrow) {
+            return visualRect(option->direction, whole, whole.adjusted(whole.width() - arrow, 0, 0, 0));
+        }
+        if (control == CC_ComboBox && part == SC_ComboBoxEditField) {
+            return visualRect(option->direction, whole, whole.adjusted(inset, 0, -arrow, 0));
+        }
+        const QRect usual = QProxyStyle::subControlRect(control, option, part, widget);
+        const int line = ScaledForNative(1);
+        return control == CC_SpinBox && part == SC_SpinBoxEditField
+                   ? usual & whole.adjusted(ScaledForNative(kCorner), line, -ScaledForNative(kCorner), -line)
+                   : usual;
+    }
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override {
+        if (control == CC_ComboBox) {
+            DrawButton(*option, *painter);
+            DrawArrow(*painter, subControlRect(control, option, SC_ComboBoxArrow, widget),
+                      option->palette.color(QPalette::ButtonText));
+            return;
+        }
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+        if (control == CC_SpinBox) {
+            DrawBox(*painter, option->rect, Qt::NoBrush, ToColour(kNativeEdge));
         }
     }
 
@@ -110,7 +148,8 @@ private:
             PM_MessageBoxIconSize,    PM_TreeViewIndentation, PM_TextCursorWidth,
             PM_ButtonMargin,          PM_SplitterWidth,       PM_LayoutHorizontalSpacing,
             PM_LayoutVerticalSpacing, PM_LayoutLeftMargin,    PM_LayoutTopMargin,
-            PM_LayoutRightMargin,     PM_LayoutBottomMargin};
+            PM_LayoutRightMargin,     PM_LayoutBottomMargin,  PM_IndicatorWidth,
+            PM_IndicatorHeight,       PM_CheckBoxLabelSpacing};
         return std::ranges::count(kGrowing, metric);
     }
 
@@ -122,6 +161,18 @@ private:
         painter.setPen(QPen(outline, line));
         painter.drawRoundedRect(QRectF(place).adjusted(line / 2, line / 2, -line / 2, -line / 2), corner,
                                 corner);
+        painter.restore();
+    }
+
+    static void DrawArrow(QPainter& painter, const QRectF& place, const QColor& color) {
+        constexpr QPointF kPoints[] = {{-5, -2.5}, {0, 2.5}, {5, -2.5}};
+        constexpr double kLine = 1.25;
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.translate(place.center());
+        painter.scale(nativeScale, nativeScale);
+        painter.setPen(QPen(color, kLine, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.drawPolyline(kPoints, std::size(kPoints));
         painter.restore();
     }
 
