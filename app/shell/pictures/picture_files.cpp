@@ -12,12 +12,14 @@
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"
 
+#include <cmath>
 #include <cstdio>
 #include <vector>
 
 namespace {
 
 constexpr int32_t kItemSoftware = kItemTagsPicture + 19, kItemDateTime = kItemTagsPicture + 20;
+constexpr int32_t kItemXResolution = kItemTagsPicture + 14, kItemResolutionUnit = kItemTagsPicture + 17;
 constexpr int32_t kFirstGpsItem = kItemTagsGps + 1, kLastGpsItem = kItemTagsGps + 31;
 constexpr int32_t kUsualResolution = 300;
 constexpr SIZE kLargestExifThumbnail{640, 640};
@@ -100,6 +102,16 @@ void Stamp(ZelObject picture, int32_t format) {
         DropExifThumbnail(picture);
 }
 
+// What a picture gives as its resolution is the bare number of its tags, where it has those. 0 when the
+// number only tells the shape of the pixels.
+double UnitsPerInch(ZelObject picture) {
+    constexpr uint16_t kNoUnit = 1, kCentimetre = 3;
+    uint16_t unit = 0;
+    if (zelGetExifInfo(DocumentOf(picture), kItemXResolution, nullptr, 0) > 0)
+        zelGetExifInfo(DocumentOf(picture), kItemResolutionUnit, &unit, sizeof unit);
+    return unit == kNoUnit ? 0 : unit == kCentimetre ? 2.54 : 1;
+}
+
 bool TurnUpright(ZelObject picture) {
     const PixelTurn turn = PixelTurn::OfDocument(DocumentOf(picture));
     return turn.IsNothing() || TurnPicture(picture, turn);
@@ -174,8 +186,9 @@ void GetPictureFileResolution(std::u16string_view path, int32_t* xDpi, int32_t* 
     const ObjectRef picture = LoadPictureInfoFromPath(path);
     if (!picture)
         return;
-    *xDpi = Send(picture, kPictureGetResolutionX);
-    *yDpi = Send(picture, kPictureGetResolutionY);
+    const double units = UnitsPerInch(picture);
+    *xDpi = ToInt(std::round(units * int32_t(Send(picture, kPictureGetResolutionX))));
+    *yDpi = ToInt(std::round(units * int32_t(Send(picture, kPictureGetResolutionY))));
     if (*xDpi <= 0 || *yDpi <= 0)
         *xDpi = *yDpi = kUsualResolution;
 }

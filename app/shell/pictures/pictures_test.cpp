@@ -89,6 +89,22 @@ TEST_F(PictureTest, ColorsAreConvertedOnce) {
     EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "saved.TIFF")), plain), 2);
 }
 
+TEST_F(PictureTest, TheResolutionCountsInTheUnitOfTheFile) {
+    Shell("convert " + kDrawing + "a.jpg && convert a.jpg a.tif");
+    const struct {
+        std::string name, unit;
+        int32_t dpi;
+    } cases[] = {{"a.jpg", "1", 300}, {"a.jpg", "2", 100}, {"a.jpg", "3", 254}, {"a.tif", "3", 254}};
+    for (const auto& [name, unit, dpi] : cases) {
+        Shell("exiftool -q -n -overwrite_original -EXIF:XResolution=100 -EXIF:YResolution=100 "
+              "-EXIF:ResolutionUnit=" +
+              unit + " " + name);
+        SIZE found = {};
+        GetPictureFileResolution(folder / name, &found.cx, &found.cy);
+        EXPECT_TRUE(Is(found, dpi, dpi)) << name << ", unit " << unit << ": " << found.cx;
+    }
+}
+
 TEST_F(PictureTest, BitmapsBecomeFilesAndPictures) {
     Shell("convert " + kDrawing + "-crop 47x160+0+0 +repage a.tif");
     const HeapBlock dib = LoadUprightDib(folder / "a.tif", nullptr);
