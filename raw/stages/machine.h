@@ -83,7 +83,7 @@ private:
         if (isDevice)
             device::cudaMemcpy(to, from, count * sizeof(T), kind);
         else
-            std::copy_n(from, count, to);
+            CopyOnAllCores(from, count, to);
     }
 };
 

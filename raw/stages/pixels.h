@@ -49,6 +49,15 @@ void ForEachRow(int32_t height, Work work) {
     });
 }
 
+// For arrays that don't overlap.
+template <typename T>
+void CopyOnAllCores(const T* from, size_t count, T* to) {
+    constexpr size_t kRun = (1 << 20) / sizeof(T);
+    ParallelFor(static_cast<int>((count + kRun - 1) / kRun), [&](int run) {
+        std::copy_n(from + run * kRun, std::min(kRun, count - run * kRun), to + run * kRun);
+    });
+}
+
 // Runs kernel(x, y) for every place, on all cores.
 template <typename Kernel>
 void RunKernel(Size size, Kernel kernel) {

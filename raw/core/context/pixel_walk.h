@@ -54,7 +54,7 @@ void ForEachPixel(PixelBlock image, Work work) {
 // Makes `image` a copy of `source`, unless it is that image.
 inline void CopyPixels(const uint16_t* source, PixelBlock image) {
     if (source != image.samples)
-        std::copy_n(source, image.Count() * kSamplesPerPixel, image.samples);
+        CopyOnAllCores(source, image.Count() * kSamplesPerPixel, image.samples);
 }
 
 // Towards zero, and safe for any value: what is not a number gives 0.

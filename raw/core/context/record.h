@@ -53,18 +53,16 @@ struct RecordWork : RecordDeviceWork {
 
     // ---- The view or region
     Buffer<uint16_t> hostBuffer;           // holds all planes; its capacity is hostBuffer.bytes()
-    std::array<uint16_t*, 4> hostPlanes{}; // each 16-byte aligned
+    std::array<uint16_t*, 4> hostPlanes{}; // each 16-byte aligned; noise reduction works in the last two
     int16_t* hostFillPlane = nullptr;
     uint16_t* sourceImage = nullptr;
     uint16_t* image = nullptr;           // after the development group
     std::array<uint16_t*, 2> imageAux{}; // after the detail and the finishing group
-    // Noise reduction works in these. They stay, since fresh pages would cost as much as the work.
-    Buffer<uint16_t> noisyYcc, denoisedYcc, denoisedImage;
     size_t viewPixels = 0;
     Switches developedUnder; // as they stood when the planes were last developed
     Buffer<uint8_t> outputImage;
     size_t outputBytes = 0;
-    std::list<SolvedPatch> solvedPatches; // while tiles are developed: a spot may lie in many
+    std::list<SolvedPatch> solvedPatches; // a spot may lie in many tiles, or in one view after the other
 
     // ---- Tables, indexed by a sample unless stated
     Buffer<int16_t>

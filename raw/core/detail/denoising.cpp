@@ -1,5 +1,6 @@
 #include "raw/core/detail/denoising.h"
 
+#include "platform/vector_code.h"
 #include "raw/core/context/switches.h"
 
 namespace raw {
@@ -11,40 +12,52 @@ constexpr size_t kRowAlignment = 8; // samples
 constexpr int32_t kSmallestSide = 9;
 constexpr int32_t kLuminanceGroup = 0, kChromaGroup = 1, kReduction = 2;
 
-} // namespace
-
-bool YccImage::Allocate(Size size) {
-    const size_t rowSamples =
-        (size_t(size.width) * kSamplesPerPixel + kRowAlignment - 1) & ~(kRowAlignment - 1);
-    if (!samples_.Reserve(rowSamples * size.height))
-        return false;
-    pixels_ = {samples_.data(), size.width, size.height, kSamplesPerPixel, rowSamples};
-    return true;
+size_t RowSamples(int32_t width) {
+    return (size_t(width) * kSamplesPerPixel + kRowAlignment - 1) & ~(kRowAlignment - 1);
 }
 
-bool YccImage::ConvertFrom(Pixels source) {
-    if (!Allocate(source.Extent()))
-        return false;
-    RunKernel(source.Extent(), [&](int32_t x, int32_t y) {
-        const uint16_t* from = source.At(x, y);
-        const int32_t blue = ClampSample(from[kBlueChannel]), red = ClampSample(from[kRedChannel]);
-        const int32_t luminance = (19234 * ClampSample(from[kGreenChannel]) + 9798 * red + 3736 * blue) >> 15;
-        uint16_t* to = pixels_.At(x, y);
+// In 32 bits, for vector code.
+inline uint16_t Limited(int32_t value) {
+    return static_cast<uint16_t>(std::min(std::max(value, 0), kMaxSample));
+}
+
+VECTOR_CODE void ConvertBgrToYcc(const uint16_t* __restrict from, int32_t count, uint16_t* __restrict to) {
+    for (; count > 0; --count, from += kSamplesPerPixel, to += kSamplesPerPixel) {
+        const int32_t blue = Limited(from[kBlueChannel]), red = Limited(from[kRedChannel]);
+        const int32_t luminance = (19234 * Limited(from[kGreenChannel]) + 9798 * red + 3736 * blue) >> 15;
         to[0] = static_cast<uint16_t>(luminance);
-        to[1] = ClampSample((((blue - luminance) * 18492 + kOne / 2) >> 15) + kNoColor);
-        to[2] = ClampSample((((red - luminance) * 23372 + kOne / 2) >> 15) + kNoColor);
-    });
-    return true;
+        to[1] = Limited((((blue - luminance) * 18492 + kOne / 2) >> 15) + kNoColor);
+        to[2] = Limited((((red - luminance) * 23372 + kOne / 2) >> 15) + kNoColor);
+    }
+}
+
+// Whole multiples of kOne are added behind the shift, so that any 16-bit samples fit 32 bits.
+VECTOR_CODE void ConvertYccToBgr(const uint16_t* __restrict from, int32_t count, uint16_t* __restrict to) {
+    for (; count > 0; --count, from += kSamplesPerPixel, to += kSamplesPerPixel) {
+        const int32_t luminance = from[0], cb = from[1], cr = from[2];
+        to[kBlueChannel] = Limited(luminance - 14524 + cb + ((58098 - kOne) * cb >> 15));
+        to[kGreenChannel] = Limited(luminance + ((284'016'640 - 11272 * cb - 23396 * cr) >> 15));
+        to[kRedChannel] = Limited(luminance - 11493 + cr + ((45974 - kOne) * cr >> 15));
+    }
+}
+
+} // namespace
+
+size_t YccImage::SamplesFor(Size size) {
+    return RowSamples(size.width) * size.height;
+}
+
+YccImage::YccImage(uint16_t* samples, Size size)
+    : pixels_{samples, size.width, size.height, kSamplesPerPixel, RowSamples(size.width)} {}
+
+void YccImage::ConvertFrom(Pixels source) const {
+    ForEachRow(source.height,
+               [&](int32_t y) { ConvertBgrToYcc(source.At(0, y), source.width, pixels_.At(0, y)); });
 }
 
 void YccImage::ConvertTo(Pixels destination, int32_t x0, int32_t y0) const {
-    RunKernel(destination.Extent(), [&](int32_t x, int32_t y) {
-        const uint16_t* from = pixels_.At(x + x0, y + y0);
-        const int64_t luminance = from[0], cb = from[1], cr = from[2];
-        uint16_t* to = destination.At(x, y);
-        to[kBlueChannel] = ClampSample(((luminance - 14524) * kOne + 58098 * cb) >> 15);
-        to[kGreenChannel] = ClampSample((luminance * kOne - 11272 * cb - 23396 * cr + 284'016'640) >> 15);
-        to[kRedChannel] = ClampSample(((luminance - 11493) * kOne + 45974 * cr) >> 15);
+    ForEachRow(destination.height, [&](int32_t y) {
+        ConvertYccToBgr(pixels_.At(x0, y0 + y), destination.width, destination.At(0, y));
     });
 }
 
@@ -66,22 +79,20 @@ int32_t StatusOfDenoiser(int32_t result) {
 
 int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
                      int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised) {
-    if (!converted.ConvertFrom(source))
-        return kIspOutOfMemory;
     NRX_SetDenoiserType(handle, switches.noiseType);
     NRX_SetTunerLevel(handle, levels.luminance >> shift, kLuminanceGroup, kReduction);
     NRX_SetTunerLevel(handle, levels.chroma >> shift, kChromaGroup, kReduction);
-    if (source.width < kSmallestSide || source.height < kSmallestSide) {
-        converted.ConvertTo(destination, x0, y0);
-        return kIspOk;
+    const bool filters = source.width >= kSmallestSide && source.height >= kSmallestSide;
+    int32_t result = 0;
+    if (filters) {
+        // Not in place: the denoiser would then stop after every row of tiles to put its neighbours aside.
+        converted.ConvertFrom(source);
+        result = DenoiseInArea(handle, converted.Record(), denoised.Record(),
+                               {x0, y0, x0 + destination.width, y0 + destination.height, kDenoiseTileSide});
     }
-    // Not in place: the denoiser would then stop after every row of tiles to put its neighbours aside.
-    if (!denoised.Allocate(source.Extent()))
-        return kIspOutOfMemory;
-    const int32_t result =
-        DenoiseInArea(handle, converted.Record(), denoised.Record(),
-                      {x0, y0, x0 + destination.width, y0 + destination.height, kDenoiseTileSide});
-    (result == 0 ? denoised : converted).ConvertTo(destination, x0, y0);
+    if (!filters || result != 0)
+        denoised.ConvertFrom(source);
+    denoised.ConvertTo(destination, x0, y0);
     return StatusOfDenoiser(result);
 }
 

@@ -15,12 +15,15 @@ Window PlaneWindow(const RecordValues& record, Plane plane, uint16_t* samples) {
     return {{samples, size.width, size.height}, rect.left, rect.top};
 }
 
-// A denoiser that can't work, for its type or a missing handle, leaves the noise in.
-int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& from, const Window& to) {
+// It works in the destination's plane and in the spare one. A denoiser that can't work, for its type or a
+// missing handle, leaves the noise in.
+int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& from, const Window& to,
+                uint16_t* spare) {
+    const Size size = from.pixels.Extent();
     const int32_t status =
         DenoiseStage(from.pixels, to.pixels, to.left - from.left, to.top - from.top,
                      DenoiseLevels(context, record), record.viewShift, record.denoiseHandle.get(),
-                     YccImage(record.noisyYcc), YccImage(record.denoisedYcc));
+                     YccImage(to.pixels.data, size), YccImage(spare, size));
     return status == kIspOutOfMemory ? status : kIspOk;
 }
 
@@ -29,15 +32,13 @@ int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& fr
 int32_t SharpenAndDenoiseStage(const RawContext& context, ParamRecord& record) {
     Window source = PlaneWindow(record, kBeforeDenoising, record.image);
     const Window result = PlaneWindow(record, kRegion, record.imageAux[0]);
+    uint16_t* finishing = record.imageAux[1]; // free until the next group writes it anew
     if (!NeedsSharpen(context, record))
-        return Denoise(context, record, source, result);
+        return Denoise(context, record, source, result, finishing);
 
     if (NeedsDenoise(context, record)) {
-        const Size size = record.planeSizes[kBeforeSharpening];
-        if (!record.denoisedImage.Reserve(size_t(size.width) * size.height * kSamplesPerPixel))
-            return kIspOutOfMemory;
-        const Window denoised = PlaneWindow(record, kBeforeSharpening, record.denoisedImage.data());
-        if (const int32_t status = Denoise(context, record, source, denoised))
+        const Window denoised = PlaneWindow(record, kBeforeSharpening, finishing);
+        if (const int32_t status = Denoise(context, record, source, denoised, result.pixels.data))
             return status;
         source = denoised;
     }

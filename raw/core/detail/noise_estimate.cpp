@@ -11,9 +11,10 @@ namespace {
 // The table is kept even if nothing could be measured, so that this is not tried again.
 int32_t Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
     Buffer<uint16_t> yccSamples;
-    YccImage converted(yccSamples);
-    if (!converted.ConvertFrom(picture))
+    if (!yccSamples.Allocate(YccImage::SamplesFor(picture.Extent())))
         return kIspOutOfMemory;
+    const YccImage converted(yccSamples.data(), picture.Extent());
+    converted.ConvertFrom(picture);
     const DenoiseImage image = converted.Record();
     const int32_t status = StatusOfDenoiser(NRX_NoiseConfigFromImage(handle, &image));
     if (status == kIspOutOfMemory)

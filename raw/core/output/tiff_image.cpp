@@ -1,5 +1,6 @@
 #include "raw/core/output/tiff_image.h"
 
+#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 #include "raw/core/output/flip.h"
 #include "raw/core/output/writers.h"

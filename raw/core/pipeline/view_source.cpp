@@ -1,5 +1,6 @@
 #include "raw/core/pipeline/view_source.h"
 
+#include "raw/core/detail/denoising.h"
 #include "raw/core/parameters/regions.h"
 #include "raw/core/pipeline/demosaic_step.h"
 #include "raw/core/pipeline/downscale.h"
@@ -41,12 +42,14 @@ int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
 
     const size_t pixels = std::max(PixelCount(record.imageSize), record.planePixels[kFilteredPlane]);
     const size_t large = Aligned(pixels * kSamplesPerPixel),
-                 small = Aligned(record.viewPixels * kSamplesPerPixel);
+                 small = YccImage::SamplesFor(record.planeSizes[kFilteredPlane]);
     const size_t needed = 2 * (large + small) + (HasGainPlane(context) ? pixels : 0);
     record.hostPlanes = record.devicePlanes = {};
     record.hostFillPlane = nullptr;
     ResetCurrentPlanes(record);
-    if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed))
+    // The next change may give a region a wider rim, and should not have to wait for memory.
+    const size_t spare = record.regionPartial && !record.isTemporary && !record.convertActive ? needed / 2 : 0;
+    if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed + spare))
         return kIspOutOfMemory;
 
     uint16_t* first = record.hostBuffer.data();
