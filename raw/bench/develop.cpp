@@ -1,8 +1,8 @@
 // A lossless mosaic DNG of 24 megapixels, against the time that libjpeg needs for the same scene as a JPEG.
 //
-//   timesJpeg       elapsed time over libjpeg's, measured in turns. The whole picture may take 10, a view
-//   0.5. cpuTimesJpeg    the same with the processor time of all cores: what a machine with one core would
-//   see bytesPerPixel   the peak of resident memory, with the file's bytes. It may be 20.
+// - timesJpeg: elapsed time over libjpeg's, measured in turns. The whole picture may take 10, a view 0.5.
+// - cpuTimesJpeg: the same with the processor time of all cores: what a machine with one core would see.
+// - bytesPerPixel: the peak of resident memory, with the file's bytes. It may be 20.
 #include "raw/raw.h"
 #include "raw/test_dng.h"
 
@@ -11,8 +11,10 @@
 #include <chrono>
 #include <cstdio>
 #include <fstream>
+#include <functional>
 #include <jpeglib.h>
 #include <malloc.h>
+#include <optional>
 
 namespace {
 
@@ -130,10 +132,11 @@ const std::vector<uint8_t>& SceneAsJpeg() {
 }
 
 template <typename Work>
-void AgainstJpeg(benchmark::State& state, Work work) {
+void AgainstJpeg(benchmark::State& state, Work work, const std::function<void()>& prepare = [] {}) {
     const std::vector<uint8_t>& file = SceneAsJpeg();
     Times ours, theirs;
     for (auto _ : state) {
+        prepare();
         theirs.Add([&] { DecodeJpeg(file); });
         state.SetIterationTime(ours.Add([&] {
             if (work() != kIspOk)
@@ -176,19 +179,39 @@ void WholePicture(benchmark::State& state, const std::vector<uint8_t>& (*dng)())
     ispFinishSDK();
 }
 
-// The change gets 10 and 20 in turns.
-void ViewAfter(benchmark::State& state, int32_t (*change)(RawImageInfo*, int32_t)) {
-    ispStartSDK();
+using Change = int32_t (*)(RawImageInfo*, int32_t);
+
+// A picture whose view has been developed once, with default values.
+struct ShownPicture {
+    ShownPicture() {
+        ispStartSDK();
+        Size view = Reduced(SizeOf(kViewRegion), 1);
+        Open(TiledDng(), info);
+        ispSetRectRegion(&info, kViewRegion.left, kViewRegion.right, kViewRegion.top, kViewRegion.bottom,
+                         &view.width, &view.height);
+        ispConvertImage(&info);
+    }
+    ~ShownPicture() {
+        ispDisposeRawImage(&info);
+        ispFinishSDK();
+    }
+
+    int32_t ShowAfter(Change change, int32_t value) { return change(&info, value) || ispConvertImage(&info); }
+
     RawImageInfo info{};
-    Size view = Reduced(SizeOf(kViewRegion), 1);
-    Open(TiledDng(), info);
-    ispSetRectRegion(&info, kViewRegion.left, kViewRegion.right, kViewRegion.top, kViewRegion.bottom,
-                     &view.width, &view.height);
-    ispConvertImage(&info);
+};
+
+// The change gets 10 and 20 in turns.
+void ViewAfter(benchmark::State& state, Change change) {
+    ShownPicture picture;
     int32_t turn = 0;
-    AgainstJpeg(state, [&] { return change(&info, ++turn % 2 ? 10 : 20) || ispConvertImage(&info); });
-    ispDisposeRawImage(&info);
-    ispFinishSDK();
+    AgainstJpeg(state, [&] { return picture.ShowAfter(change, ++turn % 2 ? 10 : 20); });
+}
+
+// Each time it is the first change of a picture that was just opened.
+void ViewAfterFirst(benchmark::State& state, Change change) {
+    std::optional<ShownPicture> picture;
+    AgainstJpeg(state, [&] { return picture->ShowAfter(change, 20); }, [&] { picture.emplace(); });
 }
 
 int32_t Brighten(RawImageInfo* info, int32_t value) {
@@ -210,6 +233,18 @@ int32_t AdjustColors(RawImageInfo* info, int32_t value) {
     const std::vector<int32_t> values(kIspColorAdjustmentCount, value);
     return ispSetParamColorAdjustment(info, values.data());
 }
+int32_t AddSpot(RawImageInfo* info, int32_t radius) {
+    HealingPoint point = {kSensor.width / 2, kSensor.height / 2, radius, kIspChoose};
+    return ispSetParamHealingPoint(info, &point);
+}
+int32_t AddFilter(RawImageInfo* info, int32_t value) {
+    GraduatedAdjustParam filter{};
+    filter.x0 = kSensor.width / 2;
+    filter.y0 = kSensor.height / 2;
+    filter.x1 = filter.x0 + value;
+    filter.exposure = -1;
+    return ispSetParamGraduatedAdjustParam(info, &filter);
+}
 
 void Briefly(benchmark::internal::Benchmark* run) {
     run->Iterations(4)->UseManualTime()->Unit(benchmark::kMillisecond);
@@ -228,5 +263,9 @@ BENCHMARK_CAPTURE(ViewAfter, sharpness, ispSetParamSharpness)->Apply(Briefly);
 BENCHMARK_CAPTURE(ViewAfter, hue, ispSetParamHue)->Apply(Briefly);
 BENCHMARK_CAPTURE(ViewAfter, saturation, ispSetParamSaturation)->Apply(Briefly);
 BENCHMARK_CAPTURE(ViewAfter, colorAdjustment, AdjustColors)->Apply(Briefly);
+BENCHMARK_CAPTURE(ViewAfterFirst, noise, Denoise)->Apply(Briefly);
+BENCHMARK_CAPTURE(ViewAfterFirst, rotation, Straighten)->Apply(Briefly);
+BENCHMARK_CAPTURE(ViewAfterFirst, spot, AddSpot)->Apply(Briefly);
+BENCHMARK_CAPTURE(ViewAfterFirst, graduatedFilter, AddFilter)->Apply(Briefly);
 
 } // namespace

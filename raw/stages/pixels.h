@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/parallel.h"
+#include "platform/vector_code.h"
 #include "raw/core/context/basics.h"
 
 #include <algorithm>
@@ -49,6 +50,16 @@ void ForEachRow(int32_t height, Work work) {
     });
 }
 
+// The same, unless waking the cores would take longer than the work.
+template <typename Work>
+void ForEachRowOf(Size size, Work work) {
+    constexpr int64_t kFewPlaces = 1 << 16;
+    if (int64_t{size.width} * size.height > kFewPlaces)
+        return ForEachRow(size.height, work);
+    for (int32_t y = 0; y < size.height; ++y)
+        work(y);
+}
+
 // For arrays that don't overlap.
 template <typename T>
 void CopyOnAllCores(const T* from, size_t count, T* to) {
@@ -58,13 +69,17 @@ void CopyOnAllCores(const T* from, size_t count, T* to) {
     });
 }
 
-// Runs kernel(x, y) for every place, on all cores.
+// With all that the kernel calls built into the loop, what is the same along the row is worked out once.
+template <typename Kernel>
+VECTOR_CODE __attribute__((flatten)) void RunKernelOnRow(int32_t y, int32_t width, const Kernel& kernel) {
+    for (int32_t x = 0; x < width; ++x)
+        kernel(x, y);
+}
+
+// Runs kernel(x, y) for every place.
 template <typename Kernel>
 void RunKernel(Size size, Kernel kernel) {
-    ForEachRow(size.height, [&](int32_t y) {
-        for (int32_t x = 0; x < size.width; ++x)
-            kernel(x, y);
-    });
+    ForEachRowOf(size, [&](int32_t y) { RunKernelOnRow(y, size.width, kernel); });
 }
 
 } // namespace raw

@@ -26,13 +26,22 @@ int32_t RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destin
     const RotationMap map(source.Extent(), marginX, marginY, radians);
     RunKernel(destination.Extent(), [&](int32_t x, int32_t y) {
         const Tap tap(map(x, y), 0, 0);
-        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
-            const auto sampleAt = [&](int32_t column, int32_t row) {
-                return source.Nearest(column, source.height - 1 - row)[channel];
-            };
-            destination.At(x, destination.height - 1 - y)[channel] = static_cast<uint8_t>(
-                tap.LiesIn(source.Extent()) ? tap.Blend(sampleAt) : switches.background[channel]);
+        uint8_t* pixel = destination.At(x, destination.height - 1 - y);
+        if (!tap.LiesIn(source.Extent())) {
+            std::ranges::copy(switches.background, pixel);
+            return;
         }
+        const auto column = static_cast<int32_t>(tap.x >> Tap::kBits),
+                   row = source.height - 1 - static_cast<int32_t>(tap.y >> Tap::kBits);
+        const uint8_t* const corners[2][2] = {
+            {source.Nearest(column, row), source.Nearest(column + 1, row)},
+            {source.Nearest(column, row - 1), source.Nearest(column + 1, row - 1)}};
+        const Tap within(tap.x & (Tap::kOne - 1), tap.y & (Tap::kOne - 1));
+        std::array<uint8_t, kSamplesPerPixel> color;
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            color[channel] = static_cast<uint8_t>(
+                within.Blend([&](int32_t right, int32_t lower) { return corners[lower][right][channel]; }));
+        std::ranges::copy(color, pixel);
     });
     return kIspOk;
 }

@@ -131,6 +131,7 @@ int32_t ispFinishSDK() {
     if (sdkRefCount == 0) {
         GpuFreeSharedTables();
         sdkTables.reset();
+        ReleaseSparePages();
     }
     return kIspOk;
 }

@@ -4,8 +4,12 @@
 #include "platform/system/memory.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
+#include <mutex>
+#include <optional>
 #include <sys/mman.h>
 
 namespace raw {
@@ -16,6 +20,7 @@ static_assert(alignof(std::max_align_t) >= 16, "vector code relies on the heap's
 constexpr size_t kLargePage = 2 << 20;
 // A larger block is a whole picture, of which much may never be touched.
 constexpr size_t kLargestView = 96 << 20;
+constexpr size_t kSpareBytes = 64 << 20;
 
 bool IsMapped([[maybe_unused]] size_t bytes) {
 #ifdef __SANITIZE_ADDRESS__
@@ -44,11 +49,80 @@ char* MapPages(size_t bytes) {
     return pages;
 }
 
-// Each by one core. Cores that work on neighbouring rows would all meet in the same missing page, and each
-// of them would clear one for it.
+// Each page by one core. Cores that work on neighbouring rows would all meet in the same missing page, and
+// the system would clear one for each of them.
 void TouchPages(char* pages, size_t bytes) {
     ParallelFor(static_cast<int>(bytes / kLargePage), [pages](int page) { pages[page * kLargePage] = 0; });
 }
+
+void Clear(char* block, size_t bytes) {
+    ParallelFor(static_cast<int>(WholePages(bytes) / kLargePage), [&](int page) {
+        std::memset(block + page * kLargePage, 0, std::min(kLargePage, bytes - page * kLargePage));
+    });
+}
+
+// Large pages that were freed, for all pictures and threads.
+class SparePages {
+public:
+    // Null unless that many lie in a row. They are not cleared.
+    char* Take(size_t bytes) {
+        const size_t wanted = bytes / kLargePage;
+        const std::lock_guard guard(lock_);
+        const std::optional<size_t> first = ShortestRun(wanted);
+        if (!first)
+            return nullptr;
+        const uintptr_t start = pages_[*first];
+        std::copy(pages_.begin() + *first + wanted, pages_.begin() + count_, pages_.begin() + *first);
+        count_ -= wanted;
+        return reinterpret_cast<char*>(start);
+    }
+
+    // Others make room for them.
+    void Give(void* block, size_t bytes) {
+        const size_t given = bytes / kLargePage;
+        if (given > pages_.size()) {
+            munmap(block, bytes);
+            return;
+        }
+        const std::lock_guard guard(lock_);
+        KeepAtMost(pages_.size() - given);
+        for (size_t page = 0; page < given; ++page)
+            pages_[count_++] = reinterpret_cast<uintptr_t>(block) + page * kLargePage;
+        std::sort(pages_.begin(), pages_.begin() + count_);
+    }
+
+    void Release() {
+        const std::lock_guard guard(lock_);
+        KeepAtMost(0);
+    }
+
+private:
+    // Of those that are long enough: a longer one may be wanted next.
+    std::optional<size_t> ShortestRun(size_t wanted) const {
+        std::optional<size_t> best;
+        size_t bestLength = SIZE_MAX;
+        for (size_t first = 0, end = 1; first < count_; first = end++) {
+            while (end < count_ && pages_[end] == pages_[end - 1] + kLargePage)
+                ++end;
+            if (const size_t length = end - first; length >= wanted && length < bestLength) {
+                best = first;
+                bestLength = length;
+            }
+        }
+        return best;
+    }
+
+    void KeepAtMost(size_t count) {
+        while (count_ > count)
+            munmap(reinterpret_cast<void*>(pages_[--count_]), kLargePage);
+    }
+
+    std::mutex lock_;
+    std::array<uintptr_t, kSpareBytes / kLargePage> pages_{}; // rising
+    size_t count_ = 0;
+};
+
+constinit SparePages sparePages;
 
 } // namespace
 
@@ -58,6 +132,10 @@ void* AllocateBlock(size_t count, size_t elementSize) {
     if (!IsMapped(count * elementSize))
         return std::calloc(std::max<size_t>(count, 1), elementSize);
     const size_t bytes = WholePages(count * elementSize);
+    if (char* spare = sparePages.Take(bytes)) {
+        Clear(spare, count * elementSize);
+        return spare;
+    }
     char* pages = MapPages(bytes);
     if (pages && bytes <= kLargestView)
         TouchPages(pages, bytes);
@@ -66,9 +144,13 @@ void* AllocateBlock(size_t count, size_t elementSize) {
 
 void FreeBlock(void* block, size_t bytes) {
     if (IsMapped(bytes))
-        munmap(block, WholePages(bytes));
+        sparePages.Give(block, WholePages(bytes));
     else
         std::free(block);
+}
+
+void ReleaseSparePages() {
+    sparePages.Release();
 }
 
 } // namespace raw

@@ -10,7 +10,9 @@ namespace raw {
 
 // Zeroed and 16-byte aligned. Null without memory.
 void* AllocateBlock(size_t count, size_t elementSize);
+// Some large pages are kept for the next block, since every development needs the same temporaries.
 void FreeBlock(void* block, size_t bytes);
+void ReleaseSparePages();
 
 template <typename T>
 struct BlockAllocator {

@@ -50,6 +50,7 @@ int32_t ispDisposeRawImage(RawImageInfo* info) {
     if (context->mutex.destroy && context->mutex.handle)
         context->mutex.destroy(context->mutex.handle, context->mutex.user);
     delete context;
+    ReleaseSparePages();
     std::memset(info, 0, sizeof *info);
     return kIspOk;
 }
@@ -63,6 +64,7 @@ int32_t ispFreeImageBufferByParam(RawImageInfo* info, int32_t index) {
         info->outputBytes = 0;
     }
     FreeRecordResources(*record);
+    ReleaseSparePages();
     return kIspOk;
 }
 

@@ -46,8 +46,9 @@ void ForEachRun(size_t count, Work work) {
 template <typename Work>
 void ForEachPixel(PixelBlock image, Work work) {
     ForEachRun(image.Count(), [&](size_t first, size_t end) {
-        for (size_t i = first; i < end; ++i)
-            work(image.samples + i * kSamplesPerPixel);
+        uint16_t* run = image.samples + first * kSamplesPerPixel;
+        RunKernelOnRow(0, static_cast<int32_t>(end - first),
+                       [&work, run](ptrdiff_t x, int32_t) { work(run + x * kSamplesPerPixel); });
     });
 }
 

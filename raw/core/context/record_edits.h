@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 namespace raw {
@@ -28,12 +29,12 @@ struct SolvedPatch {
 
     Rect area; // from the spot's centre
     int32_t radius = 0;
-    std::vector<Pixel> patched, solution;
+    LargeVector<Pixel> patched, solution;
 };
 
 struct StrokeMask {
     Rect bounds;               // in the full picture, unless stated
-    std::vector<uint8_t> data; // row by row; 0 no effect, 255 full effect
+    LargeVector<uint8_t> data; // row by row; 0 no effect, 255 full effect
 
     size_t IndexOf(int32_t x, int32_t y) const {
         return size_t(y - bounds.top) * bounds.Width() + (x - bounds.left);
@@ -48,9 +49,9 @@ struct EffectTables {
     std::shared_ptr<const std::array<Buffer<int32_t>, 3>> hueSaturation; // never changed, so copies share it
 };
 
-// What is worked out for an adjustment when it is set.
+// What is worked out for a brush when it is set.
 struct AdjustTables : EffectTables {
-    std::vector<StrokeMask> masks; // one a stroke; at most one for a graduated adjustment
+    std::vector<StrokeMask> masks; // one a stroke
 };
 
 struct StoredStroke {
@@ -64,9 +65,15 @@ struct LocalAdjust {
     AdjustTables tables;
 };
 
+// Two different points, as GraduatedAdjustParam has them.
+struct GraduatedLine {
+    int32_t x0, y0, x1, y1;
+};
+
 struct GraduatedAdjust {
     GraduatedAdjustParam values{};
-    AdjustTables tables;
+    EffectTables tables;
+    std::optional<GraduatedLine> line; // the last that it was given
 };
 
 struct RecordEdits {

@@ -2,8 +2,10 @@
 
 #include "raw/core/context/pixel_walk.h"
 #include "raw/stages/fill_light.h"
+#include "raw/stages/machine.h"
 
 #include <cmath>
+#include <mutex>
 #include <numeric>
 
 namespace raw {
@@ -46,22 +48,25 @@ int32_t LevelOf(const uint16_t* pixel) {
     return (ClampSample(luminance) + 32) >> 6;
 }
 
-// With kFixedOne.
-int16_t LogOf(int32_t level) {
-    static const auto table = [] {
-        std::array<int16_t, kLevelCount> logs;
-        for (int32_t i = 0; i < kLevelCount; ++i)
-            logs[i] = static_cast<int16_t>(kFixedOne * std::log(1.0 + i));
-        return logs;
-    }();
-    return table[std::min(level, kLevelCount - 1)];
+// With kFixedOne, for each level.
+std::array<int32_t, kLevelCount + 1> LogTable() {
+    std::array<int32_t, kLevelCount + 1> logs;
+    for (int32_t level = 0; level <= kLevelCount; ++level)
+        logs[level] = static_cast<int32_t>(kFixedOne * std::log(1.0 + std::min(level, kLevelCount - 1)));
+    return logs;
 }
 
 Histogram DelightHistogram(Pixels image) {
     Histogram counts{};
-    for (int32_t y = 0; y < image.height; ++y)
+    std::mutex lock;
+    ForEachRow(image.height, [&](int32_t y) {
+        std::array<int32_t, kLevelCount + 1> ofLevels{};
         for (int32_t x = 0; x < image.width; ++x)
-            ++counts[kBins[LevelOf(image.At(x, y))]];
+            ++ofLevels[LevelOf(image.At(x, y))];
+        const std::lock_guard guard(lock);
+        for (int32_t level = 0; level <= kLevelCount; ++level)
+            counts[kBins[level]] += ofLevels[level];
+    });
     return counts;
 }
 
@@ -84,9 +89,10 @@ struct PictureKey {
 PictureKey DelightComputeKey(Pixels image) {
     const Histogram counts = DelightHistogram(image);
     const int64_t total = std::max<int64_t>(image.Count(), 1);
+    const auto logs = LogTable();
     int64_t logSum = 0;
     for (int32_t bin = 0; bin < kLevelCount; ++bin)
-        logSum += LogOf(bin) * counts[bin] >> 10;
+        logSum += logs[bin] * counts[bin] >> 10;
     const double meanLog = double(logSum) / total;
     const auto mean = static_cast<int32_t>(std::exp(meanLog) + 0.5);
 
@@ -103,13 +109,14 @@ PictureKey DelightComputeKey(Pixels image) {
 }
 
 struct Plane {
-    explicit Plane(Size extent) : size(extent), values(size_t(size.width) * size.height) {}
+    explicit Plane(Size extent) : size(extent), values(kProcessor.Allocate<int16_t>(PixelCount(size))) {}
 
     int16_t& At(int32_t x, int32_t y) { return values[size_t(y) * size.width + x]; }
     int32_t At(int32_t x, int32_t y) const { return values[size_t(y) * size.width + x]; }
+    const int16_t* Row(int32_t y) const { return &values[size_t(y) * size.width]; }
 
     Size size;
-    std::vector<int16_t> values;
+    Buffer<int16_t> values;
 };
 
 template <typename ValueAt>
@@ -129,23 +136,26 @@ Plane PyramidDownsample(const Plane& source) {
     });
 }
 
+// Each value of the smaller level is smoothed with its eight neighbours, and serves two of the row.
+VECTOR_CODE void BlendRow(const Plane& small, int32_t y, int32_t ownWeight, int32_t width, int16_t* row) {
+    const int32_t count = small.size.width;
+    const int16_t *above = small.Row(std::max(y - 1, 0)), *middle = small.Row(y),
+                  *below = small.Row(std::min(y + 1, small.size.height - 1));
+    std::vector<int32_t> down(count + 2), shares(2 * count);
+    for (ptrdiff_t x = 0; x < count; ++x)
+        down[x + 1] = (above[x] + 2 * middle[x] + below[x]) >> 2;
+    down[0] = down[1];
+    down[count + 1] = down[count];
+    for (ptrdiff_t x = 0; x < count; ++x)
+        shares[2 * x] = shares[2 * x + 1] =
+            ((down[x] + 2 * down[x + 1] + down[x + 2]) >> 2) * (kFixedOne - ownWeight);
+    for (ptrdiff_t x = 0; x < width; ++x)
+        row[x] = static_cast<int16_t>((row[x] * ownWeight + shares[x]) >> 10);
+}
+
 void PyramidUpsampleBlend(const Plane& small, Plane& large, int32_t ownWeight) {
-    const Size size = small.size;
-    const Plane down = PlaneOf(size, [&](int32_t x, int32_t y) {
-        return (small.At(x, std::max(y - 1, 0)) + 2 * small.At(x, y) +
-                small.At(x, std::min(y + 1, size.height - 1))) >>
-               2;
-    });
-    const Plane smooth = PlaneOf(size, [&](int32_t x, int32_t y) {
-        return (down.At(std::max(x - 1, 0), y) + 2 * down.At(x, y) +
-                down.At(std::min(x + 1, size.width - 1), y)) >>
-               2;
-    });
-    RunKernel(large.size, [&](int32_t x, int32_t y) {
-        int16_t& own = large.At(x, y);
-        own = static_cast<int16_t>((own * ownWeight + smooth.At(x >> 1, y >> 1) * (kFixedOne - ownWeight)) >>
-                                   10);
-    });
+    ForEachRowOf(large.size,
+                 [&](int32_t y) { BlendRow(small, y >> 1, ownWeight, large.size.width, &large.At(0, y)); });
 }
 
 // Blends all smaller levels into the plane. Gives the weight that the next larger level keeps of itself.
@@ -166,17 +176,19 @@ int32_t ContrastOf(int32_t detail) {
 
 // The darker a pixel, the more it is lifted; but its detail is added again, the more the flatter its
 // surroundings.
-std::vector<int16_t> DelightBuildMap(Pixels image, int32_t meanLog) {
-    const auto logAt = [&](int32_t x, int32_t y) { return LogOf(LevelOf(image.At(x, y))); };
-    Plane base = PlaneOf(image.Extent(), logAt);
+Buffer<int16_t> DelightBuildMap(Pixels image, int32_t meanLog) {
+    const auto table = LogTable();
+    const Plane logs =
+        PlaneOf(image.Extent(), [&](int32_t x, int32_t y) { return table[LevelOf(image.At(x, y))]; });
+    Plane base = PlaneOf(logs.size, [&](int32_t x, int32_t y) { return logs.At(x, y); });
     DelightSmoothPyramid(base);
     Plane contrast = PlaneOf(image.Extent(),
-                             [&](int32_t x, int32_t y) { return ContrastOf(logAt(x, y) - base.At(x, y)); });
+                             [&](int32_t x, int32_t y) { return ContrastOf(logs.At(x, y) - base.At(x, y)); });
     DelightSmoothPyramid(contrast);
 
-    const int32_t pivot = meanLog + ((LogOf(kPivotLevel) + kFixedOne - meanLog) >> 1);
+    const int32_t pivot = meanLog + ((table[kPivotLevel] + kFixedOne - meanLog) >> 1);
     RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
-        const int32_t own = logAt(x, y), half = std::max(contrast.At(x, y) >> 1, 1);
+        const int32_t own = logs.At(x, y), half = std::max(contrast.At(x, y) >> 1, 1);
         const int32_t gain = std::min((kDetailGain + half / 2) / half, INT16_MAX);
         base.At(x, y) = static_cast<int16_t>(((gain * (own - base.At(x, y)) >> 10) - own + pivot) >> 1);
     });

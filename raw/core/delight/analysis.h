@@ -1,6 +1,7 @@
 // Private to raw/. What Delight finds out about a picture, and how it lifts the picture by that.
 #pragma once
 
+#include "raw/core/context/buffer.h"
 #include "raw/stages/pixels.h"
 
 #include <vector>
@@ -9,7 +10,7 @@ namespace raw {
 
 struct DelightAnalysis {
     Size size;
-    std::vector<int16_t> toneMap; // an index into a gain table for each pixel: positive in dark surroundings
+    Buffer<int16_t> toneMap; // an index into a gain table for each pixel: positive in dark surroundings
     double key = 0;               // how much lifting the picture needs, 0.1..1
 };
 

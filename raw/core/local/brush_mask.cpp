@@ -79,6 +79,13 @@ private:
     Color sample_{};
 };
 
+// Holds all that a gate samples, also where a pixel of the full image is two of the picture.
+Rect SampledAround(Size picture, int32_t x, int32_t y) {
+    x = std::clamp(x, 0, picture.width);
+    y = std::clamp(y, 0, picture.height);
+    return Rect{x, x + 1, y, y + 1}.Grown(2 * (kSampleReach + 1));
+}
+
 void AddStroke(StrokeMask& mask, const StrokeMask& stroke, const ColorGate& gate, bool erases,
                int32_t shift) {
     const int32_t rest = (1 << shift) - 1;
@@ -112,16 +119,19 @@ int32_t BuildLocalMask(RawImageInfo& info, ParamRecord& record, const LocalAdjus
         return kIspOk;
     mask.data.resize(size_t(mask.bounds.Width()) * mask.bounds.Height());
 
+    const Rect inPicture = {mask.bounds.left << view.shift, mask.bounds.right << view.shift,
+                            mask.bounds.top << view.shift, mask.bounds.bottom << view.shift};
     VisibleImage image;
     for (size_t i = 0; i < strokes.size(); ++i) {
         const LocalStroke& stroke = adjustment.strokes[i].values;
         const int64_t selectivity = SelectivityOf(stroke);
-        if (selectivity > 0 && !image.data)
-            if (const int32_t status = GetFinishedImage(info, record, image))
-                return status;
-        const ColorGate gate(*info.context, record, image,
-                             stroke.ownSample ? stroke.sampleX : adjustment.values.sampleX,
-                             stroke.ownSample ? stroke.sampleY : adjustment.values.sampleY, selectivity);
+        const int32_t x = stroke.ownSample ? stroke.sampleX : adjustment.values.sampleX,
+                      y = stroke.ownSample ? stroke.sampleY : adjustment.values.sampleY;
+        if (selectivity > 0)
+            for (const Rect read : {strokes[i].bounds.Within(inPicture), SampledAround(SizeOf(info), x, y)})
+                if (const int32_t status = GetFinishedImage(info, record, read, image))
+                    return status;
+        const ColorGate gate(*info.context, record, image, x, y, selectivity);
         AddStroke(mask, strokes[i], gate, stroke.erase != 0, view.shift);
     }
     return kIspOk;

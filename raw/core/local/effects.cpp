@@ -1,12 +1,11 @@
 #include "raw/core/local/effects.h"
 
 #include "raw/core/context/tone_tables.h"
+#include "raw/core/local/blur.h"
 #include "raw/core/parameters/setting.h"
 #include "raw/core/rendering/hue_saturation.h"
 #include "raw/core/tone/exposure.h"
 #include "raw/stages/unsharp_mask.h"
-
-#include <numeric>
 
 namespace raw {
 namespace {
@@ -81,44 +80,6 @@ int32_t BlurRadius(int32_t amount) {
     return (amount + kAmountPerPixel - 1) / kAmountPerPixel;
 }
 
-// Taps beyond the image are left out, and so are their weights.
-void LocalGaussianBlur(Pixels image, int32_t amount) {
-    const int32_t radius = BlurRadius(amount);
-    const double sigma = kSigmaPerAmount * amount;
-    std::vector<int32_t> weights;
-    for (int32_t k = -radius; k <= radius; ++k)
-        weights.push_back(
-            static_cast<int32_t>(float(std::exp(-k * k / (2 * sigma * sigma))) * kFixedOne + 0.5));
-    const int32_t* weight = weights.data() + radius;
-    const auto taps = [radius](int32_t place, int32_t count) {
-        return Range{-std::min(radius, place), std::min(radius, count - 1 - place)};
-    };
-    const auto total = [weight](Range used) {
-        return std::accumulate(weight + used.low, weight + used.high + 1, int64_t{0});
-    };
-    const auto sumOf = [weight](const auto* middle, ptrdiff_t step, Range used) {
-        int64_t sum = 0;
-        for (int32_t k = used.low; k <= used.high; ++k)
-            sum += int64_t{weight[k]} * middle[k * step];
-        return sum;
-    };
-
-    std::vector<int32_t> rowSums(image.Count() * kSamplesPerPixel);
-    const PixelView<int32_t> across{rowSums.data(), image.width, image.height};
-    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
-        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-            across.At(x, y)[channel] =
-                static_cast<int32_t>(sumOf(image.At(x, y) + channel, image.step, taps(x, image.width)) >> 10);
-    });
-    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
-        const Range rows = taps(y, image.height);
-        const int64_t divisor = (total(rows) * total(taps(x, image.width)) + kFixedOne - 1) >> 10;
-        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-            image.At(x, y)[channel] =
-                ClampSample(sumOf(across.At(x, y) + channel, across.rowSamples, rows) / divisor);
-    });
-}
-
 } // namespace
 
 bool LocalEffects::HasSameTables(const LocalEffects& other) const {
@@ -166,7 +127,7 @@ void ApplyLocalEffects(Pixels image, const LocalEffects& effects, const EffectTa
         UnsharpMaskStage(image, image, 0, 0, SharpeningOf(effects.sharpness, shift)) != kIspOk)
         throw std::bad_alloc();
     if (const int32_t amount = BlurAmount(effects, shift); amount > 0)
-        LocalGaussianBlur(image, amount);
+        LocalGaussianBlur(image, kSigmaPerAmount * amount, BlurRadius(amount));
     if (tables.hueSaturation)
         ApplyHueSaturation({image.data, image.Extent()},
                            static_cast<int32_t>(std::remainder(effects.hue, kTurn)), *tables.hueSaturation);

@@ -3,6 +3,8 @@
 #include "raw/core/color/sdk_tables.h"
 #include "raw/core/local/brush_mask.h"
 #include "raw/core/local/effects.h"
+#include "raw/core/local/masks.h"
+#include "raw/stages/machine.h"
 
 namespace raw {
 namespace {
@@ -14,8 +16,29 @@ uint16_t Mixed(int32_t old, int32_t other, int32_t share) {
     return static_cast<uint16_t>((old * (256 - share) + other * share) >> 8);
 }
 
-uint16_t BlendPlainly(int32_t old, int32_t adjusted, int32_t share, int32_t) {
-    return Mixed(old, adjusted, share);
+// What changes the pixels of an image without padding, and how far around each it reads.
+struct Effect {
+    std::function<void(Pixels)> change;
+    int32_t reach;
+};
+
+// Without padding.
+Buffer<uint16_t> CopyOf(Pixels part) {
+    Buffer<uint16_t> samples = kProcessor.Allocate<uint16_t>(part.Count() * kSamplesPerPixel);
+    const Pixels copy{samples.data(), part.width, part.height};
+    ForEachRow(part.height, [&](int32_t y) { std::copy_n(part.At(0, y), copy.rowSamples, copy.At(0, y)); });
+    return samples;
+}
+
+template <typename Blend>
+VECTOR_CODE void BlendRow(uint16_t* __restrict pixel, const uint16_t* __restrict adjusted,
+                          std::span<const uint8_t> shares, Blend blend) {
+    for (const int32_t share : shares) {
+        for (int32_t channel = 0; channel < kSamplesPerPixel && share != 0; ++channel)
+            pixel[channel] = blend(pixel[channel], adjusted[channel], share, channel);
+        pixel += kSamplesPerPixel;
+        adjusted += kSamplesPerPixel;
+    }
 }
 
 // The image in work, and how an effect is put onto a part of it.
@@ -29,42 +52,52 @@ public:
 
     int32_t Shift() const { return view_.shift; }
 
-    template <typename Effect, typename Blend>
-    int32_t Paint(const LocalAdjust& adjustment, Effect effect, Blend blend) const {
+    template <typename Blend>
+    int32_t Paint(const LocalAdjust& adjustment, const Effect& effect, Blend blend) const {
         StrokeMask mask;
         if (const int32_t status = BuildLocalMask(info_, record_, adjustment, view_, mask))
             return status;
-        Apply(mask.bounds, mask, 0, effect, blend);
+        const auto maskRow = [&](int32_t y, std::span<uint8_t> shares) {
+            std::copy_n(&mask.At(mask.bounds.left, y), shares.size(), shares.begin());
+        };
+        Apply(mask.bounds, maskRow, effect, blend);
         return kIspOk;
     }
 
-    template <typename Effect>
-    void Graduate(const GraduatedAdjust& filter, Effect effect) const {
-        for (const StrokeMask& mask : filter.tables.masks)
-            Apply(mask.bounds.Halved(view_.shift).Within(view_.rect), mask, view_.shift, effect,
-                  BlendPlainly);
+    void Graduate(const GraduatedAdjust& filter, const Effect& effect) const {
+        if (!filter.line)
+            return;
+        const Rect rect = SizeOf(info_).Whole().Halved(view_.shift).Within(view_.rect);
+        const auto maskRow = [&](int32_t y, std::span<uint8_t> shares) {
+            BuildGraduatedMaskRow(*filter.line, rect.left, y, view_.shift, shares);
+        };
+        Apply(rect, maskRow, effect,
+              [](int32_t old, int32_t adjusted, int32_t share, int32_t) { return Mixed(old, adjusted, share); });
     }
 
 private:
-    // effect(copy of the rectangle), then blend(old, adjusted, share, channel) wherever the mask is not 0.
-    template <typename Effect, typename Blend>
-    void Apply(Rect rect, const StrokeMask& mask, int32_t maskShift, Effect effect, Blend blend) const {
+    // Changes a copy of the rectangle, then blend(old, adjusted, share, channel) wherever the mask is not 0.
+    // An effect without reach gets one row at a time, which stays in the cache.
+    template <typename MaskRow, typename Blend>
+    void Apply(Rect rect, MaskRow maskRow, const Effect& effect, Blend blend) const {
         if (rect.IsEmpty())
             return;
         const Pixels part{image_.At(rect.left - view_.rect.left, rect.top - view_.rect.top), rect.Width(),
                           rect.Height(), image_.step, image_.rowSamples};
-        const auto samples = std::make_unique_for_overwrite<uint16_t[]>(part.Count() * kSamplesPerPixel);
-        const Pixels copy{samples.get(), part.width, part.height};
-        for (int32_t y = 0; y < part.height; ++y)
-            std::copy_n(part.At(0, y), copy.rowSamples, copy.At(0, y));
-        effect(copy);
-        RunKernel(part.Extent(), [&](int32_t x, int32_t y) {
-            const int32_t share = mask.At((rect.left + x) << maskShift, (rect.top + y) << maskShift);
-            if (share == 0)
+        const auto changed = [&](Pixels pixels) {
+            Buffer<uint16_t> copy = CopyOf(pixels);
+            effect.change(Pixels{copy.data(), pixels.width, pixels.height});
+            return copy;
+        };
+        const Buffer<uint16_t> whole = effect.reach > 0 ? changed(part) : Buffer<uint16_t>();
+        ForEachRow(part.height, [&](int32_t y) {
+            std::vector<uint8_t> shares(part.width);
+            maskRow(rect.top + y, shares);
+            if (std::ranges::max(shares) == 0)
                 return;
-            uint16_t* pixel = part.At(x, y);
-            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-                pixel[channel] = blend(pixel[channel], copy.At(x, y)[channel], share, channel);
+            const Buffer<uint16_t> row = whole ? Buffer<uint16_t>() : changed({part.At(0, y), part.width, 1});
+            BlendRow(part.At(0, y), whole ? &whole[size_t(y) * part.width * kSamplesPerPixel] : row.data(),
+                     shares, blend);
         });
     }
 
@@ -76,9 +109,10 @@ private:
 
 int32_t ApplyExposures(const LocalPass& pass, const RecordEdits& edits) {
     const auto exposureOf = [](const auto& adjustment) {
-        return [&adjustment](Pixels image) {
+        const auto change = [&adjustment](Pixels image) {
             ApplyLocalExposure(image, LocalEffects(adjustment.values), adjustment.tables);
         };
+        return Effect{change, 0};
     };
     // A brush's soft edge is even to the eye, not in linear light.
     const auto blendEncoded = [&sdk = Sdk()](int32_t old, int32_t adjusted, int32_t share, int32_t) {
@@ -97,9 +131,11 @@ int32_t ApplyExposures(const LocalPass& pass, const RecordEdits& edits) {
 
 int32_t ApplyEffects(const LocalPass& pass, const RecordEdits& edits, bool showsMasks) {
     const auto effectsOf = [&pass](const auto& adjustment) {
-        return [&adjustment, shift = pass.Shift()](Pixels image) {
-            ApplyLocalEffects(image, LocalEffects(adjustment.values), adjustment.tables, shift);
+        const LocalEffects effects(adjustment.values);
+        const auto change = [&adjustment, effects, shift = pass.Shift()](Pixels image) {
+            ApplyLocalEffects(image, effects, adjustment.tables, shift);
         };
+        return Effect{change, effects.Reach(pass.Shift())};
     };
     for (const LocalAdjust& brush : edits.localAdjusts) {
         const uint8_t* tint = brush.values.overlayColor;

@@ -41,16 +41,14 @@ TEST(StrokeMasks, FadeOutAndKeepTheirDensity) {
 
 TEST(GraduatedMasks, RiseFromTheMirrorPointToTheSecondPoint) {
     for (auto [dx, dy] : {std::pair{20, 0}, {-20, 0}, {0, 20}, {0, -20}, {20, 10}, {-10, 20}}) {
-        GraduatedAdjustParam filter{};
-        filter.x0 = filter.y0 = 50;
-        filter.x1 = 50 + dx;
-        filter.y1 = 50 + dy;
-        const StrokeMask mask = BuildGraduatedMask({100, 90}, filter);
-        for (int32_t y = 0; y < 90; ++y)
+        for (int32_t y = 0; y < 90; ++y) {
+            uint8_t shares[100];
+            BuildGraduatedMaskRow({50, 50, 50 + dx, 50 + dy}, 0, y, 0, shares);
             for (int32_t x = 0; x < 100; ++x) {
                 const double along = ((x - 50.0) * dx + (y - 50) * dy) / (dx * dx + dy * dy);
-                ASSERT_NEAR(mask.At(x, y), std::clamp(127.5 * (1 + along), 0.0, 255.0), 7);
+                ASSERT_NEAR(shares[x], std::clamp(127.5 * (1 + along), 0.0, 255.0), 7);
             }
+        }
     }
 }
 

@@ -4,7 +4,7 @@
 #include "raw/core/parameters/setting.h"
 #include "raw/stages/pixels.h"
 
-#include <span>
+#include <numeric>
 
 namespace raw {
 namespace {
@@ -15,7 +15,7 @@ constexpr int32_t kBlurBits = 24;
 using Points = std::span<const Point>;
 
 StrokeMask EmptyMask(Rect bounds) {
-    return {bounds, std::vector<uint8_t>(size_t(bounds.Width()) * bounds.Height())};
+    return {bounds, LargeVector<uint8_t>(size_t(bounds.Width()) * bounds.Height())};
 }
 
 Rect BoxAround(Points points, int32_t reach) {
@@ -82,33 +82,46 @@ struct Pen {
     }
 };
 
-// Outside the mask there is 0.
-void BoxBlurMask(StrokeMask& mask, int32_t radius) {
-    const int32_t width = mask.bounds.Width(), height = mask.bounds.Height();
+// The rows from `top` to `bottom` of the blurred mask. Outside the source there is 0.
+VECTOR_CODE void BoxBlurRows(const StrokeMask& source, int32_t radius, int32_t top, int32_t bottom,
+                             uint8_t* blurred) {
+    const int32_t width = source.bounds.Width(), height = source.bounds.Height();
     const uint64_t area = uint64_t(2 * radius + 1) * (2 * radius + 1), factor = (1 << kBlurBits) / area;
     // It makes a full window full. In a very large one it would also tint the empty ones: those divide.
     const uint64_t makeUp = kFullMask * ((1 << kBlurBits) - factor * area);
     const bool divides = area * kFullMask > 1 << kBlurBits;
 
-    const std::vector<uint8_t> source = mask.data;
-    std::vector<uint32_t> columnSums(width);
+    std::vector<uint32_t> paddedSums(width + 2 * radius + 1);
+    uint32_t* columnSums = paddedSums.data() + radius + 1;
     const auto addRow = [&](int32_t y, int32_t sign) {
-        if (y >= 0 && y < height)
-            for (int32_t x = 0; x < width; ++x)
-                columnSums[x] += sign * source[size_t(y) * width + x];
+        if (y < 0 || y >= height)
+            return;
+        const uint8_t* row = &source.data[size_t(y) * width];
+        for (int32_t x = 0; x < width; ++x)
+            columnSums[x] += sign * row[x];
     };
-    const auto columnSum = [&](int32_t x) -> uint64_t { return x >= 0 && x < width ? columnSums[x] : 0; };
-    for (int32_t y = -radius; y < height; ++y) {
+    for (int32_t y = top - radius - 1; y < top + radius; ++y)
+        addRow(y, 1);
+    for (int32_t y = top; y < bottom; ++y) {
         addRow(y + radius, 1);
         addRow(y - radius - 1, -1);
-        uint64_t sum = 0;
-        for (int32_t x = -radius; x < width && y >= 0; ++x) {
-            sum += columnSum(x + radius) - columnSum(x - radius - 1);
-            if (x >= 0)
-                mask.data[size_t(y) * width + x] =
-                    static_cast<uint8_t>(divides ? sum / area : (sum * factor + makeUp) >> kBlurBits);
+        uint64_t sum = std::accumulate(columnSums, columnSums + radius, uint64_t{0});
+        for (int32_t x = 0; x < width; ++x) {
+            sum += uint64_t{columnSums[x + radius]} - columnSums[x - radius - 1];
+            blurred[size_t(y) * width + x] =
+                static_cast<uint8_t>(divides ? sum / area : (sum * factor + makeUp) >> kBlurBits);
         }
     }
+}
+
+void BoxBlurMask(StrokeMask& mask, int32_t radius) {
+    constexpr int32_t kLeastBandRows = 64;
+    const int32_t height = mask.bounds.Height(), rows = std::max(radius, kLeastBandRows);
+    StrokeMask blurred = EmptyMask(mask.bounds);
+    ParallelFor((height + rows - 1) / rows, [&](int band) {
+        BoxBlurRows(mask, radius, band * rows, std::min((band + 1) * rows, height), blurred.data.data());
+    });
+    mask = std::move(blurred);
 }
 
 std::vector<Point> Thinned(Points points, int64_t radius) {
@@ -139,9 +152,10 @@ std::vector<Points> PiecesOf(Points points) {
 template <typename Combine>
 void Merge(StrokeMask& target, const StrokeMask& piece, Combine combine) {
     const Rect both = piece.bounds.Within(target.bounds);
-    for (int32_t y = both.top; y < both.bottom; ++y)
-        for (int32_t x = both.left; x < both.right; ++x)
-            target.At(x, y) = static_cast<uint8_t>(combine(target.At(x, y), piece.At(x, y)));
+    RunKernel({both.Width(), both.Height()}, [&](int32_t column, int32_t row) {
+        const int32_t x = both.left + column, y = both.top + row;
+        target.At(x, y) = static_cast<uint8_t>(combine(target.At(x, y), piece.At(x, y)));
+    });
 }
 
 // 0 on the far side of `none`, full from `full` on.
@@ -190,27 +204,24 @@ StrokeMask BuildStrokeMask(Size picture, StoredStroke& stroke) {
     return mask;
 }
 
-StrokeMask BuildGraduatedMask(Size picture, const GraduatedAdjustParam& filter) {
-    StrokeMask mask = EmptyMask(picture.Whole());
-    const int64_t noneX = 2 * int64_t{filter.x0} - filter.x1, noneY = 2 * int64_t{filter.y0} - filter.y1;
-    if (filter.x0 == filter.x1) {
-        for (int32_t y = 0; y < picture.height && picture.width > 0; ++y)
-            std::fill_n(&mask.At(0, y), picture.width, Ramp(y, noneY, filter.y1, filter.y1 > filter.y0));
-        return mask;
+void BuildGraduatedMaskRow(const GraduatedLine& line, int32_t x, int32_t y, int32_t shift,
+                           std::span<uint8_t> shares) {
+    const int64_t noneX = 2 * int64_t{line.x0} - line.x1, noneY = 2 * int64_t{line.y0} - line.y1;
+    const int32_t row = y << shift;
+    if (line.x0 == line.x1) {
+        std::ranges::fill(shares, Ramp(row, noneY, line.y1, line.y1 > line.y0));
+        return;
     }
     // Both borders of the ramp are square to the line through the points; each row crosses them somewhere.
-    const double slope = (double(filter.y1) - filter.y0) / (double(filter.x1) - filter.x0);
-    ParallelFor(picture.height, [&](int y) {
-        const auto crossing = [&](int64_t throughX, int64_t throughY) {
-            constexpr double kFarOut = int64_t{1} << 50;
-            return static_cast<int64_t>(
-                std::clamp(throughY * slope + throughX - y * slope, -kFarOut, kFarOut));
-        };
-        const int64_t none = crossing(noneX, noneY), full = crossing(filter.x1, filter.y1);
-        for (int32_t x = 0; x < picture.width; ++x)
-            mask.At(x, y) = Ramp(x, none, full, filter.x1 > filter.x0);
-    });
-    return mask;
+    const double slope = (double(line.y1) - line.y0) / (double(line.x1) - line.x0);
+    const auto crossing = [&](int64_t throughX, int64_t throughY) {
+        constexpr double kFarOut = int64_t{1} << 50;
+        return static_cast<int64_t>(std::clamp(throughY * slope + throughX - row * slope, -kFarOut, kFarOut));
+    };
+    const int64_t none = crossing(noneX, noneY), full = crossing(line.x1, line.y1);
+    const bool rises = line.x1 > line.x0;
+    for (uint8_t& share : shares)
+        share = Ramp(x++ << shift, none, full, rises);
 }
 
 } // namespace raw

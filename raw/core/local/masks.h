@@ -1,18 +1,21 @@
-// Private to raw/. The masks of single strokes and of graduated filters, at the picture's full size. Both
-// builders may throw std::bad_alloc.
+// Private to raw/. The masks of single strokes and of graduated filters, at the picture's full size.
 #pragma once
 
 #include "raw/core/context/record_edits.h"
+
+#include <span>
 
 namespace raw {
 
 // How far from its points a stroke reaches, with its soft edge.
 int64_t OuterRadius(const LocalStroke& stroke);
 
-// Moves the stroke's points into the picture. Without points, or with a negative radius, the mask is empty.
+// Moves the stroke's points into the picture. Without points, or with a negative radius, the mask is empty. May throw std::bad_alloc.
 StrokeMask BuildStrokeMask(Size picture, StoredStroke& stroke);
 
-// The filter's two points differ.
-StrokeMask BuildGraduatedMask(Size picture, const GraduatedAdjustParam& filter);
+// A graduated filter's mask covers the picture, and is worked out where it is read: here for pixels from x, y
+// on, of the picture that is halved `shift` times.
+void BuildGraduatedMaskRow(const GraduatedLine& line, int32_t x, int32_t y, int32_t shift,
+                           std::span<uint8_t> shares);
 
 } // namespace raw

@@ -88,18 +88,14 @@ Rect UpdateBrush(Size picture, LocalAdjust& brush, const LocalAdjustParam& param
     return built;
 }
 
-// Without a direction the mask stays as it is. Gives the box of a new one.
+// Without a direction the line stays as it is. Gives the box of a new one's mask.
 Rect UpdateFilter(Size picture, GraduatedAdjust& filter, const GraduatedAdjustParam& param) {
     std::optional<EffectTables> tables = ChangedTables(filter, param);
-    const auto line = [](const GraduatedAdjustParam& of) { return std::array{of.x0, of.y0, of.x1, of.y1}; };
     const bool hasDirection = param.x0 != param.x1 || param.y0 != param.y1;
-    if (hasDirection && line(param) != line(filter.values)) {
-        StrokeMask mask = BuildGraduatedMask(picture, param);
-        filter.tables.masks.resize(1);
-        filter.tables.masks[0] = std::move(mask);
-    }
+    if (hasDirection)
+        filter.line = {param.x0, param.y0, param.x1, param.y1};
     if (tables)
-        static_cast<EffectTables&>(filter.tables) = std::move(*tables);
+        filter.tables = std::move(*tables);
     filter.values = param;
     return hasDirection ? picture.Whole() : Rect{};
 }

@@ -1,6 +1,8 @@
 // Geometry, local adjustments, spots, red eyes, noise and Delight, as a host meets them.
 #include "raw/core/context/switches.h"
 #include "raw/core/geometry/point_maps.h"
+#include "raw/core/retouch/healing.h"
+#include "raw/stages/test_image.h"
 #include "raw/test_development.h"
 #include "tools/redeye/test_scenes.h"
 
@@ -181,6 +183,27 @@ TEST_F(Edits, ASpotInTwoTilesIsHealedAsInOnePiece) {
     Host host;
     Heal(&host.info);
     EXPECT_EQ(Difference(host.Convert16(), host.Convert()), 0);
+    EXPECT_TRUE(host.Record().solvedPatches.empty());
+}
+
+TEST_F(Edits, ALargeSpotIsStoppedOnTheWayAndSolvedOnceForAllViews) {
+    Host host, fresh;
+    const SpotPoint spot = {200, 200, 70, kIspChoose}; // its lines are shared among the cores
+    ispSetParamSpotPoint(&fresh.info, &spot, 1);
+    ispSetParamSpotPoint(&host.info, &spot, 1);
+    TestImage image(kSize.width, kSize.height, [](int32_t x, int32_t y) { return Gray(x * y % 9000); });
+    std::list<SolvedPatch> solved;
+    int32_t questions = 0;
+    const auto stopsAtSecond = [](void* count) -> int32_t { return ++*static_cast<int32_t*>(count) >= 2; };
+    EXPECT_EQ(HealSpot(image.View(), {200, 200, 70, 0x23}, solved, {stopsAtSecond, &questions}), kIspAborted);
+    EXPECT_TRUE(solved.empty());
+
+    const Rect second = {180, 400, 150, 300};
+    host.View({100, 300, 100, 300});
+    EXPECT_EQ(Difference(host.View(second), fresh.View(second)), 0);
+    EXPECT_EQ(host.Record().solvedPatches.size(), 1u);
+    ispSetParamRemoveSpotPoint(&host.info);
+    host.View(second);
     EXPECT_TRUE(host.Record().solvedPatches.empty());
 }
 

@@ -4,10 +4,11 @@
 
 namespace raw {
 
-int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, VisibleImage& image) {
-    if (const int32_t status = RunDemosaicStep(info, record))
-        return status;
+int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, Rect read, VisibleImage& image) {
     const RawContext& context = *info.context;
+    if (const int32_t status =
+            context.fullImageReady ? FinishImageUnder(info, record, read) : RunDemosaicStep(info, record))
+        return status;
     const VisibleImage full{context.fullImage.data(), context.fullWidth, context.fullHeight};
     image = {full.At(context.visibleLeft, context.visibleTop), context.orientedWidth / context.fullAspectX,
              context.orientedHeight / context.fullAspectY, full.step, full.rowSamples};

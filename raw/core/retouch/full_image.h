@@ -8,8 +8,8 @@ namespace raw {
 
 using VisibleImage = PixelView<const uint16_t>;
 
-// Finishes all of it, so that what is read does not depend on what was developed before, and
-// gives its visible part. Its pixels have the context's aspect.
-int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, VisibleImage& image);
+// Finishes what lies under a rectangle of the picture, so that what is read there does not depend on what was
+// developed before, and gives the visible part of the whole. Its pixels have the context's aspect.
+int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, Rect read, VisibleImage& image);
 
 } // namespace raw

@@ -1,7 +1,9 @@
 #include "raw/core/retouch/healing.h"
 
+#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 
+#include <atomic>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -59,9 +61,10 @@ struct HealGrid {
         : area(BoxOf(point).Grown(kHealBorder).Within(image.Whole())),
           mask(size_t(area.Width()) * area.Height()) {
         const Rect box = BoxOf(point).Within(area);
-        for (int32_t y = box.top; y < box.bottom; ++y)
-            for (int32_t x = box.left; x < box.right; ++x)
-                mask[CellAt(x, y)] = CircleMask(point, x, y);
+        ForEachCell([&](int32_t x, int32_t y, size_t cell) {
+            if (x >= box.left && x < box.right && y >= box.top && y < box.bottom)
+                mask[cell] = CircleMask(point, x, y);
+        });
         const size_t width = area.Width(), height = area.Height();
         for (size_t x = 0; x < width; ++x)
             AddMaskedPart(columns, {x, width, height});
@@ -73,15 +76,16 @@ struct HealGrid {
         return size_t(y - area.top) * area.Width() + (x - area.left);
     }
 
+    // On all cores.
     template <typename Visit>
     void ForEachCell(Visit visit) const {
-        for (int32_t y = area.top; y < area.bottom; ++y)
-            for (int32_t x = area.left; x < area.right; ++x)
-                visit(x, y, CellAt(x, y));
+        RunKernel({area.Width(), area.Height()}, [&](int32_t column, int32_t row) {
+            visit(area.left + column, area.top + row, size_t(row) * area.Width() + column);
+        });
     }
 
-    std::vector<Pixel> PixelsOf(Pixels image) const {
-        std::vector<Pixel> pixels(mask.size());
+    LargeVector<Pixel> PixelsOf(Pixels image) const {
+        LargeVector<Pixel> pixels(mask.size());
         ForEachCell([&](int32_t x, int32_t y, size_t cell) {
             std::copy_n(image.At(x, y), kSamplesPerPixel, pixels[cell].begin());
         });
@@ -100,7 +104,7 @@ struct HealGrid {
     }
 
     Rect area;
-    std::vector<uint8_t> mask;
+    LargeVector<uint8_t> mask;
     std::vector<Line> columns, rows;
 
 private:
@@ -129,92 +133,122 @@ struct LineSystem {
     Colors wanted;
 };
 
-// Conjugate gradients, from the values that are there. Nearly all the time of healing is spent here.
+// Conjugate gradients, from the values that are there. Nearly all the time of healing is spent here. A long
+// line does not fit the nearest cache, so a step passes over it only twice, and works out the matrix times the
+// direction in both passes rather than store it. Each array has a 0 beyond its end, and the direction is all 0.
 VECTOR_CODE void ConjugateGradients(const LineSystem& system, size_t steps, double damping,
-                                    Color* __restrict values, Color* __restrict scratch) {
+                                    Color* __restrict values, Color* __restrict residual,
+                                    Color* __restrict direction) {
     using Lanes = Color::Lanes;
     const size_t count = system.line.count;
-    const double* diagonal = system.diagonal.data();
-    // The direction has a 0 beyond each end.
-    Color *residual = scratch, *product = residual + count, *direction = product + count + 1;
-    std::copy_n(values, count, direction);
-    Lanes error = {};
-    for (size_t i = 0; i < count; ++i) {
-        const Color* at = direction + i;
-        residual[i].lanes = system.wanted[i].lanes - (diagonal[i] * at->lanes - at[-1].lanes - at[1].lanes);
+    const double* __restrict diagonal = system.diagonal.data();
+    Lanes error = {}, before = {};
+    for (size_t i = 0; i < count; before = values[i++].lanes) {
+        residual[i].lanes = system.wanted[i].lanes - (diagonal[i] * values[i].lanes - before - values[i + 1].lanes);
         error += residual[i].lanes * residual[i].lanes;
     }
-    std::copy_n(residual, count, direction);
 
+    // The values are moved a pass late, while the next direction is made. The first direction is the residual.
+    Lanes stride = {}, kept = {};
+    const auto advance = [&](size_t i, Lanes& turned) {
+        values[i].lanes += stride * direction[i].lanes;
+        direction[i].lanes = turned = kept * direction[i].lanes + residual[i].lanes;
+    };
     // A channel that has arrived takes steps of length 0.
     for (auto descends = error != 0; steps > 0; --steps) {
-        Lanes curvature = {};
-        for (size_t i = 0; i < count; ++i) {
-            const Color* at = direction + i;
-            product[i].lanes = diagonal[i] * at->lanes - at[-1].lanes - at[1].lanes;
-            curvature += at->lanes * product[i].lanes;
+        Lanes curvature = {}, own, after;
+        before = Lanes{};
+        advance(0, own);
+        for (size_t i = 0; i < count; ++i, before = own, own = after) {
+            advance(i + 1, after);
+            curvature += own * (diagonal[i] * own - before - after);
         }
         descends &= (error != 0) & ((curvature >= kNoDescent) | (curvature <= -kNoDescent));
-        const Lanes length = descends ? error / curvature : 0, stride = damping * length, before = error;
-        error = Lanes{};
-        for (size_t i = 0; i < count; ++i) {
-            residual[i].lanes -= length * product[i].lanes;
+        const Lanes length = descends ? error / curvature : 0, lastError = error;
+        error = before = Lanes{};
+        own = direction[0].lanes;
+        for (size_t i = 0; i < count; ++i, before = own, own = after) {
+            after = direction[i + 1].lanes;
+            residual[i].lanes -= length * (diagonal[i] * own - before - after);
             error += residual[i].lanes * residual[i].lanes;
         }
-        const Lanes kept = descends ? error / before : 0;
-        for (size_t i = 0; i < count; ++i) {
-            values[i].lanes += stride * direction[i].lanes;
-            direction[i].lanes = kept * direction[i].lanes + residual[i].lanes;
-        }
+        stride = damping * length;
+        kept = descends ? error / lastError : 0;
     }
+    for (size_t i = 0; i < count; ++i)
+        values[i].lanes += stride * direction[i].lanes;
+}
+
+// Calls work(index) on all cores, unless waking them would take longer. False after an abort.
+template <typename Work>
+bool ForEachLine(size_t count, Work work, AbortCallback abort = {}) {
+    constexpr size_t kFewLines = 128;
+    if (count > kFewLines)
+        return ParallelFor(int(count), work, [&](int) { return !abort.WantsStop(); });
+    for (size_t index = 0; index < count; ++index)
+        work(index);
+    return true;
 }
 
 // The patch on its way into its surroundings, solved by columns and rows in turn. The lines of one direction
 // share no cell, so they are solved side by side.
 class PatchSolver {
 public:
-    PatchSolver(const HealGrid& grid, const std::vector<Pixel>& patched)
-        : grid_(grid), values_(patched.size()) {
-        for (size_t cell = 0; cell < patched.size(); ++cell)
+    PatchSolver(const HealGrid& grid, const LargeVector<Pixel>& patched)
+        : grid_(grid) {
+        for (Colors* table : {&values_, &previous_}) {
+            ReserveInLargePages(*table, patched.size());
+            table->resize(patched.size());
+        }
+        grid.ForEachCell([&](int32_t, int32_t, size_t cell) {
             for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
                 values_[cell].lanes[channel] = patched[cell][channel];
+        });
         columns_ = SystemsOf(grid.columns);
         rows_ = SystemsOf(grid.rows);
         for (const auto* systems : {&columns_, &rows_})
-            ParallelFor(int(systems->size()), [&](int index) { Eliminate((*systems)[index]); });
-        Limit();
+            ForEachLine(systems->size(), [&](size_t index) { Eliminate((*systems)[index]); });
+        EndSweep();
     }
 
     int32_t Settle(AbortCallback abort) {
         const size_t steps = grid_.StepsPerLine();
-        Colors previous;
+        const auto descend = [&](const std::vector<LineSystem>& systems, double damping) {
+            return ForEachLine(
+                systems.size(), [&](size_t index) { Descend(systems[index], steps, damping); }, abort);
+        };
         for (int32_t sweep = 0; sweep < kMostSweeps; ++sweep) {
-            if (abort.WantsStop())
+            // The helpers may take all lines before the caller's thread is asked.
+            if (abort.WantsStop() || !descend(columns_, 1) || !descend(rows_, kRowDamping))
                 return kIspAborted;
-            previous = values_;
-            ParallelFor(int(columns_.size()), [&](int index) { Descend(columns_[index], steps, 1); });
-            ParallelFor(int(rows_.size()), [&](int index) { Descend(rows_[index], steps, kRowDamping); });
-            Limit();
-            if (std::ranges::equal(values_, previous, IsSettled))
+            if (EndSweep())
                 break;
         }
         return kIspOk;
     }
 
-    std::vector<Pixel> Result() const {
-        std::vector<Pixel> pixels(values_.size());
-        for (size_t cell = 0; cell < pixels.size(); ++cell)
+    LargeVector<Pixel> Result() const {
+        LargeVector<Pixel> pixels(values_.size());
+        grid_.ForEachCell([&](int32_t, int32_t, size_t cell) {
             for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
                 pixels[cell][channel] = static_cast<uint16_t>(values_[cell].lanes[channel]);
+        });
         return pixels;
     }
 
 private:
-    static bool IsSettled(const Color& now, const Color& before) {
-        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-            if (std::abs(now.lanes[channel] - before.lanes[channel]) >= kSettled)
-                return false;
-        return true;
+    // Limits the values, and tells whether they have settled since the last time.
+    bool EndSweep() {
+        std::atomic<bool> settled = true;
+        grid_.ForEachCell([&](int32_t, int32_t, size_t cell) {
+            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
+                const double value = std::clamp<double>(values_[cell].lanes[channel], 0, kMaxSample);
+                if (settled && std::abs(value - previous_[cell].lanes[channel]) >= kSettled)
+                    settled = false;
+                values_[cell].lanes[channel] = previous_[cell].lanes[channel] = value;
+            }
+        });
+        return settled;
     }
 
     // The mean of the known pixels nearby; the nearer, the heavier. A cell that has such pixels is marked.
@@ -238,8 +272,9 @@ private:
 
     // A line that crosses the whole image and sees no known pixel has no solution, and is left out.
     std::vector<LineSystem> SystemsOf(const std::vector<Line>& lines) const {
-        std::vector<LineSystem> systems;
-        for (const Line& line : lines) {
+        std::vector<LineSystem> systems(lines.size());
+        ForEachLine(lines.size(), [&](size_t index) {
+            const Line& line = lines[index];
             LineSystem system{line, std::vector<double>(line.count), Colors(line.count)};
             bool anchored = false;
             for (size_t i = 0; i < line.count; ++i) {
@@ -249,8 +284,9 @@ private:
                 anchored |= marked;
             }
             if (anchored)
-                systems.push_back(std::move(system));
-        }
+                systems[index] = std::move(system);
+        });
+        std::erase_if(systems, [](const LineSystem& system) { return system.wanted.empty(); });
         return systems;
     }
 
@@ -288,22 +324,18 @@ private:
         const Line& line = system.line;
         if (line.count == 1)
             return Eliminate(system);
-        Colors values(line.count), scratch(3 * line.count + 2);
+        const size_t room = line.count + 1;
+        Colors arrays(3 * room);
+        Color* values = arrays.data();
         for (size_t i = 0; i < line.count; ++i)
             values[i] = values_[line.Cell(i)];
-        ConjugateGradients(system, steps, damping, values.data(), scratch.data());
+        ConjugateGradients(system, steps, damping, values, values + room, values + 2 * room);
         for (size_t i = 0; i < line.count; ++i)
             values_[line.Cell(i)] = values[i];
     }
 
-    void Limit() {
-        for (Color& value : values_)
-            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
-                value.lanes[channel] = std::clamp<double>(value.lanes[channel], 0, kMaxSample);
-    }
-
     const HealGrid& grid_;
-    Colors values_;
+    Colors values_, previous_;
     std::vector<LineSystem> columns_, rows_;
 };
 
@@ -371,7 +403,7 @@ int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& s
     const HealGrid grid(image.Extent(), point);
     if (grid.columns.empty())
         return kIspOk;
-    const std::vector<Pixel> before = grid.PixelsOf(image);
+    const LargeVector<Pixel> before = grid.PixelsOf(image);
     ForEachPair(image, point, [&](int32_t x, int32_t y, const uint16_t* from) {
         if (grid.mask[grid.CellAt(x, y)])
             for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
@@ -381,7 +413,7 @@ int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& s
     SolvedPatch patch = {grid.area.Moved(-point.x, -point.y), point.radius, grid.PixelsOf(image), {}};
     if (const int32_t status = Solve(grid, std::move(patch), solved, abort))
         return status;
-    const std::vector<Pixel>& solution = solved.front().solution;
+    const LargeVector<Pixel>& solution = solved.front().solution;
     grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
             const int32_t old = before[cell][channel];

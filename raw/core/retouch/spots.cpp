@@ -16,10 +16,14 @@ Rect ReachOf(const SpotPoint& point) {
     return point.source == kIspChoose ? box.Grown(2 * point.radius) : box.With(SourceBoxOf(point));
 }
 
-void KeepLatest(std::list<SolvedPatch>& patches, size_t mostPixels) {
-    size_t pixels = 0;
-    patches.remove_if(
-        [&](const SolvedPatch& patch) { return (pixels += patch.patched.size()) > mostPixels; });
+// A spot is solved in the view and, at another scale, in the thumbnail.
+void KeepLatestPatches(ParamRecord& record, Size picture) {
+    constexpr size_t kScales = 2;
+    const size_t most = kScales * (record.edits->spotPoints.size() + record.edits->healingPoints.size());
+    size_t count = 0, pixels = 0;
+    record.solvedPatches.remove_if([&](const SolvedPatch& patch) {
+        return ++count > most || (pixels += patch.patched.size()) > PixelCount(picture);
+    });
 }
 
 } // namespace
@@ -30,9 +34,12 @@ int32_t AutoPickHealingSource(RawImageInfo& info, ParamRecord& record, SpotPoint
     if (point.x < 0 || point.x >= info.width || point.y < 0 || point.y >= info.height || point.radius < 1)
         return kIspBadArgument;
     VisibleImage image;
-    if (const int32_t status = GetFinishedImage(info, record, image))
-        return status;
     const RawContext& context = *info.context;
+    // The eight candidates, whose pixels may be twice as wide or high as the picture's.
+    const int32_t stretch = std::max(context.pixelAspectX, context.pixelAspectY);
+    const Rect read = ReachOf({point.x, point.y, (point.radius + 1) * stretch, kIspChoose});
+    if (const int32_t status = GetFinishedImage(info, record, read, image))
+        return status;
     point.source = FindSpotSource(
         image, {point.x / context.fullAspectX, point.y / context.fullAspectY, point.radius, 0});
     return kIspOk;
@@ -53,9 +60,10 @@ int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock ima
         if (seen.radius < kSmallestRadius)
             return kIspOk;
         const int32_t status = HealSpot(image.View(), seen, record.solvedPatches, record.recordAbort);
-        KeepLatest(record.solvedPatches, record.convertRunning ? PixelCount(SizeOf(info)) : 0);
+        KeepLatestPatches(record, SizeOf(info));
         return status;
     };
+    KeepLatestPatches(record, SizeOf(info));
     return CatchingOutOfMemory([&]() -> int32_t {
         for (auto* list : {&record.edits->spotPoints, &record.edits->healingPoints})
             for (auto& entry : *list)

@@ -56,11 +56,20 @@ inline void MarkBlown(int32_t x, int32_t y, const Pixels& image, const Mask& mas
     *mask.At(x, y) = PixelLuminance(image.At(x, y)) >= kBlownLuminance;
 }
 
-// Along one axis.
+// Along one axis: dx, dy is 1, 0 or 0, 1.
 inline void SpreadMask(int32_t x, int32_t y, const Mask& from, const Mask& to, int32_t dx, int32_t dy) {
+    const int32_t place = dx * x + dy * y, last = dx * from.width + dy * from.height - 1;
+    const ptrdiff_t step = dx * from.step + dy * from.rowSamples;
+    const uint8_t* own = from.At(x, y);
     uint8_t any = 0;
-    for (int32_t i = -kBloomReach; i <= kBloomReach; ++i)
-        any |= *from.Nearest(x + i * dx, y + i * dy);
+    if (place >= kBloomReach && place + kBloomReach <= last) { // no edge to mind
+#pragma GCC unroll 32
+        for (int32_t i = -kBloomReach; i <= kBloomReach; ++i)
+            any |= own[i * step];
+    } else {
+        for (int32_t i = -kBloomReach; i <= kBloomReach; ++i)
+            any |= *from.Nearest(x + i * dx, y + i * dy);
+    }
     *to.At(x, y) = any;
 }
 
