@@ -132,7 +132,8 @@ const std::vector<uint8_t>& SceneAsJpeg() {
 }
 
 template <typename Work>
-void AgainstJpeg(benchmark::State& state, Work work, const std::function<void()>& prepare = [] {}) {
+void AgainstJpeg(
+    benchmark::State& state, Work work, const std::function<void()>& prepare = [] {}) {
     const std::vector<uint8_t>& file = SceneAsJpeg();
     Times ours, theirs;
     for (auto _ : state) {
@@ -211,7 +212,8 @@ void ViewAfter(benchmark::State& state, Change change) {
 // Each time it is the first change of a picture that was just opened.
 void ViewAfterFirst(benchmark::State& state, Change change) {
     std::optional<ShownPicture> picture;
-    AgainstJpeg(state, [&] { return picture->ShowAfter(change, 20); }, [&] { picture.emplace(); });
+    AgainstJpeg(
+        state, [&] { return picture->ShowAfter(change, 20); }, [&] { picture.emplace(); });
 }
 
 int32_t Brighten(RawImageInfo* info, int32_t value) {

@@ -11,7 +11,7 @@ namespace raw {
 struct DelightAnalysis {
     Size size;
     Buffer<int16_t> toneMap; // an index into a gain table for each pixel: positive in dark surroundings
-    double key = 0;               // how much lifting the picture needs, 0.1..1
+    double key = 0;          // how much lifting the picture needs, 0.1..1
 };
 
 // Of encoded samples. Both may throw std::bad_alloc.

@@ -20,10 +20,9 @@ Window PlaneWindow(const RecordValues& record, Plane plane, uint16_t* samples) {
 int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& from, const Window& to,
                 uint16_t* spare) {
     const Size size = from.pixels.Extent();
-    const int32_t status =
-        DenoiseStage(from.pixels, to.pixels, to.left - from.left, to.top - from.top,
-                     DenoiseLevels(context, record), record.viewShift, record.denoiseHandle.get(),
-                     YccImage(to.pixels.data, size), YccImage(spare, size));
+    const int32_t status = DenoiseStage(
+        from.pixels, to.pixels, to.left - from.left, to.top - from.top, DenoiseLevels(context, record),
+        record.viewShift, record.denoiseHandle.get(), YccImage(to.pixels.data, size), YccImage(spare, size));
     return status == kIspOutOfMemory ? status : kIspOk;
 }
 

@@ -52,7 +52,8 @@ VECTOR_CODE void AddRows(const uint32_t* __restrict upper, const uint32_t* __res
 VECTOR_CODE void Normalize(const double* __restrict sums, const double* __restrict totalsAcross, size_t count,
                            double totalDown, uint16_t* __restrict samples) {
     for (size_t i = 0; i < count; ++i) {
-        const auto divisor = static_cast<int32_t>((totalDown * totalsAcross[i] + (kFixedOne - 1)) / kFixedOne);
+        const auto divisor =
+            static_cast<int32_t>((totalDown * totalsAcross[i] + (kFixedOne - 1)) / kFixedOne);
         samples[i] = static_cast<uint16_t>(std::min(static_cast<int32_t>(sums[i] / divisor), kMaxSample));
     }
 }
@@ -64,7 +65,9 @@ void LocalGaussianBlur(Pixels image, double sigma, int32_t radius) {
     const size_t count = size_t(image.width) * kSamplesPerPixel, rim = size_t(radius) * kSamplesPerPixel;
     // One more row stays 0, and stands for all beyond the image.
     Buffer<uint32_t> across = kProcessor.Allocate<uint32_t>(count * (image.height + 1));
-    const auto rowAt = [&](int32_t y) { return &across[count * (y < 0 ? image.height : std::min(y, image.height))]; };
+    const auto rowAt = [&](int32_t y) {
+        return &across[count * (y < 0 ? image.height : std::min(y, image.height))];
+    };
     ForEachRow(image.height, [&](int32_t y) {
         std::vector<uint16_t> padded(count + 2 * rim);
         std::copy_n(image.At(0, y), count, &padded[rim]);

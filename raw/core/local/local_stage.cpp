@@ -71,8 +71,9 @@ public:
         const auto maskRow = [&](int32_t y, std::span<uint8_t> shares) {
             BuildGraduatedMaskRow(*filter.line, rect.left, y, view_.shift, shares);
         };
-        Apply(rect, maskRow, effect,
-              [](int32_t old, int32_t adjusted, int32_t share, int32_t) { return Mixed(old, adjusted, share); });
+        Apply(rect, maskRow, effect, [](int32_t old, int32_t adjusted, int32_t share, int32_t) {
+            return Mixed(old, adjusted, share);
+        });
     }
 
 private:

@@ -48,7 +48,8 @@ int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
     record.hostFillPlane = nullptr;
     ResetCurrentPlanes(record);
     // The next change may give a region a wider rim, and should not have to wait for memory.
-    const size_t spare = record.regionPartial && !record.isTemporary && !record.convertActive ? needed / 2 : 0;
+    const size_t spare =
+        record.regionPartial && !record.isTemporary && !record.convertActive ? needed / 2 : 0;
     if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed + spare))
         return kIspOutOfMemory;
 

@@ -1,4 +1,5 @@
 // Geometry, local adjustments, spots, red eyes, noise and Delight, as a host meets them.
+#include "raw/core/context/restoring.h"
 #include "raw/core/context/switches.h"
 #include "raw/core/geometry/point_maps.h"
 #include "raw/core/retouch/healing.h"
@@ -200,7 +201,9 @@ TEST_F(Edits, ALargeSpotIsStoppedOnTheWayAndSolvedOnceForAllViews) {
 
     const Rect second = {180, 400, 150, 300};
     host.View({100, 300, 100, 300});
-    EXPECT_EQ(Difference(host.View(second), fresh.View(second)), 0);
+    const Shot shown = host.View(second);
+    const Restoring narrowVectors(switches.vectorBodies, false);
+    EXPECT_EQ(Difference(shown, fresh.View(second)), 0);
     EXPECT_EQ(host.Record().solvedPatches.size(), 1u);
     ispSetParamRemoveSpotPoint(&host.info);
     host.View(second);

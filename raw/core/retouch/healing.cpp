@@ -1,7 +1,7 @@
 #include "raw/core/retouch/healing.h"
 
 #include "platform/system/memory.h"
-#include "platform/vector_code.h"
+#include "raw/core/retouch/line_solver.h"
 
 #include <atomic>
 #include <cmath>
@@ -20,7 +20,6 @@ constexpr int32_t kCellsPerStep = 20;
 constexpr int32_t kMostSweeps = 60;
 constexpr double kSettled = 64; // the largest change of a sample in a sweep
 constexpr double kRowDamping = 0.6;
-constexpr double kNoDescent = 1e-19;
 
 constexpr int32_t PackedSource(int32_t dx, int32_t dy) {
     return ((dy + kSourceBias) << kSourceBits) + dx + kSourceBias;
@@ -47,13 +46,6 @@ uint8_t CircleMask(const SpotPoint& point, int32_t x, int32_t y) {
     return static_cast<uint8_t>(
         std::max<int64_t>(outer - distance, 0) * (kFullMask * kFixedOne / (outer - inner)) >> 10);
 }
-
-// A column or row of cells, from its first masked one to its last.
-struct Line {
-    size_t first, step, count;
-
-    size_t Cell(size_t index) const { return first + index * step; }
-};
 
 // The circle's box and its border, cut to the image: a cell for each pixel, row by row.
 struct HealGrid {
@@ -118,84 +110,36 @@ private:
     }
 };
 
-// A number for each channel, and a spare one that fills the vector. The channels never mix.
-struct alignas(32) Color {
-    typedef double Lanes __attribute__((vector_size(32)));
-    Lanes lanes = {};
-};
-using Colors = std::vector<Color>;
-
-// What a line's values should meet: the patch's second differences, and the known pixels near its marked
-// cells. The matrix has -1 on both sides of its diagonal.
-struct LineSystem {
-    Line line;
-    std::vector<double> diagonal;
-    Colors wanted;
-};
-
-// Conjugate gradients, from the values that are there. Nearly all the time of healing is spent here. A long
-// line does not fit the nearest cache, so a step passes over it only twice, and works out the matrix times the
-// direction in both passes rather than store it. Each array has a 0 beyond its end, and the direction is all 0.
-VECTOR_CODE void ConjugateGradients(const LineSystem& system, size_t steps, double damping,
-                                    Color* __restrict values, Color* __restrict residual,
-                                    Color* __restrict direction) {
-    using Lanes = Color::Lanes;
-    const size_t count = system.line.count;
-    const double* __restrict diagonal = system.diagonal.data();
-    Lanes error = {}, before = {};
-    for (size_t i = 0; i < count; before = values[i++].lanes) {
-        residual[i].lanes = system.wanted[i].lanes - (diagonal[i] * values[i].lanes - before - values[i + 1].lanes);
-        error += residual[i].lanes * residual[i].lanes;
+// Shares lines among the cores, unless waking them would take longer: work(first, count) gets a batch. False
+// after an abort.
+template <typename Work>
+bool ForEachBatch(size_t lines, Work work, AbortCallback abort = {}) {
+    constexpr size_t kFewLines = 128;
+    if (lines <= kFewLines) {
+        work(0, lines);
+        return true;
     }
-
-    // The values are moved a pass late, while the next direction is made. The first direction is the residual.
-    Lanes stride = {}, kept = {};
-    const auto advance = [&](size_t i, Lanes& turned) {
-        values[i].lanes += stride * direction[i].lanes;
-        direction[i].lanes = turned = kept * direction[i].lanes + residual[i].lanes;
-    };
-    // A channel that has arrived takes steps of length 0.
-    for (auto descends = error != 0; steps > 0; --steps) {
-        Lanes curvature = {}, own, after;
-        before = Lanes{};
-        advance(0, own);
-        for (size_t i = 0; i < count; ++i, before = own, own = after) {
-            advance(i + 1, after);
-            curvature += own * (diagonal[i] * own - before - after);
-        }
-        descends &= (error != 0) & ((curvature >= kNoDescent) | (curvature <= -kNoDescent));
-        const Lanes length = descends ? error / curvature : 0, lastError = error;
-        error = before = Lanes{};
-        own = direction[0].lanes;
-        for (size_t i = 0; i < count; ++i, before = own, own = after) {
-            after = direction[i + 1].lanes;
-            residual[i].lanes -= length * (diagonal[i] * own - before - after);
-            error += residual[i].lanes * residual[i].lanes;
-        }
-        stride = damping * length;
-        kept = descends ? error / lastError : 0;
-    }
-    for (size_t i = 0; i < count; ++i)
-        values[i].lanes += stride * direction[i].lanes;
+    return ParallelFor(
+        int((lines + kLinesAtOnce - 1) / kLinesAtOnce),
+        [&](size_t batch) {
+            work(batch * kLinesAtOnce, std::min(kLinesAtOnce, lines - batch * kLinesAtOnce));
+        },
+        [&](int) { return !abort.WantsStop(); });
 }
 
-// Calls work(index) on all cores, unless waking them would take longer. False after an abort.
 template <typename Work>
-bool ForEachLine(size_t count, Work work, AbortCallback abort = {}) {
-    constexpr size_t kFewLines = 128;
-    if (count > kFewLines)
-        return ParallelFor(int(count), work, [&](int) { return !abort.WantsStop(); });
-    for (size_t index = 0; index < count; ++index)
-        work(index);
-    return true;
+void ForEachLine(size_t lines, Work work) {
+    ForEachBatch(lines, [&](size_t first, size_t count) {
+        for (size_t line = first; line < first + count; ++line)
+            work(line);
+    });
 }
 
 // The patch on its way into its surroundings, solved by columns and rows in turn. The lines of one direction
 // share no cell, so they are solved side by side.
 class PatchSolver {
 public:
-    PatchSolver(const HealGrid& grid, const LargeVector<Pixel>& patched)
-        : grid_(grid) {
+    PatchSolver(const HealGrid& grid, const LargeVector<Pixel>& patched) : grid_(grid) {
         for (Colors* table : {&values_, &previous_}) {
             ReserveInLargePages(*table, patched.size());
             table->resize(patched.size());
@@ -213,9 +157,14 @@ public:
 
     int32_t Settle(AbortCallback abort) {
         const size_t steps = grid_.StepsPerLine();
-        const auto descend = [&](const std::vector<LineSystem>& systems, double damping) {
-            return ForEachLine(
-                systems.size(), [&](size_t index) { Descend(systems[index], steps, damping); }, abort);
+        const auto descend = [&](std::span<const LineSystem> systems, double damping) {
+            const auto batch = [&](size_t first, size_t count) {
+                DescendLines(systems.subspan(first, count), steps, damping, values_.data());
+                for (const LineSystem& system : systems.subspan(first, count))
+                    if (system.line.count == 1)
+                        Eliminate(system);
+            };
+            return ForEachBatch(systems.size(), batch, abort);
         };
         for (int32_t sweep = 0; sweep < kMostSweeps; ++sweep) {
             // The helpers may take all lines before the caller's thread is asked.
@@ -318,20 +267,6 @@ private:
             next.lanes = (sums[i].lanes + next.lanes) / pivots[i];
             values_[system.line.Cell(i)] = next;
         }
-    }
-
-    void Descend(const LineSystem& system, size_t steps, double damping) {
-        const Line& line = system.line;
-        if (line.count == 1)
-            return Eliminate(system);
-        const size_t room = line.count + 1;
-        Colors arrays(3 * room);
-        Color* values = arrays.data();
-        for (size_t i = 0; i < line.count; ++i)
-            values[i] = values_[line.Cell(i)];
-        ConjugateGradients(system, steps, damping, values, values + room, values + 2 * room);
-        for (size_t i = 0; i < line.count; ++i)
-            values_[line.Cell(i)] = values[i];
     }
 
     const HealGrid& grid_;
