@@ -211,6 +211,7 @@ TEST_F(Showing, AFolderThatIsReplacedIsWatchedAgain) {
 
 TEST_F(Showing, TheOwnerHearsOfFilesAndPausesAreCaughtUpOn) {
     static std::vector<std::pair<LONG, std::u16string>> heard;
+    heard.clear(); // of an earlier round
     const ControlHandler hear = [](ZelObject, uint32_t code, intptr_t param, intptr_t) -> intptr_t {
         if (code == kTreeNotifyShellChange) {
             const auto* change = reinterpret_cast<const ShellChangeRecord*>(param);
