@@ -26,6 +26,8 @@ NewFile::NewFile(const char16_t* target) : target_(target ? target : u"") {
         return;
     path_ = FreshNameBeside(target_);
     stream_ = zelIOCreateStdStream(path_.c_str(), kStreamCreate);
+    if (stream_)
+        KeepPaceWithDisk(stream_);
 }
 
 NewFile::~NewFile() {

@@ -1,11 +1,13 @@
 #include "codec/io/streams.h"
 
 #include "outside/zelsys/zelsys.h"
+#include "platform/kernel/write_behind.h"
 #include "port/port.h"
 
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -14,6 +16,7 @@ struct StdStream : ZelIOStream {
     ZelFile file;
     char16_t path[260];
     bool lostBytes;
+    std::optional<WriteBehind> writeBehind;
 };
 
 StdStream* AsFile(ZelIOStream* stream) {
@@ -82,7 +85,8 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
         StdStream* const stream = AsFile(self);
         const uint32_t written = Transferred(stream, zelFileWrite(stream->file, buffer, count), count);
-        stream->lostBytes |= written != count;
+        stream->lostBytes |=
+            written != count || (stream->writeBehind && !stream->writeBehind->Follow(written));
         return written;
     };
     stream->seek = [](ZelIOStream* self, int64_t offset, int32_t origin) {
@@ -120,6 +124,10 @@ bool IsFileStream(const ZelIOStream* stream) {
 
 bool IsCompleteFileStream(const ZelIOStream* stream) {
     return !static_cast<const StdStream*>(stream)->lostBytes;
+}
+
+void KeepPaceWithDisk(ZelIOStream* stream) {
+    AsFile(stream)->writeBehind.emplace(AsFile(stream)->path);
 }
 
 bool ReopenFileStream(ZelIOStream* stream) {

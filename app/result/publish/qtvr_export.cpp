@@ -14,6 +14,7 @@ namespace {
 constexpr int32_t kPixelBytes = 3;
 constexpr int32_t kBandRows = 64; // few enough to stay in the cache
 constexpr int32_t kWidestTile = 32767;
+constexpr size_t kBytesBetweenReports = 4 << 20; // a slow card takes seconds for a large tile
 constexpr uint64_t kMostPixelBytes = UINT32_MAX;
 
 class TileCutter {
@@ -79,12 +80,19 @@ void WriteQtvrMovie(ZelObject picture, const std::u16string& path, ExportProgres
 
     TileCutter cutter(picture, tile);
     MovieTrack tiles = RawVideoTrack(tile, kQtvrTileCount);
+    int percent = 0;
     tiles.sample = [&](uint32_t index) {
-        progress.Set((index + 1) * 100 / kQtvrTileCount);
+        percent = (index + 1) * 100 / kQtvrTileCount;
+        progress.Set(percent);
         return cutter.Cut(index);
     };
     ExportFile file(path, kStringFolderNotWritable);
-    FlattenMovie(BuildQtvrMovie(std::move(tiles)),
-                 [&](std::span<const uint8_t> bytes) { file.Write(bytes); });
+    FlattenMovie(BuildQtvrMovie(std::move(tiles)), [&](std::span<const uint8_t> bytes) {
+        for (; bytes.size() > kBytesBetweenReports; bytes = bytes.subspan(kBytesBetweenReports)) {
+            file.Write(bytes.first(kBytesBetweenReports));
+            progress.Set(percent);
+        }
+        file.Write(bytes);
+    });
     file.PutInPlace();
 }
