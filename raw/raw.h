@@ -347,7 +347,7 @@ EXPORTED_C int32_t ispGetRealImageSize(RawImageInfo* info, int32_t* width, int32
 // index and a removal from an empty list are refused. A removal without an index takes the last entry.
 
 // Up to 49, in place of those that were there. Healing takes time by the cube of the radius in the view: a
-// second of one core at 300 pixels, a minute at 1,000. It uses all cores and can be aborted at any time.
+// second of one core at 300 pixels, a minute at 1,000. It uses all cores and can be aborted on the way.
 EXPORTED_C int32_t ispSetParamSpotPoint(RawImageInfo* info, const SpotPoint* points, int32_t count);
 // Removes all of them.
 EXPORTED_C int32_t ispSetParamRemoveSpotPoint(RawImageInfo* info);

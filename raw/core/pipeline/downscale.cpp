@@ -68,6 +68,16 @@ VECTOR_CODE void AddRow(const uint8_t* __restrict samples, size_t count, uint32_
         sums[i] += samples[i];
 }
 
+// The most usual reduction, of two rows into one, needs no sums in memory.
+template <typename Sample>
+VECTOR_CODE void HalveRows(const Sample* __restrict upper, const Sample* __restrict lower, int32_t count,
+                           Sample* __restrict to) {
+    constexpr int32_t kNext = kSamplesPerPixel;
+    for (; count > 0; --count, upper += 2 * kNext, lower += 2 * kNext, to += kNext)
+        for (int32_t c = 0; c < kSamplesPerPixel; ++c)
+            to[c] = static_cast<Sample>((upper[c] + upper[kNext + c] + lower[c] + lower[kNext + c]) >> 2);
+}
+
 // The rows of a block are summed first, which is the larger part of the work and the one that vectors can do.
 template <typename Sample>
 void Reduce(const Source<Sample>& source, int32_t left, int32_t top, int32_t shift, Sample* out, Size size,
@@ -75,12 +85,16 @@ void Reduce(const Source<Sample>& source, int32_t left, int32_t top, int32_t shi
     const int32_t shiftX = shift - source.across.stretch, shiftY = shift - source.down.stretch;
     const int32_t firstColumn = source.across.Place(left), firstRow = source.down.Place(top);
     const int32_t columns = std::min(size.width << shiftX, source.across.count - firstColumn);
+    const auto rowAt = [&](int32_t row) {
+        return source.At(firstColumn, std::min(firstRow + row, source.down.count - 1));
+    };
     ForEachRow(size.height, [&](int32_t y) {
+        Sample* to = out + y * rowSamples;
+        if (shiftX == 1 && shiftY == 1 && columns == 2 * size.width)
+            return HalveRows(rowAt(2 * y), rowAt(2 * y + 1), size.width, to);
         std::vector<uint32_t> sums(size_t(columns) * kSamplesPerPixel);
         for (int32_t row = y << shiftY; row < (y + 1) << shiftY; ++row)
-            AddRow(source.At(firstColumn, std::min(firstRow + row, source.down.count - 1)), sums.size(),
-                   sums.data());
-        Sample* to = out + y * rowSamples;
+            AddRow(rowAt(row), sums.size(), sums.data());
         for (int32_t x = 0; x < size.width; ++x) {
             uint64_t blue = 0, green = 0, red = 0;
             for (int32_t column = x << shiftX; column < (x + 1) << shiftX; ++column) {

@@ -113,7 +113,7 @@ private:
 // Shares lines among the cores, unless waking them would take longer: work(first, count) gets a batch. False
 // after an abort.
 template <typename Work>
-bool ForEachBatch(size_t lines, Work work, AbortCallback abort = {}) {
+bool ForEachBatch(size_t lines, Work work, AbortCallback abort) {
     constexpr size_t kFewLines = 128;
     if (lines <= kFewLines) {
         work(0, lines);
@@ -128,11 +128,12 @@ bool ForEachBatch(size_t lines, Work work, AbortCallback abort = {}) {
 }
 
 template <typename Work>
-void ForEachLine(size_t lines, Work work) {
-    ForEachBatch(lines, [&](size_t first, size_t count) {
+bool ForEachLine(size_t lines, Work work, AbortCallback abort) {
+    const auto batch = [&](size_t first, size_t count) {
         for (size_t line = first; line < first + count; ++line)
             work(line);
-    });
+    };
+    return ForEachBatch(lines, batch, abort);
 }
 
 // The patch on its way into its surroundings, solved by columns and rows in turn. The lines of one direction
@@ -148,14 +149,11 @@ public:
             for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
                 values_[cell].lanes[channel] = patched[cell][channel];
         });
-        columns_ = SystemsOf(grid.columns);
-        rows_ = SystemsOf(grid.rows);
-        for (const auto* systems : {&columns_, &rows_})
-            ForEachLine(systems->size(), [&](size_t index) { Eliminate((*systems)[index]); });
-        EndSweep();
     }
 
     int32_t Settle(AbortCallback abort) {
+        if (!SolveOnce(abort))
+            return kIspAborted;
         const size_t steps = grid_.StepsPerLine();
         const auto descend = [&](std::span<const LineSystem> systems, double damping) {
             const auto batch = [&](size_t first, size_t count) {
@@ -186,6 +184,19 @@ public:
     }
 
 private:
+    // Exactly, but each line by itself. False after an abort.
+    bool SolveOnce(AbortCallback abort) {
+        const auto eliminate = [&](const std::vector<LineSystem>& systems) {
+            return ForEachLine(
+                systems.size(), [&](size_t index) { Eliminate(systems[index]); }, abort);
+        };
+        if (!SetUp(grid_.columns, columns_, abort) || !SetUp(grid_.rows, rows_, abort) ||
+            !eliminate(columns_) || !eliminate(rows_))
+            return false;
+        EndSweep();
+        return true;
+    }
+
     // Limits the values, and tells whether they have settled since the last time.
     bool EndSweep() {
         std::atomic<bool> settled = true;
@@ -220,9 +231,9 @@ private:
     }
 
     // A line that crosses the whole image and sees no known pixel has no solution, and is left out.
-    std::vector<LineSystem> SystemsOf(const std::vector<Line>& lines) const {
-        std::vector<LineSystem> systems(lines.size());
-        ForEachLine(lines.size(), [&](size_t index) {
+    bool SetUp(const std::vector<Line>& lines, std::vector<LineSystem>& systems, AbortCallback abort) const {
+        systems.resize(lines.size());
+        const auto setUp = [&](size_t index) {
             const Line& line = lines[index];
             LineSystem system{line, std::vector<double>(line.count), Colors(line.count)};
             bool anchored = false;
@@ -234,9 +245,11 @@ private:
             }
             if (anchored)
                 systems[index] = std::move(system);
-        });
+        };
+        if (!ForEachLine(lines.size(), setUp, abort))
+            return false;
         std::erase_if(systems, [](const LineSystem& system) { return system.wanted.empty(); });
-        return systems;
+        return true;
     }
 
     // Makes of a cell's guide what is wanted of it.
