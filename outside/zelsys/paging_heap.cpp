@@ -38,6 +38,9 @@ namespace {
 constexpr uintptr_t kHandleOffset = 8;
 
 constexpr uint64_t kMostSpareBytes = 256 << 20;
+// For a block of this size or more, as many spares go as it takes: they shall not add to the most that is
+// held.
+constexpr size_t kLargeBlockBytes = 16 << 20;
 
 size_t WholePages(size_t size) {
     return (std::max<size_t>(size, 1) + 4095) & ~size_t{4095};
@@ -94,6 +97,8 @@ HANDLE ZelPagingHeap::Alloc(size_t size) {
             block->address = pages_.TakeSpare(bytes);
             isUsedPages = block->address != nullptr;
             if (!isUsedPages) {
+                if (bytes >= kLargeBlockBytes)
+                    pages_.DropSpares(pages_.SpareBytes() - std::min<uint64_t>(pages_.SpareBytes(), bytes));
                 MakeRoom(bytes);
                 block->address = pages_.TakeFresh(bytes);
             }

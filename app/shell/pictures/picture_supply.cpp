@@ -13,7 +13,7 @@ constexpr uint64_t kMostBytesHeld = uint64_t{1536} << 20;
 constexpr uint64_t kShareOfMemory = 6;
 // All but JPEG pictures take twice their size while they are decoded.
 constexpr unsigned kMostDecoders = 6;
-constexpr size_t kRoomInLastRound = 5;
+constexpr size_t kFew = 5;
 constexpr std::chrono::milliseconds kPatience{20};
 
 } // namespace
@@ -69,6 +69,8 @@ bool PictureSupply::TakeBack(HeapDib dib) {
     if (lent == pictures_.end())
         return false;
     lent->isLent = false;
+    if (isLastRound_)
+        finished_.insert(lent->path);
     MakeRoom();
     return true;
 }
@@ -79,7 +81,7 @@ void PictureSupply::ReadAhead() {
         std::ranges::count_if(pictures_, [](const Picture& picture) { return !picture.IsDone(); });
     for (size_t i = 0; i < room_ && atWork < decoders; ++i) {
         const std::u16string& path = Ahead(i);
-        if (!Find(path)) {
+        if (!Find(path) && !finished_.contains(path)) {
             Start(path);
             ++atWork;
         }
@@ -105,8 +107,8 @@ PictureSupply::Picture& PictureSupply::Start(const std::u16string& path) {
     return picture;
 }
 
-void PictureSupply::BeginLastRound() {
-    room_ = std::min(room_, kRoomInLastRound);
+void PictureSupply::HoldOnlyFew() {
+    room_ = std::min(room_, kFew);
     MakeRoom();
 }
 
@@ -124,7 +126,7 @@ const std::u16string& PictureSupply::Ahead(size_t steps) const {
 bool PictureSupply::IsAhead(const std::u16string& path) const {
     for (size_t steps = 0; steps < room_; ++steps)
         if (Ahead(steps) == path)
-            return true;
+            return !finished_.contains(path);
     return false;
 }
 

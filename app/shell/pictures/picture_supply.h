@@ -10,6 +10,7 @@
 #include <functional>
 #include <future>
 #include <list>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -30,9 +31,10 @@ public:
     bool TakeBack(HeapDib dib);
     // Starts on further pictures when cores have become free.
     void ReadAhead();
-    // From now on each picture is asked for only once more, and the engine needs the memory for its canvas:
-    // only the next few are held.
-    void BeginLastRound();
+    // For when the engine needs the memory for its canvas.
+    void HoldOnlyFew();
+    // From now on, a picture that comes back is not expected to be asked for again.
+    void BeginLastRound() { isLastRound_ = true; }
 
 private:
     struct Picture {
@@ -56,6 +58,7 @@ private:
     const std::vector<std::u16string> paths_;
     size_t room_;
     size_t position_ = 0; // of the picture last asked for
-    bool goesBackwards_ = false;
+    bool goesBackwards_ = false, isLastRound_ = false;
+    std::set<std::u16string> finished_; // in the last round
     std::list<Picture> pictures_;
 };

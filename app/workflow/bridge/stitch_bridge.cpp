@@ -97,6 +97,17 @@ private:
         return !isCancelled_;
     }
 
+    // The last of several passes composes, and reads each picture once. An only pass may read them more
+    // often.
+    void PlanSupply() {
+        if (progress_.IsInLastPass()) {
+            supply_.HoldOnlyFew();
+            if (!progress_.IsInFirstPass())
+                supply_.BeginLastRound();
+        }
+        supply_.ReadAhead();
+    }
+
     int32_t Load(const char16_t* path, void** dib) {
         const int32_t error = AnswerOr<int32_t>(
             kImagingMemory, [&] { return supply_.Lend(path, dib, [this] { return GoOn(); }); });
@@ -113,9 +124,7 @@ private:
         if (!current_)
             return;
         current_->progress_.Report(percent);
-        if (current_->progress_.IsInLastPass())
-            current_->supply_.BeginLastRound();
-        current_->supply_.ReadAhead();
+        current_->PlanSupply();
         *cancel = !current_->GoOn();
     }
 

@@ -67,6 +67,8 @@ TEST_F(StitchBridge, SuppliesPicturesWithLittleRoom) {
         EXPECT_NE(first, again);
         EXPECT_TRUE(PixelsOfDib(first) == SeenByMagick(std::to_string(i) + ".bmp"));
         EXPECT_TRUE(supply.TakeBack(first) && supply.TakeBack(again));
+        if (i == 2)
+            supply.BeginLastRound(); // what is asked for against expectation still comes
     }
     HeapDib none = nullptr;
     EXPECT_EQ(supply.Lend(folder / "gone.bmp", &none, goOn), kImagingOpen);

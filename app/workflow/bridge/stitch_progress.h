@@ -18,6 +18,7 @@ public:
         value_ = std::max(value_, marks_[pass_] + (marks_[pass_ + 1] - marks_[pass_]) * percent / 100);
     }
     int32_t Value() const { return value_; }
+    bool IsInFirstPass() const { return pass_ == 0; }
     bool IsInLastPass() const { return pass_ + 2 >= marks_.size(); }
 
 private:
