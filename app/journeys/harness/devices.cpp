@@ -1,6 +1,7 @@
 #include "app/journeys/harness/devices.h"
 
 #include "app/journeys/harness/processes.h"
+#include "app/journeys/harness/window_manager.h"
 #include "platform/rects.h"
 #include "platform/system/clock.h"
 #include "platform/windows/window_placement.h"
@@ -46,11 +47,6 @@ QPointer<QWindow> pressedWindow;
 void Xdotool(std::vector<std::string> words) {
     words.insert(words.begin(), "xdotool");
     EXPECT_EQ(ChildProcess(words).Wait(), 0);
-}
-
-// Waits until the events that the server has made so far have arrived.
-void CatchUp() {
-    QGuiApplication::sync();
 }
 
 // From the bottom up, as far as their kinds and their age tell.
@@ -149,6 +145,14 @@ QImage Screen() {
 
 bool HasXServer() {
     return QGuiApplication::platformName() == "xcb";
+}
+
+void CatchUp() {
+    if (!HasXServer())
+        return;
+    QGuiApplication::sync();
+    WaitForWindowManager();
+    QGuiApplication::sync();
 }
 
 void MovePointer(POINT screen) {

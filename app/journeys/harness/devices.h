@@ -21,6 +21,9 @@ void PressKey(const std::string& keys);
 void TypeText(const std::string& text);
 
 bool HasXServer();
+// Waits until server and window manager have done what was asked of them so far, and their events have
+// arrived.
+void CatchUp();
 // Whether the desktop has followed the program: the window is on the screen, or has the keyboard.
 bool IsOnScreen(HWND window);
 bool HasKeyboard(HWND window);

@@ -83,7 +83,9 @@ static std::string StartAndListen(std::optional<ChildProcess>& process, const st
 
 XServer::XServer(SIZE screen, const std::string& folder) {
     const std::string size = std::to_string(screen.cx) + "x" + std::to_string(screen.cy) + "x24";
-    const std::string number = StartAndListen(server_, "Xvfb -displayfd 3 -nolisten tcp -screen 0 " + size);
+    // -r: keys don't repeat, however long a busy machine takes to let them go.
+    const std::string number =
+        StartAndListen(server_, "Xvfb -r -displayfd 3 -nolisten tcp -screen 0 " + size);
     const std::string manager = "env -u XDG_CACHE_HOME -u XDG_CONFIG_HOME HOME='" + folder +
                                 "' DISPLAY=:" + number +
                                 " openbox --sm-disable --startup \"sh -c 'echo ready >/proc/$$/fd/3'\"";

@@ -81,6 +81,7 @@ void WaitFor(const std::string& what, const std::function<bool()>& condition) {
 // Pages put steps off to the next tick of their timers, a sixtieth of a second; a turn takes a hundredth.
 void Settle() {
     constexpr int kTurns = 4;
+    CatchUp();
     for (int turn = 0; turn < kTurns; turn++)
         YieldToProgram();
 }
