@@ -15,6 +15,7 @@ struct Photograph {
     bool flat = false; // a copy of a piece of the wall
     double zoom = 1;   // a longer lens shows the world softer
     double gain = 1;   // of the levels
+    int bareLeft = 0, bareRight = 0; // columns at its sides that show a grey wall
 };
 
 class PaintedWorld {
@@ -44,7 +45,7 @@ public:
     // Fills rows that run upwards.
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
-        const auto& [name, yaw, pitch, width, height, flat, zoom, gain] = photograph;
+        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
@@ -63,11 +64,14 @@ public:
             }
             for (int i = 0; i < 3 * width; ++i)
                 pixels[i] = uint8_t(std::min(pixels[i] * gain, 255.0));
+            std::fill_n(pixels, 3 * bareLeft, kWallGrey);
+            std::fill_n(pixels + 3 * (width - bareRight), 3 * bareRight, kWallGrey);
         }
     }
 
 private:
     static constexpr int kMapWidth = 2160, kMapHeight = 1080; // of all directions
+    static constexpr uint8_t kWallGrey = 128;
 
     // Soft random spots of every size, in three colours.
     void Create() {

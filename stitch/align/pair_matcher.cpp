@@ -3,6 +3,7 @@
 #include "platform/parallel.h"
 #include "stitch/align/block_match.h"
 #include "stitch/align/corners.h"
+#include "stitch/align/keypoints.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
 
@@ -21,6 +22,7 @@ constexpr int kLeastPoints = 3;
 constexpr int kNarrowOverlap = 12; // too little to look for corners
 constexpr int kFewPoints = 15;     // a pair that lies right has more
 constexpr int kPlentyOfPoints = 24;
+constexpr int kFineReach = 15; // how far from its predicted place a block is looked for
 // Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
 // small. Before it no picture is taken out.
 constexpr int kLevelsToWideSearch = 2;
@@ -50,6 +52,13 @@ void SetOverlaps(NeighbourLink& link, const ImageEntry& picture, const ImageEntr
 
 bool HasFewPoints(const NeighbourLink& link) {
     return link.syntheticPoints || link.points.count < kFewPoints;
+}
+
+SiftContext KeypointsOf(const CImage& picture) {
+    SiftContext found({picture.Width(), picture.Height(), picture.Stride(), picture.Row(0)});
+    if (found.Detect(0, 0, [](int) { return true; }) == kStitchNoMemory)
+        throw std::bad_alloc();
+    return found;
 }
 
 // The model that relates the two pictures of a pair, for leaving out false matches.
@@ -111,7 +120,7 @@ public:
           focal_(session.camera.focalLength / (1 << level)), planar_(session.IsPlanar()) {}
 
     void MatchFirst() {
-        link_.syntheticPoints = false;
+        link_.syntheticPoints = link_.pointsAgree = false;
         const POINT shift{link_.points.points[0].x, link_.points.points[0].y};
         const int scale = 1 << level_;
         SetOverlaps(link_, *pair_.picture, *pair_.neighbour, scale * shift.x, scale * shift.y);
@@ -169,7 +178,7 @@ public:
             MakePoints(area, predict);
             return UpdateOverlap();
         }
-        const int reach = (planar_ ? 7 : 15) + 4;
+        const int reach = (planar_ ? 7 : kFineReach) + 4;
         MatchCorners(corners, predict, {-reach, -reach, reach + 1, reach + 1}, true,
                      {2, 2, a_.Width() - 2, a_.Height() - 2});
         if (!FilterPairs() || !LeaveOutFalseMatches(centreA, centreB)) {
@@ -226,6 +235,36 @@ public:
         return found;
     }
 
+    // Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any
+    // at the right one. Keypoints mind neither: they become the link's points, unless it has true ones from
+    // the same place. `found` is what the link has said so far.
+    Redundant MatchByKeypoints(Redundant found) {
+        const auto mayLie = [&](float dx, float dy) {
+            // Dust and date stamps stay in their place. A circle is often taken too far, so that its last
+            // picture lies beyond the first.
+            return !IsSamePlace(dx, dy, a_.Width(), a_.Height()) &&
+                   MayLieAt(ClosesRing() ? std::abs(dx) : dx, dy);
+        };
+        const std::vector<KeypointPair> pairs = SiftMatchContexts(KeypointsOf(a_), KeypointsOf(b_), mayLie);
+        const auto wasInReach = [&](const KeypointPair& p) {
+            const POINT expected = ProjectThroughRotation(link_.transform, focal_, {p.xB, p.yB},
+                                                          PictureCentre(*pair_.picture, level_),
+                                                          PictureCentre(*pair_.neighbour, level_));
+            return std::abs(expected.x - p.xA) <= kFineReach && std::abs(expected.y - p.yA) <= kFineReach;
+        };
+        const int count = std::min(int(pairs.size()), kMaximumLinkPoints);
+        if (pairs.empty() ||
+            (!link_.syntheticPoints && 2 * std::ranges::count_if(pairs, wasInReach) > std::ssize(pairs)))
+            return found;
+        link_.syntheticPoints = false;
+        link_.points.count = 0;
+        for (int i = 0; i < count; ++i) {
+            const KeypointPair& p = pairs[i * pairs.size() / count];
+            link_.points.Add({p.xA, p.yA, p.xB, p.yB});
+        }
+        return UpdateOverlap();
+    }
+
     // Where walls are bare, each finer level finds fewer points, and the last few would decide alone. Then
     // those of the level before serve better.
     void KeepIfRicher(const NeighbourLink& before) {
@@ -244,7 +283,7 @@ public:
 
     // For two pictures that became neighbours when the one between them was taken out.
     Redundant MatchAgain(const POINT& shift) {
-        link_.syntheticPoints = false;
+        link_.syntheticPoints = link_.pointsAgree = false;
         RECT area = Scaled(link_.overlapThere, level_);
         const auto move = [&](const POINT& p) { return POINT{p.x + shift.x, p.y + shift.y}; };
         bool matched = false;
@@ -263,6 +302,10 @@ public:
 
 private:
     static constexpr RECT kAnywhere{-2000000000, -2000000000, 2000000000, 2000000000};
+
+    bool ClosesRing() const {
+        return session_.grid.mode == kLayoutRing && pair_.neighbour == &session_.grid.entries[0];
+    }
 
     bool IsNarrow(const RECT& area) const {
         return (pair_.toRight ? WidthOf(area) : HeightOf(area)) <= kNarrowOverlap;
@@ -284,13 +327,16 @@ private:
         }
     }
 
+    // Whether a neighbour on this side can be shifted by so many pixels of the level.
+    bool MayLieAt(double dx, double dy) const {
+        const double x = dx / a_.Width(), y = dy / a_.Height();
+        return (pair_.toRight ? x : y) > -kRedundantShift && std::abs(pair_.toRight ? y : x) < kFarthestStray;
+    }
+
     // Takes out pairs that no neighbour on this side could have; false when too few are left.
     bool FilterPairs() {
         const auto wrong = [&](const LinkPoint& p) {
-            const double dx = double(p.x - p.neighbourX) / a_.Width(),
-                         dy = double(p.y - p.neighbourY) / a_.Height();
-            return (pair_.toRight ? dx : dy) <= -kRedundantShift ||
-                   std::abs(pair_.toRight ? dy : dx) >= kFarthestStray;
+            return !MayLieAt(p.x - p.neighbourX, p.y - p.neighbourY);
         };
         LinkPointList& list = link_.points;
         list.count = int(std::remove_if(list.begin(), list.end(), wrong) - list.begin());
@@ -309,6 +355,7 @@ private:
             if (ransac.Inliers()[i])
                 link_.points.points[kept++] = link_.points.points[i];
         link_.points.count = kept;
+        link_.pointsAgree = true;
         return kept >= kLeastPoints;
     }
 
@@ -344,8 +391,7 @@ private:
             pair_.toRight ? double(mean.x) / pair_.picture->width : double(mean.y) / pair_.picture->height;
         if (grid.mode == kLayoutTiles || grid.count <= 2 || shift >= kRedundantShift || HasFewPoints(link_))
             return Redundant::kNone;
-        const bool closes = grid.mode == kLayoutRing && pair_.neighbour == &grid.entries[0];
-        return closes ? Redundant::kPicture : Redundant::kNeighbour;
+        return ClosesRing() ? Redundant::kPicture : Redundant::kNeighbour;
     }
 
     const StitchSession& session_;
@@ -438,6 +484,7 @@ int MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
 int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     ImageGrid& grid = session.grid;
     const int wideLevel = std::max(session.coarsestLevel - kLevelsToWideSearch, session.finestLevel);
+    const int lastResortLevel = std::max(wideLevel - 1, session.finestLevel); // large enough for keypoints
     const std::vector<GridPair> pairs = grid.Pairs();
     std::vector<Redundant> found(pairs.size());
     const auto match = [&](PairMatcher& matcher, int i) {
@@ -445,8 +492,12 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         found[i] = matcher.MatchFine();
         if (level == wideLevel && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
             found[i] = matcher.MatchWidely();
+        const bool wasSure = before.pointsAgree && before.points.count >= kPlentyOfPoints;
+        const bool isDoubtful = !wasSure && HasFewPoints(pairs[i].Link());
         if (level <= wideLevel || session.IsPlanar())
             matcher.KeepIfRicher(before);
+        if (level == lastResortLevel && !session.IsPlanar() && isDoubtful)
+            found[i] = matcher.MatchByKeypoints(found[i]);
     };
     if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
         return error;

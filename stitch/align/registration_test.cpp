@@ -121,12 +121,16 @@ TEST(Registration, TakesRedundantPicturesOut) {
     EXPECT_LT(LinkError(*album.stitch, grid.Pairs()[0], {"a", 0, 0}, {"c", 30, 0}), 0.6);
 }
 
-TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirst) {
-    std::vector<Photograph> circle = Photographs(9, 1, 40, 0, 0);
-    circle.push_back({"again", 361, 1}); // a little beyond the first
-    Album ring(circle, kLayoutRing);
-    ASSERT_EQ(AlignPictures(*ring.stitch), 0);
-    EXPECT_EQ(ring.stitch->grid.count, 9);
+TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirstOrLiesBeyondIt) {
+    for (const double yaw : {361, 378}) {
+        SCOPED_TRACE(yaw);
+        std::vector<Photograph> circle = Photographs(9, 1, yaw / 9, 0, 0);
+        circle.push_back({"again", yaw, 1});
+        Album ring(circle, kLayoutRing);
+        ASSERT_EQ(AlignPictures(*ring.stitch), 0);
+        ASSERT_EQ(ring.stitch->grid.count, 9);
+        EXPECT_LT(LinkError(*ring.stitch, ring.stitch->grid.Pairs().back(), circle[8], circle[0]), 3);
+    }
 }
 
 TEST(Registration, APictureTakenTwiceLiesOnItsTwin) {
@@ -145,6 +149,14 @@ TEST(Registration, FindsANeighbourFarOutOfLine) {
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], photographs[0], photographs[1]),
                   0.6);
     }
+}
+
+TEST(Registration, FindsANeighbourTooDimForBlocks) {
+    const std::vector<Photograph> dim = {{.name = "a", .yaw = 0, .pitch = 0, .gain = 0.25},
+                                         {.name = "b", .yaw = 30, .pitch = -8, .gain = 0.25}};
+    Album album(dim, kLayoutRow);
+    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], dim[0], dim[1]), 1);
 }
 
 TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {

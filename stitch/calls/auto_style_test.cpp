@@ -89,6 +89,30 @@ TEST(UnorderedStitch, FindsARowWhosePicturesAreOutOfLine) {
     EXPECT_EQ(RunsOfProgress(world.reports), 4);
 }
 
+TEST(UnorderedStitch, DoesNotJoinTheBareEndsOfARow) {
+    PhotographedWorld world({{.name = "d", .yaw = 93, .pitch = -13, .bareRight = 120},
+                             {"b", 31, 0},
+                             {.name = "a", .yaw = 0, .pitch = 0, .bareLeft = 120},
+                             {"c", 62, -13}});
+    EXPECT_EQ(StitchUnordered(world).code, 0);
+    EXPECT_EQ(world.Names().substr(0, 7), "a b c d");
+}
+
+TEST(UnorderedStitch, AcceptsAPictureTakenTwice) {
+    PhotographedWorld world({{"a", 0, 0, 500, 400}, {"again", 2, 2, 500, 400}});
+    EXPECT_EQ(StitchUnordered(world).code, 0);
+}
+
+TEST(UnorderedStitch, LeavesARowOpenWhoseLastPictureLiesBeyondItsFirst) {
+    std::vector<Photograph> row;
+    for (int i = 0; i < 10; ++i)
+        row.push_back({std::to_string(i), i * 367.0 / 9, i == 9 ? 8.0 : 0.0});
+    PhotographedWorld world(row);
+    const Outcome found = StitchUnordered(world);
+    EXPECT_EQ(found.code, 0);
+    EXPECT_EQ(found.layout, kLayoutRow);
+}
+
 TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {
     const StitchedWorld stitched(
         {{"a", 0, 0, 320, 240, true}, {"b", 200, 5, 320, 240, true}, {"c", 410, -4, 320, 240, true}},

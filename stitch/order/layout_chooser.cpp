@@ -3,7 +3,7 @@
 // keypoints must confirm the one that is taken.
 #include "stitch/order/layout_chooser.h"
 
-#include "stitch/order/keypoints.h"
+#include "stitch/align/keypoints.h"
 #include "stitch/order/orderer.h"
 #include "stitch/order/overlap_witness.h"
 
@@ -43,6 +43,8 @@ public:
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
         if (!error && !chosen && session_.keypointLevel > session_.finestLevel)
             error = FindConfirmed(session_.keypointLevel - 1, kDoubting, chosen);
+        if (!chosen && partlyBare_.Found())
+            chosen = &(*partlyBareKind_ = partlyBare_);
         if (error || !chosen)
             return error ? error : kStitchNoArrangement;
 
@@ -83,7 +85,7 @@ private:
 
     // When none of the arrangements is confirmed, they are made again of confirmed links alone.
     int FindConfirmed(int level, ProgressBand band, const Arrangement*& chosen) {
-        OverlapWitness witness(session_, level);
+        OverlapWitness& witness = witness_.emplace(session_, level);
         int error = witness.Look(band);
         if (!error)
             error = ChooseConfirmed(witness, chosen);
@@ -100,12 +102,20 @@ private:
         const Arrangement* favourite = nullptr;
         if (const int error = Choose(favourite))
             return error;
-        std::vector<const Arrangement*> all{&grid_, &row_, &column_};
+        std::vector<Arrangement*> all{&grid_, &row_, &column_};
         std::ranges::stable_sort(
             all, {}, [&](const Arrangement* one) { return std::pair(one != favourite, one->meanCost); });
-        const auto found =
-            std::ranges::find_if(all, [&](const Arrangement* one) { return witness.Confirms(*one); });
-        chosen = found == all.end() ? nullptr : *found;
+        chosen = nullptr;
+        for (Arrangement* one : all) {
+            if (witness.Confirms(*one, false)) {
+                chosen = one;
+                break;
+            }
+            if (!partlyBare_.Found() && witness.Confirms(*one, true)) {
+                partlyBare_ = *one;
+                partlyBareKind_ = one;
+            }
+        }
         return 0;
     }
 
@@ -198,6 +208,9 @@ private:
 
     int ClosingPairOverlaps() {
         const OrderSlot& last = row_.slots.back();
+        // A last picture that repeats the first closes the circle; one that lies beyond the first can't.
+        if (const int first = row_.slots.front().picture; witness_->AreNeighbours(first, last.picture, true))
+            return witness_->AreNeighbours(last.picture, first, true);
         const Offset offset{last.rightDx, last.rightDy};
         if (offset.dx < offset.dy && offset.dx < width_ / 4)
             return 0;
@@ -240,6 +253,11 @@ private:
     int width_, height_; // of the largest pictures at the coarsest level
     SIZE maximum_{};     // columns and rows of a grid
     Arrangement grid_, row_, column_;
+    std::optional<OverlapWitness> witness_;
+    // The last resort: the first arrangement that lacked confirmation only where pictures are bare, and which
+    // of the three it was. Such a link is cheap wherever it stands, so it may well stand for a true one.
+    Arrangement partlyBare_;
+    Arrangement* partlyBareKind_ = nullptr;
 };
 
 } // namespace

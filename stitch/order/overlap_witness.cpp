@@ -71,7 +71,7 @@ bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
         return answer->second;
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
     const auto isSamePlace = [&](float dx, float dy) {
-        return std::abs(dx) < kRedundantShift * a.Width() && std::abs(dy) < kRedundantShift * a.Height();
+        return IsSamePlace(dx, dy, a.Width(), a.Height());
     };
     const auto isOnItsSide = [&](float dx, float dy) {
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
@@ -80,7 +80,7 @@ bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
     };
     return answer->second =
                !SiftMatchContexts(a, b, isOnItsSide).empty() ||
-               SiftMatchContexts(a, b, isSamePlace).size() * kSameViewShare > b.Keypoints().size();
+               CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size();
 }
 
 bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {
@@ -92,7 +92,7 @@ bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {
            KeypointsIn(b, Moved(shared, -offset.x * scale, -offset.y * scale)) < kFewestToJudge;
 }
 
-bool OverlapWitness::Confirms(const Arrangement& arrangement) {
+bool OverlapWitness::Confirms(const Arrangement& arrangement, bool bareCounts) {
     if (!arrangement.Found())
         return false;
     const std::vector<OrderSlot>& slots = arrangement.slots;
@@ -104,7 +104,7 @@ bool OverlapWitness::Confirms(const Arrangement& arrangement) {
         const int first = slots[place].picture, second = slots[next].picture;
         if (AreNeighbours(first, second, toRight))
             ++confirmed;
-        else if (AreBothBare(first, second, offset))
+        else if (bareCounts && AreBothBare(first, second, offset))
             ++bare;
         else
             return;

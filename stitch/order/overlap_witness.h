@@ -2,7 +2,7 @@
 // arrangement can't tell: any bare wall fits any other.
 #pragma once
 
-#include "stitch/order/keypoints.h"
+#include "stitch/align/keypoints.h"
 #include "stitch/order/orderer.h"
 
 #include <map>
@@ -20,9 +20,9 @@ public:
     // Pictures are named by their index in the list.
     bool AreNeighbours(int first, int second, bool toRight);
 
-    // Whether the links that keypoints confirm hold all pictures together. A link between two places so bare
-    // that nobody could tell counts too, as long as most links are better.
-    bool Confirms(const Arrangement& arrangement);
+    // Whether the links that keypoints confirm hold all pictures together. If `bareCounts`, so does a link
+    // between two places so bare that nobody could tell, as long as most links are better.
+    bool Confirms(const Arrangement& arrangement, bool bareCounts);
 
 private:
     bool AreBothBare(int first, int second, POINT offset) const;

@@ -9,12 +9,16 @@
 #include "stitch/session/picture.h"
 #include "stitch/session/temp_files.h"
 
+#include <cmath>
 #include <string>
 #include <vector>
 
 constexpr int kMaximumLinkPoints = 40;
 // Of a picture's size. A neighbour that is shifted by less, to either side, shows the same again.
 constexpr double kRedundantShift = 0.1;
+inline bool IsSamePlace(double dx, double dy, int width, int height) {
+    return std::abs(dx) < kRedundantShift * width && std::abs(dy) < kRedundantShift * height;
+}
 // How far pictures taken by hand stray across the direction of their row or column, with room for their
 // edges, which stray a little more than their centres.
 constexpr double kFarthestStray = 0.42;
@@ -46,6 +50,7 @@ struct NeighbourLink {
     Matrix3d transform;                 // from the neighbour's rays (planar: pixels) to this picture's
     double residual = 0;                // how badly the transform fits the points
     bool syntheticPoints = false;       // nothing matched; the points are made from a guess
+    bool pointsAgree = false;           // with one transform: false matches were left out
     double coarseAngle = 0;             // radians
     double coarseScore = 0;             // -3 .. 3, larger is better
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour

@@ -1,6 +1,6 @@
 // Finds the keypoints of a scale space: extrema of the differences between its levels, refined once, with
 // their orientations and a descriptor for each.
-#include "stitch/order/keypoints.h"
+#include "stitch/align/keypoints.h"
 
 #include "platform/parallel.h"
 #include "platform/system/memory.h"

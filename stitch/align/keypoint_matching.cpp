@@ -1,6 +1,6 @@
 // Compares the keypoints of two regions. Matches that disagree with the common change of position, scale and
 // orientation go first, then the outliers of an affine mapping; what remains must be a plausible mapping.
-#include "stitch/order/keypoints.h"
+#include "stitch/align/keypoints.h"
 
 #include "platform/parallel.h"
 #include "platform/vector_code.h"
@@ -38,7 +38,7 @@ int SquaredDistance(const uint8_t* a, const uint8_t* b) {
 }
 
 // For each keypoint of B the nearest one of A, when it is clearly nearer than the second.
-Matches MatchKeypoints(const SiftContext& a, const SiftContext& b) {
+Matches MatchKeypoints(const SiftContext& a, const SiftContext& b, const PlaceTest& mayLie) {
     const auto& ofB = b.Keypoints();
     std::vector<const SiftKeypoint*> nearest(ofB.size());
     ParallelFor(int(ofB.size()), [&](int i) {
@@ -60,7 +60,7 @@ Matches MatchKeypoints(const SiftContext& a, const SiftContext& b) {
     });
     Matches matches;
     for (size_t i = 0; i < ofB.size(); ++i) {
-        if (nearest[i])
+        if (nearest[i] && (!mayLie || mayLie(nearest[i]->x - ofB[i].x, nearest[i]->y - ofB[i].y)))
             matches.push_back({nearest[i], &ofB[i]});
     }
     return matches;
@@ -262,12 +262,13 @@ bool SameSpot(int x1, int y1, int x2, int y2) {
 
 } // namespace
 
+size_t CountLookalikes(const SiftContext& a, const SiftContext& b, const PlaceTest& mayLie) {
+    return MatchKeypoints(a, b, mayLie).size();
+}
+
 std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,
-                                            const std::function<bool(float dx, float dy)>& mayLie) {
-    Matches matches = MatchKeypoints(a, b);
-    if (mayLie)
-        std::erase_if(matches,
-                      [&](const KeypointMatch& m) { return !mayLie(m.a->x - m.b->x, m.a->y - m.b->y); });
+                                            const PlaceTest& mayLie) {
+    Matches matches = MatchKeypoints(a, b, mayLie);
     FilterMatchesByPose(matches, kMatchesForVote);
     FilterMatchesByRansac(matches, kFewestMatches);
     if (matches.size() <= kFewestMatches || !IsPlausibleAffine(FitAffineLeastSquares(matches)))

@@ -1,5 +1,5 @@
 // The scale space of a picture region: octaves of Gaussian levels, each blurred once more from the last.
-#include "stitch/order/keypoints.h"
+#include "stitch/align/keypoints.h"
 
 #include "platform/system/memory.h"
 #include "platform/vector_code.h"

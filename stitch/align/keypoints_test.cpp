@@ -1,6 +1,6 @@
 // Keypoints of picture regions: found again after a shift, a turn and a change of size, and not where the
 // regions have nothing in common.
-#include "stitch/order/keypoints.h"
+#include "stitch/align/keypoints.h"
 
 #include <gtest/gtest.h>
 
