@@ -12,9 +12,9 @@ struct Photograph {
     std::string name;
     double yaw, pitch; // degrees to the right and up; pixels on a flat wall
     int width = 320, height = 240;
-    bool flat = false; // a copy of a piece of the wall
-    double zoom = 1;   // a longer lens shows the world softer
-    double gain = 1;   // of the levels
+    bool flat = false;               // a copy of a piece of the wall
+    double zoom = 1;                 // a longer lens shows the world softer
+    double gain = 1;                 // of the levels
     int bareLeft = 0, bareRight = 0; // columns at its sides that show a grey wall
 };
 

@@ -70,17 +70,14 @@ bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
     if (!isNew)
         return answer->second;
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto isSamePlace = [&](float dx, float dy) {
-        return IsSamePlace(dx, dy, a.Width(), a.Height());
-    };
+    const auto isSamePlace = [&](float dx, float dy) { return IsSamePlace(dx, dy, a.Width(), a.Height()); };
     const auto isOnItsSide = [&](float dx, float dy) {
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
         const double along = toRight ? x : y, stray = std::abs(toRight ? y : x);
         return !isSamePlace(dx, dy) && stray < kFarthestStray && along >= kLeastAlongPerStray * stray;
     };
-    return answer->second =
-               !SiftMatchContexts(a, b, isOnItsSide).empty() ||
-               CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size();
+    return answer->second = !SiftMatchContexts(a, b, isOnItsSide).empty() ||
+                            CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size();
 }
 
 bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {

@@ -68,6 +68,7 @@ StitchCallbacks Callbacks() {
     return callbacks;
 }
 
+// Into one row: fresh pages for a whole picture can cost more than decoding it, and would flatter the stitch.
 void Decode(const std::string& path) {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
     jpeg_decompress_struct jpeg{};
@@ -78,12 +79,9 @@ void Decode(const std::string& path) {
     jpeg_read_header(&jpeg, TRUE);
     jpeg.out_color_space = JCS_EXT_BGR;
     jpeg_start_decompress(&jpeg);
-    const size_t rowBytes = size_t{jpeg.output_width} * 3;
-    const auto pixels = std::make_unique_for_overwrite<uint8_t[]>(rowBytes * jpeg.output_height);
-    while (jpeg.output_scanline < jpeg.output_height) {
-        uint8_t* row = &pixels[rowBytes * jpeg.output_scanline];
+    std::vector<uint8_t> pixels(size_t{jpeg.output_width} * 3);
+    for (uint8_t* row = pixels.data(); jpeg.output_scanline < jpeg.output_height;)
         jpeg_read_scanlines(&jpeg, &row, 1);
-    }
     jpeg_destroy_decompress(&jpeg);
 }
 
