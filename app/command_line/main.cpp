@@ -13,6 +13,7 @@
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
+#include <future>
 #include <memory>
 #include <string>
 #include <unistd.h>
@@ -251,7 +252,7 @@ std::string Describe(const StitchPlan& plan) {
 }
 
 // What went wrong, or nothing.
-std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made) {
+std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made, const std::function<void()>& whenCopied) {
     const RECT& crop = made.crop;
     const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
     const RECT whole{0, 0, head->biWidth, head->biHeight};
@@ -261,7 +262,7 @@ std::string Save(const std::string& output, const Arguments& arguments, const Pa
         DrawOverlaps(made.picture, made.plan);
     if (arguments.drawSeams)
         DrawSeams(made.picture, made.plan);
-    if (SavePicture(output, made.picture, part, [](void*) -> int32_t { return isStopped; }) != 0) {
+    if (SavePicture(output, made.picture, part, [](void*) -> int32_t { return isStopped; }, whenCopied) != 0) {
         const bool isLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
         return output + " can't be written: " +
                (isLarge ? "the panorama may be too large for its format, .tif takes it"
@@ -294,7 +295,7 @@ int main(int count, char** values) {
     StopOnSignals();
     Host host(arguments->pictures, sizes);
     const StitchCallbacks callbacks = host.Callbacks();
-    const std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
+    std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
         MosCreateStitch(arguments->layout.value_or(kLayoutRow), 0,
                         arguments->planar ? kModelOptionPlanar : kModelOptionRotation, &callbacks),
         MosReleaseStitch);
@@ -305,8 +306,11 @@ int main(int count, char** values) {
     Panorama made;
     const int error = Stitch(stitch.get(), *arguments, sizes, host.progress, made);
     host.supply.reset();
+    // Deleting the temporary files of large pictures takes a while, which compressing the result hides.
+    std::future<void> released;
+    const auto release = [&] { released = std::async([&] { stitch.reset(); }); };
     const std::string fault =
-        error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made);
+        error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made, release);
     if (fault.empty())
         return 0;
     std::fprintf(stderr, "%s.\n", isStopped ? "Stopped" : fault.c_str());

@@ -83,7 +83,7 @@ HANDLE LoadPicture(const std::string& path) {
     return LoadUprightDib(FromHostPath(std::filesystem::absolute(path)), nullptr).Release();
 }
 
-int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel) {
+int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel, const std::function<void()>& whenCopied) {
     const int32_t width = part.right - part.left, height = part.bottom - part.top, bits = 24;
     const Document document = NewDocument();
     const HANDLE layer = zelCreateLayer(0, 0, width, height, nullptr);
@@ -108,6 +108,8 @@ int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, C
     GlobalUnlock(picture);
     if (error != 0)
         return error;
+    if (whenCopied)
+        whenCopied();
     ExportOptions options{};
     options.size = sizeof options;
     options.cancel = cancel;
