@@ -252,7 +252,8 @@ std::string Describe(const StitchPlan& plan) {
 }
 
 // What went wrong, or nothing.
-std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made, const std::function<void()>& whenCopied) {
+std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made,
+                 const std::function<void()>& whenCopied) {
     const RECT& crop = made.crop;
     const auto* head = static_cast<const BITMAPINFOHEADER*>(GlobalLock(made.picture));
     const RECT whole{0, 0, head->biWidth, head->biHeight};
@@ -262,7 +263,8 @@ std::string Save(const std::string& output, const Arguments& arguments, const Pa
         DrawOverlaps(made.picture, made.plan);
     if (arguments.drawSeams)
         DrawSeams(made.picture, made.plan);
-    if (SavePicture(output, made.picture, part, [](void*) -> int32_t { return isStopped; }, whenCopied) != 0) {
+    if (SavePicture(
+            output, made.picture, part, [](void*) -> int32_t { return isStopped; }, whenCopied) != 0) {
         const bool isLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
         return output + " can't be written: " +
                (isLarge ? "the panorama may be too large for its format, .tif takes it"

@@ -83,7 +83,8 @@ HANDLE LoadPicture(const std::string& path) {
     return LoadUprightDib(FromHostPath(std::filesystem::absolute(path)), nullptr).Release();
 }
 
-int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel, const std::function<void()>& whenCopied) {
+int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel,
+                    const std::function<void()>& whenCopied) {
     const int32_t width = part.right - part.left, height = part.bottom - part.top, bits = 24;
     const Document document = NewDocument();
     const HANDLE layer = zelCreateLayer(0, 0, width, height, nullptr);

@@ -22,4 +22,5 @@ HANDLE LoadPicture(const std::string& path);
 // Saves a part of such a bitmap, with rows counted from the bottom, in the format that the file's ending
 // names. The file is complete or as it was before. 0, or an ImagingError.
 // `whenCopied` is called as soon as the picture is no longer needed.
-int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel, const std::function<void()>& whenCopied = nullptr);
+int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel,
+                    const std::function<void()>& whenCopied = nullptr);
