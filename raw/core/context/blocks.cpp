@@ -22,8 +22,15 @@ constexpr size_t kLargePage = 2 << 20;
 constexpr size_t kLargestView = 96 << 20;
 constexpr size_t kSpareBytes = 64 << 20;
 
+// Clang, which builds the fuzz targets, tells of the sanitizer in its own way.
+#ifdef __has_feature
+#if __has_feature(address_sanitizer)
+#define HEAP_IS_WATCHED
+#endif
+#endif
+
 bool IsMapped([[maybe_unused]] size_t bytes) {
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__SANITIZE_ADDRESS__) || defined(HEAP_IS_WATCHED)
     return false; // only the heap's blocks are watched
 #else
     return bytes >= kLargePage / 2;
