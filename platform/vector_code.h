@@ -1,5 +1,5 @@
-// Marks a function whose loops gain from the machine's wide vectors. It is built twice, and the processor
-// that runs it chooses; the results are the same to the bit.
+// Marks a function whose loops gain from wide vectors. It is built twice, with results equal to the bit, and
+// the processor chooses. It must not allocate or throw: with GCC 12 an exception from it may end the process.
 #pragma once
 
 #if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) &&     \

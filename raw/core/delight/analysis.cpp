@@ -136,12 +136,13 @@ Plane PyramidDownsample(const Plane& source) {
     });
 }
 
-// Each value of the smaller level is smoothed with its eight neighbours, and serves two of the row.
-VECTOR_CODE void BlendRow(const Plane& small, int32_t y, int32_t ownWeight, int32_t width, int16_t* row) {
+// Each value of the smaller level is smoothed with its eight neighbours, and serves two of the row. `down`
+// has room for the smaller row and two more values, `shares` for twice that row.
+VECTOR_CODE void BlendRow(const Plane& small, int32_t y, int32_t ownWeight, int32_t width, int16_t* row,
+                          int32_t* __restrict down, int32_t* __restrict shares) {
     const int32_t count = small.size.width;
     const int16_t *above = small.Row(std::max(y - 1, 0)), *middle = small.Row(y),
                   *below = small.Row(std::min(y + 1, small.size.height - 1));
-    std::vector<int32_t> down(count + 2), shares(2 * count);
     for (ptrdiff_t x = 0; x < count; ++x)
         down[x + 1] = (above[x] + 2 * middle[x] + below[x]) >> 2;
     down[0] = down[1];
@@ -154,8 +155,10 @@ VECTOR_CODE void BlendRow(const Plane& small, int32_t y, int32_t ownWeight, int3
 }
 
 void PyramidUpsampleBlend(const Plane& small, Plane& large, int32_t ownWeight) {
-    ForEachRowOf(large.size,
-                 [&](int32_t y) { BlendRow(small, y >> 1, ownWeight, large.size.width, &large.At(0, y)); });
+    ForEachRowOf(large.size, [&](int32_t y) {
+        std::vector<int32_t> down(small.size.width + 2), shares(2 * small.size.width);
+        BlendRow(small, y >> 1, ownWeight, large.size.width, &large.At(0, y), down.data(), shares.data());
+    });
 }
 
 // Blends all smaller levels into the plane. Gives the weight that the next larger level keeps of itself.

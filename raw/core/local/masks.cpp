@@ -82,17 +82,17 @@ struct Pen {
     }
 };
 
-// The rows from `top` to `bottom` of the blurred mask. Outside the source there is 0.
+// The rows from `top` to `bottom` of the blurred mask. Outside the source there is 0. The sums are
+// zeros, for a row and `radius` + 1 places before it and `radius` behind.
 VECTOR_CODE void BoxBlurRows(const StrokeMask& source, int32_t radius, int32_t top, int32_t bottom,
-                             uint8_t* blurred) {
+                             uint32_t* __restrict paddedSums, uint8_t* blurred) {
     const int32_t width = source.bounds.Width(), height = source.bounds.Height();
     const uint64_t area = uint64_t(2 * radius + 1) * (2 * radius + 1), factor = (1 << kBlurBits) / area;
     // It makes a full window full. In a very large one it would also tint the empty ones: those divide.
     const uint64_t makeUp = kFullMask * ((1 << kBlurBits) - factor * area);
     const bool divides = area * kFullMask > 1 << kBlurBits;
 
-    std::vector<uint32_t> paddedSums(width + 2 * radius + 1);
-    uint32_t* columnSums = paddedSums.data() + radius + 1;
+    uint32_t* columnSums = paddedSums + radius + 1;
     const auto addRow = [&](int32_t y, int32_t sign) {
         if (y < 0 || y >= height)
             return;
@@ -119,7 +119,9 @@ void BoxBlurMask(StrokeMask& mask, int32_t radius) {
     const int32_t height = mask.bounds.Height(), rows = std::max(radius, kLeastBandRows);
     StrokeMask blurred = EmptyMask(mask.bounds);
     ParallelFor((height + rows - 1) / rows, [&](int band) {
-        BoxBlurRows(mask, radius, band * rows, std::min((band + 1) * rows, height), blurred.data.data());
+        std::vector<uint32_t> sums(mask.bounds.Width() + 2 * radius + 1);
+        BoxBlurRows(mask, radius, band * rows, std::min((band + 1) * rows, height), sums.data(),
+                    blurred.data.data());
     });
     mask = std::move(blurred);
 }

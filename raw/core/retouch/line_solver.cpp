@@ -148,34 +148,35 @@ private:
     Place *diagonal_, *values_, *residual_, *direction_; // in it, each with a 0 beyond the longest line
 };
 
-template <typename Place>
-void DescendBy(std::span<const LineSystem> systems, size_t steps, double damping, Color* cells) {
-    constexpr size_t kLanes = Batch<Place>::kLanes;
-    for (size_t first = 0; first < systems.size(); first += kLanes)
-        Batch<Place>(systems.subspan(first, std::min(kLanes, systems.size() - first)))
-            .Descend(steps, damping, cells);
-}
-
-VECTOR_CODE __attribute__((flatten)) void DescendByFour(std::span<const LineSystem> systems, size_t steps,
-                                                        double damping, Color* cells) {
-    DescendBy<FourLines>(systems, steps, damping, cells);
+VECTOR_CODE __attribute__((flatten)) void Descend(Batch<FourLines>& batch, size_t steps, double damping,
+                                                  Color* cells) {
+    batch.Descend(steps, damping, cells);
 }
 
 #if defined(__x86_64__)
-__attribute__((target("avx512f,avx512dq"), flatten)) void
-DescendByEight(std::span<const LineSystem> systems, size_t steps, double damping, Color* cells) {
-    DescendBy<EightLines>(systems, steps, damping, cells);
+__attribute__((target("avx512f,avx512dq"), flatten)) void Descend(Batch<EightLines>& batch, size_t steps,
+                                                                  double damping, Color* cells) {
+    batch.Descend(steps, damping, cells);
 }
 #endif
+
+template <typename Place>
+void DescendBy(std::span<const LineSystem> systems, size_t steps, double damping, Color* cells) {
+    constexpr size_t kLanes = Batch<Place>::kLanes;
+    for (size_t first = 0; first < systems.size(); first += kLanes) {
+        Batch<Place> batch(systems.subspan(first, std::min(kLanes, systems.size() - first)));
+        Descend(batch, steps, damping, cells);
+    }
+}
 
 } // namespace
 
 void DescendLines(std::span<const LineSystem> systems, size_t steps, double damping, Color* cells) {
 #if defined(__x86_64__)
     if (switches.vectorBodies && __builtin_cpu_supports("avx512dq"))
-        return DescendByEight(systems, steps, damping, cells);
+        return DescendBy<EightLines>(systems, steps, damping, cells);
 #endif
-    DescendByFour(systems, steps, damping, cells);
+    DescendBy<FourLines>(systems, steps, damping, cells);
 }
 
 } // namespace raw
