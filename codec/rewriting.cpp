@@ -5,6 +5,7 @@
 #include "platform/errors.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <string>
 
@@ -13,7 +14,7 @@ namespace {
 constexpr uint32_t kLayersTag = 37724; // where picture editors keep the layers of a TIFF file
 constexpr unsigned kCoarsestScale = 8;
 
-// None when it is no JPEG.
+// None when it is no JPEG. Where nothing is damaged, the stream is left behind the pixels.
 std::optional<RewriteLoss> LossOfJpeg(ZelIOStream* stream) {
     const int64_t size = stream->seek(stream, 0, SEEK_END);
     stream->seek(stream, 0, SEEK_SET);
@@ -32,6 +33,7 @@ std::optional<RewriteLoss> LossOfJpeg(ZelIOStream* stream) {
     });
     if (!isRead || decoder->IsCut())
         return kRewriteHidesDamage;
+    stream->seek(stream, decoder->Position(), SEEK_SET);
     return info.out_color_space == JCS_CMYK ? kRewriteLosesContent : kRewriteKeepsAll;
 }
 
@@ -55,6 +57,14 @@ bool LacksEndMarker(ZelIOStream* stream) {
             return false;
     }
     return true;
+}
+
+// As after a copy that broke off when the file had its whole length already. Zeros decode without a fault.
+bool StandsBehindZeros(ZelIOStream* stream) {
+    constexpr uint32_t kEnough = 64;
+    std::array<char, kEnough> tail;
+    stream->seek(stream, -int64_t{kEnough}, SEEK_CUR);
+    return stream->read(stream, tail.data(), kEnough) == kEnough && tail == decltype(tail){};
 }
 
 bool HasLayers(TIFF* tiff) {
@@ -105,6 +115,7 @@ RewriteLoss zelGetRewriteLoss(const char16_t* path) {
 bool zelIsCutOffJpeg(const char16_t* path) {
     return AnswerOr(false, [&] {
         const FileStream stream(zelIOCreateStdStream(path, kStreamReadOnly));
-        return stream && LacksEndMarker(stream.get()) && LossOfJpeg(stream.get()) == kRewriteHidesDamage;
+        return stream && LacksEndMarker(stream.get()) &&
+               (LossOfJpeg(stream.get()) == kRewriteHidesDamage || StandsBehindZeros(stream.get()));
     });
 }

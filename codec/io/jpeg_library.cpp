@@ -77,6 +77,8 @@ boolean JpegDecoder::Fill(j_decompress_ptr info) {
         source.buffer[0] = 0xFF;
         source.buffer[1] = JPEG_EOI;
         count = 2;
+        if (!source.ended)
+            source.warningsBeforeEnd = info->err->num_warnings;
         source.ended = true;
     }
     source.next_input_byte = source.buffer;

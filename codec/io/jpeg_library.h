@@ -41,8 +41,8 @@ public:
     [[nodiscard]] bool ReadHeader(int64_t fileSize);
     // Where the stream goes on behind what was decoded.
     int64_t Position() const;
-    // Whether the stream ended within the picture.
-    bool IsCut() const { return source_.ended && errors_.num_warnings > 0; }
+    // Whether the stream ended within the picture. Some cameras' whole files draw warnings too, but earlier.
+    bool IsCut() const { return source_.ended && errors_.num_warnings > source_.warningsBeforeEnd; }
     void AllowTwoStarts() { errors_.allowTwoStarts = true; }
 
     jpeg_decompress_struct info{};
@@ -51,6 +51,7 @@ private:
     struct Source : jpeg_source_mgr {
         ZelIOStream* stream = nullptr;
         bool ended = false;
+        long warningsBeforeEnd = 0;
         JOCTET buffer[64 * 1024];
     };
     static boolean Fill(j_decompress_ptr info);

@@ -1,0 +1,38 @@
+#include "codec/rewriting.h"
+
+#include "codec/test_metadata.h"
+#include "platform/system/text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(CutOffJpegs, AreOnlyThoseThatLackPixels) {
+    TestFolder folder;
+    for (const char* options : {"", "-interlace JPEG"}) {
+        const std::vector<uint8_t> made = MadeByMagick(folder, MakePicture(320, 200), options, "jpg");
+        const std::string whole(made.begin(), made.end());
+        // Stray bytes between two segments draw a warning and do no harm.
+        const std::string odd = std::string(whole).insert(whole.find("\xFF\xDB"), 3, '\0');
+        const size_t most = whole.size() * 9 / 10;
+        const struct {
+            const char* what;
+            std::string bytes;
+            bool isCutOff;
+        } cases[] = {{"whole", whole, false},
+                     {"filled up", whole + std::string(100000, '\0'), false},
+                     {"with a cut picture behind it", whole + whole.substr(0, most), false},
+                     {"without its end marker", whole.substr(0, whole.size() - 2), false},
+                     {"odd, without its end marker", odd.substr(0, odd.size() - 2), false},
+                     {"cut", whole.substr(0, most), true},
+                     {"odd and cut", odd.substr(0, most), true},
+                     {"cut and filled up", whole.substr(0, most) + std::string(100000, '\0'), true}};
+        for (const auto& [what, bytes, isCutOff] : cases) {
+            folder.Write("a.jpg", bytes);
+            EXPECT_EQ(zelIsCutOffJpeg(FromHostPath(folder.File("a.jpg")).c_str()), isCutOff)
+                << what << " " << options;
+        }
+    }
+}
+
+} // namespace
