@@ -2,6 +2,7 @@
 
 #include "app/shell/pictures/turning.h"
 #include "app/shell/pictures/upright_bitmap.h"
+#include "codec/rewriting.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/numbers.h"
 #include "platform/system/memory.h"
@@ -11,8 +12,6 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <utility>
 
@@ -59,24 +58,7 @@ std::optional<SIZE> ReadPictureSize(const std::string& path) {
 }
 
 bool IsCutOff(const std::string& path) {
-    constexpr char kMarker = '\xFF';
-    constexpr int kStart = 0xD8, kEnd = 0xD9, kFirstRestart = 0xD0;
-    std::ifstream file(path, std::ios::binary);
-    std::string bytes(std::filesystem::file_size(path), 0);
-    file.read(bytes.data(), std::streamsize(bytes.size()));
-    const auto byteAt = [&](size_t i) { return i < bytes.size() ? uint8_t(bytes[i]) : 0; };
-    if (byteAt(0) != uint8_t(kMarker) || byteAt(1) != kStart)
-        return false;
-    for (size_t at = 2; (at = bytes.find(kMarker, at)) != bytes.npos;) {
-        const int kind = byteAt(++at);
-        if (kind == kEnd)
-            return false;
-        // Within the pixels markers are escaped, repeated, or mark a restart; all others have a length.
-        const bool isWithinPixels = kind == 0 || (kind >= kFirstRestart && kind < kStart);
-        if (kind != uint8_t(kMarker))
-            at += isWithinPixels ? 1 : 1 + byteAt(at + 1) * 256 + byteAt(at + 2);
-    }
-    return true;
+    return zelIsCutOffJpeg(FromHostPath(std::filesystem::absolute(path)).c_str());
 }
 
 HANDLE LoadPicture(const std::string& path) {
