@@ -94,6 +94,20 @@ void ImageGrid::ReshapeToLine(int pictures) {
         Reshape(pictures, 1);
 }
 
+void ImageGrid::Drop(int place) {
+    std::rotate(entries.begin() + place, entries.begin() + place + 1, entries.begin() + count);
+    ReshapeToLine(--count);
+    droppedFrom_.push_back(place);
+}
+
+void ImageGrid::TakeDroppedBack() {
+    for (; !droppedFrom_.empty(); droppedFrom_.pop_back()) {
+        const auto place = entries.begin() + droppedFrom_.back();
+        std::rotate(place, entries.begin() + count, entries.begin() + count + 1);
+        ReshapeToLine(++count);
+    }
+}
+
 StitchSession::~StitchSession() {
     ReleaseList();
     FreeResult();
@@ -123,6 +137,7 @@ void StitchSession::ReleaseList() {
     seams.clear();
     grid.entries.clear();
     grid.count = 0;
+    grid.ForgetDropped();
 }
 
 void StitchSession::ReleaseDropped(int hostColumns, int hostRows) {
@@ -132,12 +147,7 @@ void StitchSession::ReleaseDropped(int hostColumns, int hostRows) {
     const int end = std::min(column ? hostRows : hostColumns, static_cast<int>(grid.entries.size()));
     for (int i = column ? grid.rows : grid.columns; i < end; ++i)
         ReleaseEntry(grid.entries[i]);
-}
-
-void StitchSession::RestoreOrder(int hostColumns, int hostRows, const char16_t* paths) {
-    grid.Reshape(hostColumns, hostRows);
-    grid.count = hostColumns * hostRows;
-    AdjustOrder(paths);
+    grid.ForgetDropped();
 }
 
 void StitchSession::AdjustOrder(const char16_t* paths) {
