@@ -119,9 +119,8 @@ void StitchSession::FreeResult() {
 }
 
 void StitchSession::DeleteFiles(ComposedPicture& composed) {
-    for (ParkedPicture* parked :
-         {&composed.tile, &composed.wrappedTile, &composed.upperOverlap, &composed.lowerOverlap})
-        files.Delete(*parked);
+    files.Delete(composed.tile);
+    files.Delete(composed.wrappedTile);
     files.DeleteNumber(composed.seamMap);
     files.DeleteNumber(composed.stripSeamMap);
 }

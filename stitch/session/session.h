@@ -70,7 +70,6 @@ struct ComposedPicture {
 
     // In a tile grid, kept by the first picture of a row: the seam between this row and the next.
     RECT strip{};
-    ParkedPicture upperOverlap, lowerOverlap; // this row's part, then the next row's
     int stripSeamMap = -1;
     std::vector<uint16_t> stripSeam;
 };
