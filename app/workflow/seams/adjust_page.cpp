@@ -114,15 +114,15 @@ PictureFit CAdjustPage::Fit() const {
 }
 
 void CAdjustPage::SetZoomLevel(int level) {
-    const int32_t ratio = ZoomRatioOf(level, Fit());
+    const PictureFit fit = Fit();
     for (const Side& side : sides_) {
         if (level == kZoomFit)
             FitImageControl(side.control);
         else
-            ZoomImageControl(side.control, ratio, kZoomDenominator);
+            ZoomImageControl(side.control, ZoomRatioOf(level, fit), kZoomDenominator);
         RedrawImageControl(side.control);
     }
-    zoomBar_.SetLevel(level, ratio);
+    zoomBar_.SetLevel(level, fit);
     MainView().UpdateMenu();
 }
 
