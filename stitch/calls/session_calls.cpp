@@ -41,6 +41,11 @@ void MosReleaseResultDIB(StitchSession* stitch) {
         stitch->FreeResult();
 }
 
+int32_t MosGetFullTurn(const StitchSession* stitch) {
+    const bool turnsAcross = stitch && !stitch->IsPlanar() && stitch->grid.mode != kLayoutColumn;
+    return turnsAcross ? stitch->circumference : 0;
+}
+
 int32_t MosLoadImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
     if (!stitch || !paths || !sizes || count < 0)
         return kStitchNoPicture;

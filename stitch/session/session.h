@@ -162,6 +162,7 @@ struct StitchSession {
 
     void* result = nullptr; // a block of the host's memory
     RECT canvas{};          // placement coordinates; its corner is the result's first pixel
+    int circumference = 0;  // of the cylinder or sphere that the result unrolls, in its pixels
     RECT crop{};            // result coordinates
     std::vector<RECT> overlaps;
     std::vector<uint16_t*> seams; // into the entries

@@ -64,7 +64,7 @@ bool WriteFile(ZelObject picture, const std::u16string& path, const ExportSettin
     case kExportQtvrMovie:
         return ExportQtvrMovie(picture, path);
     case kExportWebPage:
-        return ExportWebPage(picture, path);
+        return ExportWebPage(picture, path, MainView().fullTurn);
     case kExportSwf:
         return ExportSwf(picture, path);
     default:

@@ -81,6 +81,7 @@ void OpenPictureAsResult() {
     GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
     main.SetOutputResolution(resolution.cx, resolution.cy);
     main.SetSourcePath(path, true);
+    main.fullTurn = 0;
     main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
     page->SetCropRect({});
     const bool isLoaded = page->LoadResult(true);

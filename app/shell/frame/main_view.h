@@ -89,6 +89,7 @@ public:
     int tileRows = 0;
     int tileColumns = 0;
 
+    int fullTurn = 0;               // how many columns of the result make one; 0 when nobody knows
     // ---- For the main frame
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled);
