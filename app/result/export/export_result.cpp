@@ -95,7 +95,8 @@ bool ExportResult(ZelObject picture) {
     const DocumentLayers layers(picture, MainView().ResultDoc());
     if (!WriteExport(picture, *settings))
         return false;
-    MainView().SetModified(false);
+    if (IsPictureFile(settings->type))
+        MainView().SetModified(false);
     return true;
 }
 
@@ -103,6 +104,8 @@ std::optional<ExportSettings> RunExportDialog(ZelObject picture) {
     ExportSettings settings;
     settings.folder = LoadDefaultExportPath();
     settings.type = LoadLastExportType();
+    if (!IsPictureFile(settings.type) && MainView().IsModified())
+        settings.type = kExportJpeg;
     settings.quality = LoadLastExportQuality();
     settings.sizeLocked = true;
     if (CExportDialog(PictureSize(picture), settings).Run(MainFrameWindow()) != kDialogOk)

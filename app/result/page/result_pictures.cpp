@@ -143,7 +143,7 @@ bool CResultPage::LoadResult(bool asItCame) {
         isEdited_ = false;
         turns_.clear();
     }
-    if (asItCame || cropWasOn_)
+    if (cropWasOn_)
         CropModeOn();
     DeleteCacheFile(tempPath_);
     UpdateControls();
@@ -158,7 +158,7 @@ void CResultPage::ShowPicture(ObjectRef picture) {
 }
 
 ObjectRef CResultPage::GetOutputPicture() {
-    ObjectRef output = SharePicture(picture_, OutputRect());
+    ObjectRef output = SharePicture(picture_, OrWhole(marquee_.IsAttached() ? marquee_.GetRect() : RECT{}));
     if (!output)
         ShowMessageById(kStringNoMemory, kIconError);
     return output;

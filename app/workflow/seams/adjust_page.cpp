@@ -217,6 +217,8 @@ void CAdjustPage::OnStartOver() {
         ShowMessageById(isFlat ? kStringMarksOnOneLine : kStringPositionDoesNotFit, kIconError);
         return;
     }
+    if (!FineTunePage().MayChange())
+        return;
     MainView().SetStatusText(GetSkinString(kStringStitching));
     ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), true);
     const bool isStitched = FineTunePage().RestitchPair(pair_, PointsOf(marked, pair_.isSideBySide));
