@@ -88,6 +88,16 @@ POINT SeamPoint(size_t overlap, size_t index = 0) {
     return OnScreen(SeamLines()[overlap].Edits().points.at(index));
 }
 
+// On the result page. Answers its pixels.
+std::string Brighten() {
+    const std::string before = ShownPixels();
+    Click("chck1");
+    DragSlider("Srcl_Thumb1", 60);
+    Click("butn_text");
+    WaitFor("a brighter picture", [&] { return IsEnabled("butn_save") && ShownPixels() != before; });
+    return ShownPixels();
+}
+
 void StitchAgain() {
     Click("butn_startover");
     WaitForPage(MainView().FineTunePage());
@@ -280,12 +290,7 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
     Start(AddPictures(kRow), [&] {
         DismissSplash();
         WaitForPanorama();
-        const std::string stitched = ShownPixels();
-        Click("chck1");
-        DragSlider("Srcl_Thumb1", 60);
-        Click("butn_text");
-        WaitFor("a brighter picture", [&] { return IsEnabled("butn_save") && ShownPixels() != stitched; });
-        const std::string brighter = ShownPixels();
+        const std::string stitched = ShownPixels(), brighter = Brighten();
         const SIZE cropped = SizeToSave();
         OpenCorrections();
         EXPECT_TRUE(ShownPixels() == stitched);
@@ -310,12 +315,7 @@ TEST_F(Corrections, TheFirstOneAsksBeforeItTakesAnEditAndLeavesTheCropFrame) {
     WithOverlapsOf(kRow, [&] {
         Click("butn_done");
         WaitForPanorama();
-        const std::string stitched = ShownPixels();
-        Click("chck1");
-        DragSlider("Srcl_Thumb1", 60);
-        Click("butn_text");
-        WaitFor("a brighter picture", [&] { return IsEnabled("butn_save") && ShownPixels() != stitched; });
-        const std::string brighter = ShownPixels();
+        const std::string brighter = Brighten();
         const RECT frame = FrameOver();
         Drag({frame.left, frame.top}, {frame.left + 100, frame.top + 40});
         const SIZE cropped = SizeToSave();
