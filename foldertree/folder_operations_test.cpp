@@ -131,7 +131,7 @@ TEST_F(Operations, DropsMoveCopyAndAskBeforeReplacing) {
     Drop({home / "p/1.jpg", home / "p/in/"}, Item("q"));
     EXPECT_EQ(home.Read("q/1.jpg") + home.Read("p/1.jpg") + home.Read("q/in/1.jpg"), "oldnewnew");
     Answer(u"Replace", IDYES);
-    EXPECT_EQ(Drop({home / "p/1.jpg"}, Item("q")), DROPEFFECT_MOVE);
+    EXPECT_EQ(Drop({home / "p/1.jpg"}, Item("q")), DROPEFFECT_COPY); // as the other program hears
     EXPECT_EQ(home.Read("q/1.jpg"), "new");
     EXPECT_FALSE(Exists("p/1.jpg"));
 

@@ -98,8 +98,14 @@ private:
         return point;
     }
 
+    // Targets move files by themselves. Another program that hears of a move deletes them, and goes by what
+    // it heard last before the drop: so it is only ever told of a copy.
     static void Answer(QDropEvent& event, DWORD effect) {
-        const Qt::DropAction action = FirstAction(effect & ToEffects(event.possibleActions()));
+        const Qt::DropActions possible = event.possibleActions();
+        Qt::DropAction action = FirstAction(effect & ToEffects(possible));
+        if (action == Qt::MoveAction && !isDragging) {
+            action = possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
+        }
         event.setDropAction(action);
         event.setAccepted(action != Qt::IgnoreAction);
     }
@@ -116,6 +122,7 @@ private:
         DWORD effect = ToEffects(event.possibleActions());
         isWelcome_ = SUCCEEDED(
             target_->DragEnter(data_, KeysOf(event.buttons(), event.modifiers()), OnScreen(event), &effect));
+        Move(event); // the other program may drop before the first move
         event.accept();
     }
 
@@ -150,10 +157,6 @@ private:
         if (isDragging) {
             ownDrop = drop;
             return;
-        }
-        // Targets move files by themselves. A source that heard of a move would delete them, and before that.
-        if (event.dropAction() == Qt::MoveAction) {
-            event.setDropAction(event.possibleActions() & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction);
         }
         QueueInput(DesktopChange([drop] { drop(); }));
     }

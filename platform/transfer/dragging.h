@@ -44,6 +44,6 @@ EXPORTED HRESULT DragWithPicture(IDataObject* data, IDropSource* source, DWORD a
                                  HIMAGELIST picture);
 
 // For tests: another program drags these files to a point of the screen, and drops them or takes them away
-// again. Answers the effect.
+// again. Answers the effect that it is told of.
 EXPORTED DWORD DragFilesForTests(const std::vector<std::u16string>& paths, POINT point, DWORD keys,
                                  bool drops);

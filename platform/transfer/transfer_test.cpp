@@ -106,7 +106,8 @@ TEST(Dragging, ReachesTheTargetOfAWindowThatTakesInput) {
     EXPECT_EQ(DragFilesForTests({u"/a"}, {110, 110}, 0, false), DROPEFFECT_COPY);
     EXPECT_EQ(target->leaves, 2);
     EXPECT_EQ(target->dropped, Paths());
-    EXPECT_EQ(DragFilesForTests({u"/a", u"/b"}, {110, 110}, MK_SHIFT, true), DROPEFFECT_MOVE);
+    // The other program would delete what it hears was moved.
+    EXPECT_EQ(DragFilesForTests({u"/a", u"/b"}, {110, 110}, MK_SHIFT, true), DROPEFFECT_COPY);
     EXPECT_THAT(target->dropped, ElementsAre(u"/a", u"/b"));
     EnableWindow(window, FALSE);
     EXPECT_EQ(DragFilesForTests({u"/c"}, {110, 110}, 0, true), DROPEFFECT_NONE);
