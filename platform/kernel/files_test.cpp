@@ -182,6 +182,31 @@ TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {
     EXPECT_EQ(GetTempPathW(length, where), length + 1);
 }
 
+TEST(Files, TemporaryFilesFitWhereverTheirNamesDo) {
+    TestFolder folder;
+    const std::u16string name(80, u'\u5C71'); // 240 bytes
+    const std::u16string deep = folder / "" + name + u'/' + name;
+    std::filesystem::create_directories(ToHostPath(deep));
+    char16_t path[MAX_PATH];
+    EXPECT_NE(GetTempFileNameW(deep.c_str(), u"tmp", 0, path), 0u);
+    EXPECT_TRUE(std::filesystem::exists(ToHostPath(path)));
+}
+
+TEST(Files, TheTemporaryFolderIsNobodyElses) {
+    TestFolder shared;
+    const std::string own = "seamweave-" + std::to_string(geteuid());
+    chmod(shared.Path().c_str(), 01777);
+    std::filesystem::create_directory_symlink("/etc", shared.Path() / own); // a neighbour's
+    setenv("TMPDIR", shared.Path().c_str(), 1);
+    char16_t path[MAX_PATH];
+    GetTempPathW(MAX_PATH, path);
+    unsetenv("TMPDIR");
+    struct stat status;
+    ASSERT_EQ(stat(ToHostPath(path).c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700u);
+    EXPECT_EQ(ToHostPath(path).parent_path().parent_path(), shared.Path());
+}
+
 TEST(Files, MapsFilesAndPlainMemory) {
     TestFolder folder;
     folder.Write("a", "hello");

@@ -13,34 +13,73 @@
 
 namespace {
 
-// Nobody else may enter it, or could put links there in place of our files.
-bool IsOursAlone(const std::string& folder) {
+// A neighbour may have put a link or a folder of theirs in its place.
+bool IsOurs(const std::string& folder) {
     struct stat status;
-    return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
-           (status.st_mode & 0077) == 0;
+    if (lstat(folder.c_str(), &status) != 0 || !S_ISDIR(status.st_mode) || status.st_uid != geteuid())
+        return false;
+    if (status.st_mode & 0077)
+        chmod(folder.c_str(), 0700); // some disks know no permissions
+    return true;
 }
 
-std::string PrivateFolder() {
-    static const std::string folder = [] {
-        const std::string wanted = "/tmp/seamweave-" + std::to_string(geteuid());
-        if (mkdir(wanted.c_str(), 0700) == 0 || IsOursAlone(wanted))
-            return wanted;
-        std::string other = wanted + "-XXXXXX";
-        return mkdtemp(other.data()) ? other : std::string("/tmp");
-    }();
-    mkdir(folder.c_str(), 0700); // something may have cleaned up since
-    return folder;
+// In a place where others may write: a folder that they can't enter.
+std::string PrivateFolderIn(const std::string& place) {
+    constexpr int kMostTries = 100;
+    const std::string wanted = place + "/seamweave-" + std::to_string(geteuid());
+    for (int number = 1; number <= kMostTries; number++) {
+        const std::string folder = number == 1 ? wanted : wanted + "-" + std::to_string(number);
+        if (mkdir(folder.c_str(), 0700) == 0 || IsOurs(folder))
+            return folder;
+    }
+    return place;
 }
 
 std::string TemporaryFolder() {
     const char* wanted = std::getenv("TMPDIR");
     struct stat status;
-    std::string folder = wanted && *wanted == '/' && stat(wanted, &status) == 0 && S_ISDIR(status.st_mode)
-                             ? wanted
-                             : PrivateFolder();
+    const bool isThere = wanted && *wanted == '/' && stat(wanted, &status) == 0 && S_ISDIR(status.st_mode);
+    const bool isSafe = isThere && status.st_uid == geteuid() && !(status.st_mode & (S_IWGRP | S_IWOTH));
+    std::string folder = isSafe ? wanted : PrivateFolderIn(isThere ? wanted : "/tmp");
     if (folder.back() != '/')
         folder += '/';
     return folder;
+}
+
+constexpr char kEnding[] = ".tmp";
+constexpr size_t kPrefixLength = 3;
+
+// The path has to fit into the caller's buffer in the caller's own units: in UTF-8 a name of another script
+// is two or three times as long.
+template <class Unit, class Convert>
+UINT MakeFile(std::string path, std::string_view prefix, UINT number, Unit* out, Convert toUnits) {
+    if (path.empty() || !out) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return 0;
+    }
+    if (path.back() != '/')
+        path += '/';
+    path += prefix.substr(0, kPrefixLength);
+    if (number) {
+        char digits[16];
+        std::snprintf(digits, sizeof digits, "%X", number & 0xFFFF);
+        path += digits;
+    } else {
+        path += "XXXXXX";
+    }
+    path += kEnding;
+    if (toUnits(path).size() >= size_t{MAX_PATH}) {
+        SetLastError(ERROR_INSUFFICIENT_BUFFER);
+        return 0;
+    }
+    if (number == 0) {
+        const int file = mkstemps(path.data(), std::strlen(kEnding));
+        if (!Succeeded(file))
+            return 0;
+        close(file);
+    }
+    CopyText(out, MAX_PATH, toUnits(path));
+    return number ? number : 1;
 }
 
 template <class Unit>
@@ -63,46 +102,10 @@ DWORD GetTempPathW(DWORD size, WCHAR* buffer) {
 }
 
 UINT GetTempFileNameA(const char* folder, const char* prefix, UINT number, char* out) {
-    if (!folder || !*folder || !out) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return 0;
-    }
-    std::string path = folder;
-    if (path.back() != '/')
-        path += '/';
-    path += std::string_view(prefix ? prefix : "").substr(0, 3);
-    if (number) {
-        char digits[16];
-        std::snprintf(digits, sizeof digits, "%X", number & 0xFFFF);
-        path += digits;
-    } else {
-        path += "XXXXXX";
-    }
-    path += ".tmp";
-    if (path.size() >= size_t{MAX_PATH}) {
-        SetLastError(ERROR_INSUFFICIENT_BUFFER);
-        return 0;
-    }
-    if (number == 0) {
-        const int file = mkstemps(path.data(), 4);
-        if (!Succeeded(file))
-            return 0;
-        close(file);
-    }
-    std::memcpy(out, path.c_str(), path.size() + 1);
-    return number ? number : 1;
+    return MakeFile<char>(folder ? folder : "", prefix ? prefix : "", number, out, std::identity());
 }
 
 UINT GetTempFileNameW(const WCHAR* folder, const WCHAR* prefix, UINT number, WCHAR* out) {
-    if (!folder || !out) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return 0;
-    }
-    char path[MAX_PATH];
-    const UINT result = GetTempFileNameA(
-        ToHostPath(folder).c_str(), ToUtf8(std::u16string_view(prefix ? prefix : u"").substr(0, 3)).c_str(),
-        number, path);
-    if (result)
-        CopyText(out, MAX_PATH, FromHostPath(path));
-    return result;
+    return MakeFile<char16_t>(ToHostPath(folder ? folder : u""), ToUtf8(prefix ? prefix : u""), number, out,
+                              [](const std::string& path) { return FromHostPath(path); });
 }

@@ -10,6 +10,7 @@
 #include "platform/rects.h"
 #include "platform/system/memory.h"
 #include "platform/system/system.h"
+#include "platform/system/text.h"
 
 #include <atomic>
 #include <fcntl.h>
@@ -20,9 +21,9 @@ namespace {
 using OwnedFile = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 
 OwnedFile MakeNamelessFile() {
-    char folder[MAX_PATH] = {};
-    GetTempPathA(MAX_PATH, folder);
-    std::string path = std::string(folder) + "print-XXXXXX";
+    WCHAR folder[MAX_PATH] = {};
+    GetTempPathW(MAX_PATH, folder);
+    std::string path = ToHostPath(folder).native() + "print-XXXXXX";
     const int file = mkostemp(path.data(), O_CLOEXEC);
     if (file >= 0) {
         unlink(path.c_str());

@@ -455,7 +455,10 @@ int RemovePicture(StitchSession& session, int place, int level, Redundant& joine
     const POINT one = shift(before), two = shift(removed);
     const POINT chained{one.x + two.x, one.y + two.y};
 
-    grid.Drop(place);
+    // It keeps its levels at the end of the list, where the host's order can still be brought back.
+    std::rotate(grid.entries.begin() + place, grid.entries.begin() + place + 1,
+                grid.entries.begin() + grid.count);
+    grid.ReshapeToLine(--grid.count);
 
     const int column = toRight ? place - 1 : 0, row = toRight ? 0 : place - 1;
     ImageEntry* after = grid.Neighbour(column, row, toRight);
@@ -518,7 +521,7 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
             continue;
         }
         if (redundant[next] && next == grid.count - 1 && grid.mode != kLayoutRing)
-            grid.Drop(next);
+            grid.ReshapeToLine(--grid.count);
         ++i;
     }
     return 0;

@@ -41,11 +41,6 @@ void MosReleaseResultDIB(StitchSession* stitch) {
         stitch->FreeResult();
 }
 
-int32_t MosGetFullTurn(const StitchSession* stitch) {
-    const bool turnsAcross = stitch && !stitch->IsPlanar() && stitch->grid.mode != kLayoutColumn;
-    return turnsAcross ? stitch->circumference : 0;
-}
-
 int32_t MosLoadImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
     if (!stitch || !paths || !sizes || count < 0)
         return kStitchNoPicture;
@@ -64,7 +59,7 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         return MosLoadImages(stitch, count, paths, sizes);
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
-        grid.TakeDroppedBack();
+        // Dropped pictures may still stand behind the list; they hold nothing any more.
         std::vector<ImageEntry> added(count);
         int error = ReportProgress(0) ? 0 : kStitchCancelled;
         const ProgressBand whole;
@@ -78,7 +73,6 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
                 stitch->ReleaseEntry(entry);
             return error;
         }
-        // Others that were dropped may still stand behind the list.
         for (size_t i = grid.count; i < grid.entries.size(); ++i)
             stitch->ReleaseEntry(grid.entries[i]);
         grid.entries.resize(grid.count);
@@ -95,7 +89,6 @@ int32_t MosDeleteImages(StitchSession* stitch, int32_t count, const int32_t* ind
         return kStitchNoPicture;
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
-        grid.TakeDroppedBack();
         std::vector<ImageEntry> kept;
         for (int i = 0; i < static_cast<int>(grid.entries.size()); ++i) {
             if (i < grid.count && std::find(indexes, indexes + count, i) == indexes + count)
@@ -115,7 +108,6 @@ int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths) {
     if (!stitch || !paths)
         return kStitchNoMemory;
     return Guarded([&] {
-        stitch->grid.TakeDroppedBack();
         stitch->AdjustOrder(paths);
         return kStitchDone;
     });
@@ -127,7 +119,6 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
         return kStitchNoMemory;
     return Guarded([&]() -> int {
         ImageGrid& grid = stitch->grid;
-        grid.TakeDroppedBack();
         const int count = grid.count;
         if (count == 0)
             return kStitchDone;

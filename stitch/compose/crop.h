@@ -3,6 +3,5 @@
 
 #include "stitch/session/picture.h"
 
-// The largest one that holds no bare pixel, in canvas pixels; right and bottom lie outside. A ring keeps its
-// full width where any row allows it.
+// In canvas pixels; right and bottom lie outside. A ring always keeps its full width.
 RECT FindCrop(const CoverageMask& mask, int mode);

@@ -78,6 +78,8 @@ private:
         if (!error)
             error =
                 arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100}, column_);
+        if (error)
+            ReportProgress(100);
         return error;
     }
 
@@ -261,8 +263,5 @@ private:
 } // namespace
 
 int ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows) {
-    const int error = LayoutChooser(session).Run(maximumColumns, maximumRows);
-    if (error)
-        ReportProgress(100);
-    return error;
+    return LayoutChooser(session).Run(maximumColumns, maximumRows);
 }

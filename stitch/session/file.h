@@ -1,4 +1,4 @@
-// Private: the engine's own files, written and read whole or not at all.
+// Private: the engine's own files, written and read whole or not at all, and never through links.
 #pragma once
 
 #include <cerrno>
@@ -12,7 +12,8 @@ namespace stitch_files {
 
 class File {
 public:
-    File(const std::string& path, int flags) : descriptor_(open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
+    File(const std::string& path, int flags)
+        : descriptor_(open(path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, 0600)) {}
     ~File() {
         if (descriptor_ >= 0)
             close(descriptor_);

@@ -46,10 +46,10 @@ TempFileCache::~TempFileCache() {
 bool TempFileCache::MakeFolder() {
     // Once it is known the path stays as it is: writers at work read it.
     if (folder_.empty()) {
-        char temporary[MAX_PATH];
-        if (GetTempPathA(MAX_PATH, temporary) >= MAX_PATH)
+        char16_t temporary[MAX_PATH];
+        if (GetTempPathW(MAX_PATH, temporary) >= MAX_PATH)
             return false;
-        folder_ = std::string(temporary) + "QNT_Tmp/";
+        folder_ = ToHostPath(temporary).native() + "QNT_Tmp/";
     }
     if (mkdir(folder_.c_str(), 0700) == 0)
         LeaveFolder(); // it is no longer the one that was joined
