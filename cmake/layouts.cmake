@@ -15,9 +15,7 @@ function(add_layouts target folder)
         set(dependencies ${CMAKE_CURRENT_BINARY_DIR}/${target}_${name}.d)
         add_custom_command(
             OUTPUT ${result}
-            COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0
-                    TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt
-                    $<TARGET_FILE:layout_compiler> ${source} ${result} ${dependencies}
+            COMMAND ${RUN_BUILT_TOOL} $<TARGET_FILE:layout_compiler> ${source} ${result} ${dependencies}
             DEPENDS ${source} layout_compiler
             DEPFILE ${dependencies}
             COMMENT "Layout ${name}"

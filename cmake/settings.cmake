@@ -21,14 +21,15 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
     link_libraries(atomic)
 endif()
 
-# Only looked for once: a compiler launcher that turned up later would compile everything anew.
-if(NOT DEFINED CCACHE)
-    find_program(CCACHE ccache)
-endif()
+find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
 endif()
+
+# How the build starts the programs that it has made itself.
+set(RUN_BUILT_TOOL ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0
+    TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt)
 
 find_package(Threads REQUIRED)
 
