@@ -289,7 +289,11 @@ bool FolderTreeWindow::MaySelect(HTREEITEM item, UINT cause) {
         tracker.Refresh(item, false);
         return true;
     }
-    return !record->item.Attributes(SFGAO_FOLDER) || record->item.CanBeOpened();
+    const auto canBeOpened = std::make_shared<bool>(false);
+    const auto look = [canBeOpened, shown = record->item] {
+        *canBeOpened = !shown.Attributes(SFGAO_FOLDER) || shown.CanBeOpened();
+    };
+    return LookAtItem(SurfaceWindow(), record->item, look) && *canBeOpened;
 }
 
 LRESULT FolderTreeWindow::BeginRenaming(HTREEITEM item) {

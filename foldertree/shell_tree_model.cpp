@@ -1,6 +1,9 @@
 #include "foldertree/shell_tree_model.h"
 
 #include "platform/kernel/folders.h"
+#include "platform/kernel/mounts.h"
+#include "platform/system/text.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 
@@ -77,7 +80,7 @@ ShellTreeModel::Record& ShellTreeModel::Remember(HTREEITEM item, ShellItem shown
     record.path = shown.Path();
     record.item = std::move(shown);
     itemsOfPath_.emplace(record.path, item);
-    if (watched_ < kMostWatchesForButtons)
+    if (DeservesWatch(record))
         Watch(record);
     return record;
 }
@@ -156,10 +159,15 @@ void ShellTreeModel::SetWatching(bool on) {
     watched_ = 0;
     for (auto& [item, record] : records_) {
         record.isWatched = false;
-        if (record.isLoaded || watched_ < kMostWatchesForButtons)
+        if (record.isLoaded || DeservesWatch(record))
             Watch(record);
     }
     Watch(view_.Selected());
+}
+
+// For its button: a folder far away always has one.
+bool ShellTreeModel::DeservesWatch(const Record& record) const {
+    return watched_ < kMostWatchesForButtons && AnswersAt(ToHostPath(record.path)) == DiskAnswers::kAtOnce;
 }
 
 void ShellTreeModel::Watch(HTREEITEM item) {
@@ -231,13 +239,25 @@ HTREEITEM ShellTreeModel::ChildShowing(HTREEITEM parent, const ShellItem& shown)
     return nullptr;
 }
 
+// Without an answer from its disk the item stays closed, and is asked again the next time.
 void ShellTreeModel::FillChildren(HTREEITEM item) {
-    Record& record = records_.at(item);
-    record.isLoaded = true;
-    Watch(record);
+    records_.at(item).isLoaded = true;
+    Watch(item);
+    const auto children = std::make_shared<std::vector<ShellItem>>();
+    const auto read = [children, folder = Find(item)->item, listed = Listed()] {
+        *children = folder.Children(listed);
+    };
+    const HWND surface = GetParent(GetParent(view_.Window()));
+    const bool isRead = LookAtItem(surface, Find(item)->item, read);
+    if (!Find(item)) // messages were handled
+        return;
+    records_.at(item).isLoaded = isRead;
+    if (!isRead)
+        return;
+    Watch(item); // which may have had to wait for the disk
     const bool hadChildren = view_.Related(item, TVGN_CHILD);
     HTREEITEM last = TVI_FIRST;
-    for (ShellItem& shown : record.item.Children(Listed())) {
+    for (ShellItem& shown : *children) {
         if (const HTREEITEM there = hadChildren ? ChildShowing(item, shown) : nullptr)
             last = there;
         else if (!IsFilteredOut(shown))
@@ -260,6 +280,8 @@ void ShellTreeModel::Refresh(HTREEITEM item) {
     Describe(item, kLookFields);
     if (!Find(item)->isLoaded)
         return UpdateButton(item);
+    if (AnswersAt(ToHostPath(PathOf(item))) == DiskAnswers::kNotNow) // nobody is waiting to see it
+        return;
     FillChildren(item); // first, so that the item stays open when all its children are replaced
     for (HTREEITEM child : view_.Children(item))
         if (Find(child) && !IsStillInParent(child))
@@ -302,7 +324,7 @@ int ShellTreeModel::DepthBelow(HTREEITEM start, HTREEITEM item) const {
 // from the start or that child of it which is closest to the path: the documents before the home folder, and
 // that before the file system.
 HTREEITEM ShellTreeModel::FindItem(HTREEITEM start, std::u16string_view text) {
-    const auto wanted = ShellItem::Parse(text);
+    const auto wanted = IsInReach(ToHostPath(text)) ? ShellItem::Parse(text) : std::nullopt;
     if (!wanted || !Find(start))
         return nullptr;
     const std::u16string path = wanted->Path();

@@ -68,6 +68,7 @@ public:
     void Watch(HTREEITEM item);
 
 private:
+    bool DeservesWatch(const Record& record) const;
     Record& Remember(HTREEITEM item, ShellItem shown);
     void Erase(HTREEITEM item);
     void Watch(Record& record);

@@ -1,5 +1,6 @@
 // What the tree shows, how it is used by mouse and keys, and how it follows the disk.
 #include "foldertree/test_tree.h"
+#include "platform/kernel/test_mount.h"
 #include "platform/transfer/drag_pictures.h"
 
 #include <gtest/gtest.h>
@@ -52,6 +53,20 @@ TEST_F(Showing, FoldersAreSortedAndFiltered) {
     Send(tree, kTreeSetViewFlags, kTreeNoHidden);
     Send(tree, kTreeReload, Item("p"));
     EXPECT_TRUE(Listing(Item("p")).ends_with(",a.jpg,circle,dangling"));
+}
+
+TEST_F(Showing, ADiskThatDoesNotAnswerShowsButKeepsNobodyWaiting) {
+    Make({"p/far away", "p/near"});
+    TestMount mount(home.Path() / "p/far away", TestMount::kSilent);
+    if (!mount.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    EXPECT_EQ(Listing(Opened("p")), "far away,near");
+    const HTREEITEM item = Send(tree, kTreeGetNextItem, Item("p"), TVGN_CHILD);
+    EXPECT_EQ(Fields(item).cChildren, 1);
+    EXPECT_FALSE(Send(tree, kTreeSelectPath, top, (home / "p/far away/photos").c_str()));
+    mount.GiveUp();
+    Send(tree, kTreeExpand, item, TVE_EXPAND);
+    EXPECT_EQ(Fields(item).cChildren, 0);
 }
 
 TEST_F(Showing, SelectingAPathOpensTheWayOrFallsBackToTheStart) {

@@ -1,7 +1,9 @@
 #include "foldertree/tree_dragging.h"
 
 #include "foldertree/folder_data.h"
+#include "platform/kernel/mounts.h"
 #include "platform/kernel/paths.h"
+#include "platform/system/text.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/timers.h"
@@ -149,7 +151,8 @@ DWORD TreeDragging::Drop(IDataObject* data, DWORD keys, POINT point, DWORD allow
 void TreeDragging::HoverTick() {
     const HTREEITEM item = view_.ItemAt(point_);
     hoverTicks_ = std::exchange(hovered_, item) == item ? hoverTicks_ + 1 : 0;
-    if (hoverTicks_ >= kTicksUntilOpening && model_.Find(item))
+    if (hoverTicks_ >= kTicksUntilOpening && model_.Find(item) &&
+        AnswersAt(ToHostPath(model_.PathOf(item))) != DiskAnswers::kNotNow)
         view_.Expand(item);
 
     const int strip = static_cast<int>(view_.Send(TVM_GETITEMHEIGHT));

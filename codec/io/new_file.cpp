@@ -1,6 +1,8 @@
 #include "codec/io/streams.h"
 
 #include "platform/kernel/files.h"
+#include "platform/kernel/unfinished_files.h"
+#include "platform/system/text.h"
 
 #include <atomic>
 #include <random>
@@ -25,6 +27,7 @@ NewFile::NewFile(const char16_t* target) : target_(target ? target : u"") {
     if (target_.empty() || target_.size() > kLongestPath)
         return;
     path_ = FreshNameBeside(target_);
+    NoteUnfinishedFile(ToHostPath(path_));
     stream_ = zelIOCreateStdStream(path_.c_str(), kStreamCreate);
     if (stream_)
         KeepPaceWithDisk(stream_);

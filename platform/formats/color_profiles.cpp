@@ -3,6 +3,7 @@
 #include "platform/drawing/monitor_colors.h"
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/kernel_objects.h"
+#include "platform/kernel/unfinished_files.h"
 #include "platform/numbers.h"
 
 #include <lcms2.h>
@@ -56,12 +57,7 @@ std::string MakeStandardProfile() {
 }
 
 std::filesystem::path ProfileFolder() {
-    const char* cache = std::getenv("XDG_CACHE_HOME");
-    const char* home = std::getenv("HOME");
-    const std::filesystem::path base = cache && *cache == '/' ? std::filesystem::path(cache)
-                                       : home && *home == '/' ? std::filesystem::path(home) / ".cache"
-                                                              : std::filesystem::temp_directory_path();
-    return base / "seamweave" / "color";
+    return CacheFolder() / "color";
 }
 
 // The path of a profile in the folder, which `make` gives when it is not there yet; empty when it can't be

@@ -14,4 +14,7 @@ struct FileObject : KernelObject {
     const int descriptor;
 };
 
+// False when not all of it could be written; errno tells why.
+bool WriteAll(int file, std::string_view bytes);
+
 DWORD AttributesOf(std::string_view name, const struct stat& status);

@@ -1,6 +1,7 @@
 #include "platform/kernel/file_replacement.h"
 
-#include "platform/kernel/kernel_objects.h"
+#include "platform/kernel/file_private.h"
+#include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
 
 #include <atomic>
@@ -47,7 +48,9 @@ std::filesystem::path BehindLinks(const std::filesystem::path& path) {
 }
 
 FileReplacement::FileReplacement(const std::filesystem::path& target)
-    : target_(BehindLinks(target)), fresh_(FreshNameBeside(target_)) {}
+    : target_(BehindLinks(target)), fresh_(FreshNameBeside(target_)) {
+    NoteUnfinishedFile(fresh_);
+}
 
 FileReplacement::~FileReplacement() {
     if (!committed_)
@@ -58,15 +61,7 @@ bool FileReplacement::Write(std::string_view bytes) {
     const int file = open(fresh_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (!Succeeded(file))
         return false;
-    bool good = TakePermissions(file, target_);
-    while (good && !bytes.empty()) {
-        const ssize_t moved = write(file, bytes.data(), bytes.size());
-        if (moved > 0)
-            bytes.remove_prefix(size_t(moved));
-        else
-            good = moved < 0 && errno == EINTR;
-    }
-    good = good && fsync(file) == 0;
+    const bool good = TakePermissions(file, target_) && WriteAll(file, bytes) && fsync(file) == 0;
     if (!good)
         SetLastErrorFromHost(errno);
     return Succeeded(close(file)) && good;
@@ -84,6 +79,17 @@ bool FileReplacement::Commit(bool failIfExists) {
     committed_ =
         failIfExists ? RenameToNewName(fresh_, target_) : rename(fresh_.c_str(), target_.c_str()) == 0;
     return Succeeded(committed_ ? 0 : -1);
+}
+
+bool WriteAll(int file, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t written = write(file, bytes.data(), bytes.size());
+        if (written > 0)
+            bytes.remove_prefix(size_t(written));
+        else if (written == 0 || errno != EINTR)
+            return false;
+    }
+    return true;
 }
 
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to) {

@@ -2,6 +2,7 @@
 #include "platform/kernel/folders.h"
 
 #include "platform/kernel/file_private.h"
+#include "platform/kernel/mounts.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -115,9 +116,11 @@ bool Next(SearchObject& search, FindData* found) {
     while (search.next < search.names.size()) {
         const std::string& name = search.names[search.next++];
         const std::string path = search.folder + name;
-        struct stat status;
+        struct stat status = {};
         // A link that leads nowhere is listed as the link; a file that has gone meanwhile is not.
-        if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0)
+        if (AnswersAt(path) == DiskAnswers::kNotNow)
+            status.st_mode = S_IFDIR;
+        else if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0)
             continue;
         Describe(name, status, found);
         SetName(name, found);
@@ -198,6 +201,8 @@ DWORD GetLogicalDriveStringsW(DWORD size, WCHAR* buffer) {
 
 UINT GetDriveTypeW(const WCHAR* path) {
     const std::filesystem::path folder = ToHostPath(path && *path ? path : u"/");
+    if (AnswersAt(folder) == DiskAnswers::kNotNow)
+        return DRIVE_REMOTE;
     struct statfs system;
     struct stat status;
     if (statfs(folder.c_str(), &system) != 0 || stat(folder.c_str(), &status) != 0)

@@ -1,6 +1,7 @@
 #include "platform/kernel/paths.h"
 
 #include "platform/kernel/files.h"
+#include "platform/kernel/mounts.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -140,7 +141,8 @@ BOOL PathIsFileSpecW(const WCHAR* path) {
 
 int PathGetDriveNumberW(const WCHAR* path) {
     struct stat status;
-    if (!path || *path != u'/' || stat(ToHostPath(path).c_str(), &status) != 0)
+    if (!path || *path != u'/' || AnswersAt(ToHostPath(path)) == DiskAnswers::kNotNow ||
+        stat(ToHostPath(path).c_str(), &status) != 0)
         return -1;
     return static_cast<int>(status.st_dev & 0x7FFFFFFF);
 }

@@ -3,6 +3,7 @@
 #include "platform/shell/changes.h"
 
 #include "platform/drawing/desktop.h"
+#include "platform/kernel/mounts.h"
 #include "platform/shell/shell_item.h"
 #include "platform/system/text.h"
 #include "platform/windows/input_queue.h"
@@ -152,10 +153,14 @@ void Registration::SetWatch(const Path& path, Folder& folder, int watch) {
     }
 }
 
-// Watches what the path leads to now; answers whether that is something else than before.
+// Watches what the path leads to now, unless that would wait for a disk; answers whether it is something else
+// than before.
 bool Registration::Attach(const Path& path, Folder& folder) {
     const int before = folder.watch;
-    SetWatch(path, folder, inotify_add_watch(changes_.Descriptor(), path.c_str(), kWatched));
+    SetWatch(path, folder,
+             AnswersAt(path) == DiskAnswers::kNotNow
+                 ? kNoWatch
+                 : inotify_add_watch(changes_.Descriptor(), path.c_str(), kWatched));
     return folder.watch != before;
 }
 

@@ -4,11 +4,12 @@
 
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/file_replacement.h"
+#include "platform/kernel/mounts.h"
+#include "platform/kernel/unfinished_files.h"
 
 #include <algorithm>
 #include <fcntl.h>
 #include <optional>
-#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -90,7 +91,9 @@ Path FreeName(const Path& wanted, bool isFolder) {
 // A hidden name beside the target. What is still under it in the end is removed.
 struct Unfinished {
     explicit Unfinished(const Path& target)
-        : path(FreeName(target.parent_path() / (".copy-" + std::to_string(getpid())), true)) {}
+        : path(FreeName(target.parent_path() / (".copy-" + std::to_string(getpid())), true)) {
+        NoteUnfinishedFile(path);
+    }
     ~Unfinished() { unlink(path.c_str()); }
     const Path path;
 };
@@ -104,7 +107,7 @@ void RequireSafeToRemove(const Path& source, const struct stat& before, const Pa
     const auto now = StatusOf(source);
     if (!now || now->st_size != before.st_size || now->st_mtim.tv_sec != before.st_mtim.tv_sec ||
         now->st_mtim.tv_nsec != before.st_mtim.tv_nsec)
-        throw Failure{source, EBUSY};
+        throw Failure{source, ETXTBSY};
 }
 
 } // namespace
@@ -183,6 +186,8 @@ void FileJob::Put(const Path& source, const Path& target) {
         if (Rename(source, target, inTheWay.has_value()))
             return;
         Require(errno == EXDEV, source);
+        if (isFolder && HoldsMount(source)) // the other disk would be emptied too
+            throw Failure{source, EBUSY};
     }
     if (isFolder)
         PutFolder(source, target, inTheWay.has_value());
@@ -202,20 +207,27 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
     Require(!moves_ || rmdir(source.c_str()) == 0 || (leftOut_ && errno == ENOTEMPTY), source);
 }
 
-// Unlike the library's copy_file, this does not fail on disks that know no permissions. A copy that
-// `mustLast` goes to the disk piece by piece: at its end, a slow card would take it all at once, with no way
-// to cancel.
+// Reads and writes, since `sendfile` does not work on every file system. Unlike the library's copy_file, this
+// does not fail on disks that know no permissions. A copy that `mustLast` goes to the disk piece by piece: at
+// its end, a slow card would take it all at once, with no way to cancel.
 void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) const {
-    constexpr ssize_t kBytesAtOnce = 8 << 20;
+    constexpr size_t kBytesAtOnce = 1 << 20, kBytesUntilOnDisk = 8 << 20;
     const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
     Require(from.descriptor >= 0, source);
     const FileObject to(open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
     Require(to.descriptor >= 0, source);
-    while (const ssize_t moved = sendfile(to.descriptor, from.descriptor, nullptr, kBytesAtOnce)) {
-        Require(moved > 0 || errno == EINTR, source);
-        if (mustLast && moved == kBytesAtOnce)
+    std::string piece(kBytesAtOnce, '\0');
+    size_t waiting = 0;
+    while (const ssize_t length = read(from.descriptor, piece.data(), piece.size())) {
+        Require(length > 0 || errno == EINTR, source);
+        const auto bytes = static_cast<size_t>(std::max<ssize_t>(length, 0));
+        Require(WriteAll(to.descriptor, {piece.data(), bytes}), source);
+        waiting += bytes;
+        if (mustLast && waiting >= kBytesUntilOnDisk) {
             Require(fdatasync(to.descriptor) == 0 || errno == EINVAL, source);
-        Report(source, std::max<ssize_t>(moved, 0));
+            waiting = 0;
+        }
+        Report(source, bytes);
     }
     Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
 }

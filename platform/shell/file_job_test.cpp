@@ -1,6 +1,8 @@
 #include "platform/shell/file_job.h"
 
 #include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_mount.h"
+#include "platform/shell/file_operations.h"
 
 #include <gtest/gtest.h>
 
@@ -58,6 +60,27 @@ TEST_F(FileJobs, CopiesKeepLinksAndTimes) {
     EXPECT_EQ(copied, 6u);
 }
 
+TEST_F(FileJobs, CopiesNeedNoHelpOfTheFileSystem) {
+    EXPECT_EQ(Put(false, "/proc/self/cmdline", "to"), 0); // `sendfile` refuses it, as on some encrypted disks
+    EXPECT_FALSE(folder.Read("to/cmdline").empty());
+}
+
+TEST_F(FileJobs, ADiskThatIsMountedInAFolderKeepsItsFiles) {
+    const TestMount disk(top / "from/a/sub", TestMount::kEmpty);
+    if (!disk.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    folder.Write("from/a/sub/3.jpg", "three");
+    const std::u16string source = folder / "from/a" + u'\0', target = u"/dev/shm";
+    const std::pair<UINT, WORD> operations[] = {{FO_DELETE, 0}, {FO_DELETE, FOF_ALLOWUNDO}, {FO_MOVE, 0}};
+    for (const auto& [function, flags] : operations) {
+        const WORD quietly = flags | FOF_NOCONFIRMATION | FOF_NOERRORUI;
+        SHFILEOPSTRUCTW operation = {nullptr, function, source.c_str(), target.c_str(),
+                                     quietly, FALSE,    nullptr,        nullptr};
+        EXPECT_NE(SHFileOperationW(&operation), 0);
+        EXPECT_EQ(folder.Read("from/a/sub/3.jpg") + folder.Read("from/a/1.jpg"), "threeone");
+    }
+}
+
 TEST_F(FileJobs, ACancelInsideAFileLeavesEveryFileWholeOnOneSide) {
     char name[] = "/dev/shm/file-job-XXXXXX";
     if (!mkdtemp(name))
@@ -92,7 +115,7 @@ TEST_F(FileJobs, AMoveToAnotherDiskKeepsAFileThatIsStillWrittenOrLiesThereAlread
     const auto handler = signal(SIGIO, [](int) { std::ignore = write(growing, "+", 1); });
     const int watched = open(name, O_RDONLY);
     if (fcntl(watched, F_NOTIFY, DN_CREATE) == 0) {
-        EXPECT_EQ(Put(true, "from/a/1.jpg", name), EBUSY);
+        EXPECT_EQ(Put(true, "from/a/1.jpg", name), ETXTBSY);
         EXPECT_EQ(folder.Read("from/a/1.jpg"), "one+");
     }
     close(watched);

@@ -2,6 +2,7 @@
 #include "platform/shell/file_operations.h"
 
 #include "platform/kernel/kernel_objects.h"
+#include "platform/kernel/mounts.h"
 #include "platform/kernel/paths.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/shell/file_job.h"
@@ -52,9 +53,13 @@ void Delete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) 
     const auto remove = operation.fFlags & FOF_ALLOWUNDO ? MoveToTrash : DeleteForGood;
     FileProgress progress(operation.hwnd, ShellText::kDeleting);
     progress.Run([&] {
-        for (const Path& source : sources)
-            if (const int error = progress.GoOn(source, 0) ? remove(source) : ECANCELED)
+        for (const Path& source : sources) {
+            const int error = !progress.GoOn(source, 0) ? ECANCELED
+                              : HoldsMount(source) ? EBUSY // the disk's pictures would go with the folder
+                                                   : remove(source);
+            if (error)
                 throw FileJob::Failure{source, error};
+        }
     });
 }
 

@@ -122,6 +122,17 @@ void FileProgress::Run(const std::function<void()>& work) {
     outcome.get();
 }
 
+bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::function<void()> look) {
+    const auto progress = std::make_shared<FileProgress>(owner, ShellText::kOpening);
+    progress->state_.path = path;
+    progress->state_.mayBeLeft = true;
+    std::thread([progress, look = std::move(look)] {
+        look();
+        progress->Change([](State& state) { state.hasEnded = true; });
+    }).detach();
+    return progress->WaitUntilNeeded().hasEnded;
+}
+
 void FileProgress::Expect(uint64_t bytes) {
     Change([&](State& state) { state.expected = bytes; });
 }

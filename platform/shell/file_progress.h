@@ -17,6 +17,9 @@ public:
 
     // Returns when the work has ended, also after a cancel, and throws what it threw.
     void Run(const std::function<void()>& work);
+    // For work that only looks, at a disk that may never answer. False when the user has cancelled: it then
+    // goes on alone, and has to own all that it uses.
+    static bool Look(HWND owner, const std::filesystem::path& path, std::function<void()> look);
 
     // ---- For the work
 
@@ -39,9 +42,9 @@ private:
         uint64_t expected = 0, done = 0;
         std::optional<Question> question;
         int answer = 0;
-        bool isCancelled = false, hasEnded = false;
+        bool isCancelled = false, hasEnded = false, mayBeLeft = false;
 
-        bool NeedsCaller() const { return hasEnded || question; }
+        bool NeedsCaller() const { return hasEnded || question || (isCancelled && mayBeLeft); }
     };
 
     State Now();

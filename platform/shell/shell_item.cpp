@@ -3,7 +3,9 @@
 #include "platform/shell/shell_item.h"
 
 #include "platform/kernel/file_replacement.h"
+#include "platform/kernel/mounts.h"
 #include "platform/kernel/paths.h"
+#include "platform/shell/file_progress.h"
 #include "platform/shell/shell_private.h"
 #include "platform/shell/special_folders.h"
 #include "platform/system/text.h"
@@ -70,18 +72,22 @@ std::string UserFolder(int which) {
     return folder == HomePath() ? std::string() : folder;
 }
 
+bool IsSilent(const std::string& path) {
+    return AnswersAt(path) == DiskAnswers::kNotNow;
+}
+
 bool IsFolder(int folder, const char* name) {
     struct stat status;
     return fstatat(folder, name, &status, AT_NO_AUTOMOUNT) == 0 && S_ISDIR(status.st_mode);
 }
 
 bool IsFolder(const std::string& path) {
-    return IsFolder(AT_FDCWD, path.c_str());
+    return IsSilent(path) || IsFolder(AT_FDCWD, path.c_str());
 }
 
 Kind KindAt(const std::string& path) {
     struct stat status;
-    return lstat(path.c_str(), &status) != 0 || IsFolder(path) ? Kind::kFolder : Kind::kFile;
+    return IsFolder(path) || lstat(path.c_str(), &status) != 0 ? Kind::kFolder : Kind::kFile;
 }
 
 bool IsWanted(std::string_view name, bool isFolder, DWORD listed) {
@@ -89,16 +95,21 @@ bool IsWanted(std::string_view name, bool isFolder, DWORD listed) {
            (listed & SHCONTF_INCLUDEHIDDEN || !name.starts_with('.'));
 }
 
-// Calls `visit(name, isFolder)` until it answers false.
+// Calls `visit(name, isFolder)` until it answers false. From a near disk, links may lead to one that is
+// silent.
 template <class Visitor>
 void ForEachEntry(const std::string& path, Visitor visit) {
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+    const bool isNear = AnswersAt(path) == DiskAnswers::kAtOnce;
     while (const dirent* entry = folder ? readdir(folder.get()) : nullptr) {
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..")
             continue;
         const bool isUnsure = entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN;
-        if (!visit(name, isUnsure ? IsFolder(dirfd(folder.get()), entry->d_name) : entry->d_type == DT_DIR))
+        const bool isFolder = !isUnsure ? entry->d_type == DT_DIR
+                                        : (isNear && IsSilent(Joined(path, name))) ||
+                                              IsFolder(dirfd(folder.get()), entry->d_name);
+        if (!visit(name, isFolder))
             return;
     }
 }
@@ -225,6 +236,12 @@ DWORD ShellItem::Attributes(DWORD mask) const {
     if (kind == Kind::kDesktop || kind == Kind::kTrash) // whether the trash is empty shows when it is opened
         return mask & (SFGAO_FOLDER | SFGAO_HASSUBFOLDER | SFGAO_FILESYSANCESTOR);
     const std::string path = HostPath();
+    const DiskAnswers answers = AnswersAt(path);
+    const bool isForLook =
+        !(mask & ~(SFGAO_LINK | SFGAO_HASSUBFOLDER)); // not worth a question for each folder
+    if (answers == DiskAnswers::kNotNow || (answers == DiskAnswers::kFromAfar && isForLook))
+        return mask & (SFGAO_FILESYSTEM |
+                       (kind == Kind::kFile ? 0 : SFGAO_FOLDER | SFGAO_FILESYSANCESTOR | SFGAO_HASSUBFOLDER));
     struct stat status;
     if (lstat(path.c_str(), &status) != 0)
         return 0;
@@ -290,8 +307,8 @@ bool ShellItem::CanBeOpened() const {
 bool ShellItem::IsDrive() const {
     const std::filesystem::path path = HostPath();
     struct stat own, above;
-    return lstat(path.c_str(), &own) == 0 && S_ISDIR(own.st_mode) &&
-           stat(path.parent_path().c_str(), &above) == 0 && own.st_dev != above.st_dev;
+    return IsSilent(path) || (lstat(path.c_str(), &own) == 0 && S_ISDIR(own.st_mode) &&
+                              stat(path.parent_path().c_str(), &above) == 0 && own.st_dev != above.st_dev);
 }
 
 std::optional<ShellItem> ShellItem::Rename(HWND owner, std::u16string_view name) const {
@@ -312,4 +329,16 @@ bool ShellItem::StandsBefore(const ShellItem& sibling) const {
     const std::string_view own = LastText(), other = sibling.LastText();
     const int order = Collator().compare(QString::fromUtf8(own), QString::fromUtf8(other));
     return order ? order < 0 : own < other;
+}
+
+bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look) {
+    const std::filesystem::path path = ToHostPath(item.Path());
+    if (AnswersAt(path) == DiskAnswers::kAtOnce) {
+        look();
+        return true;
+    }
+    if (!FileProgress::Look(owner, path, std::move(look)))
+        return false;
+    HeardFrom(path);
+    return true;
 }

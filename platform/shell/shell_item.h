@@ -6,6 +6,7 @@
 
 #include "platform/shell/file_info.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -49,7 +50,8 @@ public:
     std::u16string Name() const;
     // In the list of SHGetFileInfoW.
     int Icon(bool open) const;
-    // SFGAO_...; only those that are asked for are found out. 0 for an item that is gone.
+    // SFGAO_...; only those that are asked for are found out. 0 for an item that is gone. What lies on a disk
+    // that does not answer is taken for what it was, and every folder far away for one with others in it.
     DWORD Attributes(DWORD mask) const;
 
     // Sorted. Empty for a folder that can't be read.
@@ -76,6 +78,11 @@ private:
 
     std::string ids_ = std::string(sizeof(uint16_t), '\0');
 };
+
+// Runs something that looks at the item. When its disk is far away that may take long or never end, so it
+// runs on another thread, and the user can cancel it; messages are handled meanwhile. False then: `look` may
+// still be at it, and has to own what it uses.
+EXPORTED bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look);
 
 // "New folder" in the user's language.
 EXPORTED std::u16string NewFolderName();

@@ -23,6 +23,7 @@ enum class ShellText {
     kCopying,
     kMoving,
     kDeleting,
+    kOpening,
     kNotCopied,
     kNotMoved,
     kNotTrashed,
@@ -57,6 +58,8 @@ enum class ShellText {
     kNotAllowed,
     kDiskFull,
     kGone,
+    kHoldsDisk,
+    kStillWritten,
 };
 
 // In the user's language, with the name in its place.
@@ -65,8 +68,8 @@ std::u16string TextOf(ShellText text, std::u16string_view name = {});
 std::u16string TitleOf(HWND owner);
 // A message box with that title.
 int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags);
-// What failed, and why; `error` is an errno, with EINVAL for a bad name and EDEADLK for a folder that would
-// end up inside itself.
+// What failed, and why; `error` is an errno, with EINVAL for a bad name, EDEADLK for a folder that would end
+// up inside itself, and EBUSY for one that another disk is mounted in.
 void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& path, int error);
 
 // Moves a file, a link or a folder to the trash of its own file system. Answers 0 or an errno.

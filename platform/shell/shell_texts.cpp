@@ -32,6 +32,7 @@ constexpr Translations kTexts[] = {
     {u"Copying “%”", u"„%“ wird kopiert"},
     {u"Moving “%”", u"„%“ wird verschoben"},
     {u"Deleting “%”", u"„%“ wird gelöscht"},
+    {u"Opening “%”", u"„%“ wird geöffnet"},
     {u"“%” could not be copied.", u"„%“ konnte nicht kopiert werden."},
     {u"“%” could not be moved.", u"„%“ konnte nicht verschoben werden."},
     {u"“%” could not be moved to the trash.", u"„%“ konnte nicht in den Papierkorb gelegt werden."},
@@ -64,8 +65,11 @@ constexpr Translations kTexts[] = {
     {u"You do not have the permission.", u"Ihnen fehlt die Berechtigung."},
     {u"The disk is full.", u"Der Datenträger ist voll."},
     {u"It is no longer there.", u"Es ist nicht mehr da."},
+    {u"Another disk is mounted in it. Eject that first.",
+     u"Darin ist ein anderer Datenträger eingehängt. Werfen Sie ihn zuerst aus."},
+    {u"Another program is still writing to it.", u"Ein anderes Programm schreibt noch hinein."},
 };
-static_assert(std::size(kTexts) == static_cast<size_t>(ShellText::kGone) + 1);
+static_assert(std::size(kTexts) == static_cast<size_t>(ShellText::kStillWritten) + 1);
 
 std::u16string ReasonOf(int error) {
     switch (error) {
@@ -86,6 +90,10 @@ std::u16string ReasonOf(int error) {
         return TextOf(ShellText::kDiskFull);
     case ENOENT:
         return TextOf(ShellText::kGone);
+    case EBUSY:
+        return TextOf(ShellText::kHoldsDisk);
+    case ETXTBSY:
+        return TextOf(ShellText::kStillWritten);
     default:
         return ToUtf16(std::strerror(error));
     }

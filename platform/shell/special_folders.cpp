@@ -1,5 +1,6 @@
 #include "platform/shell/special_folders.h"
 
+#include "platform/kernel/mounts.h"
 #include "platform/system/text.h"
 
 #include <QDir>
@@ -32,7 +33,9 @@ BOOL SHGetSpecialFolderPathW(HWND, WCHAR* path, int folder, BOOL create) {
         return FALSE;
     const auto location = LocationOf(folder);
     const QString found = location ? QDir::cleanPath(QStandardPaths::writableLocation(*location)) : QString();
-    const bool exists = found.startsWith('/') && (create ? QDir().mkpath(found) : QDir(found).exists());
+    const bool exists =
+        found.startsWith('/') && (AnswersAt(QFile::encodeName(found).toStdString()) == DiskAnswers::kNotNow ||
+                                  (create ? QDir().mkpath(found) : QDir(found).exists()));
     if (exists && CopyText(path, MAX_PATH, found.toStdU16String()))
         return TRUE;
     path[0] = 0;

@@ -1,6 +1,7 @@
 // The trash that all programs of the desktop share: in the user's data folder, and one at the top of every
 // other file system. Beside each file lies a note on where it came from, by which file managers put it back.
 #include "platform/kernel/file_replacement.h"
+#include "platform/kernel/mounts.h"
 #include "platform/shell/file_operations.h"
 #include "platform/shell/shell_private.h"
 #include "platform/system/text.h"
@@ -10,9 +11,7 @@
 #include <QStandardPaths>
 
 #include <algorithm>
-#include <cstring>
 #include <fcntl.h>
-#include <mntent.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -108,14 +107,10 @@ int MoveToTrash(const Path& path) {
 std::vector<Path> FoldersOfTrash() {
     std::vector<Path> folders = {HomeTrash() / "files"};
     std::vector<dev_t> devices; // one may be mounted in several places
-    const std::unique_ptr<FILE, int (*)(FILE*)> mounts(setmntent("/proc/self/mounts", "re"), endmntent);
-    mntent mount;
-    char texts[2 * PATH_MAX];
-    while (mounts && getmntent_r(mounts.get(), &mount, texts, sizeof texts)) {
-        const Path trash = Path(mount.mnt_dir) / OwnTrashName();
+    for (const Mount& mount : Mounts()) {
+        const Path trash = Path(mount.folder) / OwnTrashName();
         struct stat status;
-        // A look into an "autofs" would mount it.
-        if (std::strcmp(mount.mnt_type, "autofs") == 0 || lstat(trash.c_str(), &status) != 0 ||
+        if (AnswersAt(trash) == DiskAnswers::kNotNow || lstat(trash.c_str(), &status) != 0 ||
             !IsOwnFolder(status) || std::ranges::count(devices, status.st_dev))
             continue;
         devices.push_back(status.st_dev);

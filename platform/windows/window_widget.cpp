@@ -130,7 +130,6 @@ protected:
         case QEvent::Resize:
         case QEvent::WindowStateChange:
             if (isWindow() && isVisible()) {
-                UseAltWithMouse();
                 QueueInput([handle = handle_] { FollowDesktopPlace(handle); });
             }
             break;

@@ -81,7 +81,6 @@ void OpenPictureAsResult() {
     GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
     main.SetOutputResolution(resolution.cx, resolution.cy);
     main.SetSourcePath(path, true);
-    main.fullTurn = 0;
     main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
     page->SetCropRect({});
     const bool isLoaded = page->LoadResult(true);
@@ -143,7 +142,7 @@ bool CResultPage::LoadResult(bool asItCame) {
         isEdited_ = false;
         turns_.clear();
     }
-    if (cropWasOn_)
+    if (asItCame || cropWasOn_)
         CropModeOn();
     DeleteCacheFile(tempPath_);
     UpdateControls();
@@ -158,7 +157,7 @@ void CResultPage::ShowPicture(ObjectRef picture) {
 }
 
 ObjectRef CResultPage::GetOutputPicture() {
-    ObjectRef output = SharePicture(picture_, OrWhole(marquee_.IsAttached() ? marquee_.GetRect() : RECT{}));
+    ObjectRef output = SharePicture(picture_, OutputRect());
     if (!output)
         ShowMessageById(kStringNoMemory, kIconError);
     return output;

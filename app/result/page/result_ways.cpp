@@ -51,26 +51,24 @@ void CResultPage::OnFineTune() {
     CropModeOff();
     ShowPicture({});
     main.ShowPage(main.FineTunePage());
-    page->BeginVisit(std::move(stitched), main.IsModified(), isEdited_);
+    page->BeginVisit(std::move(stitched), main.IsModified());
+    main.SetModified(true);
 }
 
 // The edited picture stays until the other one is there.
 void CResultPage::OnRestore() {
-    const RECT before = CurrentCrop();
-    SetCropRect(resetCropRect_);
-    if (!isEdited_) {
-        CropModeOn();
-        OnCropMoved(before);
-        isCropMoved_ = false;
-    } else if (LoadResult(true)) {
+    cropRect_ = resetCropRect_;
+    if (LoadResult(true))
         PublishModified(backAllowed_);
-    }
 }
 
 // ---- Ways on which the result is lost
 
 bool CResultPage::MayDropResult() {
-    return MainView().MayDropResult([this] { return ExportResult(); });
+    if (!MainView().IsModified())
+        return true;
+    const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
+    return answer == kAnswerNo || (answer == kAnswerYes && ExportResult());
 }
 
 void CResultPage::OnStartOver() {

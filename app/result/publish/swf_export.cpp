@@ -8,7 +8,9 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "platform/bytes.h"
 #include "platform/kernel/files.h"
+#include "platform/kernel/unfinished_files.h"
 #include "platform/numbers.h"
+#include "platform/system/text.h"
 
 namespace {
 
@@ -97,6 +99,7 @@ void WriteSwfMovie(ExportFile& movie, const std::u16string& templatePath, ZelObj
     GetTempPathW(MAX_PATH, folder);
     if (!GetTempFileNameW(folder, u"", 0, jpeg))
         FailExport(kStringFolderNotWritable);
+    NoteUnfinishedFile(ToHostPath(jpeg));
     ProvisionalFiles temporary;
     temporary.Add(jpeg);
     if (!progress.Save(picture, jpeg, kFormatJpeg, kPictureProgress))

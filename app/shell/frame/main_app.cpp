@@ -7,6 +7,7 @@
 #include "app/shell/frame/instances.h"
 #include "app/shell/windows/callback_panel.h"
 #include "platform/controls/native_look.h"
+#include "platform/kernel/unfinished_files.h"
 #include "platform/rects.h"
 #include "platform/transfer/interfaces.h"
 #include "platform/windows/desktop_scale.h"
@@ -24,6 +25,15 @@ void SetUpLook() {
     Zel0ConfigEngine(kConfigWheelUnderCursor, true);
 }
 
+// What a program that was killed has left: its results, what it was writing beside the photographs, and the
+// engine's working files, which the engine removes when a stitch is made.
+void DeleteLeftovers() {
+    DeleteStaleCacheFiles();
+    RemoveUnfinishedFiles();
+    const StitchCallbacks none = {};
+    MosReleaseStitch(MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &none));
+}
+
 } // namespace
 
 bool CMainApp::InitInstance() {
@@ -36,7 +46,7 @@ bool CMainApp::InitInstance() {
     StoreCommandLineFiles(Config().arguments);
     if (CheckSingleInstance())
         return false;
-    DeleteStaleCacheFiles();
+    DeleteLeftovers();
     SetUpLook();
     InitAppHeap();
     frame_ = std::make_unique<CMainFrame>();

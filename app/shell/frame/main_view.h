@@ -5,7 +5,6 @@
 #include "app/shell/frame/pages.h"
 
 #include <array>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -62,12 +61,9 @@ public:
 
     StitchMode GetStitchMode() const { return stitchMode_; }
     void SetStitchMode(StitchMode mode) { stitchMode_ = mode; }
-    // Whether it has changes that no picture file holds.
+    // While it is set, closing the program asks whether to save.
     bool IsModified() const { return isModified_; }
     void SetModified(bool modified) { isModified_ = modified; }
-    // Before the panorama goes: asks about such changes. `save` answers false when the user changed their
-    // mind or it failed; then, and after a cancel, the panorama stays.
-    bool MayDropResult(const std::function<bool()>& save);
 
     // The paths of the source pictures, in the order of the album.
     const std::vector<std::u16string>& GetPictureList() const { return pictures_; }
@@ -89,7 +85,6 @@ public:
 
     bool isAutomaticLayout = false; // the last stitch found its arrangement itself
     bool isPortraitResult = false;  // taller than wide
-    int fullTurn = 0;               // how many columns of the result make one; 0 when nobody knows
     int alignmentLevel = 0;
     int tileRows = 0;
     int tileColumns = 0;

@@ -8,6 +8,7 @@
 #include "app/shell/pictures/turning.h"
 #include "codec/rewriting.h"
 #include "platform/kernel/files.h"
+#include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"
 
@@ -26,6 +27,8 @@ public:
     explicit ScratchFile(std::u16string_view folder) {
         if (!GetTempFileNameW(std::u16string(folder).c_str(), u"tmp", 0, path_))
             path_[0] = 0;
+        else
+            NoteUnfinishedFile(ToHostPath(path_));
     }
     ScratchFile(const ScratchFile&) = delete;
     ~ScratchFile() {

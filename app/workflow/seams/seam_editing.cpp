@@ -150,8 +150,6 @@ void CFineTunePage::InsertEditPoint(POINT point) {
     const FineTuneLine before = line.Edits();
     if (before.points.size() >= kMostEditPoints) {
         ShowMessageById(kStringTooManyPoints, kIconWarning);
-    } else if (overlap && !MayChange()) {
-        return;
     } else if (!overlap || !ReblendSeam(selected_, line.Insert(point))) {
         line.SetEdits(before);
         ShowStatusString(kStringPointRefused);
@@ -162,10 +160,8 @@ void CFineTunePage::InsertEditPoint(POINT point) {
 bool CFineTunePage::MoveEditPoint(POINT point) {
     SeamLine& line = overlay_.lines[selected_];
     const FineTuneLine before = line.Edits();
-    const bool fits = overlay_.TestMovePoint(point, line);
-    if (fits && !MayChange())
-        return true;
-    const bool isMoved = fits && ReblendSeam(selected_, line.MoveSelected(point));
+    const bool isMoved =
+        overlay_.TestMovePoint(point, line) && ReblendSeam(selected_, line.MoveSelected(point));
     if (!isMoved)
         line.SetEdits(before);
     UpdateControls();
@@ -173,18 +169,16 @@ bool CFineTunePage::MoveEditPoint(POINT point) {
 }
 
 void CFineTunePage::RemoveEditPoint(POINT point) {
-    if (!SelectEditPoint(point) || !MayChange())
+    if (!SelectEditPoint(point))
         return;
-    NoteChange();
+    isChanged_ = true;
     ReblendSeam(selected_, overlay_.lines[selected_].RemoveSelected());
     UpdateControls();
     ShowCursorOfOverlap();
 }
 
 void CFineTunePage::ResetSeams() {
-    if (!MayChange())
-        return;
-    NoteChange();
+    isChanged_ = true;
     for (size_t i = 0; i < overlay_.lines.size(); i++) {
         if (!overlay_.lines[i].Edits().points.empty())
             ReblendSeam(i, overlay_.lines[i].RemoveAll());
@@ -211,7 +205,7 @@ bool CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
         ProgressSetPercent(nullptr, kPercentBlended);
         line.SetPath(path);
         CopyDibIntoPicture(result, line.Overlap(), view_.Picture());
-        NoteChange();
+        isChanged_ = true;
         view_.Redraw();
     }
     ProgressClose();

@@ -1,0 +1,40 @@
+#include "platform/kernel/mounts.h"
+
+#include "platform/kernel/folders.h"
+#include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_mount.h"
+#include "platform/system/text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Mounts, ADiskThatDoesNotAnswerHoldsNobodyUp) {
+    TestFolder folder;
+    const std::filesystem::path top = folder.Path();
+    std::filesystem::create_directory(top / "far away");
+    folder.Write("near.jpg", "");
+    create_symlink(top / "far away/photos", top / "link");
+    TestMount mount(top / "far away", TestMount::kSilent);
+    if (!mount.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    EXPECT_EQ(AnswersAt(top / "near.jpg"), DiskAnswers::kAtOnce);
+    for (const char* name : {"far away", "far away/photos/1.jpg", "link"})
+        EXPECT_EQ(AnswersAt(top / name), DiskAnswers::kNotNow) << name;
+
+    WIN32_FIND_DATAW found;
+    const HANDLE search = FindFirstFileW((folder / "*").c_str(), &found);
+    int files = 0, folders = 0;
+    do
+        ++(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY ? folders : files);
+    while (FindNextFileW(search, &found));
+    FindClose(search);
+    EXPECT_EQ(files, 1);
+    EXPECT_EQ(folders, 4); // with "." and ".."
+
+    mount.GiveUp();
+    EXPECT_TRUE(IsInReach(top / "link"));
+    EXPECT_EQ(AnswersAt(top / "link"), DiskAnswers::kFromAfar);
+}
+
+} // namespace

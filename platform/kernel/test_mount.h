@@ -1,0 +1,41 @@
+// For tests: a file system that is mounted on a folder as long as this lives. Only the administrator may do
+// that; for others a test has to be skipped.
+#pragma once
+
+#include <fcntl.h>
+#include <filesystem>
+#include <string>
+#include <sys/mount.h>
+#include <unistd.h>
+
+class TestMount {
+public:
+    enum Kind { kEmpty, kSilent }; // one that never answers
+
+    TestMount(const std::filesystem::path& folder, Kind kind) : folder_(folder) {
+        if (kind == kSilent)
+            server_ = open("/dev/fuse", O_RDWR | O_CLOEXEC);
+        const std::string options = "fd=" + std::to_string(server_) + ",rootmode=40000,user_id=0,group_id=0";
+        works_ = kind == kEmpty
+                     ? mount("test", folder_.c_str(), "tmpfs", 0, nullptr) == 0
+                     : server_ >= 0 && mount("test", folder_.c_str(), "fuse", 0, options.c_str()) == 0;
+    }
+    TestMount(const TestMount&) = delete;
+    ~TestMount() {
+        GiveUp();
+        if (works_)
+            umount2(folder_.c_str(), MNT_DETACH);
+    }
+    bool Works() const { return works_; }
+    // Whoever waits for the silent one gets an error.
+    void GiveUp() {
+        if (server_ >= 0)
+            close(server_);
+        server_ = -1;
+    }
+
+private:
+    const std::filesystem::path folder_;
+    int server_ = -1;
+    bool works_ = false;
+};

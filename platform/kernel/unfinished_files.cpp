@@ -1,0 +1,96 @@
+#include "platform/kernel/unfinished_files.h"
+
+#include "platform/kernel/file_private.h"
+#include "platform/kernel/mounts.h"
+
+#include <cstdlib>
+#include <ctime>
+#include <fcntl.h>
+#include <mutex>
+#include <string>
+#include <sys/file.h>
+
+namespace {
+
+using Path = std::filesystem::path;
+
+// Each list begins so. It holds absolute paths, each with a zero at its end.
+constexpr char kListName[] = "unfinished-";
+
+// A list is locked as long as its process lives.
+int OpenNewList(const Path& folder) {
+    for (;;) {
+        std::string name = folder / (std::string(kListName) + "XXXXXX");
+        const int file = mkostemp(name.data(), O_APPEND | O_CLOEXEC);
+        struct stat status;
+        if (file < 0 || flock(file, LOCK_EX) != 0 || fstat(file, &status) != 0 || status.st_nlink > 0)
+            return file;
+        close(file); // somebody took it for one that is left over
+    }
+}
+
+std::string ReadWhole(int file) {
+    std::string text;
+    char piece[4096];
+    for (ssize_t length; (length = read(file, piece, sizeof piece)) > 0;)
+        text.append(piece, static_cast<size_t>(length));
+    return text;
+}
+
+// False when it may still be there: on a card that was taken out, or a disk that does not answer.
+bool RemoveLeftover(const Path& path) {
+    struct stat status;
+    if (AnswersAt(path) == DiskAnswers::kNotNow || lstat(path.parent_path().c_str(), &status) != 0)
+        return false;
+    if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
+        unlink(path.c_str());
+    return true;
+}
+
+void RemoveLeftoversOf(const Path& list) {
+    constexpr time_t kLongestWait = 90 * 24 * 3600; // seconds
+    const FileObject file(open(list.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+    struct stat status;
+    if (file.descriptor < 0 || flock(file.descriptor, LOCK_EX | LOCK_NB) != 0 ||
+        fstat(file.descriptor, &status) != 0)
+        return;
+    bool isDone = true;
+    const std::string paths = ReadWhole(file.descriptor);
+    for (size_t at = 0, end; (end = paths.find('\0', at)) != paths.npos; at = end + 1)
+        isDone &= RemoveLeftover(paths.substr(at, end - at));
+    if (isDone || time(nullptr) - status.st_mtime > kLongestWait)
+        unlink(list.c_str());
+}
+
+} // namespace
+
+Path CacheFolder() {
+    const char* cache = std::getenv("XDG_CACHE_HOME");
+    const char* home = std::getenv("HOME");
+    const Path base = cache && *cache == '/' ? Path(cache)
+                      : home && *home == '/' ? Path(home) / ".cache"
+                                             : std::filesystem::temp_directory_path();
+    return base / "seamweave";
+}
+
+void NoteUnfinishedFile(const Path& path) {
+    static std::mutex lock;
+    static int list = -1;
+    const std::lock_guard guard(lock);
+    std::error_code error;
+    if (list < 0) {
+        RemoveUnfinishedFiles();
+        std::filesystem::create_directories(CacheFolder(), error);
+        list = OpenNewList(CacheFolder());
+    }
+    if (list >= 0)
+        WriteAll(list, std::filesystem::absolute(path, error).native() + '\0');
+}
+
+void RemoveUnfinishedFiles() {
+    std::error_code error;
+    for (std::filesystem::directory_iterator at(CacheFolder(), error), end; !error && at != end;
+         at.increment(error))
+        if (at->path().filename().native().starts_with(kListName))
+            RemoveLeftoversOf(at->path());
+}
