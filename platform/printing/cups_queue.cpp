@@ -2,6 +2,7 @@
 #include "platform/printing/media_names.h"
 #include "platform/printing/papers.h"
 #include "platform/printing/print_settings.h"
+#include "platform/shell/shell_private.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -45,9 +46,11 @@ void AddPaper(std::vector<PrinterPaper>& papers, PrinterPaper paper) {
 
 class JobOptions {
 public:
-    explicit JobOptions(const PrintJob& job) {
+    JobOptions(const PrintJob& job, const cups_dest_t& queue) {
         const DEVMODEW& settings = job.settings;
         Add("media-col", MediaOf(*job.printer, settings));
+        AddOwnOf(queue, "InputSlot", ChosenSource(*job.printer, settings));
+        AddOwnOf(queue, "MediaType", ChosenMediaType(*job.printer, settings));
         // A lying page is turned by the server, which would do so twice if the orientation were named as
         // well.
         Add("print-scaling", "none");
@@ -74,6 +77,14 @@ private:
         count = cupsAddOption(name, value.c_str(), count, &list);
     }
 
+    // Where nothing else was chosen, what the user has told CUPS in the words of the driver.
+    void AddOwnOf(const cups_dest_t& queue, const char* name, const PrinterChoice* chosen) {
+        const std::string own = OptionOf(queue, name);
+        if (!own.empty() && chosen && chosen->keyword.empty()) {
+            Add(name, own);
+        }
+    }
+
     static std::string MediaOf(const PrinterDescription& printer, const DEVMODEW& settings) {
         const PrinterPaper paper = ChosenPaper(printer, settings);
         const auto member = [](const char* name, int value) {
@@ -85,10 +96,11 @@ private:
                             member("media-top-margin", paper.margins.top) +
                             member("media-right-margin", paper.margins.right) +
                             member("media-bottom-margin", paper.margins.bottom);
-        if (const PrinterChoice* source = ChosenSource(printer, settings)) {
+        if (const PrinterChoice* source = ChosenSource(printer, settings);
+            source && !source->keyword.empty()) {
             media += "media-source=" + source->keyword + " ";
         }
-        if (const PrinterChoice* type = ChosenMediaType(printer, settings)) {
+        if (const PrinterChoice* type = ChosenMediaType(printer, settings); type && !type->keyword.empty()) {
             media += "media-type=" + type->keyword;
         }
         return media + "}";
@@ -144,6 +156,23 @@ std::string CupsQueue::DefaultOf(const char* option) const {
     return text ? text : std::to_string(ippGetInteger(value, 0));
 }
 
+// As DefaultOf. What CUPS itself answers for a default is Letter, unless the user has one of his own.
+bool CupsQueue::DefaultPaper(cups_size_t& size) const {
+    const char* queues =
+        ippGetString(cupsFindDestDefault(kServer, queue_, abilities_, CUPS_MEDIA), 0, nullptr);
+    for (const std::string& name :
+         {OptionOf(*queue_, CUPS_MEDIA), OptionOf(*queue_, "PageSize"), std::string(queues ? queues : "")}) {
+        const pwg_media_t* paper = pwgMediaForPWG(name.c_str());
+        paper = paper ? paper : pwgMediaForLegacy(name.c_str());
+        paper = paper ? paper : pwgMediaForPPD(name.c_str());
+        if (paper && cupsGetDestMediaBySize(kServer, queue_, abilities_, paper->width, paper->length,
+                                            CUPS_MEDIA_FLAGS_DEFAULT, &size)) {
+            return true;
+        }
+    }
+    return false;
+}
+
 std::vector<PrinterPaper> CupsQueue::Papers() const {
     std::vector<PrinterPaper> papers;
     const auto add = [&](cups_size_t& size) {
@@ -154,7 +183,7 @@ std::vector<PrinterPaper> CupsQueue::Papers() const {
         }
     };
     cups_size_t size;
-    if (cupsGetDestMediaDefault(kServer, queue_, abilities_, CUPS_MEDIA_FLAGS_DEFAULT, &size)) {
+    if (DefaultPaper(size)) {
         add(size);
     }
     for (int i = 0; cupsGetDestMediaByIndex(kServer, queue_, abilities_, i, CUPS_MEDIA_FLAGS_DEFAULT, &size);
@@ -178,6 +207,7 @@ void CupsQueue::ReadFreeSizes(PrinterDescription& printer) const {
     }
 }
 
+// A queue may keep its default to itself. Then the first choice is to name none.
 std::vector<PrinterChoice> CupsQueue::Choices(const char* option) const {
     std::vector<PrinterChoice> choices;
     const std::string usual = DefaultOf(option);
@@ -192,6 +222,9 @@ std::vector<PrinterChoice> CupsQueue::Choices(const char* option) const {
         const bool hasText = text && *text && std::strcmp(text, keyword) != 0;
         choices.insert(keyword == usual ? choices.begin() : choices.end(),
                        {hasText ? ToUtf16(text) : KeywordTitle(keyword), keyword});
+    }
+    if (!choices.empty() && choices.front().keyword != usual) {
+        choices.insert(choices.begin(), {TextOf(ShellText::kPrinterDefault)});
     }
     return choices;
 }
@@ -233,11 +266,14 @@ SharedPrinter CupsQueue::Describe() {
 }
 
 bool CupsQueue::Submit(const PrintJob& job, std::FILE* pdf) {
-    const JobOptions options(job);
     const std::string title = ToUtf8(job.title);
     int id = 0;
-    if (!AskAbilities() || cupsCreateDestJob(kServer, queue_, abilities_, &id, title.c_str(), options.count,
-                                             options.list) >= IPP_STATUS_REDIRECTION_OTHER_SITE) {
+    if (!AskAbilities()) {
+        return false;
+    }
+    const JobOptions options(job, *queue_);
+    if (cupsCreateDestJob(kServer, queue_, abilities_, &id, title.c_str(), options.count, options.list) >=
+        IPP_STATUS_REDIRECTION_OTHER_SITE) {
         return false;
     }
     // Not marked as the job's last document: the job waits until it is closed, and half a file never prints.

@@ -23,6 +23,7 @@ private:
     bool AskAbilities();
     bool Supports(const char* option, const char* value) const;
     std::string DefaultOf(const char* option) const;
+    bool DefaultPaper(cups_size_t& size) const;
     std::vector<PrinterPaper> Papers() const;
     std::vector<PrinterChoice> Choices(const char* option) const;
     void ReadFreeSizes(PrinterDescription& printer) const;

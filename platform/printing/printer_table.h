@@ -21,7 +21,7 @@ struct PrinterPaper {
 // A paper source or a media type.
 struct PrinterChoice {
     std::u16string name;
-    std::string keyword = {}; // as the server knows it
+    std::string keyword = {}; // as the server knows it; none: a job says nothing about it
 };
 
 struct PrinterDescription {

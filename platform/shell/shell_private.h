@@ -42,6 +42,7 @@ enum class ShellText {
     kLandscape,
     kPaperSource,
     kMediaType,
+    kPrinterDefault,
     kQuality,
     kDraft,
     kNormal,

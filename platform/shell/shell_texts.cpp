@@ -50,6 +50,7 @@ constexpr Translations kTexts[] = {
     {u"Landscape", u"Querformat"},
     {u"Paper source", u"Papierzufuhr"},
     {u"Media type", u"Papiersorte"},
+    {u"Printer’s default", u"Druckervorgabe"},
     {u"Quality", u"Qualität"},
     {u"Draft", u"Entwurf"},
     {u"Normal", u"Normal"},
