@@ -83,7 +83,7 @@ struct PlatformDeviceContext {
     // The selected font as it was last used: making it anew costs more than a short text.
     struct {
         std::shared_ptr<FontObject> object;
-        double scale = 0;
+        QSizeF scale;
         QFont font;
     } readyFont;
 

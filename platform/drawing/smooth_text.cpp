@@ -237,6 +237,7 @@ static TextSettings Settings(const GpGraphics& graphics, const GpFont& font, con
     settings.tabWidth = format.tabWidth / font.scale;
     settings.roomForOverhang = true;
     settings.rightToLeft = format.flags & StringFormatFlagsDirectionRightToLeft;
+    settings.wideLettersTurned = format.flags & StringFormatFlagsDirectionVertical;
     return settings;
 }
 

@@ -36,7 +36,8 @@ struct GdiplusStartupInput {
 };
 
 constexpr int StringFormatFlagsDirectionRightToLeft = 0x1;
-constexpr int StringFormatFlagsDirectionVertical = 0x2; // lines are turned to run downwards
+// Lines are turned to run downwards; East Asian letters stay upright.
+constexpr int StringFormatFlagsDirectionVertical = 0x2;
 constexpr int StringFormatFlagsNoWrap = 0x1000;
 constexpr int StringFormatFlagsLineLimit = 0x2000;
 

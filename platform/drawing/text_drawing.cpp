@@ -26,20 +26,21 @@ namespace {
 
 constexpr int kLetterTab = 8;
 
-// Device pixels a logical unit, downwards.
-double TextScale(const PlatformDeviceContext& context) {
+// Device pixels a logical unit, along a line of text and from line to line.
+QSizeF TextScale(const PlatformDeviceContext& context) {
     const QTransform mapping = context.state.mapping.ToDevice();
-    return std::hypot(mapping.m21(), mapping.m22());
+    return QSizeF(std::hypot(mapping.m11(), mapping.m12()), std::hypot(mapping.m21(), mapping.m22()));
 }
 
-const QFont& SelectedFont(PlatformDeviceContext& context, double scale) {
+const QFont& SelectedFont(PlatformDeviceContext& context, const QSizeF& scale) {
     auto& ready = context.readyFont;
     if (ready.object != context.state.font.object || ready.scale != scale) {
         LOGFONTW record = context.state.font.object->record;
         if (context.hardEdges) {
             record.lfQuality = NONANTIALIASED_QUALITY;
         }
-        ready = {context.state.font.object, scale, MakeFont(record, LetterFit::Grid, scale)};
+        ready = {context.state.font.object, scale,
+                 MakeFont(record, LetterFit::Grid, scale.height(), scale.width())};
     }
     return ready.font;
 }
@@ -58,7 +59,9 @@ struct Placement {
 
 Placement PlaceText(const PlatformDeviceContext& context, const QPointF& point) {
     const QTransform mapping = context.state.mapping.ToDevice();
-    double angle = -context.state.font.object->record.lfEscapement / 10.0;
+    // Fonts turn anticlockwise, and the other way where the mapping mirrors.
+    double angle =
+        context.state.font.object->record.lfEscapement / (mapping.determinant() < 0 ? 10.0 : -10.0);
     if (mapping.type() > QTransform::TxScale) {
         angle += std::atan2(mapping.m12(), mapping.m11()) * 180 / M_PI;
     }
@@ -81,7 +84,7 @@ int DrawTextW(HDC context, const WCHAR* text, int length, RECT* rectangle, UINT 
     }
     using Mnemonics = TextSettings::Mnemonics;
     using Trimming = TextSettings::Trimming;
-    const double scale = TextScale(*context);
+    const QSizeF scale = TextScale(*context);
     const QTransform mapping = context->state.mapping.ToDevice();
     const QPointF corner = mapping.map(QPointF(rectangle->left, rectangle->top));
     const QPointF opposite = mapping.map(QPointF(rectangle->right, rectangle->bottom));
@@ -113,8 +116,8 @@ int DrawTextW(HDC context, const WCHAR* text, int length, RECT* rectangle, UINT 
     }
     const TextLines lines(ToText(text, length), settings);
 
-    const auto logicalWidth = static_cast<int>(std::ceil(std::ceil(lines.Width()) / scale));
-    const auto logicalHeight = static_cast<int>(std::ceil(lines.Height() / scale));
+    const auto logicalWidth = static_cast<int>(std::ceil(std::ceil(lines.Width()) / scale.width()));
+    const auto logicalHeight = static_cast<int>(std::ceil(lines.Height() / scale.height()));
     if (flags & DT_CALCRECT) {
         rectangle->right = rectangle->left + logicalWidth;
         rectangle->bottom = rectangle->top + logicalHeight;
@@ -148,7 +151,7 @@ int DrawTextW(HDC context, const WCHAR* text, int length, RECT* rectangle, UINT 
         painter.setPen(ToColour(context->state.textColour));
         lines.Draw(painter, x, y, width, alignment);
     });
-    return static_cast<int>(std::ceil((y - top) / scale)) + logicalHeight;
+    return static_cast<int>(std::ceil((y - top) / scale.height())) + logicalHeight;
 }
 
 BOOL TextOutW(HDC context, int x, int y, const WCHAR* text, int length) {
@@ -172,16 +175,18 @@ BOOL ExtTextOutW(HDC context, int x, int y, UINT options, const RECT* rectangle,
         return TRUE;
     }
 
-    const double scale = TextScale(*context);
+    const QSizeF scale = TextScale(*context);
     const QString content = ToText(text, static_cast<int>(length));
     TextSettings settings;
     settings.font = SelectedFont(*context, scale);
     settings.singleLine = true;
     settings.rightToLeft = (options & ETO_RTLREADING) || (state.textAlignment & TA_RTLREADING);
+    settings.wideLettersTurned = state.font.object->record.lfFaceName[0] == u'@';
     const TextLines line(content, settings);
 
     // Each letter where its distance puts it, or the whole line as it comes.
     struct Piece {
+        QString text;
         std::unique_ptr<TextLines> letters;
         double x;
     };
@@ -195,9 +200,10 @@ BOOL ExtTextOutW(HDC context, int x, int y, UINT options, const RECT* rectangle,
             const auto place = static_cast<qsizetype>(i);
             if (apart && !content[place].isLowSurrogate() && !content[place].isSpace()) {
                 const int units = content[place].isHighSurrogate() ? 2 : 1;
-                pieces.push_back({std::make_unique<TextLines>(content.mid(place, units), settings), width});
+                const QString letter = content.mid(place, units);
+                pieces.push_back({letter, std::make_unique<TextLines>(letter, settings), width});
             }
-            width += distances[size_t{i} * step] * scale;
+            width += distances[size_t{i} * step] * scale.width();
         }
     }
 
@@ -210,7 +216,12 @@ BOOL ExtTextOutW(HDC context, int x, int y, UINT options, const RECT* rectangle,
 
     if (context->collectingPath) {
         QPainterPath letters;
-        letters.addText(left, top + line.Ascent(), settings.font, content);
+        if (pieces.empty()) {
+            letters.addText(left, top + line.Ascent(), settings.font, content);
+        }
+        for (const Piece& piece : pieces) {
+            letters.addText(left + piece.x, top + line.Ascent(), settings.font, piece.text);
+        }
         context->path->addPath(QTransform()
                                    .translate(placement.point.x(), placement.point.y())
                                    .rotate(placement.angle)
@@ -245,7 +256,9 @@ BOOL ExtTextOutW(HDC context, int x, int y, UINT options, const RECT* rectangle,
         });
     }
     if (fromHere && across != TA_CENTER) {
-        state.currentPoint += QPointF((across == TA_RIGHT ? -width : width) / scale, 0);
+        const double angle = state.font.object->record.lfEscapement * M_PI / 1800;
+        state.currentPoint += QPointF(std::cos(angle), -std::sin(angle)) *
+                              ((across == TA_RIGHT ? -width : width) / scale.width());
     }
     return TRUE;
 }
@@ -258,13 +271,13 @@ BOOL GetTextExtentPoint32W(HDC context, const WCHAR* text, int length, SIZE* siz
     if (!context || !text || length < 0 || !size || !StartDesktop()) {
         return FALSE;
     }
-    const double scale = TextScale(*context);
+    const QSizeF scale = TextScale(*context);
     TextSettings settings;
     settings.font = SelectedFont(*context, scale);
     settings.singleLine = true;
     const TextLines line(ToText(text, length), settings);
-    *size = {static_cast<LONG>(std::ceil(std::ceil(line.Width()) / scale)),
-             static_cast<LONG>(std::ceil(line.Height() / scale))};
+    *size = {static_cast<LONG>(std::ceil(std::ceil(line.Width()) / scale.width())),
+             static_cast<LONG>(std::ceil(line.Height() / scale.height()))};
     return TRUE;
 }
 
@@ -277,18 +290,20 @@ BOOL GetTextMetricsW(HDC context, TEXTMETRICW* metrics) {
         return FALSE;
     }
     const LOGFONTW& record = context->state.font.object->record;
-    const double scale = TextScale(*context);
+    const QSizeF scale = TextScale(*context);
     const QFont& font = SelectedFont(*context, scale);
     const QFontMetricsF sizes(font);
-    const auto logical = [scale](double pixels) { return static_cast<LONG>(std::ceil(pixels / scale)); };
+    const auto logical = [](double pixels, double unit) {
+        return static_cast<LONG>(std::ceil(pixels / unit));
+    };
     *metrics = {};
-    metrics->tmAscent = logical(std::ceil(sizes.ascent()));
-    metrics->tmDescent = logical(std::ceil(sizes.descent()));
+    metrics->tmAscent = logical(std::ceil(sizes.ascent()), scale.height());
+    metrics->tmDescent = logical(std::ceil(sizes.descent()), scale.height());
     metrics->tmHeight = metrics->tmAscent + metrics->tmDescent;
-    metrics->tmInternalLeading = std::max(0, metrics->tmHeight - logical(font.pixelSize()));
-    metrics->tmExternalLeading = logical(sizes.leading());
-    metrics->tmAveCharWidth = logical(sizes.averageCharWidth());
-    metrics->tmMaxCharWidth = logical(sizes.maxWidth());
+    metrics->tmInternalLeading = std::max(0, metrics->tmHeight - logical(font.pixelSize(), scale.height()));
+    metrics->tmExternalLeading = logical(sizes.leading(), scale.height());
+    metrics->tmAveCharWidth = logical(sizes.averageCharWidth(), scale.width());
+    metrics->tmMaxCharWidth = logical(sizes.maxWidth(), scale.width());
     metrics->tmWeight = font.weight();
     metrics->tmDigitizedAspectX = metrics->tmDigitizedAspectY = 96;
     metrics->tmFirstChar = u' ';

@@ -181,6 +181,38 @@ TEST_F(DrawnText, FillsItsBackgroundWhenOpaque) {
     EXPECT_GT(ink.right, 50);
 }
 
+// Charts often count upwards. There fonts turn the other way round, and the text stays where it was.
+TEST(TurnedText, ReadsTheSameWhereYGrowsUpwards) {
+    TestCanvas canvas(60, 80, 24);
+    SetBkMode(canvas.context, TRANSPARENT);
+    SetMapMode(canvas.context, MM_ANISOTROPIC);
+    const auto draw = [&](int upwards, int escapement) {
+        canvas.Clear(RGB(255, 255, 255));
+        SetWindowExtEx(canvas.context, 60, upwards * 80, nullptr);
+        SetViewportExtEx(canvas.context, 60, 80, nullptr);
+        LOGFONTW record = Record(13);
+        record.lfEscapement = escapement;
+        const HFONT font = CreateFontIndirectW(&record);
+        const HGDIOBJ before = SelectObject(canvas.context, font);
+        TextOutW(canvas.context, 30, upwards * 60, u"Lake", 4);
+        SelectObject(canvas.context, before);
+        DeleteObject(font);
+        return canvas.Picture();
+    };
+    EXPECT_EQ(draw(-1, 2700), draw(1, 900));
+    EXPECT_LT(Ink(canvas, 60).top, 40) << "it reads upwards";
+}
+
+TEST_F(DrawnText, ScalesDistancesAlongTheLine) {
+    SetBkMode(canvas.context, TRANSPARENT);
+    SetMapMode(canvas.context, MM_ANISOTROPIC);
+    SetWindowExtEx(canvas.context, 100, 200, nullptr); // a unit is two pixels across and one down
+    SetViewportExtEx(canvas.context, 200, 200, nullptr);
+    const int distances[] = {50, 20};
+    ExtTextOutW(canvas.context, 0, 40, 0, nullptr, u"II", 2, distances);
+    EXPECT_GT(Ink(canvas, 200).right, 100);
+}
+
 TEST_F(DrawnText, HardEdgesOnlyWhenAsked) {
     SetBkMode(canvas.context, TRANSPARENT);
     TextOutW(canvas.context, 5, 5, u"Sage", 4);
@@ -249,6 +281,33 @@ TEST(SmoothText, IsWholeInTheBoxThatWasMeasured) {
     EXPECT_EQ(GdipDeleteBrush(brush), Ok);
     EXPECT_EQ(GdipDeleteGraphics(graphics), Ok);
     EXPECT_EQ(GdipCreateFromHDC(nullptr, &graphics), InvalidParameter);
+}
+
+// In lines that run downwards the stroke of "one" still lies, and a Latin bar lies down.
+TEST(SmoothText, KeepsEastAsianLettersUpright) {
+    TestCanvas canvas(60, 60, 24);
+    GpGraphics* graphics;
+    ASSERT_EQ(GdipCreateFromHDC(canvas.context, &graphics), Ok);
+    GpSolidFill* brush;
+    GdipCreateSolidFill(0xFF000000, &brush);
+    GpFontFamily* family;
+    GdipCreateFontFamilyFromName(u"Noto Sans CJK JP", nullptr, &family);
+    GpFont* font;
+    GdipCreateFont(family, 40, 0, UnitPixel, &font);
+    GpStringFormat* format;
+    GdipCreateStringFormat(StringFormatFlagsDirectionVertical, 0, &format);
+    const GpRectF room{0, 0, 60, 60};
+    for (const char16_t* letter : {u"\u4E00", u"|"}) {
+        canvas.Clear(RGB(255, 255, 255));
+        EXPECT_EQ(GdipDrawString(graphics, letter, 1, font, &room, format, brush), Ok);
+        const RECT ink = Ink(canvas, 60);
+        EXPECT_GT(ink.right - ink.left, 3 * (ink.bottom - ink.top)) << int(*letter);
+    }
+    GdipDeleteStringFormat(format);
+    GdipDeleteFont(font);
+    GdipDeleteFontFamily(family);
+    GdipDeleteBrush(brush);
+    GdipDeleteGraphics(graphics);
 }
 
 TEST(TextInThreads, LooksTheSame) {

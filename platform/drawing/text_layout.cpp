@@ -4,7 +4,9 @@
 #include "platform/system/text.h"
 
 #include <QFontMetricsF>
+#include <QGlyphRun>
 #include <QGuiApplication>
+#include <QRawFont>
 #include <QTextLayout>
 
 #include <algorithm>
@@ -20,7 +22,8 @@ QString ToText(const WCHAR* text, int length) {
 
 static QString FaceName(const LOGFONTW& record) {
     const auto* end = std::find(record.lfFaceName, record.lfFaceName + LF_FACESIZE, u'\0');
-    const std::u16string_view face(record.lfFaceName, static_cast<size_t>(end - record.lfFaceName));
+    std::u16string_view face(record.lfFaceName, static_cast<size_t>(end - record.lfFaceName));
+    face.remove_prefix(face.starts_with(u'@'));
     const bool interfaceFont =
         face.empty() || SameIgnoringCase(face, u"MS Shell Dlg") || SameIgnoringCase(face, u"MS Shell Dlg 2");
     return interfaceFont
@@ -28,7 +31,7 @@ static QString FaceName(const LOGFONTW& record) {
                : QString(reinterpret_cast<const QChar*>(face.data()), static_cast<int>(face.size()));
 }
 
-QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale) {
+QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale, double across) {
     constexpr int kLargest = 4096;
     constexpr int kUsualSize = 13;
     const QStringList interfaceFont = QGuiApplication::font().families();
@@ -61,7 +64,7 @@ QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale) {
     }
     if (record.lfWidth != 0) {
         const double usual = QFontMetricsF(font).averageCharWidth();
-        const double wanted = std::abs(double{1} * record.lfWidth) * scale;
+        const double wanted = std::abs(double{1} * record.lfWidth) * across;
         font.setStretch(static_cast<int>(std::clamp(100 * wanted / std::max(usual, 0.1), 1.0, 4000.0)));
     }
     return font;
@@ -309,6 +312,55 @@ TextLines::Line TextLines::Trimmed(const Line& line, const QString& text, const 
     return MakeLine(shortened, same);
 }
 
+// Whether a letter stands upright in East Asian texts that run downwards. Brackets and dashes turn with the
+// line.
+static bool StandsUpright(char32_t letter) {
+    constexpr std::u32string_view kTurning =
+        U"〈〉《》「」『』【】〔〕〖〗〘〙〚〛〜〝〞〟〰゠ー（）－：；＜＝＞［］＿｛｜｝～｟｠";
+    constexpr struct {
+        char32_t first, last;
+    } kUpright[] = {{0x1100, 0x11FF}, {0x2E80, 0xA4CF}, {0xA960, 0xA97F}, {0xAC00, 0xD7FF},  {0xF900, 0xFAFF},
+                    {0xFE10, 0xFE1F}, {0xFE30, 0xFE6F}, {0xFF01, 0xFF60}, {0x1F000, 0x3FFFF}};
+    return kTurning.find(letter) == kTurning.npos && std::ranges::any_of(kUpright, [&](const auto& range) {
+               return letter >= range.first && letter <= range.last;
+           });
+}
+
+void TextLines::DrawTurned(QPainter& painter, const Line& line, const QPointF& place) const {
+    constexpr double kAboveBaseline = 0.38; // the middle of a square letter
+    constexpr std::u32string_view kStops = U"、。，．";
+    const QTextLine part = line.layout->lineAt(0);
+    const std::u32string letters = line.layout->text().toStdU32String();
+    const auto middle = part.y() + part.ascent() - kAboveBaseline * settings_.font.pixelSize();
+    const auto units = [](char32_t letter) { return QChar::requiresSurrogates(letter) ? 2 : 1; };
+    int start = 0;
+    for (size_t i = 0; i < letters.size();) {
+        const char32_t first = letters[i];
+        const bool upright = StandsUpright(first);
+        int end = start;
+        do {
+            end += units(letters[i++]);
+        } while (i < letters.size() &&
+                 (QChar::isMark(letters[i]) || (!upright && !StandsUpright(letters[i]))));
+        const QPointF centre = place + QPointF((part.cursorToX(start) + part.cursorToX(end)) / 2, middle);
+        for (const QGlyphRun& run : part.glyphRuns(start, end - start)) {
+            painter.save();
+            if (upright) {
+                painter.translate(centre);
+                painter.rotate(-90);
+                if (kStops.find(first) != kStops.npos) { // from the lower left to the upper right
+                    const QRectF ink = run.rawFont().boundingRect(run.glyphIndexes().first());
+                    painter.translate(2 * (centre - place - run.positions().first() - ink.center()));
+                }
+                painter.translate(-centre);
+            }
+            painter.drawGlyphRun(place, run);
+            painter.restore();
+        }
+        start = end;
+    }
+}
+
 void TextLines::Draw(QPainter& painter, double left, double top, double width,
                      Qt::Alignment alignment) const {
     double baseline = top + ascent_;
@@ -319,7 +371,12 @@ void TextLines::Draw(QPainter& painter, double left, double top, double width,
                              : alignment & Qt::AlignHCenter ? left + std::floor(room / 2)
                                                             : left;
             const QTextLine part = line.layout->lineAt(0);
-            part.draw(&painter, QPointF(x + line.left, baseline - part.ascent()) - part.position());
+            const QPointF place = QPointF(x + line.left, baseline - part.ascent()) - part.position();
+            if (settings_.wideLettersTurned) {
+                DrawTurned(painter, line, place);
+            } else {
+                part.draw(&painter, place);
+            }
         }
         baseline += ascent_ + descent_ + settings_.leading;
     }

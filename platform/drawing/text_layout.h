@@ -17,8 +17,9 @@ class QTextLayout;
 // to the lines, which keeps the distances of the typeface; or not at all.
 enum class LetterFit { Grid, Lines, Free };
 
-// `scale`: device pixels a logical unit. Needs the desktop.
-QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale = 1);
+// Device pixels a logical unit: `scale` downwards, `across` for a width that the record gives. Needs the
+// desktop.
+QFont MakeFont(const LOGFONTW& record, LetterFit fit, double scale = 1, double across = 1);
 
 // A length below 0: up to the zero.
 QString ToText(const WCHAR* text, int length);
@@ -39,6 +40,7 @@ struct TextSettings {
     bool rightToLeft = false;
     bool roomForOverhang = false;     // widths count what letters reach over their own place
     bool wideLettersTogether = false; // East Asian texts break at blanks only
+    bool wideLettersTurned = false;   // to the left, so that they stand upright in a line that runs downwards
 };
 
 class TextLines {
@@ -68,6 +70,7 @@ private:
                  bool moreFollows) const;
     QString Shorten(const QString& text, bool moreFollows) const;
     void AddOverhang(Line& line) const;
+    void DrawTurned(QPainter& painter, const Line& line, const QPointF& place) const;
 
     TextSettings settings_;
     double ascent_, descent_;
