@@ -20,6 +20,7 @@ constexpr uint32_t kPlaceableMark = 0x9AC6CDD7;
 constexpr size_t kPlaceableSize = 22, kHeadSize = 18;
 // A drawing has no size of its own, only what its file claims.
 constexpr int64_t kMostPixels = 100'000'000;
+constexpr int64_t kMostBytes = 256 << 20;
 
 struct DeleteMetafile {
     void operator()(HENHMETAFILE metafile) const { DeleteEnhMetaFile(metafile); }
@@ -102,6 +103,14 @@ void SizeByFrame(Drawing& drawing) {
     ReleaseDC(nullptr, screen);
 }
 
+// A drawing that names no window of its own has that of the file.
+void AppendWindow(ByteRecord& records, const ByteView& placeable) {
+    constexpr int kSetWindowOrigin = 0x020B, kSetWindowExtent = 0x020C, kWords = 5;
+    const int left = placeable.I16(6), top = placeable.I16(8);
+    records.U32(kWords).U16(kSetWindowOrigin).U16(top).U16(left);
+    records.U32(kWords).U16(kSetWindowExtent).U16(placeable.I16(12) - top).U16(placeable.I16(10) - left);
+}
+
 Drawing OpenWindowsMetafile(ZelIOStream* stream) {
     StreamReader reader(stream, 0, 4096);
     uint8_t bytes[kPlaceableSize + kHeadSize] = {};
@@ -110,23 +119,33 @@ Drawing OpenWindowsMetafile(ZelIOStream* stream) {
     const bool isPlaceable = all.U32(0) == kPlaceableMark;
     const size_t start = isPlaceable ? kPlaceableSize : 0;
     const ByteView head(all.Part(start, kHeadSize));
-    if (head.U16(0) != 1 && head.U16(0) != 2)
+    if ((head.U16(0) != 1 && head.U16(0) != 2) || head.U16(2) != kHeadSize / 2)
         throw CodedError(kErrorUnsupported);
-    reader.Seek(static_cast<int64_t>(start));
-    const std::vector<uint8_t> records = reader.ReadBytes(size_t{2} * head.U32(6));
+
+    const int across = std::abs(all.I16(10) - all.I16(6)), down = std::abs(all.I16(12) - all.I16(8));
+    const int perInch = isPlaceable && across > 0 && down > 0 ? all.U16(14) : 0;
+    ByteRecord records;
+    records.Bytes(head.Part(0, kHeadSize));
+    if (perInch != 0)
+        AppendWindow(records, all);
+    // Up to the end of the file, since many heads count wrong.
+    const auto body = static_cast<int64_t>(start + kHeadSize);
+    reader.Seek(body);
+    records.Bytes(reader.ReadBytes(
+        static_cast<size_t>(std::clamp<int64_t>(stream->seek(stream, 0, 2) - body, 0, kMostBytes))));
 
     Drawing drawing;
-    drawing.metafile.reset(
-        SetWinMetaFileBits(static_cast<UINT>(records.size()), records.data(), nullptr, nullptr));
+    const METAFILEPICT picture{MM_ANISOTROPIC, across, down, nullptr};
+    drawing.metafile.reset(SetWinMetaFileBits(static_cast<UINT>(records.Size()), records.Get().data(),
+                                              nullptr, perInch != 0 ? &picture : nullptr));
     if (!drawing.metafile)
         throw CodedError(kErrorUnsupported);
-    const int perInch = isPlaceable ? all.U16(14) : 0;
     if (perInch != 0) {
-        const auto pixels = [&](int from, int to) {
-            return static_cast<int64_t>((to - from) * 254 / perInch * 0.3785011355034065);
+        const auto pixels = [&](int units) {
+            return static_cast<int64_t>(units * 254 / perInch * 0.3785011355034065);
         };
-        drawing.width = pixels(all.I16(6), all.I16(10));
-        drawing.height = pixels(all.I16(8), all.I16(12));
+        drawing.width = pixels(across);
+        drawing.height = pixels(down);
     } else {
         SizeByFrame(drawing);
     }

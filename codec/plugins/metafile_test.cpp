@@ -62,6 +62,16 @@ TEST(Metafile, LeavesPartsOpen) {
     EXPECT_EQ(LoadAs<uint32_t>(&picture.pixels[4 * 90]), 0x00FFFFFF);
 }
 
+TEST(Metafile, CountsItsWordsItself) {
+    std::vector<uint8_t> drawing = MakeDrawing(1460);
+    drawing[22 + 6] += 11;
+    TestFolder folder;
+    const std::string path = folder.File("drawing.wmf");
+    WriteFileBytes(path, drawing);
+    BytesStream stream(drawing, std::u16string(path.begin(), path.end()));
+    EXPECT_EQ(ReadPicture(nullptr, stream).Rgb(), Draw(1460).Rgb());
+}
+
 TEST(Metafile, OtherFiles) {
     BytesStream nameless(MakeDrawing(720));
     EXPECT_EQ(ReadPicture(nullptr, nameless).error, kErrorUnknown);

@@ -1,34 +1,17 @@
 #include "platform/formats/xml.h"
+#include "platform/system/encodings.h"
 #include "platform/system/text.h"
 
 #include <pugixml.hpp>
 
 #include <algorithm>
 #include <fstream>
-#include <iconv.h>
 
 namespace {
 
 constexpr uintmax_t kLargestFile = 8 << 20;
 constexpr int kDeepest = 32;
 constexpr unsigned kParsing = pugi::parse_default | pugi::parse_declaration;
-
-// For the encodings that pugixml does not know. None when the host does not either, or the bytes are not in
-// it.
-std::optional<std::string> InUtf8(std::string bytes, const char* encoding) {
-    constexpr size_t kLongestLetter = 4;
-    const iconv_t converter = iconv_open("UTF-8", encoding);
-    if (converter == reinterpret_cast<iconv_t>(-1)) {
-        return std::nullopt;
-    }
-    std::string text(bytes.size() * kLongestLetter, 0);
-    char *from = bytes.data(), *to = text.data();
-    size_t left = bytes.size(), room = text.size();
-    iconv(converter, &from, &left, &to, &room);
-    iconv_close(converter);
-    text.resize(text.size() - room);
-    return left == 0 ? std::optional(text) : std::nullopt;
-}
 
 bool Parse(const std::string& bytes, pugi::xml_document& document) {
     const pugi::xml_parse_result result = document.load_buffer(bytes.data(), bytes.size(), kParsing);
@@ -39,7 +22,7 @@ bool Parse(const std::string& bytes, pugi::xml_document& document) {
         SameIgnoringCase(ToUtf16(declared.substr(0, 3)), u"utf")) {
         return result;
     }
-    const auto text = InUtf8(bytes, declared.c_str());
+    const auto text = TextDecoder(declared.c_str()).ToUtf8(bytes); // one that pugixml does not know
     return text && document.load_buffer(text->data(), text->size(), kParsing, pugi::encoding_utf8);
 }
 

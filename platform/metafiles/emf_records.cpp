@@ -1,5 +1,6 @@
 // Playing the records of enhanced metafiles.
 #include "platform/drawing/drawing_budget.h"
+#include "platform/drawing/gradients.h"
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/text_drawing.h"
 #include "platform/metafiles/metafile_player.h"
@@ -97,9 +98,12 @@ enum Record : uint32_t {
     kCreateMonoBrush,
     kCreatePatternBrush,
     kCreateWidePen,
+    kManyTextsNarrow,
+    kManyTextsWide,
     kSmallText = 108,
     kAlphaBlend = 114,
     kTransparentBlt = 116,
+    kGradient = 118,
 };
 
 constexpr size_t kMostPoints = size_t{1} << 21;
@@ -142,7 +146,8 @@ private:
     void DrawManyLines(uint32_t kind, const RecordBytes& record);
     void DrawMixed(const RecordBytes& record, bool narrow);
     void DrawTurnedArc(const RecordBytes& record);
-    void DrawText(uint32_t kind, const RecordBytes& record);
+    void DrawText(const RecordBytes& record, uint64_t at, bool wide);
+    void DrawManyTexts(const RecordBytes& record, bool wide);
     void DrawSmallText(const RecordBytes& record);
     void CreateObject(uint32_t kind, const RecordBytes& record);
     void CreateWidePen(const RecordBytes& record);
@@ -151,6 +156,7 @@ private:
     void DrawRegion(uint32_t kind, const RecordBytes& record);
     void DrawBitmap(uint32_t kind, const RecordBytes& record);
     void DrawDibits(uint32_t kind, const RecordBytes& record);
+    void DrawGradients(const RecordBytes& record);
     void CutOut(QImage& picture, const RecordBytes& record, uint64_t mask) const;
     QRegion ReadRegion(const RecordBytes& data) const;
     std::optional<RecordedBitmap> Bitmap(const RecordBytes& record, uint64_t offsets, UINT usage,
@@ -256,43 +262,39 @@ void EnhancedPlayer::DrawTurnedArc(const RecordBytes& record) {
     SetArcDirection(dc_, before);
 }
 
-void EnhancedPlayer::DrawText(uint32_t kind, const RecordBytes& record) {
-    const POINT place = record.Point(36);
-    const uint32_t count = record.U32(44), options = record.U32(52);
-    const RECT box = record.Rectangle(56);
-    const size_t size = kind == kTextWide ? 2 : 1;
-    const RecordBytes letters = record.View(record.U32(48), uint64_t{count} * size);
-    std::u16string text(count, u' ');
-    for (uint32_t i = 0; i < count; ++i) {
-        text[i] = kind == kTextWide ? static_cast<char16_t>(letters.U16(uint64_t{i} * 2)) : letters.Data()[i];
-    }
+// `at`: where the record describes the text.
+void EnhancedPlayer::DrawText(const RecordBytes& record, uint64_t at, bool wide) {
+    const uint32_t count = record.U32(at + 8), options = record.U32(at + 16);
+    const RECT box = record.Rectangle(at + 20);
+    RecordBytes letters = record.View(record.U32(at + 12), uint64_t{count} * (wide ? 2 : 1));
     if (options & ETO_GLYPH_INDEX) { // numbers of shapes in a font that may not be here
-        text.clear();
+        letters = letters.View(0, 0);
     }
-    const uint32_t offset = record.U32(72);
+    const uint32_t offset = record.U32(at + 36);
     const uint64_t steps = uint64_t{count} * (options & ETO_PDY ? 2 : 1);
     std::vector<int> distances;
-    if (offset != 0 && record.Has(offset, steps * 4)) {
+    if (offset != 0 && letters.Size() > 0 && record.Has(offset, steps * 4)) {
         for (uint64_t i = 0; i < steps; ++i) {
             distances.push_back(record.I32(offset + i * 4));
         }
     }
-    ExtTextOutW(dc_, place.x, place.y, options, &box, text.data(), static_cast<UINT>(text.size()),
-                distances.empty() ? nullptr : distances.data());
+    DrawLetters(record.Point(at), options, &box, letters, wide, distances);
+}
+
+void EnhancedPlayer::DrawManyTexts(const RecordBytes& record, bool wide) {
+    constexpr uint64_t kFirst = 40, kSize = 40;
+    for (uint64_t i = 0; i < record.U32(36); ++i) {
+        DrawText(record, kFirst + i * kSize, wide);
+    }
 }
 
 void EnhancedPlayer::DrawSmallText(const RecordBytes& record) {
     constexpr uint32_t kNoRectangle = 0x100, kNarrowLetters = 0x200;
-    const POINT place = record.Point(8);
     const uint32_t count = record.U32(16), options = record.U32(20);
-    const bool hasBox = !(options & kNoRectangle), narrow = options & kNarrowLetters;
+    const bool hasBox = !(options & kNoRectangle), wide = !(options & kNarrowLetters);
     const RECT box = hasBox ? record.Rectangle(36) : RECT{};
-    const RecordBytes letters = record.View(hasBox ? 52 : 36, uint64_t{count} * (narrow ? 1 : 2));
-    std::u16string text(count, u' ');
-    for (uint32_t i = 0; i < count; ++i) {
-        text[i] = narrow ? letters.Data()[i] : static_cast<char16_t>(letters.U16(uint64_t{i} * 2));
-    }
-    ExtTextOutW(dc_, place.x, place.y, options & 0xFF, hasBox ? &box : nullptr, text.data(), count, nullptr);
+    DrawLetters(record.Point(8), options & 0xFF, hasBox ? &box : nullptr,
+                record.View(hasBox ? 52 : 36, uint64_t{count} * (wide ? 2 : 1)), wide);
 }
 
 void EnhancedPlayer::CreateWidePen(const RecordBytes& record) {
@@ -637,6 +639,32 @@ void EnhancedPlayer::DrawDibits(uint32_t kind, const RecordBytes& record) {
     context_.state.mapping = mapping;
 }
 
+// Rectangles or triangles between corners that have colours of their own.
+void EnhancedPlayer::DrawGradients(const RecordBytes& record) {
+    constexpr uint32_t kFromTop = 1, kTriangles = 2;
+    const uint32_t corners = record.U32(24), shapes = record.U32(28), mode = record.U32(32);
+    const uint64_t numbers = 36 + uint64_t{corners} * 16;
+    const auto corner = [&](uint32_t number) {
+        const uint64_t at = 36 + uint64_t{number} * 16;
+        const auto level = [&](int channel) { return record.U16(at + 8 + 2 * channel) >> 8; };
+        if (number >= corners) {
+            throw CodedError(static_cast<int32_t>(ERROR_INVALID_PARAMETER));
+        }
+        return GradientCorner{record.Point(at), RGB(level(0), level(1), level(2))};
+    };
+    for (uint64_t i = 0; i < shapes; ++i) {
+        if (mode == kTriangles) {
+            const uint64_t at = numbers + i * 12;
+            FillGradientTriangle(
+                context_, {corner(record.U32(at)), corner(record.U32(at + 4)), corner(record.U32(at + 8))});
+        } else {
+            const uint64_t at = numbers + i * 8;
+            FillGradientRectangle(context_, corner(record.U32(at)), corner(record.U32(at + 4)),
+                                  mode == kFromTop);
+        }
+    }
+}
+
 void EnhancedPlayer::Play(uint32_t kind, const RecordBytes& record) {
     if (SetState(kind, record)) {
         return;
@@ -713,7 +741,11 @@ void EnhancedPlayer::Play(uint32_t kind, const RecordBytes& record) {
         break;
     case kTextNarrow:
     case kTextWide:
-        DrawText(kind, record);
+        DrawText(record, 36, kind == kTextWide);
+        break;
+    case kManyTextsNarrow:
+    case kManyTextsWide:
+        DrawManyTexts(record, kind == kManyTextsWide);
         break;
     case kSmallText:
         DrawSmallText(record);
@@ -767,10 +799,14 @@ void EnhancedPlayer::Play(uint32_t kind, const RecordBytes& record) {
     case kStretchDibits:
         DrawDibits(kind, record);
         break;
+    case kGradient:
+        DrawGradients(record);
+        break;
     default: // comments, and what changes nothing that is drawn here
         break;
     }
     if (context_.path && static_cast<size_t>(context_.path->elementCount()) > kMostPoints) {
+        AbortPath(dc_);
         throw CodedError(static_cast<int32_t>(ERROR_INVALID_PARAMETER));
     }
 }
@@ -781,11 +817,12 @@ bool PlayEnhancedRecords(const PlatformMetafile& metafile, const PlatformDeviceC
                          const RECT& target) {
     EnhancedPlayer player(context, metafile.header, target);
     const RecordBytes all(metafile.bytes.data(), metafile.bytes.size());
+    bool isWhole = true;
     for (uint64_t at = 0; all.U32(at) != kEnd; at += all.U32(at + 4)) {
-        player.Play(all.U32(at), all.View(at, all.U32(at + 4)));
+        isWhole = PassOverDamage([&] { player.Play(all.U32(at), all.View(at, all.U32(at + 4))); }) && isWhole;
         if (!DrawingBudget::Spend(1)) {
             return false;
         }
     }
-    return true;
+    return isWhole;
 }

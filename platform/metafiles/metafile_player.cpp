@@ -1,5 +1,7 @@
 // The shared half of playing metafiles: numbered objects, colours, and bitmaps.
 #include "platform/metafiles/metafile_player.h"
+#include "platform/metafiles/recorded_text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -103,10 +105,27 @@ void MetafilePlayer::SetUnit(int mapMode) {
         const int units = kUnitsPer254Millimetres[mapMode];
         mapping.windowExtent = QSize(millimetres_.cx * units, millimetres_.cy * units);
         mapping.viewportExtent = QSize(device_.cx * 254, -device_.cy * 254);
-    } else if (mapMode == MM_ISOTROPIC) {
-        mapping.windowExtent = QSize(1, 1);
-        mapping.viewportExtent = QSize(1, 1);
+    } else if (mapMode == MM_ISOTROPIC) { // the file names its window and fits it into this
+        mapping.windowExtent = mapping.viewportExtent = QSize(device_.cx, device_.cy);
     }
+}
+
+void MetafilePlayer::DrawLetters(const POINT& place, UINT options, const RECT* box,
+                                 const RecordBytes& letters, bool wide, const std::vector<int>& distances) {
+    const std::shared_ptr<FontObject> font = context_.state.font.object;
+    const RecordedText text = ReadText(letters, wide, distances, options & ETO_PDY ? 2 : 1, font->record);
+    if (text.fromSymbols) {
+        if (symbols_.madeFor != font) {
+            LOGFONTW record = font->record;
+            CopyText(record.lfFaceName, LF_FACESIZE, u"Times New Roman");
+            symbols_ = {font, MakeFont(record)};
+        }
+        context_.state.font.object = symbols_.font;
+    }
+    ExtTextOutW(dc_, place.x, place.y, options, box, text.letters.data(),
+                static_cast<UINT>(text.letters.size()),
+                text.distances.empty() ? nullptr : text.distances.data());
+    context_.state.font.object = font;
 }
 
 void MetafilePlayer::Blit(const DirectedRect& target, const std::optional<RecordedBitmap>& source,

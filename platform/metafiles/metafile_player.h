@@ -5,6 +5,7 @@
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/blits.h"
 #include "platform/drawing/device_context_private.h"
+#include "platform/drawing/drawing_budget.h"
 #include "platform/metafiles/metafile_bytes.h"
 #include "platform/metafiles/metafiles.h"
 
@@ -17,6 +18,7 @@ struct PlatformMetafile {
     std::vector<uint8_t> bytes; // all records
     bool enhanced = true;
     ENHMETAHEADER header{};
+    QRectF source; // of Windows metafiles: the part of the recorded device that fills the target, in pixels
 };
 
 // A bitmap found in a record, checked: all its rows are there.
@@ -75,6 +77,9 @@ protected:
     HBRUSH MakePatternBrush(const std::optional<RecordedBitmap>& bitmap, bool twoColours) const;
     void Save();
     void SetUnit(int mapMode);
+    // As ExtTextOutW. `distances`: for each byte or wide letter as it is recorded, or none.
+    void DrawLetters(const POINT& place, UINT options, const RECT* box, const RecordBytes& letters, bool wide,
+                     const std::vector<int>& distances = {});
     static bool NeedsSource(DWORD operation) { return ((operation >> 18 ^ operation >> 16) & 0x33) != 0; }
     // The source rectangle counts from the top of the bitmap.
     void Blit(const DirectedRect& target, const std::optional<RecordedBitmap>& source,
@@ -86,9 +91,32 @@ protected:
 
 private:
     std::vector<HGDIOBJ> objects_;
+    struct {
+        std::shared_ptr<FontObject> madeFor, font;
+    } symbols_; // stands in for a font of symbols
 };
+
+// A record that is damaged draws nothing, and the others are played all the same. False for such a record.
+template <class Record>
+bool PassOverDamage(Record play) {
+    try {
+        play();
+        return true;
+    } catch (const CodedError&) {
+        constexpr int64_t kWork = 2000;
+        DrawingBudget::Spend(kWork);
+        return false;
+    }
+}
 
 bool PlayEnhancedRecords(const PlatformMetafile& metafile, const PlatformDeviceContext& context,
                          const RECT& target);
 bool PlayWindowsRecords(const PlatformMetafile& metafile, const PlatformDeviceContext& context,
                         const RECT& target);
+
+// Parts of the recorded device, in its pixels. They may be empty.
+struct WindowsBounds {
+    QRectF window;        // what the file calls its window, where the first drawing has it
+    QRectF drawn, shapes; // what all records draw on, and all but texts
+};
+WindowsBounds MeasureWindowsRecords(const PlatformMetafile& metafile);

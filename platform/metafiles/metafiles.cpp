@@ -3,15 +3,18 @@
 #include "platform/metafiles/metafiles.h"
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/drawing_budget.h"
+#include "platform/drawing/painting.h"
 #include "platform/metafiles/metafile_player.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <memory>
 
 static constexpr uint32_t kSignature = 0x464D4520; // " EMF"
 static constexpr uint64_t kLargest = 512 << 20;
 static constexpr uint64_t kShortestHead = 88;
+static constexpr int64_t kMostWork = int64_t{1} << 34; // about ten seconds of one core
 
 static bool ReadHeader(const RecordBytes& head, ENHMETAHEADER& header) {
     if (!head.Has(0, kShortestHead) || head.U32(0) != 1 || head.U32(40) != kSignature) {
@@ -62,7 +65,54 @@ HENHMETAFILE GetEnhMetaFileA(const char* path) {
     return metafile.release();
 }
 
-HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, const METAFILEPICT*) {
+// In hundredths of a millimetre, so that the whole pixels can be had back from it.
+static LONG FrameEdge(double pixel, LONG pixels, LONG millimetres) {
+    const double edge = pixel * millimetres * 100 / pixels;
+    return static_cast<LONG>(edge < 0 ? std::floor(edge) : std::ceil(edge));
+}
+
+// The window, unless shapes reach clearly beyond it. Then it is all that is drawn, in the window's
+// proportions.
+static QRectF WindowOrMore(const WindowsBounds& bounds) {
+    constexpr double kTolerance = 0.05; // outlines often reach a little over
+    const QRectF& window = bounds.window;
+    const double across = window.width() * kTolerance, down = window.height() * kTolerance;
+    if (window.isEmpty() || bounds.shapes.isEmpty() ||
+        window.adjusted(-across, -down, across, down).contains(bounds.shapes)) {
+        return window;
+    }
+    const QSizeF size = window.size().scaled(bounds.drawn.size(), Qt::KeepAspectRatioByExpanding);
+    QRectF frame(QPointF(), size);
+    frame.moveCenter(bounds.drawn.center());
+    return frame;
+}
+
+static void FindFrame(PlatformMetafile& metafile, const METAFILEPICT* picture) {
+    constexpr int kMostScreens = 4; // what is larger was not measured in pixels
+    ENHMETAHEADER& header = metafile.header;
+    const SIZE &device = header.szlDevice, &millimetres = header.szlMillimeters;
+    const WindowsBounds bounds = MeasureWindowsRecords(metafile);
+    QRectF& source = metafile.source;
+    source = picture ? WindowOrMore(bounds)
+                     : QRectF(PixelAt(bounds.drawn.topLeft()), PixelAt(bounds.drawn.bottomRight()));
+    if (source.isEmpty()) {
+        source = QRectF(0, 0, device.cx, device.cy);
+    }
+    if (picture) {
+        header.rclFrame = {0, 0, picture->xExt, picture->yExt};
+        return;
+    }
+    const double screens = std::max(source.width() / device.cx, source.height() / device.cy);
+    const double scale = screens > kMostScreens ? 1 / screens : 1;
+    header.rclBounds = {LONG(source.left() * scale), LONG(source.top() * scale),
+                        LONG(source.right() * scale) - 1, LONG(source.bottom() * scale) - 1};
+    header.rclFrame = {FrameEdge(source.left() * scale, device.cx, millimetres.cx),
+                       FrameEdge(source.top() * scale, device.cy, millimetres.cy),
+                       FrameEdge(source.right() * scale, device.cx, millimetres.cx),
+                       FrameEdge(source.bottom() * scale, device.cy, millimetres.cy)};
+}
+
+HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, const METAFILEPICT* picture) {
     constexpr uint64_t kHead = 18, kShortestRecord = 6;
     if (!bits || size < kHead + kShortestRecord || size > kLargest) {
         return nullptr;
@@ -72,17 +122,14 @@ HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, cons
         return nullptr;
     }
     uint64_t at = kHead;
-    for (;; at += uint64_t{2} * all.U32(at)) {
-        if (!all.Has(at, kShortestRecord) || uint64_t{2} * all.U32(at) < kShortestRecord ||
-            !all.Has(at, uint64_t{2} * all.U32(at))) {
+    for (; all.Has(at, kShortestRecord) && all.U16(at + 4) != 0; at += uint64_t{2} * all.U32(at)) {
+        if (uint64_t{2} * all.U32(at) < kShortestRecord || !all.Has(at, uint64_t{2} * all.U32(at))) {
             return nullptr;
-        }
-        if (all.U16(at + 4) == 0) {
-            break;
         }
     }
     auto metafile = std::make_unique<PlatformMetafile>();
-    metafile->bytes.assign(bits, bits + at + kShortestRecord);
+    metafile->bytes.assign(bits, bits + at);
+    metafile->bytes.resize(at + kShortestRecord); // the last record, which some files lack
     metafile->enhanced = false;
     ENHMETAHEADER& header = metafile->header;
     header.iType = 1;
@@ -92,8 +139,8 @@ HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, cons
     header.nBytes = static_cast<DWORD>(metafile->bytes.size());
     header.szlDevice = {GetDeviceCaps(reference, HORZRES), GetDeviceCaps(reference, VERTRES)};
     header.szlMillimeters = {GetDeviceCaps(reference, HORZSIZE), GetDeviceCaps(reference, VERTSIZE)};
-    header.rclBounds = {0, 0, header.szlDevice.cx - 1, header.szlDevice.cy - 1};
-    header.rclFrame = {0, 0, header.szlMillimeters.cx * 100, header.szlMillimeters.cy * 100};
+    const DrawingBudget budget(kMostWork);
+    FindFrame(*metafile, picture);
     return metafile.release();
 }
 
@@ -110,7 +157,6 @@ UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* heade
 }
 
 BOOL PlayEnhMetaFile(HDC context, HENHMETAFILE metafile, const RECT* rectangle) {
-    constexpr int64_t kMostWork = int64_t{1} << 34; // about ten seconds of one core
     if (!context || !metafile || !rectangle) {
         return FALSE;
     }

@@ -27,8 +27,10 @@ struct METAFILEPICT {
 
 // 0 for everything that is no enhanced metafile, after reading only its head. The path is UTF-8.
 EXPORTED_C HENHMETAFILE GetEnhMetaFileA(const char* path);
-// Makes an enhanced metafile of the records of a Windows metafile, from its METAHEADER on. Its frame is the
-// whole reference device, the screen when that is 0; a description of the picture is not used.
+// Makes an enhanced metafile of the records of a Windows metafile, from its METAHEADER on, as if it were
+// played on the reference device, the screen when that is 0. Its frame holds all that it draws. With a
+// description of the picture the frame has that size, and shows the window that the records name, or more
+// when they draw beyond it.
 EXPORTED_C HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference,
                                            const METAFILEPICT* picture);
 EXPORTED_C UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* header);

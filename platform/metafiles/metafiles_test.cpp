@@ -1,6 +1,8 @@
 #include "platform/drawing/test_canvas.h"
 #include "platform/drawing/text_drawing.h"
 #include "platform/metafiles/metafiles.h"
+#include "platform/metafiles/recorded_text.h"
+#include "platform/system/text.h"
 
 #include <gtest/gtest.h>
 
@@ -230,6 +232,73 @@ TEST(Metafiles, PlayWindowsRecords) {
         SetWinMetaFileBits(static_cast<UINT>(bytes.size()), bytes.data(), nullptr, nullptr);
     ASSERT_NE(metafile, nullptr);
     EXPECT_EQ(Play(metafile, 8, 4), "rrrr..rg\nrrrr..b#\n....bbbb\nrg..bbbb\n");
+}
+
+TEST(Metafiles, FrameWhatWindowsRecordsDraw) {
+    const auto open = [](const Bytes& bytes, const METAFILEPICT* picture) {
+        return SetWinMetaFileBits(static_cast<UINT>(bytes.size()), bytes.data(), nullptr, picture);
+    };
+    WindowsFile file;
+    file.Add(0x041B, {7}) // a damaged record is passed over
+        .Add(0x02FC, {0, 0x00FF, 0, 0})
+        .Add(0x012D, {0})
+        .Add(0x02FA, {5, 0, 0, 0, 0})
+        .Add(0x012D, {1});
+    WindowsFile moved = file;
+    file.Add(0x041B, {2030, 1040, 2010, 1000}); // 40 x 20 pixels far outside the screen
+    const HENHMETAFILE plain = open(file.Finish(), nullptr);
+    ASSERT_NE(plain, nullptr);
+    ENHMETAHEADER header;
+    GetEnhMetaFileHeader(plain, sizeof header, &header);
+    EXPECT_EQ(header.rclBounds.left, 1000);
+    EXPECT_EQ(header.rclBounds.bottom, 2029);
+    TestCanvas canvas(4, 2, 24);
+    const RECT all{0, 0, 4, 2};
+    EXPECT_FALSE(PlayEnhMetaFile(canvas.context, plain, &all));
+    EXPECT_EQ(canvas.Picture(), "rrrr\nrrrr\n");
+    DeleteEnhMetaFile(plain);
+
+    // With a size of its own the window fills the frame, wherever the file puts its viewport.
+    moved.Add(0x0103, {8}).Add(0x020C, {20, 40}).Add(0x020D, {700, 900}).Add(0x020E, {10, 10});
+    moved.Add(0x041B, {20, 20, 0, 0});
+    const METAFILEPICT picture{8, 400, 200, nullptr};
+    const HENHMETAFILE placed = open(moved.Finish(), &picture);
+    canvas.Clear(RGB(255, 255, 255));
+    PlayEnhMetaFile(canvas.context, placed, &all);
+    EXPECT_EQ(canvas.Picture(), "rr..\nrr..\n");
+    DeleteEnhMetaFile(placed);
+}
+
+TEST(Metafiles, ReadTextInTheCharacterSetOfItsFont) {
+    LOGFONTW font{};
+    const auto read = [&](std::initializer_list<int64_t> bytes, int set, const char16_t* face) {
+        Bytes letters;
+        Put(letters, bytes, 1);
+        font.lfCharSet = static_cast<BYTE>(set);
+        CopyText(font.lfFaceName, LF_FACESIZE, face);
+        return ReadText({letters.data(), letters.size()}, false, std::vector<int>(letters.size(), 5), 1,
+                        font);
+    };
+    EXPECT_EQ(read({'5', 0x80, 0x92}, 0, u"Arial").letters, u"5€’");
+    EXPECT_EQ(read({0xCC, 0xE8, 0xF0}, 204, u"Arial").letters, u"Мир");
+    const RecordedText wide = read({0x93, 0xFA, 'a', 0x96}, 128, u"Arial");
+    EXPECT_EQ(wide.letters, u"日a\u0096") << "half a letter stays as it is";
+    EXPECT_EQ(wide.distances, (std::vector<int>{10, 5, 5}));
+    EXPECT_EQ(read({'a', 0xB3}, SYMBOL_CHARSET, u"Symbol").letters, u"α≥");
+}
+
+TEST(Metafiles, DrawGradients) {
+    EnhancedFile file(4, 2);
+    Bytes gradient;
+    Put(gradient, {0, 0, 0, 0, 2, 1, 0, 0, 0});
+    Put(gradient, {0xFF00, 0, 0, 0}, 2);
+    Put(gradient, {4, 2});
+    Put(gradient, {0, 0, 0xFF00, 0}, 2);
+    Put(gradient, {0, 1});
+    const std::string picture = Play(Open(file.Add(118, gradient).Finish()), 400, 2);
+    EXPECT_EQ(picture[0], 'r');
+    EXPECT_EQ(picture[200], '+');
+    EXPECT_EQ(picture[399], 'b');
 }
 
 // Every damaged file is refused or ends early, whatever its lengths and counts say.

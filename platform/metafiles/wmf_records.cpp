@@ -4,8 +4,11 @@
 #include "platform/drawing/shapes.h"
 #include "platform/drawing/text_drawing.h"
 #include "platform/metafiles/metafile_player.h"
+#include "platform/metafiles/recorded_text.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -72,18 +75,26 @@ enum Record : uint16_t {
 
 class WindowsPlayer : public MetafilePlayer {
 public:
-    WindowsPlayer(const PlatformDeviceContext& context, const ENHMETAHEADER& header, const RECT& target)
-        : MetafilePlayer(context, QRectF(0, 0, header.szlDevice.cx, header.szlDevice.cy), target) {
+    WindowsPlayer(const PlatformDeviceContext& context, const ENHMETAHEADER& header, const QRectF& source,
+                  const RECT& target)
+        : MetafilePlayer(context, source, target) {
         device_ = header.szlDevice;
         millimetres_ = header.szlMillimeters;
-        // What the file calls its window fills the picture, whatever its unit.
+        // What the file calls its window fills the device, whatever its unit.
         SetMapMode(dc_, MM_ANISOTROPIC);
-        context_.state.mapping.windowExtent = context_.state.mapping.viewportExtent =
+        window_ = context_.state.mapping.windowExtent = context_.state.mapping.viewportExtent =
             QSize(device_.cx, device_.cy);
     }
 
     // `record` begins behind the size and the function.
     void Play(uint16_t function, const RecordBytes& record);
+
+    // From now on nothing is drawn, only measured.
+    void StartMeasuring() {
+        isMeasuring_ = true;
+        BeginPath(dc_);
+    }
+    const WindowsBounds& Bounds() const { return bounds_; }
 
 private:
     bool SetState(uint16_t function, const RecordBytes& record);
@@ -103,7 +114,69 @@ private:
                                                 state.backgroundColour);
     }
     HRGN ReadRegion(const RecordBytes& record) const;
+    void SetWindow(int width, int height);
+    void Draw(uint16_t function, const RecordBytes& record);
+    void Put(const DirectedRect& target, const std::optional<RecordedBitmap>& bitmap,
+             const DirectedRect& from, DWORD operation);
+    // Only while measuring.
+    void AddBounds(QRectF pixels, bool isText = false);
+    void AddPathBounds(uint16_t function);
+
+    QSize window_; // as the file names it, also where its units are fixed and this changes nothing
+    bool setsViewport_ = false, hasDrawn_ = false, isMeasuring_ = false;
+    WindowsBounds bounds_;
 };
+
+// The first windows fill the device as far as their shape allows, unless the file knows better.
+void WindowsPlayer::SetWindow(int width, int height) {
+    if (width == 0 || height == 0) {
+        return;
+    }
+    CoordinateMapping& mapping = context_.state.mapping;
+    window_ = QSize(width, height);
+    SetWindowExtEx(dc_, width, height, nullptr);
+    if (mapping.mode == MM_ANISOTROPIC && !setsViewport_ && !hasDrawn_) {
+        mapping.viewportExtent = QSize(std::abs(width), std::abs(height))
+                                     .scaled(device_.cx, device_.cy, Qt::KeepAspectRatio)
+                                     .expandedTo(QSize(1, 1));
+    }
+}
+
+void WindowsPlayer::AddBounds(QRectF pixels, bool isText) {
+    if (const std::optional<QRegion>& clip = context_.state.clip) {
+        pixels &= QRectF(clip->boundingRect());
+    }
+    bounds_.drawn |= pixels;
+    bounds_.shapes |= isText ? QRectF() : pixels;
+}
+
+void WindowsPlayer::AddPathBounds(uint16_t function) {
+    const QPainterPath path = std::exchange(*context_.path, QPainterPath());
+    if (path.elementCount() == 0) {
+        return;
+    }
+    const PenObject& pen = *context_.state.pen.object;
+    const bool isText = function == kText || function == kPlacedText;
+    const double scale = std::sqrt(std::abs(context_.state.mapping.ToDevice().determinant()));
+    const double reach = isText                 ? 1 // what fitting letters to the pixels may add
+                         : pen.style == PS_NULL ? 0
+                                                : std::floor(pen.width * scale / 2);
+    // Paths lead through the centres of pixels. Only polygons without an outline leave the last ones out.
+    const bool leavesEdge = pen.style == PS_NULL && (function == kPolygon || function == kPolyPolygon);
+    const double end = reach + (leavesEdge ? 0 : 1);
+    AddBounds(path.controlPointRect().adjusted(-reach, -reach, end, end), isText);
+}
+
+void WindowsPlayer::Put(const DirectedRect& target, const std::optional<RecordedBitmap>& bitmap,
+                        const DirectedRect& from, DWORD operation) {
+    if (isMeasuring_) {
+        const QRectF place(static_cast<double>(target.x), static_cast<double>(target.y),
+                           static_cast<double>(target.width), static_cast<double>(target.height));
+        AddBounds(context_.state.mapping.ToDevice().mapRect(place.normalized()));
+    } else {
+        Blit(target, bitmap, from, operation);
+    }
+}
 
 // The pixels follow the colours, which follow the head.
 std::optional<RecordedBitmap> WindowsPlayer::Bitmap(const RecordBytes& record, uint64_t at, UINT usage,
@@ -164,12 +237,13 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
         SetWindowOrgEx(dc_, number(1), number(0), nullptr);
         return true;
     case kSetWindowExtent:
-        SetWindowExtEx(dc_, number(1), number(0), nullptr);
+        SetWindow(number(1), number(0));
         return true;
     case kSetViewportOrigin:
         SetViewportOrgEx(dc_, number(1), number(0), nullptr);
         return true;
     case kSetViewportExtent:
+        setsViewport_ = true;
         SetViewportExtEx(dc_, number(1), number(0), nullptr);
         return true;
     case kOffsetWindow:
@@ -179,10 +253,10 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
         mapping.viewportOrigin += QPoint(number(1), number(0));
         return true;
     case kScaleWindow:
-        SetWindowExtEx(dc_, scaled(mapping.windowExtent.width(), 2), scaled(mapping.windowExtent.height(), 0),
-                       nullptr);
+        SetWindow(scaled(window_.width(), 2), scaled(window_.height(), 0));
         return true;
     case kScaleViewport:
+        setsViewport_ = true;
         SetViewportExtEx(dc_, scaled(mapping.viewportExtent.width(), 2),
                          scaled(mapping.viewportExtent.height(), 0), nullptr);
         return true;
@@ -190,7 +264,8 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
         OffsetClipRgn(dc_, number(1), number(0));
         return true;
     case kExcludeClip:
-        ExcludeClipRect(dc_, number(3), number(2), number(1), number(0));
+        if (!isMeasuring_) // a hole changes no bounds
+            ExcludeClipRect(dc_, number(3), number(2), number(1), number(0));
         return true;
     case kIntersectClip:
         IntersectClipRect(dc_, number(3), number(2), number(1), number(0));
@@ -243,12 +318,11 @@ void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
         font.lfOrientation = record.I16(6);
         font.lfWeight = record.I16(8);
         std::memcpy(&font.lfItalic, record.View(10, 8).Data(), 8); // the same eight bytes in both records
-        for (int i = 0; i < LF_FACESIZE - 1 && record.Has(18 + static_cast<uint64_t>(i), 1); ++i) {
-            font.lfFaceName[i] = record.Data()[18 + i];
-            if (font.lfFaceName[i] == 0) {
-                break;
-            }
-        }
+        const auto* name = record.Data() + 18;
+        const auto* end =
+            std::find(name, record.Data() + std::min(record.Size(), size_t{18} + LF_FACESIZE), 0);
+        CopyText(font.lfFaceName, LF_FACESIZE,
+                 ReadText({name, static_cast<size_t>(end - name)}, false, {}, 1, font).letters);
         made = CreateFontIndirectW(&font);
         break;
     }
@@ -275,9 +349,6 @@ void WindowsPlayer::CreateObject(uint16_t function, const RecordBytes& record) {
 void WindowsPlayer::DrawShape(uint16_t function, const RecordBytes& record) {
     const auto number = [&](int index) { return record.I16(uint64_t{2} * static_cast<uint64_t>(index)); };
     switch (function) {
-    case kMoveTo:
-        MoveToEx(dc_, number(1), number(0), nullptr);
-        break;
     case kLineTo:
         LineTo(dc_, number(1), number(0));
         break;
@@ -291,6 +362,9 @@ void WindowsPlayer::DrawShape(uint16_t function, const RecordBytes& record) {
         RoundRect(dc_, number(5), number(4), number(3), number(2), number(1), number(0));
         break;
     case kSetPixel:
+        if (isMeasuring_) {
+            Put({number(3), number(2), 1, 1}, {}, {}, 0);
+        }
         SetPixel(dc_, number(3), number(2), Colour(record.U32(0)));
         break;
     default: {
@@ -322,27 +396,21 @@ void WindowsPlayer::DrawPoints(uint16_t function, const RecordBytes& record) {
     }
 }
 
-std::u16string Letters(const RecordBytes& record, uint64_t at, uint64_t count) {
-    const RecordBytes letters = record.View(at, count);
-    return std::u16string(letters.Data(), letters.Data() + count);
-}
-
 void WindowsPlayer::DrawText(const RecordBytes& record) {
     const uint64_t count = record.U16(0), behind = 2 + (count + 1) / 2 * 2;
-    const std::u16string text = Letters(record, 2, count);
-    TextOutW(dc_, record.I16(behind + 2), record.I16(behind), text.data(), static_cast<int>(count));
+    DrawLetters({record.I16(behind + 2), record.I16(behind)}, 0, nullptr, record.View(2, count), false);
 }
 
 void WindowsPlayer::DrawPlacedText(const RecordBytes& record) {
     const uint64_t count = record.U16(4);
-    const UINT options = record.U16(6);
+    const UINT options = record.U16(6) & ~ETO_PDY;
     uint64_t at = 8;
     RECT box{};
     if (options & (ETO_OPAQUE | ETO_CLIPPED)) {
         box = {record.I16(8), record.I16(10), record.I16(12), record.I16(14)};
         at += 8;
     }
-    const std::u16string text = Letters(record, at, count);
+    const RecordBytes letters = record.View(at, count);
     at += (count + 1) / 2 * 2;
     std::vector<int> distances;
     if (count > 0 && record.Has(at, count * 2)) {
@@ -350,12 +418,18 @@ void WindowsPlayer::DrawPlacedText(const RecordBytes& record) {
             distances.push_back(record.I16(at + i * 2));
         }
     }
-    ExtTextOutW(dc_, record.I16(2), record.I16(0), options & ~ETO_PDY, &box, text.data(),
-                static_cast<UINT>(count), distances.empty() ? nullptr : distances.data());
+    if (isMeasuring_ && options & ETO_OPAQUE) {
+        Put({box.left, box.top, int64_t{box.right} - box.left, int64_t{box.bottom} - box.top}, {}, {}, 0);
+    }
+    DrawLetters({record.I16(2), record.I16(0)}, options, &box, letters, false, distances);
 }
 
 void WindowsPlayer::DrawRegion(uint16_t function, const RecordBytes& record) {
     const HRGN region = Object(record.U16(0));
+    if (const auto pixels = Find<RegionObject>(region); isMeasuring_ && pixels) {
+        AddBounds(RegionPixels(context_, pixels->pixels).boundingRect());
+        return;
+    }
     switch (function) {
     case kInvertRegion:
         InvertRgn(dc_, region);
@@ -366,11 +440,8 @@ void WindowsPlayer::DrawRegion(uint16_t function, const RecordBytes& record) {
     case kFillRegion:
         FillRgn(dc_, region, Object(record.U16(2)));
         break;
-    case kFrameRegion:
-        FrameRgn(dc_, region, Object(record.U16(2)), record.I16(6), record.I16(4));
-        break;
     default:
-        SelectClipRgn(dc_, region);
+        FrameRgn(dc_, region, Object(record.U16(2)), record.I16(6), record.I16(4));
     }
 }
 
@@ -379,15 +450,15 @@ void WindowsPlayer::DrawBitmap(uint16_t function, const RecordBytes& record) {
         return int64_t{record.I16(uint64_t{2} * static_cast<uint64_t>(index))};
     };
     if (function == kPatternBlt) {
-        Blit({number(5), number(4), number(3), number(2)}, {}, {}, record.U32(0));
+        Put({number(5), number(4), number(3), number(2)}, {}, {}, record.U32(0));
         return;
     }
     if (function == kSetDibitsToDevice) {
         const auto bitmap = Bitmap(record, 18, record.U16(0), record.U16(2));
         const int64_t height = number(5), width = number(6);
         const int64_t rows = bitmap ? bitmap->Rows().Height() : 0;
-        Blit({number(8), number(7), width, height}, bitmap,
-             {number(4), rows + record.U16(4) - number(3) - height, width, height}, SRCCOPY);
+        Put({number(8), number(7), width, height}, bitmap,
+            {number(4), rows + record.U16(4) - number(3) - height, width, height}, SRCCOPY);
         return;
     }
     const bool stretched = function != kBitBlt && function != kDibBitBlt;
@@ -418,7 +489,7 @@ void WindowsPlayer::DrawBitmap(uint16_t function, const RecordBytes& record) {
     if (withUsage && bitmap && bitmap->Info().bmiHeader.biHeight > 0) {
         from.y = bitmap->Rows().Height() - from.y - from.height;
     }
-    Blit(target, bitmap, from, record.U32(0));
+    Put(target, bitmap, from, record.U32(0));
 }
 
 void WindowsPlayer::Play(uint16_t function, const RecordBytes& record) {
@@ -436,6 +507,23 @@ void WindowsPlayer::Play(uint16_t function, const RecordBytes& record) {
         CreateObject(function, record);
         break;
     case kMoveTo:
+        MoveToEx(dc_, record.I16(2), record.I16(0), nullptr);
+        break;
+    case kSelectClipRegion:
+        SelectClipRgn(dc_, Object(record.U16(0)));
+        break;
+    default:
+        Draw(function, record);
+    }
+}
+
+void WindowsPlayer::Draw(uint16_t function, const RecordBytes& record) {
+    if (!hasDrawn_) {
+        const CoordinateMapping& mapping = context_.state.mapping;
+        bounds_.window =
+            mapping.ToDevice().mapRect(QRectF(mapping.windowOrigin, QSizeF(window_)).normalized());
+    }
+    switch (function) {
     case kLineTo:
     case kRectangle:
     case kEllipse:
@@ -459,7 +547,6 @@ void WindowsPlayer::Play(uint16_t function, const RecordBytes& record) {
         break;
     case kInvertRegion:
     case kPaintRegion:
-    case kSelectClipRegion:
     case kFillRegion:
     case kFrameRegion:
         DrawRegion(function, record);
@@ -474,22 +561,45 @@ void WindowsPlayer::Play(uint16_t function, const RecordBytes& record) {
         DrawBitmap(function, record);
         break;
     default: // escapes, and what changes nothing that is drawn here
-        break;
+        return;
+    }
+    hasDrawn_ = true;
+    if (isMeasuring_) {
+        AddPathBounds(function);
     }
 }
 
-} // namespace
-
-bool PlayWindowsRecords(const PlatformMetafile& metafile, const PlatformDeviceContext& context,
-                        const RECT& target) {
+// False when something was damaged, or the work too much.
+bool PlayRecords(const PlatformMetafile& metafile, WindowsPlayer& player) {
     constexpr uint64_t kHead = 18;
-    WindowsPlayer player(context, metafile.header, target);
     const RecordBytes all(metafile.bytes.data(), metafile.bytes.size());
+    bool isWhole = true;
     for (uint64_t at = kHead; all.U16(at + 4) != kEnd; at += uint64_t{2} * all.U32(at)) {
-        player.Play(all.U16(at + 4), all.View(at, uint64_t{2} * all.U32(at)).From(6));
+        isWhole = PassOverDamage([&] {
+                      player.Play(all.U16(at + 4), all.View(at, uint64_t{2} * all.U32(at)).From(6));
+                  }) &&
+                  isWhole;
         if (!DrawingBudget::Spend(1)) {
             return false;
         }
     }
-    return true;
+    return isWhole;
+}
+
+} // namespace
+
+WindowsBounds MeasureWindowsRecords(const PlatformMetafile& metafile) {
+    const SIZE& device = metafile.header.szlDevice;
+    const PlatformDeviceContext nothing(std::make_shared<DrawingSurface>());
+    WindowsPlayer player(nothing, metafile.header, QRectF(0, 0, device.cx, device.cy),
+                         {0, 0, device.cx, device.cy});
+    player.StartMeasuring();
+    PlayRecords(metafile, player);
+    return player.Bounds();
+}
+
+bool PlayWindowsRecords(const PlatformMetafile& metafile, const PlatformDeviceContext& context,
+                        const RECT& target) {
+    WindowsPlayer player(context, metafile.header, metafile.source, target);
+    return PlayRecords(metafile, player);
 }
