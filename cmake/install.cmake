@@ -12,6 +12,12 @@ set(modules skin_controls skin_controls_plus viewpane foldertree tools)
 add_custom_target(shipped)
 add_dependencies(shipped ${beside} ${modules} sample)
 
+# The list of installed files may belong to root, from an installation by sudo.
+install(CODE "
+    if(NOT CMAKE_INSTALL_COMPONENT)
+        file(REMOVE \"${CMAKE_BINARY_DIR}/install_manifest.txt\")
+    endif()")
+
 # Half an installation is worse than none.
 foreach(target IN LISTS beside modules)
     install(CODE "
@@ -47,7 +53,11 @@ install(CODE [[
     configure_file("${entry}" "$ENV{DESTDIR}${installed}" @ONLY NO_SOURCE_PERMISSIONS)
     list(APPEND CMAKE_INSTALL_MANIFEST_FILES "${installed}")
     if("$ENV{DESTDIR}" STREQUAL "")
-        execute_process(COMMAND update-desktop-database -q "${PREFIX}/share/applications" ERROR_QUIET)
+        execute_process(COMMAND update-desktop-database -q "${PREFIX}/share/applications"
+                        RESULT_VARIABLE failed ERROR_QUIET)
+        if(failed)
+            message(STATUS "Not in \"Open with\" yet: install desktop-file-utils, then install again")
+        endif()
     endif()]])
 
 if(BUILD_TESTING)

@@ -21,7 +21,10 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
     link_libraries(atomic)
 endif()
 
-find_program(CCACHE ccache)
+# Only looked for once: a compiler launcher that turned up later would compile everything anew.
+if(NOT DEFINED CCACHE)
+    find_program(CCACHE ccache)
+endif()
 if(CCACHE)
     set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})

@@ -127,6 +127,8 @@ EXPORTED_C int32_t MosAdjustPath(StitchSession* stitch, int32_t column, int32_t 
                                  const SeamEdit* edit, int32_t preview, int32_t* changed, uint16_t** path,
                                  void** result);
 EXPORTED_C void MosReleaseResultDIB(StitchSession* stitch);
+// How many columns of the last result make a full turn; 0 when they don't stand for angles.
+EXPORTED_C int32_t MosGetFullTurn(const StitchSession* stitch);
 
 // Warps rows and columns on the graphics card from now on, where it can; 1 when it can.
 EXPORTED_C int32_t MosInitializeDxFrame(HWND window);

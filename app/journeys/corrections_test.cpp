@@ -88,6 +88,16 @@ POINT SeamPoint(size_t overlap, size_t index = 0) {
     return OnScreen(SeamLines()[overlap].Edits().points.at(index));
 }
 
+// On the result page. Answers its pixels.
+std::string Brighten() {
+    const std::string before = ShownPixels();
+    Click("chck1");
+    DragSlider("Srcl_Thumb1", 60);
+    Click("butn_text");
+    WaitFor("a brighter picture", [&] { return IsEnabled("butn_save") && ShownPixels() != before; });
+    return ShownPixels();
+}
+
 void StitchAgain() {
     Click("butn_startover");
     WaitForPage(MainView().FineTunePage());
@@ -280,12 +290,7 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
     Start(AddPictures(kRow), [&] {
         DismissSplash();
         WaitForPanorama();
-        const std::string stitched = ShownPixels();
-        Click("chck1");
-        DragSlider("Srcl_Thumb1", 60);
-        Click("butn_text");
-        WaitFor("a brighter picture", [&] { return IsEnabled("butn_save") && ShownPixels() != stitched; });
-        const std::string brighter = ShownPixels();
+        const std::string stitched = ShownPixels(), brighter = Brighten();
         const SIZE cropped = SizeToSave();
         OpenCorrections();
         EXPECT_TRUE(ShownPixels() == stitched);
@@ -303,6 +308,44 @@ TEST_F(Corrections, AMereLookCostsNoEdit) {
         WaitForText("cedt_text3", std::to_string(cropped.cy));
         Click("butn_Ok");
         WaitForEnd();
+    });
+}
+
+TEST_F(Corrections, TheFirstOneAsksBeforeItTakesAnEditAndLeavesTheCropFrame) {
+    WithOverlapsOf(kRow, [&] {
+        Click("butn_done");
+        WaitForPanorama();
+        const std::string brighter = Brighten();
+        const RECT frame = FrameOver();
+        Drag({frame.left, frame.top}, {frame.left + 100, frame.top + 40});
+        const SIZE cropped = SizeToSave();
+
+        OpenCorrections();
+        Click("rado_rado_text1");
+        Click(BesideSeam(1));
+        AnswerMessage(kStringSeamsTakeEdits, "butn_no");
+        EXPECT_TRUE(SeamLines()[1].Edits().points.empty());
+        Click("rado_rado_text");
+        OpenOverlap(0);
+        Click("butn_startover");
+        AnswerMessage(kStringSeamsTakeEdits, "butn_no");
+        Click("butn_back");
+        Click("butn_done");
+        WaitForPanorama();
+        EXPECT_TRUE(ShownPixels() == brighter);
+
+        OpenCorrections();
+        Click("rado_rado_text1");
+        Click(BesideSeam(1));
+        AnswerMessage(kStringSeamsTakeEdits, "butn_yes");
+        WaitForSeamPoints(1, 1);
+        Click(BesideSeam(2));
+        WaitForSeamPoints(2, 1);
+        Click("butn_done");
+        WaitForPanorama();
+        EXPECT_TRUE(ShownPixels() != brighter);
+        EXPECT_EQ(SizeToSave().cx, cropped.cx);
+        EXPECT_EQ(SizeToSave().cy, cropped.cy);
     });
 }
 

@@ -93,6 +93,23 @@ TEST_F(Finishing, TheCropFrameDecidesWhatIsSaved) {
     });
 }
 
+TEST_F(Finishing, AMovedCropFrameIsAChange) {
+    DrawSphere(Pictures("sphere.jpg"));
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        const RECT frame = FrameOver();
+        Drag({frame.right - 1, frame.bottom - 1}, {frame.right - 200, frame.bottom - 50});
+        Press("Ctrl+N");
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+        Click("butn_restore");
+        WaitFor("the first frame", [&] { return AreEqual(FrameOver(), frame); });
+        EXPECT_FALSE(IsEnabled("butn_restore"));
+        Press("Ctrl+N");
+        WaitForPage(kPageStep1);
+    });
+}
+
 TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
     WithPanorama(kRow, [] {
         const std::string stitched = ShownPixels();

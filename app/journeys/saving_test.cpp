@@ -262,6 +262,27 @@ TEST_F(Saving, PublishesAMovieAWebPageAndAnSwfMovie) {
     });
 }
 
+TEST_F(Saving, OnlyAPictureFileEndsTheQuestion) {
+    const std::string picture = AddPictures(kRow).front();
+    Start({}, [&] {
+        Stitch(picture);
+        SaveAs(kExportWebPage, "Page");
+        WaitForPage(kPageResult);
+        Press("Ctrl+Q");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        WaitFor("the dialog", [] { return IsShown("comb_size1"); });
+        EXPECT_THAT(TextOf("comb_size1"), testing::HasSubstr("JPEG"));
+        ChooseLine("comb_size1", kExportSwf);
+        TypeName("Film");
+        Click("butn_Ok");
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        WaitFor("the dialog", [] { return IsShown("comb_size1"); });
+        Press("Return");
+        WaitForEnd();
+    });
+    EXPECT_GT(ReadJpeg(Pictures("Panorama 1.JPG")).width, 0);
+}
+
 TEST_F(Saving, ThePictureOfARenamedPageIsNotReplaced) {
     Start({}, [&] {
         DismissSplash();

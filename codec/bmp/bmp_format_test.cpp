@@ -68,21 +68,20 @@ TEST(BmpReading, FilesMadeElsewhere) {
     TestFolder folder;
     const struct {
         const char* arguments;
-        const char* prefix;
+        const char* version;
         int colorModel;
         int tolerance = 0;
-    } cases[] = {{"", "bmp3:", kColorRgb},
-                 {"-colors 200 -type palette", "bmp3:", kColorPalette},
-                 {"-colors 12 -type palette", "bmp3:", kColorPalette},
-                 {"-threshold 50% -type bilevel", "bmp3:", kColorPalette},
-                 {"-colors 200 -type palette -compress RLE", "bmp3:", kColorPalette},
-                 {"-alpha on", "bmp:", kColorRgb},
-                 {"", "bmp2:", kColorRgb},
-                 {"-define bmp:subtype=RGB565", "bmp:", kColorRgb, 7}}; // 5 bits are widened by zeros
+    } cases[] = {{"", "bmp3", kColorRgb},
+                 {"-colors 200 -type palette", "bmp3", kColorPalette},
+                 {"-colors 12 -type palette", "bmp3", kColorPalette},
+                 {"-threshold 50% -type bilevel", "bmp3", kColorPalette},
+                 {"-colors 200 -type palette -compress RLE", "bmp3", kColorPalette},
+                 {"-alpha on", "bmp", kColorRgb},
+                 {"", "bmp2", kColorRgb},
+                 {"-define bmp:subtype=RGB565", "bmp", kColorRgb, 7}}; // 5 bits are widened by zeros
     for (const auto& c : cases) {
-        SCOPED_TRACE(std::string(c.prefix) + c.arguments);
-        const std::vector<uint8_t> file =
-            MadeByMagick(folder, MakePicture(45, 17), std::string(c.arguments) + " " + c.prefix, "bmp");
+        SCOPED_TRACE(std::string(c.version) + c.arguments);
+        const std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(45, 17), c.arguments, c.version);
         BytesStream stream(file, u"A.Bmp");
         const Picture picture = ReadPicture(nullptr, stream);
         ASSERT_EQ(picture.error, 0);

@@ -38,7 +38,8 @@ private:
     std::filesystem::path path_;
 };
 
-// Runs another program through the shell; true when it ends with code 0.
+// Runs another program through the shell; true when it ends with code 0. Nothing it starts waits for the
+// terminal.
 inline bool RunCommand(const std::string& command) {
-    return std::system((command + " 2>/dev/null").c_str()) == 0;
+    return std::system(("exec </dev/null; " + command + " 2>/dev/null").c_str()) == 0;
 }

@@ -23,6 +23,9 @@ void QueueInput(InputRecord record) {
                 waiting.pop_back();
             }
         }
+        if (mouse->message != WM_MOUSEMOVE) {
+            UseAltWithMouse();
+        }
     }
     waiting.push_back(std::make_shared<InputRecord>(std::move(record)));
 }

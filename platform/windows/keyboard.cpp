@@ -18,7 +18,7 @@ namespace {
 
 // The state as of the message taken last, and the newest.
 std::array<int16_t, 256> atMessage, atOnce;
-// Alt was pressed and no other key since.
+// Alt was pressed, and nothing was done with it since.
 bool altAlone = false;
 
 constexpr int16_t kHeld = static_cast<int16_t>(0xFF80);
@@ -139,10 +139,12 @@ int VirtualKey(const QKeyEvent& event) {
     return Named(kNamed, key);
 }
 
-// `isRepeat`: the key was down already.
-KeyRecord MakeRecord(int key, bool down, bool isRepeat, bool alt, uint32_t code, std::u16string text) {
+// `isRepeat`: the key was down already. With Ctrl and Alt together it is an ordinary key: on some layouts
+// they are AltGr, which types letters.
+KeyRecord MakeRecord(int key, bool down, bool isRepeat, bool ctrl, bool alt, uint32_t code,
+                     std::u16string text) {
     const bool isAlt = key == VK_MENU;
-    const bool system = isAlt ? down || altAlone : alt;
+    const bool system = isAlt ? down || altAlone : alt && !ctrl;
     altAlone = isAlt && down && (altAlone || !isRepeat);
     SetHeld(atOnce, key, down);
 
@@ -163,13 +165,13 @@ std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event) {
     if (!key && event.text().isEmpty()) {
         return std::nullopt;
     }
-    // AltGr, which types letters, counts as Ctrl and Alt on some layouts.
-    const bool alt = event.modifiers() & Qt::AltModifier && !(event.modifiers() & Qt::ControlModifier);
+    const auto isHeld = [&](Qt::KeyboardModifier modifier) { return bool(event.modifiers() & modifier); };
     const quint32 code = event.nativeScanCode() >= 8 ? (event.nativeScanCode() - 8) & 0xFF : 0;
     std::u16string text = down && key != VK_DELETE ? event.text().toStdU16String() : std::u16string();
-    KeyRecord record = MakeRecord(key, down, event.isAutoRepeat(), alt, code, std::move(text));
-    record.lacksShift = key != VK_SHIFT && !(event.modifiers() & Qt::ShiftModifier);
-    record.lacksCtrl = key != VK_CONTROL && !(event.modifiers() & Qt::ControlModifier);
+    KeyRecord record = MakeRecord(key, down, event.isAutoRepeat(), isHeld(Qt::ControlModifier),
+                                  isHeld(Qt::AltModifier), code, std::move(text));
+    record.lacksShift = key != VK_SHIFT && !isHeld(Qt::ShiftModifier);
+    record.lacksCtrl = key != VK_CONTROL && !isHeld(Qt::ControlModifier);
     return record;
 }
 
@@ -182,19 +184,23 @@ int ToQtKey(int key) {
 }
 
 void QueueKeyForTests(int key, BOOL down, WCHAR letter) {
-    const bool alt = GetAsyncKeyState(VK_MENU) < 0 && GetAsyncKeyState(VK_CONTROL) >= 0;
     const bool isRepeat = down && GetAsyncKeyState(key) < 0;
-    QueueInput(
-        MakeRecord(key, down, isRepeat, alt, 0, letter ? std::u16string(1, letter) : std::u16string()));
+    QueueInput(MakeRecord(key, down, isRepeat, GetAsyncKeyState(VK_CONTROL) < 0,
+                          GetAsyncKeyState(VK_MENU) < 0, 0,
+                          letter ? std::u16string(1, letter) : std::u16string()));
+}
+
+void UseAltWithMouse() {
+    altAlone = false;
 }
 
 std::optional<MSG> ResolveKey(const KeyRecord& record) {
     MSG message{GetFocus(), record.message, record.key, record.details, record.time, LastMousePoint()};
     if (!message.hwnd) {
         message.hwnd = GetActiveWindow();
-        message.message = record.message == WM_KEYDOWN ? WM_SYSKEYDOWN
-                          : record.message == WM_KEYUP ? WM_SYSKEYUP
-                                                       : record.message;
+        message.message = record.message == WM_KEYDOWN                          ? WM_SYSKEYDOWN
+                          : record.message == WM_KEYUP && record.key != VK_MENU ? WM_SYSKEYUP
+                                                                                : record.message;
     }
     const auto window = FindWindowRecord(message.hwnd);
     const bool takes = window && !window->Has(WS_DISABLED) && !TopLevelOf(*window).Has(WS_DISABLED);

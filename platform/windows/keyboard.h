@@ -9,7 +9,9 @@
 class QKeyEvent;
 
 struct KeyRecord {
-    UINT message; // WM_KEYDOWN or WM_KEYUP, or their forms with Alt
+    // WM_KEYDOWN or WM_KEYUP, or their forms with Alt. Alt itself comes up as WM_SYSKEYUP only when nothing
+    // was done with it.
+    UINT message;
     WPARAM key;
     LPARAM details;
     std::u16string text;
@@ -23,6 +25,9 @@ std::optional<KeyRecord> ToKeyRecord(const QKeyEvent& event);
 int ToQtKey(int key);
 // To the window with the focus; without one to the active window, as if Alt were held.
 std::optional<MSG> ResolveKey(const KeyRecord& record);
+
+// The mouse did something, or the window moved: should Alt be held, then for that.
+void UseAltWithMouse();
 
 // GetKeyState follows the messages that were taken.
 void FollowKey(const KeyRecord& record);

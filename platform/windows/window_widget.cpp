@@ -130,6 +130,7 @@ protected:
         case QEvent::Resize:
         case QEvent::WindowStateChange:
             if (isWindow() && isVisible()) {
+                UseAltWithMouse();
                 QueueInput([handle = handle_] { FollowDesktopPlace(handle); });
             }
             break;

@@ -100,6 +100,9 @@ bool OfferToAccelerators(ZelObject element, KeyRecord key) {
 }
 
 bool RouteKey(const MSG& message, ZelObject target) {
+    // Something was done with this Alt, so no menu bar may take its release for a call.
+    if (message.message == WM_KEYUP && message.wParam == VK_MENU)
+        return false;
     const ObjectRef surface = ObjectRef::Keep(target);
     const ObjectRef surfaceRoot = ObjectRef::Keep(Send(surface, kSurfaceGetRoot));
     const ObjectRef root = ObjectRef::Keep(Send(surfaceRoot, kRootGetElement));

@@ -455,10 +455,7 @@ int RemovePicture(StitchSession& session, int place, int level, Redundant& joine
     const POINT one = shift(before), two = shift(removed);
     const POINT chained{one.x + two.x, one.y + two.y};
 
-    // It keeps its levels at the end of the list, where the host's order can still be brought back.
-    std::rotate(grid.entries.begin() + place, grid.entries.begin() + place + 1,
-                grid.entries.begin() + grid.count);
-    grid.ReshapeToLine(--grid.count);
+    grid.Drop(place);
 
     const int column = toRight ? place - 1 : 0, row = toRight ? 0 : place - 1;
     ImageEntry* after = grid.Neighbour(column, row, toRight);
@@ -521,7 +518,7 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
             continue;
         }
         if (redundant[next] && next == grid.count - 1 && grid.mode != kLayoutRing)
-            grid.ReshapeToLine(--grid.count);
+            grid.Drop(next);
         ++i;
     }
     return 0;

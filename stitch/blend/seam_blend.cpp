@@ -78,15 +78,11 @@ struct SeamBlender::BandPart {
     Plane<float> shares;
 };
 
-void SeamBlender::SetOverlap(const RECT& overlap, bool sideBySide) {
-    overlap_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
-    sideBySide_ = sideBySide;
-}
-
 int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
     if (!ReportProgress(band.start))
         return kStitchCancelled;
-    SetOverlap(overlap, sideBySide);
+    overlap_ = held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
+    sideBySide_ = sideBySide;
     if (WidthOf(overlap_) < kSmallestOverlap || HeightOf(overlap_) < kSmallestOverlap)
         return 0;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
@@ -96,41 +92,39 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     const SeamLine seam = FindSeam(map);
     if (seam.Rows() < kShortestSeam)
         return 0;
-    if (const int error = KeepSeam(entry, map, seam))
-        return error;
+    // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.
+    const bool joinsStrips = !sideBySide && session_.grid.mode == kLayoutTiles;
+    std::vector<uint16_t>& kept = joinsStrips ? entry.composed.stripSeam : entry.composed.seam;
+    kept.assign(map.height + 2, 0);
+    std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
     if (!ReportProgress(search.end))
         return kStitchCancelled;
     if (const int error = BlendBand(map, seam, SelectCudaDevice(), {search.end, band.end}))
         return error;
-    return session_.files.ParkWords(JoinsStrips() ? entry.composed.stripSeamMap : entry.composed.seamMap,
+    return session_.files.ParkWords(joinsStrips ? entry.composed.stripSeamMap : entry.composed.seamMap,
                                     std::move(map.cells), map.width, map.height);
 }
 
-int SeamBlender::Reblend(const RECT& overlap, ImageEntry& entry, bool sideBySide, SeamPull pull, bool preview,
-                         bool& changed, uint16_t* path) {
-    SetOverlap(overlap, sideBySide);
-    const bool strips = JoinsStrips();
-    std::vector<uint16_t>& kept = strips ? entry.composed.stripSeam : entry.composed.seam;
-    SeamMap map;
-    if (!session_.files.LoadWords(strips ? entry.composed.stripSeamMap : entry.composed.seamMap, map.cells,
-                                  map.width, map.height) ||
-        map.width != MapColumns() || map.height != MapRows())
-        return kStitchNoPicture;
-    if (!sideBySide)
-        for (POINT* point : {&pull.through, &pull.upper, &pull.lower})
-            std::swap(point->x, point->y);
-
-    const SeamLine old = kept.empty() ? SeamLine() : SeamLine(kept.data());
-    const std::optional<SeamLine> seam = RerouteSeam(map, old, pull);
-    changed = seam.has_value();
-    if (!changed || preview)
+int SeamBlender::BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
+                            ProgressBand band) {
+    overlap_ = overlap;
+    held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
+    sideBySide_ = sideBySide;
+    if (seam.empty() || IsEmpty(held_))
         return 0;
-    if (const int error = BlendBand(map, *seam, SelectCudaDevice(), {}))
-        return error;
-    // The host's path is mostly the kept seam itself.
-    for (uint16_t* words : {kept.data(), path})
-        std::copy(seam->Words().begin(), seam->Words().end(), words);
-    return 0;
+    return BlendBand(MeasureDifference(), SeamLine(seam.data()), SelectCudaDevice(), band);
+}
+
+SeamBlender::Range SeamBlender::HeldRows() const {
+    return sideBySide_ ? Range{held_.top - overlap_.top, held_.bottom - overlap_.top}
+                       : Range{held_.left - overlap_.left, held_.right - overlap_.left};
+}
+
+SeamBlender::Range SeamBlender::HeldCells(const Band& band, int row) const {
+    const Range columns = sideBySide_ ? Range{held_.left - overlap_.left, held_.right - overlap_.left}
+                                      : Range{held_.top - overlap_.top, held_.bottom - overlap_.top};
+    const int first = band.MapColumn(row, 0);
+    return {std::max(columns.first - first, 0), std::min(columns.last - first, band.width)};
 }
 
 SeamMap SeamBlender::MeasureDifference() const {
@@ -139,10 +133,10 @@ SeamMap SeamBlender::MeasureDifference() const {
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
     const size_t step = sideBySide_ ? 1 : map.width;
     const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(0, HeightOf(overlap_), [&](int row) {
-        const int y = overlap_.top + row;
+    ForRows(held_.top, held_.bottom, [&](int y) {
+        const int row = y - overlap_.top;
         uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
-        ForEachRun(a_.mask.Row(y - a.top), overlap_.left - a.left, overlap_.right - a.left,
+        ForEachRun(a_.mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
                    [&](int first, int last) {
                        const int shift = a.left - b.left;
                        ForEachRun(b_.mask.Row(y - b.top), first + shift, last + shift, [&](int from, int to) {
@@ -156,28 +150,6 @@ SeamMap SeamBlender::MeasureDifference() const {
                    });
     });
     return map;
-}
-
-// For the day when somebody moves the seam by hand.
-int SeamBlender::KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine& seam) {
-    ComposedPicture& composed = entry.composed;
-    const bool strips = JoinsStrips();
-    if (strips) {
-        // A strip of tiles is no picture of its own, so what it shows here is kept as well.
-        for (auto [layer, parked] : {std::pair(&a_, &composed.upperOverlap),
-                                     std::pair<const Layer*, ParkedPicture*>(&b_, &composed.lowerOverlap)}) {
-            Layer part;
-            if (const int error = part.Create(overlap_, session_.background))
-                return error;
-            Paste(*layer, overlap_, part);
-            if (const int error = session_.files.Park(*parked, part.image, part.mask))
-                return error;
-        }
-    }
-    std::vector<uint16_t>& kept = strips ? composed.stripSeam : composed.seam;
-    kept.assign(map.height + 2, 0); // a seam led elsewhere may grow up to this
-    std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
-    return 0;
 }
 
 int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand progress) {
@@ -197,7 +169,8 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevi
 
 bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) const {
     constexpr int kRows = 128;
-    return ForPieces(0, band.rows, kRows, &progress, [&](int first, int last) {
+    const Range held = HeldRows();
+    return ForPieces(held.first / kRows * kRows, held.last, kRows, &progress, [&](int first, int last) {
         const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, band.rows);
         BandPart part = ReadBand(map, band, from, to);
         Plane<int32_t> weights(band.width, to - from);
@@ -238,11 +211,11 @@ SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band
     part.shares = Plane<float>(band.width, to - from);
     const COLORREF colour = session_.background;
     const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
-    for (int row = from; row < to; row++) {
+    const Range held = HeldRows();
+    for (int row = std::max(from, held.first); row < std::min(to, held.last); row++) {
         band.Weigh(map, row, part.shares.Row(row - from));
-        const int firstCell = std::max(0, -band.MapColumn(row, 0));
-        const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
-        for (int cell = firstCell; cell < lastCell; cell++) {
+        const Range cells = HeldCells(band, row);
+        for (int cell = cells.first; cell < cells.last; cell++) {
             const int column = band.MapColumn(row, cell);
             const int x = overlap_.left + (sideBySide_ ? column : row);
             const int y = overlap_.top + (sideBySide_ ? row : column);
@@ -259,12 +232,12 @@ SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band
 }
 
 void SeamBlender::WriteBand(const Band& band) {
-    ForRows(0, band.rows, [&](int row) {
+    const Range held = HeldRows();
+    ForRows(held.first, held.last, [&](int row) {
         if (band.broken[row])
             return;
-        const int firstCell = std::max(0, -band.MapColumn(row, 0));
-        const int lastCell = std::min(band.width, MapColumns() - band.MapColumn(row, 0));
-        for (int cell = firstCell; cell < lastCell; cell++) {
+        const Range cells = HeldCells(band, row);
+        for (int cell = cells.first; cell < cells.last; cell++) {
             const int column = band.MapColumn(row, cell);
             uint8_t* pixel = sideBySide_ ? b_.Pixel(overlap_.left + column, overlap_.top + row)
                                          : b_.Pixel(overlap_.left + row, overlap_.top + column);
@@ -286,10 +259,12 @@ void SeamBlender::CopyBeside(const Band& band) {
             limits[row] = {std::max(band.MapColumn(row, 0), 0),
                            std::min(band.MapColumn(row, band.width), MapColumns())};
     const RECT &a = a_.Place(), &b = b_.Place();
-    ForRows(0, HeightOf(overlap_), [&](int row) {
-        const int y = overlap_.top + row;
+    ForRows(held_.top, held_.bottom, [&](int y) {
+        const int row = y - overlap_.top;
         uint8_t* covered = b_.mask.Row(y - b.top);
         auto take = [&](int from, int to, bool pixels) {
+            from = std::max<int>(from, held_.left);
+            to = std::min<int>(to, held_.right);
             ForEachRun(a_.mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
                 const int x = first + a.left;
                 if (pixels)
@@ -306,9 +281,9 @@ void SeamBlender::CopyBeside(const Band& band) {
             const Limits& limit = limits[x - overlap_.left];
             return row < limit.pixels ? 2 : row < limit.coverage ? 1 : 0;
         };
-        for (int x = overlap_.left; x < overlap_.right;) {
+        for (int x = held_.left; x < held_.right;) {
             const int from = x, kind = part(x);
-            while (x < overlap_.right && part(x) == kind)
+            while (x < held_.right && part(x) == kind)
                 x++;
             if (kind)
                 take(from, x, kind == 2);

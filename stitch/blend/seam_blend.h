@@ -17,19 +17,20 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Leads the kept seam through a point of the overlap and blends again; the host's `path` gets the new
-    // seam too. `changed` becomes false when there was nothing to do; a preview only finds that out.
-    int Reblend(const RECT& overlap, ImageEntry& entry, bool sideBySide, SeamPull pull, bool preview,
-                bool& changed, uint16_t* path);
+    // Blends along a seam that is there already; no words: the overlap had none. The layers may hold only a
+    // part of the overlap. The result is right from kBlendReach pixels on off the ends of that part, as the
+    // seam runs, if the part goes all the way across.
+    int BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
+                   ProgressBand band);
 
 private:
     struct Band;
     struct BandPart;
+    struct Range {
+        int first, last;
+    };
 
-    void SetOverlap(const RECT& overlap, bool sideBySide);
     SeamMap MeasureDifference() const;
-    bool JoinsStrips() const { return !sideBySide_ && session_.grid.mode == kLayoutTiles; }
-    int KeepSeam(ImageEntry& entry, const SeamMap& map, const SeamLine& seam);
     int BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand band);
     bool Mix(const SeamMap& map, Band& band, ProgressBand progress) const;
     bool MixOnDevice(const SeamMap& map, Band& band) const;
@@ -41,10 +42,13 @@ private:
     // other.
     int MapRows() const { return sideBySide_ ? HeightOf(overlap_) : WidthOf(overlap_); }
     int MapColumns() const { return sideBySide_ ? WidthOf(overlap_) : HeightOf(overlap_); }
+    // Of the map, and of a row of the band, what lies in the held part.
+    Range HeldRows() const;
+    Range HeldCells(const Band& band, int row) const;
 
     StitchSession& session_;
     const Layer& a_;
     Layer& b_;
-    RECT overlap_{};
+    RECT overlap_{}, held_{}; // the second is the part of it that both layers hold
     bool sideBySide_ = true;
 };

@@ -76,6 +76,7 @@ TEST(UnorderedStitch, FindsTheLayout) {
 TEST(UnorderedStitch, RefusesPicturesThatDoNotOverlap) {
     PhotographedWorld unrelated({{"a", 0, 0}, {"b", 150, 0}});
     EXPECT_EQ(StitchUnordered(unrelated).code, kStitchNoArrangement);
+    EXPECT_EQ(unrelated.reports.back(), 100);
     PhotographedWorld withStranger({{"c", 60, 1}, {"a", 0, 0}, {"stranger", 200, 0}, {"b", 31, -1}});
     EXPECT_EQ(StitchUnordered(withStranger).code, kStitchNoArrangement);
 }

@@ -1,37 +1,11 @@
-// The exported function that leads a seam through a point and blends its pair again in the finished picture.
+// The exported function that leads a seam through a point and blends the finished picture again around it.
 #include "stitch/blend/seam_blend.h"
+#include "stitch/compose/kept_tiles.h"
+
+#include <optional>
+#include <utility>
 
 namespace {
-
-// The two sides of a seam as they were before they were blended.
-struct SeamSides {
-    Layer a, b;
-};
-
-bool Load(StitchSession& session, const ParkedPicture& parked, const RECT& place, Layer& layer) {
-    if (!session.files.LoadImage(parked.image, layer.image) ||
-        !session.files.LoadMask(parked.mask, layer.mask) || layer.image.Lock())
-        return false;
-    layer.mask.place = place;
-    return layer.image.Width() == WidthOf(place) && layer.image.Height() == HeightOf(place) &&
-           layer.mask.Width() == WidthOf(place) && layer.mask.Height() == HeightOf(place);
-}
-
-// Gives the overlap of the two.
-bool LoadSides(StitchSession& session, GridCell cell, bool toRight, SeamSides& sides, RECT& overlap) {
-    const ComposedPicture& a = session.grid.GetItem(cell.column, cell.row)->composed;
-    const ComposedPicture& b = session.grid.Neighbour(cell.column, cell.row, toRight)->composed;
-    if (!toRight && session.grid.mode == kLayoutTiles) {
-        overlap = Intersect(a.strip, b.strip);
-        return Load(session, a.upperOverlap, overlap, sides.a) &&
-               Load(session, a.lowerOverlap, overlap, sides.b);
-    }
-    const bool closing = session.grid.mode == kLayoutRing && cell.column == session.grid.columns - 1;
-    const RECT& place = closing ? a.wrapped : a.placed;
-    overlap = Intersect(place, b.placed);
-    return Load(session, closing ? a.wrappedTile : a.tile, place, sides.a) &&
-           Load(session, b.tile, b.placed, sides.b);
-}
 
 // The finished picture, from the host when it was given away.
 int TakeResult(StitchSession& session, CImage& result) {
@@ -49,36 +23,88 @@ bool IsOnEdge(const SeamEdit& edit, const RECT& overlap) {
     return edit.x == 0 || edit.y == 0 || edit.x == WidthOf(overlap) - 1 || edit.y == HeightOf(overlap) - 1;
 }
 
+// The seam led through a point, by the map in which it was found. None when that changes nothing.
+int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vector<uint16_t>& old,
+            const SeamEdit& edit, bool sideBySide, std::optional<SeamLine>& seam) {
+    SeamMap differences;
+    SIZE size{WidthOf(overlap), HeightOf(overlap)};
+    SeamPull pull{
+        {edit.x, edit.y}, {edit.firstAnchorX, edit.firstAnchorY}, {edit.lastAnchorX, edit.lastAnchorY}};
+    if (!sideBySide) {
+        std::swap(size.cx, size.cy);
+        for (POINT* point : {&pull.through, &pull.upper, &pull.lower})
+            std::swap(point->x, point->y);
+    }
+    if (!session.files.LoadWords(map, differences.cells, differences.width, differences.height) ||
+        differences.width != size.cx || differences.height != size.cy)
+        return kStitchNoPicture;
+    seam = RerouteSeam(differences, old.empty() ? SeamLine() : SeamLine(old.data()), pull);
+    return 0;
+}
+
+// Two pictures of a row, a column or a ring: nothing else lies where they overlap.
+int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool closesRing,
+               const ComposedPicture& next, bool sideBySide, CImage& picture) {
+    const RECT& place = closesRing ? composed.wrapped : composed.placed;
+    Layer a, b;
+    if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, a) ||
+        !LoadTile(session, next.tile, next.placed, b))
+        return kStitchNoMemory;
+    const RECT overlap = Intersect(place, next.placed);
+    if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, composed.seam, sideBySide, {}))
+        return error;
+    // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
+    // the end of a ring, which only comes round as far as that goes.
+    if (closesRing)
+        a.image.FillColor(session.background);
+    Paste(a, overlap, picture, session.canvas);
+    Paste(b, overlap, picture, session.canvas);
+    return 0;
+}
+
 int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit& edit, bool preview,
              int32_t& changed, uint16_t* path, void** result) {
-    changed = 0;
+    const ImageGrid& grid = session.grid;
     ImageEntry* entry = session.grid.GetItem(cell.column, cell.row);
-    if (!entry || !session.grid.Neighbour(cell.column, cell.row, toRight))
+    const ImageEntry* neighbour = session.grid.Neighbour(cell.column, cell.row, toRight);
+    if (!entry || !neighbour)
         return kStitchNoPicture;
-    SeamSides sides;
-    RECT overlap;
-    if (!LoadSides(session, cell, toRight, sides, overlap))
+    ComposedPicture& composed = entry->composed;
+    const bool isInGrid = grid.mode == kLayoutTiles, joinsRows = isInGrid && !toRight;
+    const bool closesRing = grid.mode == kLayoutRing && cell.column == grid.columns - 1;
+    const RECT& place = closesRing ? composed.wrapped : composed.placed;
+    const RECT overlap =
+        isInGrid ? OverlapInGrid(session, cell, toRight) : Intersect(place, neighbour->composed.placed);
+    // Before the first stitch, or a row of a grid that is not named by its first picture.
+    if (composed.tile.image < 0 || (joinsRows && IsEmpty(overlap)))
         return kStitchNoMemory;
     if (IsOnEdge(edit, overlap))
         return 0;
 
-    CImage picture;
-    if (!preview)
+    std::vector<uint16_t>& kept = joinsRows ? composed.stripSeam : composed.seam;
+    std::optional<SeamLine> seam;
+    if (const int error = Reroute(session, overlap, joinsRows ? composed.stripSeamMap : composed.seamMap,
+                                  kept, edit, toRight, seam))
+        return error;
+    if (seam && !preview) {
+        CImage picture;
         if (const int error = TakeResult(session, picture))
             return error;
-    const SeamPull pull{
-        {edit.x, edit.y}, {edit.firstAnchorX, edit.firstAnchorY}, {edit.lastAnchorX, edit.lastAnchorY}};
-    bool moved = false;
-    const int error =
-        SeamBlender(session, sides.a, sides.b).Reblend(overlap, *entry, toRight, pull, preview, moved, path);
-    if (error || !moved)
-        return error;
-    changed = 1;
-    if (preview)
-        return 0;
-    Paste(sides.b, overlap, picture, session.canvas);
-    if (result)
-        *result = session.result;
+        const std::vector<uint16_t> old = kept;
+        std::copy(seam->Words().begin(), seam->Words().end(), kept.begin());
+        const int error =
+            isInGrid ? RejoinTiles(session, cell, toRight, picture)
+                     : RejoinPair(session, composed, closesRing, neighbour->composed, toRight, picture);
+        if (error) {
+            std::copy(old.begin(), old.end(), kept.begin());
+            return error;
+        }
+        // The host's path is mostly the kept seam itself.
+        std::copy(seam->Words().begin(), seam->Words().end(), path);
+        if (result)
+            *result = session.result;
+    }
+    changed = seam.has_value();
     return 0;
 }
 

@@ -32,6 +32,14 @@ std::pair<bool, int> Compare(const std::vector<uint8_t>& a, const std::vector<ui
     return {same, differing};
 }
 
+// How to lead a seam through a point beside its middle. Between rows it runs along the other coordinate.
+SeamEdit Beside(const uint16_t* seam, const RECT& overlap, bool toRight) {
+    const int middle = seam[1] - (seam[0] - 2) / 2, column = seam[2 + seam[1] - middle];
+    const int across = toRight ? WidthOf(overlap) : HeightOf(overlap);
+    const int beside = column > across / 2 ? column - 20 : column + 20;
+    return {toRight ? beside : middle, toRight ? middle : beside, -1, -1, -1, -1};
+}
+
 TEST(Refinement, ASeamGoesThroughAPoint) {
     const struct {
         const char* name;
@@ -50,11 +58,8 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         ASSERT_EQ(stitched.code, 0);
         uint16_t*& seam = stitched.seams[c.seam];
         const RECT overlap = stitched.overlaps[c.overlap];
-        // A point beside the seam in its middle; the seam runs along the other coordinate of a pair of tiles.
-        const int middle = seam[1] - (seam[0] - 2) / 2, column = seam[2 + seam[1] - middle];
-        const int across = c.toRight ? WidthOf(overlap) : HeightOf(overlap);
-        const int beside = column > across / 2 ? column - 20 : column + 20;
-        const SeamEdit edit{c.toRight ? beside : middle, c.toRight ? middle : beside, -1, -1, -1, -1};
+        const SeamEdit edit = Beside(seam, overlap, c.toRight);
+        const int middle = c.toRight ? edit.y : edit.x, beside = c.toRight ? edit.x : edit.y;
         const std::vector<uint8_t> before = stitched.Pixels();
         const std::vector<uint16_t> oldSeam(seam, seam + seam[0]);
 
@@ -86,6 +91,43 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         EXPECT_EQ(changed, 1);
         EXPECT_EQ(oldSeam, std::vector<uint16_t>(seam, seam + seam[0]));
     }
+}
+
+TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
+    StitchedWorld stitched(kTiles, kLayoutTiles, 0, 2, 2);
+    ASSERT_EQ(stitched.code, 0);
+    struct Seam {
+        int row, toRight, overlap;
+    };
+    const Seam seams[] = {{0, 1, 0}, {1, 1, 1}, {0, 0, 3}}; // in each row, then between them
+    const SeamEdit home{-1, -1, -1, -1, -1, -1};
+    auto move = [&](int i, const SeamEdit& edit) {
+        const Seam& seam = seams[i];
+        int32_t changed = 0;
+        void* result = nullptr;
+        EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, seam.row, seam.toRight, &edit, 0, &changed,
+                                &stitched.seams[i], &result),
+                  0);
+        EXPECT_EQ(changed, 1);
+        return stitched.Pixels();
+    };
+    auto moveAside = [&](int i) {
+        return move(i, Beside(stitched.seams[i], stitched.overlaps[seams[i].overlap], seams[i].toRight));
+    };
+    const std::vector<uint8_t> before = stitched.Pixels();
+    const std::vector<uint8_t> inOneRow = moveAside(0);
+    EXPECT_NE(inOneRow, before);
+    EXPECT_NE(moveAside(2), inOneRow);
+    EXPECT_EQ(move(2, home), inOneRow) << "the seam between the rows leaves that of the row";
+    moveAside(2);
+    const std::vector<uint8_t> all = moveAside(1);
+    move(0, home);
+    move(2, home);
+    EXPECT_EQ(move(1, home), before);
+    // In another order.
+    moveAside(1);
+    moveAside(2);
+    EXPECT_EQ(moveAside(0), all);
 }
 
 TEST(Refinement, PointsPutAPairRight) {

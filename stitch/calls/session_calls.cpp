@@ -41,6 +41,11 @@ void MosReleaseResultDIB(StitchSession* stitch) {
         stitch->FreeResult();
 }
 
+int32_t MosGetFullTurn(const StitchSession* stitch) {
+    const bool turnsAcross = stitch && !stitch->IsPlanar() && stitch->grid.mode != kLayoutColumn;
+    return turnsAcross ? stitch->circumference : 0;
+}
+
 int32_t MosLoadImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
     if (!stitch || !paths || !sizes || count < 0)
         return kStitchNoPicture;
@@ -59,7 +64,7 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         return MosLoadImages(stitch, count, paths, sizes);
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
-        // Dropped pictures may still stand behind the list; they hold nothing any more.
+        grid.TakeDroppedBack();
         std::vector<ImageEntry> added(count);
         int error = ReportProgress(0) ? 0 : kStitchCancelled;
         const ProgressBand whole;
@@ -73,6 +78,7 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
                 stitch->ReleaseEntry(entry);
             return error;
         }
+        // Others that were dropped may still stand behind the list.
         for (size_t i = grid.count; i < grid.entries.size(); ++i)
             stitch->ReleaseEntry(grid.entries[i]);
         grid.entries.resize(grid.count);
@@ -89,6 +95,7 @@ int32_t MosDeleteImages(StitchSession* stitch, int32_t count, const int32_t* ind
         return kStitchNoPicture;
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
+        grid.TakeDroppedBack();
         std::vector<ImageEntry> kept;
         for (int i = 0; i < static_cast<int>(grid.entries.size()); ++i) {
             if (i < grid.count && std::find(indexes, indexes + count, i) == indexes + count)
@@ -108,6 +115,7 @@ int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths) {
     if (!stitch || !paths)
         return kStitchNoMemory;
     return Guarded([&] {
+        stitch->grid.TakeDroppedBack();
         stitch->AdjustOrder(paths);
         return kStitchDone;
     });
@@ -119,6 +127,7 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
         return kStitchNoMemory;
     return Guarded([&]() -> int {
         ImageGrid& grid = stitch->grid;
+        grid.TakeDroppedBack();
         const int count = grid.count;
         if (count == 0)
             return kStitchDone;

@@ -82,22 +82,20 @@ int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns,
     session.background = background;
     if (!session.files.MakeFolder())
         return kStitchFailed;
+    grid.TakeDroppedBack();
     if (columns < 1 || rows < 1 || int64_t{columns} * rows > static_cast<int64_t>(grid.entries.size()))
         return kStitchNoPicture;
     grid.Reshape(columns, rows);
     grid.count = columns * rows;
 
     const int error = StitchGrid(session);
-    const bool dropped = grid.columns != columns || grid.rows != rows;
     if (error) {
-        // The host still has its own order.
-        if (paths && dropped)
-            session.RestoreOrder(columns, rows, paths);
+        grid.TakeDroppedBack();
         return error;
     }
     // Flat pictures have neither overlaps nor seams to show.
     GiveResults(session, outputs, !session.IsPlanar());
-    if (paths && dropped && !session.IsPlanar()) {
+    if (paths && (grid.columns != columns || grid.rows != rows)) {
         session.ReleaseDropped(columns, rows);
         columns = grid.columns;
         rows = grid.rows;

@@ -117,6 +117,7 @@ int ComposePanorama(StitchSession& session, bool fineTuning) {
     session.result = canvas.image.Detach();
     session.overlaps.clear();
     session.seams.clear();
+    session.circumference = layout.circumference;
     before.Discard();
     ReportProgress(100);
     const bool planar = session.projection == kProjectionPlanar;

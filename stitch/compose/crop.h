@@ -3,5 +3,6 @@
 
 #include "stitch/session/picture.h"
 
-// In canvas pixels; right and bottom lie outside. A ring always keeps its full width.
+// The largest one that holds no bare pixel, in canvas pixels; right and bottom lie outside. A ring keeps its
+// full width where any row allows it.
 RECT FindCrop(const CoverageMask& mask, int mode);

@@ -20,17 +20,21 @@ CoverageMask Ragged(const std::vector<RECT>& bare) {
     return mask;
 }
 
-TEST(Crop, KeepsWhatIsFilled) {
+TEST(Crop, IsTheLargestWithoutABarePixel) {
     const struct {
         int mode;
         std::vector<RECT> bare;
         RECT crop;
     } cases[] = {
         {kLayoutRow, {}, {0, 0, 100, 60}},
-        {kLayoutRow, {{0, 0, 7, 60}, {0, 0, 50, 4}, {40, 55, 100, 60}}, {7, 5, 100, 55}},
+        {kLayoutRow, {{0, 0, 7, 60}, {0, 0, 50, 4}, {40, 55, 100, 60}}, {7, 4, 100, 55}},
         {kLayoutColumn, {{0, 0, 6, 30}, {90, 40, 100, 60}}, {6, 0, 90, 60}},
         {kLayoutColumn, {{0, 0, 30, 25}, {85, 40, 100, 60}}, {30, 0, 85, 60}}, // far out of line
+        {kLayoutTiles, {{0, 0, 40, 25}, {60, 40, 100, 60}}, {40, 0, 100, 40}}, // far in from each side
+        {kLayoutTiles, {{70, 30, 71, 31}}, {0, 0, 70, 60}},                    // a hole
         {kLayoutRing, {{0, 0, 30, 5}, {60, 58, 70, 60}}, {0, 5, 100, 58}},
+        {kLayoutRing, {{0, 0, 10, 20}, {60, 45, 70, 60}}, {0, 20, 100, 45}},
+        {kLayoutRing, {{90, 0, 100, 60}}, {0, 0, 90, 60}}, // a gap all the way up
     };
     for (const auto& [mode, bare, expected] : cases) {
         const RECT crop = FindCrop(Ragged(bare), mode);

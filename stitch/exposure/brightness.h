@@ -4,5 +4,14 @@
 
 #include "stitch/session/session.h"
 
+#include <array>
+
 // Takes effect in rings and planar pictures. A picture that can't be read counts as equal to its neighbours.
 void LevelBrightness(StitchSession& session);
+
+// What is added to all channels of a pixel, by their sum.
+using BrightnessShift = std::array<int, 3 * 255 + 1>;
+// The offset of a picture fades out towards white, so that a burnt-out sky stays white beside others and no
+// highlight burns out, and towards black. A pixel's brightness decides and not each channel, or strong
+// colours would change at a seam.
+BrightnessShift ShiftByBrightness(int offset);

@@ -217,6 +217,8 @@ private:
 
     // The largest share that a picture loses by the present tables.
     int MeasureHarm(double& harm) {
+        held_.reset(); // a small picture's coarsest level is the full one, which goes back after its use here
+        heldEntry_ = nullptr;
         harm = 0;
         for (const GridCell& cell : grid_.VisitOrder()) {
             ImageEntry& entry = *grid_.GetItem(cell.column, cell.row);

@@ -78,8 +78,6 @@ private:
         if (!error)
             error =
                 arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100}, column_);
-        if (error)
-            ReportProgress(100);
         return error;
     }
 
@@ -263,5 +261,8 @@ private:
 } // namespace
 
 int ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows) {
-    return LayoutChooser(session).Run(maximumColumns, maximumRows);
+    const int error = LayoutChooser(session).Run(maximumColumns, maximumRows);
+    if (error)
+        ReportProgress(100);
+    return error;
 }

@@ -94,6 +94,20 @@ void ImageGrid::ReshapeToLine(int pictures) {
         Reshape(pictures, 1);
 }
 
+void ImageGrid::Drop(int place) {
+    std::rotate(entries.begin() + place, entries.begin() + place + 1, entries.begin() + count);
+    ReshapeToLine(--count);
+    droppedFrom_.push_back(place);
+}
+
+void ImageGrid::TakeDroppedBack() {
+    for (; !droppedFrom_.empty(); droppedFrom_.pop_back()) {
+        const auto place = entries.begin() + droppedFrom_.back();
+        std::rotate(place, entries.begin() + count, entries.begin() + count + 1);
+        ReshapeToLine(++count);
+    }
+}
+
 StitchSession::~StitchSession() {
     ReleaseList();
     FreeResult();
@@ -105,9 +119,8 @@ void StitchSession::FreeResult() {
 }
 
 void StitchSession::DeleteFiles(ComposedPicture& composed) {
-    for (ParkedPicture* parked :
-         {&composed.tile, &composed.wrappedTile, &composed.upperOverlap, &composed.lowerOverlap})
-        files.Delete(*parked);
+    files.Delete(composed.tile);
+    files.Delete(composed.wrappedTile);
     files.DeleteNumber(composed.seamMap);
     files.DeleteNumber(composed.stripSeamMap);
 }
@@ -123,6 +136,7 @@ void StitchSession::ReleaseList() {
     seams.clear();
     grid.entries.clear();
     grid.count = 0;
+    grid.ForgetDropped();
 }
 
 void StitchSession::ReleaseDropped(int hostColumns, int hostRows) {
@@ -132,12 +146,7 @@ void StitchSession::ReleaseDropped(int hostColumns, int hostRows) {
     const int end = std::min(column ? hostRows : hostColumns, static_cast<int>(grid.entries.size()));
     for (int i = column ? grid.rows : grid.columns; i < end; ++i)
         ReleaseEntry(grid.entries[i]);
-}
-
-void StitchSession::RestoreOrder(int hostColumns, int hostRows, const char16_t* paths) {
-    grid.Reshape(hostColumns, hostRows);
-    grid.count = hostColumns * hostRows;
-    AdjustOrder(paths);
+    grid.ForgetDropped();
 }
 
 void StitchSession::AdjustOrder(const char16_t* paths) {

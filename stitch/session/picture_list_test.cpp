@@ -64,6 +64,35 @@ TEST(PictureList, KeepsWhatIsAskedFor) {
     EXPECT_EQ(PhotographedWorld::blocks, blocks);
 }
 
+TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
+    Album album({{"a", 0, 0}, {"b", 2, 0}, {"c", 30, 0}, {"d", 62, 0}, {"e", 63, 0}});
+    ASSERT_EQ(album.Load(), 0);
+    StitchSession& stitch = *album.stitch;
+    for (int i = 0; i < 2; ++i) {
+        int32_t columns = 5, rows = 1;
+        void* result = nullptr;
+        EXPECT_EQ(MosAutoStitch(&stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr,
+                                nullptr, nullptr),
+                  0);
+        EXPECT_EQ(NamesInList(stitch), "acd");
+    }
+    const int32_t second = 1;
+    EXPECT_EQ(MosDeleteImages(&stitch, 1, &second), 0);
+    EXPECT_EQ(NamesInList(stitch), "acde");
+}
+
+TEST(PictureList, AFullPictureStaysUntilItsLastReaderGoes) {
+    Album album({{"a", 0, 0}, {"b", 30, 0}});
+    ASSERT_EQ(album.Load(), 0);
+    ImageEntry& entry = album.stitch->grid.entries[0];
+    {
+        const LevelPicture one(*album.stitch, entry, 0);
+        { const LevelPicture another(*album.stitch, entry, 0); }
+        EXPECT_NE(entry.levels[0], nullptr);
+    }
+    EXPECT_EQ(entry.levels[0], nullptr);
+}
+
 TEST(PictureList, RefusesWhatItCannotUse) {
     const int blocks = PhotographedWorld::blocks;
     {

@@ -149,6 +149,7 @@ void StitchSession::FreeLevels(ImageEntry& entry) {
 
 LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)
     : session_(session), entry_(entry), level_(level) {
+    entry.fullPictureReaders += level == 0;
     void* block = session.GetLevel(entry, level);
     if (!block || picture_.Attach(block) != 0 || picture_.Lock() != 0)
         error_ = kStitchNoPicture;
@@ -156,5 +157,6 @@ LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)
 
 LevelPicture::~LevelPicture() {
     picture_.Free();
-    session_.ReleaseLevel(entry_, level_);
+    if (level_ == 0 && --entry_.fullPictureReaders == 0)
+        session_.FreeLevel(entry_, 0);
 }

@@ -70,7 +70,6 @@ struct ComposedPicture {
 
     // In a tile grid, kept by the first picture of a row: the seam between this row and the next.
     RECT strip{};
-    ParkedPicture upperOverlap, lowerOverlap; // this row's part, then the next row's
     int stripSeamMap = -1;
     std::vector<uint16_t> stripSeam;
 };
@@ -80,6 +79,7 @@ struct ImageEntry {
     std::u16string path;
     int width = 0, height = 0;
     std::vector<void*> levels; // block handles, 0 where a level is not held
+    int fullPictureReaders = 0;
 
     bool isReference = false; // its brightness is the measure
     NeighbourLink right, lower;
@@ -128,6 +128,13 @@ public:
     }
     // A row or a column of `count` pictures, by the mode.
     void ReshapeToLine(int pictures);
+    // Takes a picture out of a line. It waits behind the list, with its levels, until the host knows of it.
+    void Drop(int place);
+    void TakeDroppedBack();
+    void ForgetDropped() { droppedFrom_.clear(); }
+
+private:
+    std::vector<int> droppedFrom_; // the places; the picture dropped last stands first behind the list
 };
 
 enum StitchModel {
@@ -155,6 +162,7 @@ struct StitchSession {
 
     void* result = nullptr; // a block of the host's memory
     RECT canvas{};          // placement coordinates; its corner is the result's first pixel
+    int circumference = 0;  // of the cylinder or sphere that the result unrolls, in its pixels
     RECT crop{};            // result coordinates
     std::vector<RECT> overlaps;
     std::vector<uint16_t*> seams; // into the entries
@@ -169,11 +177,6 @@ struct StitchSession {
     // The block of a level, fetched from the host again when it is not held; null when that fails. Calls the
     // host: only on the caller's thread.
     void* GetLevel(ImageEntry& entry, int level);
-    // Gives the full picture back to the host. The others are small, and stay.
-    void ReleaseLevel(ImageEntry& entry, int level) {
-        if (level == 0)
-            FreeLevel(entry, level);
-    }
     void FreeLevel(ImageEntry& entry, int level);
     void FreeLevelOfAll(int level);
     void FreeLevels(ImageEntry& entry);
@@ -184,7 +187,6 @@ struct StitchSession {
     void ReleaseList();
     // After the alignment dropped pictures from a line of columns x rows.
     void ReleaseDropped(int hostColumns, int hostRows);
-    void RestoreOrder(int hostColumns, int hostRows, const char16_t* paths);
     void AdjustOrder(const char16_t* paths);
 
     // Replaces the list by `count` pictures and loads them, with a run of progress of its own.
@@ -193,7 +195,8 @@ struct StitchSession {
     int LoadEntry(ImageEntry& entry, ProgressBand band);
 };
 
-// A level of a picture: fetched, locked and readable for as long as this lives, then given back.
+// A level of a picture: fetched, locked and readable for as long as this lives. The last reader of a full
+// picture gives it back to the host; the other levels are small, and stay.
 class LevelPicture {
 public:
     LevelPicture(StitchSession& session, ImageEntry& entry, int level);

@@ -1,6 +1,7 @@
 #include "stitch/warp/sampling.h"
 
 #include "platform/vector_code.h"
+#include "stitch/exposure/brightness.h"
 #include "stitch/session/host_callbacks.h"
 #include "stitch/session/layer.h"
 #include "stitch/session/rows.h"
@@ -71,7 +72,7 @@ inline Halves8 PixelPair(const uint32_t* pixels) {
 
 // From place i on, as long as they lie in the picture; gives the first one that was not read.
 VECTOR_CODE int ReadPlaces(const uint32_t* picture, int width, const Places& places, int i, int count,
-                           int offset, uint8_t* pixels) {
+                           uint8_t* pixels) {
     for (; i < count && places.x[i] >= 0; i++) {
         const uint32_t* near = picture + static_cast<size_t>(places.y[i]) * width + places.x[i];
         const Halves8 nearRow = PixelPair(near) * shares.of[places.fx[i]];
@@ -81,12 +82,7 @@ VECTOR_CODE int ReadPlaces(const uint32_t* picture, int width, const Places& pla
                              __builtin_shufflevector(nearRow, farRow, 4, 5, 6, 7, 12, 13, 14, 15);
         const Words4 nearSum = (Words4)__builtin_shufflevector(rows, Halves8{}, 0, 8, 1, 8, 2, 8, 3, 8);
         const Words4 farSum = (Words4)__builtin_shufflevector(rows, Halves8{}, 4, 8, 5, 8, 6, 8, 7, 8);
-        Words4 sum = (nearSum * (256 - places.fy[i]) + farSum * places.fy[i]) >> 16;
-        if (offset) {
-            sum += offset;
-            sum = sum < 0 ? Words4{} : sum;
-            sum = sum > 255 ? Words4{255, 255, 255, 255} : sum;
-        }
+        const Words4 sum = (nearSum * (256 - places.fy[i]) + farSum * places.fy[i]) >> 16;
         const Bytes16 bytes = (Bytes16)sum;
         for (int c = 0; c < 3; c++)
             pixels[3 * i + c] = bytes[4 * c];
@@ -100,16 +96,30 @@ void WidenRow(const uint8_t* from, int width, const uint8_t (*tables)[256], uint
                        : from[0] | from[1] << 8 | from[2] << 16;
 }
 
+void ShiftRow(const BrightnessShift& shift, int width, uint32_t* pixels) {
+    for (int x = 0; x < width; x++) {
+        const int blue = pixels[x] & 255, green = pixels[x] >> 8 & 255, red = pixels[x] >> 16;
+        const int by = shift[blue + green + red];
+        const auto shifted = [by](int level) { return uint32_t(std::clamp(level + by, 0, 255)); };
+        pixels[x] = shifted(blue) | shifted(green) << 8 | shifted(red) << 16;
+    }
+}
+
 } // namespace
 
 Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
-    : width_(source.Width()), height_(source.Height()), offset_(offset),
+    : width_(source.Width()), height_(source.Height()),
       block_(AllocateBlock(sizeof(uint32_t) * width_ * height_), FreeBlock),
       pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
     if (!pixels_)
         throw std::bad_alloc();
-    ForRows(0, height_,
-            [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
+    const BrightnessShift shift = ShiftByBrightness(offset);
+    ForRows(0, height_, [&](int y) {
+        uint32_t* row = pixels_ + size_t(y) * width_;
+        WidenRow(source.Row(y), width_, tables, row);
+        if (offset != 0)
+            ShiftRow(shift, width_, row);
+    });
 }
 
 Sampler::~Sampler() {
@@ -125,7 +135,7 @@ void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixe
         for (int i = 0; i < length; i++) {
             if (places.x[i] < 0)
                 continue;
-            const int end = ReadPlaces(pixels_, width_, places, i, length, offset_, pixels + 3 * done);
+            const int end = ReadPlaces(pixels_, width_, places, i, length, pixels + 3 * done);
             SetRun(bits, first + done + i, first + done + end);
             i = end;
         }

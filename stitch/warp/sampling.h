@@ -8,7 +8,7 @@
 // A picture with its tone tables applied, ready to be read at any point.
 class Sampler {
 public:
-    // Without tables the picture stays as it is. The offset is added to every channel in the end.
+    // Without tables the picture stays as it is. The offset makes all but white and black brighter.
     Sampler(const CImage& source, const uint8_t (*tables)[256], int offset);
     ~Sampler();
 
@@ -18,7 +18,7 @@ public:
                  int first) const;
 
 private:
-    int width_, height_, offset_;
+    int width_, height_;
     std::unique_ptr<void, void (*)(void*)> block_;
     uint32_t* pixels_; // blue in the low byte
 };

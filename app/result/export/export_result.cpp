@@ -64,7 +64,7 @@ bool WriteFile(ZelObject picture, const std::u16string& path, const ExportSettin
     case kExportQtvrMovie:
         return ExportQtvrMovie(picture, path);
     case kExportWebPage:
-        return ExportWebPage(picture, path);
+        return ExportWebPage(picture, path, MainView().fullTurn);
     case kExportSwf:
         return ExportSwf(picture, path);
     default:
@@ -95,7 +95,8 @@ bool ExportResult(ZelObject picture) {
     const DocumentLayers layers(picture, MainView().ResultDoc());
     if (!WriteExport(picture, *settings))
         return false;
-    MainView().SetModified(false);
+    if (IsPictureFile(settings->type))
+        MainView().SetModified(false);
     return true;
 }
 
@@ -103,6 +104,8 @@ std::optional<ExportSettings> RunExportDialog(ZelObject picture) {
     ExportSettings settings;
     settings.folder = LoadDefaultExportPath();
     settings.type = LoadLastExportType();
+    if (!IsPictureFile(settings.type) && MainView().IsModified())
+        settings.type = kExportJpeg;
     settings.quality = LoadLastExportQuality();
     settings.sizeLocked = true;
     if (CExportDialog(PictureSize(picture), settings).Run(MainFrameWindow()) != kDialogOk)

@@ -6,11 +6,12 @@
 
 #include <optional>
 
-// Both of the next two, with the frame and the texts of the document. True when the file is written; the
-// result then counts as saved.
+// Both of the next two, with the frame and the texts of the document. True when the file is written; after a
+// picture file the result counts as saved.
 bool ExportResult(ZelObject picture);
 
-// Proposes the last choices and remembers the new ones. Nothing when the user cancels.
+// Proposes the last choices and remembers the new ones; but a picture file while the result isn't saved.
+// Nothing when the user cancels.
 std::optional<ExportSettings> RunExportDialog(ZelObject picture);
 // With the place of the source pictures and the main view's resolution. Tells the user of every failure but a
 // cancel.

@@ -15,6 +15,11 @@ enum ExportType : int32_t {
     kExportSwf = 6,
 };
 
+// The others publish: nothing reads the panorama back from them.
+constexpr bool IsPictureFile(int32_t type) {
+    return type <= kExportTga;
+}
+
 struct ExportSettings {
     int32_t width = 0, height = 0; // count only with `resize`
     std::u16string folder;

@@ -11,7 +11,8 @@
 #include <algorithm>
 
 int32_t ZoomOfStep(int step, double fit) {
-    const double zoom = fit >= 1                 ? fit + fit / kLastZoomStep * step
+    const double zoom = step < 0                 ? 1
+                        : fit >= 1               ? fit + fit / kLastZoomStep * step
                         : step < kActualZoomStep ? fit + (1 - fit) / kActualZoomStep * step
                                                  : double{1} * step / kActualZoomStep;
     return ToInt(zoom * kZoomStepDenominator);
@@ -41,18 +42,21 @@ CFullScreenView::~CFullScreenView() {
 }
 
 void CFullScreenView::ZoomStep(int direction) {
-    SetStep(std::clamp(step_ + direction, 0, kLastZoomStep));
+    SetStep(std::clamp(step_ + direction, std::min(step_, 0), kLastZoomStep));
     PointerMoved();
+}
+
+double CFullScreenView::Fit() const {
+    SIZE size = PictureSize(picture_);
+    return FitSizeInto(size, UsableAreaOf(control_));
 }
 
 void CFullScreenView::SetStep(int step) {
     step_ = step;
-    SIZE size = PictureSize(picture_);
     if (step == 0)
         FitImageControl(control_);
     else
-        ZoomImageControl(control_, ZoomOfStep(step, FitSizeInto(size, UsableAreaOf(control_))),
-                         kZoomStepDenominator);
+        ZoomImageControl(control_, ZoomOfStep(step, Fit()), kZoomStepDenominator);
     RedrawImageControl(control_);
     navigator_.Show(CanZoomOut());
     navigator_.SetMarqueeRect(VisiblePartOf(control_));

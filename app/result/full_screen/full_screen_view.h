@@ -5,10 +5,11 @@
 #include "app/result/view/preview_control.h"
 
 constexpr int kLastZoomStep = 16;
-constexpr int kActualZoomStep = 8; // unless the picture is smaller than the screen
+constexpr int kActualZoomStep = 8;
+constexpr int kSmallActualZoomStep = -1; // the same for a picture that is smaller than the screen
 constexpr int32_t kZoomStepDenominator = 10000;
 
-// From the fit at step 0 to twice the actual size, or to twice the fit when that is larger.
+// From the fit at step 0 to twice the actual size, or to twice the fit of a small picture.
 int32_t ZoomOfStep(int step, double fit);
 
 // It shows for as long as it exists.
@@ -22,14 +23,18 @@ public:
     bool CanZoomOut() const override { return step_ > 0; }
     void ZoomStep(int direction) override;
 
-    int Step() const { return step_; }
-    void SetStep(int step);
+    bool IsFitted() const { return step_ == 0; }
+    bool IsActualSize() const { return step_ == ActualStep(); }
+    void ShowActualSize(bool actual) { SetStep(actual ? ActualStep() : 0); }
     // The pointer gets the shape that it has over the picture.
     void PointerMoved();
     void SyncNavigator();
 
 private:
     static int OnImageControlNotify(ZelObject control, uint32_t code, intptr_t a, intptr_t b, intptr_t user);
+    void SetStep(int step);
+    double Fit() const;
+    int ActualStep() const { return Fit() < 1 ? kActualZoomStep : kSmallActualZoomStep; }
 
     ObjectRef control_;
     ObjectRef picture_;

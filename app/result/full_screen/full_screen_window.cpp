@@ -76,7 +76,7 @@ void CFullScreenWindow::BindDefaults() {
     BindClick("chck_360", [this] { ShowView(!around_); });
     BindAction("chck_360", kNotifyTimer, [this] { HideTools(); });
     BindClick("chck_left", [this] {
-        flat_->SetStep(Send(FindControl("chck_left"), kCheckBoxGet) ? kActualZoomStep : 0);
+        flat_->ShowActualSize(Send(FindControl("chck_left"), kCheckBoxGet));
         UpdateTools();
     });
     for (const auto& [name, sign] : {std::pair{"butn_zoomin", 1}, {"butn_zoomout", -1}}) {
@@ -134,10 +134,10 @@ void CFullScreenWindow::UpdateTools() {
     // Between the two sizes that it offers, it keeps what it said.
     const ZelObject actual = FindControl("chck_left");
     SetElementVisible(actual, flat_.has_value());
-    if (flat_ && (flat_->Step() == 0 || flat_->Step() == kActualZoomStep)) {
-        Send(actual, kCheckBoxSet, flat_->Step() != 0);
-        SetElementTooltip(actual,
-                          GetSkinString(flat_->Step() != 0 ? kStringWholePicture : kStringActualSize));
+    if (flat_ && (flat_->IsFitted() || flat_->IsActualSize())) {
+        const bool isActual = flat_->IsActualSize();
+        Send(actual, kCheckBoxSet, isActual);
+        SetElementTooltip(actual, GetSkinString(isActual ? kStringWholePicture : kStringActualSize));
     }
 }
 

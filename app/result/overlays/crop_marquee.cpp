@@ -190,11 +190,13 @@ void CCropMarquee::DragStep(POINT point) {
 }
 
 void CCropMarquee::EndDrag() {
-    rect_ = LiveRectInPicture();
+    const RECT before = std::exchange(rect_, LiveRectInPicture());
     dragZone_ = kNoZone;
     if (Zel0GetGValue(kSlotCapture) == panel_)
         Zel0SetGValue(kSlotCapture, nullptr);
     Redraw();
+    if (dropped_ && !AreEqual(rect_, before))
+        dropped_(before);
 }
 
 // What the drag has not changed stays exact: one pixel of the view may be fifty of the picture.

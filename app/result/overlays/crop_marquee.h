@@ -26,6 +26,8 @@ public:
 
     // Called after every step of a drag.
     void SetChangeCallback(std::function<void()> changed) { changed_ = std::move(changed); }
+    // Called after a drag that has left another rectangle behind.
+    void SetDropCallback(std::function<void(const RECT& before)> dropped) { dropped_ = std::move(dropped); }
 
 private:
     // In three rows of three.
@@ -66,5 +68,6 @@ private:
     POINT press_ = {};
     Zone dragZone_ = kNoZone;
     std::function<void()> changed_;
+    std::function<void(const RECT& before)> dropped_;
     bool fixedSize_ = false;
 };

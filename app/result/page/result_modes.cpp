@@ -156,13 +156,8 @@ void CResultPage::LeaveStraightenMode(bool apply) {
 }
 
 void CResultPage::KeepCropClean() {
-    const SIZE size = PictureSize(picture_);
-    const auto orWhole = [&](const RECT& rect) {
-        const RECT whole = RectAt({}, size), inside = Intersect(rect, whole);
-        return IsEmpty(inside) ? whole : inside;
-    };
     turns_.push_back(straightenAngle_);
-    cropRect_ = CropAfterTurns(orWhole(cropRect_), size, orWhole(resetCropRect_), turns_);
+    cropRect_ = CropAfterTurns(OrWhole(cropRect_), PictureSize(picture_), OrWhole(resetCropRect_), turns_);
 }
 
 // ---- Brightness and sharpness

@@ -23,6 +23,7 @@ CResultPage::CResultPage(ZelObject parent, const char16_t* layout)
         if (mode_ == Mode::kStraighten)
             BuildStraightenPreview();
     };
+    marquee_.SetDropCallback([this](const RECT& before) { OnCropMoved(before); });
     view_.onNotify = [this](uint32_t code, intptr_t percent, intptr_t) {
         if (code == kNotifyViewRedrawn)
             marquee_.Redraw();
@@ -78,7 +79,8 @@ void CResultPage::UpdateControls() {
         SetElementEnabled(FindControl(name), isFree);
     SetElementEnabled(FindControl("butn_back"), isFree && backAllowed_);
     SetElementEnabled(FindControl("butn_finetune"), isFree && backAllowed_);
-    SetElementEnabled(FindControl("butn_restore"), isFree && isEdited_);
+    const bool hasFirstCrop = AreEqual(CurrentCrop(), OrWhole(resetCropRect_));
+    SetElementEnabled(FindControl("butn_restore"), isFree && (isEdited_ || !hasFirstCrop));
     for (const auto& [name, mode] : {std::pair{"chck", Mode::kStraighten}, {"chck1", Mode::kBrightness}}) {
         SetElementEnabled(FindControl(name), isFree || mode_ == mode);
         Send(FindControl(name), kCheckBoxSet, mode_ == mode);
@@ -89,6 +91,7 @@ void CResultPage::UpdateControls() {
 }
 
 void CResultPage::PublishModified(bool modified) {
+    savedCrop_.reset();
     MainView().SetModified(modified);
 }
 
@@ -158,10 +161,26 @@ void CResultPage::QueryMenu(Word visible, Word enabled) {
 
 // ---- Crop
 
+void CResultPage::SetCropRect(const RECT& rect) {
+    cropRect_ = resetCropRect_ = rect;
+    isCropMoved_ = false;
+    cropWasOn_ = true;
+}
+
+void CResultPage::FollowCropRect(const RECT& rect) {
+    cropRect_ = KeptCrop(rect);
+    resetCropRect_ = rect;
+}
+
+// One that held a black edge before is meant to.
+RECT CResultPage::KeptCrop(const RECT& rect) const {
+    const bool wasClean = AreEqual(Intersect(cropRect_, resetCropRect_), cropRect_);
+    const RECT kept = wasClean ? Intersect(cropRect_, rect) : cropRect_;
+    return isCropMoved_ && !IsEmpty(kept) ? kept : rect;
+}
+
 void CResultPage::CropModeOn() {
-    const RECT whole = RectAt({}, PictureSize(picture_));
-    const RECT inside = Intersect(cropRect_, whole);
-    marquee_.Attach(view_.Control(), IsEmpty(inside) ? whole : inside);
+    marquee_.Attach(view_.Control(), OrWhole(cropRect_));
     Send(FindControl("chck_CropMarquee"), kCheckBoxSet, 1);
 }
 
@@ -172,8 +191,21 @@ void CResultPage::CropModeOff() {
     Send(FindControl("chck_CropMarquee"), kCheckBoxSet, 0);
 }
 
-RECT CResultPage::OutputRect() const {
-    const RECT whole = RectAt({}, PictureSize(picture_));
-    const RECT cropped = marquee_.IsAttached() ? Intersect(marquee_.GetRect(), whole) : RECT{};
-    return IsEmpty(cropped) ? whole : cropped;
+void CResultPage::OnCropMoved(const RECT& before) {
+    CMainView& main = MainView();
+    isCropMoved_ = true;
+    if (!main.IsModified())
+        savedCrop_ = before;
+    main.SetModified(!savedCrop_ || !AreEqual(*savedCrop_, CurrentCrop()));
+    UpdateControls();
+}
+
+RECT CResultPage::CurrentCrop() const {
+    return OrWhole(marquee_.IsAttached() ? marquee_.GetRect() : cropRect_);
+}
+
+// As far as it lies in the picture.
+RECT CResultPage::OrWhole(const RECT& rect) const {
+    const RECT whole = RectAt({}, PictureSize(picture_)), inside = Intersect(rect, whole);
+    return IsEmpty(inside) ? whole : inside;
 }

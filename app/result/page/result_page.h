@@ -11,6 +11,7 @@
 #include "app/shell/frame/pages.h"
 #include "app/shell/pictures/heap_dib.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,7 +38,12 @@ public:
     // The page may keep the picture itself instead of reading it back: nobody else changes it afterwards.
     bool SaveResultFile(ZelObject picture);
     // Empty for all of the picture.
-    void SetCropRect(const RECT& rect) { cropRect_ = resetCropRect_ = rect; }
+    void SetCropRect(const RECT& rect);
+    // The same for a panorama whose seams were corrected: a frame that the user has moved stays, as far as it
+    // fits.
+    void FollowCropRect(const RECT& rect);
+    // What that would crop, during the visit to the seams.
+    RECT CropAfterVisit(const RECT& rect) const { return cropWasOn_ ? KeptCrop(rect) : RECT{}; }
     // The result as it came, or else the edited picture that was put aside for a visit to the seams.
     bool LoadResult(bool asItCame);
     void PublishModified(bool modified);
@@ -60,7 +66,10 @@ private:
     void QueryMenu(Word visible, Word enabled);
     void CropModeOn();
     void CropModeOff();
-    RECT OutputRect() const;
+    void OnCropMoved(const RECT& before);
+    RECT CurrentCrop() const;
+    RECT KeptCrop(const RECT& rect) const;
+    RECT OrWhole(const RECT& rect) const;
 
     void ShowPicture(ObjectRef picture);
     bool PutPictureAside();
@@ -99,6 +108,9 @@ private:
     CCropMarquee marquee_; // attached while the crop is on
     RECT cropRect_ = {};
     RECT resetCropRect_ = {};
+    bool isCropMoved_ = false;
+    // While nothing but the frame has changed since the panorama had no change to lose: where it was then.
+    std::optional<RECT> savedCrop_;
     bool backAllowed_ = false; // it is a stitch, not an opened picture
     bool isEdited_ = false;    // its pixels are no longer those of the Result file
     std::vector<int> turns_;   // the angles by which it was straightened since

@@ -81,6 +81,7 @@ void OpenPictureAsResult() {
     GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
     main.SetOutputResolution(resolution.cx, resolution.cy);
     main.SetSourcePath(path, true);
+    main.fullTurn = 0;
     main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
     page->SetCropRect({});
     const bool isLoaded = page->LoadResult(true);
@@ -142,7 +143,7 @@ bool CResultPage::LoadResult(bool asItCame) {
         isEdited_ = false;
         turns_.clear();
     }
-    if (asItCame || cropWasOn_)
+    if (cropWasOn_)
         CropModeOn();
     DeleteCacheFile(tempPath_);
     UpdateControls();
@@ -157,7 +158,7 @@ void CResultPage::ShowPicture(ObjectRef picture) {
 }
 
 ObjectRef CResultPage::GetOutputPicture() {
-    ObjectRef output = SharePicture(picture_, OutputRect());
+    ObjectRef output = SharePicture(picture_, OrWhole(marquee_.IsAttached() ? marquee_.GetRect() : RECT{}));
     if (!output)
         ShowMessageById(kStringNoMemory, kIconError);
     return output;

@@ -51,24 +51,26 @@ void CResultPage::OnFineTune() {
     CropModeOff();
     ShowPicture({});
     main.ShowPage(main.FineTunePage());
-    page->BeginVisit(std::move(stitched), main.IsModified());
-    main.SetModified(true);
+    page->BeginVisit(std::move(stitched), main.IsModified(), isEdited_);
 }
 
 // The edited picture stays until the other one is there.
 void CResultPage::OnRestore() {
-    cropRect_ = resetCropRect_;
-    if (LoadResult(true))
+    const RECT before = CurrentCrop();
+    SetCropRect(resetCropRect_);
+    if (!isEdited_) {
+        CropModeOn();
+        OnCropMoved(before);
+        isCropMoved_ = false;
+    } else if (LoadResult(true)) {
         PublishModified(backAllowed_);
+    }
 }
 
 // ---- Ways on which the result is lost
 
 bool CResultPage::MayDropResult() {
-    if (!MainView().IsModified())
-        return true;
-    const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
-    return answer == kAnswerNo || (answer == kAnswerYes && ExportResult());
+    return MainView().MayDropResult([this] { return ExportResult(); });
 }
 
 void CResultPage::OnStartOver() {

@@ -6,6 +6,7 @@
 #include "app/result/publish/swf_records.h"
 #include "app/result/publish/web_export.h"
 #include "app/shell/base/folders.h"
+#include "app/shell/base/texts.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "platform/bytes.h"
@@ -37,17 +38,21 @@ protected:
                                  "UI/BrimStitch.gif", "Language/ResDll/de/ptviewer.tmp"})
             fs::copy(program / file, templates.Path());
 
+        picture = Draw([](int x, int y) { return std::array{uint8_t(x), uint8_t(y), uint8_t(x * y)}; });
+    }
+
+    static ObjectRef Draw(const std::function<std::array<uint8_t, 3>(int x, int y)>& colorAt) {
         std::vector<uint8_t> pixels;
         for (int y = 0; y < kSize.cy; y++) {
             for (int x = 0; x < kSize.cx; x++)
-                pixels.insert(pixels.end(), {uint8_t(x), uint8_t(y), uint8_t(x * y)});
+                std::ranges::copy(colorAt(x, y), std::back_inserter(pixels));
         }
         LayerBitsRecord rows{kBlockTopDown, pixels.data(), RectAt({}, kSize), kPixel24, kSize.cx * 3};
         ObjectRef layer = ObjectRef::New(kClassLayer);
         Send(layer, kLayerCreate, 0, &rows.rect);
         Send(layer, kLayerSetDepth, kPixel24);
-        ASSERT_TRUE(Send(layer, kLayerWriteBits, 0, &rows));
-        picture = WrapImageInPicture(std::move(layer));
+        EXPECT_TRUE(Send(layer, kLayerWriteBits, 0, &rows));
+        return WrapImageInPicture(std::move(layer));
     }
 
     // 0, kExportCancelled or the message. The user cancels at that report of the progress.
@@ -57,7 +62,8 @@ protected:
             if (kind == kMovie)
                 WriteQtvrMovie(picture, out / (name + ".MOV"), progress);
             else if (kind == kWeb)
-                WriteWebSite(picture, out / (name + ".HTML"), templates / "", templates / "", progress);
+                WriteWebSite(picture, out / (name + ".HTML"), fullTurn, templates / "", templates / "",
+                             progress);
             else
                 WriteSwfFiles(picture, out / (name + ".HTML"), templates / "", progress);
             return 0;
@@ -67,6 +73,7 @@ protected:
     CSkinAppBase app;
     TestFolder templates, out;
     ObjectRef picture;
+    int32_t fullTurn = 0;
 };
 
 TEST_F(Publishing, TheMoviesTilesAreTheCroppedPictureOnItsSide) {
@@ -95,6 +102,26 @@ TEST_F(Publishing, AMovieThatItsFormatCannotHoldIsRefused) {
         picture = ObjectRef::New(kClassPicture);
         Send(picture, kPictureCreate, 0, &size);
         EXPECT_EQ(Write(kMovie, "a"), kStringPanoramaTooLarge);
+    }
+}
+
+TEST_F(Publishing, ThePageGoesAllRoundOnlyWhenTheEndsMeet) {
+    const ObjectRef open = picture, frame = Draw([](int, int) { return std::array<uint8_t, 3>{9, 99, 9}; });
+    const ObjectRef circle = Draw([](int x, int y) {
+        return std::array{uint8_t(std::abs(x - kSize.cx / 2)), uint8_t(2 * y), uint8_t(0)};
+    });
+    const struct {
+        ZelObject picture;
+        int32_t fullTurn, onPage;
+    } cases[] = {{open, 1000, 1000},    {open, kSize.cx, kSize.cx + 1}, {open, 0, 10'000'000},
+                 {circle, 1000, 1000},  {circle, kSize.cx, kSize.cx},   {circle, 0, kSize.cx},
+                 {frame, 0, 10'000'000}};
+    for (const auto& each : cases) {
+        picture = ObjectRef::Keep(each.picture);
+        fullTurn = each.fullTurn;
+        ASSERT_EQ(Write(kWeb, "a"), 0);
+        const std::u16string page = ReadPageTemplate(out / "a.HTML", 16384);
+        EXPECT_NE(page.find(u"turn = " + NumberText(each.onPage) + u";"), page.npos) << &each - cases;
     }
 }
 

@@ -58,14 +58,14 @@ void CPictureView::RestDuring(const std::function<void()>& work) {
 }
 
 void CPictureView::SetZoomPosition(int level) {
-    const int32_t ratio = ZoomRatioOf(level, FitOf(PictureSize(picture_), UsableAreaOf(control_)));
+    const PictureFit fit = FitOf(PictureSize(picture_), UsableAreaOf(control_));
     if (level == kZoomFit)
         FitImageControl(control_);
     else
-        ZoomImageControl(control_, ratio, kZoomDenominator);
-    zoomBar_.SetLevel(level, ratio);
+        ZoomImageControl(control_, ZoomRatioOf(level, fit), kZoomDenominator);
+    zoomBar_.SetLevel(level, fit);
     RedrawImageControl(control_);
-    navigator_.Show(picture_ && level > kZoomFit);
+    navigator_.Show(picture_ && zoomBar_.IsBeyondFit());
     UpdateNavigator();
     if (onZoomed)
         onZoomed();
@@ -120,7 +120,7 @@ intptr_t CPictureView::OnTimer(ZelObject control, uint32_t code, intptr_t, intpt
         return 0;
     Send(control, kTimerStop);
     if (self.picture_ && self.preview_)
-        self.zoomBar_.SetLevel(kZoomFit, FitOf(PictureSize(self.picture_), UsableAreaOf(control)).ratio);
+        self.zoomBar_.SetLevel(kZoomFit, FitOf(PictureSize(self.picture_), UsableAreaOf(control)));
     else if (self.picture_)
         self.SetZoomPosition(self.zoomBar_.Level());
     if (self.onResized)

@@ -10,6 +10,9 @@
 
 #include <algorithm>
 
+// The actual size of a picture that is larger than its view.
+static constexpr int kSliderMiddle = 1000;
+
 PictureFit FitOf(SIZE picture, SIZE area) {
     if (picture.cx < 1 || picture.cy < 1)
         return {};
@@ -19,9 +22,11 @@ PictureFit FitOf(SIZE picture, SIZE area) {
 }
 
 int32_t ZoomRatioOf(int level, PictureFit fit) {
+    if (level == kZoomActual)
+        return kZoomDenominator;
     if (fit.isSmall)
         return fit.ratio + static_cast<int32_t>(int64_t{fit.ratio} * level / kZoomMost);
-    return level < kZoomActual ? fit.ratio + (kZoomDenominator - fit.ratio) * level / kZoomActual : level;
+    return level < kSliderMiddle ? fit.ratio + (kZoomDenominator - fit.ratio) * level / kSliderMiddle : level;
 }
 
 ButtonStep RepeatStepOf(ZelObject button, uint32_t code) {
@@ -51,7 +56,8 @@ int ZoomDirectionOf(UINT message, WPARAM wParam) {
         return 0;
     if (message == WM_MOUSEWHEEL)
         return static_cast<int16_t>(HIWORD(wParam)) > 0 ? 1 : -1;
-    if ((message != WM_KEYDOWN && message != WM_SYSKEYDOWN) || GetKeyState(VK_CONTROL) >= 0)
+    if ((message != WM_KEYDOWN && message != WM_SYSKEYDOWN) || GetKeyState(VK_CONTROL) >= 0 ||
+        GetKeyState(VK_MENU) < 0)
         return 0;
     if (wParam == VK_ADD || wParam == VK_OEM_PLUS)
         return 1;
@@ -94,13 +100,15 @@ CZoomBar::~CZoomBar() {
         Send(control, kElementSetHandler);
 }
 
-int CZoomBar::Level() const {
+int CZoomBar::Position() const {
     return static_cast<int>(Send(slider_, kScrollGetPosition));
 }
 
-void CZoomBar::SetLevel(int level, int32_t ratio) {
-    Send(slider_, kScrollSetPosition, level);
-    SetElementText(text_, NumberText(int64_t{ratio} * 100 / kZoomDenominator) + u"%");
+// However it was reached, the actual size stays that when the view gets another size.
+void CZoomBar::SetLevel(int level, PictureFit fit) {
+    isActual_ = level == kZoomActual || (level == kSliderMiddle && !fit.isSmall);
+    Send(slider_, kScrollSetPosition, !isActual_ ? level : fit.isSmall ? kZoomFit : kSliderMiddle);
+    SetElementText(text_, NumberText(int64_t{ZoomRatioOf(level, fit)} * 100 / kZoomDenominator) + u"%");
     UpdateButtons();
 }
 
@@ -110,22 +118,22 @@ void CZoomBar::SetLocked(bool locked) {
 }
 
 void CZoomBar::UpdateButtons() {
-    constexpr int kLevelsPerPercent = 10;
     SetElementEnabled(slider_, !locked_);
     SetElementEnabled(zoomIn_, CanZoomIn());
     SetElementEnabled(zoomOut_, CanZoomOut());
-    SetElementEnabled(fit_, CanZoomOut());
-    SetElementEnabled(actual_, !locked_ && Level() / kLevelsPerPercent != kZoomActual / kLevelsPerPercent);
+    SetElementEnabled(fit_, !locked_ && Level() != kZoomFit);
+    SetElementEnabled(actual_, !locked_ && !isActual_);
 }
 
 void CZoomBar::Request(int level) {
     if (!locked_)
-        zoom_(std::clamp(level, kZoomFit, kZoomMost));
+        zoom_(level);
 }
 
 void CZoomBar::Step(int direction) {
+    const bool isBelowFit = isActual_ && !IsBeyondFit();
     if (direction > 0 ? CanZoomIn() : CanZoomOut())
-        Request(Level() + direction * kZoomStep);
+        Request(isBelowFit ? kZoomFit : std::clamp(Position() + direction * kZoomStep, kZoomFit, kZoomMost));
 }
 
 bool CZoomBar::OnMessage(UINT message, WPARAM wParam) {

@@ -7,9 +7,9 @@
 
 #include <functional>
 
-// Levels, which are the positions of the slider.
+// Levels. From the fit on, they are the positions of the slider.
+constexpr int kZoomActual = -1; // 100 %, which is below the fit of a small picture
 constexpr int kZoomFit = 0;
-constexpr int kZoomActual = 1000; // unless the picture is smaller than its view
 constexpr int kZoomMost = 2000;
 constexpr int kZoomStep = 125;
 
@@ -46,14 +46,15 @@ public:
     CZoomBar& operator=(const CZoomBar&) = delete;
     ~CZoomBar();
 
-    int Level() const;
+    int Level() const { return isActual_ ? kZoomActual : Position(); }
     // Shows level and percentage, and enables the buttons that can do something.
-    void SetLevel(int level, int32_t ratio);
+    void SetLevel(int level, PictureFit fit);
     // While it is locked, nothing zooms.
     void SetLocked(bool locked);
 
-    bool CanZoomIn() const { return !locked_ && Level() < kZoomMost; }
-    bool CanZoomOut() const { return !locked_ && Level() > kZoomFit; }
+    bool IsBeyondFit() const { return Position() > kZoomFit; }
+    bool CanZoomIn() const { return !locked_ && Position() < kZoomMost; }
+    bool CanZoomOut() const { return !locked_ && IsBeyondFit(); }
     // One step in (1) or out (-1), when it can.
     void Step(int direction);
     // True for a message that asks for a step, unless an element holds the pointer.
@@ -63,10 +64,12 @@ public:
 
 private:
     static intptr_t OnControl(ZelObject control, uint32_t code, intptr_t param, intptr_t user);
+    int Position() const;
     void Request(int level);
     void UpdateButtons();
 
     ObjectRef slider_, text_, zoomIn_, zoomOut_, actual_, fit_;
     std::function<void(int level)> zoom_;
+    bool isActual_ = false;
     bool locked_ = false;
 };

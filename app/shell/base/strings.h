@@ -87,6 +87,7 @@ enum StringId : int {
     kStringPositionDoesNotFit = 228,
     kStringTooManyPoints = 229,
     kStringDiscardCorrections = 231,
+    kStringSeamsTakeEdits = 232,
     kStringNoArrangement = 260,
     kStringPictureKinds = 270,
     kStringBadName = 273,

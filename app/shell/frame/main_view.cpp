@@ -271,12 +271,20 @@ bool CMainView::CanClose() {
         return true;
     bool handled = false;
     const bool pageAgrees = page->OnCommand(kCommandCanClose, 0, 0, &handled);
-    if (handled)
-        return pageAgrees;
-    if (!isModified_)
-        return true;
-    const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
-    return answer == kAnswerYes ? SaveResult() : answer == kAnswerNo;
+    return handled ? pageAgrees : MayDropResult([this] { return SaveResult(); });
+}
+
+// A web page or a movie is no picture that could be edited or printed again: after it, the question comes
+// back.
+bool CMainView::MayDropResult(const std::function<bool()>& save) {
+    while (isModified_) {
+        const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
+        if (answer != kAnswerYes)
+            return answer == kAnswerNo;
+        if (!save())
+            return false;
+    }
+    return true;
 }
 
 // A page that can't save hands the work on to the one before it; no Yes ends in a panorama that is lost.

@@ -5,6 +5,7 @@
 #include "app/shell/frame/pages.h"
 
 #include <array>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -61,9 +62,12 @@ public:
 
     StitchMode GetStitchMode() const { return stitchMode_; }
     void SetStitchMode(StitchMode mode) { stitchMode_ = mode; }
-    // While it is set, closing the program asks whether to save.
+    // Whether it has changes that no picture file holds.
     bool IsModified() const { return isModified_; }
     void SetModified(bool modified) { isModified_ = modified; }
+    // Before the panorama goes: asks about such changes. `save` answers false when the user changed their
+    // mind or it failed; then, and after a cancel, the panorama stays.
+    bool MayDropResult(const std::function<bool()>& save);
 
     // The paths of the source pictures, in the order of the album.
     const std::vector<std::u16string>& GetPictureList() const { return pictures_; }
@@ -85,6 +89,7 @@ public:
 
     bool isAutomaticLayout = false; // the last stitch found its arrangement itself
     bool isPortraitResult = false;  // taller than wide
+    int fullTurn = 0;               // how many columns of the result make one; 0 when nobody knows
     int alignmentLevel = 0;
     int tileRows = 0;
     int tileColumns = 0;

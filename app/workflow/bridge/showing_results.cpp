@@ -19,6 +19,7 @@ bool ShowStitchResult(HeapDib result) {
     CResultPage* page = MakeResultPage(view.ResultPage());
     const bool isWritten = page->SetResultDib(result);
     page->SetCropRect(bridge.GetCropRect());
+    view.fullTurn = bridge.GetFullTurn();
     bridge.ReleaseResultDib();
     if (!isWritten || !page->LoadResult(true))
         return false;

@@ -59,6 +59,7 @@ public:
 
     // Of the last result. The crop counts rows from the top, overlaps and seams from the bottom.
     RECT GetCropRect() const { return crop_; }
+    int32_t GetFullTurn() const { return MosGetFullTurn(stitch_); }
     std::span<const RECT> Overlaps() const { return {overlaps_, overlaps_ ? size_t(overlapCount_) : 0}; }
     // A seam may be null. There are none after RejectFineTune.
     std::span<uint16_t*> Seams() const { return {seams_, seams_ ? size_t(seamCount_) : 0}; }

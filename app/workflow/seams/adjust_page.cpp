@@ -114,15 +114,15 @@ PictureFit CAdjustPage::Fit() const {
 }
 
 void CAdjustPage::SetZoomLevel(int level) {
-    const int32_t ratio = ZoomRatioOf(level, Fit());
+    const PictureFit fit = Fit();
     for (const Side& side : sides_) {
         if (level == kZoomFit)
             FitImageControl(side.control);
         else
-            ZoomImageControl(side.control, ratio, kZoomDenominator);
+            ZoomImageControl(side.control, ZoomRatioOf(level, fit), kZoomDenominator);
         RedrawImageControl(side.control);
     }
-    zoomBar_.SetLevel(level, ratio);
+    zoomBar_.SetLevel(level, fit);
     MainView().UpdateMenu();
 }
 
@@ -217,6 +217,8 @@ void CAdjustPage::OnStartOver() {
         ShowMessageById(isFlat ? kStringMarksOnOneLine : kStringPositionDoesNotFit, kIconError);
         return;
     }
+    if (!FineTunePage().MayChange())
+        return;
     MainView().SetStatusText(GetSkinString(kStringStitching));
     ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), true);
     const bool isStitched = FineTunePage().RestitchPair(pair_, PointsOf(marked, pair_.isSideBySide));

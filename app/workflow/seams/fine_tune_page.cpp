@@ -86,13 +86,25 @@ void CFineTunePage::Hide() {
 
 // ---- What it shows
 
-void CFineTunePage::BeginVisit(ObjectRef picture, bool wasModified) {
+void CFineTunePage::BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) {
     wasModified_ = wasModified;
     isChanged_ = false;
+    takesEdits_ = hasEdits;
     selected_ = 0;
     Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio);
     ShowPanorama(std::move(picture));
     overlay_.SetEditLines(MainView().StitchSession().GetSavedLines());
+}
+
+bool CFineTunePage::MayChange() {
+    takesEdits_ =
+        takesEdits_ && ShowMessageById(kStringSeamsTakeEdits, kButtonsYesNo | kIconQuestion) != kAnswerYes;
+    return !takesEdits_;
+}
+
+void CFineTunePage::NoteChange() {
+    isChanged_ = true;
+    MainView().SetModified(true);
 }
 
 // With the overlaps and seams of the last stitch.
@@ -158,7 +170,8 @@ intptr_t CFineTunePage::OnCommand(int command, Word code, Word element, bool* ha
 // Cropped as the result page would show it after Done.
 bool CFineTunePage::SaveCorrected() {
     const RECT whole = RectAt({}, PictureSize(view_.Picture()));
-    const RECT cropped = Intersect(MainView().StitchSession().GetCropRect(), whole);
+    const RECT crop = ResultPage().CropAfterVisit(MainView().StitchSession().GetCropRect());
+    const RECT cropped = Intersect(crop, whole);
     const ObjectRef output = SharePicture(view_.Picture(), IsEmpty(cropped) ? whole : cropped);
     if (!output)
         ShowMessageById(kStringNoMemory, kIconError);
@@ -200,7 +213,7 @@ bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& p
         return false;
     }
     work.PrepareToShow(picture);
-    isChanged_ = true;
+    NoteChange();
     ShowPanorama(std::move(picture));
     return true;
 }
@@ -217,7 +230,8 @@ void CFineTunePage::OnDone() {
         if (!result.SaveResultFile(view_.Picture()))
             return;
         bridge.SetSavedLines(overlay_.GetEditLines());
-        result.SetCropRect(bridge.GetCropRect());
+        result.FollowCropRect(bridge.GetCropRect());
+        MainView().fullTurn = bridge.GetFullTurn();
         if (!result.LoadResult(true))
             return;
     }
@@ -246,7 +260,8 @@ void CFineTunePage::DiscardWithPanorama() {
     result.OnFineTune();
     if (!IsLive())
         return result.EnableBackAndFineTune(false);
-    isChanged_ = true;
+    NoteChange();
+    takesEdits_ = false;
     ShowPanorama(std::move(corrected));
     overlay_.SetEditLines(edits);
     UpdateControls();

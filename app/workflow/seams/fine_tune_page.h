@@ -18,7 +18,9 @@ public:
     CFineTunePage(ZelObject parent, const char16_t* layout);
     ~CFineTunePage() override;
 
-    void BeginVisit(ObjectRef picture, bool wasModified) override;
+    void BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) override;
+    // Asks before the first change takes the edits of the result page.
+    bool MayChange();
     // With the progress dialog open. When it fails, the page stays as it was.
     bool RestitchPair(const PicturePair& pair, const MatchPointSet& points);
     const CSeamOverlay& Overlay() const { return overlay_; }
@@ -44,6 +46,7 @@ private:
     bool LeaveUnchanged();
     void Leave(bool isModified);
     void Clear();
+    void NoteChange();
 
     bool OnMouse(UINT message, POINT client);
     bool IsOnPicture(POINT client);
@@ -74,4 +77,5 @@ private:
 
     bool wasModified_ = false; // the main view's flag before the visit
     bool isChanged_ = false;   // during the visit
+    bool takesEdits_ = false;  // the first change, and nobody has agreed yet
 };

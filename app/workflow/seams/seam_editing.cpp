@@ -150,6 +150,8 @@ void CFineTunePage::InsertEditPoint(POINT point) {
     const FineTuneLine before = line.Edits();
     if (before.points.size() >= kMostEditPoints) {
         ShowMessageById(kStringTooManyPoints, kIconWarning);
+    } else if (overlap && !MayChange()) {
+        return;
     } else if (!overlap || !ReblendSeam(selected_, line.Insert(point))) {
         line.SetEdits(before);
         ShowStatusString(kStringPointRefused);
@@ -160,8 +162,10 @@ void CFineTunePage::InsertEditPoint(POINT point) {
 bool CFineTunePage::MoveEditPoint(POINT point) {
     SeamLine& line = overlay_.lines[selected_];
     const FineTuneLine before = line.Edits();
-    const bool isMoved =
-        overlay_.TestMovePoint(point, line) && ReblendSeam(selected_, line.MoveSelected(point));
+    const bool fits = overlay_.TestMovePoint(point, line);
+    if (fits && !MayChange())
+        return true;
+    const bool isMoved = fits && ReblendSeam(selected_, line.MoveSelected(point));
     if (!isMoved)
         line.SetEdits(before);
     UpdateControls();
@@ -169,16 +173,18 @@ bool CFineTunePage::MoveEditPoint(POINT point) {
 }
 
 void CFineTunePage::RemoveEditPoint(POINT point) {
-    if (!SelectEditPoint(point))
+    if (!SelectEditPoint(point) || !MayChange())
         return;
-    isChanged_ = true;
+    NoteChange();
     ReblendSeam(selected_, overlay_.lines[selected_].RemoveSelected());
     UpdateControls();
     ShowCursorOfOverlap();
 }
 
 void CFineTunePage::ResetSeams() {
-    isChanged_ = true;
+    if (!MayChange())
+        return;
+    NoteChange();
     for (size_t i = 0; i < overlay_.lines.size(); i++) {
         if (!overlay_.lines[i].Edits().points.empty())
             ReblendSeam(i, overlay_.lines[i].RemoveAll());
@@ -205,7 +211,7 @@ bool CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
         ProgressSetPercent(nullptr, kPercentBlended);
         line.SetPath(path);
         CopyDibIntoPicture(result, line.Overlap(), view_.Picture());
-        isChanged_ = true;
+        NoteChange();
         view_.Redraw();
     }
     ProgressClose();

@@ -200,10 +200,20 @@ TEST_F(MenuTest, KeysLeadThroughTheMenus) {
     TypeWith(VK_MENU, 'X');
     TypeWith(VK_CONTROL, VK_MENU);
     ExpectClosed();
+    // Alt was for the mouse.
+    QueueKeyForTests(VK_MENU, true, 0);
+    QueueMouseForTests(WM_LBUTTONDOWN, 390, 290, MK_LBUTTON);
+    QueueMouseForTests(WM_LBUTTONUP, 390, 290, 0);
+    QueueKeyForTests(VK_MENU, false, 0);
+    HandleMessages();
+    ExpectClosed();
 }
 
 TEST_F(MenuTest, AcceleratorsChooseWhatIsVisibleAndEnabled) {
     Type({'N'});
+    QueueKeyForTests(VK_MENU, true, 0);
+    TypeWith(VK_CONTROL, 'N');
+    QueueKeyForTests(VK_MENU, false, 0);
     for (const int key : {'N', 'H', 'S', 'K', 'T'})
         TypeWith(VK_CONTROL, key);
     EXPECT_THAT(Told(),

@@ -1,0 +1,16 @@
+// Private: the warped pictures that a composition keeps, put to use again when a seam is led elsewhere.
+#pragma once
+
+#include "stitch/session/layer.h"
+#include "stitch/session/session.h"
+
+// False when it can't be read, or was not made for that place.
+bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, Layer& tile);
+
+// Where the two sides of a seam of a tile grid meet: a picture and its right neighbour, or the row that it
+// begins and the next one.
+RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight);
+
+// Joins the pictures of a tile grid again along the seams that are kept now, as far as one of these seams has
+// an effect, and puts that into the finished picture. A failure leaves the picture as it was.
+int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, CImage& picture);
