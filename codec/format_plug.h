@@ -65,6 +65,15 @@ protected:
         static int32_t ToMetre(int64_t dots) { return static_cast<int32_t>((dots * 3937 + 50) / 100); }
     };
 
+    // How many bytes of pixels a byte of the file may stand for. A cut file still shows its first rows.
+    static constexpr int64_t kMostUnpacked = 64, kMostOfRunLengths = 1000;
+    // Raises when the picture is larger than its file can hold.
+    void CheckSize(int64_t pixelBytes, int64_t mostPerFileByte) const {
+        constexpr int64_t kSmallPicture = 1 << 20;
+        if (pixelBytes > kSmallPicture && pixelBytes / mostPerFileByte > stream->seek(stream, 0, 2))
+            throw CodedError(kErrorUnsupported);
+    }
+
     // Keeps what the picture to be written is like.
     void TakePicture(const ImageCreateInfo& picture) {
         info.colorModel = picture.colorModel;

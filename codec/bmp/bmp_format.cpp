@@ -172,6 +172,7 @@ void BmpFormat::ReadInfo() {
     const int64_t least = runLength ? 2 : static_cast<int64_t>(rowBytes_);
     if (dataOffset > fileSize - least)
         throw CodedError(kErrorUnsupported);
+    CheckSize(static_cast<int64_t>(rowBytes_) * height, runLength ? kMostOfRunLengths : kMostUnpacked);
     if (runLength) {
         runLength_.emplace(stream, dataOffset, bits_, info.width);
     } else {

@@ -1,13 +1,16 @@
 #include "codec/io/jpeg_library.h"
 
 #include "platform/errors.h"
+#include "platform/background_work.h"
 
 #include <jerror.h>
 
 namespace {
 
-// A block takes at least a bit, unless it is coded in the way that hardly anybody uses.
-constexpr int64_t kMostBlocksPerFileByte = 8, kMostArithmeticBlocksPerFileByte = 1000;
+// A block takes at least a bit. In the way of coding that hardly anybody uses, a picture with anything on it
+// has up to 18 blocks a byte, and one of a single colour thousands: that may only be small.
+constexpr int64_t kMostBlocksPerFileByte = 8, kMostArithmeticBlocksPerFileByte = 100;
+constexpr int64_t kMostUniformBlocks = 1 << 18;
 // Cameras write about ten scans; a hostile file can hold so many that decoding takes hours.
 constexpr int kMostScans = 500;
 
@@ -15,8 +18,9 @@ constexpr int kMostScans = 500;
     longjmp(static_cast<JpegErrors*>(info->err)->back, 1);
 }
 
-void LimitScans(j_common_ptr info) {
-    if (info->is_decompressor && reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostScans)
+void WatchProgress(j_common_ptr info) {
+    if (IsInterrupted() ||
+        (info->is_decompressor && reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostScans))
         JumpBack(info);
 }
 
@@ -40,7 +44,7 @@ void JpegDecoder::Create() {
     info.err = &errors_;
     if (!Try([&] { jpeg_create_decompress(&info); }))
         throw CodedError(kErrorMemory);
-    progress_.progress_monitor = LimitScans;
+    progress_.progress_monitor = WatchProgress;
     info.progress = &progress_;
 }
 
@@ -103,10 +107,21 @@ void JpegDecoder::Skip(j_decompress_ptr info, long count) {
 bool JpegDecoder::ReadHeader(int64_t fileSize) {
     if (!Try([&] { jpeg_read_header(&info, TRUE); }))
         return false;
+    const int64_t blocks = CountBlocks();
+    if (info.arith_code)
+        return blocks <= kMostUniformBlocks || blocks / kMostArithmeticBlocksPerFileByte <= fileSize;
+    return blocks / kMostBlocksPerFileByte <= fileSize;
+}
+
+int64_t JpegDecoder::CountBlocks() const {
     int64_t blocks = 0;
     for (int i = 0; i < info.num_components; i++)
         blocks += int64_t{info.comp_info[i].width_in_blocks} * info.comp_info[i].height_in_blocks;
-    return blocks / (info.arith_code ? kMostArithmeticBlocksPerFileByte : kMostBlocksPerFileByte) <= fileSize;
+    return blocks;
+}
+
+int64_t JpegDecoder::HeldBytes() {
+    return jpeg_has_multiple_scans(&info) ? CountBlocks() * int64_t{sizeof(JBLOCK)} : 0;
 }
 
 int64_t JpegDecoder::Position() const {

@@ -39,6 +39,8 @@ public:
     }
     // False also when the picture is larger than `fileSize` bytes can hold.
     [[nodiscard]] bool ReadHeader(int64_t fileSize);
+    // What must be in memory at once before the first row comes.
+    int64_t HeldBytes();
     // Where the stream goes on behind what was decoded.
     int64_t Position() const;
     // Whether the stream ended within the picture. Some cameras' whole files draw warnings too, but earlier.
@@ -57,6 +59,7 @@ private:
     static boolean Fill(j_decompress_ptr info);
     static void Skip(j_decompress_ptr info, long count);
     void Create();
+    int64_t CountBlocks() const;
 
     JpegErrors errors_;
     jpeg_progress_mgr progress_{};

@@ -1,6 +1,7 @@
 #include "codec/io/streams.h"
 
 #include "outside/zelsys/zelsys.h"
+#include "platform/background_work.h"
 #include "platform/kernel/write_behind.h"
 #include "port/port.h"
 
@@ -28,6 +29,8 @@ uint32_t Transferred(StdStream* stream, int started, uint32_t count) {
 }
 
 uint32_t ReadFileStream(ZelIOStream* self, void* buffer, uint32_t count) {
+    if (IsInterrupted())
+        return 0;
     return Transferred(AsFile(self), zelFileRead(AsFile(self)->file, buffer, count), count);
 }
 

@@ -6,6 +6,7 @@
 #include "codec/jpeg/black_borders.h"
 #include "codec/jpeg/jpeg_format.h"
 #include "codec/jpeg/jpeg_metadata.h"
+#include "platform/background_work.h"
 
 #include <memory>
 
@@ -35,6 +36,7 @@ private:
     bool Start();
     int DecodeRows(int count, uint8_t* const* planes, int step);
 
+    std::optional<LargeMemory> memory_; // goes after the decoder
     std::unique_ptr<JpegDecoder> decoder_;
     JpegMetadata metadata_;
     Resolution resolution_{kUnknownResolution, kUnknownResolution};
@@ -230,6 +232,8 @@ bool JpegReader::Start() {
     if (started_ || broken_ || !decoder_)
         return started_;
     jpeg_decompress_struct& jpeg = decoder_->info;
+    if (const int64_t bytes = decoder_->HeldBytes(); bytes > 0)
+        memory_.emplace(bytes);
     started_ = decoder_->Try([&] { jpeg_start_decompress(&jpeg); });
     broken_ = !started_;
     if (started_ && cmyk_)

@@ -82,6 +82,7 @@ void GifFormat::ReadInfo() {
     }
     if (mark != kPicture)
         throw CodedError(kErrorUnsupported);
+    CheckSize(int64_t{info.width} * info.height, kMostGifCodes);
     reader_ = std::move(reader);
 
     info.format = kFormatGif;

@@ -1,18 +1,20 @@
-// Reads enhanced and Windows metafiles: the drawing is played into bitmaps when the file is opened, in colour
-// on white and, to learn which pixels it covers, in grey on white and on black.
+// Reads enhanced and Windows metafiles: the drawing is played into bitmaps when more than its size is wanted,
+// on white and, to learn which pixels it covers, on black.
 #include "codec/bytes.h"
 #include "codec/format_plug.h"
 #include "codec/plugins/pack.h"
 #include "outside/zelsys/zelsys.h"
+#include "platform/background_work.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/device_contexts.h"
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/shapes.h"
+#include "platform/errors.h"
 #include "platform/metafiles/metafiles.h"
 #include "platform/numbers.h"
 #include "platform/windows/window_painting.h"
 
-#include <cmath>
+#include <optional>
 
 namespace {
 
@@ -33,26 +35,14 @@ struct Drawing {
     int64_t width = 0, height = 0;
 };
 
-// Bottom row first, rows padded to 4 bytes.
+// Three bytes a pixel. Rows run downwards, or each shape would be drawn on a copy.
 class Canvas {
 public:
-    // bits is 24, or 8 for levels of grey.
-    Canvas(int width, int height, int bits)
-        : width_(width), height_(height), rowBytes_(RowStride(width, bits)) {
-        struct {
-            BITMAPINFOHEADER head;
-            RGBQUAD colors[256];
-        } info{};
-        info.head.biSize = sizeof info.head;
-        info.head.biWidth = width;
-        info.head.biHeight = height;
-        info.head.biPlanes = 1;
-        info.head.biBitCount = static_cast<WORD>(bits);
-        for (int i = 0; i < 256; i++)
-            info.colors[i] = {static_cast<BYTE>(i), static_cast<BYTE>(i), static_cast<BYTE>(i), 0};
+    Canvas(int width, int height) : width_(width), height_(height), rowBytes_(RowStride(width)) {
+        BITMAPINFO info{};
+        info.bmiHeader = {sizeof info.bmiHeader, width, -height, 1, 24, BI_RGB, 0, 0, 0, 0, 0};
         void* memory = nullptr;
-        bitmap_ = CreateDIBSection(nullptr, reinterpret_cast<const BITMAPINFO*>(&info), DIB_RGB_COLORS,
-                                   &memory, nullptr, 0);
+        bitmap_ = CreateDIBSection(nullptr, &info, DIB_RGB_COLORS, &memory, nullptr, 0);
         if (!bitmap_ || !memory)
             throw std::bad_alloc();
         rows_ = static_cast<const uint8_t*>(memory);
@@ -61,16 +51,21 @@ public:
     Canvas& operator=(const Canvas&) = delete;
     ~Canvas() { DeleteObject(bitmap_); }
 
+    // Raises when the drawing takes too long.
     void Draw(HENHMETAFILE metafile, int backgroundBrush) {
         const HDC context = CreateCompatibleDC(nullptr);
         const HGDIOBJ before = SelectObject(context, bitmap_);
         const RECT all{0, 0, width_, height_};
         FillRect(context, &all, GetStockObject(backgroundBrush));
-        PlayEnhMetaFile(context, metafile, &all);
+        const bool isEndless = !PlayEnhMetaFile(context, metafile, &all) && GetLastError() == ERROR_TIMEOUT;
         SelectObject(context, before);
         DeleteDC(context);
+        if (isEndless)
+            throw CodedError(kErrorUnsupported);
     }
-    const uint8_t* Row(int fromBottom) const { return rows_ + static_cast<size_t>(fromBottom) * rowBytes_; }
+    const uint8_t* Row(int fromBottom) const {
+        return rows_ + static_cast<size_t>(height_ - 1 - fromBottom) * rowBytes_;
+    }
 
 private:
     int width_, height_, rowBytes_;
@@ -171,40 +166,52 @@ public:
     static constexpr int32_t kOnlyError = kErrorUnsupported;
 
     // Raises when the stream is no metafile.
-    MetafileFormat(ZelIOStream* stream, int32_t mode) : Format(stream, mode) {
-        const Drawing drawing = OpenDrawing(stream);
-        width_ = static_cast<int>(drawing.width);
-        height_ = static_cast<int>(drawing.height);
-        colors_ = std::make_unique<Canvas>(width_, height_, 24);
-        colors_->Draw(drawing.metafile.get(), WHITE_BRUSH);
-        FindCoverage(drawing.metafile.get());
-    }
+    MetafileFormat(ZelIOStream* stream, int32_t mode) : Format(stream, mode), drawing_(OpenDrawing(stream)) {}
 
     void ReadInfo();
+    void EnumImageInfo(InfoItemCallback callback, void* user);
     void StartReadImage(RowFormat& rows);
     void StartReadLayer(RowFormat& rows) { StartReadImage(rows); }
     int ReadRows(int count, uint8_t* const* planes, int step);
 
 private:
-    void FindCoverage(HENHMETAFILE metafile);
+    void ChooseSize(int askedWidth, int askedHeight);
+    void Play();
 
-    int width_, height_;
+    const Drawing drawing_;
+    int width_ = 0, height_ = 0;
     int row_ = 0;
+    std::optional<LargeMemory> memory_;
     std::unique_ptr<Canvas> colors_;
     std::vector<uint8_t> mask_; // empty when the drawing covers everything
 };
 
+// A thumbnail needs no drawing at its full size, only enough pixels for smooth edges.
+void MetafileFormat::ChooseSize(int askedWidth, int askedHeight) {
+    constexpr int64_t kFinest = 4;
+    int64_t divisor = 1;
+    while (askedWidth > 0 && askedHeight > 0 &&
+           (drawing_.width >= 2 * divisor * kFinest * askedWidth ||
+            drawing_.height >= 2 * divisor * kFinest * askedHeight))
+        divisor *= 2;
+    width_ = static_cast<int>(std::max<int64_t>(drawing_.width / divisor, 1));
+    height_ = static_cast<int>(std::max<int64_t>(drawing_.height / divisor, 1));
+}
+
 // Pixels that take over the background are not covered.
-void MetafileFormat::FindCoverage(HENHMETAFILE metafile) {
-    Canvas onWhite(width_, height_, 8), onBlack(width_, height_, 8);
-    onWhite.Draw(metafile, WHITE_BRUSH);
-    onBlack.Draw(metafile, BLACK_BRUSH);
+void MetafileFormat::Play() {
+    constexpr int kPixelBytes = 3 + 3 + 1;
+    memory_.emplace(int64_t{width_} * height_ * kPixelBytes);
+    colors_ = std::make_unique<Canvas>(width_, height_);
+    Canvas onBlack(width_, height_);
+    colors_->Draw(drawing_.metafile.get(), WHITE_BRUSH);
+    onBlack.Draw(drawing_.metafile.get(), BLACK_BRUSH);
     std::vector<uint8_t> mask(static_cast<size_t>(width_) * height_);
     bool coversAll = true;
     for (int y = 0; y < height_; y++) {
-        const uint8_t *white = onWhite.Row(y), *black = onBlack.Row(y);
-        for (int x = 0; x < width_; x++) {
-            const bool isCovered = white[x] == black[x];
+        const uint8_t *white = colors_->Row(y), *black = onBlack.Row(y);
+        for (int x = 0; x < width_; x++, white += 3, black += 3) {
+            const bool isCovered = std::equal(white, white + 3, black);
             mask[static_cast<size_t>(y) * width_ + x] = isCovered ? 255 : 0;
             coversAll = coversAll && isCovered;
         }
@@ -214,6 +221,10 @@ void MetafileFormat::FindCoverage(HENHMETAFILE metafile) {
 }
 
 void MetafileFormat::ReadInfo() {
+    if (!colors_)
+        ChooseSize(info.width, info.height);
+    if (!colors_ && info.request != kRequestSizeOnly)
+        Play();
     info.layerCount = 1;
     info.colorModel = kColorRgb;
     info.bits = mask_.empty() ? 24 : 32;
@@ -223,7 +234,17 @@ void MetafileFormat::ReadInfo() {
     info.request = 0;
 }
 
+void MetafileFormat::EnumImageInfo(InfoItemCallback callback, void* user) {
+    const auto width = static_cast<int32_t>(drawing_.width), height = static_cast<int32_t>(drawing_.height);
+    callback(kItemFullWidth, sizeof width, &width, user);
+    callback(kItemFullHeight, sizeof height, &height, user);
+}
+
 void MetafileFormat::StartReadImage(RowFormat& rows) {
+    if (!colors_) { // only the size was asked for, and 24 bits were promised
+        Play();
+        mask_.clear();
+    }
     rows.rect = {0, 0, width_, height_};
     rows.hasMask = !mask_.empty();
     rows.rowStep = width_ * 3;

@@ -72,6 +72,20 @@ TEST(Metafile, CountsItsWordsItself) {
     EXPECT_EQ(ReadPicture(nullptr, stream).Rgb(), Draw(1460).Rgb());
 }
 
+TEST(Metafile, IsDrawnSmallForThumbnails) {
+    TestFolder folder;
+    WriteFileBytes(folder.File("drawing.jpg"), MakeDrawing(720));
+    ZelIOStream* stream = zelIOCreateStdStream((folder / "drawing.jpg").c_str(), kStreamReadOnly);
+    ImageInfo info{};
+    info.size = sizeof info;
+    info.width = info.height = 6;
+    ZelIOImage* image = zelIOOpenImage(nullptr, stream, &info, kFormatAny, nullptr);
+    EXPECT_EQ(info.width, 24);
+    EXPECT_EQ(info.height, 12);
+    zelIOCloseImage(image);
+    zelIODestroyStdStream(stream);
+}
+
 TEST(Metafile, OtherFiles) {
     BytesStream nameless(MakeDrawing(720));
     EXPECT_EQ(ReadPicture(nullptr, nameless).error, kErrorUnknown);

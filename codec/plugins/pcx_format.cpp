@@ -67,6 +67,7 @@ void PcxFormat::ReadInfo() {
     if (!isKnown || info.width <= 0 || info.height <= 0 ||
         lineBytes_ * 8 < static_cast<size_t>(info.width) * planeBits_)
         throw CodedError(kErrorUnsupported);
+    CheckSize(static_cast<int64_t>(lineBytes_) * planeCount_ * info.height, kMostOfRunLengths);
 
     info.bits = std::max(total, 8);
     info.channelCount = 1;

@@ -3,6 +3,7 @@
 #include "codec/format_plug.h"
 #include "codec/plugins/pack.h"
 #include "outside/zelsys/zelsys.h"
+#include "platform/background_work.h"
 
 #include <png.h>
 
@@ -54,6 +55,7 @@ private:
     bool interlaced_ = false;
     int row_ = 0;
     // The whole picture when it is interlaced, else one row of two channels.
+    std::optional<LargeMemory> memory_;
     std::vector<uint8_t> frame_;
     std::vector<png_bytep> frameRows_;
 };
@@ -96,6 +98,7 @@ PngFormat::~PngFormat() {
 }
 
 void PngFormat::HoldFrame(size_t rowBytes) {
+    memory_.emplace(rowBytes * info.height);
     frame_.resize(rowBytes * info.height);
     frameRows_.resize(info.height);
     for (int y = 0; y < info.height; y++)

@@ -83,6 +83,7 @@ void TgaFormat::ReadInfo() {
     const int64_t dataStart = mapStart + mapBytes;
     if (stream->seek(stream, 0, 2) <= dataStart)
         throw CodedError(kErrorUnsupported);
+    CheckSize(static_cast<int64_t>(rowBytes_) * info.height, coded_ ? kMostOfRunLengths : kMostUnpacked);
     if (coded_)
         runLength_.emplace(stream, dataStart, depth_ / 8);
     else

@@ -25,7 +25,7 @@ int64_t MostPixelBytesPerFileByte(int compression) {
 }
 
 // Whatever the file says, this much is always allowed.
-constexpr int64_t kSmallPicture = 1 << 20;
+constexpr int64_t kSmallPicture = 1 << 20, kSmallBuffer = 16 << 20;
 
 template <class SampleType>
 void DivideByAlpha(SampleType* colors, int count, SampleType alpha) {
@@ -42,7 +42,7 @@ struct TiffRows::Converter {
     ~Converter() { TIFFRGBAImageEnd(&image); }
 };
 
-TiffRows::TiffRows(TiffFile& file, int64_t fileSize) : file_(file) {
+TiffRows::TiffRows(TiffFile& file, int64_t fileSize) : file_(file), fileSize_(fileSize) {
     ReadLayout();
     form_ = ChooseForm();
     inverted_ = photometric_ == PHOTOMETRIC_MINISWHITE;
@@ -50,7 +50,7 @@ TiffRows::TiffRows(TiffFile& file, int64_t fileSize) : file_(file) {
         alpha_ = -1;
     if (form_ == Form::indexes)
         ReadPalette();
-    CheckSize(fileSize);
+    CheckSize(double(width_) * height_ * samples_ * bits_ / 8, kSmallPicture);
     PrepareBuffers();
 }
 
@@ -152,20 +152,22 @@ void TiffRows::ReadPalette() {
                        static_cast<uint8_t>(red[i] >> shift), 0};
 }
 
-void TiffRows::CheckSize(int64_t fileSize) const {
-    const double pixelBytes = double(width_) * height_ * samples_ * bits_ / 8;
-    if (pixelBytes > kSmallPicture &&
-        pixelBytes / double(MostPixelBytesPerFileByte(compression_)) > double(fileSize))
+void TiffRows::CheckSize(double bytes, int64_t allowed) const {
+    if (bytes > double(allowed) &&
+        bytes / double(MostPixelBytesPerFileByte(compression_)) > double(fileSize_))
         throw CodedError(kErrorUnsupported);
+}
+
+// A strip or tile may be far larger than the picture, or need more room than its samples.
+std::vector<uint8_t> TiffRows::MakeBuffer(int64_t bytes) const {
+    if (bytes <= 0 || bytes > int64_t{4} << 30)
+        throw CodedError(kErrorUnsupported);
+    CheckSize(double(bytes), kSmallBuffer);
+    return std::vector<uint8_t>(static_cast<size_t>(bytes));
 }
 
 void TiffRows::PrepareBuffers() {
     TIFF* tiff = file_.Get();
-    const auto buffer = [](int64_t bytes) {
-        if (bytes <= 0 || bytes > int64_t{4} << 30)
-            throw CodedError(kErrorUnsupported);
-        return std::vector<uint8_t>(static_cast<size_t>(bytes));
-    };
     uint32_t bandRows = 1;
     if (tiled_)
         bandRows = file_.Field<uint32_t>(TIFFTAG_TILELENGTH);
@@ -179,12 +181,12 @@ void TiffRows::PrepareBuffers() {
         if (!TIFFRGBAImageBegin(&converter_->image, tiff, 1, message))
             throw CodedError(kErrorUnsupported);
         converter_->image.req_orientation = ORIENTATION_TOPLEFT;
-        converter_->pixels.resize(buffer(int64_t{width_} * bandRows_ * 4).size() / 4);
+        converter_->pixels.resize(MakeBuffer(int64_t{width_} * bandRows_ * 4).size() / 4);
         return;
     }
     if (tiled_) {
         const auto tileWidth = file_.Field<uint32_t>(TIFFTAG_TILEWIDTH);
-        tile_ = buffer(TIFFTileSize(tiff));
+        tile_ = MakeBuffer(TIFFTileSize(tiff));
         bandRowBytes_ =
             static_cast<size_t>(TIFFTileRowSize(tiff)) * ((width_ + int64_t{tileWidth} - 1) / tileWidth);
         bandRows_ = static_cast<int>(file_.Field<uint32_t>(TIFFTAG_TILELENGTH));
@@ -192,7 +194,7 @@ void TiffRows::PrepareBuffers() {
         bandRowBytes_ = static_cast<size_t>(TIFFScanlineSize(tiff));
     }
     planeBytes_ = bandRowBytes_ * bandRows_;
-    band_ = buffer(static_cast<int64_t>(planeBytes_) * (planes_ ? samples_ : 1));
+    band_ = MakeBuffer(static_cast<int64_t>(planeBytes_) * (planes_ ? samples_ : 1));
     // What libtiff decodes must be as long as what the rows are made of.
     const int64_t least = (int64_t{width_} * bits_ * (planes_ ? 1 : samples_) + 7) / 8;
     if (static_cast<int64_t>(bandRowBytes_) < least)
@@ -200,7 +202,7 @@ void TiffRows::PrepareBuffers() {
 
     sampleStep_ = static_cast<size_t>(bits_ * (planes_ ? 1 : samples_)) / 8;
     if (form_ == Form::ink) {
-        inks_ = buffer(int64_t{width_} * 4);
+        inks_ = MakeBuffer(int64_t{width_} * 4);
         uint32_t size = 0;
         const uint8_t* profile = nullptr;
         const bool hasProfile = TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile);

@@ -37,7 +37,8 @@ private:
     void ReadLayout();
     Form ChooseForm() const;
     void ReadPalette();
-    void CheckSize(int64_t fileSize) const;
+    void CheckSize(double bytes, int64_t allowed) const;
+    std::vector<uint8_t> MakeBuffer(int64_t bytes) const;
     void PrepareBuffers();
     int CopyRows(int count, uint8_t* row, int32_t step);
     bool LoadRow();
@@ -52,6 +53,7 @@ private:
     const uint8_t* Sample(int s) const;
 
     TiffFile& file_;
+    const int64_t fileSize_;
     int width_ = 0, height_ = 0;
     int samples_ = 1, bits_ = 1;
     int photometric_ = 0, compression_ = 1;

@@ -91,9 +91,6 @@ static void PaintPixels(PlatformDeviceContext& context, const QRegion& pixels,
     for (const QRect& part : pixels) {
         area += int64_t{part.width()} * part.height() + 64;
     }
-    if (!DrawingBudget::Spend(area)) {
-        return;
-    }
     DrawingSurface& surface = *context.surface;
     const QRect box = pixels.boundingRect().translated(context.origin);
     {
@@ -102,7 +99,12 @@ static void PaintPixels(PlatformDeviceContext& context, const QRegion& pixels,
         if (there.isEmpty()) {
             return;
         }
-        if (!surface.bottomUp && surface.image.depth() >= 24) {
+        const bool isStraight = !surface.bottomUp && surface.image.depth() >= 24;
+        const int64_t copied = isStraight ? 0 : int64_t{there.width()} * there.height();
+        if (!DrawingBudget::Spend(area + copied)) {
+            return;
+        }
+        if (isStraight) {
             QPainter painter(&surface.image);
             painter.translate(context.origin);
             draw(painter);

@@ -19,6 +19,7 @@ struct PlatformMetafile {
     bool enhanced = true;
     ENHMETAHEADER header{};
     QRectF source; // of Windows metafiles: the part of the recorded device that fills the target, in pixels
+    DrawingWork work{int64_t{1} << 34, std::chrono::seconds(10)}; // for all its playings
 };
 
 // A bitmap found in a record, checked: all its rows are there.

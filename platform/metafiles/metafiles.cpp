@@ -165,14 +165,19 @@ BOOL PlayEnhMetaFile(HDC context, HENHMETAFILE metafile, const RECT* rectangle) 
         frame.left == frame.right || frame.top == frame.bottom) {
         return FALSE;
     }
-    const DrawingBudget budget(kMostWork);
+    const DrawingBudget budget(metafile->work);
+    BOOL played = FALSE;
     try {
-        const bool played = metafile->enhanced ? PlayEnhancedRecords(*metafile, *context, *rectangle)
-                                               : PlayWindowsRecords(*metafile, *context, *rectangle);
-        return played && DrawingBudget::Spend(0);
-    } catch (const CodedError&) {
+        played = metafile->enhanced ? PlayEnhancedRecords(*metafile, *context, *rectangle)
+                                    : PlayWindowsRecords(*metafile, *context, *rectangle);
+    } catch (const CodedError& error) {
+        SetLastError(static_cast<DWORD>(error.Code()));
+    }
+    if (!DrawingBudget::Spend(0)) {
+        SetLastError(ERROR_TIMEOUT);
         return FALSE;
     }
+    return played;
 }
 
 BOOL DeleteEnhMetaFile(HENHMETAFILE metafile) {

@@ -7,6 +7,8 @@
 
 using HENHMETAFILE = struct PlatformMetafile*;
 
+constexpr DWORD ERROR_TIMEOUT = 1460;
+
 struct ENHMETAHEADER {
     DWORD iType, nSize;
     RECT rclBounds; // pixels of the device it was recorded on
@@ -34,6 +36,7 @@ EXPORTED_C HENHMETAFILE GetEnhMetaFileA(const char* path);
 EXPORTED_C HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference,
                                            const METAFILEPICT* picture);
 EXPORTED_C UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* header);
-// Scales the frame into the rectangle. The context keeps its state.
+// Scales the frame into the rectangle. The context keeps its state. All playings of a metafile share one limit
+// of work; the one that goes beyond it, and those after it, stay incomplete and end with ERROR_TIMEOUT.
 EXPORTED_C BOOL PlayEnhMetaFile(HDC context, HENHMETAFILE metafile, const RECT* rectangle);
 EXPORTED_C BOOL DeleteEnhMetaFile(HENHMETAFILE metafile);

@@ -7,6 +7,8 @@
 #include <cstring>
 
 static constexpr int64_t kMostPixels = int64_t{1} << 26;
+// A byte of run lengths stands for 128 pixels at most, unless rows are left out.
+static constexpr int64_t kMostPixelsPerByte = 256, kSmallBitmap = 4096;
 
 std::optional<RecordedBitmap> RecordedBitmap::Read(const RecordBytes& head, const RecordBytes& bits,
                                                    UINT usage, const PaletteObject& palette,
@@ -96,7 +98,8 @@ std::optional<RecordedBitmap> RecordedBitmap::ReadDeviceBitmap(const RecordBytes
 bool RecordedBitmap::Unpack(const RecordBytes& bits) {
     BITMAPINFOHEADER& info = info_.head;
     const int64_t width = info.biWidth, height = info.biHeight;
-    if (height < 1 || width * height > kMostPixels) {
+    if (height < 1 || width * height > kMostPixels ||
+        width * height > std::max(static_cast<int64_t>(bits.Size()) * kMostPixelsPerByte, kSmallBitmap)) {
         return false;
     }
     const bool halves = info.biBitCount == 4;
