@@ -1,7 +1,10 @@
 #include "imaging/test_files.h"
+#include "platform/background_work.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include <cstring>
 
 namespace {
 
@@ -130,6 +133,37 @@ TEST_F(Import, ResizedPicturesLookLikeTheWhole) {
                 << format << ", " << size.cx;
         }
     }
+}
+
+TEST_F(Import, LargePicturesAreResizedOnTheirWay) {
+    constexpr int32_t kTimes = 8;
+    const auto large = PictureOf(300 * kTimes, 210 * kTimes, [](int32_t x, int32_t y) {
+        return SoftScene(x / kTimes, y / kTimes);
+    });
+    const auto expected = PictureOf(300, 210, SoftScene);
+    for (int32_t format : {kFormatBmp, kFormatPng}) { // rows up and down
+        const std::u16string path = folder_ / "large";
+        ASSERT_EQ(Save(large, path, format), 0);
+        const auto small = Load(path, Importing(kImportSized, {300, 210}));
+        EXPECT_LT(MeanDifference(LayerPixels(small), LayerPixels(expected)), 1.5) << format;
+    }
+}
+
+TEST_F(Import, PicturesAreNoLargerThanTheirFiles) {
+    ASSERT_EQ(Save(scene_, folder_ / "a.bmp", kFormatBmp), 0);
+    std::string file = folder_.Read("a.bmp");
+    constexpr size_t kHeightAt = 22;
+    for (const auto& [height, isThere] : {std::pair{2000, true}, {60000, false}}) { // a cut file shows its rows
+        std::memcpy(&file[kHeightAt], &height, sizeof height);
+        folder_.Write("a.bmp", file);
+        EXPECT_EQ(SizeOf(Load(folder_ / "a.bmp", Importing(kImportSized, {100, 100}))).cx > 0, isThere);
+    }
+}
+
+TEST_F(Import, EndsWhenItsThreadIsInterrupted) {
+    const std::atomic<bool> stop = true;
+    const BackgroundWork background(stop);
+    EXPECT_EQ(SizeOf(Load(jpeg_)).cx, 0);
 }
 
 TEST_F(Import, TakesOnlyTheFormatsThatAreWanted) {

@@ -9,6 +9,8 @@ namespace {
 constexpr int32_t kRowsAtOnce = 32;
 constexpr int32_t kMostPlanes = 8;
 
+} // namespace
+
 // Rows of a file as it hands them out, a few at a time.
 class RowReader {
 public:
@@ -38,6 +40,8 @@ private:
     std::vector<std::vector<uint8_t>> buffers_;
     uint8_t* planes_[kMostPlanes] = {};
 };
+
+namespace {
 
 bool IsBottomFirst(const FileLayer& source) {
     return source.rows.rowOrder == kBottomRowFirst;
@@ -143,6 +147,73 @@ Owned<CLayer> ReadBitmapLayer(const FileLayer& source) {
 }
 
 } // namespace
+
+// ---- Rows on their way
+
+PassingRows::PassingRows(const FileLayer& source)
+    : source_(source), reader_(std::make_unique<RowReader>(source)),
+      converted_(size_t(WidthOf(source.rows.rect)) * kRowsAtOnce * BytesPerPixel(source.format.bitsPerPixel)),
+      first_(IsBottomFirst(source) ? HeightOf(source.rows.rect) : 0), end_(first_), firstAsked_(first_) {}
+
+PassingRows::~PassingRows() = default;
+
+const PassingRows::StoredRow& PassingRows::Find(int32_t y) {
+    while (y < first_ || y >= end_)
+        Read();
+    firstAsked_ = std::min(firstAsked_, y);
+    lastAsked_ = std::max(lastAsked_, y);
+    return rows_[y - first_];
+}
+
+void PassingRows::MoveOn() {
+    if (IsBottomFirst(source_))
+        for (; end_ > firstAsked_ + 2; --end_)
+            rows_.pop_back();
+    else
+        for (; first_ < lastAsked_ - 1; ++first_)
+            rows_.pop_front();
+    firstAsked_ = HeightOf(source_.rows.rect);
+    lastAsked_ = 0;
+}
+
+void PassingRows::Read() {
+    const bool isUpwards = IsBottomFirst(source_);
+    const int32_t width = WidthOf(source_.rows.rect), height = HeightOf(source_.rows.rect);
+    const int32_t done = isUpwards ? height - first_ : end_;
+    if (done >= height)
+        throw CodedError(kImagingFile);
+    const int32_t count = reader_->Read(height - done);
+    std::vector<StoredRow> read(count);
+    const auto store = [&](std::vector<uint8_t> StoredRow::*part, const uint8_t* rows, int32_t pixelSize) {
+        if (!rows)
+            throw CodedError(kImagingFile);
+        for (StoredRow& row : read) {
+            (row.*part).assign(rows, rows + ptrdiff_t{width} * pixelSize);
+            rows += ptrdiff_t{width} * pixelSize;
+        }
+    };
+    const LayerFormat& format = source_.format;
+    store(&StoredRow::pixels,
+          ConvertFileRows(converted_.data(), reader_->Planes(), format.bitsPerPixel,
+                          format.palette.has_value(), source_.info, source_.rows, count),
+          BytesPerPixel(format.bitsPerPixel));
+    if (source_.rows.hasMask)
+        store(&StoredRow::alpha,
+              ExtractAlphaRows(converted_.data(), reader_->Planes(), source_.info, source_.rows, count), 1);
+    for (StoredRow& row : read) {
+        if (isUpwards) {
+            rows_.push_front(std::move(row));
+            --first_;
+        } else {
+            rows_.push_back(std::move(row));
+            ++end_;
+        }
+    }
+    source_.progress.Check();
+    source_.progress.Report(done + count, height);
+}
+
+// ---- Whole layers
 
 Owned<CLayer> ReadLayer(const FileLayer& source) {
     const RowFormat& rows = source.rows;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imaging/objects/engine_object.h"
+#include "platform/background_work.h"
 #include "port/port.h"
 
 // Null when the path is none.
@@ -39,7 +40,7 @@ struct FileProgress {
     }
     // Raises kImagingCancelled.
     void Check() const {
-        if (cancel && cancel(user))
+        if (IsInterrupted() || (cancel && cancel(user)))
             throw CodedError(kImagingCancelled);
     }
     // What the plug may report by itself.
