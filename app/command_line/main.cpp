@@ -40,7 +40,7 @@ class Paths {
 public:
     explicit Paths(const std::vector<std::string>& files) : units_(files.size() * kPathUnits) {
         for (size_t i = 0; i < files.size(); ++i) {
-            const std::u16string path = std::filesystem::path(files[i]).u16string();
+            const std::u16string path = FromHostPath(files[i]);
             path.copy(&units_[i * kPathUnits], kPathUnits - 1);
         }
     }
@@ -105,7 +105,8 @@ struct Host {
     }
 
     int32_t Load(const char16_t* path, void** picture) {
-        const std::u16string absolute = FromHostPath(std::filesystem::absolute(path));
+        const std::filesystem::path file = ToHostPath(path);
+        const std::u16string absolute = FromHostPath(std::filesystem::absolute(file));
         if (AnswerOr<int32_t>(kImagingMemory, [&] {
                 return supply->Lend(absolute, picture, [] { return !isStopped; });
             }) == 0)
@@ -113,7 +114,7 @@ struct Host {
         progress.End();
         if (!isStopped)
             std::fprintf(stderr, "%s can't be read: it is damaged, or there is not enough memory.\n",
-                         ToUtf8(path).c_str());
+                         file.c_str());
         return kStitchNoPicture;
     }
 

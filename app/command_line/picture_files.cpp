@@ -22,7 +22,7 @@ constexpr int32_t kQuality = 95;
 using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
 
 FileReference ReferenceTo(const std::string& path) {
-    return FileReference(Zel0FSRCreateAbs(std::filesystem::absolute(path).u16string().c_str()));
+    return FileReference(Zel0FSRCreateAbs(FromHostPath(std::filesystem::absolute(path)).c_str()));
 }
 
 Document NewDocument() {

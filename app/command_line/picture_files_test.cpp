@@ -51,12 +51,13 @@ std::string LettersOf(HANDLE picture) {
 
 TEST(PictureFiles, AreTurnedUpright) {
     const TestFolder folder;
-    const std::string path = folder.Path() / "letters.tif";
+    const std::string name = "H\xF6he.tif"; // as old disks have it, not in UTF-8
+    const std::string path = folder.Path() / name;
     const std::string seen[] = {"abc def ",  "abc def ",  "cba fed ",  "fed cba ",  "def abc ",
                                 "ad be cf ", "da eb fc ", "fc eb da ", "cf be ad ", "abc def "};
     for (int orientation = 0; orientation < int(std::size(seen)); ++orientation) {
         SCOPED_TRACE(orientation);
-        folder.Write("letters.tif", LettersFile(orientation));
+        folder.Write(name, LettersFile(orientation));
         const HANDLE picture = LoadPicture(path);
         ASSERT_NE(picture, nullptr);
         EXPECT_EQ(LettersOf(picture), seen[orientation]);
