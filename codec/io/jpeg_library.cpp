@@ -1,7 +1,7 @@
 #include "codec/io/jpeg_library.h"
 
-#include "platform/errors.h"
 #include "platform/background_work.h"
+#include "platform/errors.h"
 
 #include <jerror.h>
 

@@ -137,9 +137,8 @@ TEST_F(Import, ResizedPicturesLookLikeTheWhole) {
 
 TEST_F(Import, LargePicturesAreResizedOnTheirWay) {
     constexpr int32_t kTimes = 8;
-    const auto large = PictureOf(300 * kTimes, 210 * kTimes, [](int32_t x, int32_t y) {
-        return SoftScene(x / kTimes, y / kTimes);
-    });
+    const auto large = PictureOf(300 * kTimes, 210 * kTimes,
+                                 [](int32_t x, int32_t y) { return SoftScene(x / kTimes, y / kTimes); });
     const auto expected = PictureOf(300, 210, SoftScene);
     for (int32_t format : {kFormatBmp, kFormatPng}) { // rows up and down
         const std::u16string path = folder_ / "large";
@@ -153,7 +152,8 @@ TEST_F(Import, PicturesAreNoLargerThanTheirFiles) {
     ASSERT_EQ(Save(scene_, folder_ / "a.bmp", kFormatBmp), 0);
     std::string file = folder_.Read("a.bmp");
     constexpr size_t kHeightAt = 22;
-    for (const auto& [height, isThere] : {std::pair{2000, true}, {60000, false}}) { // a cut file shows its rows
+    for (const auto& [height, isThere] :
+         {std::pair{2000, true}, {60000, false}}) { // a cut file shows its rows
         std::memcpy(&file[kHeightAt], &height, sizeof height);
         folder_.Write("a.bmp", file);
         EXPECT_EQ(SizeOf(Load(folder_ / "a.bmp", Importing(kImportSized, {100, 100}))).cx > 0, isThere);

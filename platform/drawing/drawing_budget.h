@@ -7,7 +7,7 @@
 
 // What a drawing may still cost, in all its playings.
 struct DrawingWork {
-    int64_t pixels; // the unit is about the work of one
+    int64_t pixels;                // the unit is about the work of one
     std::chrono::nanoseconds time; // of the processor: for what can't be told beforehand
 };
 

@@ -36,7 +36,7 @@ EXPORTED_C HENHMETAFILE GetEnhMetaFileA(const char* path);
 EXPORTED_C HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference,
                                            const METAFILEPICT* picture);
 EXPORTED_C UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* header);
-// Scales the frame into the rectangle. The context keeps its state. All playings of a metafile share one limit
-// of work; the one that goes beyond it, and those after it, stay incomplete and end with ERROR_TIMEOUT.
+// Scales the frame into the rectangle. The context keeps its state. All playings of a metafile share one
+// limit of work; the one that goes beyond it, and those after it, stay incomplete and end with ERROR_TIMEOUT.
 EXPORTED_C BOOL PlayEnhMetaFile(HDC context, HENHMETAFILE metafile, const RECT* rectangle);
 EXPORTED_C BOOL DeleteEnhMetaFile(HENHMETAFILE metafile);
