@@ -14,7 +14,6 @@
 static constexpr uint32_t kSignature = 0x464D4520; // " EMF"
 static constexpr uint64_t kLargest = 512 << 20;
 static constexpr uint64_t kShortestHead = 88;
-static constexpr int64_t kMostWork = int64_t{1} << 34; // about ten seconds of one core
 
 static bool ReadHeader(const RecordBytes& head, ENHMETAHEADER& header) {
     if (!head.Has(0, kShortestHead) || head.U32(0) != 1 || head.U32(40) != kSignature) {
@@ -139,7 +138,7 @@ HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, cons
     header.nBytes = static_cast<DWORD>(metafile->bytes.size());
     header.szlDevice = {GetDeviceCaps(reference, HORZRES), GetDeviceCaps(reference, VERTRES)};
     header.szlMillimeters = {GetDeviceCaps(reference, HORZSIZE), GetDeviceCaps(reference, VERTSIZE)};
-    const DrawingBudget budget(kMostWork);
+    const DrawingBudget budget(metafile->work);
     FindFrame(*metafile, picture);
     return metafile.release();
 }
