@@ -1,0 +1,123 @@
+#include "platform/printing/cups_queue.h"
+#include "platform/printing/print_settings.h"
+
+#include <gtest/gtest.h>
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+// A print server with one queue. It is set to A4, the second of its papers, and has two sources, of which it
+// names none as its own.
+class OneQueue {
+public:
+    OneQueue() {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
+        EXPECT_EQ(listen(listener_, 8), 0);
+        getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+        cupsSetServer(("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str());
+        accepting_ = std::thread([this] {
+            while (http_t* client = httpAcceptConnection(listener_, 1)) {
+                clients_.emplace_back([this, client] { Serve(client); });
+            }
+        });
+    }
+    ~OneQueue() {
+        cupsSetServer(nullptr);
+        shutdown(listener_, SHUT_RDWR);
+        accepting_.join();
+        for (std::thread& client : clients_) {
+            client.join();
+        }
+        close(listener_);
+    }
+
+    std::string jobMedia; // of the last job
+
+private:
+    void Serve(http_t* client) {
+        char path[256];
+        for (;;) {
+            http_state_t state = HTTP_STATE_WAITING;
+            while (state == HTTP_STATE_WAITING && httpWait(client, 10000)) {
+                state = httpReadRequest(client, path, sizeof path);
+            }
+            if (state != HTTP_STATE_POST && state != HTTP_STATE_POST_RECV) {
+                break;
+            }
+            while (httpUpdate(client) == HTTP_STATUS_CONTINUE) {
+            }
+            if (httpGetExpect(client) == HTTP_STATUS_CONTINUE) {
+                httpWriteResponse(client, HTTP_STATUS_CONTINUE);
+            }
+            ipp_t* request = ippNew();
+            while (ippRead(client, request) != IPP_STATE_DATA) {
+            }
+            if (httpGetState(client) == HTTP_STATE_POST_RECV) { // the document
+                httpFlush(client);
+            }
+            Answer(client, request);
+            ippDelete(request);
+        }
+        httpClose(client);
+    }
+
+    void Answer(http_t* client, ipp_t* request) {
+        if (ipp_attribute_t* media = ippFindAttribute(request, "media-col", IPP_TAG_ZERO)) {
+            jobMedia.resize(1000);
+            jobMedia.resize(ippAttributeString(media, jobMedia.data(), jobMedia.size()));
+        }
+        ipp_t* answer = ippNewResponse(request);
+        const auto add = [&](const char* name, ipp_tag_t tag, std::vector<const char*> values) {
+            ippAddStrings(answer, IPP_TAG_PRINTER, tag, name, int(values.size()), nullptr, values.data());
+        };
+        add("printer-name", IPP_TAG_NAME, {"Office"});
+        add("printer-uri-supported", IPP_TAG_URI, {"ipp://localhost/printers/Office"});
+        add("media-supported", IPP_TAG_KEYWORD, {"na_letter_8.5x11in", "iso_a4_210x297mm"});
+        add("media-default", IPP_TAG_KEYWORD, {"iso_a4_210x297mm"});
+        add("media-source-supported", IPP_TAG_KEYWORD, {"sheet", "main-roll"});
+        add("job-creation-attributes-supported", IPP_TAG_KEYWORD, {"media", "media-col"});
+        ippAddInteger(answer, IPP_TAG_PRINTER, IPP_TAG_ENUM, "printer-type", CUPS_PRINTER_LOCAL);
+        ippAddInteger(answer, IPP_TAG_JOB, IPP_TAG_INTEGER, "job-id", 1);
+        httpClearFields(client);
+        httpSetField(client, HTTP_FIELD_CONTENT_TYPE, "application/ipp");
+        httpSetLength(client, ippLength(answer));
+        httpWriteResponse(client, HTTP_STATUS_OK);
+        while (ippWrite(client, answer) != IPP_STATE_DATA) {
+        }
+        httpFlushWrite(client);
+        ippDelete(answer);
+    }
+
+    const int listener_ = socket(AF_INET, SOCK_STREAM, 0);
+    std::thread accepting_;
+    std::vector<std::thread> clients_;
+};
+
+} // namespace
+
+TEST(CupsQueue, LeavesToTheQueueWhatNobodyChose) {
+    OneQueue server;
+    CupsQueue queue(u"Office");
+    const SharedPrinter printer = queue.Describe();
+    ASSERT_NE(printer, nullptr);
+    EXPECT_EQ(printer->papers.front().name, u"A4");
+    ASSERT_EQ(printer->sources.size(), 3u);
+
+    PrintSettings settings(*printer, nullptr, 0);
+    std::FILE* pdf = std::tmpfile();
+    EXPECT_TRUE(queue.Submit({u"Lake", printer, settings.Record()}, pdf));
+    EXPECT_NE(server.jobMedia.find("x-dimension=21000"), std::string::npos) << server.jobMedia;
+    EXPECT_EQ(server.jobMedia.find("media-source"), std::string::npos) << server.jobMedia;
+    settings.Record().dmDefaultSource += 2;
+    EXPECT_TRUE(queue.Submit({u"Lake", printer, settings.Record()}, pdf));
+    EXPECT_NE(server.jobMedia.find("media-source=main-roll"), std::string::npos) << server.jobMedia;
+    std::fclose(pdf);
+}
