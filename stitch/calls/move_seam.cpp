@@ -47,10 +47,10 @@ int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool clo
                const ComposedPicture& next, bool sideBySide, CImage& picture) {
     const RECT& place = closesRing ? composed.wrapped : composed.placed;
     Layer a, b;
-    if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, a) ||
-        !LoadTile(session, next.tile, next.placed, b))
-        return kStitchNoMemory;
     const RECT overlap = Intersect(place, next.placed);
+    if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, overlap, a) ||
+        !LoadTile(session, next.tile, next.placed, overlap, b))
+        return kStitchNoMemory;
     if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, composed.seam, sideBySide, {}))
         return error;
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for

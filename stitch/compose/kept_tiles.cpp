@@ -39,21 +39,38 @@ public:
         std::vector<RECT> parts(grid_.rows, region);
         for (int row = grid_.rows - 1; row > 0; row--)
             parts[row - 1] = parts[row] = SpreadToNextRow(parts[row], row - 1);
-        if (const int error = canvas.Create(parts[0], session_.background))
+        const RECT all = parts[0];
+        for (int row = 0; row < grid_.rows; row++) {
+            for (int column = grid_.columns - 2; column >= 0; column--)
+                parts[row] = SpreadInRow(parts[row], {column, row});
+            parts[row] = Intersect(parts[row], grid_.GetItem(0, row)->composed.strip);
+        }
+
+        // The first row is joined right on the canvas.
+        if (const int error = canvas.Create(Unite(all, parts[0]), session_.background))
             return error;
         for (int row = 0; row < grid_.rows; row++) {
             const ProgressBand band{100 * row / grid_.rows, 100 * (row + 1) / grid_.rows};
+            const int joined = band.At(1, 2);
+            if (IsEmpty(parts[row]))
+                continue;
+            if (row == 0) {
+                if (const int error = JoinRow(row, parts[row], canvas, band))
+                    return error;
+                continue;
+            }
             Layer strip;
-            int error = JoinRow(row, parts[row], strip, {band.start, band.At(1, 2)});
-            if (!error && row > 0 && strip.Exists())
-                error = SeamBlender(session_, canvas, strip)
-                            .BlendAlong(OverlapInGrid(session_, {0, row - 1}, false),
-                                        grid_.GetItem(0, row - 1)->composed.stripSeam, false,
-                                        {band.At(1, 2), band.end});
+            int error = strip.Create(parts[row], session_.background);
+            if (!error)
+                error = JoinRow(row, parts[row], strip, {band.start, joined});
+            if (!error)
+                error =
+                    SeamBlender(session_, canvas, strip)
+                        .BlendAlong(OverlapInGrid(session_, {0, row - 1}, false),
+                                    grid_.GetItem(0, row - 1)->composed.stripSeam, false, {joined, band.end});
             if (error)
                 return error;
-            if (strip.Exists())
-                Paste(strip, strip.Place(), canvas);
+            Paste(strip, strip.Place(), canvas);
         }
         return 0;
     }
@@ -66,25 +83,15 @@ private:
         return Spread(region, OverlapInGrid(session_, {0, row}, false), false);
     }
 
-    // A part of a row; no strip when none of its pictures reaches there.
-    int JoinRow(int row, RECT part, Layer& strip, ProgressBand band) {
-        for (int column = grid_.columns - 2; column >= 0; column--)
-            part = SpreadInRow(part, {column, row});
-        part = Intersect(part, grid_.GetItem(0, row)->composed.strip);
-        if (IsEmpty(part))
-            return 0;
-        if (const int error = strip.Create(part, session_.background))
-            return error;
+    int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
         for (int column = 0; column < grid_.columns; column++) {
             const ComposedPicture& composed = grid_.GetItem(column, row)->composed;
             const RECT held = Intersect(composed.placed, part);
             if (IsEmpty(held))
                 continue;
-            Layer whole, tile;
-            if (!LoadTile(session_, composed.tile, composed.placed, whole) ||
-                tile.Create(held, session_.background))
+            Layer tile;
+            if (!LoadTile(session_, composed.tile, composed.placed, held, tile))
                 return kStitchNoMemory;
-            Paste(whole, held, tile);
             if (column > 0)
                 if (const int error =
                         SeamBlender(session_, strip, tile)
@@ -103,13 +110,15 @@ private:
 
 } // namespace
 
-bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, Layer& tile) {
-    if (!session.files.LoadImage(parked.image, tile.image) ||
-        !session.files.LoadMask(parked.mask, tile.mask) || tile.image.Lock())
+bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part,
+              Layer& tile) {
+    const int firstRow = part.top - place.top, rows = HeightOf(part);
+    if (!session.files.LoadImage(parked.image, tile.image, firstRow, rows) ||
+        !session.files.LoadMask(parked.mask, tile.mask, firstRow, rows) || tile.image.Lock())
         return false;
-    tile.mask.place = place;
-    return tile.image.Width() == WidthOf(place) && tile.image.Height() == HeightOf(place) &&
-           tile.mask.Width() == WidthOf(place) && tile.mask.Height() == HeightOf(place);
+    tile.mask.place = {place.left, part.top, place.right, part.bottom};
+    return tile.image.Width() == WidthOf(place) && tile.image.Height() == rows &&
+           tile.mask.Width() == WidthOf(place);
 }
 
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {

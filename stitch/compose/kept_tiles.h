@@ -4,8 +4,9 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
-// False when it can't be read, or was not made for that place.
-bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, Layer& tile);
+// The rows that lie in a part of the canvas, of a tile at its place. False when they can't be read.
+bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part,
+              Layer& tile);
 
 // Where the two sides of a seam of a tile grid meet: a picture and its right neighbour, or the row that it
 // begins and the next one.

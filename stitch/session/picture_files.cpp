@@ -24,7 +24,7 @@ bool IsJpeg(const std::filesystem::path& path) {
 
 } // namespace
 
-int CImage::Load(const char16_t* path) {
+int CImage::Load(const char16_t* path, int firstRow, int rows) {
     CImage loaded;
     loaded.path_ = path ? path : path_;
     if (const std::filesystem::path file = ToHostPath(loaded.path_); IsJpeg(file)) {
@@ -35,14 +35,14 @@ int CImage::Load(const char16_t* path) {
             ReleaseHostPicture(block);
             return error;
         }
-    } else if (const int error = loaded.ReadFile(file)) {
+    } else if (const int error = loaded.ReadFile(file, firstRow, rows)) {
         return error;
     }
     *this = std::move(loaded);
     return 0;
 }
 
-int CImage::ReadFile(const std::string& path) {
+int CImage::ReadFile(const std::string& path, int firstRow, int rows) {
     File file(path, O_RDONLY);
     if (!file.IsOpen())
         return kPictureNotThere;
@@ -50,18 +50,19 @@ int CImage::ReadFile(const std::string& path) {
     BITMAPINFOHEADER info;
     if (!file.Read(head, sizeof head) || std::memcmp(head, kSignature, sizeof kSignature) != 0 ||
         !file.Read(&info, sizeof info) || info.biSize != sizeof info || !IsKnownDepth(info.biBitCount) ||
-        info.biWidth < 1 || info.biHeight < 1)
+        info.biWidth < 1 || info.biHeight <= firstRow)
         return kPictureDamaged;
     const uint64_t pixelOffset = uint32_t(Get(head + kPixelOffsetAt));
     const auto stride = RowStride<uint64_t>(info.biWidth, info.biBitCount);
     if (stride > INT32_MAX || file.Size() < pixelOffset + stride * info.biHeight)
         return kPictureDamaged;
 
-    if (Create(info.biWidth, info.biHeight, info.biBitCount) != 0 || Lock() != 0)
+    rows = std::min(rows, info.biHeight - firstRow);
+    if (Create(info.biWidth, rows, info.biBitCount) != 0 || Lock() != 0)
         return kPictureNoMemory;
     const DWORD room = PaletteSize(bits_), colors = info.biClrUsed ? std::min(info.biClrUsed, room) : room;
     const bool isRead = file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD)) &&
-                        file.Seek(pixelOffset) && file.Read(pixels_, PixelBytes());
+                        file.Seek(pixelOffset + stride * firstRow) && file.Read(pixels_, PixelBytes());
     Unlock();
     return isRead ? ToRgb24() : kPictureDamaged;
 }
