@@ -6,15 +6,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
+#include <iterator>
+#include <map>
 #include <memory>
 #include <optional>
 #include <tuple>
-#include <utility>
 
 namespace {
 
 constexpr int kChannels = 3;
-constexpr double kLargeHarm = 0.05;                        // of one picture
+constexpr double kLargeHarm = 0.01;                        // of one picture
 using ColourHistograms = std::array<Histogram, kChannels>; // blue, green, red
 
 // What a picture and its neighbour show of their overlap.
@@ -90,57 +92,60 @@ double LostShare(const CImage& picture, const uint8_t (&tables)[kChannels][256])
     return double(lost) / (picture.Width() * picture.Height());
 }
 
+using ColourCurves = std::array<ToneCurve, kChannels>;
+
+// Also between two levels.
+float At(const ToneCurve& curve, float level) {
+    const int below = std::min(static_cast<int>(level), 254);
+    return curve[below] + (level - static_cast<float>(below)) * (curve[below + 1] - curve[below]);
+}
+
+// One run over the pictures of a row, a column or a grid.
 class ExposureEqualizer {
 public:
     ExposureEqualizer(StitchSession& session, int level, bool quiet)
-        : session_(session), grid_(session.grid), level_(level), quiet_(quiet) {}
+        : session_(session), grid_(session.grid), level_(level), quiet_(quiet),
+          steps_(kChannels * (grid_.columns * grid_.rows - 1)) {}
 
     int Run() {
-        for (int row = 0; row < grid_.rows; row++)
-            for (int column = 0; column < grid_.columns; column++)
-                if (ImageEntry* picture = grid_.GetItem(column, row))
-                    SetIdentity(*picture);
-        steps_ = grid_.mode == kLayoutRing ? grid_.columns : kChannels * (grid_.columns * grid_.rows - 1);
-        switch (grid_.mode) {
-        case kLayoutRing:
-            return Ring();
-        case kLayoutTiles:
-            return Tiles();
-        default:
-            return Line();
-        }
-    }
-
-private:
-    static void SetIdentity(ImageEntry& picture) {
-        for (auto& table : picture.exposure) {
-            const ToneTable identity = IdentityTable();
-            std::copy(identity.begin(), identity.end(), table);
-        }
-    }
-
-    // One of the equal steps from 80 to 100.
-    bool Step() {
-        done_++;
-        return quiet_ ||
-               ReportProgress(static_cast<int>(std::lround(80 + 20.0 * done_ / std::max(steps_, 1))));
-    }
-
-    int Ring() {
-        for (int i = 0; i < grid_.columns; i++)
-            if (!Step())
-                return kStitchCancelled;
+        if (const int error = MeasurePairs())
+            return error;
+        for (const Island& island : FindIslands())
+            if (const int error = Level(island))
+                return error;
         return 0;
     }
 
-    int Measure(GridCell cell, bool toRight, PairHistograms& pair) {
-        ImageEntry* a = grid_.GetItem(cell.column, cell.row);
-        ImageEntry* b = grid_.Neighbour(cell.column, cell.row, toRight);
-        if (!a || !b)
-            return kStitchNoPicture;
-        const NeighbourLink& link = a->Link(toRight);
+private:
+    struct Pair {
+        GridPair where;
+        PairHistograms levels;
+        std::optional<ColourCurves> fitHere, fitThere; // each to the other side, made when it is needed
+    };
+
+    // Pictures that hang together by pairs that take part in the levelling.
+    struct Island {
+        std::vector<ImageEntry*> pictures;
+        std::vector<Pair*> pairs;
+    };
+
+    int MeasurePairs() {
+        for (const GridPair& where : grid_.Pairs()) {
+            const int error = Measure(pairs_.emplace_back(Pair{where, {}, {}, {}}));
+            // Rows of tiles also hang together by other columns.
+            if (error == kStitchFailed && grid_.mode == kLayoutTiles && !where.toRight)
+                pairs_.pop_back();
+            else if (error)
+                return error;
+        }
+        return 0;
+    }
+
+    int Measure(Pair& pair) {
+        const NeighbourLink& link = pair.where.Link();
         for (auto [picture, rect, colours] :
-             {std::tuple(a, &link.overlapHere, &pair.here), std::tuple(b, &link.overlapThere, &pair.there)}) {
+             {std::tuple(pair.where.picture, &link.overlapHere, &pair.levels.here),
+              std::tuple(pair.where.neighbour, &link.overlapThere, &pair.levels.there)}) {
             // The next pair mostly begins with the picture that this one ends with.
             if (heldEntry_ != picture) {
                 held_.reset();
@@ -149,6 +154,8 @@ private:
             }
             if (held_->Error())
                 return held_->Error();
+            if (const auto [levels, isNew] = levels_.try_emplace(picture); isNew)
+                CountLevels(**held_, {0, 0, (*held_)->Width(), (*held_)->Height()}, levels->second);
             const RECT reduced = Reduced(*rect, level_, **held_);
             if (IsEmpty(reduced))
                 return kStitchFailed;
@@ -157,183 +164,169 @@ private:
         return 0;
     }
 
-    // The picture with the widest range of tones, the brighter one of equals: pair by pair, first the picture
-    // on the near side, then its neighbour. Of three or more pictures the runner-up serves, for the widest
-    // range often belongs to the picture with the sun in it. Gives an index along the line.
-    static int ChooseReference(const std::vector<const PairHistograms*>& pairs) {
-        const int count = 2 * static_cast<int>(pairs.size());
-        std::vector<ToneSpread> spreads(count);
-        ParallelFor(count,
-                    [&](int i) { spreads[i] = Spread(i % 2 ? pairs[i / 2]->there : pairs[i / 2]->here); });
-        auto best = [&](auto skipped) {
-            int chosen = 0;
-            ToneSpread kept;
-            for (int i = 0; i < count; i++) {
-                const ToneSpread& spread = spreads[i];
-                const int tenth = spread.range / 10;
-                if (skipped(i))
-                    continue;
-                if (spread.range - tenth > kept.range ||
-                    (kept.range - tenth < spread.range && spread.median > kept.median)) {
-                    chosen = i;
-                    kept = spread;
-                }
-            }
-            return chosen;
+    std::vector<Island> FindIslands() {
+        std::vector<Island> islands;
+        for (const GridCell& cell : grid_.VisitOrder())
+            islands.push_back({{grid_.GetItem(cell.column, cell.row)}, {}});
+        const auto islandOf = [&](const ImageEntry* picture) {
+            return std::ranges::find_if(islands, [&](const Island& island) {
+                return std::ranges::count(island.pictures, picture) > 0;
+            });
         };
-        const int first = best([](int) { return false; });
-        if (count < 3)
-            return first;
-        const int twin = first == 0 || first == count - 1 ? first : first % 2 ? first + 1 : first - 1;
-        return best([&](int i) { return i == first || i == twin; });
+        for (Pair& pair : pairs_) {
+            if (!pair.where.Link().sharesLight)
+                continue;
+            const auto here = islandOf(pair.where.picture), there = islandOf(pair.where.neighbour);
+            here->pairs.push_back(&pair);
+            if (here == there)
+                continue;
+            std::ranges::copy(there->pictures, std::back_inserter(here->pictures));
+            std::ranges::copy(there->pairs, std::back_inserter(here->pairs));
+            islands.erase(there);
+        }
+        return islands;
     }
 
-    // Fits a picture to its neighbour on the side of the reference.
-    bool Fit(ImageEntry& picture, const ColourHistograms& source, const ImageEntry& towards,
+    // From sun into shade, one end burns out or goes black when all follow a picture at the other end. Then
+    // the reference is the one that does the least harm.
+    int Level(const Island& island) {
+        if (island.pairs.empty())
+            return 0;
+        if (const auto marked = std::ranges::find_if(island.pictures, &ImageEntry::isReference);
+            marked != island.pictures.end())
+            return Follow(island, **marked, true);
+        const auto tryOut = [&](const ImageEntry& reference, double& harm) {
+            const int error = Follow(island, reference, false);
+            return error ? error : MeasureHarm(island, harm);
+        };
+        const ImageEntry* chosen = ChooseReference(island);
+        double least = 0, harm = 0;
+        if (const int error = tryOut(*chosen, least); error || least < kLargeHarm)
+            return error;
+        for (const ImageEntry* other : island.pictures) {
+            if (const int error = tryOut(*other, harm))
+                return error;
+            if (harm < least) {
+                least = harm;
+                chosen = other;
+            }
+        }
+        return tryOut(*chosen, harm);
+    }
+
+    // The picture with the widest range of tones, the brighter one of equals: pair by pair, first the picture
+    // on the near side, then its neighbour. Of three or more pictures the runner-up serves, for the widest
+    // range often belongs to the picture with the sun in it.
+    static const ImageEntry* ChooseReference(const Island& island) {
+        struct Side {
+            const ImageEntry* picture;
+            ToneSpread spread;
+        };
+        std::vector<Side> sides(2 * island.pairs.size());
+        ParallelFor(static_cast<int>(sides.size()), [&](int i) {
+            const Pair& pair = *island.pairs[i / 2];
+            sides[i] = i % 2 ? Side{pair.where.neighbour, Spread(pair.levels.there)}
+                             : Side{pair.where.picture, Spread(pair.levels.here)};
+        });
+        const auto best = [&](const ImageEntry* skipped) {
+            Side kept{sides[0].picture, {}};
+            for (const Side& side : sides) {
+                const int tenth = side.spread.range / 10;
+                if (side.picture != skipped && (side.spread.range - tenth > kept.spread.range ||
+                                                (kept.spread.range - tenth < side.spread.range &&
+                                                 side.spread.median > kept.spread.median)))
+                    kept = side;
+            }
+            return kept.picture;
+        };
+        const ImageEntry* first = best(nullptr);
+        return island.pictures.size() < 3 ? first : best(first);
+    }
+
+    // Fits all pictures of an island to one, each to its neighbour on the way there: in a grid along the
+    // reference's column, then along the rows. Unless the reference is to stay as it is, all are changed
+    // alike in the end, so that together they are as bright as they were.
+    int Follow(const Island& island, const ImageEntry& reference, bool referenceStays) {
+        std::vector<Pair*> ways = island.pairs;
+        const auto columnOf = [&](const ImageEntry& entry) {
+            return (&entry - grid_.entries.data()) % grid_.columns;
+        };
+        std::ranges::stable_partition(ways, [&](const Pair* pair) {
+            return !pair->where.toRight && pair->where.column == columnOf(reference);
+        });
+        std::map<const ImageEntry*, ColourCurves> curves;
+        curves[&reference].fill(IdentityCurve());
+        while (curves.size() < island.pictures.size()) {
+            Pair& pair = **std::ranges::find_if(ways, [&](const Pair* way) {
+                return curves.contains(way->where.picture) != curves.contains(way->where.neighbour);
+            });
+            const bool isBefore = curves.contains(pair.where.neighbour);
+            std::optional<ColourCurves>& fit = isBefore ? pair.fitHere : pair.fitThere;
+            if (!fit && !(isBefore ? Fit(fit, pair.levels.here, pair.levels.there)
+                                   : Fit(fit, pair.levels.there, pair.levels.here)))
+                return kStitchCancelled;
+            const ColourCurves& towards = curves[isBefore ? pair.where.neighbour : pair.where.picture];
+            ColourCurves& own = curves[isBefore ? pair.where.picture : pair.where.neighbour];
+            for (int c = 0; c < kChannels; c++)
+                std::ranges::transform((*fit)[c], own[c].begin(),
+                                       [&](float level) { return At(towards[c], level); });
+        }
+        if (!referenceStays)
+            KeepBrightness(island, curves);
+        for (ImageEntry* picture : island.pictures)
+            for (int c = 0; c < kChannels; c++)
+                std::ranges::transform(curves[picture][c], picture->exposure[c],
+                                       [](float level) { return static_cast<uint8_t>(std::lround(level)); });
+        return 0;
+    }
+
+    bool Fit(std::optional<ColourCurves>& fit, const ColourHistograms& source,
              const ColourHistograms& target) {
+        fit.emplace();
         for (int c = 0; c < kChannels; c++) {
-            const ToneTable table = FitToneTable(target[c], source[c]);
-            for (int v = 0; v < 256; v++)
-                picture.exposure[c][v] = towards.exposure[c][table[v]];
-            if (!Step())
+            (*fit)[c] = FitToneCurve(target[c], source[c]);
+            done_++;
+            if (!quiet_ && done_ <= steps_ &&
+                !ReportProgress(static_cast<int>(std::lround(80 + 20.0 * done_ / steps_))))
                 return false;
         }
         return true;
     }
 
-    // Works outwards from the reference along a row or a column of pictures; pairs[i] joins i and i + 1 and
-    // may be missing.
-    template <class PictureAt>
-    int FitLine(int count, int reference, PictureAt at,
-                const std::vector<std::optional<PairHistograms>>& pairs) {
-        for (int i = reference - 1; i >= 0; i--)
-            if (pairs[i] && !Fit(*at(i), pairs[i]->here, *at(i + 1), pairs[i]->there))
-                return kStitchCancelled;
-        for (int i = reference + 1; i < count; i++)
-            if (pairs[i - 1] && !Fit(*at(i), pairs[i - 1]->there, *at(i - 1), pairs[i - 1]->here))
-                return kStitchCancelled;
-        return 0;
+    // Changes all curves alike, so that what fits goes on fitting.
+    void KeepBrightness(const Island& island, std::map<const ImageEntry*, ColourCurves>& curves) {
+        std::array<ToneChanges, kChannels> changes;
+        for (const ImageEntry* picture : island.pictures)
+            for (int c = 0; c < kChannels; c++)
+                changes[c].Add(levels_[picture][c], curves[picture][c]);
+        for (int c = 0; c < kChannels; c++) {
+            const ToneCurve back = changes[c].FitReturn();
+            for (auto& [picture, colours] : curves)
+                for (float& level : colours[c])
+                    level = At(back, level);
+        }
     }
 
     // The largest share that a picture loses by the present tables.
-    int MeasureHarm(double& harm) {
-        held_.reset(); // a small picture's coarsest level is the full one, which goes back after its use here
-        heldEntry_ = nullptr;
+    int MeasureHarm(const Island& island, double& harm) {
         harm = 0;
-        for (const GridCell& cell : grid_.VisitOrder()) {
-            ImageEntry& entry = *grid_.GetItem(cell.column, cell.row);
-            LevelPicture picture(session_, entry, session_.coarsestLevel);
+        for (ImageEntry* entry : island.pictures) {
+            LevelPicture picture(session_, *entry, session_.coarsestLevel);
             if (picture.Error())
                 return picture.Error();
-            harm = std::max(harm, LostShare(*picture, entry.exposure));
+            harm = std::max(harm, LostShare(*picture, entry->exposure));
         }
-        return 0;
-    }
-
-    // From sun into shade, one end burns out or goes black when all follow a picture at the other end. Then
-    // the reference is the one that does the least harm. `follow` fits all pictures to the one in a cell.
-    template <class Follow>
-    int FollowHarmlessly(GridCell chosen, Follow follow) {
-        const auto tryOut = [&](GridCell reference, double& harm) {
-            SetIdentity(*grid_.GetItem(reference.column, reference.row));
-            const int error = follow(reference);
-            return error ? error : MeasureHarm(harm);
-        };
-        double least = 0, harm = 0;
-        if (const int error = tryOut(chosen, least); error || least < kLargeHarm)
-            return error;
-        quiet_ = true; // the progress is at its end
-        for (const GridCell& other : grid_.VisitOrder()) {
-            if (tryOut(other, harm) == 0 && harm < least) {
-                least = harm;
-                chosen = other;
-            }
-        }
-        return tryOut(chosen, harm);
-    }
-
-    int Line() {
-        const bool right = grid_.mode == kLayoutRow;
-        const int count = right ? grid_.columns : grid_.rows;
-        auto cell = [&](int i) { return right ? GridCell{i, 0} : GridCell{0, i}; };
-        auto at = [&](int i) { return grid_.GetItem(cell(i).column, cell(i).row); };
-        std::vector<std::optional<PairHistograms>> pairs(std::max(count - 1, 0));
-        std::vector<const PairHistograms*> known;
-        int reference = -1;
-        for (int i = 0; i < count; i++) {
-            if (i + 1 < count) {
-                if (const int error = Measure(cell(i), right, pairs[i].emplace()))
-                    return error;
-                known.push_back(&*pairs[i]);
-            }
-            if (reference < 0 && at(i) && at(i)->isReference)
-                reference = i;
-        }
-        if (reference >= 0 || known.empty())
-            return FitLine(count, std::max(reference, 0), at, pairs);
-        const int set = ChooseReference(known);
-        return FollowHarmlessly(cell(set == 0 ? 0 : (set - 1) / 2 + 1), [&](GridCell chosen) {
-            return FitLine(count, right ? chosen.column : chosen.row, at, pairs);
-        });
-    }
-
-    int Tiles() {
-        const int columns = grid_.columns, rows = grid_.rows;
-        // Side by side first; where a picture is missing there is no pair.
-        std::vector<std::vector<std::optional<PairHistograms>>> across(rows);
-        std::vector<const PairHistograms*> known;
-        std::vector<GridCell> knownCells;
-        GridCell reference{-1, 0};
-        for (int row = 0; row < rows; row++) {
-            across[row].resize(std::max(columns - 1, 0));
-            for (int column = 0; column < columns; column++) {
-                const ImageEntry* picture = grid_.GetItem(column, row);
-                if (picture && picture->isReference && reference.column < 0)
-                    reference = {column, row};
-                if (!picture || column + 1 >= columns || !grid_.GetItem(column + 1, row))
-                    continue;
-                if (const int error = Measure({column, row}, true, across[row][column].emplace()))
-                    return error;
-                known.push_back(&*across[row][column]);
-                knownCells.push_back({column, row});
-            }
-        }
-        auto choose = [&] {
-            if (known.empty())
-                return GridCell{0, 0};
-            const int set = ChooseReference(known);
-            return GridCell{knownCells[set / 2].column + set % 2, knownCells[set / 2].row};
-        };
-        const auto follow = [&](GridCell chosen) {
-            std::vector<std::optional<PairHistograms>> down;
-            int error = MeasureDown(chosen.column, down);
-            if (!error)
-                error = FitLine(
-                    rows, chosen.row, [&](int i) { return grid_.GetItem(chosen.column, i); }, down);
-            for (int row = 0; row < rows && !error; row++)
-                error = FitLine(
-                    columns, chosen.column, [&](int i) { return grid_.GetItem(i, row); }, across[row]);
-            return error;
-        };
-        // A marked picture whose column has an empty overlap can't serve.
-        const int error = reference.column >= 0 ? follow(reference) : kStitchFailed;
-        return error == 0 || error == kStitchCancelled ? error : FollowHarmlessly(choose(), follow);
-    }
-
-    int MeasureDown(int column, std::vector<std::optional<PairHistograms>>& pairs) {
-        pairs.assign(std::max(grid_.rows - 1, 0), std::nullopt);
-        for (int row = 0; row + 1 < grid_.rows; row++)
-            if (grid_.GetItem(column, row) && grid_.GetItem(column, row + 1))
-                if (const int error = Measure({column, row}, false, pairs[row].emplace()))
-                    return error;
         return 0;
     }
 
     StitchSession& session_;
     ImageGrid& grid_;
     const int level_;
-    bool quiet_;
-    int steps_ = 0, done_ = 0;
+    const bool quiet_;
+    const int steps_;
+    int done_ = 0;
+    std::deque<Pair> pairs_;
+    std::map<const ImageEntry*, ColourHistograms> levels_; // of whole pictures
     std::unique_ptr<LevelPicture> held_;
     const ImageEntry* heldEntry_ = nullptr;
 };
@@ -341,5 +334,15 @@ private:
 } // namespace
 
 int EqualizeExposure(StitchSession& session, int level, bool quiet) {
-    return ExposureEqualizer(session, level, quiet).Run();
+    ImageGrid& grid = session.grid;
+    for (const GridCell& cell : grid.VisitOrder())
+        for (auto& table : grid.GetItem(cell.column, cell.row)->exposure)
+            std::ranges::copy(IdentityTable(), table);
+    if (grid.mode != kLayoutRing)
+        return ExposureEqualizer(session, level, quiet).Run();
+    // A ring is levelled when it is composed.
+    for (int i = 1; i <= grid.columns; i++)
+        if (!quiet && !ReportProgress(static_cast<int>(std::lround(80 + 20.0 * i / grid.columns))))
+            return kStitchCancelled;
+    return 0;
 }

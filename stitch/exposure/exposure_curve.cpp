@@ -36,6 +36,21 @@ float GainAt(int level, float gain) {
     return gain > 1 && level >= 10 ? gain + static_cast<float>(level - 10) * (1 - gain) / 245 : gain;
 }
 
+// Differences count as the eye sees them: in dark parts more.
+float Seen(float level) {
+    return std::log(level + 8);
+}
+
+// But for a few sparks.
+float BrightestOf(const std::array<double, 256>& levels) {
+    constexpr double kSparks = 0.0002;
+    double left = kSparks * std::accumulate(levels.begin(), levels.end(), 0.0);
+    int level = 255;
+    while (level > 1 && (left -= levels[level]) >= 0)
+        level--;
+    return static_cast<float>(level);
+}
+
 Levels BentLevels(float a) {
     Levels bent;
     for (int i = 0; i < 256; i++)
@@ -121,16 +136,22 @@ Fit FitGain(const std::vector<LevelMatch>& matches, float a) {
 
 } // namespace
 
+ToneCurve IdentityCurve() {
+    ToneCurve curve;
+    std::iota(curve.begin(), curve.end(), 0.0f);
+    return curve;
+}
+
 ToneTable IdentityTable() {
     ToneTable table;
     std::iota(table.begin(), table.end(), uint8_t{0});
     return table;
 }
 
-ToneTable FitToneTable(const Histogram& target, const Histogram& source) {
+ToneCurve FitToneCurve(const Histogram& target, const Histogram& source) {
     const std::vector<LevelMatch> matches = MatchLevels(target, source);
     if (matches.empty())
-        return IdentityTable();
+        return IdentityCurve();
     std::array<Fit, 11> fits;
     ParallelFor(static_cast<int>(fits.size()),
                 [&](int k) { fits[k] = FitGain(matches, -0.8f + 0.08f * static_cast<float>(k)); });
@@ -139,9 +160,53 @@ ToneTable FitToneTable(const Histogram& target, const Histogram& source) {
         if (fit.cost < best.cost)
             best = fit;
     const Levels bent = BentLevels(best.curve);
-    ToneTable table;
+    ToneCurve curve;
     for (int i = 0; i < 256; i++)
-        table[i] =
-            static_cast<uint8_t>(std::clamp(255 * Transfer(bent, best.curve, best.gain, i), 0.0f, 255.0f));
+        curve[i] = std::clamp(255 * Transfer(bent, best.curve, best.gain, i), 0.0f, 255.0f);
+    return curve;
+}
+
+ToneTable FitToneTable(const Histogram& target, const Histogram& source) {
+    ToneTable table;
+    std::ranges::transform(FitToneCurve(target, source), table.begin(),
+                           [](float level) { return static_cast<uint8_t>(std::lround(level)); });
     return table;
+}
+
+void ToneChanges::Add(const Histogram& levels, const ToneCurve& change) {
+    for (int i = 0; i < 256; i++) {
+        const long after = std::lround(change[i]);
+        before_[i] += levels[i];
+        after_[after] += levels[i];
+        wanted_[after] += levels[i] * Seen(static_cast<float>(i));
+    }
+}
+
+ToneCurve ToneChanges::FitReturn() const {
+    const float top = BrightestOf(after_), wantedTop = std::max(BrightestOf(before_), top);
+    const auto bendLevel = [&](float bend, int level) {
+        return std::min(wantedTop * Bend(bend, static_cast<float>(level) / top) +
+                            std::max(static_cast<float>(level) - top, 0.0f),
+                        255.0f);
+    };
+    const auto cost = [&](float bend) {
+        double cost = 0;
+        for (int i = 0; i < 256; i++) {
+            const double seen = Seen(bendLevel(bend, i));
+            cost += seen * (seen * after_[i] - 2 * wanted_[i]);
+        }
+        return cost;
+    };
+    float low = -0.9f, high = 0.9f;
+    while (high - low > 0.002f) {
+        const float third = (high - low) / 3;
+        if (cost(low + third) < cost(high - third))
+            high -= third;
+        else
+            low += third;
+    }
+    ToneCurve curve;
+    for (int i = 0; i < 256; i++)
+        curve[i] = bendLevel((low + high) / 2, i);
+    return curve;
 }

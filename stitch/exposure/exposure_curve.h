@@ -7,9 +7,25 @@
 
 using Histogram = std::array<int32_t, 256>;
 using ToneTable = std::array<uint8_t, 256>;
+using ToneCurve = std::array<float, 256>; // levels from 0 to 255, not rounded
 
+ToneCurve IdentityCurve();
 ToneTable IdentityTable();
 
-// The table from levels of the source picture to levels of the target picture: a smooth rising curve with a
+// The curve from levels of the source picture to levels of the target picture: smooth and rising, with a
 // gain. Without anything to go by it changes nothing.
+ToneCurve FitToneCurve(const Histogram& target, const Histogram& source);
 ToneTable FitToneTable(const Histogram& target, const Histogram& source);
+
+// What several pictures went through, to be taken back as far as one curve for all can do it.
+class ToneChanges {
+public:
+    void Add(const Histogram& levels, const ToneCurve& change);
+    // The brightest level of all gets back to where it was. What lies between it and black is bent, so that
+    // nothing burns out or goes black.
+    ToneCurve FitReturn() const;
+
+private:
+    std::array<double, 256> before_{}, after_{}; // how often each level occurs
+    std::array<double, 256> wanted_{};           // sums of what the levels after the change were before
+};

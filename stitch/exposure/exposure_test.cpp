@@ -1,7 +1,6 @@
 // The levelling of whole stitches.
 #include "stitch/align/alignment.h"
-#include "stitch/photographed_world.h"
-#include "stitch/session/session.h"
+#include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
 
@@ -40,4 +39,22 @@ TEST(Exposure, SmallPicturesGoBackToTheHostUnlocked) {
     EXPECT_EQ(AlignPictures(*stitch), 0);
     MosReleaseStitch(stitch);
     EXPECT_EQ(releasedLocked, 0);
+}
+
+TEST(Exposure, ARowIsAsBrightAsItsPicturesWere) {
+    // Two dim pictures and one that is exposed longer, whichever of them the others follow.
+    for (const int bright : {0, 1, 2}) {
+        std::vector<Photograph> row = {{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}};
+        for (Photograph& photograph : row)
+            photograph.gain = 0.5;
+        row[bright].gain = 1;
+        const StitchedWorld stitched(row, kLayoutRow, 0, 3, 1);
+        ASSERT_EQ(stitched.code, 0);
+        const std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
+        const int dim = (bright + 1) % 3;
+        EXPECT_GT(entries[dim].exposure[1][64], 68) << bright;
+        EXPECT_LT(entries[bright].exposure[1][128], 122) << bright;
+        EXPECT_NEAR(entries[dim].exposure[1][64], entries[bright].exposure[1][128], 6) << bright;
+        EXPECT_GT(entries[bright].exposure[1][255], 200) << bright; // though nothing dim is as bright
+    }
 }
