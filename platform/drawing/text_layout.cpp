@@ -329,6 +329,8 @@ static bool StandsUpright(char32_t letter) {
 void TextLines::DrawTurned(QPainter& painter, const Line& line, const QPointF& place) const {
     constexpr double kAboveBaseline = 0.38; // the middle of a square letter
     constexpr std::u32string_view kStops = U"、。，．";
+    constexpr std::u32string_view kSmall = U"ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ";
+    constexpr double kSmallShift = 0.125; // to the right and up, where such letters stand in upright lines
     const QTextLine part = line.layout->lineAt(0);
     const std::u32string letters = line.layout->text().toStdU32String();
     const auto middle = part.y() + part.ascent() - kAboveBaseline * settings_.font.pixelSize();
@@ -351,6 +353,8 @@ void TextLines::DrawTurned(QPainter& painter, const Line& line, const QPointF& p
                 if (kStops.find(first) != kStops.npos) { // from the lower left to the upper right
                     const QRectF ink = run.rawFont().boundingRect(run.glyphIndexes().first());
                     painter.translate(2 * (centre - place - run.positions().first() - ink.center()));
+                } else if (kSmall.find(first) != kSmall.npos) {
+                    painter.translate(QPointF(kSmallShift, -kSmallShift) * settings_.font.pixelSize());
                 }
                 painter.translate(-centre);
             }

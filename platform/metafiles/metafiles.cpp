@@ -71,13 +71,15 @@ static LONG FrameEdge(double pixel, LONG pixels, LONG millimetres) {
 }
 
 // The window, unless shapes reach clearly beyond it. Then it is all that is drawn, in the window's
-// proportions.
+// proportions. What leads far away is meant to be cut off.
 static QRectF WindowOrMore(const WindowsBounds& bounds) {
-    constexpr double kTolerance = 0.05; // outlines often reach a little over
+    constexpr double kLittle = 0.05, kFar = 1; // of the window; outlines often reach a little over
     const QRectF& window = bounds.window;
-    const double across = window.width() * kTolerance, down = window.height() * kTolerance;
-    if (window.isEmpty() || bounds.shapes.isEmpty() ||
-        window.adjusted(-across, -down, across, down).contains(bounds.shapes)) {
+    const auto reachesOver = [&](double share) {
+        const double across = window.width() * share, down = window.height() * share;
+        return !window.adjusted(-across, -down, across, down).contains(bounds.shapes);
+    };
+    if (window.isEmpty() || bounds.shapes.isEmpty() || !reachesOver(kLittle) || reachesOver(kFar)) {
         return window;
     }
     const QSizeF size = window.size().scaled(bounds.drawn.size(), Qt::KeepAspectRatioByExpanding);
