@@ -3,12 +3,16 @@
 #include "stitch/align/keypoints.h"
 
 #include "platform/parallel.h"
-#include "platform/system/memory.h"
+#include "platform/vector_code.h"
+#include "stitch/align/gradients.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cmath>
 #include <new>
 #include <numbers>
+
+// For loops that choose between numbers: nothing here asks whether a calculation went wrong.
 
 namespace {
 
@@ -27,22 +31,38 @@ float IntoCircle(float angle) {
     return angle < 2 * kPi ? angle : 0;
 }
 
-// Whether the sample stands above all its neighbours in its own level and the two beside it, or below them.
-bool IsExtremum(const float* below, const float* here, const float* above, int width) {
-    const float value = *here;
-    auto beyondAll = [&](auto beyond) {
-        for (const float* level : {here, below, above}) {
-            for (int y = -width; y <= width; y += width) {
+VECTOR_CODE void SubtractRow(const float* a, const float* b, int count, float* __restrict difference) {
+    for (int i = 0; i < count; ++i)
+        difference[i] = a[i] - b[i];
+}
+
+// Marks the samples that have contrast and stand above the four nearest around them, or below. Few do.
+VECTOR_CODE void FindStanding(const float* here, const float* below, const float* above, int count,
+                              uint8_t* __restrict stands) {
+    for (int i = 1; i < count - 1; ++i) {
+        const float v = here[i], a = here[i - 1], b = here[i + 1], c = below[i], d = above[i];
+        const int isHigh = (v >= kContrast) & (v > a) & (v > b) & (v > c) & (v > d);
+        const int isLow = (v <= -kContrast) & (v < a) & (v < b) & (v < c) & (v < d);
+        stands[i] = uint8_t(isHigh | isLow);
+    }
+}
+
+// Whether a sample stands above all its neighbours in its own level and the two beside it, or below them.
+// `at` gives it, and those in its column in the three levels and rows.
+template <class At>
+bool IsExtremum(At at) {
+    const float* here = at(1, 0);
+    const auto beyondAll = [&](auto beyond) {
+        for (int level = 0; level < 3; ++level)
+            for (int y = -1; y <= 1; ++y)
                 for (int x = -1; x <= 1; ++x) {
-                    const float* neighbour = level + y + x;
-                    if (neighbour != here && !beyond(value, *neighbour))
+                    const float* neighbour = at(level, y) + x;
+                    if (neighbour != here && !beyond(*here, *neighbour))
                         return false;
                 }
-            }
-        }
         return true;
     };
-    return value > 0 ? beyondAll(std::greater<float>()) : beyondAll(std::less<float>());
+    return *here > 0 ? beyondAll(std::greater<float>()) : beyondAll(std::less<float>());
 }
 
 // Solves three equations with partial pivoting. A system without a clear answer gives no offset.
@@ -72,10 +92,6 @@ std::array<float, 3> Solve(std::array<std::array<float, 4>, 3> m) {
     return result;
 }
 
-struct Gradient {
-    float magnitude, angle;
-};
-
 // Where a keypoint lies in its octave, with the square of samples around it that has gradients.
 struct Place {
     float x, y, sigma;
@@ -84,37 +100,27 @@ struct Place {
 
 } // namespace
 
-// The gradients of the levels in which keypoints lie, for one octave at a time.
+// The gradients of one level at a time.
 struct SiftContext::Gradients {
-    int octave = kFirstOctave - 1;
+    int octave = kFirstOctave - 1, level = 0;
     int width = 0, height = 0;
-    std::vector<Gradient> samples;
+    std::unique_ptr<float[]> magnitudes, angles;
 
-    void Take(int newOctave, const Octave& from) {
-        if (octave == newOctave)
+    void Take(const SiftKeypoint& keypoint, const Octave& from) {
+        if (octave == keypoint.octave && level == keypoint.level)
             return;
-        octave = newOctave;
-        width = from.width;
-        height = from.height;
-        const int levels = kLastSearched - kFirstSearched + 1;
-        ReserveInLargePages(samples, size_t(levels) * width * height);
-        samples.assign(size_t(levels) * width * height, {0, 0});
-        ParallelFor(levels * height, [&](int item) {
-            const int level = item / height, y = item % height;
-            if (y < 1 || y > height - 2)
-                return;
-            const float* row = from.Gaussian(kFirstSearched + level) + size_t(y) * width;
-            Gradient* out = samples.data() + size_t(item) * width;
-            for (int x = 1; x <= width - 2; ++x) {
-                const float gx = 0.5f * (row[x + 1] - row[x - 1]);
-                const float gy = 0.5f * (row[x + width] - row[x - width]);
-                out[x] = {std::sqrt(gx * gx + gy * gy), IntoCircle(std::atan2(gy, gx))};
-            }
+        if (octave != keypoint.octave) {
+            width = from.width;
+            height = from.height;
+            for (std::unique_ptr<float[]>* values : {&magnitudes, &angles})
+                *values = std::make_unique_for_overwrite<float[]>(size_t(width) * height);
+        }
+        octave = keypoint.octave;
+        level = keypoint.level;
+        ForRows(1, height - 1, [&](int y) {
+            const size_t at = size_t(y) * width;
+            FindGradients(from.Gaussian(level) + at, width, &magnitudes[at], &angles[at]);
         });
-    }
-
-    const Gradient* Level(int level) const {
-        return samples.data() + size_t(level - kFirstSearched) * width * height;
     }
 
     bool Locate(const SiftKeypoint& keypoint, Place& place) const {
@@ -123,13 +129,13 @@ struct SiftContext::Gradients {
         place.nearestX = int(place.x + 0.5f);
         place.nearestY = int(place.y + 0.5f);
         return place.nearestX >= 0 && place.nearestX < width && place.nearestY >= 0 &&
-               place.nearestY < height && keypoint.level >= kFirstSearched && keypoint.level <= kLastSearched;
+               place.nearestY < height;
     }
 
-    // Calls visit(dx, dy, angle, magnitude) for the samples within the radius that have gradients. Magnitudes
-    // fall off with the distance as a Gaussian of the given width.
+    // Calls visit(row, dy) for the rows of samples within the radius that have gradients. They count
+    // less with the distance, as a Gaussian of the given width: by their row's share and their own.
     template <class Visit>
-    void ForSquare(const Place& place, int level, int radius, float fallOff, Visit visit) const {
+    void ForSquare(const Place& place, int radius, float fallOff, Visit visit) const {
         const int left = std::max(place.nearestX - radius, 1);
         const int right = std::min(place.nearestX + radius, width - 2);
         const int top = std::max(place.nearestY - radius, 1);
@@ -139,10 +145,11 @@ struct SiftContext::Gradients {
         for (int x = left; x <= right; ++x)
             shares.push_back(share(float(x) - place.x));
         for (int y = top; y <= bottom; ++y) {
-            const Gradient* row = Level(level) + size_t(y) * width;
-            const float dy = float(y) - place.y, rowShare = share(dy);
-            for (int x = left; x <= right; ++x)
-                visit(float(x) - place.x, dy, row[x].angle, rowShare * shares[x - left] * row[x].magnitude);
+            const size_t at = size_t(y) * width + left;
+            const float dy = float(y) - place.y;
+            visit(
+                GradientRow{left, int(shares.size()), &magnitudes[at], &angles[at], shares.data(), share(dy)},
+                dy);
         }
     }
 
@@ -157,11 +164,14 @@ struct SiftContext::Gradients {
         const float window = 1.5f * place.sigma;
         const int radius = int(std::ceil(3 * window));
         std::array<float, kBins> bins = {};
-        ForSquare(place, keypoint.level, radius, window,
-                  [&](float dx, float dy, float angle, float magnitude) {
-                      if (dx * dx + dy * dy <= float(radius * radius) + 0.5f)
-                          bins[std::min(int(kBins * angle / (2 * kPi)), kBins - 1)] += magnitude;
-                  });
+        ForSquare(place, radius, window, [&](const GradientRow& row, float dy) {
+            for (int i = 0; i < row.count; ++i) {
+                const float dx = float(row.first + i) - place.x;
+                if (dx * dx + dy * dy <= float(radius * radius) + 0.5f)
+                    bins[std::min(int(kBins * row.angles[i] / (2 * kPi)), kBins - 1)] +=
+                        row.share * row.shares[i] * row.magnitudes[i];
+            }
+        });
         for (int pass = 0; pass < 3; ++pass) {
             const auto before = bins;
             for (int i = 0; i < kBins; ++i)
@@ -186,29 +196,10 @@ struct SiftContext::Gradients {
             return;
         const float cell = 3 * place.sigma;
         const int radius = int(std::floor(std::numbers::sqrt2_v<float> * cell * 5 / 2 + 0.5f));
-        const float cosine = std::cos(keypoint.angle) / cell, sine = std::sin(keypoint.angle) / cell;
-        std::array<float, 128> histogram = {};
-        ForSquare(place, keypoint.level, radius, 2 * cell,
-                  [&](float dx, float dy, float angle, float magnitude) {
-                      // 0 .. 3 are the centres of the cells; a sample counts for the four around it.
-                      const float x = cosine * dx + sine * dy + 1.5f, y = -sine * dx + cosine * dy + 1.5f;
-                      if (x <= -1 || x >= 4 || y <= -1 || y >= 4)
-                          return;
-                      const int column = int(x + 1) - 1, row = int(y + 1) - 1;
-                      const float restX = x - float(column), restY = y - float(row);
-                      const float direction = 8 * IntoCircle(keypoint.angle - angle) / (2 * kPi);
-                      const int bin = int(direction);
-                      const float rest = direction - float(bin);
-                      for (int j = std::max(row, 0); j <= std::min(row + 1, 3); ++j) {
-                          for (int i = std::max(column, 0); i <= std::min(column + 1, 3); ++i) {
-                              const float share = magnitude * (i == column ? 1 - restX : restX) *
-                                                  (j == row ? 1 - restY : restY);
-                              float* directions = histogram.data() + j * 32 + i * 8;
-                              directions[bin & 7] += share * (1 - rest);
-                              directions[(bin + 1) & 7] += share * rest;
-                          }
-                      }
-                  });
+        Descriptor descriptor(place.x, keypoint.angle, cell);
+        ForSquare(place, radius, 2 * cell,
+                  [&](const GradientRow& row, float dy) { descriptor.Add(row, dy); });
+        std::array<float, 128> histogram = descriptor.Histograms();
         auto normalise = [&] {
             float sum = 0;
             for (float value : histogram)
@@ -228,48 +219,50 @@ struct SiftContext::Gradients {
     }
 };
 
-void SiftContext::SubtractLevels() {
-    for (Octave& octave : octaves_) {
-        const size_t samples = size_t(octave.width) * octave.height;
-        ReserveInLargePages(octave.differences, samples * (kLevels - 1));
-        octave.differences.resize(samples * (kLevels - 1));
-        ParallelFor(kLevels - 1, [&](int level) {
-            const float* finer = octave.gaussian.data() + level * samples;
-            float* out = octave.differences.data() + level * samples;
-            for (size_t i = 0; i < samples; ++i)
-                out[i] = finer[samples + i] - finer[i];
-        });
-    }
-}
-
+// The extrema of the differences between neighbouring levels.
 std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
+    constexpr int kDifferences = kLevels - 1, kSearched = kLastSearched - kFirstSearched + 1;
     std::vector<SiftKeypoint> found;
     for (size_t o = 0; o < octaves_.size(); ++o) {
         const Octave& octave = octaves_[o];
-        const int rows = std::max(octave.height - 2 * kBorder, 0);
-        const int levels = kLastSearched - kFirstSearched + 1;
-        std::vector<std::vector<SiftKeypoint>> ofRow(size_t(levels) * rows);
-        ParallelFor(int(ofRow.size()), [&](int item) {
-            const int level = kFirstSearched + item / rows, y = kBorder + item % rows;
-            const size_t start = size_t(y) * octave.width;
-            const float* below = octave.Difference(level - 1) + start;
-            const float* here = octave.Difference(level) + start;
-            const float* above = octave.Difference(level + 1) + start;
-            for (int x = kBorder; x < octave.width - kBorder; ++x) {
-                if (std::abs(here[x]) < kContrast ||
-                    !IsExtremum(below + x, here + x, above + x, octave.width))
-                    continue;
-                SiftKeypoint candidate = {};
-                candidate.octave = kFirstOctave + int(o);
-                candidate.ix = x;
-                candidate.iy = y;
-                candidate.level = level;
-                if (Refine(candidate))
-                    ofRow[item].push_back(candidate);
+        const int width = octave.width, rows = std::max(octave.height - 2 * kBorder, 0);
+        const int pieces = DivideUp(rows, kRowsPerPiece);
+        std::vector<std::vector<SiftKeypoint>> ofPiece(size_t(kSearched) * pieces);
+        ParallelFor(pieces, [&](int piece) {
+            const int first = kBorder + piece * kRowsPerPiece;
+            const int end = std::min(first + kRowsPerPiece, kBorder + rows);
+            // Three rows of each difference take turns.
+            std::vector<float> differences(size_t(kDifferences) * 3 * width);
+            std::vector<uint8_t> stands(width);
+            const auto rowOf = [&](int i, int y) { return &differences[size_t(i * 3 + y % 3) * width]; };
+            const auto subtract = [&](int y) {
+                for (int i = 0; i < kDifferences; ++i)
+                    SubtractRow(octave.Gaussian(kFirstLevel + i + 1) + size_t(y) * width,
+                                octave.Gaussian(kFirstLevel + i) + size_t(y) * width, width, rowOf(i, y));
+            };
+            subtract(first - 1);
+            subtract(first);
+            for (int y = first; y < end; ++y) {
+                subtract(y + 1);
+                for (int i = 0; i < kSearched; ++i) {
+                    FindStanding(rowOf(i + 1, y), rowOf(i, y), rowOf(i + 2, y), width, stands.data());
+                    for (int x = kBorder; x < width - kBorder; ++x) {
+                        if (!stands[x] ||
+                            !IsExtremum([&](int level, int dy) { return rowOf(i + level, y + dy) + x; }))
+                            continue;
+                        SiftKeypoint candidate = {};
+                        candidate.octave = kFirstOctave + int(o);
+                        candidate.ix = x;
+                        candidate.iy = y;
+                        candidate.level = kFirstSearched + i;
+                        if (Refine(candidate))
+                            ofPiece[size_t(i) * pieces + piece].push_back(candidate);
+                    }
+                }
             }
         });
-        for (const auto& row : ofRow)
-            found.insert(found.end(), row.begin(), row.end());
+        for (const auto& piece : ofPiece)
+            found.insert(found.end(), piece.begin(), piece.end());
     }
     return found;
 }
@@ -278,19 +271,20 @@ std::vector<SiftKeypoint> SiftContext::FindExtrema() const {
 bool SiftContext::Refine(SiftKeypoint& candidate) const {
     const Octave& octave = octaves_[candidate.octave - kFirstOctave];
     const int width = octave.width;
-    const float* here = octave.Difference(candidate.level) + size_t(candidate.iy) * width + candidate.ix;
+    const float* sample = octave.Gaussian(candidate.level) + size_t(candidate.iy) * width + candidate.ix;
     const ptrdiff_t level = ptrdiff_t(width) * octave.height;
-    auto slope = [&](ptrdiff_t step) { return 0.5f * (here[step] - here[-step]); };
-    auto bend = [&](ptrdiff_t step) { return here[step] + here[-step] - 2 * here[0]; };
+    auto here = [&](ptrdiff_t step) { return sample[step + level] - sample[step]; };
+    auto slope = [&](ptrdiff_t step) { return 0.5f * (here(step) - here(-step)); };
+    auto bend = [&](ptrdiff_t step) { return here(step) + here(-step) - 2 * here(0); };
     auto twist = [&](ptrdiff_t a, ptrdiff_t b) {
-        return 0.25f * (here[a + b] + here[-a - b] - here[a - b] - here[b - a]);
+        return 0.25f * (here(a + b) + here(-a - b) - here(a - b) - here(b - a));
     };
     const float dx = slope(1), dy = slope(width), ds = slope(level);
     const float dxx = bend(1), dyy = bend(width), dss = bend(level);
     const float dxy = twist(1, width), dxs = twist(1, level), dys = twist(width, level);
     const auto [bx, by, bs] = Solve({{{dxx, dxy, dxs, -dx}, {dxy, dyy, dys, -dy}, {dxs, dys, dss, -ds}}});
 
-    const float value = here[0] + 0.5f * (dx * bx + dy * by + ds * bs);
+    const float value = here(0) + 0.5f * (dx * bx + dy * by + ds * bs);
     const float edge = (dxx + dyy) * (dxx + dyy) / (dxx * dyy - dxy * dxy);
     const float x = float(candidate.ix) + bx, y = float(candidate.iy) + by;
     const float refinedLevel = float(candidate.level) + bs;
@@ -312,19 +306,17 @@ int SiftContext::Detect(int from, int to, const KeypointProgress& progress) try 
     const int built = int(float(from) + 0.2f * float(to - from));
     if (int result = BuildScaleSpace(from, built, progress))
         return result;
-    SubtractLevels();
     const std::vector<SiftKeypoint> candidates = FindExtrema();
-    for (Octave& octave : octaves_)
-        octave.differences = std::vector<float>();
 
     Gradients gradients;
     float percent = float(built);
     int result = 0;
     for (size_t at = 0; at < candidates.size() && result == 0;) {
-        // A batch lies in one octave, whose gradients it shares.
+        // A batch lies in one level, whose gradients it shares.
         size_t end = at;
         while (end < candidates.size() && end < at + kBatch &&
-               candidates[end].octave == candidates[at].octave) {
+               candidates[end].octave == candidates[at].octave &&
+               candidates[end].level == candidates[at].level) {
             if (!progress(int(percent))) {
                 result = -1;
                 break;
@@ -332,7 +324,7 @@ int SiftContext::Detect(int from, int to, const KeypointProgress& progress) try 
             percent += float(to - built) / float(candidates.size());
             ++end;
         }
-        gradients.Take(candidates[at].octave, octaves_[candidates[at].octave - kFirstOctave]);
+        gradients.Take(candidates[at], octaves_[candidates[at].octave - kFirstOctave]);
         std::vector<std::vector<SiftKeypoint>> described(end - at);
         ParallelFor(int(described.size()), [&](int i) {
             for (float angle : gradients.Orientations(candidates[at + i])) {

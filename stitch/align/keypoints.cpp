@@ -39,29 +39,33 @@ void WeighRows(const Kernel& k, const float* const in[2 * kRadius + 1], float* _
     }
 }
 
-// Samples beyond an edge have the value of the edge. The target may be the source.
-void GaussianSmooth(float* target, std::vector<float>& work, const float* source, int width, int height,
-                    float sigma) {
+// Samples beyond an edge have the value of the edge.
+void GaussianSmooth(float* __restrict target, const float* source, int width, int height, float sigma) {
+    constexpr int kRows = 2 * kRadius + 1;
+    constexpr int kRowsAtOnce = 4 * kRowsPerPiece; // each piece begins with ten rows more
     const Kernel kernel = GaussianKernel(sigma);
-    ForPieces(0, height, kRowsPerPiece, nullptr, [&](int first, int last) {
-        std::vector<float> wide(width + 2 * kRadius);
-        const float* shifted[2 * kRadius + 1];
-        for (int i = 0; i <= 2 * kRadius; ++i)
-            shifted[i] = wide.data() + i;
-        for (int y = first; y < last; ++y) {
+    ForPieces(0, height, kRowsAtOnce, nullptr, [&](int first, int last) {
+        // The last rows that are smoothed in themselves take turns, while they are at hand.
+        std::vector<float> wide(width + 2 * kRadius), smoothed(size_t(kRows) * width);
+        const float* in[kRows];
+        const auto rowOf = [&](int y) { return &smoothed[size_t(y % kRows) * width]; };
+        const auto smooth = [&](int y) {
             const float* row = source + size_t(y) * width;
             std::fill_n(wide.begin(), kRadius, row[0]);
             std::copy_n(row, width, wide.begin() + kRadius);
             std::fill_n(wide.end() - kRadius, kRadius, row[width - 1]);
-            WeighRows(kernel, shifted, work.data() + size_t(y) * width, width);
-        }
-    });
-    ForPieces(0, height, kRowsPerPiece, nullptr, [&](int first, int last) {
-        const float* rows[2 * kRadius + 1];
+            for (int i = 0; i < kRows; ++i)
+                in[i] = wide.data() + i;
+            WeighRows(kernel, in, rowOf(y), width);
+        };
+        for (int y = std::max(first - kRadius, 0); y < std::min(first + kRadius, height); ++y)
+            smooth(y);
         for (int y = first; y < last; ++y) {
-            for (int i = 0; i <= 2 * kRadius; ++i)
-                rows[i] = work.data() + size_t(std::clamp(y + i - kRadius, 0, height - 1)) * width;
-            WeighRows(kernel, rows, target + size_t(y) * width, width);
+            if (y + kRadius < height)
+                smooth(y + kRadius);
+            for (int i = 0; i < kRows; ++i)
+                in[i] = rowOf(std::clamp(y + i - kRadius, 0, height - 1));
+            WeighRows(kernel, in, target + size_t(y) * width, width);
         }
     });
 }
@@ -115,14 +119,6 @@ SiftContext::SiftContext(const SiftImageDesc& picture)
     }
 }
 
-const float* SiftContext::Octave::Gaussian(int level) const {
-    return gaussian.data() + size_t(level - kFirstLevel) * width * height;
-}
-
-const float* SiftContext::Octave::Difference(int level) const {
-    return differences.data() + size_t(level - kFirstLevel) * width * height;
-}
-
 float SiftContext::LevelSigma(int octave, int level) {
     const float octaves = float(level - kFirstLevel) / kLevelsPerOctave + float(octave - kFirstOctave);
     return kBaseSigma * std::exp2(octaves);
@@ -144,18 +140,20 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
 
     // The base blur is applied whole: what the camera has blurred already is not taken into account.
     const float baseSigma = kBaseSigma / std::exp2(1.0f / kLevelsPerOctave);
-    std::vector<float> work(4 * grey_.size());
     for (int o = 0; o < octaveCount_; ++o) {
         const int width = 2 * width_ >> o, height = 2 * height_ >> o;
-        std::vector<float>& gaussian = octaves_.emplace_back(Octave{width, height, {}, {}}).gaussian;
-        ReserveInLargePages(gaussian, size_t(kLevels) * width * height);
-        gaussian.resize(size_t(kLevels) * width * height);
+        const size_t samples = size_t(kLevels) * width * height;
+        octaves_.push_back({width, height, std::make_unique_for_overwrite<float[]>(samples)});
+        PreferLargePages(octaves_.back().gaussian.get(), samples * sizeof(float));
     }
     if (stopped(from + 0.08f * range))
         return -1;
-    DoubleSize(grey_.data(), octaves_[0].gaussian.data(), width_, height_);
-    GaussianSmooth(octaves_[0].gaussian.data(), work, octaves_[0].gaussian.data(), octaves_[0].width,
-                   octaves_[0].height, baseSigma);
+    {
+        const auto doubled = std::make_unique_for_overwrite<float[]>(4 * grey_.size());
+        DoubleSize(grey_.data(), doubled.get(), width_, height_);
+        GaussianSmooth(octaves_[0].gaussian.get(), doubled.get(), octaves_[0].width, octaves_[0].height,
+                       baseSigma);
+    }
     const int start = int(from + 0.08f * range + 0.12f * range);
     if (stopped(float(start)))
         return -1;
@@ -169,16 +167,15 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
         const size_t samples = size_t(octave.width) * octave.height;
         if (o > 0) {
             const Octave& finer = octaves_[o - 1];
-            HalveSize(finer.Gaussian(kFirstLevel + kLevelsPerOctave), finer.width, octave.gaussian.data(),
+            HalveSize(finer.Gaussian(kFirstLevel + kLevelsPerOctave), finer.width, octave.gaussian.get(),
                       octave.width, octave.height);
         }
         // Each level is the previous one blurred by the full sigma of its step, not by the difference.
         for (int n = 1; n < kLevels; ++n) {
             if (stopped(float(low + (n - 1) * (high - low) / (kLevels - 1))))
                 return -1;
-            GaussianSmooth(octave.gaussian.data() + n * samples, work,
-                           octave.gaussian.data() + (n - 1) * samples, octave.width, octave.height,
-                           baseSigma * std::exp2(float(n) / kLevelsPerOctave));
+            GaussianSmooth(octave.gaussian.get() + n * samples, octave.gaussian.get() + (n - 1) * samples,
+                           octave.width, octave.height, baseSigma * std::exp2(float(n) / kLevelsPerOctave));
         }
     }
     grey_ = std::vector<float>();

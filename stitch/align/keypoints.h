@@ -52,10 +52,10 @@ public:
 
     struct Octave {
         int width, height;
-        std::vector<float> gaussian;    // levels kFirstLevel .. kLastLevel
-        std::vector<float> differences; // one fewer
-        const float* Gaussian(int level) const;
-        const float* Difference(int level) const;
+        std::unique_ptr<float[]> gaussian; // levels kFirstLevel .. kLastLevel
+        const float* Gaussian(int level) const {
+            return gaussian.get() + size_t(level - kFirstLevel) * width * height;
+        }
     };
     int BuildScaleSpace(int from, int to, const KeypointProgress& progress);
     const std::vector<Octave>& Octaves() const { return octaves_; }
@@ -63,7 +63,6 @@ public:
 private:
     struct Gradients;
 
-    void SubtractLevels();
     std::vector<SiftKeypoint> FindExtrema() const;
     bool Refine(SiftKeypoint& candidate) const;
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr int kPicturesAtOnce = 8;
+constexpr int kKeypointSide = 512; // pixels
+constexpr int kPicturesAtOnce = 32;
 // An overlap with fewer keypoints seldom gives the five pairs that a match needs.
 constexpr int kFewestToJudge = 20;
 // A neighbour lies at least so far along its line, for each step that it strays from it.
@@ -29,9 +30,21 @@ int KeypointsIn(const SiftContext& picture, const RECT& area) {
 
 } // namespace
 
+int ChooseKeypointLevel(StitchSession& session) {
+    const auto& entries = session.grid.entries;
+    const auto smallest = std::min_element(
+        entries.begin(), entries.begin() + session.grid.count, [](const ImageEntry& a, const ImageEntry& b) {
+            return int64_t{a.width} * a.height < int64_t{b.width} * b.height;
+        });
+    int level = 0;
+    while (std::max(smallest->width, smallest->height) >> level >= kKeypointSide)
+        ++level;
+    return session.keypointLevel = std::clamp(level, session.finestLevel, session.coarsestLevel);
+}
+
 int OverlapWitness::Look(ProgressBand band) {
     const int count = session_.grid.count;
-    pictures_.assign(count, std::nullopt);
+    pictures_ = std::vector<std::optional<SiftContext>>(count);
     const std::thread::id caller = std::this_thread::get_id();
     std::atomic<int> percents = 0; // of all pictures together
     std::atomic<bool> isCancelled = false;
@@ -78,6 +91,26 @@ bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
     };
     return answer->second = !SiftMatchContexts(a, b, isOnItsSide).empty() ||
                             CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size();
+}
+
+std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
+    const auto [answer, isNew] = shifts_.try_emplace({first, second});
+    if (!isNew)
+        return answer->second;
+    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
+    const auto isSamePlace = [&](float dx, float dy) { return IsSamePlace(dx, dy, a.Width(), a.Height()); };
+    const auto isBeside = [&](float dx, float dy) {
+        return !isSamePlace(dx, dy) && std::abs(dy) < kFarthestStray * a.Height();
+    };
+    const std::vector<KeypointPair> pairs = SiftMatchContexts(a, b, isBeside);
+    double sum = 0;
+    for (const KeypointPair& pair : pairs)
+        sum += pair.xA - pair.xB;
+    if (!pairs.empty())
+        answer->second = sum / double(pairs.size()) / a.Width();
+    else if (CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size())
+        answer->second = 0;
+    return answer->second;
 }
 
 bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {

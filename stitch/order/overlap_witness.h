@@ -9,6 +9,9 @@
 #include <optional>
 #include <tuple>
 
+// The level at which keypoints are looked for: the first at which the smallest picture is small enough.
+int ChooseKeypointLevel(StitchSession& session);
+
 class OverlapWitness {
 public:
     OverlapWitness(StitchSession& session, int level) : session_(session), level_(level) {}
@@ -19,6 +22,9 @@ public:
     // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
     // Pictures are named by their index in the list.
     bool AreNeighbours(int first, int second, bool toRight);
+
+    // By how many widths the second picture lies to the right of the first one, when they share a part.
+    std::optional<double> ShiftTo(int first, int second);
 
     // Whether the links that keypoints confirm hold all pictures together. If `bareCounts`, so does a link
     // between two places so bare that nobody could tell, as long as most links are better.
@@ -31,4 +37,5 @@ private:
     const int level_;
     std::vector<std::optional<SiftContext>> pictures_;
     std::map<std::tuple<int, int, bool>, bool> answers_;
+    std::map<std::pair<int, int>, std::optional<double>> shifts_;
 };
