@@ -5,6 +5,7 @@
 #include "stitch/align/coarse_match.h"
 #include "stitch/align/pair_matcher.h"
 #include "stitch/exposure/exposure.h"
+#include "stitch/order/circle.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -48,11 +49,19 @@ void RepairLoops(ImageGrid& grid) {
         }
 }
 
+// The last picture of a circle that goes too far finds the first one nowhere on its right.
+bool ClosesBadly(const std::vector<GridPair>& pairs) {
+    double sum = 0;
+    for (const GridPair& pair : pairs)
+        sum += pair.Link().coarseScore;
+    return 2 * pairs.back().Link().coarseScore < sum / double(pairs.size());
+}
+
 // Gives every pair one point: where the neighbour's first pixel lies. When an overlap is so small that the
 // level hardly shows it, the next finer one is to begin; the points are then already its own.
 int MatchCoarsestLevel(StitchSession& session, bool& beginFiner) {
     const int level = session.coarsestLevel;
-    const std::vector<GridPair> pairs = session.grid.Pairs();
+    std::vector<GridPair> pairs = session.grid.Pairs();
     std::vector<ContrastMap> maps;
     for (ImageEntry& entry : session.grid.entries) {
         if (int(maps.size()) == session.grid.count)
@@ -83,6 +92,15 @@ int MatchCoarsestLevel(StitchSession& session, bool& beginFiner) {
     if (!ParallelFor(int(pairs.size()), match,
                      [&](int begun) { return band.Report(begun, int(pairs.size())); }))
         return kStitchCancelled;
+    if (session.grid.mode == kLayoutRing && !pairs.empty() && ClosesBadly(pairs)) {
+        if (const int error = LeaveOutSurplus(session, {kCoarseEnd, kCoarseEnd}))
+            return error;
+        if (session.grid.count < int(pairs.size())) {
+            pairs = session.grid.Pairs();
+            small.resize(pairs.size());
+            match(int(pairs.size()) - 1);
+        }
+    }
     if (session.grid.mode == kLayoutTiles)
         RepairLoops(session.grid);
 

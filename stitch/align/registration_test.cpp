@@ -133,6 +133,14 @@ TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirstOrLiesBeyondIt) {
     }
 }
 
+TEST(Registration, ARingLeavesOutAllThatLiesBeyondIt) {
+    const std::vector<Photograph> circle = Photographs(12, 1, 40, 0, 0); // a third more than once round
+    Album ring(circle, kLayoutRing);
+    ASSERT_EQ(AlignPictures(*ring.stitch), 0);
+    ASSERT_EQ(ring.stitch->grid.count, 9);
+    EXPECT_LT(LinkError(*ring.stitch, ring.stitch->grid.Pairs().back(), circle[8], circle[0]), 3);
+}
+
 TEST(Registration, APictureTakenTwiceLiesOnItsTwin) {
     const std::vector<Photograph> twins = {{"a", 1, 0}, {"b", 0, 0}};
     Album pair(twins, kLayoutRow);

@@ -104,14 +104,17 @@ TEST(UnorderedStitch, AcceptsAPictureTakenTwice) {
     EXPECT_EQ(StitchUnordered(world).code, 0);
 }
 
-TEST(UnorderedStitch, LeavesARowOpenWhoseLastPictureLiesBeyondItsFirst) {
-    std::vector<Photograph> row;
-    for (int i = 0; i < 10; ++i)
-        row.push_back({std::to_string(i), i * 367.0 / 9, i == 9 ? 8.0 : 0.0});
-    PhotographedWorld world(row);
-    const Outcome found = StitchUnordered(world);
-    EXPECT_EQ(found.code, 0);
-    EXPECT_EQ(found.layout, kLayoutRow);
+TEST(UnorderedStitch, ClosesARowThatGoesOnBeyondItsFirstPicture) {
+    for (const int surplus : {1, 2}) {
+        std::vector<Photograph> row;
+        for (int i = 0; i < 9 + surplus; ++i)
+            row.push_back({std::to_string(i), i * 367.0 / 9, i == 9 ? 8.0 : 0.0});
+        PhotographedWorld world(row);
+        const Outcome found = StitchUnordered(world);
+        EXPECT_EQ(found.code, 0);
+        EXPECT_EQ(found.layout, kLayoutRing);
+        EXPECT_EQ(found.columns, 9);
+    }
 }
 
 TEST(UnorderedStitch, KeepsFlatOriginalsFlat) {

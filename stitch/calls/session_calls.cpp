@@ -1,4 +1,5 @@
 // The exported functions that make and release a stitch and keep its list of pictures.
+#include "stitch/order/circle.h"
 #include "stitch/order/orderer.h"
 #include "stitch/session/session.h"
 
@@ -145,7 +146,9 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
             grid.Reshape(*columns, *rows);
 
         Arrangement found;
-        int error = ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found);
+        int error = grid.mode == kLayoutTiles
+                        ? ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found)
+                        : OrderLine(*stitch, {0, 90}, found);
         if (error == 0)
             error = ApplyArrangement(*stitch, found, {90, 100});
         if (error != 0) {

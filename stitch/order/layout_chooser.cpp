@@ -4,6 +4,7 @@
 #include "stitch/order/layout_chooser.h"
 
 #include "stitch/align/keypoints.h"
+#include "stitch/order/circle.h"
 #include "stitch/order/orderer.h"
 #include "stitch/order/overlap_witness.h"
 
@@ -13,9 +14,9 @@
 
 namespace {
 
-constexpr double kClose = 0.21;    // of the better cost
-constexpr int kKeypointSide = 512; // the smallest picture is compared at the first level below this size
-constexpr int kLongestOpenRow = 8; // a longer row may be a ring
+constexpr double kClose = 0.21;     // of the better cost
+constexpr double kSameShift = 0.05; // of a picture's width
+constexpr int kLongestOpenRow = 8;  // a longer row may be a ring
 
 // The host hears all of it as one run. Keypoints take most of the time.
 constexpr ProgressBand kArranging{0, 10}, kLooking{10, 80}, kClosing{80, 100};
@@ -35,7 +36,7 @@ public:
     int Run(int maximumColumns, int maximumRows) {
         const int count = session_.grid.count;
         maximum_ = {maximumColumns, maximumRows};
-        ChooseKeypointLevel();
+        ChooseKeypointLevel(session_);
         const Arrangement* chosen = nullptr;
         int error = ArrangeAll(nullptr);
         if (!error)
@@ -50,7 +51,7 @@ public:
 
         int layout = chosen == &grid_ ? kLayoutTiles : chosen == &row_ ? kLayoutRow : kLayoutColumn;
         if (layout == kLayoutRow && count > kLongestOpenRow && !session_.IsPlanar()) {
-            const int closes = ClosingPairOverlaps();
+            const int closes = CloseRow();
             if (closes < 0)
                 return closes;
             if (closes)
@@ -59,7 +60,10 @@ public:
         session_.grid.mode = layout;
         if (!session_.IsPlanar())
             session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
-        return ApplyArrangement(session_, *chosen, {kClosing.end, kClosing.end});
+        error = ApplyArrangement(session_, *chosen, {kClosing.end, kClosing.end});
+        for (int i = 0; i < surplus_ && !error; ++i)
+            session_.grid.Drop(session_.grid.count - 1);
+        return error;
     }
 
 private:
@@ -115,19 +119,6 @@ private:
             }
         }
         return 0;
-    }
-
-    void ChooseKeypointLevel() {
-        const auto& entries = session_.grid.entries;
-        const auto smallest =
-            std::min_element(entries.begin(), entries.begin() + session_.grid.count,
-                             [](const ImageEntry& a, const ImageEntry& b) {
-                                 return int64_t{a.width} * a.height < int64_t{b.width} * b.height;
-                             });
-        int level = 0;
-        while (std::max(smallest->width, smallest->height) >> level >= kKeypointSide)
-            ++level;
-        session_.keypointLevel = std::clamp(level, session_.finestLevel, session_.coarsestLevel);
     }
 
     // The cheapest arrangement, unless the second is close and the keypoints speak for it.
@@ -204,6 +195,26 @@ private:
         return 0;
     }
 
+    // Whether the row leads all the way round. It may go on beyond its first picture, or have found its way
+    // to and fro between pictures of the same part.
+    int CloseRow() {
+        std::vector<int> pictures;
+        for (const OrderSlot& slot : row_.slots)
+            pictures.push_back(slot.picture);
+        Circle circle(*witness_, std::move(pictures));
+        if (!circle.IsClosed()) {
+            if (const int closes = ClosingPairOverlaps(); closes <= 0)
+                return closes;
+            circle.Close();
+        }
+        if (!circle.IsInOrder())
+            circle.Sort();
+        surplus_ = circle.PutSurplusLast();
+        for (size_t i = 0; i < row_.slots.size(); ++i)
+            row_.slots[i].picture = circle.Pictures()[i];
+        return 1;
+    }
+
     int ClosingPairOverlaps() {
         const OrderSlot& last = row_.slots.back();
         // A last picture that repeats the first closes the circle; one that lies beyond the first can't.
@@ -212,6 +223,10 @@ private:
         const Offset offset{last.rightDx, last.rightDy};
         if (offset.dx < offset.dy && offset.dx < width_ / 4)
             return 0;
+        // When the keypoints of the whole pictures put it there too, nobody needs to look closer.
+        if (const std::optional<double> shift = witness_->ShiftTo(last.picture, row_.slots.front().picture);
+            shift && std::abs(*shift - double(offset.dx) / width_) < kSameShift)
+            return 1;
         const bool coarse = row_.slots.size() > 20 && double(offset.dx) / width_ < 0.4;
         const int level = std::max(session_.keypointLevel - (coarse ? 0 : 1), session_.finestLevel);
         return Overlap(last, row_.slots.front(), offset, level, kClosing);
@@ -252,6 +267,7 @@ private:
     SIZE maximum_{};     // columns and rows of a grid
     Arrangement grid_, row_, column_;
     std::optional<OverlapWitness> witness_;
+    int surplus_ = 0; // pictures at the end of a circle
     // The last resort: the first arrangement that lacked confirmation only where pictures are bare, and which
     // of the three it was. Such a link is cheap wherever it stands, so it may well stand for a true one.
     Arrangement partlyBare_;

@@ -162,6 +162,18 @@ TEST(Ordering, PutsPicturesWhereTheyOverlap) {
     }
 }
 
+TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrder) {
+    std::vector<Photograph> circle;
+    for (int i = 0; i < 11; ++i) // the last two lie between the first three
+        circle.push_back({std::string(1, char('a' + i)), i * 42.0, i % 2 * 1.0});
+    Album album(circle, kLayoutRing);
+    ASSERT_EQ(album.Load(), 0);
+    int columns = 0, rows = 0;
+    ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+    EXPECT_EQ(NamesInList(*album.stitch), "abcdefghijk");
+    EXPECT_EQ(columns, 11);
+}
+
 TEST(Ordering, KeepsTheOrderOfPicturesThatDoNotOverlap) {
     Album album(
         {{"a", 0, 0}, {"b", 90, 0}, {"c", 180, 0}, {"d", 270, 0}, {"e", 0, 80}, {"f", 0, -80}, {"g", 45, 45}},

@@ -1,0 +1,175 @@
+#include "stitch/order/circle.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <tuple>
+#include <utility>
+
+namespace {
+
+// In widths of a picture. No lens that the engine knows sees more than a third of the circle.
+constexpr double kShortestCircle = 3;
+constexpr double kUsualStep = 0.5; // where nothing is known
+// Two pictures that are shifted by less share enough for keypoints to find it.
+constexpr double kCertainShift = 0.6;
+constexpr double kTolerance = 0.25;
+constexpr double kMostSurplus = 0.25; // of the circle
+// A picture is superfluous that lies so near to another, when the way past it is not too long. Of the usual
+// step.
+constexpr double kShortStep = 0.33, kLongStep = 1.25;
+
+} // namespace
+
+Circle::Circle(OverlapWitness& witness, std::vector<int> row) : witness_(witness), row_(std::move(row)) {
+    const int count = int(row_.size());
+    places_.assign(count, 0);
+    for (int i = 1; i < count; ++i) {
+        const std::optional<double> step = witness.ShiftTo(row_[i - 1], row_[i]);
+        places_[i] = places_[i - 1] + step.value_or(kUsualStep);
+        joined_ += step.has_value();
+    }
+    // The first picture may be the one without anything to recognise.
+    for (int start = 0; start < std::min(count, 2); ++start)
+        for (int end = start + 1; end < count; ++end) {
+            const double way = places_[end] - places_[start];
+            if (way < kShortestCircle - 1)
+                continue;
+            const std::optional<double> shift = witness.ShiftTo(row_[end], row_[start]);
+            if (shift && way + *shift >= kShortestCircle && IsConfirmed(way + *shift, end, start)) {
+                length_ = way + *shift;
+                return;
+            }
+        }
+}
+
+// Whether the other pictures that the same length brings together agree.
+bool Circle::IsConfirmed(double length, int end, int start) const {
+    int asked = 0, agreed = 0;
+    for (int late = 1; late < int(row_.size()); ++late)
+        for (int early = 0; early < late; ++early) {
+            const double expected = places_[early] + length - places_[late];
+            if (std::abs(expected) > kCertainShift || (late == end && early == start))
+                continue;
+            const std::optional<double> found = witness_.ShiftTo(row_[late], row_[early]);
+            ++asked;
+            agreed += found && std::abs(*found - expected) < kTolerance;
+        }
+    return agreed > 0 && 2 * agreed >= asked;
+}
+
+void Circle::Close() {
+    length_ = places_.back() - places_.front() +
+              std::max(witness_.ShiftTo(row_.back(), row_.front()).value_or(kUsualStep), 0.0);
+}
+
+bool Circle::IsInOrder() const {
+    for (size_t i = 1; i < places_.size(); ++i)
+        if (places_[i] < places_[i - 1] - kRedundantShift)
+            return false;
+    return !IsClosed() || places_.back() - places_.front() <= (1 + kMostSurplus) * length_ + kTolerance;
+}
+
+int Circle::Surplus() const {
+    const double end = places_.front() + length_ - kRedundantShift;
+    return int(std::ranges::count_if(places_, [&](double place) { return place > end; }));
+}
+
+void Circle::Sort() {
+    std::vector<std::pair<double, int>> directions;
+    for (size_t i = 0; i < row_.size(); ++i) {
+        const double place = std::fmod(places_[i] - places_.front(), length_);
+        directions.emplace_back(place < 0 ? place + length_ : place, row_[i]);
+    }
+    std::ranges::stable_sort(directions, {}, &std::pair<double, int>::first);
+    for (size_t i = 0; i < row_.size(); ++i)
+        std::tie(places_[i], row_[i]) = directions[i];
+}
+
+int Circle::PutSurplusLast() {
+    const int count = int(row_.size()) - Surplus();
+    std::vector<double> steps;
+    for (int i = 1; i < count; ++i)
+        steps.push_back(places_[i] - places_[i - 1]);
+    std::ranges::nth_element(steps, steps.begin() + steps.size() / 2);
+    const double usual = steps[steps.size() / 2];
+    std::vector<int> kept{row_[0]}, surplus;
+    double last = places_[0];
+    for (int i = 1; i < count; ++i) {
+        const double next = i + 1 < count ? places_[i + 1] : places_[0] + length_;
+        const bool isSuperfluous = next - last < kLongStep * usual &&
+                                   std::min(places_[i] - last, next - places_[i]) < kShortStep * usual;
+        (isSuperfluous ? surplus : kept).push_back(row_[i]);
+        last = isSuperfluous ? last : places_[i];
+    }
+    surplus.insert(surplus.end(), row_.begin() + count, row_.end());
+    row_ = std::move(kept);
+    row_.insert(row_.end(), surplus.begin(), surplus.end());
+    return int(surplus.size());
+}
+
+int OrderLine(StitchSession& session, ProgressBand band, Arrangement& found) {
+    const int layout = session.grid.mode, count = session.grid.count;
+    const ProgressBand looking{band.start, band.At(1, 2)}, searching{looking.end, band.end};
+    OverlapWitness witness(session, ChooseKeypointLevel(session));
+    if (const int error = witness.Look(looking))
+        return error;
+    std::vector<int> row(count);
+    std::iota(row.begin(), row.end(), 0);
+    std::optional<Circle> present;
+    bool isRight = true;
+    if (layout == kLayoutRing) {
+        present.emplace(witness, row);
+        isRight = present->IsInOrder() && present->Joined() == count - 1;
+    }
+    for (int i = 1; i < count && layout != kLayoutRing; ++i)
+        isRight = isRight && witness.AreNeighbours(i - 1, i, layout == kLayoutRow);
+    const Arrangement unchanged{.slots = {},
+                                .columns = layout == kLayoutColumn ? 1 : count,
+                                .rows = layout == kLayoutColumn ? count : 1};
+    if (isRight) {
+        found = unchanged;
+        return ReportProgress(band.end) ? 0 : kStitchCancelled;
+    }
+    if (const int error = ImageOrderer(session).Run(layout, count, count, searching, found))
+        return error;
+    if (!present && !witness.Confirms(found, true)) {
+        const auto areNeighbours = [&](int a, int b, bool toRight) {
+            return witness.AreNeighbours(a, b, toRight);
+        };
+        Arrangement confirmed;
+        const int error =
+            ImageOrderer(session, areNeighbours).Run(layout, count, count, {band.end, band.end}, confirmed);
+        if (!error && witness.Confirms(confirmed, true))
+            found = std::move(confirmed);
+        return error;
+    }
+    if (!found.Found() || !present)
+        return 0;
+
+    std::ranges::transform(found.slots, row.begin(), &OrderSlot::picture);
+    Circle circle(witness, row);
+    // Bare walls make a wrong order cheap.
+    if (present->IsInOrder() && present->Joined() >= circle.Joined()) {
+        found = unchanged;
+        return 0;
+    }
+    if (circle.IsClosed() && !circle.IsInOrder())
+        circle.Sort();
+    for (int i = 0; i < count; ++i)
+        found.slots[i].picture = circle.Pictures()[i];
+    return 0;
+}
+
+int LeaveOutSurplus(StitchSession& session, ProgressBand band) {
+    OverlapWitness witness(session, ChooseKeypointLevel(session));
+    if (const int error = witness.Look(band))
+        return error;
+    std::vector<int> row(session.grid.count);
+    std::iota(row.begin(), row.end(), 0);
+    const Circle circle(witness, row);
+    if (circle.IsClosed() && circle.IsInOrder())
+        for (int i = circle.Surplus(); i > 0; --i)
+            session.grid.Drop(session.grid.count - 1);
+    return 0;
+}

@@ -1,0 +1,47 @@
+// Private: finds out whether a row of pictures leads all the way round, even when it goes on beyond its first
+// picture or runs to and fro.
+#pragma once
+
+#include "stitch/order/overlap_witness.h"
+
+#include <vector>
+
+class Circle {
+public:
+    // Pictures are named by their index in the list, as the witness does, which must have seen them all.
+    Circle(OverlapWitness& witness, std::vector<int> row);
+
+    // Whether its end shows the same again as its beginning, and several pairs of pictures say so.
+    bool IsClosed() const { return length_ > 0; }
+    // For a row whose last picture is known to have the first one on its right.
+    void Close();
+
+    // Whether each picture lies to the right of the one before, and all of them lead round at most once and a
+    // quarter.
+    bool IsInOrder() const;
+    // How many of them keypoints join to the one before.
+    int Joined() const { return joined_; }
+
+    const std::vector<int>& Pictures() const { return row_; }
+    // How many at the end lie on the first one or beyond it.
+    int Surplus() const;
+    // Puts them into the order of their directions.
+    void Sort();
+    // Moves those to the end that their neighbours make superfluous, and gives their number.
+    int PutSurplusLast();
+
+private:
+    bool IsConfirmed(double length, int end, int start) const;
+
+    OverlapWitness& witness_;
+    std::vector<int> row_;
+    std::vector<double> places_; // along the row, in widths of a picture
+    int joined_ = 0;
+    double length_ = 0; // once round
+};
+
+// Finds the order of a row, a column or a full circle. One that is right already stays. 0, or an error.
+int OrderLine(StitchSession& session, ProgressBand band, Arrangement& found);
+
+// Takes the pictures at the end of a full circle out that lie on its first one or beyond. 0, or an error.
+int LeaveOutSurplus(StitchSession& session, ProgressBand band);
