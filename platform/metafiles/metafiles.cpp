@@ -66,7 +66,7 @@ HENHMETAFILE GetEnhMetaFileA(const char* path) {
 
 // In hundredths of a millimetre, so that the whole pixels can be had back from it.
 static LONG FrameEdge(double pixel, LONG pixels, LONG millimetres) {
-    const double edge = pixel * millimetres * 100 / pixels;
+    const double edge = std::clamp(pixel * millimetres * 100 / pixels, -2e9, 2e9);
     return static_cast<LONG>(edge < 0 ? std::floor(edge) : std::ceil(edge));
 }
 

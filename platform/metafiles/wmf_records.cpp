@@ -199,8 +199,8 @@ bool WindowsPlayer::SetState(uint16_t function, const RecordBytes& record) {
     const auto number = [&](int index) { return record.I16(uint64_t{2} * static_cast<uint64_t>(index)); };
     CoordinateMapping& mapping = context_.state.mapping;
     const auto scaled = [&](int size, int index) {
-        return number(index) == 0 ? size
-                                  : static_cast<int>(int64_t{size} * number(index + 1) / number(index));
+        const int64_t result = number(index) == 0 ? size : int64_t{size} * number(index + 1) / number(index);
+        return static_cast<int>(std::clamp<int64_t>(result, -INT32_MAX, INT32_MAX));
     };
     switch (function) {
     case kSave:
