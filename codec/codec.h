@@ -460,6 +460,9 @@ EXPORTED_C int32_t LLJpegSetExifInfo(LLJpegHandle* jpeg, uint32_t directory, uin
 EXPORTED_C int32_t LLJpegCanTrans(LLJpegHandle* jpeg, int32_t transform);
 EXPORTED_C int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path);
 EXPORTED_C int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, ZelFSRef* file);
+// Keeps the edges that LLTransJpeg would trim: such a picture is encoded anew, with its own tables.
+// kErrorUnsupported when it would have to be and consists of inks.
+EXPORTED_C int32_t LLTransWholeJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path);
 EXPORTED_C void LLCloseJpeg(LLJpegHandle* jpeg);
 
 // ---- Owners that close with their scope

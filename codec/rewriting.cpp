@@ -1,6 +1,7 @@
 #include "codec/rewriting.h"
 
 #include "codec/io/jpeg_library.h"
+#include "codec/jpeg/further_pictures.h"
 #include "codec/tiff/tiff_library.h"
 #include "platform/errors.h"
 
@@ -35,6 +36,14 @@ std::optional<RewriteLoss> LossOfJpeg(ZelIOStream* stream) {
         return kRewriteHidesDamage;
     stream->seek(stream, decoder->Position(), SEEK_SET);
     return info.out_color_space == JCS_CMYK ? kRewriteLosesContent : kRewriteKeepsAll;
+}
+
+RewriteLoss LossBehindJpeg(ZelIOStream* stream) {
+    return AnswerOr(kRewriteHidesDamage, [&] {
+        const int64_t end = EndOfPicture(stream, 0);
+        return end != 0 && Followers(stream, end, {}).WouldBeMissed() ? kRewriteLosesContent
+                                                                      : kRewriteKeepsAll;
+    });
 }
 
 // Coded pixels never hold these two bytes. False also when it is no JPEG.
@@ -100,6 +109,34 @@ RewriteLoss LossOfTiff(ZelIOStream* stream) {
     return kRewriteKeepsAll;
 }
 
+// Reading takes the first picture and its colours, as far as the file goes.
+RewriteLoss LossOfGif(ZelIOStream* stream) {
+    constexpr int64_t kScreenAt = 6, kColorsAt = kScreenAt + 7;
+    constexpr int kExtension = 0x21, kTimes = 0xF9, kPicture = 0x2C, kHasColors = 0x80, kIsTransparent = 1;
+    const auto colorBytes = [](int packed) { return packed & kHasColors ? 3 * (2 << (packed & 7)) : 0; };
+    StreamReader reader(stream, kScreenAt + 4);
+    reader.Seek(kColorsAt + colorBytes(reader.Next()));
+    const auto skipBlocks = [&] {
+        for (int size = reader.Next(); size > 0; size = reader.Next())
+            reader.Skip(size);
+    };
+    int pictures = 0;
+    for (int kind = reader.Next(); kind == kExtension || kind == kPicture; kind = reader.Next()) {
+        if (kind == kPicture) {
+            pictures++;
+            reader.Skip(8);
+            reader.Skip(colorBytes(reader.Next()) + 1);
+        } else if (reader.Next() == kTimes) {
+            const int size = reader.Next(), packed = reader.Next();
+            if (packed > 0 && packed & kIsTransparent)
+                return kRewriteLosesContent;
+            reader.Skip(size - 1);
+        }
+        skipBlocks();
+    }
+    return pictures > 1 ? kRewriteLosesContent : kRewriteKeepsAll;
+}
+
 } // namespace
 
 RewriteLoss zelGetRewriteLoss(const char16_t* path) {
@@ -107,8 +144,12 @@ RewriteLoss zelGetRewriteLoss(const char16_t* path) {
         const FileStream stream(zelIOCreateStdStream(path, kStreamReadOnly));
         if (!stream)
             return kRewriteHidesDamage;
+        if (BeginsWith(stream.get(), "GIF8", 0))
+            return LossOfGif(stream.get());
         const std::optional<RewriteLoss> ofJpeg = LossOfJpeg(stream.get());
-        return ofJpeg ? *ofJpeg : LossOfTiff(stream.get());
+        if (!ofJpeg)
+            return LossOfTiff(stream.get());
+        return *ofJpeg == kRewriteKeepsAll ? LossBehindJpeg(stream.get()) : *ofJpeg;
     });
 }
 

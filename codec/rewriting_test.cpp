@@ -35,4 +35,29 @@ TEST(CutOffJpegs, AreOnlyThoseThatLackPixels) {
     }
 }
 
+TEST(RewriteLoss, IsToldBeforeAnythingIsLost) {
+    TestFolder folder;
+    const auto made = [&](const char* options, const char* ending) {
+        const std::vector<uint8_t> bytes = MadeByMagick(folder, MakePicture(64, 48), options, ending);
+        return std::string(bytes.begin(), bytes.end());
+    };
+    const std::string jpeg = made("", "jpg");
+    const struct {
+        const char* what;
+        std::string bytes;
+        RewriteLoss loss;
+    } cases[] = {
+        {"plain", jpeg, kRewriteKeepsAll},
+        {"filled up", jpeg + std::string(1000, '\0'), kRewriteKeepsAll},
+        {"with a film", jpeg + "film", kRewriteLosesContent},
+        {"with a second photograph", jpeg + jpeg, kRewriteLosesContent},
+        {"GIF", made("-colors 16", "gif"), kRewriteKeepsAll},
+        {"GIF, moving", made("-colors 16 -duplicate 2", "gif"), kRewriteLosesContent},
+        {"GIF, see-through", made("-colors 16 -transparent-color black", "gif"), kRewriteLosesContent}};
+    for (const auto& [what, bytes, loss] : cases) {
+        folder.Write("a", bytes);
+        EXPECT_EQ(zelGetRewriteLoss(FromHostPath(folder.File("a")).c_str()), loss) << what;
+    }
+}
+
 } // namespace

@@ -11,6 +11,11 @@
 ZelIOStream* MemoryStreamCreate(void* buffer, bool growable, uint32_t capacity);
 void MemoryStreamDestroy(ZelIOStream* stream);
 
+struct MemoryStreamCloser {
+    void operator()(ZelIOStream* stream) const { MemoryStreamDestroy(stream); }
+};
+using OwnedMemoryStream = std::unique_ptr<ZelIOStream, MemoryStreamCloser>;
+
 // Whether it was made by zelIOCreateStdStream.
 bool IsFileStream(const ZelIOStream* stream);
 // Whether all writes to such a stream moved all of their bytes. Formats that finish a file when they end

@@ -2,6 +2,7 @@
 
 #include "codec/io/streams.h"
 #include "codec/jpeg/further_pictures.h"
+#include "codec/metadata/extended_xmp.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/kernel/files.h"
 
@@ -11,7 +12,6 @@ using namespace std::string_view_literals;
 
 namespace {
 
-constexpr auto kXmpName = "http://ns.adobe.com/xap/1.0/\0"sv;
 constexpr auto kMetaName = "Meta"sv;
 constexpr auto kProfileName = "ICC_PROFILE\0"sv;
 // Stream data of FlashPix: a name, two zeros, the kind of segment and of stream.
@@ -201,8 +201,7 @@ std::vector<uint8_t> JpegMetadata::ExifSegment() const {
 void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
     if (const std::vector<uint8_t> payload = ExifSegment(); !payload.empty())
         write(kApp0 + 1, payload, to);
-    if (!xmp_.empty() && kXmpName.size() + xmp_.size() <= kLongestSegment)
-        write(kApp0 + 1, ByteRecord().Bytes(BytesOf(kXmpName)).Bytes(xmp_).Get(), to);
+    WriteXmp(write, to);
     for (const std::vector<Segment>& segments : others_) {
         for (const auto& [marker, payload] : segments) {
             if ((marker != kApp0 + 1 || !IsExifSegment(payload)) && !SpeaksOfFurtherPictures(marker, payload))
@@ -222,6 +221,16 @@ void JpegMetadata::WriteSegments(SegmentWriter write, void* to) const {
     }
     if (const std::vector<uint8_t> meta = BuildMeta(exif); !meta.empty())
         write(kApp0 + 3, meta, to);
+}
+
+void JpegMetadata::WriteXmp(SegmentWriter write, void* to) const {
+    constexpr size_t kLongestXmp = kLongestSegment - kXmpName.size();
+    const auto split = xmp_.size() > kLongestXmp ? SplitLongXmp(xmp_, kLongestXmp) : SplitXmp{xmp_, {}};
+    if (!split || split->first.empty())
+        return;
+    write(kApp0 + 1, ByteRecord().Bytes(BytesOf(kXmpName)).Bytes(split->first).Get(), to);
+    for (const std::vector<uint8_t>& extension : split->extensions)
+        write(kApp0 + 1, extension, to);
 }
 
 void JpegMetadata::WriteFlashPix(SegmentWriter write, void* to) const {

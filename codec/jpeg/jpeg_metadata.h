@@ -4,6 +4,7 @@
 
 #include "codec/metadata/exif_leftovers.h"
 #include "codec/metadata/segment_chain.h"
+#include "codec/metadata/xmp_text.h"
 
 #include <string>
 
@@ -20,6 +21,11 @@ public:
     // False when the item is none of ours or can't be used.
     bool Take(int32_t id, const void* data, int32_t size);
 
+    // Before writing: the XMP packet says the same of the picture as the tags.
+    void Describe(int32_t width, int32_t height) {
+        DescribePicture(xmp_, width, height, OrientationOf(exif));
+    }
+
     // Hands over the segments in the order in which they are written. `write` may raise.
     using SegmentWriter = void (*)(uint8_t marker, std::span<const uint8_t> payload, void* to);
     void WriteSegments(SegmentWriter write, void* to) const;
@@ -34,6 +40,7 @@ private:
     void Keep(uint8_t marker, std::span<const uint8_t> payload);
     std::vector<uint8_t> ExifSegment() const;
     void ReportFlashPix(InfoItemCallback callback, void* user) const;
+    void WriteXmp(SegmentWriter write, void* to) const;
     void WriteFlashPix(SegmentWriter write, void* to) const;
 
     std::vector<uint8_t> xmp_;

@@ -54,6 +54,23 @@ void ExchangeTables(jpeg_compress_struct& target) {
     }
 }
 
+// All that the turned picture's header says.
+bool Describe(jpeg_decompress_struct& source, const TurnedSize& size, bool isExchanged, JpegEncoder& target) {
+    jpeg_compress_struct& to = target.info;
+    return target.Try([&] {
+        jpeg_copy_critical_parameters(&source, &to);
+        to.image_width = size.width;
+        to.image_height = size.height;
+        if (to.num_components == 1)
+            to.comp_info[0].h_samp_factor = to.comp_info[0].v_samp_factor = 1;
+        if (isExchanged) {
+            ExchangeTables(to);
+            for (int i = 0; i < to.num_components; i++)
+                std::swap(to.comp_info[i].h_samp_factor, to.comp_info[i].v_samp_factor);
+        }
+    });
+}
+
 // The addresses hold because libjpeg keeps all blocks in memory here.
 void FindRows(j_common_ptr owner, jvirt_barray_ptr array, std::vector<JBLOCKROW>& rows, boolean writable) {
     for (uint32_t y = 0; y < rows.size(); y++)
@@ -98,6 +115,36 @@ bool TurnThumbnail(Thumbnail& thumbnail, const Turn& turn) {
     return true;
 }
 
+bool TurnPixels(JpegDecoder& source, const Turn& turn, JpegEncoder& target, std::vector<uint8_t>& pixels) {
+    jpeg_decompress_struct& from = source.info;
+    const TurnedSize size = SizeAfter(from, {turn.exchange, false, false});
+    if (!Describe(from, size, turn.exchange, target))
+        return false;
+    const size_t pixelBytes = from.num_components, sourceWidth = from.image_width;
+    std::vector<uint8_t> row(sourceWidth * pixelBytes);
+    pixels.resize(size_t{size.width} * size.height * pixelBytes);
+    JSAMPROW const line = row.data();
+    uint8_t* const turned = pixels.data();
+    return source.Try([&] {
+        from.out_color_space = from.jpeg_color_space;
+        from.do_fancy_upsampling = FALSE; // what is repeated now is found again when it is averaged
+        jpeg_start_decompress(&from);
+        for (uint32_t y = 0; y < from.output_height; y++) {
+            JSAMPROW to = line;
+            jpeg_read_scanlines(&from, &to, 1);
+            for (uint32_t x = 0; x < sourceWidth; x++) {
+                uint32_t column = turn.exchange ? y : x, down = turn.exchange ? x : y;
+                column = turn.mirrorX ? size.width - 1 - column : column;
+                down = turn.mirrorY ? size.height - 1 - down : down;
+                std::copy_n(line + x * pixelBytes, pixelBytes,
+                            turned + (size_t{down} * size.width + column) * pixelBytes);
+            }
+        }
+        while (!jpeg_input_complete(&from))
+            jpeg_consume_input(&from);
+    });
+}
+
 bool TurnCoefficients(JpegDecoder& source, const Turn& turn, JpegEncoder& target, jvirt_barray_ptr*& arrays) {
     jpeg_decompress_struct& from = source.info;
     jpeg_compress_struct& to = target.info;
@@ -105,18 +152,7 @@ bool TurnCoefficients(JpegDecoder& source, const Turn& turn, JpegEncoder& target
 
     if (!source.Try([&] { arrays = jpeg_read_coefficients(&from); }))
         return false;
-    const bool described = target.Try([&] {
-        jpeg_copy_critical_parameters(&from, &to);
-        to.image_width = size.width;
-        to.image_height = size.height;
-        if (to.num_components == 1)
-            to.comp_info[0].h_samp_factor = to.comp_info[0].v_samp_factor = 1;
-        if (turn.exchange) {
-            ExchangeTables(to);
-            for (int i = 0; i < to.num_components; i++)
-                std::swap(to.comp_info[i].h_samp_factor, to.comp_info[i].v_samp_factor);
-        }
-    });
+    const bool described = Describe(from, size, turn.exchange, target);
     if (!described || turn.IsNothing())
         return described;
 

@@ -32,3 +32,7 @@ bool TurnThumbnail(Thumbnail& thumbnail, const Turn& turn);
 // The coefficients of the turned picture, and in `target` all that describes it. False when the source can't
 // be decoded. The arrays live as long as the source.
 bool TurnCoefficients(JpegDecoder& source, const Turn& turn, JpegEncoder& target, jvirt_barray_ptr*& arrays);
+
+// The same with pixels, for pictures whose edges fill no block. They are in the file's own colours, packed,
+// and will be encoded with its own tables, so that little is lost. The source is read to its end marker.
+bool TurnPixels(JpegDecoder& source, const Turn& turn, JpegEncoder& target, std::vector<uint8_t>& pixels);

@@ -100,7 +100,7 @@ void JpegUpdater::StartWriteImage() {
         stream->seek(stream, segmentAt_, 0);
         WriteToStream(stream, segment.Get());
     }
-    GrowFirstPicture(stream, static_cast<uint32_t>(segment.Size() - room));
+    GrowSegment(stream, segmentAt_, static_cast<uint32_t>(segment.Size() - room));
 }
 
 void JpegUpdater::ReplaceFile(const std::vector<uint8_t>& segment) {

@@ -69,6 +69,7 @@ void JpegWriter::StartWriteImage() {
     if (info.width == 0 || encoder_ || strips_)
         throw CodedError(kErrorUnsupported);
     CompleteExif();
+    metadata_.Describe(info.width, info.height);
     if (int64_t{info.width} * info.height >= kPixelsForAllCores) {
         strips_ = std::make_unique<JpegStrips>(
             stream, info.height, size_t(info.width) * (info.bits / 8),

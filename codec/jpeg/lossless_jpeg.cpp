@@ -1,10 +1,11 @@
-// The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. Its EXIF
-// data and thumbnail go along.
+// The LL functions: a JPEG file is turned or mirrored into a new one without decoding its pixels. What it
+// says of itself, its thumbnail and all that stands behind the picture go along.
 #include "codec/io/streams.h"
 #include "codec/jpeg/further_pictures.h"
 #include "codec/jpeg/jpeg_metadata.h"
 #include "codec/jpeg/jpeg_turning.h"
 #include "codec/metadata/exif_leftovers.h"
+#include "codec/metadata/xmp_text.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/system/clock.h"
 #include "platform/system/text.h"
@@ -28,9 +29,10 @@ constexpr std::pair<uint32_t, TagGroup> kDirectories[] = {{80011, kGroupPicture}
 } // namespace
 
 struct LLJpegHandle {
-    explicit LLJpegHandle(FileStream opened) : stream(std::move(opened)), decoder(stream.get()) {}
+    explicit LLJpegHandle(ZelIOStream* stream) : stream(stream), decoder(stream) {}
 
-    FileStream stream;
+    FileStream file; // empty for a picture inside another one's file
+    ZelIOStream* stream;
     JpegDecoder decoder;
     bool used = false; // a transform takes the source with it
     ExifGroups exif;
@@ -52,26 +54,30 @@ void ReadSegments(LLJpegHandle& jpeg) {
     }
 }
 
+// Null when it is no JPEG file.
+std::unique_ptr<LLJpegHandle> Open(ZelIOStream* stream) {
+    const int64_t size = stream->seek(stream, 0, 2);
+    stream->seek(stream, 0, 0);
+    auto jpeg = std::make_unique<LLJpegHandle>(stream);
+    jpeg->decoder.AllowTwoStarts();
+    const bool good = jpeg->decoder.Try([&] {
+        for (int marker = kApp0; marker < kApp0 + 16; marker++)
+            jpeg_save_markers(&jpeg->decoder.info, marker, 0xFFFF);
+        jpeg_save_markers(&jpeg->decoder.info, kComment, 0xFFFF);
+    });
+    if (!good || !jpeg->decoder.ReadHeader(size))
+        return nullptr;
+    ReadSegments(*jpeg);
+    return jpeg;
+}
+
 LLJpegHandle* Import(FileStream stream) {
-    if (!stream)
-        return nullptr;
-    try {
-        const int64_t size = stream->seek(stream.get(), 0, 2);
-        stream->seek(stream.get(), 0, 0);
-        auto jpeg = std::make_unique<LLJpegHandle>(std::move(stream));
-        jpeg->decoder.AllowTwoStarts();
-        const bool good = jpeg->decoder.Try([&] {
-            for (int marker = kApp0; marker < kApp0 + 16; marker++)
-                jpeg_save_markers(&jpeg->decoder.info, marker, 0xFFFF);
-            jpeg_save_markers(&jpeg->decoder.info, kComment, 0xFFFF);
-        });
-        if (!good || !jpeg->decoder.ReadHeader(size))
-            return nullptr;
-        ReadSegments(*jpeg);
+    return AnswerOr(static_cast<LLJpegHandle*>(nullptr), [&] {
+        std::unique_ptr<LLJpegHandle> jpeg = stream ? Open(stream.get()) : nullptr;
+        if (jpeg)
+            jpeg->file = std::move(stream);
         return jpeg.release();
-    } catch (...) {
-        return nullptr;
-    }
+    });
 }
 
 // The picture's sizes, and that it stands upright now.
@@ -101,7 +107,8 @@ bool WriteMarker(JpegEncoder& target, uint8_t marker, std::span<const uint8_t> p
     });
 }
 
-bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, JpegEncoder& target) {
+bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, const Followers& followers,
+                   JpegEncoder& target) {
     if (!exif.empty() && !WriteMarker(target, kApp0 + 1, exif))
         return false;
     for (const std::vector<uint8_t>& payload : jpeg.otherSegments) {
@@ -112,15 +119,53 @@ bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, J
         const bool written =
             marker->marker == kApp0 + 1 || (marker->marker == kAdobeMarker && target.info.write_Adobe_marker);
         const std::span<const uint8_t> payload(marker->data, marker->data_length);
-        if (!written && !SpeaksOfFurtherPictures(marker->marker, payload) &&
-            !WriteMarker(target, marker->marker, payload))
+        const bool hasMeaning = followers.HasPictures() || !SpeaksOfFurtherPictures(marker->marker, payload);
+        if (!written && hasMeaning && !WriteMarker(target, marker->marker, payload))
             return false;
     }
     return true;
 }
 
-bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
-    UpdateExif(jpeg.exif, SizeAfter(jpeg.decoder.info, turn), turn);
+void UpdateXmp(LLJpegHandle& jpeg, const TurnedSize& size, const Turn& turn, const Followers& followers) {
+    for (std::vector<uint8_t>& payload : jpeg.otherSegments) {
+        if (!StartsWith(payload, kXmpName))
+            continue;
+        std::string xmp(payload.begin(), payload.end());
+        DescribePicture(xmp, size.width, size.height, turn.IsNothing() ? OrientationOf(jpeg.exif) : 1);
+        followers.UpdateXmp(xmp);
+        payload.assign(xmp.begin(), xmp.end());
+    }
+}
+
+enum class Edges { Trim, Keep };
+
+bool NeedsEncoding(const LLJpegHandle& jpeg, const Turn& turn, Edges edges) {
+    return edges == Edges::Keep && SizeAfter(jpeg.decoder.info, turn).trimmed;
+}
+
+bool Transform(LLJpegHandle& jpeg, const Turn& turn, Edges edges, ZelIOStream* to);
+
+// A picture that lies on a turned one. Empty when it is damaged.
+std::vector<uint8_t> TurnInner(std::span<const uint8_t> picture, const Turn& turn) {
+    constexpr size_t kLargest = 1 << 28, kMostGrowth = 4, kMoreSegments = 1 << 17;
+    if (picture.size() > kLargest)
+        return {};
+    const size_t room = picture.size() * kMostGrowth + kMoreSegments;
+    const auto bytes = std::make_unique_for_overwrite<uint8_t[]>(room);
+    const OwnedMemoryStream from(MemoryStreamCreate(const_cast<uint8_t*>(picture.data()), false,
+                                                    static_cast<uint32_t>(picture.size())));
+    const OwnedMemoryStream to(MemoryStreamCreate(bytes.get(), true, static_cast<uint32_t>(room)));
+    const std::unique_ptr<LLJpegHandle> jpeg = from && to ? Open(from.get()) : nullptr;
+    if (!jpeg || !Transform(*jpeg, turn, Edges::Keep, to.get()))
+        return {};
+    return {bytes.get(), bytes.get() + to->seek(to.get(), 0, 2)};
+}
+
+bool Transform(LLJpegHandle& jpeg, const Turn& turn, Edges edges, ZelIOStream* to) {
+    const bool isEncoded = NeedsEncoding(jpeg, turn, edges);
+    const TurnedSize size =
+        SizeAfter(jpeg.decoder.info, isEncoded ? Turn{turn.exchange, false, false} : turn);
+    UpdateExif(jpeg.exif, size, turn);
     if (jpeg.thumbnail && !TurnThumbnail(*jpeg.thumbnail, turn))
         jpeg.thumbnail.reset();
     const std::vector<uint8_t> exif = BuildExif(jpeg.exif, jpeg.thumbnail ? &*jpeg.thumbnail : nullptr);
@@ -131,14 +176,34 @@ bool Transform(LLJpegHandle& jpeg, const Turn& turn, ZelIOStream* to) {
 
     JpegEncoder target(to);
     jvirt_barray_ptr* arrays = nullptr;
-    if (!TurnCoefficients(jpeg.decoder, turn, target, arrays) || jpeg.decoder.IsCut())
+    std::vector<uint8_t> pixels;
+    const bool isTurned = isEncoded ? TurnPixels(jpeg.decoder, turn, target, pixels)
+                                    : TurnCoefficients(jpeg.decoder, turn, target, arrays);
+    if (!isTurned || jpeg.decoder.IsCut())
         return false;
+    const Followers followers(
+        jpeg.stream, jpeg.decoder.Position(),
+        turn.IsNothing() ? Followers::TurnPicture()
+                         : [&](std::span<const uint8_t> picture) { return TurnInner(picture, turn); });
+    UpdateXmp(jpeg, size, turn, followers);
+
     target.info.write_JFIF_header = FALSE;
-    const bool good = target.Try([&] { jpeg_write_coefficients(&target.info, arrays); }) &&
-                      WriteSegments(jpeg, exif, target) &&
-                      target.Try([&] { jpeg_finish_compress(&target.info); });
-    if (good) // phones put films behind the picture
-        CopyRestWithoutFurtherPictures(jpeg.stream.get(), jpeg.decoder.Position(), to);
+    const bool good = target.Try([&] {
+        if (isEncoded)
+            jpeg_start_compress(&target.info, TRUE);
+        else
+            jpeg_write_coefficients(&target.info, arrays);
+    }) && WriteSegments(jpeg, exif, followers, target) &&
+                      target.Try([&] {
+                          const size_t rowBytes = size_t{size.width} * target.info.num_components;
+                          while (isEncoded && target.info.next_scanline < size.height) {
+                              JSAMPROW row = pixels.data() + target.info.next_scanline * rowBytes;
+                              jpeg_write_scanlines(&target.info, &row, 1);
+                          }
+                          jpeg_finish_compress(&target.info);
+                      });
+    if (good)
+        followers.Write(to);
     return good;
 }
 
@@ -147,6 +212,18 @@ bool IsSameFile(ZelIOStream* stream, const char16_t* path) {
     std::error_code error;
     return stream->getName(stream, source) &&
            std::filesystem::equivalent(ToHostPath(source), ToHostPath(path), error);
+}
+
+int32_t TransformTo(const char16_t* path, LLJpegHandle& jpeg, int32_t transform, Edges edges) {
+    return AnswerOr(0, [&] {
+        if (!path || IsSameFile(jpeg.stream, path))
+            return 0;
+        NewFile file(path);
+        if (!file.Stream())
+            return 0;
+        jpeg.used = true;
+        return Transform(jpeg, Turn::Of(transform), edges, file.Stream()) && file.PutInPlace() ? 1 : 0;
+    });
 }
 
 // The block is ours when it was taken.
@@ -214,19 +291,17 @@ int32_t LLJpegCanTrans(LLJpegHandle* jpeg, int32_t transform) {
 }
 
 int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path) {
-    if (!path || !LLJpegCanTrans(jpeg, transform))
+    return LLJpegCanTrans(jpeg, transform) ? TransformTo(path, *jpeg, transform, Edges::Trim) : 0;
+}
+
+int32_t LLTransWholeJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path) {
+    if (!jpeg || jpeg->used || !IsTransform(transform))
         return 0;
-    try {
-        if (IsSameFile(jpeg->stream.get(), path))
-            return 0;
-        NewFile file(path);
-        if (!file.Stream())
-            return 0;
-        jpeg->used = true;
-        return Transform(*jpeg, Turn::Of(transform), file.Stream()) && file.PutInPlace();
-    } catch (...) {
-        return 0;
-    }
+    constexpr int kMostColors = 3;
+    if (jpeg->decoder.info.num_components > kMostColors &&
+        NeedsEncoding(*jpeg, Turn::Of(transform), Edges::Keep))
+        return kErrorUnsupported;
+    return TransformTo(path, *jpeg, transform, Edges::Keep);
 }
 
 int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, ZelFSRef* file) {

@@ -125,33 +125,92 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
     EXPECT_LT(lastOfRow[0], 25);
 }
 
+// Pictures behind the first one, with their index in front of its segments, and a film.
+std::vector<uint8_t> PhoneJpeg(const std::vector<uint8_t>& first,
+                               const std::vector<std::pair<uint32_t, std::vector<uint8_t>>>& others,
+                               const char* film) {
+    constexpr uint32_t kOrigin = 10; // the index follows the first marker
+    const auto count = static_cast<uint32_t>(others.size() + 1);
+    const uint32_t segment = 34 + 16 * count;
+    uint32_t end = static_cast<uint32_t>(first.size()) + segment;
+    ByteRecord file;
+    file.U16(0xD8FF).U16(0xE2FF).U8(0).U8(segment - 2).Text("MPF").U8(0).Text("II").U16(42).U32(8);
+    file.U16(1).U16(0xB002).U16(kTagUndefined).U32(16 * count).U32(26).U32(0);
+    file.U32(0x030000).U32(end).Zeros(8);
+    for (const auto& [kind, picture] : others) {
+        file.U32(kind).U32(static_cast<uint32_t>(picture.size())).U32(end - kOrigin).U32(0);
+        end += static_cast<uint32_t>(picture.size());
+    }
+    file.Bytes(std::span(first).subspan(2));
+    for (const auto& [kind, picture] : others)
+        file.Bytes(picture);
+    return file.Text(film).Get();
+}
+
+std::vector<uint8_t> WithSegment(std::vector<uint8_t> jpeg, int marker, const std::string& payload) {
+    const auto size = static_cast<uint32_t>(payload.size() + 2);
+    const std::vector<uint8_t> segment = ByteRecord(std::endian::big).U16(0xFF00 + marker).U16(size).Get();
+    jpeg.insert(jpeg.begin() + 2, payload.begin(), payload.end());
+    jpeg.insert(jpeg.begin() + 2, segment.begin(), segment.end());
+    return jpeg;
+}
+
+std::string XmpOf(const std::string& properties) {
+    return std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+           "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+           "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description " +
+           properties + "/></rdf:RDF></x:xmpmeta>";
+}
+
+TEST(LosslessJpeg, AllBehindThePictureGoesAlong) {
+    TestFolder folder;
+    const std::vector<uint8_t> otherEye = MadeByMagick(folder, MakePicture(64, 48), "", "jpg");
+    const std::vector<uint8_t> gainMap =
+        WithSegment(MadeByMagick(folder, MakePicture(20, 10), "-set comment gains", "jpg"), 0xE1,
+                    XmpOf("xmlns:hdrgm='http://ns.adobe.com/hdr-gain-map/1.0/' hdrgm:GainMapMax='2'"));
+    const std::string lengths = XmpOf("xmlns:Item='http://ns.google.com/photos/1.0/container/item/' "
+                                      "xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6' "
+                                      "tiff:ImageWidth='64' Item:Length='" +
+                                      std::to_string(gainMap.size()) + "'");
+    const std::u16string turned = Wide(folder.File("turned.jpg"));
+    for (const int width : {64, 60}) { // the second fills no blocks and is encoded anew
+        SCOPED_TRACE(width);
+        const std::vector<uint8_t> first =
+            WithSegment(MadeByMagick(folder, MakePicture(width, 48), "", "jpg"), 0xE1, lengths);
+        WriteFileBytes(folder.File("phone.jpg"),
+                       PhoneJpeg(first, {{0x020002, otherEye}, {0, gainMap}}, "a film"));
+        LLJpegHandle* jpeg = LLImportJpeg(Wide(folder.File("phone.jpg")).c_str());
+        ASSERT_EQ(LLTransWholeJpeg(jpeg, kRotate270, turned.c_str()), 1);
+        LLCloseJpeg(jpeg);
+
+        const std::vector<uint8_t> file = ReadFileBytes(folder.File("turned.jpg"));
+        EXPECT_THAT(folder.Read("turned.jpg"), testing::EndsWith("\xFF\xD9"
+                                                                 "a film"));
+        RunCommand("exiftool -b -MPImage2 " + folder.File("turned.jpg") + " > " + folder.File("eye.jpg"));
+        RunCommand("exiftool -b -MPImage3 " + folder.File("turned.jpg") + " > " + folder.File("gains.jpg"));
+        EXPECT_EQ(ReadFileBytes(folder.File("eye.jpg")), otherEye);
+        const std::vector<uint8_t> gains = ReadFileBytes(folder.File("gains.jpg"));
+        EXPECT_EQ(SeenByExiftool(folder, gains, "-ImageSize -Comment -GainMapMax"),
+                  "ImageSize: 10 20\nComment: gains\nGainMapMax: 2\n");
+        EXPECT_EQ(
+            SeenByExiftool(folder, file, "-ImageSize -XMP-tiff:all -XMP-GContainer:all -DirectoryItemLength"),
+            "ImageSize: 48 " + std::to_string(width) + "\nOrientation: 1\nImageWidth: 48\n");
+        EXPECT_NE(folder.Read("turned.jpg").find("Length='" + std::to_string(gains.size()) + "'"),
+                  std::string::npos);
+    }
+
+    // A gain map that is cut off can't be turned.
+    const std::vector<uint8_t> cut(gainMap.begin(), gainMap.end() - 20);
+    WriteFileBytes(folder.File("cut.jpg"), PhoneJpeg(otherEye, {{0, cut}}, ""));
+    EXPECT_EQ(Transform(folder.File("cut.jpg"), kRotate90, folder.File("new.jpg")), 0);
+}
+
 TEST(LosslessJpeg, FurtherPicturesGoWithTheirIndex) {
     TestFolder folder;
     const std::vector<uint8_t> first = MadeByMagick(folder, MakePicture(64, 48), "", "jpg");
-    const std::vector<uint8_t> gainMap =
-        MadeByMagick(folder, MakePicture(16, 8), "-set comment gains", "jpg");
-    constexpr uint32_t kSegment = 66, kOrigin = 10; // the index follows the first marker
-    const uint32_t firstSize = static_cast<uint32_t>(first.size()) + kSegment;
-    ByteRecord file;
-    file.U16(0xD8FF).U16(0xE2FF).U8(0).U8(kSegment - 2).Text("MPF").U8(0).Text("II").U16(42).U32(8);
-    file.U16(1).U16(0xB002).U16(kTagUndefined).U32(32).U32(26).U32(0);
-    file.U32(0)
-        .U32(firstSize)
-        .Zeros(8)
-        .U32(0)
-        .U32(static_cast<uint32_t>(gainMap.size()))
-        .U32(firstSize - kOrigin)
-        .U32(0);
-    file.Bytes(std::span(first).subspan(2)).Bytes(gainMap).Text("a film");
-    WriteFileBytes(folder.File("phone.jpg"), file.Get());
-
-    ASSERT_EQ(Transform(folder.File("phone.jpg"), kRotate90, folder.File("turned.jpg")), 1);
-    EXPECT_THAT(folder.Read("turned.jpg"), testing::EndsWith("\xFF\xD9"
-                                                             "a film"));
-    EXPECT_EQ(folder.Read("turned.jpg").find("MPF"), std::string::npos);
-    EXPECT_EQ(folder.Read("turned.jpg").find("gains"), std::string::npos);
-
-    BytesStream source(file.Get()), saved;
+    const std::vector<uint8_t> second = MadeByMagick(folder, MakePicture(16, 8), "", "jpg");
+    const std::vector<uint8_t> file = PhoneJpeg(first, {{0, second}}, "");
+    BytesStream source(file), saved;
     Items items;
     OpenInfo(source, &items);
     ASSERT_EQ(WriteWithItems(saved, ReadPicture(nullptr, source), kFormatJpeg, items), 0);
@@ -162,10 +221,12 @@ TEST(LosslessJpeg, FurtherPicturesGoWithTheirIndex) {
     const FileImage image(zelIOOpenImageToUpdateInfo(nullptr, &source, kFormatJpeg, nullptr));
     items.HandOver(image.get());
     ASSERT_EQ(zelIOStartWriteImage(image.get()), 0);
-    const size_t growth = source.bytes.size() - file.Size();
-    EXPECT_GT(growth, 0u);
-    EXPECT_THAT(SeenByExiftool(folder, source.bytes, "-MPImageLength"),
-                testing::StartsWith("MPImageLength: " + std::to_string(firstSize + growth)));
+    EXPECT_GT(source.bytes.size(), file.size());
+    const size_t firstSize = source.bytes.size() - second.size();
+    EXPECT_EQ(SeenByExiftool(folder, source.bytes, "-MPImageLength -MPImageStart"),
+              "MPImageLength: " + std::to_string(firstSize) +
+                  "\nMPImageLength: " + std::to_string(second.size()) +
+                  "\nMPImageStart: 0\nMPImageStart: " + std::to_string(firstSize) + "\n");
 }
 
 TEST(LosslessJpeg, FailuresLeaveFilesAlone) {

@@ -410,6 +410,12 @@ bool TakeTag(ExifGroups& groups, int32_t id, const void* data, int32_t size) {
     return true;
 }
 
+std::optional<uint32_t> OrientationOf(const ExifGroups& groups) {
+    const TiffValue* value =
+        groups[kGroupPicture] ? FindValue(*groups[kGroupPicture], kTagOrientation) : nullptr;
+    return value ? std::optional(value->Number()) : std::nullopt;
+}
+
 std::optional<std::u16string> TextOf(const TiffDirectory& directory, uint16_t tag) {
     const TiffValue* value = FindValue(directory, tag);
     if (!value || value->type != kTagAscii)

@@ -68,5 +68,8 @@ bool IsTagItem(int32_t id);
 // Stores a tag item in its group, which is made when it is missing. False when the item can't be taken.
 bool TakeTag(ExifGroups& groups, int32_t id, const void* data, int32_t size);
 
+// How the picture has to be turned to be seen upright, 1 to 8; none when the tags don't say.
+std::optional<uint32_t> OrientationOf(const ExifGroups& groups);
+
 // The text of a tag, none when it has no text.
 std::optional<std::u16string> TextOf(const TiffDirectory& directory, uint16_t tag);

@@ -66,10 +66,6 @@ std::optional<Thumbnail> ReadPixels(const TiffStructure& exif, const TiffDirecto
     return thumbnail;
 }
 
-struct StreamFree {
-    void operator()(ZelIOStream* stream) const { MemoryStreamDestroy(stream); }
-};
-
 } // namespace
 
 bool Thumbnail::Decode() {
@@ -100,8 +96,7 @@ std::vector<uint8_t> CompressThumbnail(const Thumbnail& thumbnail, size_t room) 
     std::vector<uint8_t> bytes(room);
     for (int quality = 91; quality > 0; quality -= 10) {
         // A result that doesn't fit fails as on a full disk.
-        const std::unique_ptr<ZelIOStream, StreamFree> stream(
-            MemoryStreamCreate(bytes.data(), true, static_cast<uint32_t>(room)));
+        const OwnedMemoryStream stream(MemoryStreamCreate(bytes.data(), true, static_cast<uint32_t>(room)));
         if (!stream)
             break;
         JpegEncoder encoder(stream.get());

@@ -2,7 +2,9 @@
 #include "codec/format_plug.h"
 #include "codec/io/pixel_order.h"
 #include "codec/metadata/exif_leftovers.h"
+#include "codec/metadata/extended_xmp.h"
 #include "codec/metadata/image_resources.h"
+#include "codec/metadata/xmp_text.h"
 #include "codec/tiff/tiff_format.h"
 #include "codec/tiff/tiff_library.h"
 
@@ -30,7 +32,7 @@ public:
     int WriteRows(int count, uint8_t* const* planes, int step);
 
 private:
-    void TakeLeftovers(const std::vector<Segment>& segments);
+    void TakeLeftovers();
     uint16_t ChooseCompression() const;
     uint16_t ChoosePhotometric() const;
     void SetLayout();
@@ -48,6 +50,7 @@ private:
     Resolution resolution_{0, 0};
     ExifGroups exif_, leftovers_;
     std::vector<uint8_t> colorProfile_, xmp_;
+    std::vector<Segment> segments_; // of a JPEG file, where EXIF data and XMP stand too
     ImageResources imageResources_;
 
     size_t rowBytes_ = 0;
@@ -87,7 +90,8 @@ bool TiffWriter::AddImageInfo(int32_t id, const void* data, int32_t size) {
         xmp_.assign(bytes.begin(), bytes.end());
         return true;
     case kItemSegmentChain + 1:
-        TakeLeftovers(SegmentsOfItem(bytes));
+        segments_ = SegmentsOfItem(bytes);
+        TakeLeftovers();
         return true;
     case kItemSegmentChain + kImageResourcesMarker - kApp0:
         imageResources_ = SplitImageResources(ImageResourcesOf(SegmentsOfItem(bytes)));
@@ -97,8 +101,8 @@ bool TiffWriter::AddImageInfo(int32_t id, const void* data, int32_t size) {
     }
 }
 
-void TiffWriter::TakeLeftovers(const std::vector<Segment>& segments) {
-    for (const Segment& segment : segments) {
+void TiffWriter::TakeLeftovers() {
+    for (const Segment& segment : segments_) {
         std::optional<Thumbnail> none;
         if (IsExifSegment(segment.payload))
             ReadExif(ExifOf(segment.payload), KeepAllTags, leftovers_, none);
@@ -259,6 +263,8 @@ void TiffWriter::WriteExif() {
 void TiffWriter::StartWriteImage() {
     if (info.bits == 0 || file_)
         throw CodedError(kErrorUnsupported);
+    xmp_ = JoinXmp(xmp_, segments_);
+    DescribePicture(xmp_, info.width, info.height, OrientationOf(exif_));
     file_ = std::make_unique<TiffFile>(stream, leftovers_.isBigEndian ? "wb" : "wl");
     SetLayout();
     SetResolution();

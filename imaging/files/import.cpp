@@ -67,6 +67,7 @@ private:
     void StoreItems();
     LayerFormat ChooseFormat(bool mayRefuse = true);
     void ReadOneLayer(LayerFormat& format, bool isSized);
+    void ReadMergedLayers(LayerFormat& format, bool isSized);
     void ReadLayers(LayerFormat& format);
     void Insert(Owned<CLayer> layer, int32_t position);
 
@@ -124,6 +125,8 @@ void PictureImport::Open(ImageInfo request) {
     image_.reset(zelIOOpenImage(table_, stream_.get(), &info_, options_.format, &error));
     if (!image_)
         throw CodedError(kImagingFile);
+    if (info_.colorModel == kColorPlanar && info_.channelCount == 1)
+        info_.colorModel = kColorGrey; // the only plane of colours is none
 }
 
 bool PictureImport::OpenThumbnail(SIZE asked) {
@@ -174,7 +177,14 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
         beforeRows.end = beforeRows.start;
     const PlugProcCtrl control = beforeRows.ForPlug();
     zelIOAssignProcCtrl2Prepare(image_.get(), &control);
-    const RowFormat rows = StartReading(image_.get(), format);
+    RowFormat rows;
+    try {
+        rows = StartReading(image_.get(), format);
+    } catch (const CodedError&) {
+        if (info_.layerCount == 0)
+            throw;
+        return ReadMergedLayers(format, isSized);
+    }
     const FileLayer source{
         image_.get(), info_, rows, format, ProgressOf(options_), false, options_.bitmap != 0 && !isSized};
     auto layer = isSized ? ReadSizedLayer(source, asked_, options_.keepAspect != 0) : ReadLayer(source);
@@ -183,6 +193,26 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
         picture_.height = HeightOf(layer->rect);
     }
     Insert(std::move(layer), 1);
+}
+
+// Not every layered file has the flattened picture too.
+void PictureImport::ReadMergedLayers(LayerFormat& format, bool isSized) {
+    ReadLayers(format);
+    int32_t error = kImagingFile;
+    Owned<CLayer> merged(
+        hasLayers_ ? Find<CLayer>(zelMergeLayers(picture_.Handle(), 1, 1, nullptr, nullptr, 0, &error))
+                   : nullptr);
+    while (picture_.LayerCount() > 0)
+        Owned<CLayer>(Find<CLayer>(picture_.RemoveLayer(1)));
+    if (!merged)
+        throw CodedError(error);
+    if (isSized) {
+        const SIZE size = options_.keepAspect ? FitInto(asked_, info_.width, info_.height) : asked_;
+        merged = ResizeLayer(std::move(merged), {std::max(size.cx, 1), std::max(size.cy, 1)}, false);
+        picture_.width = WidthOf(merged->rect);
+        picture_.height = HeightOf(merged->rect);
+    }
+    Insert(std::move(merged), 1);
 }
 
 // ---- Modes

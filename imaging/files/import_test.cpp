@@ -1,3 +1,4 @@
+#include "codec/plugins/test_lmd1.h"
 #include "imaging/test_files.h"
 #include "platform/background_work.h"
 
@@ -46,6 +47,26 @@ TEST(DeepTiff, KeepsItsAlphaAndItsBrightness) {
             EXPECT_NEAR(LayerPixels(*layer).back(), 200, 1);
             EXPECT_NEAR(LayerPixels(*Find<CLayer>(layer->mask)).back(), 64, 1);
         }
+    }
+}
+
+TEST(LayeredFile, OpensWithoutAFlattenedPicture) {
+    const TestFolder folder;
+    for (const int depth : {8, 24}) {
+        SCOPED_TRACE(depth);
+        const std::vector<uint8_t> file = MakeLmd1(depth);
+        folder.Write("old.lmd", {reinterpret_cast<const char*>(file.data()), file.size()});
+        const auto layers = Load(folder / "old.lmd", Importing(kImportLayers));
+        CLayer* lower = Find<CPicture>(layers)->Layer(2);
+        ASSERT_TRUE(lower && lower->mask);
+        EXPECT_THAT(LayerPixels(*Find<CLayer>(lower->mask)), testing::ElementsAre(3, 4, 8, 9, 9, 1));
+        if (depth == 8)
+            EXPECT_THAT(LayerPixels(*lower), testing::ElementsAre(5, 6, 7, 1, 2, 3));
+
+        const auto flat = Load(folder / "old.lmd", Importing(kImportFlattened));
+        EXPECT_EQ(SizeOf(flat).cx, 10);
+        EXPECT_EQ(Find<CPicture>(flat)->LayerCount(), 1);
+        EXPECT_EQ(SizeOf(Load(folder / "old.lmd", Importing(kImportSized, {5, 4}))).cx, 5);
     }
 }
 

@@ -60,6 +60,7 @@ private:
 Owned<CLayer> ReadLayer(const FileLayer& source);
 
 // The same at another size.
+Owned<CLayer> ResizeLayer(Owned<CLayer> whole, SIZE size, bool hasPalette);
 Owned<CLayer> ReadSizedLayer(const FileLayer& source, SIZE size, bool keepsAspect);
 
 // The largest size inside the box with the proportions of a picture, at least 1 x 1.

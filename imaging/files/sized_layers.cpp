@@ -91,6 +91,20 @@ Owned<CLayer> ReadResized(const FileLayer& source, SIZE size, Method method) {
 
 } // namespace
 
+Owned<CLayer> ResizeLayer(Owned<CLayer> whole, SIZE size, bool hasPalette) {
+    const int32_t width = WidthOf(whole->rect), height = HeightOf(whole->rect);
+    if (size.cx == width && size.cy == height)
+        return whole;
+    const bool shrinks = width > 2 * int64_t{size.cx} || height > 2 * int64_t{size.cy};
+    const Method method = hasPalette ? Method::PickIndices : shrinks ? Method::ByArea : Method::Linear;
+    auto resized = Resize(*whole, size, method);
+    resized->palette = std::exchange(whole->palette, nullptr);
+    if (CLayer* mask = whole->Mask())
+        resized->mask =
+            Resize(*mask, size, method == Method::Linear ? Method::PickNearest : method).release()->Handle();
+    return resized;
+}
+
 Owned<CLayer> ReadSizedLayer(const FileLayer& source, SIZE size, bool keepsAspect) {
     const int32_t width = WidthOf(source.rows.rect), height = HeightOf(source.rows.rect);
     if (width <= 0 || height <= 0)
@@ -102,18 +116,5 @@ Owned<CLayer> ReadSizedLayer(const FileLayer& source, SIZE size, bool keepsAspec
     const bool isSame = size.cx == width && size.cy == height;
     if (!isSmall && !isSame && (source.rows.kind & 1))
         return ReadResized(source, size, source.info.hasPalette ? Method::PickIndices : Method::ByArea);
-    auto whole = ReadLayer(source);
-    if (isSame)
-        return whole;
-
-    const bool shrinks = width > 2 * int64_t{size.cx} || height > 2 * int64_t{size.cy};
-    const Method method = source.info.hasPalette ? Method::PickIndices
-                          : shrinks              ? Method::ByArea
-                                                 : Method::Linear;
-    auto resized = Resize(*whole, size, method);
-    resized->palette = std::exchange(whole->palette, nullptr);
-    if (CLayer* mask = whole->Mask())
-        resized->mask =
-            Resize(*mask, size, method == Method::Linear ? Method::PickNearest : method).release()->Handle();
-    return resized;
+    return ResizeLayer(ReadLayer(source), size, source.info.hasPalette);
 }

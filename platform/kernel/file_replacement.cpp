@@ -4,11 +4,15 @@
 #include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <fcntl.h>
+#include <linux/limits.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -47,6 +51,21 @@ std::filesystem::path BehindLinks(const std::filesystem::path& path) {
     return error ? path : real;
 }
 
+void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& target) {
+    std::string names(XATTR_LIST_MAX, '\0'), value;
+    names.resize(size_t(std::max<ssize_t>(listxattr(target.c_str(), names.data(), names.size()), 0)));
+    for (size_t at = 0; at < names.size(); at = names.find('\0', at) + 1) {
+        const char* const name = names.c_str() + at;
+        const std::string_view space(name, std::strcspn(name, "."));
+        if (space == "security" || space == "trusted") // these speak of the old content
+            continue;
+        value.resize(XATTR_SIZE_MAX);
+        const ssize_t size = getxattr(target.c_str(), name, value.data(), value.size());
+        if (size >= 0) // not every disk takes them
+            setxattr(fresh.c_str(), name, value.data(), size_t(size), XATTR_CREATE);
+    }
+}
+
 FileReplacement::FileReplacement(const std::filesystem::path& target)
     : target_(BehindLinks(target)), fresh_(FreshNameBeside(target_)) {
     NoteUnfinishedFile(fresh_);
@@ -61,6 +80,7 @@ bool FileReplacement::Write(std::string_view bytes) {
     const int file = open(fresh_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (!Succeeded(file))
         return false;
+    TakeExtendedAttributes(fresh_, target_);
     const bool good = TakePermissions(file, target_) && WriteAll(file, bytes) && fsync(file) == 0;
     if (!good)
         SetLastErrorFromHost(errno);
@@ -71,6 +91,7 @@ bool FileReplacement::Settle() {
     const int file = open(fresh_.c_str(), O_RDONLY | O_CLOEXEC);
     if (!Succeeded(file))
         return false;
+    TakeExtendedAttributes(fresh_, target_);
     const bool good = Succeeded(TakePermissions(file, target_) ? fsync(file) : -1);
     return Succeeded(close(file)) && good;
 }

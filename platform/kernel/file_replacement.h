@@ -20,7 +20,8 @@ public:
     const std::filesystem::path& Path() const { return fresh_; }
     // These set the last error when they fail.
     bool Write(std::string_view bytes);
-    // For a file that the caller wrote at Path(): it gets the target's permissions and reaches the disk.
+    // For a file that the caller wrote at Path(): it gets the target's permissions and extended attributes
+    // and reaches the disk.
     bool Settle();
     bool Commit(bool failIfExists);
 
@@ -31,6 +32,10 @@ private:
 
 // The file that a link names in the end, else the path itself.
 std::filesystem::path BehindLinks(const std::filesystem::path& path);
+
+// Gives a fresh file what programs noted on the one that it will replace: tags, ratings, where it came from.
+// What it has itself stays.
+void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& target);
 
 // Renames, refusing to replace anything; true on success, else errno tells why.
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to);

@@ -193,6 +193,7 @@ BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags) {
             SetLastError(ERROR_ACCESS_DENIED);
             return FALSE;
         }
+        TakeExtendedAttributes(source, target);
         if (chmod(source.c_str(), old.st_mode & 07777) != 0 && errno != EPERM)
             return Succeeded(-1);
     }

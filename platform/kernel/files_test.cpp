@@ -7,6 +7,7 @@
 
 #include <cstring>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <thread>
 #include <vector>
 
@@ -144,6 +145,7 @@ TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
     folder.Write("new", "new");
     folder.Write("real", "old");
     chmod((folder.Path() / "real").c_str(), 0640);
+    const bool hasTags = setxattr(folder.File("real").c_str(), "user.xdg.tags", "snow", 4, 0) == 0;
     std::filesystem::create_symlink("real", folder.Path() / "link");
     EXPECT_FALSE(MoveFileExW((folder / "new").c_str(), (folder / "link").c_str(), 0));
     EXPECT_TRUE(MoveFileExW((folder / "new").c_str(), (folder / "link").c_str(), kReplace));
@@ -152,6 +154,8 @@ TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
     stat((folder.Path() / "real").c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
     EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "link"));
+    char tags[8] = {};
+    EXPECT_EQ(getxattr(folder.File("real").c_str(), "user.xdg.tags", tags, sizeof tags), hasTags ? 4 : -1);
 
     folder.Write("newer", "newer");
     EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "no/such").c_str(), kReplace));

@@ -12,14 +12,15 @@
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"
 
+#include <algorithm>
 #include <memory>
-#include <optional>
+#include <utility>
 
 namespace {
 
 constexpr uint32_t kMainDirectory = 80011; // of the EXIF data, as the lossless transforms name it
 constexpr uint32_t kOrientationTag = 0x112;
-constexpr int32_t kFitsExactly = 1;
+constexpr int32_t kItemPixelWidth = kItemTagsExif + 29, kItemPixelHeight = kItemTagsExif + 30;
 
 // A new, empty file in a folder, which goes again with its owner.
 class ScratchFile {
@@ -42,48 +43,70 @@ private:
     char16_t path_[MAX_PATH] = {};
 };
 
-int32_t FormatForRotating(std::u16string_view path) {
+bool IsForRotating(std::u16string_view path) {
     const std::u16string extension = AsciiToLower(FindExtension(path));
-    if (extension == u".gif")
-        return kFormatGif;
-    if (extension == u".lmd")
-        return kFormatLmd;
     const int32_t format = GetFormatIdForPath(path);
-    return format == kFormatJpeg || format == kFormatTiff ? format : kNoImageFormat;
+    return extension == u".gif" || extension == u".lmd" || format == kFormatJpeg || format == kFormatTiff;
 }
 
-// Such a file would lose half of its bits.
-bool HasWideSamples(const std::u16string& path) {
+// What the file is, whatever its name says. Those with wide samples would lose half of their bits.
+int32_t FormatForRotating(const std::u16string& path) {
     ImageInfo info{};
     info.size = sizeof info;
-    if (zelGetImageInfo(nullptr, path.c_str(), &info) != 0)
-        return false;
-    return info.colorModel == kColorRgb ? info.bits > kPixel32
-                                        : info.bits > 8 && info.colorModel != kColorCmyk;
+    if (!IsForRotating(path) || zelGetImageInfo(nullptr, path.c_str(), &info) != 0)
+        return kNoImageFormat;
+    const bool hasWideSamples =
+        info.colorModel == kColorRgb ? info.bits > kPixel32 : info.bits > 8 && info.colorModel != kColorCmyk;
+    constexpr int32_t kFormats[] = {kFormatJpeg, kFormatTiff, kFormatGif, kFormatLmd};
+    return !hasWideSamples && std::ranges::count(kFormats, info.format) ? info.format : kNoImageFormat;
 }
 
-// None when the file is no JPEG, or one that would lose an edge.
-std::optional<RotateFault> TurnWithoutLoss(const std::u16string& path, const PixelTurn& turn) {
+RotateFault TurnJpeg(const std::u16string& path, const PixelTurn& turn) {
     const std::unique_ptr<LLJpegHandle, void (*)(LLJpegHandle*)> jpeg(LLImportJpeg(path.c_str()),
                                                                       LLCloseJpeg);
-    if (LLJpegCanTrans(jpeg.get(), turn.AsJpegTransform()) != kFitsExactly)
-        return std::nullopt;
     if (turn.IsNothing()) { // it was only the tag that turned it
         constexpr uint16_t kUpright = 1;
         LLJpegSetExifInfo(jpeg.get(), kMainDirectory, kOrientationTag, kTagShort, &kUpright, 1);
     }
     const ScratchFile turned(FolderOfPath(path));
-    const bool isDone =
-        turned && LLTransJpeg(jpeg.get(), turn.AsJpegTransform(), turned.Path()) &&
-        MoveFileExW(turned.Path(), path.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
+    const int32_t result = turned ? LLTransWholeJpeg(jpeg.get(), turn.AsJpegTransform(), turned.Path()) : 0;
+    if (result < 0)
+        return RotateFault::Unsupported;
+    const bool isDone = result == 1 && MoveFileExW(turned.Path(), path.c_str(),
+                                                   MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
     return isDone ? RotateFault::None : RotateFault::NotSaved;
+}
+
+// Turning would make a plain picture of it.
+bool HasTextLayer(ZelObject picture) {
+    for (int32_t i = 1; const ZelObject layer = Send(picture, kPictureGetLayer, i); ++i)
+        if (Send(layer, kLayerGetContentKind) == kContentText)
+            return true;
+    return false;
+}
+
+// The tags say how the new pixels lie, and so does all that the file's writer takes from them.
+void DescribeTurned(ZelObject picture) {
+    constexpr uint16_t kUpright = 1;
+    PicturePropertyRecord record{kItemOrientation, const_cast<uint16_t*>(&kUpright), sizeof kUpright};
+    Send(picture, kPictureSetMetadata, 0, &record);
+    SIZE size = PictureSize(picture);
+    for (auto [id, length] : {std::pair{kItemPixelWidth, &size.cx}, {kItemPixelHeight, &size.cy}}) {
+        record = {id, nullptr, 0};
+        if (Send(picture, kPictureGetProperty, 0, &record) <= 0)
+            continue;
+        record = {id, length, sizeof *length};
+        Send(picture, kPictureSetMetadata, 0, &record);
+    }
 }
 
 RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32_t format) {
     const ObjectRef picture = LoadStoredPicture(path, nullptr, format != kFormatLmd);
+    if (picture && HasTextLayer(picture))
+        return RotateFault::Unsupported;
     if (!picture || !TurnPicture(picture, turn))
         return RotateFault::Unreadable;
-    MarkUpright(picture);
+    DescribeTurned(picture);
     return SaveImageToPath(picture, path, format) == 0 ? RotateFault::None : RotateFault::NotSaved;
 }
 
@@ -117,23 +140,25 @@ RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {
         return RotateFault::Missing;
     if (attributes & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_HIDDEN))
         return RotateFault::ReadOnly;
-    const int32_t format = FormatForRotating(path);
-    if (format == kNoImageFormat || HasWideSamples(path))
+    if (!IsForRotating(path))
         return RotateFault::Unsupported;
     const ObjectRef info = LoadPictureInfoFromPath(path);
     if (!info)
         return RotateFault::Unreadable;
+    const int32_t format = FormatForRotating(path);
+    if (format == kNoImageFormat)
+        return RotateFault::Unsupported;
 
     const PixelTurn turn =
         PixelTurn::OfDocument(Send(info, kPictureGetHandle)).Then(PixelTurn::OfAngle(angle));
-    const auto lossless = format == kFormatJpeg ? TurnWithoutLoss(path, turn) : std::nullopt;
-    if (lossless == RotateFault::None)
-        return RotateFault::None;
+    const RotateFault ofJpeg = format == kFormatJpeg ? TurnJpeg(path, turn) : RotateFault::None;
+    if (format == kFormatJpeg && ofJpeg == RotateFault::None)
+        return ofJpeg;
     const RewriteLoss loss = zelGetRewriteLoss(path.c_str());
     if (loss == kRewriteHidesDamage)
         return RotateFault::Unreadable;
-    if (lossless)
-        return *lossless;
+    if (format == kFormatJpeg)
+        return ofJpeg;
     return loss == kRewriteLosesContent ? RotateFault::Unsupported : TurnAndSave(path, turn, format);
 }
 

@@ -178,8 +178,9 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
     Shell("convert " + kDrawing +
           "-sampling-factor 2x2 even.jpg && convert even.jpg -crop 47x160+0+0 +repage " +
           "-quality 98 odd.jpg && convert even.jpg a.tif && convert even.jpg -colors 64 a.gif");
-    Shell("exiftool -q -Orientation#=6 -Model=Eye '-icc_profile<=" + kProfiles +
-          "a98.icc' even.jpg odd.jpg a.tif");
+    Shell("exiftool -q -Orientation#=6 -Model=Eye -ExifImageWidth=47 -XMP-tiff:Orientation#=6 "
+          "-XMP-tiff:ImageWidth=47 '-icc_profile<=" +
+          kProfiles + "a98.icc' even.jpg odd.jpg a.tif");
     const std::string tags = "exiftool -s3 -Model -ProfileDescription ";
     for (const std::string name : {"even.jpg", "odd.jpg", "a.tif", "a.gif"}) {
         for (const int angle : {90, 270}) { // the first undoes the orientation tag
@@ -190,6 +191,13 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
                                      SeenByMagick(name + " -auto-orient -rotate -" + std::to_string(angle))),
                       name == "odd.jpg" ? 4 : 0.5);
             EXPECT_EQ(Output(tags + "turned-" + name), Output(tags + name));
+            if (name == "a.gif")
+                continue;
+            const std::string width = Output("identify -format '%w\\n' " + name);
+            EXPECT_EQ(Output("exiftool -s3 -n -IFD0:Orientation -XMP-tiff:Orientation -ExifImageWidth "
+                             "-XMP-tiff:ImageWidth turned-" +
+                             name),
+                      "1\n1\n" + width + width);
         }
     }
 }
@@ -199,14 +207,22 @@ TEST_F(PictureTest, FilesThatCannotBeTurnedStayAsTheyAre) {
     chmod(folder.File("locked.jpg").c_str(), 0444);
     Shell("convert a.bmp a.bmp pages.tif && convert a.bmp -alpha set clear.tif && "
           "convert a.bmp -colorspace CMYK inks.tif && convert inks.tif -crop 47x150+0+0 inks.jpg && "
-          "convert a.bmp -crop 47x150+0+0 odd.jpg");
+          "convert a.bmp -crop 47x150+0+0 odd.jpg && convert a.bmp a.bmp moving.gif");
     folder.Write("bad.jpg", "text");
+    const ObjectRef titled = CreatePictureFromDibHandle(NewDib({16, 16}).Handle());
+    const HeapBlock words(8);
+    TextLayerRecord text{};
+    text.text = words.Handle();
+    Send(Send(titled, kPictureGetLayer, 1), kLayerSetText, 0, &text);
+    Send(Send(titled, kPictureGetLayer, 1), kLayerSetContentKind, kContentText);
+    ASSERT_EQ(SaveImageToPath(titled, folder / "title.lmd", kFormatLmd), 0);
     for (const std::string name : {"locked.jpg", "odd.jpg"}) { // turned without loss, and encoded again
         const std::string whole = folder.Read(name);
         folder.Write("cut-" + name, whole.substr(0, whole.size() * 3 / 4));
     }
     const std::string before = Output("md5sum * | grep -v output");
-    for (const char* name : {"a.bmp", "deep.tif", "pages.tif", "clear.tif", "inks.tif", "inks.jpg"})
+    for (const char* name :
+         {"a.bmp", "deep.tif", "pages.tif", "clear.tif", "inks.tif", "inks.jpg", "moving.gif", "title.lmd"})
         EXPECT_EQ(RotatePictureFile(folder / name, 90), RotateFault::Unsupported) << name;
     EXPECT_EQ(RotatePictureFile(folder / "locked.jpg", 90), RotateFault::ReadOnly);
     for (const char* name : {"bad.jpg", "cut-locked.jpg", "cut-odd.jpg"})
