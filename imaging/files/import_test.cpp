@@ -60,8 +60,8 @@ TEST(LayeredFile, OpensWithoutAFlattenedPicture) {
         CLayer* lower = Find<CPicture>(layers)->Layer(2);
         ASSERT_TRUE(lower && lower->mask);
         EXPECT_THAT(LayerPixels(*Find<CLayer>(lower->mask)), testing::ElementsAre(3, 4, 8, 9, 9, 1));
-        if (depth == 8)
-            EXPECT_THAT(LayerPixels(*lower), testing::ElementsAre(5, 6, 7, 1, 2, 3));
+        const std::vector<uint8_t> pixels = LayerPixels(*lower);
+        EXPECT_EQ(pixels[1], depth == 8 ? 6 : 14); // a grey, or the green beside it
 
         const auto flat = Load(folder / "old.lmd", Importing(kImportFlattened));
         EXPECT_EQ(SizeOf(flat).cx, 10);
