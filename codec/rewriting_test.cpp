@@ -53,7 +53,7 @@ TEST(RewriteLoss, IsToldBeforeAnythingIsLost) {
         {"with a second photograph", jpeg + jpeg, kRewriteLosesContent},
         {"GIF", made("-colors 16", "gif"), kRewriteKeepsAll},
         {"GIF, moving", made("-colors 16 -duplicate 2", "gif"), kRewriteLosesContent},
-        {"GIF, see-through", made("-colors 16 -transparent-color black", "gif"), kRewriteLosesContent}};
+        {"GIF, see-through", made("-fuzz 30% -transparent black", "gif"), kRewriteLosesContent}};
     for (const auto& [what, bytes, loss] : cases) {
         folder.Write("a", bytes);
         EXPECT_EQ(zelGetRewriteLoss(FromHostPath(folder.File("a")).c_str()), loss) << what;

@@ -119,7 +119,9 @@ bool WriteSegments(const LLJpegHandle& jpeg, const std::vector<uint8_t>& exif, c
         const bool written =
             marker->marker == kApp0 + 1 || (marker->marker == kAdobeMarker && target.info.write_Adobe_marker);
         const std::span<const uint8_t> payload(marker->data, marker->data_length);
-        const bool hasMeaning = followers.HasPictures() || !SpeaksOfFurtherPictures(marker->marker, payload);
+        // In a gain map, they are its own.
+        const bool hasMeaning =
+            !jpeg.file || followers.HasPictures() || !SpeaksOfFurtherPictures(marker->marker, payload);
         if (!written && hasMeaning && !WriteMarker(target, marker->marker, payload))
             return false;
     }

@@ -179,8 +179,11 @@ std::optional<SplitXmp> SplitLongXmp(std::span<const uint8_t> xmp, size_t longes
     SplitXmp split{{first.begin(), first.end()}, {}};
     for (size_t at = 0; at < text.size(); at += kLongestPart) {
         ByteRecord part(std::endian::big);
-        part.Bytes({reinterpret_cast<const uint8_t*>(kExtensionName.data()), kExtensionName.size()});
-        part.Text(digest.c_str()).U32(static_cast<uint32_t>(text.size())).U32(static_cast<uint32_t>(at));
+        part.Text(kExtensionName.data())
+            .U8(0)
+            .Text(digest.c_str())
+            .U32(static_cast<uint32_t>(text.size()))
+            .U32(static_cast<uint32_t>(at));
         part.Text(text.substr(at, kLongestPart).c_str());
         split.extensions.push_back(part.Get());
     }

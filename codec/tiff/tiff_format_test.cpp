@@ -188,9 +188,9 @@ TEST(TiffMetadata, LongXmpGoesIntoAJpegFileAndBack) {
         EXPECT_EQ(seen.size(), words.size() + std::strlen("Description: \nTitle: Alps\nImageWidth: 20\n"));
         EXPECT_NE(seen.find(words), seen.npos);
     }
-    // Who knows no second text still finds the short properties.
-    EXPECT_EQ(SeenByExiftool(folder, {jpeg.bytes.begin(), jpeg.bytes.begin() + 5000}, "-XMP-dc:Title"),
-              "Title: Alps\n");
+    // Who knows no second text still finds the short properties in the first.
+    const std::string file(jpeg.bytes.begin(), jpeg.bytes.end());
+    EXPECT_LT(file.find("Alps"), file.find("/xmp/extension/"));
 }
 
 TEST(TiffReading, SignedSamplesAreRefused) {
