@@ -5,7 +5,8 @@
 
 // 10 x 8 pixels with two layers, 8 or 24 bits deep. The first has a mask.
 inline std::vector<uint8_t> MakeLmd1(int depth) {
-    std::vector<uint8_t> file(10008);
+    constexpr char kSignature[] = "Lumicrafter Layer Version 1.0";
+    std::vector<uint8_t> file(10008 + sizeof kSignature);
     const auto put = [&](size_t at, uint32_t value, int bytes) { std::memcpy(&file[at], &value, bytes); };
     put(520, 10, 2);
     put(522, 8, 2);
@@ -16,8 +17,7 @@ inline std::vector<uint8_t> MakeLmd1(int depth) {
     std::memcpy(&file[536 + 16], "Old", 3);
     put(536 + 276, 1, 4);
     put(536 + 288, 50, 4);
-    const char signature[] = "Lumicrafter Layer Version 1.0";
-    file.insert(file.end(), signature, signature + sizeof signature);
+    std::memcpy(&file[10008], kSignature, sizeof kSignature);
 
     // Layer 0: 3 x 2 pixels with a mask whose runs cross the row end; layer 1: the same without.
     for (int layer = 0; layer < 2; layer++) {
