@@ -67,7 +67,7 @@ private:
     void StoreItems();
     LayerFormat ChooseFormat(bool mayRefuse = true);
     void ReadOneLayer(LayerFormat& format, bool isSized);
-    void ReadMergedLayers(LayerFormat& format, bool isSized);
+    bool ReadMergedLayers(LayerFormat& format, bool isSized);
     void ReadLayers(LayerFormat& format);
     void Insert(Owned<CLayer> layer, int32_t position);
 
@@ -181,9 +181,9 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
     try {
         rows = StartReading(image_.get(), format);
     } catch (const CodedError&) {
-        if (info_.layerCount == 0)
+        if (!ReadMergedLayers(format, isSized))
             throw;
-        return ReadMergedLayers(format, isSized);
+        return;
     }
     const FileLayer source{
         image_.get(), info_, rows, format, ProgressOf(options_), false, options_.bitmap != 0 && !isSized};
@@ -195,17 +195,17 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
     Insert(std::move(layer), 1);
 }
 
-// Not every layered file has the flattened picture too.
-void PictureImport::ReadMergedLayers(LayerFormat& format, bool isSized) {
+// Not every layered file has the flattened picture too. False without layers.
+bool PictureImport::ReadMergedLayers(LayerFormat& format, bool isSized) {
     ReadLayers(format);
-    int32_t error = kImagingFile;
     Owned<CLayer> merged(
-        hasLayers_ ? Find<CLayer>(zelMergeLayers(picture_.Handle(), 1, 1, nullptr, nullptr, 0, &error))
+        hasLayers_ ? Find<CLayer>(zelMergeLayers(picture_.Handle(), 1, 1, nullptr, nullptr, 0, nullptr))
                    : nullptr);
     while (picture_.LayerCount() > 0)
         Owned<CLayer>(Find<CLayer>(picture_.RemoveLayer(1)));
+    hasLayers_ = false;
     if (!merged)
-        throw CodedError(error);
+        return false;
     if (isSized) {
         const SIZE size = options_.keepAspect ? FitInto(asked_, info_.width, info_.height) : asked_;
         merged = ResizeLayer(std::move(merged), {std::max(size.cx, 1), std::max(size.cy, 1)}, false);
@@ -213,6 +213,7 @@ void PictureImport::ReadMergedLayers(LayerFormat& format, bool isSized) {
         picture_.height = HeightOf(merged->rect);
     }
     Insert(std::move(merged), 1);
+    return true;
 }
 
 // ---- Modes
