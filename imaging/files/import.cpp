@@ -197,6 +197,8 @@ void PictureImport::ReadOneLayer(LayerFormat& format, bool isSized) {
 
 // Not every layered file has the flattened picture too. False without layers.
 bool PictureImport::ReadMergedLayers(LayerFormat& format, bool isSized) {
+    if (picture_.LayerCount() > 0) // they would be merged too
+        return false;
     ReadLayers(format);
     Owned<CLayer> merged(
         hasLayers_ ? Find<CLayer>(zelMergeLayers(picture_.Handle(), 1, 1, nullptr, nullptr, 0, nullptr))
