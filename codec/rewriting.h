@@ -6,10 +6,10 @@
 
 enum RewriteLoss : int32_t {
     kRewriteKeepsAll = 0, // also said of files that are neither JPEG, TIFF nor GIF
-    // Further pages, layers, transparency, the values of inks or Lab colours, or what stands behind a photograph
-    // in its file: a film, another photograph, a gain map.
+    // Further pages, layers, transparency, the values of inks or Lab colours, or what stands behind a
+    // photograph in its file: a film, another photograph, a gain map.
     kRewriteLosesContent,
-    kRewriteHidesDamage,  // the file is cut off, perhaps because it is still being copied
+    kRewriteHidesDamage, // the file is cut off, perhaps because it is still being copied
 };
 
 EXPORTED_C RewriteLoss zelGetRewriteLoss(const char16_t* path);

@@ -46,14 +46,13 @@ TEST(RewriteLoss, IsToldBeforeAnythingIsLost) {
         const char* what;
         std::string bytes;
         RewriteLoss loss;
-    } cases[] = {
-        {"plain", jpeg, kRewriteKeepsAll},
-        {"filled up", jpeg + std::string(1000, '\0'), kRewriteKeepsAll},
-        {"with a film", jpeg + "film", kRewriteLosesContent},
-        {"with a second photograph", jpeg + jpeg, kRewriteLosesContent},
-        {"GIF", made("-colors 16", "gif"), kRewriteKeepsAll},
-        {"GIF, moving", made("-colors 16 -duplicate 2", "gif"), kRewriteLosesContent},
-        {"GIF, see-through", made("-fuzz 30% -transparent black", "gif"), kRewriteLosesContent}};
+    } cases[] = {{"plain", jpeg, kRewriteKeepsAll},
+                 {"filled up", jpeg + std::string(1000, '\0'), kRewriteKeepsAll},
+                 {"with a film", jpeg + "film", kRewriteLosesContent},
+                 {"with a second photograph", jpeg + jpeg, kRewriteLosesContent},
+                 {"GIF", made("-colors 16", "gif"), kRewriteKeepsAll},
+                 {"GIF, moving", made("-colors 16 -duplicate 2", "gif"), kRewriteLosesContent},
+                 {"GIF, see-through", made("-fuzz 30% -transparent black", "gif"), kRewriteLosesContent}};
     for (const auto& [what, bytes, loss] : cases) {
         folder.Write("a", bytes);
         EXPECT_EQ(zelGetRewriteLoss(FromHostPath(folder.File("a")).c_str()), loss) << what;
