@@ -18,9 +18,13 @@ int32_t WeightOf(double position) {
 
 } // namespace
 
-CylinderProjection::CylinderProjection(SIZE source, SIZE view, double zoom)
+CylinderProjection::CylinderProjection(SIZE source, SIZE view, double zoom, int32_t fullTurn)
     : source_(source), view_(view), angleOffsets_(view.cx), rows_(size_t(view.cx) * view.cy) {
-    const double radius = source.cx * (std::numbers::inv_pi / 2);
+    const double radius = fullTurn * (std::numbers::inv_pi / 2);
+    // From the middle almost to the end: rounding must not lead beyond it.
+    const double halfAngle = 0.498 * source.cx / radius;
+    if (halfAngle < std::numbers::pi / 2)
+        zoom *= std::max(double{1} * view.cx / 2 * source.cy / (std::tan(halfAngle) * radius * view.cy), 1.0);
     const double focalLength = radius * view.cy * zoom / source.cy;
     verticalLimit_ = std::max(ToInt(source.cy / 2 - source.cy / (2 * zoom)), 0);
     std::vector<double> stretches(view.cx);
@@ -29,6 +33,7 @@ CylinderProjection::CylinderProjection(SIZE source, SIZE view, double zoom)
         angleOffsets_[i] = radius * std::atan(aside / focalLength);
         stretches[i] = std::hypot(focalLength, aside) / radius;
     }
+    reach_ = fullTurn > source.cx && view.cx > 0 ? ToInt(1 - angleOffsets_.front()) : 0;
     ParallelFor(view.cy, [&](int row) {
         const int32_t above = view.cy - 1 - row - view.cy / 2;
         for (int32_t i = 0; i < view.cx; i++) {
@@ -36,6 +41,13 @@ CylinderProjection::CylinderProjection(SIZE source, SIZE view, double zoom)
             rows_[size_t(row) * view.cx + i] = {ToInt(y), WeightOf(y)};
         }
     });
+}
+
+int32_t CylinderProjection::ColumnInside(int32_t x) const {
+    if (reach_ == 0)
+        return x - static_cast<int32_t>(DivideDown(x, source_.cx)) * source_.cx;
+    const int32_t middle = source_.cx / 2, aside = std::max(middle - reach_, 0);
+    return std::clamp(x, middle - aside, middle + aside);
 }
 
 std::vector<CylinderProjection::Sample> CylinderProjection::ColumnsAt(int32_t x) const {

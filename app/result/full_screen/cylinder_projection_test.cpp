@@ -14,13 +14,14 @@ namespace {
 constexpr SIZE kSource = {240, 60};
 constexpr SIZE kView = {80, 60};
 
-std::vector<uint8_t> Rendered(double zoom, POINT at) {
+std::vector<uint8_t> Rendered(double zoom, POINT at, int32_t fullTurn = kSource.cx) {
     std::vector<uint8_t> source, output(RowStride(kView.cx) * kView.cy);
     for (uint8_t y = 0; y < kSource.cy; y++) {
         for (uint8_t x = 0; x < kSource.cx; x++)
             source.insert(source.end(), {x, y, 200});
     }
-    CylinderProjection(kSource, kView, zoom).Render(source.data(), at, output.data());
+    const CylinderProjection projection(kSource, kView, zoom, fullTurn);
+    projection.Render(source.data(), {projection.ColumnInside(at.x), at.y}, output.data());
     return output;
 }
 
@@ -40,8 +41,8 @@ TEST(CylinderProjection, ShowsTheCylinderInPerspective) {
 }
 
 TEST(CylinderProjection, TurnsOverTheEndsAndToItsLimitsWithoutAGap) {
-    EXPECT_EQ(CylinderProjection(kSource, kView, 1).VerticalLimit(), 0);
-    ASSERT_EQ(CylinderProjection(kSource, kView, 2).VerticalLimit(), 15);
+    EXPECT_EQ(CylinderProjection(kSource, kView, 1, kSource.cx).VerticalLimit(), 0);
+    ASSERT_EQ(CylinderProjection(kSource, kView, 2, kSource.cx).VerticalLimit(), 15);
     for (const POINT at : {POINT{0, -15}, {kSource.cx - 1, 15}}) {
         const std::vector<uint8_t> view = Rendered(2, at);
         EXPECT_GT(PixelOf(view, 30, 30)[0], 230);
@@ -49,6 +50,19 @@ TEST(CylinderProjection, TurnsOverTheEndsAndToItsLimitsWithoutAGap) {
         EXPECT_NEAR(PixelOf(view, 40, 30)[1], 30 - at.y, 1);
         for (size_t red = 2; red < view.size(); red += 3)
             ASSERT_EQ(view[red], 200);
+    }
+}
+
+TEST(CylinderProjection, StopsAtTheEndsOfAPartOfTheCircle) {
+    for (const int32_t fullTurn : {kSource.cx + 1, 800, 5000, 10'000'000}) {
+        const std::vector<uint8_t> left = Rendered(1, {-9999, 0}, fullTurn);
+        const std::vector<uint8_t> right = Rendered(1, {9999, 0}, fullTurn);
+        for (int x = 1; x < kView.cx; x++) {
+            ASSERT_GE(PixelOf(left, x, 30)[0], PixelOf(left, x - 1, 30)[0]) << fullTurn;
+            ASSERT_GE(PixelOf(right, x, 30)[0], PixelOf(right, x - 1, 30)[0]) << fullTurn;
+        }
+        EXPECT_LT(PixelOf(left, 0, 30)[0], 4) << fullTurn;
+        EXPECT_GT(PixelOf(right, kView.cx - 1, 30)[0], kSource.cx - 5) << fullTurn;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/result/full_screen/full_screen_view.h"
 #include "app/result/full_screen/pano_viewer.h"
+#include "app/result/view/full_turn.h"
 #include "app/result/view/zoom_bar.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/help.h"
@@ -100,7 +101,9 @@ void CFullScreenWindow::ShowView(bool around) {
     CylinderSource source;
     if (around) {
         flat_.reset(); // it would read the picture meanwhile, should the window get another size
-        LongWork(kStringLoading).RunAside([&] { source = CylinderSourceOf(picture_); });
+        LongWork(kStringLoading).RunAside([&] {
+            source = CylinderSourceOf(picture_, FullTurnOf(picture_, MainView().fullTurn));
+        });
         if (!source.rows)
             ShowMessageTextById(Window(), kStringNoMemory, kIconError);
     }

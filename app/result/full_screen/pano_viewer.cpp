@@ -18,8 +18,8 @@ constexpr double kZoomLimit = 3; // never reached
 
 } // namespace
 
-CylinderSource CylinderSourceOf(ZelObject picture) {
-    CylinderSource source = {PictureSize(picture), {}};
+CylinderSource CylinderSourceOf(ZelObject picture, int32_t fullTurn) {
+    CylinderSource source = {PictureSize(picture), fullTurn, {}};
     const ptrdiff_t stride = RowStride<ptrdiff_t>(source.size.cx);
     source.rows.reset(new (std::nothrow) uint8_t[stride * source.size.cy]);
     if (!source.rows)
@@ -62,7 +62,7 @@ void CPanoViewer360::Resize() {
     Send(control_, kImageControlSetPicture, picture);
     picture_ = std::move(picture);
     output_.resize(RowStride<size_t>(size.cx) * size.cy);
-    projection_.emplace(source_.size, size, zoom_);
+    projection_.emplace(source_.size, size, zoom_, source_.fullTurn);
     RenderView();
 }
 
@@ -84,8 +84,8 @@ void CPanoViewer360::ZoomStep(int direction) {
 void CPanoViewer360::RenderView() {
     if (!projection_)
         return;
-    at_.x -= static_cast<int32_t>(DivideDown(at_.x, source_.size.cx)) * source_.size.cx;
-    at_.y = std::clamp(at_.y, -projection_->VerticalLimit(), projection_->VerticalLimit());
+    at_ = {projection_->ColumnInside(at_.x),
+           std::clamp(at_.y, -projection_->VerticalLimit(), projection_->VerticalLimit())};
     projection_->Render(source_.rows.get(), at_, output_.data());
     const SIZE size = PictureSize(picture_);
     const LayerBitsRecord rows = {

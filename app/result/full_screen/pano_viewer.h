@@ -11,11 +11,12 @@
 // The rows of a picture as CylinderProjection reads them.
 struct CylinderSource {
     SIZE size = {};
+    int32_t fullTurn = 0; // see CylinderProjection
     std::unique_ptr<uint8_t[]> rows;
 };
 
 // Without rows when there is no memory for them.
-CylinderSource CylinderSourceOf(ZelObject picture);
+CylinderSource CylinderSourceOf(ZelObject picture, int32_t fullTurn);
 
 // It shows for as long as it exists.
 class CPanoViewer360 final : public CScreenView {

@@ -2,16 +2,12 @@
 
 #include "app/result/publish/export_files.h"
 #include "app/result/publish/page_templates.h"
+#include "app/result/view/full_turn.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
-#include "app/shell/pictures/picture_layers.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
-#include "platform/rects.h"
-#include "viewpane/viewpane.h"
-
-#include <numeric>
 
 namespace {
 
@@ -27,47 +23,6 @@ constexpr ViewerFile kViewerFiles[] = {{u"ptviewer.jar", 80}, {u"BrimStitch.gif"
 
 std::u16string FolderOfPage(const std::u16string& path) {
     return WithoutExtension(path) + u"_files";
-}
-
-// ---- How far round the picture goes
-
-using Column = std::vector<uint8_t>;
-
-Column ColumnOf(ZelObject picture, int32_t x) {
-    constexpr int32_t kBytesPerPixel = 3;
-    const int32_t height = PictureSize(picture).cy;
-    Column column(size_t(height) * kBytesPerPixel);
-    const LayerBitsRecord pixels = {
-        .data = column.data(), .rect = RectAt({x, 0}, {1, height}), .stride = kBytesPerPixel};
-    Send(picture, kPictureReadBits, 0, &pixels);
-    return column;
-}
-
-double Difference(const Column& a, const Column& b) {
-    const auto distance = [](uint8_t x, uint8_t y) { return std::abs(x - y); };
-    return std::transform_reduce(a.begin(), a.end(), b.begin(), 0.0, std::plus(), distance) / a.size();
-}
-
-// The last column and the first are as much alike as neighbours are, and no frame.
-bool EndsMeet(ZelObject picture) {
-    constexpr double kMostTimes = 1.5, kNoise = 6; // that of a JPEG file
-    const int32_t width = PictureSize(picture).cx;
-    const Column first = ColumnOf(picture, 0), last = ColumnOf(picture, width - 1);
-    const double usual = (Difference(first, ColumnOf(picture, std::min(1, width - 1))) +
-                          Difference(last, ColumnOf(picture, std::max(width - 2, 0)))) /
-                         2;
-    const bool isPlain = std::equal(first.begin() + 3, first.end(), first.begin());
-    return !isPlain && Difference(first, last) <= kMostTimes * usual + kNoise;
-}
-
-// As many columns as the page takes for a full turn. It closes when the picture has just as many.
-int32_t TurnOnPage(ZelObject picture, int32_t fullTurn) {
-    constexpr int32_t kFlat = 10'000'000; // so many that no bend shows
-    const SIZE size = PictureSize(picture);
-    const bool canClose = fullTurn > 0 ? size.cx == fullTurn : size.cx >= 2 * size.cy;
-    if (canClose && EndsMeet(picture))
-        return size.cx;
-    return fullTurn > 0 ? std::max(fullTurn, size.cx + 1) : kFlat;
 }
 
 std::vector<uint8_t> MakeViewerPage(const std::u16string& languageFolder, const std::u16string& folderName,
@@ -108,7 +63,7 @@ void WriteWebSite(ZelObject picture, const std::u16string& path, int32_t fullTur
     const std::u16string folder = FolderOfPage(path), jpeg = WebPicturePath(path);
     CheckPathLength(jpeg);
     const std::vector<uint8_t> page =
-        MakeViewerPage(languageFolder, FileNameOfPath(folder), TurnOnPage(picture, fullTurn));
+        MakeViewerPage(languageFolder, FileNameOfPath(folder), FullTurnOf(picture, fullTurn));
 
     ProvisionalFiles made;
     CreateDirectoryW(made.Expect(folder).c_str(), nullptr);
