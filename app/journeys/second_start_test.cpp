@@ -98,10 +98,7 @@ TEST_F(SecondStart, AfterAKillStitchesNothingAndClearsTheCache) {
             EXPECT_TRUE(CacheFiles().empty());
         });
     }
-    // The engine's files go with the next stitch.
-    EXPECT_FALSE(fs::is_empty(Home("tmp")));
-    Start(row, WaitForPanorama);
-    EXPECT_TRUE(fs::is_empty(Home("tmp")));
+    EXPECT_TRUE(fs::is_empty(Home("tmp"))); // the engine's files too
 }
 
 } // namespace
