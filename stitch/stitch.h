@@ -123,6 +123,8 @@ EXPORTED_C int32_t MosGetBestPointsEx(StitchSession* stitch, int32_t column, int
                                       int32_t* points, int32_t* count);
 EXPORTED_C int32_t MosAutoMatch(StitchSession* stitch, int32_t column, int32_t row, int32_t toRight,
                                 double viewScale, const POINT* inNeighbour, POINT* inPicture);
+// Blends the result again where the two overlap. In a tile grid other overlaps that these pixels lie in may
+// change with it.
 EXPORTED_C int32_t MosAdjustPath(StitchSession* stitch, int32_t column, int32_t row, int32_t toRight,
                                  const SeamEdit* edit, int32_t preview, int32_t* changed, uint16_t** path,
                                  void** result);
