@@ -1,5 +1,6 @@
 #include "app/shell/frame/main_app.h"
 
+#include "app/shell/base/background_threads.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/heap.h"
@@ -14,6 +15,7 @@
 #include "stitch/stitch.h"
 
 #include <cstdio>
+#include <cstdlib>
 
 namespace {
 
@@ -62,6 +64,10 @@ bool CMainApp::InitInstance() {
 void CMainApp::ExitInstance() {
     MosDeInitializeDxFrame();
     frame_.reset();
+    if (!WaitForBackgroundThreads(std::chrono::seconds(2))) {
+        std::fflush(nullptr);
+        std::_Exit(exitCode_); // a thread that still waits for its disk would come back to what is gone
+    }
     ReleaseStringTable();
     CoUninitialize();
     DestroyAppHeap();

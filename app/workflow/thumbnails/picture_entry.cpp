@@ -3,7 +3,6 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
 #include "platform/kernel/folders.h"
-#include "platform/parallel.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -12,6 +11,12 @@
 int64_t FileStamp(std::u16string_view path) {
     std::error_code ignored;
     return std::filesystem::last_write_time(ToHostPath(path), ignored).time_since_epoch().count();
+}
+
+// Opening one may wait for ever.
+static bool IsPipeOrDevice(std::u16string_view path) {
+    std::error_code ignored;
+    return std::filesystem::is_other(ToHostPath(path), ignored);
 }
 
 FolderListing ListPictureFolder(std::u16string_view folder) {
@@ -24,23 +29,11 @@ FolderListing ListPictureFolder(std::u16string_view folder) {
     do {
         const std::u16string path = JoinPath(folder, found.cFileName);
         if (!(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) && path.size() < MAX_PATH &&
-            IsSupportedPictureExtension(FindExtension(path)))
+            IsSupportedPictureExtension(FindExtension(path)) && !IsPipeOrDevice(path))
             listing.emplace(path, FileStamp(path));
     } while (FindNextFileW(search, &found));
     FindClose(search);
     return listing;
-}
-
-std::vector<PictureEntry> ScanPictureFolder(const FolderListing& listing) {
-    std::vector<PictureEntry> entries;
-    for (const auto& [path, stamp] : listing)
-        entries.emplace_back().path = path;
-    ParallelFor(static_cast<int>(entries.size()), [&](int i) {
-        entries[i].fileTime = FileModificationTime(entries[i].path);
-        ReadPhotoInfoFromFile(entries[i].path, entries[i].info);
-    });
-    SortPictureEntries(entries);
-    return entries;
 }
 
 void SortPictureEntries(std::vector<PictureEntry>& entries) {

@@ -24,8 +24,5 @@ FolderListing ListPictureFolder(std::u16string_view folder);
 // A number that changes whenever the file is written.
 int64_t FileStamp(std::u16string_view path);
 
-// In the order in which they were taken.
-std::vector<PictureEntry> ScanPictureFolder(const FolderListing& listing);
-
 // By capture time, or by file time where there is none; then by name.
 void SortPictureEntries(std::vector<PictureEntry>& entries);

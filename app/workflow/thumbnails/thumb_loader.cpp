@@ -1,8 +1,10 @@
 #include "app/workflow/thumbnails/thumb_loader.h"
 
 #include "app/shell/base/display_scale.h"
+#include "app/shell/base/strings.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/pictures/picture_files.h"
-#include "platform/errors.h"
+#include "app/workflow/thumbnails/thumb_work.h"
 #include "platform/parallel.h"
 
 #include <algorithm>
@@ -21,57 +23,55 @@ int32_t SmallThumbSide() {
     return Scaled(kSmallSide);
 }
 
+CThumbLoader::CThumbLoader() : work_(std::make_shared<ThumbWork>()) {}
+
+CThumbLoader::~CThumbLoader() {
+    work_->Stop();
+}
+
 void CThumbLoader::OpenFolder(std::u16string_view path) {
-    const std::u16string folder(path); // it may be our own
-    StopWorker();
-    std::erase_if(cache_, [&](const auto& cached) {
-        return folder != folder_ || cached.second.fileStamp != FileStamp(cached.first);
-    });
-    folder_ = folder;
-    listing_ = ListPictureFolder(folder);
-    for (PictureEntry& entry : ScanPictureFolder(listing_)) {
+    constexpr std::chrono::milliseconds kPatience(300); // enough for a thousand pictures on a fast disk
+    folder_ = std::u16string(path); // it may be our own
+    listing_ = ListPictureFolder(folder_);
+    const auto before = std::exchange(work_, ThumbWork::Begin(*work_, listing_));
+    before->Stop();
+    isListedTooSoon_ = !work_->WaitForLook(kPatience);
+
+    std::vector<PictureEntry> entries;
+    for (const auto& [file, stamp] : listing_)
+        entries.push_back({file, FileModificationTime(file), work_->InfoOf(file).value_or(PhotoInfo())});
+    SortPictureEntries(entries);
+    files_.clear();
+    indexes_.clear();
+    for (PictureEntry& entry : entries) {
         indexes_.emplace(entry.path, GetFileCount());
         files_.push_back(std::move(entry));
     }
-    worker_ = std::thread([this] { Work(); });
 }
 
 void CThumbLoader::Stop() {
-    StopWorker();
-    cache_.clear();
+    std::exchange(work_, std::make_shared<ThumbWork>())->Stop();
+    files_.clear();
+    indexes_.clear();
     folder_.clear();
     listing_.clear();
+    isListedTooSoon_ = false;
 }
 
 bool CThumbLoader::HasFolderChanged() const {
-    return ListPictureFolder(folder_) != listing_;
+    return WasListedTooSoon() || ListPictureFolder(folder_) != listing_;
 }
 
-void CThumbLoader::StopWorker() {
-    {
-        const std::lock_guard guard(lock_);
-        stopping_ = true;
-    }
-    changed_.notify_all();
-    if (worker_.joinable())
-        worker_.join();
-    stopping_ = paused_ = false;
-    queue_.clear();
-    files_.clear();
-    indexes_.clear();
+bool CThumbLoader::IsStillLooking() const {
+    return work_->IsLooking();
 }
 
 void CThumbLoader::SetPaused(bool paused) {
-    {
-        const std::lock_guard guard(lock_);
-        paused_ = paused;
-    }
-    changed_.notify_all();
+    work_->SetPaused(paused);
 }
 
 void CThumbLoader::WaitForPicturesInHand() {
-    std::unique_lock guard(lock_);
-    changed_.wait(guard, [this] { return inHand_.empty(); });
+    LongWork(kStringLoading).RunAside([this] { work_->WaitForPicturesInHand(); });
 }
 
 // ---- The file list
@@ -85,9 +85,8 @@ PictureEntry* CThumbLoader::GetFileEntry(int32_t index) {
     if (index < 0 || index >= GetFileCount())
         return nullptr;
     PictureEntry& entry = files_[index];
-    const std::lock_guard guard(lock_);
-    if (const auto cached = cache_.find(entry.path); cached != cache_.end())
-        entry.info = cached->second.info;
+    if (std::optional<PhotoInfo> info = work_->InfoOf(entry.path))
+        entry.info = std::move(*info);
     return &entry;
 }
 
@@ -106,76 +105,63 @@ ThumbState CThumbLoader::GetThumbnail(std::u16string_view path, ObjectRef& pictu
     if (mayDecode && !IsCached(path))
         LoadThumbnailNow(path);
     Listed(path);
-    bool isLarge = false;
-    {
-        const std::lock_guard guard(lock_);
-        const auto cached = cache_.find(path);
-        if (cached == cache_.end())
-            return kThumbWaiting;
-        isLarge = wantsLarge && cached->second.large;
-        picture = isLarge ? cached->second.large : cached->second.small;
-    }
+    const std::optional<ThumbWork::Cached> cached = work_->Find(path);
+    if (!cached)
+        return kThumbWaiting;
+    const bool isLarge = wantsLarge && cached->large;
+    picture = isLarge ? cached->large : cached->small;
     if (picture && mayDecode && wantsLarge && !isLarge)
         picture = LoadThumbnailFromPath(path, wanted);
     return picture ? kThumbReady : kThumbError;
 }
 
-// Any thread may call. Without a picture it is decoded here.
-ObjectRef CThumbLoader::PutSmall(const std::u16string& path, ObjectRef picture) {
-    Cached cached;
-    cached.fileStamp = FileStamp(path);
-    cached.small = picture ? picture : LoadThumbnailFromPath(path, {SmallThumbSide(), SmallThumbSide()});
-    // Not from the thumbnail: one that was embedded in the file does not know the picture's size.
-    ReadPhotoInfoFromFile(path, cached.info);
-    picture = cached.small;
-    const std::lock_guard guard(lock_);
-    std::swap(cache_[path], cached);
-    return picture;
-}
-
 ObjectRef CThumbLoader::LoadThumbnailNow(std::u16string_view path, ObjectRef picture) {
-    picture = PutSmall(std::u16string(path), std::move(picture));
-    Listed(path);
-    return picture;
+    if (picture) {
+        work_->PutSmall(std::u16string(path), std::move(picture));
+        Listed(path);
+    } else {
+        LoadThumbnailsNow({std::u16string(path)});
+    }
+    return GetCached(path);
 }
 
 void CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
+    if (paths.empty())
+        return;
     for (const std::u16string& path : paths)
         if (listing_.contains(path))
             listing_[path] = FileStamp(path);
-    ParallelFor(static_cast<int>(paths.size()), [&](int i) { PutSmall(paths[i], {}); });
+    LongWork(kStringLoading).RunAside([&] {
+        ParallelFor(static_cast<int>(paths.size()), [&](int i) {
+            work_->LookAgain(paths[i]);
+            work_->PutSmall(paths[i]);
+        });
+    });
     for (const std::u16string& path : paths)
         Listed(path);
 }
 
 ObjectRef CThumbLoader::GetCached(std::u16string_view path) const {
-    const std::lock_guard guard(lock_);
-    const auto cached = cache_.find(path);
-    return cached == cache_.end() ? ObjectRef() : cached->second.small;
+    const std::optional<ThumbWork::Cached> cached = work_->Find(path);
+    return cached ? cached->small : ObjectRef();
 }
 
 bool CThumbLoader::IsCached(std::u16string_view path) const {
-    const std::lock_guard guard(lock_);
-    return cache_.contains(path);
+    return work_->Find(path).has_value();
 }
 
 int32_t CThumbLoader::CachedCount() const {
-    const std::lock_guard guard(lock_);
-    return static_cast<int32_t>(cache_.size());
+    return work_->CachedCount();
 }
 
 bool CThumbLoader::Evict(std::u16string_view path) {
-    const std::lock_guard guard(lock_);
-    return cache_.erase(std::u16string(path)) > 0;
+    return work_->Evict(path);
 }
 
 void CThumbLoader::TrimCache(int32_t center) {
-    const std::lock_guard guard(lock_);
-    for (int32_t first = 0, last = GetFileCount() - 1;
-         first < last && std::ssize(cache_) > kMostCachedThumbs;)
-        cache_.erase(files_[std::abs(first - center) >= std::abs(last - center) ? first++ : last--].path);
-    for (auto& [path, cached] : cache_)
-        cached.large.Reset();
+    for (int32_t first = 0, last = GetFileCount() - 1; first < last && CachedCount() > kMostCachedThumbs;)
+        Evict(files_[std::abs(first - center) >= std::abs(last - center) ? first++ : last--].path);
+    work_->DropLarge();
 }
 
 // ---- Requests
@@ -183,77 +169,18 @@ void CThumbLoader::TrimCache(int32_t center) {
 bool CThumbLoader::QueueRequest(ThumbRequest request, bool atFront) {
     if (request.index < 0 || request.index >= GetFileCount())
         return false;
-    const auto isLike = [&](const ThumbRequest& other) {
-        return other.index == request.index && IsLarge(other.size) == IsLarge(request.size);
-    };
-    {
-        const std::lock_guard guard(lock_);
-        if (std::ranges::any_of(inHand_, isLike))
-            return true;
-        std::erase_if(queue_, [&](const Job& job) { return isLike(job.request); });
-        queue_.insert(atFront ? queue_.begin() : queue_.end(), {request, files_[request.index].path});
-    }
-    changed_.notify_all();
+    work_->Queue({request, files_[request.index].path}, atFront);
     return true;
 }
 
 void CThumbLoader::CancelRequest(ThumbRequest request) {
-    const std::lock_guard guard(lock_);
-    std::erase_if(queue_, [&](const Job& job) { return job.request == request; });
+    work_->Cancel(request);
 }
 
 bool CThumbLoader::HasPendingRequests() const {
-    const std::lock_guard guard(lock_);
-    return !queue_.empty() || !inHand_.empty();
+    return work_->HasRequests();
 }
 
 void CThumbLoader::ClearRequests() {
-    const std::lock_guard guard(lock_);
-    queue_.clear();
-}
-
-// ---- The worker. While there are requests it serves them on all cores but one, which is the window's.
-
-void CThumbLoader::Work() {
-    const int cores = std::max<int>(std::thread::hardware_concurrency() - 1, 1);
-    for (;;) {
-        {
-            std::unique_lock guard(lock_);
-            changed_.wait(guard, [this] { return stopping_ || (!paused_ && !queue_.empty()); });
-            if (stopping_)
-                return;
-        }
-        ParallelFor(cores, [this](int) {
-            for (auto job = TakeJob({}); job; job = TakeJob(job->request))
-                AnswerOr(false, [&] { return Serve(*job), true; });
-        });
-    }
-}
-
-std::optional<CThumbLoader::Job> CThumbLoader::TakeJob(std::optional<ThumbRequest> done) {
-    const std::lock_guard guard(lock_);
-    if (done) {
-        std::erase(inHand_, *done);
-        changed_.notify_all();
-    }
-    if (stopping_ || paused_ || queue_.empty())
-        return std::nullopt;
-    Job job = std::move(queue_.front());
-    queue_.pop_front();
-    inHand_.push_back(job.request);
-    return job;
-}
-
-void CThumbLoader::Serve(const Job& job) {
-    if (!IsCached(job.path))
-        PutSmall(job.path, {});
-    if (!IsLarge(job.request.size))
-        return;
-    const ObjectRef large = LoadThumbnailFromPath(job.path, {job.request.size, job.request.size});
-    const std::lock_guard guard(lock_);
-    if (const auto cached = cache_.find(job.path); cached != cache_.end()) {
-        cached->second.large = large;
-        if (!large) // or it would be asked for again and again
-            cached->second.small.Reset();
-    }
+    work_->ClearRequests();
 }

@@ -1,15 +1,15 @@
-// Lists the pictures of a folder and decodes their thumbnails in the background. Only the thread of the user
-// interface calls; it asks again later for what was not there yet.
+// Lists the pictures of a folder, and looks into them and decodes their thumbnails in the background. Only the
+// thread of the user interface calls; it asks again later for what was not there yet. It never waits for a
+// file but where it says so.
 #pragma once
 
 #include "app/workflow/thumbnails/picture_entry.h"
 
-#include <condition_variable>
 #include <deque>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
-#include <thread>
 
 // The side of the box that small thumbnails fit into, in pixels of the screen.
 int32_t SmallThumbSide();
@@ -31,17 +31,22 @@ struct ThumbRequest {
 
 class CThumbLoader {
 public:
-    CThumbLoader() = default;
-    ~CThumbLoader() { Stop(); }
+    CThumbLoader();
+    ~CThumbLoader();
 
     // An empty path gives an empty list, to which files can be added by asking for them. When the folder is
     // the same as before, the thumbnails of its unchanged files are kept.
     void OpenFolder(std::u16string_view path);
     void Stop();
-    // Whether pictures have come, gone or been written since they were read.
+    // Whether pictures have come, gone or been written since they were read, or were listed too soon.
     bool HasFolderChanged() const;
+    // While a slow disk holds up the look into the files, they stand in the order of their file times.
+    bool IsStillLooking() const;
+    // Whether that has ended. Opening the folder again gives the right order.
+    bool WasListedTooSoon() const { return isListedTooSoon_ && !IsStillLooking(); }
     // The pictures in hand are still finished.
     void SetPaused(bool paused);
+    // Keeps the windows alive.
     void WaitForPicturesInHand();
 
     // ---- The file list. Entries keep their addresses until Stop; null and -1 stand for none.
@@ -57,7 +62,7 @@ public:
     ThumbState GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted, bool mayDecode);
     // Decodes the small thumbnail anew, or takes the given one for it. Null when the file can't be decoded.
     ObjectRef LoadThumbnailNow(std::u16string_view path, ObjectRef picture = {});
-    // The same for several at once.
+    // The same for several at once. It keeps the windows alive.
     void LoadThumbnailsNow(const std::vector<std::u16string>& paths);
     ObjectRef GetCached(std::u16string_view path) const;
     // Also true for a file that was tried in vain.
@@ -75,34 +80,12 @@ public:
     void ClearRequests();
 
 private:
-    struct Cached {
-        PhotoInfo info;
-        ObjectRef small, large;
-        int64_t fileStamp = 0; // changes with the file
-    };
-    struct Job {
-        ThumbRequest request;
-        std::u16string path;
-    };
-
     PictureEntry& Listed(std::u16string_view path);
-    void StopWorker();
-    ObjectRef PutSmall(const std::u16string& path, ObjectRef picture);
-    void Work();
-    std::optional<Job> TakeJob(std::optional<ThumbRequest> done);
-    void Serve(const Job& job);
 
-    // The worker never sees these.
     std::u16string folder_;
     FolderListing listing_;
     std::deque<PictureEntry> files_;
     std::map<std::u16string, int32_t, std::less<>> indexes_;
-
-    std::thread worker_;
-    mutable std::mutex lock_; // for all below; never held while decoding
-    std::condition_variable changed_;
-    std::map<std::u16string, Cached, std::less<>> cache_;
-    std::deque<Job> queue_;
-    std::vector<ThumbRequest> inHand_;
-    bool paused_ = false, stopping_ = false;
+    bool isListedTooSoon_ = false;
+    std::shared_ptr<class ThumbWork> work_; // never null
 };

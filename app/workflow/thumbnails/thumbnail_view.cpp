@@ -237,6 +237,8 @@ CThumbnailView::Range CThumbnailView::VisibleRange() const {
 void CThumbnailView::RefreshVisible() {
     if (isPaused_)
         return;
+    if (loader_.WasListedTooSoon())
+        return OpenFolder(folder_);
     NotePlace();
     const Range visible = VisibleRange();
     const int32_t count = GetFileCount(), center = (visible.first + visible.end) / 2;
@@ -246,7 +248,7 @@ void CThumbnailView::RefreshVisible() {
     DropPicturesOutside(window);
 
     const int32_t small = SmallThumbSide(), large = DivideUp(thumbSide_, small) * small;
-    bool isComplete = true;
+    bool isComplete = !loader_.IsStillLooking();
     loader_.SetPaused(true); // or it would begin with the least urgent
     loader_.ClearRequests();
     for (int32_t away = length; away > 0; --away) {

@@ -1,0 +1,223 @@
+#include "app/workflow/thumbnails/thumb_work.h"
+
+#include "app/shell/base/background_threads.h"
+#include "app/shell/pictures/picture_files.h"
+#include "platform/background_work.h"
+#include "platform/errors.h"
+
+#include <algorithm>
+#include <thread>
+
+namespace {
+
+bool IsLarge(const ThumbRequest& request) {
+    return request.size > SmallThumbSide();
+}
+
+} // namespace
+
+std::shared_ptr<ThumbWork> ThumbWork::Begin(const ThumbWork& before, const FolderListing& listing) {
+    const auto work = std::make_shared<ThumbWork>();
+    {
+        const std::lock_guard guard(before.lock_);
+        for (const auto& [path, stamp] : listing) {
+            const auto known = before.known_.find(path);
+            if (known != before.known_.end() && known->second.fileStamp == stamp)
+                work->known_.insert(*known);
+            else
+                work->looks_.push_back({{}, path, true});
+            const auto cached = before.cache_.find(path);
+            if (cached != before.cache_.end() && cached->second.fileStamp == stamp)
+                work->cache_.insert(*cached);
+        }
+    }
+    const int cores = std::max<int>(std::thread::hardware_concurrency(), 2);
+    const std::lock_guard guard(work->lock_);
+    for (int i = 1; i < cores; ++i, ++work->threadCount_) // one is the window's
+        if (!AnswerOr(false, [&] { return StartBackgroundThread([work] { work->Run(); }), true; }))
+            break;
+    return work;
+}
+
+void ThumbWork::Stop() {
+    constexpr std::chrono::milliseconds kPatience(100);
+    std::unique_lock guard(lock_);
+    isStopped_ = true;
+    hasWork_.notify_all();
+    hasDone_.wait_for(guard, kPatience, [this] { return threadCount_ == 0; });
+    known_.clear();
+    cache_.clear();
+    looks_.clear();
+    queue_.clear();
+}
+
+// ---- The look into the files
+
+bool ThumbWork::IsLooking() const {
+    const std::lock_guard guard(lock_);
+    return !looks_.empty() || std::ranges::any_of(inHand_, &Job::isLook);
+}
+
+bool ThumbWork::WaitForLook(std::chrono::milliseconds atMost) {
+    std::unique_lock guard(lock_);
+    return hasDone_.wait_for(guard, atMost, [this] {
+        return looks_.empty() && std::ranges::none_of(inHand_, &Job::isLook);
+    });
+}
+
+std::optional<PhotoInfo> ThumbWork::InfoOf(std::u16string_view path) const {
+    const std::lock_guard guard(lock_);
+    const auto known = known_.find(path);
+    return known == known_.end() ? std::nullopt : std::optional(known->second.info);
+}
+
+void ThumbWork::LookAgain(const std::u16string& path) {
+    {
+        const std::lock_guard guard(lock_);
+        known_.erase(path);
+    }
+    LookInto(path);
+}
+
+void ThumbWork::LookInto(const std::u16string& path) {
+    Known known;
+    known.fileStamp = FileStamp(path);
+    {
+        const std::lock_guard guard(lock_);
+        const auto before = known_.find(path);
+        if (before != known_.end() && before->second.fileStamp == known.fileStamp)
+            return;
+    }
+    ReadPhotoInfoFromFile(path, known.info);
+    const std::lock_guard guard(lock_);
+    if (!IsInterrupted())
+        known_[path] = std::move(known);
+}
+
+// ---- Thumbnails
+
+ObjectRef ThumbWork::PutSmall(const std::u16string& path, ObjectRef picture) {
+    Cached cached;
+    cached.fileStamp = FileStamp(path);
+    cached.small = picture ? picture : LoadThumbnailFromPath(path, {SmallThumbSide(), SmallThumbSide()});
+    // Not from the thumbnail: one that was embedded in the file does not know the picture's size.
+    LookInto(path);
+    picture = cached.small;
+    const std::lock_guard guard(lock_);
+    if (!IsInterrupted())
+        std::swap(cache_[path], cached);
+    return picture;
+}
+
+std::optional<ThumbWork::Cached> ThumbWork::Find(std::u16string_view path) const {
+    const std::lock_guard guard(lock_);
+    const auto cached = cache_.find(path);
+    return cached == cache_.end() ? std::nullopt : std::optional(cached->second);
+}
+
+int32_t ThumbWork::CachedCount() const {
+    const std::lock_guard guard(lock_);
+    return static_cast<int32_t>(cache_.size());
+}
+
+bool ThumbWork::Evict(std::u16string_view path) {
+    const std::lock_guard guard(lock_);
+    return cache_.erase(std::u16string(path)) > 0;
+}
+
+void ThumbWork::DropLarge() {
+    const std::lock_guard guard(lock_);
+    for (auto& [path, cached] : cache_)
+        cached.large.Reset();
+}
+
+// ---- Requests
+
+void ThumbWork::Queue(Job job, bool atFront) {
+    const auto isLike = [&](const Job& other) {
+        return !other.isLook && other.request.index == job.request.index &&
+               IsLarge(other.request) == IsLarge(job.request);
+    };
+    {
+        const std::lock_guard guard(lock_);
+        if (std::ranges::any_of(inHand_, isLike))
+            return;
+        std::erase_if(queue_, isLike);
+        queue_.insert(atFront ? queue_.begin() : queue_.end(), std::move(job));
+    }
+    hasWork_.notify_all();
+}
+
+void ThumbWork::Cancel(ThumbRequest request) {
+    const std::lock_guard guard(lock_);
+    std::erase_if(queue_, [&](const Job& job) { return job.request == request; });
+}
+
+bool ThumbWork::HasRequests() const {
+    const std::lock_guard guard(lock_);
+    return !queue_.empty() || !std::ranges::all_of(inHand_, &Job::isLook);
+}
+
+void ThumbWork::ClearRequests() {
+    const std::lock_guard guard(lock_);
+    queue_.clear();
+}
+
+void ThumbWork::SetPaused(bool paused) {
+    {
+        const std::lock_guard guard(lock_);
+        isPaused_ = paused;
+    }
+    hasWork_.notify_all();
+}
+
+void ThumbWork::WaitForPicturesInHand() {
+    std::unique_lock guard(lock_);
+    hasDone_.wait(guard, [this] { return std::ranges::all_of(inHand_, &Job::isLook); });
+}
+
+// ---- The threads
+
+void ThumbWork::Run() {
+    const BackgroundWork background(isStopped_);
+    for (std::optional<Job> job = TakeJob({}); job; job = TakeJob(job))
+        AnswerOr(false, [&] { return Serve(*job), true; });
+}
+
+// Waits for one. Nothing once the work is stopped.
+std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done) {
+    std::unique_lock guard(lock_);
+    if (done) {
+        std::erase(inHand_, *done);
+        if (!done->isLook || looks_.empty())
+            hasDone_.notify_all();
+    }
+    hasWork_.wait(guard,
+                  [this] { return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty()); });
+    if (isStopped_) {
+        --threadCount_;
+        hasDone_.notify_all();
+        return std::nullopt;
+    }
+    std::deque<Job>& jobs = looks_.empty() ? queue_ : looks_;
+    inHand_.push_back(std::move(jobs.front()));
+    jobs.pop_front();
+    return inHand_.back();
+}
+
+void ThumbWork::Serve(const Job& job) {
+    if (job.isLook)
+        return LookInto(job.path);
+    if (!Find(job.path))
+        PutSmall(job.path);
+    if (!IsLarge(job.request))
+        return;
+    const ObjectRef large = LoadThumbnailFromPath(job.path, {job.request.size, job.request.size});
+    const std::lock_guard guard(lock_);
+    const auto cached = cache_.find(job.path);
+    if (cached == cache_.end() || IsInterrupted())
+        return;
+    cached->second.large = large;
+    if (!large) // or it would be asked for again and again
+        cached->second.small.Reset();
+}

@@ -1,0 +1,75 @@
+// Private: what is known of the pictures of one opened folder, and the threads that find it out. They may
+// outlive the folder, and even its loader, while a disk doesn't answer. Any thread may call.
+#pragma once
+
+#include "app/workflow/thumbnails/thumb_loader.h"
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+
+class ThumbWork {
+public:
+    struct Cached {
+        ObjectRef small, large;
+        int64_t fileStamp = 0; // changes with the file
+    };
+    struct Job {
+        ThumbRequest request;
+        std::u16string path;
+        bool isLook = false; // only into the file, for its PhotoInfo
+        bool operator==(const Job&) const = default;
+    };
+
+    // Takes over what the work before found out of files that are still the same, and looks into the others
+    // of the listing. Requests are served after that.
+    static std::shared_ptr<ThumbWork> Begin(const ThumbWork& before, const FolderListing& listing);
+    // Forgets everything. Threads end as soon as they notice, which is waited for only a moment.
+    void Stop();
+
+    bool IsLooking() const;
+    // False when the look into the files is not over after that time.
+    bool WaitForLook(std::chrono::milliseconds atMost);
+    void SetPaused(bool paused);
+    void WaitForPicturesInHand();
+
+    std::optional<PhotoInfo> InfoOf(std::u16string_view path) const;
+    // Reads the file anew, even when it seems to be the same.
+    void LookAgain(const std::u16string& path);
+    // Decodes the small thumbnail, unless it is given.
+    ObjectRef PutSmall(const std::u16string& path, ObjectRef picture = {});
+    // Nothing for a file that was not tried yet.
+    std::optional<Cached> Find(std::u16string_view path) const;
+    int32_t CachedCount() const;
+    bool Evict(std::u16string_view path);
+    void DropLarge();
+
+    // Replaces a request like it.
+    void Queue(Job job, bool atFront);
+    void Cancel(ThumbRequest request);
+    bool HasRequests() const;
+    void ClearRequests();
+
+private:
+    struct Known {
+        PhotoInfo info;
+        int64_t fileStamp = 0;
+    };
+
+    void Run();
+    std::optional<Job> TakeJob(const std::optional<Job>& done);
+    void Serve(const Job& job);
+    void LookInto(const std::u16string& path);
+
+    mutable std::mutex lock_; // never held while a file is read
+    std::condition_variable hasWork_, hasDone_;
+    std::map<std::u16string, Known, std::less<>> known_;
+    std::map<std::u16string, Cached, std::less<>> cache_;
+    std::deque<Job> looks_, queue_;
+    std::vector<Job> inHand_;
+    int threadCount_ = 0;
+    bool isPaused_ = false;
+    std::atomic<bool> isStopped_ = false;
+};
