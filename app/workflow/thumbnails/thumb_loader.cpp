@@ -31,7 +31,7 @@ CThumbLoader::~CThumbLoader() {
 
 void CThumbLoader::OpenFolder(std::u16string_view path) {
     constexpr std::chrono::milliseconds kPatience(300); // enough for a thousand pictures on a fast disk
-    folder_ = std::u16string(path); // it may be our own
+    folder_ = std::u16string(path);                     // it may be our own
     listing_ = ListPictureFolder(folder_);
     const auto before = std::exchange(work_, ThumbWork::Begin(*work_, listing_));
     before->Stop();

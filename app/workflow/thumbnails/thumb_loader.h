@@ -1,6 +1,6 @@
-// Lists the pictures of a folder, and looks into them and decodes their thumbnails in the background. Only the
-// thread of the user interface calls; it asks again later for what was not there yet. It never waits for a
-// file but where it says so.
+// Lists the pictures of a folder, and looks into them and decodes their thumbnails in the background. Only
+// the thread of the user interface calls; it asks again later for what was not there yet. It never waits for
+// a file but where it says so.
 #pragma once
 
 #include "app/workflow/thumbnails/picture_entry.h"

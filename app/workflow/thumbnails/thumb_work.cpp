@@ -60,9 +60,8 @@ bool ThumbWork::IsLooking() const {
 
 bool ThumbWork::WaitForLook(std::chrono::milliseconds atMost) {
     std::unique_lock guard(lock_);
-    return hasDone_.wait_for(guard, atMost, [this] {
-        return looks_.empty() && std::ranges::none_of(inHand_, &Job::isLook);
-    });
+    return hasDone_.wait_for(
+        guard, atMost, [this] { return looks_.empty() && std::ranges::none_of(inHand_, &Job::isLook); });
 }
 
 std::optional<PhotoInfo> ThumbWork::InfoOf(std::u16string_view path) const {
@@ -192,8 +191,7 @@ std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done)
         if (!done->isLook || looks_.empty())
             hasDone_.notify_all();
     }
-    hasWork_.wait(guard,
-                  [this] { return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty()); });
+    hasWork_.wait(guard, [this] { return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty()); });
     if (isStopped_) {
         --threadCount_;
         hasDone_.notify_all();

@@ -38,7 +38,8 @@ TEST(PictureSeries, IsAChainOfCloseShotsOfOneCamera) {
 TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     Shell(
         "convert -size 800x600 xc:red a.jpg && cp a.jpg b.JPG && echo text > bad.jpg && echo > notes.txt && "
-        "mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d @2000 bad.jpg");
+        "mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d "
+        "@2000 bad.jpg");
     CThumbLoader loader;
     loader.OpenFolder(folder / "");
     ASSERT_EQ(loader.GetFileCount(), 3);
