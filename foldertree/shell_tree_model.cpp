@@ -324,7 +324,9 @@ int ShellTreeModel::DepthBelow(HTREEITEM start, HTREEITEM item) const {
 // from the start or that child of it which is closest to the path: the documents before the home folder, and
 // that before the file system.
 HTREEITEM ShellTreeModel::FindItem(HTREEITEM start, std::u16string_view text) {
-    const auto wanted = IsInReach(ToHostPath(text)) ? ShellItem::Parse(text) : std::nullopt;
+    if (AnswersAt(ToHostPath(text), true) == DiskAnswers::kNotNow)
+        return nullptr;
+    const auto wanted = ShellItem::Parse(text);
     if (!wanted || !Find(start))
         return nullptr;
     const std::u16string path = wanted->Path();

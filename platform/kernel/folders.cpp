@@ -20,6 +20,7 @@ struct SearchObject : KernelObject {
     std::string folder; // with its separator
     std::vector<std::string> names;
     size_t next = 0;
+    bool isNear = true; // though its links and folders may lead to a disk that does not answer
 };
 
 // `loose` is where the ending begins that matches without regard to case.
@@ -118,7 +119,7 @@ bool Next(SearchObject& search, FindData* found) {
         const std::string path = search.folder + name;
         struct stat status = {};
         // A link that leads nowhere is listed as the link; a file that has gone meanwhile is not.
-        if (AnswersAt(path) == DiskAnswers::kNotNow)
+        if (search.isNear && AnswersAt(path) == DiskAnswers::kNotNow)
             status.st_mode = S_IFDIR;
         else if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0)
             continue;
@@ -137,6 +138,7 @@ HANDLE FindFirst(std::u16string_view path, FindData* found) {
     auto search = std::make_shared<SearchObject>();
     search->folder = start ? ToHostPath(path.substr(0, start)).native() : "./";
     search->names = ListNames(search->folder, Pattern(path.substr(start)));
+    search->isNear = AnswersAt(search->folder) == DiskAnswers::kAtOnce;
     if (search->names.empty() || !Next(*search, found))
         return INVALID_HANDLE_VALUE;
     return KeepObject(std::move(search));

@@ -1,18 +1,17 @@
 #include "platform/kernel/mounts.h"
 
 #include <algorithm>
+#include <chrono>
 #include <climits>
-#include <condition_variable>
 #include <cstdlib>
 #include <fcntl.h>
-#include <future>
+#include <functional>
 #include <memory>
 #include <mntent.h>
 #include <mutex>
 #include <poll.h>
-#include <sys/stat.h>
-#include <sys/vfs.h>
-#include <thread>
+#include <spawn.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
@@ -23,9 +22,9 @@ using Clock = std::chrono::steady_clock;
 constexpr char kTable[] = "/proc/self/mounts";
 constexpr int kMostLinks = 40; // as the host follows them
 
-constexpr std::chrono::milliseconds kPatience{300}, kPatienceWhenWanted{2000};
+constexpr std::chrono::milliseconds kPatience{500}, kPatienceWhenWanted{2000};
 // So long an answer is taken to hold.
-constexpr std::chrono::seconds kFresh{3};
+constexpr std::chrono::seconds kFresh{5};
 
 bool IsInside(const Path& path, const Path& folder) {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
@@ -37,43 +36,84 @@ bool IsFar(const std::string& type) {
     return type.starts_with("fuse") || std::ranges::count(kFar, type);
 }
 
-class FarDisk : public std::enable_shared_from_this<FarDisk> {
+// Asked by another program: whoever waits for a silent disk may not even be killed, nor then be started again.
+class Question {
+public:
+    explicit Question(const std::string& folder) {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0)
+            return;
+        answer_ = ends[0];
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
+        posix_spawn_file_actions_adddup2(&actions, ends[1], STDERR_FILENO);
+        posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
+        // The state of a file system, unlike that of a folder, never comes from a cache.
+        std::string words[] = {"stat", "--file-system", "--", folder};
+        char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
+        if (posix_spawnp(&process_, arguments[0], &actions, nullptr, arguments, environ) != 0)
+            process_ = -1;
+        posix_spawn_file_actions_destroy(&actions);
+        close(ends[1]);
+    }
+    Question(const Question&) = delete;
+    ~Question() {
+        if (answer_ >= 0)
+            close(answer_);
+        if (process_ > 0)
+            waitpid(process_, nullptr, 0);
+    }
+    bool IsAnsweredWithin(std::chrono::milliseconds time) const {
+        pollfd answer = {answer_, POLLIN, 0};
+        return answer_ < 0 || poll(&answer, 1, static_cast<int>(time.count())) != 0;
+    }
+
+private:
+    int answer_ = -1;
+    pid_t process_ = -1;
+};
+
+class FarDisk {
 public:
     explicit FarDisk(Mount mount) : mount_(std::move(mount)) {}
 
-    bool IsOf(const Mount& mount) const { return mount_.folder == mount.folder && mount_.type == mount.type; }
+    bool IsOf(const Mount& mount) const {
+        return mount_.folder == mount.folder && mount_.type == mount.type;
+    }
     const std::string& Folder() const { return mount_.folder; }
 
-    bool Answers() {
-        std::unique_lock guard(lock_);
-        if (mount_.type == "autofs") // a question would mount what belongs there
-            return hasAnswered_;
-        if (hasAnswered_ && Clock::now() - lastAnswer_ < kFresh)
-            return true;
-        if (!isAsked_) {
-            isAsked_ = true;
-            std::thread([self = shared_from_this()] {
-                struct statfs status;
-                statfs(self->mount_.folder.c_str(), &status); // unlike others, never answered from a cache
-                self->Heard();
-            }).detach();
-            answer_.wait_for(guard, kPatience, [this] { return !isAsked_; });
+    // Nobody waits twice for the same silence, unless somebody wants to see the disk.
+    bool Answers(bool isWanted) {
+        std::shared_ptr<Question> question;
+        auto patience = isWanted ? kPatienceWhenWanted : std::chrono::milliseconds(0);
+        {
+            const std::lock_guard guard(lock_);
+            const bool wouldMount = mount_.type == "autofs";
+            if (hasAnswered_ && (wouldMount || Clock::now() - lastAnswer_ < kFresh))
+                return true;
+            if (wouldMount && !isWanted)
+                return false;
+            if (!question_) {
+                question_ = std::make_shared<Question>(mount_.folder);
+                patience = std::max(patience, kPatience);
+            }
+            question = question_;
         }
-        return !isAsked_;
-    }
-    void Heard() {
+        if (!question->IsAnsweredWithin(patience))
+            return false;
         const std::lock_guard guard(lock_);
-        isAsked_ = false;
+        question_.reset();
         hasAnswered_ = true;
         lastAnswer_ = Clock::now();
-        answer_.notify_all();
+        return true;
     }
 
 private:
     const Mount mount_;
     std::mutex lock_;
-    std::condition_variable answer_;
-    bool isAsked_ = false, hasAnswered_ = false;
+    std::shared_ptr<Question> question_;
+    bool hasAnswered_ = false;
     Clock::time_point lastAnswer_;
 };
 
@@ -161,36 +201,16 @@ bool HoldsMount(const Path& path) {
     return std::ranges::any_of(Mounts(), [&](const Mount& mount) { return IsInside(mount.folder, whole); });
 }
 
-DiskAnswers AnswersAt(const Path& path) {
+DiskAnswers AnswersAt(const Path& path, bool isWanted) {
     const FarDisks disks = path.is_absolute() ? TheFarDisks() : FarDisks();
+    if (disks.empty())
+        return DiskAnswers::kAtOnce;
     bool isFar = false;
     const auto mayEnter = [&](FarDisk& disk) {
         isFar = true;
-        return disk.Answers();
+        return disk.Answers(isWanted);
     };
-    if (disks.empty())
-        return DiskAnswers::kAtOnce;
     return !Follow(path, disks, mayEnter) ? DiskAnswers::kNotNow
            : isFar                        ? DiskAnswers::kFromAfar
                                           : DiskAnswers::kAtOnce;
-}
-
-void HeardFrom(const Path& path) {
-    Follow(path, TheFarDisks(), [](FarDisk& disk) {
-        disk.Heard();
-        return true;
-    });
-}
-
-bool IsInReach(const Path& path) {
-    if (AnswersAt(path) != DiskAnswers::kNotNow)
-        return true;
-    std::packaged_task<void()> look([path] {
-        struct stat status;
-        stat(path.c_str(), &status);
-        HeardFrom(path);
-    });
-    const std::future<void> answer = look.get_future();
-    std::thread(std::move(look)).detach();
-    return answer.wait_for(kPatienceWhenWanted) == std::future_status::ready;
 }

@@ -4,9 +4,7 @@
 
 #include "platform/export.h"
 
-#include <chrono>
 #include <filesystem>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -22,11 +20,7 @@ bool HoldsMount(const std::filesystem::path& path);
 
 enum class DiskAnswers { kAtOnce, kFromAfar, kNotNow };
 
-// Of the disks that the way to the path leads over, through links too. One that is far away is asked for a
-// sign of life on another thread, and gets a moment for it. The disk that the home folder lies on counts as
-// near, since nothing works without it.
-EXPORTED DiskAnswers AnswersAt(const std::filesystem::path& path);
-// Somebody has just had an answer from there.
-void HeardFrom(const std::filesystem::path& path);
-// The same question for a folder that somebody wants to see now: a disk may first have to wake up.
-EXPORTED bool IsInReach(const std::filesystem::path& path);
+// Of the disks that the way to the path leads over, through links too. One that is far away is asked for a sign of
+// life and gets a moment for it; more when somebody wants to see what is there, since it may first have to wake up.
+// The disk that the home folder lies on counts as near: nothing works without it.
+EXPORTED DiskAnswers AnswersAt(const std::filesystem::path& path, bool isWanted = false);

@@ -33,8 +33,7 @@ TEST(Mounts, ADiskThatDoesNotAnswerHoldsNobodyUp) {
     EXPECT_EQ(folders, 4); // with "." and ".."
 
     mount.GiveUp();
-    EXPECT_TRUE(IsInReach(top / "link"));
-    EXPECT_EQ(AnswersAt(top / "link"), DiskAnswers::kFromAfar);
+    EXPECT_EQ(AnswersAt(top / "link", true), DiskAnswers::kFromAfar);
 }
 
 } // namespace

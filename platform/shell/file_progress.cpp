@@ -2,6 +2,7 @@
 
 #include "platform/controls/native_look.h"
 #include "platform/drawing/painting.h"
+#include "platform/kernel/mounts.h"
 #include "platform/shell/dialog_run.h"
 #include "platform/system/text.h"
 
@@ -126,8 +127,14 @@ bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::func
     const auto progress = std::make_shared<FileProgress>(owner, ShellText::kOpening);
     progress->state_.path = path;
     progress->state_.mayBeLeft = true;
-    std::thread([progress, look = std::move(look)] {
-        look();
+    std::thread([progress, path, look = std::move(look)] {
+        bool answers = false, goesOn = true;
+        while (!answers && goesOn) {
+            answers = AnswersAt(path, true) != DiskAnswers::kNotNow;
+            goesOn = progress->GoOn(path, 0);
+        }
+        if (goesOn)
+            look();
         progress->Change([](State& state) { state.hasEnded = true; });
     }).detach();
     return progress->WaitUntilNeeded().hasEnded;

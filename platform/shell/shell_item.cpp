@@ -337,8 +337,5 @@ bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look) {
         look();
         return true;
     }
-    if (!FileProgress::Look(owner, path, std::move(look)))
-        return false;
-    HeardFrom(path);
-    return true;
+    return FileProgress::Look(owner, path, std::move(look));
 }
