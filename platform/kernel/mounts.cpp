@@ -36,7 +36,8 @@ bool IsFar(const std::string& type) {
     return type.starts_with("fuse") || std::ranges::count(kFar, type);
 }
 
-// Asked by another program: whoever waits for a silent disk may not even be killed, nor then be started again.
+// Asked by another program: whoever waits for a silent disk may not even be killed, nor then be started
+// again.
 class Question {
 public:
     explicit Question(const std::string& folder) {
@@ -78,9 +79,7 @@ class FarDisk {
 public:
     explicit FarDisk(Mount mount) : mount_(std::move(mount)) {}
 
-    bool IsOf(const Mount& mount) const {
-        return mount_.folder == mount.folder && mount_.type == mount.type;
-    }
+    bool IsOf(const Mount& mount) const { return mount_.folder == mount.folder && mount_.type == mount.type; }
     const std::string& Folder() const { return mount_.folder; }
 
     // Nobody waits twice for the same silence, unless somebody wants to see the disk.

@@ -20,7 +20,7 @@ bool HoldsMount(const std::filesystem::path& path);
 
 enum class DiskAnswers { kAtOnce, kFromAfar, kNotNow };
 
-// Of the disks that the way to the path leads over, through links too. One that is far away is asked for a sign of
-// life and gets a moment for it; more when somebody wants to see what is there, since it may first have to wake up.
-// The disk that the home folder lies on counts as near: nothing works without it.
+// Of the disks that the way to the path leads over, through links too. One that is far away is asked for a
+// sign of life and gets a moment for it; more when somebody wants to see what is there, since it may first
+// have to wake up. The disk that the home folder lies on counts as near: nothing works without it.
 EXPORTED DiskAnswers AnswersAt(const std::filesystem::path& path, bool isWanted = false);
