@@ -38,9 +38,11 @@ int RunsOfProgress(const std::vector<int>& reports) {
 }
 
 TEST(UnorderedStitch, FindsTheLayout) {
-    std::vector<Photograph> ring;
+    std::vector<Photograph> ring, wideRing;
     for (int i = 0; i < 10; ++i) // shuffled: 0, 3, 6, 9, 2 ..
         ring.push_back({std::to_string(i * 3 % 10), i * 3 % 10 * 36.0, 0});
+    for (int i = 0; i < 7; ++i)
+        wideRing.push_back({std::to_string(i * 3 % 7), i * 3 % 7 * 360.0 / 7, 0, 480, 320});
     const struct {
         std::vector<Photograph> photographs;
         int layout, columns, rows;
@@ -55,6 +57,7 @@ TEST(UnorderedStitch, FindsTheLayout) {
          2,
          "a b c d e f"},
         {ring, kLayoutRing, 10, 1, "0 1 2 3 4 5 6 7 8 9"},
+        {wideRing, kLayoutRing, 7, 1, "0 1 2 3 4 5 6"},
     };
     for (const auto& expected : cases) {
         PhotographedWorld world(expected.photographs);

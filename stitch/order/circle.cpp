@@ -8,8 +8,8 @@
 
 namespace {
 
-// In widths of a picture. No lens that the engine knows sees more than a third of the circle.
-constexpr double kShortestCircle = 3;
+// In widths of a picture. The widest lenses see two fifths of the circle.
+constexpr double kShortestCircle = 2.5;
 constexpr double kUsualStep = 0.5; // where nothing is known
 // Two pictures that are shifted by less share enough for keypoints to find it.
 constexpr double kCertainShift = 0.6;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr double kClose = 0.21;     // of the better cost
 constexpr double kSameShift = 0.05; // of a picture's width
-constexpr int kLongestOpenRow = 8;  // a longer row may be a ring
+constexpr int kFewestInCircle = 6; // of the widest lenses
 
 // The host hears all of it as one run. Keypoints take most of the time.
 constexpr ProgressBand kArranging{0, 10}, kLooking{10, 80}, kClosing{80, 100};
@@ -50,7 +50,7 @@ public:
             return error ? error : kStitchNoArrangement;
 
         int layout = chosen == &grid_ ? kLayoutTiles : chosen == &row_ ? kLayoutRow : kLayoutColumn;
-        if (layout == kLayoutRow && count > kLongestOpenRow && !session_.IsPlanar()) {
+        if (layout == kLayoutRow && count >= kFewestInCircle && !session_.IsPlanar()) {
             const int closes = CloseRow();
             if (closes < 0)
                 return closes;
