@@ -16,7 +16,7 @@ namespace {
 
 constexpr double kClose = 0.21;     // of the better cost
 constexpr double kSameShift = 0.05; // of a picture's width
-constexpr int kFewestInCircle = 6; // of the widest lenses
+constexpr int kFewestInCircle = 6;  // of the widest lenses
 
 // The host hears all of it as one run. Keypoints take most of the time.
 constexpr ProgressBand kArranging{0, 10}, kLooking{10, 80}, kClosing{80, 100};
