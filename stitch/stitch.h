@@ -108,6 +108,10 @@ EXPORTED_C int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background
                                       void** result, RECT* crop, RECT** overlaps, int32_t* overlapCount,
                                       uint16_t*** seams, int32_t* seamCount);
 
+// 1 when the last stitch has neighbours that don't seem to show the same: the first two as one reads the
+// panorama, by their places in the order of the paths. Else 0.
+EXPORTED_C int32_t MosGetDoubtfulPair(StitchSession* stitch, int32_t* first, int32_t* second);
+
 // The caller's points are changed: they come back in pixels of the alignment level.
 EXPORTED_C int32_t MosFineTune(StitchSession* stitch, MatchPointSet* points, int32_t column, int32_t row,
                                int32_t toRight, void** result, RECT** overlaps, int32_t* overlapCount,

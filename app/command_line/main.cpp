@@ -45,6 +45,7 @@ public:
         }
     }
     char16_t* Units() { return units_.data(); }
+    std::string Name(int index) const { return ToUtf8(&units_[index * kPathUnits]); }
 
 private:
     std::vector<char16_t> units_;
@@ -190,6 +191,7 @@ struct Panorama {
     void* picture = nullptr;
     RECT crop{};
     StitchPlan plan{};
+    std::string doubt; // about the layout that was asked for
 };
 
 int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<ImageSize>& sizes,
@@ -228,6 +230,9 @@ int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<
         if (error == 0)
             error = MosAutoStitch(stitch, 0xFFFFFF, &columns, &rows, paths.Units(), &made.picture, &overlaps,
                                   &overlapCount, &seams, &seamCount, &made.crop);
+        int first = 0, second = 0;
+        if (error == 0 && MosGetDoubtfulPair(stitch, &first, &second))
+            made.doubt = paths.Name(first) + " and " + paths.Name(second) + " don't seem to fit together.";
     }
     progress.End();
     made.plan = {layout, columns, rows, {}, {}};
@@ -314,8 +319,11 @@ int main(int count, char** values) {
     const auto release = [&] { released = std::async([&] { stitch.reset(); }); };
     const std::string fault =
         error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made, release);
-    if (fault.empty())
+    if (fault.empty()) {
+        if (!made.doubt.empty())
+            std::fprintf(stderr, "%s\n", made.doubt.c_str());
         return 0;
+    }
     std::fprintf(stderr, "%s.\n", isStopped ? "Stopped" : fault.c_str());
     return isStopped ? kExitStopped : 1;
 }

@@ -1,4 +1,5 @@
 // The first page: series and single pictures, the keyboard, pictures that will not do, and a large folder.
+#include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/steps.h"
 #include "app/shell/dialogs/progress_dialog.h"
@@ -131,6 +132,15 @@ TEST_F(Choosing, PicturesThatWillNotDoLeaveThePageUsable) {
         ClickThumbnail("row-5.jpg");
         Press("Return");
         AnswerMessage(kStringNoArrangement);
+        Click("rado_hori"); // as the message says
+        Press("Return");
+        WaitForText("status_bar", "Pictures in the panorama: 2");
+        Press("Return");
+        WaitForPanorama();
+        EXPECT_THAT(StatusText(), testing::EndsWith(" do not seem to fit together."));
+        GoBackToAlbum();
+        Click("butn_back");
+        Click("rado_auto");
 
         ClickThumbnail("row-5.jpg");
         ClickThumbnail("row-2.jpg");

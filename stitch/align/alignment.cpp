@@ -5,6 +5,7 @@
 #include "stitch/align/coarse_match.h"
 #include "stitch/align/pair_matcher.h"
 #include "stitch/exposure/exposure.h"
+#include "stitch/exposure/likeness.h"
 #include "stitch/order/circle.h"
 
 #include <algorithm>
@@ -152,6 +153,8 @@ int AlignPictures(StitchSession& session) {
     }
 
     const int level = std::min(session.finestLevel + 1, session.coarsestLevel);
+    if (const int error = JudgeLinks(session); error != 0)
+        return error;
     if (const int error = EqualizeExposure(session, level, false); error != 0)
         return error;
     return ReportProgress(100) ? 0 : kStitchCancelled;

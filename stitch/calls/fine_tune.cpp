@@ -70,7 +70,9 @@ int FineTune(StitchSession& session, const LinkPointList& points, GridCell cell,
         return kStitchFailed;
 
     LinksBefore before(session);
-    entry->Link(toRight).points = points;
+    NeighbourLink& link = entry->Link(toRight);
+    link.points = points;
+    link.fits = link.sharesLight = true; // says the user
     const int level = session.finestLevel;
     if (session.camera.model == kModelRotationEstimated)
         session.camera.focalLength = EstimateFocalLength(session, level);

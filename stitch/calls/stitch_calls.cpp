@@ -3,6 +3,8 @@
 #include "stitch/align/alignment.h"
 #include "stitch/compose/composition.h"
 
+#include <algorithm>
+
 namespace {
 
 // In canvas coordinates; empty when they don't meet.
@@ -152,6 +154,22 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
         return StitchForHost(*stitch, background, *columns, *rows, paths,
                              {result, overlaps, overlapCount, seams, seamCount, crop});
     });
+}
+
+int32_t MosGetDoubtfulPair(StitchSession* stitch, int32_t* first, int32_t* second) {
+    if (!stitch || !first || !second)
+        return 0;
+    std::vector<GridPair> pairs = stitch->grid.Pairs();
+    std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
+    if (pairs.empty())
+        return 0;
+    // The last row is the upper one.
+    const GridPair& pair = *std::ranges::min_element(
+        pairs, {}, [](const GridPair& pair) { return std::pair(-(pair.row + !pair.toRight), pair.column); });
+    const ImageEntry* entries = stitch->grid.entries.data();
+    *first = static_cast<int32_t>((pair.toRight ? pair.picture : pair.neighbour) - entries);
+    *second = static_cast<int32_t>((pair.toRight ? pair.neighbour : pair.picture) - entries);
+    return 1;
 }
 
 int32_t MosAutoStitchBySpecifiedBrightness(StitchSession* stitch, COLORREF background,

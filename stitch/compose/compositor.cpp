@@ -26,7 +26,15 @@ int Compositor::Warp(GridCell cell, Layer& tile, ProgressBand band) {
             return error;
     }
     if (grid_.mode != kLayoutTiles) {
-        if (const ImageEntry* before = Before(cell); before && grid_.mode != kLayoutRing)
+        // Beside a picture from elsewhere the canvas may show that one.
+        const auto joinsInLight = [&](GridCell at) {
+            ImageEntry* before = Before(at);
+            return !before || before->Link(grid_.mode == kLayoutRow).sharesLight;
+        };
+        const bool isColumn = grid_.mode == kLayoutColumn;
+        if (const ImageEntry* before = Before(cell);
+            before && grid_.mode != kLayoutRing && joinsInLight(cell) &&
+            joinsInLight({cell.column - !isColumn, cell.row - isColumn}))
             MatchColours(canvas_, Intersect(before->composed.placed, tile.Place()), tile);
         if (const int error = CutTriple(cell, tile))
             return error;

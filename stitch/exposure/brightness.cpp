@@ -29,6 +29,9 @@ public:
             before = step;
             total += step;
         }
+        for (int i = 0; i < count; i++)
+            if (const ImageEntry* picture = grid_.GetItem(i, 0); picture && !picture->right.sharesLight)
+                return Pieces(i + 1);
         for (int i = 0; i < count; i++) {
             offsets[i] = -before + i * total / count;
             if (const ImageEntry* picture = grid_.GetItem(i, 0))
@@ -55,6 +58,23 @@ public:
     }
 
 private:
+    // A ring with pairs that take no part falls into pieces; one begins with the picture `first`.
+    void Pieces(int first) {
+        const int count = grid_.columns;
+        for (int done = 0; done < count;) {
+            std::vector<ImageEntry*> piece;
+            int offset = 0, total = 0;
+            do {
+                piece.push_back(grid_.GetItem((first + done++) % count, 0));
+                piece.back()->brightnessOffset = offset;
+                total += offset;
+                offset -= piece.back()->right.brightnessStep;
+            } while (done < count && piece.back()->right.sharesLight);
+            for (ImageEntry* picture : piece)
+                picture->brightnessOffset -= total / static_cast<int>(piece.size());
+        }
+    }
+
     ImageEntry* Listed(int column, int row) {
         const bool listed = std::any_of(cells_.begin(), cells_.end(), [&](const GridCell& cell) {
             return cell.column == column && cell.row == row;
@@ -67,17 +87,17 @@ private:
         for (const auto [column, row] : cells_) {
             ImageEntry& picture = *grid_.GetItem(column, row);
             int sum = 0, count = 0;
-            auto compare = [&](const ImageEntry* neighbour, int step) {
-                if (!neighbour)
+            auto compare = [&](const ImageEntry* neighbour, const NeighbourLink& link, int sign) {
+                if (!neighbour || !link.sharesLight)
                     return;
-                sum += picture.brightnessOffset - neighbour->brightnessOffset + step;
+                sum += picture.brightnessOffset - neighbour->brightnessOffset + sign * link.brightnessStep;
                 count++;
             };
             const ImageEntry *left = Listed(column - 1, row), *above = Listed(column, row - 1);
-            compare(left, left ? left->right.brightnessStep : 0);
-            compare(Listed(column + 1, row), -picture.right.brightnessStep);
-            compare(above, above ? above->lower.brightnessStep : 0);
-            compare(Listed(column, row + 1), -picture.lower.brightnessStep);
+            compare(left, left ? left->right : picture.right, 1);
+            compare(Listed(column + 1, row), picture.right, -1);
+            compare(above, above ? above->lower : picture.lower, 1);
+            compare(Listed(column, row + 1), picture.lower, -1);
             if (count)
                 picture.brightnessOffset += sum / (-2 * count);
             total += picture.brightnessOffset;
@@ -95,7 +115,7 @@ private:
             return;
         NeighbourLink& link = a->Link(toRight);
         link.brightnessStep = 0;
-        if (!b || link.points.count == 0)
+        if (!b || link.points.count == 0 || !link.sharesLight)
             return;
         const int level = session_.coarsestLevel;
         LevelPicture pictureA(session_, *a, level), pictureB(session_, *b, level);

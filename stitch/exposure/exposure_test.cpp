@@ -58,3 +58,28 @@ TEST(Exposure, ARowIsAsBrightAsItsPicturesWere) {
         EXPECT_GT(entries[bright].exposure[1][255], 200) << bright; // though nothing dim is as bright
     }
 }
+
+TEST(Exposure, APictureFromElsewhereIsNamedAndChangesNoOther) {
+    const std::vector<Photograph> fitting = {{"a", 0, 0}, {"b", 30, 0}};
+    const Photograph foreign{.name = "c", .yaw = 150, .pitch = 30, .gain = 0.3};
+    for (const int layout : {kLayoutRow, kLayoutColumn}) {
+        std::vector<Photograph> photographs = fitting;
+        if (layout == kLayoutColumn)
+            photographs[1] = {"b", 0, 22};
+        const bool isRow = layout == kLayoutRow;
+        int32_t first = -1, second = -1;
+        const StitchedWorld alone(photographs, layout, 0, isRow ? 2 : 1, isRow ? 1 : 2);
+        EXPECT_EQ(MosGetDoubtfulPair(alone.stitch, &first, &second), 0);
+        photographs.push_back(foreign);
+        const StitchedWorld together(photographs, layout, 0, isRow ? 3 : 1, isRow ? 1 : 3);
+        ASSERT_EQ(together.code, 0);
+        EXPECT_EQ(MosGetDoubtfulPair(together.stitch, &first, &second), 1);
+        EXPECT_EQ(first, isRow ? 1 : 2); // a column begins with its lowest picture
+        EXPECT_EQ(second, isRow ? 2 : 1);
+        for (const int level : {40, 128, 220}) {
+            for (int i = 0; i < 2; i++)
+                EXPECT_NEAR(together.stitch->grid.entries[i].exposure[1][level], level, 3);
+            EXPECT_EQ(together.stitch->grid.entries[2].exposure[1][level], level);
+        }
+    }
+}

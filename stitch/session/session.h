@@ -54,6 +54,7 @@ struct NeighbourLink {
     double coarseAngle = 0;             // radians
     double coarseScore = 0;             // -3 .. 3, larger is better
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
+    bool fits = true;                   // both pictures show the same there
     bool sharesLight = true;            // the pair takes part in the levelling
     int brightnessStep = 0;             // by how much the neighbour differs
 };

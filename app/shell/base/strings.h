@@ -89,6 +89,7 @@ enum StringId : int {
     kStringDiscardCorrections = 231,
     kStringSeamsTakeEdits = 232,
     kStringNoArrangement = 260,
+    kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,
     kStringBadName = 273,
     kStringFileExists = 275, // %s

@@ -1,6 +1,7 @@
 #include "app/workflow/albums/album_page.h"
 
 #include "app/shell/base/strings.h"
+#include "app/shell/base/texts.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/skin_window.h"
@@ -98,8 +99,11 @@ void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
         main.tileRows = shape.rows;
     }
     const bool isTooLarge = IsDibTooLarge(result);
-    if (ShowStitchResult(result))
+    if (ShowStitchResult(result)) {
+        if (const auto pair = main.StitchSession().DoubtfulPair())
+            main.SetStatusText(WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));
         return;
+    }
     // With fewer pictures it may do. The engine needs those back that it has dropped as superfluous.
     const bool holdsAll = main.StitchSession().PictureCount() == table_->GetCount();
     if (!isTooLarge || !(holdsAll || table_->Reload()))

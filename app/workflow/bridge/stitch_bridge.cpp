@@ -369,6 +369,13 @@ HeapDib CStitchBridge::AutoStyleStitch(PathList& paths, std::span<const ImageSiz
     return result_;
 }
 
+std::optional<std::pair<std::u16string, std::u16string>> CStitchBridge::DoubtfulPair() const {
+    int32_t first = 0, second = 0;
+    if (!MosGetDoubtfulPair(stitch_, &first, &second))
+        return std::nullopt;
+    return std::pair(FileNameOfPath(GetPath(first)), FileNameOfPath(GetPath(second)));
+}
+
 void CStitchBridge::ReleaseResultDib() {
     MosReleaseResultDIB(stitch_);
     result_ = nullptr;

@@ -8,8 +8,10 @@
 #include "app/shell/pictures/heap_dib.h"
 #include "stitch/stitch.h"
 
+#include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 using PathList = std::vector<std::u16string>;
@@ -55,6 +57,8 @@ public:
     // Takes the pictures in any order. `layout` gets a StitchLayoutMode.
     HeapDib AutoStyleStitch(PathList& paths, std::span<const ImageSize> sizes, int32_t* layout,
                             int32_t* columns, int32_t* rows);
+    // The names of the first two neighbours that don't seem to fit, or nothing.
+    std::optional<std::pair<std::u16string, std::u16string>> DoubtfulPair() const;
     void ReleaseResultDib();
 
     // Of the last result. The crop counts rows from the top, overlaps and seams from the bottom.

@@ -1,0 +1,140 @@
+#include "stitch/exposure/likeness.h"
+
+#include "platform/parallel.h"
+#include "stitch/align/transforms.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
+namespace {
+
+constexpr int kBlock = 12;         // pixels of the level at work
+constexpr double kLeastSpread = 4; // of the brightness in a block that shows something
+constexpr int kFewBlocks = 8;
+constexpr double kLeastLikeness = 0.4;
+constexpr double kNearColours = 32;
+
+// How the levels of two pictures go together, whatever their exposure.
+class Correlation {
+public:
+    void Add(double a, double b) {
+        count_++;
+        a_ += a;
+        b_ += b;
+        aa_ += a * a;
+        bb_ += b * b;
+        ab_ += a * b;
+    }
+    int Count() const { return count_; }
+    double Spread() const { return std::sqrt(std::max({VarianceOfA(), VarianceOfB(), 0.0})); }
+    double Value() const {
+        const double variances = VarianceOfA() * VarianceOfB();
+        return variances > 0 ? (ab_ / count_ - a_ / count_ * b_ / count_) / std::sqrt(variances) : 0;
+    }
+
+private:
+    double VarianceOfA() const { return aa_ / count_ - a_ / count_ * a_ / count_; }
+    double VarianceOfB() const { return bb_ / count_ - b_ / count_ * b_ / count_; }
+
+    int count_ = 0;
+    double a_ = 0, b_ = 0, aa_ = 0, bb_ = 0, ab_ = 0;
+};
+
+int Brightness(const uint8_t* pixel) {
+    return pixel[0] + 5 * pixel[1] + 2 * pixel[2];
+}
+
+class LinkJudge {
+public:
+    LinkJudge(const StitchSession& session, const GridPair& pair, const CImage& here, const CImage& there,
+              int level)
+        : session_(session), pair_(pair), here_(here), there_(there), level_(level) {}
+
+    void Judge() {
+        const std::vector<double> found = CompareBlocks();
+        const double blocks = static_cast<double>(found.size());
+        // A few blocks may agree by chance.
+        const double likeness = found.empty() ? 0 : found[found.size() / 2] * blocks / (blocks + 3);
+        NeighbourLink& link = pair_.Link();
+        link.fits = likeness >= kLeastLikeness;
+        // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
+        // near, levelling does no harm even to the wrong ones.
+        link.sharesLight = link.fits || (found.size() < kFewBlocks && HaveNearColours());
+    }
+
+private:
+    // Where a pixel of the neighbour lies here.
+    POINT Place(int x, int y) const {
+        const Matrix3d& m = pair_.Link().transform;
+        const double scale = 1 << (level_ - session_.finestLevel); // a planar transform is in its pixels
+        if (session_.IsPlanar())
+            return {static_cast<int>(std::floor(m.m00 * x + m.m01 * y + m.m02 / scale + 0.5)),
+                    static_cast<int>(std::floor(m.m10 * x + m.m11 * y + m.m12 / scale + 0.5))};
+        return ProjectThroughRotation(m, session_.camera.focalLength / (1 << level_), {x, y},
+                                      PictureCentre(*pair_.picture, level_),
+                                      PictureCentre(*pair_.neighbour, level_));
+    }
+
+    // Of all blocks that both pictures hold and that show something, half of them in order.
+    std::vector<double> CompareBlocks() {
+        const int width = there_.Width(), height = there_.Height();
+        const RECT whole{0, 0, here_.Width(), here_.Height()};
+        std::vector<int> seenHere(size_t(width) * height, -1);
+        for (int y = 0; y < height; y++)
+            for (int x = 0; x < width; x++)
+                if (const POINT place = Place(x, y); Contains(whole, place)) {
+                    const uint8_t *a = here_.Row(place.y) + 3 * place.x, *b = there_.Row(y) + 3 * x;
+                    seenHere[size_t(y) * width + x] = Brightness(a);
+                    for (int c = 0; c < 3; c++)
+                        difference_[c] += b[c] - a[c];
+                    shared_++;
+                }
+        std::vector<double> found;
+        for (int top = 0; top + kBlock <= height; top += kBlock / 2)
+            for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
+                Correlation block;
+                for (int y = top; y < top + kBlock; y++)
+                    for (int x = left; x < left + kBlock; x++)
+                        if (const int seen = seenHere[size_t(y) * width + x]; seen >= 0)
+                            block.Add(seen / 8.0, Brightness(there_.Row(y) + 3 * x) / 8.0);
+                if (block.Count() == kBlock * kBlock && block.Spread() >= kLeastSpread)
+                    found.push_back(block.Value());
+            }
+        std::ranges::nth_element(found, found.begin() + found.size() / 2);
+        return found;
+    }
+
+    bool HaveNearColours() const {
+        return shared_ > 0 && std::ranges::all_of(difference_, [&](int64_t sum) {
+                   return std::abs(static_cast<double>(sum) / shared_) < kNearColours;
+               });
+    }
+
+    const StitchSession& session_;
+    const GridPair& pair_;
+    const CImage &here_, &there_;
+    const int level_;
+    int shared_ = 0; // pixels
+    std::array<int64_t, 3> difference_{};
+};
+
+} // namespace
+
+int JudgeLinks(StitchSession& session) {
+    // Large enough to show something, and so small that near things hardly shift.
+    const int level = std::max(session.coarsestLevel - 1, session.finestLevel);
+    std::deque<LevelPicture> pictures;
+    for (const GridCell& cell : session.grid.VisitOrder())
+        if (pictures.emplace_back(session, *session.grid.GetItem(cell.column, cell.row), level).Error())
+            return kStitchNoPicture;
+    const auto pictureOf = [&](const ImageEntry* entry) -> const CImage& {
+        return *pictures[entry - session.grid.entries.data()];
+    };
+    const std::vector<GridPair> pairs = session.grid.Pairs();
+    ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
+        LinkJudge(session, pairs[i], pictureOf(pairs[i].picture), pictureOf(pairs[i].neighbour), level)
+            .Judge();
+    });
+    return 0;
+}

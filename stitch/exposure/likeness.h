@@ -1,0 +1,8 @@
+// Private: whether two pictures show the same where their link lays one over the other. Points alone can't
+// tell: leaves and rocks offer some at any place.
+#pragma once
+
+#include "stitch/session/session.h"
+
+// Fills in `fits` and `sharesLight` of every link, from its transform. 0 or kStitchNoPicture.
+int JudgeLinks(StitchSession& session);
