@@ -285,15 +285,17 @@ bool FolderTreeWindow::MaySelect(HTREEITEM item, UINT cause) {
     const auto* record = model.Find(item);
     if (!record || cause == TVC_UNKNOWN || (cause == TVC_BYKEYBOARD && isKeyRepeated_))
         return true;
-    if (model.IsWatching() && !model.IsStillInParent(item)) {
-        tracker.Refresh(item, false);
-        return true;
-    }
     const auto canBeOpened = std::make_shared<bool>(false);
     const auto look = [canBeOpened, shown = record->item] {
         *canBeOpened = !shown.Attributes(SFGAO_FOLDER) || shown.CanBeOpened();
     };
-    return LookAtItem(SurfaceWindow(), record->item, look) && *canBeOpened;
+    if (!LookAtItem(SurfaceWindow(), record->item, look) || !model.Find(item))
+        return false;
+    if (model.IsWatching() && !model.IsStillInParent(item)) {
+        tracker.Refresh(item, false);
+        return true;
+    }
+    return *canBeOpened;
 }
 
 LRESULT FolderTreeWindow::BeginRenaming(HTREEITEM item) {

@@ -15,10 +15,15 @@
 
 namespace {
 
+struct Entry {
+    std::string name;
+    bool isFile; // surely, and so on the disk of its folder
+};
+
 struct SearchObject : KernelObject {
     std::mutex lock;
     std::string folder; // with its separator
-    std::vector<std::string> names;
+    std::vector<Entry> entries;
     size_t next = 0;
     bool isNear = true; // though its links and folders may lead to a disk that does not answer
 };
@@ -65,22 +70,22 @@ private:
     bool plain_, anyEnding_;
 };
 
-std::vector<std::string> ListNames(const std::string& folder, const Pattern& pattern) {
-    std::vector<std::string> names;
+std::vector<Entry> ListEntries(const std::string& folder, const Pattern& pattern) {
+    std::vector<Entry> entries;
     DIR* open = opendir(folder.c_str());
     if (!Succeeded(open ? 0 : -1))
-        return names;
+        return entries;
     while (const dirent* entry = readdir(open))
         if (pattern.Takes(FromHostPath(entry->d_name)))
-            names.emplace_back(entry->d_name);
+            entries.push_back({entry->d_name, entry->d_type == DT_REG});
     closedir(open);
     const auto rank = [](const std::string& name) { return name == "." ? 0 : name == ".." ? 1 : 2; };
-    std::sort(names.begin(), names.end(), [&](const std::string& a, const std::string& b) {
-        return rank(a) != rank(b) ? rank(a) < rank(b) : a < b;
+    std::sort(entries.begin(), entries.end(), [&](const Entry& a, const Entry& b) {
+        return rank(a.name) != rank(b.name) ? rank(a.name) < rank(b.name) : a.name < b.name;
     });
-    if (names.empty())
+    if (entries.empty())
         SetLastError(ERROR_FILE_NOT_FOUND);
-    return names;
+    return entries;
 }
 
 FILETIME ToFileTime(const timespec& time) {
@@ -114,12 +119,12 @@ void SetName(const std::string& name, WIN32_FIND_DATAA* found) {
 template <class FindData>
 bool Next(SearchObject& search, FindData* found) {
     const std::lock_guard guard(search.lock);
-    while (search.next < search.names.size()) {
-        const std::string& name = search.names[search.next++];
+    while (search.next < search.entries.size()) {
+        const auto& [name, isFile] = search.entries[search.next++];
         const std::string path = search.folder + name;
         struct stat status = {};
         // A link that leads nowhere is listed as the link; a file that has gone meanwhile is not.
-        if (search.isNear && AnswersAt(path) == DiskAnswers::kNotNow)
+        if (!isFile && search.isNear && AnswersAt(path) == DiskAnswers::kNotNow)
             status.st_mode = S_IFDIR;
         else if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0)
             continue;
@@ -137,9 +142,9 @@ HANDLE FindFirst(std::u16string_view path, FindData* found) {
     const size_t start = separator == path.npos ? 0 : separator + 1;
     auto search = std::make_shared<SearchObject>();
     search->folder = start ? ToHostPath(path.substr(0, start)).native() : "./";
-    search->names = ListNames(search->folder, Pattern(path.substr(start)));
+    search->entries = ListEntries(search->folder, Pattern(path.substr(start)));
     search->isNear = AnswersAt(search->folder) == DiskAnswers::kAtOnce;
-    if (search->names.empty() || !Next(*search, found))
+    if (search->entries.empty() || !Next(*search, found))
         return INVALID_HANDLE_VALUE;
     return KeepObject(std::move(search));
 }
