@@ -1,6 +1,7 @@
 #include "platform/kernel/mounts.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <climits>
 #include <cstdlib>
@@ -63,11 +64,19 @@ public:
         if (answer_ >= 0)
             close(answer_);
         if (process_ > 0)
-            waitpid(process_, nullptr, 0);
+            waitpid(process_, nullptr, WNOHANG); // the disk may have been given up
     }
     bool IsAnsweredWithin(std::chrono::milliseconds time) const {
         pollfd answer = {answer_, POLLIN, 0};
-        return answer_ < 0 || poll(&answer, 1, static_cast<int>(time.count())) != 0;
+        int ready;
+        do
+            ready = answer_ < 0 ? 1 : poll(&answer, 1, static_cast<int>(time.count()));
+        while (ready < 0 && errno == EINTR);
+        if (ready == 0)
+            return false;
+        if (process_ > 0)
+            waitpid(process_, nullptr, 0);
+        return true;
     }
 
 private:

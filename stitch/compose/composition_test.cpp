@@ -133,6 +133,7 @@ TEST(Composition, ACancelledStitchLeavesNothing) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("stitch_" + std::to_string(getpid()));
     std::filesystem::create_directory(folder);
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
     setenv("TMPDIR", folder.c_str(), 1);
     {
         StitchedWorld stitched({{"a", 0, 0}, {"b", 31, -1}, {"c", 60, 1}}, kLayoutRow, 0, 3, 1);

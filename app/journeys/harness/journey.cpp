@@ -32,7 +32,8 @@ void CloseProgram() {
 Journey::Journey() {
     for (const char* folder : {"Pictures", "Documents", "bin", "run", "tmp"})
         fs::create_directory(Home(folder));
-    fs::permissions(Home("run"), fs::perms::owner_all);
+    for (const char* folder : {"run", "tmp"}) // whatever the user's mask
+        fs::permissions(Home(folder), fs::perms::owner_all);
     home_.Write("bin/xdg-open", "#!/bin/sh\necho \"$1\" >> \"$HOME/opened\"\n");
     fs::permissions(Home("bin/xdg-open"), fs::perms::owner_all);
     desktop.hasXServer = std::getenv("JOURNEY_DISPLAY");
