@@ -19,6 +19,15 @@ bool Has(const Layer& layer, int x, int y) {
 
 } // namespace
 
+RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide) {
+    if (IsEmpty(Intersect(region, overlap)))
+        return region;
+    const RECT reached = Inflated(region, kBlendReach, kBlendReach);
+    return Unite(region,
+                 sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
+                            : Intersect(overlap, {reached.left, overlap.top, reached.right, overlap.bottom}));
+}
+
 // The cells around a seam, a row of them for each row of the map; the seam runs through cell `half`.
 struct SeamBlender::Band {
     int half, width, rows;

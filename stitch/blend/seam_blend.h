@@ -9,6 +9,10 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
+// What a blend makes of a region: where that lies in the overlap it has an effect over the whole width of it,
+// and a little along the seam.
+RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide);
+
 class SeamBlender {
 public:
     SeamBlender(StitchSession& session, const Layer& a, Layer& b) : session_(session), a_(a), b_(b) {}

@@ -1,27 +1,15 @@
 #include "stitch/compose/kept_tiles.h"
 
-#include "stitch/blend/pyramid_blend.h"
 #include "stitch/blend/seam_blend.h"
 
 namespace {
-
-// A blend spreads what a region shows over the whole width of its overlap, and a little along the seam.
-RECT Spread(const RECT& region, const RECT& overlap, bool sideBySide) {
-    if (IsEmpty(Intersect(region, overlap)))
-        return region;
-    const RECT reached = Inflated(region, kBlendReach, kBlendReach);
-    return Unite(region,
-                 sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
-                            : Intersect(overlap, {reached.left, overlap.top, reached.right, overlap.bottom}));
-}
 
 class TileJoiner {
 public:
     explicit TileJoiner(StitchSession& session) : session_(session), grid_(session.grid) {}
 
-    // What changes in the panorama with a seam.
-    RECT EffectOf(GridCell seam, bool toRight) const {
-        RECT region = OverlapInGrid(session_, seam, toRight);
+    // What changes in the panorama with a part of the overlap of a seam.
+    RECT EffectOf(GridCell seam, bool toRight, RECT region) const {
         int row = seam.row + 1;
         if (toRight) {
             for (int column = seam.column + 1; column + 1 < grid_.columns; column++)
@@ -77,10 +65,10 @@ public:
 
 private:
     RECT SpreadInRow(const RECT& region, GridCell cell) const {
-        return Spread(region, OverlapInGrid(session_, cell, true), true);
+        return SpreadByBlend(region, OverlapInGrid(session_, cell, true), true);
     }
     RECT SpreadToNextRow(const RECT& region, int row) const {
-        return Spread(region, OverlapInGrid(session_, {0, row}, false), false);
+        return SpreadByBlend(region, OverlapInGrid(session_, {0, row}, false), false);
     }
 
     int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
@@ -127,10 +115,10 @@ RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {
     return toRight ? Intersect(a.placed, b.placed) : Intersect(a.strip, b.strip);
 }
 
-int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, CImage& picture) {
+int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const RECT& part, CImage& picture) {
     const BlockRecycling recycling;
     TileJoiner joiner(session);
-    const RECT region = joiner.EffectOf(cell, toRight);
+    const RECT region = joiner.EffectOf(cell, toRight, part);
     Layer canvas;
     if (const int error = joiner.Join(region, canvas))
         return error;
