@@ -120,6 +120,10 @@ bool TurnPixels(JpegDecoder& source, const Turn& turn, JpegEncoder& target, std:
     const TurnedSize size = SizeAfter(from, {turn.exchange, false, false});
     if (!Describe(from, size, turn.exchange, target))
         return false;
+    for (JQUANT_TBL* table : target.info.quant_tbl_ptrs) { // damaged ones have zeros, by which nobody divides
+        for (int i = 0; table && i < DCTSIZE2; i++)
+            table->quantval[i] = std::max<UINT16>(table->quantval[i], 1);
+    }
     const size_t pixelBytes = from.num_components, sourceWidth = from.image_width;
     std::vector<uint8_t> row(sourceWidth * pixelBytes);
     pixels.resize(size_t{size.width} * size.height * pixelBytes);
