@@ -22,15 +22,17 @@ constexpr int64_t kSegmentHead = 4; // marker and length
 constexpr uint16_t kTagEntries = 0xB002;
 constexpr size_t kEntrySize = 16, kSizeAt = 4, kOffsetAt = 8;
 // The kind of a picture: its first byte tells previews from photographs that stand for themselves.
-constexpr uint32_t kKindMask = 0xFF0000, kPreview = 0x010000, kPhotograph = 0x020000;
+constexpr uint32_t kKindMask = 0xFF0000, kPreview = 0x010000, kPhotograph = 0x020000, kGainMap = 0x050000;
 
-// Pictures whose XMP knows one of these lie on the first picture, pixel by pixel.
+// Pictures whose XMP knows one of these lie on the first picture, pixel by pixel. The first picture may know
+// them too when such a picture follows.
 constexpr std::string_view kOverlaySpaces[] = {"http://ns.adobe.com/hdr-gain-map/1.0/",
                                                "http://ns.apple.com/HDRGainMap/1.0/",
                                                "http://ns.apple.com/pixeldatainfo/1.0/"};
 
 // Where the first picture's XMP tells of what follows.
 constexpr std::string_view kItemSpace = "http://ns.google.com/photos/1.0/container/item/";
+constexpr std::string_view kOverlayItems[] = {"GainMap", "Depth", "Confidence"};
 constexpr std::string_view kCameraSpace = "http://ns.google.com/photos/1.0/camera/";
 
 struct Index {
@@ -70,17 +72,36 @@ int64_t BehindZeros(ZelIOStream* stream, int64_t at, int64_t end) {
     return at;
 }
 
-bool LiesOnFirstPicture(ZelIOStream* stream, int64_t picture) {
+std::string XmpOf(ZelIOStream* stream, int64_t picture) {
+    const FileRange xmp = FindSegment(stream, kApp0 + 1, kXmpName, picture);
+    const std::vector<uint8_t> bytes =
+        StreamReader(stream, xmp.begin).ReadBytes(static_cast<size_t>(xmp.end - xmp.begin));
+    return {bytes.begin(), bytes.end()};
+}
+
+bool SpeaksOfOverlays(ZelIOStream* stream, int64_t picture) {
     return AnswerOr(false, [&] {
         const FileRange gains = FindSegment(stream, kIndexMarker, kGainMapName, picture);
-        if (gains.begin != gains.end)
-            return true;
-        const FileRange xmp = FindSegment(stream, kApp0 + 1, kXmpName, picture);
-        const std::vector<uint8_t> bytes =
-            StreamReader(stream, xmp.begin).ReadBytes(static_cast<size_t>(xmp.end - xmp.begin));
-        const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-        return std::ranges::any_of(kOverlaySpaces, [&](auto space) { return text.find(space) != text.npos; });
+        const std::string xmp = XmpOf(stream, picture);
+        return gains.begin != gains.end ||
+               std::ranges::any_of(kOverlaySpaces, [&](auto space) { return xmp.find(space) != xmp.npos; });
     });
+}
+
+// Whether the list of what follows, in the first picture's XMP, has such a picture of this length.
+bool ListsOverlay(std::string_view xmp, int64_t length) {
+    constexpr std::string_view kItem = "<rdf:li";
+    for (size_t at = xmp.find(kItem); at != xmp.npos; at = xmp.find(kItem, at + 1)) {
+        const std::string_view item = xmp.substr(at, xmp.find("</rdf:li", at) - at);
+        const auto holds = [&](const std::string& value) {
+            return item.find('"' + value + '"') != item.npos || item.find('\'' + value + '\'') != item.npos ||
+                   item.find('>' + value + '<') != item.npos;
+        };
+        if (holds(std::to_string(length)) &&
+            std::ranges::any_of(kOverlayItems, [&](auto name) { return holds(std::string(name)); }))
+            return true;
+    }
+    return false;
 }
 
 std::optional<int64_t> NumberIn(std::string_view text) {
@@ -151,12 +172,16 @@ Followers::Followers(ZelIOStream* file, int64_t end, const TurnPicture& turn)
     for (size_t at = kEntrySize; entries.Has(at, kEntrySize); at += kEntrySize)
         kinds[index.origin + entries.U32(at + kOffsetAt)] = entries.U32(at) & kKindMask;
     kinds.try_emplace(BehindZeros(file, end, size_), 0);
+    const bool isOverlaid = SpeaksOfOverlays(file, 0);
+    const std::string xmp = AnswerOr(std::string(), [&] { return XmpOf(file, 0); });
     for (auto next = kinds.lower_bound(end); next != kinds.end(); ++next) {
         const auto [begin, kind] = *next;
         if (begin < end || !BeginsPicture(file, begin))
             continue;
-        const bool isOverlay = kind != kPreview && kind != kPhotograph && LiesOnFirstPicture(file, begin);
         end = EndOfPicture(file, begin);
+        const bool isOverlay =
+            kind == kGainMap ||
+            (kind == 0 && (isOverlaid || SpeaksOfOverlays(file, begin) || ListsOverlay(xmp, end - begin)));
         if (end == 0) {
             if (isOverlay)
                 throw CodedError(kErrorUnsupported);
