@@ -284,7 +284,7 @@ std::vector<ShellItem> ShellItem::Children(DWORD listed) const {
     };
     if (isTrash)
         std::ranges::for_each(FoldersOfTrash(), list);
-    else if (!IsTrashed())
+    else if (!IsTrashed() && !(places && IsSilent(HostPath())))
         list(HostPath());
     std::sort(children.begin() + static_cast<ptrdiff_t>(places), children.end(),
               [](const ShellItem& a, const ShellItem& b) { return a.StandsBefore(b); });
@@ -331,9 +331,10 @@ bool ShellItem::StandsBefore(const ShellItem& sibling) const {
     return order ? order < 0 : own < other;
 }
 
+// The desktop always has its places to show.
 bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look) {
     const std::filesystem::path path = ToHostPath(item.Path());
-    if (AnswersAt(path) == DiskAnswers::kAtOnce) {
+    if (item.GetKind() == Kind::kDesktop || AnswersAt(path) == DiskAnswers::kAtOnce) {
         look();
         return true;
     }
