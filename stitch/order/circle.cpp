@@ -14,7 +14,7 @@ constexpr double kUsualStep = 0.5; // where nothing is known
 // Two pictures that are shifted by less share enough for keypoints to find it.
 constexpr double kCertainShift = 0.6;
 constexpr double kTolerance = 0.25;
-constexpr double kMostSurplus = 0.25; // of the circle
+constexpr double kMostSurplus = 0.5; // of the circle
 // A picture is superfluous that lies so near to another, when the way past it is not too long. Of the usual
 // step.
 constexpr double kShortStep = 0.33, kLongStep = 1.25;

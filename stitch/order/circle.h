@@ -17,7 +17,7 @@ public:
     void Close();
 
     // Whether each picture lies to the right of the one before, and all of them lead round at most once and a
-    // quarter.
+    // half.
     bool IsInOrder() const;
     // How many of them keypoints join to the one before.
     int Joined() const { return joined_; }
