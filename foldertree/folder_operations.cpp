@@ -197,6 +197,9 @@ bool FolderOperations::Transfer(HTREEITEM item, const Paths& files, bool moves, 
     }
     if (sources.empty() || !model_.Find(item))
         return false;
+    // Copying to a disk that does not answer could not be cancelled; waiting for it can.
+    if (!LookAtItem(owner_(), model_.Find(item)->item, [] {}) || !model_.Find(item))
+        return false;
     const std::u16string target = model_.PathOf(item);
     if (IsTrash(item))
         return moves &&
