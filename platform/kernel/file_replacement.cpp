@@ -51,16 +51,16 @@ std::filesystem::path BehindLinks(const std::filesystem::path& path) {
     return error ? path : real;
 }
 
-void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& target) {
+void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& old) {
     std::string names(XATTR_LIST_MAX, '\0'), value;
-    names.resize(size_t(std::max<ssize_t>(listxattr(target.c_str(), names.data(), names.size()), 0)));
+    names.resize(size_t(std::max<ssize_t>(listxattr(old.c_str(), names.data(), names.size()), 0)));
     for (size_t at = 0; at < names.size(); at = names.find('\0', at) + 1) {
         const char* const name = names.c_str() + at;
         const std::string_view space(name, std::strcspn(name, "."));
         if (space == "security" || space == "trusted") // these speak of the old content
             continue;
         value.resize(XATTR_SIZE_MAX);
-        const ssize_t size = getxattr(target.c_str(), name, value.data(), value.size());
+        const ssize_t size = getxattr(old.c_str(), name, value.data(), value.size());
         if (size >= 0) // not every disk takes them
             setxattr(fresh.c_str(), name, value.data(), size_t(size), XATTR_CREATE);
     }

@@ -33,9 +33,9 @@ private:
 // The file that a link names in the end, else the path itself.
 std::filesystem::path BehindLinks(const std::filesystem::path& path);
 
-// Gives a fresh file what programs noted on the one that it will replace: tags, ratings, where it came from.
-// What it has itself stays.
-void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& target);
+// Gives a fresh file what programs noted on the one that it replaces or copies: tags, ratings, where it came
+// from. What it has itself stays.
+void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& old);
 
 // Renames, refusing to replace anything; true on success, else errno tells why.
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to);

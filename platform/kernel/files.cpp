@@ -223,6 +223,7 @@ BOOL CopyFileW(const WCHAR* from, const WCHAR* to, BOOL failIfExists) {
         SetLastErrorFromHost(error.value());
         return FALSE;
     }
+    TakeExtendedAttributes(replacement.Path(), source);
     const auto written = std::filesystem::last_write_time(source, error);
     if (!error)
         std::filesystem::last_write_time(replacement.Path(), written, error);

@@ -229,6 +229,7 @@ void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) c
         }
         Report(source, bytes);
     }
+    TakeExtendedAttributes(target, source);
     Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
 }
 

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -49,12 +50,15 @@ protected:
     uint64_t expected = 0, copied = 0, cancelAt = UINT64_MAX; // bytes
 };
 
-TEST_F(FileJobs, CopiesKeepLinksAndTimes) {
+TEST_F(FileJobs, CopiesKeepLinksTimesAndTags) {
+    const std::string tagged = top / "from/a/1.jpg", copy = top / "to/a/1.jpg";
+    const bool hasTags = setxattr(tagged.c_str(), "user.xdg.tags", "snow", 4, 0) == 0;
     const auto time = fs::last_write_time(top / "from/a/1.jpg") - std::chrono::hours(1000);
     fs::last_write_time(top / "from/a/1.jpg", time);
     EXPECT_EQ(Put(false, "from/a", "to"), 0);
     EXPECT_EQ(folder.Read("to/a/sub/2.jpg"), "two");
     EXPECT_EQ(fs::last_write_time(top / "to/a/1.jpg"), time);
+    EXPECT_EQ(getxattr(copy.c_str(), "user.xdg.tags", nullptr, 0), hasTags ? 4 : -1);
     EXPECT_TRUE(is_symlink(top / "to/a/out") && is_symlink(top / "to/a/dangling"));
     EXPECT_EQ(expected, 6u);
     EXPECT_EQ(copied, 6u);
