@@ -70,8 +70,8 @@ void CThumbLoader::SetPaused(bool paused) {
     work_->SetPaused(paused);
 }
 
-void CThumbLoader::WaitForPicturesInHand() {
-    LongWork(kStringLoading).RunAside([this] { work_->WaitForPicturesInHand(); });
+void CThumbLoader::WaitForPictures(const std::vector<std::u16string>& paths) {
+    LongWork(kStringLoading).RunAside([&] { work_->WaitForPictures(paths); });
 }
 
 // ---- The file list

@@ -46,8 +46,8 @@ public:
     bool WasListedTooSoon() const { return isListedTooSoon_ && !IsStillLooking(); }
     // The pictures in hand are still finished.
     void SetPaused(bool paused);
-    // Keeps the windows alive.
-    void WaitForPicturesInHand();
+    // Waits until none of these is in hand, and keeps the windows alive.
+    void WaitForPictures(const std::vector<std::u16string>& paths);
 
     // ---- The file list. Entries keep their addresses until Stop; null and -1 stand for none.
 

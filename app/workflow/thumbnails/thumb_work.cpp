@@ -170,9 +170,12 @@ void ThumbWork::SetPaused(bool paused) {
     hasWork_.notify_all();
 }
 
-void ThumbWork::WaitForPicturesInHand() {
+void ThumbWork::WaitForPictures(const std::vector<std::u16string>& paths) {
     std::unique_lock guard(lock_);
-    hasDone_.wait(guard, [this] { return std::ranges::all_of(inHand_, &Job::isLook); });
+    hasDone_.wait(guard, [&] {
+        return std::ranges::none_of(
+            inHand_, [&](const Job& job) { return std::ranges::find(paths, job.path) != paths.end(); });
+    });
 }
 
 // ---- The threads

@@ -33,7 +33,7 @@ public:
     // False when the look into the files is not over after that time.
     bool WaitForLook(std::chrono::milliseconds atMost);
     void SetPaused(bool paused);
-    void WaitForPicturesInHand();
+    void WaitForPictures(const std::vector<std::u16string>& paths);
 
     std::optional<PhotoInfo> InfoOf(std::u16string_view path) const;
     // Reads the file anew, even when it seems to be the same.

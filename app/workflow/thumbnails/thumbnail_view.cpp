@@ -392,7 +392,7 @@ std::vector<ChosenPicture> CThumbnailView::CollectSelected(const std::vector<std
     for (const std::u16string& path : others)
         if (std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
-    loader_.WaitForPicturesInHand();
+    loader_.WaitForPictures(paths);
     std::ranges::copy_if(paths, std::back_inserter(missing),
                          [&](auto& path) { return !loader_.IsCached(path); });
     loader_.LoadThumbnailsNow(missing);
