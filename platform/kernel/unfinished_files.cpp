@@ -52,7 +52,7 @@ void RemoveLeftoversOf(const Path& list) {
     const FileObject file(open(list.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
     struct stat status;
     if (file.descriptor < 0 || flock(file.descriptor, LOCK_EX | LOCK_NB) != 0 ||
-        fstat(file.descriptor, &status) != 0)
+        fstat(file.descriptor, &status) != 0 || status.st_uid != geteuid()) // nobody else says what to delete
         return;
     bool isDone = true;
     const std::string paths = ReadWhole(file.descriptor);

@@ -95,8 +95,7 @@ bool IsWanted(std::string_view name, bool isFolder, DWORD listed) {
            (listed & SHCONTF_INCLUDEHIDDEN || !name.starts_with('.'));
 }
 
-// Calls `visit(name, isFolder)` until it answers false. From a near disk, links may lead to one that is
-// silent.
+// Calls `visit(name, isFolder)` until it answers false. Links may lead from a near disk to a silent one.
 template <class Visitor>
 void ForEachEntry(const std::string& path, Visitor visit) {
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
@@ -237,8 +236,8 @@ DWORD ShellItem::Attributes(DWORD mask) const {
         return mask & (SFGAO_FOLDER | SFGAO_HASSUBFOLDER | SFGAO_FILESYSANCESTOR);
     const std::string path = HostPath();
     const DiskAnswers answers = AnswersAt(path);
-    const bool isForLook =
-        !(mask & ~(SFGAO_LINK | SFGAO_HASSUBFOLDER)); // not worth a question for each folder
+    // These two only change how it looks, and a question for each folder would take long.
+    const bool isForLook = !(mask & ~(SFGAO_LINK | SFGAO_HASSUBFOLDER));
     if (answers == DiskAnswers::kNotNow || (answers == DiskAnswers::kFromAfar && isForLook))
         return mask & (SFGAO_FILESYSTEM |
                        (kind == Kind::kFile ? 0 : SFGAO_FOLDER | SFGAO_FILESYSANCESTOR | SFGAO_HASSUBFOLDER));
