@@ -100,21 +100,21 @@ struct Place {
 
 } // namespace
 
-// The gradients of one level at a time.
+// The gradients of one level at a time. They take the place of the octave's last two levels, which are needed
+// only until the extrema are found.
 struct SiftContext::Gradients {
     int octave = kFirstOctave - 1, level = 0;
     int width = 0, height = 0;
-    std::unique_ptr<float[]> magnitudes, angles;
+    float *magnitudes = nullptr, *angles = nullptr;
 
-    void Take(const SiftKeypoint& keypoint, const Octave& from) {
+    void Take(const SiftKeypoint& keypoint, Octave& from) {
+        static_assert(kLastSearched < kLastLevel - 1);
         if (octave == keypoint.octave && level == keypoint.level)
             return;
-        if (octave != keypoint.octave) {
-            width = from.width;
-            height = from.height;
-            for (std::unique_ptr<float[]>* values : {&magnitudes, &angles})
-                *values = std::make_unique_for_overwrite<float[]>(size_t(width) * height);
-        }
+        width = from.width;
+        height = from.height;
+        magnitudes = from.Gaussian(kLastLevel - 1);
+        angles = from.Gaussian(kLastLevel);
         octave = keypoint.octave;
         level = keypoint.level;
         ForRows(1, height - 1, [&](int y) {

@@ -148,12 +148,10 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
     }
     if (stopped(from + 0.08f * range))
         return -1;
-    {
-        const auto doubled = std::make_unique_for_overwrite<float[]>(4 * grey_.size());
-        DoubleSize(grey_.data(), doubled.get(), width_, height_);
-        GaussianSmooth(octaves_[0].gaussian.get(), doubled.get(), octaves_[0].width, octaves_[0].height,
-                       baseSigma);
-    }
+    const Octave& first = octaves_[0];
+    float* doubled = first.Gaussian(kLastLevel); // which is made last
+    DoubleSize(grey_.data(), doubled, width_, height_);
+    GaussianSmooth(first.Gaussian(kFirstLevel), doubled, first.width, first.height, baseSigma);
     const int start = int(from + 0.08f * range + 0.12f * range);
     if (stopped(float(start)))
         return -1;

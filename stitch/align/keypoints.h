@@ -53,7 +53,7 @@ public:
     struct Octave {
         int width, height;
         std::unique_ptr<float[]> gaussian; // levels kFirstLevel .. kLastLevel
-        const float* Gaussian(int level) const {
+        float* Gaussian(int level) const {
             return gaussian.get() + size_t(level - kFirstLevel) * width * height;
         }
     };
