@@ -76,17 +76,20 @@ RECT Reduced(const RECT& r, int level, const CImage& picture) {
                      {0, 0, picture.Width(), picture.Height()});
 }
 
-// The share of a picture's pixels that its tables turn white or black and that were far from it.
+// The share of a picture's pixels that its tables turn as bright as its white, or black, and that were far
+// from it.
 double LostShare(const CImage& picture, const uint8_t (&tables)[kChannels][256]) {
-    constexpr int kWhite = 240, kBlack = 40, kFar = 24;
+    constexpr int kNearlyWhite = 240, kBlack = 40, kFar = 24;
     const auto brightness = [](int blue, int green, int red) { return (blue + 5 * green + 2 * red) / 8; };
+    const int white = brightness(tables[0][255], tables[1][255], tables[2][255]) * kNearlyWhite / 255;
     int lost = 0;
     for (int y = 0; y < picture.Height(); y++) {
         const uint8_t* pixel = picture.Row(y);
         for (int x = 0; x < picture.Width(); x++, pixel += 3) {
             const int before = brightness(pixel[0], pixel[1], pixel[2]);
             const int after = brightness(tables[0][pixel[0]], tables[1][pixel[1]], tables[2][pixel[2]]);
-            lost += (after >= kWhite && before < after - kFar) || (after <= kBlack && before > after + kFar);
+            lost += (after >= white && before < kNearlyWhite - kFar) ||
+                    (after <= kBlack && before > after + kFar);
         }
     }
     return double(lost) / (picture.Width() * picture.Height());

@@ -83,3 +83,13 @@ TEST(Exposure, APictureFromElsewhereIsNamedAndChangesNoOther) {
         }
     }
 }
+
+TEST(Exposure, ABurntOutNeighbourCostsNoDetail) {
+    std::vector<Photograph> row = {{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}};
+    row[0].gain = 0.5;
+    row[1].gain = 2.4;
+    const StitchedWorld stitched(row, kLayoutRow, 0, 3, 1);
+    ASSERT_EQ(stitched.code, 0);
+    const uint8_t(&table)[256] = stitched.stitch->grid.entries[2].exposure[1];
+    EXPECT_GT(table[160], table[120] + 20);
+}

@@ -12,6 +12,7 @@ namespace {
 constexpr int kBlock = 12;         // pixels of the level at work
 constexpr double kLeastSpread = 4; // of the brightness in a block that shows something
 constexpr int kFewBlocks = 8;
+constexpr int kFarthestOff = 4; // pixels
 constexpr double kLeastLikeness = 0.4;
 constexpr double kNearColours = 32;
 
@@ -52,15 +53,16 @@ public:
         : session_(session), pair_(pair), here_(here), there_(there), level_(level) {}
 
     void Judge() {
-        const std::vector<double> found = CompareBlocks();
-        const double blocks = static_cast<double>(found.size());
-        // A few blocks may agree by chance.
-        const double likeness = found.empty() ? 0 : found[found.size() / 2] * blocks / (blocks + 3);
+        FindPlaces();
         NeighbourLink& link = pair_.Link();
-        link.fits = likeness >= kLeastLikeness;
+        link.fits = Likeness({0, 0}) >= kLeastLikeness;
         // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
         // near, levelling does no harm even to the wrong ones.
-        link.sharesLight = link.fits || (found.size() < kFewBlocks && HaveNearColours());
+        link.sharesLight = link.fits || (blocks_ < kFewBlocks && HaveNearColours());
+        // Pictures that belong together may lie a little wrong.
+        for (int y = -kFarthestOff; y <= kFarthestOff; y++)
+            for (int x = -kFarthestOff; x <= kFarthestOff && !link.sharesLight; x++)
+                link.sharesLight = Likeness({x, y}) >= kLeastLikeness;
     }
 
 private:
@@ -76,20 +78,27 @@ private:
                                       PictureCentre(*pair_.neighbour, level_));
     }
 
-    // Of all blocks that both pictures hold and that show something, half of them in order.
-    std::vector<double> CompareBlocks() {
+    void FindPlaces() {
+        for (int y = 0; y < there_.Height(); y++)
+            for (int x = 0; x < there_.Width(); x++) {
+                const POINT place = Place(x, y);
+                places_.push_back(place);
+                if (!Contains(whole_, place))
+                    continue;
+                const uint8_t *a = here_.Row(place.y) + 3 * place.x, *b = there_.Row(y) + 3 * x;
+                for (int c = 0; c < 3; c++)
+                    difference_[c] += b[c] - a[c];
+                shared_++;
+            }
+    }
+
+    // Of the blocks that both pictures hold and that show something, the median.
+    double Likeness(POINT shift) {
         const int width = there_.Width(), height = there_.Height();
-        const RECT whole{0, 0, here_.Width(), here_.Height()};
-        std::vector<int> seenHere(size_t(width) * height, -1);
-        for (int y = 0; y < height; y++)
-            for (int x = 0; x < width; x++)
-                if (const POINT place = Place(x, y); Contains(whole, place)) {
-                    const uint8_t *a = here_.Row(place.y) + 3 * place.x, *b = there_.Row(y) + 3 * x;
-                    seenHere[size_t(y) * width + x] = Brightness(a);
-                    for (int c = 0; c < 3; c++)
-                        difference_[c] += b[c] - a[c];
-                    shared_++;
-                }
+        std::vector<int> seenHere(places_.size(), -1);
+        for (size_t i = 0; i < places_.size(); i++)
+            if (const POINT place{places_[i].x + shift.x, places_[i].y + shift.y}; Contains(whole_, place))
+                seenHere[i] = Brightness(here_.Row(place.y) + 3 * place.x);
         std::vector<double> found;
         for (int top = 0; top + kBlock <= height; top += kBlock / 2)
             for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
@@ -101,8 +110,12 @@ private:
                 if (block.Count() == kBlock * kBlock && block.Spread() >= kLeastSpread)
                     found.push_back(block.Value());
             }
-        std::ranges::nth_element(found, found.begin() + found.size() / 2);
-        return found;
+        blocks_ = static_cast<int>(found.size());
+        if (found.empty())
+            return 0;
+        const auto median = found.begin() + blocks_ / 2;
+        std::ranges::nth_element(found, median);
+        return *median * blocks_ / (blocks_ + 3); // a few blocks may agree by chance
     }
 
     bool HaveNearColours() const {
@@ -115,7 +128,9 @@ private:
     const GridPair& pair_;
     const CImage &here_, &there_;
     const int level_;
-    int shared_ = 0; // pixels
+    const RECT whole_{0, 0, here_.Width(), here_.Height()};
+    std::vector<POINT> places_; // of the neighbour's pixels here
+    int blocks_ = 0, shared_ = 0;
     std::array<int64_t, 3> difference_{};
 };
 
