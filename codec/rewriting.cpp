@@ -2,6 +2,8 @@
 
 #include "codec/io/jpeg_library.h"
 #include "codec/jpeg/further_pictures.h"
+#include "codec/jpeg/jpeg_turning.h"
+#include "codec/metadata/xmp_text.h"
 #include "codec/tiff/tiff_library.h"
 #include "platform/errors.h"
 
@@ -159,4 +161,10 @@ bool zelIsCutOffJpeg(const char16_t* path) {
         return stream && LacksEndMarker(stream.get()) &&
                (LossOfJpeg(stream.get()) == kRewriteHidesDamage || StandsBehindZeros(stream.get()));
     });
+}
+
+std::string TurnXmp(std::string xmp, JpegTransform transform) {
+    const Turn turn = Turn::Of(transform);
+    TurnRegions(xmp, turn.exchange, turn.mirrorX, turn.mirrorY);
+    return xmp;
 }

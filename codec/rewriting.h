@@ -4,6 +4,8 @@
 
 #include "codec/codec.h"
 
+#include <string>
+
 enum RewriteLoss : int32_t {
     kRewriteKeepsAll = 0, // also said of files that are neither JPEG, TIFF nor GIF
     // Further pages, layers, transparency, the values of inks or Lab colours, or what stands behind a
@@ -16,3 +18,7 @@ EXPORTED_C RewriteLoss zelGetRewriteLoss(const char16_t* path);
 // Whether it is a JPEG file that ends within its picture; reading fills the rest with grey. A whole file is
 // not decoded for the answer.
 EXPORTED_C bool zelIsCutOffJpeg(const char16_t* path);
+
+// The XMP text of a picture (kItemXmp) whose pixels were turned otherwise than by the LL functions: named
+// faces stay where they are seen.
+EXPORTED std::string TurnXmp(std::string xmp, JpegTransform transform);

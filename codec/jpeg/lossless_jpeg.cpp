@@ -134,6 +134,7 @@ void UpdateXmp(LLJpegHandle& jpeg, const TurnedSize& size, const Turn& turn, con
             continue;
         std::string xmp(payload.begin(), payload.end());
         DescribePicture(xmp, size.width, size.height, turn.IsNothing() ? OrientationOf(jpeg.exif) : 1);
+        TurnRegions(xmp, turn.exchange, turn.mirrorX, turn.mirrorY);
         followers.UpdateXmp(xmp);
         payload.assign(xmp.begin(), xmp.end());
     }

@@ -1,5 +1,7 @@
 #include "codec/metadata/xmp_text.h"
 
+#include <charconv>
+#include <iterator>
 #include <utility>
 
 namespace {
@@ -7,6 +9,8 @@ namespace {
 constexpr std::string_view kSpaces = " \t\r\n";
 constexpr std::string_view kTiffSpace = "http://ns.adobe.com/tiff/1.0/";
 constexpr std::string_view kExifSpace = "http://ns.adobe.com/exif/1.0/";
+constexpr std::string_view kAreaSpace = "http://ns.adobe.com/xmp/sType/Area#";
+constexpr std::string_view kSizeSpace = "http://ns.adobe.com/xap/1.0/sType/Dimensions#";
 
 // What stands for the name space in the names of the text. Empty when nothing does.
 std::string PrefixOf(std::string_view xmp, std::string_view nameSpace) {
@@ -62,6 +66,48 @@ void ChangeXmp(std::string& xmp, std::string_view nameSpace, std::string_view pr
         if (const std::optional<std::string> changed = change(old))
             xmp.replace(value->first, old.size(), *changed);
     }
+}
+
+void TurnRegions(std::string& xmp, bool exchange, bool mirrorX, bool mirrorY) {
+    const auto valuesOf = [&](std::string_view nameSpace, std::string_view property) {
+        std::vector<std::string> values;
+        ChangeXmp(xmp, nameSpace, property, [&](std::string_view value) {
+            values.emplace_back(value);
+            return std::nullopt;
+        });
+        return values;
+    };
+    const auto setValues = [&](std::string_view nameSpace, std::string_view property,
+                               const std::vector<std::string>& values) {
+        ChangeXmp(xmp, nameSpace, property,
+                  [&, next = values.begin()](std::string_view) mutable { return std::optional(*next++); });
+    };
+    const auto exchangeValues = [&](std::string_view nameSpace, std::string_view a, std::string_view b) {
+        const std::vector<std::string> ofA = valuesOf(nameSpace, a), ofB = valuesOf(nameSpace, b);
+        if (ofA.size() != ofB.size())
+            return;
+        setValues(nameSpace, a, ofB);
+        setValues(nameSpace, b, ofA);
+    };
+    if (exchange) {
+        exchangeValues(kAreaSpace, "x", "y");
+        exchangeValues(kAreaSpace, "w", "h");
+        exchangeValues(kSizeSpace, "w", "h");
+    }
+    // Of the region's middle.
+    const auto mirror = [](std::string_view old) -> std::optional<std::string> {
+        double place = 0;
+        const auto [end, error] = std::from_chars(old.data(), old.data() + old.size(), place);
+        if (error != std::errc() || end != old.data() + old.size() || place < 0 || place > 1)
+            return std::nullopt;
+        char text[32];
+        return std::string(
+            text, std::to_chars(text, std::end(text), 1 - place, std::chars_format::general, 6).ptr - text);
+    };
+    if (mirrorX)
+        ChangeXmp(xmp, kAreaSpace, "x", mirror);
+    if (mirrorY)
+        ChangeXmp(xmp, kAreaSpace, "y", mirror);
 }
 
 void DescribePicture(std::string& xmp, uint32_t width, uint32_t height, std::optional<uint32_t> orientation) {

@@ -18,6 +18,10 @@ using XmpChange = std::function<std::optional<std::string>(std::string_view old)
 void ChangeXmp(std::string& xmp, std::string_view nameSpace, std::string_view property,
                const XmpChange& change);
 
+// Faces and other regions are named with their places in the picture, as parts of its sides. They are turned
+// with it: rows and columns are exchanged first, then mirrored.
+void TurnRegions(std::string& xmp, bool exchange, bool mirrorX, bool mirrorY);
+
 // XMP may repeat what the tags say. Where it does, it says the same afterwards. No orientation: it is
 // unknown.
 void DescribePicture(std::string& xmp, uint32_t width, uint32_t height, std::optional<uint32_t> orientation);

@@ -86,7 +86,7 @@ bool HasTextLayer(ZelObject picture) {
 }
 
 // The tags say how the new pixels lie, and so does all that the file's writer takes from them.
-void DescribeTurned(ZelObject picture) {
+void DescribeTurned(ZelObject picture, const PixelTurn& turn) {
     constexpr uint16_t kUpright = 1;
     PicturePropertyRecord record{kItemOrientation, const_cast<uint16_t*>(&kUpright), sizeof kUpright};
     Send(picture, kPictureSetMetadata, 0, &record);
@@ -98,6 +98,15 @@ void DescribeTurned(ZelObject picture) {
         record = {id, length, sizeof *length};
         Send(picture, kPictureSetMetadata, 0, &record);
     }
+    record = {kItemXmp, nullptr, 0};
+    std::string xmp(std::max<intptr_t>(Send(picture, kPictureGetProperty, 0, &record), 0), '\0');
+    if (xmp.empty())
+        return;
+    record = {kItemXmp, xmp.data(), static_cast<int32_t>(xmp.size())};
+    Send(picture, kPictureGetProperty, 0, &record);
+    xmp = TurnXmp(std::move(xmp), turn.AsJpegTransform());
+    record = {kItemXmp, xmp.data(), static_cast<int32_t>(xmp.size())};
+    Send(picture, kPictureSetProperty, 0, &record);
 }
 
 RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32_t format) {
@@ -106,7 +115,7 @@ RotateFault TurnAndSave(const std::u16string& path, const PixelTurn& turn, int32
         return RotateFault::Unsupported;
     if (!picture || !TurnPicture(picture, turn))
         return RotateFault::Unreadable;
-    DescribeTurned(picture);
+    DescribeTurned(picture, turn);
     return SaveImageToPath(picture, path, format) == 0 ? RotateFault::None : RotateFault::NotSaved;
 }
 

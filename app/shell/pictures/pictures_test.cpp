@@ -179,7 +179,8 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
           "-sampling-factor 2x2 even.jpg && convert even.jpg -crop 47x160+0+0 +repage " +
           "-quality 98 odd.jpg && convert even.jpg a.tif && convert even.jpg -colors 64 a.gif");
     Shell("exiftool -q -Orientation#=6 -Model=Eye -ExifImageWidth=47 -XMP-tiff:Orientation#=6 "
-          "-XMP-tiff:ImageWidth=47 '-icc_profile<=" +
+          "-XMP-tiff:ImageWidth=47 '-RegionInfo={RegionList=[{Area={X=0.2,Y=0.3},Name=Ann}]}' "
+          "'-icc_profile<=" +
           kProfiles + "a98.icc' even.jpg odd.jpg a.tif");
     const std::string tags = "exiftool -s3 -Model -ProfileDescription ";
     for (const std::string name : {"even.jpg", "odd.jpg", "a.tif", "a.gif"}) {
@@ -194,10 +195,12 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
             if (name == "a.gif")
                 continue;
             const std::string width = Output("identify -format '%w\\n' " + name);
+            // The pixels stay, or are turned upside down.
+            const std::string face = angle == 90 ? "0.2\n0.3\n" : "0.8\n0.7\n";
             EXPECT_EQ(Output("exiftool -s3 -n -IFD0:Orientation -XMP-tiff:Orientation -ExifImageWidth "
-                             "-XMP-tiff:ImageWidth turned-" +
+                             "-XMP-tiff:ImageWidth -RegionAreaX -RegionAreaY turned-" +
                              name),
-                      "1\n1\n" + width + width);
+                      "1\n1\n" + width + width + face);
         }
     }
 }
