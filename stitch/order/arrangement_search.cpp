@@ -25,6 +25,9 @@ struct ImageOrderer::Search {
     virtual ~Search() = default;
 
     void From(int start) {
+        rest_ = {};
+        for (const double cheapest : cheapest_)
+            rest_.Add(cheapest);
         slots[0] = {.picture = start};
         if (Place(start, 0)) {
             Extend(1, 0);
@@ -50,16 +53,19 @@ protected:
     bool Place(int picture, double cost) {
         if (used_[picture] || !(cost < best))
             return false;
-        double least = cost;
-        for (size_t i = 0; i < used_.size(); ++i)
-            if (!used_[i] && int(i) != picture)
-                least += cheapest_[i];
-        if (least == kUnreachable || least > best * (1 + 1e-9) || !GoOn())
+        Rest rest = rest_;
+        rest.Add(cheapest_[picture], -1);
+        if (rest.unreachable > 0 || cost + rest.cost > best * (1 + 1e-9) || !GoOn())
             return false;
         used_[picture] = true;
+        before_.push_back(std::exchange(rest_, rest));
         return true;
     }
-    void TakeBack(int picture) { used_[picture] = false; }
+    void TakeBack(int picture) {
+        used_[picture] = false;
+        rest_ = before_.back();
+        before_.pop_back();
+    }
 
     static void SetRightLink(OrderSlot& slot, const Candidate& link) {
         slot.rightDx = link.dx;
@@ -70,6 +76,19 @@ protected:
 private:
     static constexpr double kUnreachable = std::numeric_limits<double>::infinity();
 
+    // What the pictures that are left cost at least.
+    struct Rest {
+        double cost = 0;
+        int unreachable = 0;
+
+        void Add(double cheapest, int sign = 1) {
+            if (cheapest == kUnreachable)
+                unreachable += sign;
+            else
+                cost += sign * cheapest;
+        }
+    };
+
     bool GoOn() {
         if (++steps_ % kStepsBetweenReports == 0 &&
             !band_.Report(steps_ / kStepsBetweenReports, kMaximumSteps / kStepsBetweenReports + 1))
@@ -79,6 +98,8 @@ private:
 
     std::vector<char> used_;
     std::vector<double> cheapest_;
+    Rest rest_;
+    std::vector<Rest> before_; // as it was before each picture placed
     ProgressBand band_;
     int steps_ = 0;
 };
