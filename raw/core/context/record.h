@@ -82,7 +82,8 @@ struct RecordWork : RecordDeviceWork {
 
 struct ParamRecord : RecordValues, RecordWork {
     std::shared_ptr<RecordEdits> edits = std::make_shared<RecordEdits>(); // never null
-    std::shared_ptr<DenoiseHandle> denoiseHandle; // null before the defaults and after FreeRecordResources
+    // Null before the defaults, and after FreeRecordResources until EnsureDenoiseHandle.
+    std::shared_ptr<DenoiseHandle> denoiseHandle;
     uint16_t* tiffImage = nullptr;                // the last 16-bit result; not the record's to release
 
     RecordValues& Values() { return *this; }

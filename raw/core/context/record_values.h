@@ -118,6 +118,7 @@ struct RecordValues {
     int32_t noiseLuminance = 0, noiseChroma = 0, noiseThird = 0;
     int32_t noiseMethod = 0;
     int32_t noiseEstimateMethod = 0; // not 0: the denoise handle holds the context's noise table, if any
+    bool hasNoiseTable = false;      // the handle holds it, whatever the method
 
     // ---- Lens and geometry: the host's amounts over 100
     float chromRed = 0, chromBlue = 0;

@@ -15,8 +15,8 @@ Window PlaneWindow(const RecordValues& record, Plane plane, uint16_t* samples) {
     return {{samples, size.width, size.height}, rect.left, rect.top};
 }
 
-// It works in the destination's plane and in the spare one. A denoiser that can't work, for its type or a
-// missing handle, leaves the noise in.
+// It works in the destination's plane and in the spare one. A denoiser that can't work, for its type, leaves
+// the noise in.
 int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& from, const Window& to,
                 uint16_t* spare) {
     const Size size = from.pixels.Extent();

@@ -1,6 +1,7 @@
 // Measures the picture's noise, once, and tells the levels that go with the measurement.
 #include "raw/core/detail/denoising.h"
 #include "raw/core/detail/neutral_picture.h"
+#include "raw/core/parameters/detail.h"
 #include "raw/core/pipeline/work_image.h"
 #include "raw/raw.h"
 
@@ -33,8 +34,8 @@ int32_t Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
 int32_t EstimateNoise(RawImageInfo& info, ParamRecord& record) {
     if (info.context->noiseEstimateTable || record.convertActive)
         return kIspOk;
-    if (!record.denoiseHandle)
-        return kIspOutOfMemory;
+    if (const int32_t status = EnsureDenoiseHandle(*info.context, record))
+        return status;
     return AnalyseNeutralPicture(
         info, record, [&](Pixels picture) { return Measure(info, record.denoiseHandle.get(), picture); });
 }

@@ -17,7 +17,7 @@ int32_t CloneRecord(const RawContext& context, const ParamRecord& source, ParamR
     for (LocalAdjust& adjustment : copy.edits->localAdjusts)
         adjustment.values.showMask = 0;
     RaiseAllStages(copy);
-    return LoadNoiseConfig(context, copy.denoiseHandle.get(), copy.noiseEstimateMethod);
+    return LoadNoiseConfig(context, copy, copy.noiseEstimateMethod != 0);
 }
 
 // A picture that was developed has lost its samples: the upright image takes their place.

@@ -57,8 +57,10 @@ int32_t StoreNoiseTable(RawContext& context, const void* table) {
 
     // These handles have a configuration already, so loading can't fail.
     for (ParamRecord& record : context.records)
-        if (record.denoiseHandle && (&record == &context.Current() || record.noiseEstimateMethod != 0)) {
-            NRX_NoiseConfigFromMemory(record.denoiseHandle.get(), context.noiseEstimateTable.data());
+        if (&record == &context.Current() || record.noiseEstimateMethod != 0) {
+            record.hasNoiseTable = true;
+            if (record.denoiseHandle)
+                LoadNoiseConfig(context, record, true);
             record.Raise(kFromDetailDirty);
         }
     return kIspOk;
@@ -77,10 +79,19 @@ std::shared_ptr<DenoiseHandle> NewDenoiseHandle() {
     return status == 0 ? owner : nullptr;
 }
 
-int32_t LoadNoiseConfig(const RawContext& context, DenoiseHandle* handle, int32_t estimateMethod) {
-    if (estimateMethod != 0 && context.noiseEstimateTable)
-        return StatusOfDenoiser(NRX_NoiseConfigFromMemory(handle, context.noiseEstimateTable.data()));
-    return StatusOfDenoiser(NRX_SetDefaultNoiseConfig(handle));
+int32_t LoadNoiseConfig(const RawContext& context, ParamRecord& record, bool wantsTable) {
+    DenoiseHandle* handle = record.denoiseHandle.get();
+    record.hasNoiseTable = wantsTable && context.noiseEstimateTable;
+    return StatusOfDenoiser(record.hasNoiseTable
+                                ? NRX_NoiseConfigFromMemory(handle, context.noiseEstimateTable.data())
+                                : NRX_SetDefaultNoiseConfig(handle));
+}
+
+int32_t EnsureDenoiseHandle(const RawContext& context, ParamRecord& record) {
+    if (record.denoiseHandle)
+        return kIspOk;
+    record.denoiseHandle = NewDenoiseHandle();
+    return record.denoiseHandle ? LoadNoiseConfig(context, record, record.hasNoiseTable) : kIspOutOfMemory;
 }
 
 } // namespace raw
@@ -142,13 +153,11 @@ int32_t ispSetNoiseMethods(RawImageInfo* info, int32_t method) {
 
 int32_t ispSetNoiseEstimateMethods(RawImageInfo* info, int32_t method) {
     return WithRecord(info, [&](ParamRecord& record) -> int32_t {
-        if (record.denoiseHandle && method == record.noiseEstimateMethod)
+        if (const int32_t status = EnsureDenoiseHandle(*info->context, record))
+            return status;
+        if (method == record.noiseEstimateMethod)
             return kIspOk;
-        if (!record.denoiseHandle)
-            record.denoiseHandle = NewDenoiseHandle();
-        if (!record.denoiseHandle)
-            return kIspOutOfMemory;
-        if (const int32_t status = LoadNoiseConfig(*info->context, record.denoiseHandle.get(), method))
+        if (const int32_t status = LoadNoiseConfig(*info->context, record, method != 0))
             return status;
         return SetField(info, &RecordValues::noiseEstimateMethod, method, kFromDetailDirty);
     });

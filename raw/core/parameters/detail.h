@@ -8,8 +8,11 @@ namespace raw {
 // With the default noise configuration; null without memory.
 std::shared_ptr<DenoiseHandle> NewDenoiseHandle();
 
-// Gives a handle the configuration of an estimate method: the context's table if the method is not 0 and
-// there is one, else the default.
-int32_t LoadNoiseConfig(const RawContext& context, DenoiseHandle* handle, int32_t estimateMethod);
+// Gives the record's handle the context's noise table if that is wanted and there is one, else the default
+// configuration.
+int32_t LoadNoiseConfig(const RawContext& context, ParamRecord& record, bool wantsTable);
+
+// Makes the handle if there is none, with the configuration that the last one had.
+int32_t EnsureDenoiseHandle(const RawContext& context, ParamRecord& record);
 
 } // namespace raw

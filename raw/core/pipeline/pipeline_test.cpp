@@ -309,10 +309,13 @@ TEST_F(DevelopmentTest, APictureIsDevelopedAgainAfterItsBuffersAreFreedAndAsAClo
     TestPhoto photo(file.Write()), clone;
     photo.Rectangle({0, 20, 0, 20});
     ASSERT_EQ(ispCloneRawImageInfo(&clone.info, &photo.info), kIspOk);
-    const Shot first = photo.Convert();
-    EXPECT_EQ(Difference(clone.Convert(), first), 0);
+    const Shot plain = photo.Convert();
+    EXPECT_EQ(Difference(clone.Convert(), plain), 0);
+    ispSetParamNoise(&photo.info, 100, 100);
+    const Shot smooth = photo.Convert();
+    EXPECT_GT(Difference(smooth, plain), 0);
     ispFreeImageBufferByParam(&photo.info, 0);
-    EXPECT_EQ(Difference(photo.Convert(), first), 0);
+    EXPECT_EQ(Difference(photo.Convert(), smooth), 0);
 }
 
 TEST_F(DevelopmentTest, WhatCannotBeDevelopedIsRefused) {

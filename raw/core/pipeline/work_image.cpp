@@ -3,6 +3,7 @@
 #include "raw/core/context/tone_tables.h"
 #include "raw/core/output/exposure_warning.h"
 #include "raw/core/parameters/camera_white.h"
+#include "raw/core/parameters/detail.h"
 #include "raw/core/parameters/regions.h"
 #include "raw/core/pipeline/demosaic_step.h"
 #include "raw/core/pipeline/downscale.h"
@@ -210,6 +211,8 @@ int32_t PrepareRecordBuffers(const RawContext& context, ParamRecord& record) {
     }
     if (record.imageReady)
         return kIspOk;
+    if (const int32_t status = EnsureDenoiseHandle(context, record))
+        return status;
     record.Raise(kAllDirty & ~kThumbDirty);
     const size_t samples = PixelCount(ScaledSize(context)) * kSamplesPerPixel;
     if (AllocateToneTables(record) != kIspOk || !record.previewBuffer.Allocate(2 * samples))
