@@ -84,7 +84,7 @@ struct ParamRecord : RecordValues, RecordWork {
     std::shared_ptr<RecordEdits> edits = std::make_shared<RecordEdits>(); // never null
     // Null before the defaults, and after FreeRecordResources until EnsureDenoiseHandle.
     std::shared_ptr<DenoiseHandle> denoiseHandle;
-    uint16_t* tiffImage = nullptr;                // the last 16-bit result; not the record's to release
+    uint16_t* tiffImage = nullptr; // the last 16-bit result; not the record's to release
 
     RecordValues& Values() { return *this; }
     const RecordValues& Values() const { return *this; }
