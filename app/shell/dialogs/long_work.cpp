@@ -38,6 +38,8 @@ void LongWork::ShowPercent(int percent) {
     }
     if (hasDialog_)
         ProgressSetPercent(nullptr, percent);
+    else
+        ProgressKeepAlive();
 }
 
 void LongWork::Report(int percent) {

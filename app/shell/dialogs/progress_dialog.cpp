@@ -98,6 +98,11 @@ bool ProgressSetPercent(const char16_t* text, int percent) {
     return Dialog().SetPercent(text, percent);
 }
 
+void ProgressKeepAlive() {
+    if (ProgressIsOpen())
+        DrainMessages();
+}
+
 void ProgressClose() {
     Dialog().Close();
 }
