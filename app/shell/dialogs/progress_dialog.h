@@ -9,8 +9,8 @@ void ProgressShow(const std::u16string& text, HWND owner, bool cancelAllowed);
 // Handles the messages that wait. True when the user has cancelled; the window is then closed. False while
 // none is open. A null text keeps the one that is there.
 bool ProgressSetPercent(const char16_t* text, int percent);
-// Only handles the messages, for work that doesn't know how far the whole is. A cancel shows at the next call of
-// the other.
+// Only handles the messages, for work that doesn't know how far the whole is. A cancel shows at the next call
+// of the other.
 void ProgressKeepAlive();
 void ProgressClose();
 bool ProgressIsCancellable();
