@@ -98,21 +98,23 @@ int32_t LightMark(ToneAt toneAt, int32_t contrast) {
 }
 
 OwnedLayer Marks(HANDLE greys, const Tones& tones, Keep keep, int32_t contrast, const Progress& progress) {
-    const ByteTable& table = keep == Keep::kDarker ? tones.dark : tones.light;
+    const bool isDark = keep == Keep::kDarker;
+    const ByteTable& table = isDark ? tones.dark : tones.light;
     return DrawBlocks(greys, {progress}, [&](const Pixels& block, const LayerReader& reader) {
         const RECT& bounds = reader.Bounds();
         const PixelBuffer source = reader.Fetch(Intersect(Inflated(block.rect, 3, 3), bounds));
         SeedRandom(kGrainSeed);
         for (int32_t y = block.rect.top; y < block.rect.bottom; ++y)
             for (int32_t x = block.rect.left; x < block.rect.right; ++x) {
-                // The first row and column are nobody's upper or left neighbour.
+                // The first row is nobody's upper neighbour, and for light marks the first column nobody's left
+                // one. Dark marks repeat the sides, since their strokes are too short to reach them from inside.
                 const auto toneAt = [&](int32_t dx, int32_t dy) -> int32_t {
+                    const POINT at{isDark ? std::clamp(x + dx, 0, bounds.right - 1) : x + dx, y + dy};
                     const bool isThere =
-                        Contains({dx < 0, dy < 0, bounds.right, bounds.bottom}, POINT{x + dx, y + dy});
-                    return table[isThere ? tones.equalised[*source.At(x + dx, y + dy)] : kPaper];
+                        Contains({!isDark && dx < 0, dy < 0, bounds.right, bounds.bottom}, at);
+                    return table[isThere ? tones.equalised[*source.At(at.x, at.y)] : kPaper];
                 };
-                *block.At(x, y) =
-                    Clamped(keep == Keep::kDarker ? DarkMark(toneAt, contrast) : LightMark(toneAt, contrast));
+                *block.At(x, y) = Clamped(isDark ? DarkMark(toneAt, contrast) : LightMark(toneAt, contrast));
             }
     });
 }
@@ -139,14 +141,13 @@ void Compose(const Pixels& block, const LayerReader& darkMarks, const LayerReade
     constexpr RECT kLightShape[] = {{-5, -4, -2, -3}, {-5, -3, -1, -2}, {-4, -2, 0, -1},
                                     {-3, -1, 1, 0},   {-2, 0, 2, 1},    {-1, 1, 3, 2},
                                     {0, 2, 4, 3},     {1, 3, 5, 4},     {2, 4, 6, 5}};
-    constexpr int32_t kSideWithoutDarks = 5;
     const PixelBuffer darks = Stamped(block.rect, darkMarks, Keep::kDarker, kDarkShape);
     const PixelBuffer lights = Stamped(block.rect, lightMarks, Keep::kLighter, kLightShape);
     for (int32_t y = block.rect.top; y < block.rect.bottom; ++y)
         for (int32_t x = block.rect.left; x < block.rect.right; ++x) {
             const double dark = *darks.At(x, y), light = *lights.At(x, y);
             double grey = light;
-            if (dark < kPaper && x > kSideWithoutDarks && x < darkMarks.Bounds().right - kSideWithoutDarks)
+            if (dark < kPaper)
                 grey = light == kPaper ? dark
                                        : (kPaper - dark) / (light - dark) * dark +
                                              (light - kPaper) / (light - dark) * light;

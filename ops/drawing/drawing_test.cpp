@@ -27,14 +27,17 @@ TEST(Drawings, DoNotDependOnTheBlocks) {
     }
 }
 
-TEST(Drawings, CharcoalIsGreyRepeatableAndKeepsDarksFromTheSides) {
+TEST(Drawings, CharcoalIsGreyRepeatableAndReachesTheSides) {
     const OwnedLayer ramp =
         Image(120, 40, 24, [](int32_t x, int32_t, int32_t channel) { return 2 * x + channel; }).ToLayer();
     const Image drawing = ResultOf(zopCharcoal, {10, 10, 1}, ramp);
     EXPECT_EQ(drawing, ResultOf(zopCharcoal, {10, 10, 1}, ramp));
-    EXPECT_THAT(drawing.Pixel(5, 20), ElementsAre(128, 128, 128));
+    EXPECT_EQ(drawing.Pixel(0, 20), Samples(3, drawing(0, 20)));
+    EXPECT_LT(drawing(0, 20), 80);
     EXPECT_LT(drawing(8, 20), 80);
     EXPECT_GT(drawing(112, 20), 190);
+    const OwnedLayer darkEnd = Image(120, 40, 8, [](int32_t x, auto...) { return 240 - 2 * x; }).ToLayer();
+    EXPECT_LT(ResultOf(zopCharcoal, {10, 10, 1}, darkEnd)(119, 20), 80);
 }
 
 TEST(Drawings, CrossHatchCoversAFlatLayerWithLighterStrokes) {

@@ -19,7 +19,7 @@ struct Turn {
     Turn(double clockwise, double centreX, double centreY)
         : cos(std::cos(clockwise * kRadiansPerDegree)), sin(std::sin(clockwise * kRadiansPerDegree)),
           x(centreX - 0.5), y(centreY - 0.5) {
-        if (clockwise == 0 || clockwise == 90 || clockwise == 180 || clockwise == 270) {
+        if (std::fmod(clockwise, 90) == 0) {
             cos = std::round(cos);
             sin = std::round(sin);
         }
@@ -32,6 +32,8 @@ struct Turn {
     }
 
     RECT Bounds(const RECT& rect) const {
+        if (cos == 1)
+            return rect; // the centre's fraction would round it outwards
         RECT bounds{INT32_MAX, INT32_MAX, -INT32_MAX, -INT32_MAX};
         for (double dx : {rect.left - x, rect.right - 1.0 - x})
             for (double dy : {rect.top - y, rect.bottom - 1.0 - y}) {

@@ -220,6 +220,20 @@ TEST(FineRotation, ARightAngleIsExact) {
                 });
 }
 
+TEST(FineRotation, WithoutATurnChangesNothing) {
+    const OwnedLayer layer = WithNoiseMask(NoiseLayer(kPlace, kPixel24));
+    for (double angle : {0.0, 360.0, -720.0}) {
+        RotateSpec turn{angle, 100.1, 33.3}, again = turn;
+        RECT rect{};
+        zopRotateRect(&rect, &kPlace, &turn);
+        EXPECT_EQ(EdgesOf(rect), EdgesOf(kPlace));
+        ExpectMoved(layer, OwnedLayer(zopRotateLayerEx(&rect, layer, &again, nullptr, nullptr)),
+                    [](int x, int y) {
+                        return POINT{x, y};
+                    });
+    }
+}
+
 TEST(FineRotation, MixesNeighboursAndSoftensTheEdge) {
     // Column x of the first row comes from (0.866 x, 0.5 x).
     const Image ramp(3, 9, kPixel8, [](int32_t x, auto...) { return 100 * x; });

@@ -102,6 +102,20 @@ TEST(Paintings, WaterColorDarkensAndDropsSpecks) {
     }
 }
 
+TEST(Paintings, WaterColorMakesNoStripes) {
+    // Both greys fall into one bin, which shows their mean.
+    const Image checks(50, 40, 24, [](int32_t x, int32_t y, int32_t) { return (x + y) % 2 ? 98 : 118; });
+    const Image flat = ResultOf(zopWaterColor, {4, 0}, checks.ToLayer({}, {256, 256}));
+    for (int32_t x = 10; x < 40; ++x)
+        EXPECT_NEAR(flat(x, 20), 108, 2) << x;
+
+    // A step rings for a pixel, not along the row.
+    const Image step(50, 9, 24, [](int32_t x, int32_t, int32_t) { return x < 10 ? 40 : 200; });
+    const Image sharp = ResultOf(zopWaterColor, {1, 0}, step.ToLayer({}, {256, 256}));
+    EXPECT_THAT((Samples{sharp(8, 4), sharp(9, 4), sharp(10, 4), sharp(11, 4), sharp(12, 4)}),
+                ElementsAre(40, 0, 255, 200, 200));
+}
+
 TEST(Paintings, BoxMeansMirrorTheEdges) {
     const OwnedLayer row = RowLayer(8, {0, 30, 90, 200});
     EXPECT_THAT(Image(MirroredBoxMeans(row, 3, Mirror::kAboutEdgePixel, EmptyCells::kStayEmpty, {})).samples,

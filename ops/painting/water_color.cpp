@@ -29,14 +29,15 @@ OwnedLayer Darkened(HANDLE layer, int32_t darkening, const Progress& progress) {
     });
 }
 
+// std::max would keep the compiler from using vectors.
 VECTOR_CODE int32_t LargestOf(const int32_t* keys) {
     int32_t largest = keys[0];
     for (int32_t bin = 0; bin < kBins; ++bin)
-        largest = std::max(largest, keys[bin]);
+        largest = keys[bin] > largest ? keys[bin] : largest;
     return largest;
 }
 
-// Greys have a bin each; colours one for 3, 3 and 2 bits, which shows the colour last added.
+// Greys have a bin each; colours one for 3, 3 and 2 bits, which shows their mean.
 template <int32_t kSamples>
 class ModeCounter {
 public:
@@ -46,18 +47,30 @@ public:
     }
 
     void Add(const uint8_t* pixel) {
-        const int32_t bin = BinOf(pixel);
-        keys_[bin] += kBins;
-        CopyPixel(pixel, colors_[bin], kSamples);
+        keys_[BinOf(pixel)] += kBins;
+        AddColor(pixel);
+    }
+    void AddColor(const uint8_t* pixel) {
+        if (kSamples > 1)
+            sums_[BinOf(pixel)] += PackedOf(pixel);
     }
     // Only the counts of greys fall below 0.
     void Remove(const uint8_t* pixel) {
-        if (int32_t& key = keys_[BinOf(pixel)]; kSamples == 1 || key >= kBins)
-            key -= kBins;
+        const int32_t bin = BinOf(pixel);
+        keys_[bin] -= kSamples == 1 || keys_[bin] >= kBins ? kBins : 0;
+        if (kSamples > 1)
+            sums_[bin] -= PackedOf(pixel);
     }
     void StoreMode(uint8_t* pixel) const {
-        const int32_t key = LargestOf(keys_);
-        CopyPixel(colors_[key >= kBins ? kBins - 1 - key % kBins : 0], pixel, kSamples);
+        const int32_t key = LargestOf(keys_), bin = key >= kBins ? kBins - 1 - key % kBins : 0;
+        if (kSamples == 1) {
+            *pixel = static_cast<uint8_t>(bin);
+            return;
+        }
+        const uint64_t sum = sums_[bin];
+        const uint32_t count = std::max<uint32_t>(sum >> 48, 1);
+        for (int32_t i = 0; i < kSamples; ++i)
+            pixel[i] = static_cast<uint8_t>(static_cast<uint16_t>(sum >> 16 * i) / count);
     }
 
 private:
@@ -65,11 +78,16 @@ private:
         return kSamples == 1 ? *pixel : (pixel[kRed] & 0xE0) | pixel[kGreen] >> 5 << 2 | pixel[kBlue] >> 6;
     }
 
+    // The samples and a 1, each in 16 bits, which hold the sums of the largest window.
+    static uint64_t PackedOf(const uint8_t* pixel) {
+        return uint64_t{pixel[kBlue]} | uint64_t{pixel[kGreen]} << 16 | uint64_t{pixel[kRed]} << 32 | uint64_t{1} << 48;
+    }
+
     int32_t keys_[kBins]; // the count times kBins, plus more the lower the bin is
-    uint8_t colors_[kBins][kSamples] = {};
+    uint64_t sums_[kSamples == 1 ? 1 : kBins] = {};
 };
 
-// The window is built from all of its columns but one, which is later removed all the same.
+// The counts are built from all columns of the window but one, which is later removed all the same.
 template <int32_t kSamples>
 void DrawModes(const Pixels& block, const LayerReader& reader, int32_t radius) {
     const PixelBuffer source = reader.Fetch(Intersect(Inflated(block.rect, radius, radius), reader.Bounds()));
@@ -77,30 +95,34 @@ void DrawModes(const Pixels& block, const LayerReader& reader, int32_t radius) {
     const int32_t end = block.rect.right == reader.Bounds().right ? block.rect.right : inner.right;
     for (int32_t y = inner.top; y < inner.bottom; ++y) {
         ModeCounter<kSamples> counter;
-        const auto count = [&](int32_t x, bool adds) {
+        const auto eachOf = [&](int32_t x, auto count) {
             if (x >= source.rect.left && x < source.rect.right)
                 for (int32_t row = y - radius; row <= y + radius; ++row)
-                    adds ? counter.Add(source.At(x, row)) : counter.Remove(source.At(x, row));
+                    count(source.At(x, row));
         };
+        const auto add = [&](const uint8_t* pixel) { counter.Add(pixel); };
         for (int32_t i = 0; i < radius; ++i) {
-            count(source.rect.left + 2 * i, true);
-            count(source.rect.left + 2 * i - 1, true);
+            eachOf(source.rect.left + 2 * i, add);
+            eachOf(source.rect.left + 2 * i - 1, add);
             counter.StoreMode(block.At(block.rect.left + i, y));
         }
+        eachOf(source.rect.left + 2 * radius - 1, [&](const uint8_t* pixel) { counter.AddColor(pixel); });
         for (int32_t x = std::min(inner.left, inner.right); x < end; ++x) {
-            count(x + radius, true);
-            count(x - radius, false);
+            eachOf(x + radius, add);
+            eachOf(x - radius, [&](const uint8_t* pixel) { counter.Remove(pixel); });
             counter.StoreMode(block.At(x, y));
         }
     }
 }
 
-// Each pixel sees its left neighbour already sharpened. The block's frame stays.
+// The block's frame stays.
 void SharpenRows(const Pixels& block) {
+    std::vector<uint8_t> plain(block.RowSize()); // a neighbour already sharpened would make stripes
     for (int32_t y = block.rect.top + 1; y < block.rect.bottom - 1; ++y) {
         uint8_t* row = block.Row(y);
-        for (size_t i = kChannels; i + kChannels < block.RowSize(); ++i)
-            row[i] = Clamped((4 * row[i] - row[i - kChannels] - row[i + kChannels]) >> 1);
+        std::copy_n(row, plain.size(), plain.begin());
+        for (size_t i = kChannels; i + kChannels < plain.size(); ++i)
+            row[i] = Clamped((4 * plain[i] - plain[i - kChannels] - plain[i + kChannels]) >> 1);
     }
 }
 

@@ -1,5 +1,6 @@
 // Drop shadows: a layer of one colour whose mask is the blurred silhouette of another.
 #include "ops/frame/operation.h"
+#include "ops/frame/tables.h"
 
 using namespace ops;
 
@@ -38,6 +39,18 @@ OwnedLayer MakeShadowLayer(HANDLE layer, const AddShadowParams& params, const Pr
     SetProperty(shadow, kLayerOpacity, (std::clamp(params.opacity, 0, 100) * 255 + 50) / 100);
     MoveLayer(shadow, int64_t{rect.left} + params.xOffset, int64_t{rect.top} + params.yOffset);
     return shadow;
+}
+
+// A merge leaves out the opacity of layers with 16-bit samples, so their mask takes it over.
+void MoveOpacityIntoMask(HANDLE layer) {
+    const int32_t opacity = Property(layer, kLayerOpacity) & 255;
+    if (const int32_t bits = BitsOf(layer); opacity == 255 || (bits != kPixel16 && bits != kPixel48))
+        return;
+    HANDLE mask = MaskOf(layer);
+    AttachMask(layer, MapThrough(
+                          mask, TableOf([&](int32_t value) { return (value * opacity + 127) / 255; }), {}));
+    zelDestroyLayer(mask);
+    SetProperty(layer, kLayerOpacity, 255);
 }
 
 // Over all that the two cover.
@@ -80,6 +93,7 @@ HANDLE zopAddShadow(HANDLE layer, const AddShadowParams* params, FilterProgress*
         CheckLayer(layer);
         OwnedLayer copy = CopyOf(layer); // a picture would take the layer itself out of its own
         OwnedLayer shadow = MakeShadowLayer(copy, *params, progress);
+        MoveOpacityIntoMask(shadow);
         return Merged(std::move(shadow), std::move(copy));
     });
 }

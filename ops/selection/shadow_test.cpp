@@ -31,6 +31,15 @@ TEST(Shadow, IsMergedUnderTheLayer) {
                 ElementsAre(255, 255, 0, 0));
 }
 
+TEST(Shadow, IsAsOpaqueInEveryFormat) {
+    const AddShadowParams params{255, 0, 0, -10, 8, 2, 40};
+    for (int32_t bits : {8, 16, 24, 48}) {
+        const OwnedLayer merged(
+            zopAddShadow(FlatImage(20, 20, bits, 200).ToLayer(), &params, nullptr, nullptr));
+        EXPECT_EQ(Image(CoverageOf(merged))(6, 22), 102) << bits;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Shadows, EveryOperation,
                          testing::ValuesIn(std::vector<OperationRow>{
                              RowOf("CreateShadow", kAnyFormat, zopCreateShadow, {90, 0, 0, 20, 20, 15, 60})
