@@ -106,8 +106,9 @@ OwnedLayer Marks(HANDLE greys, const Tones& tones, Keep keep, int32_t contrast, 
         SeedRandom(kGrainSeed);
         for (int32_t y = block.rect.top; y < block.rect.bottom; ++y)
             for (int32_t x = block.rect.left; x < block.rect.right; ++x) {
-                // The first row is nobody's upper neighbour, and for light marks the first column nobody's left
-                // one. Dark marks repeat the sides, since their strokes are too short to reach them from inside.
+                // The first row is nobody's upper neighbour, and for light marks the first column nobody's
+                // left one. Dark marks repeat the sides, since their strokes are too short to reach them from
+                // inside.
                 const auto toneAt = [&](int32_t dx, int32_t dy) -> int32_t {
                     const POINT at{isDark ? std::clamp(x + dx, 0, bounds.right - 1) : x + dx, y + dy};
                     const bool isThere =

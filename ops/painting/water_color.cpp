@@ -80,7 +80,8 @@ private:
 
     // The samples and a 1, each in 16 bits, which hold the sums of the largest window.
     static uint64_t PackedOf(const uint8_t* pixel) {
-        return uint64_t{pixel[kBlue]} | uint64_t{pixel[kGreen]} << 16 | uint64_t{pixel[kRed]} << 32 | uint64_t{1} << 48;
+        return uint64_t{pixel[kBlue]} | uint64_t{pixel[kGreen]} << 16 | uint64_t{pixel[kRed]} << 32 |
+               uint64_t{1} << 48;
     }
 
     int32_t keys_[kBins]; // the count times kBins, plus more the lower the bin is

@@ -47,8 +47,8 @@ void MoveOpacityIntoMask(HANDLE layer) {
     if (const int32_t bits = BitsOf(layer); opacity == 255 || (bits != kPixel16 && bits != kPixel48))
         return;
     HANDLE mask = MaskOf(layer);
-    AttachMask(layer, MapThrough(
-                          mask, TableOf([&](int32_t value) { return (value * opacity + 127) / 255; }), {}));
+    AttachMask(layer,
+               MapThrough(mask, TableOf([&](int32_t value) { return (value * opacity + 127) / 255; }), {}));
     zelDestroyLayer(mask);
     SetProperty(layer, kLayerOpacity, 255);
 }
