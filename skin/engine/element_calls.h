@@ -16,6 +16,15 @@ inline uint32_t StateOf(ZelObject element) {
     return static_cast<uint32_t>(Send(element, kElementGetState));
 }
 
+// Shows or hides an element without asking for a layout, and without taking the focus or the mouse from it.
+inline void ShowQuietly(ZelObject element, bool on) {
+    const uint32_t before = StateOf(element);
+    if (!element || ((before & kStateVisible) != 0) == on)
+        return;
+    Send(element, kElementStoreVisible, on);
+    Send(element, kElementStateChanged, before);
+}
+
 inline bool IsA(ZelObject object, uint32_t type) {
     return Zel0IsTypeOf(Zel0GetType(object), type);
 }
@@ -81,6 +90,23 @@ inline bool GetCursorIn(ZelObject element, POINT* point) {
     const POINT at = SurfacePositionOf(element);
     *point = {point->x - at.x, point->y - at.y};
     return true;
+}
+
+// Takes a node out of its parent and puts it into another one. When it has no place there, it stays where it is.
+inline bool MoveNode(ZelObject node, ZelObject parent, ZelObject newParent, Word position) {
+    const ObjectRef kept = ObjectRef::Keep(node);
+    ZelObject next = nullptr;
+    for (int i = newParent ? static_cast<int>(Send(parent, kNodeChildCount)) : 0; i--;) {
+        ZelObject child = Send(parent, kNodeGetChild, i);
+        if (child == node)
+            break;
+        next = child;
+    }
+    Send(parent, kNodeRemoveChild, 0, node);
+    if (!newParent || Send(newParent, kNodeInsertChild, node, position))
+        return true;
+    Send(parent, kNodeInsertChild, node, next ? Word(next) : Word(kLastChild));
+    return false;
 }
 
 // Calls `visit(child, index)` for every child.

@@ -449,14 +449,6 @@ int32_t Album::Tail(const Axis& main) const {
                : main.client - (visible - 1) * pitch - main.before - main.item - main.after;
 }
 
-void Album::ShowQuietly(ZelObject element, bool on) {
-    const uint32_t before = StateOf(element);
-    if (!element || ((before & kStateVisible) != 0) == on)
-        return;
-    Send(element, kElementStoreVisible, on);
-    Send(element, kElementStateChanged, before);
-}
-
 void Album::ShowBars(bool horizontal, bool vertical) {
     const auto decide = [](ScrollPolicy policy, bool isNeeded) {
         return policy == ScrollPolicy::kWhenNeeded ? isNeeded : policy == ScrollPolicy::kAlways;

@@ -73,7 +73,6 @@ private:
     void LayOut(const Call& call);
     void UpdateBars(bool isFinal);
     void ShowBars(bool horizontal, bool vertical);
-    void ShowQuietly(ZelObject element, bool on);
     void SnapOffset();
     void TakeWheel(WheelRecord& wheel);
 

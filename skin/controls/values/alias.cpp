@@ -9,8 +9,7 @@ Word Alias::Handle(const Call& call) {
     switch (call.message) {
     case kElementMove:
     case kNodeMove:
-        Move(call.a, call.b);
-        return 1;
+        return MoveNode(self, parent, call.a, call.b);
     case kNodeGetParent:
         return parent;
     case kNodeGetName:
@@ -46,12 +45,6 @@ Word Alias::Handle(const Call& call) {
         return 1;
     }
     return call.Base();
-}
-
-void Alias::Move(ZelObject newParent, Word position) {
-    const ObjectRef kept = ObjectRef::Keep(self);
-    Send(parent, kNodeRemoveChild, 0, self);
-    Send(newParent, kNodeInsertChild, self, position);
 }
 
 Word Alias::LoadName(ZelObject holder, ZelObject file) {

@@ -16,6 +16,5 @@ struct Alias : ZelClass<Alias, kClassAlias> {
     Word Handle(const Call& call);
 
 private:
-    void Move(ZelObject newParent, Word position);
     Word LoadName(ZelObject holder, ZelObject file);
 };

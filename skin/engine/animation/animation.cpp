@@ -43,45 +43,64 @@ void Animation::OnCopy(ZelObject) {
 // ---- Running
 
 void Animation::Tick() {
-    if (isRunning_ && !Step())
+    const ObjectRef kept = ObjectRef::Keep(self);
+    if (startsAgain_)
+        Start();
+    else if (isRunning_ && !Step())
         Stop(true);
 }
 
 void Animation::Start() {
+    // Whoever hears of a start or a stop may want another start: that one comes when all have heard of this.
+    if (isChanging_) {
+        startsAgain_ = !isRunning_;
+        return;
+    }
     if (isRunning_ && !(options_ & kAnimationRestarts))
         return;
+    const ObjectRef kept = ObjectRef::Keep(self);
     const uint32_t options = std::exchange(options_, options_ & ~kAnimationFinishes);
     Stop(false);
     options_ = options;
+    if (isRunning_)
+        return;
 
+    isChanging_ = true;
     cycles_ = 0;
     startTick_ = static_cast<double>(GetTickCount64());
     isRunning_ = true;
     time_ = 0;
     ApplyMode();
     Tell(AnimationEvent::kStarted, &time_);
-    Step();
     if (isRunning_)
+        Step();
+    isChanging_ = false;
+    if (isRunning_ || startsAgain_)
         clock_.Start(self, rate_);
     RunOthers(Way::kStart);
 }
 
 void Animation::Stop(bool isFinished) {
-    if (!isRunning_)
-        return;
+    startsAgain_ = false;
     clock_.Stop();
+    if (!std::exchange(isRunning_, false))
+        return;
+    const ObjectRef kept = ObjectRef::Keep(self);
+    const bool wasChanging = std::exchange(isChanging_, true);
+    startTick_ = 0;
+    cycles_ = 0;
     if (options_ & kAnimationFinishes) {
         time_ = mode_ == kForward ? duration_ : 0;
         Tell(AnimationEvent::kStep, &time_);
         Tell(AnimationEvent::kAfterStep, &time_);
     }
     Tell(AnimationEvent::kStopped);
-    startTick_ = 0;
-    cycles_ = 0;
-    isRunning_ = false;
+    isChanging_ = wasChanging;
     if (isFinished)
         Tell(AnimationEvent::kFinished);
     RunOthers(Way::kStop);
+    if (startsAgain_ && !isChanging_)
+        Start();
 }
 
 bool Animation::Step() {
@@ -209,7 +228,7 @@ Word Animation::Handle(const Call& call) {
         return 0;
     case kAnimationIsRunning:
     case kAnimationGetState:
-        return isRunning_;
+        return isRunning_ || startsAgain_;
     case kAnimationValueCount:
         return values_.size();
     case kAnimationGetValue:

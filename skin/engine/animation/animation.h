@@ -42,6 +42,8 @@ private:
     Word LoadEasing(ZelObject file);
 
     bool isRunning_ = false;
+    bool isChanging_ = false;  // others are hearing of a start or a stop
+    bool startsAgain_ = false; // after that
     bool isTelling_ = false; // others that it starts may lead back here
     double startTick_ = 0;   // milliseconds
     float time_ = 0, duration_ = 0;

@@ -128,6 +128,62 @@ TEST_F(AnimationTest, EasingFollowsItsPoints) {
     EXPECT_GT(eased(0.2f), 0.3f);
 }
 
+// Whoever hears of an animation may stop it, start it again, or let go of it.
+TEST_F(AnimationTest, HandlersStopAndRestartIt) {
+    struct Handler {
+        uint32_t code;
+        bool stops, starts;
+        int calls = 0;
+    };
+    for (uint32_t options : {0u, kAnimationRestarts, kAnimationRestarts | kAnimationFinishes})
+        for (uint32_t code : {kNotifyAnimationStarted, kNotifyAnimationStep, kNotifyAnimationAfterStep,
+                              kNotifyAnimationStopped, kNotifyAnimationFinished})
+            for (int action : {1, 2, 3}) {
+                SCOPED_TRACE(testing::Message() << options << " " << code << " " << action);
+                Handler handler = {code, (action & 1) != 0, (action & 2) != 0};
+                ObjectRef animation = ObjectRef::New(kClassKeyframeAnimation);
+                Send(animation, kAnimationSetOptions, options);
+                Send(
+                    animation, kElementSetHandler,
+                    +[](ZelObject self, uint32_t heard, intptr_t, intptr_t user) -> intptr_t {
+                        auto* wish = reinterpret_cast<Handler*>(user);
+                        if (heard != wish->code)
+                            return 0;
+                        wish->calls++;
+                        if (wish->stops)
+                            Send(self, kAnimationStop, 1);
+                        if (wish->starts)
+                            Send(self, kAnimationStart);
+                        return 0;
+                    },
+                    &handler);
+                At(1000);
+                Send(animation, kAnimationStart);
+                for (uint64_t time : {1100, 1500, 1600})
+                    TickAt(animation, time);
+                Send(animation, kAnimationStop, 1);
+                EXPECT_GT(handler.calls, 0);
+                EXPECT_LT(handler.calls, 20);
+                const bool isStartedByItsEnd =
+                    handler.starts && (code == kNotifyAnimationStopped || code == kNotifyAnimationFinished ||
+                                       options & kAnimationFinishes);
+                EXPECT_TRUE(isStartedByItsEnd || !Send(animation, kAnimationIsRunning));
+                Send(animation, kElementSetHandler);
+            }
+
+    ZelObject gone = Add(root_, kClassKeyframeAnimation);
+    Send(
+        gone, kElementSetHandler,
+        +[](ZelObject self, uint32_t code, intptr_t, intptr_t) -> intptr_t {
+            if (code == kNotifyAnimationStopped)
+                Send(self, kElementMove, nullptr);
+            return 0;
+        });
+    Send(gone, kAnimationStart);
+    Send(gone, kAnimationStop, 1);
+    EXPECT_EQ(Send(root_, kNodeChildCount), 0);
+}
+
 // A layout with everything in it: keyframes, easing, triggers of a button and of another animation.
 TEST_F(AnimationTest, MovesPropertiesBetweenKeyframesOfALayout) {
     ObjectRef file = OpenBytes(TestFile({Tree(R"(cata{subs{
@@ -224,6 +280,31 @@ TEST_F(AnimationTest, SetsLendTheirPictureToWhatTheyFade) {
     EXPECT_STREQ(name, "");
     Send(set, kElementSetSetSource, "fade"); // itself
     EXPECT_EQ(Send(set, kElementGetRoot), 0);
+    Send(set, kElementSetSetTarget, "nobody");
+    EXPECT_EQ(Send(set, kElementGetRoot), 0);
+    Send(set, kFadeRender);
+}
+
+TEST_F(AnimationTest, FadesLeaveWhatTheyShowAsItIs) {
+    ZelObject pane = Add(root_, kClassContainer);
+    ZelObject from = Add(pane, kClassContainer, "from"), to = Add(pane, kClassContainer, "to");
+    ZelObject field = AddElement(from, {kSizeFixed, 4}, {kSizeFixed, 4});
+    ZelObject set = Add(pane, kClassElementSet, "fade");
+    Send(set, kElementSetSetSource, "from");
+    Send(set, kElementSetSetTarget, "to");
+    Zel0SetGValue(kSlotFocus, field);
+    Zel0SetGValue(kSlotCapture, field);
+    Send(set, kFadeRender);
+    EXPECT_EQ(Zel0GetGValue(kSlotFocus), field);
+    EXPECT_EQ(Zel0GetGValue(kSlotCapture), field);
+    Send(set, kFadeEnd);
+
+    Send(pane, kElementSetVisible, 0);
+    Send(set, kFadeRender);
+    Send(set, kFadeEnd);
+    Send(pane, kElementSetVisible, 1);
+    EXPECT_TRUE(Send(from, kElementIsVisible));
+    EXPECT_TRUE(Send(to, kElementIsVisible));
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "skin/engine/base/names.h"
 #include "skin/engine/base/node.h"
+#include "skin/engine/element_calls.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,6 +44,11 @@ Word CopyOut(const std::string& name, const Call& call) {
 ZelObject Plain(ZelObject element) {
     const uint32_t type = Zel0GetType(element);
     return type == kClassElementSet || type == kClassStateSet ? nullptr : element;
+}
+
+void Show(ZelObject element, bool on) {
+    Send(Send(element, kElementGetParent), kElementRelayout);
+    ShowQuietly(element, on);
 }
 
 bool ReadName(ZelObject file, std::string& name) {
@@ -197,7 +203,9 @@ Word ElementSet::LoadFadeProperty(const Call& call) {
 }
 
 ZelObject ElementSet::Source() const {
-    return source_.empty() ? nullptr : Send(Inherited(kElementGetParent), kContainerFind, 1, source_.c_str());
+    return source_.empty()
+               ? nullptr
+               : Plain(Send(Inherited(kElementGetParent), kContainerFind, 1, source_.c_str()));
 }
 
 ZelObject ElementSet::Target() const {
@@ -231,9 +239,9 @@ ObjectRef ElementSet::Capture(ZelObject shown, ZelObject hidden) {
     char fadeName[256] = {};
     Send(shown, kElementGetFadeName, sizeof(fadeName), fadeName);
     Send(shown, kElementSetFadeName, nullptr);
-    const Word wasShown = Send(shown, kElementIsVisible), wasHidden = Send(hidden, kElementIsVisible);
-    Send(shown, kElementSetVisible, 1);
-    Send(hidden, kElementSetVisible, 0);
+    const bool wasShown = StateOf(shown) & kStateVisible, wasHidden = StateOf(hidden) & kStateVisible;
+    Show(shown, true);
+    Show(hidden, false);
 
     Send(Send(Send(shown, kElementGetRoot), kRootGetElement), kElementRedraw);
     POINT origin = {};
@@ -247,8 +255,8 @@ ObjectRef ElementSet::Capture(ZelObject shown, ZelObject hidden) {
     Send(shown, kNodeWalk, kWalkParentsFirst, &walk);
     ObjectRef canvas = Flatten(list, origin);
 
-    Send(shown, kElementSetVisible, wasShown);
-    Send(hidden, kElementSetVisible, wasHidden);
+    Show(shown, wasShown);
+    Show(hidden, wasHidden);
     Send(shown, kElementSetFadeName, fadeName[0] ? fadeName : nullptr);
     return canvas;
 }

@@ -90,8 +90,7 @@ Word Node::Handle(const Call& call) {
     case kNodeRemoveListener:
         return listeners.Remove(listeners.IndexOf(call.b));
     case kNodeMove:
-        Move(call.a, call.b);
-        return 1;
+        return Move(call.a, call.b);
     case kNodeCompareName: {
         const char* other = call.b;
         return CompareNames(name, other ? other : "");
@@ -227,21 +226,15 @@ ZelObject Node::FindId(int32_t wanted) {
 
 // ---- Moves
 
-void Node::Move(ZelObject newParent, intptr_t position) {
+bool Node::Move(ZelObject newParent, intptr_t position) {
     ObjectRef kept = ObjectRef::Keep(self);
-    ZelObject oldSurface = nullptr;
-    ZelObject newSurface = nullptr;
-    if (ZelObject oldParent = parent) {
-        oldSurface = SurfaceOf(self);
-        Send(oldParent, kNodeRemoveChild, 0, self);
-    }
-    if (newParent) {
-        newSurface = SurfaceOf(newParent);
-        Send(newParent, kNodeInsertChild, self, position);
+    ZelObject oldSurface = parent ? SurfaceOf(self) : nullptr;
+    const bool isMoved = MoveNode(self, parent, newParent, position);
+    if (parent)
         Send(self, kElementStateChanged);
-    }
-    if (oldSurface != newSurface)
+    if (oldSurface != (parent ? SurfaceOf(parent) : nullptr))
         Send(self, kElementSurfaceChanged);
+    return isMoved;
 }
 
 Word Node::InsertChild(ZelObject child, intptr_t position) {
@@ -254,6 +247,9 @@ Word Node::InsertChild(ZelObject child, intptr_t position) {
         index = children.IndexOf(Word(position));
     if (index < 0)
         return 0;
+    for (ZelObject at = self; at; at = Send(at, kNodeGetParent))
+        if (at == child) // nothing lies in itself
+            return 0;
     ObjectRef kept = ObjectRef::Keep(child);
     ZelObject oldRoot = Send(child, kElementGetRoot);
     if (oldRoot && static_cast<ZelObject>(Send(oldRoot, kRootGetElement)) == child)

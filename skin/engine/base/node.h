@@ -26,7 +26,7 @@ private:
     void Visit(int order, const NodeWalk& walk);
     ZelObject Find(bool deep, const char* wanted);
     ZelObject FindId(int32_t wanted);
-    void Move(ZelObject newParent, intptr_t position);
+    bool Move(ZelObject newParent, intptr_t position);
     Word InsertChild(ZelObject child, intptr_t position);
     Word RemoveChild(ZelObject child);
     void SetParent(ZelObject newParent);

@@ -94,6 +94,22 @@ TEST_F(Nodes, MovesAndCopies) {
     EXPECT_EQ(static_cast<ZelObject>(Send(Send(top, kNodeGetChild, 1), kElementGetParent)), top.Get());
 }
 
+TEST_F(Nodes, StayWhereTheyAreWhenTheyCannotMove) {
+    ZelObject a = Add(top, kClassContainer, "a");
+    ZelObject b = Add(a, kClassContainer, "b");
+    Add(a, kClassElement, "c");
+    ZelObject spacer = Add(a, kClassSpacer);
+    const auto stays = [&](ZelObject node, ZelObject parent, Word position) {
+        return !Send(node, kElementMove, parent, position) && Walk(kWalkParentsFirst) == "abc" &&
+               Send(a, kNodeChildCount) == 3;
+    };
+    EXPECT_TRUE(stays(a, a, kLastChild)) << "into itself";
+    EXPECT_TRUE(stays(a, b, kLastChild)) << "into its own child";
+    EXPECT_TRUE(stays(b, top, b)) << "before one that is elsewhere";
+    EXPECT_TRUE(stays(spacer, top, b));
+    EXPECT_FALSE(Send(b, kContainerInsert, a, kLastChild));
+}
+
 // Pictures of a list are made on threads of their own.
 TEST_F(Nodes, AreMadeAndCopiedOnOtherThreads) {
     for (int i = 0; i < 10; i++)

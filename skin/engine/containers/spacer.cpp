@@ -1,16 +1,13 @@
 #include "skin/engine/containers/spacer.h"
 
 #include "skin/engine/base/configuration.h"
+#include "skin/engine/element_calls.h"
 
 Word Spacer::Handle(const Call& call) {
     switch (call.message) {
     case kElementMove:
-    case kNodeMove: {
-        ObjectRef kept = ObjectRef::Keep(self);
-        Send(owner, kNodeRemoveChild, 0, self);
-        Send(call.a, kNodeInsertChild, self, call.b);
-        return 1;
-    }
+    case kNodeMove:
+        return MoveNode(self, owner, call.a, call.b);
     case kElementPassParent:
     case kNodeSetParent:
         owner = call.b;

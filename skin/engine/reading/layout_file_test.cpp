@@ -109,6 +109,8 @@ TEST_F(LayoutFileTest, RulesMapHideAndPassOnResources) {
         {"", 1, "one"},
         {"resv{selt{#2}vitm{selv{#6465}arrs{pair{x{#1}y{#0}}}}}", 1, "none"},
         {"idrg{rang{x{#2}y{#2}}}resv{selt{#2}vitm{selv{#6465}arrs{pair{x{#1}y{#0}}}}}", 1, "one"},
+        {"idrg{rang{x{#1}y{#9}}rang{x{#2}y{#1}}}resv{selt{#2}vitm{selv{#6465}arrs{pair{x{#3}y{#0}}}}}", 3,
+         "none"},
         {"resv{selt{#2}vitm{selv{#656e}arrs{list{id{#3}idrg{rang{x{#1}y{#2}}}}}}}", 2, "three"},
         {"resv{selt{#2}vitm{selv{#6465}resv{selt{#4d}vitm{selv{#2}arrs{pair{x{#1}y{#2}}}}}}}", 1, "two"},
         {"resv{expr{expt{#1}info{expc{#1}}}}", 1, "two"},

@@ -245,15 +245,19 @@ ResourceRules::ResourceRules(const FileBytes& file, uint64_t start) {
 
 void IdSet::Add(int32_t first, int32_t count) {
     if (count >= 1)
-        ranges_.push_back({first, count});
+        ranges_.push_back({first, count, 0});
     isSorted_ = false;
 }
 
 bool IdSet::Contains(int32_t id) {
-    if (!std::exchange(isSorted_, true))
+    if (!std::exchange(isSorted_, true)) {
         std::ranges::stable_sort(ranges_, {}, &Range::first);
-    const auto found = std::ranges::partition_point(
-        ranges_, [&](const Range& range) { return int64_t{range.first} + range.count <= id; });
+        int64_t reach = INT64_MIN;
+        for (Range& range : ranges_)
+            range.reach = reach = std::max(reach, int64_t{range.first} + range.count);
+    }
+    const auto found =
+        std::ranges::partition_point(ranges_, [&](const Range& range) { return range.reach <= id; });
     return found != ranges_.end() && found->first <= id;
 }
 

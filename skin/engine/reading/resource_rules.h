@@ -25,6 +25,7 @@ public:
 private:
     struct Range {
         int32_t first, count;
+        int64_t reach = 0; // the end of all up to this one, once they are sorted
     };
     std::vector<Range> ranges_;
     bool isSorted_ = false;
