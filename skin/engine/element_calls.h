@@ -92,7 +92,8 @@ inline bool GetCursorIn(ZelObject element, POINT* point) {
     return true;
 }
 
-// Takes a node out of its parent and puts it into another one. When it has no place there, it stays where it is.
+// Takes a node out of its parent and puts it into another one. When it has no place there, it stays where it
+// is.
 inline bool MoveNode(ZelObject node, ZelObject parent, ZelObject newParent, Word position) {
     const ObjectRef kept = ObjectRef::Keep(node);
     ZelObject next = nullptr;

@@ -44,8 +44,8 @@ private:
     bool isRunning_ = false;
     bool isChanging_ = false;  // others are hearing of a start or a stop
     bool startsAgain_ = false; // after that
-    bool isTelling_ = false; // others that it starts may lead back here
-    double startTick_ = 0;   // milliseconds
+    bool isTelling_ = false;   // others that it starts may lead back here
+    double startTick_ = 0;     // milliseconds
     float time_ = 0, duration_ = 0;
     int32_t rate_ = 30;
     int32_t mode_ = kForward;

@@ -173,8 +173,7 @@ TEST_F(AnimationTest, HandlersStopAndRestartIt) {
 
     ZelObject gone = Add(root_, kClassKeyframeAnimation);
     Send(
-        gone, kElementSetHandler,
-        +[](ZelObject self, uint32_t code, intptr_t, intptr_t) -> intptr_t {
+        gone, kElementSetHandler, +[](ZelObject self, uint32_t code, intptr_t, intptr_t) -> intptr_t {
             if (code == kNotifyAnimationStopped)
                 Send(self, kElementMove, nullptr);
             return 0;

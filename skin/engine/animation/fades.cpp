@@ -203,9 +203,8 @@ Word ElementSet::LoadFadeProperty(const Call& call) {
 }
 
 ZelObject ElementSet::Source() const {
-    return source_.empty()
-               ? nullptr
-               : Plain(Send(Inherited(kElementGetParent), kContainerFind, 1, source_.c_str()));
+    return source_.empty() ? nullptr
+                           : Plain(Send(Inherited(kElementGetParent), kContainerFind, 1, source_.c_str()));
 }
 
 ZelObject ElementSet::Target() const {
