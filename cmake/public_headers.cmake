@@ -3,7 +3,7 @@
 file(GLOB_RECURSE headers RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS
      codec/*.h denoise/*.h drw/*.h foldertree/*.h imaging/*.h ops/*.h outside/*.h platform/*.h port/*.h print/*.h
      raw/*.h skin/*.h stitch/*.h tools/*.h viewpane/*.h)
-list(FILTER headers EXCLUDE REGEX "^skin/(compiler|gallery)/|/(bench|fuzz|test_[a-z_]+)/|/test_[a-z0-9_]+\\.h$")
+list(FILTER headers EXCLUDE REGEX "^skin/compiler/|/(bench|fuzz|test_[a-z_]+)/|/test_[a-z0-9_]+\\.h$")
 
 set(unit "")
 foreach(header IN LISTS headers)

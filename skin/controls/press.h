@@ -2,7 +2,8 @@
 // the button is released, the window loses the activation, or somebody else takes the mouse.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/controls.h"
+#include "skin/controls/faces/faces.h"
 
 // Answers kElementInput. `click` runs when the press ends as a click, before anybody hears of it.
 Word TakePress(const Call& call, void (*click)(ZelObject control) = nullptr);

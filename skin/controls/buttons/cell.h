@@ -1,7 +1,8 @@
 // Private: the cell, a row of a list. It selects itself when it is pressed; its owner unselects it.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/controls.h"
+#include "skin/controls/faces/faces.h"
 
 struct Cell : FaceControl<Cell, kClassCell> {
     enum Face {

@@ -2,7 +2,8 @@
 // link name belong to one group, which the first of them makes.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/controls.h"
+#include "skin/controls/faces/faces.h"
 
 #include <string>
 

@@ -1,7 +1,8 @@
 // Private: the plainest control, a picture that is grey while it is disabled.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/controls.h"
+#include "skin/controls/faces/faces.h"
 
 struct View : FaceControl<View, kClassView> {
     static constexpr FaceKind kFaces[] = {{Tag("norm"), 0, 0}, {Tag("disa"), 1, 0}};

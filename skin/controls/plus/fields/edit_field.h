@@ -5,7 +5,7 @@
 // windows.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/faces/faces.h"
 #include "skin/controls/plus/fields/native_parts.h"
 
 #include <array>

@@ -2,7 +2,7 @@
 // it. It is the line of a combo box in which nothing can be typed.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/faces/faces.h"
 #include "skin/controls/plus/fields/native_parts.h"
 
 struct TextField : FaceControl<TextField, kClassTextField> {

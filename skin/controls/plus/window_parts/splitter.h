@@ -2,7 +2,7 @@
 // inverted outline shows where it will be.
 #pragma once
 
-#include "skin/controls/faces.h"
+#include "skin/controls/faces/faces.h"
 #include "skin/controls/plus/window_parts.h"
 
 #include <optional>

@@ -3,7 +3,7 @@
 //     skin_gallery [en|de] [page, such as buttons or menus] [display scale] [path of a picture, with a /]
 //
 // With --once it ends as soon as the page is shown.
-#include "skin/gallery/gallery.h"
+#include "app/gallery/gallery.h"
 
 #include "platform/system/modules.h"
 #include "platform/system/text.h"

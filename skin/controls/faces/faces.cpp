@@ -1,4 +1,4 @@
-#include "skin/controls/faces.h"
+#include "skin/controls/faces/faces.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
-// Private: controls that change their look with their state. Each has a fixed number of faces, and for each
-// of them a picture or none: then that of a similar face is shown. The pictures are the parts of the element,
-// and the one that shows is marked active.
+// Controls that change their look with their state. Each has a fixed number of faces, and for each of them a
+// picture or none: then that of a similar face is shown. The pictures are the parts of the element, and the
+// one that shows is marked active.
 #pragma once
 
-#include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
+#include "skin/engine/engine.h"
 
 #include <optional>
 #include <span>

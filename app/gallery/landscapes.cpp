@@ -1,4 +1,4 @@
-#include "skin/gallery/landscapes.h"
+#include "app/gallery/landscapes.h"
 
 #include <algorithm>
 #include <array>

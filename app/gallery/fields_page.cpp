@@ -1,4 +1,4 @@
-#include "skin/gallery/fields_page.h"
+#include "app/gallery/fields_page.h"
 
 #include "platform/shell/common_dialogs.h"
 #include "platform/system/text.h"

@@ -1,4 +1,4 @@
-#include "skin/gallery/folders_page.h"
+#include "app/gallery/folders_page.h"
 
 #include "foldertree/foldertree.h"
 #include "platform/shell/special_folders.h"

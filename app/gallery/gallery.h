@@ -1,8 +1,8 @@
 // The window of the gallery and what its controls do.
 #pragma once
 
+#include "app/gallery/picture_page.h"
 #include "skin/controls/controls.h"
-#include "skin/gallery/picture_page.h"
 #include "skin/surface/surface.h"
 
 #include <initializer_list>

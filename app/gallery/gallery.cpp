@@ -1,13 +1,13 @@
-#include "skin/gallery/gallery.h"
+#include "app/gallery/gallery.h"
 
+#include "app/gallery/fields_page.h"
+#include "app/gallery/folders_page.h"
+#include "app/gallery/landscapes.h"
 #include "platform/system/text.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 #include "skin/controls/plus/menus.h"
-#include "skin/gallery/fields_page.h"
-#include "skin/gallery/folders_page.h"
-#include "skin/gallery/landscapes.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,9 +1,9 @@
-#include "skin/gallery/picture_page.h"
+#include "app/gallery/picture_page.h"
 
+#include "app/gallery/landscapes.h"
 #include "ops/ops.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
-#include "skin/gallery/landscapes.h"
 #include "viewpane/picture_edits.h"
 
 namespace {
