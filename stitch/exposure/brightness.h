@@ -11,7 +11,6 @@ void LevelBrightness(StitchSession& session);
 
 // What is added to all channels of a pixel, by their sum.
 using BrightnessShift = std::array<int, 3 * 255 + 1>;
-// The offset of a picture fades out towards white, so that a burnt-out sky stays white beside others and no
-// highlight burns out, and towards black. A pixel's brightness decides and not each channel, or strong
-// colours would change at a seam.
-BrightnessShift ShiftByBrightness(int offset);
+// The offset of a picture fades out towards black and, where white is to be kept, towards white. A pixel's
+// brightness decides and not each channel, or strong colours would change at a seam.
+BrightnessShift ShiftByBrightness(int offset, bool keepsWhite);

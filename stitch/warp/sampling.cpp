@@ -2,12 +2,15 @@
 
 #include "platform/vector_code.h"
 #include "stitch/exposure/brightness.h"
+#include "stitch/exposure/white_areas.h"
 #include "stitch/session/host_callbacks.h"
 #include "stitch/session/layer.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
+#include <vector>
 
 namespace {
 
@@ -96,14 +99,34 @@ void WidenRow(const uint8_t* from, int width, const uint8_t (*tables)[256], uint
                        : from[0] | from[1] << 8 | from[2] << 16;
 }
 
-void ShiftRow(const BrightnessShift& shift, int width, uint32_t* pixels) {
-    for (int x = 0; x < width; x++) {
-        const int blue = pixels[x] & 255, green = pixels[x] >> 8 & 255, red = pixels[x] >> 16;
-        const int by = shift[blue + green + red];
-        const auto shifted = [by](int level) { return uint32_t(std::clamp(level + by, 0, 255)); };
-        pixels[x] = shifted(blue) | shifted(green) << 8 | shifted(red) << 16;
+// Brightening never burns out what had detail. When a picture gets darker, its burnt-out sky stays white, as
+// it is in others, but glints don't: they would stand out in their darker surroundings.
+class Shifter {
+public:
+    Shifter(int offset, const uint32_t* pixels, int width, int height)
+        : plain_(ShiftByBrightness(offset, offset > 0)), white_(ShiftByBrightness(offset, true)) {
+        if (offset < 0)
+            areas_.emplace(pixels, width, height);
     }
-}
+
+    void ShiftRow(int y, int width, uint32_t* pixels) const {
+        std::vector<float> shares(width);
+        if (areas_)
+            areas_->ReadRow(y, shares);
+        for (int x = 0; x < width; x++) {
+            const int blue = pixels[x] & 255, green = pixels[x] >> 8 & 255, red = pixels[x] >> 16;
+            const int sum = blue + green + red;
+            const int by =
+                plain_[sum] + static_cast<int>(static_cast<float>(white_[sum] - plain_[sum]) * shares[x]);
+            const auto shifted = [by](int level) { return uint32_t(std::clamp(level + by, 0, 255)); };
+            pixels[x] = shifted(blue) | shifted(green) << 8 | shifted(red) << 16;
+        }
+    }
+
+private:
+    BrightnessShift plain_, white_;
+    std::optional<WhiteAreas> areas_;
+};
 
 } // namespace
 
@@ -113,13 +136,12 @@ Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
       pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
     if (!pixels_)
         throw std::bad_alloc();
-    const BrightnessShift shift = ShiftByBrightness(offset);
-    ForRows(0, height_, [&](int y) {
-        uint32_t* row = pixels_ + size_t(y) * width_;
-        WidenRow(source.Row(y), width_, tables, row);
-        if (offset != 0)
-            ShiftRow(shift, width_, row);
-    });
+    ForRows(0, height_,
+            [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
+    if (offset == 0)
+        return;
+    const Shifter shifter(offset, pixels_, width_, height_);
+    ForRows(0, height_, [&](int y) { shifter.ShiftRow(y, width_, pixels_ + size_t(y) * width_); });
 }
 
 Sampler::~Sampler() {

@@ -8,7 +8,7 @@
 // A picture with its tone tables applied, ready to be read at any point.
 class Sampler {
 public:
-    // Without tables the picture stays as it is. The offset makes all but white and black brighter.
+    // Without tables the picture stays as it is. The offset makes all but black and a white sky brighter.
     Sampler(const CImage& source, const uint8_t (*tables)[256], int offset);
     ~Sampler();
 
