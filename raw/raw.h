@@ -95,9 +95,10 @@ EXPORTED_C int32_t ispSetTiff48SubImage(RawImageInfo* info, const uint16_t* pixe
 // Finishes the full image, once. Every development does what it needs of this by itself.
 EXPORTED_C int32_t ispProcessingDemosaicking(RawImageInfo* info);
 
-// A reduced view, and a region of fewer than 1,572,864 pixels while no crop, size, flip or turn is asked for,
-// come as they are. Otherwise the crop is developed in tiles, with progress for each, then scaled, turned and
-// flipped. The first takes record 0 and leaves its picture in the info's outputImage.
+// A reduced view comes as it is. At full size, the crop is developed, or the view's region while no crop and
+// no size are asked for; then it is scaled, turned and flipped. From 1,572,864 pixels on, and for each of
+// those steps, that is done in tiles, with progress for each. The first takes record 0 and leaves its picture
+// in the info's outputImage.
 EXPORTED_C int32_t ispConvertImage(RawImageInfo* info);
 EXPORTED_C int32_t ispConvertImageByParam(RawImageInfo* info, int32_t index, uint8_t** picture,
                                           int32_t* width, int32_t* height, int32_t* stride);
@@ -392,7 +393,8 @@ EXPORTED_C int32_t ispSetParamRemoveGraduatedAdjustParam(RawImageInfo* info);
 
 // ---- The view: the picture halved as often as the wanted size allows. Empty rectangles are refused.
 
-// The wanted size goes in, the view's size comes out. Without both pointers the view has full size.
+// Shows the whole picture. The wanted size goes in, the view's size comes out. Without both pointers the view
+// has full size.
 EXPORTED_C int32_t ispSetParamViewWindows(RawImageInfo* info, int32_t* width, int32_t* height);
 // Makes a region of the corrected picture the view, with the same sizes. Without both pointers it has full
 // size. A region has exactly the pixels of the whole view, with this exception: a whole view that is reduced

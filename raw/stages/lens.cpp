@@ -158,9 +158,9 @@ void CorrectLens(const RawContext& context, RecordValues& record, Pixels image, 
     const Window source = layout(kBeforeDistortion);
     if (IsSet(record.vignettingAmount))
         CorrectVignetting(source, picture, record.vignettingAmount, record.vignettingMidpoint, machine);
-    if (partial && HasAberration(record))
+    if (!record.previewMode && HasAberration(record))
         CorrectAberration(source, picture, record.chromRed, record.chromBlue, machine);
-    if (partial && HasDeblooming(record))
+    if (!record.previewMode && HasDeblooming(record))
         RemoveBlooming(image, machine);
 
     Remapping remapping(machine, source);

@@ -1,5 +1,6 @@
 #include "raw/core/output/finishing.h"
 
+#include "raw/core/context/restoring.h"
 #include "raw/core/geometry/inner_rect.h"
 #include "raw/core/output/exposure_warning.h"
 #include "raw/core/retouch/red_eyes.h"
@@ -111,13 +112,20 @@ int32_t RotateOutputStage(RawImageInfo& info, ParamRecord& record) {
                      context.canvasMarginX >> shift, context.canvasMarginY >> shift});
 }
 
-int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size) {
+int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size, bool widened) {
     const RawContext& context = *info.context;
+    const Picture8 tiles = ResultOf(info, record);
+    if (const int32_t status = RedEyeRepairPass(
+            context, record, {tiles.bytes, tiles.size, record.outputX, record.outputY, 0, true}))
+        return status;
+    if (widened) {
+        const Restoring notFlippedYet(info.context->flipMode, kIspFlipNone);
+        if (const int32_t status = CropOutputToRegion(info, record))
+            return status;
+        size = record.output;
+    }
     const Picture8 developed = ResultOf(info, record);
     const int32_t x = record.outputX, y = record.outputY;
-    if (const int32_t status =
-            RedEyeRepairPass(context, record, {developed.bytes, developed.size, x, y, 0, true}))
-        return status;
     if (size == developed.size && context.outputRotation == 0 && context.flipMode == kIspFlipNone)
         return kIspOk;
 

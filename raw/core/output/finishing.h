@@ -13,8 +13,9 @@ int32_t FinishViewOutput(RawImageInfo& info, ParamRecord& record);
 // had that in the lens stage.
 int32_t RotateOutputStage(RawImageInfo& info, ParamRecord& record);
 
-// A result of tiles: red eyes, then the record's output size and the context's turn and flip.
-int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size);
+// A result of tiles: red eyes, then the record's output size and the context's turn and flip. One that is
+// widened is cut back in between, and has no other size.
+int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size, bool widened);
 
 // Cuts a region that was widened for red eyes back to what the host asked for.
 int32_t CropOutputToRegion(RawImageInfo& info, ParamRecord& record);

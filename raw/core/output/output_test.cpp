@@ -64,6 +64,10 @@ TEST_F(OutputTest, AViewIsTurnedOntoTheCanvasAsItsRegionsAre) {
     TestPhoto photo(Shot(kSize, [](int32_t x, int32_t y) { return Levels{60 + x / 2, 60 + y, 90}; }));
     const Size canvas = {photo.info.context->canvasWidth, photo.info.context->canvasHeight};
     ispSetParamRotation(&photo.info, 30);
+    EXPECT_EQ(photo.Convert16().size, canvas);
+    ispFlipImage(&photo.info, kIspFlipMirror);
+    EXPECT_EQ(photo.Convert().size, canvas);
+    ispFlipImage(&photo.info, kIspFlipNone);
     photo.Show(canvas.Whole(), 0);
     const Shot view = photo.Convert();
     ASSERT_EQ(view.size, canvas);

@@ -30,14 +30,25 @@ Rect AtLeastOnePixelOf(Size frame, Rect region) {
 }
 
 bool IsPartial(const RawImageInfo& info, Rect region, Size request) {
-    if (region == SizeOf(info).Whole() || region == ViewFrame(info).Whole())
+    if (region == ViewFrame(info).Whole())
         return false;
     const int32_t x = info.context->canvasMarginX, y = info.context->canvasMarginY;
     const Rect pictureOnCanvas = {x, x + info.width, y, y + info.height};
     return !switches.rotationExt || region != pictureOnCanvas || request != SizeOf(info);
 }
 
+// The region of an earlier view ends.
+void ShowWhole(const RawImageInfo& info, RecordValues& record) {
+    const Rect whole = ViewFrame(info).Whole();
+    if (record.region == whole)
+        return;
+    record.region = record.thumbRegion = whole;
+    record.regionPartial = record.regionWidened = record.showCrop = false;
+    record.Raise(kViewDirty | kGroupsDirty);
+}
+
 void SetFullSizeView(const RawImageInfo& info, RecordValues& record) {
+    ShowWhole(info, record);
     if (record.view == SizeOf(info))
         return;
     record.view = SizeOf(info);
@@ -46,6 +57,7 @@ void SetFullSizeView(const RawImageInfo& info, RecordValues& record) {
 }
 
 void SetView(const RawImageInfo& info, RecordValues& record, Size request) {
+    ShowWhole(info, record);
     const Size frame = ViewFrame(info);
     record.viewRequest = request;
     record.viewShift = ShiftFor(frame.width, frame.height, request);
@@ -63,8 +75,12 @@ Size ShowCrop(const RawImageInfo& info, RecordValues& record, Rect crop) {
     crop.top = static_cast<int32_t>(AlignUp(crop.top, shift));
     crop = AtLeastOnePixelOf(SizeOf(info), crop);
 
+    const Size request = record.viewRequest;
     record.regionWidened = false;
     ApplyRegion(info, record, crop, nullptr);
+    record.viewRequest = request;
+    record.viewShift = shift;
+    record.view = Halved(ViewFrame(info), shift);
     record.showCrop = true;
     record.Raise(kViewDirty | kGroupsDirty);
     return Halved({crop.Width(), crop.Height()}, shift);
@@ -116,6 +132,8 @@ int32_t ApplyRegion(const RawImageInfo& info, RecordValues& record, Rect region,
         switches.rotationExt ? frame : Size{info.context->orientedWidth, info.context->orientedHeight};
     record.viewShift = ShiftFor(region.Width(), region.Height(), viewSize ? *viewSize : fullSize);
     record.view = Halved(frame, record.viewShift);
+    if (region == SizeOf(info).Whole())
+        region = frame.Whole(); // the whole picture means all of its canvas
     if (viewSize)
         *viewSize = Halved({region.Width(), region.Height()}, record.viewShift);
 

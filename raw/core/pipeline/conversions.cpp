@@ -12,6 +12,7 @@
 #include "raw/core/retouch/red_eyes.h"
 #include "raw/gpu/planes.h"
 #include "raw/raw.h"
+#include "raw/stages/geometry.h"
 
 namespace raw {
 namespace {
@@ -24,15 +25,20 @@ constexpr int32_t kLongestOutputSide = INT32_MAX / 8; // its rows' bytes are tol
 struct TiledJob {
     Rect area;
     Size size;
-    bool isPlain; // nothing is cropped, scaled, turned or flipped
+    bool isWhole; // no crop and no size are asked for
+    bool isPlain; // nor a flip or a turn
 
-    TiledJob(const RawImageInfo& info, const RecordValues& record)
-        : area(record.crop.Within(ViewFrame(info).Whole())), size(record.resize) {
+    TiledJob(const RawImageInfo& info, const RecordValues& record) : size(record.resize) {
         const RawContext& context = *info.context;
-        isPlain = !area.IsEmpty() && SizeOf(area) == OrientedSize(context) && size == OrientedSize(context) &&
-                  context.flipMode == kIspFlipNone && context.outputRotation == 0;
-        if (isPlain && switches.rotationExt) {
-            area = record.region.Within(ViewFrame(info).Whole());
+        const Rect frame = ViewFrame(info).Whole(), whole = OrientedSize(context).Whole();
+        const Rect onCanvas = whole.Moved(context.canvasMarginX, context.canvasMarginY);
+        area = record.crop.Within(frame);
+        const bool isPicture = area == onCanvas && !(switches.rotationExt && IsSet(record.rotation));
+        isWhole = (isPicture || area == whole) && SizeOf(whole) == size;
+        isPlain = isWhole && context.flipMode == kIspFlipNone && context.outputRotation == 0;
+        // 16 bits have no view, but on the canvas the region tells what is wanted.
+        if (isWhole && (switches.rotationExt || !record.regionFromConvert)) {
+            area = record.region.Within(isPicture ? onCanvas : frame);
             size = SizeOf(area);
         }
     }
@@ -88,9 +94,7 @@ int32_t ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& 
         return status;
     if (const int32_t status = GatherTiles(info, record, job.area))
         return status;
-    if (const int32_t status = FinishTiledOutput(info, record, job.size))
-        return status;
-    return job.isPlain && record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
+    return FinishTiledOutput(info, record, job.size, job.isWhole && record.regionWidened);
 }
 
 int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
@@ -98,20 +102,21 @@ int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
     if (!record.outputImage)
         record.Raise(kFinishDirty);
     SetConvertRegion(info, record, record.region);
-    // At full size the lens stage does more for a region than for a whole view. A small picture is to get
-    // what the tiles of a large one get.
+    // A small picture is to get what the tiles of a large one get. Only the whole canvas is turned last.
+    const bool isLast = switches.rotationExt &&
+                        (!IsSet(record.rotation) || record.region == ViewFrame(info).Whole());
     const Restoring partial(record.regionPartial,
-                            record.regionPartial || (record.viewShift == 0 && !switches.rotationExt));
+                            record.regionPartial || (record.viewShift == 0 && !isLast));
     if (const int32_t status = RunFullPipeline(info, record))
         return status;
     return record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
 }
 
 bool IsDirect(const RawImageInfo& info, const RecordValues& record, const TiledJob& job) {
-    const Size region = SizeOf(record.region);
-    return record.convertActive || record.viewShift != 0 ||
-           (switches.rotationExt && region == ViewFrame(info)) ||
-           (job.isPlain && PixelCount(region) < kSmallestTiledRegion);
+    const bool isCanvas = switches.rotationExt && job.isWhole && job.size == ViewFrame(info) &&
+                          info.context->outputRotation == 0;
+    return record.convertActive || record.viewShift != 0 || isCanvas ||
+           (job.isPlain && PixelCount(job.size) < kSmallestTiledRegion);
 }
 
 enum class RectangleKind { kOutputSpace, kWorkingSpace, kDefaultValues };
@@ -194,6 +199,7 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
     record.previewMode = false;
     if (const int32_t status = EnsureImageReady(info, record))
         return status;
+    const Restoring toTiff(record.regionFromConvert, true);
     const TiledJob job(info, record);
     if (!job.IsSound())
         return kIspBadArgument;
@@ -204,7 +210,6 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
 
     const Restoring crop(record.crop, job.area);
     const Restoring shift(record.viewShift, 0);
-    const Restoring toTiff(record.regionFromConvert, true);
     const OnLeaving endRun([&] { record.convertRunning = false; });
     if (const int32_t status = NewTiffImage(info, record, SizeOf(job.area)))
         return status;

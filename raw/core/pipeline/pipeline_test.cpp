@@ -119,6 +119,43 @@ TEST_F(DevelopmentTest, WhatAColorModeSetsForThePictureReachesRecordsThatAreDeve
     EXPECT_EQ(Difference(late.Convert(), early.Convert()), 0);
 }
 
+TEST_F(DevelopmentTest, ARegionAtFullSizeComesAloneHoweverLargeAndFlippedItIs) {
+    constexpr Size kLarge = {1400, 1300};
+    const Rect regions[] = {{10, 1380, 20, 1270}, {100, 160, 90, 130}};
+    TestPhoto photo(Shot(kLarge, BusyScene));
+    const Shot whole = photo.Convert();
+    for (const Rect region : regions) {
+        photo.Show(region, 0);
+        EXPECT_EQ(Difference(photo.Convert(), whole.Part(region)), 0);
+        ispFlipImage(&photo.info, kIspFlipMirror);
+        const Shot mirrored(SizeOf(region), [&](int32_t x, int32_t y) {
+            return whole.At(region.right - 1 - x, region.top + y);
+        });
+        EXPECT_EQ(Difference(photo.Convert(), mirrored), 0);
+        ispFlipImage(&photo.info, kIspFlipNone);
+    }
+}
+
+TEST_F(DevelopmentTest, AViewHasTheSizeThatIsTold) {
+    TestPhoto photo(BusyFile());
+    Size view = {300, 200}, told;
+    ispSetParamViewWindows(&photo.info, &view.width, &view.height);
+    ispSetParamShowCrop(&photo.info, 0, 600, 0, 401, &told.width, &told.height);
+    EXPECT_EQ(told, (Size{300, 200}));
+    EXPECT_EQ(photo.Convert().size, told);
+    ispSetParamViewWindows(&photo.info, &view.width, &view.height);
+    EXPECT_EQ(view, (Size{300, 265}));
+    EXPECT_EQ(photo.Convert().size, view);
+}
+
+TEST_F(DevelopmentTest, FringesAreTakenOffTheWholeCanvasToo) {
+    ispSetParamRotationExt(1);
+    TestPhoto photo(BusyFile());
+    const Shot plain = photo.Convert();
+    ispSetParamChromRed(&photo.info, 80);
+    EXPECT_GT(Difference(photo.Convert(), plain), 0);
+}
+
 TEST_F(DevelopmentTest, AReducedRegionEqualsThatPartOfTheReducedView) {
     TestPhoto photo(BusyFile());
     ispSetParamSharpness(&photo.info, 80);
