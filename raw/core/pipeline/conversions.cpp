@@ -103,10 +103,9 @@ int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
         record.Raise(kFinishDirty);
     SetConvertRegion(info, record, record.region);
     // A small picture is to get what the tiles of a large one get. Only the whole canvas is turned last.
-    const bool isLast = switches.rotationExt &&
-                        (!IsSet(record.rotation) || record.region == ViewFrame(info).Whole());
-    const Restoring partial(record.regionPartial,
-                            record.regionPartial || (record.viewShift == 0 && !isLast));
+    const bool isLast =
+        switches.rotationExt && (!IsSet(record.rotation) || record.region == ViewFrame(info).Whole());
+    const Restoring partial(record.regionPartial, record.regionPartial || (record.viewShift == 0 && !isLast));
     if (const int32_t status = RunFullPipeline(info, record))
         return status;
     return record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
