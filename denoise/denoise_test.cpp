@@ -149,6 +149,34 @@ TEST(Denoise, WorksWithinAPool) {
               kDenoiseOutOfMemory);
 }
 
+TEST(Denoise, NeedsNoRoomForAllProcessors) {
+    const TestPicture noisy = NoisyPicture(4, 600, 400, 8);
+    TestPicture expected = noisy, picture = noisy;
+    std::vector<uint8_t> memory(900'000);
+    const Handle onHeap = MakeHandle(), inPool = MakeHandle(PoolInit(memory.data(), memory.size()));
+    for (DenoiseHandle* handle : {onHeap.get(), inPool.get()})
+        NRX_SetDefaultNoiseConfig(handle);
+    EXPECT_EQ(NRX_Denoise(onHeap.get(), &expected.image, &expected.image, nullptr, nullptr), 0);
+    EXPECT_EQ(NRX_Denoise(inPool.get(), &picture.image, &picture.image, nullptr, nullptr), 0);
+    EXPECT_TRUE(picture == expected);
+}
+
+TEST(Denoise, StrongNoiseFalls) {
+    for (const double sigma : {20.0, 30.0, 40.0}) {
+        // Noise of the luminance alone.
+        TestPicture noisy(kDenoiseYCbCr444, 384, 256);
+        std::mt19937 random(5);
+        std::normal_distribution<double> noise(128, sigma);
+        auto* samples = static_cast<uint8_t*>(noisy.image.pixels);
+        for (size_t i = 0; i < noisy.Bytes(); ++i)
+            samples[i] = i % 3 ? 128 : static_cast<uint8_t>(std::clamp(noise(random), 0.0, 255.0));
+        TestPicture clean = noisy;
+        ASSERT_EQ(NRX_Denoise(MakeHandle().get(), &noisy.image, &clean.image, nullptr, nullptr), 0);
+        const Rect all = {0, 0, 384, 256};
+        EXPECT_LT(Deviation(clean, all), Deviation(noisy, all) / 2) << sigma;
+    }
+}
+
 TEST(Denoise, ReportsProgressAndStops) {
     const Handle handle = MakeHandle();
     NRX_SetDefaultNoiseConfig(handle.get());

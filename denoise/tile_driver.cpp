@@ -46,16 +46,19 @@ size_t EstimateMemory(Size tile, const Format& format, const Settings& settings)
     return bytes * samples + maps * map + 16384 + snapshot;
 }
 
-// A piece of memory for each runner, which its tiles use one after the other: it stays in the caches.
-class RunnerPools {
+// A piece of memory for each line of tiles that are denoised one after the other: it stays in the caches.
+class QueuePools {
 public:
-    RunnerPools(DenoisePool* pool, int runners, size_t size)
-        : size_((size + 15) & ~size_t(15)), memory_(pool, runners * size_) {}
+    QueuePools(DenoisePool* pool, int count, size_t size)
+        : count_(count), size_((size + 15) & ~size_t(15)), memory_(pool, count * size_) {}
 
-    // Makes the runner's piece empty.
-    DenoisePool* Of(int runner) const { return PoolInit(memory_.get() + runner * size_, size_); }
+    int Count() const { return count_; }
+
+    // Makes the piece empty.
+    DenoisePool* Of(int queue) const { return PoolInit(memory_.get() + queue * size_, size_); }
 
 private:
+    int count_;
     size_t size_;
     PoolArray<uint8_t> memory_;
 };
@@ -69,13 +72,13 @@ public:
                              area ? Size{area->tileSide, area->tileSide}
                                   : ChooseTileSize({in.width, in.height}, workers_.Runners(), *in.format,
                                                    settings),
-                             ContextOf(Levels(settings))},
-          pools_(pool, workers_.Runners(), TileMemory(grid_.tile, *in.format, settings)) {
-        if (std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to()))
+                             ContextOf(Levels(settings))} {
+        const bool isInPlace =
+            !std::equal(in.plane, in.plane + in.format->PlaneCount(), out.plane, std::not_equal_to());
+        Allocate(pool, isInPlace);
+        if (!isInPlace)
             workers_.Run(workers_.Runners(),
                          [&](int part, int) { CopyPixels(in, out, part, workers_.Runners()); });
-        else
-            original_.emplace(pool, in, grid_);
     }
 
     int Count() const { return grid_.Count(); }
@@ -85,23 +88,44 @@ public:
     int32_t Run(int first, int end) {
         while (first < end && failure_ == 0) {
             const int count = original_ ? std::min(original_->Prepare(first), end - first) : end - first;
-            workers_.Run(count, [&](int index, int runner) { Denoise(first + index, runner); });
+            std::atomic<int> next = first;
+            workers_.Run(std::min(count, pools_->Count()), [&](int queue, int) {
+                for (int tile = next++; tile < first + count; tile = next++)
+                    Denoise(tile, queue);
+            });
             first += count;
         }
         return failure_;
     }
 
 private:
+    // A caller's pool may have no room for all processors of a large machine. Then fewer work at once.
+    void Allocate(DenoisePool* pool, bool isInPlace) {
+        const size_t size = TileMemory(grid_.tile, *in_.format, settings_);
+        for (int queues = workers_.Runners();; queues = queues * 3 / 4) {
+            try {
+                pools_.emplace(pool, queues, size);
+                if (isInPlace)
+                    original_.emplace(pool, in_, grid_);
+                return;
+            } catch (const Failure&) {
+                pools_.reset();
+                if (queues == 1)
+                    throw;
+            }
+        }
+    }
+
     bool IsWanted(const Rect& tile) const {
         return !area_ || (tile.left < area_->right && tile.right > area_->left && tile.top < area_->bottom &&
                           tile.bottom > area_->top);
     }
 
-    void Denoise(int index, int runner) {
+    void Denoise(int index, int queue) {
         if (failure_ != 0 || !IsWanted(grid_.Tile(index)))
             return;
         try {
-            DenoiseTile(pools_.Of(runner), original_ ? original_->Pixels() : in_, out_, grid_.Tile(index),
+            DenoiseTile(pools_->Of(queue), original_ ? original_->Pixels() : in_, out_, grid_.Tile(index),
                         config_, settings_);
         } catch (const Failure& failure) {
             failure_ = failure.code;
@@ -115,7 +139,7 @@ private:
     const Settings& settings_;
     const DenoiseArea* const area_;
     const TileGrid grid_;
-    const RunnerPools pools_;
+    std::optional<QueuePools> pools_;
     std::optional<OriginalPixels> original_; // when they are overwritten
     std::atomic<int32_t> failure_ = 0;
 };

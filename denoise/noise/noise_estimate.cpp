@@ -54,7 +54,7 @@ Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) 
 }
 
 void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminance, int shiftX, int shiftY,
-                   int level, const Histogram& histogram) {
+                   int energyShift, const Histogram& histogram) {
     constexpr int kWindow = 2 * kDetailMargin;
     const int columns = detail.InnerWidth(), rows = detail.InnerHeight();
     if (columns < 1 || rows < 1)
@@ -76,9 +76,8 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
                 static_cast<int16_t>(sumBottom[x + kWindow] - sumTop[x + kWindow] - sumBottom[x] + sumTop[x]);
             const uint32_t square =
                 squareBottom[x + kWindow] - squareTop[x + kWindow] - squareBottom[x] + squareTop[x];
-            const uint32_t energy = (64 * square - sum * sum) >> (12 - level);
-            if (energy < kEnergies)
-                ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[energy];
+            const uint32_t energy = (64 * square - sum * sum) >> energyShift;
+            ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[std::min<uint32_t>(energy, kEnergies)];
         }
     }
 }
@@ -88,7 +87,11 @@ class Counter {
 public:
     Counter(DenoisePool* pool, LevelCounts levels, size_t tileMemory)
         : levels_(levels), size_(size_t(levels.luminance + 2 * levels.chrominance) * kHistogramSize),
-          counts_(pool, size_), tileMemory_(tileMemory), memory_(pool, tileMemory) {
+          counts_(pool, size_), tileMemory_(tileMemory), memory_(pool, tileMemory) {}
+
+    // Energies are counted in steps of a power of 2.
+    void Begin(int stepLog2) {
+        stepLog2_ = stepLog2;
         memset(counts_.get(), 0, size_ * sizeof(uint32_t));
     }
 
@@ -117,15 +120,16 @@ public:
             for (int level = 0; level < levels_.Of(c); ++level) {
                 const int shift = levels_.luminance - level;
                 CountEnergies(pool, set.channels[c].detail[level], luminance, shift - halvedX,
-                              shift - halvedY, level, Of(c, level));
+                              shift - halvedY, 12 - level + stepLog2_, Of(c, level));
             }
         }
     }
 
 private:
-    static constexpr size_t kHistogramSize = kLuminanceValues * kEnergies;
+    static constexpr size_t kHistogramSize = kLuminanceValues * Histogram::kStride;
 
     LevelCounts levels_;
+    int stepLog2_ = 0;
     size_t size_;
     PoolArray<uint32_t> counts_;
     size_t tileMemory_;
@@ -146,25 +150,30 @@ std::vector<Counter> MakeCounters(DenoisePool* pool, LevelCounts levels, size_t 
     return counters;
 }
 
-} // namespace
+struct Tiles {
+    Size tile;
+    int columns, count;
 
-void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config) {
-    config.Lay(levels);
-    WorkerPool& workers = WorkerPool::Shared();
-    const Size step = ChooseTileSize(image, levels, workers.Runners());
-    const int columns = (image.width + step.width - 1) / step.width;
-    const int tiles = columns * ((image.height + step.height - 1) / step.height);
-    std::vector<Counter> counters = MakeCounters(pool, levels, TileMemory(step, *image.format, levels),
-                                                 std::min(tiles, workers.Runners()));
+    Tiles(const ImageView& image, Size tile)
+        : tile(tile), columns((image.width + tile.width - 1) / tile.width),
+          count(columns * ((image.height + tile.height - 1) / tile.height)) {}
 
+    Rect Of(const ImageView& image, int index) const {
+        const int left = index % columns * tile.width, top = index / columns * tile.height;
+        return {left, top, std::min(left + tile.width, image.width),
+                std::min(top + tile.height, image.height)};
+    }
+};
+
+// The first counter gets the sum of all.
+void CountAll(std::vector<Counter>& counters, const ImageView& image, const Tiles& tiles, int stepLog2) {
     std::atomic<int> next = 0;
     std::atomic<int32_t> failure = 0;
-    workers.Run(static_cast<int>(counters.size()), [&](int index, int) {
-        for (int tile = next++; tile < tiles && failure == 0; tile = next++) {
-            const int left = tile % columns * step.width, top = tile / columns * step.height;
+    WorkerPool::Shared().Run(static_cast<int>(counters.size()), [&](int index, int) {
+        counters[index].Begin(stepLog2);
+        for (int tile = next++; tile < tiles.count && failure == 0; tile = next++) {
             try {
-                counters[index].Count(image, {left, top, std::min(left + step.width, image.width),
-                                              std::min(top + step.height, image.height)});
+                counters[index].Count(image, tiles.Of(image, tile));
             } catch (const Failure& reason) {
                 failure = reason.code;
             }
@@ -172,15 +181,30 @@ void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels
     });
     if (failure != 0)
         throw Failure{failure};
-
     for (size_t i = 1; i < counters.size(); ++i)
         counters[0].Add(counters[i]);
+}
+
+} // namespace
+
+void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config) {
+    constexpr int kCoarser = 2, kCoarsest = 4;
+    config.Lay(levels);
+    const int runners = WorkerPool::Shared().Runners();
+    const Tiles tiles(image, ChooseTileSize(image, levels, runners));
+    std::vector<Counter> counters = MakeCounters(pool, levels, TileMemory(tiles.tile, *image.format, levels),
+                                                 std::min(tiles.count, runners));
+    int stepLog2 = 0;
+    CountAll(counters, image, tiles, stepLog2);
+    while (stepLog2 < kCoarsest && IsBeyondScale(counters[0].Of(0, 0)))
+        CountAll(counters, image, tiles, stepLog2 += kCoarser);
+
     std::vector<Histogram> histograms;
     for (int c = 0; c < 3; ++c) {
         for (int level = 0; level < levels.Of(c); ++level)
             histograms.push_back(counters[0].Of(c, level));
     }
-    ExtractTables(histograms.data(), levels, config);
+    ExtractTables(histograms.data(), levels, stepLog2, config);
 }
 
 } // namespace denoise

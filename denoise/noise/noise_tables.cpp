@@ -213,9 +213,25 @@ Curve SubtractTexture(Curve& finest, const Curve& next, double share) {
     return noiseAlone;
 }
 
+// From steps to single energies, as far as the tables hold them.
+uint8_t AmplitudeOf(uint8_t energy, int stepLog2) {
+    const int middle = (2 * energy + 1) << stepLog2 >> 1;
+    return static_cast<uint8_t>(energy == 0 ? 0 : std::min(middle, 255));
+}
+
 } // namespace
 
-void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig& config) {
+bool IsBeyondScale(const Histogram& finestLuminance) {
+    uint64_t counted = 0, beyond = 0;
+    for (int value = kDarkest; value <= kBrightest; ++value) {
+        const uint32_t* counts = finestLuminance.Of(value);
+        counted += std::accumulate(counts, counts + kEnergies, uint64_t(0));
+        beyond += counts[kEnergies];
+    }
+    return beyond > 5 * counted;
+}
+
+void ExtractTables(const Histogram* histograms, LevelCounts levels, int stepLog2, NoiseConfig& config) {
     const Picture picture(histograms[0]);
     Curve curves[3][kScales];
     for (int c = 0; c < 3; ++c) {
@@ -260,7 +276,8 @@ void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig&
                 Complete(curve);
             }
             config.SetShift(c, level, level);
-            std::copy(curve.energies.begin(), curve.energies.end(), config.Amplitudes(c, level));
+            std::transform(curve.energies.begin(), curve.energies.end(), config.Amplitudes(c, level),
+                           [&](uint8_t energy) { return AmplitudeOf(energy, stepLog2); });
         }
     }
 }

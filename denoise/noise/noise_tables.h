@@ -7,14 +7,21 @@ namespace denoise {
 
 constexpr int kEnergies = 256;
 
-// How many places have a certain energy of detail around them, by the luminance there.
+// How many places have a certain energy of detail around them, by the luminance there. Behind the energies
+// stands how many have more.
 struct Histogram {
+    static constexpr int kStride = kEnergies + 1;
     uint32_t* counts;
 
-    uint32_t* Of(int luminance) const { return counts + luminance * kEnergies; }
+    uint32_t* Of(int luminance) const { return counts + luminance * kStride; }
 };
 
-// The histograms of one channel after the other, from the finest level.
-void ExtractTables(const Histogram* histograms, LevelCounts levels, NoiseConfig& config);
+// Whether the noise is so strong that hardly any place has an energy that was counted. Even of a photograph
+// full of texture most places have one.
+bool IsBeyondScale(const Histogram& finestLuminance);
+
+// The histograms of one channel after the other, from the finest level, with energies in steps of a power
+// of 2.
+void ExtractTables(const Histogram* histograms, LevelCounts levels, int stepLog2, NoiseConfig& config);
 
 } // namespace denoise
