@@ -245,5 +245,5 @@ Word Element::TakeKey(int pass, KeyRecord* record) {
     if (focusGroup.empty())
         while (ZelObject parent = Send(member, kElementGetFocusParent))
             member = parent;
-    return Send(Send(member, kElementGetFocusGroup), kFocusNavigate, record, self);
+    return Send(Send(member, kElementGetFocusGroup), kFocusNavigate, record, member);
 }

@@ -1,10 +1,11 @@
-// Groups nest. A key that a group doesn't know goes on to the one around it, which then leaves out the
-// members of the group that the key came from. Focus that enters a group goes to the member that had it last.
+// Groups nest. What an inner group holds is one stop on the way through the group around it, and focus that
+// comes to that stop goes to the member that had it last.
 #include "skin/engine/elements/focus_group.h"
 
 #include "skin/engine/base/names.h"
 #include "skin/engine/base/node.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -17,68 +18,50 @@ bool IsGroup(ZelObject object) {
     return FocusGroup::Of(object) != nullptr;
 }
 
-// Looks through a tree for the member after, or before, the one that has the focus.
-struct Search {
+// The groups that a member lies in, from its own outwards.
+std::vector<FocusGroup*> GroupsAround(ZelObject member) {
+    std::vector<FocusGroup*> groups;
+    for (FocusGroup* group = FocusGroup::Of(GroupOf(member));
+         group && std::ranges::find(groups, group) == groups.end();
+         group = FocusGroup::Of(GroupOf(group->self)))
+        groups.push_back(group);
+    return groups;
+}
+
+bool MayHaveFocus(ZelObject node) {
+    return !IsGroup(node) && IsUsable(node) && Send(node, kElementCanTakeFocus, 1) &&
+           IsUsable(Send(node, kElementGetFocusTarget));
+}
+
+// The places where a key can lead to in a group, in the order of the tree.
+struct Way {
+    struct Stop {
+        ZelObject member; // an element or an inner group
+        ZelObject first, last;
+    };
+
     ZelObject group;
     ZelObject start;
-    ZelObject innerGroup; // where the key came from, or null
-    bool isBackward;
+    std::vector<Stop> stops;
+    size_t beforeStart = 0;
 
-    bool startSeen = false;
-    ZelObject first = nullptr;
-    ZelObject last = nullptr;
-    ZelObject result = nullptr;
-
-    // The node on the way from a member outwards that belongs to the group itself; null for strangers.
-    ZelObject MemberOfGroup(ZelObject node) const {
+    void Visit(ZelObject node) {
+        if (node == start)
+            beforeStart = stops.size();
+        if (!MayHaveFocus(node) || Send(node, kElementGetFocusParent))
+            return;
         ZelObject member = node;
-        for (ZelObject around = GroupOf(node); around != group; around = GroupOf(around)) {
-            if (!around || around == innerGroup || around == member)
-                return nullptr;
-            member = around;
+        for (const FocusGroup* around : GroupsAround(node)) {
+            if (around->self == group) {
+                const auto known = std::ranges::find(stops, member, &Stop::member);
+                if (known == stops.end())
+                    stops.push_back({member, node, node});
+                else
+                    known->last = node;
+                return;
+            }
+            member = around->self;
         }
-        return member;
-    }
-
-    // Forwards, a key from an inner group goes on to the members behind it.
-    bool LiesBeyondInner(ZelObject member) const {
-        if (!innerGroup)
-            return true;
-        ZelObject parent = Send(innerGroup, kElementGetParent);
-        if (static_cast<ZelObject>(Send(member, kElementGetParent)) != parent)
-            return false;
-        for (int i = 0; ZelObject child = Send(parent, kContainerGetChild, i); i++)
-            if (child == member || child == innerGroup)
-                return child == innerGroup;
-        return false;
-    }
-
-    // False ends the walk.
-    bool Visit(ZelObject node) {
-        if (IsGroup(node) || !Send(node, kElementIsVisible) || !Send(node, kElementIsEnabled) ||
-            !Send(node, kElementCanTakeFocus, 1))
-            return true;
-        if (node == start) {
-            startSeen = true;
-            result = isBackward ? last : first;
-            return !isBackward || !last;
-        }
-        ZelObject member = MemberOfGroup(node);
-        ZelObject target = Send(node, kElementGetFocusTarget);
-        if (!member || Send(node, kElementGetFocusParent) || !Send(target, kElementIsVisible) ||
-            !Send(target, kElementIsEnabled))
-            return true;
-        if (!first)
-            first = node;
-        last = node;
-        if (isBackward) {
-            result = node; // at the end: the last of the tree
-            return true;
-        }
-        if (!startSeen || !LiesBeyondInner(member))
-            return true;
-        result = node;
-        return false;
     }
 };
 
@@ -111,8 +94,7 @@ Word FocusGroup::Handle(const Call& call) {
     case kFocusGained: {
         // Every group from here outwards remembers through which member the focus came.
         ZelObject member = call.b;
-        for (FocusGroup* group = Of(GroupOf(member)); group && group->self != member;
-             group = Of(GroupOf(member))) {
+        for (FocusGroup* group : GroupsAround(member)) {
             group->remembered = member;
             member = group->self;
         }
@@ -151,17 +133,22 @@ void FocusGroup::ResolveNames() {
 }
 
 ZelObject FocusGroup::Favourite() {
-    if (!remembered && !defaultMember.empty())
-        remembered = Send(TopOf(self), kContainerFind, 1, defaultMember.c_str());
-    return remembered;
+    const auto isHere = [&](ZelObject member) {
+        return member && GroupOf(member) == self && (IsGroup(member) || MayHaveFocus(member));
+    };
+    if (isHere(remembered))
+        return remembered;
+    ZelObject usual = defaultMember.empty() ? Word() : Send(TopOf(self), kContainerFind, 1, defaultMember.c_str());
+    if (!isHere(usual))
+        return nullptr;
+    remembered = usual;
+    return usual;
 }
 
 // Whoever takes the focus when it comes to this member from outside its groups.
 ZelObject FocusGroup::TargetIn(ZelObject member) {
-    std::vector<FocusGroup*> chain; // from the member's own group outwards
-    for (FocusGroup* group = Of(GroupOf(member)); group && group != this && chain.size() < 100;
-         group = Of(GroupOf(group->self)))
-        chain.push_back(group);
+    std::vector<FocusGroup*> chain = GroupsAround(member);
+    chain.erase(std::ranges::find(chain, this), chain.end());
     for (size_t i = chain.size(); i--;) {
         ZelObject favourite = chain[i]->Favourite();
         if (!favourite)
@@ -177,24 +164,50 @@ ZelObject FocusGroup::TargetIn(ZelObject member) {
     return member;
 }
 
+// Lets the next group outwards that knows the key have it.
+Word FocusGroup::PassOn(KeyRecord* record) {
+    ZelObject member = self;
+    for (FocusGroup* group : GroupsAround(self)) {
+        if (group != this && group->key == record->key)
+            return Send(group->self, kFocusNavigate, record, member);
+        group->start = start;
+        member = group->self;
+    }
+    return 0;
+}
+
 Word FocusGroup::Navigate(KeyRecord* record, ZelObject from) {
     if (!record)
         return 0;
-    FocusGroup* inner = Of(from);
+    const FocusGroup* inner = Of(from);
     start = inner ? inner->start : from;
-    if (record->key != key) {
-        ZelObject outer = GroupOf(self);
-        return outer && outer != self ? Send(outer, kFocusNavigate, record, self) : Word(0);
-    }
-    Search search = {self, start, inner ? from : nullptr, record->backward != 0};
-    NodeWalk walk = {
-        [](ZelObject node, void* user) -> int { return static_cast<Search*>(user)->Visit(node); }, &search};
+    if (record->key != key)
+        return PassOn(record);
+
+    Way way = {self, start, {}};
+    NodeWalk walk = {[](ZelObject node, void* user) {
+                         static_cast<Way*>(user)->Visit(node);
+                         return 1;
+                     },
+                     &way};
     Send(TopOf(start), kContainerWalk, kWalkParentsFirst, &walk);
-    ZelObject chosen = search.result;
-    if (!chosen || chosen == from)
+    const std::vector<Way::Stop>& stops = way.stops;
+    // One that is no stop itself, such as an element that was disabled, stands between two of them.
+    const auto here = std::ranges::find(stops, from, &Way::Stop::member);
+    const bool isStop = here != stops.end();
+    const size_t at = isStop ? static_cast<size_t>(here - stops.begin()) : way.beforeStart;
+    const bool isLast = record->backward ? at == 0 : at + isStop >= stops.size();
+    if (isLast) {
+        // Where the group around it goes on with the same key, the way leads out of this one.
+        const ZelObject focused = Zel0GetGValue(kSlotFocus);
+        if (PassOn(record) && Zel0GetGValue(kSlotFocus) != focused)
+            return 1;
+    }
+    if (stops.empty() || (isStop && stops.size() == 1))
         return 1;
-    if (inner || GroupOf(chosen) != self)
-        chosen = TargetIn(chosen);
+    const Way::Stop& next = record->backward ? stops[(isLast ? stops.size() : at) - 1]
+                                             : stops[isLast ? 0 : at + isStop];
+    const ZelObject chosen = TargetIn(record->backward ? next.last : next.first);
     Zel0SetGValue(kSlotFocus, Send(chosen, kElementGetFocusTarget));
     return 1;
 }

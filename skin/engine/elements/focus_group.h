@@ -19,11 +19,12 @@ struct FocusGroup : ZelClass<FocusGroup, kClassFocusGroup, kClassContainer> {
 
     Word Handle(const Call& call);
 
-    // The member through which the focus comes back into the group; null when it has no favourite.
+    // The member through which the focus comes back into the group; null when it has none that takes it.
     ZelObject Favourite();
 
 private:
     void ResolveNames();
     Word Navigate(KeyRecord* record, ZelObject from);
+    Word PassOn(KeyRecord* record);
     ZelObject TargetIn(ZelObject member);
 };

@@ -69,3 +69,37 @@ TEST_F(FocusGroups, ReturnToTheMemberThatHadTheFocusLast) {
     EXPECT_EQ(int(Send(group, kFocusGetDefaultMember, 5, name)), 4);
     EXPECT_STREQ(name, "abcd");
 }
+
+// As layouts have it: the groups lie in one another, their members elsewhere.
+TEST_F(FocusGroups, LeadPastInnerGroups) {
+    Send(Named("inner"), kElementMove, Named("outer"), kLastChild);
+    for (int innerKey : {VK_DOWN, VK_TAB}) {
+        Send(Named("inner"), kFocusSetKey, innerKey);
+        Zel0SetGValue(kSlotFocus, Named("d"));
+        EXPECT_EQ(Press(VK_TAB), "e") << innerKey;
+        EXPECT_EQ(Press(VK_TAB), "a");
+        Zel0SetGValue(kSlotFocus, Named("c"));
+        EXPECT_EQ(Press(VK_TAB, true), "b");
+    }
+}
+
+TEST_F(FocusGroups, GoOnWhereAMemberCannotTakeTheFocus) {
+    for (Message leave : {kElementSetEnabled, kElementSetVisible, kElementSetTakesFocus}) {
+        Zel0SetGValue(kSlotFocus, Named("d"));
+        Zel0SetGValue(kSlotFocus, Named("b"));
+        Send(Named("d"), leave, 0);
+        EXPECT_EQ(Press(VK_TAB), "c") << "instead of the one that had it last";
+        Send(Named("d"), leave, 1);
+    }
+    const ObjectRef gone = ObjectRef::Keep(Named("d"));
+    Zel0SetGValue(kSlotFocus, gone);
+    Send(gone, kElementMove, nullptr);
+    Zel0SetGValue(kSlotFocus, Named("b"));
+    EXPECT_EQ(Press(VK_TAB), "c");
+
+    Zel0SetGValue(kSlotFocus, Named("b"));
+    Send(Named("b"), kElementSetTakesFocus, 0);
+    EXPECT_EQ(Press(VK_TAB), "c") << "from one that takes none itself";
+    Zel0SetGValue(kSlotFocus, Named("b"));
+    EXPECT_EQ(Press(VK_TAB, true), "a");
+}
