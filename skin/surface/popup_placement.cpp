@@ -7,8 +7,6 @@
 
 #include <algorithm>
 
-namespace {
-
 RECT OnScreen(HWND parent, ZelObject element) {
     POINT at = {};
     SIZE size = {};
@@ -18,11 +16,13 @@ RECT OnScreen(HWND parent, ZelObject element) {
     return {at.x, at.y, at.x + size.cx, at.y + size.cy};
 }
 
+namespace {
+
 // Moves a popup back by its size when it reaches over the end, or else as far as there is room.
-int32_t Fitted(int32_t start, int32_t length, int32_t end, int32_t turned) {
+LONG Fitted(LONG start, LONG length, LONG first, LONG end, LONG turned) {
     if (start + length <= end)
         return start;
-    return turned >= 0 ? turned : std::max(end - length, 0);
+    return turned >= first ? turned : std::max(end - length, first);
 }
 
 MONITORINFO MonitorUnderCursor() {
@@ -38,20 +38,27 @@ MONITORINFO MonitorUnderCursor() {
 
 } // namespace
 
-void PlacePopup(HWND parent, ZelObject anchor, uint32_t placement, WindowPlace* place) {
-    const RECT at = OnScreen(parent, anchor);
-    const SIZE screen = {GetSystemMetrics(SM_CXMAXIMIZED), GetSystemMetrics(SM_CYMAXIMIZED)};
+RECT WorkAreaAround(const RECT& anchor) {
+    MONITORINFO information = {};
+    information.cbSize = sizeof(information);
+    const POINT middle = {(anchor.left + anchor.right) / 2, (anchor.top + anchor.bottom) / 2};
+    GetMonitorInfoW(MonitorFromPoint(middle, MONITOR_DEFAULTTONEAREST), &information);
+    return information.rcWork;
+}
+
+void PlacePopup(const RECT& at, const RECT& area, uint32_t placement, WindowPlace* place) {
     const bool isOver = placement & kPlaceOver;
     place->x = placement & kPlaceRight ? at.right : at.left;
     place->y = isOver ? at.top : at.bottom;
     if (placement & kPlaceCutToScreen) {
-        place->width = std::min(place->width, screen.cx);
-        place->height = std::min(place->height, screen.cy);
+        place->width = std::min<int>(place->width, area.right - area.left);
+        place->height = std::min<int>(place->height, area.bottom - area.top);
     }
     if (placement & kPlaceInWidth)
-        place->x = std::max(std::min(place->x, screen.cx - place->width), 0);
+        place->x = std::max<LONG>(std::min<LONG>(place->x, area.right - place->width), area.left);
     if (placement & kPlaceInHeight)
-        place->y = Fitted(place->y, place->height, screen.cy, (isOver ? at.bottom : at.top) - place->height);
+        place->y = Fitted(place->y, place->height, area.top, area.bottom,
+                          (isOver ? at.bottom : at.top) - place->height);
 }
 
 WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, SIZE size) {
@@ -65,7 +72,7 @@ WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, S
 
     int32_t x = cursor.x;
     if (x + size.cx > bounds.right)
-        x = std::max(bounds.right - size.cx, 0);
+        x = std::max(bounds.right - size.cx, bounds.left);
     int32_t y = std::max(std::min(at.bottom, client.bottom), cursor.y + kBelowCursor);
     if (y + size.cy > bounds.bottom)
         y = std::max(at.top, client.top) - size.cy;

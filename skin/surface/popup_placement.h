@@ -10,7 +10,10 @@ constexpr uint32_t kPlaceInWidth = 0x8; // moved to where the screen has room
 constexpr uint32_t kPlaceInHeight = 0x10;
 constexpr uint32_t kPlaceCutToScreen = 0x20;
 
-void PlacePopup(HWND parent, ZelObject anchor, uint32_t placement, WindowPlace* place);
+RECT OnScreen(HWND parent, ZelObject element);
+// Of the monitor that the anchor is on, or nearest to.
+RECT WorkAreaAround(const RECT& anchor);
+void PlacePopup(const RECT& anchor, const RECT& area, uint32_t placement, WindowPlace* place);
 
 // Below the mouse and the anchor, else above them.
 WindowPlace PlaceNearCursor(HWND parent, ZelObject anchor, const RECT& bounds, SIZE size);

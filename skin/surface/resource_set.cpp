@@ -5,6 +5,8 @@
 #include "port/port.h"
 #include "skin/surface/file_stream.h"
 
+#include <algorithm>
+
 Word ResourceSet::Handle(const Call& call) {
     std::u16string converted;
     const char16_t* text = call.b;
@@ -44,7 +46,16 @@ Word ResourceSet::Handle(const Call& call) {
     return call.Base();
 }
 
+// Layouts may write the names of others with backslashes.
 void* ResourceSet::OpenFile(const char16_t* name, ZelFSRef** reference) const {
+    if (HANDLE file = OpenNamed(name, reference))
+        return file;
+    std::u16string other = name;
+    std::ranges::replace(other, u'\\', u'/');
+    return other != name ? OpenNamed(other.c_str(), reference) : nullptr;
+}
+
+void* ResourceSet::OpenNamed(const char16_t* name, ZelFSRef** reference) const {
     for (size_t i = folders.size() + 1; i--;) {
         char16_t path[MAX_PATH];
         // At last the name itself.

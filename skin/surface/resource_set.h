@@ -14,6 +14,7 @@ struct ResourceSet : ZelClass<ResourceSet, kClassResourceSet> {
 private:
     // Null when there is no such file. The reference is the caller's.
     void* OpenFile(const char16_t* name, struct ZelFSRef** reference = nullptr) const;
+    void* OpenNamed(const char16_t* name, struct ZelFSRef** reference) const;
     ObjectRef OpenStream(const char16_t* name, ZelFSRef** reference = nullptr) const;
     ObjectRef OpenLayout(const char16_t* name) const;
 };

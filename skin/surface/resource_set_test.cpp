@@ -45,6 +45,7 @@ TEST_F(ResourceSetTest, TheLastFolderComesFirst) {
     EXPECT_EQ(Content(set, "only"), "only a");
     EXPECT_EQ(Content(set, folder_ / "a/both"), "from a");
     EXPECT_EQ(Content(set, "nowhere"), "none");
+    EXPECT_EQ(Content(set, "..\\a\\only"), "only a");
     ObjectRef copy = ObjectRef::Take(Zel0CopyObject(set));
     Send(set, kResourcesDropFolder);
     EXPECT_EQ(Content(set, "both"), "from a");

@@ -74,7 +74,8 @@ HWND OpenWindow(HWND parent, SurfaceRecord<Character>& record) {
         constexpr uint32_t kNotGiven = UINT32_MAX;
         const uint32_t placement = FieldOr(record, &Record::placement, kNotGiven);
         if (record.kind == kSurfacePopup && placement != kNotGiven) {
-            PlacePopup(parent, record.anchor, placement, &place);
+            const RECT anchor = OnScreen(parent, record.anchor);
+            PlacePopup(anchor, WorkAreaAround(anchor), placement, &place);
             record.x = place.x;
             record.y = place.y;
             record.width = place.width;
@@ -167,12 +168,14 @@ ZelObject CSurfaceManage::Create(HWND given, SurfaceRecord<Character>* record) {
     if (!surface->window) // a handler has closed it already
         return made.Release();
 
-    if (record->kind == kSurfaceModal && given)
+    if (record->kind == kSurfaceModal && given) {
+        surface->blocksOwner = true;
         EnableWindow(given, FALSE);
-    else if (record->kind == kSurfacePopup)
+    } else if (record->kind == kSurfacePopup) {
         popup_ = made;
-    else if (record->kind == kSurfaceMenu)
+    } else if (record->kind == kSurfaceMenu) {
         menu_ = made;
+    }
     return made.Release();
 }
 

@@ -18,6 +18,7 @@ struct Surface : ZelClass<Surface, kClassSurface> {
     // The surface root. The reference with which it was made belongs to the surface until it is detached.
     ZelObject root = nullptr;
     uint32_t kind = kSurfaceAttached;
+    bool blocksOwner = false; // a dialog, until its window ends
     ElementLink savedFocus; // gets the keys when the window is active
     ElementLink anchor;     // the element that a popup or menu belongs to
     // The chain of open menus.

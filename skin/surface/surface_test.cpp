@@ -3,11 +3,14 @@
 #include "platform/kernel/test_folder.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
+#include "skin/surface/popup_placement.h"
 #include "skin/surface/surface_object.h"
 #include "skin/surface/test_window.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include <array>
 
 namespace {
 
@@ -174,6 +177,33 @@ TEST_F(Surfaces, DialogsDisableTheirParentAndEndByKeyOrByName) {
         EXPECT_EQ(Zel0GetGValue(kSlotFocus), focused);
     }
     DestroyWindow(parent);
+}
+
+TEST_F(Surfaces, ADialogThatIsDestroyedFreesItsParent) {
+    const HWND parent = OpenWindow(Tree(), 420, 160);
+    const HWND dialog = OpenWindow(Tree(), 420, 160, kSurfaceModal, parent);
+    ASSERT_FALSE(IsWindowEnabled(parent));
+    DestroyWindow(dialog);
+    EXPECT_TRUE(IsWindowEnabled(parent));
+    DestroyWindow(parent);
+}
+
+TEST(PopupPlacement, StaysOnTheMonitorOfItsAnchor) {
+    constexpr uint32_t kFitted = kPlaceInWidth | kPlaceInHeight | kPlaceCutToScreen;
+    const RECT right = {1000, 30, 2000, 830};
+    const struct {
+        RECT anchor;
+        SIZE popup;
+        std::array<int, 4> place;
+    } cases[] = {{{1100, 100, 1200, 130}, {200, 300}, {1100, 130, 200, 300}},
+                 {{1900, 100, 1990, 130}, {200, 300}, {1800, 130, 200, 300}},
+                 {{990, 700, 1100, 730}, {200, 300}, {1000, 400, 200, 300}},
+                 {{1100, 100, 1200, 130}, {1200, 900}, {1000, 30, 1000, 800}}};
+    for (const auto& each : cases) {
+        WindowPlace place = {0, 0, each.popup.cx, each.popup.cy};
+        PlacePopup(each.anchor, right, kFitted, &place);
+        EXPECT_EQ((std::array{place.x, place.y, place.width, place.height}), each.place);
+    }
 }
 
 TEST_F(Surfaces, OnePopupAtATimeClosesByAClickOutside) {

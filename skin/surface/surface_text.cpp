@@ -338,7 +338,9 @@ void SurfaceText::DrawSmooth(ZelObject block, const char16_t* units, SIZE size) 
     if (alignment != kCentre) {
         side = (alignment == kRight) != isReversed ? StringAlignmentFar : StringAlignmentNear;
         // The start of a text on the right is cut already.
-        trimming = alignment == kRight && !isReversed ? StringTrimmingNone : StringTrimmingEllipsisCharacter;
+        trimming = alignment == kRight && !isReversed && !ConfiguredValue(kConfigRightToLeft)
+                       ? StringTrimmingNone
+                       : StringTrimmingEllipsisCharacter;
     }
     GdipSetStringFormatAlign(format.get(), side);
     if (hasEllipsis_)

@@ -59,6 +59,7 @@ Surface* SurfaceOf(HWND window) {
 }
 
 LRESULT Destroyed(HWND window) {
+    ReleaseModalOwner(window);
     CSurfaceManage::GetSurfaceManage()->DetachSurface(window);
     UpdateAllSurfaceWindows();
     return 0;
@@ -190,11 +191,11 @@ HWND CreateSurfaceWindow(HWND parent, const WindowPlace& place, uint32_t kind, Z
 }
 
 bool ReleaseModalOwner(HWND window) {
-    const Surface* surface = SurfaceOf(window);
+    Surface* surface = SurfaceOf(window);
     if (!surface || surface->kind != kSurfaceModal)
         return false;
     const HWND parent = GetParent(window);
-    if (parent && !IsWindowEnabled(parent))
+    if (std::exchange(surface->blocksOwner, false) && parent && !IsWindowEnabled(parent))
         EnableWindow(parent, TRUE);
     return true;
 }

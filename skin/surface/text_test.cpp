@@ -114,6 +114,20 @@ TEST_F(SurfaceTexts, LongLinesAreCutOnTheSideTheyCanSpare) {
     Zel0ConfigEngine(kConfigLayoutVersion, -1);
 }
 
+// Only a cut in the middle of a letter leaves ink in the last column.
+TEST_F(SurfaceTexts, MirroredTextEndsWithDots) {
+    Zel0ConfigEngine(kConfigLayoutVersion, 1);
+    Zel0ConfigEngine(kConfigRightToLeft, 1);
+    for (int width : {110, 113, 116, 119, 122}) {
+        const SIZE box = {width, 20};
+        const auto ink = Ink(Block(u"mmmmmmmmmmmmmmmmmmmmmmmmmmmmmmm", kLineSingle, true, 2), box);
+        EXPECT_GT(ink.first, 0) << width;
+        EXPECT_LT(ink.second, width - 1) << width;
+    }
+    Zel0ConfigEngine(kConfigRightToLeft, 0);
+    Zel0ConfigEngine(kConfigLayoutVersion, -1);
+}
+
 TEST_F(SurfaceTexts, RightToLeftIsAskedForOnlyWhenItIsSwitchedOn) {
     EXPECT_FALSE(NeedsRightToLeft(u"שלום", nullptr));
     Zel0ConfigEngine(kConfigRightToLeft, 1);

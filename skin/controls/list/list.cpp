@@ -353,7 +353,7 @@ Word List::Add(const Text& text, int32_t kind) {
         const auto place = std::ranges::partition_point(
             items, [&](const ListItem& other) { return !StandsBefore(item, other); });
         if (place != items.end()) {
-            current += current >= place - items.begin();
+            FollowInsertion(place - items.begin());
             answer = 0;
         }
         items.insert(place, item);
@@ -368,12 +368,18 @@ Word List::Add(const Text& text, int32_t kind) {
     return answer;
 }
 
+// What the list remembers by number stays with its item.
+void List::FollowInsertion(intptr_t index) {
+    for (int32_t* kept : {&current, &caret, &anchor})
+        *kept += *kept >= index;
+}
+
 Word List::Insert(intptr_t index, const Text& text, int32_t kind) {
     if (!text || index < -1)
         return -1;
     if (IsItem(index)) {
         items.insert(items.begin() + index, MakeItem(text, kind));
-        current += current >= index;
+        FollowInsertion(index);
     } else {
         items.push_back(MakeItem(text, kind));
     }
@@ -410,10 +416,8 @@ Word List::Remove(intptr_t index) {
     if (!IsItem(index))
         return -1;
     items.erase(items.begin() + index);
-    if (current > index)
-        current--;
-    else if (current == index)
-        current = std::min(current, Count() - 1);
+    for (int32_t* kept : {&current, &caret, &anchor})
+        *kept = *kept > index ? *kept - 1 : std::min(*kept, Count() - 1);
     Send(self, kElementLayoutChanged);
     return 0;
 }

@@ -25,6 +25,7 @@ struct List : ZelClass<List, kClassList, kClassFocusStrip> {
     bool isSorted = false;
     bool isThumbDragged = false;
     bool keepsScrollBar = false;
+    bool isPressed = false; // on a row
 
     std::vector<int32_t> wheelSteps; // still to go
     int32_t wheelTicks = 0;
@@ -58,6 +59,7 @@ private:
     Word Add(const Text& text, int32_t kind);
     Word Insert(intptr_t index, const Text& text, int32_t kind);
     int32_t FindText(int32_t start, const Text& text, int32_t kind) const;
+    void FollowInsertion(intptr_t index);
     Word Remove(intptr_t index);
     Word RemoveText(int32_t start, const Text& text, int32_t kind);
     Word Clear();

@@ -95,6 +95,7 @@ Word List::TakeRow(ZelObject row, uint32_t code, Word param) {
             PassCapture(row, *record);
         return 0;
     case kNotifyDoubleClick:
+        isPressed = true;
         return Notify(self, kNotifyDoubleClick, index);
     case kNotifyCellTooltip:
         return (style & kListHasTooltips) && position >= 0 && IsItem(index)
@@ -106,6 +107,7 @@ Word List::TakeRow(ZelObject row, uint32_t code, Word param) {
 
     switch (code) {
     case kNotifyPress:
+        isPressed = true;
         if (position >= 0)
             Choose(index);
         return 0;
@@ -119,10 +121,11 @@ Word List::TakeRow(ZelObject row, uint32_t code, Word param) {
             SelectRange(index);
         return 0;
     case kNotifyClick:
+        isPressed = false;
         Notify(self, kNotifyClick);
         return Notify(self, kNotifyItemChosen);
-    case kNotifyPressEnded:
-        return Notify(self, kNotifyItemChosen);
+    case kNotifyPressEnded: // rows tell it too when the user goes to another window
+        return std::exchange(isPressed, false) ? Notify(self, kNotifyItemChosen) : Word(0);
     }
     return 0;
 }

@@ -305,3 +305,32 @@ TEST_F(Tabs, FadeFromPageToPage) {
     EXPECT_EQ(Send(root, kContainerChildCount), before);
     EXPECT_EQ(Shown(), "two");
 }
+
+TEST_F(Lists, TheCaretStaysWithItsItem) {
+    Load();
+    Fill(4);
+    Send(list, kListSetStyle, kListExtends | kListHasScrollBar);
+    Open(200, 200);
+    Click(20, 30);
+    const auto caret = [&] { return static_cast<int>(Send(list, kListGetCaret, 1)); };
+    ASSERT_EQ(caret(), 1);
+    Send(list, kListInsertA, 0, "x");
+    EXPECT_EQ(caret(), 2);
+    Send(list, kListRemove, 0);
+    EXPECT_EQ(caret(), 1);
+    for (int left : {2, 1, 0})
+        Send(list, kListRemove, left + 1);
+    EXPECT_EQ(caret(), 0);
+    Send(list, kListRemove, 0);
+    EXPECT_EQ(caret(), -1);
+}
+
+TEST_F(Lists, AnotherWindowChoosesNothing) {
+    Load();
+    Fill(4);
+    Open(200, 200);
+    Click(20, 10);
+    told.clear();
+    SendMessageW(window, WM_ACTIVATE, WA_INACTIVE, 0);
+    EXPECT_THAT(told, IsEmpty());
+}

@@ -111,7 +111,7 @@ const ZelFSExp* OpenLayout::GetLinkedPath(int32_t id) {
         const auto inOrder = static_cast<char16_t>(index.encoding == 2 ? unit : unit << 8 | unit >> 8);
         if (!inOrder)
             break;
-        text += inOrder;
+        text += inOrder == u'\\' ? u'/' : inOrder;
     }
     return text.empty() ? nullptr : paths_[id] = Zel0FSExpCreateExp(text.c_str());
 }

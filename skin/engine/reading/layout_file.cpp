@@ -193,9 +193,10 @@ Word LayoutFile::GetFontIds(int32_t most, int32_t* out) {
 }
 
 ZelObject LayoutFile::OpenBeside(std::u16string_view name) {
-    const std::u16string text(name);
+    std::u16string text(name);
     if (ZelObject set = File()->resourceSet)
         return Send(set, kResourcesOpenLayout, 0, text.c_str());
+    std::ranges::replace(text, u'\\', u'/');
     ZelFSExp* path = Zel0FSExpCreateAbs(File()->Path());
     ZelFSRef* beside = nullptr;
     if (path && Zel0FSExpAppendSeg(path, u"..") && Zel0FSExpAppendSeg(path, text.c_str()))

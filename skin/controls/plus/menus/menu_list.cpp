@@ -289,8 +289,6 @@ void MenuList::LayOut() {
         Send(self, kElementSetHeightMode, kSizeFixed);
     }
     ForEachChild(self, [&](ZelObject child, int) {
-        if (!(StateOf(self) & kStateEnabled) && IsEntry(child))
-            Send(child, kElementSetEnabled, 0);
         if (IsShown(child))
             Send(child, kEntryBuildPictures);
     });

@@ -243,6 +243,18 @@ TEST_F(MenuTest, ListsFollowTheirEntries) {
     EXPECT_STREQ(keys, "F2");
 }
 
+TEST_F(MenuTest, AListThatWasLaidOutWhileDisabledWorksAgain) {
+    const ZelObject bar = Get("bar");
+    Send(bar, kElementSetEnabled, 0);
+    Send(bar, kMenuRebuild);
+    Send(bar, kMenuLayOut);
+    EXPECT_FALSE(Send(Get("file"), kElementIsEnabled));
+    Send(bar, kElementSetEnabled, 1);
+    HandleMessages();
+    ClickOn("file");
+    EXPECT_THAT(OpenLists(), ElementsAre("bar", "file_menu"));
+}
+
 TEST_F(MenuTest, ATallContextMenuScrollsAndIsWholeAfterwards) {
     const ZelObject list = Get("view_menu");
     for (int i = 0; i < 100; i++)

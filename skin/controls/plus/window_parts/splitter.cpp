@@ -5,6 +5,7 @@
 #include "skin/engine/element_calls.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -18,9 +19,35 @@ int32_t SpareOf(ZelObject element, LONG SIZE::*length) {
     return std::max(SizeOf(element).*length - minimum.*length, 0);
 }
 
-void SetGrown(ZelObject element, SIZE spec, LONG SIZE::*length, int32_t growth) {
+void Grow(ZelObject element, LONG SIZE::*length, int32_t growth) {
+    SIZE spec = SpecOf(element);
     spec.*length += growth;
     Send(element, kElementSetSpec, 0, &spec);
+}
+
+// Gives all that share what is left in a container weights as large as they are, so that each keeps its size
+// when one is changed.
+void WeighBySize(ZelObject container, Message getMode, LONG SIZE::*length) {
+    std::vector<ZelObject> hidden;
+    double weights = 0, sizes = 0;
+    ForEachChild(container, [&](ZelObject child, int) {
+        if (Send(child, getMode) != kSizeWeighted)
+            return;
+        if (!Send(child, kElementIsVisible)) {
+            hidden.push_back(child);
+            return;
+        }
+        SIZE spec = SpecOf(child);
+        weights += spec.*length;
+        spec.*length = std::max<LONG>(SizeOf(child).*length, 1);
+        sizes += spec.*length;
+        Send(child, kElementSetSpec, 0, &spec);
+    });
+    for (ZelObject child : hidden)
+        if (SIZE spec = SpecOf(child); weights > 0) {
+            spec.*length = ToInt(spec.*length * sizes / weights);
+            Send(child, kElementSetSpec, 0, &spec);
+        }
 }
 
 } // namespace
@@ -239,8 +266,11 @@ void Splitter::Split(int32_t travel) {
     if (modeBefore == kSizeFit || modeAfter == kSizeFit)
         return;
     const bool areWeighted = modeBefore == kSizeWeighted && modeAfter == kSizeWeighted;
+    if (areWeighted)
+        for (ZelObject each : {before, after})
+            WeighBySize(Send(each, kElementGetParent), getMode, length);
     if (areWeighted || modeBefore == kSizeFixed)
-        SetGrown(before, areWeighted ? SizeOf(before) : SpecOf(before), length, travel);
+        Grow(before, length, travel);
     if (areWeighted || modeAfter == kSizeFixed)
-        SetGrown(after, areWeighted ? SizeOf(after) : SpecOf(after), length, -travel);
+        Grow(after, length, -travel);
 }

@@ -80,6 +80,18 @@ TEST_F(WindowPartsTest, ALiveSplitterSharesTheRoomOfTheNamedOnes) {
     Release(115, 50);
 }
 
+TEST_F(WindowPartsTest, ASplitterLeavesAThirdPaneAlone) {
+    Add(root, kClassContainer, {kSizeWeighted, 1}, kFill, "third");
+    OpenSplit({kSizeWeighted, 1}, {kSizeWeighted, 1});
+    const int third = SizeOf(Find("third")).cx;
+    const auto [first, second] = Widths();
+    Press(third + first + 5, 50);
+    Drag(third + first + 15, 50);
+    Release(third + first + 15, 50);
+    EXPECT_EQ(Widths(), std::pair(first + 10, second - 10));
+    EXPECT_EQ(SizeOf(Find("third")).cx, third);
+}
+
 TEST_F(WindowPartsTest, AMirroredSplitterGrowsTheFirstToTheLeft) {
     Zel0ConfigEngine(kConfigRightToLeft, 1);
     OpenSplit({kSizeFixed, 100}, {kSizeFixed, 190});
