@@ -19,8 +19,8 @@ struct Surface : ZelClass<Surface, kClassSurface> {
     ZelObject root = nullptr;
     uint32_t kind = kSurfaceAttached;
     bool blocksOwner = false; // a dialog, until its window ends
-    ElementLink savedFocus; // gets the keys when the window is active
-    ElementLink anchor;     // the element that a popup or menu belongs to
+    ElementLink savedFocus;   // gets the keys when the window is active
+    ElementLink anchor;       // the element that a popup or menu belongs to
     // The chain of open menus.
     Surface* previousMenu = nullptr;
     Surface* nextMenu = nullptr;

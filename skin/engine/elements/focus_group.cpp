@@ -138,7 +138,8 @@ ZelObject FocusGroup::Favourite() {
     };
     if (isHere(remembered))
         return remembered;
-    ZelObject usual = defaultMember.empty() ? Word() : Send(TopOf(self), kContainerFind, 1, defaultMember.c_str());
+    ZelObject usual =
+        defaultMember.empty() ? Word() : Send(TopOf(self), kContainerFind, 1, defaultMember.c_str());
     if (!isHere(usual))
         return nullptr;
     remembered = usual;
@@ -205,8 +206,8 @@ Word FocusGroup::Navigate(KeyRecord* record, ZelObject from) {
     }
     if (stops.empty() || (isStop && stops.size() == 1))
         return 1;
-    const Way::Stop& next = record->backward ? stops[(isLast ? stops.size() : at) - 1]
-                                             : stops[isLast ? 0 : at + isStop];
+    const Way::Stop& next =
+        record->backward ? stops[(isLast ? stops.size() : at) - 1] : stops[isLast ? 0 : at + isStop];
     const ZelObject chosen = TargetIn(record->backward ? next.last : next.first);
     Zel0SetGValue(kSlotFocus, Send(chosen, kElementGetFocusTarget));
     return 1;
