@@ -302,8 +302,12 @@ private:
         for (const ImageEntry* picture : island.pictures)
             for (int c = 0; c < kChannels; c++)
                 changes[c].Add(levels_[picture][c], curves[picture][c]);
+        // One stretch for all channels, or the brightest parts would change their colour.
+        float stretch = changes[0].Stretch();
+        for (const ToneChanges& change : changes)
+            stretch = std::min(stretch, change.Stretch());
         for (int c = 0; c < kChannels; c++) {
-            const ToneCurve back = changes[c].FitReturn();
+            const ToneCurve back = changes[c].FitReturn(stretch);
             for (auto& [picture, colours] : curves)
                 for (float& level : colours[c])
                     level = At(back, level);

@@ -182,8 +182,12 @@ void ToneChanges::Add(const Histogram& levels, const ToneCurve& change) {
     }
 }
 
-ToneCurve ToneChanges::FitReturn() const {
-    const float top = BrightestOf(after_), wantedTop = std::max(BrightestOf(before_), top);
+float ToneChanges::Stretch() const {
+    return std::max(BrightestOf(before_) / BrightestOf(after_), 1.0f);
+}
+
+ToneCurve ToneChanges::FitReturn(float stretch) const {
+    const float top = BrightestOf(after_), wantedTop = stretch * top;
     const auto bendLevel = [&](float bend, int level) {
         return std::min(wantedTop * Bend(bend, static_cast<float>(level) / top) +
                             std::max(static_cast<float>(level) - top, 0.0f),

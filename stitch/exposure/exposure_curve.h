@@ -21,9 +21,11 @@ ToneTable FitToneTable(const Histogram& target, const Histogram& source);
 class ToneChanges {
 public:
     void Add(const Histogram& levels, const ToneCurve& change);
-    // The brightest level of all gets back to where it was. What lies between it and black is bent, so that
+    // What brings the brightest level of all back to where it was, at least 1.
+    float Stretch() const;
+    // Stretches all levels up to the brightest so far, and bends what lies between it and black, so that
     // nothing burns out or goes black.
-    ToneCurve FitReturn() const;
+    ToneCurve FitReturn(float stretch) const;
 
 private:
     std::array<double, 256> before_{}, after_{}; // how often each level occurs
