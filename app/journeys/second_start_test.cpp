@@ -68,7 +68,7 @@ TEST_F(SecondStart, LosesNoPicturesInSilenceWhenTheSettingsCannotBeWritten) {
 }
 
 TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
-    const std::vector<std::string> row = AddPictures(kRow);
+    const std::vector<std::string> row = AddPictures(kRow), column = AddPictures(kColumn);
     Start({}, [&] {
         DismissSplash();
         ChooseMenu("menu_help", "mece_about1");
@@ -79,6 +79,12 @@ TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
         EXPECT_EQ(MainView().CurrentPage(), kPageStep1);
         Press("Esc");
         WaitForPanorama();
+
+        Press("Ctrl+Q");
+        WaitForMessage(kStringSaveChanges);
+        EXPECT_EQ(StartAgain(column), 0);
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForPage(kPageResultVertical);
     });
 }
 

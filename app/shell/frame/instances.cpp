@@ -26,11 +26,14 @@ std::u16string AbsolutePath(const std::u16string& argument) {
     return FromHostPath(std::filesystem::weakly_canonical(path.parent_path(), error) / path.filename());
 }
 
-// The first process keeps the mutex until it ends.
+HANDLE firstInstance = nullptr; // the mutex, which the first process keeps until it ends
+
 bool BecomeFirstInstance() {
     const HANDLE mutex = CreateMutexW(nullptr, TRUE, kInstanceMutex);
-    if (GetLastError() != ERROR_ALREADY_EXISTS)
+    if (GetLastError() != ERROR_ALREADY_EXISTS) {
+        firstInstance = mutex;
         return true;
+    }
     CloseHandle(mutex);
     return false;
 }
@@ -63,4 +66,9 @@ bool CheckSingleInstance() {
     }
     TakeHandOver(); // or some later start would stitch them unasked
     return true;
+}
+
+void LetNextInstanceStart() {
+    if (const HANDLE mutex = std::exchange(firstInstance, nullptr))
+        CloseHandle(mutex);
 }

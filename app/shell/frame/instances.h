@@ -9,3 +9,6 @@ void StoreCommandLineFiles(const std::vector<std::u16string>& arguments);
 
 // True when another process runs. Its window then comes to the front and hears of the stored pictures.
 bool CheckSingleInstance();
+
+// The last thing that the first process does: a thread that waits for its disk can keep it from ending.
+void LetNextInstanceStart();

@@ -65,6 +65,7 @@ void CMainApp::ExitInstance() {
     MosDeInitializeDxFrame();
     frame_.reset();
     if (!WaitForBackgroundThreads(std::chrono::seconds(2))) {
+        LetNextInstanceStart();
         std::fflush(nullptr);
         std::_Exit(exitCode_); // a thread that still waits for its disk would come back to what is gone
     }
@@ -73,4 +74,5 @@ void CMainApp::ExitInstance() {
     DestroyAppHeap();
     UnregisterCallbackPanelClass();
     CSkinAppBase::ExitInstance();
+    LetNextInstanceStart();
 }

@@ -55,7 +55,11 @@ void CMainFrame::OnCreated() {
 
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
 bool CMainFrame::CanClose() {
-    return IsEnabled() && (!view_ || view_->CanClose());
+    if (!IsEnabled() || (view_ && !view_->CanClose()))
+        return false;
+    if (view_ && isHandOverWaiting_) // pictures that came while the user was asked are opened instead
+        view_->SetModified(false);
+    return !isHandOverWaiting_;
 }
 
 void CMainFrame::OnClosed() {
@@ -76,7 +80,7 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
         *handled = IsIconic(Window());
         break;
     case WM_ENABLE:
-        if (wParam && std::exchange(isHandOverWaiting_, false))
+        if (wParam && isHandOverWaiting_)
             PostMessageW(Window(), kMessageHandOver, 0, 0);
         break;
     case kMessageHandOver:

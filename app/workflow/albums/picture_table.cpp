@@ -67,7 +67,7 @@ void CPictureTable::OnResize() {
 }
 
 void CPictureTable::SetPictures(const std::vector<ChosenPicture>& pictures, GridShape shape) {
-    loader_.OpenFolder(u"");
+    loader_.Open({});
     PathList paths;
     for (const auto& [entry, thumbnail] : pictures) {
         loader_.LoadThumbnailNow(entry.path, thumbnail);

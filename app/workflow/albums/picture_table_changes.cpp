@@ -74,7 +74,7 @@ bool CPictureTable::Reload() {
     const Pause pause(*this);
     PathList paths = EngineOrder();
     if (!isShown_)
-        loader_.OpenFolder(u"");
+        loader_.Open({});
     loader_.LoadThumbnailsNow(paths);
     std::vector<ImageSize> sizes;
     for (const std::u16string& path : paths)

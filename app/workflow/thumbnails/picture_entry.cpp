@@ -2,38 +2,52 @@
 
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
+#include "app/shell/windows/application.h"
 #include "platform/kernel/folders.h"
+#include "platform/shell/shell_item.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
+#include <sys/stat.h>
 #include <tuple>
 
-int64_t FileStamp(std::u16string_view path) {
-    std::error_code ignored;
-    return std::filesystem::last_write_time(ToHostPath(path), ignored).time_since_epoch().count();
+namespace {
+
+int64_t StampOf(const struct stat& status) {
+    return status.st_mtim.tv_sec * kStampsPerSecond + status.st_mtim.tv_nsec;
 }
 
-// Opening one may wait for ever.
-static bool IsPipeOrDevice(std::u16string_view path) {
-    std::error_code ignored;
-    return std::filesystem::is_other(ToHostPath(path), ignored);
-}
-
-FolderListing ListPictureFolder(std::u16string_view folder) {
+FolderListing ReadListing(const std::u16string& folder) {
     FolderListing listing;
     WIN32_FIND_DATAW found;
-    const HANDLE search =
-        folder.empty() ? INVALID_HANDLE_VALUE : FindFirstFileW(JoinPath(folder, u"*.*").c_str(), &found);
+    const HANDLE search = FindFirstFileW(JoinPath(folder, u"*.*").c_str(), &found);
     if (search == INVALID_HANDLE_VALUE)
         return listing;
     do {
         const std::u16string path = JoinPath(folder, found.cFileName);
+        struct stat status = {};
         if (!(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) && path.size() < MAX_PATH &&
-            IsSupportedPictureExtension(FindExtension(path)) && !IsPipeOrDevice(path))
-            listing.emplace(path, FileStamp(path));
+            IsSupportedPictureExtension(FindExtension(path)) &&
+            (stat(ToHostPath(path).c_str(), &status) != 0 ||
+             S_ISREG(status.st_mode))) // a pipe may wait for ever
+            listing.emplace(path, StampOf(status));
     } while (FindNextFileW(search, &found));
     FindClose(search);
     return listing;
+}
+
+} // namespace
+
+int64_t FileStamp(std::u16string_view path) {
+    struct stat status;
+    return stat(ToHostPath(path).c_str(), &status) == 0 ? StampOf(status) : 0;
+}
+
+FolderListing ListPictureFolder(std::u16string_view folder) {
+    const auto item = folder.empty() ? std::nullopt : ShellItem::FromPath(folder);
+    const auto listing = std::make_shared<FolderListing>();
+    const auto list = [listing, path = std::u16string(folder)] { *listing = ReadListing(path); };
+    return item && LookAtItem(MainFrameWindow(), *item, list) ? std::move(*listing) : FolderListing();
 }
 
 void SortPictureEntries(std::vector<PictureEntry>& entries) {

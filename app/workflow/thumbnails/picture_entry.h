@@ -18,11 +18,14 @@ struct ChosenPicture {
     ObjectRef thumbnail;
 };
 
-// The paths of the picture files, each with its FileStamp. Empty when there is no such folder.
+// The paths of the picture files, each with its FileStamp.
 using FolderListing = std::map<std::u16string, int64_t>;
+// Empty when there is no such folder. Messages are handled while a disk far away is slow to answer, and the
+// user may give it up.
 FolderListing ListPictureFolder(std::u16string_view folder);
-// A number that changes whenever the file is written.
+// When the file was written, in nanoseconds since 1970; 0 for none.
 int64_t FileStamp(std::u16string_view path);
+constexpr int64_t kStampsPerSecond = 1'000'000'000;
 
 // By capture time, or by file time where there is none; then by name.
 void SortPictureEntries(std::vector<PictureEntry>& entries);

@@ -29,17 +29,16 @@ CThumbLoader::~CThumbLoader() {
     work_->Stop();
 }
 
-void CThumbLoader::OpenFolder(std::u16string_view path) {
+void CThumbLoader::Open(FolderListing listing) {
     constexpr std::chrono::milliseconds kPatience(300); // enough for a thousand pictures on a fast disk
-    folder_ = std::u16string(path);                     // it may be our own
-    listing_ = ListPictureFolder(folder_);
+    listing_ = std::move(listing);
     const auto before = std::exchange(work_, ThumbWork::Begin(*work_, listing_));
     before->Stop();
     isListedTooSoon_ = !work_->WaitForLook(kPatience);
 
     std::vector<PictureEntry> entries;
     for (const auto& [file, stamp] : listing_)
-        entries.push_back({file, FileModificationTime(file), work_->InfoOf(file).value_or(PhotoInfo())});
+        entries.push_back({file, stamp / kStampsPerSecond, work_->InfoOf(file).value_or(PhotoInfo())});
     SortPictureEntries(entries);
     files_.clear();
     indexes_.clear();
@@ -53,13 +52,8 @@ void CThumbLoader::Stop() {
     std::exchange(work_, std::make_shared<ThumbWork>())->Stop();
     files_.clear();
     indexes_.clear();
-    folder_.clear();
     listing_.clear();
     isListedTooSoon_ = false;
-}
-
-bool CThumbLoader::HasFolderChanged() const {
-    return WasListedTooSoon() || ListPictureFolder(folder_) != listing_;
 }
 
 bool CThumbLoader::IsStillLooking() const {

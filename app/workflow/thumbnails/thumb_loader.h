@@ -34,15 +34,16 @@ public:
     CThumbLoader();
     ~CThumbLoader();
 
-    // An empty path gives an empty list, to which files can be added by asking for them. When the folder is
-    // the same as before, the thumbnails of its unchanged files are kept.
-    void OpenFolder(std::u16string_view path);
+    // Files can be added to the list by asking for them. The thumbnails of those that are unchanged since the
+    // last listing are kept.
+    void Open(FolderListing listing);
     void Stop();
     // Whether pictures have come, gone or been written since they were read, or were listed too soon.
-    bool HasFolderChanged() const;
+    bool HasChanged(const FolderListing& now) const { return WasListedTooSoon() || now != listing_; }
+    const FolderListing& Listing() const { return listing_; }
     // While a slow disk holds up the look into the files, they stand in the order of their file times.
     bool IsStillLooking() const;
-    // Whether that has ended. Opening the folder again gives the right order.
+    // Whether that has ended. Opening the same listing again gives the right order.
     bool WasListedTooSoon() const { return isListedTooSoon_ && !IsStillLooking(); }
     // The pictures in hand are still finished.
     void SetPaused(bool paused);
@@ -82,7 +83,6 @@ public:
 private:
     PictureEntry& Listed(std::u16string_view path);
 
-    std::u16string folder_;
     FolderListing listing_;
     std::deque<PictureEntry> files_;
     std::map<std::u16string, int32_t, std::less<>> indexes_;

@@ -121,9 +121,16 @@ void CThumbnailView::SetLoaderPaused(bool paused) {
 
 void CThumbnailView::OpenFolder(const std::u16string& path) {
     const std::u16string folder = path; // it may be our own
+    wantedFolder_ = folder;
+    FolderListing listing = ListPictureFolder(folder);
+    const bool isOutdated = wantedFolder_ != folder; // another one was opened meanwhile
+    if (!isOutdated && (folder != folder_ || folder.empty() || loader_.HasChanged(listing)))
+        ShowListing(folder, std::move(listing));
+}
+
+void CThumbnailView::ShowListing(const std::u16string& path, FolderListing listing) {
+    const std::u16string folder = path;
     const bool isSame = folder == folder_;
-    if (isSame && !folder.empty() && !loader_.HasFolderChanged())
-        return;
     std::vector<std::u16string> chosen;
     std::u16string current;
     GridPlace firstShown{};
@@ -136,7 +143,7 @@ void CThumbnailView::OpenFolder(const std::u16string& path) {
     }
     Clear();
     folder_ = folder;
-    loader_.OpenFolder(folder);
+    loader_.Open(std::move(listing));
     loader_.SetPaused(isPaused_);
 
     Send(album_, kAlbumSuspendLayout, 1);
@@ -238,7 +245,7 @@ void CThumbnailView::RefreshVisible() {
     if (isPaused_)
         return;
     if (loader_.WasListedTooSoon())
-        return OpenFolder(folder_);
+        return ShowListing(folder_, loader_.Listing());
     NotePlace();
     const Range visible = VisibleRange();
     const int32_t count = GetFileCount(), center = (visible.first + visible.end) / 2;

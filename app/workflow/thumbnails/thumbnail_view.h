@@ -58,6 +58,7 @@ private:
     GridPlace TopPlace() const;
     void NotePlace();
 
+    void ShowListing(const std::u16string& folder, FolderListing listing);
     void StartRefreshing();
     void RefreshVisible();
     Range VisibleRange() const;
@@ -75,7 +76,7 @@ private:
     ObjectRef album_;
     CThumbLoader loader_;
     std::deque<CThumbItem> items_; // item i shows the loader's file i
-    std::u16string folder_;
+    std::u16string folder_, wantedFolder_;
     int32_t thumbSide_ = 0;
     int32_t selectedCount_ = 0;
     int32_t topItem_ = 0; // one of the first line in view
