@@ -116,8 +116,10 @@ void Stroker::CurveTo(const Curve<size>& curve) {
                 DrawPiece(from, to, true);
                 from = to;
             });
-    if (isOpen_)
-        Pivot(curve.back(), Normal(lastLeg, HalfWidth()), kEndless);
+    // The last line may still lead ahead where the curve has just turned back. A round cap belongs to both.
+    if (const DrawPoint normal = Normal(lastLeg, HalfWidth());
+        isOpen_ && !(pen_->cap == kDrawCapRound && RoundTip(curve.back(), normal)))
+        Pivot(curve.back(), normal, kEndless);
     Leave(curve.back(), lastLeg);
 }
 template void Stroker::CurveTo(const Curve<3>&);
@@ -318,18 +320,23 @@ void Stroker::Pivot(DrawPoint point, DrawPoint normal, double length) {
         turn > 0 ? AdvanceRight(point) : AdvanceLeft(point);
 }
 
-// Both sides swing round to the normal of the next line of a curve. Where the curve has a tip, so has the
-// pen.
-void Stroker::Turn(DrawPoint point, DrawPoint normal, double length) {
+// Where a curve has a tip, so has the pen. Answers false where it has none.
+bool Stroker::RoundTip(DrawPoint point, DrawPoint normal) {
     const double half = HalfWidth();
-    if (pixels_ * (half - Dot(lastNormal_, normal) / half) > 1 && !IsEndless()) {
-        AdvanceRight(Offset(point, lastNormal_));
-        AdvanceLeft(Offset(point, lastNormal_, -1));
-        Cap(kDrawCapRound, point, lastNormal_, 1);
-        Open(point, normal);
-        Cap(kDrawCapRound, point, normal, -1);
+    if (pixels_ * (half - Dot(lastNormal_, normal) / half) <= 1 || IsEndless())
+        return false;
+    AdvanceRight(Offset(point, lastNormal_));
+    AdvanceLeft(Offset(point, lastNormal_, -1));
+    Cap(kDrawCapRound, point, lastNormal_, 1);
+    Open(point, normal);
+    Cap(kDrawCapRound, point, normal, -1);
+    return true;
+}
+
+// Both sides swing round to the normal of the next line of a curve.
+void Stroker::Turn(DrawPoint point, DrawPoint normal, double length) {
+    if (RoundTip(point, normal))
         return;
-    }
     Pivot(point, normal, length);
     AdvanceRight(Offset(point, normal));
     AdvanceLeft(Offset(point, normal, -1));

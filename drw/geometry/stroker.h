@@ -67,6 +67,7 @@ private:
     void Enter(DrawPoint direction);
     void Leave(DrawPoint point, DrawPoint direction);
     void Pivot(DrawPoint point, DrawPoint normal, double length);
+    bool RoundTip(DrawPoint point, DrawPoint normal);
     void Turn(DrawPoint point, DrawPoint normal, double length);
     void DrawPiece(DrawPoint from, DrawPoint to, bool isCurve);
     void DrawDashes(DrawPoint from, DrawPoint to, DrawPoint normal, double length);

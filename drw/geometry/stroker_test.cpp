@@ -137,6 +137,12 @@ TEST(Strokes, HaveCapsAndJoins) {
     }
 }
 
+TEST(Strokes, KeepTheirRoundEndWhereACurveTurnsBack) {
+    // The control point lies just beyond the end.
+    EXPECT_EQ(Sketch(24, 14).Stroke(Pen(10, kDrawCapRound), "M 7 7 Q 16.1 7 16 7").Picture(),
+              Sketch(24, 14).Stroke(Pen(10, kDrawCapRound), "M 7 7 L 16 7").Picture());
+}
+
 TEST(Strokes, FollowTheirDashes) {
     const struct {
         const char* what;
