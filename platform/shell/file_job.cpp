@@ -186,8 +186,6 @@ void FileJob::Put(const Path& source, const Path& target) {
         if (Rename(source, target, inTheWay.has_value()))
             return;
         Require(errno == EXDEV, source);
-        if (isFolder && HoldsMount(source)) // the other disk would be emptied too
-            throw Failure{source, EBUSY};
     }
     if (isFolder)
         PutFolder(source, target, inTheWay.has_value());
@@ -196,6 +194,8 @@ void FileJob::Put(const Path& source, const Path& target) {
 }
 
 void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
+    if (moves_ && HoldsMount(source)) // the other disk would be emptied too
+        throw Failure{source, EBUSY};
     const auto status = StatusOf(source);
     const std::vector<Path> names = NamesIn(source);
     Require(merges || mkdir(target.c_str(), S_IRWXU) == 0, source);

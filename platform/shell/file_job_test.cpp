@@ -83,6 +83,9 @@ TEST_F(FileJobs, ADiskThatIsMountedInAFolderKeepsItsFiles) {
         EXPECT_NE(SHFileOperationW(&operation), 0);
         EXPECT_EQ(folder.Read("from/a/sub/3.jpg") + folder.Read("from/a/1.jpg"), "threeone");
     }
+    fs::create_directories(top / "to/a/sub"); // merged
+    EXPECT_EQ(Put(true, "from/a", "to"), EBUSY);
+    EXPECT_EQ(folder.Read("from/a/sub/3.jpg") + folder.Read("from/a/1.jpg"), "threeone");
 }
 
 TEST_F(FileJobs, ACancelInsideAFileLeavesEveryFileWholeOnOneSide) {
