@@ -24,3 +24,22 @@ function(add_layouts target folder)
     endforeach()
     add_custom_target(${target} ALL DEPENDS ${compiled})
 endfunction()
+
+# add_control_names(target FOLDER) makes control_names.h of the names in all layouts of FOLDER. Who links the target
+# can include it.
+function(add_control_names target folder)
+    get_filename_component(folder ${folder} ABSOLUTE)
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.layout)
+    set(header ${CMAKE_CURRENT_BINARY_DIR}/${target}/control_names.h)
+    set(dependencies ${CMAKE_CURRENT_BINARY_DIR}/${target}.d)
+    file(MAKE_DIRECTORY ${CMAKE_CURRENT_BINARY_DIR}/${target})
+    add_custom_command(
+        OUTPUT ${header}
+        COMMAND ${RUN_BUILT_TOOL} $<TARGET_FILE:layout_compiler> --names ${header} ${dependencies} ${sources}
+        DEPENDS ${sources} layout_compiler
+        DEPFILE ${dependencies}
+        COMMENT "Names of controls"
+        VERBATIM)
+    add_library(${target} INTERFACE ${header})
+    target_include_directories(${target} INTERFACE ${CMAKE_CURRENT_BINARY_DIR}/${target})
+endfunction()

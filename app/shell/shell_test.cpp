@@ -104,7 +104,7 @@ TEST_F(Shell, ABindingReplacesItsLikeAndGoesWithTheRoot) {
     ASSERT_TRUE(window.CreateFromLayout(u"Progress.vui", nullptr, nullptr));
     EXPECT_EQ(SizeOf(window.GetRootElement()).cx, 420);
     const ObjectRef button = ObjectRef::Keep(window.FindControl("butn_Cancel"));
-    EXPECT_FALSE(window.BindClick("nothing", [] {}));
+    EXPECT_FALSE(window.BindClick("butn_next", [] {}));
     window.BindControlEventHandler("butn_Cancel", kNotifyClick, [](ZelObject, Word) { return 1; });
     window.BindControlEventHandler("butn_Cancel", kNotifyClick, [](ZelObject, Word) { return 2; });
     EXPECT_EQ(Notify(button, kNotifyPress), 0);

@@ -80,6 +80,13 @@ ElementSource Expand(const Definitions& definitions, const Statement& statement,
     return element;
 }
 
+void TakeNames(const ElementSource& element, std::set<std::string>& names) {
+    if (!element.name.empty())
+        names.insert(element.name);
+    for (const ElementSource& child : element.children)
+        TakeNames(child, names);
+}
+
 // ---- Markup
 
 class ElementWriter {
@@ -261,6 +268,13 @@ ElementSource ExpandElement(const Definitions& definitions, const Statement& sta
 
 std::string WriteElement(const Definitions& definitions, const ElementSource& element, VuiFile& file) {
     return ElementWriter(definitions, file).Write(element);
+}
+
+std::set<std::string> NamesIn(const Definitions& definitions) {
+    std::set<std::string> names;
+    for (const Statement& layout : definitions.layouts)
+        TakeNames(ExpandElement(definitions, layout), names);
+    return names;
 }
 
 std::string CompileLayout(const Definitions& definitions) {

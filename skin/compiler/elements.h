@@ -21,5 +21,8 @@ ElementSource ExpandElement(const Definitions& definitions, const Statement& sta
 
 std::string WriteElement(const Definitions& definitions, const ElementSource& element, VuiFile& file);
 
+// The names by which the program finds the elements of a layout.
+std::set<std::string> NamesIn(const Definitions& definitions);
+
 // The whole binary file of a layout.
 std::string CompileLayout(const Definitions& definitions);

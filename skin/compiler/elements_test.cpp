@@ -74,6 +74,23 @@ layout
               "elem{name{thumb}spec{x{#6}y{#8}}posi{#1}}elem{name{after}posi{#2}}}}}}");
 }
 
+TEST(LayoutCompiler, KnowsTheNamesOfAllElements) {
+    Definitions definitions;
+    definitions.Load(R"(
+piece unused cata
+    elem ghost
+piece bar cata
+    elem thumb
+layout
+    cata root
+        bar zoom
+            elem after
+        elem
+)",
+                     "window.layout");
+    EXPECT_THAT(NamesIn(definitions), testing::ElementsAre("after", "root", "thumb", "zoom"));
+}
+
 // The names of the pictures that an element gets, in order, and how many of them differ.
 std::pair<std::string, size_t> Faces(const std::string& element) {
     const std::string markup = Markup(R"(

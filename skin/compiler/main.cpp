@@ -1,8 +1,11 @@
 // layout_compiler source.layout target.vui [dependencies.d]
+// layout_compiler --names target.h dependencies.d source.layout...
 #include "skin/compiler/elements.h"
 
 #include <fstream>
 #include <iostream>
+#include <span>
+#include <sstream>
 
 namespace {
 
@@ -26,23 +29,55 @@ std::string Escaped(const std::string& path) {
     return escaped;
 }
 
+void WriteDependencies(const std::filesystem::path& path, const std::string& target,
+                       const std::set<std::filesystem::path>& files) {
+    std::string dependencies = Escaped(target) + ":";
+    for (const std::filesystem::path& file : files)
+        dependencies += " \\\n " + Escaped(file.string());
+    WriteFile(path, dependencies + "\n");
+}
+
+// A header with the names of all controls. It stays as it is while they do, so that nothing compiles anew.
+void WriteNames(const std::string& target, const std::string& dependencies, std::span<char*> layouts) {
+    std::set<std::string> names;
+    std::set<std::filesystem::path> files;
+    for (const char* layout : layouts) {
+        Definitions definitions;
+        definitions.Load(std::filesystem::path(layout));
+        names.merge(NamesIn(definitions));
+        files.merge(definitions.files);
+    }
+    std::string header = "// Made by the build: the names of the controls in all layouts, in order.\n"
+                         "#pragma once\n\n#include <string_view>\n\n"
+                         "inline constexpr std::string_view kControlNames[] = {\n";
+    for (const std::string& name : names)
+        header += "    \"" + name + "\",\n";
+    header += "};\n";
+    std::ostringstream present;
+    present << std::ifstream(target, std::ios::binary).rdbuf();
+    if (present.str() != header)
+        WriteFile(target, header);
+    WriteDependencies(dependencies, target, files);
+}
+
 } // namespace
 
 int main(int count, char** arguments) {
     if (count < 3) {
-        std::cerr << "layout_compiler source.layout target.vui [dependencies.d]\n";
+        std::cerr << "layout_compiler source.layout target.vui [dependencies.d]\n"
+                     "layout_compiler --names target.h dependencies.d source.layout...\n";
         return 2;
     }
     try {
+        if (std::string(arguments[1]) == "--names" && count > 3) {
+            WriteNames(arguments[2], arguments[3], {arguments + 4, arguments + count});
+            return 0;
+        }
         Definitions definitions;
         definitions.Load(std::filesystem::path(arguments[1]));
         WriteFile(arguments[2], CompileLayout(definitions));
-        if (count > 3) {
-            std::string dependencies = Escaped(arguments[2]) + ":";
-            for (const std::filesystem::path& file : definitions.files)
-                dependencies += " \\\n " + Escaped(file.string());
-            WriteFile(arguments[3], dependencies + "\n");
-        }
+        if (count > 3)
+            WriteDependencies(arguments[3], arguments[2], definitions.files);
         return 0;
     } catch (const std::exception& error) {
         std::cerr << error.what() << "\n";

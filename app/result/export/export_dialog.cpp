@@ -21,12 +21,13 @@
 
 namespace {
 
-constexpr char kNameField[] = "cedt_text";
-constexpr char kFolderField[] = "cedt_text1";
-constexpr char kWidthField[] = "cedt_text2";
-constexpr char kHeightField[] = "cedt_text3";
-constexpr char kTypeList[] = "comb_size1";
-constexpr char kQualityList[] = "comb_size11";
+constexpr ControlName kNameField = "cedt_text";
+constexpr ControlName kFolderField = "cedt_text1";
+constexpr ControlName kWidthField = "cedt_text2";
+constexpr ControlName kHeightField = "cedt_text3";
+constexpr ControlName kTypeList = "comb_size1";
+constexpr ControlName kQualityList = "comb_size11";
+constexpr ControlName kQualityParts[] = {"view121", "hcata14"}; // its label and its row
 
 constexpr int32_t kExportQualities[] = {100, 90, 80, 75, 70};
 constexpr const char16_t* kExportTypeExtensions[] = {u".JPG", u".TIF",  u".BMP", u".TGA",
@@ -118,7 +119,7 @@ void CExportDialog::InitLists() {
     ShowQuality();
 }
 
-void CExportDialog::BindList(const char* name, int32_t& value, std::function<int32_t(int32_t)> valueAt) {
+void CExportDialog::BindList(ControlName name, int32_t& value, std::function<int32_t(int32_t)> valueAt) {
     BindControlHandler(name, [this, &value, valueAt](ZelObject list, uint32_t code, Word param) {
         if (code == kNotifyComboChanged && Send(list, kComboGetSelected) >= 0) {
             value = valueAt(static_cast<int32_t>(Send(list, kComboGetSelected)));
@@ -129,7 +130,7 @@ void CExportDialog::BindList(const char* name, int32_t& value, std::function<int
 }
 
 void CExportDialog::ShowQuality() {
-    for (const char* name : {"view121", "hcata14"})
+    for (ControlName name : kQualityParts)
         SetElementVisible(FindControl(name), settings_.type == kExportJpeg);
 }
 
@@ -137,9 +138,9 @@ void CExportDialog::InitFields() {
     SetElementText(FindControl(kFolderField), settings_.folder);
     SetElementText(FindControl(kWidthField), NumberText(picture_.cx));
     SetElementText(FindControl(kHeightField), NumberText(picture_.cy));
-    for (const char* name : {kWidthField, kHeightField})
+    for (ControlName name : {kWidthField, kHeightField})
         SetElementEnabled(FindControl(name), !settings_.sizeLocked);
-    for (const char* name : {kNameField, kFolderField, kWidthField, kHeightField}) {
+    for (ControlName name : {kNameField, kFolderField, kWidthField, kHeightField}) {
         BindAction(name, kNotifyEditEnter, [this] { OnOK(); });
         BindAction(name, kNotifyEditEscape, [this] { OnCancel(); });
     }

@@ -24,7 +24,7 @@ private:
 
     void InitLists();
     void InitFields();
-    void BindList(const char* name, int32_t& value, std::function<int32_t(int32_t index)> valueAt);
+    void BindList(ControlName name, int32_t& value, std::function<int32_t(int32_t index)> valueAt);
     void ShowQuality();
     void ProposeName();
     void FocusName();

@@ -3,6 +3,7 @@
 #include "app/result/frame/framing.h"
 #include "app/result/overlays/gdi_renderer.h"
 #include "app/shell/windows/application.h"
+#include "app/shell/windows/elements.h"
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window_placement.h"
@@ -57,8 +58,8 @@ void CColorPanel::OnSelect() {
     chosen_(index);
 }
 
-ZelObject CColorPanel::PartOfCell(int32_t index, const char* name) const {
-    return FindBelow(Send(album_, kAlbumGetElement, index), name);
+ZelObject CColorPanel::PartOfCell(int32_t index, ControlName name) const {
+    return FindIn(Send(album_, kAlbumGetElement, index), name);
 }
 
 intptr_t CColorPanel::OnAlbumEvent(uint32_t code, Word param) {

@@ -21,7 +21,7 @@ public:
 private:
     void InitAlbum();
     intptr_t OnAlbumEvent(uint32_t code, Word param);
-    ZelObject PartOfCell(int32_t index, const char* name) const;
+    ZelObject PartOfCell(int32_t index, ControlName name) const;
 
     std::function<void(int32_t)> chosen_;
     ChildLayout popup_;

@@ -10,6 +10,7 @@
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
+#include "app/shell/windows/elements.h"
 #include "platform/numbers.h"
 #include "platform/windows/input.h"
 #include "skin/controls/controls.h"
@@ -17,6 +18,10 @@
 #include "viewpane/viewpane.h"
 
 namespace {
+
+constexpr ControlName kFrameBox = "chck_border", kCaptionBox = "chck_border1";
+constexpr ControlName kFrameColor = "vcata4";
+constexpr ControlName kAddText = "butn_text", kDeleteText = "butn_text1";
 
 constexpr int32_t kMostTexts = 10;
 
@@ -40,7 +45,7 @@ constexpr uint32_t NotificationOf(Input input) {
 CFramePage::CFramePage(ZelObject parent, PageSlot slot)
     : CSubLayout(parent, kPageLayouts[slot]), isVertical_(slot == kPageFrameVertical),
       document_(MainView().ResultDoc()), view_(Child()),
-      overlays_(view_.Control(), FindBelow(Child(), "imgc_border"), FindBelow(Child(), "imgc_text")),
+      overlays_(view_.Control(), FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")),
       colors_([this](int32_t index) { SetColorIndex(index); }) {
     AttachRoot(Child());
     CSubLayout::Hide();
@@ -57,12 +62,12 @@ CFramePage::~CFramePage() {
 }
 
 void CFramePage::BindDefaults() {
-    BindClick("chck_border", [this] { SwitchFrame(!choices.hasFrame); });
-    BindAction("vcata4", NotificationOf(Input::kLeftDown), [this] { OpenColorPanel(); });
-    BindAction("vcata4", NotificationOf(Input::kPopupClosed), [this] { CloseColorPanel(); });
-    BindClick("butn_text", [this] { RunTextDialog(true); });
-    BindClick("butn_text1", [this] { OnDeleteText(); });
-    BindClick("chck_border1", [this] { SwitchCaption(!choices.hasCaption); });
+    BindClick(kFrameBox, [this] { SwitchFrame(!choices.hasFrame); });
+    BindAction(kFrameColor, NotificationOf(Input::kLeftDown), [this] { OpenColorPanel(); });
+    BindAction(kFrameColor, NotificationOf(Input::kPopupClosed), [this] { CloseColorPanel(); });
+    BindClick(kAddText, [this] { RunTextDialog(true); });
+    BindClick(kDeleteText, [this] { OnDeleteText(); });
+    BindClick(kCaptionBox, [this] { SwitchCaption(!choices.hasCaption); });
     BindClick("butn_done", [this] { OnDone(); });
     BindClick("butn_fullscreen", [this] { OnFullScreen(); });
     BindClick("butn_print", [this] { OnPrint(); });
@@ -96,7 +101,7 @@ void CFramePage::ShowPicture(ZelObject picture) {
 void CFramePage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
-    FillElementImage(FindControl("vcata4"), ChosenColors().frame);
+    FillElementImage(FindControl(kFrameColor), ChosenColors().frame);
     // The overlays need the size that the page has now.
     Send(parent_, kElementRedraw);
     view_.SetZoomPosition(view_.ZoomBar().Level());
@@ -126,11 +131,11 @@ bool CFramePage::IsCaptionCurrent() const {
 
 // The keyboard belongs to the caption's field while the caption is chosen, else to the page.
 void CFramePage::UpdateControls() {
-    Send(FindControl("chck_border"), kCheckBoxSet, choices.hasFrame);
-    Send(FindControl("chck_border1"), kCheckBoxSet, choices.hasCaption);
-    SetElementEnabled(FindControl("vcata4"), choices.hasFrame);
-    SetElementEnabled(FindControl("butn_text"), document_.ItemCount() < kMostTexts);
-    SetElementEnabled(FindControl("butn_text1"), document_.CurrentItem() != kNoItem && !IsCaptionCurrent());
+    Send(FindControl(kFrameBox), kCheckBoxSet, choices.hasFrame);
+    Send(FindControl(kCaptionBox), kCheckBoxSet, choices.hasCaption);
+    SetElementEnabled(FindControl(kFrameColor), choices.hasFrame);
+    SetElementEnabled(FindControl(kAddText), document_.ItemCount() < kMostTexts);
+    SetElementEnabled(FindControl(kDeleteText), document_.CurrentItem() != kNoItem && !IsCaptionCurrent());
     view_.ZoomBar().SetLocked(false);
     if (!IsCaptionCurrent())
         view_.FocusPage();
@@ -161,7 +166,7 @@ void CFramePage::SwitchFrame(bool on) {
 }
 
 void CFramePage::OpenColorPanel() {
-    colors_.Open(FindControl("vcata4"), isVertical_, choices.colorIndex);
+    colors_.Open(FindControl(kFrameColor), isVertical_, choices.colorIndex);
     view_.ZoomBar().SetLocked(colors_.IsOpen());
 }
 
@@ -175,7 +180,7 @@ void CFramePage::CloseColorPanel() {
 void CFramePage::SetColorIndex(int32_t index) {
     if (std::exchange(choices.colorIndex, index) != index)
         NoteChange();
-    FillElementImage(FindControl("vcata4"), ChosenColors().frame);
+    FillElementImage(FindControl(kFrameColor), ChosenColors().frame);
     document_.SetFrameColor(ChosenColors().frame);
     document_.Notify();
     UpdateControls();

@@ -23,10 +23,11 @@
 
 namespace {
 
-constexpr char kFontList[] = "comb_fontx";
-constexpr char kSizeSlider[] = "hscrl_fontsize";
+constexpr ControlName kTextField = "cedt_text";
+constexpr ControlName kFontList = "comb_fontx";
+constexpr ControlName kSizeSlider = "hscrl_fontsize";
 // By TextAlignment.
-constexpr const char* kAlignmentButtons[] = {"rado_aligncenter", "rado_alignleft", "rado_alignright"};
+constexpr ControlName kAlignmentButtons[] = {"rado_aligncenter", "rado_alignleft", "rado_alignright"};
 
 // By the alphabet; those that write from top to bottom come last.
 std::vector<std::u16string> ScalableFaces() {
@@ -152,11 +153,11 @@ void CTextDialog::UncoverText() {
 
 void CTextDialog::InitField() {
     const size_t limit = kLongestItemText - Prefix().size();
-    field_.emplace(*this, "cedt_text", [this](const std::u16string& words) { OnTyped(words); });
+    field_.emplace(*this, kTextField, [this](const std::u16string& words) { OnTyped(words); });
     Send(field_->Element(), kEditSetLimit, limit);
     field_->SetText(Words());
-    BindAction("cedt_text", kNotifyEditEnter, [this] { OnOK(); });
-    BindAction("cedt_text", kNotifyEditEscape, [this] { OnCancel(); });
+    BindAction(kTextField, kNotifyEditEnter, [this] { OnOK(); });
+    BindAction(kTextField, kNotifyEditEscape, [this] { OnCancel(); });
     boxFilter_.emplace(field_->Box(), [](UINT message, WPARAM key, LPARAM details) {
         if (IsKeyDown(message) && key == VK_F1 && !IsRepeatedKey(details))
             OpenTutorialLink();
@@ -220,7 +221,7 @@ void CTextDialog::InitStyle() {
         item_.font.lfItalic = Send(FindControl("chck_italic"), kCheckBoxGet) != 0;
         Apply();
     });
-    Send(FindControl("radg"), kRadioGroupSet, 0, kAlignmentButtons[item_.alignment]);
+    Send(FindControl("radg"), kRadioGroupSet, 0, kAlignmentButtons[item_.alignment].Text());
     BindControlEventHandler("radg", kNotifyRadioChosen, [this](ZelObject, Word change) {
         OnAlignmentChosen(static_cast<const NameChange*>(change)->names);
         return 0;
@@ -275,7 +276,8 @@ void CTextDialog::OnSizeMoved(int32_t size, bool isDragged) {
 }
 
 void CTextDialog::OnAlignmentChosen(std::string_view name) {
-    const auto* chosen = std::ranges::find(kAlignmentButtons, name);
+    const auto* chosen =
+        std::ranges::find_if(kAlignmentButtons, [&](ControlName one) { return one == name; });
     if (chosen == std::end(kAlignmentButtons))
         return;
     item_.alignment = static_cast<int32_t>(chosen - kAlignmentButtons);

@@ -4,7 +4,7 @@
 #include "platform/windows/focus.h"
 #include "skin/controls/plus/fields.h"
 
-TypingField::TypingField(CSkinEventTarget& owner, const char* name,
+TypingField::TypingField(CSkinEventTarget& owner, ControlName name,
                          std::function<void(const std::u16string&)> typed)
     : field_(ObjectRef::Keep(owner.FindControl(name))), typed_(std::move(typed)) {
     constexpr int kRest = 5; // sixtieths of a second

@@ -9,7 +9,7 @@
 class TypingField {
 public:
     // `typed` may also hear of a text that it knows.
-    TypingField(CSkinEventTarget& owner, const char* name, std::function<void(const std::u16string&)> typed);
+    TypingField(CSkinEventTarget& owner, ControlName name, std::function<void(const std::u16string&)> typed);
     TypingField(const TypingField&) = delete;
     TypingField& operator=(const TypingField&) = delete;
     ~TypingField();

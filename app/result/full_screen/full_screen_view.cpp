@@ -19,8 +19,8 @@ int32_t ZoomOfStep(int step, double fit) {
 }
 
 CFullScreenView::CFullScreenView(ZelObject root, ZelObject picture)
-    : control_(ObjectRef::Keep(FindBelow(root, "imgc_imagcontrol"))), picture_(ObjectRef::Keep(picture)),
-      navigator_(FindBelow(root, "cata_browser")) {
+    : control_(ObjectRef::Keep(FindIn(root, "imgc_imagcontrol"))), picture_(ObjectRef::Keep(picture)),
+      navigator_(FindIn(root, "cata_browser")) {
     ZelObject tools = nullptr;
     Send(control_, kImageControlGetToolList, 0, &tools);
     if (!tools)

@@ -24,6 +24,10 @@
 
 namespace {
 
+constexpr ControlName kTools = "vcata1";
+constexpr ControlName kTurnBox = "chck_360"; // its timer hides the tools
+constexpr ControlName kActualSizeBox = "chck_left";
+
 class CFullScreenWindow : public CSkinDialog {
 public:
     explicit CFullScreenWindow(ZelObject picture) : picture_(ObjectRef::Keep(picture)) {}
@@ -74,13 +78,14 @@ void CFullScreenWindow::PreCreateWindow(CREATESTRUCTW* record) {
 
 void CFullScreenWindow::BindDefaults() {
     CSkinDialog::BindDefaults();
-    BindClick("chck_360", [this] { ShowView(!around_); });
-    BindAction("chck_360", kNotifyTimer, [this] { HideTools(); });
-    BindClick("chck_left", [this] {
-        flat_->ShowActualSize(Send(FindControl("chck_left"), kCheckBoxGet));
+    BindClick(kTurnBox, [this] { ShowView(!around_); });
+    BindAction(kTurnBox, kNotifyTimer, [this] { HideTools(); });
+    BindClick(kActualSizeBox, [this] {
+        flat_->ShowActualSize(Send(FindControl(kActualSizeBox), kCheckBoxGet));
         UpdateTools();
     });
-    for (const auto& [name, sign] : {std::pair{"butn_zoomin", 1}, {"butn_zoomout", -1}}) {
+    for (const auto& [name, sign] :
+         {std::pair{ControlName("butn_zoomin"), 1}, {ControlName("butn_zoomout"), -1}}) {
         BindControlHandler(name, [this, direction = sign](ZelObject button, uint32_t code, Word) {
             if (RepeatStepOf(button, code) != ButtonStep::kNone)
                 Zoom(direction);
@@ -90,7 +95,7 @@ void CFullScreenWindow::BindDefaults() {
 }
 
 void CFullScreenWindow::OnClosed() {
-    Send(FindControl("chck_360"), kTimerStop);
+    Send(FindControl(kTurnBox), kTimerStop);
     flat_.reset();
     around_.reset();
     SetAppCursor(IDC_ARROW, Window());
@@ -129,13 +134,13 @@ void CFullScreenWindow::UpdateTools() {
     SetElementEnabled(FindControl("butn_zoomin"), View()->CanZoomIn());
     SetElementEnabled(FindControl("butn_zoomout"), View()->CanZoomOut());
 
-    const ZelObject turn = FindControl("chck_360");
+    const ZelObject turn = FindControl(kTurnBox);
     SetElementVisible(turn, IsWide());
     Send(turn, kCheckBoxSet, around_.has_value());
     SetElementTooltip(turn, GetSkinString(around_ ? kStringBackToWholePicture : kStringLookAround));
 
     // Between the two sizes that it offers, it keeps what it said.
-    const ZelObject actual = FindControl("chck_left");
+    const ZelObject actual = FindControl(kActualSizeBox);
     SetElementVisible(actual, flat_.has_value());
     if (flat_ && (flat_->IsFitted() || flat_->IsActualSize())) {
         const bool isActual = flat_->IsActualSize();
@@ -147,19 +152,19 @@ void CFullScreenWindow::UpdateTools() {
 void CFullScreenWindow::ShowTools() {
     constexpr int kThreeSeconds = 180;
     if (!std::exchange(toolsShown_, true)) {
-        SetElementVisible(FindControl("vcata1"), true);
+        SetElementVisible(FindControl(kTools), true);
         SetAppCursor(IDC_ARROW, Window());
         if (flat_)
             flat_->SyncNavigator();
     }
-    Send(FindControl("chck_360"), kTimerStop); // or the time would count from the first start
-    Send(FindControl("chck_360"), kTimerStart, kThreeSeconds);
+    Send(FindControl(kTurnBox), kTimerStop); // or the time would count from the first start
+    Send(FindControl(kTurnBox), kTimerStart, kThreeSeconds);
 }
 
 void CFullScreenWindow::HideTools() {
-    Send(FindControl("chck_360"), kTimerStop);
+    Send(FindControl(kTurnBox), kTimerStop);
     POINT pointer = {};
-    const ZelObject tools = FindControl("vcata1");
+    const ZelObject tools = FindControl(kTools);
     if (!flat_ || (GetCursorIn(tools, &pointer) && Contains(RectAt({}, SizeOf(tools)), pointer)))
         return;
     toolsShown_ = false;

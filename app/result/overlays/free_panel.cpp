@@ -37,7 +37,7 @@ Word CFreePanel::Route(const Call& call, void* user) {
 
 bool CFreePanel::LoadMask(ZelObject target) {
     const ObjectRef root = App().LoadLayoutObject(u"cropMask.vui");
-    TakePanel(ObjectRef::Keep(FindBelow(root, "cata_mask")));
+    TakePanel(ObjectRef::Keep(FindIn(root, "cata_mask")));
     for (ZelObject shade : MaskShades())
         SetElementEnabled(shade, false);
     Send(panel_, kElementMove, Send(target, kElementGetParent), kLastChild);
@@ -52,8 +52,8 @@ void CFreePanel::RemoveMask() {
 }
 
 std::array<ZelObject, 4> CFreePanel::MaskShades() const {
-    return {FindBelow(panel_, "cata_mask_top"), FindBelow(panel_, "cata_mask_left"),
-            FindBelow(panel_, "cata_mask_right"), FindBelow(panel_, "cata_mask_bottom")};
+    return {FindIn(panel_, "cata_mask_top"), FindIn(panel_, "cata_mask_left"),
+            FindIn(panel_, "cata_mask_right"), FindIn(panel_, "cata_mask_bottom")};
 }
 
 ZelObject CFreePanel::AddLine(bool isHorizontal) {

@@ -19,6 +19,10 @@
 
 namespace {
 
+constexpr ControlName kApplyButton = "butn_text", kCancelButton = "butn_text1"; // of both panels
+constexpr ControlName kAngleSlider = "Srcl_straight";
+constexpr ControlName kBrightnessSlider = "Srcl_Thumb1", kContrastSlider = "Srcl_Thumb11";
+
 constexpr int32_t kPreviewSide = 1024;
 constexpr int kHeldAngleStep = 20;
 constexpr int kLeastTone = -64, kMostTone = 63;
@@ -36,7 +40,7 @@ ObjectRef ReducedCopyOf(ZelObject picture) {
     return WrapImageInPicture(ResizeImage(Send(picture, kPictureGetLayer, 1), reduced.cx, reduced.cy, false));
 }
 
-void BindSlider(CPagePopup& popup, const char* name, int least, int most, std::function<void(int)> moved) {
+void BindSlider(CPagePopup& popup, ControlName name, int least, int most, std::function<void(int)> moved) {
     SetSliderRange(popup.FindControl(name), least, most);
     Send(popup.FindControl(name), kScrollSetPosition, 0);
     popup.BindControlHandler(name, [moved = std::move(moved)](ZelObject, uint32_t code, Word param) {
@@ -57,8 +61,8 @@ void CResultPage::OnModeBox(Mode mode, ZelObject box) {
     mode_ = mode;
     UpdateControls();
     popup_.Open(mode == Mode::kStraighten ? u"straighten.vui" : u"brightness.vui", box);
-    popup_.BindClick("butn_text", [this] { LeaveMode(true); });
-    popup_.BindClick("butn_text1", [this] { LeaveMode(false); });
+    popup_.BindClick(kApplyButton, [this] { LeaveMode(true); });
+    popup_.BindClick(kCancelButton, [this] { LeaveMode(false); });
     if (mode == Mode::kStraighten)
         EnterStraightenMode();
     else
@@ -92,13 +96,14 @@ void CResultPage::MarkEdited() {
 void CResultPage::EnterStraightenMode() {
     referenceLines_ = LoadPictureFromPath(App().UiFolder() + u"RefLine.vle");
     reducedPicture_ = ReducedCopyOf(picture_);
-    BindSlider(popup_, "Srcl_straight", -kLargestStraightenAngle, kLargestStraightenAngle, [this](int angle) {
+    BindSlider(popup_, kAngleSlider, -kLargestStraightenAngle, kLargestStraightenAngle, [this](int angle) {
         if (angle != straightenAngle_)
             SetStraightenAngle(angle);
     });
-    Send(popup_.FindControl("Srcl_straight"), kScrollSetLineStep, 1);
-    Send(popup_.FindControl("Srcl_straight"), kScrollSetPageStep, kHeldAngleStep);
-    for (const auto& [name, sign] : {std::pair{"butn_left", -1}, {"butn_right", 1}}) {
+    Send(popup_.FindControl(kAngleSlider), kScrollSetLineStep, 1);
+    Send(popup_.FindControl(kAngleSlider), kScrollSetPageStep, kHeldAngleStep);
+    for (const auto& [name, sign] :
+         {std::pair{ControlName("butn_left"), -1}, {ControlName("butn_right"), 1}}) {
         popup_.BindControlHandler(name, [this, direction = sign](ZelObject button, uint32_t code, Word) {
             if (const ButtonStep step = RepeatStepOf(button, code); step != ButtonStep::kNone)
                 SetStraightenAngle(straightenAngle_ +
@@ -111,7 +116,7 @@ void CResultPage::EnterStraightenMode() {
 
 void CResultPage::SetStraightenAngle(int angle) {
     straightenAngle_ = std::clamp(angle, -kLargestStraightenAngle, kLargestStraightenAngle);
-    Send(popup_.FindControl("Srcl_straight"), kScrollSetPosition, straightenAngle_);
+    Send(popup_.FindControl(kAngleSlider), kScrollSetPosition, straightenAngle_);
     SetElementText(popup_.FindControl("view_angle"), DegreesText(straightenAngle_));
     SetElementEnabled(popup_.FindControl("butn_left"), straightenAngle_ > -kLargestStraightenAngle);
     SetElementEnabled(popup_.FindControl("butn_right"), straightenAngle_ < kLargestStraightenAngle);
@@ -163,7 +168,8 @@ void CResultPage::KeepCropClean() {
 // ---- Brightness and sharpness
 
 void CResultPage::EnterBrightnessMode() {
-    for (const auto& [name, field] : {std::pair{"Srcl_Thumb1", &brightness_}, {"Srcl_Thumb11", &contrast_}}) {
+    for (const auto& [name, field] :
+         {std::pair{kBrightnessSlider, &brightness_}, {kContrastSlider, &contrast_}}) {
         *field = 0;
         BindSlider(popup_, name, kLeastTone, kMostTone, [this, value = field](int position) {
             if (std::exchange(*value, position) == position)

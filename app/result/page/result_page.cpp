@@ -13,9 +13,18 @@
 #include "skin/engine/element_calls.h"
 #include "tools/tools.h"
 
+namespace {
+
+constexpr ControlName kStraightenBox = "chck", kBrightnessBox = "chck1";
+// They wait while one of the two is open.
+constexpr ControlName kWaitingControls[] = {"chck_CropMarquee", "butn_fullscreen", "butn_save",
+                                            "butn_startover",   "butn_print",      "butn_frame"};
+
+} // namespace
+
 CResultPage::CResultPage(ZelObject parent, const char16_t* layout)
     : CSubLayout(parent, layout), view_(Child(), {kClassBriAndContOper, kClassSharpenOper}),
-      popup_(FindBelow(Child(), "popup_layer")) {
+      popup_(FindIn(Child(), "popup_layer")) {
     AttachRoot(Child());
     CSubLayout::Hide();
     view_.onZoomed = [] { MainView().UpdateMenu(); };
@@ -44,8 +53,8 @@ CResultPage::~CResultPage() {
 
 void CResultPage::BindDefaults() {
     BindClick("chck_CropMarquee", [this] { marquee_.IsAttached() ? CropModeOff() : CropModeOn(); });
-    BindClick("chck", [this] { OnModeBox(Mode::kStraighten, FindControl("chck")); });
-    BindClick("chck1", [this] { OnModeBox(Mode::kBrightness, FindControl("chck1")); });
+    BindClick(kStraightenBox, [this] { OnModeBox(Mode::kStraighten, FindControl(kStraightenBox)); });
+    BindClick(kBrightnessBox, [this] { OnModeBox(Mode::kBrightness, FindControl(kBrightnessBox)); });
     BindClick("butn_restore", [this] { OnRestore(); });
     BindClick("butn_finetune", [this] { OnFineTune(); });
     BindClick("butn_frame", [this] { OnFrame(); });
@@ -74,14 +83,14 @@ void CResultPage::Hide() {
 
 void CResultPage::UpdateControls() {
     const bool isFree = mode_ == Mode::kNone;
-    for (const char* name :
-         {"chck_CropMarquee", "butn_fullscreen", "butn_save", "butn_startover", "butn_print", "butn_frame"})
+    for (ControlName name : kWaitingControls)
         SetElementEnabled(FindControl(name), isFree);
     SetElementEnabled(FindControl("butn_back"), isFree && backAllowed_);
     SetElementEnabled(FindControl("butn_finetune"), isFree && backAllowed_);
     const bool hasFirstCrop = AreEqual(CurrentCrop(), OrWhole(resetCropRect_));
     SetElementEnabled(FindControl("butn_restore"), isFree && (isEdited_ || !hasFirstCrop));
-    for (const auto& [name, mode] : {std::pair{"chck", Mode::kStraighten}, {"chck1", Mode::kBrightness}}) {
+    for (const auto& [name, mode] :
+         {std::pair{kStraightenBox, Mode::kStraighten}, {kBrightnessBox, Mode::kBrightness}}) {
         SetElementEnabled(FindControl(name), isFree || mode_ == mode);
         Send(FindControl(name), kCheckBoxSet, mode_ == mode);
     }

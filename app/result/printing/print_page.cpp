@@ -24,11 +24,13 @@
 
 namespace {
 
-constexpr char kPrinterList[] = "comb_printer";
-constexpr char kPaperList[] = "comb_papersize";
-constexpr char kMediaList[] = "comb_mediatype";
-constexpr char kLayoutList[] = "comb_zoom";
-constexpr char kSizeSlider[] = "Srcl_Thumb";
+constexpr ControlName kPrinterList = "comb_printer";
+constexpr ControlName kPaperList = "comb_papersize";
+constexpr ControlName kMediaList = "comb_mediatype";
+constexpr ControlName kLayoutList = "comb_zoom";
+constexpr ControlName kSizeSlider = "Srcl_Thumb";
+constexpr ControlName kSizeLabel = "view123111";
+constexpr ControlName kMediaRow = "hcata33";
 
 // The keys and the menu go through a layout's sizes in so many steps.
 constexpr int32_t kSizeSteps = 16;
@@ -41,15 +43,15 @@ std::u16string WithTwoDecimals(double value) {
 
 // The line that shows may be cut short.
 void ShowLineAsTip(ZelObject combo) {
-    SetElementTooltip(FindBelow(combo, "cedt"), GetElementText(combo));
+    SetElementTooltip(FindIn(combo, "cedt"), GetElementText(combo));
 }
 
 } // namespace
 
 CPrintPage::CPrintPage(ZelObject parent)
     : CSubLayout(parent, kPageLayouts[kPagePrint]),
-      control_(ObjectRef::Keep(FindBelow(Child(), "imgc_imagcontrol"))),
-      overlays_(control_, FindBelow(Child(), "imgc_border"), FindBelow(Child(), "imgc_text")) {
+      control_(ObjectRef::Keep(FindIn(Child(), "imgc_imagcontrol"))),
+      overlays_(control_, FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")) {
     AttachRoot(Child());
     CSubLayout::Hide();
     SetUpImageControl(control_);
@@ -64,7 +66,7 @@ CPrintPage::~CPrintPage() {
 void CPrintPage::BindDefaults() {
     using Select = bool (CPrinterChoice::*)(int32_t);
     for (const auto& [name, select] :
-         {std::pair<const char*, Select>{kPrinterList, &CPrinterChoice::SelectPrinter},
+         {std::pair<ControlName, Select>{kPrinterList, &CPrinterChoice::SelectPrinter},
           {kPaperList, &CPrinterChoice::SelectPaper},
           {kMediaList, &CPrinterChoice::SelectMediaType}}) {
         BindList(name, [this, select = select](int32_t index) {
@@ -84,7 +86,7 @@ void CPrintPage::BindDefaults() {
     BindClick("butn_cancel", [this] { OnCancel(); });
 }
 
-void CPrintPage::BindList(const char* name, std::function<void(int32_t)> chosen) {
+void CPrintPage::BindList(ControlName name, std::function<void(int32_t)> chosen) {
     BindControlHandler(name, [chosen](ZelObject list, uint32_t code, Word param) {
         KeepGroupValueHandler(list, code, param);
         if (code == kNotifyComboChanged)
@@ -139,7 +141,7 @@ void CPrintPage::FollowPrinter() {
 
 void CPrintPage::ShowChoices() {
     const NamedChoices mediaTypes = printer_.MediaTypes();
-    SetElementVisible(FindControl("hcata33"), !mediaTypes.names.empty());
+    SetElementVisible(FindControl(kMediaRow), !mediaTypes.names.empty());
     for (const auto& [name, choices] : {std::pair{kPrinterList, printer_.Printers()},
                                         {kPaperList, printer_.Papers()},
                                         {kMediaList, mediaTypes}}) {
@@ -214,7 +216,7 @@ void CPrintPage::ShowPrintSize() {
     constexpr double kCentimetersPerInch = 2.54;
     const bool isInches = MeasuresInInches();
     const double unitsPerPixel = (isInches ? 1 : kCentimetersPerInch) / poster_.resolution;
-    SetElementText(FindControl("view123111"),
+    SetElementText(FindControl(kSizeLabel),
                    WFormat(u"%s x %s %s", {WithTwoDecimals(poster_.picture.cx * unitsPerPixel),
                                            WithTwoDecimals(poster_.picture.cy * unitsPerPixel),
                                            GetSkinString(isInches ? kStringInches : kStringCentimeters)}));
@@ -232,7 +234,7 @@ LRESULT CPrintPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
     }
     const bool isListOpen =
         std::ranges::any_of(std::array{kPrinterList, kPaperList, kMediaList, kLayoutList},
-                            [&](const char* name) { return Send(FindControl(name), kComboIsOpen) != 0; });
+                            [&](ControlName name) { return Send(FindControl(name), kComboIsOpen) != 0; });
     if (!IsKeyDown(message) || Zel0GetGValue(kSlotCapture) || isListOpen)
         return 0;
     const int direction = ZoomDirectionOf(message, wParam);

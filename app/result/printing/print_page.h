@@ -25,7 +25,7 @@ public:
 
 private:
     void BindDefaults() override;
-    void BindList(const char* name, std::function<void(int32_t index)> chosen);
+    void BindList(ControlName name, std::function<void(int32_t index)> chosen);
     void ShowPicture(ZelObject picture);
 
     void FollowPrinter();

@@ -23,7 +23,7 @@ void SetUpImageControl(ZelObject control, std::initializer_list<uint32_t> operat
 
 RECT PreviewRectOf(ZelObject control) {
     const SIZE size = SizeOf(control);
-    const RECT insets = InsetsOf(Send(FindBelow(control, "Imgc_Preview"), kElementGetParent));
+    const RECT insets = InsetsOf(Send(FindIn(control, "Imgc_Preview"), kElementGetParent));
     return {insets.left, insets.top, size.cx - insets.right, size.cy - insets.bottom};
 }
 

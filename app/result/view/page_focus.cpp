@@ -7,7 +7,7 @@
 #include "skin/engine/element_calls.h"
 
 void FocusPageOf(ZelObject root) {
-    Zel0SetGValue(kSlotFocus, FindBelow(root, "page_focus"));
+    Zel0SetGValue(kSlotFocus, FindIn(root, "page_focus"));
     SetFocus(GetControlWindow(root));
 }
 

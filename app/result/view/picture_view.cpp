@@ -8,8 +8,8 @@
 #include "viewpane/viewpane.h"
 
 CPictureView::CPictureView(ZelObject root, std::initializer_list<uint32_t> operations)
-    : control_(ObjectRef::Keep(FindBelow(root, "imgc_imagcontrol"))), root_(root),
-      navigator_(FindBelow(root, "cata_browser")),
+    : control_(ObjectRef::Keep(FindIn(root, "imgc_imagcontrol"))), root_(root),
+      navigator_(FindIn(root, "cata_browser")),
       zoomBar_(root, [this](int level) { SetZoomPosition(level); }) {
     SetUpImageControl(control_, operations);
     Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));

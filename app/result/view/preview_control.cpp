@@ -23,10 +23,10 @@ SIZE InsetSizeOf(ZelObject element) {
 } // namespace
 
 CPreviewControl::CPreviewControl(ZelObject container)
-    : container_(ObjectRef::Keep(container)), frame_(FindBelow(container, "vcata")),
-      thumbnail_(FindBelow(container, "imgc_imagcontrolsm")),
-      overlays_(std::make_unique<CDocumentOverlays>(thumbnail_, FindBelow(container, "imgc_bordersm"),
-                                                    FindBelow(container, "imgc_textsm"))) {
+    : container_(ObjectRef::Keep(container)), frame_(FindIn(container, "vcata")),
+      thumbnail_(FindIn(container, "imgc_imagcontrolsm")),
+      overlays_(std::make_unique<CDocumentOverlays>(thumbnail_, FindIn(container, "imgc_bordersm"),
+                                                    FindIn(container, "imgc_textsm"))) {
     Send(thumbnail_, kImageControlSetDrawnBySkin, 1);
     Send(thumbnail_, kImageControlUseScrollBars, 0);
 }

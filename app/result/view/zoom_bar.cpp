@@ -78,8 +78,8 @@ bool IsSliderMove(uint32_t code) {
 }
 
 CZoomBar::CZoomBar(ZelObject root, std::function<void(int)> zoom) : zoom_(std::move(zoom)) {
-    const auto take = [&](const char* name) {
-        const ZelObject control = FindBelow(root, name);
+    const auto take = [&](ControlName name) {
+        const ZelObject control = FindIn(root, name);
         Send(control, kElementSetHandler, Word(&OnControl), this);
         return ObjectRef::Keep(control);
     };
@@ -88,7 +88,7 @@ CZoomBar::CZoomBar(ZelObject root, std::function<void(int)> zoom) : zoom_(std::m
     zoomOut_ = take("butn_zoomout");
     actual_ = take("butn_zoom");
     fit_ = take("butn_fitin");
-    text_ = ObjectRef::Keep(FindBelow(root, "view2"));
+    text_ = ObjectRef::Keep(FindIn(root, "view2"));
     SetSliderRange(slider_, kZoomFit, kZoomMost);
     Send(slider_, kScrollSetLineStep, kZoomStep);
     Send(slider_, kScrollSetPageStep, kZoomStep);

@@ -14,14 +14,26 @@ namespace {
 constexpr uint32_t kButtonBits = 0x0F;
 constexpr uint32_t kIconBits = 0xF0;
 
+struct AnswerButton {
+    int answer;
+    ControlName name;
+};
+
+struct Icon {
+    uint32_t flag;
+    ControlName name;
+};
+
 // From left to right.
-constexpr std::pair<int, const char*> kButtons[] = {
+constexpr AnswerButton kButtons[] = {
     {kAnswerCancel, "butn_cancel"}, {kAnswerNo, "butn_no"}, {kAnswerYes, "butn_yes"}, {kAnswerOk, "butn_ok"}};
 
-constexpr std::pair<uint32_t, const char*> kIcons[] = {{kIconError, "cata_error"},
-                                                       {kIconQuestion, "cata_question"},
-                                                       {kIconWarning, "cata_warning"},
-                                                       {kIconInformation, "cata_information"}};
+constexpr ControlName kSupportButton = "butn_ok1";
+
+constexpr Icon kIcons[] = {{kIconError, "cata_error"},
+                           {kIconQuestion, "cata_question"},
+                           {kIconWarning, "cata_warning"},
+                           {kIconInformation, "cata_information"}};
 
 class CMessageDialog : public CenteredDialog<CSkinDialog> {
 public:
@@ -76,7 +88,7 @@ private:
             SetElementVisible(FindControl(name), Offers(answer));
             BindClick(name, [this, answer = answer] { EndModal(answer); });
         }
-        BindClick("butn_ok1", [] { OpenTutorialLink(HelpPage::kSupport); });
+        BindClick(kSupportButton, [] { OpenTutorialLink(HelpPage::kSupport); });
         for (const auto& [icon, name] : kIcons)
             SetElementVisible(FindControl(name), (flags_ & kIconBits) == icon);
         SetElementText(FindControl("view_text"), text_);

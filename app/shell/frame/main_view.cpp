@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/about.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
+#include "app/shell/windows/elements.h"
 #include "app/shell/windows/stray_clicks.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
@@ -21,7 +22,7 @@
 namespace {
 
 struct MenuCommand {
-    const char* item;
+    ControlName item;
     Command command;
 };
 
@@ -109,8 +110,8 @@ void CMainView::OnClosed() {
     pictures_.clear();
 }
 
-ZelObject CMainView::Find(const char* name) const {
-    return FindBelow(root_, name);
+ZelObject CMainView::Find(ControlName name) const {
+    return FindIn(root_, name);
 }
 
 // ---- Pages
@@ -168,8 +169,8 @@ bool CMainView::AllPicturesExist() const {
 
 // ---- The menu
 
-ZelObject CMainView::FindMenuItem(const char* name) const {
-    return Send(Find("rootMenu"), kMenuFind, true, name);
+ZelObject CMainView::FindMenuItem(ControlName name) const {
+    return Send(Find("rootMenu"), kMenuFind, true, name.Text());
 }
 
 void CMainView::BuildMenu() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/shell/frame/pages.h"
+#include "app/shell/windows/control_name.h"
 
 #include <array>
 #include <functional>
@@ -105,8 +106,8 @@ public:
 
 private:
     void BuildMenu();
-    ZelObject Find(const char* name) const;
-    ZelObject FindMenuItem(const char* name) const;
+    ZelObject Find(ControlName name) const;
+    ZelObject FindMenuItem(ControlName name) const;
     CSubLayoutBase* LivePage() const;
     bool SaveResult();
     void FollowWindowState();

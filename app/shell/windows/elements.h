@@ -1,10 +1,16 @@
 // What windows and pages do with elements beyond single messages.
 #pragma once
 
-#include "skin/engine/engine.h"
+#include "app/shell/windows/control_name.h"
+#include "skin/engine/element_calls.h"
 
 #include <string>
 #include <vector>
+
+// The control of this name anywhere below an element, or null.
+inline ZelObject FindIn(ZelObject root, ControlName name) {
+    return FindBelow(root, name.Text());
+}
 
 inline void SetElementVisible(ZelObject element, bool visible) {
     Send(element, kElementSetVisible, visible);

@@ -11,22 +11,22 @@ void CSkinEventTarget::AttachRoot(ZelObject root) {
         BindDefaults();
 }
 
-ZelObject CSkinEventTarget::FindControl(const char* name, bool recursive) const {
-    return name && *name ? Send(root_, kContainerFind, recursive, name) : Word();
+ZelObject CSkinEventTarget::FindControl(ControlName name, bool recursive) const {
+    return name == "" ? Word() : Send(root_, kContainerFind, recursive, name.Text());
 }
 
-bool CSkinEventTarget::BindControlEventHandler(const char* name, uint32_t code, BoundEventHandler handler) {
+bool CSkinEventTarget::BindControlEventHandler(ControlName name, uint32_t code, BoundEventHandler handler) {
     return AddBinding(FindControl(name), code,
                       [handler = std::move(handler)](ZelObject control, uint32_t, Word param) {
                           return handler(control, param);
                       });
 }
 
-bool CSkinEventTarget::BindControlHandler(const char* name, BoundAnyEventHandler handler) {
+bool CSkinEventTarget::BindControlHandler(ControlName name, BoundAnyEventHandler handler) {
     return AddBinding(FindControl(name), kAnyCode, std::move(handler));
 }
 
-bool CSkinEventTarget::BindAction(const char* name, uint32_t code, std::function<void()> action) {
+bool CSkinEventTarget::BindAction(ControlName name, uint32_t code, std::function<void()> action) {
     return AddBinding(FindControl(name), code, [action = std::move(action)](ZelObject, uint32_t, Word) {
         action();
         return 0;

@@ -1,6 +1,7 @@
 // Functions bound to the named controls of a layout: the base of every window and every page.
 #pragma once
 
+#include "app/shell/windows/control_name.h"
 #include "skin/engine/engine.h"
 
 #include <functional>
@@ -21,16 +22,16 @@ public:
     void AttachRoot(ZelObject root);
     ZelObject GetRootElement() const { return root_; }
     // Null when the layout has none of that name.
-    ZelObject FindControl(const char* name, bool recursive = true) const;
+    ZelObject FindControl(ControlName name, bool recursive = true) const;
 
     // These answer false for a name that the layout lacks. A binding replaces the one of the same control and
     // code. A handler may close its window or bind anew.
-    bool BindControlEventHandler(const char* name, uint32_t code, BoundEventHandler handler);
+    bool BindControlEventHandler(ControlName name, uint32_t code, BoundEventHandler handler);
     // For all codes that have no handler of their own.
-    bool BindControlHandler(const char* name, BoundAnyEventHandler handler);
+    bool BindControlHandler(ControlName name, BoundAnyEventHandler handler);
     // For a handler that needs no parameter and answers 0.
-    bool BindAction(const char* name, uint32_t code, std::function<void()> action);
-    bool BindClick(const char* name, std::function<void()> action) {
+    bool BindAction(ControlName name, uint32_t code, std::function<void()> action);
+    bool BindClick(ControlName name, std::function<void()> action) {
         return BindAction(name, kNotifyClick, std::move(action));
     }
 

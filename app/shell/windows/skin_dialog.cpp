@@ -34,7 +34,7 @@ void CSkinDialog::BindDefaults() {
     BindByRole("butn_Cancel", ControlRole::kCancel);
 }
 
-void CSkinDialog::BindByRole(const char* name, ControlRole role) {
+void CSkinDialog::BindByRole(ControlName name, ControlRole role) {
     if (role == ControlRole::kOk)
         BindClick(name, [this] { OnOK(); });
     else if (role == ControlRole::kCancel)

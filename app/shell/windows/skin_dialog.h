@@ -34,7 +34,7 @@ constexpr int kDialogCancel = 1;
 // "butn_Ok" and "butn_Cancel" of its layout are bound to OnOK and OnCancel.
 class CSkinDialog : public CSkinModalWindow {
 public:
-    void BindByRole(const char* name, ControlRole role) override;
+    void BindByRole(ControlName name, ControlRole role) override;
 
     // Shows the window that CreateFromLayout made, handles messages until EndModal, closes it, and answers
     // the result.

@@ -150,13 +150,12 @@ CSkinWindow* CSkinWindow::GetSkinWindowObject(HWND window) {
 // ---- Roles
 
 void CSkinWindow::BindDefaults() {
-    CSkinWindow::BindByRole(gripName_.c_str(), ControlRole::kResizeGrip);
-    CSkinWindow::BindByRole(maximizeName_.c_str(), ControlRole::kMaximize);
-    CSkinWindow::BindByRole("butn_minimize", ControlRole::kMinimize);
+    CSkinWindow::BindByRole(gripName_, ControlRole::kResizeGrip);
+    CSkinWindow::BindByRole(maximizeName_, ControlRole::kMaximize);
     CSkinWindow::BindByRole("butn_close", ControlRole::kClose);
 }
 
-void CSkinWindow::BindByRole(const char* name, ControlRole role) {
+void CSkinWindow::BindByRole(ControlName name, ControlRole role) {
     switch (role) {
     case ControlRole::kClose:
         BindClick(name, [this] { SendClose(); });
@@ -241,7 +240,7 @@ int CSkinWindow::HitTest(POINT point) const {
     ScreenToClient(window_, &client);
     // A maximised window has no borders, and its close button reaches into the corner of the screen.
     if (isResizable_ && !IsZoomed(window_)) {
-        if (IsShownAt(FindControl(gripName_.c_str()), client))
+        if (IsShownAt(FindControl(gripName_), client))
             return HTBOTTOMRIGHT;
         RECT window = {};
         GetWindowRect(window_, &window);
@@ -253,7 +252,7 @@ int CSkinWindow::HitTest(POINT point) const {
 
 // The controls that stand in the caption keep their clicks.
 bool CSkinWindow::IsOnCaption(POINT client) const {
-    const ZelObject caption = FindControl(captionName_.c_str());
+    const ZelObject caption = FindControl(captionName_);
     bool isOn = IsShownAt(caption, client);
     ForEachChild(isOn ? caption : nullptr, [&](ZelObject child, int) {
         const uint32_t type = Zel0GetType(child);

@@ -6,8 +6,6 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/windows.h"
 
-#include <string>
-
 // What a control does for its window.
 enum class ControlRole { kClose, kMinimize, kMaximize, kCaption, kResizeGrip, kOk, kCancel };
 
@@ -18,7 +16,7 @@ public:
     // False when the layout is missing. The window stays hidden. Without a rectangle, or with an empty one,
     // it gets the size of its layout.
     bool CreateFromLayout(const char16_t* layout, const RECT* rectangle, HWND parent);
-    virtual void BindByRole(const char* name, ControlRole role);
+    virtual void BindByRole(ControlName name, ControlRole role);
 
     // Null before the window is made and after it is gone.
     HWND Window() const { return window_; }
@@ -74,7 +72,7 @@ private:
 
     HWND window_ = nullptr;
     HWND parent_ = nullptr;
-    std::string maximizeName_, gripName_, captionName_;
+    ControlName maximizeName_, gripName_, captionName_;
     bool isResizable_ = false;
     int holds_ = 0;
     bool wasEnabled_ = true; // before the first hold

@@ -76,7 +76,7 @@ void CAlbumTable::Layout() {
 void CAlbumTable::UpdateButtons() {
     const bool hasEarlier = strip_.view->CanScroll(kBack), hasLater = strip_.view->CanScroll(kForward);
     for (const auto& [name, isEnabled] :
-         {std::pair("butn_prevpic", hasEarlier), {"butn_nextpic", hasLater}}) {
+         {std::pair{ControlName("butn_prevpic"), hasEarlier}, {ControlName("butn_nextpic"), hasLater}}) {
         SetElementVisible(FindControl(name), hasEarlier || hasLater);
         SetElementEnabled(FindControl(name), isEnabled);
     }
@@ -90,7 +90,7 @@ void CAlbumTable::RevealCurrent() {
 }
 
 // A click moves the strip by one picture; holding the button goes on doing so.
-void CAlbumTable::BindScrollButton(const char* name, int32_t direction) {
+void CAlbumTable::BindScrollButton(ControlName name, int32_t direction) {
     BindControlHandler(name, [this, direction](ZelObject button, uint32_t code, Word) {
         const bool repeats = code == kNotifyTimer && Zel0GetGValue(kSlotCapture) == button;
         if (code == kNotifyPress || repeats) {

@@ -28,7 +28,7 @@ private:
     void Layout() override;
     void UpdateButtons() override;
     void RevealCurrent() override;
-    void BindScrollButton(const char* name, int32_t direction);
+    void BindScrollButton(ControlName name, int32_t direction);
 
     int DragOver(int32_t source, POINT point) override;
     void DragEnded() override;

@@ -21,7 +21,7 @@ AlbumView::AlbumView(ZelObject album, bool isUpright, LabelSide labels)
 }
 
 ZelObject AlbumView::Table() const {
-    return FindBelow(album_, "table");
+    return FindIn(album_, "table");
 }
 
 void AlbumView::TakeKeyboard() const {

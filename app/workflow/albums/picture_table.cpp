@@ -12,7 +12,7 @@
 namespace {
 
 // Whose timer runs while there is something to refresh.
-constexpr char kRefreshClock[] = "butn_order";
+constexpr ControlName kRefreshClock = "butn_order";
 
 } // namespace
 
@@ -28,7 +28,7 @@ void CPictureTable::BindDefaults() {
     BindAction(kRefreshClock, kNotifyTimer, [this] { Refresh(); });
 }
 
-AlbumView& CPictureTable::AddView(const char* name, bool isUpright, LabelSide labels) {
+AlbumView& CPictureTable::AddView(ControlName name, bool isUpright, LabelSide labels) {
     AlbumView& view = views_.emplace_back(FindControl(name), isUpright, labels);
     BindControlHandler(name, [this, &view](ZelObject, uint32_t code, Word param) {
         return OnAlbumEvent(view, code, param);

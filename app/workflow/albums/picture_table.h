@@ -42,7 +42,7 @@ public:
 
 protected:
     // The first one takes the keyboard.
-    AlbumView& AddView(const char* name, bool isUpright, LabelSide labels);
+    AlbumView& AddView(ControlName name, bool isUpright, LabelSide labels);
     void BindDefaults() override;
 
     const PathList& Places() const { return places_; }

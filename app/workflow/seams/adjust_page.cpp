@@ -17,9 +17,9 @@
 
 namespace {
 
-constexpr const char* kPictureControls[] = {"imgc_imagcontrol1", "imgc_imagcontrol2"};
-constexpr const char* kMarkControls[] = {"imgc_point1", "imgc_point2"};
-constexpr const char* kAutoMatchButtons[kMarkCount] = {"butn_automatch1", "butn_automatch2",
+constexpr ControlName kPictureControls[] = {"imgc_imagcontrol1", "imgc_imagcontrol2"};
+constexpr ControlName kMarkControls[] = {"imgc_point1", "imgc_point2"};
+constexpr ControlName kAutoMatchButtons[kMarkCount] = {"butn_automatch1", "butn_automatch2",
                                                        "butn_automatch3"};
 
 // By how many pixels the user's triangles may differ, beyond what perspective makes of the engine's own.
@@ -59,7 +59,7 @@ CAdjustPage::~CAdjustPage() {
 void CAdjustPage::BindDefaults() {
     BindClick("butn_startover", [this] { OnStartOver(); });
     BindClick("butn_back", [this] { OnBack(); });
-    for (const char* button : kAutoMatchButtons)
+    for (ControlName button : kAutoMatchButtons)
         BindClick(button, [this] { OnAutoMatch(); });
 }
 

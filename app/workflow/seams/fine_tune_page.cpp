@@ -19,7 +19,8 @@
 
 namespace {
 
-constexpr char kMatchRadio[] = "rado_rado_text", kSeamRadio[] = "rado_rado_text1";
+constexpr ControlName kMatchRadio = "rado_rado_text", kSeamRadio = "rado_rado_text1";
+constexpr ControlName kMatchHint = "view122", kSeamHint = "view1221";
 
 CResultPage& ResultPage() {
     return *MakeResultPage(MainView().ResultPage());
@@ -91,7 +92,7 @@ void CFineTunePage::BeginVisit(ObjectRef picture, bool wasModified, bool hasEdit
     isChanged_ = false;
     takesEdits_ = hasEdits;
     selected_ = 0;
-    Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio);
+    Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio.Text());
     ShowPanorama(std::move(picture));
     overlay_.SetEditLines(MainView().StitchSession().GetSavedLines());
 }
@@ -134,8 +135,8 @@ void CFineTunePage::OnModeChanged() {
 
 void CFineTunePage::UpdateControls() {
     const bool movesSeams = Send(FindControl(kSeamRadio), kRadioGet);
-    SetElementVisible(FindControl("view122"), !movesSeams);
-    SetElementVisible(FindControl("view1221"), movesSeams);
+    SetElementVisible(FindControl(kMatchHint), !movesSeams);
+    SetElementVisible(FindControl(kSeamHint), movesSeams);
     SetElementVisible(FindControl("butn_restore"), movesSeams);
     SetElementEnabled(FindControl("butn_restore"), overlay_.HasEditPoints());
     overlay_.look = !Send(FindControl("chck_showline"), kCheckBoxGet) ? Look::kNothing

@@ -3,6 +3,7 @@
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
+#include "app/shell/windows/elements.h"
 #include "foldertree/foldertree.h"
 #include "platform/shell/special_folders.h"
 #include "skin/engine/element_calls.h"
@@ -23,7 +24,7 @@ std::u16string PathOfList(const ITEMIDLIST* list) {
 } // namespace
 
 FolderPane::FolderPane(ZelObject pane, std::function<bool()> onSelected, std::function<bool()> onChanged)
-    : tree_(ObjectRef::Keep(Send(FindBelow(pane, "trev1"), kTreeViewGetTree))),
+    : tree_(ObjectRef::Keep(Send(FindIn(pane, "trev1"), kTreeViewGetTree))),
       onSelected_(std::move(onSelected)), onChanged_(std::move(onChanged)) {
     AttachRoot(pane);
     Send(tree_, kTreeSetStyle,

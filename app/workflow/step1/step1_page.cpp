@@ -23,8 +23,14 @@ namespace {
 constexpr int32_t kTurnLeft = 90, kTurnRight = 270;
 constexpr int32_t kSmallerThumbs = 80, kMiddleThumbs = 160, kBiggerThumbs = 350;
 
+constexpr ControlName kHideTreeBox = "chck";
+constexpr ControlName kWholeSeriesBox = "chck_CropMarquee";
+constexpr ControlName kOutputSizeList = "comb_zoom";
+constexpr ControlName kThumbSizes = "radg", kSmaller = "rado_smaller", kMiddle = "rado_middle";
+constexpr ControlName kArrangementGroup = "radg_stitch";
+
 struct Arrangement {
-    const char* radio;
+    ControlName radio;
     StitchMode mode;
 };
 
@@ -78,10 +84,9 @@ void CStep1Page::BindDefaults() {
     BindClick("butn_next", [this] { OnNext(); });
     BindClick("butn_rotateleft", [this] { RotateSelected(kTurnLeft); });
     BindClick("butn_rotateright", [this] { RotateSelected(kTurnRight); });
-    BindClick("chck", [this] { OnHideTreeCheck(); });
-    BindClick("chck_CropMarquee",
-              [this] { SetGroupMode(Send(FindControl("chck_CropMarquee"), kCheckBoxGet)); });
-    BindAction("radg", kNotifyRadioChosen, [this] { OnSizeRadio(); });
+    BindClick(kHideTreeBox, [this] { OnHideTreeCheck(); });
+    BindClick(kWholeSeriesBox, [this] { SetGroupMode(Send(FindControl(kWholeSeriesBox), kCheckBoxGet)); });
+    BindAction(kThumbSizes, kNotifyRadioChosen, [this] { OnSizeRadio(); });
     BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftDown), [this] { OnSplitterHeld(true); });
     BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftUp), [this] { OnSplitterHeld(false); });
 }
@@ -90,8 +95,8 @@ void CStep1Page::InitControls() {
     Send(FindControl("splt_splt"), kSplitterSetNames, "cata_tree", "hcata_thumb");
     Send(FindControl("cata_step1"), kElementGetMinimumSize, 0, &leastPageSize_);
     Send(FindControl("hcata_thumb"), kElementGetMinimumSize, 0, &leastThumbPaneSize_);
-    Send(FindControl("radg"), kRadioGroupSet, 0, "rado_middle");
-    Send(FindControl("radg_stitch"), kRadioGroupSet, 0, "rado_auto");
+    Send(FindControl(kThumbSizes), kRadioGroupSet, 0, kMiddle.Text());
+    Send(FindControl(kArrangementGroup), kRadioGroupSet, 0, kArrangements[0].radio.Text());
     FillOutputSizes();
 
     thumbnails_ = std::make_unique<CThumbnailView>(FindControl("cata_standard"),
@@ -107,7 +112,7 @@ void CStep1Page::InitControls() {
 }
 
 void CStep1Page::FillOutputSizes() {
-    const ZelObject combo = FindControl("comb_zoom");
+    const ZelObject combo = FindControl(kOutputSizeList);
     Send(combo, kComboClear);
     for (const std::u16string& share :
          {GetSkinString(kStringFull), std::u16string(u"1/4"), std::u16string(u"1/16")})
@@ -180,15 +185,15 @@ void CStep1Page::OnSelectionChanged(int32_t count) {
 }
 
 void CStep1Page::OnSizeRadio() {
-    const std::string radio = ChosenRadio(FindControl("radg"));
-    thumbnails_->SetThumbSize(Scaled(radio == "rado_smaller"  ? kSmallerThumbs
-                                     : radio == "rado_middle" ? kMiddleThumbs
-                                                              : kBiggerThumbs));
+    const std::string radio = ChosenRadio(FindControl(kThumbSizes));
+    thumbnails_->SetThumbSize(Scaled(kSmaller == radio  ? kSmallerThumbs
+                                     : kMiddle == radio ? kMiddleThumbs
+                                                        : kBiggerThumbs));
     thumbnails_->ScrollToCurrent();
 }
 
 void CStep1Page::OnHideTreeCheck() {
-    const bool showsTree = !Send(FindControl("chck"), kCheckBoxGet);
+    const bool showsTree = !Send(FindControl(kHideTreeBox), kCheckBoxGet);
     SetElementVisible(FindControl("cata_tree"), showsTree);
     SetElementVisible(FindControl("splt_splt"), showsTree);
 }
@@ -202,13 +207,13 @@ void CStep1Page::OnSplitterHeld(bool held) {
 }
 
 void CStep1Page::SetGroupMode(bool on) {
-    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, on);
+    Send(FindControl(kWholeSeriesBox), kCheckBoxSet, on);
     thumbnails_->SetGroupMode(on);
 }
 
 void CStep1Page::UpdateGroupCheck() {
     if (thumbnails_->GetFileCount() != 1)
-        SetElementEnabled(FindControl("chck_CropMarquee"), thumbnails_->GetFileCount() > 0);
+        SetElementEnabled(FindControl(kWholeSeriesBox), thumbnails_->GetFileCount() > 0);
 }
 
 // ---- Folders
@@ -278,8 +283,8 @@ void CStep1Page::ApplyHandedOverFiles() {
             handedOver_.push_back(file);
     for (const auto& [radio, mode] : kArrangements)
         if (handOver.mode == int(mode) && mode != StitchMode::kAutomatic && mode != StitchMode::kTile)
-            Send(FindControl("radg_stitch"), kRadioGroupSet, 0, radio);
-    Send(FindControl("comb_zoom"), kComboSelect, 0);
+            Send(FindControl(kArrangementGroup), kRadioGroupSet, 0, radio.Text());
+    Send(FindControl(kOutputSizeList), kComboSelect, 0);
     SetGroupMode(false);
     thumbnails_->Clear();
     folders_->Reload();
@@ -299,8 +304,9 @@ void CStep1Page::ChooseHandedOverFiles() {
 }
 
 StitchMode CStep1Page::ChosenMode() const {
+    const std::string radio = ChosenRadio(FindControl(kArrangementGroup));
     const auto chosen =
-        std::ranges::find(kArrangements, ChosenRadio(FindControl("radg_stitch")), &Arrangement::radio);
+        std::ranges::find_if(kArrangements, [&](const Arrangement& one) { return one.radio == radio; });
     return chosen == std::end(kArrangements) ? StitchMode::kAutomatic : chosen->mode;
 }
 

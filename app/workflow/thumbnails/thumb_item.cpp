@@ -16,8 +16,8 @@ constexpr int32_t kFrameWidth = 2;
 constexpr int32_t kBandWidth = 24, kBandHeight = 16;
 
 // By LabelSide.
-constexpr const char* kBands[] = {"cata_Left", "cata_Right", "cata_Top", "cata_Bottom"};
-constexpr const char* kLabels[] = {"Left", "Right", "Top", "Bottom"};
+constexpr ControlName kBands[] = {"cata_Left", "cata_Right", "cata_Top", "cata_Bottom"};
+constexpr ControlName kLabels[] = {"Left", "Right", "Top", "Bottom"};
 
 SIZE BandSize(LabelSide side) {
     return side == kLabelLeft || side == kLabelRight ? SIZE{Scaled(kBandWidth), 0}
@@ -40,17 +40,17 @@ void CThumbItem::SetElement(ZelObject cell) {
     if (cell == cell_)
         return;
     // The cell may have gone on to another item already.
-    const ZelObject oldBox = FindBelow(cell_, "Picture_Selected");
+    const ZelObject oldBox = FindIn(cell_, "Picture_Selected");
     intptr_t owner = 0;
     if (Send(oldBox, kElementGetHandler, 0, &owner) && owner == Word(this)) {
         Send(oldBox, kElementSetHandler);
-        Send(FindBelow(cell_, "Imgc_View"), kImageControlSetPicture); // it only borrows ours
+        Send(FindIn(cell_, "Imgc_View"), kImageControlSetPicture); // it only borrows ours
     }
     cell_ = ObjectRef::Keep(cell);
     if (!cell)
         return;
-    Send(FindBelow(cell, "Picture_Selected"), kElementSetHandler, Word(&OnCheckBox), this);
-    Send(FindBelow(cell, "Imgc_View"), kImageControlSetDrawnBySkin, 1);
+    Send(FindIn(cell, "Picture_Selected"), kElementSetHandler, Word(&OnCheckBox), this);
+    Send(FindIn(cell, "Imgc_View"), kImageControlSetDrawnBySkin, 1);
     ShowPart("Picture_Warning", false);
     SetLabelSide(labelSide_);
     SetState(state_);
@@ -76,7 +76,7 @@ void CThumbItem::SetPicture(ZelObject picture) {
 }
 
 void CThumbItem::ShowPicture() {
-    const ZelObject control = FindBelow(cell_, "Imgc_View");
+    const ZelObject control = FindIn(cell_, "Imgc_View");
     SetCellSize(cellSize_);
     Send(control, kImageControlSetPicture, picture_);
     Send(control, kImageControlSetFitMode, FitMode::kFit);
@@ -135,7 +135,7 @@ void CThumbItem::SetCellSize(SIZE size) {
         FitSizeInto(shown, Less(panel, frame));
         panel = {shown.cx + frame.cx, shown.cy + frame.cy};
     }
-    const ZelObject element = FindBelow(cell_, "PanelThumb");
+    const ZelObject element = FindIn(cell_, "PanelThumb");
     SIZE before{};
     Send(element, kElementGetSpec, 0, &before);
     if (before.cx != panel.cx || before.cy != panel.cy)
@@ -144,7 +144,7 @@ void CThumbItem::SetCellSize(SIZE size) {
 
 bool CThumbItem::HitTest(POINT point) const {
     const POINT corner = SurfacePositionOf(cell_);
-    return Contains(GetElementRect(FindBelow(cell_, "PanelThumb")), {corner.x + point.x, corner.y + point.y});
+    return Contains(GetElementRect(FindIn(cell_, "PanelThumb")), {corner.x + point.x, corner.y + point.y});
 }
 
 void CThumbItem::SetLabelSide(LabelSide side) {
@@ -155,22 +155,22 @@ void CThumbItem::SetLabelSide(LabelSide side) {
 
 void CThumbItem::SetLabel(std::u16string_view text) {
     if (labelSide_ != kLabelNone)
-        SetElementText(FindBelow(cell_, kLabels[labelSide_]), std::u16string(text));
+        SetElementText(FindIn(cell_, kLabels[labelSide_]), std::u16string(text));
 }
 
-void CThumbItem::ShowPart(const char* name, bool shown) const {
-    SetElementVisible(FindBelow(cell_, name), shown);
+void CThumbItem::ShowPart(ControlName name, bool shown) const {
+    SetElementVisible(FindIn(cell_, name), shown);
 }
 
 void CThumbItem::UpdateMarks() {
     ShowPart("Selected", selected_ && ShowsPicture());
-    Send(FindBelow(cell_, "Picture_Selected"), kCheckBoxSet, selected_ && ShowsPicture());
+    Send(FindIn(cell_, "Picture_Selected"), kCheckBoxSet, selected_ && ShowsPicture());
     ShowPart("Current", current_ && ShowsPicture());
     ShowPart("Noncurrent", !current_ && ShowsPicture());
 }
 
 void CThumbItem::UpdateTooltip() {
     const std::u16string tip = entry_ ? PhotoTip(*entry_) : u"";
-    for (const char* name : {"Warning", "Selected"})
-        SetElementTooltip(FindBelow(cell_, name), tip);
+    for (ControlName name : {ControlName("Warning"), ControlName("Selected")})
+        SetElementTooltip(FindIn(cell_, name), tip);
 }

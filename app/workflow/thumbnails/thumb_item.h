@@ -1,6 +1,7 @@
 // One picture in an album. It outlives the cell ("Thumbnail_view.vui") that shows it while it is in view.
 #pragma once
 
+#include "app/shell/windows/control_name.h"
 #include "app/workflow/thumbnails/thumb_loader.h"
 
 #include <functional>
@@ -58,7 +59,7 @@ public:
 private:
     static intptr_t OnCheckBox(ZelObject box, uint32_t code, intptr_t param, intptr_t item);
 
-    void ShowPart(const char* name, bool shown) const;
+    void ShowPart(ControlName name, bool shown) const;
     bool ShowsPicture() const { return state_ == kThumbReady || state_ == kThumbReduced; }
     bool IsSmallerThanFile(SIZE size) const;
     void ShowPicture();

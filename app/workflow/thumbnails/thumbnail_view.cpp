@@ -24,7 +24,7 @@ constexpr int32_t kAtEnd = -1;
 
 CThumbnailView::CThumbnailView(ZelObject root, std::function<void(int32_t)> onSelectionChanged)
     : onSelectionChanged_(std::move(onSelectionChanged)),
-      album_(ObjectRef::Keep(FindBelow(root, "albm_standard"))) {
+      album_(ObjectRef::Keep(FindIn(root, "albm_standard"))) {
     AttachRoot(root);
     Send(album_, kAlbumSetTemplate, 0, App().LoadLayoutObject(u"Thumbnail_view.vui"));
     Send(album_, kAlbumSetSpreads, 0);
@@ -76,7 +76,7 @@ intptr_t CThumbnailView::OnAlbumEvent(uint32_t code, Word param) {
         return item != nullptr;
     }
     case kNotifySelectionSettled:
-        if (isGroupMode_ && !Send(FindBelow(album_, "viewMarquee"), kElementIsVisible) &&
+        if (isGroupMode_ && !Send(FindIn(album_, "viewMarquee"), kElementIsVisible) &&
             GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_SHIFT) >= 0)
             SelectGroup(Send(album_, kAlbumGetCurrent));
         break;
@@ -101,7 +101,7 @@ void CThumbnailView::Show() {
     SetElementVisible(GetRootElement(), true);
     SetLoaderPaused(false);
     TellSelection();
-    Zel0SetGValue(kSlotFocus, FindBelow(album_, "table"));
+    Zel0SetGValue(kSlotFocus, FindIn(album_, "table"));
 }
 
 void CThumbnailView::Hide() {
@@ -211,7 +211,7 @@ GridPlace CThumbnailView::PlaceOf(int32_t index) const {
 GridPlace CThumbnailView::TopPlace() const {
     POINT offset{};
     Send(album_, kAlbumGetOffset, 0, &offset);
-    const int32_t gap = Send(FindBelow(album_, "table"), kContainerGetLineSpacing);
+    const int32_t gap = Send(FindIn(album_, "table"), kContainerGetLineSpacing);
     return {0, (gap - offset.y) / (CellSize().cy + gap)};
 }
 
