@@ -1,5 +1,13 @@
 // Private: takes the path of a shape, turns it into the lines of its fill and its outlines, and has them
-// rasterised and painted row by row.
+// rasterised and painted row by row. A shape passes these stages, in this order:
+//
+//   geometry/flatten.h      curves become lines
+//   geometry/stroker.h      the path that a pen follows becomes the outline that it leaves
+//   scan/rasteriser.h       lines become crossings of samples, one row at a time (scan/cell_row.h)
+//   paint/emitters.h        crossings become the coverage of pixels (scan/coverage.h), a brush for each area
+//   paint/painter_table.h   the brush gives each covered pixel its colour
+//   paint/painting.h        colours go through the mask that is painted through, by their weight
+//   pixels/pixel_rows.h     and into the pixels of the bitmap, whatever their format
 #pragma once
 
 #include "drw/geometry/shape_query.h"

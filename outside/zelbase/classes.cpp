@@ -2,9 +2,12 @@
 #include "outside/zelbase/classes.h"
 
 #include <algorithm>
+#include <cctype>
+#include <cstdio>
 #include <deque>
 #include <mutex>
 #include <shared_mutex>
+#include <string>
 #include <unordered_map>
 
 namespace {
@@ -14,6 +17,15 @@ struct Registration {
     intptr_t module;
     const LinkedClass* linked;
 };
+
+// Its number, or the letters of its tag.
+std::string NameOfClass(uint32_t id) {
+    std::string name;
+    for (uint32_t letters = id; letters; letters >>= 8)
+        name += static_cast<char>(letters & 0xFF);
+    const bool isTag = std::ranges::all_of(name, [](unsigned char letter) { return std::isgraph(letter); });
+    return isTag && id > 0xFFFF ? "'" + name + "'" : std::to_string(id);
+}
 
 intptr_t AnswerNothing(ZelObject, uint32_t, uint32_t, intptr_t, intptr_t) {
     return 0;
@@ -120,8 +132,14 @@ int Zel0RegisterClass(ClassRecord* record, intptr_t module) {
     if (!record || !record->procedure)
         return 0;
     auto [place, isNew] = registry.classes.try_emplace(record->id, Registration{record, module, nullptr});
+    if (!isNew && place->second.record != record) {
+        // Modules don't ask for the answer, and one class would pass for the other.
+        std::fprintf(stderr, "The class %s is there already; a second one was refused.\n",
+                     NameOfClass(record->id).c_str());
+        return 0;
+    }
     if (!isNew)
-        return place->second.record == record;
+        return 1;
     if (Registration* parent = Find(registry, record->parent))
         record->base = parent->record->procedure;
     for (auto& [id, other] : registry.classes)

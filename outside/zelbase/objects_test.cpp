@@ -1,6 +1,6 @@
 #include "outside/zelbase/zelbase.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <memory>
 #include <string>
@@ -248,5 +248,7 @@ TEST_F(Objects, OutliveTheRegistrationOfTheirClass) {
     struct Impostor : ZelClass<Impostor, Tag("name")> {
         Word Handle(const Call& call) { return call.Base(); }
     };
+    testing::internal::CaptureStderr();
     EXPECT_EQ(Impostor::Register(0), 0) << "the id is taken";
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("'name'"));
 }
