@@ -1,5 +1,5 @@
-// The name by which code finds a control of a layout. A name that no layout has doesn't compile: otherwise a slip of
-// the pen would bind nothing, and say nothing.
+// The name by which code finds a control of a layout. A name that no layout has doesn't compile: otherwise a
+// slip of the pen would bind nothing, and say nothing.
 #pragma once
 
 #include "control_names.h" // the build makes it of resources/layouts/
