@@ -59,10 +59,11 @@ inline Bytes StoredPixels(const CLayer& layer) {
 class NoticeLog : public CPictureView {
 public:
     void Notify(int32_t code, const void* data) override {
+        if (code < 1000)
+            return;
         const RECT& rect = *static_cast<const RECT*>(data);
-        if (code >= 1000)
-            log += std::to_string(code) + "(" + std::to_string(rect.left) + "," + std::to_string(rect.top) +
-                   "," + std::to_string(rect.right) + "," + std::to_string(rect.bottom) + ") ";
+        log += std::to_string(code) + "(" + std::to_string(rect.left) + "," + std::to_string(rect.top) + "," +
+               std::to_string(rect.right) + "," + std::to_string(rect.bottom) + ") ";
     }
     void InsertVisibility(int32_t position) override { log += "+" + std::to_string(position) + " "; }
     void RemoveVisibility(int32_t position) override { log += "-" + std::to_string(position) + " "; }

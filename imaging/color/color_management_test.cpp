@@ -81,6 +81,10 @@ TEST_F(ColorBits, ViewsShowTheColorsThatAreMeant) {
     const auto shown = [&] { return LayerPixels(*Find<CLayer>(zelGetViewCache(view, 1)))[13]; };
     EXPECT_NEAR(shown(), 128, 2);
     EXPECT_NEAR(shown(), 128, 2);
+    zelSetExifInfo(picture_, kItemColorProfile, nullptr, 0);
+    EXPECT_EQ(shown(), 55);
+    zelSetExifInfo(picture_, kItemColorProfile, linear_.data(), static_cast<int32_t>(linear_.size()));
+    EXPECT_NEAR(shown(), 128, 2);
     const int32_t off = 0;
     zelSetViewProperty(view, kViewColorManaged, &off, sizeof(off), 0);
     EXPECT_EQ(shown(), 55);

@@ -43,7 +43,11 @@ void CLayer::UseData(CDataLayer* data) {
 }
 
 void CLayer::RebuildGrid() {
-    if (data_)
+    if (!data_)
+        return;
+    if (data_->users.size() > 1 && data_->HasBlocks())
+        UseData(MakeObject<CDataLayer>(Shape()).release()); // the others keep their pixels
+    else
         data_->Rebuild(Shape());
 }
 

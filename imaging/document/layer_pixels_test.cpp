@@ -222,6 +222,20 @@ TEST(DataLayer, TellsAllLayersThatShareIt) {
     Find<CPicture>(picture)->DetachView(view->Handle());
 }
 
+TEST(DataLayer, StaysWithTheOthersWhenALayerGetsAnotherSize) {
+    auto first = NewLayer(10, 10), second = NewLayer(10, 10);
+    zelSetLayerBits(nullptr, first, 0, 0, 10, 10, 0, 7);
+    zelAttachDataLayer(second, zelGetDataLayer(first), nullptr);
+    const RECT larger{0, 0, 20, 20};
+    zelSetLayerProperty(second, kLayerRect, &larger, sizeof(larger), 0);
+    zelSetLayerBits(nullptr, second, 0, 0, 20, 20, 0, 8);
+    uint8_t pixels[2][3] = {};
+    zelGetLayerBits(pixels[0], first, 9, 9, 10, 10, 3);
+    zelGetLayerBits(pixels[1], second, 19, 19, 20, 20, 3);
+    EXPECT_EQ(pixels[0][2], 7);
+    EXPECT_EQ(pixels[1][2], 8);
+}
+
 TEST(DataLayer, JoinsWhatIsPendingInACell) {
     CDataLayer data({600, 300, 256, 256, 24, false, false});
     data.ClearPendingIn({0, 0, 600, 300});

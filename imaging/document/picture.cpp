@@ -85,6 +85,8 @@ void CPicture::CopyProperties(CPicture& source) {
         return;
     DropThumbnail();
     DropTemporaryFile();
+    NotifyViews(kViewColorManaged, nullptr); // the profile may be another
+    SetColorTransform(nullptr);
     CopyBag(source);
     // The thumbnail and the temporary file stay the source's.
     HANDLE none = nullptr;
@@ -107,6 +109,8 @@ int32_t CPicture::SetField(int32_t id, const void* buffer, int32_t size) {
         SetProperty(kItemFlashPixReported, &no, sizeof(no));
         return 0;
     }
+    if (id == kItemColorProfile || id == kPictureColorTransform)
+        NotifyViews(kViewColorManaged, nullptr);
     if (id == kItemColorProfile)
         SetColorTransform(nullptr);
     if (!buffer || id > kPicturePath || id < kPictureColorTransform)

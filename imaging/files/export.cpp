@@ -2,6 +2,7 @@
 // is whole, so that nothing that goes wrong costs anybody a photograph.
 #include "imaging/color/color_reduction.h"
 #include "imaging/files/picture_writer.h"
+#include "imaging/render/stack_drawing.h"
 #include "platform/kernel/files.h"
 
 #include <algorithm>
@@ -301,10 +302,9 @@ void WriteLayers(const FileTarget& target, CPicture& picture, FileProgress& prog
             continue;
         Owned<CLayer> merged;
         if (layer->Floating()) {
-            int32_t error = kImagingFile;
-            merged.reset(Find<CLayer>(zelDiscardFloatLayer(layer->Handle(), &error)));
+            merged = MergeFloating(*layer);
             if (!merged)
-                throw CodedError(error);
+                throw CodedError(kImagingFile);
         }
         WriteLayer(target, merged ? *merged : *layer, progress);
     }
@@ -345,10 +345,9 @@ int32_t ExportPicture(PlugTable* table, ZelFSRef* file, CPicture& source, Export
 int32_t ExportLayer(PlugTable* table, ZelFSRef* file, CLayer& source, const ExportOptions& options) {
     Owned<CLayer> merged;
     if (source.Floating()) {
-        int32_t error = kImagingFailed;
-        merged.reset(Find<CLayer>(zelDiscardFloatLayer(source.Handle(), &error)));
+        merged = MergeFloating(source);
         if (!merged)
-            return error;
+            return kImagingFailed;
     }
     CLayer& layer = merged ? *merged : source;
     ImageCreateInfo info{};

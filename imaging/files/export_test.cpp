@@ -83,6 +83,23 @@ TEST(Export, LayersComeBack) {
     EXPECT_EQ(std::u16string(name), u"Overlay");
 }
 
+TEST(Export, AFloatingSelectionIsSavedAndLeavesTheLayerAsItIs) {
+    const TestFolder folder;
+    auto picture = PictureOf(60, 40, SoftScene);
+    HANDLE layer = zelGetLayer(picture, 1, nullptr), floating = zelCreateLayer(5, 5, 15, 15, nullptr);
+    zelSetLayerBits(nullptr, floating, 0, 0, 10, 10, 0, 0x102030);
+    zelLayerAttachFloat(layer, floating);
+    HANDLE element = picture, after = nullptr;
+    zelSetLayerProperty(layer, kLayerElement, &element, sizeof(element), 0);
+    ASSERT_EQ(Save(picture, folder / "a.lmd", kFormatAny), 0);
+    ExportOptions options = Exporting(kFormatBmp);
+    EXPECT_EQ(zelExportLayer(Plugs(), (folder / "layer.bmp").c_str(), layer, &options), 0);
+    zelGetLayerProperty(layer, kLayerElement, &after, sizeof(after), nullptr);
+    EXPECT_EQ(after, element);
+    EXPECT_EQ(LayerPixels(Load(folder / "a.lmd"))[(10 * 60 + 10) * 3], 0x10);
+    EXPECT_EQ(LayerPixels(Load(folder / "layer.bmp"))[(10 * 60 + 10) * 3], 0x10);
+}
+
 TEST(Export, TurnedTextAndSparseLayersComeBack) {
     const TestFolder folder;
     auto picture = PictureOf(60, 40, SoftScene);

@@ -172,26 +172,34 @@ int32_t zelFindLayerWithFloat(HANDLE picture) {
     return 0;
 }
 
+Owned<CLayer> MergeFloating(CLayer& layer) {
+    CLayer* floating = layer.Floating();
+    if (!floating || !Find<CPicture>(layer.picture))
+        throw CodedError(kImagingArgument);
+    const RECT area = Unite(layer.rect, floating->rect);
+    const bool isCovered = AreEqual(area, layer.rect) && !layer.mask && !layer.extraMask && layer.IsWhole();
+    auto merged = EmptyMerge(layer, area, floating->bitsPerPixel, !isCovered);
+    if (!merged)
+        return nullptr;
+    merged->EnsureBlocks(area, -1);
+    for (CLayer* part : {&layer, floating}) {
+        LayerSource source = SourceOf(*part);
+        source.opacity = 255; // the merged layer has it
+        DrawSourceInto(*merged, source, area, {1, 1});
+    }
+    merged->opacity = layer.opacity;
+    merged->isVisible = layer.isVisible;
+    return merged;
+}
+
 HANDLE zelDiscardFloatLayer(HANDLE layer, int32_t* error) {
     return AnswerOrError(error, [&]() -> HANDLE {
         auto found = Find<CLayer>(layer);
-        CLayer* floating = found ? found->Floating() : nullptr;
-        if (!floating || !Find<CPicture>(found->picture))
+        if (!found)
             throw CodedError(kImagingArgument);
-        const RECT area = Unite(found->rect, floating->rect);
-        const bool isCovered =
-            AreEqual(area, found->rect) && !found->mask && !found->extraMask && found->IsWhole();
-        auto merged = EmptyMerge(*found, area, floating->bitsPerPixel, !isCovered);
+        auto merged = MergeFloating(*found);
         if (!merged)
             return nullptr;
-        merged->EnsureBlocks(area, -1);
-        for (CLayer* part : {found, floating}) {
-            LayerSource source = SourceOf(*part);
-            source.opacity = 255; // the merged layer has it
-            DrawSourceInto(*merged, source, area, {1, 1});
-        }
-        merged->opacity = found->opacity;
-        merged->isVisible = found->isVisible;
         // The host's element goes over to the new layer.
         HANDLE element = nullptr, none = nullptr;
         if (found->GetProperty(kLayerElement, &element, sizeof(element))) {

@@ -312,7 +312,8 @@ bool DrawLayerInto(CLayer& target, CLayer& layer, const RECT& rect, ZoomFactor s
 void TileBlockOverLayer(CLayer& layer, const RECT* rect, const BlockRecord& tile) {
     const RECT area = layer.ToLayer(rect ? Intersect(*rect, layer.rect) : layer.rect);
     const int32_t width = WidthOf(tile.rect), height = HeightOf(tile.rect);
-    LockedBlock held(CBlock::Of(&tile), false);
+    // The usual pattern is always locked. Other threads draw with it too, so its lock is left alone.
+    const LockedBlock held(tile.data ? nullptr : CBlock::Of(&tile), false);
     if (IsEmpty(area) || width <= 0 || height <= 0 || (!tile.data && !held) || !layer.Data())
         return;
     // Tiles begin at the corner of the picture.

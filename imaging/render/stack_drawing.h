@@ -18,3 +18,7 @@ void DropEffects(const CPicture& picture);
 // A white layer with the properties of another, over an area, for drawing into it. With a mask, what nothing
 // is drawn on stays transparent.
 Owned<CLayer> EmptyMerge(const CLayer& like, const RECT& area, int32_t bitsPerPixel, bool withMask);
+
+// A layer together with what floats on it. Null when it cannot be made; raises kImagingArgument when nothing
+// floats.
+Owned<CLayer> MergeFloating(CLayer& layer);

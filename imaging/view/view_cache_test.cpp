@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -162,6 +163,27 @@ TEST_F(ViewCache, EveryChangeShowsAsIfDrawnAnew) {
 }
 
 // Masks come, change and go. Their first pixels make a block of coverage, and extra masks reach beyond.
+// Each thread has a picture and a view of its own, but the pattern behind them is the same.
+TEST(Views, DrawBesideEachOther) {
+    const auto draw = [] {
+        const HandleGuard picture = NewPicture(), view(zelCreateView(nullptr, nullptr));
+        const RECT rect{0, 0, 8, 8};
+        const HANDLE shown = picture;
+        zelSetViewProperty(view, kViewRect, &rect, sizeof(rect), 0);
+        zelSetViewProperty(view, kViewPicture, &shown, sizeof(shown), 0);
+        std::vector<uint8_t> pixels;
+        for (int32_t i = 0; i < 5000; ++i) {
+            const ZoomFactor zoom{1 + i % 2, 1};
+            zelSetViewProperty(view, kViewZoom, &zoom, sizeof(zoom), 0);
+            pixels = LayerPixels(*Find<CLayer>(zelGetViewCache(view, 1)));
+        }
+        EXPECT_THAT(pixels, testing::Each(255)); // the pattern's first square
+    };
+    std::thread other(draw);
+    draw();
+    other.join();
+}
+
 TEST_F(ViewCache, ChangesOfMasksShow) {
     HANDLE layer = zelCreateLayer(20, 20, 320, 280, nullptr);
     zelSetLayerBits(nullptr, layer, 0, 0, 300, 260, 0, 0x2060C0);
