@@ -153,9 +153,10 @@ EXPORTED_C int32_t IspQueueDPPThumbnail(RawImageInfo* info, int32_t boxWidth, in
 // size.
 EXPORTED_C int32_t ispGetImageInfo(RawImageInfo* info, uint16_t* red, uint16_t* green, uint16_t* blue,
                                    int32_t x, int32_t y, int32_t stage);
-// A pixel as the last development shows it. The two are the same. After a conversion in tiles with the
-// exposure warning on, one whose red or blue is 255 is read from the whole picture's refreshed thumbnail, if
-// that was made since: the host may have painted its warning over the result.
+// A pixel as the last development shows it, by its place in the upright picture. The two are the same. After
+// a conversion in tiles with the exposure warning on, one whose red or blue is 255 is read from the whole
+// picture's refreshed thumbnail, if that was made since: the host may have painted its warning over the
+// result.
 EXPORTED_C int32_t ispGetImageInfoByCoordinate(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red,
                                                uint8_t* green, uint8_t* blue);
 EXPORTED_C int32_t ispGetImageInfoByCoordinateW(RawImageInfo* info, int32_t x, int32_t y, uint8_t* red,

@@ -56,6 +56,12 @@ struct DelightParams {
     bool operator==(const DelightParams&) const = default;
 };
 
+// What a finished picture shows: a part of the frame that was scaled to its size, turned and then flipped.
+struct ShownPart {
+    Rect area;
+    int32_t turn = 0, flip = kIspFlipNone;
+};
+
 // All is zero until the record gets its defaults.
 struct RecordValues {
     // ---- White balance
@@ -154,6 +160,7 @@ struct RecordValues {
     int32_t previewShift = 0, previewImageShift = 0, thumbShift = 0;
     Size output;
     int32_t outputX = 0, outputY = 0, outputShift = 0;
+    ShownPart outputPart, tiffPart;
     Size tiffSize;
     size_t tiffRowStride = 0; // bytes
 
@@ -161,7 +168,7 @@ struct RecordValues {
     uint32_t dirty = 0;           // DirtyFlag
     bool previewMode = false;     // the stages work on previewImage instead of image
     bool convertActive = false;   // a rectangle is converted, or an analysis develops the record
-    bool convertRunning = false;  // the convert or 16-bit pipeline runs
+    bool convertRunning = false;  // tiles are developed, or were last: the planes hold only one of them
     bool geometryApplied = false; // to the record's image
     bool isTemporary = false;     // a work copy
 

@@ -94,7 +94,22 @@ int32_t ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& 
         return status;
     if (const int32_t status = GatherTiles(info, record, job.area))
         return status;
-    return FinishTiledOutput(info, record, job.size, job.isWhole && record.regionWidened);
+    const bool widened = job.isWhole && record.regionWidened;
+    record.outputPart = {widened ? record.redEyeSavedRegion : job.area, info.context->outputRotation,
+                         info.context->flipMode};
+    return FinishTiledOutput(info, record, job.size, widened);
+}
+
+// Of the frame, by a result that was written in one run.
+Rect ShownArea(const RawImageInfo& info, const RecordValues& record) {
+    if (record.regionWidened)
+        return record.redEyeSavedRegion;
+    if (record.regionPartial)
+        return record.planeRects[0];
+    const Size frame = ViewFrame(info);
+    return record.output == Reduced(frame, record.viewShift)
+               ? frame.Whole()
+               : record.planeRects[0].Moved(info.context->canvasMarginX, info.context->canvasMarginY);
 }
 
 int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
@@ -108,6 +123,7 @@ int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
     const Restoring partial(record.regionPartial, record.regionPartial || (record.viewShift == 0 && !isLast));
     if (const int32_t status = RunFullPipeline(info, record))
         return status;
+    record.outputPart = {ShownArea(info, record), 0, info.context->flipMode};
     return record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
 }
 
@@ -209,7 +225,6 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
 
     const Restoring crop(record.crop, job.area);
     const Restoring shift(record.viewShift, 0);
-    const OnLeaving endRun([&] { record.convertRunning = false; });
     if (const int32_t status = NewTiffImage(info, record, SizeOf(job.area)))
         return status;
     if (const int32_t status = DevelopTiles(info, record, job.area))
@@ -219,6 +234,7 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
     if (const int32_t status = ResizeTiffImage(info, record, job.size))
         return status;
     FlipImage16(record, info.context->flipMode);
+    record.tiffPart = {job.area, 0, info.context->flipMode};
     return kIspOk;
 }
 

@@ -148,6 +148,29 @@ TEST_F(DevelopmentTest, AViewHasTheSizeThatIsTold) {
     EXPECT_EQ(photo.Convert().size, view);
 }
 
+TEST_F(DevelopmentTest, APixelIsFoundInCropsTurnsAndFlipsAndAfterAnExport) {
+    TestPhoto photo(BusyFile());
+    const Shot plain = photo.Convert();
+    const auto pixel = [&] {
+        uint8_t red = 0, green = 0, blue = 0;
+        EXPECT_EQ(ispGetImageInfoByCoordinate(&photo.info, 120, 90, &red, &green, &blue), kIspOk);
+        return Levels{blue, green, red};
+    };
+    photo.Convert16();
+    EXPECT_EQ(pixel(), plain.At(120, 90));
+    ispFreeImageBufferByParam(&photo.info, 0);
+    photo.Convert16();
+    EXPECT_EQ(pixel(), plain.At(120, 90));
+    ispSetParamImageCropResize(&photo.info, 100, 300, 50, 200, 200, 150);
+    for (const int32_t flip : {0, -1, 1})
+        for (const int32_t turn : {0, 90, 180, 270}) {
+            ispFlipImage(&photo.info, flip);
+            ispRotateImage(&photo.info, turn);
+            photo.Convert();
+            EXPECT_EQ(pixel(), plain.At(120, 90)) << flip << ", " << turn;
+        }
+}
+
 TEST_F(DevelopmentTest, FringesAreTakenOffTheWholeCanvasToo) {
     ispSetParamRotationExt(1);
     TestPhoto photo(BusyFile());

@@ -1,5 +1,6 @@
 // One pixel, read back from the planes or the result of the last development.
 #include "raw/core/context/pixel_walk.h"
+#include "raw/core/geometry/point_maps.h"
 #include "raw/core/output/writers.h"
 #include "raw/core/pipeline/work_image.h"
 #include "raw/gpu/planes.h"
@@ -7,6 +8,7 @@
 #include "raw/stages/geometry.h"
 
 #include <numbers>
+#include <optional>
 
 using namespace raw;
 
@@ -61,18 +63,58 @@ void LookUnderWarning(const RawImageInfo& info, const ParamRecord& record, int64
                 kSamplesPerPixel, pixel);
 }
 
-// The planes of a tiled conversion hold only its last tile.
-int32_t ReadTiledResult(const RawImageInfo& info, ParamRecord& record, int64_t x, int64_t y, uint8_t* pixel) {
+// Where a point of the canvas lies in the picture before its turn.
+Place BeforeTurn(const RawContext& context, const RecordValues& record, int64_t x, int64_t y) {
+    const RotationMap map(OrientedSize(context), context.canvasMarginX, context.canvasMarginY,
+                          record.rotation * std::numbers::pi / 180);
+    return map(static_cast<int32_t>(x), static_cast<int32_t>(y));
+}
+
+// The pixel of a finished picture that shows a point of the frame.
+std::optional<Point> PlaceOf(const ShownPart& part, Size picture, int64_t x, int64_t y) {
+    if (x < part.area.left || x >= part.area.right || y < part.area.top || y >= part.area.bottom)
+        return std::nullopt;
+    const bool sideways = part.turn % 180 != 0;
+    const Size upright = sideways ? Size{picture.height, picture.width} : picture;
+    const auto right = static_cast<int32_t>((x - part.area.left) * upright.width / part.area.Width());
+    const auto down = static_cast<int32_t>((y - part.area.top) * upright.height / part.area.Height());
+    Point place = part.turn == 90    ? Point{upright.height - 1 - down, right}
+                  : part.turn == 180 ? Point{upright.width - 1 - right, upright.height - 1 - down}
+                  : part.turn == 270 ? Point{down, upright.width - 1 - right}
+                                     : Point{right, down};
+    if (part.flip == kIspFlipMirror)
+        place.x = picture.width - 1 - place.x;
+    if (part.flip == kIspFlipUpsideDown)
+        place.y = picture.height - 1 - place.y;
+    return place;
+}
+
+// The planes hold only the last tile. An export in 16 bits leaves the 8-bit picture that the host shows; it
+// is read itself where there is no other.
+int32_t ReadResult(const RawImageInfo& info, ParamRecord& record, int64_t x, int64_t y, uint8_t* pixel) {
     const RawContext& context = *info.context;
-    x -= context.canvasMarginX;
-    y -= context.canvasMarginY;
-    if (x < 0 || y < 0 || x >= context.orientedWidth || y >= context.orientedHeight || !record.outputImage)
+    const Place inPicture =
+        switches.rotationExt ? BeforeTurn(context, record, x, y) : Place{x + 0.0, y + 0.0};
+    if (inPicture.x < 0 || inPicture.y < 0 || inPicture.x >= context.orientedWidth ||
+        inPicture.y >= context.orientedHeight)
         return kIspBadArgument;
-    const Picture8 picture = {record.outputImage.data(), record.output};
-    const auto row = static_cast<int32_t>(y * picture.size.height / context.orientedHeight);
-    std::copy_n(picture.Row(row) + x * picture.size.width / context.orientedWidth * kSamplesPerPixel,
-                kSamplesPerPixel, pixel);
-    LookUnderWarning(info, record, x, y, pixel);
+    if (record.outputImage) {
+        const Picture8 picture = {record.outputImage.data(), record.output};
+        const std::optional<Point> place = PlaceOf(record.outputPart, picture.size, x, y);
+        if (!place)
+            return kIspBadArgument;
+        std::copy_n(picture.Row(place->y) + place->x * kSamplesPerPixel, kSamplesPerPixel, pixel);
+        LookUnderWarning(info, record, static_cast<int64_t>(inPicture.x), static_cast<int64_t>(inPicture.y),
+                         pixel);
+        return kIspOk;
+    }
+    const std::optional<Point> place =
+        record.tiffImage ? PlaceOf(record.tiffPart, record.tiffSize, x, y) : std::nullopt;
+    if (!place)
+        return kIspBadArgument;
+    const uint16_t* wide =
+        record.tiffImage + place->y * (record.tiffRowStride / sizeof(uint16_t)) + place->x * kSamplesPerPixel;
+    std::transform(wide, wide + kSamplesPerPixel, pixel, [](uint16_t sample) { return sample >> 8; });
     return kIspOk;
 }
 
@@ -81,9 +123,7 @@ int32_t ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, i
     const RawContext& context = *info.context;
     // A whole view is turned only after its plane is written.
     if (!record.geometryApplied && (switches.rotationExt || IsSet(record.rotation))) {
-        const RotationMap map(OrientedSize(context), context.canvasMarginX, context.canvasMarginY,
-                              record.rotation * std::numbers::pi / 180);
-        const Place place = map(static_cast<int32_t>(x), static_cast<int32_t>(y));
+        const Place place = BeforeTurn(context, record, x, y);
         x = std::llround(place.x);
         y = std::llround(place.y);
     }
@@ -128,7 +168,7 @@ int32_t ispGetImageInfoByCoordinate(RawImageInfo* info, int32_t x, int32_t y, ui
         return kIspBadArgument;
     return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
         uint8_t pixel[PaddedRowBytes(1)] = {};
-        const int32_t status = record.convertRunning ? ReadTiledResult(picture, record, x, y, pixel)
+        const int32_t status = record.convertRunning ? ReadResult(picture, record, x, y, pixel)
                                                      : ReadFinishedPlane(picture, record, x, y, pixel);
         if (status == kIspOk) {
             *blue = pixel[0];
