@@ -25,6 +25,7 @@ public:
             picture.brightness = {entry.brightnessOffset, entry.right.brightnessStep,
                                   entry.lower.brightnessStep};
             std::memcpy(picture.exposure, entry.exposure, sizeof picture.exposure);
+            std::ranges::copy(entry.white, picture.white);
             picture.composed = std::exchange(entry.composed, {});
         }
     }
@@ -43,6 +44,7 @@ public:
             entry.right.brightnessStep = picture.brightness[1];
             entry.lower.brightnessStep = picture.brightness[2];
             std::memcpy(entry.exposure, picture.exposure, sizeof picture.exposure);
+            std::ranges::copy(picture.white, entry.white);
             entry.composed = std::move(picture.composed);
         }
     }
@@ -58,7 +60,7 @@ private:
     struct Picture {
         Matrix3d placement;
         std::array<int, 3> brightness;
-        uint8_t exposure[3][256];
+        uint8_t exposure[3][256], white[3];
         ComposedPicture composed;
     };
 

@@ -162,15 +162,14 @@ void LevelBrightness(StitchSession& session) {
     session.grid.mode == kLayoutRing ? leveler.Loop() : leveler.Grid();
 }
 
-BrightnessShift ShiftByBrightness(int offset, bool keepsWhite) {
-    // Over how many levels it fades. Towards black only where pictures get darker: nothing may go black.
-    const double atWhite = offset < 0 ? std::max(30.0, -0.75 * offset) : 2 * offset;
-    const double atBlack = offset < 0 ? -1.5 * offset : 0;
+BrightnessShift ShiftByBrightness(int offset) {
+    // Over how many levels it fades.
+    const double atWhite = offset > 0 ? 2 * offset : 0, atBlack = offset < 0 ? -1.5 * offset : 0;
     BrightnessShift shift;
     for (int sum = 0; sum < int(shift.size()); sum++) {
         const double level = sum / 3.0;
         const double share = std::min(level < atBlack ? level / atBlack : 1,
-                                      keepsWhite && 255 - level < atWhite ? (255 - level) / atWhite : 1);
+                                      255 - level < atWhite ? (255 - level) / atWhite : 1);
         shift[sum] = static_cast<int>(std::lround(offset * share));
     }
     return shift;

@@ -11,6 +11,7 @@ void LevelBrightness(StitchSession& session);
 
 // What is added to all channels of a pixel, by their sum.
 using BrightnessShift = std::array<int, 3 * 255 + 1>;
-// The offset of a picture fades out towards black and, where white is to be kept, towards white. A pixel's
-// brightness decides and not each channel, or strong colours would change at a seam.
-BrightnessShift ShiftByBrightness(int offset, bool keepsWhite);
+// Nothing may burn out or go black: an offset fades out towards white where it brightens a picture, and
+// towards black where it darkens one. A pixel's brightness decides and not each channel, or strong colours
+// would change at a seam.
+BrightnessShift ShiftByBrightness(int offset);

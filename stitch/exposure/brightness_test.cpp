@@ -19,12 +19,13 @@ struct Ramp {
             }
     }
 
-    std::vector<int> Read(int row, int offset) const {
+    std::vector<int> Read(int row, int offset, const uint8_t (*tables)[256] = nullptr) const {
+        constexpr uint8_t kWhite[] = {250, 250, 250};
         double x[kSize - 1], y[kSize - 1];
         for (int i = 0; i < kSize - 1; i++)
             x[i] = i, y[i] = row;
         uint8_t pixels[3 * (kSize - 1)], bits[kSize / 8] = {};
-        Sampler(picture, nullptr, offset).ReadRow(x, y, kSize - 1, pixels, bits, 0);
+        Sampler(picture, tables, tables ? kWhite : nullptr, offset).ReadRow(x, y, kSize - 1, pixels, bits, 0);
         std::vector<int> levels;
         for (int i = 0; i < kSize - 1; i++)
             levels.push_back(pixels[3 * i]);
@@ -51,4 +52,13 @@ TEST(Brightness, AnOffsetKeepsWhiteWhiteAndAllDetail) {
 
 TEST(Brightness, AGlintGetsDarkerWithWhatLiesAroundIt) {
     EXPECT_EQ(Ramp().Read(Ramp::kGlint + 3, -66)[105], 255 - 66);
+}
+
+TEST(Brightness, AWhiteSkyIsAsWhiteAsInTheOtherPicturesOfARow) {
+    uint8_t darker[3][256];
+    for (uint8_t(&table)[256] : darker)
+        for (int i = 0; i < 256; i++)
+            table[i] = uint8_t(i * 4 / 5);
+    EXPECT_NEAR(Ramp().Read(Ramp::kSky / 2, 0, darker)[128], 250, 1);
+    EXPECT_EQ(Ramp().Read(Ramp::kGlint + 3, 0, darker)[105], 204);
 }

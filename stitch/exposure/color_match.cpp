@@ -9,6 +9,7 @@ namespace {
 
 constexpr int kChannels = 3;
 constexpr int kBurntOut = 3 * 251; // sum of the channels
+constexpr int kNearWhite = 32;     // levels
 
 struct Histograms {
     Histogram canvas[kChannels] = {}, picture[kChannels] = {};
@@ -62,6 +63,9 @@ void MatchColours(const Layer& canvas, const RECT& overlap, Layer& picture) {
                 source[v] += part.picture[c][v];
             }
         tables[c] = FitToneTable(target, source);
+        // Burnt-out pixels had no say in this: white stays white.
+        for (int v = 256 - kNearWhite; v < 256; v++)
+            tables[c][v] = static_cast<uint8_t>(v + (tables[c][v] - v) * (255 - v) / kNearWhite);
     }
     const RECT& place = picture.Place();
     ForRows(0, HeightOf(place), [&](int y) {

@@ -10,6 +10,7 @@
 #include <iterator>
 #include <map>
 #include <memory>
+#include <numeric>
 #include <optional>
 #include <tuple>
 
@@ -96,6 +97,22 @@ double LostShare(const CImage& picture, const uint8_t (&tables)[kChannels][256])
 }
 
 using ColourCurves = std::array<ToneCurve, kChannels>;
+
+// What becomes of the levels of a picture, and of a burnt-out sky in it.
+struct Tones {
+    ColourCurves curves;
+    std::array<float, kChannels> white;
+};
+
+// How much of what is white in the source is white in the target too.
+float SharedWhite(const Histogram& source, const Histogram& target) {
+    constexpr int kBurntOut = 250;
+    const auto count = [](const Histogram& levels) {
+        return static_cast<float>(std::accumulate(levels.begin() + kBurntOut, levels.end(), 0));
+    };
+    const float white = count(source);
+    return white > 0 ? std::min(count(target) / white, 1.0f) : 0;
+}
 
 // Also between two levels.
 float At(const ToneCurve& curve, float level) {
@@ -257,29 +274,36 @@ private:
         std::ranges::stable_partition(ways, [&](const Pair* pair) {
             return !pair->where.toRight && pair->where.column == columnOf(reference);
         });
-        std::map<const ImageEntry*, ColourCurves> curves;
-        curves[&reference].fill(IdentityCurve());
-        while (curves.size() < island.pictures.size()) {
+        std::map<const ImageEntry*, Tones> tones;
+        tones[&reference].curves.fill(IdentityCurve());
+        tones[&reference].white.fill(255);
+        while (tones.size() < island.pictures.size()) {
             Pair& pair = **std::ranges::find_if(ways, [&](const Pair* way) {
-                return curves.contains(way->where.picture) != curves.contains(way->where.neighbour);
+                return tones.contains(way->where.picture) != tones.contains(way->where.neighbour);
             });
-            const bool isBefore = curves.contains(pair.where.neighbour);
+            const bool isBefore = tones.contains(pair.where.neighbour);
             std::optional<ColourCurves>& fit = isBefore ? pair.fitHere : pair.fitThere;
-            if (!fit && !(isBefore ? Fit(fit, pair.levels.here, pair.levels.there)
-                                   : Fit(fit, pair.levels.there, pair.levels.here)))
+            const ColourHistograms& source = isBefore ? pair.levels.here : pair.levels.there;
+            const ColourHistograms& target = isBefore ? pair.levels.there : pair.levels.here;
+            if (!fit && !Fit(fit, source, target))
                 return kStitchCancelled;
-            const ColourCurves& towards = curves[isBefore ? pair.where.neighbour : pair.where.picture];
-            ColourCurves& own = curves[isBefore ? pair.where.picture : pair.where.neighbour];
-            for (int c = 0; c < kChannels; c++)
-                std::ranges::transform((*fit)[c], own[c].begin(),
-                                       [&](float level) { return At(towards[c], level); });
+            const Tones& towards = tones[isBefore ? pair.where.neighbour : pair.where.picture];
+            Tones& own = tones[isBefore ? pair.where.picture : pair.where.neighbour];
+            for (int c = 0; c < kChannels; c++) {
+                std::ranges::transform((*fit)[c], own.curves[c].begin(),
+                                       [&](float level) { return At(towards.curves[c], level); });
+                own.white[c] =
+                    std::lerp(own.curves[c][255], towards.white[c], SharedWhite(source[c], target[c]));
+            }
         }
         if (!referenceStays)
-            KeepBrightness(island, curves);
-        for (ImageEntry* picture : island.pictures)
+            KeepBrightness(island, tones);
+        const auto rounded = [](float level) { return static_cast<uint8_t>(std::lround(level)); };
+        for (ImageEntry* picture : island.pictures) {
             for (int c = 0; c < kChannels; c++)
-                std::ranges::transform(curves[picture][c], picture->exposure[c],
-                                       [](float level) { return static_cast<uint8_t>(std::lround(level)); });
+                std::ranges::transform(tones[picture].curves[c], picture->exposure[c], rounded);
+            std::ranges::transform(tones[picture].white, picture->white, rounded);
+        }
         return 0;
     }
 
@@ -297,20 +321,22 @@ private:
     }
 
     // Changes all curves alike, so that what fits goes on fitting.
-    void KeepBrightness(const Island& island, std::map<const ImageEntry*, ColourCurves>& curves) {
+    void KeepBrightness(const Island& island, std::map<const ImageEntry*, Tones>& tones) {
         std::array<ToneChanges, kChannels> changes;
         for (const ImageEntry* picture : island.pictures)
             for (int c = 0; c < kChannels; c++)
-                changes[c].Add(levels_[picture][c], curves[picture][c]);
+                changes[c].Add(levels_[picture][c], tones[picture].curves[c]);
         // One stretch for all channels, or the brightest parts would change their colour.
         float stretch = changes[0].Stretch();
         for (const ToneChanges& change : changes)
             stretch = std::min(stretch, change.Stretch());
         for (int c = 0; c < kChannels; c++) {
             const ToneCurve back = changes[c].FitReturn(stretch);
-            for (auto& [picture, colours] : curves)
-                for (float& level : colours[c])
+            for (auto& [picture, own] : tones) {
+                for (float& level : own.curves[c])
                     level = At(back, level);
+                own.white[c] = At(back, own.white[c]);
+            }
         }
     }
 
@@ -342,9 +368,12 @@ private:
 
 int EqualizeExposure(StitchSession& session, int level, bool quiet) {
     ImageGrid& grid = session.grid;
-    for (const GridCell& cell : grid.VisitOrder())
-        for (auto& table : grid.GetItem(cell.column, cell.row)->exposure)
+    for (const GridCell& cell : grid.VisitOrder()) {
+        ImageEntry& picture = *grid.GetItem(cell.column, cell.row);
+        for (auto& table : picture.exposure)
             std::ranges::copy(IdentityTable(), table);
+        std::ranges::fill(picture.white, uint8_t{255});
+    }
     if (grid.mode != kLayoutRing)
         return ExposureEqualizer(session, level, quiet).Run();
     // A ring is levelled when it is composed.

@@ -14,19 +14,20 @@ constexpr int kReach = 12;              // cells over which an area fades out
 
 } // namespace
 
-WhiteAreas::WhiteAreas(const uint32_t* pixels, int width, int height)
-    : cell_(std::max((std::max(width, height) + kCells - 1) / kCells, 1)),
-      columns_((width + cell_ - 1) / cell_), rows_((height + cell_ - 1) / cell_), shares_(columns_ * rows_) {
+WhiteAreas::WhiteAreas(const CImage& picture)
+    : cell_(std::max((std::max(picture.Width(), picture.Height()) + kCells - 1) / kCells, 1)),
+      columns_((picture.Width() + cell_ - 1) / cell_), rows_((picture.Height() + cell_ - 1) / cell_),
+      shares_(columns_ * rows_) {
+    const int width = picture.Width(), height = picture.Height();
     std::vector<char> isWhite(shares_.size());
     ForRows(0, rows_, 1, nullptr, [&](int row) {
         std::vector<int64_t> white(columns_);
         const int end = std::min((row + 1) * cell_, height);
-        for (int y = row * cell_; y < end; y++)
-            for (int x = 0; x < width; x++) {
-                const uint32_t pixel = pixels[size_t(y) * width + x];
-                const int sum = static_cast<int>((pixel & 255) + (pixel >> 8 & 255) + (pixel >> 16));
-                white[x / cell_] += std::clamp(sum - kGrey, 0, kWhite);
-            }
+        for (int y = row * cell_; y < end; y++) {
+            const uint8_t* pixel = picture.Row(y);
+            for (int x = 0; x < width; x++, pixel += 3)
+                white[x / cell_] += std::clamp(pixel[0] + pixel[1] + pixel[2] - kGrey, 0, kWhite);
+        }
         for (int i = 0; i < columns_; i++) {
             const int64_t area = int64_t{std::min(cell_, width - i * cell_)} * (end - row * cell_);
             isWhite[row * columns_ + i] = 2 * white[i] > kWhite * area;

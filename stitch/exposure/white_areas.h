@@ -1,13 +1,13 @@
 // Private: where a picture is white over a large area, as a burnt-out sky is, and not only in glints.
 #pragma once
 
-#include <cstdint>
+#include "stitch/session/picture.h"
+
 #include <vector>
 
 class WhiteAreas {
 public:
-    // Pixels with blue in the low byte.
-    WhiteAreas(const uint32_t* pixels, int width, int height);
+    explicit WhiteAreas(const CImage& picture);
 
     // How much each pixel of a row belongs to such an area, 0 to 1. It fades out around the areas, so
     // that the sky between the leaves of a tree belongs to them too.

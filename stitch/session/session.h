@@ -87,6 +87,7 @@ struct ImageEntry {
     NeighbourLink right, lower;
     Matrix3d placement;            // carries this picture's rays (planar: pixels) into the panorama
     uint8_t exposure[3][256] = {}; // output levels for blue, green and red
+    uint8_t white[3] = {};         // and what they are for a burnt-out sky, that others show too
     int brightnessOffset = 0;
     ComposedPicture composed;
 

@@ -8,6 +8,7 @@
 #include "stitch/session/rows.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <optional>
 #include <vector>
@@ -99,38 +100,55 @@ void WidenRow(const uint8_t* from, int width, const uint8_t (*tables)[256], uint
                        : from[0] | from[1] << 8 | from[2] << 16;
 }
 
-// Brightening never burns out what had detail. When a picture gets darker, its burnt-out sky stays white, as
-// it is in others, but glints don't: they would stand out in their darker surroundings.
+// What a picture's tables and its offset leave to do. A burnt-out sky stays as white as it is in others when
+// its picture gets darker, but glints don't: they would stand out in their darker surroundings.
 class Shifter {
 public:
-    Shifter(int offset, const uint32_t* pixels, int width, int height)
-        : plain_(ShiftByBrightness(offset, offset > 0)), white_(ShiftByBrightness(offset, true)) {
-        if (offset < 0)
-            areas_.emplace(pixels, width, height);
+    Shifter(const CImage& source, const uint8_t (*tables)[256], const uint8_t* white, int offset)
+        : source_(source), shift_(ShiftByBrightness(offset)), changes_(offset != 0) {
+        for (int c = 0; c < 3; c++)
+            lift_[c] = std::max((white ? white[c] - tables[c][255] : 0) - std::min(offset, 0), 0);
+        const int most = *std::ranges::max_element(lift_);
+        if (most == 0)
+            return;
+        changes_ = true;
+        areas_.emplace(source);
+        for (int sum = 0; sum < int(whiteness_.size()); sum++)
+            whiteness_[sum] = std::max(1 - (255 - sum / 3.0f) / std::max(30.0f, 0.75f * most), 0.0f);
     }
 
-    void ShiftRow(int y, int width, uint32_t* pixels) const {
-        std::vector<float> shares(width);
+    bool ChangesAnything() const { return changes_; }
+
+    void ShiftRow(int y, uint32_t* pixels) const {
+        std::vector<float> shares(source_.Width());
         if (areas_)
             areas_->ReadRow(y, shares);
-        for (int x = 0; x < width; x++) {
-            const int blue = pixels[x] & 255, green = pixels[x] >> 8 & 255, red = pixels[x] >> 16;
-            const int sum = blue + green + red;
-            const int by =
-                plain_[sum] + static_cast<int>(static_cast<float>(white_[sum] - plain_[sum]) * shares[x]);
-            const auto shifted = [by](int level) { return uint32_t(std::clamp(level + by, 0, 255)); };
-            pixels[x] = shifted(blue) | shifted(green) << 8 | shifted(red) << 16;
+        const uint8_t* from = source_.Row(y);
+        for (size_t x = 0; x < shares.size(); x++, from += 3) {
+            const int sum = from[0] + from[1] + from[2];
+            const float white = shares[x] * whiteness_[sum];
+            uint32_t shifted = 0;
+            for (int c = 0; c < 3; c++) {
+                const int level = static_cast<int>(pixels[x] >> 8 * c & 255) + shift_[sum] +
+                                  static_cast<int>(white * static_cast<float>(lift_[c]));
+                shifted |= uint32_t(std::clamp(level, 0, 255)) << 8 * c;
+            }
+            pixels[x] = shifted;
         }
     }
 
 private:
-    BrightnessShift plain_, white_;
+    const CImage& source_;
+    BrightnessShift shift_;
+    bool changes_;
+    std::array<int, 3> lift_;
+    std::array<float, 3 * 255 + 1> whiteness_{}; // by the sum of the channels
     std::optional<WhiteAreas> areas_;
 };
 
 } // namespace
 
-Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
+Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], const uint8_t* white, int offset)
     : width_(source.Width()), height_(source.Height()),
       block_(AllocateBlock(sizeof(uint32_t) * width_ * height_), FreeBlock),
       pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
@@ -138,10 +156,9 @@ Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], int offset)
         throw std::bad_alloc();
     ForRows(0, height_,
             [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
-    if (offset == 0)
-        return;
-    const Shifter shifter(offset, pixels_, width_, height_);
-    ForRows(0, height_, [&](int y) { shifter.ShiftRow(y, width_, pixels_ + size_t(y) * width_); });
+    const Shifter shifter(source, tables, white, offset);
+    if (shifter.ChangesAnything())
+        ForRows(0, height_, [&](int y) { shifter.ShiftRow(y, pixels_ + size_t(y) * width_); });
 }
 
 Sampler::~Sampler() {

@@ -204,7 +204,7 @@ int WarpPicture(const StitchSession& session, const CanvasLayout& layout, int ce
     if (const int error = tile.Create(outline.placed, session.background))
         return error;
     const bool ring = session.grid.mode == kLayoutRing;
-    const Sampler sampler(source, entry.exposure, ring ? entry.brightnessOffset : 0);
+    const Sampler sampler(source, entry.exposure, entry.white, ring ? entry.brightnessOffset : 0);
     const CurvedWarp warp(session, layout, outline, entry, source);
     const bool done = WarpRows(outline.placed, band, [&](int y) { warp.Row(sampler, y, tile); });
     return done ? 0 : kStitchCancelled;
@@ -220,7 +220,7 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
     if (source.Error())
         return source.Error();
     const bool tiles = session.grid.mode == kLayoutTiles;
-    const Sampler sampler(*source, nullptr, tiles ? entry.brightnessOffset : 0);
+    const Sampler sampler(*source, nullptr, nullptr, tiles ? entry.brightnessOffset : 0);
 
     const Matrix3d& m = entry.placement;
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
