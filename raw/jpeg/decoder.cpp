@@ -63,6 +63,13 @@ bool JpegDecoder::SetDecodeScale(int shrink) {
     return true;
 }
 
+void JpegDecoder::DecodeExactly() {
+    isExact_ = true;
+    for (int i = 0; i < headers_.componentCount; ++i)
+        exactMultipliers_[i] =
+            ExactMultipliersFor(headers_.quantization[headers_.components[i].quantization]);
+}
+
 Rect JpegDecoder::OutputRect(Rect wanted) const {
     const int width = headers_.width / shrink_, height = headers_.height / shrink_;
     const Rect inside = {std::max(wanted.left, 0), std::min(wanted.right, width), std::max(wanted.top, 0),
@@ -106,9 +113,11 @@ void JpegDecoder::ReadMcu(size_t number, bool keepSamples) {
             for (int y = 0; y < headers_.components[i].rows; ++y)
                 for (int x = 0; x < headers_.components[i].columns; ++x) {
                     const Coefficients block = scan_.ReadBlock(i);
-                    if (keepSamples)
-                        InverseTransform(block, multipliers_[i], shrink_,
-                                         &samples_[i][(y * kMaxMcuSide + x) * side], kMaxMcuSide);
+                    uint8_t* samples = &samples_[i][(y * kMaxMcuSide + x) * side];
+                    if (keepSamples && isExact_ && shrink_ == 1)
+                        InverseTransformExactly(block, exactMultipliers_[i], samples, kMaxMcuSide);
+                    else if (keepSamples)
+                        InverseTransform(block, multipliers_[i], shrink_, samples, kMaxMcuSide);
                 }
     } else {
         std::memset(samples_, kMidGrey, sizeof samples_);
@@ -137,11 +146,13 @@ void JpegDecoder::StoreMcu(uint8_t* corner, ptrdiff_t stride, Size size) const {
 } // namespace jpeg
 
 JpegStatus DecodeJpegToBgr(const uint8_t* data, size_t size, Buffer<uint8_t>* pixels, int32_t* width,
-                           int32_t* height, bool* wasCut) {
+                           int32_t* height, bool* wasCut, bool exactly) {
     jpeg::JpegDecoder decoder;
     if (!data || !pixels || !width || !height || !decoder.Open({data, size}) ||
         decoder.Frame().componentCount != jpeg::kComponents)
         return kJpegFailed;
+    if (exactly)
+        decoder.DecodeExactly();
     const int shrink = jpeg::ChooseShrink(decoder.Frame(), *width, *height);
     const Size shrunk = {decoder.Frame().width / shrink, decoder.Frame().height / shrink};
     const ptrdiff_t stride = JpegRowStride(shrunk.width);

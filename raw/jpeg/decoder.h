@@ -27,6 +27,9 @@ public:
     // 1, 2, 4 or 8; 1 at first. Rectangles count pixels of the shrunk picture.
     [[nodiscard]] bool SetDecodeScale(int shrink);
 
+    // In full size, samples are then rounded instead of cut. That takes more time.
+    void DecodeExactly();
+
     // What is decoded for a rectangle: it is widened to whole MCUs and cut to the picture.
     Rect OutputRect(Rect wanted) const;
     // False if the rows are too small for OutputRect(wanted). May throw bad_alloc.
@@ -46,6 +49,8 @@ private:
     std::vector<ScanReader::Position> mcuIndex_;
     int shrink_ = 1;
     BlockValues multipliers_[kComponents];
+    bool isExact_ = false;
+    ExactValues exactMultipliers_[kComponents];
     uint8_t samples_[kComponents][kMaxMcuSide * kMaxMcuSide];
 };
 

@@ -44,9 +44,10 @@ constexpr size_t JpegRowStride(int32_t width) {
 // Decodes a YCbCr stream of one scan. When `width` and `height` both come in other than 0 they are the least
 // size wanted, and the picture is shrunk by 2, 4 or 8 as far as its whole MCUs still cover that. They go out
 // as the picture's size. What a cut stream lacks is mid-grey. A failure changes none of the three results.
-// `wasCut`, if given, tells of a cut stream.
+// `wasCut`, if given, tells of a cut stream. Pictures that are developed further want to be decoded exactly:
+// the quick way is half a level too dark.
 JpegStatus DecodeJpegToBgr(const uint8_t* data, size_t size, Buffer<uint8_t>* pixels, int32_t* width,
-                           int32_t* height, bool* wasCut = nullptr);
+                           int32_t* height, bool* wasCut = nullptr, bool exactly = false);
 
 // Creates or truncates the file and saves the picture at quality 100 with full chroma and an EXIF block.
 // A failure leaves the file as far as it was written.

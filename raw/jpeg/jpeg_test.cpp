@@ -144,6 +144,23 @@ TEST(RawJpeg, DecodesAsLibjpegDoesInEverySamplingAndSize) {
     }
 }
 
+TEST(RawJpeg, WhatIsDecodedExactlyIsNotDarker) {
+    const std::string stream = TheirEncoding(
+        Waves(77, 45, 50), [](jpeg_compress_struct& codec) { jpeg_set_quality(&codec, 85, TRUE); });
+    Bitmap theirs = TheirDecoding(stream);
+    Buffer<uint8_t> pixels;
+    Bitmap ours{};
+    ASSERT_EQ(DecodeJpegToBgr(reinterpret_cast<const uint8_t*>(stream.data()), stream.size(), &pixels,
+                              &ours.width, &ours.height, nullptr, true),
+              kJpegOk);
+    ours.pixels.assign(pixels.data(), pixels.data() + pixels.size());
+    double sum = 0;
+    for (int y = 0; y < ours.height; ++y)
+        for (int i = 0; i < ours.width * 3; ++i)
+            sum += ours.Row(y)[i] - theirs.Row(y)[i];
+    EXPECT_NEAR(sum / (ours.width * ours.height * 3), 0, 0.05);
+}
+
 TEST(RawJpeg, RegionsInAnyOrderEqualTheirPartOfTheWhole) {
     for (const bool isGray : {false, true}) {
         const std::string stream = TheirEncoding(Waves(77, 45, 50), [&](jpeg_compress_struct& codec) {

@@ -1,24 +1,32 @@
 // Full-size blocks use the fast transform of Arai, Agui and Nakajima, whose scale factors are folded into the
-// quantisation. The inverse ones work in 64 bits, which no coefficient of a damaged stream can overflow.
+// quantisation. The inverse ones in integers work in 64 bits, which no coefficient of a damaged stream can
+// overflow. They are for previews: they cut off half a level on average.
 #include "raw/jpeg/transforms.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <type_traits>
 
 namespace raw::jpeg {
 namespace {
 
-using Line = std::array<int64_t, kBlockSide>;
+template <typename Number>
+using LineOf = std::array<Number, kBlockSide>;
+using Line = LineOf<int64_t>;
 
 constexpr int kMaxAcValue = 1023;
 
-// With 14 fraction bits.
-int64_t ScaleFactor(int position) {
+double ExactScaleFactor(int position) {
     const auto factor = [](int k) {
         return k == 0 ? 1.0 : std::numbers::sqrt2 * std::cos(k * std::numbers::pi / (2 * kBlockSide));
     };
-    return std::lround((1 << 14) * factor(position / kBlockSide) * factor(position % kBlockSide));
+    return factor(position / kBlockSide) * factor(position % kBlockSide);
+}
+
+// With 14 fraction bits.
+int64_t ScaleFactor(int position) {
+    return std::lround((1 << 14) * ExactScaleFactor(position));
 }
 
 void ForwardLine(int32_t* line, int step) {
@@ -45,20 +53,31 @@ void ForwardLine(int32_t* line, int step) {
     at(7) = difference[0] + middle - highTurned;
 }
 
-std::array<int64_t, 8> InverseLineOf8(const Line& in) {
-    constexpr int64_t k1_082 = 277, k1_414 = 362, k1_848 = 473, k2_613 = 669;
-    const auto times = [](int64_t value, int64_t constant) { return (value * constant + 128) >> 8; };
-    const int64_t sum04 = in[0] + in[4], difference04 = in[0] - in[4], sum26 = in[2] + in[6];
-    const int64_t turned = times(in[2] - in[6], k1_414) - sum26;
-    const int64_t even[] = {sum04 + sum26, difference04 + turned, difference04 - turned, sum04 - sum26};
+// The factors have 8 fraction bits, or all of them.
+template <typename Number>
+LineOf<Number> InverseLineOf8(const LineOf<Number>& in) {
+    constexpr bool kIsExact = std::is_floating_point_v<Number>;
+    constexpr Number k1_082 = kIsExact ? 1.0823922002923940 : 277,
+                     k1_414 = kIsExact ? std::numbers::sqrt2 : 362,
+                     k1_848 = kIsExact ? 1.8477590650225735 : 473,
+                     k2_613 = kIsExact ? 2.6131259297527531 : 669;
+    const auto times = [](Number value, Number constant) {
+        if constexpr (kIsExact)
+            return value * constant;
+        else
+            return (value * constant + 128) >> 8;
+    };
+    const Number sum04 = in[0] + in[4], difference04 = in[0] - in[4], sum26 = in[2] + in[6];
+    const Number turned = times(in[2] - in[6], k1_414) - sum26;
+    const Number even[] = {sum04 + sum26, difference04 + turned, difference04 - turned, sum04 - sum26};
 
-    const int64_t sum53 = in[5] + in[3], difference53 = in[5] - in[3];
-    const int64_t sum17 = in[1] + in[7], difference17 = in[1] - in[7];
-    const int64_t shared = times(difference53 + difference17, k1_848);
-    const int64_t odd0 = sum17 + sum53;
-    const int64_t odd1 = times(difference53, -k2_613) + shared - odd0;
-    const int64_t odd2 = times(sum17 - sum53, k1_414) - odd1;
-    const int64_t odd3 = times(difference17, k1_082) - shared + odd2;
+    const Number sum53 = in[5] + in[3], difference53 = in[5] - in[3];
+    const Number sum17 = in[1] + in[7], difference17 = in[1] - in[7];
+    const Number shared = times(difference53 + difference17, k1_848);
+    const Number odd0 = sum17 + sum53;
+    const Number odd1 = times(difference53, -k2_613) + shared - odd0;
+    const Number odd2 = times(sum17 - sum53, k1_414) - odd1;
+    const Number odd3 = times(difference17, k1_082) - shared + odd2;
     return {even[0] + odd0, even[1] + odd1, even[2] + odd2, even[3] - odd3,
             even[3] + odd3, even[2] - odd2, even[1] - odd1, even[0] - odd0};
 }
@@ -110,6 +129,32 @@ void InverseBlock(const Coefficients& block, const BlockValues& multipliers, uin
 
 } // namespace
 
+ExactValues ExactMultipliersFor(const QuantizationTable& table) {
+    ExactValues multipliers;
+    for (int i = 0; i < kBlockSize; ++i)
+        multipliers[i] = table[i] * ExactScaleFactor(i) / kBlockSide;
+    return multipliers;
+}
+
+void InverseTransformExactly(const Coefficients& block, const ExactValues& multipliers, uint8_t* samples,
+                             size_t stride) {
+    LineOf<double> rows[kBlockSide];
+    for (int x = 0; x < kBlockSide; ++x) {
+        LineOf<double> column;
+        for (int y = 0; y < kBlockSide; ++y)
+            column[y] = block[y * kBlockSide + x] * multipliers[y * kBlockSide + x];
+        const LineOf<double> result = InverseLineOf8(column);
+        for (int y = 0; y < kBlockSide; ++y)
+            rows[y][x] = result[y];
+    }
+    for (int y = 0; y < kBlockSide; ++y) {
+        const LineOf<double> result = InverseLineOf8(rows[y]);
+        for (int x = 0; x < kBlockSide; ++x)
+            samples[y * stride + x] =
+                static_cast<uint8_t>(std::clamp<double>(result[x] + kMidGrey + 0.5, 0, UINT8_MAX));
+    }
+}
+
 BlockValues DivisorsFor(const QuantizationTable& table) {
     BlockValues divisors;
     for (int i = 0; i < kBlockSize; ++i)
@@ -143,7 +188,7 @@ BlockValues MultipliersFor(const QuantizationTable& table, int shrink) {
 void InverseTransform(const Coefficients& block, const BlockValues& multipliers, int shrink, uint8_t* samples,
                       size_t stride) {
     if (shrink == 1)
-        InverseBlock<InverseLineOf8, 0, 5>(block, multipliers, samples, stride);
+        InverseBlock<InverseLineOf8<int64_t>, 0, 5>(block, multipliers, samples, stride);
     else if (shrink == 2)
         InverseBlock<InverseLineOf4, 12, 19>(block, multipliers, samples, stride);
     else if (shrink == 4)

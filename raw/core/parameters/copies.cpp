@@ -36,7 +36,9 @@ bool CopyImageAsSamples(const RawContext& source, RawImageInfo& copy) {
     context.preFilterDone = true;
     context.fullImageReady = false;
     copy.rotation = 0;
-    return context.rawSamples.CopyFrom(source.fullImage);
+    // The automatic values are measured on it, and it was made before the image had all its colours.
+    context.scaledImageValid = source.scaledImageValid;
+    return context.rawSamples.CopyFrom(source.fullImage) && context.scaledImage.CopyFrom(source.scaledImage);
 }
 
 // The host's picture is ready from the start, and so its copy needs all that preparing would make.

@@ -29,6 +29,14 @@ void ResetFrame(const RawImageInfo& info) {
     context.canvasMarginY = canvas.marginY;
 }
 
+// The file's own colours are in force again.
+void EndPictureStyle(RawContext& context) {
+    context.calibration = context.decoder.calibration;
+    if (context.styleToneMode > 0 || context.pictureStyleActive > 0)
+        context.delightAnalysis.reset();
+    context.styleToneMode = context.pictureStyleActive = 0;
+}
+
 void ResetTone(const RawContext& context, RecordValues& record) {
     record.exposureGain = record.contrast = 1;
     record.shadows = record.brightness = 0;
@@ -115,7 +123,7 @@ int32_t ispSetParamDefault(RawImageInfo* info) {
         return kIspBadArgument;
     context->modeGain = 1;
     context->cameraGpuOff |= context->sampleLayout == kFourColorMosaic;
-    context->calibration = context->decoder.calibration;
+    EndPictureStyle(*context);
     UpdateGpuEnable(*info);
     ResetFrame(*info);
     ApplyCameraRules(*info);

@@ -107,6 +107,20 @@ TEST_F(DevelopmentTest, AStyleWithoutMatricesKeepsThoseOfTheFile) {
     EXPECT_EQ(Difference(photo.Convert(), plain), 0);
 }
 
+TEST_F(DevelopmentTest, TheDefaultsEndAStyle) {
+    TestPhoto photo(BusyFile());
+    const Shot plain = photo.Convert();
+    const float inputs[] = {0, 0.5f, 1}, outputs[] = {0, 0.8f, 1};
+    PictureStyleModeParam style{};
+    style.pointCount = 3;
+    style.inputs = inputs;
+    style.outputs = outputs;
+    ASSERT_EQ(ispSetPictureStyleMode(&photo.info, &style), kIspOk);
+    EXPECT_GT(Difference(photo.Convert(), plain), 0);
+    ispSetParamDefault(&photo.info);
+    EXPECT_EQ(Difference(photo.Convert(), plain), 0);
+}
+
 TEST_F(DevelopmentTest, WhatAColorModeSetsForThePictureReachesRecordsThatAreDeveloped) {
     dng::TestDng file = MosaicOf({60, 40}, BusyScene);
     file.tags[dng::Tag::kMake] = dng::TextField("NIKON");

@@ -151,7 +151,8 @@ int32_t PrepareContextBuffers(RawImageInfo& info) {
     RawContext& context = *info.context;
     context.fullImage.Release();
     GpuFreeImageBuffers(context);
-    context.fullImageReady = context.scaledImageValid = false;
+    context.fullImageReady = false;
+    context.scaledImageValid &= context.preFilterDone; // a copy has brought it along
     context.orientedWidth = info.width;
     context.orientedHeight = info.height;
     context.scaleLevel = ShrinkLevelFor(std::max(info.width, info.height), kScaledSide);
@@ -161,7 +162,7 @@ int32_t PrepareContextBuffers(RawImageInfo& info) {
 
     const Size blocks = BlockGrid({context.rawWidth, context.rawHeight}, kDemosaicBlockSide);
     if (!context.blockStates.Allocate(PixelCount(blocks)) ||
-        !context.scaledImage.Allocate(PixelCount(scaled) * kSamplesPerPixel))
+        (!context.scaledImageValid && !context.scaledImage.Allocate(PixelCount(scaled) * kSamplesPerPixel)))
         return kIspOutOfMemory;
     if (const int32_t status = BuildContextToneTables(context))
         return status;
