@@ -1,5 +1,6 @@
 #include "app/gallery/fields_page.h"
 
+#include "app/shell/windows/elements.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/system/text.h"
 #include "platform/transfer/clipboard.h"
@@ -110,19 +111,20 @@ void Click(HWND window, const std::string& name) {
 } // namespace
 
 void FillFieldsPage(ZelObject root) {
-    for (const char* name : {"combo_short", "combo_typed", "combo_off"}) {
-        const ZelObject combo = FindBelow(root, name);
+    for (ControlName name :
+         {ControlName("combo_short"), ControlName("combo_typed"), ControlName("combo_off")}) {
+        const ZelObject combo = FindIn(root, name);
         for (const char16_t* kind : {u"JPEG", u"TIFF", u"BMP", u"PNG"})
             Send(combo, kComboAdd, 0, kind);
         Send(combo, kComboSelect, 0);
     }
     constexpr int kSizes = 40;
-    const ZelObject sizes = FindBelow(root, "combo_long");
+    const ZelObject sizes = FindIn(root, "combo_long");
     for (int size = 1; size <= kSizes; size++)
         Send(sizes, kComboAddA, 0, (std::to_string(size * 5) + " %").c_str());
     Send(sizes, kComboSelect, kSizes / 2 - 1);
 
-    filesBox = FindBelow(root, "files");
+    filesBox = FindIn(root, "files");
     RegisterDragDrop(SurfaceWindowOf(root), InterfaceRef<IDropTarget>::Take(new FileTarget));
 }
 

@@ -1,5 +1,6 @@
 #include "app/gallery/folders_page.h"
 
+#include "app/shell/windows/elements.h"
 #include "foldertree/foldertree.h"
 #include "platform/shell/special_folders.h"
 #include "skin/engine/element_calls.h"
@@ -25,10 +26,10 @@ intptr_t SendForSelected(ZelObject, uint32_t code, intptr_t, intptr_t tree) {
 } // namespace
 
 void SetUpFoldersPage(ZelObject root) {
-    ZelObject tree = Send(FindBelow(root, "folder_tree"), kTreeViewGetTree);
-    Send(tree, kElementSetHandler, &ShowSelectedPath, FindBelow(root, "folder_path"));
-    Send(FindBelow(root, "folder_new"), kElementSetHandler, &SendForSelected<kTreeNewFolder>, tree);
-    Send(FindBelow(root, "folder_rename"), kElementSetHandler, &SendForSelected<kTreeEditLabel>, tree);
+    ZelObject tree = Send(FindIn(root, "folder_tree"), kTreeViewGetTree);
+    Send(tree, kElementSetHandler, &ShowSelectedPath, FindIn(root, "folder_path"));
+    Send(FindIn(root, "folder_new"), kElementSetHandler, &SendForSelected<kTreeNewFolder>, tree);
+    Send(FindIn(root, "folder_rename"), kElementSetHandler, &SendForSelected<kTreeEditLabel>, tree);
     Send(tree, kTreeSetWatching, 1);
     Send(tree, kTreeSetOperations, ~ItemOps{0});
     const TreeBinding desktop = {TVI_ROOT, nullptr};

@@ -16,6 +16,9 @@
 
 namespace {
 
+// What an item of the album shows of its state.
+constexpr ControlName kCurrent = "current", kChosen = "chosen", kTick = "tick";
+
 constexpr const char* kPages[] = {"buttons", "lists",   "fields",  "menus",
                                   "album",   "picture", "folders", "texts"};
 
@@ -106,7 +109,7 @@ bool Gallery::Open(int language, const std::string& page) {
     picturePage_.SetUp(root_);
     SetUpFoldersPage(root_);
     Listen();
-    Zel0SetGValue(kSlotFocus, Find(("tab_" + page).c_str()));
+    Zel0SetGValue(kSlotFocus, FindBelow(root_, ("tab_" + page).c_str()));
     ShowStates();
     ShowValue(40);
     Send(root_, kElementRedraw);
@@ -120,7 +123,7 @@ void Gallery::FollowLanguage() {
 
 std::string Gallery::CurrentPage() const {
     const auto isOpen = [&](const char* page) {
-        return Send(Find((std::string("tab_") + page).c_str()), kTabIsSelected) != 0;
+        return Send(FindBelow(root_, (std::string("tab_") + page).c_str()), kTabIsSelected) != 0;
     };
     const auto* found = std::ranges::find_if(kPages, isOpen);
     return found == std::end(kPages) ? kPages[0] : *found;
@@ -211,7 +214,8 @@ void Gallery::HandleWindow(const std::string& name, uint32_t code) {
 // ---- Lists and bars
 
 void Gallery::FillLists() {
-    for (const char* name : {"list_one", "list_several", "list_each"}) {
+    for (ControlName name :
+         {ControlName("list_one"), ControlName("list_several"), ControlName("list_each")}) {
         const ZelObject list = Find(name);
         for (int i = 1; i <= 40; i++) {
             char text[32];
@@ -228,7 +232,7 @@ void Gallery::FillLists() {
 void Gallery::ShowValue(int32_t value) {
     SetText(Find("slider_value"), std::to_string(value) + " %");
     const ScrollInfo info = {sizeof(info), kScrollAll, 0, 100, value, 0, 1, 10};
-    for (const char* name : {"slider", "slider_off", "progress"})
+    for (ControlName name : {ControlName("slider"), ControlName("slider_off"), ControlName("progress")})
         Send(Find(name), kScrollSetInfo, 0, &info);
 }
 
@@ -293,31 +297,30 @@ bool Gallery::HandleAlbum(ZelObject album, uint32_t code, intptr_t param) {
     if (code == kNotifyItemShown && state->on)
         ShowItem(album, state->index);
     if (code == kNotifyCurrentItem)
-        ShowSigns(album, *state, {"current"});
+        ShowSigns(album, *state, {kCurrent});
     if (code == kNotifyItemSelected)
-        ShowSigns(album, *state, {"chosen", "tick"});
+        ShowSigns(album, *state, {kChosen, kTick});
     return code == kNotifyItemShown || code == kNotifyItemSelected;
 }
 
-void Gallery::ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<const char*> signs) {
+void Gallery::ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<ControlName> signs) {
     const ZelObject item = Send(album, kAlbumGetElement, state.index);
     if (!item)
         return; // out of sight
-    for (const char* sign : signs)
-        Send(Send(item, kContainerFind, 1, sign), kElementSetVisible, state.on);
+    for (ControlName sign : signs)
+        Send(FindIn(item, sign), kElementSetVisible, state.on);
 }
 
 void Gallery::ShowItem(ZelObject album, int32_t index) {
     const ZelObject item = Send(album, kAlbumGetElement, index);
-    const ZelObject look = Send(Send(item, kContainerFind, 1, "picture"), kElementGetPart, 1, 0);
+    const ZelObject look = Send(FindIn(item, "picture"), kElementGetPart, 1, 0);
     const ObjectRef landscape = LandscapeCanvas(index);
     Send(look, kLookAddCanvas, landscape.Get(), 0);
     char name[32];
     std::snprintf(name, sizeof(name), "view-%07d.jpg", index + 1);
-    SetText(Send(item, kContainerFind, 1, "name"), name);
-    ShowSigns(album, {index, static_cast<int32_t>(Send(album, kAlbumTellSelected, index))},
-              {"chosen", "tick"});
-    ShowSigns(album, {index, static_cast<int32_t>(Send(album, kAlbumIsCurrent, index))}, {"current"});
+    SetText(FindIn(item, "name"), name);
+    ShowSigns(album, {index, static_cast<int32_t>(Send(album, kAlbumTellSelected, index))}, {kChosen, kTick});
+    ShowSigns(album, {index, static_cast<int32_t>(Send(album, kAlbumIsCurrent, index))}, {kCurrent});
 }
 
 // ---- Windows

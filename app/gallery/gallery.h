@@ -26,7 +26,7 @@ private:
     void HandleBars(const std::string& name, uint32_t code);
     static bool HandleAlbum(ZelObject album, uint32_t code, intptr_t param);
     static void ShowItem(ZelObject album, int32_t index);
-    static void ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<const char*> signs);
+    static void ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<ControlName> signs);
 
     void Listen();
     void ShowStates();
@@ -41,7 +41,7 @@ private:
     void Report(const std::string& name, uint32_t code, intptr_t param);
 
     ZelObject Surface() const { return CSurfaceManage::GetSurfaceManage()->GetSurface(window_); }
-    ZelObject Find(const char* name) const { return Send(root_, kContainerFind, 1, name); }
+    ZelObject Find(ControlName name) const { return FindIn(root_, name); }
     std::string CurrentPage() const;
 
     ObjectRef resources_;

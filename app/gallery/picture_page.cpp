@@ -8,11 +8,13 @@
 
 namespace {
 
+constexpr ControlName kCommands[] = {"picture_tool", "fit", "actual", "soften", "apply", "undo", "redo"};
+
 constexpr SIZE kPanorama = {2400, 600};
 constexpr int32_t kUndoSteps = 10;
 
 constexpr struct {
-    const char* name;
+    ControlName name;
     uint32_t toolClass;
 } kTools[] = {
     {"tool_pan", kClassPanTool},
@@ -91,9 +93,9 @@ void PicturePage::SetUp(ZelObject root) {
     Send(control_, kImageControlSetPicture, picture_);
     Send(control_, kImageControlSetFitMode, FitMode::kFit);
 
-    for (const char* name : {"picture_tool", "fit", "actual", "soften", "apply", "undo", "redo"})
+    for (ControlName name : kCommands)
         Send(Find(name), kElementSetHandler, Handle, this);
-    Send(Find("picture_tool"), kRadioGroupSet, 0, kTools[0].name);
+    Send(Find("picture_tool"), kRadioGroupSet, 0, kTools[0].name.Text());
     Send(control_, kImageControlSelectTool, 0, kTools[0].toolClass);
     if (loadResult_ != 0)
         Send(Find("load_result"), kTextSetA, 0, ("kPictureLoad: " + std::to_string(loadResult_)).c_str());

@@ -1,6 +1,7 @@
 // The page with the picture view: its tools, and an operation to preview, apply and undo.
 #pragma once
 
+#include "app/shell/windows/elements.h"
 #include "skin/engine/engine.h"
 
 #include <string>
@@ -20,7 +21,7 @@ private:
     void Load();
     void Do(const std::string& command);
     void Zoom(bool fits);
-    ZelObject Find(const char* name) const { return Send(root_, kContainerFind, 1, name); }
+    ZelObject Find(ControlName name) const { return FindIn(root_, name); }
 
     const std::u16string path_;
     ObjectRef picture_;

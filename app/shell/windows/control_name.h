@@ -2,7 +2,7 @@
 // slip of the pen would bind nothing, and say nothing.
 #pragma once
 
-#include "control_names.h" // the build makes it of resources/layouts/
+#include "control_names.h" // the build makes it of the layouts
 
 #include <algorithm>
 
