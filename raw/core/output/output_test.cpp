@@ -77,6 +77,8 @@ TEST_F(OutputTest, AViewIsTurnedOntoTheCanvasAsItsRegionsAre) {
     EXPECT_EQ(photo.Rectangle({0, 4, 0, 4}).At(0, 0), view.At(0, 0));
     EXPECT_LE(Difference(photo.Refresh(kSize).Part(middle), view.Part(middle)), 1);
     EXPECT_LE(Difference(photo.Convert16().Part(middle), view.Part(middle)), 2);
+    ispSetParamMonoMixRGB(&photo.info, 0, 0, 0, 0, kIspMonoSepia);
+    EXPECT_EQ(photo.Convert16().At(0, 0), view.At(0, 0));
     ispSetParamBackGroundColor(1, 2, 3);
     EXPECT_EQ(photo.Convert().At(0, 0), (Levels{3, 2, 1}));
 }

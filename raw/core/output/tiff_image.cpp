@@ -6,7 +6,9 @@
 #include "raw/core/output/writers.h"
 #include "raw/core/retouch/red_eyes.h"
 #include "raw/raw.h"
+#include "raw/stages/remap.h"
 
+#include <numbers>
 #include <vector>
 
 namespace raw {
@@ -110,6 +112,19 @@ int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record) {
             [](uint16_t sample, uint8_t level) { return level << kByteBits | (sample & UINT8_MAX); });
     });
     return status;
+}
+
+void PaintTiffBackground(const RawContext& context, const ParamRecord& record) {
+    const Size picture = {context.orientedWidth, context.orientedHeight};
+    const RotationMap map(picture, context.canvasMarginX, context.canvasMarginY,
+                          record.rotation * std::numbers::pi / 180);
+    ForEachRow(record.tiffSize.height, [&](int32_t y) {
+        uint16_t* pixel = TiffRow(record, y);
+        for (int32_t x = 0; x < record.tiffSize.width; ++x, pixel += kSamplesPerPixel)
+            if (!Tap(map(record.crop.left + x, record.crop.top + y), 0, 0).LiesIn(picture))
+                std::ranges::transform(switches.background, pixel,
+                                       [](uint8_t level) { return level << kByteBits; });
+    });
 }
 
 int32_t ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {

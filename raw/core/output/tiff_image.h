@@ -21,6 +21,8 @@ void FreeTiffImage(RawImageInfo& info, ParamRecord& record);
 // std::bad_alloc, like the next two.
 void WriteTiffRows(const ParamRecord& record);
 int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record);
+// Around the picture on its canvas: the host's colour, without what the stages behind the turn made of it.
+void PaintTiffBackground(const RawContext& context, const ParamRecord& record);
 int32_t ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
 // The mode is an IspFlip.
 void FlipImage16(ParamRecord& record, int32_t mode);

@@ -231,6 +231,8 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
         return status;
     if (const int32_t status = ApplyRedEyeToTiff(info, record))
         return status;
+    if (switches.rotationExt && !record.isTemporary)
+        PaintTiffBackground(*info.context, record);
     if (const int32_t status = ResizeTiffImage(info, record, job.size))
         return status;
     FlipImage16(record, info.context->flipMode);
