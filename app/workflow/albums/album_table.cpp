@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr ControlName kWayToStripBar = "cata_DDL"; // its timer scrolls at the edge
+
 constexpr int32_t kBack = -1, kForward = 1;
 constexpr int32_t kEdgeZone = 20;
 // In sixtieths of a second.
@@ -26,14 +28,20 @@ void RestartTimer(ZelObject element, int32_t ticks) {
 CAlbumTable::CAlbumTable(ZelObject root, bool isColumn) : isColumn_(isColumn) {
     AttachRoot(root);
     const LabelSide labels = isColumn ? kLabelRight : kLabelBottom;
-    strip_ = {&AddView("albumtable", isColumn, labels), FindControl("cata_small"), FindControl("hcata51"),
-              FindControl("cata_DDL"), FindControl("cata_DD")};
-    large_ = {&AddView("album_L", isColumn, labels), FindControl("cata_large"), FindControl("hcata511"),
-              FindControl("cata_DDL1"), FindControl("cata_DD1")};
+    strip_ = {.view = &AddView("albumtable", isColumn, labels),
+              .area = FindControl("cata_small"),
+              .marker = FindControl("hcata51"),
+              .wayToBar = FindControl(kWayToStripBar),
+              .bar = FindControl("cata_DD")};
+    large_ = {.view = &AddView("album_L", isColumn, labels),
+              .area = FindControl("cata_large"),
+              .marker = FindControl("hcata511"),
+              .wayToBar = FindControl("cata_DDL1"),
+              .bar = FindControl("cata_DD1")};
     Send(large_.view->Element(), kAlbumSetScrollMode, ScrollMode::kPixels);
     BindScrollButton("butn_prevpic", kBack);
     BindScrollButton("butn_nextpic", kForward);
-    BindAction("cata_DDL", kNotifyTimer, [this] { ScrollAtEdge(); });
+    BindAction(kWayToStripBar, kNotifyTimer, [this] { ScrollAtEdge(); });
 }
 
 // ---- The arrangement
