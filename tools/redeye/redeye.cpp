@@ -117,7 +117,7 @@ int RedEyeFixInRect(uint8_t* pixels, int order, int width, int height, int strid
         if (IsTooSmall(part))
             return 0;
         RedEyeDetector detector(part, clickX - left, clickY - top);
-        detector.Detect(kDefaultRadius);
+        detector.Detect(kDefaultRadius, false);
         return detector.score >= kLeastScore && detector.eye.radius > 0 &&
                        RepairDetected(part, detector.eye, detector.score, false)
                    ? 1
@@ -185,7 +185,7 @@ int RedEyeDetectInRect(const uint8_t* pixels, int order, int width, int height, 
             return 0;
         *score = 0;
         RedEyeDetector detector(part, pointX - left, pointY - top);
-        detector.Detect(std::clamp(rectWidth / 15, 1, 10));
+        detector.Detect(std::clamp(rectWidth / 15, 1, 10), true);
         const Eye& eye = detector.eye;
         if (detector.score <= leastScore || eye.radius < 1)
             return 0;
@@ -224,7 +224,7 @@ int RedEyeRefineEye(const uint8_t* pixels, int order, int width, int height, int
         Require(picture.Bounds().Holds(known.x, known.y) && known.radius >= 1 &&
                 known.radius <= std::min(width, height) && window.Width() > 1 && window.Height() > 1);
         RedEyeDetector detector(picture.Part(window), known.x - window.left, known.y - window.top);
-        if (detector.DetectByRedness(false)) {
+        if (detector.GuessByRedness()) {
             found[0] = static_cast<uint16_t>(detector.eye.x + window.left);
             found[1] = static_cast<uint16_t>(detector.eye.y + window.top);
             found[2] = static_cast<uint16_t>(detector.eye.radius);

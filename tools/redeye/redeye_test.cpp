@@ -9,7 +9,7 @@ using namespace redeye;
 
 namespace {
 
-// A face whose pupils are still red, and what it was like.
+// A face, mostly with pupils that are still red, and what it was like.
 struct Portrait {
     Dice dice;
     const double radius;
@@ -18,10 +18,10 @@ struct Portrait {
     const RgbPicture picture;
     const std::vector<uint8_t> before;
 
-    explicit Portrait(int seed, double smallest = 4, double largest = 9)
+    explicit Portrait(int seed, double smallest = 4, double largest = 9, Paint (*pupil)(Dice&) = FlashRed)
         : dice(seed), radius(dice.Between(smallest, largest)),
           scene(int(70 * radius), int(60 * radius), {90, 100, 105}),
-          face(scene, dice, seed % 10 / 9.0, radius), picture(scene.Photograph(dice)),
+          face(scene, dice, seed % 10 / 9.0, radius, pupil), picture(scene.Photograph(dice)),
           before(picture.first, picture.Bytes(0, picture.height)) {}
 
     int Stride() const { return static_cast<int>(picture.stride); }
@@ -73,6 +73,22 @@ TEST(RedEyes, PupilsOfEverySkinBecomeNeutralAndTheRestStays) {
     }
     EXPECT_GE(automatic, 95);
     EXPECT_GE(clicked, 95);
+}
+
+TEST(RedEyes, HealthyEyesMendedOnesAndWhatLiesBesideThemStay) {
+    int healthy = 0, again = 0;
+    for (int seed = 0; seed < kFaces; ++seed) {
+        const Portrait fine(seed, 4, 9, HealthyPupil), mended(seed);
+        for (const Eye& eye : fine.face.eyes)
+            for (const int beside : {0, 3 * eye.radius, 9 * eye.radius})
+                healthy += fine.FixAt(eye.x + 1, eye.y + beside);
+        for (const Eye& eye : mended.face.eyes)
+            mended.FixAt(eye.x, eye.y);
+        for (const Eye& eye : mended.face.eyes)
+            again += mended.FixAt(eye.x + 1, eye.y - 1);
+    }
+    EXPECT_LE(healthy, 3);
+    EXPECT_LE(again, 1);
 }
 
 TEST(RedEyes, LargePupilsAreFoundInTheHalfSizeView) {

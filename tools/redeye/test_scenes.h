@@ -120,8 +120,15 @@ inline Paint FlashRed(Dice& dice) {
     return {red, green, green * dice.Between(0.95, 1.35)};
 }
 
-// `radius` is the pupil's.
-inline void DrawEye(Scene& scene, Dice& dice, Paint skin, double x, double y, double radius, double tilt) {
+// What a flash left alone, or what was mended: nearly black, with a little of the light's colour.
+inline Paint HealthyPupil(Dice& dice) {
+    const double grey = dice.Chance(0.7) ? dice.Between(4, 45) : dice.Between(30, 90);
+    return {grey * dice.Between(0.95, 1.35), grey, grey * dice.Between(0.75, 1.1)};
+}
+
+// `radius` is the pupil's, and `paint` draws its color.
+inline void DrawEye(Scene& scene, Dice& dice, Paint skin, double x, double y, double radius, double tilt,
+                    Paint (*paint)(Dice&) = FlashRed) {
     static constexpr Paint kIrises[] = {{62, 46, 38}, {38, 32, 30},  {84, 104, 126},
                                         {88, 96, 72}, {96, 96, 102}, {98, 78, 58}};
     const double iris = radius * dice.Between(1.35, 2), cosine = std::cos(tilt), sine = std::sin(tilt);
@@ -141,7 +148,7 @@ inline void DrawEye(Scene& scene, Dice& dice, Paint skin, double x, double y, do
     scene.Fill(opening, Paint{232, 226, 222}.Towards(skin, dice.Between(0, 0.45)) * dice.Between(0.7, 1));
     scene.Fill(at(0, 0, 1, 1), kIrises[dice.Below(std::size(kIrises))] * dice.Between(0.7, 1.2), 1, 1,
                &opening);
-    scene.Fill({x, y, radius, radius}, FlashRed(dice), 1 + radius * dice.Between(0, 0.15), 1, &opening);
+    scene.Fill({x, y, radius, radius}, paint(dice), 1 + radius * dice.Between(0, 0.15), 1, &opening);
     const double glint = radius * dice.Between(0.12, 0.28);
     if (dice.Chance(0.85))
         scene.Fill({x + radius * dice.Around(0.5), y + radius * dice.Around(0.5), glint, glint},
@@ -158,7 +165,7 @@ inline void DrawLips(Scene& scene, Dice& dice, Paint skin, const Oval& mouth) {
 struct DrawnFace {
     Eye eyes[2];
 
-    DrawnFace(Scene& scene, Dice& dice, double tone, double radius) {
+    DrawnFace(Scene& scene, Dice& dice, double tone, double radius, Paint (*pupil)(Dice&) = FlashRed) {
         const Paint skin = SkinOf(tone, dice);
         const double x = scene.Bounds().CenterX(), y = scene.Bounds().CenterY(), tilt = dice.Around(0.3);
         const auto at = [&](double u, double v, double across, double down) {
@@ -173,7 +180,7 @@ struct DrawnFace {
             scene.Fill(at(2 * side, 8, 1.1, 0.7), Paint{skin.red * 0.55, skin.green * 0.35, skin.blue * 0.35},
                        2);
             const Oval eye = at(8.5 * side, -4, 1, 1);
-            DrawEye(scene, dice, skin, eye.x, eye.y, radius, tilt);
+            DrawEye(scene, dice, skin, eye.x, eye.y, radius, tilt, pupil);
             eyes[side > 0] = {int(std::lround(eye.x)), int(std::lround(eye.y)), int(radius)};
         }
     }

@@ -36,10 +36,10 @@ Rgb MeanOfFour(const RgbPicture& picture, int x, int y) {
 RedEyeDetector::RedEyeDetector(const RgbPicture& picture, int clickX, int clickY)
     : picture_(picture), clickX_(clickX), clickY_(clickY), area_(PlanSearchArea(picture, clickX, clickY)) {}
 
-void RedEyeDetector::Detect(int defaultRadius) {
+void RedEyeDetector::Detect(int defaultRadius, bool mayGuess) {
     bool isFound = false;
     try {
-        isFound = DetectByClassifier() || DetectByRedness(true);
+        isFound = DetectByClassifier() || VerifyRegions() || (mayGuess && GuessByRedness());
     } catch (const std::bad_alloc&) {
         // as good as no eye
     }

@@ -12,9 +12,10 @@ public:
     RedEyeDetector(const RgbPicture& picture, int clickX, int clickY);
 
     // Always leaves an eye; where there is none it lies at the click, has this radius and scores too little.
-    void Detect(int defaultRadius);
-    // Without the classifier's look at each red region, only the fullest square counts.
-    bool DetectByRedness(bool triesRegions);
+    // Whoever repairs what was found without showing it first wants no guess.
+    void Detect(int defaultRadius, bool mayGuess);
+    // The square with the most red, whatever that is.
+    bool GuessByRedness();
 
     Eye eye;
     int score = 0; // of 100
@@ -35,7 +36,7 @@ private:
     void ScanLevel(int side, int sourceSide, bool isFirst, std::vector<Candidate>& found) const;
     std::optional<Eye> RefineCandidates(const std::vector<Candidate>& candidates);
     void LocatePupil(const Eye& rough);
-    bool VerifyRegions(const Plane& red);
+    bool VerifyRegions();
 
     Plane RednessMap();
     std::vector<uint8_t> RedSamples(const Box& box);

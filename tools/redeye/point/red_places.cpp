@@ -117,9 +117,12 @@ void RedEyeDetector::LocatePupil(const Eye& rough) {
 }
 
 // Of the regions that the classifier takes for eyes, the largest for its distance from the click.
-bool RedEyeDetector::VerifyRegions(const Plane& red) {
+bool RedEyeDetector::VerifyRegions() {
     constexpr int kScore = 80, kNear = 10;
-    const std::optional<std::vector<Box>> boxes = FindComponents(red);
+    const Box whole = RednessMap().Bounds();
+    std::vector<uint8_t> samples = RedSamples(whole);
+    const std::optional<std::vector<Box>> boxes =
+        FindComponents({samples.data(), whole.Width(), whole.Height()});
     if (!boxes)
         throw std::bad_alloc();
     int best = -1;
@@ -138,12 +141,10 @@ bool RedEyeDetector::VerifyRegions(const Plane& red) {
     return best >= 0;
 }
 
-bool RedEyeDetector::DetectByRedness(bool triesRegions) {
+bool RedEyeDetector::GuessByRedness() {
     const Box whole = RednessMap().Bounds();
     std::vector<uint8_t> samples = RedSamples(whole);
     const Plane red{samples.data(), whole.Width(), whole.Height()};
-    if (triesRegions && VerifyRegions(red))
-        return true;
     const int across = MarginOf(red.width), down = MarginOf(red.height);
     const Square square = FindFullestSquare(red, {across, down, whole.right - across, whole.bottom - down});
     if (!square.isMostlyFull)

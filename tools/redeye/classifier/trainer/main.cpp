@@ -3,6 +3,7 @@
 // are given; the scores are moved until nearly all eyes pass.
 #include "platform/parallel.h"
 #include "tools/redeye/classifier/classifier.h"
+#include "tools/redeye/repair.h"
 #include "tools/redeye/test_scenes.h"
 
 #include <cstdio>
@@ -76,12 +77,24 @@ private:
         const int size = static_cast<int>(16 * radius), middle = size / 2;
         const Paint skin = SkinOf(dice.Between(0, 1), dice);
         Scene scene(size, size, skin);
-        const bool isBesideEye = !isEye && dice.Chance(0.1);
-        if (isEye || isBesideEye)
-            DrawEye(scene, dice, skin, middle, middle, radius, dice.Around(0.42));
+        // An eye that needs no mending is none, nor is what lies beside one.
+        const double kind = isEye ? 1 : dice.Between(0, 1);
+        const bool isHealthy = kind < 0.12, isMended = !isHealthy && kind < 0.2,
+                   isBesideEye = !isHealthy && !isMended && kind < 0.28;
+        if (isEye || isHealthy || isMended || isBesideEye)
+            DrawEye(scene, dice, skin, middle, middle, radius, dice.Around(0.42),
+                    isHealthy ? HealthyPupil : FlashRed);
         else
             DrawRedThing(scene, dice, radius);
         const RgbPicture picture = scene.Photograph(dice);
+        const Paint light{dice.Between(0.85, 1.1), dice.Between(0.85, 1), dice.Between(0.7, 1)};
+        ForBox(picture.Bounds(), [&](int x, int y) {
+            const Rgb color = picture.At(x, y);
+            picture.Set(x, y, {int(color.red * light.red), int(color.green * light.green),
+                               int(color.blue * light.blue)});
+        });
+        if (isMended)
+            RepairDetected(picture, {middle, middle, static_cast<int>(radius)}, dice.Below(101), false);
         Examples found;
         for (int i = 0; i < (isEye ? 1 : 12) && found.size() < 2; ++i) {
             const int side =
@@ -116,7 +129,7 @@ private:
 
     // Late stages meet few things that fool the earlier ones, so the search has an end.
     void Collect(Examples& examples, size_t count, bool isEye) {
-        constexpr int kMostBatches = 60;
+        constexpr int kMostBatches = 160;
         examples.clear();
         int batches = 0;
         for (; examples.size() < count && batches < kMostBatches;
