@@ -9,7 +9,7 @@ Site Site::OfControl(ZelObject control) {
 
 bool Site::CanPaintOn(HANDLE layer) const {
     const int32_t depth = DepthOf(layer);
-    if (depth == kPixel8 || depth == kPixel24)
+    if ((depth == kPixel8 && !HasPalette()) || depth == kPixel24)
         return true;
     if (layer)
         NotifyHost(control, kNotifyPictureChanged, depth);

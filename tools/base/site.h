@@ -41,7 +41,7 @@ struct Site {
 
     void Redraw(const RECT* inView = nullptr) const { Send(control, kImageControlRedraw, 1, inView); }
 
-    // Whether the layer has 8 or 24 bits. The host hears of any other depth.
+    // Whether the layer has 8 or 24 bits and no palette. The host hears of any other depth.
     bool CanPaintOn(HANDLE layer) const;
     bool CanPaintOnPicture() const { return Accepts(Depth() == kPixel8 || Depth() == kPixel24); }
     // Answers the verdict on the picture; the host hears the depth of one that is refused.

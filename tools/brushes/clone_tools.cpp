@@ -115,7 +115,8 @@ struct HealingBrushTool : StrokeTool<HealingBrushTool, kClassHealingBrushTool, H
 
     Pressed Press(const Site& site, Dab point) {
         SourcePoint& from = Sources().healing;
-        if (!HasColorLayer(site) || from.TakePress(site, point.at))
+        const bool isSource = DepthOf(site.CurrentLayer()) == kPixel8 && from.TakePress(site, point.at);
+        if (isSource || !HasColorLayer(site) || from.TakePress(site, point.at))
             return nullptr;
         // The source is a place in the view, whatever picture that shows by now.
         if (from.view == site.view)

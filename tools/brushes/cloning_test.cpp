@@ -51,6 +51,16 @@ TEST_F(Cloning, WithoutASourceTheHostIsTold) {
     }
 }
 
+TEST_F(Cloning, AGreyLayerCanBeTheSourceOfHealing) {
+    AddLayer(NewTestLayer({0, 0, 100, 100}, Plain(0x55), kPixel8));
+    const ZelObject tool = UseTool(kClassHealingBrushTool);
+    SetSource(50, 60);
+    Send(picture, kPictureSetCurrentIndex, 1);
+    EXPECT_EQ(Tell(tool, kToolPointerDown, {90, 90}), 1);
+    EXPECT_EQ(TimesHeard(kNotifySourceMissing) + TimesHeard(kNotifyPictureChanged), 0);
+    Tell(tool, kToolPointerUp, {90, 90});
+}
+
 TEST_F(Cloning, WhatTheSourceLacksIsNotPainted) {
     AddLayer(NewTestLayer({40, 40, 60, 60}, Plain(0x55), kPixel8));
     UseTool(kClassCloneStampTool, CloneStampParams{.radius = 10});

@@ -8,7 +8,6 @@
 namespace tools {
 namespace {
 
-constexpr int32_t kBlue = 0, kRed = 2;
 constexpr int32_t kRepeats = 100;
 
 int32_t RoundsOf(const GradientStyle& style) {
@@ -18,7 +17,7 @@ int32_t RoundsOf(const GradientStyle& style) {
 class LinearGradientFill : public GradientFill {
 public:
     LinearGradientFill(const GradientStyle& style, POINT start, SIZE way)
-        : GradientFill(start, kRed), way_(way), length_(std::lround(std::hypot(way.cx, way.cy))),
+        : GradientFill(start), way_(way), length_(std::lround(std::hypot(way.cx, way.cy))),
           rounds_(RoundsOf(style)), ramp_(style, static_cast<int32_t>(length_)) {}
 
 private:
@@ -39,7 +38,7 @@ private:
 class RadialGradientFill : public GradientFill {
 public:
     RadialGradientFill(const GradientStyle& style, POINT start, SIZE radii)
-        : GradientFill(start, kBlue), width_(Widened(radii.cx, radii.cy)), height_(Widened(radii.cy, width_)),
+        : GradientFill(start), width_(Widened(radii.cx, radii.cy)), height_(Widened(radii.cy, width_)),
           rounds_(Capped(RoundsOf(style), std::max(width_, height_))),
           ramp_(style, static_cast<int32_t>(std::max(width_, height_))) {
         const double ratio = static_cast<double>(std::min(width_, height_)) / std::max(width_, height_);
@@ -92,7 +91,7 @@ private:
 class RectGradientFill : public GradientFill {
 public:
     RectGradientFill(const GradientStyle& style, POINT start, SIZE half)
-        : GradientFill(start, kRed), half_(half), rounds_(RoundsOf(style)), across_(style, half.cx),
+        : GradientFill(start), half_(half), rounds_(RoundsOf(style)), across_(style, half.cx),
           down_(style, half.cy) {}
 
 private:
@@ -134,14 +133,14 @@ bool GradientFill::Render(HANDLE layer, HANDLE selection, bool keepsCoverage) co
 }
 
 void GradientFill::RenderRow(const PaintedRow& row, bool keepsCoverage) const {
-    const int32_t firstChannel = row.pixelSize == 1 ? greyChannel_ : 0;
     uint8_t* sample = row.pixels;
     for (int32_t i = 0; i < row.length; i++) {
         const Shade& shade = ShadeAt(int64_t{row.start.x} + i - start_.x, int64_t{row.start.y} - start_.y);
+        const uint8_t* color = row.pixelSize == 1 ? &shade.grey : shade.color.data();
         const int32_t coverage = row.mask ? UnionTable(row.mask[i], shade.alpha) : kFullLevel;
         const int32_t weight = coverage ? shade.alpha * 256 / coverage : 0;
         for (int32_t channel = 0; channel < row.pixelSize; channel++, sample++)
-            *sample += (shade.color[firstChannel + channel] - *sample) * weight >> 8;
+            *sample += (color[channel] - *sample) * weight >> 8;
         if (row.mask && row.stencil && !row.stencil[i])
             row.mask[i] = 0;
         else if (row.mask && !keepsCoverage)

@@ -16,8 +16,7 @@ public:
     bool Render(HANDLE layer, HANDLE selection, bool keepsCoverage) const;
 
 protected:
-    // `greyChannel` is the byte of a colour that a layer of 8 bits takes.
-    GradientFill(POINT start, int32_t greyChannel) : start_(start), greyChannel_(greyChannel) {}
+    explicit GradientFill(POINT start) : start_(start) {}
 
     // At these distances from the start.
     virtual const Shade& ShadeAt(int64_t x, int64_t y) const = 0;
@@ -26,7 +25,6 @@ private:
     void RenderRow(const PaintedRow& row, bool keepsCoverage) const;
 
     const POINT start_;
-    const int32_t greyChannel_;
 };
 
 } // namespace tools

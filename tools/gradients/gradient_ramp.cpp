@@ -1,6 +1,7 @@
 #include "tools/gradients/gradient_ramp.h"
 
 #include "ops/frame/colors.h"
+#include "platform/drawing/drawing_objects.h"
 #include "tools/base/blend_tables.h"
 
 #include <cstdlib>
@@ -75,15 +76,19 @@ GradientRamp::GradientRamp(const GradientStyle& style, int32_t length) {
     const auto setAlpha = [&](Shade& shade, int32_t alpha) {
         shade.alpha = static_cast<uint8_t>(ProductTable(LevelOfPercent(style.opacity), Level(alpha)));
     };
-    ops::Store(first_.color.data(), ColorOf(style.stops.front()));
-    ops::Store(last_.color.data(), ColorOf(style.stops.back()));
+    const auto setColor = [](Shade& shade, ops::Rgb color) {
+        ops::Store(shade.color.data(), color);
+        shade.grey = static_cast<uint8_t>(LumaOfColor(RGB(color.red, color.green, color.blue)));
+    };
+    setColor(first_, ColorOf(style.stops.front()));
+    setColor(last_, ColorOf(style.stops.back()));
     setAlpha(first_, style.alphaStops.empty() ? kFullLevel : style.alphaStops.front().alpha);
     setAlpha(last_, style.alphaStops.empty() ? kFullLevel : style.alphaStops.back().alpha);
 
     shades_.assign(length, last_);
     const auto mixed = style.colorMode == GradientColorMode::kHsv ? MixedByHue : MixedByChannels;
     ForSegments(shades_, style.stops, [&](Shade& shade, const auto& from, const auto& to, Step step) {
-        ops::Store(shade.color.data(), mixed(ColorOf(from), ColorOf(to), step));
+        setColor(shade, mixed(ColorOf(from), ColorOf(to), step));
     });
     ForSegments(shades_, style.alphaStops, [&](Shade& shade, const auto& from, const auto& to, Step step) {
         setAlpha(shade, step.Between(Level(from.alpha), Level(to.alpha)));

@@ -26,6 +26,7 @@ struct GradientStyle {
 
 struct Shade {
     std::array<uint8_t, 3> color; // blue, green, red
+    uint8_t grey;                 // its brightness
     uint8_t alpha;                // with the opacity in it
 };
 

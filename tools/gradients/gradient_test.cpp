@@ -82,6 +82,15 @@ TEST_F(GradientTool, MixesByHueAndByAlpha) {
     EXPECT_EQ(ComposedPixel(picture, 200, 0), kGreen);
 }
 
+TEST_F(GradientTool, PaintsTheBrightnessOnAGreyPicture) {
+    constexpr GradientStop kRedOnly[] = {{0, 255, 0, 0}, {100, 255, 0, 0}};
+    Apply(kClassGrayOper);
+    for (const GradientType type : {kLinear, kCircle, kSquare}) {
+        ASSERT_TRUE(Paint(Gradient(type, false, kRedOnly), {50, 50}, {90, 90}));
+        EXPECT_EQ(ComposedPixel(picture, 60, 60), 0x4C4C4Cu);
+    }
+}
+
 TEST_F(GradientTool, BearsStopsThatOverrunTheWay) {
     constexpr GradientStop kWild[] = {{0, -9, 0, 0}, {INT32_MAX, 0, 999, 0}, {INT32_MIN, 0, 0, 7}};
     EXPECT_TRUE(Paint(Gradient(kLinear, false, kWild), {0, 0}, {5, 0}));

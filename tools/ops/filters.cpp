@@ -10,6 +10,16 @@ using enum Preview;
 constexpr size_t kTintBytes = 3;
 constexpr size_t kLevelsRecords = 4;
 
+// Null, which records no step, when nothing is switched on that changes the layer.
+HANDLE ApplyOldPhoto(HANDLE layer, void* parameters, const Site& site) {
+    auto* params = static_cast<OldPhotoParams*>(parameters);
+    const bool hasBorder = params->border == kOldPhotoBorderFirst || params->border == kOldPhotoBorderLast,
+               changesColors = DepthOf(layer) == kPixel24 && (params->fade || params->spots);
+    return params->blur || hasBorder || changesColors
+               ? zopOldPhoto(layer, params, HostProgress(site.control).Range(), nullptr)
+               : nullptr;
+}
+
 // clang-format off
 const ModuleClasses<
     FilterClass<kClassColorToneOper, zopColorTone, kVisiblePart, kTintBytes>,
@@ -96,7 +106,7 @@ const ModuleClasses<
     FilterClass<kClassImpressionisticOper, zopImpressionistic, kVisiblePart>,
     FilterClass<kClassOilPaintingOper, zopOilPainting, kVisiblePart>,
     FilterClass<kClassCharcoalOper, zopCharcoal, kVisiblePart>,
-    FilterClass<kClassOldPhotoOper, zopOldPhoto, kVisiblePart>,
+    FilterClass<kClassOldPhotoOper, zopOldPhoto, kVisiblePart, 1, ApplyOldPhoto>,
     FilterClass<kClassAcrylicOper, zopAcrylic, kVisiblePart>,
     FilterClass<kClassGrid3DOper, zop3DGrid, kWholeLayer>,
     FilterClass<kClassMosaicOper, zopMosaic, kWholeLayer>,

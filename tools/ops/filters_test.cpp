@@ -137,6 +137,12 @@ TEST_F(FilterClasses, RefusedValuesShowAndLeaveTheLayerAsItIs) {
     EXPECT_EQ(State(), before);
 }
 
+TEST_F(FilterClasses, AnOldPhotoWithNothingSwitchedOnIsNoStep) {
+    EXPECT_FALSE(Apply(kClassOldPhotoOper, OldPhotoParams{0, 0, 0, 0, 0}));
+    EXPECT_EQ(StepsDone(), 0);
+    EXPECT_TRUE(Apply(kClassOldPhotoOper, OldPhotoParams{0, 0, 1, 0, 0}));
+}
+
 TEST_F(FilterClasses, AFillGrowsTheLayerUnlessItsCoverageIsLocked) {
     for (int32_t isLocked : {1, 0}) {
         const ZelObject layer = AddTestLayer(picture, NewTestLayer({-10, 30, 50, 60}));

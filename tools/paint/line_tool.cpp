@@ -1,5 +1,6 @@
 // The line: dragged out as a preview, painted at the release.
 #include "platform/numbers.h"
+#include "tools/base/blend_tables.h"
 #include "tools/base/tool_class.h"
 #include "tools/base/xor_drawing.h"
 #include "tools/paint/paint_tools.h"
@@ -83,6 +84,8 @@ bool RenderLineTiles(const Site& site, const DragCorners& line, const LineParams
     if (!painting.Prepare(true))
         return false;
     const bool isLocked = PropertyOf(site.CurrentLayer(), kLayerCoverageLock);
+    const COLORREF color = RGB(params.red, params.green, params.blue),
+                   ink = site.Depth() == kPixel8 ? LumaOfColor(color) : color;
     for (const RECT& tile : painting.Tiles()) {
         if (params.width < 1 || !IsNear(line, params.width, tile))
             continue;
@@ -91,7 +94,7 @@ bool RenderLineTiles(const Site& site, const DragCorners& line, const LineParams
             ClearWhereMaskIsZero(coverage, zelLayerGetMask(painting.Target(), nullptr), tile, kOpaque);
         ClearWhereMaskIsZero(coverage, site.Selection(), tile, 0);
         const auto paint = [&](LooseLayer before) {
-            return WithColorOver(std::move(before), coverage, RGB(params.red, params.green, params.blue));
+            return WithColorOver(std::move(before), coverage, ink);
         };
         if (std::ranges::max(coverage) != 0 && !painting.PaintTile(tile, paint))
             return false;

@@ -100,6 +100,16 @@ TEST_F(BucketAndLine, TextBecomesPixelsAndAnotherLayersFloatIsPutDown) {
     }
 }
 
+TEST_F(BucketAndLine, BothPaintTheSameGreyOnAGreyPicture) {
+    Start(NewTestPicture(380, 280, Plain(kPaper)));
+    Apply(kClassGrayOper);
+    Fill({10, 10});
+    const uint32_t grey = ComposedPixel(picture, 50, 50);
+    Undo();
+    Line({20, 50}, {90, 50});
+    EXPECT_EQ(ComposedPixel(picture, 50, 50), grey);
+}
+
 TEST_F(BucketAndLine, ALineIsSmoothUnlessJaggedAndAsFaintAsAsked) {
     Start(NewTestPicture(380, 280, Plain(0)));
     const PictureState before = State();

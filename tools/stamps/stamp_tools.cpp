@@ -110,9 +110,10 @@ private:
 
     bool Press(ZelObject control, POINT point) {
         Reset();
-        if (!control_.Set(control) || !control_.Get().CanPaintOnPicture())
+        const Site site = control_.Set(control) ? control_.Get() : Site();
+        if (!(kCrops ? site.CanPaintOnPicture() : site.Accepts(site.IsGreyOrColor())))
             return false;
-        drag_.Begin(control_.Get(), point);
+        drag_.Begin(site, point);
         return true;
     }
 

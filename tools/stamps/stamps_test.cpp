@@ -125,6 +125,22 @@ TEST_F(Stamps, PaintGreysOnAGreyPicture) {
     EXPECT_EQ(PixelsOf(LayerAt(2), {3, 0, 4, 2}), (std::vector<uint8_t>{0, 1}));
 }
 
+TEST_F(Stamps, PaintNothingOnAPictureWithAPalette) {
+    Apply(kClassGrayOper);
+    HeapBlock palette(sizeof(LayerPalette));
+    palette.As<LayerPalette>()->count = 256;
+    SetPropertyOf(Send(picture, kPictureGetHandle), kPicturePalette, palette.Handle());
+    const PictureState before = State();
+    UseTool(kClassStampFillTool, StampFillParams{{0, 0, 0, &kStamp}, RGB(255, 0, 0)});
+    DragBox({30, 30}, {90, 90});
+    UseTool(kClassPatternFillTool, PatternParams{PatternTiling::kPlain, 100, 0, &kPattern});
+    Click(5, 5);
+    UseTool(kClassPaintBrushTool, PaintToolParams{});
+    Click(50, 50);
+    EXPECT_EQ(State(), before);
+    EXPECT_EQ(std::ranges::count(heard, Heard{kNotifyPictureChanged, kPixel8}), 3);
+}
+
 CropToolParams SomeShape(RandomSequence& test) {
     return {test.Between(0, 1), test.Between(0, 1), test.Between(0, 200), &kStamp};
 }

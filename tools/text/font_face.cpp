@@ -80,17 +80,26 @@ FT_Outline* FontFace::OutlineOf(char32_t letter) const {
     return outline;
 }
 
+double FontFace::InkEndOf(char32_t letter) const {
+    FT_BBox ink = {};
+    FT_Outline_Get_CBox(OutlineOf(letter), &ink);
+    return ink.xMax / kPixel;
+}
+
 LineBox FontFace::Measure(std::u32string_view line) const {
-    double pen = 0, inkEnd = 0;
+    double pen = 0, inkEnd = 0, inkTop = 0;
     for (char32_t letter : line) {
         FT_BBox ink = {};
         FT_Outline_Get_CBox(OutlineOf(letter), &ink);
-        inkEnd = std::max(inkEnd, pen + ink.xMax / kPixel);
+        if (ink.xMax > ink.xMin)
+            inkEnd = std::max(inkEnd, pen + ink.xMax / kPixel);
+        inkTop = std::max(inkTop, ink.yMax / kPixel);
         pen += AdvanceOf(letter);
     }
+    const int32_t baseline = CeilToInt(PixelsOf(face_->ascender));
     return {CeilToInt(std::max(pen, inkEnd)),
-            CeilToInt(kBoxPerLineHeight * PixelsOf(face_->ascender - face_->descender)),
-            CeilToInt(PixelsOf(face_->ascender))};
+            CeilToInt(kBoxPerLineHeight * PixelsOf(face_->ascender - face_->descender)), baseline,
+            CeilToInt(inkEnd), std::max(CeilToInt(inkTop) - baseline, 0)};
 }
 
 void FontFace::Draw(std::u32string_view line, POINT baselineStart, const KernelImage& coverage) const {

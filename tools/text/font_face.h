@@ -22,6 +22,8 @@ struct TypeSetting {
 struct LineBox {
     int32_t width, height; // the height is a quarter more than the font's own
     int32_t baseline;      // from the top
+    int32_t inkEnd;        // where the last letter that shows ends
+    int32_t inkAbove;      // how far accents and heavy letters rise above the box
 };
 
 class FontFace {
@@ -35,6 +37,8 @@ public:
     bool IsSymbolFont() const;
     // Pixels.
     double AdvanceOf(char32_t letter) const;
+    // From the pen to its right edge; 0 for one that shows nothing.
+    double InkEndOf(char32_t letter) const;
     LineBox Measure(std::u32string_view line) const;
     // Where glyphs overlap, the larger value stays.
     void Draw(std::u32string_view line, POINT baselineStart, const KernelImage& coverage) const;

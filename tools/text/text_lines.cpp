@@ -64,12 +64,12 @@ FontChoice ChooseFont(const TextFonts& fonts, const LOGFONTW& font, std::u32stri
     return {hasFile() ? entry->fileName : kPlainFile, font.lfWeight > FW_NORMAL, font.lfItalic != 0};
 }
 
-std::u32string Wrapped(std::u32string_view text, int32_t width,
-                       const std::function<int32_t(char32_t letter)>& advanceOf) {
+std::u32string Wrapped(std::u32string_view text, double width,
+                       const std::function<LetterWidth(char32_t letter)>& widthOf) {
     std::u32string wrapped;
     size_t copied = 0;     // letters of the text that are in `wrapped`
     size_t afterSpace = 0; // 0 while the line has none
-    int64_t used = 0;
+    double used = 0;
     const auto breakBefore = [&](size_t next) {
         wrapped += text.substr(copied, next - copied);
         if (next < text.size() && text[next] != U'\r') // else the line ends there anyway
@@ -86,8 +86,10 @@ std::u32string Wrapped(std::u32string_view text, int32_t width,
         if (letter == U' ')
             afterSpace = i;
         const bool isFirst = used == 0;
-        used += advanceOf(letter);
-        if (used >= width)
+        const auto [advance, ink] = widthOf(letter);
+        const bool reachesWidth = used + ink >= width;
+        used += advance;
+        if (reachesWidth)
             i = breakBefore(isFirst ? i : afterSpace ? afterSpace : i - 1);
     }
     return wrapped += text.substr(copied);

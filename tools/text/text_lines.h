@@ -21,9 +21,14 @@ struct FontChoice {
 
 FontChoice ChooseFont(const TextFonts& fonts, const LOGFONTW& font, std::u32string_view text);
 
-// With a CR wherever a line reaches the width: after its last space, or else before the letter that does.
-std::u32string Wrapped(std::u32string_view text, int32_t width,
-                       const std::function<int32_t(char32_t letter)>& advanceOf);
+struct LetterWidth {
+    double advance, ink; // both from the pen
+};
+
+// With a CR wherever the ink of a line reaches the width: after its last space, or else before the letter that
+// does.
+std::u32string Wrapped(std::u32string_view text, double width,
+                       const std::function<LetterWidth(char32_t letter)>& widthOf);
 
 // Cut at each CR, without LF. Each begins with one more space, as room for what reaches out to the left.
 std::vector<std::u32string> LinesOf(std::u32string_view text);

@@ -10,4 +10,7 @@ namespace tools {
 // Null without a text block or a font, or when it would be larger than a layer can be.
 LooseLayer RenderTextLayer(const TextFonts& fonts, const TextLayerRecord& record, int32_t depth);
 
+// How far the shadow lies beyond the text's corner: 0 or less.
+POINT ReachBeforeText(const TextLayerRecord& record);
+
 } // namespace tools

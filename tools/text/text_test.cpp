@@ -39,7 +39,11 @@ TEST(TextLines, BreakAtWordsOrElseAtLetters) {
         {U"abc\r\nabc", U"abc\r\nabc"},  {U"abcd ef", U"abcd \ref"},         {U"abcd \ref", U"abcd \ref"},
         {U"a b\rcdefg", U"a b\rcdef\rg"}};
     for (const auto& [text, wrapped] : cases)
-        EXPECT_EQ(Wrapped(text, 50, [](char32_t letter) { return letter == U'W' ? 70 : 10; }), wrapped);
+        EXPECT_EQ(Wrapped(text, 50, [](char32_t letter) {
+                      const double width = letter == U'W' ? 70 : 10;
+                      return LetterWidth{width, width};
+                  }),
+                  wrapped);
 }
 
 TEST(TextLines, TakeNoMoreThanTheBlockHolds) {
@@ -151,6 +155,37 @@ TEST_F(TextTool, AlignsAndWrapsLines) {
         EXPECT_NEAR(BoundsOf(0xFF0000, 24, 48).left - BoundsOf(0xFF0000, 0, 24).left, shift, 1);
         Undo();
     }
+}
+
+TEST_F(TextTool, ShowsAllOfTheLettersAndTheirShadow) {
+    const auto heightOf = [&](std::u16string_view letters) {
+        Lettering text(letters);
+        text.record.size = 60;
+        text.record.font.lfWeight = FW_BOLD;
+        text.origin = {0, 50};
+        EXPECT_TRUE(Place(text));
+        const int32_t height = HeightOf(BoundsOf(0xFF0000));
+        Undo();
+        return height;
+    };
+    EXPECT_GT(heightOf(u"\u1EA4"), heightOf(u"\u00C2") + 5) << "two accents, one above the other";
+
+    Lettering wide(u"HHHH HHHHH HHHHHH HHHHHHH");
+    wide.record.wraps = 1;
+    wide.record.alignment = kTextRight;
+    wide.origin = {150, 0};
+    ASSERT_TRUE(Place(wide));
+    EXPECT_LE(BoundsOf(0xFF0000).right, 300);
+    EXPECT_LE(LayerRect(LayerAt(2)).right, 300);
+    Undo();
+
+    Lettering soft(u"HH");
+    soft.SetShadow({0, 0}, 41);
+    soft.origin = {100, 100};
+    ASSERT_TRUE(Place(soft));
+    const RECT rect = LayerRect(LayerAt(2));
+    const std::vector<uint8_t> mask = PixelsOf(zelLayerGetMask(LayerAt(2), nullptr), rect);
+    EXPECT_LT(*std::max_element(mask.begin(), mask.begin() + WidthOf(rect)), 8) << "in the first row";
 }
 
 TEST_F(TextTool, RecordsAsTheModeSays) {

@@ -9,9 +9,9 @@ namespace {
 POINT OriginOfText(HANDLE layer) {
     const auto record = PropertyOf<TextLayerRecord>(layer, kLayerTextRecord);
     zelHeapFree(nullptr, record.text);
-    const auto reach = [&](int32_t offset) { return record.hasShadow ? std::clamp(offset, -0xFFFF, 0) : 0; };
     const RECT rect = LayerRect(layer);
-    return {rect.left - reach(record.shadowX), rect.top - reach(record.shadowY)};
+    const POINT reach = ReachBeforeText(record);
+    return {rect.left - reach.x, rect.top - reach.y};
 }
 
 LooseLayer RenderAt(const Site& site, const TextToolParams& params, POINT origin) {
