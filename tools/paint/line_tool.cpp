@@ -93,9 +93,7 @@ bool RenderLineTiles(const Site& site, const DragCorners& line, const LineParams
         if (isLocked)
             ClearWhereMaskIsZero(coverage, zelLayerGetMask(painting.Target(), nullptr), tile, kOpaque);
         ClearWhereMaskIsZero(coverage, site.Selection(), tile, 0);
-        const auto paint = [&](LooseLayer before) {
-            return WithColorOver(std::move(before), coverage, ink);
-        };
+        const auto paint = [&](LooseLayer before) { return WithColorOver(std::move(before), coverage, ink); };
         if (std::ranges::max(coverage) != 0 && !painting.PaintTile(tile, paint))
             return false;
     }

@@ -101,7 +101,8 @@ public:
         if (call.message != kToolPointerDown)
             return call.Base();
         const Site site = control_.Get();
-        return call.b && site && site.Accepts(site.IsGreyOrColor()) && ApplyPattern(site, pattern_.get(), params_);
+        return call.b && site && site.Accepts(site.IsGreyOrColor()) &&
+               ApplyPattern(site, pattern_.get(), params_);
     }
 
 private:

@@ -25,8 +25,8 @@ struct LetterWidth {
     double advance, ink; // both from the pen
 };
 
-// With a CR wherever the ink of a line reaches the width: after its last space, or else before the letter that
-// does.
+// With a CR wherever the ink of a line reaches the width: after its last space, or else before the letter
+// that does.
 std::u32string Wrapped(std::u32string_view text, double width,
                        const std::function<LetterWidth(char32_t letter)>& widthOf);
 

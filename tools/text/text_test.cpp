@@ -39,10 +39,11 @@ TEST(TextLines, BreakAtWordsOrElseAtLetters) {
         {U"abc\r\nabc", U"abc\r\nabc"},  {U"abcd ef", U"abcd \ref"},         {U"abcd \ref", U"abcd \ref"},
         {U"a b\rcdefg", U"a b\rcdef\rg"}};
     for (const auto& [text, wrapped] : cases)
-        EXPECT_EQ(Wrapped(text, 50, [](char32_t letter) {
-                      const double width = letter == U'W' ? 70 : 10;
-                      return LetterWidth{width, width};
-                  }),
+        EXPECT_EQ(Wrapped(text, 50,
+                          [](char32_t letter) {
+                              const double width = letter == U'W' ? 70 : 10;
+                              return LetterWidth{width, width};
+                          }),
                   wrapped);
 }
 

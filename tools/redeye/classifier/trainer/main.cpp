@@ -90,8 +90,9 @@ private:
         const Paint light{dice.Between(0.85, 1.1), dice.Between(0.85, 1), dice.Between(0.7, 1)};
         ForBox(picture.Bounds(), [&](int x, int y) {
             const Rgb color = picture.At(x, y);
-            picture.Set(x, y, {int(color.red * light.red), int(color.green * light.green),
-                               int(color.blue * light.blue)});
+            picture.Set(
+                x, y,
+                {int(color.red * light.red), int(color.green * light.green), int(color.blue * light.blue)});
         });
         if (isMended)
             RepairDetected(picture, {middle, middle, static_cast<int>(radius)}, dice.Below(101), false);
