@@ -2,12 +2,16 @@
 #include "platform/controls/dialog_icons.h"
 #include "platform/controls/native_look.h"
 #include "platform/drawing/text_layout.h"
+#include "platform/kernel/mounts.h"
 
 #include <QAbstractFileIconProvider>
+#include <QFileSystemModel>
 #include <QHeaderView>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QTreeView>
+
+#include <algorithm>
 
 namespace {
 
@@ -51,6 +55,18 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
     }
     if (auto* splitter = findChild<QSplitter*>()) {
         splitter->setSizes({ScaledForNative(kPlacesWidth), ScaledForNative(kWidth - kPlacesWidth)});
+    }
+}
+
+// The list of files waits for its thread before it goes. When that may hang on a disk, it stays instead.
+PathDialog::~PathDialog() {
+    const auto isSilent = [](const Mount& mount) {
+        return mount.type != "autofs" && AnswersAt(mount.folder) == DiskAnswers::kNotNow;
+    };
+    if (std::ranges::any_of(Mounts(), isSilent)) {
+        for (QFileSystemModel* files : findChildren<QFileSystemModel*>()) {
+            files->setParent(nullptr);
+        }
     }
 }
 

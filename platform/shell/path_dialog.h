@@ -9,6 +9,7 @@
 class PathDialog : public QFileDialog {
 protected:
     PathDialog(const WCHAR* title, FileMode mode);
+    ~PathDialog() override;
 
     // Without a folder of that name the dialog stays where it is.
     void GoTo(const WCHAR* folder);
