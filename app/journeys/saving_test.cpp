@@ -308,7 +308,7 @@ TEST_F(Saving, AFullDiskLeavesNoPartOfAPageOrMovie) {
         for (const ExportType type : {kExportQtvrMovie, kExportWebPage, kExportSwf}) {
             const FullDisk full;
             SaveAs(type, "Full");
-            AnswerMessage(kStringFolderNotWritable);
+            AnswerMessage(kStringSaveFailed);
             WaitForPage(kPageResult);
         }
         EXPECT_TRUE(ShownPixels() == pixels);

@@ -1,10 +1,23 @@
 #include "platform/printing/media_names.h"
 #include "platform/shell/shell_private.h"
+#include "platform/system/language.h"
 #include "platform/system/text.h"
 
 #include <QRegularExpression>
 
 #include <algorithm>
+
+static std::u16string TitleOfName(const QString& name) {
+    static constexpr std::pair<std::string_view, std::u16string_view> kGerman[] = {
+        {"small-photo", u"Kleines Foto"},       {"medium-photo", u"Mittleres Foto"},
+        {"large-photo", u"Großes Foto"},        {"wide-photo", u"Breites Foto"},
+        {"square-photo", u"Quadratisches Foto"}, {"business-card", u"Visitenkarte"},
+        {"card", u"Karte"},                     {"invite", u"Einladung"},
+        {"postcard", u"Postkarte"},             {"roll", u"Rolle"}};
+    const std::string keyword = name.toStdString();
+    const auto* german = std::ranges::find(kGerman, keyword, &std::pair<std::string_view, std::u16string_view>::first);
+    return SpeaksGerman() && german != std::end(kGerman) ? std::u16string(german->second) : KeywordTitle(keyword);
+}
 
 static std::u16string TitleOfSize(std::string_view keyword) {
     static const QRegularExpression parts("^([a-z]+)_([^_]+)_([0-9.]+)x([0-9.]+)(mm|in)");
@@ -14,15 +27,16 @@ static std::u16string TitleOfSize(std::string_view keyword) {
         return KeywordTitle(keyword);
     }
     const QString family = match.captured(1), name = match.captured(2);
-    const std::u16string size =
+    std::u16string size =
         QString("%1 x %2 %3").arg(match.captured(3), match.captured(4), match.captured(5)).toStdU16String();
+    std::ranges::replace(size, u'.', DecimalSign());
     if ((family == "iso" || family == "jis") && name.contains(series)) {
         return ((family == "jis" ? "JIS " : "") + name.toUpper()).toStdU16String();
     }
     if (family == "custom" || name.contains(measures)) {
         return size;
     }
-    const std::u16string title = KeywordTitle(name.toStdString());
+    const std::u16string title = TitleOfName(name);
     return name == "letter" || name == "legal" ? title : title + u" (" + size + u")";
 }
 

@@ -1,4 +1,5 @@
 // The dialog for a folder.
+#include "platform/drawing/text_layout.h"
 #include "platform/shell/dialog_run.h"
 #include "platform/shell/path_dialog.h"
 #include "platform/windows/messages.h"
@@ -6,6 +7,8 @@
 
 #include <QAction>
 #include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QShortcut>
@@ -24,6 +27,9 @@ public:
         if (auto* deleting = findChild<QAction*>(QStringLiteral("qt_delete_action"))) {
             deleting->setVisible(false);
         }
+        status_->setWordWrap(true);
+        auto& rows = dynamic_cast<QGridLayout&>(*layout());
+        rows.addWidget(status_, rows.rowCount(), 0, 1, -1);
     }
 
     ITEMIDLIST* Choose() {
@@ -50,6 +56,8 @@ private:
             dialog.GoTo(reinterpret_cast<const WCHAR*>(lParam));
         } else if (message == BFFM_ENABLEOK) {
             dialog.isAllowed_ = lParam;
+        } else if (message == BFFM_SETSTATUSTEXTW) {
+            dialog.status_->setText(ToText(reinterpret_cast<const WCHAR*>(lParam), -1));
         }
         return DefWindowProcW(window, message, wParam, lParam);
     }
@@ -76,6 +84,7 @@ private:
     const BROWSEINFOW& request_;
     HWND window_ = nullptr;
     bool isAllowed_ = true;
+    QLabel* status_ = new QLabel(this);
 };
 
 } // namespace

@@ -27,7 +27,7 @@ constexpr size_t kSizeBytes = sizeof(uint16_t);
 constexpr size_t kHeadBytes = kSizeBytes + sizeof(Kind);
 
 // Looking for a sub-folder stops here, so that opening a folder does not cost as much as all folders in it.
-constexpr int kMostEntriesLookedThrough = 1000;
+constexpr int kMostEntriesLookedThrough = 10'000;
 
 struct Id {
     Kind kind;

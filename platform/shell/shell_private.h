@@ -14,6 +14,7 @@ enum class ShellText {
     kFileSystem,
     kTrash,
     kNewFolder,
+    kChooseColor,
     kAskTrash,
     kAskTrashMany,
     kAskDelete,

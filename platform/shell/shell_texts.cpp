@@ -22,6 +22,7 @@ constexpr Translations kTexts[] = {
     {u"File system", u"Dateisystem"},
     {u"Trash", u"Papierkorb"},
     {u"New folder", u"Neuer Ordner"},
+    {u"Choose a colour", u"Farbe wählen"},
     {u"Move “%” to the trash?", u"„%“ in den Papierkorb legen?"},
     {u"Move these % items to the trash?", u"Diese % Objekte in den Papierkorb legen?"},
     {u"Delete “%” for good?", u"„%“ endgültig löschen?"},
@@ -103,9 +104,8 @@ std::u16string ReasonOf(int error) {
 } // namespace
 
 std::u16string TextOf(ShellText which, std::u16string_view name) {
-    constexpr LANGID kLanguageBits = 0x3FF, kGerman = 7;
     const Translations& both = kTexts[static_cast<size_t>(which)];
-    std::u16string text((GetUserDefaultUILanguage() & kLanguageBits) == kGerman ? both.german : both.english);
+    std::u16string text(SpeaksGerman() ? both.german : both.english);
     if (const size_t place = text.find(u'%'); place != text.npos)
         text.replace(place, 1, name);
     return text;

@@ -3,6 +3,7 @@
 #include "platform/drawing/painting.h"
 #include "platform/drawing/text_layout.h"
 #include "platform/shell/dialog_run.h"
+#include "platform/shell/shell_private.h"
 #include "platform/windows/messages.h"
 
 #include <QColorDialog>
@@ -80,6 +81,7 @@ BOOL ChooseColorW(CHOOSECOLORW* request) {
     }
     QColorDialog dialog;
     dialog.setOption(QColorDialog::DontUseNativeDialog);
+    dialog.setWindowTitle(ToText(TextOf(ShellText::kChooseColor).c_str(), -1));
     dialog.setCurrentColor(ToColour(request->Flags & CC_RGBINIT ? request->rgbResult : 0));
     DialogRun run(dialog, request->hwndOwner);
     if (request->Flags & CC_ENABLEHOOK && request->lpfnHook) {

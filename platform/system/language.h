@@ -9,6 +9,16 @@ using LANGID = WORD;
 // The low 10 bits are the language (9 English), the others its variant.
 EXPORTED_C LANGID GetUserDefaultUILanguage();
 
+// The texts of the program are English or German.
+inline bool SpeaksGerman() {
+    constexpr LANGID kLanguageBits = 0x3FF, kGerman = 7;
+    return (GetUserDefaultUILanguage() & kLanguageBits) == kGerman;
+}
+
+inline char16_t DecimalSign() {
+    return SpeaksGerman() ? u',' : u'.';
+}
+
 constexpr DWORD LOCALE_USER_DEFAULT = 0x0400;
 constexpr DWORD LOCALE_IMEASURE = 0x0D; // "0" metric, "1" inches
 

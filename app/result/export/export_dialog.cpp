@@ -8,6 +8,7 @@
 #include "app/shell/pictures/file_rotation.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/windows/elements.h"
+#include "platform/controls/edit.h"
 #include "platform/kernel/paths.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/shell/item_lists.h"
@@ -27,7 +28,7 @@ constexpr ControlName kWidthField = "cedt_text2";
 constexpr ControlName kHeightField = "cedt_text3";
 constexpr ControlName kTypeList = "comb_size1";
 constexpr ControlName kQualityList = "comb_size11";
-constexpr ControlName kQualityParts[] = {"view121", "hcata14"}; // its label and its row
+constexpr ControlName kQualityParts[] = {"quality_row", "view121", "hcata14"};
 
 constexpr int32_t kExportQualities[] = {100, 90, 80, 75, 70};
 constexpr const char16_t* kExportTypeExtensions[] = {u".JPG", u".TIF",  u".BMP", u".TGA",
@@ -56,9 +57,12 @@ std::u16string PathOfItem(const ITEMIDLIST* item) {
 int FollowFolderDialog(HWND dialog, UINT message, LPARAM item, LPARAM startFolder) {
     if (message == BFFM_INITIALIZED)
         SendMessageW(dialog, BFFM_SETSELECTIONW, TRUE, startFolder);
-    else if (message == BFFM_SELCHANGED)
-        SendMessageW(dialog, BFFM_ENABLEOK, 0,
-                     IsFolderWritable(PathOfItem(reinterpret_cast<const ITEMIDLIST*>(item))));
+    if (message != BFFM_SELCHANGED)
+        return 0;
+    const bool isWritable = IsFolderWritable(PathOfItem(reinterpret_cast<const ITEMIDLIST*>(item)));
+    SendMessageW(dialog, BFFM_ENABLEOK, 0, isWritable);
+    const std::u16string reason = isWritable ? u"" : GetSkinString(kStringFolderNotWritable);
+    SendMessageW(dialog, BFFM_SETSTATUSTEXTW, 0, reinterpret_cast<LPARAM>(reason.c_str()));
     return 0;
 }
 
@@ -134,8 +138,16 @@ void CExportDialog::ShowQuality() {
         SetElementVisible(FindControl(name), settings_.type == kExportJpeg);
 }
 
+// Of a long path the end, which tells the folders apart.
+void CExportDialog::ShowFolder() {
+    const ZelObject field = FindControl(kFolderField);
+    SetElementText(field, settings_.folder);
+    const auto end = static_cast<WPARAM>(settings_.folder.size());
+    SendMessageW(Send(field, kEditGetWindow), EM_SETSEL, end, static_cast<LPARAM>(end));
+}
+
 void CExportDialog::InitFields() {
-    SetElementText(FindControl(kFolderField), settings_.folder);
+    ShowFolder();
     SetElementText(FindControl(kWidthField), NumberText(picture_.cx));
     SetElementText(FindControl(kHeightField), NumberText(picture_.cy));
     for (ControlName name : {kWidthField, kHeightField})
@@ -162,7 +174,7 @@ void CExportDialog::Browse() {
     const std::u16string path = folder + FileNameFor(GetElementText(FindControl(kNameField)), settings_.type);
     if (PathFileExistsW(path.c_str()))
         ProposeName();
-    SetElementText(FindControl(kFolderField), folder);
+    ShowFolder();
 }
 
 LRESULT CExportDialog::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {

@@ -26,6 +26,7 @@ private:
     void InitFields();
     void BindList(ControlName name, int32_t& value, std::function<int32_t(int32_t index)> valueAt);
     void ShowQuality();
+    void ShowFolder();
     void ProposeName();
     void FocusName();
     void Browse();

@@ -182,8 +182,21 @@ void CFramePage::SetColorIndex(int32_t index) {
         NoteChange();
     FillElementImage(FindControl(kFrameColor), ChosenColors().frame);
     document_.SetFrameColor(ChosenColors().frame);
+    RecolorPlaceholder();
     document_.Notify();
     UpdateControls();
+}
+
+// It has no colour of its own, and must be read on any frame.
+void CFramePage::RecolorPlaceholder() {
+    const int32_t current = document_.CurrentItem();
+    for (int32_t i = 0; i < document_.ItemCount(); i++) {
+        TextItem item = *document_.GetItem(i);
+        item.color = ChosenColors().text;
+        if (IsPlaceholder(item))
+            document_.ReplaceItem(item, i);
+    }
+    document_.SetCurrentItem(current);
 }
 
 // ---- Texts

@@ -39,6 +39,7 @@ private:
     void OpenColorPanel();
     void CloseColorPanel();
     void SetColorIndex(int32_t index);
+    void RecolorPlaceholder();
     void SwitchCaption(bool on);
     void OnCaptionTyped(const std::u16string& words);
     void RunTextDialog(bool adds);

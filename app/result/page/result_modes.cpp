@@ -28,8 +28,7 @@ constexpr int kHeldAngleStep = 20;
 constexpr int kLeastTone = -64, kMostTone = 63;
 
 std::u16string DegreesText(int tenths) {
-    return (tenths < 0 ? u"-" : u"") + NumberText(std::abs(tenths) / 10) + u"." +
-           NumberText(std::abs(tenths) % 10);
+    return (tenths < 0 ? u"-" : u"") + DecimalText(std::abs(tenths) / 10.0, 1);
 }
 
 ObjectRef ReducedCopyOf(ZelObject picture) {

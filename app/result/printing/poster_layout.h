@@ -11,6 +11,7 @@ constexpr int32_t kMostSheets = 18;
 struct SheetMetrics {
     SIZE dotsPerInch = {};
     RECT printArea = {}; // in dots, from the corner of the paper
+    SIZE paper = {};     // in dots
 };
 
 struct PosterLayout {

@@ -35,12 +35,6 @@ constexpr ControlName kMediaRow = "hcata33";
 // The keys and the menu go through a layout's sizes in so many steps.
 constexpr int32_t kSizeSteps = 16;
 
-std::u16string WithTwoDecimals(double value) {
-    const int32_t hundredths = ToInt(value * 100 + 0.5);
-    return NumberText(hundredths / 100) + u"." + NumberText(hundredths / 10 % 10) +
-           NumberText(hundredths % 10);
-}
-
 // The line that shows may be cut short.
 void ShowLineAsTip(ZelObject combo) {
     SetElementTooltip(FindIn(combo, "cedt"), GetElementText(combo));
@@ -191,15 +185,23 @@ void CPrintPage::StepSize(int direction) {
 
 // ---- The preview
 
+// The poster, and around it the edges of the paper that the printer doesn't reach.
 void CPrintPage::FitPaperFrame() {
     const SIZE room = SizeOf(FindControl("hcata_WorkSpace"));
+    const auto& [dotsPerInch, printArea, paper] = poster_.sheet;
     const SIZE poster = poster_.Size();
+    const SIZE whole = {poster.cx + paper.cx - WidthOf(printArea), poster.cy + paper.cy - HeightOf(printArea)};
     // Dots need not be square.
-    const double shape =
-        1.0 * poster.cx * poster_.sheet.dotsPerInch.cy / poster.cy / poster_.sheet.dotsPerInch.cx;
-    const SIZE paper = shape * room.cy > room.cx ? SIZE{room.cx, ToInt(room.cx / shape)}
-                                                 : SIZE{ToInt(shape * room.cy), room.cy};
-    Send(FindControl("hcata_paperSize"), kElementSetSpec, 0, &paper);
+    const double pixelsPerInch =
+        std::min(1.0 * room.cx * dotsPerInch.cx / whole.cx, 1.0 * room.cy * dotsPerInch.cy / whole.cy);
+    for (const auto& [name, dots] : {std::pair{ControlName("whole_sheets"), whole},
+                                     {ControlName("edge_above"), SIZE{0, printArea.top}},
+                                     {ControlName("edge_left"), SIZE{printArea.left, 0}},
+                                     {ControlName("hcata_paperSize"), poster}}) {
+        const SIZE size = {ToInt(dots.cx * pixelsPerInch / dotsPerInch.cx),
+                           ToInt(dots.cy * pixelsPerInch / dotsPerInch.cy)};
+        Send(FindControl(name), kElementSetSpec, 0, &size);
+    }
     Send(parent_, kElementRedraw);
 }
 
@@ -217,8 +219,8 @@ void CPrintPage::ShowPrintSize() {
     const bool isInches = MeasuresInInches();
     const double unitsPerPixel = (isInches ? 1 : kCentimetersPerInch) / poster_.resolution;
     SetElementText(FindControl(kSizeLabel),
-                   WFormat(u"%s x %s %s", {WithTwoDecimals(poster_.picture.cx * unitsPerPixel),
-                                           WithTwoDecimals(poster_.picture.cy * unitsPerPixel),
+                   WFormat(u"%s x %s %s", {DecimalText(poster_.picture.cx * unitsPerPixel, 2),
+                                           DecimalText(poster_.picture.cy * unitsPerPixel, 2),
                                            GetSkinString(isInches ? kStringInches : kStringCentimeters)}));
 }
 
@@ -292,7 +294,7 @@ void CPrintPage::OnPrint() {
         PrintPoster(printer_.Desk(), poster_, picture_, main.ResultDoc(),
                     [](int percent) { return ProgressSetPercent(nullptr, percent); });
     ProgressClose();
-    main.SetStatusText(GetSkinString(kStringReady));
+    main.SetStatusText(GetSkinString(outcome == PrintOutcome::kPrinted ? kStringPrintSent : kStringReady));
     if (outcome == PrintOutcome::kFailed)
         ShowMessageById(kStringPrintFailed, kIconError);
 }

@@ -86,6 +86,7 @@ SheetMetrics CPrinterChoice::Sheet() const {
     SheetMetrics sheet;
     desk_->GetPixel(&sheet.dotsPerInch.cx, &sheet.dotsPerInch.cy);
     desk_->GetPrintArea(&sheet.printArea);
+    desk_->GetPaperSize(&sheet.paper.cx, &sheet.paper.cy);
     return sheet;
 }
 

@@ -4,21 +4,20 @@
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
 
-ExportFile::ExportFile(const std::u16string& path, StringId failure)
-    : file_(path.c_str()), failure_(failure) {
+ExportFile::ExportFile(const std::u16string& path) : file_(path.c_str()) {
     if (!file_.Stream())
-        FailExport(failure_);
+        FailExport(kStringSaveFailed);
 }
 
 void ExportFile::Write(std::span<const uint8_t> bytes) {
     ZelIOStream* stream = file_.Stream();
     if (!bytes.empty() && stream->write(stream, bytes.data(), bytes.size()) != bytes.size())
-        FailExport(failure_);
+        FailExport(kStringSaveFailed);
 }
 
 void ExportFile::PutInPlace() {
     if (!file_.PutInPlace())
-        FailExport(failure_);
+        FailExport(kStringSaveFailed);
 }
 
 ProvisionalFiles::~ProvisionalFiles() {

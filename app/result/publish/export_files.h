@@ -1,4 +1,4 @@
-// The files that exports read and write. What goes wrong ends the export with the message that is named.
+// The files that exports read and write. What goes wrong ends the export with its message.
 #pragma once
 
 #include "app/shell/base/strings.h"
@@ -10,14 +10,13 @@
 // Appears under its name whole, or never.
 class ExportFile {
 public:
-    ExportFile(const std::u16string& path, StringId failure);
+    explicit ExportFile(const std::u16string& path);
 
     void Write(std::span<const uint8_t> bytes);
     void PutInPlace();
 
 private:
     NewFile file_;
-    StringId failure_;
 };
 
 // Files and folders that an export has made, and that go again unless it succeeds.

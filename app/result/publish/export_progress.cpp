@@ -36,7 +36,7 @@ bool RunExport(const std::function<void(ExportProgress&)>& write) {
         return 0;
     });
     ProgressClose();
-    const bool isWarning = code == kStringFolderNotWritable || code == kStringPathTooLong;
+    const bool isWarning = code == kStringPathTooLong;
     if (code != 0 && code != kExportCancelled)
         ShowMessageById(code, isWarning ? kIconWarning : kIconError);
     return code == 0;

@@ -141,7 +141,7 @@ TEST_F(Publishing, AFullDiskOrALongPathLeavesNothing) {
     for (const Kind kind : {kMovie, kWeb, kSwf}) {
         EXPECT_EQ(Write(kind, std::string(245, 'a')), kStringPathTooLong);
         const FullDisk disk(2000);
-        EXPECT_EQ(Write(kind, "a"), kStringFolderNotWritable) << kind;
+        EXPECT_EQ(Write(kind, "a"), kStringSaveFailed) << kind;
     }
     // The picture has room, and what comes last has none.
     picture = SharePicture(picture, {0, 0, 72, 64});
@@ -158,7 +158,7 @@ TEST_F(Publishing, AFailureLeavesTheFolderThatWasThere) {
     fs::create_directory(out.File("a_files"));
     out.Write("a_files/pano.jpg", "older");
     const FullDisk disk(2000);
-    EXPECT_EQ(Write(kWeb, "a"), kStringFolderNotWritable);
+    EXPECT_EQ(Write(kWeb, "a"), kStringSaveFailed);
     EXPECT_EQ(out.Read("a_files/pano.jpg"), "older");
 }
 
@@ -185,8 +185,7 @@ TEST_F(Publishing, ADamagedTemplateLeavesNothing) {
     for (const auto& [kind, file, damaged] : cases) {
         const std::string whole = templates.Read(file);
         templates.Write(file, damaged);
-        EXPECT_EQ(Write(kind, "a"), kind == kWeb ? kStringFolderNotWritable : kStringSaveFailed)
-            << file << " of " << damaged.size();
+        EXPECT_EQ(Write(kind, "a"), kStringSaveFailed) << file << " of " << damaged.size();
         EXPECT_TRUE(fs::is_empty(out.Path()));
         templates.Write(file, whole);
     }

@@ -86,7 +86,7 @@ void WriteQtvrMovie(ZelObject picture, const std::u16string& path, ExportProgres
         progress.Set(percent);
         return cutter.Cut(index);
     };
-    ExportFile file(path, kStringFolderNotWritable);
+    ExportFile file(path);
     FlattenMovie(BuildQtvrMovie(std::move(tiles)), [&](std::span<const uint8_t> bytes) {
         for (; bytes.size() > kBytesBetweenReports; bytes = bytes.subspan(kBytesBetweenReports)) {
             file.Write(bytes.first(kBytesBetweenReports));

@@ -98,12 +98,12 @@ void WriteSwfMovie(ExportFile& movie, const std::u16string& templatePath, ZelObj
     char16_t folder[MAX_PATH] = {}, jpeg[MAX_PATH] = {};
     GetTempPathW(MAX_PATH, folder);
     if (!GetTempFileNameW(folder, u"", 0, jpeg))
-        FailExport(kStringFolderNotWritable);
+        FailExport(kStringSaveFailed);
     NoteUnfinishedFile(ToHostPath(jpeg));
     ProvisionalFiles temporary;
     temporary.Add(jpeg);
     if (!progress.Save(picture, jpeg, kFormatJpeg, kPictureProgress))
-        FailExport(kStringFolderNotWritable);
+        FailExport(kStringSaveFailed);
     SpliceSwfTemplate(movie, std::move(parts), jpeg, PictureSize(picture), progress);
 }
 
@@ -126,7 +126,7 @@ void WriteSwfFiles(ZelObject picture, const std::u16string& path, const std::u16
                    ExportProgress& progress) {
     CheckPathLength(path);
     const std::u16string base = WithoutExtension(path), moviePath = base + u".swf";
-    ExportFile page(path, kStringSaveFailed), movie(moviePath, kStringSaveFailed);
+    ExportFile page(path), movie(moviePath);
     WriteSwfPage(page, JoinPath(uiFolder, u"Template0.dat"), FileNameOfPath(base));
     WriteSwfMovie(movie, JoinPath(uiFolder, u"Template1.dat"), picture, progress);
     progress.Set(100);

@@ -33,13 +33,13 @@ std::vector<uint8_t> MakeViewerPage(const std::u16string& languageFolder, const 
         text.replace(at, kTurnPlace.size(), NumberText(turn));
     std::vector<uint8_t> page = FillPageTemplate(text, folderName, DoubledPercent::kBecomesOne);
     if (!text.starts_with(kByteOrderMark) || page.size() + sizeof(char16_t) > kPageBytes)
-        FailExport(kStringFolderNotWritable);
+        FailExport(kStringSaveFailed);
     page.resize(kPageBytes);
     return page;
 }
 
 void WriteViewerPage(const std::u16string& path, const std::vector<uint8_t>& page) {
-    ExportFile file(path, kStringSaveFailed);
+    ExportFile file(path);
     file.Write(page);
     file.PutInPlace();
 }
@@ -70,7 +70,7 @@ void WriteWebSite(ZelObject picture, const std::u16string& path, int32_t fullTur
     if (!PathIsDirectoryW(folder.c_str()))
         FailExport(kStringSaveFailed);
     if (!progress.Save(picture, made.Expect(jpeg), kFormatJpeg, kPictureProgress))
-        FailExport(kStringFolderNotWritable);
+        FailExport(kStringSaveFailed);
     // The page works without these.
     for (const ViewerFile& file : kViewerFiles) {
         const std::u16string copy = made.Expect(JoinPath(folder, file.name));

@@ -88,6 +88,7 @@ enum StringId : int {
     kStringTooManyPoints = 229,
     kStringDiscardCorrections = 231,
     kStringSeamsTakeEdits = 232,
+    kStringPrintSent = 233,
     kStringNoArrangement = 260,
     kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,

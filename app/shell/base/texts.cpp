@@ -1,9 +1,11 @@
 #include "app/shell/base/texts.h"
 
+#include "platform/system/language.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 
 std::u16string AsciiToLower(std::u16string text) {
     std::ranges::transform(text, text.begin(), LowerCase);
@@ -43,6 +45,12 @@ std::vector<std::u16string> SplitList(std::u16string_view list) {
 
 std::u16string NumberText(int64_t number) {
     return ToUtf16(std::to_string(number));
+}
+
+std::u16string DecimalText(double number, int places) {
+    const std::u16string digits = NumberText(static_cast<int64_t>(number * std::pow(10, places) + 0.5));
+    std::u16string text = std::u16string(std::max(places + 1 - int(digits.size()), 0), u'0') + digits;
+    return text.insert(text.size() - places, 1, DecimalSign());
 }
 
 int WStrToInt(std::u16string_view text) {

@@ -31,6 +31,8 @@ std::u16string ReplaceAllNoCase(std::u16string_view text, std::u16string_view pa
 std::vector<std::u16string> SplitList(std::u16string_view list);
 
 std::u16string NumberText(int64_t number);
+// Not below 0, and with the decimal sign of the program's language.
+std::u16string DecimalText(double number, int places);
 // The number that the text begins with, after blanks and a sign; 0 when there is none.
 int WStrToInt(std::u16string_view text);
 

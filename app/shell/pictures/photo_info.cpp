@@ -1,5 +1,6 @@
 #include "app/shell/pictures/photo_info.h"
 
+#include "app/shell/base/texts.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/turning.h"
 #include "platform/numbers.h"
@@ -59,17 +60,16 @@ std::u16string Rounded(double value) {
     return Whole(ToInt(value + 0.5));
 }
 
-// With a point in every language.
-std::u16string Decimal(double value, int places) {
-    const std::u16string digits = Whole(static_cast<uint64_t>(value * std::pow(10, places) + 0.5));
-    std::u16string text = std::u16string(std::max(places + 1 - int(digits.size()), 0), u'0') + digits;
-    return text.insert(text.size() - places, u".");
-}
-
 // APEX values count in powers of two; no camera gets near this one.
 double Apex(double value) {
     constexpr double kLimit = 30;
     return std::clamp(value, -kLimit, kLimit);
+}
+
+// Whether 1/n names it well: 1/3 s does, but 0.4 s would become the same.
+bool IsFraction(double seconds) {
+    constexpr double kShortestDecimal = 0.28, kTolerance = 0.05;
+    return seconds < kShortestDecimal || std::abs(std::round(1 / seconds) * seconds - 1) < kTolerance;
 }
 
 std::u16string ExposureText(ZelObject picture) {
@@ -79,7 +79,8 @@ std::u16string ExposureText(ZelObject picture) {
             return {};
         if (n % d == 0)
             return Whole(n / d);
-        return d == 10 || n > d ? Decimal(time->Value(), 1) : u"1/" + Rounded(1 / time->Value());
+        const double seconds = time->Value();
+        return d == 10 || !IsFraction(seconds) ? DecimalText(seconds, 1) : u"1/" + Rounded(1 / seconds);
     }
     const auto speed = Item<Ratio<int32_t>>(picture, kItemShutterSpeedValue);
     if (!speed || speed->denominator == 0)
@@ -87,7 +88,7 @@ std::u16string ExposureText(ZelObject picture) {
     constexpr double kShortestDecimal = 0.28, kLongestDecimal = 4;
     const double time = std::pow(0.5, Apex(speed->Value()));
     if (time >= kShortestDecimal && time < kLongestDecimal)
-        return Decimal(time, 1);
+        return DecimalText(time, 1);
     return time >= 1 ? Rounded(time) : u"1/" + Rounded(1 / time);
 }
 
@@ -96,13 +97,13 @@ std::u16string ApertureText(ZelObject picture) {
         const auto [n, d] = *number;
         if (d == 0)
             return {};
-        return u"F/" + (n % d == 0 ? Whole(n / d) : Decimal(number->Value(), d == 10 ? 1 : 2));
+        return u"F/" + (n % d == 0 ? Whole(n / d) : DecimalText(number->Value(), d == 10 ? 1 : 2));
     }
     const auto value = Item<Rational>(picture, kItemApertureValue);
     if (!value || value->denominator == 0)
         return {};
     const double number = std::pow(2, Apex(value->Value()) / 2);
-    return u"F/" + (ToInt(number * 10 + 0.5) % 10 != 0 ? Decimal(number, 1) : Rounded(number));
+    return u"F/" + (ToInt(number * 10 + 0.5) % 10 != 0 ? DecimalText(number, 1) : Rounded(number));
 }
 
 std::u16string TextOf(const std::tm& date) {

@@ -146,6 +146,8 @@ TEST_F(PictureTest, PhotoInformation) {
     };
     constexpr int32_t kTime = 11501, kNumber = 11502, kSpeedValue = 11512, kApertureValue = 11513;
     for (Case item : {Case{kTime, {10, 2500}, u"1/250"},
+                      {kTime, {4, 5}, u"0.8"},
+                      {kTime, {333, 1000}, u"1/3"},
                       {kTime, {30, 1}, u"30"},
                       {kTime, {13, 10}, u"1.3"},
                       {kTime, {5, 2}, u"2.5"},

@@ -85,10 +85,14 @@ void CStep1Page::BindDefaults() {
     BindClick("butn_rotateleft", [this] { RotateSelected(kTurnLeft); });
     BindClick("butn_rotateright", [this] { RotateSelected(kTurnRight); });
     BindClick(kHideTreeBox, [this] { OnHideTreeCheck(); });
-    BindClick(kWholeSeriesBox, [this] { SetGroupMode(Send(FindControl(kWholeSeriesBox), kCheckBoxGet)); });
+    BindClick(kWholeSeriesBox, [this] {
+        SetGroupMode(IsGroupMode());
+        if (IsGroupMode())
+            thumbnails_->SelectCurrentGroup();
+    });
     BindAction(kThumbSizes, kNotifyRadioChosen, [this] { OnSizeRadio(); });
     BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftDown), [this] { OnSplitterHeld(true); });
-    BindAction("splt_splt", kNotifyInput + uint32_t(Input::kLeftUp), [this] { OnSplitterHeld(false); });
+    BindAction("splt_splt", kNotifyInput + uint32_t(Input::kCaptureLost), [this] { OnSplitterHeld(false); });
 }
 
 void CStep1Page::InitControls() {
@@ -206,6 +210,10 @@ void CStep1Page::OnSplitterHeld(bool held) {
     Send(FindControl("hcata_thumb"), kElementSetMinimumSize, 0, &least);
 }
 
+bool CStep1Page::IsGroupMode() {
+    return Send(FindControl(kWholeSeriesBox), kCheckBoxGet);
+}
+
 void CStep1Page::SetGroupMode(bool on) {
     Send(FindControl(kWholeSeriesBox), kCheckBoxSet, on);
     thumbnails_->SetGroupMode(on);
@@ -285,7 +293,8 @@ void CStep1Page::ApplyHandedOverFiles() {
         if (handOver.mode == int(mode) && mode != StitchMode::kAutomatic && mode != StitchMode::kTile)
             Send(FindControl(kArrangementGroup), kRadioGroupSet, 0, radio.Text());
     Send(FindControl(kOutputSizeList), kComboSelect, 0);
-    SetGroupMode(false);
+    wasGroupMode_ = wasGroupMode_ || IsGroupMode();
+    SetGroupMode(false); // these files and no others
     thumbnails_->Clear();
     folders_->Reload();
     SelectFolder(FolderWithoutSeparator(handedOver_.front()));
@@ -297,6 +306,7 @@ void CStep1Page::ChooseHandedOverFiles() {
         thumbnails_->SelectByPath(file);
     const Busy busy(*this);
     std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected(files);
+    SetGroupMode(std::exchange(wasGroupMode_, false));
     if (pictures.size() < files.size())
         ShowMessageById(kStringCannotOpen, kIconWarning);
     if (files.size() > 1)

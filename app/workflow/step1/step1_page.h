@@ -27,6 +27,7 @@ private:
     void OnSizeRadio();
     void OnHideTreeCheck();
     void OnSplitterHeld(bool held);
+    bool IsGroupMode();
     void SetGroupMode(bool on);
     void UpdateGroupCheck();
 
@@ -48,4 +49,5 @@ private:
     SIZE leastPageSize_{}, leastThumbPaneSize_{};
     bool isBusy_ = false;
     bool wasHidden_ = false;
+    bool wasGroupMode_ = false; // before the files were handed over
 };

@@ -311,9 +311,12 @@ bool CThumbnailView::LoadItem(int32_t index, int32_t side) {
 // ---- The choice
 
 void CThumbnailView::SetGroupMode(bool on) {
-    const bool wasOff = !std::exchange(isGroupMode_, on);
+    isGroupMode_ = on;
     Send(album_, kAlbumHoldKeys, kModifierCtrl, !on);
-    if (const int32_t current = Send(album_, kAlbumGetCurrent); on && wasOff && current >= 0) {
+}
+
+void CThumbnailView::SelectCurrentGroup() {
+    if (const int32_t current = Send(album_, kAlbumGetCurrent); current >= 0) {
         Select(current, true);
         SelectGroup(current);
     }

@@ -34,6 +34,7 @@ public:
 
     // On: a click chooses a whole series. Off: it chooses or releases one picture.
     void SetGroupMode(bool on);
+    void SelectCurrentGroup();
     // False when the folder has no such picture.
     bool SelectByPath(std::u16string_view path);
     // Null when there is none.
