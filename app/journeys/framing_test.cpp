@@ -89,6 +89,7 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
         Screenshot("frame");
         ChooseFrameColor(kSand);
         WaitFor("the colour", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == kSandColor; });
+        EXPECT_NE(TextAt(0).color, 0u); // the placeholder can be read on every frame
 
         StyleNewText();
         const POINT target = ScreenPointOf({600, 300});

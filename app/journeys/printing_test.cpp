@@ -131,6 +131,7 @@ protected:
         Press("Return");
         WaitFor("the job", [&] { return fs::exists(Job()); });
         WaitForPage(kPagePrint);
+        WaitForText("status_bar", ToUtf8(GetSkinString(kStringPrintSent)));
         ChildProcess poppler({"pdftoppm", "-r", std::to_string(kDotsPerInch), Job(), Home("sheet")});
         EXPECT_EQ(poppler.Wait(), 0);
         const auto pathOf = [&](int sheet) { return Home("sheet-" + std::to_string(sheet + 1) + ".ppm"); };
@@ -180,6 +181,7 @@ TEST_F(Printing, TwoSheetsGiveThePictureInTheSizeShown) {
         EXPECT_EQ(TextOf("comb_papersize"), "A4");
         EXPECT_NEAR(ShapeOfSheets(), 1694.0 / 1180, 0.01);
         const RECT sheet = PlaceOf(Control("hcata_paperSize"));
+        EXPECT_GT(sheet.left, PlaceOf(Control("whole_sheets")).left); // no printer reaches the edge
         const int middle = MiddleOf(sheet).y;
         WaitFor("the picture", [&] { return ScreenColorAt({sheet.left + 4, middle}) != kPaperColor; });
         EXPECT_EQ(ScreenColorAt({sheet.left + 4, sheet.top + 4}), kPaperColor);

@@ -5,12 +5,14 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/frame/main_frame.h"
 #include "app/shell/pictures/file_rotation.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/workflow/bridge/showing_results.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 #include "app/workflow/step1/stitch_start.h"
+#include "platform/rects.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "skin/controls/plus/plus.h"
@@ -97,8 +99,7 @@ void CStep1Page::BindDefaults() {
 
 void CStep1Page::InitControls() {
     Send(FindControl("splt_splt"), kSplitterSetNames, "cata_tree", "hcata_thumb");
-    Send(FindControl("cata_step1"), kElementGetMinimumSize, 0, &leastPageSize_);
-    Send(FindControl("hcata_thumb"), kElementGetMinimumSize, 0, &leastThumbPaneSize_);
+    FitSmallScreen();
     Send(FindControl(kThumbSizes), kRadioGroupSet, 0, kMiddle.Text());
     Send(FindControl(kArrangementGroup), kRadioGroupSet, 0, kArrangements[0].radio.Text());
     FillOutputSizes();
@@ -113,6 +114,17 @@ void CStep1Page::InitControls() {
     ApplyHandedOverFiles();
     if (handedOver_.empty())
         SelectFolder(LoadLastTreeFolder());
+}
+
+// What the layout asks for at least would reach over the edge of a narrow screen.
+void CStep1Page::FitSmallScreen() {
+    Send(FindControl("cata_step1"), kElementGetMinimumSize, 0, &leastPageSize_);
+    Send(FindControl("hcata_thumb"), kElementGetMinimumSize, 0, &leastThumbPaneSize_);
+    const LONG lacking = std::max(leastPageSize_.cx - WidthOf(DesktopWorkArea()), 0);
+    leastPageSize_.cx -= lacking;
+    leastThumbPaneSize_.cx = std::max(leastThumbPaneSize_.cx - lacking, 0);
+    Send(FindControl("cata_step1"), kElementSetMinimumSize, 0, &leastPageSize_);
+    Send(FindControl("hcata_thumb"), kElementSetMinimumSize, 0, &leastThumbPaneSize_);
 }
 
 void CStep1Page::FillOutputSizes() {

@@ -22,6 +22,7 @@ private:
 
     void BindDefaults() override;
     void InitControls();
+    void FitSmallScreen();
     void FillOutputSizes();
     void OnSelectionChanged(int32_t count);
     void OnSizeRadio();

@@ -49,7 +49,9 @@ Word ComboBox::TakeKey(const Call& call) {
             return answer;
     if (popup_ && key->key == VK_TAB) // the list would stay open without the keyboard
         Cancel();
-    return call.Base();
+    const Word answer = call.Base();
+    const bool isForList = !answer && popup_ && (key->key == VK_HOME || key->key == VK_END);
+    return isForList ? Send(list_, kElementKey, kPassFocusElement, key) : answer;
 }
 
 intptr_t ComboBox::HandleButton(ZelObject, uint32_t code, intptr_t, intptr_t user) {

@@ -228,6 +228,13 @@ TEST_F(Fields, AComboBoxIsUsedWithKeys) {
         EXPECT_EQ(TextOf(name), after);
         EXPECT_EQ(List(), nullptr);
     }
+    Zel0SetGValue(kSlotFocus, Find("kind"));
+    for (const auto& [edge, index] : {std::pair(VK_END, Send(Find("kind"), kComboCount) - 1), {VK_HOME, 0}}) {
+        for (const int key : {VK_DOWN, edge, VK_RETURN})
+            Stroke(key);
+        EXPECT_EQ(Send(Find("kind"), kComboGetSelected), index);
+    }
+    Zel0SetGValue(kSlotFocus, Find("typed"));
     Codes("typed");
     Type(u"x");
     EXPECT_EQ(TextOf("typed"), u"x");
