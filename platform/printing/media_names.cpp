@@ -9,14 +9,21 @@
 
 static std::u16string TitleOfName(const QString& name) {
     static constexpr std::pair<std::string_view, std::u16string_view> kGerman[] = {
-        {"small-photo", u"Kleines Foto"},       {"medium-photo", u"Mittleres Foto"},
-        {"large-photo", u"Großes Foto"},        {"wide-photo", u"Breites Foto"},
-        {"square-photo", u"Quadratisches Foto"}, {"business-card", u"Visitenkarte"},
-        {"card", u"Karte"},                     {"invite", u"Einladung"},
-        {"postcard", u"Postkarte"},             {"roll", u"Rolle"}};
+        {"small-photo", u"Kleines Foto"},
+        {"medium-photo", u"Mittleres Foto"},
+        {"large-photo", u"Großes Foto"},
+        {"wide-photo", u"Breites Foto"},
+        {"square-photo", u"Quadratisches Foto"},
+        {"business-card", u"Visitenkarte"},
+        {"card", u"Karte"},
+        {"invite", u"Einladung"},
+        {"postcard", u"Postkarte"},
+        {"roll", u"Rolle"}};
     const std::string keyword = name.toStdString();
-    const auto* german = std::ranges::find(kGerman, keyword, &std::pair<std::string_view, std::u16string_view>::first);
-    return SpeaksGerman() && german != std::end(kGerman) ? std::u16string(german->second) : KeywordTitle(keyword);
+    const auto* german =
+        std::ranges::find(kGerman, keyword, &std::pair<std::string_view, std::u16string_view>::first);
+    return SpeaksGerman() && german != std::end(kGerman) ? std::u16string(german->second)
+                                                         : KeywordTitle(keyword);
 }
 
 static std::u16string TitleOfSize(std::string_view keyword) {

@@ -91,8 +91,8 @@ constexpr UINT BIF_NEWDIALOGSTYLE = 0x40;
 constexpr UINT BFFM_INITIALIZED = 1;
 constexpr UINT BFFM_SELCHANGED = 2; // lParam: the item list of the folder
 // What it may send to its window.
-constexpr UINT BFFM_ENABLEOK = 0x465;      // lParam: 0 or 1
-constexpr UINT BFFM_SETSELECTIONW = 0x467; // wParam: TRUE; lParam: path
+constexpr UINT BFFM_ENABLEOK = 0x465;       // lParam: 0 or 1
+constexpr UINT BFFM_SETSELECTIONW = 0x467;  // wParam: TRUE; lParam: path
 constexpr UINT BFFM_SETSTATUSTEXTW = 0x468; // lParam: text, shown below the folders
 
 using BFFCALLBACK = int (*)(HWND dialog, UINT message, LPARAM lParam, LPARAM user);

@@ -190,7 +190,8 @@ void CPrintPage::FitPaperFrame() {
     const SIZE room = SizeOf(FindControl("hcata_WorkSpace"));
     const auto& [dotsPerInch, printArea, paper] = poster_.sheet;
     const SIZE poster = poster_.Size();
-    const SIZE whole = {poster.cx + paper.cx - WidthOf(printArea), poster.cy + paper.cy - HeightOf(printArea)};
+    const SIZE whole = {poster.cx + paper.cx - WidthOf(printArea),
+                        poster.cy + paper.cy - HeightOf(printArea)};
     // Dots need not be square.
     const double pixelsPerInch =
         std::min(1.0 * room.cx * dotsPerInch.cx / whole.cx, 1.0 * room.cy * dotsPerInch.cy / whole.cy);
