@@ -1,5 +1,7 @@
 #include "stitch/exposure/brightness.h"
 
+#include "stitch/exposure/exposure_curve.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -8,6 +10,7 @@ namespace {
 
 // Sums of the three channels outside this range are black or burnt out.
 constexpr int kDarkest = 46, kBrightest = 719;
+constexpr int kWhite = 3 * 250;
 
 int PixelSum(const uint8_t* pixel) {
     return pixel[0] + pixel[1] + pixel[2];
@@ -57,7 +60,39 @@ public:
             Relax();
     }
 
+    // A burnt-out sky gets the level that other pictures mostly show in the same place; it stays white where
+    // they show it white, or don't show it.
+    void LevelWhites() {
+        for (const GridCell& cell : grid_.VisitOrder()) {
+            ImageEntry& picture = *grid_.GetItem(cell.column, cell.row);
+            for (int c = 0; c < 3; c++) {
+                Histogram levels{};
+                for (const White& white : whites_)
+                    for (int v = 0; white.picture == &picture && v < 256; v++) {
+                        const int offset = v < kWhite / 3 ? white.other->brightnessOffset : 0;
+                        levels[std::clamp(v + offset, 0, 255)] += white.levels[c][v];
+                    }
+                int level = 255;
+                for (int left = std::accumulate(levels.begin(), levels.end(), 0) / 2; level > 0; level--)
+                    if ((left -= levels[level]) <= 0)
+                        break;
+                picture.white[c] = static_cast<uint8_t>(level);
+            }
+        }
+    }
+
 private:
+    // What another picture shows where this one is burnt out.
+    struct White {
+        const ImageEntry *picture, *other;
+        Histogram levels[3] = {};
+
+        void Add(const uint8_t* pixel) {
+            for (int c = 0; c < 3; c++)
+                levels[c][pixel[c]]++;
+        }
+    };
+
     // A ring with pairs that take no part falls into pieces; one begins with the picture `first`.
     void Pieces(int first) {
         const int count = grid_.columns;
@@ -136,16 +171,24 @@ private:
             return;
 
         int64_t count = 0, sumA = 0, sumB = 0;
+        White whiteA{a, b}, whiteB{b, a};
         for (int y = overlap.top; y < overlap.bottom; y++)
             for (int x = overlap.left; x < overlap.right; x++) {
-                const int u = PixelSum(pictureA->Row(y) + 3 * x);
-                const int v = PixelSum(pictureB->Row(y - dy) + 3 * (x - dx));
+                const uint8_t *pixelA = pictureA->Row(y) + 3 * x,
+                              *pixelB = pictureB->Row(y - dy) + 3 * (x - dx);
+                const int u = PixelSum(pixelA), v = PixelSum(pixelB);
+                if (u >= kWhite)
+                    whiteA.Add(pixelB);
+                if (v >= kWhite)
+                    whiteB.Add(pixelA);
                 if (std::min(u, v) < kDarkest || std::max(u, v) > kBrightest)
                     continue;
                 count++;
                 sumA += u;
                 sumB += v;
             }
+        whites_.push_back(whiteA);
+        whites_.push_back(whiteB);
         if (count > 0 && count >= int64_t{WidthOf(overlap)} * HeightOf(overlap) / 10)
             link.brightnessStep = static_cast<int>(sumB / (3 * count) - sumA / (3 * count));
     }
@@ -153,13 +196,17 @@ private:
     StitchSession& session_;
     ImageGrid& grid_;
     std::vector<GridCell> cells_;
+    std::vector<White> whites_;
 };
 
 } // namespace
 
 void LevelBrightness(StitchSession& session) {
     BrightnessLeveler leveler(session);
-    session.grid.mode == kLayoutRing ? leveler.Loop() : leveler.Grid();
+    const bool isRing = session.grid.mode == kLayoutRing;
+    isRing ? leveler.Loop() : leveler.Grid();
+    if (isRing || session.IsPlanar())
+        leveler.LevelWhites();
 }
 
 BrightnessShift ShiftByBrightness(int offset) {

@@ -20,12 +20,13 @@ struct Ramp {
     }
 
     std::vector<int> Read(int row, int offset, const uint8_t (*tables)[256] = nullptr) const {
-        constexpr uint8_t kWhite[] = {250, 250, 250};
+        constexpr uint8_t kWhite[] = {255, 255, 255}, kDimWhite[] = {250, 250, 250};
         double x[kSize - 1], y[kSize - 1];
         for (int i = 0; i < kSize - 1; i++)
             x[i] = i, y[i] = row;
         uint8_t pixels[3 * (kSize - 1)], bits[kSize / 8] = {};
-        Sampler(picture, tables, tables ? kWhite : nullptr, offset).ReadRow(x, y, kSize - 1, pixels, bits, 0);
+        Sampler(picture, tables, tables ? kDimWhite : kWhite, offset)
+            .ReadRow(x, y, kSize - 1, pixels, bits, 0);
         std::vector<int> levels;
         for (int i = 0; i < kSize - 1; i++)
             levels.push_back(pixels[3 * i]);

@@ -106,8 +106,10 @@ class Shifter {
 public:
     Shifter(const CImage& source, const uint8_t (*tables)[256], const uint8_t* white, int offset)
         : source_(source), shift_(ShiftByBrightness(offset)), changes_(offset != 0) {
-        for (int c = 0; c < 3; c++)
-            lift_[c] = std::max((white ? white[c] - tables[c][255] : 0) - std::min(offset, 0), 0);
+        for (int c = 0; c < 3; c++) {
+            const int darkened = (tables ? tables[c][255] : 255) + std::min(offset, 0);
+            lift_[c] = std::max(white[c] - darkened, 0);
+        }
         const int most = *std::ranges::max_element(lift_);
         if (most == 0)
             return;

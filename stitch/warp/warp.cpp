@@ -220,7 +220,7 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
     if (source.Error())
         return source.Error();
     const bool tiles = session.grid.mode == kLayoutTiles;
-    const Sampler sampler(*source, nullptr, nullptr, tiles ? entry.brightnessOffset : 0);
+    const Sampler sampler(*source, nullptr, entry.white, tiles ? entry.brightnessOffset : 0);
 
     const Matrix3d& m = entry.placement;
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
