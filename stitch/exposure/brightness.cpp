@@ -68,9 +68,11 @@ public:
             for (int c = 0; c < 3; c++) {
                 Histogram levels{};
                 for (const White& white : whites_)
-                    for (int v = 0; white.picture == &picture && v < 256; v++) {
-                        const int offset = v < kWhite / 3 ? white.other->brightnessOffset : 0;
-                        levels[std::clamp(v + offset, 0, 255)] += white.levels[c][v];
+                    if (white.picture == &picture) {
+                        levels[255] += white.shared;
+                        for (int v = 0; v < 256; v++)
+                            levels[std::clamp(v + white.other->brightnessOffset, 0, 255)] +=
+                                white.levels[c][v];
                     }
                 int level = 255;
                 for (int left = std::accumulate(levels.begin(), levels.end(), 0) / 2; level > 0; level--)
@@ -85,9 +87,14 @@ private:
     // What another picture shows where this one is burnt out.
     struct White {
         const ImageEntry *picture, *other;
+        int32_t shared = 0; // pixels that are white there too
         Histogram levels[3] = {};
 
         void Add(const uint8_t* pixel) {
+            if (PixelSum(pixel) >= kWhite) {
+                shared++;
+                return;
+            }
             for (int c = 0; c < 3; c++)
                 levels[c][pixel[c]]++;
         }
