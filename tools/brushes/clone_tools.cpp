@@ -76,8 +76,7 @@ struct CloneStampTool : StrokeTool<CloneStampTool, kClassCloneStampTool, CloneSt
     void OnDestroy() { Sources().sourcePicture.Reset(); }
 
     Pressed Press(const Site& site, Dab point) {
-        const int32_t depth = site.Depth();
-        if ((depth != kPixel8 && depth != kPixel24) || !FindSource(site, point.at))
+        if (!site.IsGreyOrColor() || !FindSource(site, point.at))
             return nullptr;
         const SharedSources& shared = Sources();
         const CloneSource source = {params.usesSourcePicture ? shared.sourcePicture : shared.stamp.picture,

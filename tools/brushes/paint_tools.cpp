@@ -141,7 +141,7 @@ struct SoftBrushTool
     : StrokeTool<SoftBrushTool, kClassSoftBrushTool, SoftBrushParams, Manners{.refusalLastsUntilUp = true}> {
     Pressed Press(const Site& site, Dab) {
         const int32_t depth = DepthOf(site.CurrentLayer());
-        if (depth != kPixel8 && depth != kPixel24)
+        if ((depth != kPixel8 && depth != kPixel24) || site.HasPalette())
             return nullptr;
         const Paints paints = {params.color, std::clamp<int32_t>(params.opacity, 0, kOpaque), params.radius};
         return std::make_unique<SoftRoundBrush>(SoftSetup(site, params.spacing, params.peak), paints);

@@ -14,8 +14,8 @@ constexpr size_t kLevelsRecords = 4;
 HANDLE ApplyOldPhoto(HANDLE layer, void* parameters, const Site& site) {
     auto* params = static_cast<OldPhotoParams*>(parameters);
     const bool hasBorder = params->border == kOldPhotoBorderFirst || params->border == kOldPhotoBorderLast,
-               changesColors = DepthOf(layer) == kPixel24 && (params->fade || params->spots);
-    return params->blur || hasBorder || changesColors
+               changesColors = DepthOf(layer) == kPixel24 && (hasBorder || params->fade || params->spots);
+    return params->blur || changesColors
                ? zopOldPhoto(layer, params, HostProgress(site.control).Range(), nullptr)
                : nullptr;
 }

@@ -141,6 +141,8 @@ TEST_F(FilterClasses, AnOldPhotoWithNothingSwitchedOnIsNoStep) {
     EXPECT_FALSE(Apply(kClassOldPhotoOper, OldPhotoParams{0, 0, 0, 0, 0}));
     EXPECT_EQ(StepsDone(), 0);
     EXPECT_TRUE(Apply(kClassOldPhotoOper, OldPhotoParams{0, 0, 1, 0, 0}));
+    Apply(kClassGrayOper);
+    EXPECT_FALSE(Apply(kClassOldPhotoOper, OldPhotoParams{0, kOldPhotoBorderFirst, 0, 0, 5}));
 }
 
 TEST_F(FilterClasses, AFillGrowsTheLayerUnlessItsCoverageIsLocked) {

@@ -137,6 +137,11 @@ TEST_F(Stamps, PaintNothingOnAPictureWithAPalette) {
     Click(5, 5);
     UseTool(kClassPaintBrushTool, PaintToolParams{});
     Click(50, 50);
+    UseTool(kClassSoftBrushTool, SoftBrushParams{});
+    Click(50, 50);
+    Send(UseTool(kClassCloneStampTool, CloneStampParams{.usesSourcePicture = 1}), kToolSetSourcePicture, 0,
+         NewTestPicture(300, 200, Plain(0x123456)));
+    Click(50, 50);
     EXPECT_EQ(State(), before);
     EXPECT_EQ(std::ranges::count(heard, Heard{kNotifyPictureChanged, kPixel8}), 3);
 }

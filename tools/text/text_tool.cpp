@@ -85,7 +85,7 @@ public:
 private:
     bool Apply(const Site& site, TextToolParams& params, bool alwaysPlaces) {
         const int32_t depth = site.Depth();
-        if (depth == kPixel16 || depth == kPixel48)
+        if (depth == kPixel16 || depth == kPixel48 || site.HasPalette())
             return false;
         if (!alwaysPlaces && IsTextLayer(site.CurrentLayer()))
             return RestyleTextLayer(site, params);
