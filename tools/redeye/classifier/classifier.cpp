@@ -22,11 +22,11 @@ int HaarFeatureValue(const Integral& sums, int type, int x8, int y8, int width8,
     return static_cast<int16_t>(difference) * 65536 / (w * h);
 }
 
-bool EyeClassifierTest(const EyePlanes& planes, const Window& window) {
+bool EyeClassifierTest(const EyePlanes& planes, const Window& window, int leniency) {
     const Feature* feature = kEyeClassifierData;
     int runningSum = 0;
     for (const Stage& stage : kStages) {
-        int total = 0;
+        int total = leniency * stage.features;
         for (int i = 0; i < stage.features; ++i, ++feature)
             total += feature->scores[feature->BinOf(planes.ValueOf(feature->shape, window))];
         runningSum += total;
@@ -133,7 +133,7 @@ int EyePlanes::ValueOf(const FeatureShape& shape, const Window& window) const {
 
 bool EyePlanes::ShowsEye(int x, int y, int side, Deviations deviations) const {
     const std::optional<Window> window = WindowGate(x, y, side, deviations);
-    return window && EyeClassifierTest(*this, *window);
+    return window && EyeClassifierTest(*this, *window, deviations.leniency);
 }
 
 bool VerifyEyeRegion(const RgbPicture& picture, Eye& candidate) {

@@ -36,8 +36,11 @@ extern const Feature kEyeClassifierData[kFeatureCount];
 struct Deviations {
     uint32_t (*root)(uint64_t);
     int factor;
+    int leniency = 0; // helps each feature's score: whoever clicks has seen an eye there
 };
-constexpr Deviations kScanDeviations{ExactSqrt64, 82}, kRegionDeviations{ExactSqrt64, 85},
+constexpr int kLeniencyToClicks = 8;
+constexpr Deviations kScanDeviations{ExactSqrt64, 82, kLeniencyToClicks},
+    kRegionDeviations{ExactSqrt64, 85, kLeniencyToClicks},
     kAutomaticDeviations{IntSqrt64, 82};
 
 // A window that is worth asking about. It never begins in the first column or row.
