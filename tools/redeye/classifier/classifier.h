@@ -40,8 +40,7 @@ struct Deviations {
 };
 constexpr int kLeniencyToClicks = 8;
 constexpr Deviations kScanDeviations{ExactSqrt64, 82, kLeniencyToClicks},
-    kRegionDeviations{ExactSqrt64, 85, kLeniencyToClicks},
-    kAutomaticDeviations{IntSqrt64, 82};
+    kRegionDeviations{ExactSqrt64, 85, kLeniencyToClicks}, kAutomaticDeviations{IntSqrt64, 82};
 
 // A window that is worth asking about. It never begins in the first column or row.
 struct Window {
