@@ -68,8 +68,10 @@ TEST(Exposure, APictureFromElsewhereIsNamedAndChangesNoOther) {
             photographs[1] = {"b", 0, 22};
         const bool isRow = layout == kLayoutRow;
         int32_t first = -1, second = -1;
-        const StitchedWorld alone(photographs, layout, 0, isRow ? 2 : 1, isRow ? 1 : 2);
-        EXPECT_EQ(MosGetDoubtfulPair(alone.stitch, &first, &second), 0);
+        {
+            const StitchedWorld alone(photographs, layout, 0, isRow ? 2 : 1, isRow ? 1 : 2);
+            EXPECT_EQ(MosGetDoubtfulPair(alone.stitch, &first, &second), 0);
+        }
         photographs.push_back(foreign);
         const StitchedWorld together(photographs, layout, 0, isRow ? 3 : 1, isRow ? 1 : 3);
         ASSERT_EQ(together.code, 0);
