@@ -177,6 +177,30 @@ TEST(Denoise, StrongNoiseFalls) {
     }
 }
 
+// As where it leaves the range of the samples and is cut off.
+TEST(Denoise, StrongNoiseFallsThoughSomePlacesHaveLess) {
+    constexpr int kWidth = 384, kHeight = 256, kQuietRows = 64;
+    TestPicture noisy(kDenoiseYCbCr444, kWidth, kHeight);
+    std::mt19937 random(5);
+    std::normal_distribution<double> noise(0, 40);
+    auto* samples = static_cast<uint8_t*>(noisy.image.pixels);
+    const auto level = [](int pixel) { return pixel % kWidth * 2 / 3; };
+    for (int i = 0; i < kWidth * kHeight; ++i) {
+        const double share = i / kWidth < kQuietRows ? 0.25 : 1;
+        samples[3 * i] = static_cast<uint8_t>(std::clamp(level(i) + share * noise(random), 0.0, 255.0));
+        samples[3 * i + 1] = samples[3 * i + 2] = 128;
+    }
+    TestPicture clean = noisy;
+    ASSERT_EQ(NRX_Denoise(MakeHandle().get(), &noisy.image, &clean.image, nullptr, nullptr), 0);
+    const auto error = [&](const TestPicture& picture) {
+        double sum = 0;
+        for (int i = 0; i < kWidth * kHeight; ++i)
+            sum += std::pow(static_cast<const uint8_t*>(picture.image.pixels)[3 * i] - level(i), 2);
+        return sum;
+    };
+    EXPECT_LT(error(clean), error(noisy) * 0.6);
+}
+
 TEST(Denoise, ReportsProgressAndStops) {
     const Handle handle = MakeHandle();
     NRX_SetDefaultNoiseConfig(handle.get());

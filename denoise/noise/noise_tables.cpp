@@ -228,7 +228,7 @@ bool IsBeyondScale(const Histogram& finestLuminance) {
         counted += std::accumulate(counts, counts + kEnergies, uint64_t(0));
         beyond += counts[kEnergies];
     }
-    return beyond > 5 * counted;
+    return beyond > counted;
 }
 
 void ExtractTables(const Histogram* histograms, LevelCounts levels, int stepLog2, NoiseConfig& config) {
