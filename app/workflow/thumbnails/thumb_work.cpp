@@ -191,8 +191,7 @@ std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done)
     std::unique_lock guard(lock_);
     if (done) {
         std::erase(inHand_, *done);
-        if (!done->isLook || looks_.empty())
-            hasDone_.notify_all();
+        hasDone_.notify_all();
     }
     hasWork_.wait(guard, [this] { return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty()); });
     if (isStopped_) {
