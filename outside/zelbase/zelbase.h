@@ -125,35 +125,129 @@ struct Message {
     constexpr operator uint64_t() const { return uint64_t{group} << 32 | code; }
 };
 
-// A word that came with a message or as its answer: a number or an address, read as what it is assigned to.
+// A message that says what it carries: what a and b are, as far as it uses them, and what the answer is.
+//
+//     constexpr MessageOf<int32_t()> kSpacerLength{17, 1};
+//     constexpr MessageOf<void(int32_t length)> kSpacerSetLength{17, 2};
+//     constexpr MessageOf<bool(Unused, SIZE* size)> kGetSize{1, 3};
+//
+// Where one of them differs from case to case, it is a Word and a comment says why.
+template <class Signature>
+struct MessageOf;
+template <class Answer>
+struct MessageOf<Answer()> : Message {};
+template <class Answer, class A>
+struct MessageOf<Answer(A)> : Message {};
+template <class Answer, class A, class B>
+struct MessageOf<Answer(A, B)> : Message {};
+
+// The type of an a that carries nothing while b does: only 0 can be sent.
+struct Unused {
+    consteval Unused(int zero = 0) {
+        if (zero != 0)
+            throw "the message takes nothing here";
+    }
+    consteval Unused(std::nullptr_t) {}
+};
+
+// Rooms whose messages don't say yet what they carry still take every address for every other.
+#ifdef TYPED_MESSAGES
+constexpr bool kWordsAreTyped = true;
+#else
+constexpr bool kWordsAreTyped = false;
+#endif
+
+// What travels with a message or as its answer: a number or an address. Numbers and objects become words by
+// themselves. Other addresses are words only where somebody writes it, since then nobody checks what they
+// are.
 class Word {
 public:
     constexpr Word() = default;
     template <class Number>
     requires std::is_integral_v<Number> || std::is_enum_v<Number>
     constexpr Word(Number number) : value_(static_cast<intptr_t>(number)) {}
-    template <class Target>
-    Word(Target* address) : value_(reinterpret_cast<intptr_t>(address)) {}
     constexpr Word(std::nullptr_t) {}
+    Word(ZelObject object) : value_(reinterpret_cast<intptr_t>(object)) {}
     // What stands for an object, such as an ObjectRef.
     template <class Holder>
     requires(std::is_class_v<Holder> && !std::is_same_v<Holder, Word> &&
              std::is_convertible_v<const Holder&, ZelObject>) Word(const Holder& holder)
         : Word(static_cast<ZelObject>(holder)) {}
+    template <class Target>
+    explicit(kWordsAreTyped) Word(Target* address) : value_(reinterpret_cast<intptr_t>(address)) {}
 
     constexpr operator intptr_t() const { return value_; }
     template <class Target>
-    operator Target*() const {
+    explicit(kWordsAreTyped) operator Target*() const {
         return reinterpret_cast<Target*>(value_);
+    }
+
+    template <class Type>
+    Type As() const {
+        if constexpr (std::is_same_v<Type, Word>)
+            return *this;
+        else if constexpr (std::is_same_v<Type, bool>)
+            return value_ != 0;
+        else if constexpr (std::is_pointer_v<Type>)
+            return reinterpret_cast<Type>(value_);
+        else if constexpr (!std::is_void_v<Type> && !std::is_same_v<Type, Unused>)
+            return static_cast<Type>(value_);
+        else
+            return Type();
     }
 
 private:
     intptr_t value_ = 0;
 };
 
+// What a caller may pass where a message carries a Type. An address is no answer to a question for yes or no.
+class YesOrNo {
+public:
+    template <class Number>
+    requires std::is_integral_v<Number>
+    constexpr YesOrNo(Number number) : value_(number != 0) {}
+    constexpr YesOrNo() = default;
+    constexpr operator bool() const { return value_; }
+
+private:
+    bool value_ = false;
+};
+template <class Type>
+using Passed = std::conditional_t<std::is_same_v<Type, bool>, YesOrNo, std::type_identity_t<Type>>;
+
+template <class Type>
+Word ToWord(Type value) {
+    if constexpr (std::is_same_v<Type, Unused>)
+        return {};
+    else
+        return Word(value);
+}
+
+#ifdef TYPED_MESSAGES
+// What is left out is 0 or null.
+template <class Answer>
+Answer Send(ZelObject object, MessageOf<Answer()> message) {
+    return Word(Zel0Inter(object, message.group, message.code, 0, 0)).As<Answer>();
+}
+template <class Answer, class A>
+Answer Send(ZelObject object, MessageOf<Answer(A)> message, Passed<A> a = {}) {
+    return Word(Zel0Inter(object, message.group, message.code, ToWord<A>(a), 0)).As<Answer>();
+}
+template <class Answer, class A, class B>
+Answer Send(ZelObject object, MessageOf<Answer(A, B)> message, Passed<A> a = {}, Passed<B> b = {}) {
+    return Word(Zel0Inter(object, message.group, message.code, ToWord<A>(a), ToWord<B>(b))).As<Answer>();
+}
+// For messages that are handed on as they came or picked from a table: nothing is checked.
+template <class Untyped>
+requires std::is_same_v<Untyped, Message> Word Send(ZelObject object, Untyped message, Word a = {},
+                                                    Word b = {}) {
+    return Zel0Inter(object, message.group, message.code, a, b);
+}
+#else
 inline Word Send(ZelObject object, Message message, Word a = {}, Word b = {}) {
     return Zel0Inter(object, message.group, message.code, a, b);
 }
+#endif
 
 // A message on its way through the classes of the object that got it.
 struct Call {
@@ -162,6 +256,23 @@ struct Call {
     Word a;
     Word b;
     ClassProcedure base;
+
+    // What a and b are in this message, and the answer to it from what it should be:
+    //
+    //     case kGetSize:
+    //         if (SIZE* out = call.B(kGetSize))
+    template <class Answer, class First, class... Second>
+    First A(MessageOf<Answer(First, Second...)>) const {
+        return a.As<First>();
+    }
+    template <class Answer, class First, class Second>
+    Second B(MessageOf<Answer(First, Second)>) const {
+        return b.As<Second>();
+    }
+    template <class Type, class... Carried>
+    Word Answer(MessageOf<Type(Carried...)>, Passed<Type> answer) const {
+        return ToWord<Type>(answer);
+    }
 
     // What the parent class answers.
     Word Base() const { return base(self, message.group, message.code, a, b); }
@@ -248,6 +359,12 @@ public:
     ZelObject self = nullptr;
 
     // What the parent class answers to a message, whatever this class and those below it make of it.
+    template <class Answer, class... Types>
+    Answer Inherited(MessageOf<Answer(Types...)> message, Passed<Types>... given) const {
+        const Word words[3] = {ToWord<Types>(given)...};
+        return Word(record_.base(self, message.group, message.code, words[0], words[1]))
+            .template As<Answer>();
+    }
     Word Inherited(Message message, Word a = {}, Word b = {}) const {
         return record_.base(self, message.group, message.code, a, b);
     }
