@@ -19,16 +19,16 @@ void UseShelf(int round) {
     std::string title = "Volume " + std::to_string(round);
     for (int i = 0; i < 5; i++) {
         ObjectRef book = ObjectRef::New(Tag("book"));
-        ASSERT_EQ(int(Send(book, kSetTitle, title.c_str())), 1);
+        ASSERT_TRUE(Send(book, kSetTitle, title.c_str()));
         Send(shelf, kPutOn, book.Get());
-        ASSERT_EQ(static_cast<const char*>(Send(book, kGetTitle)), "Book: " + title);
-        ASSERT_EQ(static_cast<ZelObject>(Send(book, kWhoHolds)), shelf.Get());
+        ASSERT_EQ(Send(book, kGetTitle), "Book: " + title);
+        ASSERT_EQ(Send(book, kWhoHolds), shelf.Get());
     }
     ObjectRef copy = ObjectRef::Take(Zel0CopyObject(shelf));
     Send(copy, kPutOn, ObjectRef::New(Tag("thng")).Get());
-    ASSERT_EQ(int(Send(shelf, kCount)), 6);
+    ASSERT_EQ(Send(shelf, kCount), 6);
     shelf.Reset();
-    ASSERT_EQ(int(Send(copy, kCount)), 7);
+    ASSERT_EQ(Send(copy, kCount), 7);
 }
 
 } // namespace

@@ -8,10 +8,21 @@
 
 namespace {
 
-constexpr Message kGetName{1, 1};
-constexpr Message kSetName{1, 2};
-constexpr Message kDescribe{1, 0x80000003};
-constexpr Message kUnknown{9, 9};
+constexpr MessageOf<const char*()> kGetName{1, 1};
+constexpr MessageOf<bool(const char* name)> kSetName{1, 2};
+constexpr MessageOf<void()> kDescribe{1, 0x80000003};
+constexpr MessageOf<int32_t(int32_t number, const char** out)> kUnknown{9, 9};
+
+// Only what a message carries can be sent with it.
+template <class Known, class... Words>
+concept Takes = requires(Known message, Words... words) {
+    Send(nullptr, message, words...);
+};
+using SetName = decltype(kSetName);
+static_assert(Takes<SetName, const char*> && Takes<SetName, char*> && Takes<SetName>);
+static_assert(!Takes<SetName, const int*> && !Takes<SetName, int> && !Takes<SetName, const char*, int>);
+static_assert(Takes<MessageOf<void(bool)>, int> && !Takes<MessageOf<void(bool)>, ZelObject>);
+static_assert(Takes<Message, ZelObject, int> && !Takes<Message, const char*>);
 
 std::vector<std::string> events;
 
@@ -36,9 +47,9 @@ struct Named : ZelClass<Named, Tag("name")> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kGetName:
-            return name.c_str();
+            return call.Answer(kGetName, name.c_str());
         case kSetName:
-            name = static_cast<const char*>(call.a);
+            name = call.A(kSetName);
             return 1;
         case kDescribe:
             events.push_back("a named one");
@@ -82,9 +93,9 @@ struct Picture : ZelClass<Picture, 300> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kGetName:
-            return pixels.c_str();
+            return call.Answer(kGetName, pixels.c_str());
         case kSetName:
-            Writable(call.self)->pixels = static_cast<const char*>(call.a);
+            Writable(call.self)->pixels = call.A(kSetName);
             return 1;
         }
         return call.Base();
@@ -127,11 +138,11 @@ TEST_F(Objects, LiveFromTheRootDownAndGoFromTheirOwnClassUp) {
 TEST_F(Objects, AnswerMessages) {
     ObjectRef object = ObjectRef::New(Tag("prnt"));
     EXPECT_EQ(Zel0RetainCount(object), 1);
-    EXPECT_EQ(int(Send(object, kSetName, "Ada")), 1);
+    EXPECT_TRUE(Send(object, kSetName, "Ada"));
     const char* name = Send(object, kGetName);
     EXPECT_STREQ(name, "Ada");
-    EXPECT_EQ(int(Send(object, kUnknown, 5, &name)), 0);
-    EXPECT_EQ(int(Send(nullptr, kSetName, "x")), 0);
+    EXPECT_EQ(Send(object, kUnknown, 5, &name), 0);
+    EXPECT_FALSE(Send(nullptr, kSetName, "x"));
     EXPECT_EQ(Named::Of(object)->self, object.Get());
     EXPECT_EQ(Picture::Of(object), nullptr);
     EXPECT_EQ(Zel0GetType(object), Tag("prnt"));
@@ -242,7 +253,7 @@ TEST_F(Objects, OutliveTheRegistrationOfTheirClass) {
     ObjectRef object = ObjectRef::New(Tag("prnt"));
     Named::Unregister();
     EXPECT_EQ(Zel0CreateObj(Tag("prnt")), nullptr);
-    EXPECT_EQ(int(Send(object, kSetName, "late")), 1);
+    EXPECT_TRUE(Send(object, kSetName, "late"));
     Named::Register(0);
     EXPECT_TRUE(ObjectRef::New(Tag("prnt")));
     struct Impostor : ZelClass<Impostor, Tag("name")> {

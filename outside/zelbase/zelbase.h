@@ -3,6 +3,9 @@
 //
 // The exported calls come first. After them stands ZelClass, which makes a class of a C++ struct:
 //
+//     constexpr MessageOf<int32_t()> kSpacerLength{17, 1};
+//     constexpr MessageOf<bool(int32_t length)> kSpacerSetLength{17, 2};
+//
 //     struct Spacer : ZelClass<Spacer, Tag("spac"), Tag("elem")> {
 //         int32_t length = 0;
 //
@@ -11,7 +14,7 @@
 //             case kSpacerLength:
 //                 return length;
 //             case kSpacerSetLength:
-//                 length = call.a;
+//                 length = call.A(kSpacerSetLength);
 //                 return Send(self, kLayoutChanged);
 //             }
 //             return call.Base();
@@ -127,8 +130,6 @@ struct Message {
 
 // A message that says what it carries: what a and b are, as far as it uses them, and what the answer is.
 //
-//     constexpr MessageOf<int32_t()> kSpacerLength{17, 1};
-//     constexpr MessageOf<void(int32_t length)> kSpacerSetLength{17, 2};
 //     constexpr MessageOf<bool(Unused, SIZE* size)> kGetSize{1, 3};
 //
 // Where one of them differs from case to case, it is a Word and a comment says why.

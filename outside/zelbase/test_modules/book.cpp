@@ -11,8 +11,8 @@ struct Book : ZelClass<Book, Tag("book"), Tag("thng")> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kGetTitle:
-            fullTitle = std::string("Book: ") + static_cast<const char*>(call.Base());
-            return fullTitle.c_str();
+            fullTitle = std::string("Book: ") + call.Base().As<const char*>();
+            return call.Answer(kGetTitle, fullTitle.c_str());
         }
         return call.Base();
     }

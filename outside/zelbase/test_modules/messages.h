@@ -3,9 +3,9 @@
 
 #include "outside/zelbase/zelbase.h"
 
-constexpr Message kGetTitle{70, 1};
-constexpr Message kSetTitle{70, 2};
-constexpr Message kPutOn{70, 3};    // a = an object that the shelf keeps
-constexpr Message kCount{70, 4};    // how many things, those inside things included
-constexpr Message kWhoHolds{70, 5}; // answers the shelf
-constexpr Message kHeldBy{70, 6};   // a = the shelf or null
+constexpr MessageOf<const char*()> kGetTitle{70, 1};
+constexpr MessageOf<bool(const char* title)> kSetTitle{70, 2};
+constexpr MessageOf<bool(ZelObject thing)> kPutOn{70, 3};  // the shelf keeps it
+constexpr MessageOf<int32_t()> kCount{70, 4};              // how many things, those inside things included
+constexpr MessageOf<ZelObject()> kWhoHolds{70, 5};         // -> the shelf
+constexpr MessageOf<bool(ZelObject shelf)> kHeldBy{70, 6}; // or null

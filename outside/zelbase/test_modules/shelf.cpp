@@ -25,21 +25,21 @@ struct Thing : ZelClass<Thing, Tag("thng")> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kGetTitle:
-            return title.c_str();
+            return call.Answer(kGetTitle, title.c_str());
         case kSetTitle:
-            title = static_cast<const char*>(call.a);
+            title = call.A(kSetTitle);
             return 1;
         case kPutOn:
-            things.push_back(ObjectRef::Keep(call.a));
-            return Send(call.a, kHeldBy, self);
+            things.push_back(ObjectRef::Keep(call.A(kPutOn)));
+            return Send(call.A(kPutOn), kHeldBy, self);
         case kCount: {
-            intptr_t count = 1;
+            int32_t count = 1;
             for (const OwnObject& thing : things)
                 count += Send(thing, kCount);
             return count;
         }
         case kHeldBy:
-            holder = call.a;
+            holder = call.A(kHeldBy);
             return 1;
         case kWhoHolds:
             return holder;
