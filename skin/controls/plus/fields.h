@@ -1,6 +1,5 @@
 // Fields: the edit field, the text field, the combo box, and the element that keeps room for a native window.
-// Behind each message stands what a and b are and, after "->", the answer. All of them give and take their
-// text with kTextGet and kTextSet.
+// All of them give and take their text with kTextGet and kTextSet.
 #pragma once
 
 #include "skin/controls/controls.h"
@@ -14,9 +13,8 @@ constexpr uint32_t kClassComboBox = Tag("comb");
 
 // ---- 40: region element, besides kNativeGetRegion
 
-constexpr Message kNativeGetContext{40,
-                                    2}; // -> device context of the surface's window, clipped to the region
-constexpr Message kNativeReleaseContext{40, 3};
+constexpr MessageOf<HDC()> kNativeGetContext{40, 2}; // of the surface's window, clipped to the region
+constexpr MessageOf<void()> kNativeReleaseContext{40, 3};
 
 constexpr uint32_t kNotifyRegionPainted =
     1011; // param: int32 1; a handler that sets 0 gets it filled in black
@@ -26,18 +24,6 @@ constexpr uint32_t kNotifyRegionPainted =
 constexpr uint32_t kNotifyTextClicked = 32;
 
 // ---- 24: edit field
-
-constexpr Message kEditGetOption{24, 1};  // a EditOption, b int32 or EditColor -> whether there is one
-constexpr Message kEditSetOption{24, 2};  // a EditOption, b int32 or EditColor
-constexpr Message kEditSetLimit{24, 3};   // a units that can be typed, 0 for the edit box's own limit
-constexpr Message kEditSetOptions{24, 4}; // b EditOptions; once, and before the field has its windows
-constexpr Message kEditGetWindow{24, 6};  // -> the edit box
-constexpr Message kEditHasNoMenu{24, 7};
-constexpr Message kEditSetNoMenu{24, 8}; // a: the right button opens no menu
-constexpr Message kEditSelectsOnFocus{24, 9};
-constexpr Message kEditSetSelectsOnFocus{24, 10};      // a: all of the text
-constexpr Message kEditSetPassesMouse{24, 0x80000000}; // a: to the window behind; nothing can be typed
-constexpr Message kEditSetInComboBox{24, 0x80000001};  // a
 
 constexpr uint32_t kNotifyFocusLost = 12;
 constexpr uint32_t kNotifyEditChanged = 2091;
@@ -108,54 +94,73 @@ struct EditOptions {
     int32_t letterCase = 0;
 };
 
-// ---- 29: combo box. Its parts are "cedt" (an edit field, a text field or a view), the button "popb" and the
-// list "comb_popup_list". Where nothing is said, a and b are those of the list's message of the same name.
+// Of EditOption::kBackground the value is an EditColor, of the others an int32.
+constexpr MessageOf<bool(EditOption option, void* value)> kEditGetOption{24, 1}; // whether there is one
+constexpr MessageOf<void(EditOption option, const void* value)> kEditSetOption{24, 2};
+// How much can be typed; 0 for the edit box's own limit.
+constexpr MessageOf<void(int32_t units)> kEditSetLimit{24, 3};
+// Once, and before the field has its windows.
+constexpr MessageOf<bool(Unused, const EditOptions* options)> kEditSetOptions{24, 4};
+constexpr MessageOf<HWND()> kEditGetWindow{24, 6}; // the edit box
+constexpr MessageOf<bool()> kEditHasNoMenu{24, 7};
+constexpr MessageOf<void(bool hasNoMenu)> kEditSetNoMenu{24, 8}; // the right button opens no menu
+constexpr MessageOf<bool()> kEditSelectsOnFocus{24, 9};
+constexpr MessageOf<void(bool selectsAll)> kEditSetSelectsOnFocus{24, 10};
+// To the window behind; nothing can be typed.
+constexpr MessageOf<void(bool isOn)> kEditSetPassesMouse{24, 0x80000000};
+constexpr MessageOf<void(bool isInside)> kEditSetInComboBox{24, 0x80000001};
 
-constexpr Message kComboAddA{29, 1};
-constexpr Message kComboInsertA{29, 2};
-constexpr Message kComboRemoveTextA{29, 3};
-constexpr Message kComboRemove{29, 4};
-constexpr Message kComboFindA{29, 5};
-constexpr Message kComboClear{29, 6};
-constexpr Message kComboSetOrder{29, 7};
-constexpr Message kComboGetSelected{29, 8};
-constexpr Message kComboSelect{29, 9}; // a index; shows its text and tells nobody
-constexpr Message kComboGetTop{29, 10};
-constexpr Message kComboSetTop{29, 11};
-constexpr Message kComboGetVisibleRows{29, 12};
-constexpr Message kComboSetVisibleRows{29, 13};
-constexpr Message kComboGetStyle{29, 14};
-constexpr Message kComboSetStyle{29, 15};
-constexpr Message kComboGetTextA{29, 16};
-constexpr Message kComboSetTextA{29, 17};
-constexpr Message kComboSort{29, 18};
-constexpr Message kComboGetPlacement{29, 19};
-constexpr Message kComboSetPlacement{29, 20}; // a kComboListCovers, else the list opens below
-constexpr Message kComboCount{29, 21};
-constexpr Message kComboSetListWidth{29, 24}; // a the least
-constexpr Message kComboSetLimit{29, 25};     // a units that can be typed
-constexpr Message kComboShowTooltips{29, 26};
-constexpr Message kComboGetFont{29, 27}; // these four: a and b as for the text messages of an element
-constexpr Message kComboSetFont{29, 28};
-constexpr Message kComboGetColor{29, 29};
-constexpr Message kComboSetColor{29, 30};
-constexpr Message kComboGetLineBreak{29, 31};
-constexpr Message kComboSetLineBreak{29, 32};
-constexpr Message kComboGetEllipsis{29, 33};
-constexpr Message kComboSetEllipsis{29, 34};
-constexpr Message kComboGetValue{29, 35};
-constexpr Message kComboSetValue{29, 36};
-constexpr Message kComboSetCorners{29, 37}; // a rounding of the list's window, 0 for none
-constexpr Message kComboSetTooltipA{29, 38};
-constexpr Message kComboAdd{29, 50}; // from here with UTF-16 texts
-constexpr Message kComboInsert{29, 51};
-constexpr Message kComboRemoveText{29, 52};
-constexpr Message kComboFind{29, 53};
-constexpr Message kComboSetTooltip{29, 54};
-constexpr Message kComboGetText{29, 55};
-constexpr Message kComboSetText{29, 56};
-constexpr Message kComboIsOpen{29, 57};
-constexpr Message kComboGetListWidth{29, 0x80000000};
+// ---- 29: combo box. Its parts are "cedt" (an edit field, a text field or a view), the button "popb" and the
+// list "comb_popup_list". What nothing is said of does the same as the list's message of the same name.
+
+constexpr MessageOf<void(Unused, const char* text)> kComboAddA{29, 1};
+constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboInsertA{29, 2};
+constexpr MessageOf<int32_t(int32_t start, const char* text)> kComboRemoveTextA{29, 3};
+constexpr MessageOf<int32_t(int32_t index)> kComboRemove{29, 4};
+constexpr MessageOf<int32_t(int32_t start, const char* text)> kComboFindA{29, 5};
+constexpr MessageOf<void()> kComboClear{29, 6};
+constexpr MessageOf<void(Unused, ListOrder order)> kComboSetOrder{29, 7};
+constexpr MessageOf<int32_t()> kComboGetSelected{29, 8};
+constexpr MessageOf<int32_t(int32_t index)> kComboSelect{29, 9}; // shows its text and tells nobody
+constexpr MessageOf<int32_t()> kComboGetTop{29, 10};
+constexpr MessageOf<int32_t(int32_t index)> kComboSetTop{29, 11};
+constexpr MessageOf<int32_t()> kComboGetVisibleRows{29, 12};
+constexpr MessageOf<int32_t(int32_t rows)> kComboSetVisibleRows{29, 13};
+constexpr MessageOf<uint32_t()> kComboGetStyle{29, 14};
+constexpr MessageOf<uint32_t(uint32_t bits)> kComboSetStyle{29, 15};
+constexpr MessageOf<int32_t(const ItemRequest* request, char* buffer)> kComboGetTextA{29, 16};
+constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboSetTextA{29, 17};
+constexpr MessageOf<void()> kComboSort{29, 18};
+constexpr MessageOf<int32_t()> kComboGetPlacement{29, 19};
+// kComboListCovers, else the list opens below.
+constexpr MessageOf<void(int32_t placement)> kComboSetPlacement{29, 20};
+constexpr MessageOf<int32_t()> kComboCount{29, 21};
+constexpr MessageOf<void(int32_t least)> kComboSetListWidth{29, 24};
+constexpr MessageOf<void(int32_t units)> kComboSetLimit{29, 25}; // that can be typed
+constexpr MessageOf<void(bool isOn)> kComboShowTooltips{29, 26};
+// These four as the text messages of an element.
+constexpr MessageOf<bool(int32_t face, FontRecordA* font)> kComboGetFont{29, 27};
+constexpr MessageOf<bool(int32_t face, const FontRecordA* font)> kComboSetFont{29, 28};
+constexpr MessageOf<bool(int32_t face, int32_t* color)> kComboGetColor{29, 29};
+constexpr MessageOf<bool(int32_t face, const int32_t* color)> kComboSetColor{29, 30};
+constexpr MessageOf<int32_t(int32_t kind)> kComboGetLineBreak{29, 31};
+constexpr MessageOf<void(int32_t kind, int32_t lineBreak)> kComboSetLineBreak{29, 32};
+constexpr MessageOf<bool(int32_t kind)> kComboGetEllipsis{29, 33};
+constexpr MessageOf<void(int32_t kind, bool isOn)> kComboSetEllipsis{29, 34};
+constexpr MessageOf<int32_t(int32_t index)> kComboGetValue{29, 35};
+constexpr MessageOf<int32_t(int32_t index, int32_t value)> kComboSetValue{29, 36};
+constexpr MessageOf<void(int32_t rounding)> kComboSetCorners{29, 37}; // of the list's window, 0 for none
+constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboSetTooltipA{29, 38};
+// From here with UTF-16 texts.
+constexpr MessageOf<void(Unused, const char16_t* text)> kComboAdd{29, 50};
+constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboInsert{29, 51};
+constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kComboRemoveText{29, 52};
+constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kComboFind{29, 53};
+constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboSetTooltip{29, 54};
+constexpr MessageOf<int32_t(const ItemRequest* request, char16_t* buffer)> kComboGetText{29, 55};
+constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboSetText{29, 56};
+constexpr MessageOf<bool()> kComboIsOpen{29, 57};
+constexpr MessageOf<int32_t()> kComboGetListWidth{29, 0x80000000};
 
 constexpr int32_t kComboListCovers = 1;
 

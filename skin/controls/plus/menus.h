@@ -1,7 +1,6 @@
 // Menus: the list (a bar in a window, or a popup) and its entries. A layout file makes them; the program
 // finds entries with kMenuFind, installs its handler on each with kElementSetHandler and acts on
-// kNotifyMenuCommand. It hides and disables them like any element. Behind each message stands what a and b
-// are and, after "->", the answer.
+// kNotifyMenuCommand. It hides and disables them like any element.
 #pragma once
 
 #include "skin/engine/engine.h"
@@ -80,18 +79,20 @@ struct StateTag {
     int32_t state;
 };
 
-constexpr Message kStateImagesGetOwner{41, 1};
-constexpr Message kStateImagesSetOwner{41, 2};     // b element
-constexpr Message kStateImagesSetFallbacks{41, 3}; // b StateFallback table
-constexpr Message kStateImagesSetTags{41, 4};      // b StateTag table
-constexpr Message kStateImagesGetState{41, 5};
-constexpr Message kStateImagesSetState{41, 6}; // a
-constexpr Message kStateImagesGet{41, 7};      // a state -> its own image set
-constexpr Message kStateImagesSet{41, 8};      // a state, b image set, which is copied, or null
-constexpr Message kStateImagesGetShown{41, 9}; // a state -> its own image set or the one that stands in
-constexpr Message kStateImagesStateCount{41, 10};
-constexpr Message kStateImagesCount{41, 11};
-constexpr Message kStateImagesRemoveAll{41, 12};
+constexpr MessageOf<ZelObject()> kStateImagesGetOwner{41, 1};
+constexpr MessageOf<void(Unused, ZelObject element)> kStateImagesSetOwner{41, 2};
+constexpr MessageOf<void(Unused, const StateFallback* table)> kStateImagesSetFallbacks{41, 3};
+constexpr MessageOf<void(Unused, const StateTag* table)> kStateImagesSetTags{41, 4};
+constexpr MessageOf<int32_t()> kStateImagesGetState{41, 5};
+constexpr MessageOf<void(int32_t state)> kStateImagesSetState{41, 6};
+constexpr MessageOf<ZelObject(int32_t state)> kStateImagesGet{41, 7}; // its own image set
+// Keeps a copy; null takes the old one away.
+constexpr MessageOf<bool(int32_t state, ZelObject imageSet)> kStateImagesSet{41, 8};
+// The image set of its own or the one that stands in.
+constexpr MessageOf<ZelObject(int32_t state)> kStateImagesGetShown{41, 9};
+constexpr MessageOf<int32_t()> kStateImagesStateCount{41, 10};
+constexpr MessageOf<int32_t()> kStateImagesCount{41, 11};
+constexpr MessageOf<void()> kStateImagesRemoveAll{41, 12};
 
 // ---- 42: entry. In a text, "&" marks the letter that chooses it, and what follows a tab stands at the
 // right.
@@ -107,34 +108,35 @@ enum MenuEntryKind : int32_t {
 constexpr uint16_t kModifierTab = 1;
 constexpr uint16_t kModifierCommand = 16;
 
-constexpr int kLongestAcceleratorText = 255; // bytes
+constexpr int kLongestAcceleratorText = 255; // bytes, without the final zero
 
-constexpr Message kEntryGetTextA{42, 1};       // a size in bytes, b buffer -> length
-constexpr Message kEntrySetTextA{42, 2};       // b 8-bit text
-constexpr Message kEntryGetAccelerator{42, 3}; // a uint16 for the modifiers, b buffer for its text -> key
-constexpr Message kEntryGetHelpA{42, 4};       // a size in bytes, b buffer -> length
-constexpr Message kEntrySetHelpA{42, 5};       // b 8-bit text
-constexpr Message kEntryGetKind{42, 6};
-constexpr Message kEntryIsChecked{42, 7};
-constexpr Message kEntrySetChecked{42, 8}; // a 0 or 1; check entries only; tells nobody
-constexpr Message kEntryGetSubmenu{42, 9};
-constexpr Message kEntrySetSubmenu{42, 10}; // b list or null
-constexpr Message kEntryBuildPictures{42, 11};
-constexpr Message kEntryOpenSubmenu{42, 12}; // a: its first entry is highlighted
-constexpr Message kEntryCloseSubmenu{42, 13};
-constexpr Message kEntryAddKind{42, 14};        // a MenuEntryKind
-constexpr Message kEntryIconCount{42, 16};      // a: states without one count too
-constexpr Message kEntryGetIcon{42, 17};        // a state, b: the one that stands in counts
-constexpr Message kEntrySetIcon{42, 18};        // a state, b image set
-constexpr Message kEntrySetAccelerator{42, 20}; // a key, b modifiers
-constexpr Message kEntryGetText{42, 21};        // a size in units, b buffer or null -> length
-constexpr Message kEntrySetText{42, 22};        // b UTF-16 text
-constexpr Message kEntrySetHelp{42, 23};        // b UTF-16 text
-constexpr Message kEntryWasOpenedByClick{42, 25};
-constexpr Message kEntryShowHelp{42, 26}; // a 0 clears it
+// Who gets a text answers its length; without a buffer that of the whole text.
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kEntryGetTextA{42, 1};
+constexpr MessageOf<void(Unused, const char* text)> kEntrySetTextA{42, 2};
+constexpr MessageOf<uint16_t(uint16_t* modifiers, char* text)> kEntryGetAccelerator{42, 3}; // -> key
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kEntryGetHelpA{42, 4};
+constexpr MessageOf<void(Unused, const char* text)> kEntrySetHelpA{42, 5};
+constexpr MessageOf<MenuEntryKind()> kEntryGetKind{42, 6};
+constexpr MessageOf<bool()> kEntryIsChecked{42, 7};
+constexpr MessageOf<bool(bool isChecked)> kEntrySetChecked{42, 8}; // check entries only; tells nobody
+constexpr MessageOf<ZelObject()> kEntryGetSubmenu{42, 9};
+constexpr MessageOf<void(Unused, ZelObject list)> kEntrySetSubmenu{42, 10}; // or null
+constexpr MessageOf<void()> kEntryBuildPictures{42, 11};
+constexpr MessageOf<void(bool highlightsFirst)> kEntryOpenSubmenu{42, 12};
+constexpr MessageOf<void()> kEntryCloseSubmenu{42, 13};
+constexpr MessageOf<void(MenuEntryKind kind)> kEntryAddKind{42, 14};
+constexpr MessageOf<int32_t(bool countsEmptyStates)> kEntryIconCount{42, 16};
+constexpr MessageOf<ZelObject(int32_t state, bool orStandIn)> kEntryGetIcon{42, 17};
+constexpr MessageOf<void(int32_t state, ZelObject imageSet)> kEntrySetIcon{42, 18};
+constexpr MessageOf<void(uint16_t key, uint16_t modifiers)> kEntrySetAccelerator{42, 20};
+constexpr MessageOf<int32_t(int32_t size, char16_t* buffer)> kEntryGetText{42, 21};
+constexpr MessageOf<void(Unused, const char16_t* text)> kEntrySetText{42, 22};
+constexpr MessageOf<void(Unused, const char16_t* text)> kEntrySetHelp{42, 23};
+constexpr MessageOf<bool()> kEntryWasOpenedByClick{42, 25};
+constexpr MessageOf<void(bool shows)> kEntryShowHelp{42, 26}; // else clears it
 
 // Lists and entries: the pictures are made again.
-constexpr Message kMenuRebuild{42, 19};
+constexpr MessageOf<void()> kMenuRebuild{42, 19};
 
 // ---- 42 and 43: list. kMenuGetOwner and kMenuIsBar stand with the engine's messages.
 
@@ -158,38 +160,46 @@ constexpr uint32_t kMenuRightAligned = 8;
 constexpr uint32_t kMenuCenteredDown = 16;
 constexpr uint32_t kMenuAbove = 32;
 
-constexpr Message kMenuShow{42, 12};  // b MenuPopupRequest -> surface root of the popup
-constexpr Message kMenuClose{42, 13}; // and all that were opened after it
-constexpr Message kMenuHide{42, 27};  // what closing does to one list
+// Answers the surface root of the popup.
+constexpr MessageOf<ZelObject(Unused, const MenuPopupRequest* request)> kMenuShow{42, 12};
+constexpr MessageOf<void()> kMenuClose{42, 13}; // and all that were opened after it
+constexpr MessageOf<void()> kMenuHide{42, 27};  // what closing does to one list
 
-constexpr Message kMenuSetOwner{43, 2};    // b entry
-constexpr Message kMenuGetRoot{43, 3};     // -> the bar or context menu that it hangs from
-constexpr Message kMenuGetArrow{43, 4};    // a 1 its text, 0 its picture; b: highlighted -> canvas
-constexpr Message kMenuGetTemplate{43, 5}; // a state -> image set, also of the lists that it hangs from
-constexpr Message kMenuIsInMenuMode{43, 6};
-constexpr Message kMenuSetMenuMode{43, 7}; // a: the bar shows one of its submenus
-constexpr Message kMenuLayOut{43, 9};
-constexpr Message kMenuGetTextSpacing{43, 10};
-constexpr Message kMenuCloseOpenChild{43, 13};
-constexpr Message kMenuSetOpenChild{43, 15}; // a 0: none, b entry
-constexpr Message kMenuFind{43, 16};         // a: in the submenus too, b name -> element
-constexpr Message kMenuGetStatusText{43, 17};
-constexpr Message kMenuSetStatusText{43, 18}; // b element that shows the help of the entries
-constexpr Message kMenuIsOpen{43, 20};
-constexpr Message kMenuOpenContext{43, 21}; // b MenuPopupRequest -> 0 when it is open already
-constexpr Message kMenuGetDeepestEntry{43, 22};
-constexpr Message kMenuSetPlacement{43, 23};      // a kMenu... bits -> those before
-constexpr Message kMenuDismiss{43, 24};           // a 0 all menus, 1 this list
-constexpr Message kMenuOpenWithCallback{43, 25};  // a MenuContextRecord or null, b MenuPopupRequest
-constexpr Message kMenuGetHotEntry{43, 27};       // the highlighted one
-constexpr Message kMenuSetHotEntry{43, 28};       // b entry or null
-constexpr Message kMenuGetOpenChild{43, 29};      // the entry whose submenu is open
-constexpr Message kMenuSetMouseHighlight{43, 30}; // a: the highlight goes when the pointer leaves the entries
-constexpr Message kMenuHasMouseHighlight{43, 31};
-constexpr Message kMenuSetScrolling{43, 32}; // a
-constexpr Message kMenuIsScrolling{43, 33};
+constexpr MessageOf<void(Unused, ZelObject entry)> kMenuSetOwner{43, 2};
+constexpr MessageOf<ZelObject()> kMenuGetRoot{43, 3}; // the bar or context menu that it hangs from
+// The canvas with its text or its picture.
+constexpr MessageOf<ZelObject(bool wantsText, bool isHighlighted)> kMenuGetArrow{43, 4};
+// An image set, also of the lists that it hangs from.
+constexpr MessageOf<ZelObject(int32_t state)> kMenuGetTemplate{43, 5};
+constexpr MessageOf<bool()> kMenuIsInMenuMode{43, 6};
+constexpr MessageOf<void(bool isOn)> kMenuSetMenuMode{43, 7}; // the bar shows one of its submenus
+constexpr MessageOf<void()> kMenuLayOut{43, 9};
+constexpr MessageOf<int32_t()> kMenuGetTextSpacing{43, 10};
+constexpr MessageOf<void()> kMenuCloseOpenChild{43, 13};
+constexpr MessageOf<void(bool isOpen, ZelObject entry)> kMenuSetOpenChild{43, 15};
+constexpr MessageOf<ZelObject(bool inSubmenusToo, const char* name)> kMenuFind{43, 16};
+constexpr MessageOf<ZelObject()> kMenuGetStatusText{43, 17};
+// The element shows the help of the entries.
+constexpr MessageOf<void(Unused, ZelObject element)> kMenuSetStatusText{43, 18};
+constexpr MessageOf<bool()> kMenuIsOpen{43, 20};
+// As kMenuShow; null when it is open already.
+constexpr MessageOf<ZelObject(Unused, const MenuPopupRequest* request)> kMenuOpenContext{43, 21};
+constexpr MessageOf<ZelObject()> kMenuGetDeepestEntry{43, 22};
+constexpr MessageOf<uint32_t(uint32_t bits)> kMenuSetPlacement{43, 23}; // kMenu... -> those before
+constexpr MessageOf<void(bool onlyThisList)> kMenuDismiss{43, 24};      // else all menus
+// As kMenuOpenContext; the context may be null.
+constexpr MessageOf<ZelObject(const MenuContextRecord* context, const MenuPopupRequest* request)>
+    kMenuOpenWithCallback{43, 25};
+constexpr MessageOf<ZelObject()> kMenuGetHotEntry{43, 27};                   // the highlighted one
+constexpr MessageOf<void(Unused, ZelObject entry)> kMenuSetHotEntry{43, 28}; // or null
+constexpr MessageOf<ZelObject()> kMenuGetOpenChild{43, 29}; // the entry whose submenu is open
+// The highlight goes when the pointer leaves the entries.
+constexpr MessageOf<void(bool isOn)> kMenuSetMouseHighlight{43, 30};
+constexpr MessageOf<bool()> kMenuHasMouseHighlight{43, 31};
+constexpr MessageOf<void(bool isOn)> kMenuSetScrolling{43, 32};
+constexpr MessageOf<bool()> kMenuIsScrolling{43, 33};
 
 // ---- 59: check box with a label
 
-constexpr Message kCheckItemGetLabelA{59, 1}; // a size in bytes, b buffer -> length
-constexpr Message kCheckItemSetLabelA{59, 2}; // b 8-bit text
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kCheckItemGetLabelA{59, 1};
+constexpr MessageOf<void(Unused, const char* text)> kCheckItemSetLabelA{59, 2};

@@ -1,5 +1,4 @@
-// What moves, sizes, shapes and divides a window: the drag areas, the shape builder and the splitter. Behind
-// each message stands what a and b are and, after "->", the answer.
+// What moves, sizes, shapes and divides a window: the drag areas, the shape builder and the splitter.
 #pragma once
 
 #include "skin/engine/engine.h"
@@ -19,16 +18,20 @@ constexpr uint32_t kClassSplitter = Tag("splt");
 
 constexpr int kSplitterNameSize = 32;
 
-constexpr Message kSplitterGetNames{30, 0}; // a, b buffers of kSplitterNameSize -> 0, or -1
-constexpr Message kSplitterSetNames{30, 1}; // a name of the one before, b of the one after -> 0, or -1
-constexpr Message kSplitterIsLive{30, 0x80000000};
-constexpr Message kSplitterSetLive{30, 0x80000001};            // a 0: an outline moves until the release
-constexpr Message kSplitterSetDirectionCursor{30, 0x80000002}; // a 0: leaves the cursor alone
+// Buffers of kSplitterNameSize. Both answer 0, or -1.
+constexpr MessageOf<int32_t(char* before, char* after)> kSplitterGetNames{30, 0};
+constexpr MessageOf<int32_t(const char* before, const char* after)> kSplitterSetNames{30, 1};
+constexpr MessageOf<bool()> kSplitterIsLive{30, 0x80000000};
+// Else an outline moves until the release.
+constexpr MessageOf<void(bool isLive)> kSplitterSetLive{30, 0x80000001};
+// Else the cursor is left alone.
+constexpr MessageOf<void(bool isOn)> kSplitterSetDirectionCursor{30, 0x80000002};
 
 // ---- 37: shape builder. It also takes kSetSize, kElementSetSpec and kElementPlace for its window.
 
-constexpr Message kShapeGetRegion{37, 2}; // -> region, the builder's; it stays as it was first made
-constexpr Message kShapeBuild{37, 3};     // b alpha image: what is not 0 belongs to the window
+constexpr MessageOf<HRGN()> kShapeGetRegion{37, 2}; // the builder's; it stays as it was first made
+// What is not 0 belongs to the window.
+constexpr MessageOf<void(Unused, ZelObject alphaImage)> kShapeBuild{37, 3};
 
 // ---- 38: region vector
 
@@ -46,10 +49,11 @@ struct RegionRowRecord {
     const RegionRow* rows; // one below the other, from 0 down
 };
 
-constexpr Message kRegionAddRows{38, 0}; // b RegionRowRecord
-constexpr Message kRegionGet{38, 1};     // -> region, the vector's; null while it is empty
+constexpr MessageOf<void(Unused, const RegionRowRecord* rows)> kRegionAddRows{38, 0};
+constexpr MessageOf<HRGN()> kRegionGet{38, 1}; // the vector's; null while it is empty
 
 // ---- 60, 61: drag areas
 
-constexpr Message kMoveAreaSetDisabled{60, 0x80000000};   // a: the window stays
-constexpr Message kResizeGripSetDisabled{61, 0x80000000}; // a: it keeps its size
+// The window stays, or keeps its size.
+constexpr MessageOf<void(bool isDisabled)> kMoveAreaSetDisabled{60, 0x80000000};
+constexpr MessageOf<void(bool isDisabled)> kResizeGripSetDisabled{61, 0x80000000};
