@@ -1,7 +1,7 @@
 // The controls: buttons, boxes, scroll bars, tabs, lists, the table and the album. A layout file makes them
 // by the tags of their classes; the program talks to them with the messages below, and hears of them through
-// the handler that it installs with kElementSetHandler, by the codes that stand with each control. Behind
-// each message stands what a and b are and, after "->", the answer.
+// the handler that it installs with kElementSetHandler, by the codes that stand with each control. What
+// a comment says after "->" is the answer. Settings that answer a number for yes or no keep the one they got.
 #pragma once
 
 #include "skin/engine/engine.h"
@@ -40,20 +40,21 @@ constexpr uint32_t kClassAlias = Tag("alis");
 
 // ---- 19: check box
 
-constexpr Message kCheckBoxGet{19, 1};
-constexpr Message kCheckBoxSet{19, 2}; // a; tells nobody
+constexpr MessageOf<int32_t()> kCheckBoxGet{19, 1};
+constexpr MessageOf<void(int32_t on)> kCheckBoxSet{19, 2}; // tells nobody
 
 // ---- 20: radio button
 
-constexpr Message kRadioGet{20, 1};
-constexpr Message kRadioSet{20, 2}; // a
+constexpr MessageOf<int32_t()> kRadioGet{20, 1};
+constexpr MessageOf<void(int32_t on)> kRadioSet{20, 2};
 
 constexpr uint32_t kNotifyRadioSet = 1009; // param: 1 when a key did it
 
 // ---- 22: radio group. The program listens to the group; it has the handlers of its buttons itself.
 
-constexpr Message kRadioGroupGet{22, 1}; // b buffer of 32 bytes for the name of the chosen one -> length
-constexpr Message kRadioGroupSet{22, 2}; // b name -> whether there is one
+// The name of the chosen one, in a buffer of 32 bytes -> its length.
+constexpr MessageOf<int32_t(Unused, char* name)> kRadioGroupGet{22, 1};
+constexpr MessageOf<bool(Unused, const char* name)> kRadioGroupSet{22, 2}; // -> whether there is one
 
 constexpr uint32_t kNotifyRadioChosen = 1002; // by the user; param: NameChange
 
@@ -63,26 +64,6 @@ struct NameChange {
 };
 
 // ---- 23: scroll bar. Its parts have the names "polarul", "polardr", "pageul", "pagedr" and "thumb".
-
-constexpr Message kScrollGetPosition{23, 1};
-constexpr Message kScrollSetPosition{23, 2};        // a
-constexpr Message kScrollGetInfo{23, 3};            // b ScrollInfo -> 1
-constexpr Message kScrollSetInfo{23, 4};            // b ScrollInfo -> 1
-constexpr Message kScrollSetMinimum{23, 5};         // a
-constexpr Message kScrollSetMaximum{23, 6};         // a
-constexpr Message kScrollSetPage{23, 7};            // a
-constexpr Message kScrollSetPageStep{23, 8};        // a
-constexpr Message kScrollSetLineStep{23, 9};        // a
-constexpr Message kScrollSetPageClickSteps{23, 11}; // a 0: a click beside the thumb moves it there
-constexpr Message kScrollSetRepeatDelay{23, 12};    // a in 1/60 s
-constexpr Message kScrollSetRepeatInterval{23, 13}; // a in 1/60 s
-constexpr Message kScrollEnableArrows{23, 14};      // a 0 both, 1 the second, 2 the first, 3 none
-constexpr Message kScrollGetSnapDistance{23, 15};   // a 1 horizontal; thumbs too
-constexpr Message kScrollSetSnapDistance{23, 16};   // a 1 horizontal, b; thumbs too
-constexpr Message kScrollGetThumbMinimum{23, 17};   // its length
-constexpr Message kScrollSetThumbMinimum{23, 18};   // a
-constexpr Message kScrollGetThumbMode{23, 19};      // -> a kSize...
-constexpr Message kScrollSetThumbMode{23, 20};      // a kSize...
 
 constexpr uint32_t kScrollMinimum = 0x1;
 constexpr uint32_t kScrollMaximum = 0x2;
@@ -99,6 +80,28 @@ struct ScrollInfo {
     int32_t position = 0, page = 0;
     int32_t lineStep = 0, pageStep = 0;
 };
+
+constexpr MessageOf<int32_t()> kScrollGetPosition{23, 1};
+constexpr MessageOf<void(int32_t position)> kScrollSetPosition{23, 2};
+constexpr MessageOf<bool(Unused, ScrollInfo* info)> kScrollGetInfo{23, 3};
+constexpr MessageOf<void(Unused, const ScrollInfo* info)> kScrollSetInfo{23, 4};
+constexpr MessageOf<void(int32_t minimum)> kScrollSetMinimum{23, 5};
+constexpr MessageOf<void(int32_t maximum)> kScrollSetMaximum{23, 6};
+constexpr MessageOf<void(int32_t page)> kScrollSetPage{23, 7};
+constexpr MessageOf<void(int32_t step)> kScrollSetPageStep{23, 8};
+constexpr MessageOf<void(int32_t step)> kScrollSetLineStep{23, 9};
+// Without steps, a click beside the thumb moves it there.
+constexpr MessageOf<void(bool steps)> kScrollSetPageClickSteps{23, 11};
+constexpr MessageOf<void(int32_t delay)> kScrollSetRepeatDelay{23, 12};       // in 1/60 s
+constexpr MessageOf<void(int32_t interval)> kScrollSetRepeatInterval{23, 13}; // in 1/60 s
+// 0 both arrows, 1 the second, 2 the first, 3 none.
+constexpr MessageOf<void(int32_t which)> kScrollEnableArrows{23, 14};
+constexpr MessageOf<int32_t(bool isHorizontal)> kScrollGetSnapDistance{23, 15};                // thumbs too
+constexpr MessageOf<void(bool isHorizontal, int32_t distance)> kScrollSetSnapDistance{23, 16}; // thumbs too
+constexpr MessageOf<int32_t()> kScrollGetThumbMinimum{23, 17};                                 // its length
+constexpr MessageOf<void(int32_t length)> kScrollSetThumbMinimum{23, 18};
+constexpr MessageOf<int32_t()> kScrollGetThumbMode{23, 19};          // -> kSize...
+constexpr MessageOf<void(int32_t mode)> kScrollSetThumbMode{23, 20}; // kSize...
 
 constexpr uint32_t kNotifyScrolled = 1005; // param: ScrollMoved with a step
 constexpr uint32_t kNotifyScrollEnded =
@@ -125,10 +128,10 @@ enum class ScrollPolicy : int32_t { kNever = 0, kAlways = 1, kWhenNeeded = 2 };
 
 // ---- 25: cell
 
-constexpr Message kCellIsSelected{25, 1};
-constexpr Message kCellSelect{25, 2}; // a
-constexpr Message kCellGetKind{25, 0x80000000};
-constexpr Message kCellSetKind{25, 0x80000001}; // a
+constexpr MessageOf<bool()> kCellIsSelected{25, 1};
+constexpr MessageOf<void(bool on)> kCellSelect{25, 2};
+constexpr MessageOf<int32_t()> kCellGetKind{25, 0x80000000};
+constexpr MessageOf<void(int32_t kind)> kCellSetKind{25, 0x80000001};
 
 constexpr uint32_t kNotifyDraggedOutside = 1;
 constexpr uint32_t kNotifyEntered = 7;
@@ -136,80 +139,6 @@ constexpr uint32_t kNotifyLeft = 8;
 constexpr uint32_t kNotifyCellTooltip = 2002; // the handler answers a string or null
 
 // ---- 27: list. Items are known by their index; each is of a kind, the number of the cell that shows it.
-
-constexpr Message kListAddA{27, 1};        // b text
-constexpr Message kListInsertA{27, 2};     // a index or -1, b text -> count
-constexpr Message kListRemoveTextA{27, 3}; // a start, b text -> count
-constexpr Message kListRemove{27, 4};      // a index
-constexpr Message kListFindA{27, 5};       // a start, b text -> index or -1
-constexpr Message kListClear{27, 6};
-constexpr Message kListSetOrder{27, 7}; // b ListOrder or null
-constexpr Message kListGetSelected{27, 8};
-constexpr Message kListSelect{27, 9}; // a index -> the one before
-constexpr Message kListGetTop{27, 10};
-constexpr Message kListSetTop{27, 11}; // a -> the one before
-constexpr Message kListGetVisibleRows{27, 12};
-constexpr Message kListSetVisibleRows{27, 13}; // a, in drop-down mode
-constexpr Message kListGetStyle{27, 14};
-constexpr Message kListSetStyle{27, 15}; // a kList... bits -> the ones before
-constexpr Message kListGetTextA{27, 16}; // a ItemRequest, b buffer or null -> length
-constexpr Message kListSetTextA{27, 17}; // a index, b text -> length
-constexpr Message kListSort{27, 18};
-constexpr Message kListCount{27, 19};
-constexpr Message kListKindCount{27, 22};
-constexpr Message kListGetKind{27, 23};         // a index
-constexpr Message kListAddKindA{27, 24};        // a kind, b text
-constexpr Message kListInsertKindA{27, 25};     // a ItemOfKind, b text
-constexpr Message kListFindKindA{27, 26};       // a ItemOfKind with the start, b text
-constexpr Message kListRemoveKindTextA{27, 27}; // a ItemOfKind with the start, b text
-constexpr Message kListSelectedCount{27, 28};
-constexpr Message kListGetAllSelected{27, 29}; // a capacity, b int32 array -> count
-constexpr Message kListShowTooltips{27, 30};   // a
-constexpr Message kListSelectItem{27, 31};     // a 0 or 1, b index or -1 for all; toggled lists
-// Text settings of a kind: a kind, b WordPair for the first four, else b value.
-constexpr Message kListGetKindFont{27, 32};
-constexpr Message kListSetKindFont{27, 33};
-constexpr Message kListGetKindColor{27, 34};
-constexpr Message kListSetKindColor{27, 35};
-constexpr Message kListGetKindLineBreak{27, 36};
-constexpr Message kListSetKindLineBreak{27, 37};
-constexpr Message kListGetKindEllipsis{27, 38};
-constexpr Message kListSetKindEllipsis{27, 39};
-constexpr Message kListGetRoom{27, 40};       // -> height for rows
-constexpr Message kListGetKindHeight{27, 41}; // a kind
-constexpr Message kListGetValue{27, 42};      // a index
-constexpr Message kListSetValue{27, 43};      // a index, b
-constexpr Message kListGetCaret{27, 44};      // a: also without focus
-constexpr Message kListSetTooltipA{27, 45};   // a index, b text or null
-constexpr Message kListAdd{27, 50};           // from here as above, with UTF-16 texts
-constexpr Message kListInsert{27, 51};
-constexpr Message kListRemoveText{27, 52};
-constexpr Message kListFind{27, 53};
-constexpr Message kListGetText{27, 54};
-constexpr Message kListSetText{27, 55};
-constexpr Message kListAddKind{27, 56};
-constexpr Message kListInsertKind{27, 57};
-constexpr Message kListFindKind{27, 58};
-constexpr Message kListRemoveKindText{27, 59};
-constexpr Message kListSetTooltip{27, 60};
-constexpr Message kListGetFirstSelected{27, 0x80000000};
-constexpr Message kListSelectAgain{27, 0x80000001};     // as kListSelect
-constexpr Message kListPrepareDropDown{27, 0x80000002}; // a greatest height -> height
-constexpr Message kListSetDropDown{27, 0x80000003};     // a -> the style before
-constexpr Message kListGetKindCell{27, 0x80000004};     // a kind -> cell
-constexpr Message kListKeepScrollBar{27, 0x80000005};   // a
-
-constexpr uint32_t kListSorted = 0x1;
-constexpr uint32_t kListToggles = 0x2; // every click adds or removes one
-constexpr uint32_t kListIgnoresCase = 0x4;
-constexpr uint32_t kListDescending = 0x8;
-constexpr uint32_t kListHasTooltips = 0x10;
-constexpr uint32_t kListHasScrollBar = 0x20;
-constexpr uint32_t kListExtends = 0x40; // Shift and Ctrl choose several
-constexpr uint32_t kListDropDown = 0x10000000;
-
-constexpr uint32_t kNotifyItemChosen = 2001; // param: drop-down: index; else 0 or, by key, the index
-constexpr uint32_t kNotifyItemPassed = 2003; // param: the index that the pointer or a key came to
 
 struct ListItem {
     std::u16string text;
@@ -235,74 +164,84 @@ struct WordPair {
     intptr_t x, y;
 };
 
-// ---- 32: table. It tells its owner everything, and asks it.
+constexpr MessageOf<int32_t(Unused, const char* text)> kListAddA{27, 1};
+constexpr MessageOf<int32_t(int32_t index, const char* text)> kListInsertA{27, 2};     // -1 appends -> count
+constexpr MessageOf<int32_t(int32_t start, const char* text)> kListRemoveTextA{27, 3}; // -> count
+constexpr MessageOf<int32_t(int32_t index)> kListRemove{27, 4};
+constexpr MessageOf<int32_t(int32_t start, const char* text)> kListFindA{27, 5}; // -> index or -1
+constexpr MessageOf<void()> kListClear{27, 6};
+constexpr MessageOf<void(Unused, ListOrder order)> kListSetOrder{27, 7}; // or null
+constexpr MessageOf<int32_t()> kListGetSelected{27, 8};
+constexpr MessageOf<int32_t(int32_t index)> kListSelect{27, 9}; // -> the one before
+constexpr MessageOf<int32_t()> kListGetTop{27, 10};
+constexpr MessageOf<int32_t(int32_t index)> kListSetTop{27, 11}; // -> the one before
+constexpr MessageOf<int32_t()> kListGetVisibleRows{27, 12};
+// Only in drop-down mode -> the number before.
+constexpr MessageOf<int32_t(int32_t rows)> kListSetVisibleRows{27, 13};
+constexpr MessageOf<uint32_t()> kListGetStyle{27, 14};
+constexpr MessageOf<uint32_t(uint32_t style)> kListSetStyle{27, 15}; // kList... bits -> the ones before
+// The buffer may be null -> length of the text.
+constexpr MessageOf<int32_t(const ItemRequest* request, char* buffer)> kListGetTextA{27, 16};
+constexpr MessageOf<int32_t(int32_t index, const char* text)> kListSetTextA{27, 17}; // -> length
+constexpr MessageOf<void()> kListSort{27, 18};
+constexpr MessageOf<int32_t()> kListCount{27, 19};
+constexpr MessageOf<int32_t()> kListKindCount{27, 22};
+constexpr MessageOf<int32_t(int32_t index)> kListGetKind{27, 23};
+constexpr MessageOf<int32_t(int32_t kind, const char* text)> kListAddKindA{27, 24};
+constexpr MessageOf<int32_t(const ItemOfKind* where, const char* text)> kListInsertKindA{27, 25};
+constexpr MessageOf<int32_t(const ItemOfKind* start, const char* text)> kListFindKindA{27, 26};
+constexpr MessageOf<int32_t(const ItemOfKind* start, const char* text)> kListRemoveKindTextA{27, 27};
+constexpr MessageOf<int32_t()> kListSelectedCount{27, 28};
+constexpr MessageOf<int32_t(int32_t capacity, int32_t* indices)> kListGetAllSelected{27, 29}; // -> count
+constexpr MessageOf<void(bool on)> kListShowTooltips{27, 30};
+constexpr MessageOf<int32_t(bool on, int32_t index)> kListSelectItem{27, 31}; // -1 for all; toggled lists
+// Text settings of a kind. A pair holds what the cell's message of that name carries.
+constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListGetKindFont{27, 32};
+constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListSetKindFont{27, 33};
+constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListGetKindColor{27, 34};
+constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListSetKindColor{27, 35};
+constexpr MessageOf<int32_t(int32_t kind)> kListGetKindLineBreak{27, 36};
+constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kListSetKindLineBreak{27, 37};
+constexpr MessageOf<int32_t(int32_t kind)> kListGetKindEllipsis{27, 38};
+constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kListSetKindEllipsis{27, 39};
+constexpr MessageOf<int32_t()> kListGetRoom{27, 40}; // -> height for rows
+constexpr MessageOf<int32_t(int32_t kind)> kListGetKindHeight{27, 41};
+constexpr MessageOf<int32_t(int32_t index)> kListGetValue{27, 42};
+constexpr MessageOf<int32_t(int32_t index, int32_t value)> kListSetValue{27, 43};
+constexpr MessageOf<int32_t(bool alsoWithoutFocus)> kListGetCaret{27, 44};
+constexpr MessageOf<int32_t(int32_t index, const char* text)> kListSetTooltipA{27, 45}; // or null
+// From here as above, with UTF-16 texts.
+constexpr MessageOf<int32_t(Unused, const char16_t* text)> kListAdd{27, 50};
+constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kListInsert{27, 51};
+constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kListRemoveText{27, 52};
+constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kListFind{27, 53};
+constexpr MessageOf<int32_t(const ItemRequest* request, char16_t* buffer)> kListGetText{27, 54};
+constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kListSetText{27, 55};
+constexpr MessageOf<int32_t(int32_t kind, const char16_t* text)> kListAddKind{27, 56};
+constexpr MessageOf<int32_t(const ItemOfKind* where, const char16_t* text)> kListInsertKind{27, 57};
+constexpr MessageOf<int32_t(const ItemOfKind* start, const char16_t* text)> kListFindKind{27, 58};
+constexpr MessageOf<int32_t(const ItemOfKind* start, const char16_t* text)> kListRemoveKindText{27, 59};
+constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kListSetTooltip{27, 60};
+constexpr MessageOf<int32_t()> kListGetFirstSelected{27, 0x80000000};
+constexpr MessageOf<int32_t(int32_t index)> kListSelectAgain{27, 0x80000001};              // as kListSelect
+constexpr MessageOf<int32_t(int32_t greatestHeight)> kListPrepareDropDown{27, 0x80000002}; // -> height
+constexpr MessageOf<uint32_t(bool on)> kListSetDropDown{27, 0x80000003}; // -> the style before
+constexpr MessageOf<ZelObject(int32_t kind)> kListGetKindCell{27, 0x80000004};
+constexpr MessageOf<void(bool on)> kListKeepScrollBar{27, 0x80000005};
 
-constexpr Message kTableGetCellWidth{32, 0x80000001};
-constexpr Message kTableSetCellWidth{32, 0x80000002}; // a 1 to 12,800 -> the width in force
-constexpr Message kTableGetCellHeight{32, 0x80000003};
-constexpr Message kTableSetCellHeight{32, 0x80000004}; // a 1 to 10,240 -> the height in force
-constexpr Message kTableGetLeastPerLine{32, 0x80000005};
-constexpr Message kTableSetLeastPerLine{32, 0x80000006}; // a -> the one in force
-constexpr Message kTableGetMostPerLine{32, 0x80000007};
-constexpr Message kTableSetMostPerLine{32, 0x80000008}; // a up to 20,480 -> the one in force
-constexpr Message kTableGetSpreads{32, 0x80000009};
-constexpr Message kTableSetSpreads{32, 0x8000000a};      // a: spare room goes between the cells of a line
-constexpr Message kTableGetOffset{32, 0x8000000b};       // b POINT, 0 or negative
-constexpr Message kTableSetOffset{32, 0x8000000c};       // a: none while all fits, b POINT -> changed
-constexpr Message kTableGetScrollExtent{32, 0x8000000d}; // b SIZE
-constexpr Message kTableGetViewport{32, 0x8000000e};     // b SIZE
-constexpr Message kTableCount{32, 0x8000000f};
-constexpr Message kTableIsHorizontal{32, 0x80000011};
-constexpr Message kTableSetHorizontal{32, 0x80000012}; // a
-constexpr Message kTableSetOwner{32, 0x80000013};      // b element above the table
-constexpr Message kTableGetElement{32, 0x80000014};    // a index -> element or null
-constexpr Message kTableSetTemplate{32, 0x80000015};   // b element
-constexpr Message kTableTellShown{32, 0x80000016};     // a index, b IndexRange or null -> selected
-constexpr Message kTableTellSelected{32, 0x80000017};  // a index, b IndexRange or null -> selected
-constexpr Message kTableGetCurrent{32, 0x80000018};
-constexpr Message kTableInsert{32, 0x8000001a}; // a index or -1, b value -> 1
-constexpr Message kTableRemove{32, 0x8000001d}; // a index -> 1
-constexpr Message kTableGetTemplate{32, 0x8000001e};
-constexpr Message kTableGetClientSize{32, 0x8000001f}; // b SIZE
-constexpr Message kTableGetPerLine{32, 0x80000020};
-constexpr Message kTableGetFitting{32, 0x80000022}; // how many fit in a line
-constexpr Message kTableGetVisibleLines{32, 0x80000023};
-constexpr Message kTableLineCount{32, 0x80000026};
-constexpr Message kTableGetVisibleLinesToo{32, 0x80000028};
-constexpr Message kTableIsSingle{32, 0x80000029};
-constexpr Message kTableSetSingle{32, 0x8000002a};        // a 1: one item at a time
-constexpr Message kTableSelect{32, 0x8000002b};           // b ItemState
-constexpr Message kTableSetCurrent{32, 0x8000002c};       // b int32 index
-constexpr Message kTableSetDragThreshold{32, 0x8000002d}; // a pixels
-constexpr Message kTableGetContentSize{32, 0x8000002e};   // b SIZE
-constexpr Message kTableMoveOffset{32, 0x8000002f};       // b POINT; asks for no layout
-constexpr Message kTableGetValue{32, 0x80000031};         // a index
-constexpr Message kTableSetValue{32, 0x80000032};         // a index, b -> the one before
-constexpr Message kTableClampOffset{32, 0x80000033};
-constexpr Message kTableGetFirstPlace{32, 0x80000034}; // b GridPlace at the upper left corner
-constexpr Message kTableGetLastPlace{32, 0x80000035};  // b GridPlace at the lower right corner
-constexpr Message kTableHitTest{32, 0x80000036};       // a int32 for the index, b POINT -> hit
-constexpr Message kTableGetPlace{32, 0x80000037};      // a index, b GridPlace
-constexpr Message kTableGetIndex{32, 0x80000038};      // a int32 for the index, b GridPlace
-constexpr Message kTableScrollTo{32, 0x80000039};      // b GridPlace that comes to the upper left
-constexpr Message kTableSetMarquee{32, 0x8000003a};    // a
-constexpr Message kTableHasMarquee{32, 0x8000003b};
-constexpr Message kTableSetAutoScroll{32, 0x8000003c}; // a
-constexpr Message kTableHasAutoScroll{32, 0x8000003d};
-constexpr Message kTableMakeVisible{32, 0x80000040}; // a index
-constexpr Message kTableSelectedCount{32, 0x80000041};
-constexpr Message kTableGetAllSelected{32, 0x80000042}; // a capacity, b int32 array -> count
-constexpr Message kTableGetSelected{32, 0x80000043};    // when only one can be
-constexpr Message kTableClear{32, 0x80000044};
-constexpr Message kTableIsCurrent{32, 0x80000045}; // a index
-constexpr Message kTableCancelDrag{32, 0x80000046};
-constexpr Message kTableSuspendLayout{32, 0x80000047}; // a
-constexpr Message kTableSetAnchor{32, 0x80000048};     // a index
-constexpr Message kTableGetAnchor{32, 0x80000049};
-constexpr Message kTableSetLinearRanges{32, 0x8000004a}; // a 1: ranges follow the index, else the grid
-constexpr Message kTableSetHasMargins{32, 0x8000004b};   // a
-constexpr Message kTableSetMargins{32, 0x8000004c};      // b RECT
-constexpr Message kTableHoldKeys{32, 0x8000004d}; // a kModifierCtrl and kModifierShift, b 1: act as held
+constexpr uint32_t kListSorted = 0x1;
+constexpr uint32_t kListToggles = 0x2; // every click adds or removes one
+constexpr uint32_t kListIgnoresCase = 0x4;
+constexpr uint32_t kListDescending = 0x8;
+constexpr uint32_t kListHasTooltips = 0x10;
+constexpr uint32_t kListHasScrollBar = 0x20;
+constexpr uint32_t kListExtends = 0x40; // Shift and Ctrl choose several
+constexpr uint32_t kListDropDown = 0x10000000;
+
+constexpr uint32_t kNotifyItemChosen = 2001; // param: drop-down: index; else 0 or, by key, the index
+constexpr uint32_t kNotifyItemPassed = 2003; // param: the index that the pointer or a key came to
+
+// ---- 32: table. It tells its owner everything, and asks it.
 
 // Both from 0, as they are seen.
 struct GridPlace {
@@ -320,6 +259,86 @@ struct ItemState {
 
 // As the index of kTableSelect. Where only one item can be selected, none is then.
 constexpr int32_t kEveryItem = -1;
+
+constexpr MessageOf<int32_t()> kTableGetCellWidth{32, 0x80000001};
+// 1 to 12,800 -> the width in force.
+constexpr MessageOf<int32_t(int32_t width)> kTableSetCellWidth{32, 0x80000002};
+constexpr MessageOf<int32_t()> kTableGetCellHeight{32, 0x80000003};
+// 1 to 10,240 -> the height in force.
+constexpr MessageOf<int32_t(int32_t height)> kTableSetCellHeight{32, 0x80000004};
+constexpr MessageOf<int32_t()> kTableGetLeastPerLine{32, 0x80000005};
+constexpr MessageOf<int32_t(int32_t count)> kTableSetLeastPerLine{32, 0x80000006}; // -> the one in force
+constexpr MessageOf<int32_t()> kTableGetMostPerLine{32, 0x80000007};
+// Up to 20,480 -> the one in force.
+constexpr MessageOf<int32_t(int32_t count)> kTableSetMostPerLine{32, 0x80000008};
+constexpr MessageOf<int32_t()> kTableGetSpreads{32, 0x80000009};
+// Whether spare room goes between the cells of a line.
+constexpr MessageOf<int32_t(int32_t on)> kTableSetSpreads{32, 0x8000000a};
+constexpr MessageOf<bool(Unused, POINT* offset)> kTableGetOffset{32, 0x8000000b}; // 0 or negative
+// Clamped, it is none while all fits -> whether it changed.
+constexpr MessageOf<bool(bool isClamped, const POINT* offset)> kTableSetOffset{32, 0x8000000c};
+constexpr MessageOf<void(Unused, SIZE* extent)> kTableGetScrollExtent{32, 0x8000000d};
+constexpr MessageOf<void(Unused, SIZE* viewport)> kTableGetViewport{32, 0x8000000e};
+constexpr MessageOf<int32_t()> kTableCount{32, 0x8000000f};
+constexpr MessageOf<bool()> kTableIsHorizontal{32, 0x80000011};
+constexpr MessageOf<void(bool on)> kTableSetHorizontal{32, 0x80000012};
+// An element above the table.
+constexpr MessageOf<void(Unused, ZelObject owner)> kTableSetOwner{32, 0x80000013};
+constexpr MessageOf<ZelObject(int32_t index)> kTableGetElement{32, 0x80000014}; // or null
+constexpr MessageOf<void(Unused, ZelObject element)> kTableSetTemplate{32, 0x80000015};
+// Tells the owner about a range; with null -> whether the item is selected.
+constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kTableTellShown{32, 0x80000016};
+constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kTableTellSelected{32, 0x80000017};
+constexpr MessageOf<int32_t()> kTableGetCurrent{32, 0x80000018};
+constexpr MessageOf<bool(int32_t index, int32_t value)> kTableInsert{32, 0x8000001a}; // -1 appends
+constexpr MessageOf<bool(int32_t index)> kTableRemove{32, 0x8000001d};
+constexpr MessageOf<ZelObject()> kTableGetTemplate{32, 0x8000001e};
+constexpr MessageOf<void(Unused, SIZE* size)> kTableGetClientSize{32, 0x8000001f};
+constexpr MessageOf<int32_t()> kTableGetPerLine{32, 0x80000020};
+constexpr MessageOf<int32_t()> kTableGetFitting{32, 0x80000022}; // how many fit in a line
+constexpr MessageOf<int32_t()> kTableGetVisibleLines{32, 0x80000023};
+constexpr MessageOf<int32_t()> kTableLineCount{32, 0x80000026};
+constexpr MessageOf<int32_t()> kTableGetVisibleLinesToo{32, 0x80000028};
+constexpr MessageOf<int32_t()> kTableIsSingle{32, 0x80000029};
+constexpr MessageOf<void(int32_t on)> kTableSetSingle{32, 0x8000002a}; // one item at a time
+constexpr MessageOf<void(Unused, const ItemState* wanted)> kTableSelect{32, 0x8000002b};
+constexpr MessageOf<void(Unused, const int32_t* index)> kTableSetCurrent{32, 0x8000002c};
+constexpr MessageOf<void(int32_t pixels)> kTableSetDragThreshold{32, 0x8000002d};
+constexpr MessageOf<void(Unused, SIZE* size)> kTableGetContentSize{32, 0x8000002e};
+constexpr MessageOf<bool(Unused, const POINT* offset)> kTableMoveOffset{32, 0x8000002f}; // asks for no layout
+constexpr MessageOf<int32_t(int32_t index)> kTableGetValue{32, 0x80000031};
+// The answer is the value before.
+constexpr MessageOf<int32_t(int32_t index, int32_t value)> kTableSetValue{32, 0x80000032};
+constexpr MessageOf<void()> kTableClampOffset{32, 0x80000033};
+// These two are at the upper left and the lower right corner.
+constexpr MessageOf<bool(Unused, GridPlace* place)> kTableGetFirstPlace{32, 0x80000034};
+constexpr MessageOf<bool(Unused, GridPlace* place)> kTableGetLastPlace{32, 0x80000035};
+constexpr MessageOf<bool(int32_t* index, const POINT* point)> kTableHitTest{32, 0x80000036}; // -> hit
+constexpr MessageOf<bool(int32_t index, GridPlace* place)> kTableGetPlace{32, 0x80000037};
+constexpr MessageOf<bool(int32_t* index, const GridPlace* place)> kTableGetIndex{32, 0x80000038};
+// The place comes to the upper left.
+constexpr MessageOf<bool(Unused, const GridPlace* place)> kTableScrollTo{32, 0x80000039};
+constexpr MessageOf<void(int32_t on)> kTableSetMarquee{32, 0x8000003a};
+constexpr MessageOf<int32_t()> kTableHasMarquee{32, 0x8000003b};
+constexpr MessageOf<void(int32_t on)> kTableSetAutoScroll{32, 0x8000003c};
+constexpr MessageOf<int32_t()> kTableHasAutoScroll{32, 0x8000003d};
+constexpr MessageOf<void(int32_t index)> kTableMakeVisible{32, 0x80000040};
+constexpr MessageOf<int32_t()> kTableSelectedCount{32, 0x80000041};
+// The answer is how many were written.
+constexpr MessageOf<int32_t(int32_t capacity, int32_t* indices)> kTableGetAllSelected{32, 0x80000042};
+constexpr MessageOf<int32_t()> kTableGetSelected{32, 0x80000043}; // when only one can be
+constexpr MessageOf<void()> kTableClear{32, 0x80000044};
+constexpr MessageOf<bool(int32_t index)> kTableIsCurrent{32, 0x80000045};
+constexpr MessageOf<bool()> kTableCancelDrag{32, 0x80000046};
+constexpr MessageOf<void(bool on)> kTableSuspendLayout{32, 0x80000047};
+constexpr MessageOf<bool(int32_t index)> kTableSetAnchor{32, 0x80000048};
+constexpr MessageOf<int32_t()> kTableGetAnchor{32, 0x80000049};
+// Whether ranges follow the index, else the grid.
+constexpr MessageOf<void(bool on)> kTableSetLinearRanges{32, 0x8000004a};
+constexpr MessageOf<void(bool on)> kTableSetHasMargins{32, 0x8000004b};
+constexpr MessageOf<void(Unused, const RECT* margins)> kTableSetMargins{32, 0x8000004c};
+// Acts as if these were held: kModifierCtrl, kModifierShift.
+constexpr MessageOf<void(uint32_t keys, bool on)> kTableHoldKeys{32, 0x8000004d};
 
 // A press on an item. The owner may take `accept` back.
 struct ItemPress {
@@ -343,37 +362,6 @@ constexpr uint32_t kNotifySelectionSettled = 2060; // all changes of one action 
 // ---- 33: tab. 34: the group of the tabs with one link name. The program listens to the group: a handler
 // that it gives to a tab goes there.
 
-constexpr Message kTabIsSelected{33, 1};
-constexpr Message kTabSelect{33, 2};       // a
-constexpr Message kTabGetPages{33, 3};     // a size, b buffer: names of the elements that it shows
-constexpr Message kTabSetPages{33, 4};     // b names with commas between
-constexpr Message kTabGetLink{33, 5};      // a size, b buffer
-constexpr Message kTabSetLink{33, 6};      // b name
-constexpr Message kTabSetAnimation{33, 7}; // a 0 none, 1 cross-fade
-constexpr Message kTabGetAnimation{33, 8};
-constexpr Message kTabSetAnimationTime{33, 9}; // a milliseconds
-constexpr Message kTabGetAnimationTime{33, 10};
-constexpr Message kTabShowPages{33, 0x80000000}; // a
-
-constexpr Message kTabGroupAdd{34, 1};                 // b tab
-constexpr Message kTabGroupRemove{34, 2};              // b tab
-constexpr Message kTabGroupSetCurrent{34, 0x80000000}; // b tab or null
-constexpr Message kTabGroupGetCurrent{34, 0x80000001};
-constexpr Message kTabGroupSetAnimation{34, 0x80000002}; // a PageAnimation
-constexpr Message kTabGroupSwitchPages{34, 0x80000003};  // a PageSwitch
-constexpr Message kTabGroupGetAnimationTime{34, 0x80000004};
-constexpr Message kTabGroupGetAnimation{34, 0x80000005};
-constexpr Message kTabGroupForget{34, 0x80000006}; // b tab, which goes to another group
-
-constexpr uint32_t kNotifyTabVote = 1012;     // param: TabVote
-constexpr uint32_t kNotifyTabSelected = 1013; // param: NameChange; before its pages show
-constexpr uint32_t kNotifyTabShown = 1014;    // param: NameChange; after
-
-struct TabVote {
-    ZelObject current, wanted;
-    int32_t allow; // the handler may set 0
-};
-
 struct PageAnimation {
     int32_t kind, time;
     ZelObject top;
@@ -385,103 +373,122 @@ struct PageSwitch {
     ZelObject top;
 };
 
-// ---- 36: album, a table with scroll bars. Of the table's messages it hands these on, with the same a and b.
+constexpr MessageOf<bool()> kTabIsSelected{33, 1};
+constexpr MessageOf<void(bool on)> kTabSelect{33, 2};
+constexpr MessageOf<int32_t(int32_t size, char* names)> kTabGetPages{33, 3}; // of the elements that it shows
+constexpr MessageOf<void(Unused, const char* names)> kTabSetPages{33, 4};    // with commas between
+constexpr MessageOf<int32_t(int32_t size, char* name)> kTabGetLink{33, 5};
+constexpr MessageOf<void(Unused, const char* name)> kTabSetLink{33, 6};
+constexpr MessageOf<void(int32_t kind)> kTabSetAnimation{33, 7}; // 0 none, 1 cross-fade
+constexpr MessageOf<int32_t()> kTabGetAnimation{33, 8};
+constexpr MessageOf<void(int32_t milliseconds)> kTabSetAnimationTime{33, 9};
+constexpr MessageOf<int32_t()> kTabGetAnimationTime{33, 10};
+constexpr MessageOf<void(bool on)> kTabShowPages{33, 0x80000000};
 
-constexpr Message kAlbumGetItemWidth{36, 1};
-constexpr Message kAlbumSetItemWidth{36, 2}; // a -> the width in force
-constexpr Message kAlbumGetItemHeight{36, 3};
-constexpr Message kAlbumSetItemHeight{36, 4};
-constexpr Message kAlbumGetLeastPerLine{36, 5};
-constexpr Message kAlbumSetLeastPerLine{36, 6};
-constexpr Message kAlbumGetMostPerLine{36, 7};
-constexpr Message kAlbumSetMostPerLine{36, 8};
-constexpr Message kAlbumGetSpreads{36, 9};
-constexpr Message kAlbumSetSpreads{36, 10};
-constexpr Message kAlbumGetOffset{36, 11};
-constexpr Message kAlbumSetOffset{36, 12};
-constexpr Message kAlbumGetScrollExtent{36, 13};
-constexpr Message kAlbumGetViewport{36, 14};
-constexpr Message kAlbumCount{36, 15};
-constexpr Message kAlbumIsHorizontal{36, 17};
-constexpr Message kAlbumSetHorizontal{36, 18};
-constexpr Message kAlbumGetElement{36, 19};
-constexpr Message kAlbumSetTemplate{36, 20};
-constexpr Message kAlbumSetInsets{36, 21}; // b RECT
-constexpr Message kAlbumGetInsets{36, 22};
-constexpr Message kAlbumTellShown{36, 23};
-constexpr Message kAlbumTellSelected{36, 24};
-constexpr Message kAlbumGetCurrent{36, 25};
-constexpr Message kAlbumInsert{36, 27};
-constexpr Message kAlbumRemove{36, 30};           // a index
-constexpr Message kAlbumSetLineScrolling{36, 33}; // a
-constexpr Message kAlbumSetPageScrolling{36, 34}; // a
-constexpr Message kAlbumScrollTo{36, 35};
-constexpr Message kAlbumGetFirstPlace{36, 36};
-constexpr Message kAlbumHitTest{36, 37}; // a int32 for the index, b POINT in the album
-constexpr Message kAlbumIsSingle{36, 38};
-constexpr Message kAlbumSetSingle{36, 39};
-constexpr Message kAlbumTakesKeys{36, 40};
-constexpr Message kAlbumSetTakesKeys{36, 41};
-constexpr Message kAlbumSelect{36, 42};
-constexpr Message kAlbumSetCurrent{36, 43};
-constexpr Message kAlbumSetHorizontalBar{36, 44}; // a ScrollPolicy
-constexpr Message kAlbumSetVerticalBar{36, 45};   // a ScrollPolicy
-constexpr Message kAlbumGetPlace{36, 46};
-constexpr Message kAlbumGetLastPlace{36, 47};
-constexpr Message kAlbumGetIndex{36, 48};
-constexpr Message kAlbumGetGridSize{36, 50}; // b SIZE in items
-constexpr Message kAlbumSetDragThreshold{36, 52};
-constexpr Message kAlbumSetScrollMode{36, 53}; // a ScrollMode
-constexpr Message kAlbumGetScrollMode{36, 54};
-constexpr Message kAlbumSetMarquee{36, 55};
-constexpr Message kAlbumGetValue{36, 56};
-constexpr Message kAlbumSetValue{36, 57};
-constexpr Message kAlbumHasMarquee{36, 58};
-constexpr Message kAlbumSetAutoScroll{36, 59};
-constexpr Message kAlbumHasAutoScroll{36, 60};
-constexpr Message kAlbumSetDrags{36, 61};
-constexpr Message kAlbumDrags{36, 62};
-constexpr Message kAlbumSetNudges{36, 63}; // a: a click moves only what is wholly visible already
-constexpr Message kAlbumNudges{36, 64};
-constexpr Message kAlbumMakeVisible{36, 65};
-constexpr Message kAlbumSelectedCount{36, 66};
-constexpr Message kAlbumGetAllSelected{36, 67};
-constexpr Message kAlbumGetSelected{36, 68};
-constexpr Message kAlbumClear{36, 69};
-constexpr Message kAlbumIsCurrent{36, 70};
-constexpr Message kAlbumCancelDrag{36, 71};
-constexpr Message kAlbumSetAnchor{36, 72};
-constexpr Message kAlbumGetAnchor{36, 73};
-constexpr Message kAlbumHasLinearRanges{36, 74};
-constexpr Message kAlbumSetLinearRanges{36, 75};
-constexpr Message kAlbumHasMargins{36, 76};
-constexpr Message kAlbumSetHasMargins{36, 77};
-constexpr Message kAlbumGetMargins{36, 78}; // b RECT
-constexpr Message kAlbumSetMargins{36, 79}; // b RECT
-constexpr Message kAlbumHoldKeys{36, 80};
-constexpr Message kAlbumSuspendLayout{36, 0x80000001}; // a
-constexpr Message kAlbumOffsetChanged{36, 0x80000002}; // from the table
-constexpr Message kAlbumGetScrollInfo{36,
-                                      0x80000003};  // a 1 horizontal, b ScrollInfo -> whether there is a bar
-constexpr Message kAlbumIgnoreTree{36, 0x80000004}; // a
+constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupAdd{34, 1};
+constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupRemove{34, 2};
+constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupSetCurrent{34, 0x80000000}; // or null
+constexpr MessageOf<ZelObject()> kTabGroupGetCurrent{34, 0x80000001};
+constexpr MessageOf<void(const PageAnimation* animation)> kTabGroupSetAnimation{34, 0x80000002};
+constexpr MessageOf<void(const PageSwitch* pages)> kTabGroupSwitchPages{34, 0x80000003};
+constexpr MessageOf<int32_t()> kTabGroupGetAnimationTime{34, 0x80000004};
+constexpr MessageOf<int32_t()> kTabGroupGetAnimation{34, 0x80000005};
+// The tab goes to another group.
+constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupForget{34, 0x80000006};
+
+constexpr uint32_t kNotifyTabVote = 1012;     // param: TabVote
+constexpr uint32_t kNotifyTabSelected = 1013; // param: NameChange; before its pages show
+constexpr uint32_t kNotifyTabShown = 1014;    // param: NameChange; after
+
+struct TabVote {
+    ZelObject current, wanted;
+    int32_t allow; // the handler may set 0
+};
+
+// ---- 36: album, a table with scroll bars. What it says nothing about is as with the table.
 
 enum class ScrollMode : int32_t { kPixels = 0, kLines = 1, kPaddedPages = 2 };
 
-// ---- 49: scroll pane. It moves its element "frame" behind the bars "horiscrl" and "vertscrl"; a is 1 for
-// the horizontal direction.
+constexpr MessageOf<int32_t()> kAlbumGetItemWidth{36, 1};
+constexpr MessageOf<int32_t(int32_t width)> kAlbumSetItemWidth{36, 2}; // -> the width in force
+constexpr MessageOf<int32_t()> kAlbumGetItemHeight{36, 3};
+constexpr MessageOf<int32_t(int32_t height)> kAlbumSetItemHeight{36, 4};
+constexpr MessageOf<int32_t()> kAlbumGetLeastPerLine{36, 5};
+constexpr MessageOf<int32_t(int32_t count)> kAlbumSetLeastPerLine{36, 6};
+constexpr MessageOf<int32_t()> kAlbumGetMostPerLine{36, 7};
+constexpr MessageOf<int32_t(int32_t count)> kAlbumSetMostPerLine{36, 8};
+constexpr MessageOf<int32_t()> kAlbumGetSpreads{36, 9};
+constexpr MessageOf<int32_t(int32_t on)> kAlbumSetSpreads{36, 10}; // -> what was before
+constexpr MessageOf<bool(Unused, POINT* offset)> kAlbumGetOffset{36, 11};
+constexpr MessageOf<bool(bool isClamped, const POINT* offset)> kAlbumSetOffset{36, 12};
+constexpr MessageOf<void(Unused, SIZE* extent)> kAlbumGetScrollExtent{36, 13};
+constexpr MessageOf<void(Unused, SIZE* viewport)> kAlbumGetViewport{36, 14};
+constexpr MessageOf<int32_t()> kAlbumCount{36, 15};
+constexpr MessageOf<bool()> kAlbumIsHorizontal{36, 17};
+constexpr MessageOf<void(bool on)> kAlbumSetHorizontal{36, 18};
+constexpr MessageOf<ZelObject(int32_t index)> kAlbumGetElement{36, 19};
+constexpr MessageOf<void(Unused, ZelObject element)> kAlbumSetTemplate{36, 20};
+constexpr MessageOf<void(Unused, const RECT* insets)> kAlbumSetInsets{36, 21};
+constexpr MessageOf<void(Unused, RECT* insets)> kAlbumGetInsets{36, 22};
+constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kAlbumTellShown{36, 23};
+constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kAlbumTellSelected{36, 24};
+constexpr MessageOf<int32_t()> kAlbumGetCurrent{36, 25};
+constexpr MessageOf<bool(int32_t index, int32_t value)> kAlbumInsert{36, 27};
+constexpr MessageOf<void(int32_t index)> kAlbumRemove{36, 30};
+constexpr MessageOf<void(bool on)> kAlbumSetLineScrolling{36, 33};
+constexpr MessageOf<void(bool on)> kAlbumSetPageScrolling{36, 34};
+constexpr MessageOf<bool(Unused, const GridPlace* place)> kAlbumScrollTo{36, 35};
+constexpr MessageOf<bool(Unused, GridPlace* place)> kAlbumGetFirstPlace{36, 36};
+constexpr MessageOf<bool(int32_t* index, const POINT* point)> kAlbumHitTest{36, 37}; // in the album
+constexpr MessageOf<int32_t()> kAlbumIsSingle{36, 38};
+constexpr MessageOf<void(int32_t on)> kAlbumSetSingle{36, 39};
+constexpr MessageOf<bool()> kAlbumTakesKeys{36, 40};
+constexpr MessageOf<void(bool on)> kAlbumSetTakesKeys{36, 41};
+constexpr MessageOf<void(Unused, const ItemState* wanted)> kAlbumSelect{36, 42};
+constexpr MessageOf<void(Unused, const int32_t* index)> kAlbumSetCurrent{36, 43};
+constexpr MessageOf<void(ScrollPolicy policy)> kAlbumSetHorizontalBar{36, 44};
+constexpr MessageOf<void(ScrollPolicy policy)> kAlbumSetVerticalBar{36, 45};
+constexpr MessageOf<bool(int32_t index, GridPlace* place)> kAlbumGetPlace{36, 46};
+constexpr MessageOf<bool(Unused, GridPlace* place)> kAlbumGetLastPlace{36, 47};
+constexpr MessageOf<bool(int32_t* index, const GridPlace* place)> kAlbumGetIndex{36, 48};
+constexpr MessageOf<void(Unused, SIZE* size)> kAlbumGetGridSize{36, 50}; // in items
+constexpr MessageOf<void(int32_t pixels)> kAlbumSetDragThreshold{36, 52};
+constexpr MessageOf<void(ScrollMode mode)> kAlbumSetScrollMode{36, 53};
+constexpr MessageOf<ScrollMode()> kAlbumGetScrollMode{36, 54};
+constexpr MessageOf<void(int32_t on)> kAlbumSetMarquee{36, 55};
+constexpr MessageOf<int32_t(int32_t index)> kAlbumGetValue{36, 56};
+constexpr MessageOf<int32_t(int32_t index, int32_t value)> kAlbumSetValue{36, 57};
+constexpr MessageOf<int32_t()> kAlbumHasMarquee{36, 58};
+constexpr MessageOf<void(int32_t on)> kAlbumSetAutoScroll{36, 59};
+constexpr MessageOf<int32_t()> kAlbumHasAutoScroll{36, 60};
+constexpr MessageOf<void(bool on)> kAlbumSetDrags{36, 61};
+constexpr MessageOf<bool()> kAlbumDrags{36, 62};
+// Whether a click moves only what is wholly visible already.
+constexpr MessageOf<void(intptr_t on)> kAlbumSetNudges{36, 63};
+constexpr MessageOf<intptr_t()> kAlbumNudges{36, 64};
+constexpr MessageOf<void(int32_t index)> kAlbumMakeVisible{36, 65};
+constexpr MessageOf<int32_t()> kAlbumSelectedCount{36, 66};
+constexpr MessageOf<int32_t(int32_t capacity, int32_t* indices)> kAlbumGetAllSelected{36, 67};
+constexpr MessageOf<int32_t()> kAlbumGetSelected{36, 68};
+constexpr MessageOf<void()> kAlbumClear{36, 69};
+constexpr MessageOf<bool(int32_t index)> kAlbumIsCurrent{36, 70};
+constexpr MessageOf<bool()> kAlbumCancelDrag{36, 71};
+constexpr MessageOf<bool(int32_t index)> kAlbumSetAnchor{36, 72};
+constexpr MessageOf<int32_t()> kAlbumGetAnchor{36, 73};
+constexpr MessageOf<int32_t()> kAlbumHasLinearRanges{36, 74};
+constexpr MessageOf<void(int32_t on)> kAlbumSetLinearRanges{36, 75};
+constexpr MessageOf<int32_t()> kAlbumHasMargins{36, 76};
+constexpr MessageOf<void(int32_t on)> kAlbumSetHasMargins{36, 77};
+constexpr MessageOf<bool(Unused, RECT* margins)> kAlbumGetMargins{36, 78};
+constexpr MessageOf<bool(Unused, const RECT* margins)> kAlbumSetMargins{36, 79};
+constexpr MessageOf<void(uint32_t keys, bool on)> kAlbumHoldKeys{36, 80};
+constexpr MessageOf<void(bool on)> kAlbumSuspendLayout{36, 0x80000001};
+constexpr MessageOf<void()> kAlbumOffsetChanged{36, 0x80000002}; // from the table
+// The answer is whether there is a bar.
+constexpr MessageOf<bool(bool isHorizontal, ScrollInfo* info)> kAlbumGetScrollInfo{36, 0x80000003};
+constexpr MessageOf<void(bool on)> kAlbumIgnoreTree{36, 0x80000004};
 
-constexpr Message kPaneSetPolicy{49, 0};  // a, b ScrollPolicy
-constexpr Message kPaneGetPolicy{49, 1};  // a
-constexpr Message kPaneSetContent{49, 2}; // b object that scrolls by itself, or null
-constexpr Message kPaneGetContent{49, 3};
-constexpr Message kPaneSetLink{49, 4}; // b scroll link, or null for its own
-constexpr Message kPaneGetLink{49, 5};
-constexpr Message kPaneGetFrameSizes{49, 6}; // a count, b FrameSize array
-constexpr Message kPaneScroll{49, 7};        // b POINT, which is brought into the range
-constexpr Message kPaneScrollWithBars{49, 8};
-constexpr Message kPaneGetPosition{49, 9}; // b POINT
-
-constexpr uint32_t kNotifyPaneScrolled = 2071; // param: POINT
+// ---- 49: scroll pane. It moves its element "frame" behind the bars "horiscrl" and "vertscrl".
 
 // How large the frame is with these bars.
 struct FrameSize {
@@ -492,51 +499,66 @@ struct FrameSize {
 constexpr int32_t kPaneVerticalBar = 1;
 constexpr int32_t kPaneHorizontalBar = 2;
 
+constexpr MessageOf<void(bool isHorizontal, ScrollPolicy policy)> kPaneSetPolicy{49, 0};
+constexpr MessageOf<ScrollPolicy(bool isHorizontal)> kPaneGetPolicy{49, 1};
+// An object that scrolls by itself, or null.
+constexpr MessageOf<void(Unused, ZelObject content)> kPaneSetContent{49, 2};
+constexpr MessageOf<ZelObject()> kPaneGetContent{49, 3};
+constexpr MessageOf<void(Unused, ZelObject link)> kPaneSetLink{49, 4}; // or null for its own
+constexpr MessageOf<ZelObject()> kPaneGetLink{49, 5};
+constexpr MessageOf<bool(int32_t count, FrameSize* sizes)> kPaneGetFrameSizes{49, 6};
+constexpr MessageOf<void(Unused, POINT* position)> kPaneScroll{49, 7}; // which is brought into the range
+constexpr MessageOf<void(Unused, POINT* position)> kPaneScrollWithBars{49, 8};
+constexpr MessageOf<bool(Unused, POINT* position)> kPaneGetPosition{49, 9};
+
+constexpr uint32_t kNotifyPaneScrolled = 2071; // param: POINT
+
 // ---- 50: scroll link, which joins a pane with its bars
 
-constexpr Message kLinkFound{50, 0};        // the frame gets it, b pane
-constexpr Message kLinkSetPositions{50, 1}; // b POINT
-constexpr Message kLinkSetInfo{50, 2};      // a horizontal, b ScrollInfo
-constexpr Message kLinkSetPane{50, 3};      // b
-constexpr Message kLinkGetPane{50, 4};
-constexpr Message kLinkShowBar{50, 5}; // a horizontal, b 0 or 1
-constexpr Message kLinkSetHorizontalBar{50, 6};
-constexpr Message kLinkSetVerticalBar{50, 7};
-constexpr Message kLinkSetCorner{50, 8};
-constexpr Message kLinkSetHorizontalPlace{50, 9}; // b the container around the bar
-constexpr Message kLinkSetVerticalPlace{50, 10};
-constexpr Message kLinkIsBarShown{50, 11}; // a horizontal, b int32 or null -> whether there is one
+constexpr MessageOf<void(Unused, ZelObject pane)> kLinkFound{50, 0}; // the frame gets it
+constexpr MessageOf<void(Unused, const POINT* position)> kLinkSetPositions{50, 1};
+constexpr MessageOf<bool(bool isHorizontal, const ScrollInfo* info)> kLinkSetInfo{50, 2};
+constexpr MessageOf<void(Unused, ZelObject pane)> kLinkSetPane{50, 3};
+constexpr MessageOf<ZelObject()> kLinkGetPane{50, 4};
+constexpr MessageOf<void(bool isHorizontal, bool on)> kLinkShowBar{50, 5};
+constexpr MessageOf<void(Unused, ZelObject bar)> kLinkSetHorizontalBar{50, 6};
+constexpr MessageOf<void(Unused, ZelObject bar)> kLinkSetVerticalBar{50, 7};
+constexpr MessageOf<void(Unused, ZelObject corner)> kLinkSetCorner{50, 8};
+constexpr MessageOf<void(Unused, ZelObject container)> kLinkSetHorizontalPlace{50, 9}; // around the bar
+constexpr MessageOf<void(Unused, ZelObject container)> kLinkSetVerticalPlace{50, 10};
+// The answer is whether there is a bar.
+constexpr MessageOf<bool(bool isHorizontal, int32_t* isShown)> kLinkIsBarShown{50, 11};
 
 // ---- 51: what a pane asks an object that scrolls by itself
 
-constexpr Message kContentFound{51, 0};   // b pane
-constexpr Message kContentGetInfo{51, 2}; // a horizontal, b ScrollInfo -> 1
-constexpr Message kContentScroll{51, 3};  // b POINT
-constexpr Message kContentSetPane{51, 4}; // b pane or null
+constexpr MessageOf<void(Unused, ZelObject pane)> kContentFound{51, 0};
+constexpr MessageOf<bool(bool isHorizontal, ScrollInfo* info)> kContentGetInfo{51, 2};
+constexpr MessageOf<void(Unused, POINT* position)> kContentScroll{51, 3};
+constexpr MessageOf<void(Unused, ZelObject pane)> kContentSetPane{51, 4}; // or null
 
-// ---- 54: path value. b is a buffer of 260 units, 8-bit or UTF-16.
+// ---- 54: path value. Its paths have room for 260 units, 8-bit or UTF-16.
 
-constexpr Message kPathGetA{54, 0};
-constexpr Message kPathSetA{54, 1}; // b text or null
-constexpr Message kPathGet{54, 2};
-constexpr Message kPathSet{54, 3};
+constexpr MessageOf<bool(Unused, char* path)> kPathGetA{54, 0};
+constexpr MessageOf<void(Unused, const char* path)> kPathSetA{54, 1}; // or null
+constexpr MessageOf<bool(Unused, char16_t* path)> kPathGet{54, 2};
+constexpr MessageOf<void(Unused, const char16_t* path)> kPathSet{54, 3};
 
 // ---- 55: list of objects
 
-constexpr Message kObjectsInsert{55, 0}; // a index or -1, b object
-constexpr Message kObjectsAppend{55, 1}; // b object
-constexpr Message kObjectsPrepend{55, 2};
-constexpr Message kObjectsDropLast{55, 3};
-constexpr Message kObjectsDropFirst{55, 4};
-constexpr Message kObjectsIsEmpty{55, 5};
-constexpr Message kObjectsCount{55, 6};
-constexpr Message kObjectsFirst{55, 7};
-constexpr Message kObjectsLast{55, 8};
-constexpr Message kObjectsRemove{55, 9}; // b object
-constexpr Message kObjectsClear{55, 10};
-constexpr Message kObjectsGet{55, 11}; // a index
+constexpr MessageOf<int32_t(int32_t index, ZelObject object)> kObjectsInsert{55, 0}; // -1 appends
+constexpr MessageOf<int32_t(Unused, ZelObject object)> kObjectsAppend{55, 1};
+constexpr MessageOf<int32_t(Unused, ZelObject object)> kObjectsPrepend{55, 2};
+constexpr MessageOf<void()> kObjectsDropLast{55, 3};
+constexpr MessageOf<void()> kObjectsDropFirst{55, 4};
+constexpr MessageOf<bool()> kObjectsIsEmpty{55, 5};
+constexpr MessageOf<int32_t()> kObjectsCount{55, 6};
+constexpr MessageOf<ZelObject()> kObjectsFirst{55, 7};
+constexpr MessageOf<ZelObject()> kObjectsLast{55, 8};
+constexpr MessageOf<void(Unused, ZelObject object)> kObjectsRemove{55, 9};
+constexpr MessageOf<void()> kObjectsClear{55, 10};
+constexpr MessageOf<ZelObject(int32_t index)> kObjectsGet{55, 11};
 
 // ---- 57: alias, besides kAliasResolve
 
-constexpr Message kAliasGetTarget{57, 0x80000001}; // a size, b buffer -> length
-constexpr Message kAliasSetTarget{57, 0x80000002}; // b name
+constexpr MessageOf<int32_t(int32_t size, char* name)> kAliasGetTarget{57, 0x80000001}; // -> length
+constexpr MessageOf<void(Unused, const char* name)> kAliasSetTarget{57, 0x80000002};
