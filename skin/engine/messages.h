@@ -224,271 +224,289 @@ constexpr Message kCanvasSet{5, 8};                // a: tell nobody, b CanvasSe
 constexpr Message kCanvasSetOwner{5, 0x80000000};  // b image set
 constexpr Message kCanvasCrossFade{5, 0x80000001}; // a 0 to 255, b other canvas -> canvas, the caller's
 
-// ---- 6: layout file. All answer 0 on failure.
+// ---- 6: layout file. All answer 0 on failure. Those that open a file hand it to the caller.
 
-constexpr Message kFileOpen{6, 1};      // b stream at its start
-constexpr Message kFileGetString{6, 2}; // a id
+struct ZelFSExp;
+
+constexpr MessageOf<bool(Unused, ZelObject stream)> kFileOpen{6, 1}; // a stream at its start
+constexpr MessageOf<ZelObject(int32_t id)> kFileGetString{6, 2};
 // Reading the record that is being loaded.
-constexpr Message kFileSkip{6, 4};
-constexpr Message kFileIsAtEnd{6, 6};      // and goes past it
-constexpr Message kFileReadTag{6, 7};      // a size of the buffer, b buffer
-constexpr Message kFileReadText{6, 9};     // a size, b buffer
-constexpr Message kFileReadInteger{6, 10}; // b int32
-constexpr Message kFileReadRectangle{6, 11};
-constexpr Message kFileReadPoint{6, 12};
-constexpr Message kFileReadReal{6, 0x80000002}; // b double
-constexpr Message kFileLoadProperties{6, 13};   // b object
-constexpr Message kFileGetFont{6, 14};          // a id
-constexpr Message kFileGetImageSet{6, 15};      // a id
-constexpr Message kFileGetRoot{6, 16};          // -> root element, the file's
-constexpr Message kFileOpenBesideA{6, 17};      // b UTF-8 name -> layout file, the caller's
-constexpr Message kFileGetResourceSet{6, 18};
-constexpr Message kFileSetResourceSet{6, 19}; // b
-constexpr Message kFileOpenBeside{6, 20};     // b UTF-16 name -> layout file, the caller's
-constexpr Message kFileGetData{6, 21};        // a id, b DataRequest -> bytes
-constexpr Message kFileSetPath{6, 22};        // b file reference
-constexpr Message kFileLoad{6, 23};
-constexpr Message kFileGetLinkedPath{6, 24};      // a id, b ZelFSExp* for it
-constexpr Message kFileGetPath{6, 25};            // -> file reference, the file's
-constexpr Message kFileGetLinked{6, 26};          // a id -> LinkedLayout, counted for the caller
-constexpr Message kFileReloadLinked{6, 27};       // first half
-constexpr Message kFileForgetReplaced{6, 28};     // second half
-constexpr Message kFileSendBlocks{6, 0x80000000}; // b receiver
-constexpr Message kFileMakeRegion{6, 0x80000001}; // a image id -> region, the caller's
-constexpr Message kFileFontCount{6, 0x80000003};
-constexpr Message kFileGetFontIds{6, 0x80000004}; // a capacity, b int32 array
+constexpr MessageOf<bool()> kFileSkip{6, 4};
+constexpr MessageOf<bool()> kFileIsAtEnd{6, 6}; // and goes past it
+constexpr MessageOf<bool(int32_t size, char* buffer)> kFileReadTag{6, 7};
+constexpr MessageOf<bool(int32_t size, char* buffer)> kFileReadText{6, 9};
+constexpr MessageOf<bool(Unused, int32_t* value)> kFileReadInteger{6, 10};
+constexpr MessageOf<bool(Unused, RECT* value)> kFileReadRectangle{6, 11};
+constexpr MessageOf<bool(Unused, POINT* value)> kFileReadPoint{6, 12};
+constexpr MessageOf<bool(Unused, double* value)> kFileReadReal{6, 0x80000002};
+constexpr MessageOf<bool(Unused, ZelObject object)> kFileLoadProperties{6, 13};
+constexpr MessageOf<ZelObject(int32_t id)> kFileGetFont{6, 14};
+constexpr MessageOf<ZelObject(int32_t id)> kFileGetImageSet{6, 15};
+constexpr MessageOf<ZelObject()> kFileGetRoot{6, 16}; // the root element, the file's
+constexpr MessageOf<ZelObject(Unused, const char* name)> kFileOpenBesideA{6, 17};
+constexpr MessageOf<ZelObject()> kFileGetResourceSet{6, 18};
+constexpr MessageOf<void(Unused, ZelObject set)> kFileSetResourceSet{6, 19};
+constexpr MessageOf<ZelObject(Unused, const char16_t* name)> kFileOpenBeside{6, 20};
+constexpr MessageOf<int32_t(int32_t id, const DataRequest* request)> kFileGetData{6, 21}; // -> bytes
+constexpr MessageOf<bool(Unused, ZelFSRef* path)> kFileSetPath{6, 22};
+constexpr MessageOf<bool()> kFileLoad{6, 23};
+constexpr MessageOf<bool(int32_t id, const ZelFSExp** path)> kFileGetLinkedPath{6, 24};
+constexpr MessageOf<ZelFSRef*()> kFileGetPath{6, 25};                 // the file's
+constexpr MessageOf<LinkedLayout*(int32_t id)> kFileGetLinked{6, 26}; // counted for the caller
+constexpr MessageOf<void()> kFileReloadLinked{6, 27};                 // first half
+constexpr MessageOf<void()> kFileForgetReplaced{6, 28};               // second half
+constexpr MessageOf<bool(Unused, ZelObject receiver)> kFileSendBlocks{6, 0x80000000};
+constexpr MessageOf<HRGN(int32_t image)> kFileMakeRegion{6, 0x80000001}; // the caller's
+constexpr MessageOf<int32_t()> kFileFontCount{6, 0x80000003};
+constexpr MessageOf<bool(int32_t capacity, int32_t* ids)> kFileGetFontIds{6, 0x80000004};
 
 // ---- 7: surface (a window that shows elements)
 
-constexpr Message kSurfaceBlit{7, 1}; // b BlitRecord or null
-constexpr Message kSurfaceGetRoot{7, 2};
-constexpr Message kSurfaceSetRoot{7, 3};        // b surface root
-constexpr Message kSurfaceInvalidate{7, 4};     // b RECT or null
-constexpr Message kSurfaceMeasureText{7, 6};    // a SIZE, b text block
-constexpr Message kSurfaceRenderText{7, 7};     // a SIZE, b text block
-constexpr Message kSurfaceGetCursorPoint{7, 9}; // b POINT of the client area
-constexpr Message kSurfaceStartTimer{7, 10};    // a interval, b element
-constexpr Message kSurfaceStopTimer{7, 11};     // b element
-constexpr Message kSurfaceGetWindow{7, 12};
-constexpr Message kSurfaceSetContext{7, 13};   // b device context or null
-constexpr Message kSurfaceSetTextStyle{7, 14}; // b TextStyleRequest
-constexpr Message kSurfaceOpenA{7, 15};        // b tagSurParam -> surface
-constexpr Message kSurfaceClose{7, 16};
-constexpr Message kSurfaceGetAnchor{7, 17};
-constexpr Message kSurfaceSetAnchor{7, 18}; // b element
-constexpr Message kSurfaceToScreen{7, 19};  // b POINT
-constexpr Message kSurfaceSetCursor{7, 20}; // a element, b CursorRecord
-constexpr Message kSurfaceDeactivated{7, 22};
-constexpr Message kSurfaceInvert{7, 23}; // b RECT
-constexpr Message kSurfaceMinimize{7, 24};
-constexpr Message kSurfaceMaximize{7, 25};
-constexpr Message kSurfaceRestore{7, 26};
-constexpr Message kSurfaceEndModal{7, 27};
-constexpr Message kSurfaceRootChanged{7, 28}; // gives the focus to the first group
-constexpr Message kSurfaceOpen{7, 29};        // b tagSurParamW -> surface
-constexpr Message kSurfaceGetFocus{7, 30};    // -> element
-constexpr Message kSurfaceActivated{7, 0x80000000};
-constexpr Message kSurfaceFocusMoved{7, 0x80000001}; // b element
-constexpr Message kSurfaceInvertAgain{7, 0x80000002};
-constexpr Message kSurfaceGetContext{7, 0x80000003};
-constexpr Message kSurfaceIsKind{7, 0x80000004}; // a kSurface...
+constexpr MessageOf<void(Unused, const BlitRecord* blit)> kSurfaceBlit{7, 1};
+constexpr MessageOf<ZelObject()> kSurfaceGetRoot{7, 2};
+constexpr MessageOf<void(Unused, ZelObject root)> kSurfaceSetRoot{7, 3};      // a surface root
+constexpr MessageOf<bool(Unused, const RECT* area)> kSurfaceInvalidate{7, 4}; // null: everything
+constexpr MessageOf<bool(SIZE* size, ZelObject text)> kSurfaceMeasureText{7, 6};
+constexpr MessageOf<bool(const SIZE* room, ZelObject textBlock)> kSurfaceRenderText{7, 7};
+constexpr MessageOf<bool(Unused, POINT* point)> kSurfaceGetCursorPoint{7, 9}; // in the client area
+constexpr MessageOf<bool(int32_t interval, ZelObject element)> kSurfaceStartTimer{7, 10};
+constexpr MessageOf<bool(Unused, ZelObject element)> kSurfaceStopTimer{7, 11};
+constexpr MessageOf<HWND()> kSurfaceGetWindow{7, 12};
+constexpr MessageOf<void(Unused, HDC context)> kSurfaceSetContext{7, 13};
+constexpr MessageOf<void(Unused, const TextStyleRequest* style)> kSurfaceSetTextStyle{7, 14};
+constexpr MessageOf<ZelObject(Unused, tagSurParam* parameters)> kSurfaceOpenA{7, 15}; // -> surface
+constexpr MessageOf<bool()> kSurfaceClose{7, 16};
+constexpr MessageOf<ZelObject()> kSurfaceGetAnchor{7, 17};
+constexpr MessageOf<void(Unused, ZelObject element)> kSurfaceSetAnchor{7, 18};
+constexpr MessageOf<bool(Unused, POINT* point)> kSurfaceToScreen{7, 19};
+constexpr MessageOf<void(ZelObject element, const CursorRecord* cursor)> kSurfaceSetCursor{7, 20};
+constexpr MessageOf<void()> kSurfaceDeactivated{7, 22};
+constexpr MessageOf<void(Unused, const RECT* area)> kSurfaceInvert{7, 23};
+constexpr MessageOf<void()> kSurfaceMinimize{7, 24};
+constexpr MessageOf<void()> kSurfaceMaximize{7, 25};
+constexpr MessageOf<void()> kSurfaceRestore{7, 26};
+constexpr MessageOf<bool()> kSurfaceEndModal{7, 27};
+constexpr MessageOf<void()> kSurfaceRootChanged{7, 28}; // gives the focus to the first group
+constexpr MessageOf<ZelObject(Unused, tagSurParamW* parameters)> kSurfaceOpen{7, 29}; // -> surface
+constexpr MessageOf<ZelObject()> kSurfaceGetFocus{7, 30};                             // -> element
+constexpr MessageOf<void()> kSurfaceActivated{7, 0x80000000};
+constexpr MessageOf<void(Unused, ZelObject element)> kSurfaceFocusMoved{7, 0x80000001};
+constexpr MessageOf<void()> kSurfaceInvertAgain{7, 0x80000002};
+constexpr MessageOf<HDC()> kSurfaceGetContext{7, 0x80000003};
+constexpr MessageOf<bool(uint32_t kind)> kSurfaceIsKind{7, 0x80000004}; // kSurface...
 
 // ---- 8: file stream
 
-constexpr Message kStreamGetSize{8, 1};
-constexpr Message kStreamGetPosition{8, 2};
-constexpr Message kStreamSeek{8, 3};     // a position
-constexpr Message kStreamSkip{8, 4};     // a distance
-constexpr Message kStreamRead{8, 5};     // a count, b buffer -> bytes read
-constexpr Message kStreamAttach{8, 6};   // b file handle
-constexpr Message kStreamOpen{8, 7};     // b address of a file reference
-constexpr Message kStreamTrackAll{8, 8}; // a 1 on, else closes all that are tracked
+constexpr MessageOf<uint32_t()> kStreamGetSize{8, 1};
+constexpr MessageOf<uint32_t()> kStreamGetPosition{8, 2};
+constexpr MessageOf<uint32_t(int32_t position)> kStreamSeek{8, 3};             // -> where it is then
+constexpr MessageOf<uint32_t(int32_t distance)> kStreamSkip{8, 4};             // -> the same
+constexpr MessageOf<intptr_t(intptr_t count, void* buffer)> kStreamRead{8, 5}; // -> bytes read
+constexpr MessageOf<bool(Unused, HANDLE file)> kStreamAttach{8, 6};
+constexpr MessageOf<bool(Unused, ZelFSRef* const* file)> kStreamOpen{8, 7};
+constexpr MessageOf<void(int32_t mode)> kStreamTrackAll{8, 8}; // 1 on, else closes all that are tracked
 
 // ---- 9: loading from a layout file
 
-constexpr Message kLoadProperty{9, 1}; // a tag, b layout file -> 0 stops the load
-constexpr Message kLoaded{9, 2};       // b layout file
+constexpr MessageOf<bool(uint32_t tag, ZelObject file)> kLoadProperty{9, 1}; // -> 0 stops the load
+constexpr MessageOf<void(Unused, ZelObject file)> kLoaded{9, 2};
 
 // ---- 10: font
 
-constexpr Message kFontGetA{10, 1}; // -> FontRecordA, until the next call
-constexpr Message kFontSetA{10, 2}; // b FontRecordA
-constexpr Message kFontGet{10, 3};  // -> FontRecord, the font's
-constexpr Message kFontSet{10, 4};  // b FontRecord
+constexpr MessageOf<const FontRecordA*()> kFontGetA{10, 1}; // until the next call
+constexpr MessageOf<bool(Unused, const FontRecordA* font)> kFontSetA{10, 2};
+constexpr MessageOf<const FontRecord*()> kFontGet{10, 3}; // the font's
+constexpr MessageOf<bool(Unused, const FontRecord* font)> kFontSet{10, 4};
 
 // ---- 13: image set (the look of an element in one state)
 
-constexpr Message kLookCanvasCount{13, 1};
-constexpr Message kLookGetCanvas{13, 2}; // a index
-constexpr Message kLookSetActive{13, 3}; // a 0 or 1
-constexpr Message kLookIsActive{13, 4};
-constexpr Message kLookShow{13, 6};              // b RECT that shows, in element coordinates
-constexpr Message kLookShowOnSurface{13, 7};     // b the same in surface coordinates
-constexpr Message kLookAddCanvas{13, 8};         // a canvas, b index or -1 -> index of its copy
-constexpr Message kLookRemoveCanvas{13, 9};      // b canvas
-constexpr Message kLookSetOwner{13, 0x80000000}; // b element
-constexpr Message kLookGetOwner{13, 0x80000001};
-constexpr Message kLookIsDrawable{13, 0x80000002};
+constexpr MessageOf<int32_t()> kLookCanvasCount{13, 1};
+constexpr MessageOf<ZelObject(int32_t index)> kLookGetCanvas{13, 2};
+constexpr MessageOf<void(bool isActive)> kLookSetActive{13, 3};
+constexpr MessageOf<bool()> kLookIsActive{13, 4};
+constexpr MessageOf<void(Unused, const RECT* area)> kLookShow{13, 6}; // what shows, in element coordinates
+constexpr MessageOf<void(Unused, const RECT* area)> kLookShowOnSurface{13, 7}; // in surface coordinates
+// Adds a copy of the canvas, whose index is the answer, before another one or at kFirstChild or kLastChild.
+constexpr MessageOf<int32_t(ZelObject canvas, Word position)> kLookAddCanvas{13, 8};
+constexpr MessageOf<bool(Unused, ZelObject canvas)> kLookRemoveCanvas{13, 9};
+constexpr MessageOf<void(Unused, ZelObject element)> kLookSetOwner{13, 0x80000000};
+constexpr MessageOf<ZelObject()> kLookGetOwner{13, 0x80000001};
+constexpr MessageOf<bool()> kLookIsDrawable{13, 0x80000002};
 
 // ---- 14: paint list
 
-constexpr Message kPaintListCount{14, 0x80000000};
-constexpr Message kPaintListGet{14, 0x80000001};      // a index
-constexpr Message kPaintListAdd{14, 0x80000002};      // b image set
-constexpr Message kPaintListRemove{14, 0x80000003};   // b image set
-constexpr Message kPaintListExchange{14, 0x80000004}; // a index, b image set -> the one before
-constexpr Message kPaintListPaintAll{14, 0x80000005}; // a surface, b PaintRecord
-constexpr Message kPaintListPaint{14, 0x80000006};    // a surface, b PaintRecord
-constexpr Message kPaintListFlatten{14, 0x80000007};  // a address of a canvas, b area or null
+constexpr MessageOf<int32_t()> kPaintListCount{14, 0x80000000};
+constexpr MessageOf<ZelObject(int32_t index)> kPaintListGet{14, 0x80000001};
+constexpr MessageOf<bool(Unused, ZelObject imageSet)> kPaintListAdd{14, 0x80000002};
+constexpr MessageOf<bool(Unused, ZelObject imageSet)> kPaintListRemove{14, 0x80000003};
+// Takes over the reference, and hands out that of the one before.
+constexpr MessageOf<ZelObject(int32_t index, ZelObject imageSet)> kPaintListExchange{14, 0x80000004};
+constexpr MessageOf<void(ZelObject surface, PaintRecord* record)> kPaintListPaintAll{14, 0x80000005};
+constexpr MessageOf<void(ZelObject surface, PaintRecord* record)> kPaintListPaint{14, 0x80000006};
+// Makes the canvas when there is none. Without a record it takes all there is.
+constexpr MessageOf<void(ZelObject* canvas, const PaintRecord* record)> kPaintListFlatten{14, 0x80000007};
 
 // ---- 15: image
 
-constexpr Message kImageSetSize{15, 1};  // b SIZE
-constexpr Message kImageGetSize{15, 2};  // b SIZE
-constexpr Message kImageSetColor{15, 3}; // a 1 colour, 0 alpha
-constexpr Message kImageIsColor{15, 4};
-constexpr Message kImageLock{15, 5};         // b PixelAccess
-constexpr Message kImageUnlock{15, 6};       // b SpanExtra
-constexpr Message kImageSetFill{15, 7};      // a value of all points outside
-constexpr Message kImageTakeData{15, 8};     // b as the image's class wants it -> changed
-constexpr Message kImageFit{15, 9};          // b SIZE to show itself in
-constexpr Message kImageLockVisible{15, 10}; // b PixelAccess
-constexpr Message kImageGetValue{15, 11};    // b int32
-constexpr Message kImageGetVisible{15, 14};  // b RECT
-constexpr Message kImageSetVisible{15, 15};  // b RECT
-constexpr Message kImageSetValue{15, 16};    // a
-constexpr Message kImageTakesCanvasSize{15, 17};
-constexpr Message kImageRun{15, 18};        // a POINT, b int32 length -> RunKind
-constexpr Message kImageRows{15, 19};       // b RunQuery
-constexpr Message kImageVisibleRun{15, 20}; // the same within the visible rectangle
-constexpr Message kImageVisibleRows{15, 21};
-constexpr Message kImageResample{15, 0x80000000};      // b SIZE
-constexpr Message kImageSetContent{15, 0x80000001};    // a stride, b data
-constexpr Message kImageBuildNineGrid{15, 0x80000002}; // a centre RECT, b nine images
+constexpr MessageOf<bool(Unused, const SIZE* size)> kImageSetSize{15, 1};
+constexpr MessageOf<bool(Unused, SIZE* size)> kImageGetSize{15, 2};
+constexpr MessageOf<void(bool isColor)> kImageSetColor{15, 3}; // else alpha
+constexpr MessageOf<bool()> kImageIsColor{15, 4};
+constexpr MessageOf<bool(Unused, const PixelAccess* access)> kImageLock{15, 5};
+constexpr MessageOf<void(Unused, SpanExtra* extra)> kImageUnlock{15, 6};
+constexpr MessageOf<void(uint32_t value)> kImageSetFill{15, 7}; // of all points outside
+// The data are what the image's class wants. -> whether it changed
+constexpr MessageOf<bool(Unused, Word data)> kImageTakeData{15, 8};
+constexpr MessageOf<bool(Unused, const SIZE* size)> kImageFit{15,
+                                                              9}; // to show itself in -> whether it changed
+constexpr MessageOf<bool(Unused, const PixelAccess* access)> kImageLockVisible{15, 10};
+constexpr MessageOf<bool(Unused, uint32_t* value)> kImageGetValue{15, 11};
+constexpr MessageOf<bool(Unused, RECT* area)> kImageGetVisible{15, 14};
+constexpr MessageOf<bool(Unused, const RECT* area)> kImageSetVisible{15, 15};
+constexpr MessageOf<void(uint32_t value)> kImageSetValue{15, 16};
+constexpr MessageOf<bool()> kImageTakesCanvasSize{15, 17};
+constexpr MessageOf<RunKind(const POINT* point, int32_t* length)> kImageRun{15, 18};
+constexpr MessageOf<bool(Unused, const RunQuery* query)> kImageRows{15, 19};
+// The same within the visible rectangle.
+constexpr MessageOf<RunKind(const POINT* point, int32_t* length)> kImageVisibleRun{15, 20};
+constexpr MessageOf<bool(Unused, const RunQuery* query)> kImageVisibleRows{15, 21};
+constexpr MessageOf<bool(Unused, const SIZE* size)> kImageResample{15, 0x80000000};
+constexpr MessageOf<bool(intptr_t stride, const void* data)> kImageSetContent{15, 0x80000001};
+// From nine images in rows of three.
+constexpr MessageOf<void(const RECT* centre, const ZelObject* images)> kImageBuildNineGrid{15, 0x80000002};
 
 // ---- 17: spacer
 
-constexpr Message kSpacerGetLength{17, 1};
-constexpr Message kSpacerSetLength{17, 2}; // a
+constexpr MessageOf<int32_t()> kSpacerGetLength{17, 1};
+constexpr MessageOf<void(int32_t length)> kSpacerSetLength{17, 2};
 
 // ---- 18: what has insets and an alignment (containers, image sets, canvases)
 
-constexpr Message kGetInsets{18, 1};          // b RECT
-constexpr Message kSetInsets{18, 2};          // b RECT
-constexpr Message kGetEffectiveInsets{18, 3}; // b RECT: with those of what is drawn
-constexpr Message kGetAlignment{18, 4};       // a 1 horizontal, 0 vertical
-constexpr Message kSetAlignment{18, 5};       // a as above, b value
+constexpr MessageOf<bool(Unused, RECT* insets)> kGetInsets{18, 1};
+constexpr MessageOf<void(Unused, const RECT* insets)> kSetInsets{18, 2};
+constexpr MessageOf<bool(Unused, RECT* insets)> kGetEffectiveInsets{18, 3}; // with those of what is drawn
+constexpr MessageOf<int32_t(bool isHorizontal)> kGetAlignment{18, 4};
+constexpr MessageOf<void(bool isHorizontal, int32_t alignment)> kSetAlignment{18, 5};
 
 // ---- 21: whatever shows a text. Elements pass these to their parts, those to their text.
+//
+// Colours and fonts: elements want the index of a part. For setting a font, parts take a font object instead
+// of the record, so that this one word is untyped.
 
-constexpr Message kTextGetA{21, 1};     // a size in bytes, b buffer or null -> length
-constexpr Message kTextSetA{21, 2};     // b 8-bit text
-constexpr Message kTextGetColor{21, 3}; // b int32; elements: a index of the part
-constexpr Message kTextSetColor{21, 4}; // b int32
-constexpr Message kTextGetFontA{21, 5}; // b FontRecordA
-constexpr Message kTextSetFontA{21, 6}; // a font or null, b FontRecordA
-constexpr Message kTextGetEllipsis{21, 7};
-constexpr Message kTextSetEllipsis{21, 8}; // a: long texts are cut with dots
-constexpr Message kTextGetLineBreak{21, 9};
-constexpr Message kTextSetLineBreak{21, 10}; // a 1 to 4
-constexpr Message kTextHasMnemonic{21, 11};  // "&" underlines the next letter
-constexpr Message kTextGetLength{21, 13};    // -1 without a text
-constexpr Message kTextSetEncoded{21, 14};   // b EncodedText
-constexpr Message kTextGetEncoded{21, 15};   // b EncodedText
-constexpr Message kTextSetString{21, 16};    // b string
-constexpr Message kTextCompare{21, 17};      // b string -> -1, 0, 1, or -3 when one has no text
-constexpr Message kTextFind{21, 18};         // a start, b string -> position or -1
-constexpr Message kTextPart{21, 19};         // a start, b count -> string, the caller's
-constexpr Message kTextInsert{21, 20};       // a position, b string
-constexpr Message kTextAppend{21, 21};       // b string
-constexpr Message kTextReplace{21, 22};      // a {position, count}, b string
-constexpr Message kTextJoin{21, 23};         // b string -> string, the caller's
-constexpr Message kTextGetLengthA{21, 24};
-constexpr Message kTextGetString{21, 25};     // -> string
-constexpr Message kTextGet{21, 26};           // a size in units, b buffer or null -> length
-constexpr Message kTextSet{21, 27};           // b UTF-16 text
-constexpr Message kTextSetPartFontA{21, 28};  // a font or null, b FontRecordA
-constexpr Message kTextSetFont{21, 29};       // a font or null, b FontRecord
-constexpr Message kTextGetPartFontA{21, 30};  // b FontRecordA
-constexpr Message kTextGetFont{21, 31};       // b FontRecord
-constexpr Message kTextCopyA{21, 0x80000001}; // -> 8-bit copy that the caller frees
-constexpr Message kTextPeek{21, 0x80000002};  // -> the text itself, while it stays
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kTextGetA{21, 1}; // buffer or null -> length
+constexpr MessageOf<bool(Unused, const char* text)> kTextSetA{21, 2};
+constexpr MessageOf<bool(int32_t part, uint32_t* color)> kTextGetColor{21, 3};
+constexpr MessageOf<bool(int32_t part, const uint32_t* color)> kTextSetColor{21, 4};
+constexpr MessageOf<bool(int32_t part, FontRecordA* font)> kTextGetFontA{21, 5};
+constexpr MessageOf<bool(Word partOrFont, const FontRecordA* font)> kTextSetFontA{21, 6};
+constexpr MessageOf<bool()> kTextGetEllipsis{21, 7};
+constexpr MessageOf<void(bool hasEllipsis)> kTextSetEllipsis{21, 8}; // long texts are cut with dots
+constexpr MessageOf<int32_t()> kTextGetLineBreak{21, 9};
+constexpr MessageOf<void(int32_t mode)> kTextSetLineBreak{21, 10}; // kLineSingle to kLastLineMode
+constexpr MessageOf<bool()> kTextHasMnemonic{21, 11};              // "&" underlines the next letter
+constexpr MessageOf<int32_t()> kTextGetLength{21, 13};             // -1 without a text
+constexpr MessageOf<void(Unused, const EncodedText* text)> kTextSetEncoded{21, 14};
+constexpr MessageOf<int32_t(Unused, const EncodedText* text)> kTextGetEncoded{21, 15}; // -> length
+constexpr MessageOf<bool(Unused, ZelObject string)> kTextSetString{21, 16};
+constexpr MessageOf<int32_t(Unused, ZelObject string)> kTextCompare{
+    21, 17}; // -> -1, 0, 1, or -3 when one has no text
+constexpr MessageOf<int32_t(int32_t start, ZelObject string)> kTextFind{21, 18}; // -> position or -1
+constexpr MessageOf<ZelObject(int32_t start, int32_t count)> kTextPart{21, 19};  // -> string, the caller's
+constexpr MessageOf<bool(int32_t position, ZelObject string)> kTextInsert{21, 20};
+constexpr MessageOf<bool(Unused, ZelObject string)> kTextAppend{21, 21};
+constexpr MessageOf<bool(const POINT* range, ZelObject string)> kTextReplace{21, 22}; // {position, count}
+constexpr MessageOf<ZelObject(Unused, ZelObject string)> kTextJoin{21, 23}; // -> string, the caller's
+constexpr MessageOf<int32_t()> kTextGetLengthA{21, 24};
+constexpr MessageOf<ZelObject()> kTextGetString{21, 25};
+constexpr MessageOf<int32_t(int32_t size, char16_t* buffer)> kTextGet{21, 26}; // in units, as kTextGetA
+constexpr MessageOf<bool(Unused, const char16_t* text)> kTextSet{21, 27};
+constexpr MessageOf<bool(Word partOrFont, const FontRecordA* font)> kTextSetPartFontA{21, 28};
+constexpr MessageOf<bool(Word partOrFont, const FontRecord* font)> kTextSetFont{21, 29};
+constexpr MessageOf<bool(int32_t part, FontRecordA* font)> kTextGetPartFontA{21, 30};
+constexpr MessageOf<bool(int32_t part, FontRecord* font)> kTextGetFont{21, 31};
+constexpr MessageOf<char*()> kTextCopyA{21, 0x80000001};          // which the caller frees
+constexpr MessageOf<const char16_t*()> kTextPeek{21, 0x80000002}; // the text itself, while it stays
 
-// ---- 26: layout resource set
+// ---- 26: layout resource set. What it opens is the caller's.
 
-constexpr Message kResourcesOpenFileA{26, 1};   // b name -> file handle, the caller's
-constexpr Message kResourcesAddFolderA{26, 2};  // b folder
-constexpr Message kResourcesDropFolder{26, 3};  // the last one
-constexpr Message kResourcesOpenStreamA{26, 4}; // b name -> stream
-constexpr Message kResourcesOpenLayoutA{26, 5}; // b name -> layout file
-constexpr Message kResourcesOpenFile{26, 6};
-constexpr Message kResourcesAddFolder{26, 7};
-constexpr Message kResourcesOpenStream{26, 9};
-constexpr Message kResourcesOpenLayout{26, 10};
+constexpr MessageOf<HANDLE(Unused, const char* name)> kResourcesOpenFileA{26, 1};
+constexpr MessageOf<void(Unused, const char* folder)> kResourcesAddFolderA{26, 2};
+constexpr MessageOf<void()> kResourcesDropFolder{26, 3}; // the last one
+constexpr MessageOf<ZelObject(Unused, const char* name)> kResourcesOpenStreamA{26, 4};
+constexpr MessageOf<ZelObject(Unused, const char* name)> kResourcesOpenLayoutA{26, 5};
+constexpr MessageOf<HANDLE(Unused, const char16_t* name)> kResourcesOpenFile{26, 6};
+constexpr MessageOf<void(Unused, const char16_t* folder)> kResourcesAddFolder{26, 7};
+constexpr MessageOf<ZelObject(Unused, const char16_t* name)> kResourcesOpenStream{26, 9};
+constexpr MessageOf<ZelObject(Unused, const char16_t* name)> kResourcesOpenLayout{26, 10};
 
 // ---- 28: pixel buffer
 
-constexpr Message kPixelsLock{28, 1};   // a bytes needed, b access -> address
-constexpr Message kPixelsUnlock{28, 2}; // b access
+constexpr MessageOf<uint8_t*(size_t bytes, int32_t access)> kPixelsLock{28, 1}; // as many as are needed
+constexpr MessageOf<void(Unused, int32_t access)> kPixelsUnlock{28, 2};
 
-// ---- 31: tooltips
+// ---- 31: tooltips. Times are in 1/60 s; elements take them.
 
-constexpr Message kTooltipShow{31, 1};       // b element
-constexpr Message kTooltipSetEnabled{31, 2}; // a 0 or 1, for the whole process
-constexpr Message kTooltipIsEnabled{31, 3};
-constexpr Message kTooltipSetDelay{31, 4};    // a in 1/60 s; elements
-constexpr Message kTooltipSetDuration{31, 5}; // a in 1/60 s; elements
-constexpr Message kTooltipTextChanged{31, 0x80000000};
+constexpr MessageOf<void(Unused, ZelObject element)> kTooltipShow{31, 1};
+constexpr MessageOf<void(bool isEnabled)> kTooltipSetEnabled{31, 2}; // for the whole process
+constexpr MessageOf<bool()> kTooltipIsEnabled{31, 3};
+constexpr MessageOf<void(int32_t delay)> kTooltipSetDelay{31, 4};
+constexpr MessageOf<void(int32_t duration)> kTooltipSetDuration{31, 5};
+constexpr MessageOf<void()> kTooltipTextChanged{31, 0x80000000};
 
 // ---- 35: focus group
 
-constexpr Message kFocusNavigate{35, 1}; // a KeyRecord, b the focused element or an inner group
-constexpr Message kFocusGained{35, 2};   // b element
-constexpr Message kFocusGetKey{35, 3};
-constexpr Message kFocusSetKey{35, 4};           // a virtual key
-constexpr Message kFocusGetDefaultMember{35, 5}; // a size, b buffer
-constexpr Message kFocusSetDefaultMember{35, 6}; // b name
+// `from` is the focused element or an inner group.
+constexpr MessageOf<bool(KeyRecord* key, ZelObject from)> kFocusNavigate{35, 1};
+constexpr MessageOf<void(Unused, ZelObject element)> kFocusGained{35, 2};
+constexpr MessageOf<int32_t()> kFocusGetKey{35, 3};
+constexpr MessageOf<void(int32_t virtualKey)> kFocusSetKey{35, 4};
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kFocusGetDefaultMember{35, 5}; // -1: no room
+constexpr MessageOf<bool(Unused, const char* name)> kFocusSetDefaultMember{35, 6};
 
 // ---- 39: timers. Intervals are in 1/60 s.
 
-constexpr Message kTimerStart{39, 1}; // a interval, b element (null: the element itself)
-constexpr Message kTimerStop{39, 2};  // b element
-constexpr Message kTimerTickIdle{39, 3};
-constexpr Message kTimerStartPrompt{39, 0x80000000}; // ticks also while input waits
-constexpr Message kTimerTickPrompt{39, 0x80000002};
+constexpr MessageOf<bool(int32_t interval, ZelObject element)> kTimerStart{39, 1}; // null: the element itself
+constexpr MessageOf<bool(Unused, ZelObject element)> kTimerStop{39, 2};
+constexpr MessageOf<void()> kTimerTickIdle{39, 3};
+// Ticks also while input waits.
+constexpr MessageOf<bool(int32_t interval, ZelObject element)> kTimerStartPrompt{39, 0x80000000};
+constexpr MessageOf<void()> kTimerTickPrompt{39, 0x80000002};
 
 // ---- 40: element with a native window
 
-constexpr Message kNativeGetRegion{40, 1}; // -> region of the surface that the window covers
+constexpr MessageOf<HRGN()> kNativeGetRegion{40, 1}; // of the surface, which the window covers
 
 // ---- 43: menu bar
 
-constexpr Message kMenuGetOwner{43, 1};
-constexpr Message kMenuIsBar{43, 8}; // 0: a popup menu
+constexpr MessageOf<ZelObject()> kMenuGetOwner{43, 1};
+constexpr MessageOf<bool()> kMenuIsBar{43, 8}; // else a popup menu
 
-// ---- 56: node
+// ---- 56: node. A position is that of another child, kFirstChild or kLastChild.
 
-constexpr Message kNodeChildCount{56, 0};
-constexpr Message kNodeGetChild{56, 1};   // a index
-constexpr Message kNodeWalk{56, 2};       // a kWalk..., b NodeWalk
-constexpr Message kNodeFind{56, 3};       // a: at any depth, b name
-constexpr Message kNodeFindTarget{56, 4}; // the same; an alias answers what it stands for
-constexpr Message kNodeGetParent{56, 5};
-constexpr Message kNodeGetName{56, 6};                    // a size, b buffer -> length
-constexpr Message kNodeSetName{56, 7};                    // b name
-constexpr Message kNodeAddListener{56, 8};                // b object
-constexpr Message kNodeRemoveListener{56, 9};             // b object
-constexpr Message kNodeMove{56, 10};                      // a new parent or null, b position
-constexpr Message kNodeCompareName{56, 11};               // b name -> 0 when equal but for case
-constexpr Message kNodeInsertChild{56, 0x80000001};       // a child, b position
-constexpr Message kNodeRemoveChild{56, 0x80000002};       // b child
-constexpr Message kNodeSetParent{56, 0x80000003};         // b parent or null
-constexpr Message kNodeRelationChanged{56, 0x80000004};   // a kRelation..., b other node
-constexpr Message kNodeListenedDestroyed{56, 0x80000005}; // b node
-constexpr Message kNodeDescendantChanged{56, 0x80000006}; // a kRelation..., b child
-constexpr Message kNodeTellChildrenState{56, 0x80000007};
-constexpr Message kNodeFindId{56, 0x80000008}; // a id
-constexpr Message kNodeScriptApplied{56, 0x80000009};
+constexpr MessageOf<int32_t()> kNodeChildCount{56, 0};
+constexpr MessageOf<ZelObject(int32_t index)> kNodeGetChild{56, 1};
+constexpr MessageOf<void(int32_t order, const NodeWalk* walk)> kNodeWalk{56, 2}; // kWalk...
+constexpr MessageOf<ZelObject(bool atAnyDepth, const char* name)> kNodeFind{56, 3};
+// The same; an alias answers what it stands for.
+constexpr MessageOf<ZelObject(bool atAnyDepth, const char* name)> kNodeFindTarget{56, 4};
+constexpr MessageOf<ZelObject()> kNodeGetParent{56, 5};
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kNodeGetName{56, 6}; // -> length
+constexpr MessageOf<void(Unused, const char* name)> kNodeSetName{56, 7};
+constexpr MessageOf<bool(Unused, ZelObject listener)> kNodeAddListener{56, 8};
+constexpr MessageOf<bool(Unused, ZelObject listener)> kNodeRemoveListener{56, 9};
+constexpr MessageOf<bool(ZelObject parent, Word position)> kNodeMove{56, 10};
+constexpr MessageOf<int32_t(Unused, const char* name)> kNodeCompareName{56,
+                                                                        11}; // -> 0 when equal but for case
+constexpr MessageOf<bool(ZelObject child, Word position)> kNodeInsertChild{56, 0x80000001};
+constexpr MessageOf<bool(Unused, ZelObject child)> kNodeRemoveChild{56, 0x80000002};
+constexpr MessageOf<void(Unused, ZelObject parent)> kNodeSetParent{56, 0x80000003};
+constexpr MessageOf<void(int32_t relation, ZelObject other)> kNodeRelationChanged{56,
+                                                                                  0x80000004}; // kRelation...
+constexpr MessageOf<void(Unused, ZelObject node)> kNodeListenedDestroyed{56, 0x80000005};
+constexpr MessageOf<void(int32_t relation, ZelObject child)> kNodeDescendantChanged{56, 0x80000006};
+constexpr MessageOf<void()> kNodeTellChildrenState{56, 0x80000007};
+constexpr MessageOf<ZelObject(int32_t id)> kNodeFindId{56, 0x80000008};
+constexpr MessageOf<void()> kNodeScriptApplied{56, 0x80000009};
 
 constexpr int kRelationGotParent = 0;
 constexpr int kRelationGotChild = 1;
@@ -497,12 +515,13 @@ constexpr int kRelationLostChild = 3;
 
 // ---- 57: alias
 
-constexpr Message kAliasResolve{57, 0}; // -> element
+constexpr MessageOf<ZelObject()> kAliasResolve{57, 0}; // -> element
 
 // ---- 58: event hook
 
-constexpr Message kHookNotify{58, 0};    // b NotifyBubbleRecord -> 0 ends its way
-constexpr Message kHookSetBlocks{58, 1}; // b property blocks
+constexpr MessageOf<bool(Unused, const NotifyBubbleRecord* notification)> kHookNotify{58,
+                                                                                      0}; // -> 0 ends its way
+constexpr MessageOf<void(Unused, const std::vector<PropertyBlock>* blocks)> kHookSetBlocks{58, 1};
 
 // ---- 201: resources were loaded again
 

@@ -35,8 +35,10 @@ template <class Character>
 ObjectRef LoadRoot(const SurfaceRecord<Character>& record) {
     ObjectRef file;
     if (record.resourceSet) {
-        const Message open = sizeof(Character) == 1 ? kResourcesOpenLayoutA : kResourcesOpenLayout;
-        file = ObjectRef::Take(Send(record.resourceSet, open, 0, record.layoutPath));
+        if constexpr (std::is_same_v<Character, char>)
+            file = ObjectRef::Take(Send(record.resourceSet, kResourcesOpenLayoutA, 0, record.layoutPath));
+        else
+            file = ObjectRef::Take(Send(record.resourceSet, kResourcesOpenLayout, 0, record.layoutPath));
     } else if (const FileReference path = Resolve(Wide(record.layoutPath))) {
         file = ObjectRef::New(kClassLayoutFile);
         Send(file, kFileSetPath, 0, path.get());

@@ -39,5 +39,6 @@ private:
 };
 
 // Between the engine's own classes.
-constexpr Message kFileShareSource{6, 0x80000010}; // -> LayoutSource, retained for the caller
-constexpr Message kFileUseSource{6, 0x80000011};   // b LayoutSource: makes the file stand for it
+constexpr MessageOf<LayoutSource*()> kFileShareSource{6, 0x80000010}; // retained for the caller
+constexpr MessageOf<bool(Unused, LayoutSource* source)> kFileUseSource{6,
+                                                                       0x80000011}; // it stands for it then
