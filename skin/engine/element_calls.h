@@ -7,6 +7,11 @@
 inline Word Notify(ZelObject element, uint32_t code, Word param = {}) {
     return Send(element, kElementNotify, code, param);
 }
+// What the param is depends on the code.
+template <class Record>
+Word Notify(ZelObject element, uint32_t code, Record* record) {
+    return Notify(element, code, Word(record));
+}
 
 inline bool IsUsable(ZelObject element) {
     return Send(element, kElementIsVisible) && Send(element, kElementIsEnabled);
