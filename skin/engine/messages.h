@@ -1,6 +1,5 @@
-// Every message that crosses the libraries of the skin, by the name of who gets it. Behind each stands what a
-// and b are and, after "->", the answer. Rectangles, points and sizes are passed by address. Where nothing is
-// said, a and b are 0 and the answer says nothing.
+// Every message that crosses the libraries of the skin, by the name of who gets it. Behind some stands what
+// their types and names don't say; after "->", of the answer.
 //
 // The controls have theirs in skin/controls/controls.h.
 #pragma once
@@ -10,153 +9,41 @@
 
 // ---- 1: whatever has a place and a size (elements, image sets, canvases)
 
-constexpr Message kMeasure{1, 2}; // a width to lay out for, b SIZE for {0, content width} -> content height
-constexpr Message kGetSize{1, 3}; // b SIZE
-constexpr Message kGetPosition{1, 4}; // b POINT
-constexpr Message kSetSize{1, 5};     // b SIZE
-constexpr Message kSetPosition{1, 6}; // b POINT
-constexpr Message kPrepareDrawing{1, 0x80000000};
-constexpr Message kGetPreferredSize{1, 0x80000002}; // a measure again, b SIZE
+// Answers the height of its content; `content` gets {0, its width}.
+constexpr MessageOf<int32_t(int32_t width, SIZE* content)> kMeasure{1, 2};
+constexpr MessageOf<bool(Unused, SIZE* size)> kGetSize{1, 3};
+constexpr MessageOf<bool(Unused, POINT* position)> kGetPosition{1, 4};
+constexpr MessageOf<void(Unused, const SIZE* size)> kSetSize{1, 5};
+constexpr MessageOf<void(Unused, const POINT* position)> kSetPosition{1, 6};
+constexpr MessageOf<void()> kPrepareDrawing{1, 0x80000000};
+constexpr MessageOf<void(bool measureAgain, SIZE* size)> kGetPreferredSize{1, 0x80000002};
 
 // ---- 2: surface root (joins a surface with its tree of elements)
 
-constexpr Message kRootPaintAll{2, 1}; // a surface, b PaintRecord
-constexpr Message kRootGetElement{2, 2};
-constexpr Message kRootSetElement{2, 3}; // b element
-constexpr Message kRootGetSurface{2, 4};
-constexpr Message kRootSetSurface{2, 5};       // b surface
-constexpr Message kRootHitTest{2, 6};          // a kind, b client point -> element
-constexpr Message kRootLoad{2, 7};             // b layout file
-constexpr Message kRootRepaintChanged{2, 8};   // the elements that asked for it
-constexpr Message kRootPointerEvent{2, 9};     // a PointerEvent, b PointerRecord
-constexpr Message kRootSetOrigin{2, 10};       // b POINT
-constexpr Message kRootSetBubbling{2, 11};     // a: notifications without a handler go to the parents
-constexpr Message kRootPaint{2, 12};           // a surface, b PaintRecord: what its test accepts
-constexpr Message kRootRequest{2, 0x80000000}; // a kRequest... bits
-constexpr Message kRootGetBubbling{2, 0x80000001};
-constexpr Message kRootQueueRepaint{2, 0x80000002};   // a element
-constexpr Message kRootUnqueueRepaint{2, 0x80000003}; // a element
+constexpr MessageOf<void(ZelObject surface, PaintRecord* record)> kRootPaintAll{2, 1};
+constexpr MessageOf<ZelObject()> kRootGetElement{2, 2};
+constexpr MessageOf<void(Unused, ZelObject element)> kRootSetElement{2, 3};
+constexpr MessageOf<ZelObject()> kRootGetSurface{2, 4};
+constexpr MessageOf<void(Unused, ZelObject surface)> kRootSetSurface{2, 5};
+constexpr MessageOf<ZelObject(int32_t kind, const POINT* clientPoint)> kRootHitTest{2, 6}; // -> element
+constexpr MessageOf<bool(Unused, ZelObject layoutFile)> kRootLoad{2, 7};
+constexpr MessageOf<void()> kRootRepaintChanged{2, 8}; // the elements that asked for it
+constexpr MessageOf<void(PointerEvent event, const PointerRecord* record)> kRootPointerEvent{2, 9};
+constexpr MessageOf<void(Unused, const POINT* origin)> kRootSetOrigin{2, 10};
+// On: notifications without a handler go to the parents.
+constexpr MessageOf<void(bool on)> kRootSetBubbling{2, 11};
+constexpr MessageOf<void(ZelObject surface, PaintRecord* record)> kRootPaint{2, 12}; // what its test accepts
+constexpr MessageOf<void(uint32_t requests)> kRootRequest{2, 0x80000000};            // kRequest... bits
+constexpr MessageOf<bool()> kRootGetBubbling{2, 0x80000001};
+constexpr MessageOf<void(ZelObject element)> kRootQueueRepaint{2, 0x80000002};
+constexpr MessageOf<void(ZelObject element)> kRootUnqueueRepaint{2, 0x80000003};
 
 constexpr int kRequestPaint = 1;
 constexpr int kRequestParts = 2; // what there is to draw has changed
 
 // ---- 3: element
 
-constexpr Message kElementInput{3, 1};   // a Input, b its record
-constexpr Message kElementRedraw{3, 2};  // measures, lays out and repaints
-constexpr Message kElementRepaint{3, 3}; // b clip in surface coordinates or null
-constexpr Message kElementLayoutChanged{3, 4};
-constexpr Message kElementGetSurfacePosition{3, 5}; // b POINT
-constexpr Message kElementGetRoot{3, 6};            // -> surface root
-constexpr Message kElementIsVisible{3, 7};          // with all its ancestors
-constexpr Message kElementSetVisible{3, 8};         // a 0 or 1 -> whether it is visible then
-constexpr Message kElementIsEnabled{3, 9};
-constexpr Message kElementSetEnabled{3, 10}; // a 0 or 1
-constexpr Message kElementMove{3, 11};       // a new parent or null, b position among the children
-constexpr Message kElementGetParent{3, 12};
-constexpr Message kElementHitTest{3, 13};      // a kind, b POINT -> element
-constexpr Message kElementIsInside{3, 14};     // a kind, b POINT
-constexpr Message kElementStateChanged{3, 15}; // a the state before
-constexpr Message kElementNotify{3, 16};       // a code, b param -> the last answer
-constexpr Message kElementGetState{3, 17};     // -> kState... bits
-constexpr Message kElementSetHandler{3, 18};   // a ControlHandler, b user
-constexpr Message kElementGetName{3, 19};      // a size, b buffer
-constexpr Message kElementSetName{3, 20};      // b name
-constexpr Message kElementRelayout{3, 21};     // everything below it
-constexpr Message kElementPartCount{3, 22};    // a: empty ones count too
-constexpr Message kElementGetPart{3, 23};      // a as above, b index
-constexpr Message kElementSetPart{3, 24};      // a which, b image set
-constexpr Message kElementGetWidthMode{3, 27};
-constexpr Message kElementSetWidthMode{3, 28}; // a
-constexpr Message kElementGetHeightMode{3, 29};
-constexpr Message kElementSetHeightMode{3, 30};     // a
-constexpr Message kElementGetMinimumSize{3, 31};    // b SIZE
-constexpr Message kElementSetMinimumSize{3, 32};    // b SIZE
-constexpr Message kElementGetSpec{3, 33};           // b SIZE
-constexpr Message kElementSetSpec{3, 34};           // b SIZE
-constexpr Message kElementGetTooltip{3, 35};        // -> string
-constexpr Message kElementSetTooltipA{3, 36};       // b 8-bit text or null
-constexpr Message kElementPainted{3, 37};           // b PaintRecord
-constexpr Message kElementGetAlignment{3, 40};      // across its line: 0 centre, 1 start, 2 end
-constexpr Message kElementSetAlignment{3, 41};      // a
-constexpr Message kElementKey{3, 42};               // a pass, b KeyRecord
-constexpr Message kElementAddListener{3, 44};       // a ElementListener, b user -> handle
-constexpr Message kElementRemoveListener{3, 45};    // b handle
-constexpr Message kElementGetFocusGroupName{3, 49}; // b buffer of 32 bytes
-constexpr Message kElementGetFocusGroup{3, 50};
-constexpr Message kElementSurfaceChanged{3, 51};
-constexpr Message kElementCanTakeFocus{3, 52};   // a asked by a focus group, b child that asks
-constexpr Message kElementSetAccelerator{3, 53}; // a key, b modifiers
-constexpr Message kElementGetFocusTarget{3, 54}; // -> the element that takes the focus in its place
-constexpr Message kElementGetCursor{3, 55};      // a int32 for the id, b buffer for the name or null
-constexpr Message kElementShowCursor{3, 56};
-constexpr Message kElementDropDrag{3, 57};
-constexpr Message kElementSetTakesFocus{3, 58};     // a 0 or 1
-constexpr Message kElementGetFocusParent{3, 59};    // -> the parent that takes the focus, or null
-constexpr Message kElementSetFocusToParent{3, 60};  // a 0 or 1
-constexpr Message kElementSetFocusGroupName{3, 61}; // b name
-constexpr Message kElementSetCursor{3, 62};         // a id, b name
-constexpr Message kElementGetAttachedRegion{3, 63};
-constexpr Message kElementSetTakesDoubleClicks{3, 64}; // a 0 or 1
-constexpr Message kElementTakesDoubleClicks{3, 65};
-constexpr Message kElementOpenPopupA{3, 66}; // b PopupParamA -> surface
-constexpr Message kElementGetWindow{3, 76};
-constexpr Message kElementFindWindow{3, 77}; // through the ancestors
-constexpr Message kElementGetHandler{3, 78}; // b intptr_t for the user word -> ControlHandler
-constexpr Message kElementSetTooltip{3, 79}; // b UTF-16 text or null
-constexpr Message kElementDropTooltip{3, 80};
-constexpr Message kElementOpenPopup{3, 82};     // b PopupParam -> surface
-constexpr Message kElementGetLayoutFile{3, 83}; // b source or null -> layout file, the caller's
-// What is drawn: the parts, or the fade that takes their place.
-constexpr Message kElementDrawnPartCount{3, 84};
-constexpr Message kElementGetDrawnPart{3, 85};
-// Animations that this element's notifications and states start and stop.
-constexpr Message kElementAddStartedAnimation{3, 86}; // a name
-constexpr Message kElementStartedAnimationCount{3, 87};
-constexpr Message kElementRemoveStartedAnimation{3, 88}; // a index
-constexpr Message kElementGetStartedAnimation{3, 89};    // a index, b NameRequest
-constexpr Message kElementAddStoppedAnimation{3, 90};
-constexpr Message kElementStoppedAnimationCount{3, 91};
-constexpr Message kElementRemoveStoppedAnimation{3, 92};
-constexpr Message kElementGetStoppedAnimation{3, 93};
-constexpr Message kElementSetFadeName{3, 94}; // a name of the element or state set that draws it, or null
-constexpr Message kElementGetFadeName{3, 95}; // a size, b buffer
-constexpr Message kElementSetPriority{3, 96}; // a -> the one before; low ones get space first
-constexpr Message kElementGetPriority{3, 97};
-constexpr Message kElementGetMaximumSize{3, 98}; // b SIZE
-constexpr Message kElementSetMaximumSize{3, 99}; // b SIZE
-
-constexpr Message kElementLayOut{3, 0x80000000};
-constexpr Message kElementPlace{3, 0x80000001};         // b POINT
-constexpr Message kElementSetActualSize{3, 0x80000002}; // b SIZE
-constexpr Message kElementPassParent{3, 0x80000003};
-constexpr Message kElementGetRequestedSize{3, 0x80000004};  // b SIZE
-constexpr Message kElementSetRequestedSize{3, 0x80000005};  // b SIZE
-constexpr Message kElementGetLayoutPosition{3, 0x80000006}; // b POINT
-constexpr Message kElementFinishSize{3, 0x80000007}; // a: leave the parts, b SIZE of the content -> changed
-constexpr Message kElementGetBounds{3, 0x80000008};  // b RECT in surface coordinates
-constexpr Message kElementGetPartsOrigin{3, 0x80000009};   // b POINT in surface coordinates
-constexpr Message kElementGetPartsSize{3, 0x8000000a};     // b SIZE
-constexpr Message kElementGetVisibleBounds{3, 0x8000000b}; // b RECT
-constexpr Message kElementGetLayoutSpec{3, 0x8000000c};    // b LayoutSpec
-constexpr Message kElementGetLayoutKind{3, 0x8000000d};    // -> kLayout...
-constexpr Message kElementHasTimer{3, 0x8000000e};
-constexpr Message kElementHasNoTimer{3, 0x8000000f};
-// These four set without laying out or telling anybody.
-constexpr Message kElementStoreMinimumSize{3, 0x80000010}; // b SIZE
-constexpr Message kElementStoreSpec{3, 0x80000011};        // b SIZE
-constexpr Message kElementStoreVisible{3, 0x80000012};     // a 0 or 1
-constexpr Message kElementStoreEnabled{3, 0x80000013};     // a 0 or 1
-constexpr Message kElementBubble{3, 0x80000014};           // b NotifyBubbleRecord
-constexpr Message kElementChangeState{3, 0x80000015};      // b StateChange
-constexpr Message kElementLeaveFocus{3, 0x80000016};
-constexpr Message kElementUpdateChildrenBounds{3, 0x80000017};
-constexpr Message kElementTriggerState{3, 0x80000019};        // a old state, b new state
-constexpr Message kElementHidesChildren{3, 0x8000001a};       // walks don't enter them
-constexpr Message kElementGetAnimatedProperty{3, 0x8000001b}; // a tag, b PropertyRequest or null -> size
-constexpr Message kElementTriggerPresentState{3, 0x8000001c};
-
-// b of kElementGetStartedAnimation and kElementGetStoppedAnimation.
+// Where the name of an animation goes.
 struct NameRequest {
     char* buffer;
     int32_t size;
@@ -172,38 +59,135 @@ struct PropertyRequest {
     ZelObject layoutFile;
 };
 
+// The record differs with the input: a WheelRecord for the wheel, a PointerRecord for what else the pointer
+// does. Answers what the handler makes of a key.
+constexpr MessageOf<intptr_t(Input input, Word record)> kElementInput{3, 1};
+constexpr MessageOf<void()> kElementRedraw{3, 2};                          // measures, lays out and repaints
+constexpr MessageOf<void(Unused, const RECT* clip)> kElementRepaint{3, 3}; // in surface coordinates, or null
+constexpr MessageOf<void()> kElementLayoutChanged{3, 4};
+constexpr MessageOf<bool(Unused, POINT* position)> kElementGetSurfacePosition{3, 5};
+constexpr MessageOf<ZelObject()> kElementGetRoot{3, 6};      // -> surface root
+constexpr MessageOf<bool()> kElementIsVisible{3, 7};         // with all its ancestors
+constexpr MessageOf<bool(bool on)> kElementSetVisible{3, 8}; // -> whether it is visible then
+constexpr MessageOf<bool()> kElementIsEnabled{3, 9};
+constexpr MessageOf<bool(bool on)> kElementSetEnabled{3, 10};
+// Without a new parent it is only taken out. Positions as in kNodeMove.
+constexpr MessageOf<bool(ZelObject newParent, Word position)> kElementMove{3, 11};
+constexpr MessageOf<ZelObject()> kElementGetParent{3, 12};
+constexpr MessageOf<ZelObject(int32_t kind, const POINT* point)> kElementHitTest{3, 13}; // -> element
+constexpr MessageOf<bool(int32_t kind, const POINT* point)> kElementIsInside{3, 14};
+constexpr MessageOf<void(uint32_t before)> kElementStateChanged{3, 15};
+// What the parameter is stands beside the code (kNotify...).
+constexpr MessageOf<intptr_t(uint32_t code, Word param)> kElementNotify{3, 16}; // -> the last answer
+constexpr MessageOf<uint32_t()> kElementGetState{3, 17};                        // -> kState... bits
+constexpr MessageOf<void(ControlHandler handler, intptr_t user)> kElementSetHandler{3, 18};
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kElementGetName{3, 19}; // -> length
+constexpr MessageOf<void(Unused, const char* name)> kElementSetName{3, 20};
+constexpr MessageOf<void()> kElementRelayout{3, 21}; // everything below it
+constexpr MessageOf<int32_t(bool withEmpty)> kElementPartCount{3, 22};
+constexpr MessageOf<ZelObject(bool withEmpty, int32_t index)> kElementGetPart{3, 23}; // -> image set
+constexpr MessageOf<void(int32_t index, ZelObject imageSet)> kElementSetPart{3, 24};
+constexpr MessageOf<int32_t()> kElementGetWidthMode{3, 27}; // -> kSize...
+constexpr MessageOf<void(int32_t mode)> kElementSetWidthMode{3, 28};
+constexpr MessageOf<int32_t()> kElementGetHeightMode{3, 29};
+constexpr MessageOf<void(int32_t mode)> kElementSetHeightMode{3, 30};
+constexpr MessageOf<bool(Unused, SIZE* size)> kElementGetMinimumSize{3, 31};
+constexpr MessageOf<void(Unused, const SIZE* size)> kElementSetMinimumSize{3, 32};
+constexpr MessageOf<bool(Unused, SIZE* spec)> kElementGetSpec{3, 33};
+constexpr MessageOf<void(Unused, const SIZE* spec)> kElementSetSpec{3, 34};
+constexpr MessageOf<ZelObject()> kElementGetTooltip{3, 35}; // -> string
+constexpr MessageOf<void(Unused, const char* text)> kElementSetTooltipA{3, 36};
+constexpr MessageOf<void(Unused, PaintRecord* record)> kElementPainted{3, 37};
+constexpr MessageOf<int32_t()> kElementGetAlignment{3, 40}; // across its line: kPlaced...
+constexpr MessageOf<void(int32_t alignment)> kElementSetAlignment{3, 41};
+constexpr MessageOf<intptr_t(int32_t pass, KeyRecord* record)> kElementKey{3, 42}; // -> 0: not taken
+// Answers what kElementRemoveListener takes.
+constexpr MessageOf<intptr_t(ElementListener listener, intptr_t user)> kElementAddListener{3, 44};
+constexpr MessageOf<void(Unused, intptr_t handle)> kElementRemoveListener{3, 45};
+constexpr MessageOf<void(Unused, char* buffer)> kElementGetFocusGroupName{3, 49}; // of 32 bytes
+constexpr MessageOf<ZelObject()> kElementGetFocusGroup{3, 50};
+constexpr MessageOf<void()> kElementSurfaceChanged{3, 51};
+// The child that asks for itself, or null.
+constexpr MessageOf<bool(bool inFocusGroup, ZelObject child)> kElementCanTakeFocus{3, 52};
+constexpr MessageOf<void(int32_t key, int32_t modifiers)> kElementSetAccelerator{3, 53};
+constexpr MessageOf<ZelObject()> kElementGetFocusTarget{3, 54}; // takes the focus in its place
+// The buffer for the name has 32 bytes or is null.
+constexpr MessageOf<void(int32_t* id, char* name)> kElementGetCursor{3, 55};
+constexpr MessageOf<void()> kElementShowCursor{3, 56};
+constexpr MessageOf<void()> kElementDropDrag{3, 57};
+constexpr MessageOf<void(bool on)> kElementSetTakesFocus{3, 58};
+constexpr MessageOf<ZelObject()> kElementGetFocusParent{3, 59}; // -> the parent that takes the focus, or null
+constexpr MessageOf<void(bool on)> kElementSetFocusToParent{3, 60};
+constexpr MessageOf<bool(Unused, const char* name)> kElementSetFocusGroupName{3, 61};
+constexpr MessageOf<void(int32_t id, const char* name)> kElementSetCursor{3, 62};
+constexpr MessageOf<HRGN()> kElementGetAttachedRegion{3, 63};
+constexpr MessageOf<void(bool on)> kElementSetTakesDoubleClicks{3, 64};
+constexpr MessageOf<bool()> kElementTakesDoubleClicks{3, 65};
+constexpr MessageOf<ZelObject(Unused, PopupParamA* popup)> kElementOpenPopupA{3, 66}; // -> surface
+constexpr MessageOf<HWND()> kElementGetWindow{3, 76};
+constexpr MessageOf<HWND()> kElementFindWindow{3, 77}; // through the ancestors
+constexpr MessageOf<ControlHandler(Unused, intptr_t* user)> kElementGetHandler{3, 78};
+constexpr MessageOf<void(Unused, const char16_t* text)> kElementSetTooltip{3, 79};
+constexpr MessageOf<void()> kElementDropTooltip{3, 80};
+constexpr MessageOf<ZelObject(Unused, PopupParam* popup)> kElementOpenPopup{3, 82}; // -> surface
+// A layout file, the caller's, of this source or of the element's own.
+constexpr MessageOf<ZelObject(Unused, LayoutSource* source)> kElementGetLayoutFile{3, 83};
+// What is drawn: the parts, or the fade that takes their place.
+constexpr MessageOf<int32_t(bool withEmpty)> kElementDrawnPartCount{3, 84};
+constexpr MessageOf<ZelObject(bool withEmpty, int32_t index)> kElementGetDrawnPart{3, 85};
+// Animations that this element's notifications and states start and stop.
+constexpr MessageOf<void(const char* name)> kElementAddStartedAnimation{3, 86};
+constexpr MessageOf<int32_t()> kElementStartedAnimationCount{3, 87};
+constexpr MessageOf<void(int32_t index)> kElementRemoveStartedAnimation{3, 88};
+constexpr MessageOf<int32_t(int32_t index, const NameRequest* request)> kElementGetStartedAnimation{3, 89};
+constexpr MessageOf<void(const char* name)> kElementAddStoppedAnimation{3, 90};
+constexpr MessageOf<int32_t()> kElementStoppedAnimationCount{3, 91};
+constexpr MessageOf<void(int32_t index)> kElementRemoveStoppedAnimation{3, 92};
+constexpr MessageOf<int32_t(int32_t index, const NameRequest* request)> kElementGetStoppedAnimation{3, 93};
+// The name of the element or state set that draws it, or null.
+constexpr MessageOf<void(const char* name)> kElementSetFadeName{3, 94};
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kElementGetFadeName{3, 95};
+// Low ones get space first. Answers the one before.
+constexpr MessageOf<int32_t(int32_t priority)> kElementSetPriority{3, 96};
+constexpr MessageOf<int32_t()> kElementGetPriority{3, 97};
+constexpr MessageOf<bool(Unused, SIZE* size)> kElementGetMaximumSize{3, 98};
+constexpr MessageOf<void(Unused, const SIZE* size)> kElementSetMaximumSize{3, 99};
+
+constexpr MessageOf<void()> kElementLayOut{3, 0x80000000};
+constexpr MessageOf<void(Unused, const POINT* position)> kElementPlace{3, 0x80000001};
+constexpr MessageOf<void(Unused, const SIZE* size)> kElementSetActualSize{3, 0x80000002};
+constexpr MessageOf<void(Unused, ZelObject parent)> kElementPassParent{3, 0x80000003};
+constexpr MessageOf<void(Unused, SIZE* size)> kElementGetRequestedSize{3, 0x80000004};
+constexpr MessageOf<void(Unused, const SIZE* size)> kElementSetRequestedSize{3, 0x80000005};
+constexpr MessageOf<void(Unused, POINT* position)> kElementGetLayoutPosition{3, 0x80000006};
+// Answers whether it changed.
+constexpr MessageOf<bool(bool leavesParts, const SIZE* content)> kElementFinishSize{3, 0x80000007};
+constexpr MessageOf<bool(Unused, RECT* bounds)> kElementGetBounds{3, 0x80000008}; // in surface coordinates
+// In surface coordinates.
+constexpr MessageOf<bool(Unused, POINT* origin)> kElementGetPartsOrigin{3, 0x80000009};
+constexpr MessageOf<bool(Unused, SIZE* size)> kElementGetPartsSize{3, 0x8000000a};
+constexpr MessageOf<bool(Unused, RECT* bounds)> kElementGetVisibleBounds{3, 0x8000000b};
+constexpr MessageOf<bool(Unused, LayoutSpec* spec)> kElementGetLayoutSpec{3, 0x8000000c};
+constexpr MessageOf<int32_t()> kElementGetLayoutKind{3, 0x8000000d}; // -> kLayout...
+constexpr MessageOf<void()> kElementHasTimer{3, 0x8000000e};
+constexpr MessageOf<void()> kElementHasNoTimer{3, 0x8000000f};
+// These four set without laying out or telling anybody.
+constexpr MessageOf<void(Unused, const SIZE* size)> kElementStoreMinimumSize{3, 0x80000010};
+constexpr MessageOf<void(Unused, const SIZE* spec)> kElementStoreSpec{3, 0x80000011};
+constexpr MessageOf<void(bool on)> kElementStoreVisible{3, 0x80000012};
+constexpr MessageOf<void(bool on)> kElementStoreEnabled{3, 0x80000013};
+constexpr MessageOf<void(Unused, NotifyBubbleRecord* record)> kElementBubble{3, 0x80000014};
+constexpr MessageOf<void(Unused, const StateChange* change)> kElementChangeState{3, 0x80000015};
+constexpr MessageOf<void()> kElementLeaveFocus{3, 0x80000016};
+constexpr MessageOf<void()> kElementUpdateChildrenBounds{3, 0x80000017};
+constexpr MessageOf<void(int32_t before, int32_t now)> kElementTriggerState{3, 0x80000019};
+constexpr MessageOf<bool()> kElementHidesChildren{3, 0x8000001a}; // walks don't enter them
+// Answers the size of the property's value; with a request, whether the file had one.
+constexpr MessageOf<int32_t(uint32_t tag, const PropertyRequest* request)> kElementGetAnimatedProperty{
+    3, 0x8000001b};
+constexpr MessageOf<void()> kElementTriggerPresentState{3, 0x8000001c};
+
 // ---- 4: container
-
-constexpr Message kContainerChildCount{4, 5};
-constexpr Message kContainerGetChild{4, 6};     // a index
-constexpr Message kContainerBindHandlers{4, 9}; // a count, b HandlerBinding array
-constexpr Message kContainerFind{4, 12};        // a: at any depth, b name -> element
-constexpr Message kContainerWalk{4, 13};        // a kWalk..., b NodeWalk
-constexpr Message kContainerGetBackgroundMode{4, 14};
-constexpr Message kContainerSetBackgroundMode{4, 15}; // a kBackground...
-constexpr Message kContainerGetChildrenSize{4, 16};   // b SIZE
-constexpr Message kContainerGetLayoutBoundary{4, 17};
-constexpr Message kContainerSetLayoutBoundary{4, 18}; // a
-constexpr Message kContainerMakeBackground{4, 0x80000000};
-constexpr Message kContainerInsert{4, 0x80000001}; // a child, b position
-constexpr Message kContainerRemove{4, 0x80000002}; // b child
-constexpr Message kContainerGetSpacing{4, 0x80000003};
-constexpr Message kContainerSetSpacing{4, 0x80000004}; // a
-constexpr Message kContainerGetLineSpacing{4, 0x80000005};
-constexpr Message kContainerSetLineSpacing{4, 0x80000006}; // a
-constexpr Message kContainerIsHorizontal{4, 0x80000007};
-constexpr Message kContainerSetHorizontal{4, 0x80000008}; // a 0 or 1
-constexpr Message kContainerWraps{4, 0x80000009};
-constexpr Message kContainerSetWraps{4, 0x8000000a};          // a 0 or 1
-constexpr Message kContainerGetAlignmentSplit{4, 0x8000000b}; // b AlignmentSplit
-constexpr Message kContainerSetAlignmentSplit{4, 0x8000000c}; // b AlignmentSplit
-constexpr Message kContainerSetRoot{4, 0x8000000e};           // b surface root
-constexpr Message kContainerGetRoot{4, 0x8000000f};
-constexpr Message kContainerSetFrozen{4, 0x80000010}; // a 1: the children stay where they are
-
-constexpr int kBackgroundWhole = 0;
-constexpr int kBackgroundInsideInsets = 1;
-constexpr int kBackgroundBehindChildren = 2;
 
 // The first child (from 1) of the centred and of the end group; 0 for none. {1, 0} centres all, {0, 1} moves
 // all to the end.
@@ -211,18 +195,51 @@ struct AlignmentSplit {
     int32_t centre, end;
 };
 
-// ---- 5: canvas (one layer of an image set)
+constexpr MessageOf<int32_t()> kContainerChildCount{4, 5};
+constexpr MessageOf<ZelObject(int32_t index)> kContainerGetChild{4, 6};
+constexpr MessageOf<void(int32_t count, const HandlerBinding* bindings)> kContainerBindHandlers{4, 9};
+constexpr MessageOf<ZelObject(bool atAnyDepth, const char* name)> kContainerFind{4, 12}; // -> element
+constexpr MessageOf<void(int32_t order, const NodeWalk* walk)> kContainerWalk{4, 13};    // kWalk...
+constexpr MessageOf<int32_t()> kContainerGetBackgroundMode{4, 14};
+constexpr MessageOf<void(int32_t mode)> kContainerSetBackgroundMode{4, 15}; // kBackground...
+constexpr MessageOf<bool(Unused, SIZE* size)> kContainerGetChildrenSize{4, 16};
+constexpr MessageOf<int32_t()> kContainerGetLayoutBoundary{4, 17};
+constexpr MessageOf<void(int32_t boundary)> kContainerSetLayoutBoundary{4, 18};
+constexpr MessageOf<void()> kContainerMakeBackground{4, 0x80000000};
+// Positions as in kNodeInsertChild.
+constexpr MessageOf<bool(ZelObject child, Word position)> kContainerInsert{4, 0x80000001};
+constexpr MessageOf<bool(Unused, ZelObject child)> kContainerRemove{4, 0x80000002};
+constexpr MessageOf<int32_t()> kContainerGetSpacing{4, 0x80000003};
+constexpr MessageOf<void(int32_t spacing)> kContainerSetSpacing{4, 0x80000004};
+constexpr MessageOf<int32_t()> kContainerGetLineSpacing{4, 0x80000005};
+constexpr MessageOf<void(int32_t spacing)> kContainerSetLineSpacing{4, 0x80000006};
+constexpr MessageOf<bool()> kContainerIsHorizontal{4, 0x80000007};
+constexpr MessageOf<void(bool on)> kContainerSetHorizontal{4, 0x80000008};
+constexpr MessageOf<bool()> kContainerWraps{4, 0x80000009};
+constexpr MessageOf<void(bool on)> kContainerSetWraps{4, 0x8000000a};
+constexpr MessageOf<bool(Unused, AlignmentSplit* split)> kContainerGetAlignmentSplit{4, 0x8000000b};
+constexpr MessageOf<void(Unused, const AlignmentSplit* split)> kContainerSetAlignmentSplit{4, 0x8000000c};
+constexpr MessageOf<void(Unused, ZelObject surfaceRoot)> kContainerSetRoot{4, 0x8000000e};
+constexpr MessageOf<ZelObject()> kContainerGetRoot{4, 0x8000000f};     // -> surface root
+constexpr MessageOf<void(bool on)> kContainerSetFrozen{4, 0x80000010}; // the children stay where they are
 
-constexpr Message kCanvasGetPicture{5, 1}; // a plane
-constexpr Message kCanvasSetPicture{5, 2}; // a plane, b image
-constexpr Message kCanvasIsActive{5, 3};
-constexpr Message kCanvasSetActive{5, 4};          // a 0 or 1
-constexpr Message kCanvasGetVisible{5, 5};         // b RECT
-constexpr Message kCanvasSetVisible{5, 6};         // b RECT
-constexpr Message kCanvasGetAlpha{5, 7};           // b int32, 1 on entry
-constexpr Message kCanvasSet{5, 8};                // a: tell nobody, b CanvasSetting
-constexpr Message kCanvasSetOwner{5, 0x80000000};  // b image set
-constexpr Message kCanvasCrossFade{5, 0x80000001}; // a 0 to 255, b other canvas -> canvas, the caller's
+constexpr int kBackgroundWhole = 0;
+constexpr int kBackgroundInsideInsets = 1;
+constexpr int kBackgroundBehindChildren = 2;
+
+// ---- 5: canvas (one layer of an image set). A plane is kPlaneColor or kPlaneAlpha.
+
+constexpr MessageOf<ZelObject(int32_t plane)> kCanvasGetPicture{5, 1}; // -> image
+constexpr MessageOf<bool(int32_t plane, ZelObject image)> kCanvasSetPicture{5, 2};
+constexpr MessageOf<bool()> kCanvasIsActive{5, 3};
+constexpr MessageOf<void(bool on)> kCanvasSetActive{5, 4};
+constexpr MessageOf<void(Unused, RECT* visible)> kCanvasGetVisible{5, 5};
+constexpr MessageOf<void(Unused, const RECT* visible)> kCanvasSetVisible{5, 6};
+constexpr MessageOf<int32_t(Unused, int32_t* alpha)> kCanvasGetAlpha{5, 7}; // 1 on entry
+constexpr MessageOf<bool(bool quietly, const CanvasSetting* setting)> kCanvasSet{5, 8};
+constexpr MessageOf<void(Unused, ZelObject imageSet)> kCanvasSetOwner{5, 0x80000000};
+// A canvas, the caller's. The share of the other one goes from 0 to 255.
+constexpr MessageOf<ZelObject(int32_t share, ZelObject other)> kCanvasCrossFade{5, 0x80000001};
 
 // ---- 6: layout file. All answer 0 on failure. Those that open a file hand it to the caller.
 

@@ -40,5 +40,4 @@ private:
 
 // Between the engine's own classes.
 constexpr MessageOf<LayoutSource*()> kFileShareSource{6, 0x80000010}; // retained for the caller
-constexpr MessageOf<bool(Unused, LayoutSource* source)> kFileUseSource{6,
-                                                                       0x80000011}; // it stands for it then
+constexpr MessageOf<bool(Unused, LayoutSource* source)> kFileUseSource{6, 0x80000011}; // stands for it then

@@ -84,7 +84,8 @@ TEST_F(FocusGroups, LeadPastInnerGroups) {
 }
 
 TEST_F(FocusGroups, GoOnWhereAMemberCannotTakeTheFocus) {
-    for (Message leave : {kElementSetEnabled, kElementSetVisible, kElementSetTakesFocus}) {
+    for (Message leave :
+         {Message(kElementSetEnabled), Message(kElementSetVisible), Message(kElementSetTakesFocus)}) {
         Zel0SetGValue(kSlotFocus, Named("d"));
         Zel0SetGValue(kSlotFocus, Named("b"));
         Send(Named("d"), leave, 0);
