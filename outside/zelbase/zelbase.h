@@ -360,33 +360,57 @@ public:
     ZelObject self = nullptr;
 
     // What the parent class answers to a message, whatever this class and those below it make of it.
-    template <class Answer, class... Types>
-    Answer Inherited(MessageOf<Answer(Types...)> message, Passed<Types>... given) const {
-        const Word words[3] = {ToWord<Types>(given)...};
-        return Word(record_.base(self, message.group, message.code, words[0], words[1]))
-            .template As<Answer>();
+#ifdef TYPED_MESSAGES
+    template <class Answer>
+    Answer Inherited(MessageOf<Answer()> message) const {
+        return AskParent(message, {}, {}).template As<Answer>();
     }
+    template <class Answer, class A>
+    Answer Inherited(MessageOf<Answer(A)> message, Passed<A> a = {}) const {
+        return AskParent(message, ToWord<A>(a), {}).template As<Answer>();
+    }
+    template <class Answer, class A, class B>
+    Answer Inherited(MessageOf<Answer(A, B)> message, Passed<A> a = {}, Passed<B> b = {}) const {
+        return AskParent(message, ToWord<A>(a), ToWord<B>(b)).template As<Answer>();
+    }
+    template <class Untyped>
+    requires std::is_same_v<Untyped, Message> Word Inherited(Untyped message, Word a = {}, Word b = {})
+    const {
+        return AskParent(message, a, b);
+    }
+#else
     Word Inherited(Message message, Word a = {}, Word b = {}) const {
+        return AskParent(message, a, b);
+    }
+#endif
+
+private:
+    Word AskParent(Message message, Word a, Word b) const {
         return record_.base(self, message.group, message.code, a, b);
     }
 
-private:
     static constexpr bool CopiesShare() {
         if constexpr (requires { Part::kCopiesShare; })
             return Part::kCopiesShare;
         return false;
     }
 
-    static void SetSelf(Part* part, ZelObject object) { part->self = CopiesShare() ? nullptr : object; }
+    static void SetSelf(Part* part, ZelObject object) {
+        part->self = CopiesShare() ? nullptr : object;
+    }
 
-    static void Construct(void* part, ZelObject object) { SetSelf(new (part) Part, object); }
+    static void Construct(void* part, ZelObject object) {
+        SetSelf(new (part) Part, object);
+    }
 
     static void Duplicate(void* part, const void* source, ZelObject object) {
         if constexpr (std::is_copy_constructible_v<Part>)
             SetSelf(new (part) Part(*static_cast<const Part*>(source)), object);
     }
 
-    static void Destruct(void* part) { static_cast<Part*>(part)->~Part(); }
+    static void Destruct(void* part) {
+        static_cast<Part*>(part)->~Part();
+    }
 
     static void Init(ZelObject object) {
         if constexpr (requires(Part & part) { part.OnCreate(); })
