@@ -92,7 +92,7 @@ protected:
         if (!Send(tools, kToolListFind, 0, operation))
             AddTool(operation);
         const bool isDone = Send(control, message, operation, params);
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
         return isDone;
     }
     bool Apply(uint32_t operation) { return Run(kImageControlApply, operation, nullptr); }

@@ -5,7 +5,7 @@
 //     Send(ObjectRef::New(kClassSharpenOper), kElementMove, toolList, kLastChild);
 //     const SharpenParams gentle = {.amount = 30, .size = 3, .threshold = 0};
 //     Send(control, kImageControlApply, kClassSharpenOper, &gentle);
-//     Send(control, kImageControlRedraw, 1);
+//     Send(control, kImageControlRedraw);
 //
 // All of it belongs to the thread of the user interface.
 #pragma once

@@ -55,7 +55,7 @@ protected:
         Mouse(WM_MOUSEMOVE, to.x, to.y, use.goesByClicks ? 0 : MK_LBUTTON);
     }
     std::vector<uint32_t> Redrawn() {
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
         return Shown();
     }
     uint32_t PixelUnder(POINT inView) const {

@@ -63,6 +63,6 @@ private:
 };
 
 inline void Paint(ZelObject control) {
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
     UpdateWindow(Send(control, kElementGetWindow));
 }

@@ -64,7 +64,7 @@ protected:
         const POINT corner = {};
         Send(control, kImageControlSetPicture, picture);
         Send(control, kImageControlSetOrigin, 0, &corner);
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
         Settle();
         heard.clear();
     }

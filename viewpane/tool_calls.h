@@ -126,7 +126,7 @@ inline POINT ScrollBy(ZelObject control, POINT distance) {
     } else {
         NotifyHost(control, kNotifyDragPosition, before.x + distance.x, before.y + distance.y);
     }
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
     const POINT now = OriginOf(control);
     return {now.x - before.x, now.y - before.y};
 }

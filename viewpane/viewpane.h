@@ -1,12 +1,13 @@
 // The picture view: pictures, their layers and their undo steps as objects, the control that shows a picture,
-// and the tools and operations that work in it. The module only registers classes; behind each message stands
-// what a and b are and, after "->", the answer. Where nothing is said, the answer is 1, or 0 when the object
-// lacks what the message needs. Sizes, points and rectangles are passed by address.
+// and the tools and operations that work in it. The module only registers classes; behind a message stands
+// what its types and names don't say, and after "->" the answer. Where nothing is said, a bool is whether the
+// object had what the message needs. Those without an answer give 1 or 0 in the same way to callers that look
+// at it.
 //
 // A host sets a control up like this:
 //
 //     Send(control, kImageControlSetDrawnBySkin, 1);
-//     Send(control, kImageControlSetCallback, user, Word(&Callback));
+//     Send(control, kImageControlSetCallback, user, Callback);
 //     ObjectRef tools = ObjectRef::New(kClassToolList);
 //     Send(control, kImageControlSetToolList, tools);
 //     Send(ObjectRef::New(kClassPanTool), kElementMove, tools, kLastChild);
@@ -14,7 +15,7 @@
 //     Send(control, kImageControlSelectTool, 0, kClassPanTool);
 //     Send(control, kImageControlSetPicture, picture);
 //     Send(control, kImageControlSetFitMode, FitMode::kFit);
-//     Send(control, kImageControlRedraw, 1);
+//     Send(control, kImageControlRedraw);
 //
 // Picture and layer elements may be made, loaded and released on any thread, each used by one at a time. All
 // else belongs to the thread of the user interface.
@@ -22,6 +23,14 @@
 
 #include "imaging/imaging.h"
 #include "skin/engine/engine.h"
+
+// Of ops/ops.h.
+struct AddShadowParams;
+struct CropResizeParams;
+struct FilterProgress;
+struct ResizeParams;
+struct RotateParams;
+struct TransformRecord;
 
 // ---- Start and stop, counted
 
@@ -54,60 +63,6 @@ constexpr uint32_t kClassZoomOper = 769;
 // in "Imgc_cataVert", with "Imgc_Internal_cataCorner" between them. What changes the view shows after the
 // next kImageControlRedraw.
 
-constexpr Message kImageControlSetZoom{100, 0};          // a pixels of the view for b of the picture
-constexpr Message kImageControlGetZoom{100, 1};          // a int32, b int32
-constexpr Message kImageControlSetFitMode{100, 2};       // a FitMode: holds now and after each change of size
-constexpr Message kImageControlGetFitMode{100, 3};       // b int32
-constexpr Message kImageControlSetDrawnBySkin{100, 4};   // a 1; with 0 a child window shows the picture
-constexpr Message kImageControlGetDrawnBySkin{100, 5};   // b int32
-constexpr Message kImageControlSetLayoutEnabled{100, 6}; // a
-constexpr Message kImageControlGetLayoutEnabled{100, 7}; // b int32
-constexpr Message kImageControlSetPicture{100, 8};       // a picture element, which is borrowed, or null
-constexpr Message kImageControlGetPicture{100, 9};       // b ZelObject
-constexpr Message kImageControlSetOrigin{100, 10}; // b POINT: the zoomed picture's pixel at the view's corner
-constexpr Message kImageControlGetOrigin{100, 11}; // b POINT
-constexpr Message kImageControlGetViewRect{100, 14}; // b RECT {0, 0, width, height}
-constexpr Message kImageControlRedraw{100, 15};      // b RECT of the view or null; at once
-constexpr Message kImageControlSetCallback{100, 16}; // a user, b ImageControlCallback or null
-constexpr Message kImageControlGetCallback{100, 17}; // b intptr_t for the user word or null -> the callback
-constexpr Message kImageControlSetToolList{100, 18}; // a tool list, which becomes a child
-constexpr Message kImageControlGetToolList{100, 19}; // b ZelObject
-constexpr Message kImageControlSelectTool{100, 20};  // b class of a child of the tool list
-constexpr Message kImageControlGetTool{100, 21};     // b ZelObject
-constexpr Message kImageControlApply{100,
-                                     22}; // a class of an operation, b its parameters -> 0 when it failed
-constexpr Message kImageControlStartPreview{100, 23}; // the same; again for other parameters
-constexpr Message kImageControlEndPreview{100, 24};
-constexpr Message kImageControlGetDisplayedSize{100, 25}; // b SIZE of the zoomed picture
-constexpr Message kImageControlGetView{100, 26};          // -> the engine's view
-constexpr Message kImageControlSetScrollBar{100, 27};     // a kBar..., b ScrollBarRecord; scrolls the view
-constexpr Message kImageControlGetScrollBar{100, 28};     // a kBar..., b ScrollBarRecord -> 0 without bars
-constexpr Message kImageControlShowScrollBar{100, 29};    // a kBar..., b 0 or 1
-constexpr Message kImageControlUseScrollBars{100, 30};    // a 0 never, 1 when needed
-constexpr Message kImageControlSetBackground{100, 31};    // b BlockRecord, which is copied
-constexpr Message kImageControlSetGamma{100, 32};         // b DisplayGamma
-constexpr Message kImageControlGetGamma{100, 33};         // b DisplayGamma
-constexpr Message kImageControlGetContext{100, 34};     // -> the child window's HDC; null when the skin draws
-constexpr Message kImageControlReleaseContext{100, 35}; // has no effect
-constexpr Message kImageControlShowSelection{100,
-                                             36}; // a mode of zelShowSelection, b RECT of the view or null
-constexpr Message kImageControlSetPixelHeap{100, 37};  // a ZelHeap -> 1 for the first of the process
-constexpr Message kImageControlViewToPicture{100, 38}; // a count, b POINT array, changed in place
-constexpr Message kImageControlPictureToView{100, 39};
-constexpr Message kImageControlSetQuality{100, 40};       // a grade 0 to 2
-constexpr Message kImageControlSetColorManaged{100, 41};  // a
-constexpr Message kImageControlInvalidate{100, 42};       // as kImageControlRedraw, with the next paint
-constexpr Message kImageControlUpdate{100, 43};           // the child window paints what is invalid
-constexpr Message kImageControlSetScrollBarMode{100, 44}; // a ScrollBarMode
-constexpr Message kImageControlSetDirectPaint{100, 45};   // a 1: the child window paints without a buffer
-constexpr Message kImageControlGetDirectPaint{100, 46};   // -> 0 or 1
-constexpr Message kImageControlShowSelectionOn{100, 47};  // b SelectionOutlineRecord
-// -> layer element, the caller's, for the view's cache. The layer stays the view's.
-constexpr Message kImageControlGetCache{100, 48};
-constexpr Message kImageControlScrollVertically{100, 8192};   // a new origin; the callback may refuse
-constexpr Message kImageControlScrollHorizontally{100, 8193}; // a new origin
-constexpr Message kImageControlPainted{100, 8195};            // from the child window: a HDC, b RECT
-
 enum class FitMode : int32_t { kNone = 0, kFit = 1, kFill = 2, kFitWithoutEnlarging = 3 };
 enum class ScrollBarMode : int32_t { kNever = 0, kWhenNeeded = 1, kAlways = 2 };
 
@@ -137,9 +92,75 @@ struct SelectionOutlineRecord {
     RECT rect; // with a right edge of 0: the selection's own
 };
 
-// What the host of a control hears. Besides the codes below, each input comes with the code of its tool
-// message (kToolPointerDown.code and so on) after the tool had it: b the input record.
 using ImageControlCallback = int (*)(ZelObject control, uint32_t code, intptr_t a, intptr_t b, intptr_t user);
+
+// Pixels of the view for those of the picture.
+constexpr MessageOf<void(int32_t inView, int32_t inPicture)> kImageControlSetZoom{100, 0};
+constexpr MessageOf<void(int32_t* inView, int32_t* inPicture)> kImageControlGetZoom{100, 1};
+// Holds now and after each change of size.
+constexpr MessageOf<void(FitMode mode)> kImageControlSetFitMode{100, 2};
+constexpr MessageOf<void(Unused, FitMode* mode)> kImageControlGetFitMode{100, 3};
+constexpr MessageOf<void(bool isOn)> kImageControlSetDrawnBySkin{100, 4}; // else a child window shows it
+constexpr MessageOf<void(Unused, int32_t* isOn)> kImageControlGetDrawnBySkin{100, 5};
+constexpr MessageOf<void(bool isOn)> kImageControlSetLayoutEnabled{100, 6};
+constexpr MessageOf<void(Unused, int32_t* isOn)> kImageControlGetLayoutEnabled{100, 7};
+constexpr MessageOf<void(ZelObject picture)> kImageControlSetPicture{100, 8}; // borrowed, or null
+constexpr MessageOf<void(Unused, ZelObject* picture)> kImageControlGetPicture{100, 9};
+// The zoomed picture's pixel at the view's corner.
+constexpr MessageOf<void(Unused, const POINT* origin)> kImageControlSetOrigin{100, 10};
+constexpr MessageOf<void(Unused, POINT* origin)> kImageControlGetOrigin{100, 11};
+constexpr MessageOf<void(Unused, RECT* rect)> kImageControlGetViewRect{100, 14}; // {0, 0, width, height}
+// At once. A part of the view, or null for all.
+constexpr MessageOf<void(Unused, const RECT* part)> kImageControlRedraw{100, 15};
+constexpr MessageOf<void(void* user, ImageControlCallback callback)> kImageControlSetCallback{100, 16};
+constexpr MessageOf<ImageControlCallback(Unused, intptr_t* user)> kImageControlGetCallback{100, 17};
+constexpr MessageOf<void(ZelObject toolList)> kImageControlSetToolList{100, 18}; // it becomes a child
+constexpr MessageOf<void(Unused, ZelObject* toolList)> kImageControlGetToolList{100, 19};
+// The class of a child of the tool list.
+constexpr MessageOf<void(Unused, uint32_t toolClass)> kImageControlSelectTool{100, 20};
+constexpr MessageOf<void(Unused, ZelObject* tool)> kImageControlGetTool{100, 21};
+// Parameters are those of the class. -> false when it failed.
+constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlApply{100, 22};
+// Again for other parameters.
+constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlStartPreview{100, 23};
+constexpr MessageOf<bool()> kImageControlEndPreview{100, 24};
+constexpr MessageOf<bool(Unused, SIZE* size)> kImageControlGetDisplayedSize{100, 25}; // of the zoomed picture
+constexpr MessageOf<HANDLE()> kImageControlGetView{100, 26};                          // the engine's
+// The bars are kBarHorizontal and kBarVertical. Setting one scrolls the view.
+constexpr MessageOf<bool(int32_t bar, const ScrollBarRecord* record)> kImageControlSetScrollBar{100, 27};
+// -> false without bars
+constexpr MessageOf<bool(int32_t bar, ScrollBarRecord* record)> kImageControlGetScrollBar{100, 28};
+constexpr MessageOf<void(int32_t bar, bool isShown)> kImageControlShowScrollBar{100, 29};
+constexpr MessageOf<void(bool whenNeeded)> kImageControlUseScrollBars{100, 30};                 // else never
+constexpr MessageOf<bool(Unused, const BlockRecord* tile)> kImageControlSetBackground{100, 31}; // copied
+constexpr MessageOf<void(Unused, const DisplayGamma* gamma)> kImageControlSetGamma{100, 32};
+constexpr MessageOf<void(Unused, DisplayGamma* gamma)> kImageControlGetGamma{100, 33};
+constexpr MessageOf<HDC()> kImageControlGetContext{100, 34}; // the child window's; null when the skin draws
+constexpr MessageOf<void()> kImageControlReleaseContext{100, 35}; // has no effect
+// A mode of zelShowSelection, and a part of the view or null.
+constexpr MessageOf<bool(int32_t mode, const RECT* part)> kImageControlShowSelection{100, 36};
+constexpr MessageOf<bool(ZelHeap heap)> kImageControlSetPixelHeap{100, 37}; // -> for the first of the process
+constexpr MessageOf<void(int32_t count, POINT* points)> kImageControlViewToPicture{100, 38}; // in place
+constexpr MessageOf<void(int32_t count, POINT* points)> kImageControlPictureToView{100, 39};
+constexpr MessageOf<bool(int32_t grade)> kImageControlSetQuality{100, 40}; // 0 to 2
+constexpr MessageOf<void(bool isOn)> kImageControlSetColorManaged{100, 41};
+// As kImageControlRedraw, with the next paint.
+constexpr MessageOf<void(Unused, const RECT* part)> kImageControlInvalidate{100, 42};
+constexpr MessageOf<void()> kImageControlUpdate{100, 43}; // the child window paints what is invalid
+constexpr MessageOf<void(ScrollBarMode mode)> kImageControlSetScrollBarMode{100, 44};
+constexpr MessageOf<void(bool isOn)> kImageControlSetDirectPaint{100, 45}; // of the child window: no buffer
+constexpr MessageOf<bool()> kImageControlGetDirectPaint{100, 46};
+constexpr MessageOf<bool(Unused, const SelectionOutlineRecord* outline)> kImageControlShowSelectionOn{100,
+                                                                                                      47};
+// -> layer element, the caller's, for the view's cache. The layer stays the view's.
+constexpr MessageOf<ZelObject()> kImageControlGetCache{100, 48};
+constexpr MessageOf<void(int32_t origin)> kImageControlScrollVertically{100, 8192}; // the callback may refuse
+constexpr MessageOf<void(int32_t origin)> kImageControlScrollHorizontally{100, 8193};
+constexpr MessageOf<void(HDC context, const RECT* area)> kImageControlPainted{100,
+                                                                              8195}; // by the child window
+
+// What the ImageControlCallback of a control hears. Besides the codes below, each input comes with the code
+// of its tool message (kToolPointerDown.code and so on) after the tool had it: b the input record.
 
 constexpr uint32_t kNotifyVerticalScroll = 8192;   // a new origin; a negative answer refuses it
 constexpr uint32_t kNotifyHorizontalScroll = 8193; // the same
@@ -160,55 +181,66 @@ constexpr uint32_t kNotifyRectDone = 2015;
 // What the callback of a control answers; 0 without one.
 inline int NotifyHost(ZelObject control, uint32_t code, Word a = {}, Word b = {}) {
     intptr_t user = 0;
-    const intptr_t callback = Send(control, kImageControlGetCallback, 0, &user);
-    return callback ? reinterpret_cast<ImageControlCallback>(callback)(control, code, a, b, user) : 0;
+    const ImageControlCallback callback = Send(control, kImageControlGetCallback, 0, &user);
+    return callback ? callback(control, code, a, b, user) : 0;
 }
 
 // ---- 101: view image, through which the skin reads the view's cache
 
-constexpr Message kViewImageBind{101, 0}; // a engine layer or null, b image control
+constexpr MessageOf<void(HANDLE layer, ZelObject control)> kViewImageBind{101, 0}; // the engine's, or null
 
-// ---- 102: tool. With input, a is the image control (null from its child window) and b the input record,
-// which begins with a POINT in view coordinates. Input that is not named here comes with its own code.
+// ---- 102: tool. Input comes with the image control (null from its child window) and the address of its
+// record, which begins with a point in view coordinates; the answer is whether the tool made something of it.
+// Input that is not named here comes with its own code. Parameters are those of the class.
 
-constexpr Message kToolAttach{102, 0};        // a image control, b its view; both null to detach
-constexpr Message kToolQuery{102, 1};         // a ZelObject for the control, b HANDLE for the view, or null
-constexpr Message kToolAppliesItself{102, 2}; // -> as kOperAppliesItself
-constexpr Message kToolWorksOnSelection{102, 3};    // -> as kOperWorksOnSelection
-constexpr Message kToolStartPreview{102, 4};        // a image control, b parameters
-constexpr Message kToolApply{102, 5};               // a image control, b parameters
-constexpr Message kToolSetParams{102, 6};           // b parameters
-constexpr Message kToolCancel{102, 13};             // the window was deactivated: give up the gesture
-constexpr Message kToolEndDrag{102, 2008};          // b POINT; panning and zooming end as with kToolPointerUp
-constexpr Message kToolRefresh{102, 2010};          // renders what the gesture holds back
-constexpr Message kToolForgetSource{102, 2012};     // b image control
-constexpr Message kToolSetSourcePicture{102, 2016}; // b picture element
-constexpr Message kToolPainted{102, 8195};          // a HDC, b RECT of the child window, to draw over
-constexpr Message kToolPointerDown{102, 8197};
-constexpr Message kToolPointerMove{102, 8198};
-constexpr Message kToolPointerUp{102, 8199};
-constexpr Message kToolRightDown{102, 8200};
-constexpr Message kToolRightUp{102, 8201};
-constexpr Message kToolDoubleClick{102, 8208};
-constexpr Message kToolRightDoubleClick{102, 8209};
-constexpr Message kToolStrokeInput{102, 8211}; // a pressure in thousandths, 0 ends the stroke; b POINT
+constexpr MessageOf<bool(ZelObject control, HANDLE view)> kToolAttach{102, 0};  // both null to detach
+constexpr MessageOf<void(ZelObject* control, HANDLE* view)> kToolQuery{102, 1}; // each may be null
+constexpr MessageOf<bool()> kToolAppliesItself{102, 2};                         // as kOperAppliesItself
+constexpr MessageOf<bool()> kToolWorksOnSelection{102, 3};                      // as kOperWorksOnSelection
+constexpr MessageOf<void(ZelObject control, const void* parameters)> kToolStartPreview{102, 4};
+constexpr MessageOf<int32_t(ZelObject control, const void* parameters)> kToolApply{102, 5}; // -> by class
+constexpr MessageOf<bool(ZelObject control, const void* parameters)> kToolSetParams{102, 6};
+// The window was deactivated: give up the gesture.
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolCancel{102, 13};
+// Panning and zooming end as with kToolPointerUp.
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolEndDrag{102, 2008};
+// Renders what the gesture holds back.
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRefresh{102, 2010};
+constexpr MessageOf<void(Unused, ZelObject control)> kToolForgetSource{102, 2012};
+constexpr MessageOf<void(Unused, ZelObject picture)> kToolSetSourcePicture{102, 2016};
+// A part of the child window, to draw over.
+constexpr MessageOf<void(HDC context, const RECT* area)> kToolPainted{102, 8195};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolPointerDown{102, 8197};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolPointerMove{102, 8198};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolPointerUp{102, 8199};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRightDown{102, 8200};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRightUp{102, 8201};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolDoubleClick{102, 8208};
+constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRightDoubleClick{102, 8209};
+// In thousandths; 0 ends the stroke.
+constexpr MessageOf<bool(int32_t pressure, const POINT* point)> kToolStrokeInput{102, 8211};
 
-// b of kToolSetParams for kClassSelectionDragTool. Its kToolApply moves by code: a `moves`, b POINT with the
-// distance in pixels of the picture.
+// The parameters of kClassSelectionDragTool.
 struct SelectionDragParams {
     int32_t picksLayer; // the topmost one under the pointer instead of the current one
     int32_t moves;      // 0: the selected pixels are copied
 };
 
+// What its kToolApply takes, to move by code: a distance in pixels of the picture.
+constexpr MessageOf<void(bool moves, const POINT* distance)> kSelectionDragApply{kToolApply.group,
+                                                                                 kToolApply.code};
+
 // ---- 103: operation. Its parent class answers 1 to all four.
 
-constexpr Message kOperPreview{103,
-                               0}; // a image control, b parameters: hangs a LayerEffect on the edit layer
-// a image control, b parameters -> the new layer (of the engine, or a layer element) for the place of the
-// edit layer, or null. The tool list takes it over.
-constexpr Message kOperApply{103, 1};
-constexpr Message kOperAppliesItself{103, 2};    // -> 1: the tool list exchanges no layer and records no step
-constexpr Message kOperWorksOnSelection{103, 3}; // -> 1: the edit layer is a floating layer of the selection
+// Hangs a LayerEffect on the edit layer.
+constexpr MessageOf<void(ZelObject control, const void* parameters)> kOperPreview{103, 0};
+// -> the new layer for the place of the edit layer, or null. The tool list takes it over. It is a Word, since
+// it may be a layer of the engine or a layer element.
+constexpr MessageOf<Word(ZelObject control, const void* parameters)> kOperApply{103, 1};
+constexpr MessageOf<bool()> kOperAppliesItself{103,
+                                               2}; // the tool list exchanges no layer and records no step
+constexpr MessageOf<bool()> kOperWorksOnSelection{103,
+                                                  3}; // the edit layer is a floating one of the selection
 
 // The parameters of kClassZoomOper.
 struct ZoomParams {
@@ -218,78 +250,20 @@ struct ZoomParams {
 
 // ---- 104 to a tool list: the container of a control's tools and operations
 
-constexpr Message kToolListFind{104, 0};         // b class -> the child of exactly that class, or null
-constexpr Message kToolListSetPicture{104, 2};   // a picture element, borrowed
-constexpr Message kToolListGetEditLayer{104, 3}; // -> the engine layer that the operation is to work on
-constexpr Message kToolListStartPreview{104, 4}; // a class, b parameters
-constexpr Message kToolListEndPreview{104, 5};
-constexpr Message kToolListApply{104, 6};          // a class, b parameters -> 0 when no layer came of it
-constexpr Message kToolListGetEditElement{104, 7}; // -> layer element of the edit layer, borrowed
+constexpr MessageOf<ZelObject(Unused, uint32_t childClass)> kToolListFind{104, 0}; // of exactly that class
+constexpr MessageOf<void(ZelObject picture)> kToolListSetPicture{104, 2};          // borrowed
+constexpr MessageOf<HANDLE()> kToolListGetEditLayer{104, 3}; // the engine's, that the operation is to work on
+constexpr MessageOf<bool(uint32_t childClass, const void* parameters)> kToolListStartPreview{104, 4};
+constexpr MessageOf<bool()> kToolListEndPreview{104, 5};
+// -> false when no layer came of it
+constexpr MessageOf<bool(uint32_t childClass, const void* parameters)> kToolListApply{104, 6};
+constexpr MessageOf<ZelObject()> kToolListGetEditElement{104, 7}; // of the edit layer, borrowed
 
 // ---- 104 to a picture element. Layers count from 1, the lowest. The element of a layer in the picture, of
 // its mask, its floating layer or of the selection is borrowed: it stays with the layer. "-> code" is the
 // engine's result, 0 or an ImagingError.
 
-constexpr Message kPictureCreate{104, 0};  // b SIZE
-constexpr Message kPictureLoad{104, 1};    // a PictureLoadRecord or null for all layers, b path -> code
-constexpr Message kPictureSave{104, 2};    // a PictureSaveRecord, b path -> code
-constexpr Message kPictureGetSize{104, 3}; // b SIZE
-constexpr Message kPictureGetLayerCount{104, 5};
-constexpr Message kPictureGetLayer{104, 6}; // a index -> layer element
-// a position, -1 on top; b layer element. The picture takes over the caller's reference when it answers 1.
-constexpr Message kPictureInsertLayer{104, 7};
-constexpr Message kPictureRemoveLayer{104, 8};      // a index -> layer element, the caller's
-constexpr Message kPictureSwapLayers{104, 9};       // a index, b index
-constexpr Message kPictureGetCurrentLayer{104, 10}; // -> layer element
-constexpr Message kPictureSetCurrentIndex{104, 11}; // a
-constexpr Message kPictureIsModified{104, 12};
-constexpr Message kPictureSetModified{104, 13}; // a
-constexpr Message kPictureSetProperty{104, 14}; // b PicturePropertyRecord -> bytes stored
-constexpr Message kPictureGetProperty{104, 15}; // b PicturePropertyRecord -> its size, 0 when it is not there
-// a RECT or null for all, b BlockRecord of a background or null -> layer element, the caller's
-constexpr Message kPictureFlatten{104, 16};
-constexpr Message kPictureGetHandle{104, 17}; // -> the engine's picture
-constexpr Message kPictureSetDepth{104, 18};  // a bits per pixel
-constexpr Message kPictureGetDepth{104, 19};
-constexpr Message kPictureSetUndoCapacity{104, 20}; // a steps; a new picture keeps none
-constexpr Message kPictureGetUndoCapacity{104, 21};
-constexpr Message kPictureSetPalette{104, 22}; // a heap block of a LayerPalette
-constexpr Message kPictureGetPalette{104, 23};
-// a layer element, whose reference the picture takes over, or null -> the one before, the caller's, or null
-constexpr Message kPictureSetSelection{104, 24};
-constexpr Message kPictureGetSelection{104, 25};   // -> layer element or null
-constexpr Message kPictureSetRecordsUndo{104, 26}; // a; off in a new picture
-constexpr Message kPictureGetRecordsUndo{104, 27};
-constexpr Message kPictureSetResolutionX{104, 28}; // a dots per inch
-constexpr Message kPictureGetResolutionX{104, 29};
-constexpr Message kPictureSetResolutionY{104, 30};
-constexpr Message kPictureGetResolutionY{104, 31};
-constexpr Message kPictureClearHistory{104, 32};
-constexpr Message kPictureUndo{104, 33};     // -> as zelUndoAction
-constexpr Message kPictureRedo{104, 34};     // -> as zelRedoAction
-constexpr Message kPictureReadBits{104, 35}; // b LayerBitsRecord, for all layers composed
-constexpr Message kPictureGetCurrentIndex{104, 36};
-constexpr Message kPictureSeekAction{104, 37};     // a steps -> as zelSeekAction
-constexpr Message kPictureGetAction{104, 38};      // a offset, b ActionQuery -> as zelGetPictureAction
-constexpr Message kPictureGetPath{104, 39};        // b buffer of 260 units -> bytes
-constexpr Message kPictureGetFormat{104, 40};      // -> ImageFormatId of its file, or -1
-constexpr Message kPictureSetSize{104, 41};        // b SIZE; the layers stay as they are
-constexpr Message kPictureSetPath{104, 42};        // b path -> bytes
-constexpr Message kPictureSetFormat{104, 43};      // a
-constexpr Message kPictureCopyProperties{104, 44}; // b the picture element that has them -> code
-// a ConvertMode, b FilterProgress or null -> picture element, the caller's
-constexpr Message kPictureConvert{104, 45};
-constexpr Message kPictureSetShowsLevels{104, 47};  // a
-constexpr Message kPictureSetMetadata{104, 48};     // b PicturePropertyRecord -> as zelSetExifInfo
-constexpr Message kPictureGetMetadata{104, 49};     // b PicturePropertyRecord -> as zelGetExifInfo
-constexpr Message kPictureLoadRef{104, 50};         // as kPictureLoad, b ZelFSRef
-constexpr Message kPictureSaveRef{104, 51};         // as kPictureSave, b ZelFSRef
-constexpr Message kPictureReadTargetBits{104, 52};  // b TargetBitsRecord -> code
-constexpr Message kPictureIsPointSelected{104, 53}; // b POINT
-constexpr Message kPictureExportRef{104, 54};       // the same as kPictureSaveRef
-constexpr Message kPictureReadPrintBits{104, 55};   // b TargetBitsRecord -> code
-constexpr Message kPictureResizeBitmap{104, 56};    // a bits per pixel, b SIZE; only with a single layer
-constexpr Message kPictureGetDocument{104, 57};     // the same as kPictureGetHandle
+struct ActionQuery; // of actions, below
 
 // Both want their `size` set to their sizeof.
 using PictureLoadRecord = ImportOptions;
@@ -334,79 +308,151 @@ struct TargetBitsRecord {
     const ColorProgress* progress;
 };
 
+constexpr MessageOf<bool(Unused, const SIZE* size)> kPictureCreate{104, 0};
+// All layers without a record. -> code
+constexpr MessageOf<int32_t(const PictureLoadRecord* record, const char16_t* path)> kPictureLoad{104, 1};
+constexpr MessageOf<int32_t(PictureSaveRecord* record, const char16_t* path)> kPictureSave{104, 2}; // -> code
+constexpr MessageOf<bool(Unused, SIZE* size)> kPictureGetSize{104, 3};
+constexpr MessageOf<int32_t()> kPictureGetLayerCount{104, 5};
+constexpr MessageOf<ZelObject(int32_t index)> kPictureGetLayer{104, 6};
+// -1 is on top. The picture takes over the caller's reference when it answers true.
+constexpr MessageOf<bool(int32_t position, ZelObject layer)> kPictureInsertLayer{104, 7};
+constexpr MessageOf<ZelObject(int32_t index)> kPictureRemoveLayer{104, 8}; // -> the layer, the caller's
+constexpr MessageOf<bool(int32_t index, int32_t other)> kPictureSwapLayers{104, 9};
+constexpr MessageOf<ZelObject()> kPictureGetCurrentLayer{104, 10};
+constexpr MessageOf<bool(int32_t index)> kPictureSetCurrentIndex{104, 11};
+constexpr MessageOf<bool()> kPictureIsModified{104, 12};
+constexpr MessageOf<void(bool isModified)> kPictureSetModified{104, 13};
+// -> bytes stored
+constexpr MessageOf<int32_t(Unused, const PicturePropertyRecord* record)> kPictureSetProperty{104, 14};
+// -> its size, 0 when it is not there
+constexpr MessageOf<int32_t(Unused, const PicturePropertyRecord* record)> kPictureGetProperty{104, 15};
+// All without an area, and over nothing without a background. -> layer element, the caller's
+constexpr MessageOf<ZelObject(const RECT* area, const BlockRecord* background)> kPictureFlatten{104, 16};
+constexpr MessageOf<HANDLE()> kPictureGetHandle{104, 17}; // the engine's picture
+constexpr MessageOf<bool(int32_t bitsPerPixel)> kPictureSetDepth{104, 18};
+constexpr MessageOf<int32_t()> kPictureGetDepth{104, 19};
+constexpr MessageOf<bool(int32_t steps)> kPictureSetUndoCapacity{104, 20}; // a new picture keeps none
+constexpr MessageOf<int32_t()> kPictureGetUndoCapacity{104, 21};
+constexpr MessageOf<bool(HANDLE palette)> kPictureSetPalette{104, 22}; // a heap block of a LayerPalette
+constexpr MessageOf<HANDLE()> kPictureGetPalette{104, 23};
+// The picture takes over the reference to the layer element, or gets null. -> the one before, the caller's,
+// or null
+constexpr MessageOf<ZelObject(ZelObject selection)> kPictureSetSelection{104, 24};
+constexpr MessageOf<ZelObject()> kPictureGetSelection{104, 25};
+constexpr MessageOf<void(bool isOn)> kPictureSetRecordsUndo{104, 26}; // off in a new picture
+constexpr MessageOf<bool()> kPictureGetRecordsUndo{104, 27};
+constexpr MessageOf<void(int32_t dotsPerInch)> kPictureSetResolutionX{104, 28};
+constexpr MessageOf<int32_t()> kPictureGetResolutionX{104, 29};
+constexpr MessageOf<void(int32_t dotsPerInch)> kPictureSetResolutionY{104, 30};
+constexpr MessageOf<int32_t()> kPictureGetResolutionY{104, 31};
+constexpr MessageOf<bool()> kPictureClearHistory{104, 32};
+constexpr MessageOf<int32_t()> kPictureUndo{104, 33}; // as zelUndoAction
+constexpr MessageOf<int32_t()> kPictureRedo{104, 34}; // as zelRedoAction
+constexpr MessageOf<bool(Unused, const LayerBitsRecord* bits)> kPictureReadBits{104,
+                                                                                35}; // all layers composed
+constexpr MessageOf<int32_t()> kPictureGetCurrentIndex{104, 36};
+constexpr MessageOf<int32_t(int32_t steps)> kPictureSeekAction{104, 37}; // as zelSeekAction
+// As zelGetPictureAction.
+constexpr MessageOf<int32_t(int32_t offset, ActionQuery* query)> kPictureGetAction{104, 38};
+constexpr MessageOf<int32_t(Unused, char16_t* path)> kPictureGetPath{104, 39}; // of 260 units -> bytes
+constexpr MessageOf<int32_t()> kPictureGetFormat{104, 40}; // -> ImageFormatId of its file, or -1
+constexpr MessageOf<bool(Unused, const SIZE* size)> kPictureSetSize{104, 41}; // the layers stay as they are
+constexpr MessageOf<int32_t(Unused, const char16_t* path)> kPictureSetPath{104, 42};    // -> bytes
+constexpr MessageOf<int32_t(int32_t format)> kPictureSetFormat{104, 43};                // -> bytes
+constexpr MessageOf<int32_t(Unused, ZelObject source)> kPictureCopyProperties{104, 44}; // -> code
+// A ConvertMode. -> picture element, the caller's
+constexpr MessageOf<ZelObject(int32_t mode, const FilterProgress* progress)> kPictureConvert{104, 45};
+constexpr MessageOf<void(bool isOn)> kPictureSetShowsLevels{104, 47};
+// As zelSetExifInfo and zelGetExifInfo.
+constexpr MessageOf<int32_t(Unused, const PicturePropertyRecord* record)> kPictureSetMetadata{104, 48};
+constexpr MessageOf<int32_t(Unused, const PicturePropertyRecord* record)> kPictureGetMetadata{104, 49};
+// As kPictureLoad and kPictureSave.
+constexpr MessageOf<int32_t(const PictureLoadRecord* record, ZelFSRef* file)> kPictureLoadRef{104, 50};
+constexpr MessageOf<int32_t(PictureSaveRecord* record, ZelFSRef* file)> kPictureSaveRef{104, 51};
+constexpr MessageOf<int32_t(Unused, const TargetBitsRecord* bits)> kPictureReadTargetBits{104, 52}; // -> code
+constexpr MessageOf<bool(Unused, const POINT* point)> kPictureIsPointSelected{104, 53};
+constexpr MessageOf<int32_t(PictureSaveRecord* record, ZelFSRef* file)> kPictureExportRef{104, 54};
+constexpr MessageOf<int32_t(Unused, const TargetBitsRecord* bits)> kPictureReadPrintBits{104, 55}; // -> code
+// Only with a single layer.
+constexpr MessageOf<bool(int32_t bitsPerPixel, const SIZE* size)> kPictureResizeBitmap{104, 56};
+constexpr MessageOf<HANDLE()> kPictureGetDocument{104, 57}; // the same as kPictureGetHandle
+
 // ---- 105: layer element. It destroys its layer, with mask and floating layer, when it ends. "-> new" is a
 // new layer element, the caller's, or null.
-
-constexpr Message kLayerCreate{105, 0};    // b RECT in picture coordinates
-constexpr Message kLayerSetName{105, 1};   // a bytes, b UTF-16 text
-constexpr Message kLayerGetName{105, 2};   // a bytes, b buffer -> bytes
-constexpr Message kLayerSetOwner{105, 3};  // a picture element
-constexpr Message kLayerGetOwner{105, 4};  // -> picture element
-constexpr Message kLayerSetRect{105, 5};   // b RECT; the mask goes along
-constexpr Message kLayerGetRect{105, 6};   // b RECT
-constexpr Message kLayerGetIndex{105, 7};  // in its picture
-constexpr Message kLayerSetLinked{105, 8}; // a: it moves with any layer that is dragged
-constexpr Message kLayerIsLinked{105, 9};
-constexpr Message kLayerSetOpacity{105, 10}; // a 0 to 255
-constexpr Message kLayerGetOpacity{105, 11};
-constexpr Message kLayerSetPalette{105, 12}; // a heap block of a LayerPalette, which the layer then owns
-constexpr Message kLayerGetPalette{105, 13};
-constexpr Message kLayerSetVisible{105, 14}; // a
-constexpr Message kLayerIsVisible{105, 15};
-constexpr Message kLayerSetDepth{105, 16}; // a bits per pixel
-constexpr Message kLayerGetDepth{105, 17};
-constexpr Message kLayerSetCoverageLock{105, 18}; // a
-constexpr Message kLayerGetCoverageLock{105, 19};
-constexpr Message kLayerFill{105, 20};           // a COLORREF or grey; only at 8 and 24 bits
-constexpr Message kLayerWriteBits{105, 21};      // b LayerBitsRecord
-constexpr Message kLayerReadBits{105, 22};       // b LayerBitsRecord
-constexpr Message kLayerEnumBlocks{105, 23};     // a EnumBlockCallback, b user
-constexpr Message kLayerSetContentKind{105, 24}; // a LayerContentKind
-constexpr Message kLayerGetContentKind{105, 25};
-// To these two: a layer element, whose reference the layer takes over, or null. The one before is the
-// caller's.
-constexpr Message kLayerSetFloat{105, 26};
-constexpr Message kLayerSetMask{105, 28};
-constexpr Message kLayerGetFloat{105, 27};    // -> layer element, borrowed, or null
-constexpr Message kLayerGetMask{105, 29};     // the same
-constexpr Message kLayerCreateFloat{105, 30}; // a the selection's element, b 1 copies, 0 cuts -> new
-constexpr Message kLayerMergeFloat{105, 31};  // -> new
-constexpr Message kLayerBind{105, 32};        // a engine layer or null; the one before is the caller's
-constexpr Message kLayerGetHandle{105, 33};   // -> the engine's layer
-constexpr Message kLayerToPicture{105, 36};   // a count, b POINT array, changed in place
-constexpr Message kLayerFromPicture{105, 37};
-constexpr Message kLayerSetText{105, 39};    // b TextLayerRecord or null
-constexpr Message kLayerGetText{105, 40};    // b TextLayerRecord, whose text block the caller frees -> bytes
-constexpr Message kLayerFromBitmap{105, 42}; // a global memory handle of a packed bitmap -> new
-constexpr Message kLayerClone{105, 48};      // a 0 with its pixels, else without; never with its mask -> new
-constexpr Message kLayerGetExtra{105, 49};   // a bytes, b buffer -> bytes; data of the host's own
-constexpr Message kLayerSetExtra{105, 50};   // a bytes, b data
-constexpr Message kLayerGetReduced{105, 51}; // a width -> new, for a reduced copy that stays the layer's
-// These leave the layer as it is -> new. The records are those of ops/ops.h; a is a FilterProgress or null,
-// unless noted.
-constexpr Message kLayerResize{105, 34};        // b ResizeParams
-constexpr Message kLayerCrop{105, 35};          // a layer element of a mask, or null for a plain copy
-constexpr Message kLayerCropResize{105, 38};    // b CropResizeParams
-constexpr Message kLayerRotate{105, 41};        // b RotateParams
-constexpr Message kLayerTransform{105, 43};     // b TransformRecord; a is not read
-constexpr Message kLayerConvert{105, 44};       // b LayerConversion
-constexpr Message kLayerCreateShadow{105, 45};  // b AddShadowParams
-constexpr Message kLayerFlip{105, 46};          // b 1: left and right change places, 0: top and bottom
-constexpr Message kLayerTransformInto{105, 47}; // a RECT to crop to, b TransformRecord
 
 // 4 to 7 mean 8, 24, 24 and 16 bits again.
 enum class LayerConversion : int32_t { kTo48 = 0, kTo8 = 1, kTo24 = 2, kTo16 = 3 };
 
+constexpr MessageOf<bool(Unused, const RECT* rect)> kLayerCreate{105, 0}; // in picture coordinates
+constexpr MessageOf<void(int32_t bytes, const char16_t* name)> kLayerSetName{105, 1};
+constexpr MessageOf<int32_t(int32_t bytes, char16_t* name)> kLayerGetName{105, 2}; // -> bytes
+constexpr MessageOf<void(ZelObject picture)> kLayerSetOwner{105, 3};
+constexpr MessageOf<ZelObject()> kLayerGetOwner{105, 4};                   // -> picture element
+constexpr MessageOf<void(Unused, const RECT* rect)> kLayerSetRect{105, 5}; // the mask goes along
+constexpr MessageOf<bool(Unused, RECT* rect)> kLayerGetRect{105, 6};
+constexpr MessageOf<int32_t()> kLayerGetIndex{105, 7};            // in its picture
+constexpr MessageOf<void(bool isLinked)> kLayerSetLinked{105, 8}; // it moves with any layer that is dragged
+constexpr MessageOf<bool()> kLayerIsLinked{105, 9};
+constexpr MessageOf<bool(int32_t opacity)> kLayerSetOpacity{105, 10}; // 0 to 255
+constexpr MessageOf<int32_t()> kLayerGetOpacity{105, 11};
+// A heap block of a LayerPalette, which the layer then owns.
+constexpr MessageOf<void(HANDLE palette)> kLayerSetPalette{105, 12};
+constexpr MessageOf<HANDLE()> kLayerGetPalette{105, 13};
+constexpr MessageOf<void(bool isVisible)> kLayerSetVisible{105, 14};
+constexpr MessageOf<bool()> kLayerIsVisible{105, 15};
+constexpr MessageOf<bool(int32_t bitsPerPixel)> kLayerSetDepth{105, 16};
+constexpr MessageOf<int32_t()> kLayerGetDepth{105, 17};
+constexpr MessageOf<void(bool isOn)> kLayerSetCoverageLock{105, 18};
+constexpr MessageOf<bool()> kLayerGetCoverageLock{105, 19};
+constexpr MessageOf<bool(int32_t value)> kLayerFill{105, 20}; // a COLORREF or grey; only at 8 and 24 bits
+constexpr MessageOf<bool(Unused, const LayerBitsRecord* bits)> kLayerWriteBits{105, 21};
+constexpr MessageOf<bool(Unused, const LayerBitsRecord* bits)> kLayerReadBits{105, 22};
+constexpr MessageOf<bool(EnumBlockCallback callback, void* user)> kLayerEnumBlocks{105, 23};
+constexpr MessageOf<bool(int32_t kind)> kLayerSetContentKind{105, 24}; // a LayerContentKind
+constexpr MessageOf<int32_t()> kLayerGetContentKind{105, 25};
+// To these two: a layer element, whose reference the layer takes over, or null. The one before is the
+// caller's.
+constexpr MessageOf<bool(ZelObject floating)> kLayerSetFloat{105, 26};
+constexpr MessageOf<bool(ZelObject mask)> kLayerSetMask{105, 28};
+constexpr MessageOf<ZelObject()> kLayerGetFloat{105, 27}; // borrowed, or null
+constexpr MessageOf<ZelObject()> kLayerGetMask{105, 29};  // the same
+// The pixels are copied or cut. -> new
+constexpr MessageOf<ZelObject(ZelObject selection, bool copies)> kLayerCreateFloat{105, 30};
+constexpr MessageOf<ZelObject()> kLayerMergeFloat{105, 31}; // -> new
+constexpr MessageOf<void(HANDLE layer)> kLayerBind{
+    105, 32}; // the engine's or null; the one before is the caller's
+constexpr MessageOf<HANDLE()> kLayerGetHandle{105, 33};                           // the engine's layer
+constexpr MessageOf<void(int32_t count, POINT* points)> kLayerToPicture{105, 36}; // in place
+constexpr MessageOf<void(int32_t count, POINT* points)> kLayerFromPicture{105, 37};
+constexpr MessageOf<int32_t(Unused, const TextLayerRecord* text)> kLayerSetText{105, 39};
+// The caller frees the text block. -> bytes
+constexpr MessageOf<int32_t(Unused, TextLayerRecord* text)> kLayerGetText{105, 40};
+constexpr MessageOf<ZelObject(HANDLE bitmap)> kLayerFromBitmap{105, 42}; // packed, in global memory -> new
+constexpr MessageOf<ZelObject(bool withoutPixels)> kLayerClone{105, 48}; // never with its mask -> new
+// Data of the host's own. -> bytes
+constexpr MessageOf<int32_t(int32_t bytes, void* data)> kLayerGetExtra{105, 49};
+constexpr MessageOf<int32_t(int32_t bytes, const void* data)> kLayerSetExtra{105, 50};
+constexpr MessageOf<ZelObject(int32_t width)> kLayerGetReduced{
+    105, 51}; // -> new, for a copy that stays the layer's
+// These leave the layer as it is -> new. The records are those of ops/ops.h; the progress may be null.
+constexpr MessageOf<ZelObject(FilterProgress* progress, const ResizeParams* params)> kLayerResize{105, 34};
+constexpr MessageOf<ZelObject(ZelObject mask)> kLayerCrop{105, 35}; // null for a plain copy
+constexpr MessageOf<ZelObject(FilterProgress* progress, const CropResizeParams* params)> kLayerCropResize{105,
+                                                                                                          38};
+constexpr MessageOf<ZelObject(FilterProgress* progress, const RotateParams* params)> kLayerRotate{105, 41};
+constexpr MessageOf<ZelObject(Unused, const TransformRecord* transform)> kLayerTransform{105, 43};
+constexpr MessageOf<ZelObject(const FilterProgress* progress, LayerConversion conversion)> kLayerConvert{105,
+                                                                                                         44};
+constexpr MessageOf<ZelObject(const FilterProgress* progress, const AddShadowParams* params)>
+    kLayerCreateShadow{105, 45};
+// Left and right change places, else top and bottom.
+constexpr MessageOf<ZelObject(FilterProgress* progress, bool horizontally)> kLayerFlip{105, 46};
+constexpr MessageOf<ZelObject(const RECT* area, const TransformRecord* transform)> kLayerTransformInto{
+    105, 47}; // cropped
+
 // ---- 112: action element, one step of a picture's history. Its creator keeps the reference that it got and
 // releases it when its callback hears kActionDropped.
-
-constexpr Message kActionCreate{112, 0}; // a word for the callback, b ActionDescriptor
-// -> whether it is in the list. A refused action hears kActionDropped before the answer comes.
-constexpr Message kActionInsertInAction{112, 1};  // a action element
-constexpr Message kActionInsertInPicture{112, 2}; // a picture element
-constexpr Message kActionBind{112, 3};            // a engine action
-constexpr Message kActionSeek{112, 5};            // a steps -> as zelSeekAction
-constexpr Message kActionGetChild{112, 6};        // a offset, b ActionQuery -> as zelGetAction
 
 // The engine's property in which an action knows its element.
 constexpr int32_t kActionElementProperty = -1000;
@@ -425,6 +471,15 @@ struct ActionQuery {
     ActionDesc description; // id: the data; data: the creator's class
     ZelObject element;      // borrowed
 };
+
+// The word is for the callback.
+constexpr MessageOf<bool(intptr_t creatorWord, const ActionDescriptor* descriptor)> kActionCreate{112, 0};
+// -> whether it is in the list. A refused action hears kActionDropped before the answer comes.
+constexpr MessageOf<bool(ZelObject action)> kActionInsertInAction{112, 1};
+constexpr MessageOf<bool(ZelObject picture)> kActionInsertInPicture{112, 2};
+constexpr MessageOf<void(HANDLE action)> kActionBind{112, 3};                             // the engine's
+constexpr MessageOf<int32_t(int32_t steps)> kActionSeek{112, 5};                          // as zelSeekAction
+constexpr MessageOf<int32_t(int32_t offset, ActionQuery* query)> kActionGetChild{112, 6}; // as zelGetAction
 
 // The head of the data of most steps. As constructed it is ready, but for `kind` and `layerIndex`.
 struct ActionRecord {

@@ -129,7 +129,7 @@ void PicturePage::Do(const std::string& command) {
         Send(control_, kImageControlApply, SoftenOper::kId);
     if (command == "undo" || command == "redo")
         Send(picture_, command == "undo" ? kPictureUndo : kPictureRedo);
-    Send(control_, kImageControlRedraw, 1);
+    Send(control_, kImageControlRedraw);
 }
 
 void PicturePage::Zoom(bool fits) {

@@ -32,7 +32,7 @@ public:
         const size_t count = changes_.size();
         for (size_t i = 0; i < count; i++)
             changes_[operation == kActionUndo ? count - 1 - i : i]->Run(picture_);
-        Send(redrawn_, kImageControlRedraw, 1);
+        Send(redrawn_, kImageControlRedraw);
     }
 
 private:

@@ -39,7 +39,7 @@ struct Site {
         return viewpane::Converted(control, kImageControlPictureToView, inPicture);
     }
 
-    void Redraw(const RECT* inView = nullptr) const { Send(control, kImageControlRedraw, 1, inView); }
+    void Redraw(const RECT* inView = nullptr) const { Send(control, kImageControlRedraw, 0, inView); }
 
     // Whether the layer has 8 or 24 bits and no palette. The host hears of any other depth.
     bool CanPaintOn(HANDLE layer) const;

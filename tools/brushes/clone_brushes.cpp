@@ -97,7 +97,7 @@ void HealingBrush::EndStroke() {
     if (!IsEmpty(painted_) && context.IsIntact())
         AnswerOr(false, [&] { return Heal(), true; });
     progress.Report(HostProgress::kAll);
-    Send(context.Control(), kImageControlRedraw, 1);
+    Send(context.Control(), kImageControlRedraw);
 }
 
 void HealingBrush::Heal() {

@@ -116,7 +116,7 @@ TEST_F(FilterClasses, ThePreviewFollowsTheLastParametersAndIsOffWhileApplying) {
     params = {-40, 10, 0};
     Run(kImageControlStartPreview, kClassBriAndContOper, &params);
     const BriAndContParams last = std::exchange(params, {}); // the caller's block is not read again
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
     const uint32_t previewed = Screen().At(50, 50);
 
     answer = [&](uint32_t code, intptr_t, intptr_t) {

@@ -20,7 +20,7 @@ TEST_P(EveryOperationClass, APreviewShowsAndLeavesNothingBehind) {
         if (isSelected)
             Zel0Release(
                 Send(picture, kPictureSetSelection, NewTestLayer(kSelected, triangle, kPixel8).Release()));
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
         const PictureState before = State();
         const auto shown = PixelsOf(Screen());
 

@@ -20,7 +20,7 @@ testing::AssertionResult Shows(const Picture& screen, RECT area, POINT from) {
 void Zoom(ZelObject control, ZoomFactor zoom, const POINT* centre = nullptr) {
     const ZoomParams params = {centre, zoom};
     Send(control, kImageControlApply, kClassZoomOper, &params);
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
 }
 
 TEST_F(ViewTest, TheSkinShowsThePixelsOfThePicture) {
@@ -33,13 +33,13 @@ TEST_F(ViewTest, TheSkinShowsThePixelsOfThePicture) {
         Settle();
         const POINT origin = {123, -40};
         Send(control, kImageControlSetOrigin, 0, &origin);
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
         const Picture screen = Screen();
         EXPECT_TRUE(Shows(screen, {0, 40, 900, 540}, {123, 0}));
         EXPECT_EQ(screen.Count(kGround), screen.width * 120);
     }
     picture.Reset(); // the control only borrows it
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
     EXPECT_EQ(Screen().Count(kGround), 901 * 620);
     EXPECT_EQ(PictureIn(control), nullptr);
 }
@@ -205,7 +205,7 @@ TEST_F(ViewTest, AChildWindowShowsThePictureAndFollowsThePanTool) {
         EXPECT_GT(TimesHeard(kNotifyViewPainted), 0);
     }
     Send(control, kImageControlSetDrawnBySkin, 1);
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
     EXPECT_EQ(Send(control, kImageControlGetContext), 0);
     EXPECT_TRUE(Shows(Screen(), {0, 0, 400, 300}, {50, 20}));
 }

@@ -59,7 +59,7 @@ void PanTool::Move(ZelObject control, POINT point) {
     for (int axis : kAxes)
         if (moves[axis])
             MoveBar(control, axis, bars_[axis].position);
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
 }
 
 } // namespace viewpane

@@ -90,7 +90,7 @@ bool SelectionDragTool::Move(POINT point) {
     if (!step_)
         step_ = std::make_unique<DragStep>(picture_, DragStep::Grip{start_, picksLayer_, copies_, isByCode_});
     step_->MoveTo(distance);
-    Send(ControlOf(self), kImageControlRedraw, 1);
+    Send(ControlOf(self), kImageControlRedraw);
     return true;
 }
 
@@ -115,7 +115,7 @@ void SelectionDragTool::Abandon() {
         return;
     ActionRecord head;
     step->Run(kActionUndo, head);
-    Send(ControlOf(self), kImageControlRedraw, 1);
+    Send(ControlOf(self), kImageControlRedraw);
 }
 
 } // namespace viewpane

@@ -88,7 +88,7 @@ protected:
     }
 
     std::vector<uint32_t> Shown() {
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
         std::vector<uint32_t> pixels = Screen().pixels;
         for (uint32_t& pixel : pixels)
             pixel &= kWhite;
@@ -162,7 +162,7 @@ TEST_F(OperationTest, WithoutAResultNothingChanges) {
 }
 
 TEST_F(OperationTest, WhatIsNotRecordedMarksThePicture) {
-    for (Message setting : {kPictureSetRecordsUndo, kPictureSetUndoCapacity}) {
+    for (Message setting : std::initializer_list<Message>{kPictureSetRecordsUndo, kPictureSetUndoCapacity}) {
         Begin(Start::kSelection);
         Send(picture, setting, 0);
         HANDLE replaced = Send(Send(picture, kPictureGetLayer, 1), kLayerGetHandle);

@@ -97,7 +97,7 @@ void ZoomRectTool::End(ZelObject control, POINT point) {
         ZoomAbout(control, OneStepIn(ZoomOf(control)), point);
     else if (const RECT wanted = WithinPicture(control, box); wasDrawn && !IsEmpty(wanted))
         ZoomToBox(control, wanted);
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
 }
 
 // Only a control with a child window shows it.

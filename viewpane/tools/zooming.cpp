@@ -84,7 +84,7 @@ Word ZoomOutTool::Handle(const Call& call) {
     const ZelObject control = ControlOf(self);
     if (const POINT* point = call.b; point && control) {
         ZoomAbout(control, OneStepOut(ZoomOf(control)), *point);
-        Send(control, kImageControlRedraw, 1);
+        Send(control, kImageControlRedraw);
     }
     return 0;
 }

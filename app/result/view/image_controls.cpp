@@ -57,7 +57,7 @@ bool IsFitted(ZelObject control) {
 }
 
 void RedrawImageControl(ZelObject control) {
-    Send(control, kImageControlRedraw, 1);
+    Send(control, kImageControlRedraw);
 }
 
 void FitImageControl(ZelObject control) {

@@ -73,7 +73,7 @@ bool CImageOverlay::FitPicture() {
 void CImageOverlay::Redraw() {
     constexpr POINT kCorner = {};
     Send(control_, kImageControlSetOrigin, 0, &kCorner);
-    Send(control_, kImageControlRedraw, 1);
+    Send(control_, kImageControlRedraw);
 }
 
 bool CImageOverlay::FollowTag() {
