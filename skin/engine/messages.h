@@ -80,7 +80,7 @@ constexpr MessageOf<void(uint32_t before)> kElementStateChanged{3, 15};
 // What the parameter is stands beside the code (kNotify...).
 constexpr MessageOf<intptr_t(uint32_t code, Word param)> kElementNotify{3, 16}; // -> the last answer
 constexpr MessageOf<uint32_t()> kElementGetState{3, 17};                        // -> kState... bits
-constexpr MessageOf<void(ControlHandler handler, intptr_t user)> kElementSetHandler{3, 18};
+constexpr MessageOf<void(ControlHandler handler, Word user)> kElementSetHandler{3, 18};
 constexpr MessageOf<int32_t(int32_t size, char* buffer)> kElementGetName{3, 19}; // -> length
 constexpr MessageOf<void(Unused, const char* name)> kElementSetName{3, 20};
 constexpr MessageOf<void()> kElementRelayout{3, 21}; // everything below it
@@ -102,7 +102,7 @@ constexpr MessageOf<int32_t()> kElementGetAlignment{3, 40}; // across its line: 
 constexpr MessageOf<void(int32_t alignment)> kElementSetAlignment{3, 41};
 constexpr MessageOf<intptr_t(int32_t pass, KeyRecord* record)> kElementKey{3, 42}; // -> 0: not taken
 // Answers what kElementRemoveListener takes.
-constexpr MessageOf<intptr_t(ElementListener listener, intptr_t user)> kElementAddListener{3, 44};
+constexpr MessageOf<intptr_t(ElementListener listener, Word user)> kElementAddListener{3, 44};
 constexpr MessageOf<void(Unused, intptr_t handle)> kElementRemoveListener{3, 45};
 constexpr MessageOf<void(Unused, char* buffer)> kElementGetFocusGroupName{3, 49}; // of 32 bytes
 constexpr MessageOf<ZelObject()> kElementGetFocusGroup{3, 50};
