@@ -1,6 +1,5 @@
 // The folder tree: an element that shows the desktop's folders in a native tree view, follows what other
-// programs do to them, and lets the user copy, move, rename and delete them. Behind each message stands what
-// a and b are and, after "->", the answer. It is put to work like this:
+// programs do to them, and lets the user copy, move, rename and delete them. It is put to work like this:
 //
 //     ZelObject tree = Send(container, kTreeViewGetTree);
 //     Send(tree, kTreeSetWatching, 1);
@@ -30,109 +29,7 @@ EXPORTED_C void TreeCtrlDragAcceptFiles(HWND window, BOOL accept);
 constexpr uint32_t kClassFolderTree = Tag("trec");
 constexpr uint32_t kClassFolderTreeView = Tag("trev");
 
-// ---- 45: the container that keeps a tree ("TreeControl") in step with the bars "TreeView_HScrollBar" and
-// "TreeView_VScrollBar", the latter's place "TreeView_VScrollCat", and "TreeView_ScrollCorner".
-
-constexpr uint32_t kGroupTreeView = 45;
-
-constexpr Message kTreeViewGetTree{45, 0};
-constexpr Message kTreeViewShowsHorizontalBar{45, 1};
-constexpr Message kTreeViewShowsVerticalBar{45, 2};
-constexpr Message kTreeViewShowBar{45, 0x80000000};       // a SB_HORZ, SB_VERT or SB_BOTH, b 0 or 1
-constexpr Message kTreeViewSetScrollInfo{45, 0x80000001}; // a SB_HORZ or SB_VERT, b ScrollInfo
-constexpr Message kTreeViewGetScrollInfo{45, 0x80000002}; // the same
-constexpr Message kTreeViewSetTree{45, 0x80000003};       // b element -> the one before
-
-// ---- 46: the tree
-
-constexpr uint32_t kGroupFolderTree = 46;
-
-constexpr Message kTreeSetStyle{46, 0}; // a TVS_... -> the one before; all starts afresh, items and settings
-constexpr Message kTreeGetStyle{46, 1};
-constexpr Message kTreeBind{46, 2};       // b TreeBinding
-constexpr Message kTreeGetPath{46, 3};    // a item, b MAX_PATH units; its text when it has no path
-constexpr Message kTreeSelectPath{46, 4}; // a item to start at, b path -> found; else the start is selected
-
-// One message to the tree view each, with its answer.
-constexpr Message kTreeCreateDragImage{46, 5}; // a item
-constexpr Message kTreeDeleteItem{46, 6};      // a item; leaves the folder alone
-constexpr Message kTreeEditLabel{46, 7};       // a item
-constexpr Message kTreeEndEditLabel{46, 8};    // a: cancel
-constexpr Message kTreeEnsureVisible{46, 9};   // a item
-constexpr Message kTreeExpand{46, 10};         // a item, b TVE_...
-constexpr Message kTreeGetBackgroundColor{46, 11};
-constexpr Message kTreeCount{46, 12};
-constexpr Message kTreeGetEditControl{46, 13};
-constexpr Message kTreeGetImageList{46, 14}; // a TVSIL_...
-constexpr Message kTreeGetIndent{46, 15};
-constexpr Message kTreeGetInsertMarkColor{46, 16};
-constexpr Message kTreeGetSearchText{46, 17}; // a buffer
-constexpr Message kTreeGetItem{46, 18};       // a TVITEMW
-constexpr Message kTreeGetItemHeight{46, 19};
-constexpr Message kTreeGetItemRect{46, 20};  // a TreeRectRequest, b RECT
-constexpr Message kTreeGetItemState{46, 21}; // a item, b mask of TVIS_...
-constexpr Message kTreeGetLineColor{46, 22};
-constexpr Message kTreeGetNextItem{46, 23}; // a item, b TVGN_...
-constexpr Message kTreeGetScrollTime{46, 24};
-constexpr Message kTreeGetTextColor{46, 25};
-constexpr Message kTreeGetTooltips{46, 26};
-constexpr Message kTreeGetUnicodeFormat{46, 27};
-constexpr Message kTreeGetVisibleCount{46, 28};
-constexpr Message kTreeHitTest{46, 29};            // a TVHITTESTINFO
-constexpr Message kTreeInsertItem{46, 30};         // a TVINSERTSTRUCTW -> item
-constexpr Message kTreeSelectItem{46, 31};         // a item
-constexpr Message kTreeSetBackgroundColor{46, 32}; // a COLORREF
-constexpr Message kTreeSetImageList{46, 33};       // a list, b TVSIL_...
-constexpr Message kTreeSetIndent{46, 34};          // a -> 1
-constexpr Message kTreeSetInsertMark{46, 35};      // a item, b: below it
-constexpr Message kTreeSetInsertMarkColor{46, 36}; // a COLORREF
-constexpr Message kTreeSetItem{46, 37};            // a TVITEMW
-constexpr Message kTreeSetItemHeight{46, 38};      // a
-constexpr Message kTreeSetLineColor{46, 39};       // a COLORREF
-constexpr Message kTreeSetScrollTime{46, 40};      // a
-constexpr Message kTreeSetTextColor{46, 41};       // a COLORREF
-constexpr Message kTreeSetTooltips{46, 42};        // a window
-constexpr Message kTreeSetUnicodeFormat{46, 43};   // a
-constexpr Message kTreeSortChildren{46, 44};       // a item
-constexpr Message kTreeSortChildrenBy{46, 45};     // a: at any depth, b TVSORTCB
-constexpr Message kTreeDeleteAllItems{46, 46};
-constexpr Message kTreeGetRootItem{46, 47};
-
-constexpr Message kTreeSetHorizontalBar{46, 48}; // a ScrollPolicy -> the one before
-constexpr Message kTreeSetVerticalBar{46, 49};   // the same
-constexpr Message kTreeGetHorizontalBar{46, 50};
-constexpr Message kTreeGetVerticalBar{46, 51};
-constexpr Message kTreeGetWindow{46, 52};
-constexpr Message kTreeSetBarsWhenNeeded{46, 53}; // a 1: both when needed; 0: both always
-constexpr Message kTreeReload{46, 54};            // a item
-constexpr Message kTreeSetWatching{46, 55};       // a: follows changes on the disk
-constexpr Message kTreeIsWatching{46, 56};
-constexpr Message kTreeParsePath{46, 57}; // a ITEMIDLIST* for a list that the caller frees, b path -> parsed
-constexpr Message kTreeFindPath{46, 58};  // a item to start at, b path -> item or null
-constexpr Message kTreeGetItemList{46, 59}; // a item, b const ITEMIDLIST* for the tree's list -> it has one
-constexpr Message kTreeGetSelected{46, 60};
-constexpr Message kTreeGetItemData{46, 61}; // a item
-constexpr Message kTreeSetItemData{46, 62}; // a item, b
-constexpr Message kTreeGetOperations{46, 63};
-constexpr Message kTreeSetOperations{46, 64};     // a ItemOps that the tree allows -> the ones before
-constexpr Message kTreeGetItemOperations{46, 65}; // a item -> ItemOps that it allows now
-
-// These need their bit in the operations of both the tree and the item, and answer whether it was done.
-constexpr Message kTreeNewFolder{46, 66};    // a item, b name or null
-constexpr Message kTreeDeleteFolder{46, 67}; // a item; into the trash, with Shift held for good
-constexpr Message kTreeRename{46, 68};       // a item, b name
-constexpr Message kTreeCut{46, 69};          // a item
-constexpr Message kTreeCopy{46, 70};         // a item
-constexpr Message kTreePaste{46, 71};        // a item
-
-constexpr Message kTreeSetViewFlags{46, 72}; // a ViewFlags -> the ones before
-constexpr Message kTreeGetViewFlags{46, 73};
-constexpr Message kTreeSetFollowsShell{46, 74}; // a: the desktop decides on hidden items -> as it was before
-constexpr Message kTreeSetFileOpHook{46, 75};   // a FileOpHook or null, b user
-
-constexpr Message kTreeSetContainer{46, 0x80000000};  // b trev or null -> whether it is one
-constexpr Message kTreeGetScrollInfo{46, 0x80000001}; // a SB_HORZ or SB_VERT, b ScrollInfo
-constexpr Message kTreeSetScrollInfo{46, 0x80000002}; // a the same or SB_BOTH, b ScrollInfo
+// ---- What messages carry
 
 // Makes an item, or TVI_ROOT, stand for a folder, and fills it.
 struct TreeBinding {
@@ -170,6 +67,120 @@ constexpr ViewFlags kTreeFileSystemOnly = 0x200;
 
 // Takes the place of SHFileOperationW; 0 is success.
 using FileOpHook = int (*)(SHFILEOPSTRUCTW* operation, intptr_t user);
+
+// ---- 45: the container that keeps a tree ("TreeControl") in step with the bars "TreeView_HScrollBar" and
+// "TreeView_VScrollBar", the latter's place "TreeView_VScrollCat", and "TreeView_ScrollCorner".
+
+constexpr uint32_t kGroupTreeView = 45;
+
+constexpr MessageOf<ZelObject()> kTreeViewGetTree{45, 0};
+constexpr MessageOf<bool()> kTreeViewShowsHorizontalBar{45, 1};
+constexpr MessageOf<bool()> kTreeViewShowsVerticalBar{45, 2};
+// SB_HORZ, SB_VERT or SB_BOTH.
+constexpr MessageOf<void(int32_t bar, bool shows)> kTreeViewShowBar{45, 0x80000000};
+constexpr MessageOf<bool(int32_t bar, const ScrollInfo* info)> kTreeViewSetScrollInfo{45, 0x80000001};
+constexpr MessageOf<bool(int32_t bar, ScrollInfo* info)> kTreeViewGetScrollInfo{45, 0x80000002};
+constexpr MessageOf<ZelObject(Unused, ZelObject tree)> kTreeViewSetTree{45, 0x80000003}; // -> the one before
+
+// ---- 46: the tree
+
+constexpr uint32_t kGroupFolderTree = 46;
+
+// A TVS_... -> the one before. All starts afresh, items and settings.
+constexpr MessageOf<uint32_t(uint32_t style)> kTreeSetStyle{46, 0};
+constexpr MessageOf<uint32_t()> kTreeGetStyle{46, 1};
+constexpr MessageOf<bool(Unused, const TreeBinding* binding)> kTreeBind{46, 2};
+// MAX_PATH units; the text of the item when it has no path.
+constexpr MessageOf<bool(HTREEITEM item, char16_t* path)> kTreeGetPath{46, 3};
+// -> found; else the start is selected.
+constexpr MessageOf<bool(HTREEITEM start, const char16_t* path)> kTreeSelectPath{46, 4};
+
+// One message to the tree view each, with its answer.
+constexpr MessageOf<HIMAGELIST(HTREEITEM item)> kTreeCreateDragImage{46, 5};
+constexpr MessageOf<bool(HTREEITEM item)> kTreeDeleteItem{46, 6}; // leaves the folder alone
+constexpr MessageOf<HWND(HTREEITEM item)> kTreeEditLabel{46, 7};
+constexpr MessageOf<bool(bool cancels)> kTreeEndEditLabel{46, 8};
+constexpr MessageOf<bool(HTREEITEM item)> kTreeEnsureVisible{46, 9};
+constexpr MessageOf<bool(HTREEITEM item, uint32_t action)> kTreeExpand{46, 10}; // a TVE_...
+constexpr MessageOf<COLORREF()> kTreeGetBackgroundColor{46, 11};
+constexpr MessageOf<int32_t()> kTreeCount{46, 12};
+constexpr MessageOf<HWND()> kTreeGetEditControl{46, 13};
+constexpr MessageOf<HIMAGELIST(uint32_t use)> kTreeGetImageList{46, 14}; // a TVSIL_...
+constexpr MessageOf<int32_t()> kTreeGetIndent{46, 15};
+constexpr MessageOf<COLORREF()> kTreeGetInsertMarkColor{46, 16};
+constexpr MessageOf<int32_t(char16_t* text)> kTreeGetSearchText{46, 17}; // MAX_PATH units -> length
+constexpr MessageOf<bool(TVITEMW* fields)> kTreeGetItem{46, 18};
+constexpr MessageOf<int32_t()> kTreeGetItemHeight{46, 19};
+constexpr MessageOf<bool(const TreeRectRequest* request, RECT* rect)> kTreeGetItemRect{46, 20};
+constexpr MessageOf<uint32_t(HTREEITEM item, uint32_t mask)> kTreeGetItemState{46, 21}; // TVIS_...
+constexpr MessageOf<COLORREF()> kTreeGetLineColor{46, 22};
+constexpr MessageOf<HTREEITEM(HTREEITEM item, uint32_t relation)> kTreeGetNextItem{46, 23}; // a TVGN_...
+constexpr MessageOf<int32_t()> kTreeGetScrollTime{46, 24};
+constexpr MessageOf<COLORREF()> kTreeGetTextColor{46, 25};
+constexpr MessageOf<HWND()> kTreeGetTooltips{46, 26};
+constexpr MessageOf<bool()> kTreeGetUnicodeFormat{46, 27};
+constexpr MessageOf<int32_t()> kTreeGetVisibleCount{46, 28};
+constexpr MessageOf<HTREEITEM(TVHITTESTINFO* hit)> kTreeHitTest{46, 29};
+constexpr MessageOf<HTREEITEM(const TVINSERTSTRUCTW* item)> kTreeInsertItem{46, 30};
+constexpr MessageOf<bool(HTREEITEM item)> kTreeSelectItem{46, 31};
+constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetBackgroundColor{46, 32};
+constexpr MessageOf<HIMAGELIST(HIMAGELIST list, uint32_t use)> kTreeSetImageList{46, 33}; // a TVSIL_...
+constexpr MessageOf<void(int32_t indent)> kTreeSetIndent{46, 34};
+constexpr MessageOf<bool(HTREEITEM item, bool isBelow)> kTreeSetInsertMark{46, 35};
+constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetInsertMarkColor{46, 36};
+constexpr MessageOf<bool(const TVITEMW* fields)> kTreeSetItem{46, 37};
+constexpr MessageOf<int32_t(int32_t height)> kTreeSetItemHeight{46, 38};
+constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetLineColor{46, 39};
+constexpr MessageOf<int32_t(int32_t time)> kTreeSetScrollTime{46, 40};
+constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetTextColor{46, 41};
+constexpr MessageOf<HWND(HWND tooltips)> kTreeSetTooltips{46, 42};
+constexpr MessageOf<bool(bool isUnicode)> kTreeSetUnicodeFormat{46, 43};
+constexpr MessageOf<bool(HTREEITEM item)> kTreeSortChildren{46, 44};
+constexpr MessageOf<bool(bool atAnyDepth, const TVSORTCB* order)> kTreeSortChildrenBy{46, 45};
+constexpr MessageOf<bool()> kTreeDeleteAllItems{46, 46};
+constexpr MessageOf<HTREEITEM()> kTreeGetRootItem{46, 47};
+
+constexpr MessageOf<ScrollPolicy(ScrollPolicy policy)> kTreeSetHorizontalBar{46, 48}; // -> the one before
+constexpr MessageOf<ScrollPolicy(ScrollPolicy policy)> kTreeSetVerticalBar{46, 49};   // the same
+constexpr MessageOf<ScrollPolicy()> kTreeGetHorizontalBar{46, 50};
+constexpr MessageOf<ScrollPolicy()> kTreeGetVerticalBar{46, 51};
+constexpr MessageOf<HWND()> kTreeGetWindow{46, 52};
+constexpr MessageOf<void(bool whenNeeded)> kTreeSetBarsWhenNeeded{46, 53}; // both; else both always
+constexpr MessageOf<void(HTREEITEM item)> kTreeReload{46, 54};
+constexpr MessageOf<void(bool watches)> kTreeSetWatching{46, 55}; // follows changes on the disk
+constexpr MessageOf<bool()> kTreeIsWatching{46, 56};
+// -> parsed; the caller frees the list.
+constexpr MessageOf<bool(ITEMIDLIST** list, const char16_t* path)> kTreeParsePath{46, 57};
+constexpr MessageOf<HTREEITEM(HTREEITEM start, const char16_t* path)> kTreeFindPath{46, 58}; // item or null
+// -> it has one, which stays the tree's.
+constexpr MessageOf<bool(HTREEITEM item, const ITEMIDLIST** list)> kTreeGetItemList{46, 59};
+constexpr MessageOf<HTREEITEM()> kTreeGetSelected{46, 60};
+constexpr MessageOf<intptr_t(HTREEITEM item)> kTreeGetItemData{46, 61};
+constexpr MessageOf<void(HTREEITEM item, intptr_t data)> kTreeSetItemData{46, 62};
+constexpr MessageOf<ItemOps()> kTreeGetOperations{46, 63};
+constexpr MessageOf<ItemOps(ItemOps allowed)> kTreeSetOperations{46, 64};    // -> the ones before
+constexpr MessageOf<ItemOps(HTREEITEM item)> kTreeGetItemOperations{46, 65}; // that it allows now
+
+// These need their bit in the operations of both the tree and the item, and answer whether it was done.
+constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeNewFolder{46, 66}; // or null
+constexpr MessageOf<bool(HTREEITEM item)> kTreeDeleteFolder{46,
+                                                            67}; // into the trash, with Shift held for good
+constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeRename{46, 68};
+constexpr MessageOf<bool(HTREEITEM item)> kTreeCut{46, 69};
+constexpr MessageOf<bool(HTREEITEM item)> kTreeCopy{46, 70};
+constexpr MessageOf<bool(HTREEITEM item)> kTreePaste{46, 71};
+
+constexpr MessageOf<ViewFlags(ViewFlags flags)> kTreeSetViewFlags{46, 72}; // -> the ones before
+constexpr MessageOf<ViewFlags()> kTreeGetViewFlags{46, 73};
+// The desktop decides on hidden items -> as it was before.
+constexpr MessageOf<bool(bool follows)> kTreeSetFollowsShell{46, 74};
+constexpr MessageOf<void(FileOpHook hook, intptr_t user)> kTreeSetFileOpHook{46, 75}; // or null
+
+// A trev or null -> whether it is one.
+constexpr MessageOf<bool(Unused, ZelObject container)> kTreeSetContainer{46, 0x80000000};
+constexpr MessageOf<bool(int32_t bar, ScrollInfo* info)> kTreeGetScrollInfo{46, 0x80000001};
+constexpr MessageOf<bool(int32_t bar, const ScrollInfo* info)> kTreeSetScrollInfo{46,
+                                                                                  0x80000002}; // or SB_BOTH
 
 // ---- What the tree's handler hears. The records live during the call.
 

@@ -4,6 +4,7 @@
 // The controls have theirs in skin/controls/controls.h.
 #pragma once
 
+#include "platform/windows/window_classes.h"
 #include "skin/engine/classes.h"
 #include "skin/engine/records.h"
 
@@ -542,128 +543,131 @@ constexpr MessageOf<void(Unused, const std::vector<PropertyBlock>* blocks)> kHoo
 
 // ---- 201: resources were loaded again
 
-constexpr Message kResourcesChanged{201, 1};
-constexpr Message kResourcesSettled{201, 2};
+constexpr MessageOf<void()> kResourcesChanged{201, 1};
+constexpr MessageOf<void()> kResourcesSettled{201, 2};
 
 // ---- 202: text block
 
-constexpr Message kTextBlockIs{202, 0};
-constexpr Message kTextBlockSetStringSource{202, 1}; // a id, b LinkedLayout
-constexpr Message kTextBlockSetFontSource{202, 2};   // a id, b LinkedLayout
-constexpr Message kTextBlockSetCut{202, 0x80000001}; // a 1: the text does not fit
-constexpr Message kTextBlockIsCut{202, 0x80000002};
-constexpr Message kTextBlockGetVisible{202, 0x80000003}; // b RECT
-constexpr Message kTextBlockGetWidths{202, 0x80000004};  // b {least, greatest}
+constexpr MessageOf<bool()> kTextBlockIs{202, 0};
+constexpr MessageOf<void(int32_t id, LinkedLayout* layout)> kTextBlockSetStringSource{202, 1};
+constexpr MessageOf<void(int32_t id, LinkedLayout* layout)> kTextBlockSetFontSource{202, 2};
+constexpr MessageOf<void(bool isCut)> kTextBlockSetCut{202, 0x80000001}; // the text does not fit
+constexpr MessageOf<bool()> kTextBlockIsCut{202, 0x80000002};
+constexpr MessageOf<void(Unused, RECT* visible)> kTextBlockGetVisible{202, 0x80000003};
+constexpr MessageOf<void(Unused, SIZE* widths)> kTextBlockGetWidths{202, 0x80000004}; // {least, greatest}
 
 // ---- 203: settings of the process
 
-constexpr Message kSettingsGet{203, 0}; // b SettingRecord -> value
-constexpr Message kSettingsSet{203, 1}; // b SettingRecord
+constexpr MessageOf<int32_t(Unused, const SettingRecord* setting)> kSettingsGet{203, 0};
+constexpr MessageOf<void(Unused, const SettingRecord* setting)> kSettingsSet{203, 1};
 
-// ---- 205: timeline, the values that an animation runs through. Times are floats, in seconds, by address.
+// ---- 205: timeline, the values that an animation runs through. Times are in seconds.
 
-constexpr Message kTimelineGetSpan{205, 0};     // a float
-constexpr Message kTimelineSetSpan{205, 2};     // a float
-constexpr Message kTimelineEase{205, 3};        // a float, which is changed
-constexpr Message kTimelineGetBefore{205, 4};   // a float, b KeyframeDescription: the last one up to then
-constexpr Message kTimelineGetAfter{205, 5};    // a float, b KeyframeDescription
-constexpr Message kTimelineSetEasing{205, 6};   // a EasingFunction, b user
-constexpr Message kTimelineInsert{205, 7};      // a KeyframeDescription, whose data it takes over
-constexpr Message kTimelineCount{205, 8};       // keyframes
-constexpr Message kTimelineGetKeyframe{205, 9}; // a index, b KeyframeDescription
-constexpr Message kTimelineRemove{205, 10};     // a index -> how many are left
-constexpr Message kTimelineSetStep{205, 11};    // a StepFunction, b user
-constexpr Message kTimelineRun{205, 12};        // a AnimationEvent, b float -> what the step answers, or -1
-constexpr Message kTimelineRemoveAll{205, 13};
-constexpr Message kTimelineGetStep{205, 14};
-constexpr Message kTimelineGetStepUser{205, 15};
-constexpr Message kTimelineGetEasing{205, 16};
-constexpr Message kTimelineGetEasingUser{205, 17};
+constexpr MessageOf<void(float* span)> kTimelineGetSpan{205, 0};
+constexpr MessageOf<void(const float* span)> kTimelineSetSpan{205, 2};
+constexpr MessageOf<void(float* time)> kTimelineEase{205, 3};
+// The last keyframe up to the time, and the first one after it -> there is one.
+constexpr MessageOf<bool(const float* time, KeyframeDescription* keyframe)> kTimelineGetBefore{205, 4};
+constexpr MessageOf<bool(const float* time, KeyframeDescription* keyframe)> kTimelineGetAfter{205, 5};
+constexpr MessageOf<void(EasingFunction easing, void* user)> kTimelineSetEasing{205, 6};
+constexpr MessageOf<void(const KeyframeDescription* keyframe)> kTimelineInsert{205, 7}; // takes its data over
+constexpr MessageOf<int32_t()> kTimelineCount{205, 8};                                  // keyframes
+constexpr MessageOf<bool(int32_t index, KeyframeDescription* keyframe)> kTimelineGetKeyframe{205, 9};
+constexpr MessageOf<int32_t(int32_t index)> kTimelineRemove{205, 10}; // -> how many are left
+constexpr MessageOf<void(StepFunction step, void* user)> kTimelineSetStep{205, 11};
+// -> what the step answers, or -1
+constexpr MessageOf<int32_t(AnimationEvent event, const float* time)> kTimelineRun{205, 12};
+constexpr MessageOf<void()> kTimelineRemoveAll{205, 13};
+constexpr MessageOf<StepFunction()> kTimelineGetStep{205, 14};
+constexpr MessageOf<void*()> kTimelineGetStepUser{205, 15};
+constexpr MessageOf<EasingFunction()> kTimelineGetEasing{205, 16};
+constexpr MessageOf<void*()> kTimelineGetEasingUser{205, 17};
 
-// ---- 206: animation
+// ---- 206: animation. Times are in seconds.
 
-constexpr Message kAnimationStart{206, 0};
-constexpr Message kAnimationStop{206, 1};        // a: its values hear that it is finished
-constexpr Message kAnimationGetDuration{206, 2}; // a float for the seconds of one cycle
-constexpr Message kAnimationSetDuration{206, 3}; // a float
-constexpr Message kAnimationGetRate{206, 4};
-constexpr Message kAnimationSetRate{206, 5}; // a steps in a second
-constexpr Message kAnimationIsRunning{206, 6};
-constexpr Message kAnimationValueCount{206, 7};
-constexpr Message kAnimationGetValue{206, 8}; // a index -> timeline
-constexpr Message kAnimationAddValue{206, 9}; // a timeline
-constexpr Message kAnimationGetMode{206, 10};
-constexpr Message kAnimationSetMode{206, 11}; // a 0 forward, 1 backward, 2 there and back
-constexpr Message kAnimationGetState{206, 12};
-constexpr Message kAnimationGetRepeat{206, 13};
-constexpr Message kAnimationSetRepeat{206, 14}; // a cycles, 0 for ever
-constexpr Message kAnimationGetTime{206, 15};   // a float
-constexpr Message kAnimationSetTime{206, 16};   // a float
-constexpr Message kAnimationResume{206, 17};
-constexpr Message kAnimationStartTriggerCount{206, 18};
-constexpr Message kAnimationGetStartTrigger{206, 19};    // a index -> AnimationTrigger
-constexpr Message kAnimationAddStartTrigger{206, 20};    // a AnimationTrigger
-constexpr Message kAnimationSetStartTrigger{206, 21};    // a AnimationTrigger, b index
-constexpr Message kAnimationRemoveStartTrigger{206, 22}; // a index
-constexpr Message kAnimationFindTarget{206, 23};         // a name -> element
-constexpr Message kAnimationSetFirstPoint{206, 24};      // a POINT that bends the easing, in percent
-constexpr Message kAnimationSetSecondPoint{206, 25};
-constexpr Message kAnimationGetFirstPoint{206, 26};
-constexpr Message kAnimationGetSecondPoint{206, 27};
-constexpr Message kAnimationStopTriggerCount{206, 28};
-constexpr Message kAnimationGetStopTrigger{206, 29}; // a index -> AnimationTrigger
-constexpr Message kAnimationAddStopTrigger{206, 30};
-constexpr Message kAnimationSetStopTrigger{206, 31};
-constexpr Message kAnimationRemoveStopTrigger{206, 32};
-constexpr Message kAnimationGetOptions{206, 33};
-constexpr Message kAnimationSetOptions{206, 34}; // a kAnimation... bits
+constexpr MessageOf<void()> kAnimationStart{206, 0};
+constexpr MessageOf<void(bool isFinished)> kAnimationStop{206, 1};        // its values hear that it is
+constexpr MessageOf<void(float* duration)> kAnimationGetDuration{206, 2}; // of one cycle
+constexpr MessageOf<void(const float* duration)> kAnimationSetDuration{206, 3};
+constexpr MessageOf<int32_t()> kAnimationGetRate{206, 4};
+constexpr MessageOf<void(int32_t stepsInASecond)> kAnimationSetRate{206, 5};
+constexpr MessageOf<bool()> kAnimationIsRunning{206, 6};
+constexpr MessageOf<int32_t()> kAnimationValueCount{206, 7};
+constexpr MessageOf<ZelObject(int32_t index)> kAnimationGetValue{206, 8}; // -> timeline
+constexpr MessageOf<void(ZelObject timeline)> kAnimationAddValue{206, 9};
+constexpr MessageOf<int32_t()> kAnimationGetMode{206, 10};
+constexpr MessageOf<void(int32_t mode)> kAnimationSetMode{206, 11}; // 0 forward, 1 backward, 2 there and back
+constexpr MessageOf<bool()> kAnimationGetState{206, 12};            // as kAnimationIsRunning
+constexpr MessageOf<uint32_t()> kAnimationGetRepeat{206, 13};
+constexpr MessageOf<void(uint32_t cycles)> kAnimationSetRepeat{206, 14}; // 0 for ever
+constexpr MessageOf<void(float* time)> kAnimationGetTime{206, 15};
+constexpr MessageOf<void(const float* time)> kAnimationSetTime{206, 16};
+constexpr MessageOf<void()> kAnimationResume{206, 17};
+constexpr MessageOf<int32_t()> kAnimationStartTriggerCount{206, 18};
+constexpr MessageOf<const AnimationTrigger*(int32_t index)> kAnimationGetStartTrigger{206, 19};
+constexpr MessageOf<void(const AnimationTrigger* trigger)> kAnimationAddStartTrigger{206, 20};
+constexpr MessageOf<void(const AnimationTrigger* trigger, int32_t index)> kAnimationSetStartTrigger{206, 21};
+constexpr MessageOf<void(int32_t index)> kAnimationRemoveStartTrigger{206, 22};
+constexpr MessageOf<ZelObject(const char* name)> kAnimationFindTarget{206, 23}; // -> element
+// The points that bend the easing, in percent.
+constexpr MessageOf<void(const POINT* point)> kAnimationSetFirstPoint{206, 24};
+constexpr MessageOf<void(const POINT* point)> kAnimationSetSecondPoint{206, 25};
+constexpr MessageOf<void(POINT* point)> kAnimationGetFirstPoint{206, 26};
+constexpr MessageOf<void(POINT* point)> kAnimationGetSecondPoint{206, 27};
+constexpr MessageOf<int32_t()> kAnimationStopTriggerCount{206, 28};
+constexpr MessageOf<const AnimationTrigger*(int32_t index)> kAnimationGetStopTrigger{206, 29};
+constexpr MessageOf<void(const AnimationTrigger* trigger)> kAnimationAddStopTrigger{206, 30};
+constexpr MessageOf<void(const AnimationTrigger* trigger, int32_t index)> kAnimationSetStopTrigger{206, 31};
+constexpr MessageOf<void(int32_t index)> kAnimationRemoveStopTrigger{206, 32};
+constexpr MessageOf<uint32_t()> kAnimationGetOptions{206, 33};
+constexpr MessageOf<void(uint32_t options)> kAnimationSetOptions{206, 34}; // kAnimation... bits
 
 constexpr uint32_t kAnimationRestarts = 1; // starting it again begins anew
 constexpr uint32_t kAnimationFinishes = 2; // stopping it goes to the end
 
 // ---- 207: keyframe animation
 
-constexpr Message kKeyframesAdd{207, 0};    // a Keyframe
-constexpr Message kKeyframesRemove{207, 1}; // a index
-constexpr Message kKeyframesCount{207, 2};
-constexpr Message kKeyframesRemoveAll{207, 3};
-constexpr Message kKeyframesGet{207, 4};      // a index, b Keyframe with room for its properties, or none
-constexpr Message kKeyframesGetCount{207, 5}; // a index -> properties in it
+constexpr MessageOf<void(const Keyframe* keyframe)> kKeyframesAdd{207, 0};
+constexpr MessageOf<void(int32_t index)> kKeyframesRemove{207, 1};
+constexpr MessageOf<int32_t()> kKeyframesCount{207, 2};
+constexpr MessageOf<void()> kKeyframesRemoveAll{207, 3};
+constexpr MessageOf<bool(int32_t index, Keyframe* keyframe)> kKeyframesGet{207, 4};
+constexpr MessageOf<int32_t(int32_t index)> kKeyframesGetCount{207, 5}; // -> properties in it
 
 // ---- 208: element set (fades from one element to another)
 
-constexpr Message kElementSetSetSource{208, 0};  // a name
-constexpr Message kElementSetSetTarget{208, 1};  // a name
-constexpr Message kElementSetGetSource{208, 2};  // a size, b buffer
-constexpr Message kElementSetGetTarget{208, 3};  // a size, b buffer
-constexpr Message kElementSetFindSource{208, 4}; // -> element
-constexpr Message kElementSetFindTarget{208, 5};
-constexpr Message kElementSetGetRatio{208, 6}; // a float, 0 to 1
-constexpr Message kElementSetSetRatio{208, 7}; // a float -> whether it changed
+constexpr MessageOf<void(const char* name)> kElementSetSetSource{208, 0};
+constexpr MessageOf<void(const char* name)> kElementSetSetTarget{208, 1};
+constexpr MessageOf<int32_t(int32_t size, char* name)> kElementSetGetSource{208, 2}; // -> length
+constexpr MessageOf<int32_t(int32_t size, char* name)> kElementSetGetTarget{208, 3}; // -> length
+constexpr MessageOf<ZelObject()> kElementSetFindSource{208, 4};
+constexpr MessageOf<ZelObject()> kElementSetFindTarget{208, 5};
+constexpr MessageOf<void(float* ratio)> kElementSetGetRatio{208, 6};       // 0 to 1
+constexpr MessageOf<bool(const float* ratio)> kElementSetSetRatio{208, 7}; // -> whether it changed
 
 // ---- 209: state set (fades from one look of an element to another)
 
-constexpr Message kStateSetSetFirst{209, 0}; // a index of the part
-constexpr Message kStateSetGetFirst{209, 1};
-constexpr Message kStateSetSetLast{209, 2};
-constexpr Message kStateSetGetLast{209, 3};
-constexpr Message kStateSetSetElement{209, 4};  // a name
-constexpr Message kStateSetGetElement{209, 5};  // a size, b buffer
-constexpr Message kStateSetFindElement{209, 6}; // -> element
-constexpr Message kStateSetGetRatio{209, 7};    // a float
-constexpr Message kStateSetSetRatio{209, 8};    // a float -> whether it changed
+constexpr MessageOf<void(int32_t part)> kStateSetSetFirst{209, 0};
+constexpr MessageOf<int32_t()> kStateSetGetFirst{209, 1};
+constexpr MessageOf<void(int32_t part)> kStateSetSetLast{209, 2};
+constexpr MessageOf<int32_t()> kStateSetGetLast{209, 3};
+constexpr MessageOf<void(const char* name)> kStateSetSetElement{209, 4};
+constexpr MessageOf<int32_t(int32_t size, char* name)> kStateSetGetElement{209, 5}; // -> length
+constexpr MessageOf<ZelObject()> kStateSetFindElement{209, 6};
+constexpr MessageOf<void(float* ratio)> kStateSetGetRatio{209, 7};
+constexpr MessageOf<bool(const float* ratio)> kStateSetSetRatio{209, 8}; // -> whether it changed
 
 // ---- 210: both of them
 
-constexpr Message kFadeGetPicture{210, 0}; // -> image set
-constexpr Message kFadeEnd{210, 1};
-constexpr Message kFadeRender{210, 2};
+constexpr MessageOf<ZelObject()> kFadeGetPicture{210, 0}; // -> image set
+constexpr MessageOf<void()> kFadeEnd{210, 1};
+constexpr MessageOf<void()> kFadeRender{210, 2};
 
 // ---- 211: the window behind the timers
 
-constexpr Message kTimerWindowSetHook{211, 0x80000000}; // b window procedure
-constexpr Message kTimerWindowRemoveHook{211, 0x80000001};
-constexpr Message kTimerWindowTimersOn{211, 0x80000002};
-constexpr Message kTimerWindowTimersOff{211, 0x80000003};
-constexpr Message kTimerWindowPaintOn{211, 0x80000004};
-constexpr Message kTimerWindowPaintOff{211, 0x80000005};
+constexpr MessageOf<void(Unused, WNDPROC hook)> kTimerWindowSetHook{211, 0x80000000};
+constexpr MessageOf<void()> kTimerWindowRemoveHook{211, 0x80000001};
+constexpr MessageOf<void()> kTimerWindowTimersOn{211, 0x80000002};
+constexpr MessageOf<void()> kTimerWindowTimersOff{211, 0x80000003};
+constexpr MessageOf<void()> kTimerWindowPaintOn{211, 0x80000004};
+constexpr MessageOf<void()> kTimerWindowPaintOff{211, 0x80000005};
