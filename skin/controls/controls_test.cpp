@@ -156,7 +156,7 @@ TEST_F(Controls, HandlersMayCloseTheWindow) {
                          DestroyWindow(reinterpret_cast<HWND>(user));
                      return intptr_t{0};
                  }),
-                 window);
+                 Word(window));
             root.Reset();
             Click(50, 10);
             EXPECT_FALSE(IsWindow(window));

@@ -2,7 +2,7 @@
 
 Word TakePress(const Call& call, void (*click)(ZelObject)) {
     const ObjectRef kept = ObjectRef::Keep(call.self); // a handler may close the window
-    const Input input = static_cast<Input>(static_cast<intptr_t>(call.a));
+    const Input input = call.A(kElementInput);
     switch (input) {
     case Input::kLeftDown: {
         if (!IsUsable(call.self))
@@ -16,8 +16,7 @@ Word TakePress(const Call& call, void (*click)(ZelObject)) {
     case Input::kDeactivated: {
         const bool isHeld = Zel0GetGValue(kSlotCapture) == call.self;
         const bool tells = isHeld && IsUsable(call.self);
-        const bool isClick = tells && input == Input::kLeftUp &&
-                             (static_cast<uint32_t>(Send(call.self, kElementGetState)) & kStateHovered);
+        const bool isClick = tells && input == Input::kLeftUp && (StateOf(call.self) & kStateHovered);
         if (isHeld)
             Zel0SetGValue(kSlotCapture, nullptr);
         if (isClick && click)

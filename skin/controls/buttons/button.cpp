@@ -23,10 +23,11 @@ Word Button::Handle(const Call& call) {
 // Enter clicks at once, Space when it is released.
 Word Button::TakeKey(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const KeyRecord* key = call.b;
-    if (!key || call.a > 1)
+    const KeyRecord* key = call.B(kElementKey);
+    const int32_t pass = call.A(kElementKey);
+    if (!key || pass > 1)
         return call.Base();
-    if (call.a == 0) {
+    if (pass == 0) {
         const Word isMine = key->event == Input::kKeyDown ? call.Base() : Word(0);
         if (isMine)
             Notify(self, kNotifyClick);
@@ -59,11 +60,11 @@ Word Thumb::Handle(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
     switch (call.message) {
     case kElementInput:
-        switch (static_cast<Input>(static_cast<intptr_t>(call.a))) {
+        switch (call.A(kElementInput)) {
         case Input::kMove:
             return Drag();
         case Input::kLeftDown: {
-            if (const PointerRecord* record = call.b) {
+            if (const auto* record = call.B(kElementInput).As<const PointerRecord*>()) {
                 const POINT own = SurfacePositionOf(self);
                 pressPoint = lastPoint = {record->x + own.x, record->y + own.y};
             }
@@ -81,19 +82,19 @@ Word Thumb::Handle(const Call& call) {
             return call.Base();
         }
     case kLoadProperty:
-        switch (call.a) {
+        switch (call.A(kLoadProperty)) {
         case Tag("hext"):
-            return Send(call.b, kFileReadInteger, 0, &horizontalSnap);
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &horizontalSnap);
         case Tag("vext"):
-            return Send(call.b, kFileReadInteger, 0, &verticalSnap);
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &verticalSnap);
         case Tag("drct"):
-            return Send(call.b, kFileReadInteger, 0, &direction);
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &direction);
         }
         break;
     case kScrollGetSnapDistance:
-        return call.a ? horizontalSnap : verticalSnap;
+        return call.A(kScrollGetSnapDistance) ? horizontalSnap : verticalSnap;
     case kScrollSetSnapDistance:
-        (call.a ? horizontalSnap : verticalSnap) = static_cast<int32_t>(call.b);
+        (call.A(kScrollSetSnapDistance) ? horizontalSnap : verticalSnap) = call.B(kScrollSetSnapDistance);
         return 1;
     }
     return call.Base();
@@ -105,8 +106,7 @@ Word Thumb::Drag() {
         (point.x == lastPoint.x && point.y == lastPoint.y))
         return 0;
     lastPoint = point;
-    if (Zel0GetGValue(kSlotCapture) != self ||
-        !(static_cast<uint32_t>(Send(self, kElementGetState)) & kStatePressed))
+    if (Zel0GetGValue(kSlotCapture) != self || !(StateOf(self) & kStatePressed))
         return 0;
     const ZelObject bar = Send(self, kElementGetParent);
     const POINT at = SurfacePositionOf(bar);

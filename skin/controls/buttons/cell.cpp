@@ -30,13 +30,13 @@ Word Cell::Handle(const Call& call) {
     case kCellIsSelected:
         return isSelected;
     case kCellSelect:
-        isSelected = call.a != 0;
+        isSelected = call.A(kCellSelect);
         UpdateFace();
         return 1;
     case kCellGetKind:
         return kind;
     case kCellSetKind:
-        kind = static_cast<uint8_t>(call.a);
+        kind = static_cast<uint8_t>(call.A(kCellSetKind));
         return 1;
     case kElementGetTooltip:
         return Notify(self, kNotifyCellTooltip);
@@ -48,12 +48,13 @@ Word Cell::Handle(const Call& call) {
 
 Word Cell::TakeInput(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const Input input = static_cast<Input>(static_cast<intptr_t>(call.a));
+    const Input input = call.A(kElementInput);
     switch (input) {
     case Input::kMove:
         if (!IsUsable(self))
             return 0;
-        if (Zel0GetGValue(kSlotCapture) == self && !Send(self, kElementIsInside, 0, call.b))
+        if (Zel0GetGValue(kSlotCapture) == self &&
+            !Send(self, kElementIsInside, 0, call.B(kElementInput).As<const POINT*>()))
             Notify(self, kNotifyDraggedOutside, call.b);
         return call.Base();
     case Input::kLeftDown:
@@ -81,7 +82,7 @@ Word Cell::Press(const Call& call) {
     isSelected = true;
     POINT point = {};
     Send(SurfaceOf(self), kSurfaceGetCursorPoint, 0, &point);
-    const PointerRecord* record = call.b;
+    const auto* record = call.B(kElementInput).As<const PointerRecord*>();
     const DWORD time =
         record && record->message ? record->message->time : static_cast<DWORD>(GetMessageTime());
     wasDoubleClicked = std::abs(point.x - lastPress.point.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
@@ -95,8 +96,7 @@ Word Cell::Press(const Call& call) {
 
 Word Cell::Release(const Call& call) {
     const bool isHeld = Zel0GetGValue(kSlotCapture) == self;
-    const bool isClick =
-        isHeld && call.a == static_cast<intptr_t>(Input::kLeftUp) && (StateOf(self) & kStateHovered);
+    const bool isClick = isHeld && call.A(kElementInput) == Input::kLeftUp && (StateOf(self) & kStateHovered);
     const bool isUsable = IsUsable(self);
     if (isHeld)
         Zel0SetGValue(kSlotCapture, nullptr);

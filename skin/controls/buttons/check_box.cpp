@@ -15,12 +15,12 @@ Word CheckBox::Handle(const Call& call) {
     case kCheckBoxGet:
         return checked;
     case kCheckBoxSet:
-        checked = static_cast<int32_t>(call.a);
+        checked = call.A(kCheckBoxSet);
         UpdateFace();
         return 1;
     case kLoadProperty:
-        if (call.a == Tag("chkd"))
-            return Send(call.b, kFileReadInteger, 0, &checked);
+        if (call.A(kLoadProperty) == Tag("chkd"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &checked);
         break;
     case kElementInput:
         return TakePress(call, [](ZelObject box) { Of(box)->checked = !Of(box)->checked; });
@@ -32,15 +32,16 @@ Word CheckBox::Handle(const Call& call) {
 
 Word CheckBox::TakeKey(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const KeyRecord* key = call.b;
-    if (!key || call.a > 1)
+    const KeyRecord* key = call.B(kElementKey);
+    const int32_t pass = call.A(kElementKey);
+    if (!key || pass > 1)
         return call.Base();
     auto turn = [&] {
         checked = !checked;
         UpdateFace();
         return Notify(self, kNotifyClick);
     };
-    if (call.a == 0) {
+    if (pass == 0) {
         const Word isMine = key->event == Input::kKeyDown ? call.Base() : Word(0);
         if (isMine)
             turn();

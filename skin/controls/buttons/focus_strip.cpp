@@ -10,11 +10,11 @@ Word FocusStrip::Handle(const Call& call) {
     case kNodeInsertChild: {
         const Word accepted = call.Base();
         if (accepted)
-            Send(call.a, kElementSetFocusToParent, 1);
+            Send(call.A(kNodeInsertChild), kElementSetFocusToParent, 1);
         return accepted;
     }
     case kNodeRemoveChild: {
-        const ObjectRef child = ObjectRef::Keep(call.b);
+        const ObjectRef child = ObjectRef::Keep(call.B(kNodeRemoveChild));
         const Word removed = call.Base();
         if (removed)
             Send(child, kElementSetFocusToParent, 0);
@@ -30,7 +30,7 @@ Word FocusStrip::Handle(const Call& call) {
         return target;
     }
     case kElementKey:
-        if (const KeyRecord* key = call.b; key && call.a == 1 && MoveByKey(*key))
+        if (const KeyRecord* key = call.B(kElementKey); key && call.A(kElementKey) == 1 && MoveByKey(*key))
             return 1;
         break;
     }

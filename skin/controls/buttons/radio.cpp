@@ -21,14 +21,14 @@ Word RadioButton::Handle(const Call& call) {
         return checked;
     case kRadioSet: {
         const ObjectRef kept = ObjectRef::Keep(self);
-        checked = static_cast<int32_t>(call.a);
+        checked = call.A(kRadioSet);
         UpdateFace();
         Notify(self, kNotifyRadioSet);
         return 1;
     }
     case kLoadProperty:
-        if (call.a == Tag("chkd"))
-            return Send(call.b, kFileReadInteger, 0, &checked);
+        if (call.A(kLoadProperty) == Tag("chkd"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &checked);
         break;
     case kElementInput:
         return TakePress(call, [](ZelObject button) { Of(button)->checked = 1; });
@@ -47,10 +47,11 @@ bool RadioButton::Check() {
 
 Word RadioButton::TakeKey(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const KeyRecord* key = call.b;
-    if (!key || call.a > 1)
+    const KeyRecord* key = call.B(kElementKey);
+    const int32_t pass = call.A(kElementKey);
+    if (!key || pass > 1)
         return call.Base();
-    if (call.a == 0) {
+    if (pass == 0) {
         const Word isMine = key->event == Input::kKeyDown ? call.Base() : Word(0);
         if (isMine && Check()) {
             Zel0SetGValue(kSlotFocus, self);
@@ -90,32 +91,32 @@ int PositionOf(ZelObject container, ZelObject wanted) {
 
 void RadioGroup::OnCopy(ZelObject source) {
     const ZelObject theirs = Of(source)->chosen;
-    chosen = theirs ? Send(self, kContainerGetChild, PositionOf(source, theirs)) : Word();
+    chosen = theirs ? Send(self, kContainerGetChild, PositionOf(source, theirs)) : nullptr;
 }
 
 Word RadioGroup::Handle(const Call& call) {
     switch (call.message) {
     case kRadioGroupGet:
-        return call.b ? Send(chosen, kElementGetName, 32, call.b) : Word(0);
+        return call.b ? Send(chosen, kElementGetName, 32, call.B(kRadioGroupGet)) : 0;
     case kRadioGroupSet:
-        return CheckByName(call.b);
+        return CheckByName(call.B(kRadioGroupSet));
     case kElementCanTakeFocus:
-        return call.b != 0 || call.a == 1;
+        return call.B(kElementCanTakeFocus) || call.A(kElementCanTakeFocus);
     case kElementGetFocusTarget:
         return chosen;
     case kElementKey:
-        if (const KeyRecord* key = call.b; key && call.a == 1 && MoveByKey(*key))
+        if (const KeyRecord* key = call.B(kElementKey); key && call.A(kElementKey) == 1 && MoveByKey(*key))
             return 1;
         break;
     case kLoadProperty:
-        if (call.a == Tag("rgsd"))
-            return Send(call.b, kFileReadInteger, 0, &defaultIndex);
+        if (call.A(kLoadProperty) == Tag("rgsd"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &defaultIndex);
         break;
     case kLoaded:
         CheckDefault();
         break;
     case kNodeInsertChild: {
-        const ZelObject child = call.a;
+        const ZelObject child = call.A(kNodeInsertChild);
         const Word accepted = call.Base();
         if (accepted && IsRadio(child)) {
             Send(child, kElementSetHandler, HandleButton, self);
@@ -124,7 +125,7 @@ Word RadioGroup::Handle(const Call& call) {
         return accepted;
     }
     case kNodeRemoveChild: {
-        const ObjectRef child = ObjectRef::Keep(call.b);
+        const ObjectRef child = ObjectRef::Keep(call.B(kNodeRemoveChild));
         if (chosen == child)
             chosen = nullptr;
         const Word removed = call.Base();

@@ -7,33 +7,35 @@ Word TabGroup::Handle(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
     switch (call.message) {
     case kTabGroupAdd:
-        if (!call.b)
-            return 0;
-        tabs.push_back(call.b);
-        Send(call.b, kElementSetHandler, HandleTab, self);
-        return 1;
+        if (const ZelObject tab = call.B(kTabGroupAdd)) {
+            tabs.push_back(tab);
+            Send(tab, kElementSetHandler, HandleTab, self);
+            return 1;
+        }
+        return 0;
     case kTabGroupRemove: {
-        const bool isOurs = std::ranges::count(tabs, static_cast<ZelObject>(call.b));
+        const ZelObject tab = call.B(kTabGroupRemove);
+        const bool isOurs = std::ranges::count(tabs, tab);
         if (isOurs)
-            Remove(call.b);
+            Remove(tab);
         return isOurs;
     }
     case kTabGroupForget:
-        std::erase(tabs, static_cast<ZelObject>(call.b));
-        if (current == static_cast<ZelObject>(call.b))
+        std::erase(tabs, call.B(kTabGroupForget));
+        if (current == call.B(kTabGroupForget))
             current = nullptr;
         return 0;
     case kTabGroupSetCurrent:
-        SetCurrent(call.b);
+        SetCurrent(call.B(kTabGroupSetCurrent));
         break;
     case kTabGroupGetCurrent:
         return current;
     case kTabGroupSetAnimation:
-        if (const PageAnimation* wanted = call.a)
+        if (const PageAnimation* wanted = call.A(kTabGroupSetAnimation))
             SetAnimation(*wanted);
         return 0;
     case kTabGroupSwitchPages:
-        if (const PageSwitch* pageSwitch = call.a; pageSwitch && fade)
+        if (const PageSwitch* pageSwitch = call.A(kTabGroupSwitchPages); pageSwitch && fade)
             SwitchPages(*pageSwitch);
         return 0;
     case kTabGroupGetAnimation:

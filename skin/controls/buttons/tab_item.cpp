@@ -43,9 +43,9 @@ void ForEachTab(ZelObject top, const std::string& link, std::function<bool(TabIt
     Send(top, kContainerWalk, kWalkParentsFirst, &walk);
 }
 
-Word GiveText(const std::string& text, const Call& call) {
-    if (char* out = call.b; out && call.a > 0)
-        CopyText(out, static_cast<size_t>(static_cast<intptr_t>(call.a)), text);
+Word GiveText(const std::string& text, int32_t size, char* out) {
+    if (out && size > 0)
+        CopyText(out, static_cast<size_t>(size), text);
     return text.size();
 }
 
@@ -83,35 +83,35 @@ Word TabItem::Handle(const Call& call) {
         return TakeInput(call);
     case kElementSetHandler:
         Join();
-        if (group == static_cast<ZelObject>(call.b))
+        if (group == call.B(kElementSetHandler).As<ZelObject>())
             break;
         Send(group, call.message, call.a, call.b);
         return 0;
     case kTabIsSelected:
         return isSelected;
     case kTabSelect:
-        Select(call.a != 0);
+        Select(call.A(kTabSelect));
         return 1;
     case kTabGetPages:
-        return GiveText(pages, call);
+        return GiveText(pages, call.A(kTabGetPages), call.B(kTabGetPages));
     case kTabSetPages:
-        SetPages(call.b);
+        SetPages(call.B(kTabSetPages));
         return 0;
     case kTabGetLink:
-        return GiveText(link, call);
+        return GiveText(link, call.A(kTabGetLink), call.B(kTabGetLink));
     case kTabSetLink:
-        SetLink(call.b);
+        SetLink(call.B(kTabSetLink));
         return 0;
     case kTabShowPages:
-        ShowPages(call.a != 0);
+        ShowPages(call.A(kTabShowPages));
         return 1;
     case kTabGetAnimation:
-        return group ? Send(group, kTabGroupGetAnimation) : Word(animation);
+        return group ? Send(group, kTabGroupGetAnimation) : animation;
     case kTabGetAnimationTime:
-        return group ? Send(group, kTabGroupGetAnimationTime) : Word(animationTime);
+        return group ? Send(group, kTabGroupGetAnimationTime) : animationTime;
     case kTabSetAnimation:
     case kTabSetAnimationTime:
-        (call.message == kTabSetAnimation ? animation : animationTime) = static_cast<int32_t>(call.a);
+        (call.message == kTabSetAnimation ? animation : animationTime) = call.A(kTabSetAnimation);
         if (group)
             PassAnimation();
         return 0;
@@ -125,7 +125,7 @@ Word TabItem::Handle(const Call& call) {
 }
 
 Word TabItem::TakeInput(const Call& call) {
-    switch (static_cast<Input>(static_cast<intptr_t>(call.a))) {
+    switch (call.A(kElementInput)) {
     case Input::kLeftDown: {
         if (!IsUsable(self))
             return 0;
@@ -150,17 +150,19 @@ Word TabItem::TakeInput(const Call& call) {
 }
 
 Word TabItem::LoadProperty(const Call& call) {
+    const uint32_t tag = call.A(kLoadProperty);
+    const ZelObject file = call.B(kLoadProperty);
     int32_t value = 0;
-    const auto read = [&] { return Send(call.b, kFileReadInteger, 0, &value); };
+    const auto read = [&] { return Send(file, kFileReadInteger, 0, &value); };
     const auto readText = [&](std::string& text) -> Word {
         if (!read())
             return -1;
         char buffer[260] = {};
-        Send(Send(call.b, kFileGetString, value), kTextGetA, sizeof(buffer), buffer);
+        Send(Send(file, kFileGetString, value), kTextGetA, sizeof(buffer), buffer);
         text = buffer;
         return value;
     };
-    switch (call.a) {
+    switch (tag) {
     case Tag("lnkg"):
         return readText(link);
     case Tag("lnkc"):
@@ -174,7 +176,7 @@ Word TabItem::LoadProperty(const Call& call) {
     case Tag("timl"):
         if (!read())
             return call.Base();
-        (call.a == Tag("anim") ? animation : animationTime) = value;
+        (tag == Tag("anim") ? animation : animationTime) = value;
         return 1;
     }
     return AnswerOrBase(call);

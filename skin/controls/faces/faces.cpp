@@ -21,41 +21,44 @@ std::optional<Word> Faces::Answer(const Call& call) {
     const auto isFace = [&](intptr_t face) { return face >= 0 && face < std::ssize(pictures_); };
     switch (call.message) {
     case kMeasure: {
-        SIZE* content = call.b;
+        SIZE* content = call.B(kMeasure);
         if (content)
             *content = {};
-        intptr_t height = 0;
+        int32_t height = 0;
         for (const OwnObject& picture : pictures_) {
             SIZE own = {};
-            height = std::max<intptr_t>(height, Send(picture, kMeasure, call.a, &own));
+            height = std::max(height, Send(picture, kMeasure, call.A(kMeasure), &own));
             if (content)
                 content->cy = std::max(content->cy, own.cy);
         }
         return height;
     }
     case kElementPartCount:
-        return call.a ? pictures_.size()
-                      : pictures_.size() - std::ranges::count(pictures_, nullptr, &OwnObject::Get);
-    case kElementGetPart:
-        if (call.a)
-            return isFace(call.b) ? pictures_[static_cast<size_t>(call.b)].Get() : nullptr;
-        for (intptr_t left = call.b; const OwnObject& picture : pictures_)
-            if (picture && left-- == 0)
+        return call.A(kElementPartCount)
+                   ? pictures_.size()
+                   : pictures_.size() - std::ranges::count(pictures_, nullptr, &OwnObject::Get);
+    case kElementGetPart: {
+        int32_t index = call.B(kElementGetPart);
+        if (call.A(kElementGetPart))
+            return isFace(index) ? pictures_[static_cast<size_t>(index)].Get() : nullptr;
+        for (const OwnObject& picture : pictures_)
+            if (picture && index-- == 0)
                 return picture.Get();
         return nullptr;
+    }
     case kElementSetPart:
-        if (isFace(call.a))
-            Store(call.self, call.a, call.b);
+        if (const int32_t face = call.A(kElementSetPart); isFace(face))
+            Store(call.self, face, call.B(kElementSetPart));
         return 1;
     case kLoadProperty: {
-        const auto kind =
-            std::ranges::find(kinds_, static_cast<uint32_t>(static_cast<intptr_t>(call.a)), &FaceKind::tag);
+        const auto kind = std::ranges::find(kinds_, call.A(kLoadProperty), &FaceKind::tag);
         if (kind == kinds_.end() || !kind->tag)
             return {};
         int32_t look = 0;
-        if (!Send(call.b, kFileReadInteger, 0, &look))
+        const ZelObject file = call.B(kLoadProperty);
+        if (!Send(file, kFileReadInteger, 0, &look))
             return 0;
-        Store(call.self, kind - kinds_.begin(), Send(call.b, kFileGetImageSet, look));
+        Store(call.self, kind - kinds_.begin(), Send(file, kFileGetImageSet, look));
         return 1;
     }
     case kLoaded:
@@ -89,8 +92,7 @@ void Faces::Show(ZelObject control, int face, uint32_t before) {
         Send(now, kLookSetActive, 1);
         Redraw(control);
     }
-    const uint32_t state = static_cast<uint32_t>(Send(control, kElementGetState));
-    if ((before ^ state) & stateBits_)
+    if ((before ^ ::StateOf(control)) & stateBits_)
         Send(control, kElementTriggerState, StateOf(oldFace), StateOf(face));
 }
 

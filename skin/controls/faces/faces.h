@@ -76,16 +76,15 @@ struct FaceControl : ZelClass<Part, id, kClassElement> {
     void UpdateFace(uint32_t before) {
         const ZelObject self = this->self;
         const bool isVisible = Send(self, kElementIsVisible);
-        const uint32_t state = static_cast<uint32_t>(Send(self, kElementGetState));
-        faces.Show(self, isVisible ? static_cast<Part*>(this)->ChooseFace(state) : kNoFace, before);
+        faces.Show(self, isVisible ? static_cast<Part*>(this)->ChooseFace(StateOf(self)) : kNoFace, before);
     }
     // After a change that is the control's own.
-    void UpdateFace() { UpdateFace(static_cast<uint32_t>(Send(this->self, kElementGetState))); }
+    void UpdateFace() { UpdateFace(StateOf(this->self)); }
 
     // What a class answers when it has nothing of its own to say.
     Word AnswerOrBase(const Call& call) {
         if (call.message == kElementStateChanged) {
-            UpdateFace(static_cast<uint32_t>(call.a));
+            UpdateFace(call.A(kElementStateChanged));
             return 1;
         }
         const std::optional<Word> answer = faces.Answer(call);

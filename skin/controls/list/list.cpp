@@ -32,25 +32,26 @@ Word List::Handle(const Call& call) {
             LayOutRows();
         break;
     case kElementInput:
-        if (call.a == static_cast<intptr_t>(Input::kFocusGained) && !IsDropDown())
+        if (const Input input = call.A(kElementInput); input == Input::kFocusGained && !IsDropDown())
             TakeFocus();
-        else if (call.a == static_cast<intptr_t>(Input::kWheel) && call.b)
-            TakeWheel(*static_cast<WheelRecord*>(call.b));
+        else if (input == Input::kWheel && call.b)
+            TakeWheel(*call.B(kElementInput).As<WheelRecord*>());
         break;
     case kElementNotify:
-        if (call.a == kNotifyTimer)
+        if (call.A(kElementNotify) == kNotifyTimer)
             StepWheel();
         break;
     case kElementKey:
-        if (const KeyRecord* key = call.b;
-            key && call.a == 1 && (key->event == Input::kKeyDown || key->event == Input::kKeyRepeated) &&
+        if (const KeyRecord* key = call.B(kElementKey);
+            key && call.A(kElementKey) == 1 &&
+            (key->event == Input::kKeyDown || key->event == Input::kKeyRepeated) &&
             (IsDropDown() ? TakeDropDownKey(*key) : TakeKey(*key)))
             return 1;
         break;
     case kLoadProperty:
         return LoadProperty(call);
     case kLoaded:
-        TakeTemplates(call.b);
+        TakeTemplates(call.B(kLoaded));
         ConnectParts();
         UpdateBar();
         break;
@@ -59,14 +60,15 @@ Word List::Handle(const Call& call) {
 }
 
 Word List::LoadProperty(const Call& call) {
+    const ZelObject file = call.B(kLoadProperty);
     int32_t value = 0;
     const auto readBits = [&](uint32_t bits) {
-        const Word read = Send(call.b, kFileReadInteger, 0, &value);
+        const bool read = Send(file, kFileReadInteger, 0, &value);
         if (read)
             style = value ? style | bits : style & ~bits;
         return read;
     };
-    switch (call.a) {
+    switch (call.A(kLoadProperty)) {
     case Tag("msel"):
         return readBits(kListToggles);
     case Tag("stip"):
@@ -74,7 +76,7 @@ Word List::LoadProperty(const Call& call) {
     case Tag("sscr"):
         return readBits(kListHasScrollBar);
     case Tag("sort"): {
-        const Word read = Send(call.b, kFileReadInteger, 0, &value);
+        const bool read = Send(file, kFileReadInteger, 0, &value);
         if (read) {
             style &= ~(kListSorted | kListDescending);
             style |= value == 1 ? kListSorted : value == 2 ? kListSorted | kListDescending : 0;
@@ -83,7 +85,7 @@ Word List::LoadProperty(const Call& call) {
     }
     case Tag("cels"): {
         std::array<char, 261> names = {};
-        const Word read = Send(call.b, kFileReadText, names.size(), names.data());
+        const bool read = Send(file, kFileReadText, names.size(), names.data());
         if (read)
             moreTemplates = names.data();
         return read;
@@ -94,73 +96,65 @@ Word List::LoadProperty(const Call& call) {
 
 // ---- Messages with texts, which come as 8-bit text or as UTF-16
 
-namespace {
-
-std::optional<std::u16string> TextOf(Word text, bool isWide) {
-    if (!text)
-        return {};
-    return isWide ? std::u16string(static_cast<const char16_t*>(text))
-                  : ToUtf16(static_cast<const char*>(text));
-}
-
-} // namespace
-
 Word List::HandleTexts(const Call& call) {
     const bool isWide = call.message.code >= kListAdd.code && call.message.code <= kListSetTooltip.code;
-    const int32_t start = static_cast<int32_t>(call.a);
-    const auto text = [&] { return TextOf(call.b, isWide); };
+    const auto text = [&]() -> Text {
+        if (!call.b)
+            return {};
+        return isWide ? std::u16string(call.B(kListAdd)) : ToUtf16(call.B(kListAddA));
+    };
     switch (call.message) {
     case kListAddA:
     case kListAdd:
         return Add(text(), 0);
     case kListAddKindA:
     case kListAddKind:
-        return Add(text(), start);
+        return Add(text(), call.A(kListAddKind));
     case kListInsertA:
     case kListInsert:
-        return Insert(call.a, text(), 0);
+        return Insert(call.A(kListInsert), text(), 0);
     case kListRemoveTextA:
     case kListRemoveText:
-        return RemoveText(start, text(), 0);
+        return RemoveText(call.A(kListRemoveText), text(), 0);
     case kListFindA:
     case kListFind:
-        return FindText(start, text(), 0);
+        return FindText(call.A(kListFind), text(), 0);
     case kListInsertKindA:
     case kListInsertKind:
-        if (const ItemOfKind* where = call.a)
+        if (const ItemOfKind* where = call.A(kListInsertKind))
             return Insert(where->index, text(), where->kind);
         return -1;
     case kListRemoveKindTextA:
     case kListRemoveKindText:
-        if (const ItemOfKind* from = call.a)
+        if (const ItemOfKind* from = call.A(kListRemoveKindText))
             return RemoveText(from->index, text(), from->kind);
         return -1;
     case kListFindKindA:
     case kListFindKind:
-        if (const ItemOfKind* from = call.a)
+        if (const ItemOfKind* from = call.A(kListFindKind))
             return FindText(from->index, text(), from->kind);
         return -1;
     case kListSetTextA:
     case kListSetText:
-        return SetText(call.a, text());
+        return SetText(call.A(kListSetText), text());
     case kListSetTooltipA:
     case kListSetTooltip:
-        return SetTip(call.a, text());
+        return SetTip(call.A(kListSetTooltip), text());
     case kListGetTextA:
     case kListGetText: {
-        const ItemRequest* request = call.a;
+        const ItemRequest* request = call.A(kListGetText);
         if (!request || !IsItem(request->index))
             return -1;
         const std::u16string& own = items[static_cast<size_t>(request->index)].text;
         const size_t room = request->size > 0 ? static_cast<size_t>(request->size) : 0;
         if (isWide) {
             if (call.b && room)
-                CopyText(static_cast<char16_t*>(call.b), room, own);
+                CopyText(call.B(kListGetText), room, own);
             return own.size();
         }
         const std::string narrow = ToUtf8(own);
         if (call.b && room && !narrow.empty())
-            CopyText(static_cast<char*>(call.b), room, narrow);
+            CopyText(call.B(kListGetTextA), room, narrow);
         return narrow.size();
     }
     }
@@ -170,14 +164,15 @@ Word List::HandleTexts(const Call& call) {
 // ---- All other messages
 
 Word List::HandleSettings(const Call& call) {
-    const int32_t value = static_cast<int32_t>(call.a);
+    const auto isKind = [&](int32_t kind) { return kind >= 0 && kind < std::ssize(templates); };
     switch (call.message) {
     case kListRemove:
-        return Remove(call.a);
+        return Remove(call.A(kListRemove));
     case kListClear:
-        return Clear();
+        Clear();
+        return 1;
     case kListSetOrder:
-        order = call.b;
+        order = call.B(kListSetOrder);
         isSorted = false;
         return 1;
     case kListSort:
@@ -189,20 +184,29 @@ Word List::HandleSettings(const Call& call) {
         return Count();
     case kListKindCount:
         return templates.size();
-    case kListGetKind:
-        return IsItem(call.a) ? items[static_cast<size_t>(call.a)].kind : -1;
-    case kListGetKindCell:
-        return call.a >= 0 && call.a < std::ssize(templates) ? templates[static_cast<size_t>(call.a)].Get()
-                                                             : nullptr;
-    case kListGetKindHeight:
-        return call.a >= 0 && call.a < std::ssize(templates) ? HeightOfKind(value) : -1;
-    case kListGetValue:
-        return IsItem(call.a) ? items[static_cast<size_t>(call.a)].value : 0;
-    case kListSetValue:
-        if (!IsItem(call.a))
+    case kListGetKind: {
+        const int32_t index = call.A(kListGetKind);
+        return IsItem(index) ? items[static_cast<size_t>(index)].kind : -1;
+    }
+    case kListGetKindCell: {
+        const int32_t kind = call.A(kListGetKindCell);
+        return isKind(kind) ? templates[static_cast<size_t>(kind)].Get() : nullptr;
+    }
+    case kListGetKindHeight: {
+        const int32_t kind = call.A(kListGetKindHeight);
+        return isKind(kind) ? HeightOfKind(kind) : -1;
+    }
+    case kListGetValue: {
+        const int32_t index = call.A(kListGetValue);
+        return IsItem(index) ? items[static_cast<size_t>(index)].value : 0;
+    }
+    case kListSetValue: {
+        const int32_t index = call.A(kListSetValue);
+        if (!IsItem(index))
             return -1;
-        items[static_cast<size_t>(call.a)].value = static_cast<int32_t>(call.b);
+        items[static_cast<size_t>(index)].value = call.B(kListSetValue);
         return 0;
+    }
 
     case kListGetSelected:
         return IsDropDown() ? current : FirstSelected();
@@ -210,17 +214,18 @@ Word List::HandleSettings(const Call& call) {
         return FirstSelected();
     case kListSelect:
     case kListSelectAgain:
-        return SelectOnly(call.a);
+        return SelectOnly(call.A(kListSelect));
     case kListSelectItem:
-        return SelectItem(call.b, call.a != 0);
+        return SelectItem(call.B(kListSelectItem), call.A(kListSelectItem));
     case kListSelectedCount:
         return HasSeveral() ? std::ranges::count_if(items, &ListItem::isSelected) : -1;
     case kListGetAllSelected: {
-        int32_t* out = call.b;
+        const int32_t capacity = call.A(kListGetAllSelected);
+        int32_t* out = call.B(kListGetAllSelected);
         if (!HasSeveral())
             return -1;
         int32_t written = 0;
-        for (int32_t i = 0; out && i < Count() && written < value; i++)
+        for (int32_t i = 0; out && i < Count() && written < capacity; i++)
             if (items[static_cast<size_t>(i)].isSelected)
                 out[written++] = i;
         return written;
@@ -228,40 +233,40 @@ Word List::HandleSettings(const Call& call) {
     case kListGetCaret: {
         const ZelObject focused = Zel0GetGValue(kSlotFocus);
         const bool isOurs = focused == self || Send(focused, kElementGetParent) == Table();
-        return value || isOurs ? caret : -1;
+        return call.A(kListGetCaret) || isOurs ? caret : -1;
     }
 
     case kListGetTop:
         return top;
     case kListSetTop:
-        return SetTop(value);
+        return SetTop(call.A(kListSetTop));
     case kListGetVisibleRows:
         return visibleRows;
     case kListSetVisibleRows: {
         const int32_t before = visibleRows;
-        if (IsDropDown() && value != before)
-            SetVisibleRows(value);
+        if (const int32_t rows = call.A(kListSetVisibleRows); IsDropDown() && rows != before)
+            SetVisibleRows(rows);
         return before;
     }
     case kListGetRoom:
         return Room();
     case kListKeepScrollBar:
-        keepsScrollBar = value != 0;
+        keepsScrollBar = call.A(kListKeepScrollBar);
         return 1;
     case kListPrepareDropDown:
-        return PrepareDropDown(value);
+        return PrepareDropDown(call.A(kListPrepareDropDown));
 
     case kListGetStyle:
         return style;
     case kListSetStyle:
-        return SetStyle(static_cast<uint32_t>(value));
+        return SetStyle(call.A(kListSetStyle));
     case kListSetDropDown: {
         const uint32_t before = style;
-        style = value ? style | kListDropDown : style & ~kListDropDown;
+        style = call.A(kListSetDropDown) ? style | kListDropDown : style & ~kListDropDown;
         return before;
     }
     case kListShowTooltips:
-        style = value ? style | kListHasTooltips : style & ~kListHasTooltips;
+        style = call.A(kListShowTooltips) ? style | kListHasTooltips : style & ~kListHasTooltips;
         return 1;
     }
     return HandleKindText(call);
@@ -286,8 +291,9 @@ Word List::HandleKindText(const Call& call) {
     const auto setting = std::ranges::find(kSettings, call.message, &Setting::own);
     if (setting == std::end(kSettings))
         return call.Base();
-    const ZelObject cell = Send(self, kListGetKindCell, call.a);
-    const WordPair* pair = setting->hasPair ? call.b : Word();
+    const int32_t kind = call.A(kListGetKindFont);
+    const ZelObject cell = Send(self, kListGetKindCell, kind);
+    const WordPair* pair = setting->hasPair ? call.B(kListGetKindFont) : nullptr;
     if (!cell || (setting->hasPair && !pair))
         return setting->hasPair ? 0 : -1;
     const Word a = pair ? Word(pair->x) : call.b;
@@ -295,7 +301,7 @@ Word List::HandleKindText(const Call& call) {
     Word answer = Send(cell, setting->element, a, b);
     if (setting->changes && !IsDropDown())
         ForEachChild(Table(), [&](ZelObject row, int) {
-            if (Send(row, kCellGetKind) == call.a && !Send(row, setting->element, a, b) && setting->hasPair)
+            if (Send(row, kCellGetKind) == kind && !Send(row, setting->element, a, b) && setting->hasPair)
                 answer = 0;
         });
     return setting->hasPair || !setting->changes ? answer : Word(1);
@@ -374,7 +380,7 @@ void List::FollowInsertion(intptr_t index) {
         *kept += *kept >= index;
 }
 
-Word List::Insert(intptr_t index, const Text& text, int32_t kind) {
+Word List::Insert(int32_t index, const Text& text, int32_t kind) {
     if (!text || index < -1)
         return -1;
     if (IsItem(index)) {
@@ -412,7 +418,7 @@ int32_t List::FindText(int32_t start, const Text& text, int32_t kind) const {
     return -1;
 }
 
-Word List::Remove(intptr_t index) {
+Word List::Remove(int32_t index) {
     if (!IsItem(index))
         return -1;
     items.erase(items.begin() + index);
@@ -426,17 +432,17 @@ Word List::RemoveText(int32_t start, const Text& text, int32_t kind) {
     return Remove(FindText(start, text, kind)) == -1 ? -1 : Count();
 }
 
-Word List::Clear() {
+void List::Clear() {
     items.clear();
     current = anchor = -1;
     top = 0;
     if (!IsDropDown() && Send(Zel0GetGValue(kSlotFocus), kElementGetParent) == Table())
         Zel0SetGValue(kSlotFocus, self);
     caret = -1;
-    return Send(self, kElementLayoutChanged);
+    Send(self, kElementLayoutChanged);
 }
 
-Word List::SetText(intptr_t index, const Text& text) {
+Word List::SetText(int32_t index, const Text& text) {
     if (!IsItem(index) || !text)
         return -1;
     items[static_cast<size_t>(index)].text = *text;
@@ -447,7 +453,7 @@ Word List::SetText(intptr_t index, const Text& text) {
     return text->size();
 }
 
-Word List::SetTip(intptr_t index, const Text& text) {
+Word List::SetTip(int32_t index, const Text& text) {
     if (!IsItem(index))
         return -1;
     OwnObject& tip = items[static_cast<size_t>(index)].tooltip;

@@ -38,7 +38,7 @@ struct List : ZelClass<List, kClassList, kClassFocusStrip> {
     Word Handle(const Call& call);
 
 private:
-    bool IsItem(intptr_t index) const { return index >= 0 && index < Count(); }
+    bool IsItem(int32_t index) const { return index >= 0 && index < Count(); }
     int32_t Count() const { return static_cast<int32_t>(items.size()); }
     bool IsDropDown() const { return style & kListDropDown; }
     bool Toggles() const { return !IsDropDown() && (style & kListToggles); }
@@ -57,15 +57,15 @@ private:
     bool StandsBefore(const ListItem& a, const ListItem& b) const;
     ListItem MakeItem(const Text& text, int32_t kind) const;
     Word Add(const Text& text, int32_t kind);
-    Word Insert(intptr_t index, const Text& text, int32_t kind);
+    Word Insert(int32_t index, const Text& text, int32_t kind);
     int32_t FindText(int32_t start, const Text& text, int32_t kind) const;
     void FollowInsertion(intptr_t index);
-    Word Remove(intptr_t index);
+    Word Remove(int32_t index);
     Word RemoveText(int32_t start, const Text& text, int32_t kind);
-    Word Clear();
+    void Clear();
     void Sort();
-    Word SetText(intptr_t index, const Text& text);
-    Word SetTip(intptr_t index, const Text& text);
+    Word SetText(int32_t index, const Text& text);
+    Word SetTip(int32_t index, const Text& text);
     Word SetStyle(uint32_t wanted);
     void TakeTemplates(ZelObject file);
     void AddTemplate(ZelObject cell);
@@ -75,13 +75,13 @@ private:
 
     ZelObject Table() const { return FindBelow(self, "tabl"); }
     ZelObject Bar() const { return FindBelow(self, "scrl"); }
-    ZelObject Row(intptr_t position) const { return Send(Table(), kContainerGetChild, position); }
-    int32_t RowCount() const { return static_cast<int32_t>(Send(Table(), kContainerChildCount)); }
-    int32_t Spacing() const { return static_cast<int32_t>(Send(Table(), kContainerGetSpacing)); }
+    ZelObject Row(int32_t position) const { return Send(Table(), kContainerGetChild, position); }
+    int32_t RowCount() const { return Send(Table(), kContainerChildCount); }
+    int32_t Spacing() const { return Send(Table(), kContainerGetSpacing); }
     int32_t Insets() const;
     int32_t Room() const;
     int32_t HeightOfKind(int32_t kind) const;
-    int32_t HeightOf(intptr_t index) const { return HeightOfKind(items[static_cast<size_t>(index)].kind); }
+    int32_t HeightOf(int32_t index) const { return HeightOfKind(items[static_cast<size_t>(index)].kind); }
     bool HasUniformRows() const { return templates.size() == 1; }
     int32_t RowsFrom(int32_t first) const;
     int32_t TopThatEndsWith(int32_t last) const;
@@ -109,12 +109,12 @@ private:
 
     int32_t FirstSelected() const;
     void Unselect();
-    Word SelectOnly(intptr_t index);
+    Word SelectOnly(int32_t index);
     void Select(int32_t index);
     void Toggle(int32_t index);
     void SelectRange(int32_t index);
     void Choose(int32_t index);
-    Word SelectItem(intptr_t index, bool on);
+    Word SelectItem(int32_t index, bool on);
     static intptr_t HandleRow(ZelObject row, uint32_t code, intptr_t param, intptr_t list);
     Word TakeRow(ZelObject row, uint32_t code, Word param);
     void PassCapture(ZelObject row, const PointerRecord& record);

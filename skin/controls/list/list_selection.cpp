@@ -17,19 +17,19 @@ void List::Unselect() {
     HighlightRows();
 }
 
-Word List::SelectOnly(intptr_t index) {
+Word List::SelectOnly(int32_t index) {
     if (Toggles())
         return -1;
     for (ListItem& item : items)
         item.isSelected = 0;
-    const int32_t before = std::exchange(current, IsItem(index) ? static_cast<int32_t>(index) : -1);
+    const int32_t before = std::exchange(current, IsItem(index) ? index : -1);
     if (IsItem(index))
         items[static_cast<size_t>(index)].isSelected = 1;
     HighlightRows();
     return IsItem(index) ? before : -1;
 }
 
-Word List::SelectItem(intptr_t index, bool on) {
+Word List::SelectItem(int32_t index, bool on) {
     if (!Toggles())
         return -1;
     for (int32_t i = 0; i < Count(); i++)
@@ -91,7 +91,7 @@ Word List::TakeRow(ZelObject row, uint32_t code, Word param) {
     const int32_t index = top + position;
     switch (code) {
     case kNotifyDraggedOutside:
-        if (const PointerRecord* record = param)
+        if (const auto* record = param.As<const PointerRecord*>())
             PassCapture(row, *record);
         return 0;
     case kNotifyDoubleClick:

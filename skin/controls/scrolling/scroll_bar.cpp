@@ -22,8 +22,8 @@ bool IsWithin(const POINT& point, const SIZE& size) {
 
 Word ScrollBar::Handle(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const int32_t value = static_cast<int32_t>(call.a);
-    auto change = [&](int32_t& field) {
+    auto change = [&](int32_t& field, MessageOf<void(int32_t)> message) {
+        const int32_t value = call.A(message);
         if (std::exchange(field, value) != value)
             Arrange();
         return 1;
@@ -32,41 +32,47 @@ Word ScrollBar::Handle(const Call& call) {
     case kScrollGetPosition:
         return position;
     case kScrollSetPosition:
-        SetPosition(value);
+        SetPosition(call.A(kScrollSetPosition));
         return 1;
     case kScrollGetInfo:
-        if (ScrollInfo* info = call.b)
+        if (ScrollInfo* info = call.B(kScrollGetInfo)) {
             GetInfo(*info);
-        return call.b != 0;
+            return 1;
+        }
+        return 0;
     case kScrollSetInfo:
-        if (const ScrollInfo* info = call.b)
+        if (const ScrollInfo* info = call.B(kScrollSetInfo)) {
             SetInfo(*info);
-        return call.b != 0;
+            return 1;
+        }
+        return 0;
     case kScrollSetMinimum:
-        return change(minimum);
+        return change(minimum, kScrollSetMinimum);
     case kScrollSetMaximum:
-        return change(maximum);
+        return change(maximum, kScrollSetMaximum);
     case kScrollSetPage:
-        return change(page);
+        return change(page, kScrollSetPage);
     case kScrollSetPageStep:
-        pageStep = value;
+        pageStep = call.A(kScrollSetPageStep);
         return 1;
     case kScrollSetLineStep:
-        lineStep = value;
+        lineStep = call.A(kScrollSetLineStep);
         return 1;
     case kScrollSetPageClickSteps:
-        pageClicksStep = value != 0;
+        pageClicksStep = call.A(kScrollSetPageClickSteps);
         return 1;
     case kScrollSetRepeatDelay:
-        repeatDelay = value;
+        repeatDelay = call.A(kScrollSetRepeatDelay);
         return 1;
     case kScrollSetRepeatInterval:
-        repeatInterval = value;
+        repeatInterval = call.A(kScrollSetRepeatInterval);
         return 1;
-    case kScrollEnableArrows:
-        Send(Find(Part::kBackArrow), kElementSetEnabled, value == 0 || value == 2);
-        Send(Find(Part::kForwardArrow), kElementSetEnabled, value == 0 || value == 1);
+    case kScrollEnableArrows: {
+        const int32_t which = call.A(kScrollEnableArrows);
+        Send(Find(Part::kBackArrow), kElementSetEnabled, which == 0 || which == 2);
+        Send(Find(Part::kForwardArrow), kElementSetEnabled, which == 0 || which == 1);
         return 1;
+    }
 
     case kScrollGetSnapDistance:
     case kScrollSetSnapDistance:
@@ -78,13 +84,15 @@ Word ScrollBar::Handle(const Call& call) {
         Send(thumb, kElementGetMinimumSize, 0, &least);
         if (call.message == kScrollGetThumbMinimum)
             return LengthOf(least);
-        (IsHorizontal() ? least.cx : least.cy) = value;
-        return Send(thumb, kElementSetMinimumSize, 0, &least);
+        (IsHorizontal() ? least.cx : least.cy) = call.A(kScrollSetThumbMinimum);
+        Send(thumb, kElementSetMinimumSize, 0, &least);
+        return thumb != nullptr;
     }
     case kScrollGetThumbMode:
         return Send(Find(Part::kThumb), IsHorizontal() ? kElementGetWidthMode : kElementGetHeightMode);
     case kScrollSetThumbMode:
-        Send(Find(Part::kThumb), IsHorizontal() ? kElementSetWidthMode : kElementSetHeightMode, value);
+        Send(Find(Part::kThumb), IsHorizontal() ? kElementSetWidthMode : kElementSetHeightMode,
+             call.A(kScrollSetThumbMode));
         return 0;
 
     case kLoaded:
@@ -95,14 +103,14 @@ Word ScrollBar::Handle(const Call& call) {
             HoverThumb();
         break;
     case kNodeInsertChild: {
-        const ZelObject child = call.a;
+        const ZelObject child = call.A(kNodeInsertChild);
         const Word accepted = call.Base();
         if (const ControlHandler handler = accepted ? HandlerOf(child) : nullptr)
             Send(child, kElementSetHandler, handler, self);
         return accepted;
     }
     case kNodeRemoveChild: {
-        const ObjectRef child = ObjectRef::Keep(call.b);
+        const ObjectRef child = ObjectRef::Keep(call.B(kNodeRemoveChild));
         const Word removed = call.Base();
         if (removed && HandlerOf(child))
             Send(child, kElementSetHandler);
@@ -325,7 +333,7 @@ Word ScrollBar::TakeArrow(ZelObject element, uint32_t code, Part part, Word para
     const ScrollStep step = static_cast<ScrollStep>(part); // both count alike
     switch (code) {
     case kNotifyPress: {
-        const PointerRecord* record = param;
+        const auto* record = param.As<const PointerRecord*>();
         const POINT point = record ? POINT{record->x, record->y} : POINT{};
         return Step(step, isPage && record ? &point : nullptr);
     }
@@ -403,7 +411,7 @@ Word ScrollBar::TakeThumb(ZelObject thumb, uint32_t code, Word param) {
     case kNotifyDragEnd:
         return Notify(self, code, param);
     case kNotifyDrag:
-        return param ? Drag(*static_cast<const POINT*>(param)) : Word(0);
+        return param ? Drag(*param.As<const POINT*>()) : Word(0);
     case kNotifyClick:
     case kNotifyPressEnded:
         isDragging = wasDragged = false;

@@ -9,48 +9,49 @@ void ScrollLink::OnDestroy() {
 Word ScrollLink::Handle(const Call& call) {
     switch (call.message) {
     case kLinkSetPositions:
-        if (const POINT* position = call.b) {
+        if (const POINT* position = call.B(kLinkSetPositions)) {
             Send(horizontal.bar, kScrollSetPosition, position->x);
             Send(vertical.bar, kScrollSetPosition, position->y);
         }
         return 0;
     case kLinkSetInfo: {
-        const ZelObject bar = BarOf(call).bar;
-        if (!bar || !call.b)
+        const ZelObject bar = BarOf(call.A(kLinkSetInfo)).bar;
+        const ScrollInfo* wanted = call.B(kLinkSetInfo);
+        if (!bar || !wanted)
             return 0;
-        Send(bar, kScrollSetInfo, 0, call.b);
+        Send(bar, kScrollSetInfo, 0, wanted);
         ScrollInfo info;
         Send(bar, kScrollGetInfo, 0, &info);
         Send(bar, kElementSetEnabled, info.page < info.maximum);
         return 1;
     }
     case kLinkSetPane:
-        pane = call.b;
+        pane = call.B(kLinkSetPane);
         return 0;
     case kLinkGetPane:
         return pane;
     case kLinkShowBar:
-        Show(BarOf(call), call.b != 0);
+        Show(BarOf(call.A(kLinkShowBar)), call.B(kLinkShowBar));
         return 0;
     case kLinkSetHorizontalBar:
-        SetBar(horizontal, call.b);
+        SetBar(horizontal, call.B(kLinkSetHorizontalBar));
         return 0;
     case kLinkSetVerticalBar:
-        SetBar(vertical, call.b);
+        SetBar(vertical, call.B(kLinkSetVerticalBar));
         return 0;
     case kLinkSetCorner:
-        corner = ObjectRef::Keep(call.b);
+        corner = ObjectRef::Keep(call.B(kLinkSetCorner));
         return 0;
     case kLinkSetHorizontalPlace:
-        horizontal.place = ObjectRef::Keep(call.b);
+        horizontal.place = ObjectRef::Keep(call.B(kLinkSetHorizontalPlace));
         return 0;
     case kLinkSetVerticalPlace:
-        vertical.place = ObjectRef::Keep(call.b);
+        vertical.place = ObjectRef::Keep(call.B(kLinkSetVerticalPlace));
         return 0;
     case kLinkIsBarShown: {
-        const ZelObject bar = BarOf(call).bar;
-        if (int32_t* out = bar ? call.b : Word())
-            *out = Send(bar, kElementIsVisible) != 0;
+        const ZelObject bar = BarOf(call.A(kLinkIsBarShown)).bar;
+        if (int32_t* out = call.B(kLinkIsBarShown); out && bar)
+            *out = Send(bar, kElementIsVisible);
         return bar != nullptr;
     }
     }
@@ -75,8 +76,8 @@ intptr_t ScrollLink::HandleBar(ZelObject, uint32_t code, intptr_t, intptr_t user
     const ScrollLink* link = Of(kept);
     if (link && link->pane &&
         (code == kNotifyScrolled || code == kNotifyScrollEnded || code == kNotifyDrag)) {
-        POINT position = {static_cast<LONG>(Send(link->horizontal.bar, kScrollGetPosition)),
-                          static_cast<LONG>(Send(link->vertical.bar, kScrollGetPosition))};
+        POINT position = {Send(link->horizontal.bar, kScrollGetPosition),
+                          Send(link->vertical.bar, kScrollGetPosition)};
         Send(link->pane, kPaneScroll, 0, &position);
     }
     return 0;

@@ -18,7 +18,7 @@ struct ScrollLink : ZelClass<ScrollLink, kClassScrollLink> {
     Word Handle(const Call& call);
 
 private:
-    Bar& BarOf(const Call& call) { return call.a ? horizontal : vertical; }
+    Bar& BarOf(bool isHorizontal) { return isHorizontal ? horizontal : vertical; }
     void SetBar(Bar& place, ZelObject bar);
     void Show(Bar& bar, bool on);
     static intptr_t HandleBar(ZelObject bar, uint32_t code, intptr_t param, intptr_t link);

@@ -15,30 +15,32 @@ void ScrollPane::OnDestroy() {
 
 Word ScrollPane::Handle(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    ScrollPolicy& policy = call.a ? horizontalPolicy : verticalPolicy;
     switch (call.message) {
-    case kPaneSetPolicy:
-        policy = static_cast<ScrollPolicy>(static_cast<intptr_t>(call.b));
+    case kPaneSetPolicy: {
+        const bool isHorizontal = call.A(kPaneSetPolicy);
+        const ScrollPolicy policy = call.B(kPaneSetPolicy);
+        PolicyOf(isHorizontal) = policy;
         if (policy != ScrollPolicy::kWhenNeeded)
-            Send(Link(), kLinkShowBar, call.a, policy == ScrollPolicy::kAlways);
+            Send(Link(), kLinkShowBar, isHorizontal, policy == ScrollPolicy::kAlways);
         return 0;
+    }
     case kPaneGetPolicy:
-        return policy;
+        return PolicyOf(call.A(kPaneGetPolicy));
     case kPaneSetContent:
-        SetContent(call.b);
+        SetContent(call.B(kPaneSetContent));
         return 0;
     case kPaneGetContent:
         return content.Get();
     case kPaneSetLink:
-        SetLink(call.b);
+        SetLink(call.B(kPaneSetLink));
         return 0;
     case kPaneGetLink:
         return Link();
     case kPaneGetFrameSizes:
-        return GetFrameSizes(call.a, call.b);
+        return GetFrameSizes(call.A(kPaneGetFrameSizes), call.B(kPaneGetFrameSizes));
     case kPaneScroll:
     case kPaneScrollWithBars:
-        if (POINT* wanted = call.b) {
+        if (POINT* wanted = call.B(kPaneScroll)) {
             ScrollTo(wanted);
             if (call.message == kPaneScroll)
                 Notify(self, kNotifyPaneScrolled, wanted);
@@ -47,7 +49,7 @@ Word ScrollPane::Handle(const Call& call) {
         }
         return 0;
     case kPaneGetPosition: {
-        POINT* out = call.b;
+        POINT* out = call.B(kPaneGetPosition);
         if (!out)
             return 0;
         *out = position;
@@ -63,12 +65,12 @@ Word ScrollPane::Handle(const Call& call) {
             UpdateBars();
         break;
     case kLoadProperty:
-        if (call.b && (call.a == Tag("hssm") || call.a == Tag("vssm"))) {
+        if (const uint32_t tag = call.A(kLoadProperty);
+            call.b && (tag == Tag("hssm") || tag == Tag("vssm"))) {
             int32_t value = 0;
-            const Word read = Send(call.b, kFileReadInteger, 0, &value);
+            const bool read = Send(call.B(kLoadProperty), kFileReadInteger, 0, &value);
             if (read)
-                (call.a == Tag("hssm") ? horizontalPolicy : verticalPolicy) =
-                    static_cast<ScrollPolicy>(value);
+                PolicyOf(tag == Tag("hssm")) = static_cast<ScrollPolicy>(value);
             return read;
         }
         break;
@@ -160,9 +162,9 @@ int32_t ScrollPane::ByPolicy(int32_t bars) const {
     return bars;
 }
 
-Word ScrollPane::GetFrameSizes(intptr_t count, FrameSize* sizes) {
+bool ScrollPane::GetFrameSizes(int32_t count, FrameSize* sizes) {
     if (count <= 0 || !sizes || !frame)
-        return 0;
+        return false;
     isMeasuring = true;
     Send(self, kElementLayOut);
     const SIZE now = SizeOf(frame);
@@ -177,7 +179,7 @@ Word ScrollPane::GetFrameSizes(intptr_t count, FrameSize* sizes) {
         size.height = now.cy + (hasHorizontal - getsHorizontal) * barThickness.cy;
     }
     isMeasuring = false;
-    return 1;
+    return true;
 }
 
 // The fewest bars with which all can be seen.

@@ -34,6 +34,7 @@ private:
         SIZE frame, content;
     };
 
+    ScrollPolicy& PolicyOf(bool isHorizontal) { return isHorizontal ? horizontalPolicy : verticalPolicy; }
     ZelObject Link() const { return ownLink ? ownLink : builtLink; }
     void SetContent(ZelObject wanted);
     void SetLink(ZelObject wanted);
@@ -41,7 +42,7 @@ private:
     void ConnectBars();
     void MeasureBars();
     int32_t ByPolicy(int32_t bars) const;
-    Word GetFrameSizes(intptr_t count, FrameSize* sizes);
+    bool GetFrameSizes(int32_t count, FrameSize* sizes);
     Fit ChooseBars();
     void Apply(const Fit& fit, POINT* wanted);
     void ScrollTo(POINT* wanted);

@@ -32,8 +32,8 @@ Word Album::Handle(const Call& call) {
         LayOut(call);
         return 0;
     case kElementInput:
-        if (call.a == static_cast<intptr_t>(Input::kWheel) && call.b)
-            TakeWheel(*static_cast<WheelRecord*>(call.b));
+        if (call.A(kElementInput) == Input::kWheel && call.b)
+            TakeWheel(*call.B(kElementInput).As<WheelRecord*>());
         break;
     case kLoadProperty:
         return call.b ? LoadProperty(call) : call.Base();
@@ -43,10 +43,10 @@ Word Album::Handle(const Call& call) {
         UpdateBars(true);
         break;
     case kNodeDescendantChanged:
-        if (!ignoresTree && call.a == kRelationGotChild)
+        if (!ignoresTree && call.A(kNodeDescendantChanged) == kRelationGotChild)
             FindParts(false);
-        else if (!ignoresTree && call.a == kRelationLostChild)
-            ForgetPart(call.b);
+        else if (!ignoresTree && call.A(kNodeDescendantChanged) == kRelationLostChild)
+            ForgetPart(call.B(kNodeDescendantChanged));
         break;
     }
     return call.message.group == kAlbumCount.group ? HandleSettings(call) : call.Base();
@@ -54,8 +54,8 @@ Word Album::Handle(const Call& call) {
 
 // ---- Settings
 
-template <class Value>
-bool Album::Change(Value& setting, Value wanted, Message tableMessage) {
+template <class Answer, class Value>
+bool Album::Change(int32_t& setting, int32_t wanted, MessageOf<Answer(Value)> tableMessage) {
     if (setting == wanted)
         return false;
     setting = wanted;
@@ -72,9 +72,9 @@ Word Album::SetScrollMode(ScrollMode mode) {
 }
 
 Word Album::HandleSettings(const Call& call) {
-    const int32_t value = static_cast<int32_t>(call.a);
-    auto changeWithin = [&](int32_t& setting, int32_t least, int32_t most, Message message) {
-        if (call.a >= least && call.a <= most)
+    auto changeWithin = [&](int32_t& setting, int32_t least, int32_t most,
+                            MessageOf<int32_t(int32_t)> message) {
+        if (const int32_t value = call.A(message); value >= least && value <= most)
             Change(setting, value, message);
         return setting;
     };
@@ -99,70 +99,71 @@ Word Album::HandleSettings(const Call& call) {
         return settings.spreads;
     case kAlbumSetSpreads: {
         const int32_t before = settings.spreads;
-        Change(settings.spreads, value, kTableSetSpreads);
+        Change(settings.spreads, call.A(kAlbumSetSpreads), kTableSetSpreads);
         return before;
     }
     case kAlbumSetLineScrolling:
-        return SetScrollMode(value ? ScrollMode::kLines : ScrollMode::kPixels);
+        return SetScrollMode(call.A(kAlbumSetLineScrolling) ? ScrollMode::kLines : ScrollMode::kPixels);
     case kAlbumSetPageScrolling:
-        return SetScrollMode(value ? ScrollMode::kPaddedPages : ScrollMode::kLines);
+        return SetScrollMode(call.A(kAlbumSetPageScrolling) ? ScrollMode::kPaddedPages : ScrollMode::kLines);
     case kAlbumSetScrollMode:
-        return SetScrollMode(static_cast<ScrollMode>(value));
+        return SetScrollMode(call.A(kAlbumSetScrollMode));
     case kAlbumGetScrollMode:
         return settings.scrollMode;
     case kAlbumSetHorizontalBar:
+        settings.horizontalPolicy = call.A(kAlbumSetHorizontalBar);
+        return 1;
     case kAlbumSetVerticalBar:
-        (call.message == kAlbumSetVerticalBar ? settings.verticalPolicy : settings.horizontalPolicy) =
-            static_cast<ScrollPolicy>(value);
+        settings.verticalPolicy = call.A(kAlbumSetVerticalBar);
         return 1;
     case kAlbumIsSingle:
         return settings.isSingle;
     case kAlbumSetSingle:
-        Change(settings.isSingle, value, kTableSetSingle);
+        Change(settings.isSingle, call.A(kAlbumSetSingle), kTableSetSingle);
         return 1;
     case kAlbumTakesKeys:
         return settings.takesKeys;
     case kAlbumSetTakesKeys:
-        settings.takesKeys = value != 0;
+        settings.takesKeys = call.A(kAlbumSetTakesKeys);
         return 1;
     case kAlbumDrags:
         return settings.drags;
     case kAlbumSetDrags:
-        settings.drags = value != 0;
+        settings.drags = call.A(kAlbumSetDrags);
         return 1;
     case kAlbumNudges:
         return settings.nudges;
     case kAlbumSetNudges:
-        settings.nudges = call.a;
+        settings.nudges = call.A(kAlbumSetNudges);
         return 1;
     case kAlbumHasMarquee:
         return settings.hasMarquee;
     case kAlbumSetMarquee:
-        Change(settings.hasMarquee, value, kTableSetMarquee);
+        Change(settings.hasMarquee, call.A(kAlbumSetMarquee), kTableSetMarquee);
         return 0;
     case kAlbumHasAutoScroll:
         return settings.hasAutoScroll;
     case kAlbumSetAutoScroll:
-        Change(settings.hasAutoScroll, value, kTableSetAutoScroll);
+        Change(settings.hasAutoScroll, call.A(kAlbumSetAutoScroll), kTableSetAutoScroll);
         return 0;
     case kAlbumHasLinearRanges:
         return settings.hasLinearRanges;
     case kAlbumSetLinearRanges:
-        Change(settings.hasLinearRanges, value, kTableSetLinearRanges);
+        Change(settings.hasLinearRanges, call.A(kAlbumSetLinearRanges), kTableSetLinearRanges);
         return 1;
     case kAlbumHasMargins:
         return settings.hasMargins;
     case kAlbumSetHasMargins:
-        Change(settings.hasMargins, value, kTableSetHasMargins);
+        Change(settings.hasMargins, call.A(kAlbumSetHasMargins), kTableSetHasMargins);
         return 1;
     case kAlbumGetMargins:
-        if (RECT* out = settings.hasMargins ? call.b : Word()) {
+        if (RECT* out = call.B(kAlbumGetMargins); out && settings.hasMargins) {
             *out = settings.margins;
             return 1;
         }
         return 0;
     case kAlbumSetMargins:
-        if (const RECT* wanted = settings.hasMargins ? call.b : Word()) {
+        if (const RECT* wanted = call.B(kAlbumSetMargins); wanted && settings.hasMargins) {
             settings.margins = *wanted;
             Send(table, kTableSetMargins, 0, &settings.margins);
             return 1;
@@ -187,6 +188,8 @@ Word Album::HandleTable(const Call& call) {
         {kAlbumIsHorizontal, kTableIsHorizontal},
         {kAlbumGetElement, kTableGetElement},
         {kAlbumSetTemplate, kTableSetTemplate},
+        {kAlbumSetInsets, kSetInsets},
+        {kAlbumGetInsets, kGetInsets},
         {kAlbumTellShown, kTableTellShown},
         {kAlbumTellSelected, kTableTellSelected},
         {kAlbumGetCurrent, kTableGetCurrent},
@@ -220,50 +223,49 @@ Word Album::HandleTable(const Call& call) {
     case kAlbumSetHorizontal:
         if (!table)
             return 0;
-        if (call.a == Send(table, kTableIsHorizontal))
+        if (call.A(kAlbumSetHorizontal) == Send(table, kTableIsHorizontal))
             return 1;
         {
             const POINT start = {};
             Send(table, kTableSetOffset, 0, &start);
         }
-        return Send(table, kTableSetHorizontal, call.a, call.b);
-    case kAlbumSetInsets:
-        return Send(table, kSetInsets, call.a, call.b);
-    case kAlbumGetInsets:
-        return Send(table, kGetInsets, call.a, call.b);
+        Send(table, kTableSetHorizontal, call.A(kAlbumSetHorizontal));
+        return 0;
     case kAlbumRemove:
-        Send(table, kTableRemove, call.a, call.b);
+        Send(table, kTableRemove, call.A(kAlbumRemove));
         UpdateBars(true);
         return 1;
     case kAlbumHitTest: {
-        const POINT* point = call.b;
-        if (!call.a || !point || !table)
+        int32_t* index = call.A(kAlbumHitTest);
+        const POINT* point = call.B(kAlbumHitTest);
+        if (!index || !point || !table)
             return 0;
         const POINT own = SurfacePositionOf(self);
         const POINT theirs = SurfacePositionOf(table);
         const POINT onTable = {point->x + own.x - theirs.x, point->y + own.y - theirs.y};
-        return Send(table, kTableHitTest, call.a, &onTable);
+        return Send(table, kTableHitTest, index, &onTable);
     }
     case kAlbumGetGridSize:
-        if (SIZE* out = call.b) {
-            const int32_t count = static_cast<int32_t>(Send(table, kTableCount));
+        if (SIZE* out = call.B(kAlbumGetGridSize)) {
+            const int32_t count = Send(table, kTableCount);
             const int32_t least = std::max(1, settings.least);
             const int32_t lines = (count + least - 1) / least;
             *out = IsHorizontal() ? SIZE{settings.most, lines} : SIZE{lines, settings.most};
         }
         return 1;
     case kAlbumSuspendLayout:
-        isSuspended = call.a != 0;
+        isSuspended = call.A(kAlbumSuspendLayout);
         break;
     case kAlbumOffsetChanged:
         SnapOffset();
         return 0;
     case kAlbumGetScrollInfo: {
-        const ZelObject bar = call.a ? horizontalBar : verticalBar;
-        return call.b && Send(bar, kElementIsVisible) ? Send(bar, kScrollGetInfo, 0, call.b) : Word(0);
+        const ZelObject bar = call.A(kAlbumGetScrollInfo) ? horizontalBar : verticalBar;
+        ScrollInfo* info = call.B(kAlbumGetScrollInfo);
+        return info && Send(bar, kElementIsVisible) && Send(bar, kScrollGetInfo, 0, info);
     }
     case kAlbumIgnoreTree:
-        ignoresTree = call.a != 0;
+        ignoresTree = call.A(kAlbumIgnoreTree);
         break;
     }
     return call.Base();
@@ -272,19 +274,19 @@ Word Album::HandleTable(const Call& call) {
 // ---- Layout files
 
 Word Album::LoadProperty(const Call& call) {
-    int32_t value = 0;
-    auto read = [&] { return Send(call.b, kFileReadInteger, 0, &value); };
+    const ZelObject file = call.B(kLoadProperty);
     auto readInto = [&](auto& setting, auto convert) {
-        const Word answer = read();
-        if (answer)
+        int32_t value = 0;
+        const bool read = Send(file, kFileReadInteger, 0, &value);
+        if (read)
             setting = convert(value);
-        return answer;
+        return read;
     };
     const auto asItIs = [](int32_t number) { return number; };
     const auto asSwitch = [](int32_t number) { return int32_t{number != 0}; };
     const auto asOpposite = [](int32_t number) { return int32_t{number == 0}; };
     const auto asPolicy = [](int32_t number) { return static_cast<ScrollPolicy>(number); };
-    switch (call.a) {
+    switch (call.A(kLoadProperty)) {
     case Tag("thmw"):
         return readInto(settings.itemWidth, ScaledLength);
     case Tag("thmh"):
@@ -317,18 +319,18 @@ Word Album::LoadProperty(const Call& call) {
         return readInto(settings.verticalPolicy, asPolicy);
     case Tag("ltmg"): {
         RECT r = {};
-        const Word answer = Send(call.b, kFileReadRectangle, 0, &r);
+        const bool read = Send(file, kFileReadRectangle, 0, &r);
         const auto scaled = [](LONG length) { return std::clamp(ScaledLength(length), -16348, 16347); };
-        if (answer)
+        if (read)
             settings.margins = {scaled(r.left), scaled(r.top), scaled(r.right), scaled(r.bottom)};
-        return answer;
+        return read;
     }
     case Tag("taui"): {
         char name[MAX_PATH + 1] = {};
-        if (!Send(call.b, kFileReadText, sizeof(name), name))
+        if (!Send(file, kFileReadText, sizeof(name), name))
             return 0;
-        const ObjectRef file = ObjectRef::Take(Send(call.b, kFileOpenBesideA, 0, name));
-        itemTemplate = ObjectRef::Keep(Send(file, kFileGetRoot));
+        const ObjectRef itemFile = ObjectRef::Take(Send(file, kFileOpenBesideA, 0, name));
+        itemTemplate = ObjectRef::Keep(Send(itemFile, kFileGetRoot));
         return 1;
     }
     }
@@ -396,7 +398,7 @@ void Album::ForgetPart(ZelObject removed) {
 Album::Axis Album::AxisOf(bool isAcross) const {
     Axis axis = {};
     axis.isVertical = isAcross == IsHorizontal();
-    const auto lengthOf = [&](Message message) {
+    const auto lengthOf = [&](MessageOf<void(Unused, SIZE*)> message) {
         SIZE size = {};
         Send(table, message, 0, &size);
         return axis.isVertical ? size.cy : size.cx;
@@ -410,7 +412,7 @@ Album::Axis Album::AxisOf(bool isAcross) const {
     Send(table, kTableGetOffset, 0, &offset);
     axis.offset = axis.isVertical ? offset.y : offset.x;
     axis.item = axis.isVertical ? settings.itemHeight : settings.itemWidth;
-    axis.gap = static_cast<int32_t>(Send(table, kContainerGetLineSpacing));
+    axis.gap = Send(table, kContainerGetLineSpacing);
     const RECT& margins = settings.margins;
     axis.before = !settings.hasMargins ? axis.gap / 2 : axis.isVertical ? margins.top : margins.left;
     axis.after = !settings.hasMargins ? axis.gap : axis.isVertical ? margins.bottom : margins.right;
@@ -430,14 +432,14 @@ int32_t Album::Tail(const Axis& main) const {
         const int32_t lines = (main.client - main.before + main.gap) / pitch;
         if (lines <= 0)
             return main.client - pitch;
-        const int32_t all = static_cast<int32_t>(Send(table, kTableLineCount));
+        const int32_t all = Send(table, kTableLineCount);
         if (all < lines)
             return 0;
         const int32_t last = all % lines ? all % lines : lines;
         return settings.hasMargins ? main.client - (last * pitch - main.gap + main.before + main.after)
                                    : main.client - last * pitch;
     }
-    const int32_t visible = static_cast<int32_t>(Send(table, kTableGetVisibleLines));
+    const int32_t visible = Send(table, kTableGetVisibleLines);
     if (visible < 2)
         return main.client - pitch;
     const bool isLastWhole = (main.client - main.before + main.gap) % pitch > main.gap;
@@ -549,7 +551,7 @@ void Album::SnapOffset() {
         offset = toLine / pitch * pitch;
     if (settings.scrollMode == ScrollMode::kPaddedPages) {
         const int32_t lines = std::max(1, (main.view - main.before + main.gap) / pitch);
-        const int32_t all = static_cast<int32_t>(Send(table, kTableLineCount));
+        const int32_t all = Send(table, kTableLineCount);
         const int32_t last = all % lines ? all % lines : lines;
         int32_t limit = pitch * last - total;
         if (settings.hasMargins)

@@ -59,8 +59,8 @@ private:
     Word HandleTable(const Call& call);
     Word SetScrollMode(ScrollMode mode);
     Word LoadProperty(const Call& call);
-    template <class Value>
-    bool Change(Value& setting, Value wanted, Message tableMessage);
+    template <class Answer, class Value>
+    bool Change(int32_t& setting, int32_t wanted, MessageOf<Answer(Value)> tableMessage);
 
     void FindParts(bool onlyExactClasses);
     void SetUpTable();

@@ -1,5 +1,6 @@
 // Albums of many items, used by mouse and keys without a display.
 #include "skin/controls/test_controls.h"
+#include "skin/engine/element_calls.h"
 
 #include <gtest/gtest.h>
 
@@ -120,7 +121,7 @@ TEST_F(Albums, ScrollByBarWheelAndKeys) {
     EXPECT_EQ(info.maximum, 250'000);
     Send(Find("v_scrl"), kScrollSetPosition, 1000);
     ScrollMoved moved = {1000, static_cast<int32_t>(ScrollStep::kDrag)};
-    Send(Find("v_scrl"), kElementNotify, kNotifyDrag, &moved);
+    Notify(Find("v_scrl"), kNotifyDrag, &moved);
     EXPECT_EQ(Offset().y, -1000);
     EXPECT_EQ(Selected(), std::vector{9999});
 }

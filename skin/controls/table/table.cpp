@@ -33,7 +33,7 @@ Word Table::Handle(const Call& call) {
     }
     case kElementGetBounds: {
         const Word answer = call.Base();
-        if (RECT* bounds = answer ? call.b : Word()) {
+        if (RECT* bounds = call.B(kElementGetBounds); answer && bounds) {
             const RECT insets = InsetsOf(self);
             *bounds = {bounds->left + insets.left, bounds->top + insets.top, bounds->right - insets.right,
                        bounds->bottom - insets.bottom};
@@ -45,19 +45,23 @@ Word Table::Handle(const Call& call) {
     case kElementInput:
         return TakeInput(call);
     case kElementNotify:
-        if (call.a == kNotifyTimer)
+        if (call.A(kElementNotify) == kNotifyTimer)
             Tick();
         break;
-    case kElementKey:
-        if (constexpr int kFocusGroups = 2; call.a == kFocusGroups) // Tab leads out of the table
+    case kElementKey: {
+        constexpr int32_t kFocusGroups = 2;
+        const int32_t pass = call.A(kElementKey);
+        if (pass == kFocusGroups) // Tab leads out of the table
             break;
-        return call.a == 1 && call.b ? TakeKey(*static_cast<const KeyRecord*>(call.b)) : Word(0);
+        const KeyRecord* key = call.B(kElementKey);
+        return pass == 1 && key ? TakeKey(*key) : Word(0);
+    }
     case kLoaded:
         UseFirstChildAsPattern();
         break;
     case kSetInsets: {
         constexpr LONG kWidest = 768;
-        const RECT* insets = call.b;
+        const RECT* insets = call.B(kSetInsets);
         if (!insets || std::ranges::any_of(
                            std::initializer_list{insets->left, insets->top, insets->right, insets->bottom},
                            [](LONG inset) { return inset < 0 || inset > kWidest; }))
@@ -72,9 +76,8 @@ Word Table::Handle(const Call& call) {
 
 Word Table::HandleSettings(const Call& call) {
     constexpr int32_t kWidest = 12'800, kHighest = 10'240, kMostPerLine = 20'480;
-    const int32_t value = static_cast<int32_t>(call.a);
     auto setWithin = [&](int32_t& setting, int32_t least, int32_t most) {
-        if (call.a >= least && call.a <= most)
+        if (const int32_t value = call.A(kTableSetCellWidth); value >= least && value <= most)
             setting = value;
         return setting;
     };
@@ -98,44 +101,45 @@ Word Table::HandleSettings(const Call& call) {
     case kTableGetSpreads:
         return settings.spreads;
     case kTableSetSpreads:
-        return settings.spreads = value;
+        return settings.spreads = call.A(kTableSetSpreads);
     case kTableIsHorizontal:
         return Send(self, kContainerIsHorizontal);
     case kTableSetHorizontal:
-        return Send(self, kContainerSetHorizontal, call.a);
+        Send(self, kContainerSetHorizontal, call.A(kTableSetHorizontal));
+        return 0;
     case kTableSetOwner:
-        owner = call.b;
-        marqueeFrame = FindBelow(call.b, "cataMarquee");
+        owner = call.B(kTableSetOwner);
+        marqueeFrame = FindBelow(owner, "cataMarquee");
         marqueeClip = FindBelow(marqueeFrame, "cataMarquee_clip");
         return 1;
     case kTableSetTemplate:
-        pattern = ObjectRef::Take(Zel0CopyObject(call.b));
+        pattern = ObjectRef::Take(Zel0CopyObject(call.B(kTableSetTemplate)));
         Send(self, kElementLayoutChanged);
         return 1;
     case kTableGetTemplate:
         return pattern.Get();
     case kTableSetDragThreshold:
-        settings.dragThreshold = static_cast<uint16_t>(call.a);
+        settings.dragThreshold = static_cast<uint16_t>(call.A(kTableSetDragThreshold));
         return 1;
     case kTableSetMarquee:
-        settings.hasMarquee = value;
+        settings.hasMarquee = call.A(kTableSetMarquee);
         return 0;
     case kTableHasMarquee:
         return settings.hasMarquee;
     case kTableSetAutoScroll:
-        settings.hasAutoScroll = value;
+        settings.hasAutoScroll = call.A(kTableSetAutoScroll);
         return 0;
     case kTableHasAutoScroll:
         return settings.hasAutoScroll;
     case kTableSuspendLayout:
-        isSuspended = value;
+        isSuspended = call.A(kTableSuspendLayout);
         return 0;
     case kTableSetHasMargins:
-        if (std::exchange(settings.hasMargins, value) != value)
+        if (const bool on = call.A(kTableSetHasMargins); std::exchange(settings.hasMargins, on) != on)
             Send(self, kElementLayoutChanged);
         return 1;
     case kTableSetMargins:
-        if (const RECT* margins = call.b; margins && settings.hasMargins) {
+        if (const RECT* margins = call.B(kTableSetMargins); margins && settings.hasMargins) {
             settings.margins = *margins;
             Send(self, kElementLayoutChanged);
         }
@@ -151,36 +155,38 @@ Word Table::HandleItems(const Call& call) {
     case kTableCount:
         return Count();
     case kTableInsert:
-        return Insert(call.a, static_cast<int32_t>(call.b));
+        return Insert(call.A(kTableInsert), call.B(kTableInsert));
     case kTableRemove:
-        return Remove(call.a);
+        return Remove(call.A(kTableRemove));
     case kTableClear:
         Clear();
         return 0;
     case kTableGetElement:
-        return ElementOf(call.a);
-    case kTableGetValue:
-        return IsItem(call.a) ? values[static_cast<size_t>(call.a)] : 0;
-    case kTableSetValue:
-        return IsItem(call.a)
-                   ? std::exchange(values[static_cast<size_t>(call.a)], static_cast<int32_t>(call.b))
-                   : 0;
+        return ElementOf(call.A(kTableGetElement));
+    case kTableGetValue: {
+        const int32_t index = call.A(kTableGetValue);
+        return IsItem(index) ? values[static_cast<size_t>(index)] : 0;
+    }
+    case kTableSetValue: {
+        const int32_t index = call.A(kTableSetValue);
+        return IsItem(index) ? std::exchange(values[static_cast<size_t>(index)], call.B(kTableSetValue)) : 0;
+    }
     }
     return HandlePlaces(call);
 }
 
-ZelObject Table::ElementOf(intptr_t index) const {
+ZelObject Table::ElementOf(int32_t index) const {
     const auto found = std::ranges::lower_bound(shown, index, {}, &Shown::index);
     return found != shown.end() && found->index == index ? found->element.Get() : nullptr;
 }
 
-Word Table::Insert(intptr_t index, int32_t value) {
+Word Table::Insert(int32_t index, int32_t value) {
     if (Count() >= kMostItems || index < -1 || index > Count())
         return 0;
     if (!(StateOf(self) & kStateOwnLayout)) // else a long list would ask for it again and again
         Send(self, kElementLayoutChanged);
     const bool appends = index == -1 || index == Count();
-    const int32_t place = appends ? Count() : static_cast<int32_t>(index);
+    const int32_t place = appends ? Count() : index;
     values.insert(values.begin() + place, value);
     selected.Insert(place);
     inMarquee.Insert(place);
@@ -194,10 +200,9 @@ Word Table::Insert(intptr_t index, int32_t value) {
     return 1;
 }
 
-Word Table::Remove(intptr_t index) {
-    if (!IsItem(index))
+Word Table::Remove(int32_t place) {
+    if (!IsItem(place))
         return 0;
-    const int32_t place = static_cast<int32_t>(index);
     if (place == current) {
         ItemState lost = {place, 0};
         Tell(kNotifyCurrentItem, &lost);
@@ -251,7 +256,7 @@ void Table::UseFirstChildAsPattern() {
 }
 
 void Table::DetachChildren() {
-    for (intptr_t last = Send(self, kContainerChildCount); last-- > 0;)
+    for (int32_t last = Send(self, kContainerChildCount); last-- > 0;)
         Send(Send(self, kContainerGetChild, last), kElementMove, nullptr);
 }
 
@@ -349,7 +354,7 @@ Word Table::CornerPlace(bool isLast, GridPlace* out) const {
 
 Word Table::HandlePlaces(const Call& call) {
     auto giveSize = [&](SIZE size) {
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kTableGetClientSize))
             *out = size;
         return 1;
     };
@@ -374,48 +379,57 @@ Word Table::HandlePlaces(const Call& call) {
         return grid.VisibleLines(OffsetAcross(grid));
     }
     case kTableGetOffset:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kTableGetOffset)) {
             *out = offset;
-        return call.b != 0;
+            return 1;
+        }
+        return 0;
     case kTableSetOffset: {
-        const POINT* wanted = call.b;
-        const Word changed = wanted ? SetOffset(*wanted, call.a != 0) : Word(0);
+        const POINT* wanted = call.B(kTableSetOffset);
+        const bool changed = wanted && SetOffset(*wanted, call.A(kTableSetOffset));
         if (changed)
             Send(self, kElementLayoutChanged);
         return changed;
     }
-    case kTableMoveOffset:
-        return call.b ? SetOffset(*static_cast<const POINT*>(call.b), true) : Word(0);
+    case kTableMoveOffset: {
+        const POINT* wanted = call.B(kTableMoveOffset);
+        return wanted && SetOffset(*wanted, true);
+    }
     case kTableClampOffset:
         ClampOffset();
         return 0;
     case kTableGetFirstPlace:
-        return CornerPlace(false, call.b);
+        return CornerPlace(false, call.B(kTableGetFirstPlace));
     case kTableGetLastPlace:
-        return CornerPlace(true, call.b);
+        return CornerPlace(true, call.B(kTableGetLastPlace));
     case kTableHitTest: {
-        const POINT* point = call.b;
+        const POINT* point = call.B(kTableHitTest);
         const TableGrid grid = Grid();
         const int64_t index = point ? grid.ItemAt(HitTest(*point, grid)) : -1;
-        if (int32_t* out = call.a; out && index >= 0)
+        if (int32_t* out = call.A(kTableHitTest); out && index >= 0)
             *out = static_cast<int32_t>(index);
         return index >= 0;
     }
     case kTableGetPlace:
-        if (GridPlace* out = call.b; out && IsItem(call.a)) {
-            *out = PlaceOf(call.a, Grid());
+        if (GridPlace* out = call.B(kTableGetPlace); out && IsItem(call.A(kTableGetPlace))) {
+            *out = PlaceOf(call.A(kTableGetPlace), Grid());
             return 1;
         }
         return 0;
     case kTableGetIndex:
-        return call.b ? IndexAt(*static_cast<const GridPlace*>(call.b), call.a) : Word(0);
+        if (const GridPlace* place = call.B(kTableGetIndex))
+            return IndexAt(*place, call.A(kTableGetIndex));
+        return 0;
     case kTableScrollTo:
-        return call.b ? ScrollTo(*static_cast<const GridPlace*>(call.b)) : Word(0);
+        if (const GridPlace* place = call.B(kTableScrollTo))
+            return ScrollTo(*place);
+        return 0;
     case kTableMakeVisible:
-        if (call.a < 0)
-            return 0;
-        MakeVisible(call.a);
-        return 1;
+        if (const int32_t index = call.A(kTableMakeVisible); index >= 0) {
+            MakeVisible(index);
+            return 1;
+        }
+        return 0;
     }
     return HandleSelection(call);
 }
@@ -429,13 +443,13 @@ void Table::StopAtStartWhenAllFits(const TableGrid& grid) {
         offset = {};
 }
 
-Word Table::SetOffset(POINT wanted, bool isClamped) {
+bool Table::SetOffset(POINT wanted, bool isClamped) {
     if (wanted.x == offset.x && wanted.y == offset.y)
-        return 0;
+        return false;
     offset = wanted;
     if (isClamped)
         StopAtStartWhenAllFits(Grid());
-    return 1;
+    return true;
 }
 
 void Table::ClampOffset() {
@@ -458,7 +472,7 @@ POINT Table::MarginsAround(const TableGrid& grid) const {
 // that scrolls by lines gets whole ones.
 int64_t Table::AlignedStart(const TableGrid& grid, int64_t index, int64_t start, int64_t cell, int64_t margin,
                             int64_t room) const {
-    if (!Send(owner, kAlbumGetScrollMode))
+    if (Send(owner, kAlbumGetScrollMode) == ScrollMode::kPixels)
         return start + cell + margin - room;
     const int64_t lines = grid.VisibleLines(OffsetAcross(grid));
     if (lines <= 1)

@@ -101,8 +101,11 @@ struct Table : ZelClass<Table, kClassTable, kClassContainer> {
 
 private:
     int32_t Count() const { return static_cast<int32_t>(values.size()); }
-    bool IsItem(intptr_t index) const { return index >= 0 && index < Count(); }
-    Word Tell(uint32_t code, Word record = {}) { return Notify(owner, code, record); }
+    bool IsItem(int64_t index) const { return index >= 0 && index < Count(); }
+    template <class... Record>
+    void Tell(uint32_t code, Record*... record) {
+        Notify(owner, code, record...);
+    }
 
     // ---- Items and layout (table.cpp)
 
@@ -119,19 +122,19 @@ private:
     TableGrid::Hit HitTest(POINT point, const TableGrid& grid) const;
     bool IsInInsets(POINT point) const;
 
-    Word Insert(intptr_t index, int32_t value);
-    Word Remove(intptr_t index);
+    Word Insert(int32_t index, int32_t value);
+    Word Remove(int32_t place);
     void Clear();
     void UseFirstChildAsPattern();
     void DetachChildren();
-    ZelObject ElementOf(intptr_t index) const;
+    ZelObject ElementOf(int32_t index) const;
 
     void LayOut();
     void ShowItems(const TableGrid& grid);
     Word Repaint(const Call& call);
     void Announce();
 
-    Word SetOffset(POINT wanted, bool isClamped);
+    bool SetOffset(POINT wanted, bool isClamped);
     void ClampOffset();
     void StopAtStartWhenAllFits(const TableGrid& grid);
     POINT MarginsAround(const TableGrid& grid) const;
@@ -147,7 +150,7 @@ private:
 
     Word HandleSelection(const Call& call);
     void Select(ItemState wanted);
-    Word TellRange(const Call& call);
+    bool TellRange(uint32_t code, int32_t index, const IndexRange* range);
     bool SetSelected(int32_t index, bool on);
     bool DeselectAll();
     bool SelectAll();

@@ -242,7 +242,7 @@ void Table::FollowDirection(POINT point) {
     constexpr int kInterval = 2; // 1/60 s
     Send(self, kTimerStart, kInterval);
     scrollStart = offset;
-    if (Send(owner, kAlbumGetScrollMode)) {
+    if (Send(owner, kAlbumGetScrollMode) != ScrollMode::kPixels) {
         const LONG pitch = static_cast<LONG>(grid.across.cell + grid.across.gap);
         if (now.x < 0 && !grid.isHorizontal && offset.x)
             scrollStart.x -= pitch;
@@ -288,7 +288,7 @@ void Table::AutoScroll() {
         advance(scrolled.y, stepFor(DistanceTo(cursor.y, client.top, client.bottom), settings.cellHeight),
                 direction.y, scrollStart.y, extent.cy)};
     POINT wanted = {scrollStart.x - scrolled.x, scrollStart.y - scrolled.y};
-    if (Send(owner, kAlbumGetScrollMode)) {
+    if (Send(owner, kAlbumGetScrollMode) != ScrollMode::kPixels) {
         const LONG pitch = std::max(1, static_cast<LONG>(grid.across.cell + grid.across.gap));
         LONG& across = grid.isHorizontal ? wanted.y : wanted.x;
         if (grid.isHorizontal ? direction.y : direction.x)

@@ -30,15 +30,16 @@ bool Table::HoldsCtrl() const {
 // ---- Samples
 
 ZelObject Table::TakeHitTest(const Call& call) {
-    ZelObject hit = call.Base();
-    const POINT* point = call.b;
+    ZelObject hit = call.Base().As<ZelObject>();
+    const POINT* point = call.B(kElementHitTest);
+    const int32_t kind = call.A(kElementHitTest);
     if (hit && IsInInsets(*point))
         hit = self;
-    if (call.a == kHitMove)
+    if (kind == kHitMove)
         Record(Sample::Kind::kMove, point, hit);
-    else if (call.a == kHitPress)
+    else if (kind == kHitPress)
         Record(Sample::Kind::kPress, point, hit);
-    else if (call.a == kHitRelease)
+    else if (kind == kHitRelease)
         Record(Sample::Kind::kRelease, point, hit);
     return hit;
 }
@@ -121,8 +122,8 @@ void Table::ForgetSamples() {
 // ---- Input of the table itself: on the empty area, and while it holds the mouse
 
 Word Table::TakeInput(const Call& call) {
-    const Input input = static_cast<Input>(static_cast<intptr_t>(call.a));
-    const POINT* point = call.b; // the record begins with it
+    const Input input = call.A(kElementInput);
+    const auto* point = call.B(kElementInput).As<const POINT*>(); // the record begins with it
     switch (input) {
     case Input::kFocusGained:
         if (current == -1 && !isTakingFocus && Count())
@@ -145,7 +146,7 @@ Word Table::TakeInput(const Call& call) {
 
     ZelObject hit = nullptr;
     if (input != Input::kDeactivated && point) {
-        hit = Inherited(kElementHitTest, call.a, call.b);
+        hit = Inherited(kElementHitTest, static_cast<int32_t>(input), point); // their numbers are the same
         if (!hit || IsInInsets(*point))
             hit = self;
     }
@@ -153,7 +154,7 @@ Word Table::TakeInput(const Call& call) {
     if (input == Input::kLeftDown && !IsFocused(self))
         TakeFocus(hit != self);
     const bool isReleased = input == Input::kLeftUp || input == Input::kDeactivated;
-    if (isReleased && !call.b && isDragStarted)
+    if (isReleased && !point && isDragStarted)
         wasCancelled = CancelDrag();
     else if (!isMarqueeMoving && input != Input::kDeactivated)
         Record(input == Input::kMove       ? Sample::Kind::kMove

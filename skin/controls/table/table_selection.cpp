@@ -7,51 +7,54 @@
 #include <iterator>
 
 Word Table::HandleSelection(const Call& call) {
-    const int32_t value = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kTableTellShown:
+        return TellRange(kNotifyItemShown, call.A(kTableTellShown), call.B(kTableTellShown));
     case kTableTellSelected:
-        return TellRange(call);
+        return TellRange(kNotifyItemSelected, call.A(kTableTellSelected), call.B(kTableTellSelected));
     case kTableGetCurrent:
         return current;
     case kTableIsCurrent:
-        return call.a == current;
+        return call.A(kTableIsCurrent) == current;
     case kTableSetCurrent:
-        if (const int32_t* index = call.b; index && *index != current)
+        if (const int32_t* index = call.B(kTableSetCurrent); index && *index != current)
             SetCurrent(*index);
         return 1;
     case kTableGetAnchor:
         return anchor;
     case kTableSetAnchor:
-        if (!IsItem(call.a))
-            return 0;
-        anchor = value;
-        return 1;
+        if (const int32_t index = call.A(kTableSetAnchor); IsItem(index)) {
+            anchor = index;
+            return 1;
+        }
+        return 0;
     case kTableIsSingle:
         return settings.isSingle;
     case kTableSetSingle:
-        if (value != settings.isSingle)
-            SetSingle(value);
+        if (const int32_t isSingle = call.A(kTableSetSingle); isSingle != settings.isSingle)
+            SetSingle(isSingle);
         return 1;
     case kTableSetLinearRanges:
-        if (std::exchange(settings.hasLinearRanges, value) != value) {
+        if (const bool on = call.A(kTableSetLinearRanges);
+            std::exchange(settings.hasLinearRanges, on) != on) {
             anchor = 0;
             current = -1;
             DeselectAll();
         }
         return 1;
     case kTableSelect:
-        if (const ItemState* wanted = call.b)
+        if (const ItemState* wanted = call.B(kTableSelect))
             Select(*wanted);
         return 1;
     case kTableSelectedCount:
         return settings.isSingle ? -1 : selected.Count();
     case kTableGetAllSelected: {
-        int32_t* out = call.b;
+        const int32_t capacity = call.A(kTableGetAllSelected);
+        int32_t* out = call.B(kTableGetAllSelected);
         if (!out || settings.isSingle)
             return -1;
         int32_t written = 0;
-        for (int32_t i = selected.Next(0); i >= 0 && written < value; i = selected.Next(i + 1))
+        for (int32_t i = selected.Next(0); i >= 0 && written < capacity; i = selected.Next(i + 1))
             out[written++] = i;
         return written;
     }
@@ -60,10 +63,10 @@ Word Table::HandleSelection(const Call& call) {
     case kTableCancelDrag:
         return CancelDrag();
     case kTableHoldKeys:
-        if (call.a & kModifierCtrl)
-            settings.actsWithCtrl = call.b != 0;
-        if (call.a & kModifierShift)
-            settings.actsWithShift = call.b != 0;
+        if (call.A(kTableHoldKeys) & kModifierCtrl)
+            settings.actsWithCtrl = call.B(kTableHoldKeys);
+        if (call.A(kTableHoldKeys) & kModifierShift)
+            settings.actsWithShift = call.B(kTableHoldKeys);
         return call.Base();
     }
     return call.Base();
@@ -81,21 +84,20 @@ void Table::Select(ItemState wanted) {
     }
 }
 
-Word Table::TellRange(const Call& call) {
-    const IndexRange* range = call.b;
+bool Table::TellRange(uint32_t code, int32_t index, const IndexRange* range) {
     if (!range)
-        return IsItem(call.a) && selected.Get(static_cast<int32_t>(call.a));
+        return IsItem(index) && selected.Get(index);
     const int32_t first = std::max(0, range->first);
     const bool isFirstSelected = IsItem(first) && selected.Get(first);
     for (int32_t i = first; i <= range->last && IsItem(i); i++) {
         ItemState state = {i, 0};
-        if (call.message == kTableTellSelected) {
+        if (code == kNotifyItemSelected) {
             state.on = selected.Get(i);
         } else {
             const auto found = std::ranges::lower_bound(shown, i, {}, &Shown::index);
             state.on = found != shown.end() && found->index == i && found->isAnnounced;
         }
-        Tell(call.message == kTableTellSelected ? kNotifyItemSelected : kNotifyItemShown, &state);
+        Tell(code, &state);
     }
     return isFirstSelected;
 }

@@ -9,7 +9,7 @@ Word Alias::Handle(const Call& call) {
     switch (call.message) {
     case kElementMove:
     case kNodeMove:
-        return MoveNode(self, parent, call.a, call.b);
+        return MoveNode(self, parent, call.A(kNodeMove), call.B(kNodeMove));
     case kNodeGetParent:
         return parent;
     case kNodeGetName:
@@ -17,11 +17,12 @@ Word Alias::Handle(const Call& call) {
     case kNodeCompareName:
         return Send(name, call.message, call.a, call.b);
     case kAliasGetTarget:
-        return Send(target, kNodeGetName, call.a, call.b);
+        return Send(target, kNodeGetName, call.A(kAliasGetTarget), call.B(kAliasGetTarget));
     case kAliasSetTarget:
-        return Send(target, kNodeSetName, call.a, call.b);
+        Send(target, kNodeSetName, 0, call.B(kAliasSetTarget));
+        return 0;
     case kNodeSetParent: {
-        const ZelObject old = std::exchange(parent, call.b);
+        const ZelObject old = std::exchange(parent, call.B(kNodeSetParent));
         Send(self, kNodeRelationChanged, parent ? kRelationGotParent : kRelationLostParent,
              parent ? parent : old);
         Send(old, kNodeRelationChanged, kRelationLostChild, self);
@@ -34,14 +35,14 @@ Word Alias::Handle(const Call& call) {
             top = at;
         char wanted[32] = {};
         Send(target, kNodeGetName, sizeof(wanted), wanted);
-        return *wanted ? Send(top, kNodeFind, 1, wanted) : Word();
+        return *wanted ? Send(top, kNodeFind, 1, wanted) : nullptr;
     }
     case kLoadProperty:
-        if (call.a == Tag("name"))
-            return LoadName(name, call.b);
-        if (call.a == Tag("nori"))
-            return LoadName(target, call.b);
-        Send(call.b, kFileSkip);
+        if (call.A(kLoadProperty) == Tag("name"))
+            return LoadName(name, call.B(kLoadProperty));
+        if (call.A(kLoadProperty) == Tag("nori"))
+            return LoadName(target, call.B(kLoadProperty));
+        Send(call.B(kLoadProperty), kFileSkip);
         return 1;
     }
     return call.Base();
@@ -49,7 +50,7 @@ Word Alias::Handle(const Call& call) {
 
 Word Alias::LoadName(ZelObject holder, ZelObject file) {
     char text[32] = {};
-    const Word read = Send(file, kFileReadText, sizeof(text), text);
+    const bool read = Send(file, kFileReadText, sizeof(text), text);
     if (read)
         Send(holder, kNodeSetName, 0, text);
     return read;

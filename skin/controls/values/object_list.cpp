@@ -5,11 +5,11 @@
 Word ObjectList::Handle(const Call& call) {
     switch (call.message) {
     case kObjectsInsert:
-        return Insert(call.a, call.b);
+        return Insert(call.A(kObjectsInsert), call.B(kObjectsInsert));
     case kObjectsAppend:
-        return Insert(-1, call.b);
+        return Insert(-1, call.B(kObjectsAppend));
     case kObjectsPrepend:
-        return Insert(0, call.b);
+        return Insert(0, call.B(kObjectsPrepend));
     case kObjectsDropLast:
         if (!objects.empty())
             objects.pop_back();
@@ -27,16 +27,18 @@ Word ObjectList::Handle(const Call& call) {
     case kObjectsLast:
         return objects.empty() ? nullptr : objects.back().Get();
     case kObjectsRemove:
-        if (const auto found = std::ranges::find(objects, static_cast<ZelObject>(call.b), &ObjectRef::Get);
+        if (const auto found = std::ranges::find(objects, call.B(kObjectsRemove), &ObjectRef::Get);
             found != objects.end())
             objects.erase(found);
         return 0;
     case kObjectsClear:
         objects.clear();
         return 0;
-    case kObjectsGet:
-        return call.a >= 0 && call.a < std::ssize(objects) ? objects[static_cast<size_t>(call.a)].Get()
-                                                           : nullptr;
+    case kObjectsGet: {
+        const int32_t index = call.A(kObjectsGet);
+        return index >= 0 && index < std::ssize(objects) ? objects[static_cast<size_t>(index)].Get()
+                                                         : nullptr;
+    }
     }
     return call.Base();
 }

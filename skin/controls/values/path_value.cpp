@@ -9,12 +9,12 @@ namespace {
 
 // Copies up to the terminator and fills the rest of the view with zeros.
 template <class Character>
-void SetText(const Call& call) {
-    PathValue* value = PathValue::Writable(call.self);
+void SetText(ZelObject path, const Character* text) {
+    PathValue* value = PathValue::Writable(path);
     if (!value)
         return;
     std::fill_n(value->bytes.begin(), MAX_PATH * sizeof(Character), std::byte{});
-    if (const Character* text = call.b)
+    if (text)
         CopyText(reinterpret_cast<Character*>(value->bytes.data()), MAX_PATH, text);
 }
 
@@ -24,14 +24,16 @@ Word PathValue::Handle(const Call& call) {
     switch (call.message) {
     case kPathGetA:
     case kPathGet:
-        if (void* out = call.b)
+        if (void* out = call.B(kPathGet)) {
             std::memcpy(out, bytes.data(), call.message == kPathGet ? bytes.size() : MAX_PATH);
-        return call.b != 0;
+            return 1;
+        }
+        return 0;
     case kPathSetA:
-        SetText<char>(call);
+        SetText(call.self, call.B(kPathSetA));
         return 0;
     case kPathSet:
-        SetText<char16_t>(call);
+        SetText(call.self, call.B(kPathSet));
         return 0;
     }
     return call.Base();
