@@ -43,10 +43,10 @@ void ForEachTab(ZelObject top, const std::string& link, std::function<bool(TabIt
     Send(top, kContainerWalk, kWalkParentsFirst, &walk);
 }
 
-Word GiveText(const std::string& text, int32_t size, char* out) {
+int32_t GiveText(const std::string& text, int32_t size, char* out) {
     if (out && size > 0)
         CopyText(out, static_cast<size_t>(size), text);
-    return text.size();
+    return static_cast<int32_t>(text.size());
 }
 
 } // namespace
@@ -191,7 +191,7 @@ void TabItem::ShowPages(bool on) {
 void TabItem::SetPages(const char* names) {
     pages = names ? names : "";
     ForEachPage(self, pages, [&](ZelObject page) {
-        if ((Send(page, kElementIsVisible) != 0) != isSelected)
+        if (Send(page, kElementIsVisible) != isSelected)
             Send(page, kElementSetVisible, isSelected);
     });
 }

@@ -350,11 +350,11 @@ ListItem List::MakeItem(const Text& text, int32_t kind) const {
 }
 
 // Answers 0 when the item came before others.
-Word List::Add(const Text& text, int32_t kind) {
+int32_t List::Add(const Text& text, int32_t kind) {
     if (!text)
         return -1;
     const ListItem item = MakeItem(text, kind);
-    Word answer = -1;
+    int32_t answer = -1;
     if (isSorted) {
         const auto place = std::ranges::partition_point(
             items, [&](const ListItem& other) { return !StandsBefore(item, other); });
@@ -380,7 +380,7 @@ void List::FollowInsertion(intptr_t index) {
         *kept += *kept >= index;
 }
 
-Word List::Insert(int32_t index, const Text& text, int32_t kind) {
+int32_t List::Insert(int32_t index, const Text& text, int32_t kind) {
     if (!text || index < -1)
         return -1;
     if (IsItem(index)) {
@@ -418,7 +418,7 @@ int32_t List::FindText(int32_t start, const Text& text, int32_t kind) const {
     return -1;
 }
 
-Word List::Remove(int32_t index) {
+int32_t List::Remove(int32_t index) {
     if (!IsItem(index))
         return -1;
     items.erase(items.begin() + index);
@@ -428,7 +428,7 @@ Word List::Remove(int32_t index) {
     return 0;
 }
 
-Word List::RemoveText(int32_t start, const Text& text, int32_t kind) {
+int32_t List::RemoveText(int32_t start, const Text& text, int32_t kind) {
     return Remove(FindText(start, text, kind)) == -1 ? -1 : Count();
 }
 
@@ -442,7 +442,7 @@ void List::Clear() {
     Send(self, kElementLayoutChanged);
 }
 
-Word List::SetText(int32_t index, const Text& text) {
+int32_t List::SetText(int32_t index, const Text& text) {
     if (!IsItem(index) || !text)
         return -1;
     items[static_cast<size_t>(index)].text = *text;
@@ -450,10 +450,10 @@ Word List::SetText(int32_t index, const Text& text) {
     if (index >= top)
         Send(Row(index - top), kTextSet, 0, text->c_str());
     Send(self, kElementLayoutChanged);
-    return text->size();
+    return static_cast<int32_t>(text->size());
 }
 
-Word List::SetTip(int32_t index, const Text& text) {
+int32_t List::SetTip(int32_t index, const Text& text) {
     if (!IsItem(index))
         return -1;
     OwnObject& tip = items[static_cast<size_t>(index)].tooltip;
@@ -467,7 +467,7 @@ Word List::SetTip(int32_t index, const Text& text) {
     return Send(tip, kTextGetLength);
 }
 
-Word List::SetStyle(uint32_t wanted) {
+uint32_t List::SetStyle(uint32_t wanted) {
     const uint32_t before = std::exchange(style, wanted);
     const uint32_t changed = before ^ wanted;
     if (changed & (kListSorted | kListIgnoresCase | kListDescending))

@@ -56,17 +56,17 @@ private:
     bool IsBefore(const ListItem& a, const ListItem& b) const;
     bool StandsBefore(const ListItem& a, const ListItem& b) const;
     ListItem MakeItem(const Text& text, int32_t kind) const;
-    Word Add(const Text& text, int32_t kind);
-    Word Insert(int32_t index, const Text& text, int32_t kind);
+    int32_t Add(const Text& text, int32_t kind);
+    int32_t Insert(int32_t index, const Text& text, int32_t kind);
     int32_t FindText(int32_t start, const Text& text, int32_t kind) const;
     void FollowInsertion(intptr_t index);
-    Word Remove(int32_t index);
-    Word RemoveText(int32_t start, const Text& text, int32_t kind);
+    int32_t Remove(int32_t index);
+    int32_t RemoveText(int32_t start, const Text& text, int32_t kind);
     void Clear();
     void Sort();
-    Word SetText(int32_t index, const Text& text);
-    Word SetTip(int32_t index, const Text& text);
-    Word SetStyle(uint32_t wanted);
+    int32_t SetText(int32_t index, const Text& text);
+    int32_t SetTip(int32_t index, const Text& text);
+    uint32_t SetStyle(uint32_t wanted);
     void TakeTemplates(ZelObject file);
     void AddTemplate(ZelObject cell);
     void ConnectParts();
@@ -96,7 +96,7 @@ private:
     void HighlightRows();
     void UpdateBar();
     int32_t BarPage() const;
-    Word SetTop(int32_t wanted);
+    int32_t SetTop(int32_t wanted);
     bool HasOwnFocus() const;
     static intptr_t HandleBar(ZelObject bar, uint32_t code, intptr_t param, intptr_t list);
     void Scroll(const ScrollMoved& moved);
@@ -109,12 +109,12 @@ private:
 
     int32_t FirstSelected() const;
     void Unselect();
-    Word SelectOnly(int32_t index);
+    int32_t SelectOnly(int32_t index);
     void Select(int32_t index);
     void Toggle(int32_t index);
     void SelectRange(int32_t index);
     void Choose(int32_t index);
-    Word SelectItem(int32_t index, bool on);
+    int32_t SelectItem(int32_t index, bool on);
     static intptr_t HandleRow(ZelObject row, uint32_t code, intptr_t param, intptr_t list);
     Word TakeRow(ZelObject row, uint32_t code, Word param);
     void PassCapture(ZelObject row, const PointerRecord& record);
@@ -127,7 +127,7 @@ private:
 
     void MakeDropDownRows();
     void SetDropDownTop(int32_t wanted);
-    Word PrepareDropDown(int32_t greatestHeight);
+    int32_t PrepareDropDown(int32_t greatestHeight);
     void SetVisibleRows(int32_t rows);
     Word TakeDropDownRow(int32_t position, uint32_t code);
     bool TakeDropDownKey(const KeyRecord& key);

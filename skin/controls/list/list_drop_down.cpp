@@ -28,7 +28,7 @@ void List::SetVisibleRows(int32_t rows) {
     Send(self, kElementLayoutChanged);
 }
 
-Word List::PrepareDropDown(int32_t greatestHeight) {
+int32_t List::PrepareDropDown(int32_t greatestHeight) {
     const int32_t spacing = Spacing();
     const int32_t rowHeight = HeightOfKind(0);
     const int32_t insets = Insets();

@@ -197,7 +197,7 @@ void List::UpdateBar() {
     Send(bar, kScrollSetInfo, 0, &info);
 }
 
-Word List::SetTop(int32_t wanted) {
+int32_t List::SetTop(int32_t wanted) {
     const int32_t before = top;
     if (IsDropDown()) {
         top = std::clamp(wanted, 0, std::max(0, Count() - RowCount()));

@@ -65,10 +65,9 @@ bool Album::Change(int32_t& setting, int32_t wanted, MessageOf<Answer(Value)> ta
 }
 
 // The bars get other steps with the next layout.
-Word Album::SetScrollMode(ScrollMode mode) {
+void Album::SetScrollMode(ScrollMode mode) {
     if (std::exchange(settings.scrollMode, mode) != mode)
         Send(table, kElementLayoutChanged);
-    return 1;
 }
 
 Word Album::HandleSettings(const Call& call) {
@@ -103,11 +102,14 @@ Word Album::HandleSettings(const Call& call) {
         return before;
     }
     case kAlbumSetLineScrolling:
-        return SetScrollMode(call.A(kAlbumSetLineScrolling) ? ScrollMode::kLines : ScrollMode::kPixels);
+        SetScrollMode(call.A(kAlbumSetLineScrolling) ? ScrollMode::kLines : ScrollMode::kPixels);
+        return 1;
     case kAlbumSetPageScrolling:
-        return SetScrollMode(call.A(kAlbumSetPageScrolling) ? ScrollMode::kPaddedPages : ScrollMode::kLines);
+        SetScrollMode(call.A(kAlbumSetPageScrolling) ? ScrollMode::kPaddedPages : ScrollMode::kLines);
+        return 1;
     case kAlbumSetScrollMode:
-        return SetScrollMode(call.A(kAlbumSetScrollMode));
+        SetScrollMode(call.A(kAlbumSetScrollMode));
+        return 1;
     case kAlbumGetScrollMode:
         return settings.scrollMode;
     case kAlbumSetHorizontalBar:

@@ -57,7 +57,7 @@ private:
 
     Word HandleSettings(const Call& call);
     Word HandleTable(const Call& call);
-    Word SetScrollMode(ScrollMode mode);
+    void SetScrollMode(ScrollMode mode);
     Word LoadProperty(const Call& call);
     template <class Answer, class Value>
     bool Change(int32_t& setting, int32_t wanted, MessageOf<Answer(Value)> tableMessage);

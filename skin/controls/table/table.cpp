@@ -54,7 +54,7 @@ Word Table::Handle(const Call& call) {
         if (pass == kFocusGroups) // Tab leads out of the table
             break;
         const KeyRecord* key = call.B(kElementKey);
-        return pass == 1 && key ? TakeKey(*key) : Word(0);
+        return pass == 1 && key && TakeKey(*key);
     }
     case kLoaded:
         UseFirstChildAsPattern();
@@ -180,9 +180,9 @@ ZelObject Table::ElementOf(int32_t index) const {
     return found != shown.end() && found->index == index ? found->element.Get() : nullptr;
 }
 
-Word Table::Insert(int32_t index, int32_t value) {
+bool Table::Insert(int32_t index, int32_t value) {
     if (Count() >= kMostItems || index < -1 || index > Count())
-        return 0;
+        return false;
     if (!(StateOf(self) & kStateOwnLayout)) // else a long list would ask for it again and again
         Send(self, kElementLayoutChanged);
     const bool appends = index == -1 || index == Count();
@@ -197,17 +197,17 @@ Word Table::Insert(int32_t index, int32_t value) {
         SetCurrent(current + 1);
     if (!appends && anchor >= place)
         anchor++;
-    return 1;
+    return true;
 }
 
-Word Table::Remove(int32_t place) {
+bool Table::Remove(int32_t place) {
     if (!IsItem(place))
-        return 0;
+        return false;
     if (place == current) {
         ItemState lost = {place, 0};
         Tell(kNotifyCurrentItem, &lost);
         if (!IsItem(place))
-            return 1; // by the handler
+            return true; // by the handler
     }
     values.erase(values.begin() + place);
     selected.Erase(place);
@@ -231,7 +231,7 @@ Word Table::Remove(int32_t place) {
         ItemState gained = {current, 1};
         Tell(kNotifyCurrentItem, &gained);
     }
-    return 1;
+    return true;
 }
 
 void Table::Clear() {
@@ -325,22 +325,22 @@ GridPlace Table::PlaceOf(int64_t index, const TableGrid& grid) const {
     return grid.isHorizontal ? GridPlace{inLine, line} : GridPlace{line, inLine};
 }
 
-Word Table::IndexAt(const GridPlace& place, int32_t* index) const {
+bool Table::IndexAt(const GridPlace& place, int32_t* index) const {
     const TableGrid grid = Grid();
     const int64_t line = grid.isHorizontal ? place.row : place.column;
     const int64_t inLine = grid.isHorizontal ? place.column : place.row;
     const int64_t found = line * grid.PerLine() + inLine;
     if (line < 0 || inLine < 0 || inLine >= grid.PerLine() || found >= Count())
-        return 0;
+        return false;
     if (index)
         *index = static_cast<int32_t>(found);
-    return 1;
+    return true;
 }
 
-Word Table::CornerPlace(bool isLast, GridPlace* out) const {
+bool Table::CornerPlace(bool isLast, GridPlace* out) const {
     const SIZE client = ClientSize();
     if (!out || !client.cx || !client.cy)
-        return 0;
+        return false;
     const TableGrid grid = Grid();
     const RECT insets = InsetsOf(self);
     const POINT corner = {insets.left + (isLast ? client.cx - 1 : 0),
@@ -349,7 +349,7 @@ Word Table::CornerPlace(bool isLast, GridPlace* out) const {
     const int32_t line = static_cast<int32_t>(std::max<int64_t>(0, hit.line));
     const int32_t inLine = static_cast<int32_t>(std::max<int64_t>(0, hit.column));
     *out = grid.isHorizontal ? GridPlace{inLine, line} : GridPlace{line, inLine};
-    return 1;
+    return true;
 }
 
 Word Table::HandlePlaces(const Call& call) {
@@ -505,17 +505,17 @@ void Table::MakeVisible(int64_t index) {
     Send(self, kElementLayoutChanged);
 }
 
-Word Table::ScrollTo(const GridPlace& place) {
+bool Table::ScrollTo(const GridPlace& place) {
     int32_t index = -1;
     if (!IndexAt(place, &index))
-        return 0;
+        return false;
     const TableGrid grid = Grid();
     const TableGrid::Point origin = grid.OriginOf(index);
     const POINT margin = MarginsAround(grid);
     if (!SetOffset({static_cast<LONG>(margin.x - origin.x), static_cast<LONG>(margin.y - origin.y)}, true))
-        return 0;
+        return false;
     Send(self, kElementLayoutChanged);
-    return 1;
+    return true;
 }
 
 // ---- Layout

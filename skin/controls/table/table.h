@@ -122,8 +122,8 @@ private:
     TableGrid::Hit HitTest(POINT point, const TableGrid& grid) const;
     bool IsInInsets(POINT point) const;
 
-    Word Insert(int32_t index, int32_t value);
-    Word Remove(int32_t place);
+    bool Insert(int32_t index, int32_t value);
+    bool Remove(int32_t place);
     void Clear();
     void UseFirstChildAsPattern();
     void DetachChildren();
@@ -141,10 +141,10 @@ private:
     void MakeVisible(int64_t index);
     int64_t AlignedStart(const TableGrid& grid, int64_t index, int64_t start, int64_t cell, int64_t margin,
                          int64_t room) const;
-    Word ScrollTo(const GridPlace& place);
+    bool ScrollTo(const GridPlace& place);
     GridPlace PlaceOf(int64_t index, const TableGrid& grid) const;
-    Word IndexAt(const GridPlace& place, int32_t* index) const;
-    Word CornerPlace(bool isLast, GridPlace* out) const;
+    bool IndexAt(const GridPlace& place, int32_t* index) const;
+    bool CornerPlace(bool isLast, GridPlace* out) const;
 
     // ---- Selection and keys (table_selection.cpp)
 
@@ -162,7 +162,7 @@ private:
     void Settle(bool changed);
 
     enum class Reach { kMove, kSelect, kExtend };
-    Word TakeKey(const KeyRecord& key);
+    bool TakeKey(const KeyRecord& key);
     bool Step(bool isForward, bool isAlong, Reach reach);
     bool Jump(int32_t target, Reach reach);
     bool Page(bool isForward, Reach reach);

@@ -203,10 +203,10 @@ void Table::Settle(bool changed) {
 
 // ---- Keys
 
-Word Table::TakeKey(const KeyRecord& key) {
+bool Table::TakeKey(const KeyRecord& key) {
     if (!Send(owner, kAlbumTakesKeys) || (key.event != Input::kKeyDown && key.event != Input::kKeyRepeated) ||
         !Count() || isMarqueeMoving || isDragMoving)
-        return 0;
+        return false;
     const TableGrid grid = Grid();
     const bool holdsCtrl = key.modifiers & kModifierCtrl;
     const bool holdsShift = key.modifiers & kModifierShift;
@@ -218,7 +218,7 @@ Word Table::TakeKey(const KeyRecord& key) {
     switch (key.key) {
     case 'A':
         if (!holdsCtrl)
-            return 0;
+            return false;
         changed = !settings.isSingle; // the owner hears of it even when all were selected already
         if (changed)
             SelectAll();
@@ -242,10 +242,10 @@ Word Table::TakeKey(const KeyRecord& key) {
         changed = Step(key.key == VK_DOWN, !grid.isHorizontal, reach);
         break;
     default:
-        return 0;
+        return false;
     }
     Settle(changed);
-    return 1;
+    return true;
 }
 
 bool Table::Step(bool isForward, bool isAlong, Reach reach) {

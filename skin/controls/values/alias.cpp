@@ -48,7 +48,7 @@ Word Alias::Handle(const Call& call) {
     return call.Base();
 }
 
-Word Alias::LoadName(ZelObject holder, ZelObject file) {
+bool Alias::LoadName(ZelObject holder, ZelObject file) {
     char text[32] = {};
     const bool read = Send(file, kFileReadText, sizeof(text), text);
     if (read)

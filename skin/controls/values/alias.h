@@ -16,5 +16,5 @@ struct Alias : ZelClass<Alias, kClassAlias> {
     Word Handle(const Call& call);
 
 private:
-    Word LoadName(ZelObject holder, ZelObject file);
+    bool LoadName(ZelObject holder, ZelObject file);
 };

@@ -44,8 +44,8 @@ Word ObjectList::Handle(const Call& call) {
 }
 
 // Answers the new count after appending, else the place.
-Word ObjectList::Insert(intptr_t index, ZelObject object) {
-    const intptr_t count = std::ssize(objects);
+int32_t ObjectList::Insert(int32_t index, ZelObject object) {
+    const int32_t count = static_cast<int32_t>(objects.size());
     if (!object || index < -1 || index > count)
         return -1;
     const bool appends = index == -1 || index == count;
