@@ -1,6 +1,7 @@
 #include "skin/engine/animation/animation.h"
 
 #include "platform/system/clock.h"
+#include "skin/engine/animation/tags.h"
 #include "skin/engine/base/names.h"
 #include "skin/engine/base/node.h"
 
@@ -202,119 +203,120 @@ float Animation::Ease(float at, float span) {
 // ---- Messages
 
 Word Animation::Handle(const Call& call) {
-    const float* seconds = call.a;
-    auto give = [&](float value) {
-        if (float* out = call.a)
-            *out = value;
-        return Word(0);
-    };
     switch (call.message) {
     case kAnimationStart:
         Start();
         return 0;
     case kAnimationStop:
-        Stop(call.a != 0);
+        Stop(call.A(kAnimationStop));
         return 0;
     case kAnimationGetDuration:
-        return give(duration_);
+        if (float* out = call.A(kAnimationGetDuration))
+            *out = duration_;
+        return 0;
     case kAnimationSetDuration:
-        if (seconds)
-            duration_ = *seconds;
+        if (const float* wanted = call.A(kAnimationSetDuration))
+            duration_ = *wanted;
         return 0;
     case kAnimationGetRate:
         return rate_;
     case kAnimationSetRate:
-        rate_ = static_cast<int32_t>(call.a);
+        rate_ = call.A(kAnimationSetRate);
         return 0;
     case kAnimationIsRunning:
     case kAnimationGetState:
         return isRunning_ || startsAgain_;
     case kAnimationValueCount:
         return values_.size();
-    case kAnimationGetValue:
-        return call.a >= 0 && call.a < static_cast<intptr_t>(values_.size())
-                   ? values_[static_cast<size_t>(static_cast<intptr_t>(call.a))].Get()
-                   : nullptr;
+    case kAnimationGetValue: {
+        const auto index = static_cast<size_t>(call.A(kAnimationGetValue));
+        return index < values_.size() ? values_[index].Get() : nullptr;
+    }
     case kAnimationAddValue:
-        if (call.a)
-            values_.emplace_back(ObjectRef::Keep(call.a));
+        if (ZelObject timeline = call.A(kAnimationAddValue))
+            values_.emplace_back(ObjectRef::Keep(timeline));
         return 0;
     case kAnimationGetMode:
         return mode_;
     case kAnimationSetMode:
-        mode_ = static_cast<int32_t>(call.a);
+        mode_ = call.A(kAnimationSetMode);
         return 0;
     case kAnimationGetRepeat:
         return repeat_;
     case kAnimationSetRepeat:
-        repeat_ = static_cast<uint32_t>(call.a);
+        repeat_ = call.A(kAnimationSetRepeat);
         return 0;
     case kAnimationGetTime:
-        return give(time_);
+        if (float* out = call.A(kAnimationGetTime))
+            *out = time_;
+        return 0;
     case kAnimationSetTime:
-        if (seconds)
-            SetTime(*seconds);
+        if (const float* wanted = call.A(kAnimationSetTime))
+            SetTime(*wanted);
         return 0;
     case kAnimationResume:
         MatchStart();
         return 0;
     case kAnimationFindTarget:
-        return FindFromAncestors(self, call.a);
+        return FindFromAncestors(self, call.A(kAnimationFindTarget));
     case kAnimationSetFirstPoint:
     case kAnimationSetSecondPoint:
-        if (const POINT* point = call.a) {
+        if (const POINT* point = call.A(kAnimationSetFirstPoint)) {
             points_[call.message == kAnimationSetSecondPoint] = *point;
             needsCurve_ = true;
         }
         return 0;
     case kAnimationGetFirstPoint:
     case kAnimationGetSecondPoint:
-        if (POINT* point = call.a)
+        if (POINT* point = call.A(kAnimationGetFirstPoint))
             *point = points_[call.message == kAnimationGetSecondPoint];
         return 0;
     case kAnimationGetOptions:
         return options_;
     case kAnimationSetOptions:
-        options_ = static_cast<uint32_t>(call.a);
+        options_ = call.A(kAnimationSetOptions);
         return 0;
     case kLoadProperty:
-        return LoadAnimationProperty(static_cast<uint32_t>(call.a), call.b, call);
+        return LoadAnimationProperty(call.A(kLoadProperty), call.B(kLoadProperty), call);
     case kLoaded:
         RegisterTriggers();
         return call.Base();
     }
-    if (call.message.group != kAnimationStart.group)
-        return call.Base();
-    const bool isStop = call.message.code >= kAnimationStopTriggerCount.code;
-    return HandleTriggers(call, isStop ? stopTriggers_ : startTriggers_,
-                          isStop ? kAnimationStopTriggerCount.code : kAnimationStartTriggerCount.code);
+    return call.message.group == kAnimationStart.group ? HandleTriggers(call) : call.Base();
 }
 
 // ---- Triggers
 
-Word Animation::HandleTriggers(const Call& call, Triggers& triggers, uint32_t first) {
-    const AnimationTrigger* given = call.a;
-    auto at = [&](intptr_t index) {
-        return index >= 0 && index < static_cast<intptr_t>(triggers.size())
-                   ? &triggers[static_cast<size_t>(index)]
-                   : nullptr;
+Word Animation::HandleTriggers(const Call& call) {
+    Triggers& triggers = call.message.code < kAnimationStopTriggerCount.code ? startTriggers_ : stopTriggers_;
+    auto at = [&](int32_t index) {
+        return static_cast<size_t>(index) < triggers.size() ? &triggers[static_cast<size_t>(index)] : nullptr;
     };
-    switch (call.message.code - first) {
-    case 0:
+    switch (call.message) {
+    case kAnimationStartTriggerCount:
+    case kAnimationStopTriggerCount:
         return triggers.size();
-    case 1:
-        return at(call.a);
-    case 2:
+    case kAnimationGetStartTrigger:
+    case kAnimationGetStopTrigger:
+        return call.Answer(kAnimationGetStartTrigger, at(call.A(kAnimationGetStartTrigger)));
+    case kAnimationAddStartTrigger:
+    case kAnimationAddStopTrigger: {
+        const AnimationTrigger* given = call.A(kAnimationAddStartTrigger);
         if (given && given->element[0] && given->kind &&
             std::ranges::none_of(triggers, [&](const auto& known) { return IsSameTrigger(known, *given); }))
             triggers.push_back(*given);
         return 0;
-    case 3:
-        if (AnimationTrigger* known = at(call.b); known && given)
+    }
+    case kAnimationSetStartTrigger:
+    case kAnimationSetStopTrigger: {
+        const AnimationTrigger* given = call.A(kAnimationSetStartTrigger);
+        if (AnimationTrigger* known = at(call.B(kAnimationSetStartTrigger)); known && given)
             *known = *given;
         return 0;
-    case 4:
-        if (const AnimationTrigger* known = at(call.a))
+    }
+    case kAnimationRemoveStartTrigger:
+    case kAnimationRemoveStopTrigger:
+        if (const AnimationTrigger* known = at(call.A(kAnimationRemoveStartTrigger)))
             triggers.erase(triggers.begin() + (known - triggers.data()));
         return 0;
     }
@@ -340,7 +342,7 @@ void Animation::RunOthers(Way way) {
         return;
     isTelling_ = true;
     const std::string own = NameOf(self);
-    auto run = [&](Message count, Message get, Message triggerCount, Message getTrigger, Message action) {
+    auto run = [&](auto count, auto get, auto triggerCount, auto getTrigger, auto action) {
         std::vector<std::string> names;
         for (int i = 0, all = Send(self, count); i < all; i++) {
             char name[260] = {};
@@ -406,19 +408,19 @@ Word Animation::LoadAnimationProperty(uint32_t tag, ZelObject file, const Call& 
 Word Animation::LoadTrigger(ZelObject file, Triggers& triggers) {
     AnimationTrigger trigger = {{}, 0, -2, -2, 0};
     while (!Send(file, kFileIsAtEnd)) {
-        uint32_t tag[2] = {};
-        if (!Send(file, kFileReadTag, 5, tag))
+        uint32_t tag = 0;
+        if (!ReadTag(file, &tag))
             return 0;
         char name[260] = {};
         int32_t value = 0;
-        const bool isName = tag[0] == Tag("ctrl");
+        const bool isName = tag == Tag("ctrl");
         if (!(isName ? Send(file, kFileReadText, sizeof(name), name)
                      : Send(file, kFileReadInteger, 0, &value))) {
             if (!Send(file, kFileSkip))
                 return 0;
             continue;
         }
-        switch (tag[0]) {
+        switch (tag) {
         case Tag("ctrl"):
             std::memset(trigger.element, 0, sizeof(trigger.element));
             CopyName(name, sizeof(trigger.element), trigger.element);
@@ -449,17 +451,17 @@ Word Animation::LoadTrigger(ZelObject file, Triggers& triggers) {
 Word Animation::LoadEasing(ZelObject file) {
     POINT points[2] = {};
     while (!Send(file, kFileIsAtEnd)) {
-        uint32_t tag[2] = {};
+        uint32_t tag = 0;
         int32_t value = 0;
-        if (!Send(file, kFileReadTag, 5, tag) || !Send(file, kFileReadInteger, 0, &value))
+        if (!ReadTag(file, &tag) || !Send(file, kFileReadInteger, 0, &value))
             return 0;
-        if (tag[0] == Tag("pt1x"))
+        if (tag == Tag("pt1x"))
             points[0].x = value;
-        else if (tag[0] == Tag("pt1y"))
+        else if (tag == Tag("pt1y"))
             points[0].y = value;
-        else if (tag[0] == Tag("pt2x"))
+        else if (tag == Tag("pt2x"))
             points[1].x = value;
-        else if (tag[0] == Tag("pt2y"))
+        else if (tag == Tag("pt2y"))
             points[1].y = value;
         else
             return 0;

@@ -34,7 +34,7 @@ private:
     float Ease(float at, float span);
     void BuildEasing();
 
-    Word HandleTriggers(const Call& call, Triggers& triggers, uint32_t first);
+    Word HandleTriggers(const Call& call);
     void RegisterTriggers();
     void RunOthers(Way way);
     Word LoadAnimationProperty(uint32_t tag, ZelObject file, const Call& call);

@@ -64,7 +64,7 @@ TEST_F(AnimationTest, TimelinesFindTheKeyframesAround) {
     EXPECT_EQ(found.data, &data[3]);
     at = 1;
     EXPECT_EQ(Send(timeline, kTimelineGetAfter, &at, &found), 0);
-    EXPECT_EQ(Send(timeline, kTimelineRun, 1, &at), -1);
+    EXPECT_EQ(Send(timeline, kTimelineRun, AnimationEvent::kStep, &at), -1);
     EXPECT_EQ(Send(timeline, kTimelineRemove, 7), 4);
     EXPECT_EQ(Send(timeline, kTimelineRemove, 0), 3);
     ObjectRef copy = ObjectRef::Take(Zel0CopyObject(timeline));
@@ -156,7 +156,7 @@ TEST_F(AnimationTest, HandlersStopAndRestartIt) {
                             Send(self, kAnimationStart);
                         return 0;
                     },
-                    &handler);
+                    Word(&handler));
                 At(1000);
                 Send(animation, kAnimationStart);
                 for (uint64_t time : {1100, 1500, 1600})
@@ -206,7 +206,7 @@ TEST_F(AnimationTest, MovesPropertiesBetweenKeyframesOfALayout) {
                 reinterpret_cast<std::vector<uint32_t>*>(user)->push_back(code);
             return 0;
         },
-        &heard);
+        Word(&heard));
     auto widthAt = [&](uint64_t time) {
         TickAt(move, time);
         SIZE spec = {};
@@ -257,19 +257,19 @@ TEST_F(AnimationTest, TheClockPostsOneTickAtATime) {
 TEST_F(AnimationTest, SetsLendTheirPictureToWhatTheyFade) {
     ZelObject from = AddElement(root_, {kSizeFixed, 4}, {kSizeFixed, 4}, "from");
     ZelObject set = Add(root_, kClassElementSet, "fade");
-    EXPECT_EQ(Send(set, kElementSetFindSource), 0);
+    EXPECT_FALSE(Send(set, kElementSetFindSource));
     Send(set, kElementSetSetSource, "from");
     Send(set, kElementSetSetTarget, "to");
     EXPECT_EQ(Send(set, kElementSetFindSource), from);
     Send(set, kFadeRender);
-    EXPECT_EQ(Send(set, kFadeGetPicture), 0);
+    EXPECT_FALSE(Send(set, kFadeGetPicture));
     char name[32] = {};
     Send(from, kElementGetFadeName, sizeof(name), name);
     EXPECT_STREQ(name, "fade");
 
     AddElement(root_, {kSizeFixed, 4}, {kSizeFixed, 4}, "to");
     Send(set, kFadeRender);
-    EXPECT_NE(Send(set, kFadeGetPicture), 0);
+    EXPECT_TRUE(Send(set, kFadeGetPicture));
     float ratio = 0.5001f;
     EXPECT_EQ(Send(set, kElementSetSetRatio, &ratio), 1);
     ratio = 0.5004f;
@@ -278,9 +278,9 @@ TEST_F(AnimationTest, SetsLendTheirPictureToWhatTheyFade) {
     Send(from, kElementGetFadeName, sizeof(name), name);
     EXPECT_STREQ(name, "");
     Send(set, kElementSetSetSource, "fade"); // itself
-    EXPECT_EQ(Send(set, kElementGetRoot), 0);
+    EXPECT_FALSE(Send(set, kElementGetRoot));
     Send(set, kElementSetSetTarget, "nobody");
-    EXPECT_EQ(Send(set, kElementGetRoot), 0);
+    EXPECT_FALSE(Send(set, kElementGetRoot));
     Send(set, kFadeRender);
 }
 

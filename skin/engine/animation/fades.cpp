@@ -33,11 +33,10 @@ void AddParts(ZelObject list, ZelObject node) {
     }
 }
 
-Word CopyOut(const std::string& name, const Call& call) {
-    char* buffer = call.b;
-    if (buffer && call.a > 0)
-        std::fill_n(buffer, static_cast<intptr_t>(call.a), '\0');
-    return name.empty() ? 0 : CopyName(name, call.a, buffer);
+int CopyOut(const std::string& name, int32_t size, char* buffer) {
+    if (buffer && size > 0)
+        std::fill_n(buffer, size, '\0');
+    return name.empty() ? 0 : CopyName(name, size, buffer);
 }
 
 // Sets don't fade other sets, nor themselves.
@@ -97,23 +96,24 @@ void Fade::Reset() {
 }
 
 // Thousandths count.
-Word Fade::SetRatio(const float* wanted) {
+bool Fade::SetRatio(const float* wanted) {
     if (!wanted || !std::isfinite(*wanted) ||
         std::trunc(*wanted * 1000.0) == std::trunc(double{ratio_} * 1000.0))
-        return 0;
+        return false;
     ratio_ = *wanted;
-    return 1;
+    return true;
 }
 
-Word Fade::ReadRatio(ZelObject file, float* ratio) const {
+bool Fade::ReadRatio(ZelObject file, float* ratio) const {
     int32_t percent = 0;
-    const Word isRead = Send(file, kFileReadInteger, 0, &percent);
+    const bool isRead = Send(file, kFileReadInteger, 0, &percent);
     if (isRead)
         *ratio = static_cast<float>(percent * 0.01);
     return isRead;
 }
 
-Word Fade::GetAnimatedProperty(uint32_t tag, const PropertyRequest* request, Message get, Message set) const {
+int32_t Fade::GetAnimatedProperty(uint32_t tag, const PropertyRequest* request, Message get,
+                                  Message set) const {
     if (tag != Tag("raio"))
         return 0;
     if (!request)
@@ -135,25 +135,25 @@ Word Fade::GetAnimatedProperty(uint32_t tag, const PropertyRequest* request, Mes
 Word ElementSet::Handle(const Call& call) {
     switch (call.message) {
     case kElementSetSetSource:
-        SetName(source_, call.a);
+        SetName(source_, call.A(kElementSetSetSource));
         return 0;
     case kElementSetSetTarget:
-        SetName(target_, call.a);
+        SetName(target_, call.A(kElementSetSetTarget));
         return 0;
     case kElementSetGetSource:
-        return CopyOut(source_, call);
+        return CopyOut(source_, call.A(kElementSetGetSource), call.B(kElementSetGetSource));
     case kElementSetGetTarget:
-        return CopyOut(target_, call);
+        return CopyOut(target_, call.A(kElementSetGetTarget), call.B(kElementSetGetTarget));
     case kElementSetFindSource:
         return Source();
     case kElementSetFindTarget:
         return Target();
     case kElementSetGetRatio:
-        if (float* out = call.a)
+        if (float* out = call.A(kElementSetGetRatio))
             *out = fade_.Ratio();
         return 0;
     case kElementSetSetRatio:
-        return fade_.SetRatio(call.a);
+        return fade_.SetRatio(call.A(kElementSetSetRatio));
 
     case kFadeGetPicture:
         return fade_.Picture();
@@ -178,7 +178,8 @@ Word ElementSet::Handle(const Call& call) {
         return Send(target ? target : Source(), kElementGetRoot);
     }
     case kElementGetAnimatedProperty:
-        return fade_.GetAnimatedProperty(static_cast<uint32_t>(call.a), call.b, kElementSetGetRatio,
+        return fade_.GetAnimatedProperty(call.A(kElementGetAnimatedProperty),
+                                         call.B(kElementGetAnimatedProperty), kElementSetGetRatio,
                                          kElementSetSetRatio);
     case kLoadProperty:
         return LoadFadeProperty(call);
@@ -187,14 +188,15 @@ Word ElementSet::Handle(const Call& call) {
 }
 
 Word ElementSet::LoadFadeProperty(const Call& call) {
+    ZelObject file = call.B(kLoadProperty);
     float ratio = 0;
-    switch (static_cast<uint32_t>(call.a)) {
+    switch (call.A(kLoadProperty)) {
     case Tag("csrc"):
-        return ReadName(call.b, source_);
+        return ReadName(file, source_);
     case Tag("cdst"):
-        return ReadName(call.b, target_);
+        return ReadName(file, target_);
     case Tag("raio"):
-        if (!fade_.ReadRatio(call.b, &ratio))
+        if (!fade_.ReadRatio(file, &ratio))
             return 0;
         fade_.SetRatio(&ratio);
         return 1;
@@ -266,7 +268,7 @@ Word StateSet::Handle(const Call& call) {
     switch (call.message) {
     case kStateSetSetFirst:
     case kStateSetSetLast:
-        (call.message == kStateSetSetFirst ? firstPart_ : lastPart_) = static_cast<int32_t>(call.a);
+        (call.message == kStateSetSetFirst ? firstPart_ : lastPart_) = call.A(kStateSetSetFirst);
         Reset();
         return 0;
     case kStateSetGetFirst:
@@ -274,21 +276,21 @@ Word StateSet::Handle(const Call& call) {
     case kStateSetGetLast:
         return lastPart_;
     case kStateSetSetElement: {
-        const char* wanted = call.a;
+        const char* wanted = call.A(kStateSetSetElement);
         element_ = wanted ? wanted : "";
         Reset();
         return 0;
     }
     case kStateSetGetElement:
-        return CopyOut(element_, call);
+        return CopyOut(element_, call.A(kStateSetGetElement), call.B(kStateSetGetElement));
     case kStateSetFindElement:
         return Controlled();
     case kStateSetGetRatio:
-        if (float* out = call.a)
+        if (float* out = call.A(kStateSetGetRatio))
             *out = fade_.Ratio();
         return 0;
     case kStateSetSetRatio:
-        return fade_.SetRatio(call.a);
+        return fade_.SetRatio(call.A(kStateSetSetRatio));
 
     case kFadeGetPicture:
         return fade_.Picture();
@@ -307,7 +309,8 @@ Word StateSet::Handle(const Call& call) {
     case kElementGetRoot:
         return Send(Controlled(), kElementGetRoot);
     case kElementGetAnimatedProperty:
-        return fade_.GetAnimatedProperty(static_cast<uint32_t>(call.a), call.b, kStateSetGetRatio,
+        return fade_.GetAnimatedProperty(call.A(kElementGetAnimatedProperty),
+                                         call.B(kElementGetAnimatedProperty), kStateSetGetRatio,
                                          kStateSetSetRatio);
     case kLoadProperty:
         return LoadFadeProperty(call);
@@ -316,21 +319,22 @@ Word StateSet::Handle(const Call& call) {
 }
 
 Word StateSet::LoadFadeProperty(const Call& call) {
+    ZelObject file = call.B(kLoadProperty);
     float ratio = 0;
-    switch (static_cast<uint32_t>(call.a)) {
+    switch (call.A(kLoadProperty)) {
     case Tag("ctrl"):
-        return ReadName(call.b, element_);
+        return ReadName(file, element_);
     case Tag("sbgn"):
-        return Send(call.b, kFileReadInteger, 0, &firstPart_);
+        return Send(file, kFileReadInteger, 0, &firstPart_);
     case Tag("send"):
-        return Send(call.b, kFileReadInteger, 0, &lastPart_);
+        return Send(file, kFileReadInteger, 0, &lastPart_);
     case Tag("raio"):
-        if (!fade_.ReadRatio(call.b, &ratio))
+        if (!fade_.ReadRatio(file, &ratio))
             return 0;
         fade_.SetRatio(&ratio);
         return 1;
     case Tag("efty"):
-        return Send(call.b, kFileSkip);
+        return Send(file, kFileSkip);
     }
     return call.Base();
 }
@@ -360,7 +364,7 @@ ObjectRef StateSet::Capture(ZelObject element, int32_t index) const {
     ZelObject part = Send(element, kElementGetPart, 1, index);
     if (!part)
         return {};
-    const Word wasActive = Send(part, kLookIsActive);
+    const bool wasActive = Send(part, kLookIsActive);
     POINT before = {}, origin = {}, partsOrigin = {};
     // A look that does not show was not laid out either.
     SIZE size = {};

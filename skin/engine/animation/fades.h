@@ -21,11 +21,11 @@ public:
     void Reset();
 
     float Ratio() const { return ratio_; }
-    Word SetRatio(const float* wanted);
+    bool SetRatio(const float* wanted);
 
     // The ratio as layout files have it.
-    Word ReadRatio(ZelObject file, float* ratio) const;
-    Word GetAnimatedProperty(uint32_t tag, const PropertyRequest* request, Message get, Message set) const;
+    bool ReadRatio(ZelObject file, float* ratio) const;
+    int32_t GetAnimatedProperty(uint32_t tag, const PropertyRequest* request, Message get, Message set) const;
 
 private:
     ObjectRef picture_;

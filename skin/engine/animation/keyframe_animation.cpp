@@ -5,7 +5,9 @@
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
+#include "skin/engine/animation/tags.h"
 #include "skin/engine/base/names.h"
+#include "skin/engine/element_calls.h"
 
 #include <algorithm>
 #include <cstring>
@@ -55,7 +57,7 @@ void KeyframeAnimation::Add(Properties properties, float time) {
     Send(Values(), kTimelineInsert, &keyframe);
 }
 
-Word KeyframeAnimation::GetKeyframe(intptr_t index, Keyframe* out) const {
+int32_t KeyframeAnimation::GetKeyframe(int32_t index, Keyframe* out) const {
     KeyframeDescription keyframe = {};
     if (!Send(Values(), kTimelineGetKeyframe, index, &keyframe) || !keyframe.data)
         return 0;
@@ -68,20 +70,20 @@ Word KeyframeAnimation::GetKeyframe(intptr_t index, Keyframe* out) const {
             out->properties[i].hold = 0;
         }
     }
-    return properties.size();
+    return static_cast<int32_t>(properties.size());
 }
 
 Word KeyframeAnimation::Handle(const Call& call) {
     switch (call.message) {
     case kAnimationSetDuration: {
-        const float* given = call.a;
-        float duration = given ? *given : kUsualDuration;
-        call.Base(&duration, 0);
+        const float* given = call.A(kAnimationSetDuration);
+        const float duration = given ? *given : kUsualDuration;
+        Inherited(kAnimationSetDuration, &duration);
         Send(Values(), kTimelineSetSpan, &duration);
         return 0;
     }
     case kKeyframesAdd:
-        if (const Keyframe* keyframe = call.a; keyframe && keyframe->properties) {
+        if (const Keyframe* keyframe = call.A(kKeyframesAdd); keyframe && keyframe->properties) {
             Properties properties;
             for (int32_t i = 0; i < keyframe->count; i++)
                 properties.emplace_back(keyframe->properties[i]);
@@ -89,7 +91,7 @@ Word KeyframeAnimation::Handle(const Call& call) {
         }
         return 0;
     case kKeyframesRemove:
-        Send(Values(), kTimelineRemove, call.a);
+        Send(Values(), kTimelineRemove, call.A(kKeyframesRemove));
         return 0;
     case kKeyframesCount:
         return Send(Values(), kTimelineCount);
@@ -97,28 +99,28 @@ Word KeyframeAnimation::Handle(const Call& call) {
         Send(Values(), kTimelineRemoveAll);
         return 0;
     case kKeyframesGet:
-        return GetKeyframe(call.a, call.b) != 0;
+        return GetKeyframe(call.A(kKeyframesGet), call.B(kKeyframesGet)) != 0;
     case kKeyframesGetCount:
-        return GetKeyframe(call.a, nullptr);
+        return GetKeyframe(call.A(kKeyframesGetCount), nullptr);
     case kLoadProperty:
-        return static_cast<uint32_t>(call.a) == Tag("fram") ? LoadKeyframes(call.b) : call.Base();
+        return call.A(kLoadProperty) == Tag("fram") ? LoadKeyframes(call.B(kLoadProperty)) : call.Base();
     }
     return call.Base();
 }
 
 // fram{kyfm{kytm{#milliseconds}elem{name{of the target}tag{value}...}...}...}
 Word KeyframeAnimation::LoadKeyframes(ZelObject file) {
-    uint32_t tag[2] = {};
+    uint32_t tag = 0;
     while (!Send(file, kFileIsAtEnd)) {
-        if (!Send(file, kFileReadTag, 5, tag) || tag[0] != Tag("kyfm"))
+        if (!ReadTag(file, &tag) || tag != Tag("kyfm"))
             return 0;
         Properties properties;
         int32_t milliseconds = 0;
         while (!Send(file, kFileIsAtEnd)) {
-            if (!Send(file, kFileReadTag, 5, tag))
+            if (!ReadTag(file, &tag))
                 return 0;
-            if (!(tag[0] == Tag("kytm") ? Send(file, kFileReadInteger, 0, &milliseconds) != 0
-                                        : LoadTarget(tag[0], file, properties)))
+            if (!(tag == Tag("kytm") ? Send(file, kFileReadInteger, 0, &milliseconds) != 0
+                                     : LoadTarget(tag, file, properties)))
                 return 0;
         }
         if (!properties.empty())
@@ -132,10 +134,10 @@ bool KeyframeAnimation::LoadTarget(uint32_t targetClass, ZelObject file, Propert
     const ObjectRef target = ObjectRef::New(targetClass);
     char name[260] = {};
     while (!Send(file, kFileIsAtEnd)) {
-        uint32_t tag[2] = {};
-        if (!Send(file, kFileReadTag, 5, tag))
+        uint32_t tag = 0;
+        if (!ReadTag(file, &tag))
             return false;
-        if (tag[0] == Tag("name")) {
+        if (tag == Tag("name")) {
             if (!Send(file, kFileReadText, sizeof(name), name))
                 return false;
             continue;
@@ -143,9 +145,9 @@ bool KeyframeAnimation::LoadTarget(uint32_t targetClass, ZelObject file, Propert
         PropertyRecord& property = properties.emplace_back();
         CopyName(name, sizeof(property.fields.target), property.fields.target);
         PropertyRequest request = {&property.fields, file};
-        const intptr_t size = Send(target, kElementGetAnimatedProperty, tag[0]);
-        if ((size <= 0 || size > static_cast<intptr_t>(PropertyRecord::kLargestValue) ||
-             !Send(target, kElementGetAnimatedProperty, tag[0], &request)) &&
+        const int32_t size = Send(target, kElementGetAnimatedProperty, tag);
+        if ((size <= 0 || size > static_cast<int32_t>(PropertyRecord::kLargestValue) ||
+             !Send(target, kElementGetAnimatedProperty, tag, &request)) &&
             !Send(file, kFileSkip))
             return false;
     }
@@ -160,13 +162,13 @@ int KeyframeAnimation::Run(AnimationEvent event, const StepRecord* record) {
     switch (event) {
     case AnimationEvent::kStarted:
         BuildTracks();
-        Send(self, kElementNotify, kNotifyAnimationStarted, record);
+        Notify(self, kNotifyAnimationStarted, record);
         break;
     case AnimationEvent::kStep:
         if (!record)
             break;
         Step(record->time);
-        Send(self, kElementNotify, kNotifyAnimationStep, record);
+        Notify(self, kNotifyAnimationStep, record);
         break;
     case AnimationEvent::kStopped:
         for (const Track& track : std::exchange(tracks_, {}))
@@ -175,15 +177,15 @@ int KeyframeAnimation::Run(AnimationEvent event, const StepRecord* record) {
                     Send(target, kFadeEnd);
                     Refresh(target);
                 }
-        Send(self, kElementNotify, kNotifyAnimationStopped);
+        Notify(self, kNotifyAnimationStopped);
         break;
     case AnimationEvent::kAfterStep:
         UpdateWindows();
-        Send(self, kElementNotify, kNotifyAnimationAfterStep, record);
+        Notify(self, kNotifyAnimationAfterStep, record);
         break;
     case AnimationEvent::kFinished:
         UpdateWindows();
-        Send(self, kElementNotify, kNotifyAnimationFinished);
+        Notify(self, kNotifyAnimationFinished);
         break;
     }
     return 0;
@@ -238,9 +240,9 @@ PropertyRecord KeyframeAnimation::Capture(const PropertyRecord& property) const 
     ZelObject target = Send(self, kAnimationFindTarget, fields.target);
     const Message get = {fields.group, fields.getCode};
     if (fields.getMode == kGetThroughA) {
-        Send(target, get, value);
+        Send(target, get, Word(value));
     } else if (fields.getMode == kGetThroughB) {
-        Send(target, get, 0, value);
+        Send(target, get, 0, Word(value));
     } else if (fields.getMode == kGetAsAnswer) {
         const int32_t answer = Send(target, get);
         if (fields.kind == ValueKind::kInteger || fields.kind == ValueKind::kMode ||

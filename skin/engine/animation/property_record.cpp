@@ -91,7 +91,7 @@ Word PropertyRecord::Passed() const {
     case ValueKind::kByte:
         return Read<uint8_t>(fields.value, 0);
     default:
-        return fields.value;
+        return Word(fields.value);
     }
 }
 

@@ -5,7 +5,7 @@
 namespace {
 
 template <class Value>
-Word Give(Value* out, const Value& value) {
+bool Give(Value* out, const Value& value) {
     if (out)
         *out = value;
     return out != nullptr;
@@ -21,65 +21,68 @@ Timeline::Timeline(const Timeline& other)
 }
 
 Word Timeline::Handle(const Call& call) {
-    float* time = call.a;
     switch (call.message) {
     case kTimelineGetSpan:
-        Give(time, span);
+        Give(call.A(kTimelineGetSpan), span);
         return 0;
     case kTimelineSetSpan:
-        if (time)
-            span = *time;
+        if (const float* wanted = call.A(kTimelineSetSpan))
+            span = *wanted;
         return 0;
     case kTimelineEase:
-        if (time)
+        if (float* time = call.A(kTimelineEase))
             *time = Ease(*time);
         return 0;
     case kTimelineGetBefore:
-        if (time)
+        if (const float* time = call.A(kTimelineGetBefore))
             if (const Position after = After(*time); after != keyframes_.begin())
-                return Give<KeyframeDescription>(call.b, *(after - 1));
+                return Give(call.B(kTimelineGetBefore), *(after - 1));
         return 0;
     case kTimelineGetAfter:
-        if (time)
+        if (const float* time = call.A(kTimelineGetAfter))
             if (const Position after = After(*time); after != keyframes_.end())
-                return Give<KeyframeDescription>(call.b, *after);
+                return Give(call.B(kTimelineGetAfter), *after);
         return 0;
     case kTimelineInsert:
-        if (const KeyframeDescription* keyframe = call.a)
+        if (const KeyframeDescription* keyframe = call.A(kTimelineInsert))
             keyframes_.insert(After(keyframe->time), *keyframe);
         return 0;
     case kTimelineCount:
         return keyframes_.size();
-    case kTimelineGetKeyframe:
-        if (call.a < 0 || call.a >= static_cast<intptr_t>(keyframes_.size()))
+    case kTimelineGetKeyframe: {
+        const auto index = static_cast<size_t>(call.A(kTimelineGetKeyframe));
+        if (index >= keyframes_.size())
             return 0;
-        Give<KeyframeDescription>(call.b, keyframes_[static_cast<size_t>(static_cast<intptr_t>(call.a))]);
+        Give(call.B(kTimelineGetKeyframe), keyframes_[index]);
         return 1;
-    case kTimelineRemove:
-        if (call.a >= 0 && call.a < static_cast<intptr_t>(keyframes_.size()))
-            RemoveFrom(static_cast<size_t>(static_cast<intptr_t>(call.a)), 1);
+    }
+    case kTimelineRemove: {
+        const auto index = static_cast<size_t>(call.A(kTimelineRemove));
+        if (index < keyframes_.size())
+            RemoveFrom(index, 1);
         return keyframes_.size();
+    }
     case kTimelineRemoveAll:
         RemoveFrom(0, keyframes_.size());
         return 0;
     case kTimelineRun:
-        return Run(static_cast<AnimationEvent>(static_cast<intptr_t>(call.a)), call.b);
+        return Run(call.A(kTimelineRun), call.B(kTimelineRun));
     case kTimelineSetEasing:
-        easing = reinterpret_cast<EasingFunction>(static_cast<intptr_t>(call.a));
-        easingUser = call.b;
+        easing = call.A(kTimelineSetEasing);
+        easingUser = call.B(kTimelineSetEasing);
         return 0;
     case kTimelineSetStep:
-        step = reinterpret_cast<StepFunction>(static_cast<intptr_t>(call.a));
-        stepUser = call.b;
+        step = call.A(kTimelineSetStep);
+        stepUser = call.B(kTimelineSetStep);
         return 0;
     case kTimelineGetStep:
-        return step;
+        return call.Answer(kTimelineGetStep, step);
     case kTimelineGetStepUser:
-        return stepUser;
+        return call.Answer(kTimelineGetStepUser, stepUser);
     case kTimelineGetEasing:
-        return easing;
+        return call.Answer(kTimelineGetEasing, easing);
     case kTimelineGetEasingUser:
-        return easingUser;
+        return call.Answer(kTimelineGetEasingUser, easingUser);
     }
     return call.Base();
 }
