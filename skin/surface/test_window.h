@@ -30,16 +30,18 @@ struct TestControl : ZelClass<TestControl, Tag("test"), Tag("elem")> {
         case kElementPartCount:
             return looks[1] ? 2 : looks[0] ? 1 : 0;
         case kElementGetPart:
-            return looks[call.b ? 1 : 0].Get();
-        case kElementSetPart:
-            looks[call.a ? 1 : 0] = ObjectRef::Take(Zel0CopyObject(call.b));
-            Send(looks[call.a ? 1 : 0], kLookSetOwner, 0, self);
+            return looks[call.B(kElementGetPart) ? 1 : 0].Get();
+        case kElementSetPart: {
+            ObjectRef& look = looks[call.A(kElementSetPart) ? 1 : 0];
+            look = ObjectRef::Take(Zel0CopyObject(call.B(kElementSetPart)));
+            Send(look, kLookSetOwner, 0, self);
             Send(looks[1], kLookSetActive, 0);
             return 1;
+        }
         case kElementStateChanged:
             if (looks[1]) {
-                const bool isHovered = static_cast<uint32_t>(Send(self, kElementGetState)) & kStateHovered;
-                if (isHovered != static_cast<bool>(Send(looks[1], kLookIsActive))) {
+                const bool isHovered = Send(self, kElementGetState) & kStateHovered;
+                if (isHovered != Send(looks[1], kLookIsActive)) {
                     Send(looks[0], kLookSetActive, !isHovered);
                     Send(looks[1], kLookSetActive, isHovered);
                     Send(self, kElementLayoutChanged);
@@ -81,7 +83,7 @@ inline ObjectRef RoundCanvas(uint32_t color, int radius) {
         record.canvases[i] = piece;
     }
     ObjectRef canvas = ObjectRef::New(kClassCanvas);
-    const CanvasSetting setting = {kCanvasNineGrid, &record};
+    const CanvasSetting setting = {kCanvasNineGrid, Word(&record)};
     Send(canvas, kCanvasSet, 0, &setting);
     return canvas;
 }

@@ -104,8 +104,9 @@ constexpr MessageOf<bool(Unused, const EditOptions* options)> kEditSetOptions{24
 constexpr MessageOf<HWND()> kEditGetWindow{24, 6}; // the edit box
 constexpr MessageOf<bool()> kEditHasNoMenu{24, 7};
 constexpr MessageOf<void(bool hasNoMenu)> kEditSetNoMenu{24, 8}; // the right button opens no menu
-constexpr MessageOf<bool()> kEditSelectsOnFocus{24, 9};
-constexpr MessageOf<void(bool selectsAll)> kEditSetSelectsOnFocus{24, 10};
+// Whether the focus selects all of the text; any number but 0 does.
+constexpr MessageOf<int32_t()> kEditSelectsOnFocus{24, 9};
+constexpr MessageOf<void(int32_t selects)> kEditSetSelectsOnFocus{24, 10};
 // To the window behind; nothing can be typed.
 constexpr MessageOf<void(bool isOn)> kEditSetPassesMouse{24, 0x80000000};
 constexpr MessageOf<void(bool isInside)> kEditSetInComboBox{24, 0x80000001};
@@ -113,7 +114,7 @@ constexpr MessageOf<void(bool isInside)> kEditSetInComboBox{24, 0x80000001};
 // ---- 29: combo box. Its parts are "cedt" (an edit field, a text field or a view), the button "popb" and the
 // list "comb_popup_list". What nothing is said of does the same as the list's message of the same name.
 
-constexpr MessageOf<void(Unused, const char* text)> kComboAddA{29, 1};
+constexpr MessageOf<int32_t(Unused, const char* text)> kComboAddA{29, 1};
 constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboInsertA{29, 2};
 constexpr MessageOf<int32_t(int32_t start, const char* text)> kComboRemoveTextA{29, 3};
 constexpr MessageOf<int32_t(int32_t index)> kComboRemove{29, 4};
@@ -144,15 +145,15 @@ constexpr MessageOf<bool(int32_t face, const FontRecordA* font)> kComboSetFont{2
 constexpr MessageOf<bool(int32_t face, int32_t* color)> kComboGetColor{29, 29};
 constexpr MessageOf<bool(int32_t face, const int32_t* color)> kComboSetColor{29, 30};
 constexpr MessageOf<int32_t(int32_t kind)> kComboGetLineBreak{29, 31};
-constexpr MessageOf<void(int32_t kind, int32_t lineBreak)> kComboSetLineBreak{29, 32};
-constexpr MessageOf<bool(int32_t kind)> kComboGetEllipsis{29, 33};
-constexpr MessageOf<void(int32_t kind, bool isOn)> kComboSetEllipsis{29, 34};
+constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kComboSetLineBreak{29, 32};
+constexpr MessageOf<int32_t(int32_t kind)> kComboGetEllipsis{29, 33};
+constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kComboSetEllipsis{29, 34};
 constexpr MessageOf<int32_t(int32_t index)> kComboGetValue{29, 35};
 constexpr MessageOf<int32_t(int32_t index, int32_t value)> kComboSetValue{29, 36};
 constexpr MessageOf<void(int32_t rounding)> kComboSetCorners{29, 37}; // of the list's window, 0 for none
 constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboSetTooltipA{29, 38};
 // From here with UTF-16 texts.
-constexpr MessageOf<void(Unused, const char16_t* text)> kComboAdd{29, 50};
+constexpr MessageOf<int32_t(Unused, const char16_t* text)> kComboAdd{29, 50};
 constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboInsert{29, 51};
 constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kComboRemoveText{29, 52};
 constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kComboFind{29, 53};

@@ -7,7 +7,7 @@
 
 inline Word SetPicture(ZelObject canvas, int plane, uint32_t type, SIZE size, const void* data) {
     PictureRecord record = {sizeof(record), size.cx, size.cy, type, data, plane, plane ? size.cx : 0};
-    const CanvasSetting setting = {kCanvasPicture, &record};
+    const CanvasSetting setting = {kCanvasPicture, Word(&record)};
     return Send(canvas, kCanvasSet, 0, &setting);
 }
 

@@ -101,16 +101,20 @@ Word ComboBox::Handle(const Call& call) {
         return LoadProperty(call);
     case kLoaded:
         ConnectParts();
-        TakeList(call.b);
+        TakeList(call.B(kLoaded));
         break;
     case kTextGetA:
     case kTextGet:
     case kEditSetNoMenu:
         return Send(TextPart(), call.message, call.a, call.b);
-    case kTextSetA:
-        return Send(TextPart(), kTextSetA, 0, call.b ? call.b : Word(""));
-    case kTextSet:
-        return Send(TextPart(), kTextSet, 0, call.b ? call.b : Word(u""));
+    case kTextSetA: {
+        const char* text = call.B(kTextSetA);
+        return Send(TextPart(), kTextSetA, 0, text ? text : "");
+    }
+    case kTextSet: {
+        const char16_t* text = call.B(kTextSet);
+        return Send(TextPart(), kTextSet, 0, text ? text : u"");
+    }
     }
     return call.message.group == kComboCount.group ? HandleItems(call) : call.Base();
 }
@@ -118,16 +122,17 @@ Word ComboBox::Handle(const Call& call) {
 // ---- Parts
 
 Word ComboBox::LoadProperty(const Call& call) {
-    switch (call.a) {
+    const ZelObject file = call.B(kLoadProperty);
+    switch (call.A(kLoadProperty)) {
     case Tag("maxc"):
-        return Send(call.b, kFileReadInteger, 0, &visibleRows_);
+        return Send(file, kFileReadInteger, 0, &visibleRows_);
     case Tag("posp"):
-        return Send(call.b, kFileReadInteger, 0, &placement_);
+        return Send(file, kFileReadInteger, 0, &placement_);
     case Tag("lmiw"):
-        return Send(call.b, kFileReadInteger, 0, &listWidth_);
+        return Send(file, kFileReadInteger, 0, &listWidth_);
     case Tag("laui"): {
         char name[MAX_PATH + 1] = {};
-        const Word answer = Send(call.b, kFileReadText, sizeof(name), name);
+        const bool answer = Send(file, kFileReadText, sizeof(name), name);
         listLayout_ = ToUtf16(name);
         return answer;
     }
@@ -174,7 +179,7 @@ Word ComboBox::HandleItems(const Call& call) {
         return *answer;
     if (const Forwarded* found = FindIn(kForwardedAsPair, call.message)) {
         WordPair pair = {call.a, call.b};
-        return Send(list_, found->list, 0, &pair);
+        return Send(list_, found->list, 0, Word(&pair));
     }
     const Forwarded* found = FindIn(kForwarded, call.message);
     if (!found)
@@ -195,38 +200,38 @@ Word ComboBox::HandleItems(const Call& call) {
         return 0;
     case kComboSetTextA:
     case kComboSetText:
-        if (answer != -1 && call.a == Send(list_, kListGetFirstSelected))
-            ShowItem(call.a);
+        if (const int32_t index = call.A(kComboSetTextA);
+            answer != -1 && index == Send(list_, kListGetFirstSelected))
+            ShowItem(index);
         break;
     }
     return answer;
 }
 
 std::optional<Word> ComboBox::HandleSettings(const Call& call) {
-    const int32_t number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kComboSelect:
-        return Select(call.a);
+        return Select(call.A(kComboSelect));
     case kComboGetVisibleRows:
         return visibleRows_;
     case kComboSetVisibleRows:
-        visibleRows_ = number;
+        visibleRows_ = call.A(kComboSetVisibleRows);
         break;
     case kComboGetPlacement:
         return placement_;
     case kComboSetPlacement:
-        placement_ = number;
+        placement_ = call.A(kComboSetPlacement);
         return 0;
     case kComboGetListWidth:
         return listWidth_;
     case kComboSetListWidth:
-        listWidth_ = number;
+        listWidth_ = call.A(kComboSetListWidth);
         return 1;
     case kComboSetLimit:
-        Send(TextPart(), kEditSetLimit, number);
+        Send(TextPart(), kEditSetLimit, call.A(kComboSetLimit));
         break;
     case kComboSetCorners:
-        corners_ = number;
+        corners_ = call.A(kComboSetCorners);
         return 1;
     case kComboIsOpen:
         return popup_.Get() != nullptr;
@@ -234,8 +239,8 @@ std::optional<Word> ComboBox::HandleSettings(const Call& call) {
     return std::nullopt;
 }
 
-Word ComboBox::Select(intptr_t index) {
-    const Word answer = Send(list_, kListSelectAgain, index);
+int32_t ComboBox::Select(int32_t index) {
+    const int32_t answer = Send(list_, kListSelectAgain, index);
     ShowItem(index);
     return answer;
 }
@@ -244,9 +249,9 @@ void ComboBox::ShowText(const char16_t* text) {
     Send(TextPart(), kTextSet, 0, text);
 }
 
-void ComboBox::ShowItem(intptr_t index) {
-    ItemRequest request = {static_cast<int32_t>(index), 0};
-    std::u16string text(static_cast<size_t>(std::max<intptr_t>(0, Send(list_, kListGetText, &request))), 0);
+void ComboBox::ShowItem(int32_t index) {
+    ItemRequest request = {index, 0};
+    std::u16string text(static_cast<size_t>(std::max(0, Send(list_, kListGetText, &request))), 0);
     request.size = static_cast<int32_t>(text.size() + 1);
     Send(list_, kListGetText, &request, text.data());
     ShowText(text.c_str());

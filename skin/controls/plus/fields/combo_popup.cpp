@@ -15,7 +15,7 @@
 
 Word ComboBox::TakeInput(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    switch (static_cast<Input>(static_cast<intptr_t>(call.a))) {
+    switch (call.A(kElementInput)) {
     case Input::kPopupClosed:
         if (popup_)
             Cancel();
@@ -26,7 +26,7 @@ Word ComboBox::TakeInput(const Call& call) {
     case Input::kWheel:
         // The list hands the wheel to nobody: it has no parent.
         if (popup_)
-            Send(list_, kElementInput, Input::kWheel, call.b);
+            Send(list_, kElementInput, Input::kWheel, call.B(kElementInput));
         return 0;
     default:
         return 0;
@@ -35,8 +35,8 @@ Word ComboBox::TakeInput(const Call& call) {
 
 Word ComboBox::TakeKey(const Call& call) {
     constexpr uint16_t kListKeys[] = {VK_RETURN, VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
-    const KeyRecord* key = call.b;
-    if (call.a != kPassFocusElement || !key ||
+    KeyRecord* key = call.B(kElementKey);
+    if (call.A(kElementKey) != kPassFocusElement || !key ||
         (key->event != Input::kKeyDown && key->event != Input::kKeyRepeated))
         return call.Base();
     const ObjectRef kept = ObjectRef::Keep(self);
@@ -45,23 +45,23 @@ Word ComboBox::TakeKey(const Call& call) {
         return 1;
     }
     if (popup_ && std::ranges::count(kListKeys, key->key))
-        if (const Word answer = Send(list_, kElementKey, kPassFocusElement, key))
+        if (const intptr_t answer = Send(list_, kElementKey, kPassFocusElement, key))
             return answer;
     if (popup_ && key->key == VK_TAB) // the list would stay open without the keyboard
         Cancel();
-    const Word answer = call.Base();
+    const intptr_t answer = call.Base();
     const bool isForList = !answer && popup_ && (key->key == VK_HOME || key->key == VK_END);
     return isForList ? Send(list_, kElementKey, kPassFocusElement, key) : answer;
 }
 
 intptr_t ComboBox::HandleButton(ZelObject, uint32_t code, intptr_t, intptr_t user) {
     if (code == kNotifyClick)
-        Of(ObjectRef::Keep(Word(user)))->Open();
+        Of(ObjectRef::Keep(Word(user).As<ZelObject>()))->Open();
     return 0;
 }
 
 intptr_t ComboBox::HandleText(ZelObject, uint32_t code, intptr_t, intptr_t user) {
-    const ZelObject combo = Word(user);
+    const ZelObject combo = Word(user).As<ZelObject>();
     if (code == kNotifyEditChanged)
         Notify(combo, kNotifyComboTextChanged);
     else if (code == kNotifyEditUpdating)
@@ -72,7 +72,7 @@ intptr_t ComboBox::HandleText(ZelObject, uint32_t code, intptr_t, intptr_t user)
 }
 
 intptr_t ComboBox::HandleList(ZelObject, uint32_t code, intptr_t param, intptr_t user) {
-    const ObjectRef kept = ObjectRef::Keep(Word(user));
+    const ObjectRef kept = ObjectRef::Keep(Word(user).As<ZelObject>());
     ComboBox& combo = *Of(kept);
     switch (code) {
     case kNotifyPressEnded:
@@ -100,7 +100,7 @@ RECT ComboBox::PlaceOfList() {
     const RECT monitor = MonitorAt(at);
     const SIZE own = SizeOf(self);
     Send(list_, kListSetVisibleRows, visibleRows_);
-    const int32_t height = static_cast<int32_t>(Send(list_, kListPrepareDropDown, HeightOf(monitor)));
+    const int32_t height = Send(list_, kListPrepareDropDown, HeightOf(monitor));
 
     const bool covers = placement_ == kComboListCovers;
     const int32_t offset = covers ? 0 : own.cy;
@@ -145,7 +145,7 @@ void ComboBox::Open() {
     }
     isClosing_ = false;
     Notify(self, kNotifyComboOpened);
-    selectedBefore_ = static_cast<int32_t>(Send(list_, kListGetFirstSelected));
+    selectedBefore_ = Send(list_, kListGetFirstSelected);
     Send(list_, kSetSize, 0, &size);
     Send(list_, kElementRedraw);
     if (const HWND window = Send(popup_, kSurfaceGetWindow)) { // a handler may have closed it

@@ -51,7 +51,7 @@ Word EditField::Handle(const Call& call) {
         host_.MoveInto(nullptr); // until it is painted
         return 0;
     case kElementGetWindow:
-        return box_;
+        return call.Answer(kElementGetWindow, box_);
     case kLoadProperty:
         return LoadProperty(call);
     case kLoaded:
@@ -69,7 +69,7 @@ Word EditField::Handle(const Call& call) {
 
 Word EditField::TakeInput(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const Input input = static_cast<Input>(static_cast<intptr_t>(call.a));
+    const Input input = call.A(kElementInput);
     if (input == Input::kFocusLost)
         Notify(self, kNotifyFocusLost);
     const Word answer = call.Base();
@@ -84,36 +84,45 @@ Word EditField::TakeInput(const Call& call) {
 std::u16string EditField::Text() const {
     if (!box_ && keptText_)
         return *keptText_;
-    const intptr_t length = box_ ? GetWindowTextLengthW(box_) : static_cast<intptr_t>(Inherited(kTextGet));
+    const int32_t length = box_ ? GetWindowTextLengthW(box_) : Inherited(kTextGet);
     std::u16string text(static_cast<size_t>(length), 0);
     if (box_)
-        GetWindowTextW(box_, text.data(), static_cast<int>(length + 1));
+        GetWindowTextW(box_, text.data(), length + 1);
     else
         Inherited(kTextGet, length + 1, text.data());
     return text;
 }
 
 Word EditField::HandleText(const Call& call) {
-    const size_t capacity = call.a > 0 ? static_cast<size_t>(call.a) : 0;
     switch (call.message) {
-    case kTextGetA:
-        if (!call.b)
+    case kTextGetA: {
+        const int32_t size = call.A(kTextGetA);
+        char* buffer = call.B(kTextGetA);
+        if (!buffer)
             return ToUtf8(Text()).size();
-        return capacity ? CopyText(static_cast<char*>(call.b), capacity, ToUtf8(Text())) : 0;
-    case kTextGet:
-        if (!call.b)
+        return size > 0 ? CopyText(buffer, static_cast<size_t>(size), ToUtf8(Text())) : 0;
+    }
+    case kTextGet: {
+        const int32_t size = call.A(kTextGet);
+        char16_t* buffer = call.B(kTextGet);
+        if (!buffer)
             return Text().size();
-        if (capacity)
-            CopyText(static_cast<char16_t*>(call.b), capacity, Text());
-        return capacity ? lstrlenW(call.b) : 0;
-    case kTextSetA:
-        return Send(self, kTextSet, 0, ToUtf16(call.b ? static_cast<const char*>(call.b) : "").c_str());
-    case kTextSet:
-        keptText_ = call.b ? static_cast<const char16_t*>(call.b) : u"";
-        SetWindowTextW(box_, call.b);
+        if (size > 0)
+            CopyText(buffer, static_cast<size_t>(size), Text());
+        return size > 0 ? lstrlenW(buffer) : 0;
+    }
+    case kTextSetA: {
+        const char* text = call.B(kTextSetA);
+        return Send(self, kTextSet, 0, ToUtf16(text ? text : "").c_str());
+    }
+    case kTextSet: {
+        const char16_t* text = call.B(kTextSet);
+        keptText_ = text ? text : u"";
+        SetWindowTextW(box_, text);
         return 0;
+    }
     case kTextGetString: {
-        const ZelObject string = call.Base();
+        const ZelObject string = Inherited(kTextGetString);
         Send(string, kTextSet, 0, Text().c_str());
         return string;
     }

@@ -65,9 +65,10 @@ DWORD EditSettings::Style() const {
 }
 
 Word EditField::LoadProperty(const Call& call) {
-    const uint32_t tag = static_cast<uint32_t>(call.a);
-    const auto read = [&](int32_t* value) { return Send(call.b, kFileReadInteger, 0, value); };
-    if (!call.b || !tag)
+    const uint32_t tag = call.A(kLoadProperty);
+    const ZelObject file = call.B(kLoadProperty);
+    const auto read = [&](int32_t* value) { return Send(file, kFileReadInteger, 0, value); };
+    if (!file || !tag)
         return call.Base();
     switch (tag) {
     case Tag("talg"):
@@ -79,13 +80,13 @@ Word EditField::LoadProperty(const Call& call) {
     }
     int32_t value = 0;
     if (const auto* found = std::ranges::find(kSwitches, tag, &Switch::tag); found != std::end(kSwitches)) {
-        const Word answer = read(&value);
+        const bool answer = read(&value);
         if (answer)
             settings_.flags = WithFlag(settings_.flags, found->flag, value);
         return answer;
     }
     if (const auto* found = std::ranges::find(kBackgroundTags, tag); found != std::end(kBackgroundTags)) {
-        const Word answer = read(&value);
+        const bool answer = read(&value);
         if (answer)
             settings_.backgrounds[static_cast<size_t>(found - kBackgroundTags)] =
                 static_cast<COLORREF>(value);
@@ -96,39 +97,40 @@ Word EditField::LoadProperty(const Call& call) {
 }
 
 Word EditField::HandleOptions(const Call& call) {
-    const int32_t number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kEditGetOption:
-        return call.b && GetOption(static_cast<EditOption>(number), call.b);
+        return call.B(kEditGetOption) && GetOption(call.A(kEditGetOption), call.B(kEditGetOption));
     case kEditSetOption:
-        if (call.b)
-            SetOption(static_cast<EditOption>(number), call.b);
+        if (const void* value = call.B(kEditSetOption))
+            SetOption(call.A(kEditSetOption), value);
         return 0;
     case kEditSetLimit:
-        SetLimit(number);
+        SetLimit(call.A(kEditSetLimit));
         return 0;
-    case kEditSetOptions:
-        if (!call.b || !std::exchange(takesOptions_, false))
+    case kEditSetOptions: {
+        const EditOptions* options = call.B(kEditSetOptions);
+        if (!options || !std::exchange(takesOptions_, false))
             return 0;
-        TakeOptions(*static_cast<const EditOptions*>(call.b));
+        TakeOptions(*options);
         return 1;
+    }
     case kEditGetWindow:
-        return box_;
+        return call.Answer(kEditGetWindow, box_);
     case kEditHasNoMenu:
         return settings_.hasNoMenu;
     case kEditSetNoMenu:
-        settings_.hasNoMenu = number;
+        settings_.hasNoMenu = call.A(kEditSetNoMenu);
         return 1;
     case kEditSelectsOnFocus:
         return settings_.selectsOnFocus;
     case kEditSetSelectsOnFocus:
-        settings_.selectsOnFocus = number;
+        settings_.selectsOnFocus = call.A(kEditSetSelectsOnFocus);
         return 1;
     case kEditSetPassesMouse:
-        settings_.passesMouse = number;
+        settings_.passesMouse = call.A(kEditSetPassesMouse);
         return 1;
     case kEditSetInComboBox:
-        settings_.isInComboBox = number;
+        settings_.isInComboBox = call.A(kEditSetInComboBox);
         return 1;
     }
     return call.Base();

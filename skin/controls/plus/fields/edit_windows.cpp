@@ -69,7 +69,7 @@ LRESULT EditField::HostProcedure(HWND window, UINT message, WPARAM wParam, LPARA
         break;
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORSTATIC:
-        return Word(field->ChooseColors(Word(wParam), message == WM_CTLCOLOREDIT));
+        return Word(field->ChooseColors(Word(wParam).As<HDC>(), message == WM_CTLCOLOREDIT));
     }
     return DefWindowProcW(window, message, wParam, lParam);
 }
@@ -125,7 +125,7 @@ std::optional<LRESULT> EditField::TakeBoxMessage(UINT message, WPARAM wParam, LP
         break;
     }
     case WM_GETDLGCODE: {
-        const MSG* asked = Word(lParam);
+        const MSG* asked = Word(lParam).As<const MSG*>();
         return answerIf(asked && asked->message == WM_KEYDOWN, DLGC_WANTALLKEYS);
     }
     case WM_KEYDOWN:

@@ -166,7 +166,7 @@ TEST_F(Fields, AHandlerMayCloseTheWindowWhileAFieldIsTypedIn) {
         return 0;
     };
     std::pair<HWND, ObjectRef*> test = {window, &root};
-    Send(Find("name"), kElementSetHandler, close, &test);
+    Send(Find("name"), kElementSetHandler, close, Word(&test));
     const HWND box = Box("name");
     Type(u"ab");
     EXPECT_FALSE(IsWindow(box));

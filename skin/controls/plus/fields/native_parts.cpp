@@ -41,7 +41,7 @@ ZelObject ComboBoxAround(ZelObject element) {
 void TurnWheelOfComboBox(ZelObject element, WPARAM wParam, LPARAM lParam) {
     WheelRecord wheel = {0, static_cast<int16_t>(HIWORD(wParam)), LOWORD(wParam), GET_X_LPARAM(lParam),
                          GET_Y_LPARAM(lParam)};
-    Send(ComboBoxAround(element), kElementInput, Input::kWheel, &wheel);
+    Send(ComboBoxAround(element), kElementInput, Input::kWheel, Word(&wheel));
 }
 
 KeyRecord KeyRecordOf(WPARAM key, LPARAM details) {

@@ -21,19 +21,19 @@ Word RegionElement::Handle(const Call& call) {
     switch (call.message) {
     case kElementRepaint: {
         const Word answer = call.Base();
-        if (const RECT* clip = call.b)
+        if (const RECT* clip = call.B(kElementRepaint))
             FollowClip(*clip);
         return answer;
     }
     case kElementPainted:
-        TellPainted(call.b);
+        TellPainted(call.B(kElementPainted));
         return 0;
     case kNativeGetRegion:
-        return region_;
+        return call.Answer(kNativeGetRegion, region_);
     case kNativeGetContext:
         context_ = GetDC(SurfaceWindowOf(self));
         SelectClipRgn(context_, region_);
-        return context_;
+        return call.Answer(kNativeGetContext, context_);
     case kNativeReleaseContext:
         ReleaseDC(SurfaceWindowOf(self), std::exchange(context_, nullptr));
         return 0;

@@ -19,13 +19,13 @@ LRESULT WantedKeys(ZelObject field, const MSG* key) {
 }
 
 LRESULT FocusWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    const ObjectRef field = ObjectRef::Keep(Word(GetWindowLongW(window, GWL_USERDATA)));
+    const ObjectRef field = ObjectRef::Keep(Word(GetWindowLongW(window, GWL_USERDATA)).As<ZelObject>());
     if (!field)
         return DefWindowProcW(window, message, wParam, lParam);
     const auto passToSurface = [&] { return SendMessageW(SurfaceWindowOf(field), message, wParam, lParam); };
     switch (message) {
     case WM_GETDLGCODE:
-        return WantedKeys(field, Word(lParam));
+        return WantedKeys(field, Word(lParam).As<const MSG*>());
     case WM_KEYDOWN: {
         KeyRecord key = KeyRecordOf(wParam, lParam);
         return Send(field, kElementKey, kPassFocusElement, &key) ? 1 : passToSurface();
@@ -67,7 +67,7 @@ int TextField::ChooseFace(uint32_t state) const {
 Word TextField::Handle(const Call& call) {
     switch (call.message) {
     case kElementInput:
-        if (call.a == static_cast<intptr_t>(Input::kLeftDown))
+        if (call.A(kElementInput) == Input::kLeftDown)
             return TakePress(call);
         break;
     case kElementStateChanged:
@@ -81,7 +81,7 @@ Word TextField::Handle(const Call& call) {
         return 0;
     case kElementGetWindow:
         FollowSurface(); // a root may get its surface without a word to the elements
-        return window_.Get();
+        return call.Answer(kElementGetWindow, window_.Get());
     case kLoaded:
         MakeWindow();
         break;

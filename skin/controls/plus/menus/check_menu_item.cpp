@@ -3,11 +3,11 @@
 Word CheckMenuItem::Handle(const Call& call) {
     switch (call.message) {
     case kLoadProperty:
-        return call.a == Tag("ckmu") ? Word(LoadLabel(call.b)) : call.Base();
+        return call.A(kLoadProperty) == Tag("ckmu") ? Word(LoadLabel(call.B(kLoadProperty))) : call.Base();
     case kCheckItemGetLabelA:
-        return Send(label_, kTextGetA, call.a, call.b);
+        return Send(label_, kTextGetA, call.A(kCheckItemGetLabelA), call.B(kCheckItemGetLabelA));
     case kCheckItemSetLabelA:
-        SetLabel(call.b);
+        SetLabel(call.B(kCheckItemSetLabelA));
         return 1;
     }
     return call.Base();

@@ -70,7 +70,7 @@ void EntryDrag::Prepare(ZelObject entry, POINT cursor) {
     copy_ = ObjectRef::Take(Zel0CopyObject(source_));
     Send(copy_, kMenuSetOwner, 0, OwnerOf(source_)); // for the templates of the lists above
     for (int i = 0; const ObjectRef& child : ChildrenOf(copy_))
-        if (static_cast<ZelObject>(Send(source_, kContainerGetChild, i++)) != entry)
+        if (Send(source_, kContainerGetChild, i++) != entry)
             Send(child, kElementMove, nullptr);
 
     ghost_ = OpenHiddenPopup(SurfaceOf(source_), kSurfaceDesktop, copy_);
@@ -109,7 +109,7 @@ void EntryDrag::ShowLine(ZelObject target, POINT cursor) {
     // In the middle of the gap between two entries.
     int32_t y = 0;
     if (IsInUpperHalf(bounds, cursor)) {
-        const bool isFirst = static_cast<ZelObject>(Send(list, kContainerGetChild, 0)) == target;
+        const bool isFirst = Send(list, kContainerGetChild, 0) == target;
         y = bounds.top - (isFirst ? kLineHeight : (SpacingOf(list) + kLineHeight) / 2);
     } else {
         y = bounds.bottom + (NextAfter(target) ? (SpacingOf(list) - kLineHeight) / 2 : -kLineHeight);

@@ -36,7 +36,7 @@ void MenuEntry::CloseSubmenu() {
 // Presses stay away from the element below, which would take the keyboard from where it is.
 Word MenuEntry::TakeInput(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const auto input = static_cast<Input>(static_cast<intptr_t>(call.a));
+    const Input input = call.A(kElementInput);
     switch (input) {
     case Input::kMove:
         FollowPointer();

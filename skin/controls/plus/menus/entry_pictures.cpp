@@ -11,7 +11,7 @@ constexpr int kAcross = 1;             // of kSetAlignment
 constexpr int kAtLeft = 1, kAtRight = 2;
 
 int LayerCount(ZelObject picture) {
-    return static_cast<int>(Send(picture, kLookCanvasCount));
+    return Send(picture, kLookCanvasCount);
 }
 
 // Answers the copy that is in the picture.
@@ -20,7 +20,7 @@ ZelObject AddLayer(ZelObject picture, ZelObject canvas) {
 }
 
 // With its insets.
-SIZE SizeOfLayer(ZelObject canvas, intptr_t limit = kUnlimitedWidth) {
+SIZE SizeOfLayer(ZelObject canvas, int32_t limit = kUnlimitedWidth) {
     SIZE content = {};
     const auto height = static_cast<LONG>(Send(canvas, kMeasure, limit, &content));
     return {content.cy, height};
@@ -38,12 +38,12 @@ void Indent(ZelObject canvas, int32_t distance) {
 }
 
 ZelObject ArrowOf(ZelObject list, bool isHighlighted) {
-    const ZelObject arrow = isHighlighted ? Send(list, kMenuGetArrow, 0, 1) : Word();
-    return arrow ? arrow : static_cast<ZelObject>(Send(list, kMenuGetArrow, 0, 0));
+    const ZelObject arrow = isHighlighted ? Send(list, kMenuGetArrow, false, true) : nullptr;
+    return arrow ? arrow : Send(list, kMenuGetArrow, false, false);
 }
 
 int32_t TextSpacingOf(ZelObject list) {
-    return static_cast<int32_t>(Send(list, kMenuGetTextSpacing));
+    return Send(list, kMenuGetTextSpacing);
 }
 
 } // namespace
@@ -132,14 +132,14 @@ int32_t MenuEntry::AddAcceleratorText(ZelObject picture, ZelObject text, ZelObje
 
 // ---- Size
 
-Word MenuEntry::Measure(intptr_t limit, SIZE* content) const {
+int32_t MenuEntry::Measure(int32_t limit, SIZE* content) const {
     const SIZE size = isBuilt_ ? builtSize_ : MeasurePictures(limit);
     if (content)
         *content = {0, size.cx};
     return size.cy;
 }
 
-SIZE MenuEntry::MeasurePictures(intptr_t limit) const {
+SIZE MenuEntry::MeasurePictures(int32_t limit) const {
     if (Kind() == kEntrySeparator)
         return {
             0, SizeOfLayer(Send(Send(pictures_, kStateImagesGet, kMenuNormal), kLookGetCanvas, 0), limit).cy};

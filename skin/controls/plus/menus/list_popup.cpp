@@ -52,7 +52,7 @@ MenuPlace MenuList::FindPlace(const MenuPopupRequest& request) const {
     const RECT entry = ScreenBoundsOf(owner_);
     room.monitor = MonitorAt({entry.left, entry.top});
     if (IsBar(Holder()))
-        return PlaceBelowTitle(room, entry, Send(owner_, kEntryWasOpenedByClick) != 0);
+        return PlaceBelowTitle(room, entry, Send(owner_, kEntryWasOpenedByClick));
     return PlaceBesideEntry(room, entry);
 }
 

@@ -25,7 +25,7 @@ MenuManager::Hit MenuManager::HitAt(POINT cursor) const {
     const ZelObject root = CSurfaceManage::GetSurfaceManage()->GetEnvironment(window);
     if (!root || !ScreenToClient(window, &cursor))
         return {};
-    ZelObject element = Send(root, kRootHitTest, PointerEvent::kMove, &cursor);
+    ZelObject element = Send(root, kRootHitTest, kHitMove, &cursor);
     ZelObject list = IsEntry(element) ? ListOf(element) : element;
     if (IsA(element, kClassMenuButton))
         list = Send(Send(element, kElementGetParent), kContainerGetChild, kListInFrame);
@@ -102,9 +102,9 @@ void MenuManager::FollowLeaving(POINT before) {
     if (IsOverPopup(cursor)) {
         if (wasOver)
             return;
-        Tell(kNotifyMenuEntered, &cursor);
+        Tell(kNotifyMenuEntered, Word(&cursor));
         StopTimer(kDragOutTimer);
-    } else if (Tell(wasOver ? kNotifyMenuLeft : kNotifyMenuMovedOutside, &cursor) == kMenuCloseSoon) {
+    } else if (Tell(wasOver ? kNotifyMenuLeft : kNotifyMenuMovedOutside, Word(&cursor)) == kMenuCloseSoon) {
         StartTimer(kDragOutTimer);
     } else {
         StopTimer(kDragOutTimer);
@@ -204,13 +204,13 @@ void MenuManager::FollowDrag(const Hit& hit, POINT cursor) {
     if (!IsDragging())
         return;
     MenuDragRecord record = DragRecord(hit, cursor);
-    const bool isWelcome = Tell(kNotifyMenuDragged, &record) == kMenuAccept;
+    const bool isWelcome = Tell(kNotifyMenuDragged, Word(&record)) == kMenuAccept;
     drag_.ShowLine(isWelcome && IsDragging() ? hit.Entry() : nullptr, cursor);
 }
 
 void MenuManager::Drop(const Hit& hit, POINT cursor) {
     MenuDragRecord record = DragRecord(hit, cursor);
-    const bool isAccepted = Tell(kNotifyMenuDropped, &record) == kMenuAccept;
+    const bool isAccepted = Tell(kNotifyMenuDropped, Word(&record)) == kMenuAccept;
     if (isAccepted)
         drag_.Drop(hit.Entry(), cursor);
     EndDrag();

@@ -7,29 +7,31 @@ Word MenuButton::Handle(const Call& call) {
     case kElementInput:
         return TakeInput(call);
     case kElementIsInside: // also while it is disabled
-        return Inherited(kElementIsInside, kHitVisible, call.b);
+        return Inherited(kElementIsInside, kHitVisible, call.B(kElementIsInside));
     }
     return call.Base();
 }
 
 Word MenuButton::TakeInput(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    const auto code = static_cast<uint32_t>(call.a);
-    switch (static_cast<Input>(code)) {
+    const Input input = call.A(kElementInput);
+    const auto code = static_cast<uint32_t>(input);
+    const Word record = call.B(kElementInput);
+    switch (input) {
     case Input::kLeftDown:
         if (!IsUsable(self))
             return 0;
-        Notify(self, code, call.b);
+        Notify(self, code, record);
         return 1;
     case Input::kLeftUp:
     case Input::kCaptureLost:
     case Input::kDeactivated:
-        Notify(self, code, call.b);
+        Notify(self, code, record);
         return 0;
     case Input::kEnter:
     case Input::kLeave: {
         const Word answer = call.Base();
-        Notify(self, code, call.b);
+        Notify(self, code, record);
         return answer;
     }
     default:

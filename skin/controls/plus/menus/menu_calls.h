@@ -17,7 +17,7 @@ inline bool IsEntry(ZelObject object) {
 
 // Every other list is a popup.
 inline bool IsBar(ZelObject list) {
-    return Send(list, kContainerIsHorizontal) != 0;
+    return Send(list, kContainerIsHorizontal);
 }
 
 inline bool IsSeparator(ZelObject entry) {
@@ -58,7 +58,7 @@ inline std::vector<ObjectRef> ChildrenOf(ZelObject list) {
 }
 
 inline int32_t SpacingOf(ZelObject list) {
-    return static_cast<int32_t>(Send(list, kContainerGetSpacing));
+    return Send(list, kContainerGetSpacing);
 }
 
 inline RECT ScreenBoundsOf(ZelObject element) {

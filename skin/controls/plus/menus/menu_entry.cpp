@@ -26,7 +26,7 @@ std::u16string Widened(const char* text) {
 
 // Answers the length of what was copied; without a buffer that of the whole text.
 template <class Character>
-size_t CopyOut(const std::basic_string<Character>& text, intptr_t size, Character* buffer) {
+size_t CopyOut(const std::basic_string<Character>& text, int32_t size, Character* buffer) {
     if (!buffer)
         return text.size();
     if (size <= 0)
@@ -58,30 +58,30 @@ Word MenuEntry::Handle(const Call& call) {
     switch (call.message) {
     // Texts and keys
     case kEntryGetTextA:
-        return CopyOut<char>(ToUtf8(text_), call.a, call.b);
+        return CopyOut<char>(ToUtf8(text_), call.A(kEntryGetTextA), call.B(kEntryGetTextA));
     case kEntryGetText:
-        return CopyOut<char16_t>(text_, call.a, call.b);
+        return CopyOut<char16_t>(text_, call.A(kEntryGetText), call.B(kEntryGetText));
     case kEntrySetTextA:
-        SetText(Widened(call.b));
+        SetText(Widened(call.B(kEntrySetTextA)));
         return 1;
     case kEntrySetText:
-        SetText(Wide(call.b));
+        SetText(Wide(call.B(kEntrySetText)));
         return 1;
     case kEntryGetHelpA:
-        return CopyOut<char>(ToUtf8(help_), call.a, call.b);
+        return CopyOut<char>(ToUtf8(help_), call.A(kEntryGetHelpA), call.B(kEntryGetHelpA));
     case kEntrySetHelpA:
-        SetHelp(Widened(call.b));
+        SetHelp(Widened(call.B(kEntrySetHelpA)));
         return 1;
     case kEntrySetHelp:
-        SetHelp(Wide(call.b));
+        SetHelp(Wide(call.B(kEntrySetHelp)));
         return 1;
     case kEntryShowHelp:
-        ShowHelp(call.a != 0);
+        ShowHelp(call.A(kEntryShowHelp));
         return 1;
     case kEntryGetAccelerator:
-        return GetAccelerator(call.a, call.b);
+        return GetAccelerator(call.A(kEntryGetAccelerator), call.B(kEntryGetAccelerator));
     case kEntrySetAccelerator:
-        SetAccelerator(static_cast<uint16_t>(call.a), static_cast<uint16_t>(call.b));
+        SetAccelerator(call.A(kEntrySetAccelerator), call.B(kEntrySetAccelerator));
         return 1;
     case kTextHasMnemonic:
         return 1;
@@ -90,12 +90,12 @@ Word MenuEntry::Handle(const Call& call) {
     case kEntryGetKind:
         return Kind();
     case kEntryAddKind:
-        AddKind(call.a);
+        AddKind(call.A(kEntryAddKind));
         return 1;
     case kEntryIsChecked:
         return Kind() == kEntryCheck && isChecked_;
     case kEntrySetChecked:
-        return SetChecked(call.a != 0);
+        return SetChecked(call.A(kEntrySetChecked));
     case kElementSetVisible:
         return SetVisible(call);
 
@@ -103,10 +103,10 @@ Word MenuEntry::Handle(const Call& call) {
     case kEntryGetSubmenu:
         return submenu_;
     case kEntrySetSubmenu:
-        SetSubmenu(call.b);
+        SetSubmenu(call.B(kEntrySetSubmenu));
         return 1;
     case kEntryOpenSubmenu:
-        OpenSubmenu(call.a != 0);
+        OpenSubmenu(call.A(kEntryOpenSubmenu));
         return 1;
     case kEntryCloseSubmenu:
         CloseSubmenu();
@@ -114,8 +114,8 @@ Word MenuEntry::Handle(const Call& call) {
     case kEntryWasOpenedByClick:
         return wasOpenedByClick_;
     case kNodeInsertChild:
-        if (IsList(call.a))
-            SetSubmenu(call.a);
+        if (const ZelObject child = call.A(kNodeInsertChild); IsList(child))
+            SetSubmenu(child);
         return call.Base();
     case kNodeFindId:
         if (const Word found = call.Base())
@@ -131,43 +131,45 @@ Word MenuEntry::Handle(const Call& call) {
         Send(self, kElementRelayout);
         return 1;
     case kEntryIconCount:
-        return Send(icons_, call.a ? kStateImagesStateCount : kStateImagesCount);
+        return Send(icons_, call.A(kEntryIconCount) ? kStateImagesStateCount : kStateImagesCount);
     case kEntryGetIcon:
-        return Send(icons_, call.b ? kStateImagesGetShown : kStateImagesGet, call.a);
+        return Send(icons_, call.B(kEntryGetIcon) ? kStateImagesGetShown : kStateImagesGet,
+                    call.A(kEntryGetIcon));
     case kEntrySetIcon:
         MarkStale();
-        return Send(Made(icons_), kStateImagesSet, call.a, call.b);
+        return Send(Made(icons_), kStateImagesSet, call.A(kEntrySetIcon), call.B(kEntrySetIcon));
     case kElementPartCount:
-        return Send(pictures_, call.a ? kStateImagesStateCount : kStateImagesCount);
+        return Send(pictures_, call.A(kElementPartCount) ? kStateImagesStateCount : kStateImagesCount);
     case kElementGetPart:
-        return Send(pictures_, call.a ? kStateImagesGetShown : kStateImagesGet, call.b);
+        return Send(pictures_, call.A(kElementGetPart) ? kStateImagesGetShown : kStateImagesGet,
+                    call.B(kElementGetPart));
     case kElementSetPart:
         MarkStale();
-        return Send(Made(pictures_), kStateImagesSet, call.a, call.b);
+        return Send(Made(pictures_), kStateImagesSet, call.A(kElementSetPart), call.B(kElementSetPart));
     case kMeasure:
-        return Measure(call.a, call.b);
+        return Measure(call.A(kMeasure), call.B(kMeasure));
     case kElementStateChanged:
         ShowState();
         return 1;
 
     // Input
     case kElementIsInside: // also while it is disabled
-        return Inherited(kElementIsInside, kHitVisible, call.b);
+        return Inherited(kElementIsInside, kHitVisible, call.B(kElementIsInside));
     case kElementInput:
         return TakeInput(call);
     case kElementKey: {
-        KeyRecord* key = call.b;
+        KeyRecord* key = call.B(kElementKey);
         return key && TakeKey(*key);
     }
 
     // Loading
     case kLoadProperty:
-        return LoadProperty(static_cast<uint32_t>(call.a), call.b);
+        return LoadProperty(call.A(kLoadProperty), call.B(kLoadProperty));
     case kLoaded:
         if (Kind() == kEntrySeparator)
             Send(self, kElementSetTakesFocus, 0);
-        Send(icons_, kLoaded, 0, call.b);
-        Send(submenu_, kLoaded, 0, call.b);
+        Send(icons_, kLoaded, 0, call.B(kLoaded));
+        Send(submenu_, kLoaded, 0, call.B(kLoaded));
         return call.Base();
     }
     return call.Base();
@@ -182,19 +184,19 @@ MenuEntryKind MenuEntry::Kind() const {
     return kEntryPlain;
 }
 
-void MenuEntry::AddKind(intptr_t kind, bool on) {
+void MenuEntry::AddKind(MenuEntryKind kind, bool on) {
     if (kind < kEntryPlain || kind > kEntrySeparator)
         return;
     kinds_ = on ? kinds_ | 1u << kind : kinds_ & ~(1u << kind);
     MarkStale();
 }
 
-Word MenuEntry::SetChecked(bool isChecked) {
+bool MenuEntry::SetChecked(bool isChecked) {
     if (Kind() != kEntryCheck)
-        return 0;
+        return false;
     isChecked_ = isChecked;
     ShowState();
-    return 1;
+    return true;
 }
 
 void MenuEntry::SetText(std::u16string_view text) {
@@ -220,7 +222,7 @@ void MenuEntry::SetAccelerator(uint16_t key, uint16_t modifiers) {
     MarkStale();
 }
 
-Word MenuEntry::GetAccelerator(uint16_t* modifiers, char* text) const {
+uint16_t MenuEntry::GetAccelerator(uint16_t* modifiers, char* text) const {
     if (modifiers)
         *modifiers = modifiers_;
     CopyOut(acceleratorText_, kLongestAcceleratorText + 1, text);

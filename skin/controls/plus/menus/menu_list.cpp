@@ -18,7 +18,7 @@ constexpr StateTag kTags[] = {{Tag("itno"), kMenuNormal},    {Tag("itnr"), kMenu
                               {Tag("dnno"), kMenuDown},      {Tag("dnds"), kMenuDownDisabled},
                               {UINT32_MAX, kMenuNoImage}};
 
-bool IsTemplateSlot(intptr_t slot) {
+bool IsTemplateSlot(int32_t slot) {
     return (slot >= kMenuNormal && slot <= kMenuArrow) || (slot >= kMenuUp && slot <= kMenuDownDisabled);
 }
 
@@ -64,23 +64,23 @@ Word MenuList::Handle(const Call& call) {
     case kMenuGetOwner:
         return owner_;
     case kMenuSetOwner:
-        owner_ = call.b;
+        owner_ = call.B(kMenuSetOwner);
         return 1;
     case kMenuGetRoot:
         return RootList();
     case kMenuIsBar:
         return IsTop();
     case kMenuFind:
-        return Find(call.a != 0, call.b);
+        return Find(call.A(kMenuFind), call.B(kMenuFind));
     case kMenuGetStatusText:
         return statusText_;
     case kMenuSetStatusText:
-        statusText_ = call.b;
+        statusText_ = call.B(kMenuSetStatusText);
         return 1;
 
     // Opening and closing
     case kMenuShow:
-        return Show(call.b);
+        return Show(call.B(kMenuShow));
     case kMenuHide:
         Hide();
         return 1;
@@ -88,25 +88,25 @@ Word MenuList::Handle(const Call& call) {
         Menus().Close(self);
         return 1;
     case kMenuDismiss:
-        call.a ? Menus().Close(self) : Menus().EndTracking();
+        call.A(kMenuDismiss) ? Menus().Close(self) : Menus().EndTracking();
         return 0;
     case kMenuIsOpen:
         return Menus().IsOpen(self);
     case kMenuOpenContext:
-        return OpenContext(call.b);
+        return OpenContext(call.B(kMenuOpenContext));
     case kMenuOpenWithCallback:
-        return OpenWithCallback(call.a, call.b);
+        return OpenWithCallback(call.A(kMenuOpenWithCallback), call.B(kMenuOpenWithCallback));
     case kMenuSetPlacement:
-        return std::exchange(placement_, static_cast<uint32_t>(call.a));
+        return std::exchange(placement_, call.A(kMenuSetPlacement));
     case kMenuIsInMenuMode:
         return !IsBar(self) || isInMenuMode_;
     case kMenuSetMenuMode:
-        isInMenuMode_ = call.a && IsBar(self);
+        isInMenuMode_ = call.A(kMenuSetMenuMode) && IsBar(self);
         return IsBar(self);
     case kMenuGetOpenChild:
         return openChild_;
     case kMenuSetOpenChild:
-        openChild_ = call.a ? static_cast<ZelObject>(call.b) : nullptr;
+        openChild_ = call.A(kMenuSetOpenChild) ? call.B(kMenuSetOpenChild) : nullptr;
         return 1;
     case kMenuCloseOpenChild:
         Send(openChild_, kEntryCloseSubmenu);
@@ -114,44 +114,44 @@ Word MenuList::Handle(const Call& call) {
     case kMenuIsScrolling:
         return isScrolling_;
     case kMenuSetScrolling:
-        isScrolling_ = call.a != 0;
+        isScrolling_ = call.A(kMenuSetScrolling);
         return 1;
 
     // The highlight
     case kMenuGetHotEntry:
         return hot_;
     case kMenuSetHotEntry:
-        SetHot(call.b);
+        SetHot(call.B(kMenuSetHotEntry));
         return 1;
     case kMenuGetDeepestEntry:
         return DeepestEntry();
     case kMenuHasMouseHighlight:
         return hasMouseHighlight_;
     case kMenuSetMouseHighlight:
-        hasMouseHighlight_ = call.a != 0;
+        hasMouseHighlight_ = call.A(kMenuSetMouseHighlight);
         return 1;
     case kElementKey:
-        if (KeyRecord* key = call.b; key && call.a <= 1 && TakeKey(*key))
+        if (KeyRecord* key = call.B(kElementKey); key && call.A(kElementKey) <= 1 && TakeKey(*key))
             return 1;
-        return call.a == 0 ? Word(0) : call.Base();
+        return call.A(kElementKey) == 0 ? Word(0) : call.Base();
 
     // Pictures
     case kMenuGetTemplate:
-        return Template(static_cast<int32_t>(call.a));
+        return Template(call.A(kMenuGetTemplate));
     case kMenuGetArrow:
-        return Arrow(call.a != 0, call.b != 0);
+        return Arrow(call.A(kMenuGetArrow), call.B(kMenuGetArrow));
     case kMenuGetTextSpacing:
         return textSpacing_;
     case kElementPartCount:
         return PartCount();
     case kElementGetPart:
-        return GetPart(call.a != 0, call.b);
+        return GetPart(call.A(kElementGetPart), call.B(kElementGetPart));
     case kElementSetPart:
-        return SetPart(call.a, call.b);
+        return SetPart(call.A(kElementSetPart), call.B(kElementSetPart));
     case kLoadProperty:
         return LoadProperty(call);
     case kLoaded:
-        Send(templates_, kLoaded, 0, call.b);
+        Send(templates_, kLoaded, 0, call.B(kLoaded));
         return call.Base();
 
     // Layout
@@ -179,7 +179,7 @@ Word MenuList::Handle(const Call& call) {
 ZelObject MenuList::RootList() const {
     if (!owner_ || isContextMenu_)
         return self;
-    return IsBar(self) ? Word() : Send(Holder(), kMenuGetRoot);
+    return IsBar(self) ? nullptr : Send(Holder(), kMenuGetRoot);
 }
 
 ZelObject MenuList::Find(bool inSubmenus, const char* name) const {
@@ -199,7 +199,7 @@ ZelObject MenuList::DeepestEntry() const {
     if (!hot_)
         return owner_;
     const ZelObject submenu = SubmenuOf(hot_);
-    return Send(submenu, kMenuIsOpen) ? Send(submenu, kMenuGetDeepestEntry) : Word(hot_);
+    return Send(submenu, kMenuIsOpen) ? Send(submenu, kMenuGetDeepestEntry) : hot_;
 }
 
 void MenuList::SetHot(ZelObject entry) {
@@ -220,43 +220,41 @@ ZelObject MenuList::MadeTemplates() {
 }
 
 ZelObject MenuList::Template(int32_t state) const {
-    const Word own = Send(templates_, kStateImagesGetShown, state);
+    const ZelObject own = Send(templates_, kStateImagesGetShown, state);
     return own || IsTop() ? own : Send(Holder(), kMenuGetTemplate, state);
 }
 
 ZelObject MenuList::Arrow(bool wantsText, bool isHighlighted) const {
     const ZelObject arrow = Template(isHighlighted ? kMenuArrowHighlighted : kMenuArrow);
-    const intptr_t layers = Send(arrow, kLookCanvasCount);
-    for (intptr_t i = 0; i < layers && layers <= 2; i++)
-        if (const ZelObject layer = Send(arrow, kLookGetCanvas, i);
-            (Send(layer, kTextBlockIs) != 0) == wantsText)
+    const int32_t layers = Send(arrow, kLookCanvasCount);
+    for (int32_t i = 0; i < layers && layers <= 2; i++)
+        if (const ZelObject layer = Send(arrow, kLookGetCanvas, i); Send(layer, kTextBlockIs) == wantsText)
             return layer;
     return nullptr;
 }
 
 // Whoever draws the parts counts through them, and has to come by the background.
-Word MenuList::PartCount() const {
-    const intptr_t backgrounds = Inherited(kElementPartCount);
-    return std::max<intptr_t>(backgrounds + Send(templates_, kStateImagesCount),
-                              backgrounds ? kMenuBackground + 1 : 0);
+int32_t MenuList::PartCount() const {
+    const int32_t backgrounds = Inherited(kElementPartCount);
+    return std::max(backgrounds + Send(templates_, kStateImagesCount), backgrounds ? kMenuBackground + 1 : 0);
 }
 
-Word MenuList::GetPart(bool isShown, intptr_t slot) const {
+ZelObject MenuList::GetPart(bool isShown, int32_t slot) const {
     if (slot == kMenuBackground)
         return Inherited(kElementGetPart, isShown, 0);
     return IsTemplateSlot(slot) ? Send(templates_, isShown ? kStateImagesGetShown : kStateImagesGet, slot)
-                                : Word();
+                                : nullptr;
 }
 
-Word MenuList::SetPart(intptr_t slot, ZelObject image) {
+bool MenuList::SetPart(int32_t slot, ZelObject image) {
     if (slot == kMenuBackground)
-        return Inherited(kElementSetPart, 0, image);
-    return IsTemplateSlot(slot) ? Send(MadeTemplates(), kStateImagesSet, slot, image) : Word();
+        Inherited(kElementSetPart, 0, image);
+    return IsTemplateSlot(slot) && Send(MadeTemplates(), kStateImagesSet, slot, image);
 }
 
 Word MenuList::LoadProperty(const Call& call) {
-    const auto tag = static_cast<uint32_t>(call.a);
-    const ZelObject file = call.b;
+    const uint32_t tag = call.A(kLoadProperty);
+    const ZelObject file = call.B(kLoadProperty);
     if (StateImages::StateOfTag(kTags, tag) != kMenuNoImage)
         return Send(MadeTemplates(), kLoadProperty, tag, file);
     if (tag != Tag("tesp") && tag != Tag("keyc") && tag != Tag("norm") && tag != Tag("disa"))

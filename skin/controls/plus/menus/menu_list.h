@@ -38,9 +38,9 @@ private:
     ZelObject MadeTemplates();
     ZelObject Template(int32_t state) const;
     ZelObject Arrow(bool wantsText, bool isHighlighted) const;
-    Word PartCount() const;
-    Word GetPart(bool isShown, intptr_t slot) const;
-    Word SetPart(intptr_t slot, ZelObject image);
+    int32_t PartCount() const;
+    ZelObject GetPart(bool isShown, int32_t slot) const;
+    bool SetPart(int32_t slot, ZelObject image);
     Word LoadProperty(const Call& call);
 
     void LayOut();

@@ -153,7 +153,7 @@ void MenuManager::EndTracking() {
 // An edit field keeps its caret this once.
 void MenuManager::GiveFocusBack() {
     const ObjectRef field = IsA(savedFocus_, kClassEditField) ? ObjectRef::Keep(savedFocus_) : ObjectRef();
-    const Word selects = Send(field, kEditSelectsOnFocus);
+    const int32_t selects = Send(field, kEditSelectsOnFocus);
     Send(field, kEditSetSelectsOnFocus, 0);
     if (savedFocus_)
         Zel0SetGValue(kSlotFocus, savedFocus_);

@@ -69,7 +69,7 @@ ObjectRef MenuScroller::AddButton(MenuImageState normal, MenuImageState disabled
     Send(button, kElementSetPart, kNormalFace, Send(list_, kMenuGetTemplate, normal));
     Send(button, kElementSetPart, kDisabledFace, Send(list_, kMenuGetTemplate, disabled));
     SetLayout(button, kSizeFixed, size);
-    Send(button, kElementSetHandler, HearButton, this);
+    Send(button, kElementSetHandler, HearButton, Word(this));
     Send(button, kElementMove, frame_, kLastChild);
     return button;
 }

@@ -24,31 +24,30 @@ void StateImages::OnCopy(ZelObject) {
 }
 
 Word StateImages::Handle(const Call& call) {
-    const auto state = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kStateImagesGetOwner:
         return owner_;
     case kStateImagesSetOwner:
-        SetOwner(call.b);
+        SetOwner(call.B(kStateImagesSetOwner));
         return 1;
     case kStateImagesSetFallbacks:
-        SetFallbacks(call.b);
+        SetFallbacks(call.B(kStateImagesSetFallbacks));
         return 1;
     case kStateImagesSetTags:
-        tags_ = call.b;
+        tags_ = call.B(kStateImagesSetTags);
         return 1;
     case kStateImagesGetState:
         return current_;
     case kStateImagesSetState:
-        SetState(state);
+        SetState(call.A(kStateImagesSetState));
         return 1;
     case kStateImagesGet:
-        return Stored(state);
+        return Stored(call.A(kStateImagesGet));
     case kStateImagesSet:
-        Store(state, call.b);
+        Store(call.A(kStateImagesSet), call.B(kStateImagesSet));
         return 1;
     case kStateImagesGetShown:
-        return Shown(state);
+        return Shown(call.A(kStateImagesGetShown));
     case kStateImagesStateCount:
         return resolved_.size() - resolved_.count(kMenuNoImage);
     case kStateImagesCount:
@@ -57,12 +56,12 @@ Word StateImages::Handle(const Call& call) {
         RemoveAll();
         return 1;
     case kLoadProperty:
-        return LoadProperty(static_cast<uint32_t>(call.a), call.b);
+        return LoadProperty(call.A(kLoadProperty), call.B(kLoadProperty));
     case kLoaded:
         Resolve();
         return 1;
     case kMeasure:
-        return Measure(call.a, call.b);
+        return Measure(call.A(kMeasure), call.B(kMeasure));
     }
     return call.Base();
 }
@@ -118,12 +117,12 @@ Word StateImages::LoadProperty(uint32_t tag, ZelObject file) {
     return 1;
 }
 
-Word StateImages::Measure(intptr_t limit, SIZE* content) const {
-    intptr_t height = 0;
+int32_t StateImages::Measure(int32_t limit, SIZE* content) const {
+    int32_t height = 0;
     LONG width = 0;
     for (const auto& [state, image] : images_) {
         SIZE own = {};
-        height = std::max<intptr_t>(height, Send(image, kMeasure, limit, &own));
+        height = std::max(height, Send(image, kMeasure, limit, &own));
         width = std::max(width, own.cy);
     }
     if (content)

@@ -50,10 +50,6 @@ void ResizeWindowBy(ZelObject grip, const RECT& start, POINT travel) {
     SetWindowPos(window, HWND_TOP, left, start.top, width, std::max(height, smallest.cy), SWP_SHOWWINDOW);
 }
 
-Input InputOf(const Call& call) {
-    return static_cast<Input>(static_cast<intptr_t>(call.a));
-}
-
 } // namespace
 
 void WindowDrag::Begin(ZelObject element) {
@@ -83,11 +79,11 @@ bool WindowDrag::TakeInput(ZelObject element, Input input, void (*follow)(ZelObj
 Word MoveArea::Handle(const Call& call) {
     switch (call.message) {
     case kMoveAreaSetDisabled:
-        drag_.SetDisabled(call.a != 0);
+        drag_.SetDisabled(call.A(kMoveAreaSetDisabled));
         return 0;
     case kElementInput: {
         const ObjectRef kept = ObjectRef::Keep(self);
-        return drag_.TakeInput(self, InputOf(call), MoveWindowBy) ? call.Base() : Word(0);
+        return drag_.TakeInput(self, call.A(kElementInput), MoveWindowBy) ? call.Base() : Word(0);
     }
     }
     return call.Base();
@@ -96,12 +92,12 @@ Word MoveArea::Handle(const Call& call) {
 Word ResizeGrip::Handle(const Call& call) {
     switch (call.message) {
     case kResizeGripSetDisabled:
-        drag_.SetDisabled(call.a != 0);
+        drag_.SetDisabled(call.A(kResizeGripSetDisabled));
         return 0;
     case kElementInput: {
         const ObjectRef kept = ObjectRef::Keep(self);
-        FollowWithCursor(InputOf(call));
-        return drag_.TakeInput(self, InputOf(call), ResizeWindowBy) ? call.Base() : Word(0);
+        FollowWithCursor(call.A(kElementInput));
+        return drag_.TakeInput(self, call.A(kElementInput), ResizeWindowBy) ? call.Base() : Word(0);
     }
     }
     return call.Base();

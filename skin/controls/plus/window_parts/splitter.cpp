@@ -27,7 +27,7 @@ void Grow(ZelObject element, LONG SIZE::*length, int32_t growth) {
 
 // Gives all that share what is left in a container weights as large as they are, so that each keeps its size
 // when one is changed.
-void WeighBySize(ZelObject container, Message getMode, LONG SIZE::*length) {
+void WeighBySize(ZelObject container, MessageOf<int32_t()> getMode, LONG SIZE::*length) {
     std::vector<ZelObject> hidden;
     double weights = 0, sizes = 0;
     ForEachChild(container, [&](ZelObject child, int) {
@@ -50,6 +50,11 @@ void WeighBySize(ZelObject container, Message getMode, LONG SIZE::*length) {
         }
 }
 
+// Of the mouse buttons and moves.
+const PointerRecord* PointerOf(const Call& call) {
+    return call.B(kElementInput).As<const PointerRecord*>();
+}
+
 } // namespace
 
 void Splitter::OnCreate() {
@@ -70,16 +75,16 @@ int Splitter::ChooseFace(uint32_t state) const {
 Word Splitter::Handle(const Call& call) {
     switch (call.message) {
     case kSplitterGetNames:
-        return GetNames(call.a, call.b);
+        return GetNames(call.A(kSplitterGetNames), call.B(kSplitterGetNames));
     case kSplitterSetNames:
-        return SetNames(call.a, call.b);
+        return SetNames(call.A(kSplitterSetNames), call.B(kSplitterSetNames));
     case kSplitterIsLive:
         return isLive_;
     case kSplitterSetLive:
-        isLive_ = call.a != 0;
+        isLive_ = call.A(kSplitterSetLive);
         return 1;
     case kSplitterSetDirectionCursor:
-        hasDirectionCursor_ = call.a != 0;
+        hasDirectionCursor_ = call.A(kSplitterSetDirectionCursor);
         return 1;
     case kElementShowCursor:
         ShowCursor();
@@ -87,8 +92,8 @@ Word Splitter::Handle(const Call& call) {
     case kElementInput:
         return TakeInput(call);
     case kLoadProperty:
-        if (int32_t isLive = 0; call.a == Tag("rlmd")) {
-            const Word read = Send(call.b, kFileReadInteger, 0, &isLive);
+        if (int32_t isLive = 0; call.A(kLoadProperty) == Tag("rlmd")) {
+            const bool read = Send(call.B(kLoadProperty), kFileReadInteger, 0, &isLive);
             isLive_ = isLive != 0;
             return read;
         }
@@ -97,7 +102,7 @@ Word Splitter::Handle(const Call& call) {
     return AnswerOrBase(call);
 }
 
-Word Splitter::GetNames(char* before, char* after) const {
+int32_t Splitter::GetNames(char* before, char* after) const {
     if (!before || !after)
         return -1;
     CopyText(before, kSplitterNameSize, nameBefore_);
@@ -105,7 +110,7 @@ Word Splitter::GetNames(char* before, char* after) const {
     return 0;
 }
 
-Word Splitter::SetNames(const char* before, const char* after) {
+int32_t Splitter::SetNames(const char* before, const char* after) {
     if (!before || !after)
         return -1;
     nameBefore_ = std::string_view(before).substr(0, kSplitterNameSize - 1);
@@ -136,7 +141,7 @@ void Splitter::ShowCursor() {
 
 Word Splitter::TakeInput(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
-    switch (static_cast<Input>(static_cast<intptr_t>(call.a))) {
+    switch (call.A(kElementInput)) {
     case Input::kLeftDown:
         return Press(call);
     case Input::kMove:
@@ -154,7 +159,7 @@ Word Splitter::TakeInput(const Call& call) {
 }
 
 Word Splitter::Press(const Call& call) {
-    const PointerRecord* pointer = call.b;
+    const PointerRecord* pointer = PointerOf(call);
     if (!pointer || !IsUsable(self))
         return 0;
     EndDrag();
@@ -163,14 +168,14 @@ Word Splitter::Press(const Call& call) {
     drag_ = Drag{{pointer->x, pointer->y}, RectAt(SurfacePositionOf(self), SizeOf(self)), {}};
     if (!isLive_)
         DrawOutline(drag_->start);
-    Notify(self, kNotifyPress, call.b);
+    Notify(self, kNotifyPress, call.B(kElementInput));
     return call.Base();
 }
 
 Word Splitter::Move(const Call& call) {
     if (!drag_ || Zel0GetGValue(kSlotCapture) != self || !(StateOf(self) & kStatePressed))
         return 0;
-    const int32_t travel = TravelTo(call.b);
+    const int32_t travel = TravelTo(PointerOf(call));
     if (isLive_)
         Split(travel);
     else if (IsSideBySide())
@@ -185,7 +190,7 @@ Word Splitter::Release(const Call& call, bool isButtonUp) {
     const bool isClick = holder == self && isButtonUp && (StateOf(self) & kStateHovered);
     const bool hasOutlineMoved = drag_ && drag_->outline && !AreEqual(*drag_->outline, drag_->start);
     if (isButtonUp && hasOutlineMoved && IsUsable(self))
-        Split(TravelTo(call.b));
+        Split(TravelTo(PointerOf(call)));
     EndDrag();
     if (holder == self)
         Zel0SetGValue(kSlotCapture, nullptr);
@@ -194,7 +199,8 @@ Word Splitter::Release(const Call& call, bool isButtonUp) {
     if (isClick) // the pointer does not come in again
         ShowCursor();
     call.Base();
-    return Notify(self, isClick ? kNotifyClick : kNotifyPressEnded, isButtonUp ? call.b : Word());
+    return Notify(self, isClick ? kNotifyClick : kNotifyPressEnded,
+                  isButtonUp ? call.B(kElementInput) : Word());
 }
 
 // Inverting twice takes it away.
@@ -219,7 +225,7 @@ void Splitter::EndDrag() {
 // ---- The two elements
 
 bool Splitter::IsSideBySide() const {
-    return Send(Send(self, kElementGetParent), kContainerIsHorizontal) != 0;
+    return Send(Send(self, kElementGetParent), kContainerIsHorizontal);
 }
 
 Splitter::Neighbours Splitter::FindNeighbours() const {
@@ -261,8 +267,8 @@ void Splitter::Split(int32_t travel) {
         return;
     const auto [before, after] = FindNeighbours();
     const auto length = IsSideBySide() ? &SIZE::cx : &SIZE::cy;
-    const Message getMode = IsSideBySide() ? kElementGetWidthMode : kElementGetHeightMode;
-    const intptr_t modeBefore = Send(before, getMode), modeAfter = Send(after, getMode);
+    const MessageOf<int32_t()> getMode = IsSideBySide() ? kElementGetWidthMode : kElementGetHeightMode;
+    const int32_t modeBefore = Send(before, getMode), modeAfter = Send(after, getMode);
     if (modeBefore == kSizeFit || modeAfter == kSizeFit)
         return;
     const bool areWeighted = modeBefore == kSizeWeighted && modeAfter == kSizeWeighted;

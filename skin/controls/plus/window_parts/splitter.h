@@ -27,8 +27,8 @@ private:
         std::optional<RECT> outline; // as it is drawn
     };
 
-    Word GetNames(char* before, char* after) const;
-    Word SetNames(const char* before, const char* after);
+    int32_t GetNames(char* before, char* after) const;
+    int32_t SetNames(const char* before, const char* after);
     void ShowCursor();
 
     Word TakeInput(const Call& call);

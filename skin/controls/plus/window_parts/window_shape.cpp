@@ -63,11 +63,11 @@ ObjectRef RowsOf(const PixelSpan& mask, const RECT& box, bool isLeftCorner) {
 Word RegionVector::Handle(const Call& call) {
     switch (call.message) {
     case kRegionAddRows:
-        if (const RegionRowRecord* record = call.b)
+        if (const RegionRowRecord* record = call.B(kRegionAddRows))
             AddRows(*record);
         return 1;
     case kRegionGet:
-        return region_.Get();
+        return call.Answer(kRegionGet, region_.Get());
     }
     return call.Base();
 }
@@ -89,17 +89,17 @@ Word ShapeBuilder::Handle(const Call& call) {
     switch (call.message) {
     case kSetSize:
     case kElementSetSpec:
-        if (const SIZE* size = call.b)
+        if (const SIZE* size = call.B(kSetSize))
             size_ = *size;
         return call.message == kSetSize ? call.Base() : Word(1);
     case kElementPlace:
-        if (const POINT* origin = call.b)
+        if (const POINT* origin = call.B(kElementPlace))
             origin_ = *origin;
         return 1;
     case kShapeGetRegion:
-        return MadeRegion();
+        return call.Answer(kShapeGetRegion, MadeRegion());
     case kShapeBuild:
-        Build(static_cast<ZelObject>(call.b));
+        Build(call.B(kShapeBuild));
         break;
     }
     return call.Base();
