@@ -158,8 +158,9 @@ void RunTimers() {
 void DeliverPointer(const SurfaceEvent& event) {
     const ObjectRef root = ObjectRef::Keep(Send(event.target, kSurfaceGetRoot));
     PointerRecord record = {event.x, event.y, {}, 8, event.message};
-    const bool hasRecord = event.code && event.code != static_cast<intptr_t>(PointerEvent::kLeftWindow);
-    Send(root, kRootPointerEvent, event.code, hasRecord ? &record : nullptr);
+    const auto kind = static_cast<PointerEvent>(event.code);
+    const bool hasRecord = event.code && kind != PointerEvent::kLeftWindow;
+    Send(root, kRootPointerEvent, kind, hasRecord ? &record : nullptr);
 }
 
 void Deactivate(const SurfaceEvent& event) {

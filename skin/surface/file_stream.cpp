@@ -34,23 +34,23 @@ Word FileStream::Handle(const Call& call) {
     case kStreamGetPosition:
         return SetFilePointer(file, 0, nullptr, FILE_CURRENT);
     case kStreamSeek:
-        return SetFilePointer(file, static_cast<LONG>(call.a), nullptr, FILE_BEGIN);
+        return SetFilePointer(file, call.A(kStreamSeek), nullptr, FILE_BEGIN);
     case kStreamSkip:
-        return SetFilePointer(file, static_cast<LONG>(call.a), nullptr, FILE_CURRENT);
+        return SetFilePointer(file, call.A(kStreamSkip), nullptr, FILE_CURRENT);
     case kStreamRead:
-        return Read(call.a, call.b);
+        return Read(call.A(kStreamRead), call.B(kStreamRead));
     case kStreamAttach:
-        return Attach(call.b);
+        return Attach(call.B(kStreamAttach));
     case kStreamOpen: {
-        ZelFSRef* const* reference = call.b;
+        ZelFSRef* const* reference = call.B(kStreamOpen);
         char16_t path[MAX_PATH];
         const int32_t length = reference ? Zel0FSRToUTF16(*reference, path, MAX_PATH) : 0;
         HANDLE opened = length > 0 && length <= MAX_PATH ? OpenForReading(path) : nullptr;
-        return opened ? Attach(opened) : Word(0);
+        return opened && Attach(opened);
     }
     case kStreamTrackAll: {
         Tracked& tracked = TrackedStreams();
-        tracked.isOn = call.a == 1;
+        tracked.isOn = call.A(kStreamTrackAll) == 1;
         const std::vector<ZelObject> streams = std::exchange(tracked.streams, {});
         for (size_t i = tracked.isOn ? 0 : streams.size(); i--;)
             Of(streams[i])->Close();
@@ -61,7 +61,7 @@ Word FileStream::Handle(const Call& call) {
 }
 
 // Large parts are copied out of the view.
-Word FileStream::Read(intptr_t count, void* buffer) {
+size_t FileStream::Read(intptr_t count, void* buffer) {
     constexpr intptr_t kLargestRead = 1024;
     if (count <= 0 || !buffer)
         return 0;
@@ -77,9 +77,9 @@ Word FileStream::Read(intptr_t count, void* buffer) {
     return copied;
 }
 
-Word FileStream::Attach(HANDLE opened) {
+bool FileStream::Attach(HANDLE opened) {
     if (opened == file)
-        return 0;
+        return false;
     Close();
     file = opened;
     if (HANDLE mapping = CreateFileMappingA(file, nullptr, PAGE_READONLY, 0, 0, nullptr)) {

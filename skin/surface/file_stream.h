@@ -16,8 +16,8 @@ struct FileStream : ZelClass<FileStream, kClassFileStream> {
     Word Handle(const Call& call);
 
 private:
-    Word Read(intptr_t count, void* buffer);
-    Word Attach(HANDLE opened);
+    size_t Read(intptr_t count, void* buffer);
+    bool Attach(HANDLE opened);
     void Close();
 };
 

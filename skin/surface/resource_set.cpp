@@ -9,22 +9,28 @@
 
 Word ResourceSet::Handle(const Call& call) {
     std::u16string converted;
-    const char16_t* text = call.b;
+    const char16_t* text = nullptr;
     switch (call.message) {
     case kResourcesOpenFileA:
     case kResourcesAddFolderA:
     case kResourcesOpenStreamA:
     case kResourcesOpenLayoutA:
-        if (const char* narrow = call.b) {
+        if (const char* narrow = call.B(kResourcesOpenFileA)) {
             converted = ToUtf16(narrow);
             text = converted.c_str();
         }
+        break;
+    case kResourcesOpenFile:
+    case kResourcesAddFolder:
+    case kResourcesOpenStream:
+    case kResourcesOpenLayout:
+        text = call.B(kResourcesOpenFile);
         break;
     }
     switch (call.message) {
     case kResourcesOpenFileA:
     case kResourcesOpenFile:
-        return text ? OpenFile(text) : nullptr;
+        return call.Answer(kResourcesOpenFile, text ? OpenFile(text) : nullptr);
     case kResourcesAddFolderA:
         folders.emplace_back(text ? text : u"");
         return 1;

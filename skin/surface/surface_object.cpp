@@ -68,18 +68,18 @@ Word Surface::Handle(const Call& call) {
     switch (call.message) {
     // ---- Drawing
     case kSurfaceBlit:
-        if (const BlitRecord* blit = call.b)
+        if (const BlitRecord* blit = call.B(kSurfaceBlit))
             Blit(*blit);
         return 1;
     case kSurfaceInvalidate:
-        return window ? InvalidateRect(window, call.b, FALSE) : 0;
+        return window ? InvalidateRect(window, call.B(kSurfaceInvalidate), FALSE) : 0;
     case kSurfaceSetContext:
-        context = call.b;
+        context = call.B(kSurfaceSetContext);
         return 1;
     case kSurfaceGetContext:
-        return context;
+        return call.Answer(kSurfaceGetContext, context);
     case kSurfaceInvert:
-        if (const RECT* rectangle = call.b; rectangle && window)
+        if (const RECT* rectangle = call.B(kSurfaceInvert); rectangle && window)
             Invert(*rectangle);
         return 0;
     case kSurfaceInvertAgain:
@@ -88,21 +88,21 @@ Word Surface::Handle(const Call& call) {
 
     // ---- Text
     case kSurfaceSetTextStyle:
-        if (const TextStyleRequest* request = call.b)
+        if (const TextStyleRequest* request = call.B(kSurfaceSetTextStyle))
             text.SetStyle(*request);
         return 1;
     case kSurfaceMeasureText:
-        return text.Measure(call.b, call.a);
+        return text.Measure(call.B(kSurfaceMeasureText), call.A(kSurfaceMeasureText));
     case kSurfaceRenderText:
-        if (const SIZE* box = call.a)
-            return text.Render(call.b, *box);
+        if (const SIZE* box = call.A(kSurfaceRenderText))
+            return text.Render(call.B(kSurfaceRenderText), *box);
         return 0;
 
     // ---- The tree
     case kSurfaceGetRoot:
         return root;
     case kSurfaceSetRoot:
-        root = call.b;
+        root = call.B(kSurfaceSetRoot);
         savedFocus = nullptr;
         return 1;
     case kRootRepaintChanged:
@@ -120,36 +120,40 @@ Word Surface::Handle(const Call& call) {
             Zel0SetGValue(kSlotFocus, savedFocus);
         return 1;
     case kSurfaceFocusMoved:
-        savedFocus = call.b;
+        savedFocus = call.B(kSurfaceFocusMoved);
         return 1;
     case kElementKey:
-        if (const KeyRecord* key = call.b; key && call.a == 1)
+        if (const KeyRecord* key = call.B(kElementKey); key && call.A(kElementKey) == 1)
             return TakeKey(*key);
         return 0;
-    case kSurfaceStartTimer:
-        return Send(call.b, kTimerStart, call.a, call.b);
-    case kSurfaceStopTimer:
-        return Send(call.b, kTimerStop, 0, call.b);
+    case kSurfaceStartTimer: {
+        const ZelObject element = call.B(kSurfaceStartTimer);
+        return Send(element, kTimerStart, call.A(kSurfaceStartTimer), element);
+    }
+    case kSurfaceStopTimer: {
+        const ZelObject element = call.B(kSurfaceStopTimer);
+        return Send(element, kTimerStop, 0, element);
+    }
 
     // ---- The window
     case kSurfaceGetWindow:
     case kElementGetWindow:
-        return window;
+        return call.Answer(kSurfaceGetWindow, window);
     case kElementIsVisible:
         return IsWindowVisible(window);
     case kElementIsEnabled:
         return IsWindowEnabled(window);
     case kSurfaceGetCursorPoint:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kSurfaceGetCursorPoint))
             return GetCursorPos(out) && ScreenToClient(window, out);
         return 0;
     case kSurfaceToScreen:
-        if (POINT* point = call.b)
+        if (POINT* point = call.B(kSurfaceToScreen))
             return ClientToScreen(window, point);
         return 0;
     case kSurfaceSetCursor:
-        if (const CursorRecord* cursor = call.b)
-            SetCursorOf(call.a, *cursor);
+        if (const CursorRecord* cursor = call.B(kSurfaceSetCursor))
+            SetCursorOf(call.A(kSurfaceSetCursor), *cursor);
         return 1;
     case kSurfaceMinimize:
         ShowWindow(window, SW_MINIMIZE);
@@ -169,16 +173,16 @@ Word Surface::Handle(const Call& call) {
 
     // ---- Popups and menus
     case kSurfaceOpenA:
-        return Open(static_cast<tagSurParam*>(call.b));
+        return Open(call.B(kSurfaceOpenA));
     case kSurfaceOpen:
-        return Open(static_cast<tagSurParamW*>(call.b));
+        return Open(call.B(kSurfaceOpen));
     case kSurfaceGetAnchor:
         return kind == kSurfacePopup || kind == kSurfaceMenu ? static_cast<ZelObject>(anchor) : nullptr;
     case kSurfaceSetAnchor:
-        anchor = call.b;
+        anchor = call.B(kSurfaceSetAnchor);
         return 1;
     case kSurfaceIsKind:
-        return call.a == static_cast<intptr_t>(kind);
+        return call.A(kSurfaceIsKind) == kind;
     }
     return call.Base();
 }
@@ -245,7 +249,7 @@ void Surface::SetCursorOf(ZelObject element, const CursorRecord& cursor) {
     HCURSOR shape = nullptr;
     if (cursor.id == -1 && cursor.name && *cursor.name) {
         CursorQuery query = {sizeof(query), -1, cursor.name, nullptr};
-        Send(element, kElementNotify, kNotifyCursor, &query);
+        Notify(element, kNotifyCursor, &query);
         shape = query.cursor;
     }
     if (!shape) {
@@ -257,39 +261,39 @@ void Surface::SetCursorOf(ZelObject element, const CursorRecord& cursor) {
 
 // ---- Closing
 
-Word Surface::Close() {
+bool Surface::Close() {
     if (!window)
-        return 0;
+        return false;
     ObjectRef kept = ObjectRef::Keep(self);
     SendMessageW(std::exchange(window, nullptr), WM_CLOSE, 0, 0);
     // Nothing is under the mouse any more, so an open tooltip closes too.
     Send(ObjectRef::New(kClassTimerClient), kTooltipShow);
-    return 1;
+    return true;
 }
 
-Word Surface::EndModal() {
+bool Surface::EndModal() {
     if (kind != kSurfaceModal || !window)
-        return 0;
+        return false;
     ObjectRef kept = ObjectRef::Keep(self);
     const HWND closed = std::exchange(window, nullptr);
     ReleaseModalOwner(closed);
     DestroyWindow(closed);
-    return 1;
+    return true;
 }
 
 // Enter and Escape end a dialog when no element took them.
-Word Surface::TakeKey(const KeyRecord& key) {
+bool Surface::TakeKey(const KeyRecord& key) {
     if (kind != kSurfaceModal || key.event != Input::kKeyDown ||
         (key.key != VK_RETURN && key.key != VK_ESCAPE) ||
         (SendMessageW(window, WM_GETDLGCODE, 0, 0) & kWantsAllKeys))
-        return 0;
+        return false;
     const uint32_t notice = key.key == VK_RETURN ? kNotifyAccepted : kNotifyCancelled;
     ObjectRef element = ObjectRef::Keep(RootElement());
     if (!element)
-        return 0;
+        return false;
     Close();
     Send(element, kElementNotify, notice);
-    return 1;
+    return true;
 }
 
 // ---- Focus
@@ -303,7 +307,7 @@ void Surface::GiveFirstFocus() {
     char name[32] = {};
     if (IsA(group, kClassFocusGroup))
         Send(group, kFocusGetDefaultMember, sizeof(name), name);
-    ObjectRef first = ObjectRef::Keep(*name ? Send(top, kContainerFind, 1, name) : Word());
+    ObjectRef first = ObjectRef::Keep(*name ? Send(top, kContainerFind, 1, name) : nullptr);
     ObjectRef kept = ObjectRef::Keep(self);
     Zel0SetGValue(kSlotFocus, first);
     savedFocus = Zel0GetGValue(kSlotFocus) == first ? first.Get() : nullptr;

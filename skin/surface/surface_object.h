@@ -40,9 +40,9 @@ private:
     void Invert(const RECT& rectangle);
     void InvertAgain();
     void SetCursorOf(ZelObject element, const CursorRecord& cursor);
-    Word Close();
-    Word EndModal();
-    Word TakeKey(const KeyRecord& key);
+    bool Close();
+    bool EndModal();
+    bool TakeKey(const KeyRecord& key);
     void GiveFirstFocus();
     ZelObject FocusElement() const;
     template <class Character>

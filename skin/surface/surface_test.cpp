@@ -137,7 +137,7 @@ TEST_F(Surfaces, HandlersMayCloseTheirWindow) {
                      DestroyWindow(reinterpret_cast<HWND>(user));
                  return intptr_t{0};
              }),
-             window);
+             Word(window));
         root.Reset();
         Click(window, 50, 20);
         EXPECT_FALSE(IsWindow(window));
@@ -221,7 +221,7 @@ TEST_F(Surfaces, OnePopupAtATimeClosesByAClickOutside) {
     ObjectRef surface = ObjectRef::Take(Send(anchor, kElementOpenPopup, 0, &popup));
     ASSERT_TRUE(surface);
     EXPECT_FALSE(Send(anchor, kElementOpenPopup, 0, &popup));
-    EXPECT_EQ(static_cast<ZelObject>(Send(surface, kSurfaceGetAnchor)), anchor);
+    EXPECT_EQ(Send(surface, kSurfaceGetAnchor), anchor);
     const HWND opened = Send(surface, kSurfaceGetWindow);
     RECT place = {}, parent = {};
     GetWindowRect(opened, &place);
@@ -341,7 +341,7 @@ TEST_F(Surfaces, WhatIsInvertedStaysSoWhenItIsPainted) {
 struct KeyTeller : ZelClass<KeyTeller, Tag("keys"), Tag("elem")> {
     Word Handle(const Call& call) {
         if (call.message == kElementKey) {
-            const KeyRecord& key = *static_cast<const KeyRecord*>(static_cast<void*>(call.b));
+            const KeyRecord& key = *call.B(kElementKey);
             Told().emplace_back(std::to_string(key.pass) + (key.backward ? " back" : ""), key.key);
             if (key.key == VK_ESCAPE)
                 DestroyWindow(Send(self, kElementFindWindow));

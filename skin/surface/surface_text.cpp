@@ -234,7 +234,7 @@ namespace {
 
 void SetPicture(ZelObject block, SIZE size, uint32_t type, const void* data, int plane) {
     PictureRecord record = {sizeof(record), size.cx, size.cy, type, data, plane, plane ? size.cx : 0};
-    const CanvasSetting setting = {kCanvasPicture, &record};
+    const CanvasSetting setting = {kCanvasPicture, Word(&record)};
     Send(block, kCanvasSet, 1, &setting);
 }
 

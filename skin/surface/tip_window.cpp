@@ -32,7 +32,7 @@ HFONT NewTipFont() {
 // The text that the window was made with. It may change while the tip shows.
 std::u16string TextOf(HWND window) {
     const auto string = reinterpret_cast<ZelObject>(GetWindowLongPtrW(window, GWLP_USERDATA));
-    std::u16string text(static_cast<intptr_t>(Send(string, kTextGet)), u'\0');
+    std::u16string text(Send(string, kTextGet), u'\0');
     Send(string, kTextGet, text.size() + 1, text.data());
     return text;
 }

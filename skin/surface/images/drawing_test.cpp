@@ -19,7 +19,7 @@ struct FakeSurface : ZelClass<FakeSurface, Tag("surf")> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kSurfaceBlit: {
-            const BlitRecord& blit = *static_cast<const BlitRecord*>(static_cast<void*>(call.b));
+            const BlitRecord& blit = *call.B(kSurfaceBlit);
             blits++;
             SpanRows pixels(*blit.span, 3, blit.size->cx);
             for (int y = 0; y < blit.size->cy; y++)
@@ -30,15 +30,15 @@ struct FakeSurface : ZelClass<FakeSurface, Tag("surf")> {
             return 1;
         }
         case kSurfaceSetTextStyle: {
-            const TextStyleRequest* style = call.b;
+            const TextStyleRequest* style = call.B(kSurfaceSetTextStyle);
             if (style->widths)
-                *style->widths = {10, 10 * static_cast<LONG>(Send(style->text, kTextGetLength))};
+                *style->widths = {10, 10 * Send(style->text, kTextGetLength)};
             return 1;
         }
         case kSurfaceMeasureText: {
             measurements++;
-            SIZE& size = *static_cast<SIZE*>(static_cast<void*>(call.a));
-            const LONG length = 10 * static_cast<LONG>(Send(call.b, kTextGetLength));
+            SIZE& size = *call.A(kSurfaceMeasureText);
+            const LONG length = 10 * Send(call.B(kSurfaceMeasureText), kTextGetLength);
             size = {std::min(length, size.cx), 12 * ((length + size.cx - 1) / size.cx)};
             return 1;
         }
@@ -200,7 +200,7 @@ TEST_F(Drawing, TextsAreMeasuredOnlyWhenItMatters) {
     ZelObject text = Send(set, kLookGetCanvas, 0);
     const auto measure = [&](int width) {
         SIZE size = {};
-        const int height = static_cast<int>(Send(set, kMeasure, width, &size));
+        const int height = Send(set, kMeasure, width, &size);
         return std::pair(static_cast<int>(size.cy), height);
     };
     EXPECT_EQ(measure(200), std::pair(0, 0)); // not in a window yet

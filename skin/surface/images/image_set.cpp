@@ -13,42 +13,44 @@ void ImageSet::OnCopy(ZelObject) {
 Word ImageSet::Handle(const Call& call) {
     switch (call.message) {
     case kMeasure:
-        return Measure(call.a, call.b);
+        return Measure(call.A(kMeasure), call.B(kMeasure));
     case kGetSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kGetSize))
             *out = size;
-        return call.b != 0;
+        return call.B(kGetSize) != nullptr;
     case kGetPosition:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kGetPosition))
             *out = position;
-        return call.b != 0;
+        return call.B(kGetPosition) != nullptr;
     case kSetSize:
-        if (const SIZE* wanted = call.b)
+        if (const SIZE* wanted = call.B(kSetSize))
             SetSize(*wanted);
         return 0;
     case kSetPosition:
-        if (const POINT* wanted = call.b)
+        if (const POINT* wanted = call.B(kSetPosition))
             position = *wanted;
         return 0;
 
     case kLookCanvasCount:
         return canvases.size();
     case kLookGetCanvas:
-        return call.a >= 0 && call.a < static_cast<intptr_t>(canvases.size()) ? canvases[call.a].Get()
-                                                                              : nullptr;
+        if (const int32_t index = call.A(kLookGetCanvas);
+            index >= 0 && static_cast<size_t>(index) < canvases.size())
+            return canvases[index].Get();
+        return 0;
     case kLookSetActive:
-        isActive = call.a != 0;
+        isActive = call.A(kLookSetActive);
         return 0;
     case kLookIsActive:
         return isActive;
     case kLookIsDrawable:
         return isActive && hasRoom;
     case kLookShow:
-        if (const RECT* clip = call.b)
+        if (const RECT* clip = call.B(kLookShow))
             Show(*clip);
         return 0;
     case kLookShowOnSurface:
-        if (const RECT* clip = call.b) {
+        if (const RECT* clip = call.B(kLookShowOnSurface)) {
             POINT origin = {};
             Send(owner, kElementGetPartsOrigin, 0, &origin);
             RECT own = *clip;
@@ -57,27 +59,27 @@ Word ImageSet::Handle(const Call& call) {
         }
         return 0;
     case kLookAddCanvas:
-        return Add(call.a, call.b);
+        return Add(call.A(kLookAddCanvas), call.B(kLookAddCanvas));
     case kLookRemoveCanvas:
-        return Remove(call.b);
+        return Remove(call.B(kLookRemoveCanvas));
     case kLookSetOwner:
-        owner = call.b;
+        owner = call.B(kLookSetOwner);
         return 0;
     case kLookGetOwner:
         return owner;
 
     case kGetInsets:
-        if (RECT* out = call.b)
+        if (RECT* out = call.B(kGetInsets))
             *out = insets;
-        return call.b != 0;
+        return call.B(kGetInsets) != nullptr;
     case kSetInsets:
-        if (const RECT* wanted = call.b; wanted && !zelRectIsEqual(wanted, &insets)) {
+        if (const RECT* wanted = call.B(kSetInsets); wanted && !zelRectIsEqual(wanted, &insets)) {
             insets = *wanted;
             Send(owner, kElementLayoutChanged);
         }
         return 0;
     case kGetEffectiveInsets:
-        return GetEffectiveInsets(call.b);
+        return GetEffectiveInsets(call.B(kGetEffectiveInsets));
 
     case kResourcesChanged:
     case kResourcesSettled:
@@ -90,14 +92,14 @@ Word ImageSet::Handle(const Call& call) {
 
 // ---- Layout
 
-Word ImageSet::Measure(intptr_t width, SIZE* out) const {
+int32_t ImageSet::Measure(int32_t width, SIZE* out) const {
     if (!out)
         return 0;
     *out = {};
-    intptr_t height = 0;
+    int32_t height = 0;
     for (const OwnObject& canvas : canvases) {
         SIZE own = {};
-        height = std::max<intptr_t>(height, Send(canvas, kMeasure, width, &own));
+        height = std::max(height, Send(canvas, kMeasure, width, &own));
         out->cy = std::max(out->cy, own.cy);
     }
     if (out->cy > 0)
@@ -123,7 +125,7 @@ void ImageSet::Show(const RECT& clip) {
             Send(canvas, kCanvasSetVisible, 0, &clip);
 }
 
-Word ImageSet::GetEffectiveInsets(RECT* out) const {
+bool ImageSet::GetEffectiveInsets(RECT* out) const {
     bool any = false;
     for (const OwnObject& canvas : canvases) {
         RECT own = {};
@@ -141,12 +143,12 @@ Word ImageSet::GetEffectiveInsets(RECT* out) const {
 
 // ---- Canvases
 
-Word ImageSet::Add(ZelObject canvas, Word where) {
+ptrdiff_t ImageSet::Add(ZelObject canvas, Word where) {
     auto place = canvases.end();
-    if (where == 0)
+    if (where == kFirstChild)
         place = canvases.begin();
-    else if (where != -1) {
-        place = std::ranges::find(canvases, static_cast<ZelObject>(where), &OwnObject::Get);
+    else if (where != kLastChild) {
+        place = std::ranges::find(canvases, where.As<ZelObject>(), &OwnObject::Get);
         if (place == canvases.end())
             return -1;
     }
@@ -159,13 +161,13 @@ Word ImageSet::Add(ZelObject canvas, Word where) {
     return index;
 }
 
-Word ImageSet::Remove(ZelObject canvas) {
+bool ImageSet::Remove(ZelObject canvas) {
     const auto found = std::ranges::find(canvases, canvas, &OwnObject::Get);
     if (!canvas || found == canvases.end())
-        return 0;
+        return false;
     Send(canvas, kCanvasSetOwner, 0, nullptr);
     canvases.erase(found);
-    return 1;
+    return true;
 }
 
 // ---- Texts

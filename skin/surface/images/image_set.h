@@ -18,11 +18,11 @@ struct ImageSet : ZelClass<ImageSet, kClassImageSet> {
     void OnCopy(ZelObject source);
 
 private:
-    Word Measure(intptr_t width, SIZE* out) const;
+    int32_t Measure(int32_t width, SIZE* out) const;
     void SetSize(SIZE newSize);
     void Show(const RECT& clip);
-    Word Add(ZelObject canvas, Word where); // first (0), last (-1), or before a canvas
-    Word Remove(ZelObject canvas);
-    Word GetEffectiveInsets(RECT* out) const;
+    ptrdiff_t Add(ZelObject canvas, Word where); // kFirstChild, kLastChild, or before a canvas
+    bool Remove(ZelObject canvas);
+    bool GetEffectiveInsets(RECT* out) const;
     Word ForwardText(const Call& call) const;
 };

@@ -5,54 +5,53 @@
 Word SkinImage::Handle(const Call& call) {
     switch (call.message) {
     case kImageSetSize:
-        if (const SIZE* wanted = call.b)
+        if (const SIZE* wanted = call.B(kImageSetSize))
             size = *wanted;
-        return call.b != 0;
+        return call.B(kImageSetSize) != nullptr;
     case kImageGetSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kImageGetSize))
             *out = size;
-        return call.b != 0;
+        return call.B(kImageGetSize) != nullptr;
     case kImageSetColor:
-        isColor = call.a != 0;
+        isColor = call.A(kImageSetColor);
         return 1;
     case kImageIsColor:
         return isColor;
     case kImageGetVisible:
-        if (RECT* out = call.b)
+        if (RECT* out = call.B(kImageGetVisible))
             *out = visible;
-        return call.b != 0;
+        return call.B(kImageGetVisible) != nullptr;
     case kImageSetVisible:
-        if (const RECT* wanted = call.b)
+        if (const RECT* wanted = call.B(kImageSetVisible))
             visible = *wanted;
-        return call.b != 0;
+        return call.B(kImageSetVisible) != nullptr;
     case kImageTakesCanvasSize:
         return 1;
     case kImageLockVisible:
-        return LockVisible(call);
+        return LockVisible(call.B(kImageLockVisible));
     case kImageVisibleRun:
-        if (const POINT* point = call.a; point && call.b)
-            return CutRun(visible, *point, call.b, [&](int32_t* length) {
-                return static_cast<RunKind>(static_cast<intptr_t>(Send(self, kImageRun, call.a, length)));
-            });
+        if (const POINT* point = call.A(kImageVisibleRun))
+            if (int32_t* length = call.B(kImageVisibleRun))
+                return CutRun(visible, *point, length,
+                              [&](int32_t* own) { return Send(self, kImageRun, point, own); });
         return 0;
     case kImageVisibleRows:
-        if (const RunQuery* query = call.b)
-            return CutRows(visible, *query, [&] { return Send(self, kImageRows, 0, call.b); });
+        if (const RunQuery* query = call.B(kImageVisibleRows))
+            return CutRows(visible, *query, [&] { return Send(self, kImageRows, 0, query); });
         return 0;
     }
     return 0;
 }
 
-Word SkinImage::LockVisible(const Call& call) {
-    const PixelAccess* access = call.b;
+bool SkinImage::LockVisible(const PixelAccess* access) {
     if (!access || !IsCut(visible))
-        return Send(self, kImageLock, 0, call.b);
+        return Send(self, kImageLock, 0, access);
     const POINT point = *access->point;
     PixelSpan& span = *access->span;
     if (Contains(visible, point)) {
-        const Word answer = Send(self, kImageLock, 0, call.b);
+        const bool isLocked = Send(self, kImageLock, 0, access);
         span.size = {std::min(span.size.cx, visible.right), std::min(span.size.cy, visible.bottom)};
-        return answer;
+        return isLocked;
     }
     *access->extra = {};
     span = {nullptr, 0, 0, {kEndlessCutRun, kEndlessRun}};
@@ -61,5 +60,5 @@ Word SkinImage::LockVisible(const Call& call) {
     else if (point.y < visible.bottom)
         span.size = {point.x < visible.left ? visible.left - point.x : kEndlessCutRun,
                      visible.bottom - point.y};
-    return 1;
+    return true;
 }

@@ -13,7 +13,7 @@ struct SkinImage : ZelClass<SkinImage, kClassImage> {
     Word Handle(const Call& call);
 
 private:
-    Word LockVisible(const Call& call);
+    bool LockVisible(const PixelAccess* access);
 };
 
 // Rows of colour are padded to 4 bytes.
@@ -66,19 +66,19 @@ RunKind CutRun(const RECT& shown, POINT point, int32_t* length, Run run) {
 
 // `rows` answers like kImageRows; it may change the point.
 template <class Rows>
-Word CutRows(const RECT& shown, const RunQuery& query, Rows rows) {
+bool CutRows(const RECT& shown, const RunQuery& query, Rows rows) {
     if (!IsCut(shown))
         return rows();
     const POINT point = *query.point;
     if (Contains(shown, point)) {
-        const Word answer = rows();
+        const bool answer = rows();
         if (query.out->rows > shown.bottom - point.y)
             query.out->rows = shown.bottom - point.y;
         return answer;
     }
     const bool isAbove = point.y < shown.top && point.x < shown.right && point.x + query.width > shown.left;
     query.out->rows = isAbove ? shown.top - point.y : kEndlessCutRun;
-    return 1;
+    return true;
 }
 
 // ---- Locking from C++

@@ -34,7 +34,7 @@ ObjectRef Button() {
     NineGridRecord record = {24, 24, {8, 8, 16, 16}, {}};
     for (ZelObject& each : record.canvases)
         each = piece;
-    const CanvasSetting setting = {kCanvasNineGrid, &record};
+    const CanvasSetting setting = {kCanvasNineGrid, Word(&record)};
     Send(canvas, kCanvasSet, 0, &setting);
     return canvas;
 }

@@ -13,7 +13,7 @@ int32_t Aligned(int32_t alignment, int32_t start, int32_t end, int32_t length) {
                                        : (start + end - length) / 2;
 }
 
-bool IsPlane(Word plane) {
+bool IsPlane(int32_t plane) {
     return plane == kPlaneColor || plane == kPlaneAlpha;
 }
 
@@ -22,11 +22,11 @@ bool IsPlane(Word plane) {
 Word Canvas::Handle(const Call& call) {
     switch (call.message) {
     case kMeasure:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kMeasure))
             return Measure(out);
         return 0;
     case kSetSize:
-        if (const SIZE* room = call.b)
+        if (const SIZE* room = call.B(kSetSize))
             SetSize(*room);
         return 1;
     case kPrepareDrawing:
@@ -37,58 +37,60 @@ Word Canvas::Handle(const Call& call) {
         return 1;
 
     case kCanvasGetPicture:
-        return IsPlane(call.a) ? pictures[call.a].Get() : nullptr;
+        if (const int32_t plane = call.A(kCanvasGetPicture); IsPlane(plane))
+            return pictures[plane].Get();
+        return 0;
     case kCanvasSetPicture:
-        if (!IsPlane(call.a))
-            return 0;
-        pictures[call.a] = ObjectRef::Keep(call.b);
-        return 1;
+        if (const int32_t plane = call.A(kCanvasSetPicture); IsPlane(plane)) {
+            pictures[plane] = ObjectRef::Keep(call.B(kCanvasSetPicture));
+            return 1;
+        }
+        return 0;
     case kCanvasIsActive:
         return isActive;
     case kCanvasSetActive:
-        isActive = call.a != 0;
+        isActive = call.A(kCanvasSetActive);
         return 0;
     case kCanvasGetVisible:
-        Send(pictures[kPlaneAlpha], kImageGetVisible, 0, call.b);
+        Send(pictures[kPlaneAlpha], kImageGetVisible, 0, call.B(kCanvasGetVisible));
         return 0;
     case kCanvasSetVisible:
-        if (const RECT* clip = call.b)
+        if (const RECT* clip = call.B(kCanvasSetVisible))
             ShowWithin(*clip);
         return 0;
-    case kCanvasGetAlpha: {
-        int32_t* out = call.b;
-        if (out && *out == 1) {
-            *out = 0;
-            Send(pictures[kPlaneAlpha], kImageGetValue, 0, out);
-            return *out;
+    case kCanvasGetAlpha:
+        if (int32_t* out = call.B(kCanvasGetAlpha); out && *out == 1) {
+            uint32_t alpha = 0;
+            Send(pictures[kPlaneAlpha], kImageGetValue, 0, &alpha);
+            return *out = static_cast<int32_t>(alpha);
         }
         return 0;
-    }
     case kCanvasSet:
-        if (const CanvasSetting* setting = call.b)
-            return Set(call.a != 0, *setting);
+        if (const CanvasSetting* setting = call.B(kCanvasSet))
+            return Set(call.A(kCanvasSet), *setting);
         return 0;
     case kCanvasSetOwner:
-        owner = call.b;
+        owner = call.B(kCanvasSetOwner);
         return 0;
     case kCanvasCrossFade:
-        return CrossFade(static_cast<uint8_t>(call.a), call.b).Release();
+        return CrossFade(static_cast<uint8_t>(call.A(kCanvasCrossFade)), call.B(kCanvasCrossFade)).Release();
 
     case kGetInsets:
-        if (RECT* out = call.b)
+        if (RECT* out = call.B(kGetInsets))
             *out = insets;
-        return call.b != 0;
+        return call.B(kGetInsets) != nullptr;
     case kSetInsets:
-        if (const RECT* wanted = call.b; wanted && !zelRectIsEqual(wanted, &insets)) {
+        if (const RECT* wanted = call.B(kSetInsets); wanted && !zelRectIsEqual(wanted, &insets)) {
             insets = *wanted;
             Send(ElementOf(owner), kElementLayoutChanged);
         }
         return 0;
     case kGetAlignment:
-        return call.a != 0 ? horizontal : vertical;
+        return call.A(kGetAlignment) ? horizontal : vertical;
     case kSetAlignment:
-        if (int32_t& alignment = call.a != 0 ? horizontal : vertical; alignment != call.b) {
-            alignment = static_cast<int32_t>(call.b);
+        if (int32_t& alignment = call.A(kSetAlignment) ? horizontal : vertical;
+            alignment != call.B(kSetAlignment)) {
+            alignment = call.B(kSetAlignment);
             Send(ElementOf(owner), kElementLayoutChanged);
         }
         return 0;
@@ -109,7 +111,7 @@ void Canvas::SetSize(SIZE room) {
 }
 
 // Only a picture with a size of its own wants one.
-Word Canvas::Measure(SIZE* out) const {
+int32_t Canvas::Measure(SIZE* out) const {
     for (int plane : {kPlaneAlpha, kPlaneColor}) {
         if (!pictures[plane] || Send(pictures[plane], kImageTakesCanvasSize))
             continue;
@@ -143,39 +145,39 @@ void Canvas::ShowWithin(const RECT& clip) {
 
 // ---- Pictures
 
-Word Canvas::Set(bool isQuiet, const CanvasSetting& setting) {
+bool Canvas::Set(bool isQuiet, const CanvasSetting& setting) {
     switch (setting.operation) {
     case kCanvasPicture:
-        if (const PictureRecord* record = setting.value)
+        if (const auto* record = setting.value.As<const PictureRecord*>())
             return SetPicture(isQuiet, *record);
-        return 0;
+        return false;
     case kCanvasAlpha:
-        Send(pictures[kPlaneAlpha], kImageSetValue, setting.value);
-        return 1;
+        Send(pictures[kPlaneAlpha], kImageSetValue, setting.value.As<uint32_t>());
+        return true;
     case kCanvasData: {
         bool changes = false;
         for (const OwnObject& picture : pictures)
-            changes |= Send(picture, kImageTakeData, 0, setting.value) != 0;
+            changes |= Send(picture, kImageTakeData, 0, setting.value);
         if (changes && !isQuiet)
             Send(ElementOf(owner), kElementLayoutChanged);
-        return 1;
+        return true;
     }
     case kCanvasNineGrid:
-        if (const NineGridRecord* record = setting.value)
+        if (const auto* record = setting.value.As<const NineGridRecord*>())
             SetNineGrid(*record);
-        return 1;
+        return true;
     case kCanvasDrawAlpha:
-        if (const AlphaDrawRecord* record = setting.value)
+        if (const auto* record = setting.value.As<const AlphaDrawRecord*>())
             DrawAlpha(*record);
-        return 0;
+        return false;
     }
-    return 0;
+    return false;
 }
 
-Word Canvas::SetPicture(bool isQuiet, const PictureRecord& record) {
+bool Canvas::SetPicture(bool isQuiet, const PictureRecord& record) {
     if (record.size != sizeof(record) || !IsPlane(record.plane) ||
         !Zel0IsTypeOf(record.imageClass, kClassImage))
-        return 0;
+        return false;
     ObjectRef picture = ObjectRef::New(record.imageClass);
     const SIZE size = {record.width, record.height};
     Send(picture, kImageSetColor, record.plane == kPlaneColor);
@@ -183,7 +185,7 @@ Word Canvas::SetPicture(bool isQuiet, const PictureRecord& record) {
     pictures[record.plane] = picture;
     if (Send(picture, kImageSetContent, record.stride, record.data) && !isQuiet)
         Send(ElementOf(owner), kElementLayoutChanged);
-    return 1;
+    return true;
 }
 
 void Canvas::SetNineGrid(const NineGridRecord& record) {

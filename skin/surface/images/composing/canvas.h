@@ -26,10 +26,10 @@ struct Canvas : ZelClass<Canvas, kClassCanvas> {
 
 private:
     void SetSize(SIZE room);
-    Word Measure(SIZE* out) const;
+    int32_t Measure(SIZE* out) const;
     void ShowWithin(const RECT& clip);
-    Word Set(bool isQuiet, const CanvasSetting& setting);
-    Word SetPicture(bool isQuiet, const PictureRecord& record);
+    bool Set(bool isQuiet, const CanvasSetting& setting);
+    bool SetPicture(bool isQuiet, const PictureRecord& record);
     void SetNineGrid(const NineGridRecord& record);
     void DrawAlpha(const AlphaDrawRecord& record);
     ObjectRef CrossFade(uint8_t share, ZelObject other) const;

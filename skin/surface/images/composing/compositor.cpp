@@ -67,8 +67,7 @@ int32_t Compositor::Examine(int index, POINT start, int32_t width) {
     if (!entry.image)
         return width;
     int32_t length = 0;
-    layer.kind = static_cast<RunKind>(
-        static_cast<intptr_t>(Send(entry.image, kImageVisibleRun, &layer.point, &length)));
+    layer.kind = Send(entry.image, kImageVisibleRun, &layer.point, &length);
     return layer.kind == RunKind::kNone ? width : std::min(width, length);
 }
 

@@ -52,38 +52,45 @@ void FreeScratchTile() {
 }
 
 Word PaintList::Handle(const Call& call) {
-    const auto has = [&](intptr_t index) { return index >= 0 && index < static_cast<intptr_t>(sets.size()); };
+    const auto has = [&](int32_t index) { return index >= 0 && static_cast<size_t>(index) < sets.size(); };
     switch (call.message) {
     case kPaintListCount:
         return sets.size();
     case kPaintListGet:
-        return has(call.a) ? sets[call.a].Get() : nullptr;
+        if (const int32_t index = call.A(kPaintListGet); has(index))
+            return sets[index].Get();
+        return 0;
     case kPaintListAdd:
-        if (call.b)
-            sets.push_back(ObjectRef::Keep(call.b));
-        return call.b != 0;
+        if (const ZelObject added = call.B(kPaintListAdd)) {
+            sets.push_back(ObjectRef::Keep(added));
+            return 1;
+        }
+        return 0;
     case kPaintListRemove: {
-        const auto found = std::ranges::find(sets, static_cast<ZelObject>(call.b), &ObjectRef::Get);
-        if (!call.b || found == sets.end())
+        const ZelObject removed = call.B(kPaintListRemove);
+        const auto found = std::ranges::find(sets, removed, &ObjectRef::Get);
+        if (!removed || found == sets.end())
             return 0;
         sets.erase(found);
         return 1;
     }
     case kPaintListExchange: {
-        if (!has(call.a) || sets[call.a] == static_cast<ZelObject>(call.b))
+        const int32_t index = call.A(kPaintListExchange);
+        const ZelObject other = call.B(kPaintListExchange);
+        if (!has(index) || sets[index] == other)
             return 0;
-        ObjectRef given = ObjectRef::Take(call.b);
-        std::swap(sets[call.a], given);
+        ObjectRef given = ObjectRef::Take(other);
+        std::swap(sets[index], given);
         return given.Release();
     }
     case kPaintListPaintAll:
     case kPaintListPaint:
-        if (PaintRecord* record = call.b)
-            Paint(call.a, *record, call.message == kPaintListPaint);
+        if (PaintRecord* record = call.B(kPaintListPaintAll))
+            Paint(call.A(kPaintListPaintAll), *record, call.message == kPaintListPaint);
         return 0;
     case kPaintListFlatten:
-        if (ZelObject* slot = call.a)
-            Flatten(slot, call.b);
+        if (ZelObject* slot = call.A(kPaintListFlatten))
+            Flatten(slot, call.B(kPaintListFlatten));
         return 0;
     }
     return 0;

@@ -18,12 +18,12 @@ std::ostream& operator<<(std::ostream& out, const Runs& runs) {
 
 Runs RunsAt(ZelObject image, POINT point, int width = 1) {
     int32_t length = 0;
-    const Word kind = Send(image, kImageVisibleRun, &point, &length);
+    const RunKind kind = Send(image, kImageVisibleRun, &point, &length);
     RunInfo info = {};
     SpanExtra extra = {};
     RunQuery query = {&point, width, &info, &extra};
     Send(image, kImageVisibleRows, 0, &query);
-    return {static_cast<RunKind>(static_cast<intptr_t>(kind)), length, info.rows};
+    return {kind, length, info.rows};
 }
 
 class SkinImages : public ImagesTest {};

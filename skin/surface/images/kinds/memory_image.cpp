@@ -6,7 +6,7 @@ Word MemoryImage::Handle(const Call& call) {
     const SkinImage& image = *SkinImage::Of(self);
     switch (call.message) {
     case kImageLock: {
-        const PixelAccess* access = call.b;
+        const PixelAccess* access = call.B(kImageLock);
         if (!access)
             return 0;
         if (!pixels) {
@@ -24,11 +24,11 @@ Word MemoryImage::Handle(const Call& call) {
     case kImageUnlock:
         return 1;
     case kImageRun:
-        if (int32_t* length = call.b)
+        if (int32_t* length = call.B(kImageRun))
             *length = image.size.cx;
         return RunKind::kPixels;
     case kImageRows:
-        if (const RunQuery* query = call.b) {
+        if (const RunQuery* query = call.B(kImageRows)) {
             *query->out = {image.size.cx, image.size.cy};
             *query->point = {Wrapped(query->point->x, image.size.cx),
                              Wrapped(query->point->y, image.size.cy)};

@@ -57,30 +57,31 @@ Word NineGridImage::Handle(const Call& call) {
     }
     switch (call.message) {
     case kImageLock:
-        if (const PixelAccess* access = call.b)
+        if (const PixelAccess* access = call.B(kImageLock))
             return Lock(*access);
         return 0;
     case kImageUnlock:
-        if (SpanExtra* extra = call.b)
+        if (SpanExtra* extra = call.B(kImageUnlock))
             Unlock(*extra);
         return 1;
     case kImageFit:
-        if (const SIZE* wanted = call.b)
+        if (const SIZE* wanted = call.B(kImageFit))
             return LayOut(*wanted);
         return 0;
     case kImageRun:
-        if (const POINT* point = call.a; point && call.b)
-            return Run(*point, call.b);
+        if (const POINT* point = call.A(kImageRun))
+            if (int32_t* length = call.B(kImageRun))
+                return Run(*point, length);
         return 0;
     case kImageRows:
-        if (const RunQuery* query = call.b)
+        if (const RunQuery* query = call.B(kImageRows))
             return Rows(*query);
         return 0;
     case kImageSetContent:
         return 0;
     case kImageBuildNineGrid:
-        if (const ZelObject* images = call.b)
-            Build(call.a, images);
+        if (const ZelObject* images = call.B(kImageBuildNineGrid))
+            Build(call.A(kImageBuildNineGrid), images);
         return 1;
     }
     return call.Base();
@@ -172,9 +173,9 @@ void NineGridImage::BuildStretch(int piece, int cell, Edge edge, int otherCell, 
 
 // ---- Layout
 
-Word NineGridImage::LayOut(SIZE size) {
+bool NineGridImage::LayOut(SIZE size) {
     if (size.cx <= 0 || size.cy <= 0 || (size.cx == laidOut.cx && size.cy == laidOut.cy))
-        return 0;
+        return false;
     laidOut = size;
     Shrink(built.left, built.right, size.cx, &present.left, &present.right);
     Shrink(built.top, built.bottom, size.cy, &present.top, &present.bottom);
@@ -216,7 +217,7 @@ Word NineGridImage::LayOut(SIZE size) {
     whole.Reset();
     if (size.cx <= kMostPixelsInOnePiece / size.cy)
         whole = PutTogether();
-    return 1;
+    return true;
 }
 
 ObjectRef NineGridImage::PutTogether() {
@@ -307,7 +308,7 @@ RunKind NineGridImage::Run(POINT point, int32_t* length) const {
     }
     const RunKind kind = CutRun(part.shown, at.point, length, [&](int32_t* own) {
         if (part.kind == Part::Kind::kImage)
-            return static_cast<RunKind>(static_cast<intptr_t>(Send(part.image, kImageRun, &at.point, own)));
+            return Send(part.image, kImageRun, &at.point, own);
         *own = kEndlessRun;
         return part.kind == Part::Kind::kConstant ? KindOfValue(part.value, image.isColor) : RunKind::kPixels;
     });
@@ -315,7 +316,7 @@ RunKind NineGridImage::Run(POINT point, int32_t* length) const {
     return kind;
 }
 
-Word NineGridImage::Rows(const RunQuery& query) {
+bool NineGridImage::Rows(const RunQuery& query) {
     const int32_t y = query.point->y;
     const CellPoint at = CellAt(*query.point);
     *query.point = at.point;
@@ -326,27 +327,27 @@ Word NineGridImage::Rows(const RunQuery& query) {
     if (!isThere) {
         const int32_t height = SkinImage::Of(self)->size.cy;
         query.out->rows = y < 0 ? -y : y < height ? height - y : kEndlessRun;
-        return 1;
+        return true;
     }
     CutRows(part.shown, query, [&] {
         if (part.kind == Part::Kind::kImage)
             return Send(part.image, kImageRows, 0, &query);
         query.out->rows = kEndlessRun;
-        return Word(1);
+        return true;
     });
     query.out->rows = std::min(query.out->rows, at.end.y - at.point.y);
-    return 1;
+    return true;
 }
 
-Word NineGridImage::Lock(const PixelAccess& access) {
+bool NineGridImage::Lock(const PixelAccess& access) {
     if (access.access != kReadPixels)
-        return 0;
+        return false;
     if (whole)
         return Send(whole, kImageLock, 0, &access);
     const Part* part = access.extra ? static_cast<Part*>(access.extra->part) : nullptr;
     if (!part || part->kind == Part::Kind::kConstant) {
         *access.span = {nullptr, 0, part ? part->value : 0, laidOut};
-        return 1;
+        return true;
     }
     if (part->kind == Part::Kind::kImage)
         return Send(part->image, kImageLock, 0, &access);
@@ -361,12 +362,12 @@ Word NineGridImage::Lock(const PixelAccess& access) {
     access.extra->tileSize = isColumn ? SIZE{1, size.cy} : SIZE{size.cx, 1};
     PixelAccess own = {access.span, &at, access.extra, kReadPixels};
     if (!Send(piece, kImageLock, 0, &own))
-        return 0;
+        return false;
     if (access.span->pixels && part->edge == Edge::kRight)
         access.span->pixels += (size.cx - 1) * (SkinImage::Of(self)->isColor ? 3 : 1);
     if (access.span->pixels && part->edge == Edge::kBottom)
         access.span->pixels += (size.cy - 1) * access.span->stride;
-    return 1;
+    return true;
 }
 
 void NineGridImage::Unlock(SpanExtra& extra) {

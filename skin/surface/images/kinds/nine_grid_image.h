@@ -53,13 +53,13 @@ private:
     void Build(const RECT* middle, const ZelObject* images);
     void BuildCentre();
     void BuildStretch(int piece, int cell, Edge edge, int otherCell, Edge otherEdge);
-    Word LayOut(SIZE size);
+    bool LayOut(SIZE size);
     CellPoint CellAt(POINT point) const;
     ObjectRef PutTogether();
-    Word Lock(const PixelAccess& access);
+    bool Lock(const PixelAccess& access);
     void Unlock(SpanExtra& extra);
     RunKind Run(POINT point, int32_t* length) const;
-    Word Rows(const RunQuery& query);
+    bool Rows(const RunQuery& query);
 
     // The inner columns and rows of the present layout.
     struct Inside {

@@ -4,35 +4,35 @@ Word PatternImage::Handle(const Call& call) {
     const SkinImage& image = *SkinImage::Of(self);
     switch (call.message) {
     case kImageLock: {
-        const PixelAccess* access = call.b;
+        const PixelAccess* access = call.B(kImageLock);
         if (!access)
             return 0;
         if (image.isColor)
-            return access->extra ? LockPattern(*access) : Word(0);
+            return access->extra && LockPattern(*access);
         *access->span = {nullptr, 0, IsInside(*access->point) ? inside : outside, image.size};
         return 1;
     }
     case kImageUnlock:
-        if (const SpanExtra* extra = call.b)
+        if (const SpanExtra* extra = call.B(kImageUnlock))
             Send(pixels, kPixelsUnlock, 0, extra->access);
         return 1;
     case kImageFit:
-        if (const SIZE* wanted = call.b; wanted && !image.isColor) {
+        if (const SIZE* wanted = call.B(kImageFit); wanted && !image.isColor) {
             rectangle = *wanted;
             return 1;
         }
         return 0;
     case kImageGetValue:
-        if (uint32_t* out = call.b; out && !image.isColor)
+        if (uint32_t* out = call.B(kImageGetValue); out && !image.isColor)
             *out = inside;
         return 1;
     case kImageSetValue:
         if (!image.isColor)
-            inside = static_cast<uint32_t>(call.a);
+            inside = call.A(kImageSetValue);
         return 0;
     case kImageRun: {
-        const POINT* point = call.a;
-        int32_t* length = call.b;
+        const POINT* point = call.A(kImageRun);
+        int32_t* length = call.B(kImageRun);
         if (!point || !length)
             return 0;
         *length = kEndlessRun;
@@ -47,7 +47,7 @@ Word PatternImage::Handle(const Call& call) {
         return KindOfValue(IsInside(*point) ? inside : outside, false);
     }
     case kImageRows: {
-        const RunQuery* query = call.b;
+        const RunQuery* query = call.B(kImageRows);
         if (!query)
             return 0;
         const POINT at = *query->point;
@@ -59,37 +59,37 @@ Word PatternImage::Handle(const Call& call) {
         return 1;
     }
     case kImageSetContent: {
-        if (!call.b)
+        const void* content = call.B(kImageSetContent);
+        if (!content)
             return 0;
         if (!image.isColor) {
-            const uint32_t* value = call.b;
-            inside = *value;
+            inside = *static_cast<const uint32_t*>(content);
             return 1;
         }
         ImageLock target(self, kWritePixels);
         if (!target)
             return 0;
-        CopyRows(target->pixels, stride, call.b, call.a, 3 * image.size.cx, image.size.cy);
+        CopyRows(target->pixels, stride, content, call.A(kImageSetContent), 3 * image.size.cx, image.size.cy);
         return 1;
     }
     }
     return call.Base();
 }
 
-Word PatternImage::LockPattern(const PixelAccess& access) {
+bool PatternImage::LockPattern(const PixelAccess& access) {
     const SIZE size = SkinImage::Of(self)->size;
     if (size.cx <= 0 || size.cy <= 0)
-        return 0;
+        return false;
     const bool writes = access.access != kReadPixels;
     if (!pixels) {
         if (!writes)
-            return 0;
+            return false;
         stride = RowBytes(size.cx, true);
         bytes = static_cast<size_t>(stride) * size.cy;
     }
     uint8_t* start = LockPixels(pixels, bytes, access.access);
     if (!start)
-        return 0;
+        return false;
     access.extra->access = access.access;
     POINT at = {};
     if (!writes) {
@@ -98,5 +98,5 @@ Word PatternImage::LockPattern(const PixelAccess& access) {
         access.extra->tileSize = size;
     }
     *access.span = {start + 3 * at.x + at.y * static_cast<ptrdiff_t>(stride), stride, 0, size};
-    return 1;
+    return true;
 }

@@ -16,6 +16,6 @@ struct PatternImage : ZelClass<PatternImage, kClassPatternImage, kClassImage> {
     Word Handle(const Call& call);
 
 private:
-    Word LockPattern(const PixelAccess& access);
+    bool LockPattern(const PixelAccess& access);
     bool IsInside(POINT point) const { return Contains({0, 0, rectangle.cx, rectangle.cy}, point); }
 };

@@ -40,18 +40,20 @@ PixelBuffer::~PixelBuffer() {
 Word PixelBuffer::Handle(const Call& call) {
     switch (call.message) {
     case kPixelsLock: {
-        const auto needed = static_cast<size_t>(static_cast<intptr_t>(call.a));
+        const size_t needed = call.A(kPixelsLock);
         PixelBuffer* own = this;
-        if (call.b != kReadPixels) {
+        if (call.B(kPixelsLock) != kReadPixels) {
             own = Writable(call.self);
             if (own && !own->block)
                 own->Allocate(needed);
         }
-        return own && own->block && own->size >= needed ? zelHeapLock(own->heap, own->block, 0) : nullptr;
+        if (!own || !own->block || own->size < needed)
+            return 0;
+        return call.Answer(kPixelsLock, static_cast<uint8_t*>(zelHeapLock(own->heap, own->block, 0)));
     }
     case kPixelsUnlock:
         if (block)
-            zelHeapUnlock(heap, block, call.b != kReadPixels);
+            zelHeapUnlock(heap, block, call.B(kPixelsUnlock) != kReadPixels);
         return 1;
     }
     return call.Base();

@@ -10,21 +10,21 @@ ObjectRef NewPixelImage(SIZE size, bool isColor) {
 Word PixelImage::Handle(const Call& call) {
     switch (call.message) {
     case kImageLock:
-        if (const PixelAccess* access = call.b)
+        if (const PixelAccess* access = call.B(kImageLock))
             return Lock(*access);
         return 0;
     case kImageUnlock:
-        if (const SpanExtra* extra = call.b)
+        if (const SpanExtra* extra = call.B(kImageUnlock))
             Send(pixels, kPixelsUnlock, 0, extra->access);
         return 1;
     case kImageSetFill:
-        fill = static_cast<uint32_t>(call.a);
+        fill = call.A(kImageSetFill);
         return 1;
     case kImageTakesCanvasSize:
         return 0;
     case kImageRun: {
-        const POINT* point = call.a;
-        int32_t* length = call.b;
+        const POINT* point = call.A(kImageRun);
+        int32_t* length = call.B(kImageRun);
         if (!point || !length)
             return 0;
         const SkinImage& image = *SkinImage::Of(self);
@@ -36,7 +36,7 @@ Word PixelImage::Handle(const Call& call) {
         return KindOfValue(fill, image.isColor);
     }
     case kImageRows:
-        if (const RunQuery* query = call.b) {
+        if (const RunQuery* query = call.B(kImageRows)) {
             const int32_t height = SkinImage::Of(self)->size.cy;
             const int32_t y = query->point->y;
             *query->out = {query->width, y < 0 ? -y : y < height ? height - y : kEndlessRun};
@@ -44,12 +44,12 @@ Word PixelImage::Handle(const Call& call) {
         }
         return 0;
     case kImageSetContent:
-        return SetContent(call.a, call.b);
+        return SetContent(call.A(kImageSetContent), call.B(kImageSetContent));
     }
     return call.Base();
 }
 
-Word PixelImage::Lock(const PixelAccess& access) {
+bool PixelImage::Lock(const PixelAccess& access) {
     const SkinImage& image = *SkinImage::Of(self);
     if (!pixels) {
         stride = RowBytes(image.size.cx, image.isColor);
@@ -65,17 +65,17 @@ Word PixelImage::Lock(const PixelAccess& access) {
         access.span->stride = stride;
     }
     access.extra->access = access.access;
-    return 1;
+    return true;
 }
 
-Word PixelImage::SetContent(ptrdiff_t sourceStride, const void* source) {
+bool PixelImage::SetContent(ptrdiff_t sourceStride, const void* source) {
     if (!source)
-        return 0;
+        return false;
     ImageLock target(self, kWritePixels);
     if (!target)
-        return 0;
+        return false;
     const SkinImage& image = *SkinImage::Of(self);
     CopyRows(target->pixels, stride, source, sourceStride, image.size.cx * (image.isColor ? 3 : 1),
              image.size.cy);
-    return 1;
+    return true;
 }

@@ -14,8 +14,8 @@ struct PixelImage : ZelClass<PixelImage, kClassPixelImage, kClassImage> {
     Word Handle(const Call& call);
 
 private:
-    Word Lock(const PixelAccess& access);
-    Word SetContent(ptrdiff_t sourceStride, const void* source);
+    bool Lock(const PixelAccess& access);
+    bool SetContent(ptrdiff_t sourceStride, const void* source);
 };
 
 // A new image that can be drawn into.

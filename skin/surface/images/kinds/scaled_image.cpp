@@ -9,7 +9,7 @@ Word ScaledImage::Handle(const Call& call) {
     case kImageLock:
         if (shown)
             return Send(shown, call.message, call.a, call.b);
-        if (const PixelAccess* access = call.b)
+        if (const PixelAccess* access = call.B(kImageLock))
             *access->span = {nullptr, 0, 0, {kEndlessRun, kEndlessRun}};
         return 1;
     case kImageUnlock:
@@ -17,17 +17,17 @@ Word ScaledImage::Handle(const Call& call) {
     case kImageRun:
         if (shown)
             return Send(shown, call.message, call.a, call.b);
-        if (int32_t* length = call.b)
+        if (int32_t* length = call.B(kImageRun))
             *length = kEndlessRun;
         return RunKind::kConstant;
     case kImageRows:
         if (shown)
             return Send(shown, call.message, call.a, call.b);
-        if (const RunQuery* query = call.b)
+        if (const RunQuery* query = call.B(kImageRows))
             *query->out = {kEndlessRun, kEndlessRun};
         return 1;
     case kImageFit: {
-        const SIZE* wanted = call.b;
+        const SIZE* wanted = call.B(kImageFit);
         if (!wanted || !shown || wanted->cx <= 0 || wanted->cy <= 0 ||
             (wanted->cx == shownSize.cx && wanted->cy == shownSize.cy))
             return 0;
@@ -36,14 +36,14 @@ Word ScaledImage::Handle(const Call& call) {
         return 1;
     }
     case kImageResample: {
-        const SIZE* wanted = call.b;
+        const SIZE* wanted = call.B(kImageResample);
         if (!wanted || !shown || wanted->cx <= 0 || wanted->cy <= 0)
             return 0;
         source = Resampled(*wanted);
         return 1;
     }
     case kImageSetContent:
-        return SetContent(call);
+        return SetContent(call.A(kImageSetContent), call.B(kImageSetContent));
     }
     return call.Base();
 }
@@ -58,13 +58,13 @@ ObjectRef ScaledImage::Resampled(SIZE size) const {
     return result;
 }
 
-Word ScaledImage::SetContent(const Call& call) {
+bool ScaledImage::SetContent(ptrdiff_t stride, const void* data) {
     ObjectRef content = NewPixelImage(SizeOfImage(self), SkinImage::Of(self)->isColor);
     source = {};
-    if (!Send(content, kImageSetContent, call.a, call.b))
-        return 0;
+    if (!Send(content, kImageSetContent, stride, data))
+        return false;
     source = content;
     shown = content;
     shownSize = {}; // to be made for whatever size is asked for next
-    return 1;
+    return true;
 }

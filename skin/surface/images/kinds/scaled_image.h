@@ -12,5 +12,5 @@ struct ScaledImage : ZelClass<ScaledImage, kClassScaledImage, kClassImage> {
 
 private:
     ObjectRef Resampled(SIZE size) const;
-    Word SetContent(const Call& call);
+    bool SetContent(ptrdiff_t stride, const void* data);
 };

@@ -29,18 +29,18 @@ Word FontDesc::Handle(const Call& call) {
     case kFontGetA: {
         static FontRecordA answer;
         answer = ToRecordA(record);
-        return &answer;
+        return call.Answer(kFontGetA, &answer);
     }
     case kFontSetA:
-        if (const FontRecordA* wanted = call.b)
+        if (const FontRecordA* wanted = call.B(kFontSetA))
             record = ToRecord(*wanted);
-        return call.b != 0;
+        return call.B(kFontSetA) != nullptr;
     case kFontGet:
-        return &record;
+        return call.Answer(kFontGet, &record);
     case kFontSet:
-        if (const FontRecord* wanted = call.b)
+        if (const FontRecord* wanted = call.B(kFontSet))
             record = *wanted;
-        return call.b != 0;
+        return call.B(kFontSet) != nullptr;
     }
     return call.Base();
 }

@@ -49,71 +49,71 @@ Word StringObject::Handle(const Call& call) {
     const intptr_t length = text ? static_cast<intptr_t>(text->size()) : 0;
     switch (call.message) {
     case kTextGetA:
-        return GetAnsi(call.a, call.b);
+        return GetAnsi(call.A(kTextGetA), call.B(kTextGetA));
     case kTextSetA: {
-        const char* wanted = call.b;
+        const char* wanted = call.B(kTextSetA);
         Set(ToUtf16(wanted ? wanted : ""));
         return 1;
     }
     case kTextGetLength:
         return text ? length : -1;
     case kTextSetEncoded:
-        if (const EncodedText* source = call.b)
+        if (const EncodedText* source = call.B(kTextSetEncoded))
             SetEncoded(*source);
         return 0;
     case kTextGetEncoded:
-        if (const EncodedText* target = call.b)
+        if (const EncodedText* target = call.B(kTextGetEncoded))
             return GetEncoded(*target);
         return 0;
     case kTextCompare: {
-        const char16_t* other = TextOf(call.b);
+        const char16_t* other = TextOf(call.B(kTextCompare));
         if (!text || !other)
             return -3;
         const int order = text->compare(other);
         return (order > 0) - (order < 0);
     }
     case kTextFind:
-        return Find(call.a, call.b);
+        return Find(call.A(kTextFind), call.B(kTextFind));
     case kTextPart: {
-        const intptr_t start = call.a, count = call.b;
+        const intptr_t start = call.A(kTextPart), count = call.B(kTextPart);
         if (start < 0 || count < 0 || start >= length || count > length - start)
             return 0;
         return NewString(std::u16string_view(*text).substr(start, count ? count : text->npos)).Release();
     }
     case kTextInsert:
-        return Replace(call.a, 0, call.b);
+        return Replace(call.A(kTextInsert), 0, call.B(kTextInsert));
     case kTextAppend:
-        return text ? Replace(length, 0, call.b) : Word(0);
+        return text && Replace(length, 0, call.B(kTextAppend));
     case kTextReplace:
-        if (const POINT* range = call.a)
-            return Replace(range->x, range->y, call.b);
+        if (const POINT* range = call.A(kTextReplace))
+            return Replace(range->x, range->y, call.B(kTextReplace));
         return 0;
     case kTextJoin: {
-        const char16_t* other = TextOf(call.b);
+        const char16_t* other = TextOf(call.B(kTextJoin));
         return text && other ? NewString(*text + other).Release() : nullptr;
     }
     case kTextGetLengthA:
         return text ? ToUtf8(*text).size() : 0;
     case kTextGet:
-        return Get(call.a, call.b);
+        return Get(call.A(kTextGet), call.B(kTextGet));
     case kTextSet:
-        if (const char16_t* wanted = call.b)
+        if (const char16_t* wanted = call.B(kTextSet))
             Set(wanted);
-        return call.b != 0;
+        return call.B(kTextSet) != nullptr;
     case kTextCopyA:
-        return text ? strdup(ToUtf8(*text).c_str()) : nullptr;
+        return call.Answer(kTextCopyA, text ? strdup(ToUtf8(*text).c_str()) : nullptr);
     case kTextPeek:
-        return text ? text->c_str() : nullptr;
+        return call.Answer(kTextPeek, text ? text->c_str() : nullptr);
     }
     return 0;
 }
 
-Word StringObject::GetAnsi(intptr_t size, char* buffer) const {
+size_t StringObject::GetAnsi(intptr_t size, char* buffer) const {
     const std::string bytes = text ? ToUtf8(*text) : std::string();
     return buffer ? CopyBytes(bytes, buffer, size) : bytes.size();
 }
 
-Word StringObject::Get(intptr_t size, char16_t* buffer) const {
+size_t StringObject::Get(intptr_t size, char16_t* buffer) const {
     const size_t length = text ? text->size() : 0;
     if (!buffer)
         return length;
@@ -144,7 +144,7 @@ void StringObject::SetEncoded(const EncodedText& source) {
     }
 }
 
-Word StringObject::GetEncoded(const EncodedText& target) const {
+intptr_t StringObject::GetEncoded(const EncodedText& target) const {
     auto* bytes = static_cast<char*>(target.bytes);
     const bool hasRoom = bytes && target.size > 0;
     switch (target.encoding) {
@@ -161,7 +161,7 @@ Word StringObject::GetEncoded(const EncodedText& target) const {
         if (!hasRoom)
             return text ? static_cast<intptr_t>(text->size()) : -1;
         std::u16string units(target.size / 2, u'\0');
-        const Word count = Get(static_cast<intptr_t>(units.size()), units.data());
+        const size_t count = Get(static_cast<intptr_t>(units.size()), units.data());
         for (char16_t& unit : units)
             unit = InOrder(unit, target.encoding);
         if (!units.empty())
@@ -172,7 +172,7 @@ Word StringObject::GetEncoded(const EncodedText& target) const {
     return 0;
 }
 
-Word StringObject::Find(intptr_t start, ZelObject other) const {
+intptr_t StringObject::Find(intptr_t start, ZelObject other) const {
     const char16_t* wanted = TextOf(other);
     if (!text || !wanted || start < 0 || start >= static_cast<intptr_t>(text->size()))
         return -1;
@@ -180,12 +180,12 @@ Word StringObject::Find(intptr_t start, ZelObject other) const {
     return found == text->npos ? -1 : static_cast<intptr_t>(found);
 }
 
-Word StringObject::Replace(intptr_t position, intptr_t count, ZelObject other) {
+bool StringObject::Replace(intptr_t position, intptr_t count, ZelObject other) {
     const char16_t* replacement = TextOf(other);
     const intptr_t length = text ? static_cast<intptr_t>(text->size()) : 0;
     if (!replacement || position < 0 || count < 0 || position > length || count > length - position)
-        return 0;
+        return false;
     std::u16string changed = text ? *text : std::u16string();
     Set(changed.replace(position, count, replacement));
-    return 1;
+    return true;
 }

@@ -11,12 +11,12 @@ struct StringObject : ZelClass<StringObject, kClassString> {
 
 private:
     void Set(std::u16string_view newText) { text = ShareText(newText.substr(0, newText.find(u'\0'))); }
-    Word GetAnsi(intptr_t size, char* buffer) const;
-    Word Get(intptr_t size, char16_t* buffer) const;
+    size_t GetAnsi(intptr_t size, char* buffer) const;
+    size_t Get(intptr_t size, char16_t* buffer) const;
     void SetEncoded(const EncodedText& source);
-    Word GetEncoded(const EncodedText& target) const;
-    Word Find(intptr_t start, ZelObject other) const;
-    Word Replace(intptr_t position, intptr_t count, ZelObject other);
+    intptr_t GetEncoded(const EncodedText& target) const;
+    intptr_t Find(intptr_t start, ZelObject other) const;
+    bool Replace(intptr_t position, intptr_t count, ZelObject other);
 };
 
 // The text of a string, or of what answers for one; null when there is none.

@@ -14,7 +14,7 @@ void MakeOwn(OwnObject& object, uint32_t type) {
 
 } // namespace
 
-ZelObject ResourceSource::Fetch(Message get) const {
+ZelObject ResourceSource::Fetch(MessageOf<ZelObject(int32_t id)> get) const {
     ZelObject current = nullptr;
     ZelObject previous = nullptr;
     if (layout_ && id_)
@@ -25,8 +25,8 @@ ZelObject ResourceSource::Fetch(Message get) const {
 Word TextBlock::Handle(const Call& call) {
     switch (call.message) {
     case kMeasure:
-        if (SIZE* out = call.b)
-            return Measure(static_cast<int32_t>(call.a), out);
+        if (SIZE* out = call.B(kMeasure))
+            return Measure(call.A(kMeasure), out);
         return 0;
     case kSetSize:
         return 1; // the text decides it
@@ -35,34 +35,34 @@ Word TextBlock::Handle(const Call& call) {
         return 1;
 
     case kTextGetColor:
-        if (uint32_t* out = call.b)
+        if (uint32_t* out = call.B(kTextGetColor))
             *out = color;
-        return call.b != 0;
+        return call.B(kTextGetColor) != nullptr;
     case kTextSetColor:
-        if (const uint32_t* wanted = call.b; wanted && *wanted != color) {
+        if (const uint32_t* wanted = call.B(kTextSetColor); wanted && *wanted != color) {
             color = *wanted;
             Changed();
         }
-        return call.b != 0;
+        return call.B(kTextSetColor) != nullptr;
     case kTextSetA:
     case kTextSet:
         return SetText(call);
     case kTextSetString:
-        text = ObjectRef::Keep(call.b);
+        text = ObjectRef::Keep(call.B(kTextSetString));
         return Changed();
     case kTextGetString:
         return text.Get();
 
     case kTextGetFontA:
     case kTextGetPartFontA:
-        if (FontRecordA* out = call.b; out && font) {
+        if (FontRecordA* out = call.B(kTextGetFontA); out && font) {
             const FontRecordA* record = Send(font, kFontGetA);
             *out = *record;
             return 1;
         }
         return 0;
     case kTextGetFont:
-        if (FontRecord* out = call.b; out && font) {
+        if (FontRecord* out = call.B(kTextGetFont); out && font) {
             const FontRecord* record = Send(font, kFontGet);
             *out = *record;
             return 1;
@@ -70,9 +70,9 @@ Word TextBlock::Handle(const Call& call) {
         return 0;
     case kTextSetFontA:
     case kTextSetPartFontA:
-        return SetFont(call.a, kFontSetA, call.b);
+        return SetFont(call.A(kTextSetFontA).As<ZelObject>(), kFontSetA, call.B(kTextSetFontA));
     case kTextSetFont:
-        return SetFont(call.a, kFontSet, call.b);
+        return SetFont(call.A(kTextSetFont).As<ZelObject>(), kFontSet, call.B(kTextSetFont));
 
     // How the text is laid out is the element's affair.
     case kTextGetEllipsis:
@@ -85,23 +85,23 @@ Word TextBlock::Handle(const Call& call) {
     case kTextBlockIs:
         return 1;
     case kTextBlockSetStringSource:
-        textSource = {call.b, static_cast<int32_t>(call.a)};
+        textSource = {call.B(kTextBlockSetStringSource), call.A(kTextBlockSetStringSource)};
         return 0;
     case kTextBlockSetFontSource:
-        fontSource = {call.b, static_cast<int32_t>(call.a)};
+        fontSource = {call.B(kTextBlockSetFontSource), call.A(kTextBlockSetFontSource)};
         return 0;
     case kTextBlockSetCut:
         if (!Zel0IsTypeOf(Zel0GetType(Element()), kClassMenuCell))
-            isCut = call.a != 0;
+            isCut = call.A(kTextBlockSetCut);
         return 0;
     case kTextBlockIsCut:
         return isCut;
     case kTextBlockGetVisible:
-        if (RECT* out = call.b ? call.b : call.a)
+        if (RECT* out = (call.b ? call.b : call.a).As<RECT*>())
             *out = Canvas::Of(self)->visible;
         return 0;
     case kTextBlockGetWidths:
-        if (SIZE* out = call.b ? call.b : call.a) {
+        if (SIZE* out = (call.b ? call.b : call.a).As<SIZE*>()) {
             const RECT& insets = Canvas::Of(self)->insets;
             *out = {widths.cx - insets.left - insets.right, widths.cy - insets.left - insets.right};
         }
@@ -117,24 +117,25 @@ Word TextBlock::Handle(const Call& call) {
 
 // ---- Contents
 
-Word TextBlock::Changed() {
+bool TextBlock::Changed() {
     isChanged = true;
     Send(Element(), kElementLayoutChanged);
-    return 1;
+    return true;
 }
 
-Word TextBlock::SetText(const Call& call) {
+bool TextBlock::SetText(const Call& call) {
     MakeOwn(text, kClassString);
-    return Send(text, call.message, call.a, call.b) ? Changed() : Word(0);
+    return Send(text, call.message, call.a, call.b) && Changed();
 }
 
-Word TextBlock::SetFont(ZelObject newFont, Message set, Word record) {
+template <class Record>
+bool TextBlock::SetFont(ZelObject newFont, MessageOf<bool(Unused, const Record*)> set, const Record* record) {
     if (newFont) {
         font = ObjectRef::Keep(newFont);
         return Changed();
     }
     MakeOwn(font, kClassFont);
-    return record && Send(font, set, 0, record) ? Changed() : Word(0);
+    return record && Send(font, set, 0, record) && Changed();
 }
 
 void TextBlock::FetchAgain() {
@@ -148,16 +149,16 @@ void TextBlock::FetchAgain() {
 
 // ---- Measuring
 
-Word TextBlock::Measure(int32_t width, SIZE* out) {
+int32_t TextBlock::Measure(int32_t width, SIZE* out) {
     Canvas& canvas = *Canvas::Of(self);
     if (Send(text, kTextGetLength) <= 0) {
         canvas.DropPictures();
         needsRendering = false;
         return 0;
     }
-    const auto follow = [&](int32_t& known, Word now) {
+    const auto follow = [&](int32_t& known, int32_t now) {
         isChanged |= known != now;
-        known = static_cast<int32_t>(now);
+        known = now;
     };
     follow(lineMode, Send(Element(), kTextGetLineBreak));
     if (lineMode == kLineSingle)

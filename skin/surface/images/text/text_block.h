@@ -24,7 +24,7 @@ public:
     }
 
     // What the layout file answers for the id now; null without a source.
-    ZelObject Fetch(Message get) const;
+    ZelObject Fetch(MessageOf<ZelObject(int32_t id)> get) const;
 
 private:
     LinkedLayout* layout_ = nullptr;
@@ -51,10 +51,12 @@ struct TextBlock : ZelClass<TextBlock, kClassTextBlock, kClassCanvas> {
 private:
     ZelObject Element() const { return ElementOf(Canvas::Of(self)->owner); }
     ZelObject Surface() const { return Send(Send(Element(), kElementGetRoot), kRootGetSurface); }
-    Word Changed();
-    Word SetText(const Call& call);
-    Word SetFont(ZelObject newFont, Message set, Word record);
-    Word Measure(int32_t width, SIZE* out);
+    bool Changed();
+    bool SetText(const Call& call);
+    // The font itself, or a record for it.
+    template <class Record>
+    bool SetFont(ZelObject newFont, MessageOf<bool(Unused, const Record*)> set, const Record* record);
+    int32_t Measure(int32_t width, SIZE* out);
     void MeasureAnew(int32_t width, SIZE* measured);
     void Render();
     void FetchAgain();
