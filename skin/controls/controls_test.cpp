@@ -199,7 +199,7 @@ TEST_F(Controls, RadioGroupsKeepOneChosen) {
     EXPECT_EQ(Zel0GetGValue(kSlotFocus), Find("four"));
     int checked = 0;
     for (const char* name : {"one", "two", "three", "four"})
-        checked += static_cast<int>(Send(Find(name), kRadioGet));
+        checked += Send(Find(name), kRadioGet);
     EXPECT_EQ(checked, 1);
     Send(Find("four"), kRadioSet, 0);
     EXPECT_EQ(current(), "");
@@ -240,7 +240,7 @@ protected:
         Send(bar, kElementSetHandler, Tell);
         Send(bar, kLoaded);
     }
-    int Position() { return static_cast<int>(Send(bar, kScrollGetPosition)); }
+    int Position() { return Send(bar, kScrollGetPosition); }
     int ThumbTop() {
         POINT at = {};
         Send(Find("thumb"), kGetPosition, 0, &at);
@@ -347,8 +347,8 @@ TEST_F(Controls, PanesShowTheBarsThatTheyNeed) {
     Send(pane, kLoaded);
     const auto bars = [&] {
         SendMessageW(window, WM_MOUSEMOVE, 0, 0);
-        return std::pair(Send(Find("horiscrl"), kElementIsVisible) != 0,
-                         Send(Find("vertscrl"), kElementIsVisible) != 0);
+        return std::pair(Send(Find("horiscrl"), kElementIsVisible),
+                         Send(Find("vertscrl"), kElementIsVisible));
     };
     Open(200, 200);
     EXPECT_EQ(bars(), std::pair(false, false));

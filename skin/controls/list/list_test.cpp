@@ -58,12 +58,11 @@ protected:
     }
     std::vector<int32_t> Selected() {
         std::vector<int32_t> indices(20);
-        indices.resize(
-            static_cast<size_t>(std::max<intptr_t>(0, Send(list, kListGetAllSelected, 20, indices.data()))));
+        indices.resize(static_cast<size_t>(std::max(0, Send(list, kListGetAllSelected, 20, indices.data()))));
         return indices;
     }
-    int Rows() { return static_cast<int>(Send(Find("tabl"), kContainerChildCount)); }
-    int Top() { return static_cast<int>(Send(list, kListGetTop)); }
+    int Rows() { return Send(Find("tabl"), kContainerChildCount); }
+    int Top() { return Send(list, kListGetTop); }
 
     ZelObject list;
 };
@@ -298,7 +297,7 @@ TEST_F(Tabs, FadeFromPageToPage) {
     Send(Find("one"), kTabSetAnimation, 1);
     Send(Find("one"), kTabSetAnimationTime, 60);
     Open(200, 100);
-    const Word before = Send(root, kContainerChildCount);
+    const int32_t before = Send(root, kContainerChildCount);
     Click(60, 10);
     EXPECT_EQ(Send(root, kContainerChildCount), before + 2);
     HandleMessagesUntil([&] { return Send(root, kContainerChildCount) == before; });
@@ -312,7 +311,7 @@ TEST_F(Lists, TheCaretStaysWithItsItem) {
     Send(list, kListSetStyle, kListExtends | kListHasScrollBar);
     Open(200, 200);
     Click(20, 30);
-    const auto caret = [&] { return static_cast<int>(Send(list, kListGetCaret, 1)); };
+    const auto caret = [&] { return Send(list, kListGetCaret, 1); };
     ASSERT_EQ(caret(), 1);
     Send(list, kListInsertA, 0, "x");
     EXPECT_EQ(caret(), 2);

@@ -64,8 +64,8 @@ protected:
     }
     std::vector<int32_t> Selected() {
         std::vector<int32_t> indices(100);
-        const Word count = Send(album, kAlbumGetAllSelected, 100, indices.data());
-        indices.resize(static_cast<size_t>(std::max<intptr_t>(0, count)));
+        const int32_t count = Send(album, kAlbumGetAllSelected, 100, indices.data());
+        indices.resize(static_cast<size_t>(std::max(0, count)));
         return indices;
     }
     POINT Offset() {
@@ -80,7 +80,7 @@ protected:
                 told.push_back(event);
         return told;
     }
-    int ShownItems() { return static_cast<int>(Send(table, kContainerChildCount)); }
+    int ShownItems() { return Send(table, kContainerChildCount); }
 
     ObjectRef album;
     ZelObject table;
