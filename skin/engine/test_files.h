@@ -22,11 +22,11 @@ struct TestStream : ZelClass<TestStream, kClassFileStream> {
         case kStreamGetSize:
             return bytes.size();
         case kStreamSeek:
-            return position = static_cast<size_t>(static_cast<intptr_t>(call.a));
+            return position = call.A(kStreamSeek);
         case kStreamRead: {
-            const size_t wanted = static_cast<size_t>(static_cast<intptr_t>(call.a));
+            const size_t wanted = call.A(kStreamRead);
             const size_t count = std::min(wanted, bytes.size() - std::min(position, bytes.size()));
-            std::memcpy(call.b, bytes.data() + position, count);
+            std::memcpy(call.B(kStreamRead), bytes.data() + position, count);
             position += count;
             return count;
         }
@@ -35,7 +35,7 @@ struct TestStream : ZelClass<TestStream, kClassFileStream> {
                 bytes = *everyFile;
             if (everyFile)
                 return 1;
-            ZelFSRef** file = call.b;
+            ZelFSRef** file = call.B(kStreamOpen);
             char16_t path[MAX_PATH];
             Zel0FSRToUTF16(*file, path, MAX_PATH);
             std::ifstream stream(std::filesystem::path(path), std::ios::binary);

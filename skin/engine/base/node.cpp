@@ -55,59 +55,61 @@ void Node::OnDestroy() {
 Word Node::Handle(const Call& call) {
     switch (call.message) {
     case kLoadProperty:
-        return LoadProperty(static_cast<uint32_t>(call.a), call.b);
+        return LoadProperty(call.A(kLoadProperty), call.B(kLoadProperty));
     case kLoaded: {
         NodeList::Walk walk(children);
         while (ZelObject child = walk.Next())
-            Send(child, kLoaded, 0, call.b);
+            Send(child, kLoaded, 0, call.B(kLoaded));
         return 0;
     }
     case kNodeChildCount:
         return children.Count();
     case kNodeGetChild:
-        return children.Get(call.a);
+        return children.Get(call.A(kNodeGetChild));
     case kNodeWalk:
-        if (const NodeWalk* walk = call.b)
-            Visit(static_cast<int>(call.a), *walk);
+        if (const NodeWalk* walk = call.B(kNodeWalk))
+            Visit(call.A(kNodeWalk), *walk);
         return 0;
     case kNodeFind:
-        return Find(call.a != 0, call.b);
+        return Find(call.A(kNodeFind), call.B(kNodeFind));
     case kNodeFindTarget: {
-        ZelObject found = Find(call.a != 0, call.b);
+        ZelObject found = Find(call.A(kNodeFindTarget), call.B(kNodeFindTarget));
         ZelObject target = Send(found, kAliasResolve);
         return target ? target : found;
     }
     case kNodeGetParent:
         return parent;
     case kNodeGetName:
-        return CopyName(name, call.a, call.b);
+        return CopyName(name, call.A(kNodeGetName), call.B(kNodeGetName));
     case kNodeSetName:
-        if (const char* text = call.b)
+        if (const char* text = call.B(kNodeSetName))
             name = CutName(text, kLongestName);
         return 0;
     case kNodeAddListener:
-        return call.b != self && listeners.Insert(listeners.Count(), call.b);
+        return call.B(kNodeAddListener) != self &&
+               listeners.Insert(listeners.Count(), call.B(kNodeAddListener));
     case kNodeRemoveListener:
-        return listeners.Remove(listeners.IndexOf(call.b));
+        return listeners.Remove(listeners.IndexOf(call.B(kNodeRemoveListener)));
     case kNodeMove:
-        return Move(call.a, call.b);
+        return Move(call.A(kNodeMove), call.B(kNodeMove));
     case kNodeCompareName: {
-        const char* other = call.b;
+        const char* other = call.B(kNodeCompareName);
         return CompareNames(name, other ? other : "");
     }
     case kNodeInsertChild:
-        return InsertChild(call.a, call.b);
+        return InsertChild(call.A(kNodeInsertChild), call.B(kNodeInsertChild));
     case kNodeRemoveChild:
-        return RemoveChild(call.b);
+        return RemoveChild(call.B(kNodeRemoveChild));
     case kNodeSetParent:
-        SetParent(call.b);
+        SetParent(call.B(kNodeSetParent));
         return 0;
     case kNodeRelationChanged:
-        if (call.a == kRelationGotChild || call.a == kRelationLostChild)
-            Send(self, kNodeDescendantChanged, call.a, call.b);
+        if (call.A(kNodeRelationChanged) == kRelationGotChild ||
+            call.A(kNodeRelationChanged) == kRelationLostChild)
+            Send(self, kNodeDescendantChanged, call.A(kNodeRelationChanged), call.B(kNodeRelationChanged));
         return 0;
     case kNodeDescendantChanged:
-        Send(parent, kNodeDescendantChanged, call.a, call.b);
+        Send(parent, kNodeDescendantChanged, call.A(kNodeDescendantChanged), call.B(kNodeDescendantChanged));
         return 0;
     case kNodeTellChildrenState: {
         NodeList::Walk walk(children);
@@ -116,7 +118,7 @@ Word Node::Handle(const Call& call) {
         return 1;
     }
     case kNodeFindId:
-        return FindId(static_cast<int32_t>(call.a));
+        return FindId(call.A(kNodeFindId));
     }
     return call.Base();
 }

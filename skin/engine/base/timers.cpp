@@ -140,9 +140,9 @@ Word TimerObject::Handle(const Call& call) {
     switch (call.message) {
     case kTimerStart:
     case kTimerStartPrompt:
-        return StartTimer(call.b, static_cast<int32_t>(call.a), call.message == kTimerStartPrompt);
+        return StartTimer(call.B(kTimerStart), call.A(kTimerStart), call.message == kTimerStartPrompt);
     case kTimerStop:
-        return StopTimer(call.b);
+        return StopTimer(call.B(kTimerStop));
     case kTimerTickIdle:
         Tick(idle);
         return 1;

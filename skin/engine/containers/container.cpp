@@ -41,20 +41,22 @@ Word Container::Handle(const Call& call) {
         }
         return call.Base();
     case kElementHitTest:
-        return HitTest(call.a, call.b);
+        return HitTest(call.A(kElementHitTest), call.B(kElementHitTest));
     case kElementStateChanged:
         DecideLook();
         return 1;
     case kElementPartCount:
-        return call.a ? 2 : (normal ? 1 : 0) + (disabled ? 1 : 0);
+        return call.A(kElementPartCount) ? 2 : (normal ? 1 : 0) + (disabled ? 1 : 0);
     case kElementGetPart:
-        if (call.a)
-            return call.b == 0 ? normal.Get() : call.b == 1 ? disabled.Get() : nullptr;
-        if (call.b == 0)
+        if (call.A(kElementGetPart))
+            return call.B(kElementGetPart) == 0   ? normal.Get()
+                   : call.B(kElementGetPart) == 1 ? disabled.Get()
+                                                  : nullptr;
+        if (call.B(kElementGetPart) == 0)
             return normal ? normal.Get() : disabled.Get();
-        return call.b == 1 && normal ? disabled.Get() : nullptr;
+        return call.B(kElementGetPart) == 1 && normal ? disabled.Get() : nullptr;
     case kElementSetPart:
-        SetBackground(static_cast<int>(call.a), call.b);
+        SetBackground(call.A(kElementSetPart), call.B(kElementSetPart));
         return 0;
     case kElementFindWindow:
         return root ? Send(Send(root, kRootGetSurface), kSurfaceGetWindow) : call.Base();
@@ -62,7 +64,7 @@ Word Container::Handle(const Call& call) {
         LayOut();
         return 1;
     case kElementGetPartsOrigin: {
-        POINT* out = call.b;
+        POINT* out = call.B(kElementGetPartsOrigin);
         if (!out || !Inherited(kElementGetSurfacePosition, 0, out))
             return 0;
         if (backgroundMode == kBackgroundInsideInsets)
@@ -72,11 +74,11 @@ Word Container::Handle(const Call& call) {
         return 1;
     }
     case kElementGetPartsSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kElementGetPartsSize))
             GetPartsSize(out);
-        return call.b != 0;
+        return call.B(kElementGetPartsSize) != nullptr;
     case kElementGetVisibleBounds: {
-        RECT* out = call.b;
+        RECT* out = call.B(kElementGetVisibleBounds);
         if (!out || !Send(self, kElementIsVisible))
             return 0;
         POINT origin = {};
@@ -87,7 +89,7 @@ Word Container::Handle(const Call& call) {
         return 1;
     }
     case kElementBubble:
-        Bubble(call.b);
+        Bubble(call.B(kElementBubble));
         return 0;
     case kElementUpdateChildrenBounds:
         UpdateChildrenBounds();
@@ -96,64 +98,65 @@ Word Container::Handle(const Call& call) {
     case kContainerChildCount:
         return Send(self, kNodeChildCount);
     case kContainerGetChild:
-        return Send(self, kNodeGetChild, call.a);
+        return Send(self, kNodeGetChild, call.A(kContainerGetChild));
     case kContainerBindHandlers:
-        BindHandlers(call.a, call.b);
+        BindHandlers(call.A(kContainerBindHandlers), call.B(kContainerBindHandlers));
         return 0;
     case kContainerFind:
-        return Send(self, kNodeFind, call.a, call.b);
+        return Send(self, kNodeFind, call.A(kContainerFind), call.B(kContainerFind));
     case kContainerWalk:
-        return Send(self, kNodeWalk, call.a, call.b);
+        return Send(self, kNodeWalk, call.A(kContainerWalk), call.B(kContainerWalk));
     case kContainerGetBackgroundMode:
         return backgroundMode;
     case kContainerSetBackgroundMode:
-        backgroundMode = call.a == kBackgroundInsideInsets || call.a == kBackgroundBehindChildren
-                             ? static_cast<int>(call.a)
+        backgroundMode = call.A(kContainerSetBackgroundMode) == kBackgroundInsideInsets ||
+                                 call.A(kContainerSetBackgroundMode) == kBackgroundBehindChildren
+                             ? call.A(kContainerSetBackgroundMode)
                              : kBackgroundWhole;
         return 0;
     case kContainerGetChildrenSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kContainerGetChildrenSize))
             *out = {children.right - children.left, children.bottom - children.top};
-        return call.b != 0;
+        return call.B(kContainerGetChildrenSize) != nullptr;
     case kContainerGetLayoutBoundary:
         return layoutBoundary;
     case kContainerSetLayoutBoundary:
-        layoutBoundary = static_cast<int32_t>(call.a);
+        layoutBoundary = call.A(kContainerSetLayoutBoundary);
         return 1;
     case kContainerMakeBackground:
         MakeBackground();
         return 0;
     case kContainerInsert:
-        return Send(self, kNodeInsertChild, call.a, call.b);
+        return Send(self, kNodeInsertChild, call.A(kContainerInsert), call.B(kContainerInsert));
     case kContainerRemove:
-        return Send(self, kNodeRemoveChild, call.a, call.b);
+        return Send(self, kNodeRemoveChild, call.a, call.B(kContainerRemove));
     case kContainerGetSpacing:
         return spacing;
     case kContainerGetLineSpacing:
         return lineSpacing;
     case kContainerSetSpacing:
     case kContainerSetLineSpacing:
-        (call.message == kContainerSetSpacing ? spacing : lineSpacing) = static_cast<int32_t>(call.a);
+        (call.message == kContainerSetSpacing ? spacing : lineSpacing) = call.A(kContainerSetSpacing);
         Send(self, kElementLayoutChanged);
         return 0;
     case kContainerIsHorizontal:
         return isHorizontal;
     case kContainerSetHorizontal:
-        if (std::exchange(isHorizontal, call.a != 0) != isHorizontal)
+        if (std::exchange(isHorizontal, call.A(kContainerSetHorizontal)) != isHorizontal)
             Send(self, kElementLayoutChanged);
         return 0;
     case kContainerWraps:
         return wraps ? 8 : 0;
     case kContainerSetWraps:
-        if (std::exchange(wraps, call.a != 0) != wraps && isHorizontal)
+        if (std::exchange(wraps, call.A(kContainerSetWraps)) != wraps && isHorizontal)
             Send(self, kElementLayoutChanged);
         return 0;
     case kContainerGetAlignmentSplit:
-        if (AlignmentSplit* out = call.b)
+        if (AlignmentSplit* out = call.B(kContainerGetAlignmentSplit))
             *out = split;
-        return call.b != 0;
+        return call.B(kContainerGetAlignmentSplit) != nullptr;
     case kContainerSetAlignmentSplit:
-        if (const AlignmentSplit* wanted = call.b) {
+        if (const AlignmentSplit* wanted = call.B(kContainerSetAlignmentSplit)) {
             split = *wanted;
             Send(self, kElementLayoutChanged);
         }
@@ -161,27 +164,27 @@ Word Container::Handle(const Call& call) {
     case kContainerSetRoot:
         Send(self, kElementLayoutChanged);
         Send(Send(self, kElementGetRoot), kRootRequest, kRequestParts);
-        root = call.b;
+        root = call.B(kContainerSetRoot);
         Send(self, kElementSurfaceChanged);
         return 0;
     case kContainerGetRoot:
         return root;
     case kContainerSetFrozen:
-        isFrozen = call.a != 0;
+        isFrozen = call.A(kContainerSetFrozen);
         return 0;
 
     case kGetInsets:
-        if (RECT* out = call.b)
+        if (RECT* out = call.B(kGetInsets))
             *out = insets;
-        return call.b != 0;
+        return call.B(kGetInsets) != nullptr;
     case kSetInsets:
-        if (const RECT* wanted = call.b)
+        if (const RECT* wanted = call.B(kSetInsets))
             SetInsets(*wanted);
         return 0;
     case kGetEffectiveInsets:
-        return GetEffectiveInsets(call.b);
+        return GetEffectiveInsets(call.B(kGetEffectiveInsets));
     case kLoadProperty:
-        return LoadProperty(static_cast<uint32_t>(call.a), call.b);
+        return LoadProperty(call.A(kLoadProperty), call.B(kLoadProperty));
     }
     return call.Base();
 }

@@ -23,17 +23,17 @@ Word OverlayCell::Handle(const Call& call) {
     case kContainerIsHorizontal:
         return Send(Send(self, kElementGetParent), kContainerIsHorizontal);
     case kGetAlignment:
-        return call.a ? horizontalAlignment : verticalAlignment;
+        return call.A(kGetAlignment) ? horizontalAlignment : verticalAlignment;
     case kSetAlignment: {
-        int32_t value = static_cast<int32_t>(call.b);
-        if (std::exchange(call.a ? horizontalAlignment : verticalAlignment, value) != value)
+        int32_t value = call.B(kSetAlignment);
+        if (std::exchange(call.A(kSetAlignment) ? horizontalAlignment : verticalAlignment, value) != value)
             Send(self, kElementLayoutChanged);
         return 1;
     }
     case kLoadProperty:
-        if (call.a == Tag("halg") || call.a == Tag("valg"))
-            return Send(call.b, kFileReadInteger, 0,
-                        call.a == Tag("halg") ? &horizontalAlignment : &verticalAlignment);
+        if (call.A(kLoadProperty) == Tag("halg") || call.A(kLoadProperty) == Tag("valg"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0,
+                        call.A(kLoadProperty) == Tag("halg") ? &horizontalAlignment : &verticalAlignment);
         break;
     }
     return call.Base();

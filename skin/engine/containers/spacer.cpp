@@ -7,27 +7,28 @@ Word Spacer::Handle(const Call& call) {
     switch (call.message) {
     case kElementMove:
     case kNodeMove:
-        return MoveNode(self, owner, call.a, call.b);
+        return MoveNode(self, owner, call.A(kElementMove), call.B(kElementMove));
     case kElementPassParent:
     case kNodeSetParent:
-        owner = call.b;
+        owner = call.B(kElementPassParent);
         return 0;
     case kElementGetLayoutKind:
         return kLayoutSpacer;
     case kSpacerGetLength:
         return length;
     case kSpacerSetLength:
-        length = static_cast<int32_t>(call.a);
+        length = call.A(kSpacerSetLength);
         return 0;
     case kNodeFindId:
-        return call.a == id ? self : nullptr;
+        return call.A(kNodeFindId) == id ? self : nullptr;
     case kLoadProperty: {
-        if (call.a != Tag("x") && call.a != Tag("ptid"))
-            return Send(call.b, kFileSkip);
+        if (call.A(kLoadProperty) != Tag("x") && call.A(kLoadProperty) != Tag("ptid"))
+            return Send(call.B(kLoadProperty), kFileSkip);
         int32_t value = 0;
-        Word read = Send(call.b, kFileReadInteger, 0, &value);
+        Word read = Send(call.B(kLoadProperty), kFileReadInteger, 0, &value);
         if (read)
-            (call.a == Tag("x") ? length : id) = call.a == Tag("x") ? Scaled(value) : value;
+            (call.A(kLoadProperty) == Tag("x") ? length : id) =
+                call.A(kLoadProperty) == Tag("x") ? Scaled(value) : value;
         return read;
     }
     }

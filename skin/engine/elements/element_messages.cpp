@@ -20,32 +20,32 @@ Word Element::Handle(const Call& call) {
 std::optional<Word> Element::AnswerMeasures(const Call& call) {
     switch (call.message) {
     case kMeasure:
-        if (SIZE* content = call.b)
+        if (SIZE* content = call.B(kMeasure))
             *content = {};
         return requested.cy;
     case kGetSize:
     case kElementGetPartsSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kGetSize))
             *out = size;
-        return call.b != 0;
+        return call.B(kGetSize) != nullptr;
     case kGetPosition:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kGetPosition))
             *out = position;
-        return call.b != 0;
+        return call.B(kGetPosition) != nullptr;
     case kSetSize:
-        if (const SIZE* wanted = call.b) {
+        if (const SIZE* wanted = call.B(kSetSize)) {
             SIZE before = requested;
             SetRequested(*wanted);
             if (before.cx != requested.cx || before.cy != requested.cy)
                 Send(self, kElementRelayout);
         }
-        return call.b != 0;
+        return call.B(kSetSize) != nullptr;
     case kSetPosition:
-        if (const POINT* wanted = call.b)
+        if (const POINT* wanted = call.B(kSetPosition))
             layoutPosition = *wanted;
-        return call.b != 0;
+        return call.B(kSetPosition) != nullptr;
     case kGetPreferredSize:
-        GetPreferred(call.a != 0, call.b);
+        GetPreferred(call.A(kGetPreferredSize), call.B(kGetPreferredSize));
         return 0;
     case kElementGetWidthMode:
         return widthMode;
@@ -53,44 +53,44 @@ std::optional<Word> Element::AnswerMeasures(const Call& call) {
         return heightMode;
     case kElementSetWidthMode:
     case kElementSetHeightMode:
-        (call.message == kElementSetWidthMode ? widthMode : heightMode) = static_cast<uint8_t>(call.a);
+        (call.message == kElementSetWidthMode ? widthMode : heightMode) = call.A(kElementSetWidthMode);
         Send(self, kElementRelayout);
         return 0;
     case kElementGetMinimumSize:
     case kElementGetSpec:
     case kElementGetMaximumSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kElementGetMinimumSize))
             *out = call.message == kElementGetSpec          ? spec
                    : call.message == kElementGetMinimumSize ? minimum
                                                             : maximum;
-        return call.b != 0;
+        return call.B(kElementGetMinimumSize) != nullptr;
     case kElementSetMinimumSize:
     case kElementSetSpec:
     case kElementSetMaximumSize:
-        if (const SIZE* wanted = call.b) {
+        if (const SIZE* wanted = call.B(kElementSetMinimumSize)) {
             (call.message == kElementSetSpec          ? spec
              : call.message == kElementSetMinimumSize ? minimum
                                                       : maximum) = *wanted;
             Send(self, kElementRelayout);
         }
-        return call.b != 0;
+        return call.B(kElementSetMinimumSize) != nullptr;
     case kElementStoreMinimumSize:
     case kElementStoreSpec:
-        if (const SIZE* wanted = call.b)
+        if (const SIZE* wanted = call.B(kElementStoreMinimumSize))
             (call.message == kElementStoreSpec ? spec : minimum) = *wanted;
-        return call.b != 0;
+        return call.B(kElementStoreMinimumSize) != nullptr;
     case kElementGetAlignment:
         return alignment;
     case kElementSetAlignment:
-        if (alignment != call.a) {
-            alignment = static_cast<int32_t>(call.a);
+        if (alignment != call.A(kElementSetAlignment)) {
+            alignment = call.A(kElementSetAlignment);
             Send(self, kElementRelayout);
         }
         return 1;
     case kElementGetPriority:
         return priority;
     case kElementSetPriority:
-        return std::exchange(priority, static_cast<int32_t>(call.a));
+        return std::exchange(priority, call.A(kElementSetPriority));
     }
     return {};
 }
@@ -98,35 +98,36 @@ std::optional<Word> Element::AnswerMeasures(const Call& call) {
 std::optional<Word> Element::AnswerLayout(const Call& call) {
     switch (call.message) {
     case kElementGetRequestedSize:
-        if (SIZE* out = call.b)
+        if (SIZE* out = call.B(kElementGetRequestedSize))
             *out = requested;
         return 0;
     case kElementSetRequestedSize:
-        if (const SIZE* wanted = call.b)
+        if (const SIZE* wanted = call.B(kElementSetRequestedSize))
             SetRequested(*wanted);
         return 0;
     case kElementGetLayoutPosition:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kElementGetLayoutPosition))
             *out = layoutPosition;
         return 0;
     case kElementPlace:
-        if (const POINT* wanted = call.b; wanted && (wanted->x != position.x || wanted->y != position.y)) {
+        if (const POINT* wanted = call.B(kElementPlace);
+            wanted && (wanted->x != position.x || wanted->y != position.y)) {
             position = *wanted;
             Send(Send(self, kElementGetRoot), kRootRequest, kRequestParts);
         }
         return 1;
     case kElementSetActualSize:
-        if (const SIZE* wanted = call.b)
+        if (const SIZE* wanted = call.B(kElementSetActualSize))
             SetSize(*wanted);
-        return call.b != 0;
+        return call.B(kElementSetActualSize) != nullptr;
     case kElementFinishSize:
-        return FinishSize(call.a != 0, call.b);
+        return FinishSize(call.A(kElementFinishSize), call.B(kElementFinishSize));
     case kElementLayOut:
         return LayOut();
     case kElementGetLayoutSpec:
-        if (LayoutSpec* out = call.b)
+        if (LayoutSpec* out = call.B(kElementGetLayoutSpec))
             *out = {widthMode, heightMode, spec, minimum};
-        return call.b != 0;
+        return call.B(kElementGetLayoutSpec) != nullptr;
     case kElementGetLayoutKind:
         return kLayoutElement;
     case kElementLayoutChanged:
@@ -139,7 +140,7 @@ std::optional<Word> Element::AnswerLayout(const Call& call) {
         Redraw();
         return 1;
     case kElementRepaint:
-        Repaint(call.b);
+        Repaint(call.B(kElementRepaint));
         return 1;
     }
     return {};
@@ -149,19 +150,22 @@ std::optional<Word> Element::AnswerPlace(const Call& call) {
     switch (call.message) {
     case kElementGetSurfacePosition:
     case kElementGetPartsOrigin:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kElementGetSurfacePosition))
             GetSurfacePosition(out);
-        return call.b != 0;
+        return call.B(kElementGetSurfacePosition) != nullptr;
     case kElementGetBounds:
-        return GetBounds(call.b);
+        return GetBounds(call.B(kElementGetBounds));
     case kElementGetVisibleBounds:
-        return Send(self, kElementIsVisible) ? Send(self, kElementGetBounds, 0, call.b) : Word(0);
+        return Send(self, kElementIsVisible)
+                   ? Send(self, kElementGetBounds, 0, call.B(kElementGetVisibleBounds))
+                   : Word(0);
     case kGetEffectiveInsets:
-        return GetEffectiveInsets(call.b);
+        return GetEffectiveInsets(call.B(kGetEffectiveInsets));
     case kElementHitTest:
-        return Send(self, kElementIsInside, call.a, call.b) ? self : nullptr;
+        return Send(self, kElementIsInside, call.A(kElementHitTest), call.B(kElementHitTest)) ? self
+                                                                                              : nullptr;
     case kElementIsInside:
-        return IsInside(static_cast<int>(call.a), call.b);
+        return IsInside(call.A(kElementIsInside), call.B(kElementIsInside));
     }
     return {};
 }
@@ -175,21 +179,22 @@ std::optional<Word> Element::AnswerState(const Call& call) {
     case kElementIsEnabled:
         return HasWithAncestors(kStateEnabled);
     case kElementSetVisible:
-        return SetShown(kStateVisible, call.a != 0);
+        return SetShown(kStateVisible, call.A(kElementSetVisible));
     case kElementSetEnabled:
-        return SetShown(kStateEnabled, call.a != 0);
+        return SetShown(kStateEnabled, call.A(kElementSetEnabled));
     case kElementStoreVisible:
     case kElementStoreEnabled: {
         uint32_t bit = call.message == kElementStoreVisible ? kStateVisible : kStateEnabled;
-        state = call.a ? state | bit : state & ~bit;
+        state = call.A(kElementStoreVisible) ? state | bit : state & ~bit;
         return 0;
     }
     case kElementChangeState:
-        if (const StateChange* change = call.b)
+        if (const StateChange* change = call.B(kElementChangeState))
             ChangeState(change->mask, change->on != 0);
         return 0;
     case kElementSetTakesDoubleClicks:
-        state = call.a ? state | kStateDoubleClicks : state & ~kStateDoubleClicks;
+        state =
+            call.A(kElementSetTakesDoubleClicks) ? state | kStateDoubleClicks : state & ~kStateDoubleClicks;
         return 0;
     case kElementTakesDoubleClicks:
         return (state & kStateDoubleClicks) != 0;
@@ -200,15 +205,15 @@ std::optional<Word> Element::AnswerState(const Call& call) {
 std::optional<Word> Element::AnswerTree(const Call& call) {
     switch (call.message) {
     case kElementMove:
-        return Send(self, kNodeMove, call.a, call.b);
+        return Send(self, kNodeMove, call.A(kElementMove), call.B(kElementMove));
     case kElementGetParent:
         return Send(self, kNodeGetParent);
     case kElementGetName:
-        return Send(self, kNodeGetName, call.a, call.b);
+        return Send(self, kNodeGetName, call.A(kElementGetName), call.B(kElementGetName));
     case kElementSetName:
-        return Send(self, kNodeSetName, call.a, call.b);
+        return Send(self, kNodeSetName, call.a, call.B(kElementSetName));
     case kElementPassParent:
-        Send(self, kNodeSetParent, call.a, call.b);
+        Send(self, kNodeSetParent, call.a, call.B(kElementPassParent));
         return 0;
     case kElementGetRoot:
         return Send(TopOf(self), kContainerGetRoot);
@@ -223,8 +228,8 @@ std::optional<Word> Element::AnswerTree(const Call& call) {
     }
     case kNodeSetParent:
         // Only what has no parent is listed.
-        if (call.b ? (state & kStateRegistered) != 0 : (state & kStateRegistered) == 0) {
-            (call.b ? LeaveRegistry : EnterRegistry)(self);
+        if (call.B(kNodeSetParent) ? (state & kStateRegistered) != 0 : (state & kStateRegistered) == 0) {
+            (call.B(kNodeSetParent) ? LeaveRegistry : EnterRegistry)(self);
             state ^= kStateRegistered;
         }
         return call.Base();
@@ -244,19 +249,20 @@ std::optional<Word> Element::AnswerParts(const Call& call) {
     case kElementGetPart:
         return 0;
     case kElementDrawnPartCount:
-        return FadePicture() ? Word(1) : Send(self, kElementPartCount, call.a, call.b);
+        return FadePicture() ? Word(1)
+                             : Send(self, kElementPartCount, call.A(kElementDrawnPartCount), call.b);
     case kElementGetDrawnPart:
         if (ZelObject picture = FadePicture())
             return picture;
-        return Send(self, kElementGetPart, call.a, call.b);
+        return Send(self, kElementGetPart, call.A(kElementGetDrawnPart), call.B(kElementGetDrawnPart));
     case kElementSetFadeName: {
-        const char* name = call.a;
+        const char* name = call.A(kElementSetFadeName);
         if (!SameName(fadeName, name ? name : ""))
             fadeName = name ? name : "";
         return 0;
     }
     case kElementGetFadeName:
-        return CopyName(fadeName, call.a, call.b);
+        return CopyName(fadeName, call.A(kElementGetFadeName), call.B(kElementGetFadeName));
     case kElementHidesChildren:
         return FindFromAncestors(self, fadeName.c_str()) != nullptr;
     case kResourcesChanged:
@@ -265,11 +271,11 @@ std::optional<Word> Element::AnswerParts(const Call& call) {
             Send(Part(i), call.message, call.a, call.b);
         return 0;
     case kLoadProperty:
-        return LoadProperty(static_cast<uint32_t>(call.a), call.b);
+        return LoadProperty(call.A(kLoadProperty), call.B(kLoadProperty));
     case kElementGetAnimatedProperty:
-        return GetAnimatedProperty(static_cast<uint32_t>(call.a), call.b);
+        return GetAnimatedProperty(call.A(kElementGetAnimatedProperty), call.B(kElementGetAnimatedProperty));
     case kElementGetLayoutFile: {
-        LayoutSource* from = call.b ? static_cast<LayoutSource*>(call.b) : source.Get();
+        LayoutSource* from = call.B(kElementGetLayoutFile) ? call.B(kElementGetLayoutFile) : source.Get();
         ObjectRef file = ObjectRef::New(kClassLayoutFile);
         Send(file, kFileUseSource, 0, from);
         return file.Release();
@@ -281,25 +287,26 @@ std::optional<Word> Element::AnswerParts(const Call& call) {
 std::optional<Word> Element::AnswerNotifications(const Call& call) {
     switch (call.message) {
     case kElementInput:
-        return TakeInput(static_cast<Input>(static_cast<intptr_t>(call.a)), call.b);
+        return TakeInput(call.A(kElementInput), call.B(kElementInput));
     case kElementNotify:
-        return Notify(static_cast<uint32_t>(call.a), call.b);
+        return Notify(call.A(kElementNotify), call.B(kElementNotify));
     case kElementSetHandler:
-        handler = call.a;
-        handlerUser = call.b;
+        handler = call.A(kElementSetHandler);
+        handlerUser = call.B(kElementSetHandler);
         return 1;
     case kElementGetHandler:
-        if (intptr_t* user = call.b)
+        if (intptr_t* user = call.B(kElementGetHandler))
             *user = handlerUser;
         return handler;
     case kElementAddListener:
-        if (!call.a)
+        if (!call.A(kElementAddListener))
             return 0;
-        listeners.push_back(std::make_shared<Listener>(Listener{call.a, call.b}));
+        listeners.push_back(
+            std::make_shared<Listener>(Listener{call.A(kElementAddListener), call.B(kElementAddListener)}));
         return listeners.back().get();
     case kElementRemoveListener:
         std::erase_if(listeners, [&](const std::shared_ptr<Listener>& listener) {
-            return listener.get() == static_cast<Listener*>(call.b) && (listener->removed = true);
+            return listener.get() == call.B(kElementRemoveListener) && (listener->removed = true);
         });
         return 1;
     }
@@ -309,10 +316,10 @@ std::optional<Word> Element::AnswerNotifications(const Call& call) {
 std::optional<Word> Element::AnswerAnimations(const Call& call) {
     switch (call.message) {
     case kElementAddStartedAnimation:
-        AddAnimation(startedAnimations, call.a);
+        AddAnimation(startedAnimations, call.A(kElementAddStartedAnimation));
         return 0;
     case kElementAddStoppedAnimation:
-        AddAnimation(stoppedAnimations, call.a);
+        AddAnimation(stoppedAnimations, call.A(kElementAddStoppedAnimation));
         return 0;
     case kElementStartedAnimationCount:
         return startedAnimations.size();
@@ -321,20 +328,22 @@ std::optional<Word> Element::AnswerAnimations(const Call& call) {
     case kElementRemoveStartedAnimation:
     case kElementRemoveStoppedAnimation: {
         auto& names = call.message == kElementRemoveStartedAnimation ? startedAnimations : stoppedAnimations;
-        if (call.a >= 0 && call.a < static_cast<intptr_t>(names.size()))
-            names.erase(names.begin() + call.a);
+        if (call.A(kElementRemoveStartedAnimation) >= 0 &&
+            call.A(kElementRemoveStartedAnimation) < static_cast<intptr_t>(names.size()))
+            names.erase(names.begin() + call.A(kElementRemoveStartedAnimation));
         return 0;
     }
     case kElementGetStartedAnimation:
     case kElementGetStoppedAnimation: {
         auto& names = call.message == kElementGetStartedAnimation ? startedAnimations : stoppedAnimations;
-        const NameRequest* request = call.b;
-        if (!request || call.a < 0 || call.a >= static_cast<intptr_t>(names.size()))
+        const NameRequest* request = call.B(kElementGetStartedAnimation);
+        if (!request || call.A(kElementGetStartedAnimation) < 0 ||
+            call.A(kElementGetStartedAnimation) >= static_cast<intptr_t>(names.size()))
             return 0;
-        return CopyName(names[static_cast<size_t>(call.a)], request->size, request->buffer);
+        return CopyName(names[call.A(kElementGetStartedAnimation)], request->size, request->buffer);
     }
     case kElementTriggerState:
-        TriggerState(static_cast<int>(call.a), static_cast<int>(call.b));
+        TriggerState(call.A(kElementTriggerState), call.B(kElementTriggerState));
         return 0;
     }
     return {};
@@ -343,20 +352,20 @@ std::optional<Word> Element::AnswerAnimations(const Call& call) {
 std::optional<Word> Element::AnswerFocus(const Call& call) {
     switch (call.message) {
     case kElementKey:
-        return TakeKey(static_cast<int>(call.a), call.b);
+        return TakeKey(call.A(kElementKey), call.B(kElementKey));
     case kElementCanTakeFocus:
-        return CanTakeFocus(call.b);
+        return CanTakeFocus(call.B(kElementCanTakeFocus));
     case kElementSetAccelerator:
-        key = static_cast<int32_t>(call.a);
-        keyModifiers = static_cast<int32_t>(call.b);
+        key = call.A(kElementSetAccelerator);
+        keyModifiers = call.B(kElementSetAccelerator);
         return 1;
     case kElementGetFocusTarget:
         return self;
     case kElementGetFocusGroupName:
-        CopyName(focusGroup, kLongestName + 1, call.b);
+        CopyName(focusGroup, kLongestName + 1, call.B(kElementGetFocusGroupName));
         return 0;
     case kElementSetFocusGroupName: {
-        const char* name = call.b;
+        const char* name = call.B(kElementSetFocusGroupName);
         std::string_view text = name ? name : "";
         if (text.size() > kLongestName)
             return 0;
@@ -366,12 +375,12 @@ std::optional<Word> Element::AnswerFocus(const Call& call) {
     case kElementGetFocusGroup:
         return FocusGroup();
     case kElementSetTakesFocus:
-        takesFocus = static_cast<int32_t>(call.a);
+        takesFocus = call.A(kElementSetTakesFocus);
         return 1;
     case kElementGetFocusParent:
         return focusToParent ? Send(self, kElementGetParent) : Word(0);
     case kElementSetFocusToParent:
-        focusToParent = call.a != 0;
+        focusToParent = call.A(kElementSetFocusToParent);
         return 1;
     case kElementLeaveFocus:
         ClearSlot(kSlotFocus);
@@ -383,13 +392,13 @@ std::optional<Word> Element::AnswerFocus(const Call& call) {
 std::optional<Word> Element::AnswerCursor(const Call& call) {
     switch (call.message) {
     case kElementGetCursor:
-        if (int32_t* id = call.a)
+        if (int32_t* id = call.A(kElementGetCursor))
             *id = cursorId;
-        CopyName(cursorName, kLongestName + 1, call.b);
+        CopyName(cursorName, kLongestName + 1, call.B(kElementGetCursor));
         return 0;
     case kElementSetCursor: {
-        const char* name = call.b;
-        cursorId = static_cast<int32_t>(call.a);
+        const char* name = call.B(kElementSetCursor);
+        cursorId = call.A(kElementSetCursor);
         if (cursorId == -1 && name && *name)
             cursorName = name;
         return 0;
@@ -412,10 +421,10 @@ std::optional<Word> Element::AnswerTimers(const Call& call) {
     switch (call.message) {
     case kTimerStart:
     case kTimerStartPrompt:
-        return StartTimer(call.b ? static_cast<ZelObject>(call.b) : self, static_cast<int32_t>(call.a),
+        return StartTimer(call.B(kTimerStart) ? call.B(kTimerStart) : self, call.A(kTimerStart),
                           call.message == kTimerStartPrompt);
     case kTimerStop:
-        return StopTimer(call.b ? static_cast<ZelObject>(call.b) : self);
+        return StopTimer(call.B(kTimerStop) ? call.B(kTimerStop) : self);
     case kElementHasTimer:
     case kElementHasNoTimer:
         hasTimer = call.message == kElementHasTimer;
@@ -429,26 +438,26 @@ std::optional<Word> Element::AnswerTooltips(const Call& call) {
     case kElementGetTooltip:
         return tooltip.Get();
     case kElementSetTooltipA:
-        SetTooltip(kTextSetA, call.b);
+        SetTooltip(kTextSetA, call.B(kElementSetTooltipA));
         return 1;
     case kElementSetTooltip:
-        SetTooltip(kTextSet, call.b);
+        SetTooltip(kTextSet, call.B(kElementSetTooltip));
         return 1;
     case kElementDropTooltip:
         tooltipClient.Reset();
         return 0;
     case kTooltipSetEnabled:
-        return Send(ObjectRef::New(kClassTimerClient), kTooltipSetEnabled, call.a);
+        return Send(ObjectRef::New(kClassTimerClient), kTooltipSetEnabled, call.A(kTooltipSetEnabled));
     case kTooltipSetDelay:
-        tooltipTiming = (tooltipTiming & 0xFFFF0000) | (static_cast<uint32_t>(call.a) & 0xFFFF);
+        tooltipTiming = (tooltipTiming & 0xFFFF0000) | (call.A(kTooltipSetDelay) & 0xFFFF);
         return 0;
     case kTooltipSetDuration:
-        tooltipTiming = (tooltipTiming & 0xFFFF) | static_cast<uint32_t>(call.a) << 16;
+        tooltipTiming = (tooltipTiming & 0xFFFF) | call.A(kTooltipSetDuration) << 16;
         return 0;
     case kElementOpenPopup:
-        return OpenPopup<char16_t>(call.b, kSurfaceOpen);
+        return OpenPopup<char16_t>(call.B(kElementOpenPopup), kSurfaceOpen);
     case kElementOpenPopupA:
-        return OpenPopup<char>(call.b, kSurfaceOpenA);
+        return OpenPopup<char>(call.B(kElementOpenPopupA), kSurfaceOpenA);
     }
     return {};
 }

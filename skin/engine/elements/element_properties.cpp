@@ -183,7 +183,8 @@ Word Element::HandleText(const Call& call) {
     case kTextGetA:
     case kTextGet:
         for (int i = 0, count = PartCount(); i < count; i++)
-            if (intptr_t length = Send(Part(i), call.message, call.a, call.b); length > 0)
+            if (intptr_t length = Send(Part(i), call.message, call.A(kTextGetA), call.B(kTextGetA));
+                length > 0)
                 return length;
         return 0;
     case kTextGetString:
@@ -196,7 +197,7 @@ Word Element::HandleText(const Call& call) {
     case kTextSetString: {
         bool taken = false;
         for (int i = 0, count = PartCount(); i < count; i++)
-            taken |= Send(Part(i), call.message, call.a, call.b) != 0;
+            taken |= Send(Part(i), call.message, call.a, call.B(kTextSetA)) != 0;
         return taken;
     }
     case kTextGetColor:
@@ -207,14 +208,15 @@ Word Element::HandleText(const Call& call) {
     case kTextSetFont:
     case kTextGetPartFontA:
     case kTextGetFont:
-        return Send(Send(self, kElementGetPart, 1, call.a), call.message, 0, call.b);
+        return Send(Send(self, kElementGetPart, 1, call.A(kTextGetColor)), call.message, 0,
+                    call.B(kTextGetColor));
     case kTextGetEllipsis:
         return cutsText;
     case kTextGetLineBreak:
         return lineBreak;
     case kTextSetEllipsis:
     case kTextSetLineBreak: {
-        int32_t value = static_cast<int32_t>(call.a);
+        int32_t value = call.A(kTextSetEllipsis);
         if (call.message == kTextSetLineBreak && (value < kLineSingle || value > kLastLineMode))
             value = kLinesWrapped;
         if (std::exchange(call.message == kTextSetEllipsis ? cutsText : lineBreak, value) != value)

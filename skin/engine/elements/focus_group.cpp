@@ -73,13 +73,13 @@ Word FocusGroup::Handle(const Call& call) {
         return kLayoutNone;
     case kLoadProperty: {
         int32_t value = 0;
-        if (call.a == Tag("skey"))
-            return Send(call.b, kFileReadInteger, 0, &key);
-        if (call.a == Tag("defe")) {
-            if (!Send(call.b, kFileReadInteger, 0, &value))
+        if (call.A(kLoadProperty) == Tag("skey"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &key);
+        if (call.A(kLoadProperty) == Tag("defe")) {
+            if (!Send(call.B(kLoadProperty), kFileReadInteger, 0, &value))
                 return 0;
             char name[kLongestName + 1] = {};
-            Send(Send(call.b, kFileGetString, value), kTextGetA, sizeof(name), name);
+            Send(Send(call.B(kLoadProperty), kFileGetString, value), kTextGetA, sizeof(name), name);
             if (*name)
                 defaultMember = name;
             return 1;
@@ -90,10 +90,10 @@ Word FocusGroup::Handle(const Call& call) {
         ResolveNames();
         break;
     case kFocusNavigate:
-        return Navigate(call.a, call.b);
+        return Navigate(call.A(kFocusNavigate), call.B(kFocusNavigate));
     case kFocusGained: {
         // Every group from here outwards remembers through which member the focus came.
-        ZelObject member = call.b;
+        ZelObject member = call.B(kFocusGained);
         for (FocusGroup* group : GroupsAround(member)) {
             group->remembered = member;
             member = group->self;
@@ -103,14 +103,14 @@ Word FocusGroup::Handle(const Call& call) {
     case kFocusGetKey:
         return key;
     case kFocusSetKey:
-        key = static_cast<int32_t>(call.a);
+        key = call.A(kFocusSetKey);
         return 1;
     case kFocusGetDefaultMember:
-        if (call.a <= static_cast<intptr_t>(defaultMember.size()))
+        if (call.A(kFocusGetDefaultMember) <= static_cast<intptr_t>(defaultMember.size()))
             return -1;
-        return CopyName(defaultMember, call.a, call.b);
+        return CopyName(defaultMember, call.A(kFocusGetDefaultMember), call.B(kFocusGetDefaultMember));
     case kFocusSetDefaultMember: {
-        const char* name = call.b;
+        const char* name = call.B(kFocusSetDefaultMember);
         std::string_view text = name ? name : "";
         if (text.size() > kLongestName)
             return 0;

@@ -42,17 +42,17 @@ Word SurfaceRoot::Handle(const Call& call) {
     case kRootGetElement:
         return element.Get();
     case kRootSetElement:
-        SetElement(call.b);
+        SetElement(call.B(kRootSetElement));
         return 1;
     case kRootGetSurface:
         return surface.Get();
     case kRootSetSurface:
-        SetSurface(call.b);
+        SetSurface(call.B(kRootSetSurface));
         return 1;
     case kRootHitTest:
-        return HitTest(static_cast<int>(call.a), call.b);
+        return HitTest(call.A(kRootHitTest), call.B(kRootHitTest));
     case kRootLoad: {
-        ObjectRef copy = ObjectRef::Take(Zel0CopyObject(Send(call.b, kFileGetRoot)));
+        ObjectRef copy = ObjectRef::Take(Zel0CopyObject(Send(call.B(kRootLoad), kFileGetRoot)));
         if (copy)
             SetElement(copy);
         return copy.Get() != nullptr;
@@ -61,9 +61,9 @@ Word SurfaceRoot::Handle(const Call& call) {
         RepaintChanged();
         return 1;
     case kRootPointerEvent:
-        return RoutePointer(static_cast<PointerEvent>(static_cast<intptr_t>(call.a)), call.b);
+        return RoutePointer(call.A(kRootPointerEvent), call.B(kRootPointerEvent));
     case kRootSetOrigin:
-        if (const POINT* wanted = call.b;
+        if (const POINT* wanted = call.B(kRootSetOrigin);
             wanted && element && (wanted->x != origin.x || wanted->y != origin.y)) {
             origin = *wanted;
             Send(element, kElementPlace, 0, &origin);
@@ -71,25 +71,25 @@ Word SurfaceRoot::Handle(const Call& call) {
         }
         return 0;
     case kRootSetBubbling:
-        bubbling = call.a;
+        bubbling = call.A(kRootSetBubbling);
         return 0;
     case kRootGetBubbling:
         return bubbling;
     case kRootRequest:
-        wantsPaint |= (call.a & kRequestPaint) != 0;
-        wantsParts |= (call.a & kRequestParts) != 0;
+        wantsPaint |= (call.A(kRootRequest) & kRequestPaint) != 0;
+        wantsParts |= (call.A(kRootRequest) & kRequestParts) != 0;
         WantTicks(kWantPaint, true);
         return 0;
     case kRootQueueRepaint:
-        Queue(call.a);
+        Queue(call.A(kRootQueueRepaint));
         return 0;
     case kRootUnqueueRepaint:
-        Unqueue(call.a);
+        Unqueue(call.A(kRootUnqueueRepaint));
         return 0;
     case kLoadProperty:
-        if (call.a == kClassContainer) {
+        if (call.A(kLoadProperty) == kClassContainer) {
             ObjectRef loaded = ObjectRef::New(kClassContainer);
-            Word read = Send(call.b, kFileLoadProperties, 0, loaded.Get());
+            Word read = Send(call.B(kLoadProperty), kFileLoadProperties, 0, loaded.Get());
             if (read)
                 SetElement(loaded);
             return read;

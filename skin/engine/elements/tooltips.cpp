@@ -221,11 +221,11 @@ Word TimerClient::Handle(const Call& call) {
     case kTooltipShow:
         if (tips.enabled) {
             tips.client = self;
-            SetElement(call.b);
+            SetElement(call.B(kTooltipShow));
         }
         return 0;
     case kTooltipSetEnabled:
-        tips.enabled = call.a != 0;
+        tips.enabled = call.A(kTooltipSetEnabled);
         return 0;
     case kTooltipIsEnabled:
         return tips.enabled;
@@ -234,12 +234,11 @@ Word TimerClient::Handle(const Call& call) {
             InvalidateRect(Send(tips.surface, kSurfaceGetWindow), nullptr, TRUE);
         return 0;
     case kTimerStart:
-        return StartTimer(call.b ? static_cast<ZelObject>(call.b) : self, static_cast<int32_t>(call.a),
-                          false);
+        return StartTimer(call.B(kTimerStart) ? call.B(kTimerStart) : self, call.A(kTimerStart), false);
     case kTimerStop:
-        return StopTimer(call.b ? static_cast<ZelObject>(call.b) : self);
+        return StopTimer(call.B(kTimerStop) ? call.B(kTimerStop) : self);
     case kElementNotify:
-        if (call.a == kNotifyTimer)
+        if (call.A(kElementNotify) == kNotifyTimer)
             Tick();
         return 0;
     }

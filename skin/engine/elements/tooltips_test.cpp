@@ -15,7 +15,7 @@ struct FakeSurface : ZelClass<FakeSurface, kClassSurface> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kSurfaceOpen: {
-            tagSurParamW* record = call.b;
+            tagSurParamW* record = call.B(kSurfaceOpen);
             windows += "open" + std::to_string(record->kind) + "/" + std::to_string(record->tipSource) + " ";
             if (record->kind == kSurfaceOwnTip)
                 windows += std::to_string(record->width) + " ";
@@ -36,7 +36,7 @@ struct FakeString : ZelClass<FakeString, kClassString> {
     Word Handle(const Call& call) {
         switch (call.message) {
         case kTextSet:
-            text = static_cast<const char16_t*>(call.b);
+            text = call.B(kTextSet);
             return 1;
         case kTextGet:
         case kTextGetLength:

@@ -79,12 +79,12 @@ Word LayoutFile::Handle(const Call& call) {
     OpenLayout* file = File();
     switch (call.message) {
     case kFileSetPath:
-        if (source || !call.b)
+        if (source || !call.B(kFileSetPath))
             return 0;
-        source = SourceRef::Take(OpenLayout::Find(call.b));
+        source = SourceRef::Take(OpenLayout::Find(call.B(kFileSetPath)));
         return 1;
     case kFileUseSource:
-        if (LayoutSource* shared = call.b) {
+        if (LayoutSource* shared = call.B(kFileUseSource)) {
             shared->Retain();
             source = SourceRef::Take(shared);
         }
@@ -104,7 +104,7 @@ Word LayoutFile::Handle(const Call& call) {
     const OpenLayout::Use use(*file);
     switch (call.message) {
     case kFileOpen:
-        return file->Attach(call.b);
+        return file->Attach(call.B(kFileOpen));
     case kFileLoad:
         return file->Load();
     case kFileShareSource:
@@ -115,14 +115,14 @@ Word LayoutFile::Handle(const Call& call) {
     case kFileGetResourceSet:
         return file->resourceSet.Get();
     case kFileSetResourceSet:
-        file->resourceSet = ObjectRef::Keep(call.b);
+        file->resourceSet = ObjectRef::Keep(call.B(kFileSetResourceSet));
         return 1;
     case kFileOpenBesideA:
-        if (const char* name = call.b)
+        if (const char* name = call.B(kFileOpenBesideA))
             return OpenBeside(ToUtf16(name));
         return 0;
     case kFileOpenBeside:
-        if (const char16_t* name = call.b)
+        if (const char16_t* name = call.B(kFileOpenBeside))
             return OpenBeside(name);
         return 0;
     case kFileGetRoot:
@@ -146,7 +146,7 @@ Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
         return file.GetImageSet(id);
     case kFileGetData: {
         const std::vector<uint8_t>* data = file.GetData(id);
-        const DataRequest* request = call.b;
+        const DataRequest* request = call.B(kFileGetData);
         if (!data || !request || !request->buffer)
             return data ? data->size() : 0;
         const size_t count = std::min(data->size(), static_cast<size_t>(std::max(request->capacity, 0)));
@@ -155,7 +155,7 @@ Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
     }
     case kFileGetLinkedPath: {
         const ZelFSExp* path = file.GetLinkedPath(id);
-        if (const ZelFSExp** out = call.b; out && path)
+        if (const ZelFSExp** out = call.B(kFileGetLinkedPath); out && path)
             *out = path;
         return path != nullptr;
     }
@@ -163,9 +163,9 @@ Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
         return file.GetLinked(id);
     case kFileSendBlocks: {
         std::vector<PropertyBlock> blocks = file.GetBlocks();
-        if (blocks.empty() || !call.b)
+        if (blocks.empty() || !call.B(kFileSendBlocks))
             return 0;
-        Send(call.b, kHookSetBlocks, 0, &blocks);
+        Send(call.B(kFileSendBlocks), kHookSetBlocks, 0, &blocks);
         return 1;
     }
     case kFileMakeRegion:
@@ -176,7 +176,7 @@ Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
         return ids && ids->Size() ? ids->Size() : file.FontCount();
     }
     case kFileGetFontIds:
-        return GetFontIds(id, call.b);
+        return GetFontIds(id, call.B(kFileGetFontIds));
     }
     return 0;
 }
@@ -224,7 +224,7 @@ Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
         return StartReading() && reader->IsAtEnd();
     case kFileReadTag:
     case kFileReadText: {
-        char* out = call.b;
+        char* out = call.B(kFileReadTag);
         if (!out || !size || !StartReading())
             return 0;
         const std::optional<std::string> text =
@@ -238,21 +238,22 @@ Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
         return 1;
     }
     case kFileReadInteger:
-        return StartReading() ? Give<int32_t>(reader->ReadInteger(), call.b) : Word(0);
+        return StartReading() ? Give<int32_t>(reader->ReadInteger(), call.B(kFileReadInteger)) : Word(0);
     case kFileReadReal:
-        if (double* out = call.b)
+        if (double* out = call.B(kFileReadReal))
             *out = 0;
-        return StartReading() ? Give<double>(reader->ReadReal(), call.b) : Word(0);
+        return StartReading() ? Give<double>(reader->ReadReal(), call.B(kFileReadReal)) : Word(0);
     case kFileReadRectangle:
-        if (RECT* out = call.b)
+        if (RECT* out = call.B(kFileReadRectangle))
             *out = {};
-        return reader ? Give<RECT>(reader->ReadRectangle(), call.b) : Word(0);
+        return reader ? Give<RECT>(reader->ReadRectangle(), call.B(kFileReadRectangle)) : Word(0);
     case kFileReadPoint:
-        if (POINT* out = call.b)
+        if (POINT* out = call.B(kFileReadPoint))
             *out = {};
-        return reader ? Give<POINT>(reader->ReadPoint(), call.b) : Word(0);
+        return reader ? Give<POINT>(reader->ReadPoint(), call.B(kFileReadPoint)) : Word(0);
     case kFileLoadProperties:
-        return call.b && StartReading() ? LoadProperties(call.b) : Word(0);
+        return call.B(kFileLoadProperties) && StartReading() ? LoadProperties(call.B(kFileLoadProperties))
+                                                             : Word(0);
     }
     return 0;
 }
