@@ -18,7 +18,7 @@ inline bool IsUsable(ZelObject element) {
 }
 
 inline uint32_t StateOf(ZelObject element) {
-    return static_cast<uint32_t>(Send(element, kElementGetState));
+    return Send(element, kElementGetState);
 }
 
 // Shows or hides an element without asking for a layout, and without taking the focus or the mouse from it.
@@ -102,7 +102,7 @@ inline bool GetCursorIn(ZelObject element, POINT* point) {
 inline bool MoveNode(ZelObject node, ZelObject parent, ZelObject newParent, Word position) {
     const ObjectRef kept = ObjectRef::Keep(node);
     ZelObject next = nullptr;
-    for (int i = newParent ? static_cast<int>(Send(parent, kNodeChildCount)) : 0; i--;) {
+    for (int i = Send(parent, kNodeChildCount); newParent && i--;) {
         ZelObject child = Send(parent, kNodeGetChild, i);
         if (child == node)
             break;

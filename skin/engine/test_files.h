@@ -35,7 +35,7 @@ struct TestStream : ZelClass<TestStream, kClassFileStream> {
                 bytes = *everyFile;
             if (everyFile)
                 return 1;
-            ZelFSRef** file = call.B(kStreamOpen);
+            ZelFSRef* const* file = call.B(kStreamOpen);
             char16_t path[MAX_PATH];
             Zel0FSRToUTF16(*file, path, MAX_PATH);
             std::ifstream stream(std::filesystem::path(path), std::ios::binary);

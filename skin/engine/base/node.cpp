@@ -86,8 +86,9 @@ Word Node::Handle(const Call& call) {
             name = CutName(text, kLongestName);
         return 0;
     case kNodeAddListener:
-        return call.B(kNodeAddListener) != self &&
-               listeners.Insert(listeners.Count(), call.B(kNodeAddListener));
+        if (ZelObject listener = call.B(kNodeAddListener); listener != self)
+            return listeners.Insert(listeners.Count(), listener);
+        return 0;
     case kNodeRemoveListener:
         return listeners.Remove(listeners.IndexOf(call.B(kNodeRemoveListener)));
     case kNodeMove:
@@ -104,9 +105,9 @@ Word Node::Handle(const Call& call) {
         SetParent(call.B(kNodeSetParent));
         return 0;
     case kNodeRelationChanged:
-        if (call.A(kNodeRelationChanged) == kRelationGotChild ||
-            call.A(kNodeRelationChanged) == kRelationLostChild)
-            Send(self, kNodeDescendantChanged, call.A(kNodeRelationChanged), call.B(kNodeRelationChanged));
+        if (const int32_t relation = call.A(kNodeRelationChanged);
+            relation == kRelationGotChild || relation == kRelationLostChild)
+            Send(self, kNodeDescendantChanged, relation, call.B(kNodeRelationChanged));
         return 0;
     case kNodeDescendantChanged:
         Send(parent, kNodeDescendantChanged, call.A(kNodeDescendantChanged), call.B(kNodeDescendantChanged));
@@ -246,7 +247,7 @@ Word Node::InsertChild(ZelObject child, intptr_t position) {
     if (position == kLastChild)
         index = children.Count();
     else if (position != kFirstChild)
-        index = children.IndexOf(Word(position));
+        index = children.IndexOf(Word(position).As<ZelObject>());
     if (index < 0)
         return 0;
     for (ZelObject at = self; at; at = Send(at, kNodeGetParent))
@@ -254,7 +255,7 @@ Word Node::InsertChild(ZelObject child, intptr_t position) {
             return 0;
     ObjectRef kept = ObjectRef::Keep(child);
     ZelObject oldRoot = Send(child, kElementGetRoot);
-    if (oldRoot && static_cast<ZelObject>(Send(oldRoot, kRootGetElement)) == child)
+    if (oldRoot && Send(oldRoot, kRootGetElement) == child)
         Send(oldRoot, kRootSetElement, 0, nullptr);
     if (!children.Insert(index, child))
         return 0;

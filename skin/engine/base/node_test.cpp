@@ -43,10 +43,10 @@ TEST_F(Nodes, AreWalkedAndFound) {
     EXPECT_EQ(Walk(kWalkParentsFirst), "t!");
 
     Node::Of(inner)->name = Node::Of(outer)->name = "Twin";
-    EXPECT_EQ(static_cast<ZelObject>(Send(top, kNodeFind, 1, "tWIN")), outer);
+    EXPECT_EQ(Send(top, kNodeFind, 1, "tWIN"), outer);
     Node::Of(outer)->name = "";
-    EXPECT_EQ(static_cast<ZelObject>(Send(top, kNodeFind, 1, "twin")), inner);
-    EXPECT_EQ(static_cast<ZelObject>(Send(top, kNodeFind, 0, "twin")), nullptr);
+    EXPECT_EQ(Send(top, kNodeFind, 1, "twin"), inner);
+    EXPECT_EQ(Send(top, kNodeFind, 0, "twin"), nullptr);
 }
 
 TEST_F(Nodes, WalksBearThatNodesGo) {
@@ -71,7 +71,7 @@ TEST_F(Nodes, WalksBearThatNodesGo) {
 TEST_F(Nodes, NamesAreCutAndCopiedOut) {
     ZelObject node = Add(top, kClassElement, "button");
     char text[40];
-    EXPECT_EQ(int(Send(node, kNodeGetName, 4, text)), 6);
+    EXPECT_EQ(Send(node, kNodeGetName, 4, text), 6);
     EXPECT_STREQ(text, "but");
     Send(node, kNodeSetName, 0, "a name of thirty letters and \xC3\xA4\xC3\xA4\xC3\xA4");
     Send(node, kNodeGetName, 0, text);
@@ -91,7 +91,7 @@ TEST_F(Nodes, MovesAndCopies) {
     Node::Of(b)->name = "changed";
     std::swap(top, copy);
     EXPECT_EQ(Walk(kWalkParentsFirst), "abc");
-    EXPECT_EQ(static_cast<ZelObject>(Send(Send(top, kNodeGetChild, 1), kElementGetParent)), top.Get());
+    EXPECT_EQ(Send(Send(top, kNodeGetChild, 1), kElementGetParent), top.Get());
 }
 
 TEST_F(Nodes, StayWhereTheyAreWhenTheyCannotMove) {
@@ -120,7 +120,7 @@ TEST_F(Nodes, AreMadeAndCopiedOnOtherThreads) {
             for (int i = 0; i < 200; i++) {
                 ObjectRef copy = ObjectRef::Take(Zel0CopyObject(top));
                 Add(copy, kClassElement, "new");
-                ASSERT_EQ(int(Send(copy, kNodeChildCount)), 11);
+                ASSERT_EQ(Send(copy, kNodeChildCount), 11);
             }
         });
     for (std::thread& thread : threads)

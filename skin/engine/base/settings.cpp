@@ -23,13 +23,14 @@ void SetSetting(int32_t key, int32_t value) {
 }
 
 Word EngineSettings::Handle(const Call& call) {
-    const SettingRecord* record = call.b;
     switch (call.message) {
     case kSettingsGet:
-        return record ? GetSetting(record->key, record->value) : 0;
+        if (const SettingRecord* setting = call.B(kSettingsGet))
+            return GetSetting(setting->key, setting->value);
+        return 0;
     case kSettingsSet:
-        if (record)
-            SetSetting(record->key, record->value);
+        if (const SettingRecord* setting = call.B(kSettingsSet))
+            SetSetting(setting->key, setting->value);
         return 0;
     }
     return call.Base();

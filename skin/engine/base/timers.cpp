@@ -157,7 +157,7 @@ Word TimerWindowHook::Handle(const Call& call) {
     switch (call.message) {
     case kTimerWindowSetHook:
         TheWindow();
-        hook = call.b;
+        hook = call.B(kTimerWindowSetHook);
         return 0;
     case kTimerWindowRemoveHook:
         hook = nullptr;

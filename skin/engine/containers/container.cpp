@@ -48,18 +48,14 @@ Word Container::Handle(const Call& call) {
     case kElementPartCount:
         return call.A(kElementPartCount) ? 2 : (normal ? 1 : 0) + (disabled ? 1 : 0);
     case kElementGetPart:
-        if (call.A(kElementGetPart))
-            return call.B(kElementGetPart) == 0   ? normal.Get()
-                   : call.B(kElementGetPart) == 1 ? disabled.Get()
-                                                  : nullptr;
-        if (call.B(kElementGetPart) == 0)
-            return normal ? normal.Get() : disabled.Get();
-        return call.B(kElementGetPart) == 1 && normal ? disabled.Get() : nullptr;
+        return GetPart(call.A(kElementGetPart), call.B(kElementGetPart));
     case kElementSetPart:
         SetBackground(call.A(kElementSetPart), call.B(kElementSetPart));
         return 0;
     case kElementFindWindow:
-        return root ? Send(Send(root, kRootGetSurface), kSurfaceGetWindow) : call.Base();
+        if (root)
+            return call.Answer(kElementFindWindow, Send(Send(root, kRootGetSurface), kSurfaceGetWindow));
+        return call.Base();
     case kElementLayOut:
         LayOut();
         return 1;
@@ -105,14 +101,14 @@ Word Container::Handle(const Call& call) {
     case kContainerFind:
         return Send(self, kNodeFind, call.A(kContainerFind), call.B(kContainerFind));
     case kContainerWalk:
-        return Send(self, kNodeWalk, call.A(kContainerWalk), call.B(kContainerWalk));
+        Send(self, kNodeWalk, call.A(kContainerWalk), call.B(kContainerWalk));
+        return 0;
     case kContainerGetBackgroundMode:
         return backgroundMode;
     case kContainerSetBackgroundMode:
-        backgroundMode = call.A(kContainerSetBackgroundMode) == kBackgroundInsideInsets ||
-                                 call.A(kContainerSetBackgroundMode) == kBackgroundBehindChildren
-                             ? call.A(kContainerSetBackgroundMode)
-                             : kBackgroundWhole;
+        backgroundMode = call.A(kContainerSetBackgroundMode);
+        if (backgroundMode != kBackgroundInsideInsets && backgroundMode != kBackgroundBehindChildren)
+            backgroundMode = kBackgroundWhole;
         return 0;
     case kContainerGetChildrenSize:
         if (SIZE* out = call.B(kContainerGetChildrenSize))
@@ -129,7 +125,7 @@ Word Container::Handle(const Call& call) {
     case kContainerInsert:
         return Send(self, kNodeInsertChild, call.A(kContainerInsert), call.B(kContainerInsert));
     case kContainerRemove:
-        return Send(self, kNodeRemoveChild, call.a, call.B(kContainerRemove));
+        return Send(self, kNodeRemoveChild, 0, call.B(kContainerRemove));
     case kContainerGetSpacing:
         return spacing;
     case kContainerGetLineSpacing:
@@ -203,7 +199,7 @@ Word Container::LoadProperty(uint32_t tag, ZelObject file) {
         return LoadBackground(1, file);
     case Tag("spac"): {
         POINT pair = {};
-        Word read = Send(file, kFileReadPoint, 0, &pair);
+        bool read = Send(file, kFileReadPoint, 0, &pair);
         if (read) {
             spacing = Scaled(pair.x);
             lineSpacing = Scaled(pair.y);
@@ -211,13 +207,13 @@ Word Container::LoadProperty(uint32_t tag, ZelObject file) {
         return read;
     }
     case Tag("bgmd"): {
-        Word read = Send(file, kFileReadInteger, 0, &value);
+        bool read = Send(file, kFileReadInteger, 0, &value);
         if (read)
             Send(self, kContainerSetBackgroundMode, value);
         return read;
     }
     case Tag("lymd"): {
-        Word read = Send(file, kFileReadInteger, 0, &value);
+        bool read = Send(file, kFileReadInteger, 0, &value);
         if (read) {
             isHorizontal = value == 1 || value == 3;
             wraps = value == 3;
@@ -226,7 +222,7 @@ Word Container::LoadProperty(uint32_t tag, ZelObject file) {
     }
     case Tag("bord"): {
         RECT r = {};
-        Word read = Send(file, kFileReadRectangle, 0, &r);
+        bool read = Send(file, kFileReadRectangle, 0, &r);
         if (read) {
             r = {Scaled(r.left), Scaled(r.top), Scaled(r.right), Scaled(r.bottom)};
             Send(self, kSetInsets, 0, &r);
@@ -235,19 +231,19 @@ Word Container::LoadProperty(uint32_t tag, ZelObject file) {
     }
     case Tag("algn"): {
         POINT pair = {};
-        Word read = Send(file, kFileReadPoint, 0, &pair);
+        bool read = Send(file, kFileReadPoint, 0, &pair);
         if (read)
             split = {pair.x, pair.y};
         return read;
     }
     case Tag("dttp"): {
-        Word read = Send(file, kFileReadInteger, 0, &value);
+        bool read = Send(file, kFileReadInteger, 0, &value);
         if (read)
             layoutBoundary = value;
         return read;
     }
     case Tag("macr"): {
-        Word read = Send(file, kFileReadInteger, 0, &value);
+        bool read = Send(file, kFileReadInteger, 0, &value);
         if (!hook)
             hook = ObjectRef::New(kClassEventHook);
         if (hook && Send(file, kFileSendBlocks, 0, hook.Get()))
@@ -256,7 +252,7 @@ Word Container::LoadProperty(uint32_t tag, ZelObject file) {
     }
     case Tag("subs"): {
         isLoadingChildren = true;
-        Word read = Send(file, kFileLoadProperties, 0, self);
+        bool read = Send(file, kFileLoadProperties, 0, self);
         isLoadingChildren = false;
         return read;
     }
@@ -268,7 +264,7 @@ Word Container::LoadBackground(int which, ZelObject file) {
     int32_t id = -1;
     if (!Send(file, kFileReadInteger, 0, &id))
         return 0;
-    Send(self, kElementSetPart, which, static_cast<ZelObject>(Send(file, kFileGetImageSet, id)));
+    Send(self, kElementSetPart, which, Send(file, kFileGetImageSet, id));
     return 1;
 }
 
@@ -285,13 +281,19 @@ Word Container::LoadChild(uint32_t childClass, ZelObject file) {
     ObjectRef child = ObjectRef::New(childClass);
     if (!child)
         return Send(file, kFileSkip);
-    Word read = Send(file, kFileLoadProperties, 0, child.Get());
+    bool read = Send(file, kFileLoadProperties, 0, child.Get());
     if (read)
         Send(child, kElementMove, self, kLastChild);
     return read;
 }
 
 // ---- Backgrounds
+
+ZelObject Container::GetPart(bool withEmpty, int index) const {
+    if (withEmpty || normal)
+        return index == 0 ? normal.Get() : index == 1 ? disabled.Get() : nullptr;
+    return index == 0 ? disabled.Get() : nullptr;
+}
 
 ZelObject Container::ActiveBackground() const {
     if (look == Look::kNormal || (look == Look::kDisabled && !disabled))
@@ -330,7 +332,7 @@ void Container::MakeBackground() {
     for (int plane : {kPlaneColor, kPlaneAlpha}) {
         PictureRecord picture = {
             sizeof(picture), 0, 0, kClassSolidImage, plane == kPlaneColor ? &white : &opaque, plane, 0};
-        CanvasSetting setting = {kCanvasPicture, &picture};
+        CanvasSetting setting = {kCanvasPicture, Word(&picture)};
         Send(canvas, kCanvasSet, 0, &setting);
     }
     Send(set, kLookAddCanvas, canvas.Get());
@@ -419,11 +421,11 @@ Word Container::GetEffectiveInsets(RECT* out) {
 // ---- What lies in it
 
 // The last child lies on top.
-ZelObject Container::HitTest(intptr_t kind, const POINT* point) {
+ZelObject Container::HitTest(int kind, const POINT* point) {
     ZelObject own = Inherited(kElementHitTest, kind, point);
     if (!own)
         return nullptr;
-    for (int i = static_cast<int>(Send(self, kNodeChildCount)); i--;) {
+    for (int i = Send(self, kNodeChildCount); i--;) {
         ZelObject child = Send(self, kNodeGetChild, i);
         POINT at = {};
         if (!Send(child, kGetPosition, 0, &at))
@@ -435,11 +437,11 @@ ZelObject Container::HitTest(intptr_t kind, const POINT* point) {
     return own;
 }
 
-void Container::BindHandlers(intptr_t count, const HandlerBinding* bindings) {
+void Container::BindHandlers(int count, const HandlerBinding* bindings) {
     if (count <= 0 || !bindings)
         return;
     std::vector<const HandlerBinding*> sorted;
-    for (intptr_t i = 0; i < count; i++)
+    for (int i = 0; i < count; i++)
         sorted.push_back(&bindings[i]);
     std::ranges::stable_sort(sorted, [](auto* a, auto* b) { return CompareNames(a->name, b->name) < 0; });
     NodeWalk walk = {[](ZelObject node, void* user) {

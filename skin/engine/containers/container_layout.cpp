@@ -120,8 +120,7 @@ void ContainerLayout::AddSpacer(ZelObject spacer) {
         return;
     if (!items_.empty() && items_.back()->kind == LayoutItem::Kind::kGap)
         DropLast();
-    items_.push_back(std::make_unique<LayoutItem>(LayoutItem::Kind::kSpacer,
-                                                  static_cast<int32_t>(Send(spacer, kSpacerGetLength))));
+    items_.push_back(std::make_unique<LayoutItem>(LayoutItem::Kind::kSpacer, Send(spacer, kSpacerGetLength)));
     items_.back()->group = group_;
     fixed_ += items_.back()->MainLength();
     lastAction_ = LastAction::kSpacer;

@@ -154,9 +154,8 @@ TEST_F(Layout, CellsStackTheirChildren) {
     EXPECT_EQ(PlaceOf(small), (RECT{60, 20, 100, 40}));
     EXPECT_EQ(PlaceOf(next).left, 100);
     POINT inside = {70, 30};
-    EXPECT_EQ(static_cast<ZelObject>(Send(box, kElementHitTest, 0, &inside)), small);
+    EXPECT_EQ(Send(box, kElementHitTest, 0, &inside), small);
     Send(large, kElementSetVisible, 0);
     POINT beside = {10, 10};
-    EXPECT_EQ(static_cast<ZelObject>(Send(box, kElementHitTest, 0, &beside)), box.Get())
-        << "the cell itself is never hit";
+    EXPECT_EQ(Send(box, kElementHitTest, 0, &beside), box.Get()) << "the cell itself is never hit";
 }

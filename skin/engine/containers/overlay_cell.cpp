@@ -11,7 +11,7 @@ Word OverlayCell::Handle(const Call& call) {
     switch (call.message) {
     case kElementHitTest: {
         // Only what lies in it is ever hit.
-        ZelObject hit = call.Base();
+        ZelObject hit = call.Base().As<ZelObject>();
         return hit == self ? nullptr : hit;
     }
     case kElementGetBounds:
@@ -31,9 +31,10 @@ Word OverlayCell::Handle(const Call& call) {
         return 1;
     }
     case kLoadProperty:
-        if (call.A(kLoadProperty) == Tag("halg") || call.A(kLoadProperty) == Tag("valg"))
-            return Send(call.B(kLoadProperty), kFileReadInteger, 0,
-                        call.A(kLoadProperty) == Tag("halg") ? &horizontalAlignment : &verticalAlignment);
+        if (call.A(kLoadProperty) == Tag("halg"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &horizontalAlignment);
+        if (call.A(kLoadProperty) == Tag("valg"))
+            return Send(call.B(kLoadProperty), kFileReadInteger, 0, &verticalAlignment);
         break;
     }
     return call.Base();

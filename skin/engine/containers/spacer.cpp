@@ -22,13 +22,14 @@ Word Spacer::Handle(const Call& call) {
     case kNodeFindId:
         return call.A(kNodeFindId) == id ? self : nullptr;
     case kLoadProperty: {
-        if (call.A(kLoadProperty) != Tag("x") && call.A(kLoadProperty) != Tag("ptid"))
-            return Send(call.B(kLoadProperty), kFileSkip);
+        const uint32_t tag = call.A(kLoadProperty);
+        ZelObject file = call.B(kLoadProperty);
+        if (tag != Tag("x") && tag != Tag("ptid"))
+            return Send(file, kFileSkip);
         int32_t value = 0;
-        Word read = Send(call.B(kLoadProperty), kFileReadInteger, 0, &value);
+        const bool read = Send(file, kFileReadInteger, 0, &value);
         if (read)
-            (call.A(kLoadProperty) == Tag("x") ? length : id) =
-                call.A(kLoadProperty) == Tag("x") ? Scaled(value) : value;
+            (tag == Tag("x") ? length : id) = tag == Tag("x") ? Scaled(value) : value;
         return read;
     }
     }

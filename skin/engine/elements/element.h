@@ -140,7 +140,9 @@ struct Element : ZelClass<Element, kClassElement, kClassNode> {
 
     // ---- Tooltips and popups (tooltips.cpp)
 
-    void SetTooltip(Message setter, Word text);
     template <class Character>
-    Word OpenPopup(PopupRecord<Character>* popup, Message open);
+    void SetTooltip(MessageOf<bool(Unused, const Character* text)> setter, const Character* text);
+    template <class Character>
+    ZelObject OpenPopup(PopupRecord<Character>* popup,
+                        MessageOf<ZelObject(Unused, SurfaceRecord<Character>* record)> open);
 };

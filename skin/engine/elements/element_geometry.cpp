@@ -36,7 +36,7 @@ void Element::SetSize(SIZE wanted) {
 void Element::GetPreferred(bool again, SIZE* out) {
     if ((again || preferred.cx == -1) && Send(self, kElementGetRoot)) {
         SIZE content = {};
-        LONG height = static_cast<LONG>(Send(self, kMeasure, 0, &content));
+        LONG height = Send(self, kMeasure, 0, &content);
         preferred = {std::max(minimum.cx, content.cy), std::max(minimum.cy, height)};
     }
     if (out)
@@ -45,7 +45,7 @@ void Element::GetPreferred(bool again, SIZE* out) {
 
 Word Element::LayOut() {
     SIZE content = {};
-    LONG height = static_cast<LONG>(Send(self, kMeasure, requested.cx, &content));
+    LONG height = Send(self, kMeasure, requested.cx, &content);
     content = {content.cy, height};
     return Send(self, kElementFinishSize, 0, &content);
 }
@@ -145,7 +145,7 @@ Word Element::SetShown(uint32_t bit, bool on) {
     ObjectRef kept = ObjectRef::Keep(self);
     uint32_t before = state;
     Message isShown = bit == kStateVisible ? kElementIsVisible : kElementIsEnabled;
-    bool changes = on != static_cast<bool>(Send(self, isShown));
+    bool changes = on != Send(self, isShown);
     if (changes) {
         if (!on)
             LetGo(self);
@@ -236,7 +236,7 @@ void Element::Repaint(const RECT* clip) {
     bool isClipped = clip != nullptr;
     if (clip)
         shown = *clip;
-    for (ZelObject at = clip ? nullptr : static_cast<ZelObject>(Send(self, kElementGetParent)); at;
+    for (ZelObject at = clip ? nullptr : Send(self, kElementGetParent); at;
          at = Send(at, kElementGetParent)) {
         RECT ancestor;
         if (!Send(at, kElementGetBounds, 0, &ancestor))
@@ -247,7 +247,7 @@ void Element::Repaint(const RECT* clip) {
     auto cut = [&](const RECT& r) { return isClipped ? Intersect(r, shown) : r; };
 
     RECT changed = Moved(cut(bounds), -bounds.left, -bounds.top);
-    Send(self, kElementNotify, kNotifyRepaint, &changed);
+    ::Notify(self, kNotifyRepaint, &changed);
 
     RECT insets = {};
     Send(self, kGetEffectiveInsets, 0, &insets);

@@ -14,8 +14,9 @@ namespace {
 using TriggerTest = std::function<bool(const AnimationTrigger&)>;
 
 // The first trigger of an animation that names this element and passes the test.
-const AnimationTrigger* FindTrigger(ZelObject animation, Message count, Message get, const char* element,
-                                    const TriggerTest& test) {
+const AnimationTrigger* FindTrigger(ZelObject animation, MessageOf<int32_t()> count,
+                                    MessageOf<const AnimationTrigger*(int32_t index)> get,
+                                    const char* element, const TriggerTest& test) {
     for (int i = 0, all = Send(animation, count); i < all; i++) {
         const AnimationTrigger* trigger = Send(animation, get, i);
         if (trigger && SameName(trigger->element, element) && test(*trigger))
@@ -175,7 +176,7 @@ Word Element::TakeInput(Input input, Word record) {
         Send(SurfaceOf(self), kSurfaceFocusMoved, 0, self);
         break;
     case Input::kWheel:
-        if (const WheelRecord* wheel = record; wheel && !wheel->handled)
+        if (const auto* wheel = record.As<const WheelRecord*>(); wheel && !wheel->handled)
             Send(Send(self, kElementGetParent), kElementInput, input, record);
         break;
     case Input::kKeyDown:
@@ -226,7 +227,7 @@ Word Element::CanTakeFocus(ZelObject) {
 }
 
 ZelObject Element::FocusGroup() {
-    return focusGroup.empty() ? Word() : Send(TopOf(self), kContainerFind, 1, focusGroup.c_str());
+    return focusGroup.empty() ? nullptr : Send(TopOf(self), kContainerFind, 1, focusGroup.c_str());
 }
 
 Word Element::TakeKey(int pass, KeyRecord* record) {

@@ -156,14 +156,14 @@ std::optional<Word> Element::AnswerPlace(const Call& call) {
     case kElementGetBounds:
         return GetBounds(call.B(kElementGetBounds));
     case kElementGetVisibleBounds:
-        return Send(self, kElementIsVisible)
-                   ? Send(self, kElementGetBounds, 0, call.B(kElementGetVisibleBounds))
-                   : Word(0);
+        return Send(self, kElementIsVisible) &&
+               Send(self, kElementGetBounds, 0, call.B(kElementGetVisibleBounds));
     case kGetEffectiveInsets:
         return GetEffectiveInsets(call.B(kGetEffectiveInsets));
     case kElementHitTest:
-        return Send(self, kElementIsInside, call.A(kElementHitTest), call.B(kElementHitTest)) ? self
-                                                                                              : nullptr;
+        if (Send(self, kElementIsInside, call.A(kElementHitTest), call.B(kElementHitTest)))
+            return self;
+        return 0;
     case kElementIsInside:
         return IsInside(call.A(kElementIsInside), call.B(kElementIsInside));
     }
@@ -211,16 +211,17 @@ std::optional<Word> Element::AnswerTree(const Call& call) {
     case kElementGetName:
         return Send(self, kNodeGetName, call.A(kElementGetName), call.B(kElementGetName));
     case kElementSetName:
-        return Send(self, kNodeSetName, call.a, call.B(kElementSetName));
+        Send(self, kNodeSetName, 0, call.B(kElementSetName));
+        return 0;
     case kElementPassParent:
-        Send(self, kNodeSetParent, call.a, call.B(kElementPassParent));
+        Send(self, kNodeSetParent, 0, call.B(kElementPassParent));
         return 0;
     case kElementGetRoot:
         return Send(TopOf(self), kContainerGetRoot);
     case kElementGetWindow:
-        return Send(SurfaceOf(self), kSurfaceGetWindow);
+        return call.Answer(kElementGetWindow, SurfaceWindowOf(self));
     case kElementFindWindow:
-        return Send(Send(self, kElementGetParent), kElementFindWindow);
+        return call.Answer(kElementFindWindow, Send(Send(self, kElementGetParent), kElementFindWindow));
     case kElementSurfaceChanged: {
         for (int i = 0; ZelObject child = Send(self, kContainerGetChild, i); i++)
             Send(child, kElementSurfaceChanged);
@@ -249,8 +250,7 @@ std::optional<Word> Element::AnswerParts(const Call& call) {
     case kElementGetPart:
         return 0;
     case kElementDrawnPartCount:
-        return FadePicture() ? Word(1)
-                             : Send(self, kElementPartCount, call.A(kElementDrawnPartCount), call.b);
+        return FadePicture() ? 1 : Send(self, kElementPartCount, call.A(kElementDrawnPartCount));
     case kElementGetDrawnPart:
         if (ZelObject picture = FadePicture())
             return picture;
@@ -275,9 +275,9 @@ std::optional<Word> Element::AnswerParts(const Call& call) {
     case kElementGetAnimatedProperty:
         return GetAnimatedProperty(call.A(kElementGetAnimatedProperty), call.B(kElementGetAnimatedProperty));
     case kElementGetLayoutFile: {
-        LayoutSource* from = call.B(kElementGetLayoutFile) ? call.B(kElementGetLayoutFile) : source.Get();
+        LayoutSource* given = call.B(kElementGetLayoutFile);
         ObjectRef file = ObjectRef::New(kClassLayoutFile);
-        Send(file, kFileUseSource, 0, from);
+        Send(file, kFileUseSource, 0, given ? given : source.Get());
         return file.Release();
     }
     }
@@ -297,16 +297,16 @@ std::optional<Word> Element::AnswerNotifications(const Call& call) {
     case kElementGetHandler:
         if (intptr_t* user = call.B(kElementGetHandler))
             *user = handlerUser;
-        return handler;
+        return call.Answer(kElementGetHandler, handler);
     case kElementAddListener:
-        if (!call.A(kElementAddListener))
-            return 0;
-        listeners.push_back(
-            std::make_shared<Listener>(Listener{call.A(kElementAddListener), call.B(kElementAddListener)}));
-        return listeners.back().get();
+        if (ElementListener function = call.A(kElementAddListener)) {
+            listeners.push_back(std::make_shared<Listener>(Listener{function, call.B(kElementAddListener)}));
+            return Word(listeners.back().get());
+        }
+        return 0;
     case kElementRemoveListener:
         std::erase_if(listeners, [&](const std::shared_ptr<Listener>& listener) {
-            return listener.get() == call.B(kElementRemoveListener) && (listener->removed = true);
+            return Word(listener.get()) == call.B(kElementRemoveListener) && (listener->removed = true);
         });
         return 1;
     }
@@ -328,19 +328,19 @@ std::optional<Word> Element::AnswerAnimations(const Call& call) {
     case kElementRemoveStartedAnimation:
     case kElementRemoveStoppedAnimation: {
         auto& names = call.message == kElementRemoveStartedAnimation ? startedAnimations : stoppedAnimations;
-        if (call.A(kElementRemoveStartedAnimation) >= 0 &&
-            call.A(kElementRemoveStartedAnimation) < static_cast<intptr_t>(names.size()))
-            names.erase(names.begin() + call.A(kElementRemoveStartedAnimation));
+        const int32_t index = call.A(kElementRemoveStartedAnimation);
+        if (index >= 0 && index < std::ssize(names))
+            names.erase(names.begin() + index);
         return 0;
     }
     case kElementGetStartedAnimation:
     case kElementGetStoppedAnimation: {
         auto& names = call.message == kElementGetStartedAnimation ? startedAnimations : stoppedAnimations;
+        const int32_t index = call.A(kElementGetStartedAnimation);
         const NameRequest* request = call.B(kElementGetStartedAnimation);
-        if (!request || call.A(kElementGetStartedAnimation) < 0 ||
-            call.A(kElementGetStartedAnimation) >= static_cast<intptr_t>(names.size()))
+        if (!request || index < 0 || index >= std::ssize(names))
             return 0;
-        return CopyName(names[call.A(kElementGetStartedAnimation)], request->size, request->buffer);
+        return CopyName(names[static_cast<size_t>(index)], request->size, request->buffer);
     }
     case kElementTriggerState:
         TriggerState(call.A(kElementTriggerState), call.B(kElementTriggerState));
@@ -378,7 +378,7 @@ std::optional<Word> Element::AnswerFocus(const Call& call) {
         takesFocus = call.A(kElementSetTakesFocus);
         return 1;
     case kElementGetFocusParent:
-        return focusToParent ? Send(self, kElementGetParent) : Word(0);
+        return focusToParent ? Send(self, kElementGetParent) : nullptr;
     case kElementSetFocusToParent:
         focusToParent = call.A(kElementSetFocusToParent);
         return 1;
@@ -447,17 +447,19 @@ std::optional<Word> Element::AnswerTooltips(const Call& call) {
         tooltipClient.Reset();
         return 0;
     case kTooltipSetEnabled:
-        return Send(ObjectRef::New(kClassTimerClient), kTooltipSetEnabled, call.A(kTooltipSetEnabled));
+        Send(ObjectRef::New(kClassTimerClient), kTooltipSetEnabled, call.A(kTooltipSetEnabled));
+        return 0;
     case kTooltipSetDelay:
-        tooltipTiming = (tooltipTiming & 0xFFFF0000) | (call.A(kTooltipSetDelay) & 0xFFFF);
+        tooltipTiming =
+            (tooltipTiming & 0xFFFF0000) | (static_cast<uint32_t>(call.A(kTooltipSetDelay)) & 0xFFFF);
         return 0;
     case kTooltipSetDuration:
-        tooltipTiming = (tooltipTiming & 0xFFFF) | call.A(kTooltipSetDuration) << 16;
+        tooltipTiming = (tooltipTiming & 0xFFFF) | static_cast<uint32_t>(call.A(kTooltipSetDuration)) << 16;
         return 0;
     case kElementOpenPopup:
-        return OpenPopup<char16_t>(call.B(kElementOpenPopup), kSurfaceOpen);
+        return OpenPopup(call.B(kElementOpenPopup), kSurfaceOpen);
     case kElementOpenPopupA:
-        return OpenPopup<char>(call.B(kElementOpenPopupA), kSurfaceOpenA);
+        return OpenPopup(call.B(kElementOpenPopupA), kSurfaceOpenA);
     }
     return {};
 }
@@ -466,7 +468,7 @@ Word Element::RemoveChild(const Call& call) {
     ObjectRef surface = ObjectRef::Keep(SurfaceOf(self));
     bool hadFocus = false;
     for (ZelObject at = Send(surface, kSurfaceGetFocus); at && !hadFocus; at = Send(at, kElementGetParent))
-        hadFocus = at == static_cast<ZelObject>(call.b);
+        hadFocus = at == call.B(kNodeRemoveChild);
     Word removed = call.Base();
     if (hadFocus)
         Send(surface, kSurfaceRootChanged);

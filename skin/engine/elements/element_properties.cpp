@@ -28,18 +28,18 @@ std::string TextOf(ZelObject string) {
 
 // Reads a number; the target keeps its value when there is none.
 template <class Number>
-Word ReadInto(ZelObject file, Number& target) {
+bool ReadInto(ZelObject file, Number& target) {
     int32_t value = 0;
-    Word read = Send(file, kFileReadInteger, 0, &value);
+    bool read = Send(file, kFileReadInteger, 0, &value);
     if (read)
         target = static_cast<Number>(value);
     return read;
 }
 
 template <class Pair, class Scale>
-Word ReadPair(ZelObject file, Pair& target, Scale scale) {
+bool ReadPair(ZelObject file, Pair& target, Scale scale) {
     POINT value = {};
-    Word read = Send(file, kFileReadPoint, 0, &value);
+    bool read = Send(file, kFileReadPoint, 0, &value);
     if (read)
         target = {scale(value.x), scale(value.y)};
     return read;
@@ -55,7 +55,7 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
     case Tag("visi"): {
         uint32_t bit = tag == Tag("enab") ? kStateEnabled : kStateVisible;
         int32_t on = 1;
-        Word read = Send(file, kFileReadInteger, 0, &on);
+        bool read = Send(file, kFileReadInteger, 0, &on);
         if (read)
             state = on ? state | bit : state & ~bit;
         return read;
@@ -73,7 +73,7 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
     case Tag("orig"):
         return ReadPair(file, position, Scaled);
     case Tag("posi"): {
-        Word read = ReadInto(file, alignment);
+        bool read = ReadInto(file, alignment);
         if (alignment < kPlacedInCenter || alignment > kPlacedAtEnd)
             alignment = kPlacedAtStart;
         return read;
@@ -91,20 +91,20 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
     case Tag("abbr"):
     case Tag("cfoc"): {
         int32_t on = 0;
-        Word read = ReadInto(file, on);
+        bool read = ReadInto(file, on);
         (tag == Tag("abbr") ? cutsText : takesFocus) = read && on;
         return read;
     }
     case Tag("fcgp"): {
         int32_t id = 0;
-        Word read = ReadInto(file, id);
+        bool read = ReadInto(file, id);
         if (read)
             focusGroup = TextOf(Send(file, kFileGetString, id));
         return read;
     }
     case Tag("tips"): {
         int32_t id = 0;
-        Word read = ReadInto(file, id);
+        bool read = ReadInto(file, id);
         ObjectRef linked = read && tooltipIsLinked ? LinkedFileOf(file, 1) : ObjectRef();
         if (read)
             tooltip = ObjectRef::Keep(Send(linked ? linked.Get() : file, kFileGetString, id));
@@ -112,7 +112,7 @@ Word Element::LoadProperty(uint32_t tag, ZelObject file) {
     }
     case Tag("rgms"): {
         int32_t id = -1;
-        Word read = ReadInto(file, id);
+        bool read = ReadInto(file, id);
         if (read)
             region = Region(Send(file, kFileMakeRegion, id));
         return read;
@@ -172,7 +172,7 @@ Word Element::GetAnimatedProperty(uint32_t tag, const PropertyRequest* request) 
         property->setMode = known.form.setMode;
         property->kind = known.kind;
         property->hold |= known.form.hold;
-        return Send(request->layoutFile, known.form.read, 0, property->value);
+        return Send(request->layoutFile, known.form.read, 0, Word(property->value));
     }
     return 0;
 }
@@ -183,8 +183,7 @@ Word Element::HandleText(const Call& call) {
     case kTextGetA:
     case kTextGet:
         for (int i = 0, count = PartCount(); i < count; i++)
-            if (intptr_t length = Send(Part(i), call.message, call.A(kTextGetA), call.B(kTextGetA));
-                length > 0)
+            if (intptr_t length = Send(Part(i), call.message, call.a, call.b); length > 0)
                 return length;
         return 0;
     case kTextGetString:
@@ -197,7 +196,7 @@ Word Element::HandleText(const Call& call) {
     case kTextSetString: {
         bool taken = false;
         for (int i = 0, count = PartCount(); i < count; i++)
-            taken |= Send(Part(i), call.message, call.a, call.B(kTextSetA)) != 0;
+            taken |= Send(Part(i), call.message, call.a, call.b) != 0;
         return taken;
     }
     case kTextGetColor:
@@ -208,15 +207,14 @@ Word Element::HandleText(const Call& call) {
     case kTextSetFont:
     case kTextGetPartFontA:
     case kTextGetFont:
-        return Send(Send(self, kElementGetPart, 1, call.A(kTextGetColor)), call.message, 0,
-                    call.B(kTextGetColor));
+        return Send(Send(self, kElementGetPart, 1, call.A(kTextGetColor)), call.message, 0, call.b);
     case kTextGetEllipsis:
         return cutsText;
     case kTextGetLineBreak:
         return lineBreak;
     case kTextSetEllipsis:
     case kTextSetLineBreak: {
-        int32_t value = call.A(kTextSetEllipsis);
+        int32_t value = static_cast<int32_t>(call.a);
         if (call.message == kTextSetLineBreak && (value < kLineSingle || value > kLastLineMode))
             value = kLinesWrapped;
         if (std::exchange(call.message == kTextSetEllipsis ? cutsText : lineBreak, value) != value)

@@ -33,13 +33,13 @@ protected:
 
 TEST_F(Elements, TellListenersThenTheHandler) {
     intptr_t handle = 0;
-    Send(element, kElementAddListener, Log, "a");
-    handle = Send(element, kElementAddListener, RemoveItself, &handle);
+    Send(element, kElementAddListener, Log, Word("a"));
+    handle = Send(element, kElementAddListener, RemoveItself, Word(&handle));
     Send(element, kElementAddListener, Throw, 0);
-    Send(element, kElementAddListener, Log, "b");
-    EXPECT_EQ(int(Send(element, kElementNotify, 1000)), 'b');
-    Send(element, kElementSetHandler, Log, "h");
-    EXPECT_EQ(int(Send(element, kElementNotify, 1001)), 'h');
+    Send(element, kElementAddListener, Log, Word("b"));
+    EXPECT_EQ(Send(element, kElementNotify, 1000), 'b');
+    Send(element, kElementSetHandler, Log, Word("h"));
+    EXPECT_EQ(Send(element, kElementNotify, 1001), 'h');
     EXPECT_EQ(log_, "a1000 gone b1000 a1001 b1001 h1001 ");
 }
 
@@ -49,7 +49,7 @@ TEST_F(Elements, BubbleWhatNobodyHandles) {
     struct Hook : ZelClass<Hook, kClassEventHook> {
         Word Handle(const Call& call) {
             if (call.message == kHookNotify)
-                log_ += "hook" + std::to_string(static_cast<NotifyBubbleRecord*>(call.b)->code) + " ";
+                log_ += "hook" + std::to_string(call.B(kHookNotify)->code) + " ";
             return 0;
         }
     };
@@ -65,10 +65,10 @@ TEST_F(Elements, BubbleWhatNobodyHandles) {
 }
 
 TEST_F(Elements, KeepTheirStateInInput) {
-    Send(element, kElementSetHandler, Log, "");
-    EXPECT_EQ(int(Send(element, kElementInput, Input::kKeyDown)), 0);
+    Send(element, kElementSetHandler, Log, Word(""));
+    EXPECT_EQ(Send(element, kElementInput, Input::kKeyDown), 0);
     EXPECT_EQ(Element::Of(element)->state & kStatePressed, kStatePressed);
-    EXPECT_EQ(int(Send(element, kElementInput, Input::kKeyDown)), 0);
+    EXPECT_EQ(Send(element, kElementInput, Input::kKeyDown), 0);
     Send(element, kElementInput, Input::kKeyUp);
     Send(element, kElementInput, Input::kKeyUp);
     EXPECT_EQ(log_, "10 11 ") << "each key counts once";
@@ -87,7 +87,7 @@ TEST_F(Elements, KeepTheirStateInInput) {
 TEST_F(Elements, AreVisibleWithAllAroundThem) {
     Send(top, kElementSetVisible, 0);
     EXPECT_FALSE(Send(element, kElementIsVisible));
-    EXPECT_EQ(int(Send(element, kElementSetVisible, 1)), 0);
+    EXPECT_EQ(Send(element, kElementSetVisible, 1), 0);
     Send(top, kElementSetVisible, 1);
     EXPECT_TRUE(Send(element, kElementIsVisible));
 
@@ -118,9 +118,9 @@ TEST_F(Elements, StartAnimationsOnTheirStates) {
             case kAnimationStartTriggerCount:
                 return 1;
             case kAnimationGetStartTrigger:
-                return &trigger;
+                return call.Answer(kAnimationGetStartTrigger, &trigger);
             case kAnimationSetMode:
-                log_ += call.a ? "backward " : "forward ";
+                log_ += call.A(kAnimationSetMode) ? "backward " : "forward ";
                 return 0;
             case kAnimationStart:
                 log_ += "start ";
@@ -134,7 +134,7 @@ TEST_F(Elements, StartAnimationsOnTheirStates) {
     Send(element, kElementAddStartedAnimation, "player");
     Send(element, kElementAddStartedAnimation, "PLAYER");
     Send(element, kElementAddStartedAnimation, "nobody");
-    EXPECT_EQ(int(Send(element, kElementStartedAnimationCount)), 1);
+    EXPECT_EQ(Send(element, kElementStartedAnimationCount), 1);
     Send(element, kElementTriggerState, 0, 1);
     Send(element, kElementTriggerState, 1, 0);
     Send(element, kElementTriggerState, 1, 2);
@@ -146,10 +146,10 @@ TEST_F(Elements, StartAnimationsOnTheirStates) {
 TEST(Settings, AreSharedByAllObjects) {
     Zel0InitEngine();
     SettingRecord record = {77, 5};
-    EXPECT_EQ(int(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record)), 5);
+    EXPECT_EQ(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record), 5);
     record.value = 9;
     Send(ObjectRef::New(kClassSettings), kSettingsSet, 0, &record);
     record.value = 0;
-    EXPECT_EQ(int(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record)), 9);
+    EXPECT_EQ(Send(ObjectRef::New(kClassSettings), kSettingsGet, 0, &record), 9);
     Zel0UninitEngine();
 }

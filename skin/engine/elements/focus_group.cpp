@@ -139,7 +139,7 @@ ZelObject FocusGroup::Favourite() {
     if (isHere(remembered))
         return remembered;
     ZelObject usual =
-        defaultMember.empty() ? Word() : Send(TopOf(self), kContainerFind, 1, defaultMember.c_str());
+        defaultMember.empty() ? nullptr : Send(TopOf(self), kContainerFind, 1, defaultMember.c_str());
     if (!isHere(usual))
         return nullptr;
     remembered = usual;

@@ -65,8 +65,8 @@ TEST_F(FocusGroups, ReturnToTheMemberThatHadTheFocusLast) {
     char name[8];
     ZelObject group = Named("inner");
     Send(group, kFocusSetDefaultMember, 0, "abcd");
-    EXPECT_EQ(int(Send(group, kFocusGetDefaultMember, 4, name)), -1);
-    EXPECT_EQ(int(Send(group, kFocusGetDefaultMember, 5, name)), 4);
+    EXPECT_EQ(Send(group, kFocusGetDefaultMember, 4, name), -1);
+    EXPECT_EQ(Send(group, kFocusGetDefaultMember, 5, name), 4);
     EXPECT_STREQ(name, "abcd");
 }
 

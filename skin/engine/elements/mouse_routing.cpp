@@ -134,7 +134,7 @@ Word SurfaceRoot::RoutePointer(PointerEvent event, const PointerRecord* record) 
     PointerRecord own = *record;
     own.x = local.x;
     own.y = local.y;
-    Send(target, kElementInput, input, &own);
+    Send(target, kElementInput, input, Word(&own));
     return 1;
 }
 
@@ -154,6 +154,6 @@ Word SurfaceRoot::RouteWheel(const PointerRecord& record) {
         target = ObjectRef::Keep(Zel0GetGValue(kSlotFocus));
     }
     DropTooltip(); // its element may scroll away
-    Send(target, kElementInput, Input::kWheel, &wheel);
+    Send(target, kElementInput, Input::kWheel, Word(&wheel));
     return 0;
 }

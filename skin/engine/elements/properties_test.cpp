@@ -19,8 +19,8 @@ struct FakeFile : ZelClass<FakeFile, Tag("file")> {
             if (call.message != kTextGetA)
                 return call.Base();
             std::string_view whole = text;
-            if (char* buffer = call.b)
-                buffer[whole.copy(buffer, static_cast<size_t>(call.a) - 1)] = 0;
+            if (char* buffer = call.B(kTextGetA))
+                buffer[whole.copy(buffer, static_cast<size_t>(call.A(kTextGetA)) - 1)] = 0;
             return whole.size();
         }
     };
@@ -31,18 +31,20 @@ struct FakeFile : ZelClass<FakeFile, Tag("file")> {
     Word Handle(const Call& call) {
         if (call.message == kFileGetString)
             return string;
-        if (call.message != kFileReadInteger && call.message != kFileReadPoint &&
-            call.message != kFileReadRectangle)
-            return 0;
         if (!value)
             return 0;
-        if (call.message == kFileReadInteger)
-            *static_cast<int32_t*>(call.b) = value->left;
-        else if (call.message == kFileReadPoint)
-            *static_cast<POINT*>(call.b) = {value->left, value->top};
-        else
-            *static_cast<RECT*>(call.b) = {value->left, value->top, value->right, value->bottom};
-        return 1;
+        switch (call.message) {
+        case kFileReadInteger:
+            *call.B(kFileReadInteger) = value->left;
+            return 1;
+        case kFileReadPoint:
+            *call.B(kFileReadPoint) = {value->left, value->top};
+            return 1;
+        case kFileReadRectangle:
+            *call.B(kFileReadRectangle) = {value->left, value->top, value->right, value->bottom};
+            return 1;
+        }
+        return 0;
     }
 };
 

@@ -9,7 +9,7 @@
 namespace {
 
 // Whether notifications without a handler go to the parents; one switch for the process.
-intptr_t bubbling = 0;
+bool bubbling = false;
 
 bool IsWithin(ZelObject element, ZelObject ancestor) {
     for (ZelObject at = element; at; at = Send(at, kElementGetParent))
@@ -38,7 +38,9 @@ Word SurfaceRoot::Handle(const Call& call) {
     switch (call.message) {
     case kRootPaintAll:
     case kRootPaint:
-        return Paint(call);
+        Paint(call.message == kRootPaint ? kPaintListPaint : kPaintListPaintAll, call.A(kRootPaint),
+              call.B(kRootPaint));
+        return 1;
     case kRootGetElement:
         return element.Get();
     case kRootSetElement:
@@ -89,7 +91,7 @@ Word SurfaceRoot::Handle(const Call& call) {
     case kLoadProperty:
         if (call.A(kLoadProperty) == kClassContainer) {
             ObjectRef loaded = ObjectRef::New(kClassContainer);
-            Word read = Send(call.B(kLoadProperty), kFileLoadProperties, 0, loaded.Get());
+            bool read = Send(call.B(kLoadProperty), kFileLoadProperties, 0, loaded.Get());
             if (read)
                 SetElement(loaded);
             return read;
@@ -151,7 +153,7 @@ void SurfaceRoot::RepaintChanged() {
     wantsPaint = false; // what handlers ask for from here on comes with the next pass
     std::vector<ObjectRef> taken = std::exchange(changed, {});
     ObjectRef whole = element;
-    if (static_cast<uint32_t>(Send(whole, kElementGetState)) & kStateAnyLayout) {
+    if (Send(whole, kElementGetState) & kStateAnyLayout) {
         Send(whole, kElementRedraw);
     } else {
         for (const ObjectRef& each : taken)
@@ -184,12 +186,12 @@ void SurfaceRoot::CollectParts() {
     Send(element, kContainerWalk, kWalkParentsFirst, &walk);
 }
 
-Word SurfaceRoot::Paint(const Call& call) {
-    if (!call.b || !Send(element, kElementIsVisible))
-        return 1;
+void SurfaceRoot::Paint(MessageOf<void(ZelObject surface, PaintRecord* record)> paint, ZelObject target,
+                        PaintRecord* record) {
+    if (!record || !Send(element, kElementIsVisible))
+        return;
     CollectParts();
-    Send(parts, call.message == kRootPaint ? kPaintListPaint : kPaintListPaintAll, call.a, call.b);
-    return 1;
+    Send(parts, paint, target, record);
 }
 
 ZelObject SurfaceRoot::HitTest(int kind, const POINT* point) {

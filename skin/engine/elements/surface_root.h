@@ -29,7 +29,8 @@ private:
     void Unqueue(ZelObject changedElement);
     void RepaintChanged();
     void CollectParts();
-    Word Paint(const Call& call);
+    void Paint(MessageOf<void(ZelObject surface, PaintRecord* record)> paint, ZelObject target,
+               PaintRecord* record);
     ZelObject HitTest(int kind, const POINT* point);
 
     // ---- The mouse (mouse_routing.cpp)

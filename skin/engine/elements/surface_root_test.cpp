@@ -154,15 +154,15 @@ TEST_F(Roots, TimersTickInSixtiethsOfASecond) {
     Send(Child(0), kTimerStart, -1);
     at(62);
     EXPECT_EQ(ticks, "ab");
-    EXPECT_EQ(int(Send(Child(1), kTimerStop)), 1);
-    EXPECT_EQ(int(Send(Child(1), kTimerStop)), 0);
+    EXPECT_EQ(Send(Child(1), kTimerStop), 1);
+    EXPECT_EQ(Send(Child(1), kTimerStop), 0);
     at(200);
     EXPECT_EQ(ticks, "ab");
 }
 
 TEST_F(Roots, WhatIsAskedForDuringARedrawIsNotForgotten) {
     bool hasAsked = false;
-    Send(Child(0), kElementAddListener, AskAgain, &hasAsked);
+    Send(Child(0), kElementAddListener, AskAgain, Word(&hasAsked));
     Send(Child(0), kElementLayoutChanged);
     Send(root, kRootRepaintChanged);
     const ObjectRef window = ObjectRef::New(kClassTimerWindow);

@@ -67,7 +67,7 @@ bool HasCutText(ZelObject element) {
 
 TooltipQuery Ask(ZelObject element, uint32_t mode, Word* answer) {
     TooltipQuery query = {sizeof(query), mode, 0, 0, nullptr};
-    *answer = Send(element, kElementNotify, kNotifyTooltip, &query);
+    *answer = Notify(element, kNotifyTooltip, &query);
     return query;
 }
 
@@ -247,7 +247,8 @@ Word TimerClient::Handle(const Call& call) {
 
 // ---- What elements do
 
-void Element::SetTooltip(Message setter, Word text) {
+template <class Character>
+void Element::SetTooltip(MessageOf<bool(Unused, const Character* text)> setter, const Character* text) {
     if (!text) {
         tooltip = OwnObject();
         return;
@@ -259,10 +260,11 @@ void Element::SetTooltip(Message setter, Word text) {
 }
 
 template <class Character>
-Word Element::OpenPopup(PopupRecord<Character>* popup, Message open) {
+ZelObject Element::OpenPopup(PopupRecord<Character>* popup,
+                             MessageOf<ZelObject(Unused, SurfaceRecord<Character>* record)> open) {
     ZelObject surface = popup ? SurfaceOf(self) : nullptr;
     if (!surface)
-        return 0;
+        return nullptr;
     SurfaceRecord<Character> record = {};
     record.size = sizeof(record);
     record.kind = kSurfacePopup;
@@ -287,5 +289,8 @@ Word Element::OpenPopup(PopupRecord<Character>* popup, Message open) {
     return opened;
 }
 
-template Word Element::OpenPopup(PopupRecord<char16_t>*, Message);
-template Word Element::OpenPopup(PopupRecord<char>*, Message);
+template void Element::SetTooltip(MessageOf<bool(Unused, const char16_t*)>, const char16_t*);
+template void Element::SetTooltip(MessageOf<bool(Unused, const char*)>, const char*);
+template ZelObject Element::OpenPopup(PopupRecord<char16_t>*,
+                                      MessageOf<ZelObject(Unused, SurfaceRecord<char16_t>*)>);
+template ZelObject Element::OpenPopup(PopupRecord<char>*, MessageOf<ZelObject(Unused, SurfaceRecord<char>*)>);

@@ -11,7 +11,7 @@ uint32_t Record::TagAt(size_t at) const {
 }
 
 FileBytes::FileBytes(ZelObject stream)
-    : stream_(ObjectRef::Keep(stream)), size_(static_cast<uint32_t>(Send(stream, kStreamGetSize))) {}
+    : stream_(ObjectRef::Keep(stream)), size_(Send(stream, kStreamGetSize)) {}
 
 size_t FileBytes::ReadSome(uint64_t at, uint8_t* buffer, size_t count) const {
     count = static_cast<size_t>(std::min<uint64_t>(count, Room(at)));

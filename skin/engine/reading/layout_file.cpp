@@ -12,7 +12,7 @@
 namespace {
 
 template <class Value>
-Word Give(const std::optional<Value>& value, Value* out) {
+bool Give(const std::optional<Value>& value, Value* out) {
     if (value && out)
         *out = *value;
     return value.has_value();
@@ -109,9 +109,9 @@ Word LayoutFile::Handle(const Call& call) {
         return file->Load();
     case kFileShareSource:
         file->Retain();
-        return static_cast<LayoutSource*>(file);
+        return call.Answer(kFileShareSource, file);
     case kFileGetPath:
-        return file->Path();
+        return call.Answer(kFileGetPath, file->Path());
     case kFileGetResourceSet:
         return file->resourceSet.Get();
     case kFileSetResourceSet:
@@ -136,16 +136,15 @@ Word LayoutFile::Handle(const Call& call) {
 // ---- Resources
 
 Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
-    const int32_t id = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kFileGetString:
-        return file.GetText(id);
+        return file.GetText(call.A(kFileGetString));
     case kFileGetFont:
-        return file.GetFont(id);
+        return file.GetFont(call.A(kFileGetFont));
     case kFileGetImageSet:
-        return file.GetImageSet(id);
+        return file.GetImageSet(call.A(kFileGetImageSet));
     case kFileGetData: {
-        const std::vector<uint8_t>* data = file.GetData(id);
+        const std::vector<uint8_t>* data = file.GetData(call.A(kFileGetData));
         const DataRequest* request = call.B(kFileGetData);
         if (!data || !request || !request->buffer)
             return data ? data->size() : 0;
@@ -154,13 +153,13 @@ Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
         return count;
     }
     case kFileGetLinkedPath: {
-        const ZelFSExp* path = file.GetLinkedPath(id);
+        const ZelFSExp* path = file.GetLinkedPath(call.A(kFileGetLinkedPath));
         if (const ZelFSExp** out = call.B(kFileGetLinkedPath); out && path)
             *out = path;
         return path != nullptr;
     }
     case kFileGetLinked:
-        return file.GetLinked(id);
+        return call.Answer(kFileGetLinked, file.GetLinked(call.A(kFileGetLinked)));
     case kFileSendBlocks: {
         std::vector<PropertyBlock> blocks = file.GetBlocks();
         if (blocks.empty() || !call.B(kFileSendBlocks))
@@ -169,14 +168,14 @@ Word LayoutFile::HandleResource(const Call& call, OpenLayout& file) {
         return 1;
     }
     case kFileMakeRegion:
-        return MakeRegion(file.GetImage(id));
+        return call.Answer(kFileMakeRegion, MakeRegion(file.GetImage(call.A(kFileMakeRegion))));
     case kFileFontCount: {
         const ResourceRules* rules = file.Rules();
         const IdSet* ids = rules ? rules->IdsOf(kResourceFont) : nullptr;
         return ids && ids->Size() ? ids->Size() : file.FontCount();
     }
     case kFileGetFontIds:
-        return GetFontIds(id, call.B(kFileGetFontIds));
+        return GetFontIds(call.A(kFileGetFontIds), call.B(kFileGetFontIds));
     }
     return 0;
 }
@@ -216,7 +215,6 @@ bool LayoutFile::StartReading() {
 }
 
 Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
-    const size_t size = static_cast<size_t>(std::max<intptr_t>(call.a, 0));
     switch (call.message) {
     case kFileSkip:
         return StartReading() && reader->Skip();
@@ -224,6 +222,7 @@ Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
         return StartReading() && reader->IsAtEnd();
     case kFileReadTag:
     case kFileReadText: {
+        const size_t size = static_cast<size_t>(std::max(call.A(kFileReadTag), 0));
         char* out = call.B(kFileReadTag);
         if (!out || !size || !StartReading())
             return 0;
@@ -238,22 +237,23 @@ Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
         return 1;
     }
     case kFileReadInteger:
-        return StartReading() ? Give<int32_t>(reader->ReadInteger(), call.B(kFileReadInteger)) : Word(0);
+        return StartReading() && Give(reader->ReadInteger(), call.B(kFileReadInteger));
     case kFileReadReal:
         if (double* out = call.B(kFileReadReal))
             *out = 0;
-        return StartReading() ? Give<double>(reader->ReadReal(), call.B(kFileReadReal)) : Word(0);
+        return StartReading() && Give(reader->ReadReal(), call.B(kFileReadReal));
     case kFileReadRectangle:
         if (RECT* out = call.B(kFileReadRectangle))
             *out = {};
-        return reader ? Give<RECT>(reader->ReadRectangle(), call.B(kFileReadRectangle)) : Word(0);
+        return reader && Give(reader->ReadRectangle(), call.B(kFileReadRectangle));
     case kFileReadPoint:
         if (POINT* out = call.B(kFileReadPoint))
             *out = {};
-        return reader ? Give<POINT>(reader->ReadPoint(), call.B(kFileReadPoint)) : Word(0);
+        return reader && Give(reader->ReadPoint(), call.B(kFileReadPoint));
     case kFileLoadProperties:
-        return call.B(kFileLoadProperties) && StartReading() ? LoadProperties(call.B(kFileLoadProperties))
-                                                             : Word(0);
+        if (ZelObject object = call.B(kFileLoadProperties); object && StartReading())
+            return LoadProperties(object);
+        return 0;
     }
     return 0;
 }

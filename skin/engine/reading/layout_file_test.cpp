@@ -61,7 +61,7 @@ TEST_F(LayoutFileTest, LaysTheReferenceOutAndFollowsTheLanguage) {
         SetSetting(kSettingLanguage, language);
         EXPECT_EQ(TextOf(file, 1), text) << std::hex << language;
     }
-    EXPECT_EQ(Send(file, kFileGetString, 3), 0);
+    EXPECT_EQ(Send(file, kFileGetString, 3), nullptr);
 
     ZelObject root = Send(file, kFileGetRoot);
     ASSERT_TRUE(root);

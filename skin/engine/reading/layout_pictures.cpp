@@ -37,7 +37,7 @@ RECT ScaledInsets(const Record& record, size_t at) {
 bool SetPicture(ZelObject canvas, uint32_t imageClass, SIZE size, const void* data, int plane,
                 ptrdiff_t stride) {
     PictureRecord record = {sizeof(record), size.cx, size.cy, imageClass, data, plane, stride};
-    CanvasSetting setting = {kCanvasPicture, &record};
+    CanvasSetting setting = {kCanvasPicture, Word(&record)};
     return Send(canvas, kCanvasSet, 0, &setting) != 0;
 }
 
@@ -228,17 +228,17 @@ ObjectRef OpenLayout::MakeTextBlock(uint64_t start) {
     };
     const int32_t textId = body.I32(4), fontId = body.I32(8);
     const Source fontSource(*this, body.I32(20));
-    ZelObject font = fontSource.file ? Send(fontSource.file, kFileGetFont, fontId) : Word(GetFont(fontId));
+    ZelObject font = fontSource.file ? Send(fontSource.file, kFileGetFont, fontId) : GetFont(fontId);
     if (const FontRecord* record = Send(font, kFontGet))
         Send(block, kTextSetFont, 0, record);
-    int32_t color;
+    uint32_t color;
     std::memcpy(&color, body.Data() + 12, sizeof(color));
     Send(block, kTextSetColor, 0, &color);
     if (fontSource.link)
         Send(block, kTextBlockSetFontSource, fontId, fontSource.link);
 
     const Source textSource(*this, body.I32(16));
-    ZelObject text = textSource.file ? Send(textSource.file, kFileGetString, textId) : Word(GetText(textId));
+    ZelObject text = textSource.file ? Send(textSource.file, kFileGetString, textId) : GetText(textId);
     Send(block, kTextSetString, 0, text);
     if (textSource.link)
         Send(block, kTextBlockSetStringSource, textId, textSource.link);
@@ -335,7 +335,7 @@ ObjectRef OpenLayout::MakeNineGrid(const Record& body) {
     grid.width = grid.centre.right + std::max({sizes[2].cx, sizes[5].cx, sizes[8].cx});
     grid.height = grid.centre.bottom + std::max({sizes[6].cy, sizes[7].cy, sizes[8].cy});
     ObjectRef canvas = ObjectRef::New(kClassCanvas);
-    CanvasSetting setting = {kCanvasNineGrid, &grid};
+    CanvasSetting setting = {kCanvasNineGrid, Word(&grid)};
     Send(canvas, kCanvasSet, 0, &setting);
     return canvas;
 }
