@@ -229,7 +229,7 @@ ZelObject Node::FindId(int32_t wanted) {
 
 // ---- Moves
 
-bool Node::Move(ZelObject newParent, intptr_t position) {
+bool Node::Move(ZelObject newParent, Word position) {
     ObjectRef kept = ObjectRef::Keep(self);
     ZelObject oldSurface = parent ? SurfaceOf(self) : nullptr;
     const bool isMoved = MoveNode(self, parent, newParent, position);
@@ -240,14 +240,14 @@ bool Node::Move(ZelObject newParent, intptr_t position) {
     return isMoved;
 }
 
-Word Node::InsertChild(ZelObject child, intptr_t position) {
+Word Node::InsertChild(ZelObject child, Word position) {
     if (!child)
         return 0;
     intptr_t index = position;
     if (position == kLastChild)
         index = children.Count();
     else if (position != kFirstChild)
-        index = children.IndexOf(Word(position).As<ZelObject>());
+        index = children.IndexOf(position.As<ZelObject>());
     if (index < 0)
         return 0;
     for (ZelObject at = self; at; at = Send(at, kNodeGetParent))

@@ -26,8 +26,8 @@ private:
     void Visit(int order, const NodeWalk& walk);
     ZelObject Find(bool deep, const char* wanted);
     ZelObject FindId(int32_t wanted);
-    bool Move(ZelObject newParent, intptr_t position);
-    Word InsertChild(ZelObject child, intptr_t position);
+    bool Move(ZelObject newParent, Word position);
+    Word InsertChild(ZelObject child, Word position);
     Word RemoveChild(ZelObject child);
     void SetParent(ZelObject newParent);
 };
