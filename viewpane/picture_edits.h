@@ -113,7 +113,7 @@ inline LooseLayer WithSelectionLifted(HANDLE layer, HANDLE selection, bool keeps
 // The element of a place stays there when another layer takes the place.
 inline void ExchangeElements(HANDLE leaving, HANDLE coming) {
     ZelObject stays = ExistingElementOf(leaving), goes = ExistingElementOf(coming);
-    if (goes && static_cast<HANDLE>(Send(goes, kLayerGetHandle)) == leaving) // by zelDiscardFloatLayer
+    if (goes && Send(goes, kLayerGetHandle) == leaving) // by zelDiscardFloatLayer
         stays = std::exchange(goes, nullptr);
     Send(goes, kLayerBind, nullptr);
     Send(stays, kLayerBind, coming);

@@ -27,22 +27,22 @@ inline void GiveCaptureBack(ZelObject control) {
 // ---- A control's view
 
 template <class Value>
-Value Asked(ZelObject control, Message question) {
+Value Asked(ZelObject control, MessageOf<void(Unused, Value* answer)> question) {
     Value value = {};
     Send(control, question, 0, &value);
     return value;
 }
 
 inline RECT ViewRectOf(ZelObject control) {
-    return Asked<RECT>(control, kImageControlGetViewRect);
+    return Asked(control, kImageControlGetViewRect);
 }
 
 inline SIZE DisplayedSizeOf(ZelObject control) {
-    return Asked<SIZE>(control, kImageControlGetDisplayedSize);
+    return Asked(control, kImageControlGetDisplayedSize);
 }
 
 inline POINT OriginOf(ZelObject control) {
-    return Asked<POINT>(control, kImageControlGetOrigin);
+    return Asked(control, kImageControlGetOrigin);
 }
 
 inline ZoomFactor ZoomOf(ZelObject control) {
@@ -52,17 +52,18 @@ inline ZoomFactor ZoomOf(ZelObject control) {
 }
 
 inline ZelObject PictureIn(ZelObject control) {
-    return Asked<ZelObject>(control, kImageControlGetPicture);
+    return Asked(control, kImageControlGetPicture);
 }
 
 // Between the coordinates of the view and those of the picture; `conversion` is kImageControlViewToPicture or
 // its opposite.
-inline POINT Converted(ZelObject control, Message conversion, POINT point) {
+using PointConversion = MessageOf<void(int32_t count, POINT* points)>;
+inline POINT Converted(ZelObject control, PointConversion conversion, POINT point) {
     Send(control, conversion, 1, &point);
     return point;
 }
 
-inline RECT Converted(ZelObject control, Message conversion, const RECT& rect) {
+inline RECT Converted(ZelObject control, PointConversion conversion, const RECT& rect) {
     const POINT first = Converted(control, conversion, POINT{rect.left, rect.top});
     const POINT end = Converted(control, conversion, POINT{rect.right, rect.bottom});
     return {first.x, first.y, end.x, end.y};

@@ -124,7 +124,7 @@ constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageCont
 // Again for other parameters.
 constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlStartPreview{100, 23};
 constexpr MessageOf<bool()> kImageControlEndPreview{100, 24};
-constexpr MessageOf<bool(Unused, SIZE* size)> kImageControlGetDisplayedSize{100, 25}; // of the zoomed picture
+constexpr MessageOf<void(Unused, SIZE* size)> kImageControlGetDisplayedSize{100, 25}; // of the zoomed picture
 constexpr MessageOf<HANDLE()> kImageControlGetView{100, 26};                          // the engine's
 // The bars are kBarHorizontal and kBarVertical. Setting one scrolls the view.
 constexpr MessageOf<bool(int32_t bar, const ScrollBarRecord* record)> kImageControlSetScrollBar{100, 27};
@@ -440,7 +440,7 @@ constexpr MessageOf<ZelObject(FilterProgress* progress, const ResizeParams* para
 constexpr MessageOf<ZelObject(ZelObject mask)> kLayerCrop{105, 35}; // null for a plain copy
 constexpr MessageOf<ZelObject(FilterProgress* progress, const CropResizeParams* params)> kLayerCropResize{105,
                                                                                                           38};
-constexpr MessageOf<ZelObject(FilterProgress* progress, const RotateParams* params)> kLayerRotate{105, 41};
+constexpr MessageOf<ZelObject(FilterProgress* progress, RotateParams* params)> kLayerRotate{105, 41};
 constexpr MessageOf<ZelObject(Unused, const TransformRecord* transform)> kLayerTransform{105, 43};
 constexpr MessageOf<ZelObject(const FilterProgress* progress, LayerConversion conversion)> kLayerConvert{105,
                                                                                                          44};

@@ -42,40 +42,41 @@ int32_t Zoomed(int32_t length, ZoomFactor zoom) {
 } // namespace
 
 Word ImageControl::HandleDisplay(const Call& call) {
-    const auto number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kImageControlSetZoom:
-        SetPropertyOf(view_, kViewZoom, ZoomFactor{number, static_cast<int32_t>(call.b)});
+        SetPropertyOf(view_, kViewZoom,
+                      ZoomFactor{call.A(kImageControlSetZoom), call.B(kImageControlSetZoom)});
         Invalidate();
         return 1;
     case kImageControlSetOrigin:
-        if (const POINT* origin = call.b)
+        if (const POINT* origin = call.B(kImageControlSetOrigin))
             SetPropertyOf(view_, kViewScroll, *origin);
         Invalidate();
-        return call.b != 0;
+        return call.B(kImageControlSetOrigin) != nullptr;
     case kImageControlSetFitMode:
-        fitMode_ = static_cast<FitMode>(number);
+        fitMode_ = call.A(kImageControlSetFitMode);
         ApplyFitMode();
         return 1;
     case kImageControlSetDrawnBySkin:
-        SetDrawnBySkin(number);
+        SetDrawnBySkin(call.A(kImageControlSetDrawnBySkin));
         return 1;
     case kImageControlSetPicture:
-        SetPicture(call.a);
+        SetPicture(call.A(kImageControlSetPicture));
         return 1;
     case kImageControlGetDisplayedSize:
-        return GetDisplayedSize(call.b);
+        return GetDisplayedSize(call.B(kImageControlGetDisplayedSize));
     case kImageControlViewToPicture:
     case kImageControlPictureToView:
         if (picture_)
-            (call.message == kImageControlViewToPicture ? zelVPtoPP : zelPPtoVP)(view_, call.b, number);
+            (call.message == kImageControlViewToPicture ? zelVPtoPP : zelPPtoVP)(
+                view_, call.B(kImageControlViewToPicture), call.A(kImageControlViewToPicture));
         return picture_ != nullptr;
     case kImageControlRedraw:
     case kImageControlInvalidate:
-        Redraw(call.b, call.message == kImageControlRedraw);
+        Redraw(call.B(kImageControlRedraw), call.message == kImageControlRedraw);
         return 1;
     case kImageControlSetColorManaged:
-        SetPropertyOf(view_, kViewColorManaged, number);
+        SetPropertyOf(view_, kViewColorManaged, int32_t{call.A(kImageControlSetColorManaged)});
         if (window_)
             window_->Invalidate(nullptr);
         [[fallthrough]];
@@ -85,13 +86,13 @@ Word ImageControl::HandleDisplay(const Call& call) {
         return 1;
     case kImageControlGetContext:
         EnsureWindow();
-        return window_ ? window_->GetDeviceContext() : nullptr;
+        return call.Answer(kImageControlGetContext, window_ ? window_->GetDeviceContext() : nullptr);
     case kImageControlReleaseContext:
         return 1;
     case kImageControlShowSelection:
-        return ShowSelection(nullptr, call.b, number);
+        return ShowSelection(nullptr, call.B(kImageControlShowSelection), call.A(kImageControlShowSelection));
     case kImageControlShowSelectionOn: {
-        const SelectionOutlineRecord* record = call.b;
+        const SelectionOutlineRecord* record = call.B(kImageControlShowSelectionOn);
         return record &&
                ShowSelection(record->context, record->rect.right ? &record->rect : nullptr, record->mode);
     }

@@ -8,11 +8,11 @@
 namespace viewpane {
 namespace {
 
-int AxisOf(Word a) {
-    return a == 0 ? kBarHorizontal : kBarVertical;
+int AxisOf(int32_t bar) {
+    return bar == 0 ? kBarHorizontal : kBarVertical;
 }
 
-Message ScrollMessage(int axis) {
+MessageOf<void(int32_t origin)> ScrollMessage(int axis) {
     return axis == kBarHorizontal ? kImageControlScrollHorizontally : kImageControlScrollVertically;
 }
 
@@ -38,22 +38,23 @@ bool SetShown(ZelObject element, bool isShown) {
 Word ImageControl::HandleScrolling(const Call& call) {
     switch (call.message) {
     case kImageControlSetScrollBar:
-        return SetBar(AxisOf(call.a), call.b);
+        return SetBar(AxisOf(call.A(kImageControlSetScrollBar)), call.B(kImageControlSetScrollBar));
     case kImageControlGetScrollBar:
-        return GetBar(AxisOf(call.a), call.b);
+        return GetBar(AxisOf(call.A(kImageControlGetScrollBar)), call.B(kImageControlGetScrollBar));
     case kImageControlShowScrollBar:
-        ShowBar(AxisOf(call.a), call.b != 0, barMode_ == ScrollBarMode::kWhenNeeded);
+        ShowBar(AxisOf(call.A(kImageControlShowScrollBar)), call.B(kImageControlShowScrollBar),
+                barMode_ == ScrollBarMode::kWhenNeeded);
         return barMode_ == ScrollBarMode::kWhenNeeded;
     case kImageControlUseScrollBars:
-        SetBarMode(call.a ? ScrollBarMode::kWhenNeeded : ScrollBarMode::kNever);
+        SetBarMode(call.A(kImageControlUseScrollBars) ? ScrollBarMode::kWhenNeeded : ScrollBarMode::kNever);
         return 1;
     case kImageControlSetScrollBarMode:
-        SetBarMode(static_cast<ScrollBarMode>(intptr_t{call.a}));
+        SetBarMode(call.A(kImageControlSetScrollBarMode));
         return 1;
     case kImageControlScrollHorizontally:
-        return Scroll(kBarHorizontal, static_cast<int32_t>(call.a), call.b) ? call.Base() : Word();
+        return Scroll(kBarHorizontal, call.A(kImageControlScrollHorizontally), call.b) ? call.Base() : Word();
     case kImageControlScrollVertically:
-        return Scroll(kBarVertical, static_cast<int32_t>(call.a), call.b) ? call.Base() : Word();
+        return Scroll(kBarVertical, call.A(kImageControlScrollVertically), call.b) ? call.Base() : Word();
     }
     return call.Base();
 }
@@ -83,10 +84,10 @@ void ImageControl::ScrollWindowTo(POINT origin) {
 }
 
 intptr_t ImageControl::BarHandler(ZelObject bar, uint32_t code, intptr_t param, intptr_t user) {
-    const ScrollMoved* moved = Word(param);
+    const auto* moved = reinterpret_cast<const ScrollMoved*>(param);
     if (!moved || (code != kNotifyScrolled && code != kNotifyScrollEnded && code != kNotifyDrag))
         return 0;
-    const ObjectRef kept = ObjectRef::Keep(Word(user));
+    const ObjectRef kept = ObjectRef::Keep(reinterpret_cast<ZelObject>(user));
     ImageControl& control = *Of(kept);
     const int axis = bar == control.bars_[kBarHorizontal].bar ? kBarHorizontal : kBarVertical;
     control.ScrollWindowTo(control.OriginWith(axis, moved->position));

@@ -10,20 +10,20 @@ namespace {
 
 // Writes an answer to where the caller wants it; false when it names no place.
 template <class Value>
-bool Give(Word place, const Value& value) {
-    if (Value* out = place)
-        *out = value;
-    return place != 0;
+bool Give(Value* place, const std::type_identity_t<Value>& value) {
+    if (place)
+        *place = value;
+    return place != nullptr;
 }
 
 // Moves, buttons, entering and leaving.
-bool IsPointerInput(uint32_t input) {
-    return input >= static_cast<uint32_t>(Input::kMove) && input <= static_cast<uint32_t>(Input::kLeave);
+bool IsPointerInput(Input input) {
+    return input >= Input::kMove && input <= Input::kLeave;
 }
 
 // The code with which input of the skin reaches a tool; nothing for input that is passed on as it is.
-std::optional<uint32_t> ToolCodeOf(uint32_t input) {
-    switch (static_cast<Input>(input)) {
+std::optional<uint32_t> ToolCodeOf(Input input) {
+    switch (input) {
     case Input::kMove:
         return kToolPointerMove.code;
     case Input::kLeftDown:
@@ -39,7 +39,7 @@ std::optional<uint32_t> ToolCodeOf(uint32_t input) {
     case Input::kDeactivated:
         return kToolCancel.code;
     default:
-        return IsPointerInput(input) ? std::optional(input) : std::nullopt;
+        return IsPointerInput(input) ? std::optional(static_cast<uint32_t>(input)) : std::nullopt;
     }
 }
 
@@ -133,12 +133,12 @@ Word ImageControl::Handle(const Call& call) {
     switch (call.message) {
     case kElementInput: {
         const ObjectRef kept = ObjectRef::Keep(self);
-        ImageInputToTool(static_cast<uint32_t>(call.a), call.b);
+        ImageInputToTool(call.A(kElementInput), call.B(kElementInput));
         return call.Base();
     }
     case kElementRepaint: {
         const ObjectRef kept = ObjectRef::Keep(self);
-        LayOut(call.b);
+        LayOut(call.B(kElementRepaint));
         return call.Base();
     }
     case kElementStateChanged: // showing and hiding end here too
@@ -146,7 +146,7 @@ Word ImageControl::Handle(const Call& call) {
         FollowSurface();
         break;
     case kLoadProperty:
-        if (const std::optional<Word> read = SkipProperty(static_cast<uint32_t>(call.a), call.b))
+        if (const std::optional<Word> read = SkipProperty(call.A(kLoadProperty), call.B(kLoadProperty)))
             return *read;
         break;
     case kLoaded:
@@ -160,52 +160,51 @@ Word ImageControl::Handle(const Call& call) {
 }
 
 Word ImageControl::HandleSettings(const Call& call) {
-    const auto number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kImageControlGetZoom: {
         const auto zoom = PropertyOf<ZoomFactor>(view_, kViewZoom);
-        Give(call.a, zoom.numerator);
-        Give(call.b, zoom.denominator);
+        Give(call.A(kImageControlGetZoom), zoom.numerator);
+        Give(call.B(kImageControlGetZoom), zoom.denominator);
         return 1;
     }
     case kImageControlGetFitMode:
-        return Give(call.b, static_cast<int32_t>(fitMode_));
+        return Give(call.B(kImageControlGetFitMode), fitMode_);
     case kImageControlGetDrawnBySkin:
-        return Give(call.b, isDrawnBySkin_);
+        return Give(call.B(kImageControlGetDrawnBySkin), isDrawnBySkin_);
     case kImageControlSetLayoutEnabled:
-        isLayoutEnabled_ = number;
+        isLayoutEnabled_ = call.A(kImageControlSetLayoutEnabled);
         return 1;
     case kImageControlGetLayoutEnabled:
-        return Give(call.b, isLayoutEnabled_);
+        return Give(call.B(kImageControlGetLayoutEnabled), isLayoutEnabled_);
     case kImageControlGetPicture:
-        return Give<ZelObject>(call.b, picture_);
+        return Give(call.B(kImageControlGetPicture), picture_);
     case kImageControlGetOrigin:
-        return Give(call.b, PropertyOf<POINT>(view_, kViewScroll));
+        return Give(call.B(kImageControlGetOrigin), PropertyOf<POINT>(view_, kViewScroll));
     case kImageControlGetViewRect:
-        return Give(call.b, viewRect_);
+        return Give(call.B(kImageControlGetViewRect), viewRect_);
     case kImageControlGetView:
-        return view_;
+        return call.Answer(kImageControlGetView, view_);
     case kImageControlSetCallback:
-        callback_ = reinterpret_cast<ImageControlCallback>(intptr_t{call.b});
+        callback_ = call.B(kImageControlSetCallback);
         user_ = call.a;
         return 1;
     case kImageControlGetCallback:
-        Give(call.b, user_);
-        return callback_;
+        Give(call.B(kImageControlGetCallback), user_);
+        return call.Answer(kImageControlGetCallback, callback_);
     case kImageControlSetBackground:
         Invalidate();
-        return SetBackground(view_, call.b);
+        return SetBackground(view_, call.B(kImageControlSetBackground));
     case kImageControlSetGamma:
         Invalidate();
-        return SetGamma(view_, call.b);
+        return SetGamma(view_, call.B(kImageControlSetGamma));
     case kImageControlGetGamma:
-        return GetGamma(view_, call.b);
+        return GetGamma(view_, call.B(kImageControlGetGamma));
     case kImageControlSetPixelHeap:
-        return zelInitRunHeap(call.a);
+        return zelInitRunHeap(call.A(kImageControlSetPixelHeap));
     case kImageControlSetQuality:
-        return zelViewSetShowQualityGrade(view_, number) == 0;
+        return zelViewSetShowQualityGrade(view_, call.A(kImageControlSetQuality)) == 0;
     case kImageControlSetDirectPaint:
-        paintsDirectly_ = number;
+        paintsDirectly_ = call.A(kImageControlSetDirectPaint);
         return 1;
     case kImageControlGetDirectPaint:
         return paintsDirectly_;
@@ -216,28 +215,29 @@ Word ImageControl::HandleSettings(const Call& call) {
 Word ImageControl::HandleTools(const Call& call) {
     switch (call.message) {
     case kImageControlSetToolList:
-        toolList_ = call.a;
+        toolList_ = call.A(kImageControlSetToolList);
         Send(toolList_, kElementMove, self, kLastChild);
         return 1;
     case kImageControlGetToolList:
-        return Give<ZelObject>(call.b, toolList_);
+        return Give(call.B(kImageControlGetToolList), toolList_);
     case kImageControlSelectTool:
         if (toolList_)
-            SelectTool(static_cast<uint32_t>(call.b));
+            SelectTool(call.B(kImageControlSelectTool));
         return toolList_ != nullptr;
     case kImageControlGetTool:
-        return Give<ZelObject>(call.b, tool_);
+        return Give(call.B(kImageControlGetTool), tool_);
     case kImageControlApply:
-        return Apply(call.a, call.b);
+        return Apply(call.A(kImageControlApply), call.B(kImageControlApply));
     case kImageControlStartPreview:
         Send(toolList_, kToolListSetPicture, picture_);
-        Send(toolList_, kToolListStartPreview, call.a, call.b);
+        Send(toolList_, kToolListStartPreview, call.A(kImageControlStartPreview),
+             call.B(kImageControlStartPreview));
         return toolList_ != nullptr;
     case kImageControlEndPreview:
         Send(toolList_, kToolListEndPreview);
         return toolList_ != nullptr;
     case kImageControlPainted:
-        Send(tool_, kToolPainted, call.a, call.b);
+        Send(tool_, kToolPainted, call.A(kImageControlPainted), call.B(kImageControlPainted));
         Tell(kNotifyViewPainted, call.a, call.b);
         return call.Base();
     }
@@ -251,15 +251,17 @@ int ImageControl::Tell(uint32_t code, Word a, Word b) {
 // ---- Tools
 
 intptr_t ImageControl::PreviewHandler(ZelObject, uint32_t code, intptr_t record, intptr_t control) {
-    const uint32_t input = code - kNotifyInput;
-    return IsPointerInput(input) ? Send(Word(control), kElementInput, input, record) : Word();
+    const auto input = static_cast<Input>(code - kNotifyInput);
+    if (!IsPointerInput(input))
+        return 0;
+    return Send(reinterpret_cast<ZelObject>(control), kElementInput, input, record);
 }
 
-void ImageControl::ImageInputToTool(uint32_t input, Word record) {
-    if (static_cast<Input>(input) == Input::kDeactivated && Zel0GetGValue(kSlotCapture) == self)
+void ImageControl::ImageInputToTool(Input input, Word record) {
+    if (input == Input::kDeactivated && Zel0GetGValue(kSlotCapture) == self)
         Zel0SetGValue(kSlotCapture, nullptr);
     const std::optional<uint32_t> translated = ToolCodeOf(input);
-    const Message message = {kToolAttach.group, translated.value_or(input)};
+    const Message message = {kToolAttach.group, translated.value_or(static_cast<uint32_t>(input))};
     if (translated)
         Tell(kNotifyInputEvent, message.code, record);
     Send(ObjectRef::Keep(tool_), message, translated ? self : nullptr, record);
@@ -275,16 +277,16 @@ void ImageControl::SelectTool(uint32_t toolClass) {
 }
 
 // Several controls may share a list; operations take its parent for theirs.
-Word ImageControl::Apply(Word operationClass, Word parameters) {
+bool ImageControl::Apply(uint32_t operation, const void* parameters) {
     const ObjectRef list = ObjectRef::Keep(toolList_);
     const ObjectRef parent = ObjectRef::Keep(Send(list, kElementGetParent));
     if (parent != self)
         Send(list, kElementMove, self, kLastChild);
     Send(list, kToolListSetPicture, picture_);
-    const Word answer = Send(list, kToolListApply, operationClass, parameters);
+    const bool isDone = Send(list, kToolListApply, operation, parameters);
     if (parent != self)
         Send(list, kElementMove, parent, kLastChild);
-    return answer;
+    return isDone;
 }
 
 } // namespace viewpane

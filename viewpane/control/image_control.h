@@ -39,9 +39,9 @@ private:
     // ---- Tools
 
     static intptr_t PreviewHandler(ZelObject preview, uint32_t code, intptr_t record, intptr_t control);
-    void ImageInputToTool(uint32_t input, Word record);
+    void ImageInputToTool(Input input, Word record);
     void SelectTool(uint32_t toolClass);
-    Word Apply(Word operationClass, Word parameters);
+    bool Apply(uint32_t operation, const void* parameters);
 
     // ---- Display
 

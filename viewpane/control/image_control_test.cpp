@@ -169,7 +169,7 @@ TEST_F(ViewTest, InputReachesToolAndHost) {
 
     got.clear(), heard.clear();
     WheelRecord wheel = {};
-    Send(Find("Imgc_Preview"), kElementInput, Input::kWheel, &wheel);
+    Send(Find("Imgc_Preview"), kElementInput, Input::kWheel, Word(&wheel));
     EXPECT_THAT(got, ElementsAre(Pair(uint32_t(Input::kWheel), nullptr)));
     EXPECT_EQ(TimesHeard(kNotifyInputEvent), 0);
 
@@ -206,7 +206,7 @@ TEST_F(ViewTest, AChildWindowShowsThePictureAndFollowsThePanTool) {
     }
     Send(control, kImageControlSetDrawnBySkin, 1);
     Send(control, kImageControlRedraw);
-    EXPECT_EQ(Send(control, kImageControlGetContext), 0);
+    EXPECT_FALSE(Send(control, kImageControlGetContext));
     EXPECT_TRUE(Shows(Screen(), {0, 0, 400, 300}, {50, 20}));
 }
 

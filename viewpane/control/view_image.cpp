@@ -31,23 +31,23 @@ ViewImage::ViewImage(const ViewImage& other) : ZelClass(other), layer_(other.lay
 Word ViewImage::Handle(const Call& call) {
     switch (call.message) {
     case kViewImageBind:
-        layer_ = call.a;
-        control_ = call.b;
+        layer_ = call.A(kViewImageBind);
+        control_ = call.B(kViewImageBind);
         break;
     case kImageLock: {
-        const PixelAccess* access = call.b;
+        const PixelAccess* access = call.B(kImageLock);
         return access && Lock(*access);
     }
     case kImageUnlock:
-        if (SpanExtra* extra = call.b)
+        if (SpanExtra* extra = call.B(kImageUnlock))
             zelUnlockBlock(static_cast<BlockRecord*>(std::exchange(extra->part, nullptr)), 0);
         return 0;
     case kImageRun:
-        if (const POINT* from = call.a; from && call.b)
-            return Run(*from, call.b);
+        if (const POINT* from = call.A(kImageRun); from && call.B(kImageRun))
+            return Run(*from, call.B(kImageRun));
         return 0;
     case kImageRows:
-        if (const RunQuery* query = call.b; query && control_) {
+        if (const RunQuery* query = call.B(kImageRows); query && control_) {
             query->out->rows = RowsFrom(query->point->y);
             return 1;
         }

@@ -36,7 +36,7 @@ bool PassMouse(ZelObject control, UINT message, LPARAM packedPoint) {
             continue;
         const POINT point = {static_cast<int16_t>(LOWORD(packedPoint)),
                              static_cast<int16_t>(HIWORD(packedPoint))};
-        Send(control, kElementInput, mouse.input.code, &point);
+        Send(control, kElementInput, static_cast<Input>(mouse.input.code), Word(&point));
         return true;
     }
     return false;
@@ -79,7 +79,7 @@ LRESULT ViewWindow::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM l
         static_cast<ViewWindow*>(made)->window_ = window;
         SetWindowLongA(window, kObjectWord, Word(made));
     }
-    if (ViewWindow* object = Word(GetWindowLongA(window, kObjectWord))) {
+    if (auto* object = reinterpret_cast<ViewWindow*>(GetWindowLongA(window, kObjectWord))) {
         if (message == WM_PAINT) {
             object->Paint();
             return 0;

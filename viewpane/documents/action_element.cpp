@@ -10,10 +10,10 @@ ActionFinder::~ActionFinder() {
         Send(element, kActionBind, nullptr);
 }
 
-int32_t ActionFinder::Find(Getter get, HANDLE list, intptr_t offset, ActionQuery* query) {
+int32_t ActionFinder::Find(Getter get, HANDLE list, int32_t offset, ActionQuery* query) {
     ActionDesc description = {};
     HANDLE action = nullptr;
-    const int32_t result = get(list, static_cast<int32_t>(offset), &description, &action);
+    const int32_t result = get(list, offset, &description, &action);
     if (!action || !query)
         return result;
     ZelObject element = PropertyOf<ZelObject>(action, kActionElementProperty);
@@ -40,22 +40,22 @@ void ActionElement::OnDestroy() {
 Word ActionElement::Handle(const Call& call) {
     switch (call.message) {
     case kActionCreate: {
-        const ActionDescriptor* descriptor = call.b;
-        return descriptor && Create(call.a, *descriptor);
+        const ActionDescriptor* descriptor = call.B(kActionCreate);
+        return descriptor && Create(call.A(kActionCreate), *descriptor);
     }
     case kActionInsertInAction: {
-        const ActionElement* parent = Of(call.a);
+        const ActionElement* parent = Of(call.A(kActionInsertInAction));
         return Insert(zelInsertAction2Action, parent ? parent->action_ : nullptr);
     }
     case kActionInsertInPicture:
-        return Insert(zelInsertAction2Picture, Send(call.a, kPictureGetHandle));
+        return Insert(zelInsertAction2Picture, Send(call.A(kActionInsertInPicture), kPictureGetHandle));
     case kActionBind:
-        Bind(call.a);
+        Bind(call.A(kActionBind));
         return 1;
     case kActionSeek:
-        return action_ ? zelSeekAction(action_, static_cast<int32_t>(call.a)) : 0;
+        return action_ ? zelSeekAction(action_, call.A(kActionSeek)) : 0;
     case kActionGetChild:
-        return children_.Find(zelGetAction, action_, call.a, call.b);
+        return children_.Find(zelGetAction, action_, call.A(kActionGetChild), call.B(kActionGetChild));
     }
     return call.Base();
 }
@@ -65,7 +65,8 @@ int32_t ActionElement::Forward(HANDLE, intptr_t data, int32_t operation, void* e
     const ActionElement* part = static_cast<ActionElement*>(element);
     if (!part->descriptor_.callback)
         return 0;
-    return part->descriptor_.callback(part->self, Word(data), operation, part->creatorWord_);
+    return part->descriptor_.callback(part->self, reinterpret_cast<HANDLE>(data), operation,
+                                      part->creatorWord_);
 }
 
 HANDLE ActionElement::NewAction(const ActionDescriptor& descriptor) {

@@ -17,7 +17,7 @@ public:
     ActionFinder(const ActionFinder&) = delete;
     ~ActionFinder();
 
-    int32_t Find(Getter get, HANDLE list, intptr_t offset, ActionQuery* query);
+    int32_t Find(Getter get, HANDLE list, int32_t offset, ActionQuery* query);
 
 private:
     std::vector<ObjectRef> made_;

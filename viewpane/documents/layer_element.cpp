@@ -95,16 +95,16 @@ bool LayerElement::Create(const RECT& rect) {
 Word LayerElement::Handle(const Call& call) {
     switch (call.message) {
     case kLayerCreate: {
-        const RECT* rect = call.b;
+        const RECT* rect = call.B(kLayerCreate);
         return rect && Create(*rect);
     }
     case kLayerBind:
-        Bind(call.a);
+        Bind(call.A(kLayerBind));
         return 1;
     case kLayerGetOwner:
         return owner_;
     case kLayerFromBitmap:
-        return NewOwning(LayerFromPackedBitmap(call.a).release());
+        return NewOwning(LayerFromPackedBitmap(call.A(kLayerFromBitmap)).release());
     }
     return layer_ && call.message.group == kLayerCreate.group ? HandleLayer(call) : call.Base();
 }
@@ -113,35 +113,36 @@ Word LayerElement::HandleLayer(const Call& call) {
     const auto number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kLayerGetHandle:
-        return layer_;
+        return call.Answer(kLayerGetHandle, layer_);
     case kLayerFill:
         return Fill(number);
     case kLayerWriteBits:
-        return WriteBits(layer_, call.b);
+        return WriteBits(layer_, call.B(kLayerWriteBits));
     case kLayerReadBits:
-        return ReadBits(layer_, call.b);
+        return ReadBits(layer_, call.B(kLayerReadBits));
     case kLayerEnumBlocks:
-        return zelEnumBlocks(layer_, reinterpret_cast<EnumBlockCallback>(intptr_t{call.a}), call.b) == 0;
+        return zelEnumBlocks(layer_, call.A(kLayerEnumBlocks), call.B(kLayerEnumBlocks)) == 0;
     case kLayerSetFloat:
-        return zelLayerAttachFloat(layer_, LayerOf(call.a)) == 0;
+        return zelLayerAttachFloat(layer_, LayerOf(call.A(kLayerSetFloat))) == 0;
     case kLayerGetFloat:
         return ElementOfLayer(zelLayerGetFloat(layer_, nullptr));
     case kLayerSetMask:
-        return zelLayerAttachMask(layer_, LayerOf(call.a)) == 0;
+        return zelLayerAttachMask(layer_, LayerOf(call.A(kLayerSetMask))) == 0;
     case kLayerGetMask:
         return ElementOfLayer(zelLayerGetMask(layer_, nullptr));
     case kLayerCreateFloat:
-        return NewOwning(zelCreateFloatLayer(layer_, LayerOf(call.a), call.b != 0, nullptr));
+        return NewOwning(zelCreateFloatLayer(layer_, LayerOf(call.A(kLayerCreateFloat)),
+                                             call.B(kLayerCreateFloat), nullptr));
     case kLayerMergeFloat:
         return NewOwning(MergedWithFloat(layer_).release());
     case kLayerToPicture:
-        zelLPtoPP(layer_, call.b, number);
+        zelLPtoPP(layer_, call.B(kLayerToPicture), number);
         return 1;
     case kLayerFromPicture:
-        zelPPtoLP(layer_, call.b, number);
+        zelPPtoLP(layer_, call.B(kLayerFromPicture), number);
         return 1;
     case kLayerClone:
-        return NewOwning(zelCloneLayer(layer_, call.a == 0, nullptr));
+        return NewOwning(zelCloneLayer(layer_, !call.A(kLayerClone), nullptr));
     case kLayerGetReduced:
         return NewBorrowing(zelGetlayerZCache(layer_, number));
     }
@@ -152,33 +153,36 @@ Word LayerElement::HandleProperty(const Call& call) {
     const auto size = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kLayerSetName:
-        zelSetLayerProperty(layer_, kLayerName, call.b, size, 0);
+        zelSetLayerProperty(layer_, kLayerName, call.B(kLayerSetName), size, 0);
         return 1;
     case kLayerGetName:
-        return zelGetLayerProperty(layer_, kLayerName, call.b, size, nullptr);
+        return zelGetLayerProperty(layer_, kLayerName, call.B(kLayerGetName), size, nullptr);
     case kLayerSetOwner:
-        owner_ = call.a;
-        SetPropertyOf<HANDLE>(layer_, kLayerPicture, Send(owner_, kPictureGetHandle));
+        owner_ = call.A(kLayerSetOwner);
+        SetPropertyOf(layer_, kLayerPicture, Send(owner_, kPictureGetHandle));
         return 1;
     case kLayerSetRect: // the engine takes the mask along
-        if (const RECT* rect = call.b)
+        if (const RECT* rect = call.B(kLayerSetRect))
             SetPropertyOf(layer_, kLayerRect, *rect);
         return 1;
     case kLayerGetRect:
-        return call.b && zelGetLayerProperty(layer_, kLayerRect, call.b, sizeof(RECT), nullptr);
+        return call.B(kLayerGetRect) &&
+               zelGetLayerProperty(layer_, kLayerRect, call.B(kLayerGetRect), sizeof(RECT), nullptr);
     case kLayerSetPalette:
-        SetPropertyOf<HANDLE>(layer_, kLayerPalette, call.a);
+        SetPropertyOf(layer_, kLayerPalette, call.A(kLayerSetPalette));
         return 1;
     case kLayerGetPalette:
-        return PropertyOf<HANDLE>(layer_, kLayerPalette);
+        return call.Answer(kLayerGetPalette, PropertyOf<HANDLE>(layer_, kLayerPalette));
     case kLayerSetText:
-        return zelSetLayerProperty(layer_, kLayerTextRecord, call.b, sizeof(TextLayerRecord), 0);
+        return zelSetLayerProperty(layer_, kLayerTextRecord, call.B(kLayerSetText), sizeof(TextLayerRecord),
+                                   0);
     case kLayerGetText:
-        return zelGetLayerProperty(layer_, kLayerTextRecord, call.b, sizeof(TextLayerRecord), nullptr);
+        return zelGetLayerProperty(layer_, kLayerTextRecord, call.B(kLayerGetText), sizeof(TextLayerRecord),
+                                   nullptr);
     case kLayerSetExtra:
-        return zelSetLayerProperty(layer_, kLayerExtra, call.b, size, 0);
+        return zelSetLayerProperty(layer_, kLayerExtra, call.B(kLayerSetExtra), size, 0);
     case kLayerGetExtra:
-        return zelGetLayerProperty(layer_, kLayerExtra, call.b, size, nullptr);
+        return zelGetLayerProperty(layer_, kLayerExtra, call.B(kLayerGetExtra), size, nullptr);
     }
     const std::optional<Word> answer = AnswerNumberProperty(kNumbers, layer_, call);
     return answer ? *answer : HandleOperation(call);

@@ -25,7 +25,7 @@ TEST_F(PictureTest, ALayerElementRefusesWhatItCannotDo) {
     Send(layer, kLayerSetDepth, kPixel24);
     EXPECT_EQ(Send(layer, kLayerFill, RGB(1, 2, 3)), 1);
     EXPECT_EQ(PixelOf(layer, 3, 3), 0x010203u);
-    EXPECT_EQ(Send(layer, kLayerConvert, nullptr, 8), 0);
+    EXPECT_FALSE(Send(layer, kLayerConvert, nullptr, static_cast<LayerConversion>(8)));
 }
 
 TEST_F(PictureTest, ALayerEndsWithItsMaskAndItsFloatingLayer) {
@@ -33,7 +33,7 @@ TEST_F(PictureTest, ALayerEndsWithItsMaskAndItsFloatingLayer) {
     const ObjectRef selection = NewTestLayer({5, 5, 10, 10}, Plain(255), kPixel8);
     const ZelObject floating = Send(layer, kLayerCreateFloat, selection, 0); // cutting makes a mask
     Send(layer, kLayerSetFloat, floating);
-    EXPECT_EQ(Send(layer, kLayerGetFloat), Word(floating));
+    EXPECT_EQ(Send(layer, kLayerGetFloat), floating);
     const HANDLE parts[] = {Send(layer, kLayerGetHandle), Send(floating, kLayerGetHandle),
                             Send(Send(layer, kLayerGetMask), kLayerGetHandle)};
     for (HANDLE part : parts)
@@ -46,27 +46,27 @@ TEST_F(PictureTest, ALayerEndsWithItsMaskAndItsFloatingLayer) {
 TEST_F(PictureTest, OperationsMakeNewLayersAndLeaveTheirSource) {
     picture = NewTestPicture(600, 400);
     const ZelObject layer = Send(picture, kPictureGetLayer, 1);
-    const auto made = [&](Message message, Word a, Word b) {
-        return ObjectRef::Take(Send(layer, message, a, b));
+    const auto made = [&](auto message, auto... given) {
+        return ObjectRef::Take(Send(layer, message, given...));
     };
 
-    EXPECT_EQ(PixelOf(made(kLayerFlip, nullptr, 1), 0, 7), PlaceColor(599, 7));
+    EXPECT_EQ(PixelOf(made(kLayerFlip, nullptr, true), 0, 7), PlaceColor(599, 7));
     const ResizeParams half = {1, 2, 1, 2, kResizeNearest};
     EXPECT_THAT(RectOfLayer(made(kLayerResize, nullptr, &half)), FieldsAre(0, 0, 300, 200));
     RotateParams quarter = {90, 600, 400, 0, 0, 0, 0, 0};
     EXPECT_EQ(PixelOf(made(kLayerRotate, nullptr, &quarter), 0, 0), PlaceColor(599, 0));
-    EXPECT_THAT(RectOfLayer(made(kLayerCrop, NewTestLayer({5, 6, 9, 8}, Plain(255), kPixel8), 0)),
+    EXPECT_THAT(RectOfLayer(made(kLayerCrop, NewTestLayer({5, 6, 9, 8}, Plain(255), kPixel8))),
                 FieldsAre(5, 6, 9, 8));
-    EXPECT_EQ(PixelOf(made(kLayerCrop, nullptr, 0), 9, 8), PlaceColor(9, 8));
+    EXPECT_EQ(PixelOf(made(kLayerCrop), 9, 8), PlaceColor(9, 8));
     EXPECT_EQ(Send(made(kLayerConvert, nullptr, LayerConversion::kTo8), kLayerGetDepth), kPixel8);
-    EXPECT_EQ(PixelOf(made(kLayerClone, 1, 0), 9, 8), 0u);
+    EXPECT_EQ(PixelOf(made(kLayerClone, true), 9, 8), 0u);
 
     // The reduced copy stays the layer's.
-    HANDLE reduced = Send(made(kLayerGetReduced, 100, 0), kLayerGetHandle);
+    HANDLE reduced = Send(made(kLayerGetReduced, 100), kLayerGetHandle);
     ASSERT_TRUE(reduced);
     EXPECT_LT(PropertyOf<RECT>(reduced, kLayerRect).right, 600);
     EXPECT_GE(PropertyOf<RECT>(reduced, kLayerRect).right, 100);
-    EXPECT_EQ(Send(picture, kPictureGetLayer, 1), Word(layer));
+    EXPECT_EQ(Send(picture, kPictureGetLayer, 1), layer);
     EXPECT_EQ(ComposedPixel(picture, 0, 7), PlaceColor(0, 7));
 }
 

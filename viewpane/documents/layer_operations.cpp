@@ -12,13 +12,14 @@ FilterProgress CopyOf(const FilterProgress* progress) {
     return progress ? *progress : FilterProgress{};
 }
 
-HANDLE Convert(HANDLE layer, intptr_t conversion, const FilterProgress* progress) {
+HANDLE Convert(HANDLE layer, LayerConversion conversion, const FilterProgress* progress) {
     constexpr ConvertMode kModes[] = {kConvertTo48, kConvertTo8,  kConvertTo24, kConvertTo16,
                                       kConvertTo8,  kConvertTo24, kConvertTo24, kConvertTo16};
-    if (conversion < 0 || conversion >= std::ssize(kModes))
+    const auto index = static_cast<int32_t>(conversion);
+    if (index < 0 || index >= std::ssize(kModes))
         return nullptr;
     FilterProgress own = CopyOf(progress);
-    return zopConvertLayer(layer, kModes[conversion], &own, nullptr);
+    return zopConvertLayer(layer, kModes[index], &own, nullptr);
 }
 
 HANDLE CreateShadow(HANDLE layer, const AddShadowParams* shadow, const FilterProgress* progress) {
@@ -30,9 +31,9 @@ HANDLE CreateShadow(HANDLE layer, const AddShadowParams* shadow, const FilterPro
     return zopCreateShadow(layer, &params, &own, nullptr);
 }
 
-HANDLE Flip(HANDLE layer, int32_t horizontal, FilterProgress* progress) {
+HANDLE Flip(HANDLE layer, bool horizontally, FilterProgress* progress) {
     const auto rect = PropertyOf<RECT>(layer, kLayerRect);
-    const FlipParams params = {horizontal, WidthOf(rect), HeightOf(rect)};
+    const FlipParams params = {horizontally, WidthOf(rect), HeightOf(rect)};
     return zopFlipLayer(layer, &params, progress, nullptr);
 }
 
@@ -41,23 +42,25 @@ HANDLE Flip(HANDLE layer, int32_t horizontal, FilterProgress* progress) {
 Word LayerElement::HandleOperation(const Call& call) {
     switch (call.message) {
     case kLayerResize:
-        return NewOwning(zopResize(layer_, call.b, call.a, nullptr));
+        return NewOwning(zopResize(layer_, call.B(kLayerResize), call.A(kLayerResize), nullptr));
     case kLayerCrop:
-        return call.a ? NewOwning(zopCropLayer(layer_, LayerOf(call.a), nullptr)) : Zel0CopyObject(self);
+        return call.A(kLayerCrop) ? NewOwning(zopCropLayer(layer_, LayerOf(call.A(kLayerCrop)), nullptr))
+                                  : Zel0CopyObject(self);
     case kLayerCropResize:
-        return NewOwning(zopCropResizeLayer(layer_, call.b, call.a, nullptr));
+        return NewOwning(
+            zopCropResizeLayer(layer_, call.B(kLayerCropResize), call.A(kLayerCropResize), nullptr));
     case kLayerRotate:
-        return NewOwning(zopRotateLayer(layer_, call.b, call.a, nullptr));
+        return NewOwning(zopRotateLayer(layer_, call.B(kLayerRotate), call.A(kLayerRotate), nullptr));
     case kLayerTransform:
-        return NewOwning(zopTransform(layer_, call.b));
+        return NewOwning(zopTransform(layer_, call.B(kLayerTransform)));
     case kLayerTransformInto:
-        return NewOwning(zopTransformEx(layer_, call.a, call.b));
+        return NewOwning(zopTransformEx(layer_, call.A(kLayerTransformInto), call.B(kLayerTransformInto)));
     case kLayerConvert:
-        return NewOwning(Convert(layer_, call.b, call.a));
+        return NewOwning(Convert(layer_, call.B(kLayerConvert), call.A(kLayerConvert)));
     case kLayerCreateShadow:
-        return NewOwning(CreateShadow(layer_, call.b, call.a));
+        return NewOwning(CreateShadow(layer_, call.B(kLayerCreateShadow), call.A(kLayerCreateShadow)));
     case kLayerFlip:
-        return NewOwning(Flip(layer_, static_cast<int32_t>(call.b), call.a));
+        return NewOwning(Flip(layer_, call.B(kLayerFlip), call.A(kLayerFlip)));
     }
     return call.Base();
 }

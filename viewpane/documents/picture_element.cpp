@@ -160,14 +160,14 @@ bool PictureElement::Create(const SIZE* size) {
     return SetSize(picture_, size);
 }
 
-template <class File, class Import>
+template <class Import, class File>
 int32_t PictureElement::Load(Import import, const PictureLoadRecord* record, File* file) {
     static constexpr PictureLoadRecord kDefault = DefaultLoadRecord();
     Hold(zelCreatePicture(nullptr));
     return import(FindPlugTable(), picture_, file, record ? record : &kDefault);
 }
 
-template <class File, class Export>
+template <class Export, class File>
 int32_t PictureElement::Save(Export write, PictureSaveRecord* record, File* file) {
     if (!record || !file)
         return kImagingArgument;
@@ -186,19 +186,19 @@ Word PictureElement::Handle(const Call& call) {
         return call.Base();
     switch (call.message) {
     case kPictureCreate:
-        return Create(call.b);
+        return Create(call.B(kPictureCreate));
     case kPictureLoad:
-        return Load<const ZelFileSpec>(zelImportToPicture, call.a, call.b);
+        return Load(zelImportToPicture, call.A(kPictureLoad), call.B(kPictureLoad));
     case kPictureLoadRef:
-        return Load<ZelFSRef>(zelImportToPictureRef, call.a, call.b);
+        return Load(zelImportToPictureRef, call.A(kPictureLoadRef), call.B(kPictureLoadRef));
     case kPictureSave:
-        return Save<const ZelFileSpec>(zelExportImage, call.a, call.b);
+        return Save(zelExportImage, call.A(kPictureSave), call.B(kPictureSave));
     case kPictureSaveRef:
     case kPictureExportRef:
-        return Save<ZelFSRef>(zelExportImageRef, call.a, call.b);
+        return Save(zelExportImageRef, call.A(kPictureSaveRef), call.B(kPictureSaveRef));
     case kPictureGetHandle:
     case kPictureGetDocument:
-        return picture_;
+        return call.Answer(kPictureGetHandle, picture_);
     }
     return picture_ ? HandleLayers(call) : Word(ErrorWithoutPicture(call.message));
 }
@@ -211,17 +211,17 @@ Word PictureElement::HandleLayers(const Call& call) {
     case kPictureGetCurrentLayer:
         return ElementOfLayer(zelGetLayer(picture_, PropertyOf(picture_, kPictureCurrentLayer), nullptr));
     case kPictureInsertLayer:
-        return InsertLayer(number, call.b);
+        return InsertLayer(number, call.B(kPictureInsertLayer));
     case kPictureRemoveLayer:
         return ElementOfLayer(zelRemoveLayer(picture_, number, nullptr));
     case kPictureSwapLayers:
-        return zelSwapLayer(picture_, number, static_cast<int32_t>(call.b)) == 0;
+        return zelSwapLayer(picture_, number, call.B(kPictureSwapLayers)) == 0;
     case kPictureSetSelection:
-        return SetSelection(call.a);
+        return SetSelection(call.A(kPictureSetSelection));
     case kPictureGetSelection:
         return ElementOfLayer(zelGetSelection(picture_, nullptr));
     case kPictureIsPointSelected:
-        return zelIsPtInSelection(zelGetSelection(picture_, nullptr), call.b);
+        return zelIsPtInSelection(zelGetSelection(picture_, nullptr), call.B(kPictureIsPointSelected));
     case kPictureClearHistory:
         return zelRemoveAction(picture_) == 0;
     case kPictureUndo:
@@ -231,7 +231,7 @@ Word PictureElement::HandleLayers(const Call& call) {
     case kPictureSeekAction:
         return zelSeekAction(picture_, number);
     case kPictureGetAction:
-        return actions_.Find(zelGetPictureAction, picture_, number, call.b);
+        return actions_.Find(zelGetPictureAction, picture_, number, call.B(kPictureGetAction));
     }
     return HandlePixels(call);
 }
@@ -239,17 +239,17 @@ Word PictureElement::HandleLayers(const Call& call) {
 Word PictureElement::HandlePixels(const Call& call) {
     switch (call.message) {
     case kPictureFlatten:
-        return LayerElement::NewOwning(Flatten(picture_, call.a, call.b));
+        return LayerElement::NewOwning(Flatten(picture_, call.A(kPictureFlatten), call.B(kPictureFlatten)));
     case kPictureReadBits:
-        return ReadBits(picture_, call.b);
+        return ReadBits(picture_, call.B(kPictureReadBits));
     case kPictureReadTargetBits:
-        return ReadConvertedBits(zelGetBitsInTargetCS, picture_, call.b);
+        return ReadConvertedBits(zelGetBitsInTargetCS, picture_, call.B(kPictureReadTargetBits));
     case kPictureReadPrintBits:
-        return ReadConvertedBits(zelGetBitsInPrintPreview, picture_, call.b);
+        return ReadConvertedBits(zelGetBitsInPrintPreview, picture_, call.B(kPictureReadPrintBits));
     case kPictureConvert:
-        return Convert(call.a, call.b);
+        return Convert(call.A(kPictureConvert), call.B(kPictureConvert));
     case kPictureResizeBitmap:
-        return ResizeBitmap(picture_, static_cast<int32_t>(call.a), call.b);
+        return ResizeBitmap(picture_, call.A(kPictureResizeBitmap), call.B(kPictureResizeBitmap));
     }
     return HandleProperties(call);
 }
@@ -258,22 +258,22 @@ Word PictureElement::HandleProperties(const Call& call) {
     const auto number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kPictureGetSize:
-        if (SIZE* size = call.b)
+        if (SIZE* size = call.B(kPictureGetSize))
             *size = {PropertyOf(picture_, kPictureWidth), PropertyOf(picture_, kPictureHeight)};
-        return call.b != 0;
+        return call.B(kPictureGetSize) != nullptr;
     case kPictureSetSize:
-        return SetSize(picture_, call.b);
+        return SetSize(picture_, call.B(kPictureSetSize));
     case kPictureSetProperty:
     case kPictureGetProperty:
     case kPictureSetMetadata:
     case kPictureGetMetadata: {
-        const PicturePropertyRecord* record = call.b;
+        const PicturePropertyRecord* record = call.B(kPictureSetProperty);
         return record ? PassRecord(picture_, call.message, *record) : 0;
     }
     case kPictureSetPalette:
-        return SetPropertyOf<HANDLE>(picture_, kPicturePalette, call.a);
+        return SetPropertyOf(picture_, kPicturePalette, call.A(kPictureSetPalette));
     case kPictureGetPalette:
-        return PropertyOf<HANDLE>(picture_, kPicturePalette);
+        return call.Answer(kPictureGetPalette, PropertyOf<HANDLE>(picture_, kPicturePalette));
     case kPictureSetResolutionX:
         return SetResolution(picture_, kAcross, number);
     case kPictureGetResolutionX:
@@ -283,9 +283,10 @@ Word PictureElement::HandleProperties(const Call& call) {
     case kPictureGetResolutionY:
         return ResolutionOf(picture_, kDown);
     case kPictureGetPath:
-        return zelGetPictureProperty(picture_, kPicturePath, call.b, MAX_PATH * sizeof(char16_t), nullptr);
+        return zelGetPictureProperty(picture_, kPicturePath, call.B(kPictureGetPath),
+                                     MAX_PATH * sizeof(char16_t), nullptr);
     case kPictureSetPath:
-        return SetPath(picture_, call.b);
+        return SetPath(picture_, call.B(kPictureSetPath));
     case kPictureGetFormat: {
         const int32_t format = PropertyOf(picture_, kPictureFormat);
         return format == kFormatAny ? kImagingFailed : format;
@@ -293,7 +294,8 @@ Word PictureElement::HandleProperties(const Call& call) {
     case kPictureSetFormat:
         return zelSetPictureProperty(picture_, kPictureFormat, &number, sizeof number, 0);
     case kPictureCopyProperties:
-        return zelClonePictureProp(picture_, Send(call.b, kPictureGetHandle), nullptr);
+        return zelClonePictureProp(picture_, Send(call.B(kPictureCopyProperties), kPictureGetHandle),
+                                   nullptr);
     }
     const std::optional<Word> answer = AnswerNumberProperty(kNumbers, picture_, call);
     return answer ? *answer : call.Base();
@@ -315,7 +317,7 @@ ZelObject PictureElement::SetSelection(ZelObject element) {
     return before == mask ? nullptr : ElementOfLayer(before);
 }
 
-ZelObject PictureElement::Convert(intptr_t mode, const FilterProgress* progress) const {
+ZelObject PictureElement::Convert(int32_t mode, const FilterProgress* progress) const {
     constexpr int32_t kDepthOfMode[] = {kPixel8, kPixel16, kPixel24, kPixel48};
     if (mode < 0 || mode >= std::ssize(kDepthOfMode))
         return nullptr;
@@ -328,7 +330,7 @@ ZelObject PictureElement::Convert(intptr_t mode, const FilterProgress* progress)
         return nullptr;
     for (int32_t index = 1; HANDLE layer = zelGetLayer(picture_, index, nullptr); index++) {
         FilterProgress own = progress ? *progress : FilterProgress{};
-        HANDLE result = zopConvertLayer(layer, static_cast<int32_t>(mode), &own, nullptr);
+        HANDLE result = zopConvertLayer(layer, mode, &own, nullptr);
         if (!converted->InsertLayer(index, LayerElement::NewOwning(result)))
             return nullptr;
     }

@@ -3,8 +3,6 @@
 
 #include "viewpane/documents/action_element.h"
 
-struct FilterProgress;
-
 namespace viewpane {
 
 class PictureElement : public ZelClass<PictureElement, kClassPicture, kClassElement> {
@@ -24,14 +22,14 @@ private:
     // Ends the picture that it holds, with the elements of all its layers.
     void Hold(HANDLE picture);
     bool Create(const SIZE* size);
-    template <class File, class Import>
+    template <class Import, class File>
     int32_t Load(Import import, const PictureLoadRecord* record, File* file);
-    template <class File, class Export>
+    template <class Export, class File>
     int32_t Save(Export write, PictureSaveRecord* record, File* file);
 
     bool InsertLayer(int32_t position, ZelObject element);
     ZelObject SetSelection(ZelObject element);
-    ZelObject Convert(intptr_t mode, const FilterProgress* progress) const;
+    ZelObject Convert(int32_t mode, const FilterProgress* progress) const;
 
     HANDLE picture_ = nullptr;
     ActionFinder actions_;

@@ -71,15 +71,15 @@ TEST_F(PictureTest, APictureThatWillNotLoadGivesItsAnswer) {
 TEST_F(PictureTest, LendsTheElementsOfItsLayersAndHandsOverRemovedOnes) {
     picture = NewTestPicture(40, 30);
     const ZelObject top = AddTestLayer(picture, NewTestLayer({10, 10, 20, 20}, Plain(0xFF0000)));
-    EXPECT_EQ(Send(picture, kPictureGetLayer, 2), Word(top));
-    EXPECT_EQ(Send(top, kLayerGetOwner), Word(picture));
-    EXPECT_EQ(Send(picture, kPictureGetLayer, 3), 0);
+    EXPECT_EQ(Send(picture, kPictureGetLayer, 2), top);
+    EXPECT_EQ(Send(top, kLayerGetOwner), picture);
+    EXPECT_FALSE(Send(picture, kPictureGetLayer, 3));
     EXPECT_EQ(Send(picture, kPictureInsertLayer, 1, ObjectRef::New(kClassLayer)), 0);
 
     const ObjectRef copy = ObjectRef::Take(Zel0CopyObject(picture));
     const ObjectRef flat = ObjectRef::Take(Send(picture, kPictureFlatten));
     HANDLE layer = Send(top, kLayerGetHandle);
-    ASSERT_EQ(Send(picture, kPictureRemoveLayer, 2), Word(top));
+    ASSERT_EQ(Send(picture, kPictureRemoveLayer, 2), top);
     Zel0Release(top);
     EXPECT_FALSE(IsLayer(layer));
     EXPECT_EQ(Send(picture, kPictureGetLayerCount), 1);
@@ -90,16 +90,16 @@ TEST_F(PictureTest, LendsTheElementsOfItsLayersAndHandsOverRemovedOnes) {
 
     picture.Reset(); // a layer that somebody keeps outlives it
     EXPECT_TRUE(IsLayer(Send(flat, kLayerGetHandle)));
-    EXPECT_EQ(Send(flat, kLayerGetOwner), 0);
+    EXPECT_FALSE(Send(flat, kLayerGetOwner));
 }
 
 TEST_F(PictureTest, SettingASelectionHandsOverTheOneBefore) {
     picture = NewTestPicture(40, 30);
     const ZelObject first = NewTestLayer({5, 5, 10, 10}, Plain(255), kPixel8).Release();
     const POINT inside = {7, 7};
-    EXPECT_EQ(Send(picture, kPictureSetSelection, first), 0);
-    EXPECT_EQ(Send(picture, kPictureSetSelection, first), 0);
-    EXPECT_EQ(Send(picture, kPictureGetSelection), Word(first));
+    EXPECT_FALSE(Send(picture, kPictureSetSelection, first));
+    EXPECT_FALSE(Send(picture, kPictureSetSelection, first));
+    EXPECT_EQ(Send(picture, kPictureGetSelection), first);
     EXPECT_TRUE(Send(picture, kPictureIsPointSelected, 0, &inside));
     EXPECT_EQ(ObjectRef::Take(Send(picture, kPictureSetSelection)), first);
     EXPECT_FALSE(Send(picture, kPictureIsPointSelected, 0, &inside));
@@ -127,9 +127,9 @@ TEST_F(PictureTest, ConvertsAllLayersOrNone) {
     EXPECT_EQ(ComposedPixels(ObjectRef::Take(Send(deep, kPictureConvert, kConvertTo24))),
               ComposedPixels(picture));
 
-    EXPECT_EQ(Send(picture, kPictureConvert, 4), 0);
+    EXPECT_FALSE(Send(picture, kPictureConvert, 4));
     AddTestLayer(picture, NewTestLayer({0, 0, 5, 5}, Plain(1), kPixel32));
-    EXPECT_EQ(Send(picture, kPictureConvert, kConvertTo48), 0);
+    EXPECT_FALSE(Send(picture, kPictureConvert, kConvertTo48));
     const SIZE half = {20, 15};
     EXPECT_EQ(Send(picture, kPictureResizeBitmap, kPixel24, &half), 0);
 }

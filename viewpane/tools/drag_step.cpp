@@ -107,7 +107,8 @@ void DragStep::Record(ZelObject picture, std::unique_ptr<DragStep> step) {
                         zelGetPictureAction(step->picture_, 1, nullptr, nullptr) == 0 &&
                         zelGetPictureAction(step->picture_, 0, &last, nullptr) > 0 &&
                         last.data == kClassSelectionDragTool;
-    auto* before = mayAdd ? static_cast<DragStep*>(UndoStepBlock::Of(Word(last.id))->step) : nullptr;
+    auto* before =
+        mayAdd ? static_cast<DragStep*>(UndoStepBlock::Of(reinterpret_cast<HANDLE>(last.id))->step) : nullptr;
     if (before && before->GoesOnWith(*step)) {
         before->distance_ = {before->distance_.x + step->distance_.x,
                              before->distance_.y + step->distance_.y};

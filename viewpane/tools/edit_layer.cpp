@@ -77,8 +77,7 @@ void EditLayer::UseWholeLayer() {
 // ---- Ending
 
 bool EditLayer::IsInPlace() const {
-    return static_cast<HANDLE>(Send(element_, kPictureGetHandle)) == picture_ &&
-           zelGetLayer(picture_, index_, nullptr) == base_ &&
+    return Send(element_, kPictureGetHandle) == picture_ && zelGetLayer(picture_, index_, nullptr) == base_ &&
            (layer_ == base_ || layer_ == zelLayerGetFloat(base_, nullptr));
 }
 
@@ -88,8 +87,7 @@ bool EditLayer::IsStillFor(ZelObject picture) const {
 
 // The effect is a record of the operation. Also a layer that has gone into the history must forget it.
 void EditLayer::EndEffect() {
-    if (static_cast<HANDLE>(Send(element_, kPictureGetHandle)) == picture_ &&
-        PropertyOf<const LayerEffect*>(layer_, kLayerEffect))
+    if (Send(element_, kPictureGetHandle) == picture_ && PropertyOf<const LayerEffect*>(layer_, kLayerEffect))
         SetPropertyOf<const LayerEffect*>(layer_, kLayerEffect, nullptr);
 }
 

@@ -8,11 +8,11 @@ namespace viewpane {
 Word PanTool::Handle(const Call& call) {
     switch (call.message) {
     case kToolPointerDown:
-        if (const POINT* point = call.b; point && ControlOf(self))
+        if (const POINT* point = call.B(kToolPointerDown); point && ControlOf(self))
             Begin(ControlOf(self), *point);
         return 0;
     case kToolPointerMove:
-        if (const POINT* point = call.b; point && isDragging_ && ControlOf(self))
+        if (const POINT* point = call.B(kToolPointerMove); point && isDragging_ && ControlOf(self))
             Move(ControlOf(self), *point);
         return 0;
     case kToolPointerUp:

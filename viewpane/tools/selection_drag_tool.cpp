@@ -24,24 +24,29 @@ SelectionDragTool::SelectionDragTool(const SelectionDragTool& other)
     : ZelClass(other), picksLayer_(other.picksLayer_), copies_(other.copies_) {}
 
 Word SelectionDragTool::Handle(const Call& call) {
-    const POINT* point = call.b;
     switch (call.message) {
     case kToolSetParams:
-        if (const SelectionDragParams* params = call.b) {
+        if (const auto* params = static_cast<const SelectionDragParams*>(call.B(kToolSetParams))) {
             picksLayer_ = params->picksLayer;
             copies_ = !params->moves;
         }
         return 1;
     case kToolApply:
-        if (point && !isDragging_)
-            MoveByCode(call.a != 0, *point);
+        if (const POINT* distance = call.B(kSelectionDragApply); distance && !isDragging_)
+            MoveByCode(call.A(kSelectionDragApply), *distance);
         return 1;
     case kToolPointerDown:
-        return point && Begin(*point);
+        if (const POINT* point = call.B(kToolPointerDown))
+            return Begin(*point);
+        return 0;
     case kToolPointerMove:
-        return point && Move(*point);
+        if (const POINT* point = call.B(kToolPointerMove))
+            return Move(*point);
+        return 0;
     case kToolPointerUp:
-        return point && End(*point);
+        if (const POINT* point = call.B(kToolPointerUp))
+            return End(*point);
+        return 0;
     case kToolCancel:
         Abandon();
         break;
@@ -64,7 +69,7 @@ POINT SelectionDragTool::InPicture(POINT point) const {
 }
 
 bool SelectionDragTool::IsPictureThere() const {
-    return element_ && static_cast<HANDLE>(Send(element_, kPictureGetHandle)) == picture_;
+    return element_ && Send(element_, kPictureGetHandle) == picture_;
 }
 
 bool SelectionDragTool::Begin(POINT point) {

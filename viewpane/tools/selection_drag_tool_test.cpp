@@ -89,7 +89,7 @@ TEST_F(DragTest, ADragThatComesBackOrIsGivenUpChangesNothing) {
     Send(control, kElementInput, Input::kDeactivated);
     Drag(60, 60), Release(60, 60);
     EXPECT_TRUE(ComposedPixels(picture) == before);
-    EXPECT_EQ(Send(Send(picture, kPictureGetLayer, 1), kLayerGetFloat), 0);
+    EXPECT_FALSE(Send(Send(picture, kPictureGetLayer, 1), kLayerGetFloat));
     EXPECT_THAT(Selected(), FieldsAre(10, 10, 30, 30));
     EXPECT_EQ(Steps(), 0);
 

@@ -9,15 +9,16 @@ ToolBase::ToolBase(const ToolBase& other) : ZelClass(other), view_(other.view_) 
 Word ToolBase::Handle(const Call& call) {
     switch (call.message) {
     case kToolAttach:
-        if (call.a && Zel0GetType(call.a) != kClassImageControl)
+        if (const ZelObject control = call.A(kToolAttach);
+            control && Zel0GetType(control) != kClassImageControl)
             return 0;
-        control_ = call.a;
-        view_ = call.b;
+        control_ = call.A(kToolAttach);
+        view_ = call.B(kToolAttach);
         return 1;
     case kToolQuery:
-        if (ZelObject* control = call.a)
+        if (ZelObject* control = call.A(kToolQuery))
             *control = control_;
-        if (HANDLE* view = call.b)
+        if (HANDLE* view = call.B(kToolQuery))
             *view = control_ ? view_ : nullptr;
         return 1;
     }

@@ -10,10 +10,10 @@ LooseLayer TakeResult(Word answer) {
     constexpr intptr_t kLeastAddress = 4096; // below are plain numbers, such as the 1 of the parent class
     if (answer < kLeastAddress)
         return nullptr;
-    if (zelHeapSize(nullptr, answer)) // an object of the engine
-        return LooseLayer(zelCheckBaseObjectType(answer, kTypeLayer) ? static_cast<HANDLE>(answer) : nullptr);
-    return LooseLayer(IsA(answer, kClassLayer) ? static_cast<HANDLE>(Send(answer, kLayerGetHandle))
-                                               : nullptr);
+    if (HANDLE object = answer.As<HANDLE>(); zelHeapSize(nullptr, object)) // of the engine
+        return LooseLayer(zelCheckBaseObjectType(object, kTypeLayer) ? object : nullptr);
+    const auto element = answer.As<ZelObject>();
+    return LooseLayer(IsA(element, kClassLayer) ? HANDLE(Send(element, kLayerGetHandle)) : nullptr);
 }
 
 } // namespace
@@ -25,29 +25,29 @@ void ToolList::OnDestroy() {
 Word ToolList::Handle(const Call& call) {
     switch (call.message) {
     case kToolListFind:
-        return Find(call.b);
+        return Find(call.B(kToolListFind));
     case kToolListSetPicture:
-        picture_ = call.a;
+        picture_ = call.A(kToolListSetPicture);
         return 1;
     case kToolListGetEditLayer:
-        return edit_ ? edit_->Layer() : nullptr;
+        return call.Answer(kToolListGetEditLayer, edit_ ? edit_->Layer() : nullptr);
     case kToolListGetEditElement:
         return edit_ ? ElementOfLayer(edit_->Layer()) : nullptr;
     case kToolListStartPreview:
-        return StartPreview(Find(call.a), call.b);
+        return StartPreview(Find(call.A(kToolListStartPreview)), call.B(kToolListStartPreview));
     case kToolListEndPreview:
         return EndPreview();
     case kToolListApply: {
         const ObjectRef kept = ObjectRef::Keep(self);
-        return Apply(ObjectRef::Keep(Find(call.a)), call.b);
+        return Apply(ObjectRef::Keep(Find(call.A(kToolListApply))), call.B(kToolListApply));
     }
     }
     return call.Base();
 }
 
-ZelObject ToolList::Find(Word childClass) const {
+ZelObject ToolList::Find(uint32_t childClass) const {
     for (int i = 0; ZelObject child = Send(self, kContainerGetChild, i); i++)
-        if (Zel0GetType(child) == static_cast<uint32_t>(childClass))
+        if (Zel0GetType(child) == childClass)
             return child;
     return nullptr;
 }
@@ -66,7 +66,7 @@ bool ToolList::PrepareFor(ZelObject operation) {
     return edit_ != nullptr;
 }
 
-bool ToolList::StartPreview(ZelObject child, Word parameters) {
+bool ToolList::StartPreview(ZelObject child, const void* parameters) {
     if (IsA(child, kClassTool))
         Send(child, kToolStartPreview, Control(), parameters);
     if (!IsA(child, kClassOper))
@@ -86,7 +86,7 @@ bool ToolList::EndPreview() {
 
 // ---- Applying
 
-bool ToolList::Apply(ZelObject child, Word parameters) {
+bool ToolList::Apply(ZelObject child, const void* parameters) {
     if (IsA(child, kClassZoomOper)) {
         // It changes no picture, and comes with every new size of the control: a preview goes on.
         Send(child, kOperApply, Control(), parameters);
@@ -104,7 +104,7 @@ bool ToolList::Apply(ZelObject child, Word parameters) {
 }
 
 // What was prepared for its own preview is left to it.
-void ToolList::LetApplyItself(ZelObject operation, Word parameters) {
+void ToolList::LetApplyItself(ZelObject operation, const void* parameters) {
     if (editor_ != operation)
         EndPreview();
     Send(operation, kOperApply, Control(), parameters);
@@ -112,7 +112,7 @@ void ToolList::LetApplyItself(ZelObject operation, Word parameters) {
         std::exchange(edit_, nullptr)->Leave();
 }
 
-bool ToolList::ApplyToEditLayer(ZelObject operation, Word parameters) {
+bool ToolList::ApplyToEditLayer(ZelObject operation, const void* parameters) {
     const ObjectRef picture = ObjectRef::Keep(picture_);
     if (!PrepareFor(operation))
         return false;

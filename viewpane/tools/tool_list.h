@@ -14,15 +14,15 @@ public:
     Word Handle(const Call& call);
 
 private:
-    ZelObject Find(Word childClass) const;
+    ZelObject Find(uint32_t childClass) const;
     ZelObject Control() const { return Send(self, kElementGetParent); }
 
     bool PrepareFor(ZelObject operation);
-    bool StartPreview(ZelObject child, Word parameters);
+    bool StartPreview(ZelObject child, const void* parameters);
     bool EndPreview();
-    bool Apply(ZelObject child, Word parameters);
-    void LetApplyItself(ZelObject operation, Word parameters);
-    bool ApplyToEditLayer(ZelObject operation, Word parameters);
+    bool Apply(ZelObject child, const void* parameters);
+    void LetApplyItself(ZelObject operation, const void* parameters);
+    bool ApplyToEditLayer(ZelObject operation, const void* parameters);
 
     ElementLink picture_;
     // While a preview or an operation runs.

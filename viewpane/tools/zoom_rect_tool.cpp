@@ -46,19 +46,18 @@ void ZoomToBox(ZelObject control, const RECT& box) {
 } // namespace
 
 Word ZoomRectTool::Handle(const Call& call) {
-    const POINT* point = call.b;
     switch (call.message) {
     case kToolPointerDown:
-        if (point && ControlOf(self))
+        if (const POINT* point = call.B(kToolPointerDown); point && ControlOf(self))
             Begin(ControlOf(self), *point);
         return 0;
     case kToolPointerMove:
-        if (point && isDragging_ && ControlOf(self))
+        if (const POINT* point = call.B(kToolPointerMove); point && isDragging_ && ControlOf(self))
             Move(ControlOf(self), *point);
         return 0;
     case kToolPointerUp:
     case kToolEndDrag:
-        if (point && isDragging_ && ControlOf(self))
+        if (const POINT* point = call.B(kToolPointerUp); point && isDragging_ && ControlOf(self))
             End(ControlOf(self), *point);
         return 0;
     case kToolCancel:

@@ -69,8 +69,8 @@ void ZoomAbout(ZelObject control, ZoomFactor zoom, POINT point) {
 Word ZoomOper::Handle(const Call& call) {
     if (call.message != kOperApply)
         return call.Base();
-    const ZelObject control = call.a;
-    if (const ZoomParams* params = call.b; params && control) {
+    const ZelObject control = call.A(kOperApply);
+    if (const auto* params = static_cast<const ZoomParams*>(call.B(kOperApply)); params && control) {
         const POINT anchor = params->centre ? *params->centre : MiddleOfView(control);
         zopZoomView(Send(control, kImageControlGetView), &params->zoom, &anchor);
         UpdateScrollBars(control);
@@ -82,7 +82,7 @@ Word ZoomOutTool::Handle(const Call& call) {
     if (call.message != kToolPointerDown)
         return call.Base();
     const ZelObject control = ControlOf(self);
-    if (const POINT* point = call.b; point && control) {
+    if (const POINT* point = call.B(kToolPointerDown); point && control) {
         ZoomAbout(control, OneStepOut(ZoomOf(control)), *point);
         Send(control, kImageControlRedraw);
     }
