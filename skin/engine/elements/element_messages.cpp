@@ -237,7 +237,7 @@ std::optional<Word> Element::AnswerTree(const Call& call) {
     case kNodeRemoveChild:
         return RemoveChild(call);
     case kNodeScriptApplied:
-        Send(self, kElementStateChanged, call.a);
+        Send(self, kElementStateChanged);
         return call.Base();
     }
     return {};

@@ -182,7 +182,7 @@ TEST_F(LayoutFileTest, GivesDataBlocksAndFonts) {
         std::vector<PropertyBlock> blocks;
         Word Handle(const Call& call) {
             if (call.message == kHookSetBlocks)
-                blocks = *static_cast<std::vector<PropertyBlock>*>(call.b);
+                blocks = *call.B(kHookSetBlocks);
             return 1;
         }
     };
