@@ -42,8 +42,10 @@ TEST_F(Operations, TreeAndItemBothHaveToAllowThem) {
     EXPECT_EQ(Send(tree, kTreeGetItemOperations, Item(".")), kInside | kItemCopy);
     EXPECT_FALSE(Send(tree, kTreeGetItemOperations, Item("Documents")) & kItemDelete);
     Send(tree, kTreeSetOperations, kItemDrop);
-    for (const Message message : {kTreeNewFolder, kTreeDeleteFolder, kTreeRename, kTreeCut, kTreeCopy})
+    for (const auto& message : {kTreeNewFolder, kTreeRename})
         EXPECT_FALSE(Send(tree, message, Item("p"), u"q"));
+    for (const auto& message : {kTreeDeleteFolder, kTreeCut, kTreeCopy})
+        EXPECT_FALSE(Send(tree, message, Item("p")));
 }
 
 TEST_F(Operations, ANewFolderGetsAFreeNameAndIsRenamedInPlace) {
@@ -161,7 +163,7 @@ TEST_F(Operations, AHookTakesThePlaceOfTheShell) {
         return 0;
     };
     std::u16string asked;
-    Send(tree, kTreeSetFileOpHook, pretend, &asked);
+    Send(tree, kTreeSetFileOpHook, pretend, Word(&asked));
     EXPECT_FALSE(Send(tree, kTreeDeleteFolder, Item("p"))); // it is still there
     EXPECT_EQ(asked, home / "p");
 }

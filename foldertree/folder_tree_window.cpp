@@ -148,7 +148,7 @@ LRESULT FolderTreeWindow::EditProcedure(HWND window, UINT message, WPARAM wParam
 
 std::optional<LRESULT> FolderTreeWindow::OfferToOwner(UINT message, WPARAM wParam, LPARAM lParam) const {
     TreeMessageRecord record = {view.Window(), message, wParam, lParam, 0, {}, 0};
-    const LRESULT answer = TellOwner(kTreeNotifyMessage, &record);
+    const LRESULT answer = TellOwner(kTreeNotifyMessage, Word(&record));
     return record.handled ? std::optional(answer) : std::nullopt;
 }
 
@@ -228,7 +228,7 @@ bool FolderTreeWindow::OfferKeyToSkin(WPARAM key, LPARAM details) const {
 
 void FolderTreeWindow::ReceiveChange(const ITEMIDLIST* const lists[], LONG event) {
     ShellChangeRecord record = {event, lists[0], lists[1]};
-    TellOwner(kTreeNotifyShellChange, &record);
+    TellOwner(kTreeNotifyShellChange, Word(&record));
     const auto copy = [](const ITEMIDLIST* list) {
         return list ? std::optional(ShellItem(list)) : std::nullopt;
     };
@@ -301,7 +301,7 @@ bool FolderTreeWindow::MaySelect(HTREEITEM item, UINT cause) {
 LRESULT FolderTreeWindow::BeginRenaming(HTREEITEM item) {
     if (operations.allowed & kItemRename && !operations.Allows(item, kItemRename))
         return 1;
-    const HWND edit = view.Send(TVM_GETEDITCONTROL);
+    const auto edit = HWND(view.Send(TVM_GETEDITCONTROL));
     SendMessageW(edit, EM_LIMITTEXT, MAX_PATH - 1, 0);
     SetPropW(edit, kEditProperty, this);
     editProcedure_ = ReplaceProcedure(edit, EditProcedure);

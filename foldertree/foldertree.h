@@ -174,7 +174,7 @@ constexpr MessageOf<ViewFlags(ViewFlags flags)> kTreeSetViewFlags{46, 72}; // ->
 constexpr MessageOf<ViewFlags()> kTreeGetViewFlags{46, 73};
 // The desktop decides on hidden items -> as it was before.
 constexpr MessageOf<bool(bool follows)> kTreeSetFollowsShell{46, 74};
-constexpr MessageOf<void(FileOpHook hook, intptr_t user)> kTreeSetFileOpHook{46, 75}; // or null
+constexpr MessageOf<void(FileOpHook hook, Word user)> kTreeSetFileOpHook{46, 75}; // or null
 
 // A trev or null -> whether it is one.
 constexpr MessageOf<bool(Unused, ZelObject container)> kTreeSetContainer{46, 0x80000000};

@@ -199,7 +199,7 @@ void ShellTreeModel::Describe(HTREEITEM item, UINT mask) {
 
 HTREEITEM ShellTreeModel::Insert(HTREEITEM parent, HTREEITEM after, ShellItem shown) {
     const TVINSERTSTRUCTW request = {parent, after, {}};
-    const HTREEITEM item = view_.Send(TVM_INSERTITEMW, 0, &request);
+    const auto item = HTREEITEM(view_.Send(TVM_INSERTITEMW, 0, &request));
     if (item) {
         Remember(item, std::move(shown));
         Describe(item, kLookFields | TVIF_PARAM | TVIF_CHILDREN);

@@ -123,7 +123,7 @@ TEST_F(Showing, TheBarsComeWhenNeededAndScrollTheTree) {
     EXPECT_EQ(info.page, (kHeight - kBarWidth) / Send(tree, kTreeGetItemHeight));
 
     const ScrollMoved moved = {13, 0};
-    Send(verticalBar, kElementNotify, kNotifyDrag, &moved);
+    Notify(verticalBar, kNotifyDrag, &moved);
     EXPECT_EQ(PathOf(Send(tree, kTreeGetNextItem, nullptr, TVGN_FIRSTVISIBLE)), home / "p/10");
 
     Send(tree, kTreeExpand, folder, TVE_COLLAPSE);

@@ -24,10 +24,10 @@ Word FolderTreeView::Handle(const Call& call) {
         break;
     case kNodeRelationChanged:
     case kNodeDescendantChanged:
-        if (call.a == kRelationGotChild)
+        if (call.A(kNodeRelationChanged) == kRelationGotChild)
             Bind();
-        else if (call.a == kRelationLostChild)
-            Unbind(call.b);
+        else if (call.A(kNodeRelationChanged) == kRelationLostChild)
+            Unbind(call.B(kNodeRelationChanged));
         break;
     case kTreeViewGetTree:
         return tree_;
@@ -37,16 +37,19 @@ Word FolderTreeView::Handle(const Call& call) {
         return Send(bars_[SB_VERT], kElementIsVisible);
     case kTreeViewShowBar:
         for (int bar : {SB_HORZ, SB_VERT})
-            if (call.a == bar || call.a == SB_BOTH)
-                ShowBar(bar, call.b != 0);
+            if (call.A(kTreeViewShowBar) == bar || call.A(kTreeViewShowBar) == SB_BOTH)
+                ShowBar(bar, call.B(kTreeViewShowBar));
         return 1;
     case kTreeViewSetScrollInfo:
-        return call.b ? Send(BarOf(call.a), kScrollSetInfo, 0, call.b) : Word();
-    case kTreeViewGetScrollInfo:
-        return call.b && BarOf(call.a) ? Send(BarOf(call.a), kScrollGetInfo, 0, call.b) : Word(call.b != 0);
+        return Send(BarOf(call.A(kTreeViewSetScrollInfo)), kScrollSetInfo, 0, call.B(kTreeViewSetScrollInfo));
+    case kTreeViewGetScrollInfo: {
+        ScrollInfo* info = call.B(kTreeViewGetScrollInfo);
+        ZelObject bar = BarOf(call.A(kTreeViewGetScrollInfo));
+        return info && (!bar || Send(bar, kScrollGetInfo, 0, info));
+    }
     case kTreeViewSetTree: {
         ZelObject before = tree_;
-        tree_ = call.b;
+        tree_ = call.B(kTreeViewSetTree);
         return before;
     }
     }
@@ -85,7 +88,7 @@ void FolderTreeView::ShowBar(int bar, bool shows) {
 }
 
 intptr_t FolderTreeView::HearBar(ZelObject bar, uint32_t code, intptr_t param, intptr_t container) {
-    const FolderTreeView* view = Of(Word(container));
+    const FolderTreeView* view = Of(reinterpret_cast<ZelObject>(container));
     if (view && param && (code == kNotifyScrolled || code == kNotifyDrag)) {
         ScrollInfo info;
         info.mask = kScrollPosition;

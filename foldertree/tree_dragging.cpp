@@ -80,7 +80,7 @@ void TreeDragging::Drag(HTREEITEM item) {
         return;
     DWORD effect = DROPEFFECT_NONE;
     const std::u16string path = model_.PathOf(item);
-    const HIMAGELIST picture = view_.Send(TVM_CREATEDRAGIMAGE, 0, item);
+    const auto picture = HIMAGELIST(view_.Send(TVM_CREATEDRAGIMAGE, 0, item));
     DragWithPicture(FolderDataObject::Make(view_.Window(), path),
                     InterfaceRef<IDropSource>::Take(new FolderDropSource), DROPEFFECT_COPY | DROPEFFECT_MOVE,
                     &effect, picture);

@@ -50,7 +50,8 @@ Word FolderTree::Handle(const Call& call) {
     if (call.message.group == kGroupFolderTree) {
         // A container that is ending must not bring a window to life.
         if (call.message == kTreeSetContainer) {
-            container_ = call.b && IsA(call.b, kClassFolderTreeView) ? ZelObject(call.b) : nullptr;
+            ZelObject container = call.B(kTreeSetContainer);
+            container_ = IsA(container, kClassFolderTreeView) ? container : nullptr;
             wasNeeded_[SB_HORZ] = wasNeeded_[SB_VERT] = std::nullopt;
             return container_ != nullptr;
         }
@@ -65,13 +66,12 @@ Word FolderTree::Handle(const Call& call) {
         Window();
         break;
     case kElementInput:
-        if (static_cast<Input>(intptr_t{call.a}) == Input::kFocusLost && window_ &&
-            GetFocus() == window_->view.Window())
+        if (call.A(kElementInput) == Input::kFocusLost && window_ && GetFocus() == window_->view.Window())
             SetFocus(nullptr);
         break;
     case kElementRepaint: {
         const Word answer = call.Base();
-        Attach(call.b);
+        Attach(call.B(kElementRepaint));
         return answer;
     }
     case kElementStateChanged:
@@ -84,7 +84,7 @@ Word FolderTree::Handle(const Call& call) {
         Park();
         break;
     case kElementGetWindow:
-        return window_ ? window_->view.Window() : nullptr;
+        return call.Answer(kElementGetWindow, window_ ? window_->view.Window() : nullptr);
     }
     return call.Base();
 }
@@ -107,10 +107,11 @@ std::shared_ptr<FolderTreeWindow> FolderTree::Window(HWND parent) {
 }
 
 Word FolderTree::ReadStyle(const Call& call) {
+    ZelObject file = call.B(kLoadProperty);
     for (const auto& [tag, bit] : kStyleTags)
-        if (call.b && static_cast<uint32_t>(call.a) == tag) {
+        if (file && call.A(kLoadProperty) == tag) {
             int32_t on = 0;
-            style_ = Send(call.b, kFileReadInteger, 0, &on) && on ? style_ | bit : style_ & ~bit;
+            style_ = Send(file, kFileReadInteger, 0, &on) && on ? style_ | bit : style_ & ~bit;
             return 1;
         }
     return call.Base();

@@ -71,24 +71,24 @@ bool GetItemRect(const TreeViewWindow& view, const TreeRectRequest* request, REC
 std::optional<Word> HandleForView(const TreeViewWindow& view, const Call& call) {
     switch (call.message) {
     case kTreeGetItemRect:
-        return GetItemRect(view, call.a, call.b);
+        return GetItemRect(view, call.A(kTreeGetItemRect), call.B(kTreeGetItemRect));
     case kTreeGetItemState:
-        return view.State(call.a, static_cast<UINT>(call.b));
+        return view.State(call.A(kTreeGetItemState), call.B(kTreeGetItemState));
     case kTreeSelectItem:
-        return view.Send(TVM_SELECTITEM, TVGN_CARET, call.a);
+        return view.Send(TVM_SELECTITEM, TVGN_CARET, call.A(kTreeSelectItem));
     case kTreeSetIndent:
-        view.Send(TVM_SETINDENT, call.a);
+        view.Send(TVM_SETINDENT, call.A(kTreeSetIndent));
         return 1;
     case kTreeGetRootItem:
-        return view.Related(nullptr, TVGN_ROOT);
+        return call.Answer(kTreeGetRootItem, view.Related(nullptr, TVGN_ROOT));
     case kTreeGetWindow:
-        return view.Window();
+        return call.Answer(kTreeGetWindow, view.Window());
     case kTreeGetSelected:
-        return view.Selected();
+        return call.Answer(kTreeGetSelected, view.Selected());
     case kTreeGetItemData:
-        return view.Get(call.a, TVIF_PARAM).lParam;
+        return view.Get(call.A(kTreeGetItemData), TVIF_PARAM).lParam;
     case kTreeSetItemData:
-        view.SetData(call.a, call.b);
+        view.SetData(call.A(kTreeSetItemData), call.B(kTreeSetItemData));
         return 0;
     }
     const auto word = [&](From from) { return from == kA ? call.a : from == kB ? call.b : Word(); };
@@ -138,33 +138,34 @@ std::optional<Word> HandleForModel(FolderTreeWindow& window, const Call& call) {
     ShellTreeModel& model = window.model;
     switch (call.message) {
     case kTreeBind:
-        if (const TreeBinding* binding = call.b)
+        if (const TreeBinding* binding = call.B(kTreeBind))
             model.SetRoot(binding->item, ShellItem(binding->list));
-        return call.b != 0;
+        return call.B(kTreeBind) != nullptr;
     case kTreeGetPath:
-        return GetPath(window, call.a, call.b);
+        return GetPath(window, call.A(kTreeGetPath), call.B(kTreeGetPath));
     case kTreeSelectPath:
-        return model.SelectPath(call.a, TextOf(call.b));
+        return model.SelectPath(call.A(kTreeSelectPath), TextOf(call.B(kTreeSelectPath)));
     case kTreeFindPath:
-        return model.FindItem(call.a, TextOf(call.b));
+        return call.Answer(kTreeFindPath,
+                           model.FindItem(call.A(kTreeFindPath), TextOf(call.B(kTreeFindPath))));
     case kTreeReload:
-        model.Reload(call.a);
+        model.Reload(call.A(kTreeReload));
         return 0;
     case kTreeSetWatching:
-        window.tracker.SetWatching(call.a != 0);
+        window.tracker.SetWatching(call.A(kTreeSetWatching));
         return 0;
     case kTreeIsWatching:
         return model.IsWatching();
     case kTreeParsePath:
-        return ParsePath(call.b, call.a);
+        return ParsePath(call.B(kTreeParsePath), call.A(kTreeParsePath));
     case kTreeGetItemList:
-        return GetItemList(model, call.a, call.b);
+        return GetItemList(model, call.A(kTreeGetItemList), call.B(kTreeGetItemList));
     case kTreeSetViewFlags:
-        return model.SetFlags(static_cast<ViewFlags>(call.a));
+        return model.SetFlags(call.A(kTreeSetViewFlags));
     case kTreeGetViewFlags:
         return model.Flags();
     case kTreeSetFollowsShell:
-        return model.SetFollowsShell(call.a != 0);
+        return model.SetFollowsShell(call.A(kTreeSetFollowsShell));
     }
     return std::nullopt;
 }
@@ -175,24 +176,24 @@ std::optional<Word> HandleForOperations(FolderTreeWindow& window, const Call& ca
     case kTreeGetOperations:
         return operations.allowed;
     case kTreeSetOperations:
-        return window.SetOperations(static_cast<ItemOps>(call.a));
+        return window.SetOperations(call.A(kTreeSetOperations));
     case kTreeGetItemOperations:
-        return operations.OperationsOf(call.a);
+        return operations.OperationsOf(call.A(kTreeGetItemOperations));
     case kTreeNewFolder:
-        return operations.NewFolder(call.a, call.b);
+        return operations.NewFolder(call.A(kTreeNewFolder), call.B(kTreeNewFolder));
     case kTreeDeleteFolder:
-        return operations.Delete(call.a);
+        return operations.Delete(call.A(kTreeDeleteFolder));
     case kTreeRename:
-        return call.b && operations.Rename(call.a, TextOf(call.b));
+        return call.B(kTreeRename) && operations.Rename(call.A(kTreeRename), TextOf(call.B(kTreeRename)));
     case kTreeCut:
-        return operations.Cut(call.a);
+        return operations.Cut(call.A(kTreeCut));
     case kTreeCopy:
-        return operations.Copy(call.a);
+        return operations.Copy(call.A(kTreeCopy));
     case kTreePaste:
-        return operations.Paste(call.a);
+        return operations.Paste(call.A(kTreePaste));
     case kTreeSetFileOpHook:
-        operations.hook = reinterpret_cast<FileOpHook>(intptr_t{call.a});
-        operations.hookUser = call.b;
+        operations.hook = call.A(kTreeSetFileOpHook);
+        operations.hookUser = call.B(kTreeSetFileOpHook);
         return 1;
     }
     return std::nullopt;
@@ -201,28 +202,28 @@ std::optional<Word> HandleForOperations(FolderTreeWindow& window, const Call& ca
 } // namespace
 
 Word FolderTree::HandleTreeMessage(FolderTreeWindow& window, const Call& call) {
-    const auto number = static_cast<int32_t>(call.a);
     switch (call.message) {
     case kTreeSetStyle:
-        return SetStyle(static_cast<DWORD>(number));
+        return SetStyle(call.A(kTreeSetStyle));
     case kTreeGetStyle:
         return style_;
     case kTreeSetHorizontalBar:
-        return SetPolicy(SB_HORZ, static_cast<ScrollPolicy>(number));
+        return SetPolicy(SB_HORZ, call.A(kTreeSetHorizontalBar));
     case kTreeSetVerticalBar:
-        return SetPolicy(SB_VERT, static_cast<ScrollPolicy>(number));
+        return SetPolicy(SB_VERT, call.A(kTreeSetVerticalBar));
     case kTreeGetHorizontalBar:
         return policies_[SB_HORZ];
     case kTreeGetVerticalBar:
         return policies_[SB_VERT];
     case kTreeSetBarsWhenNeeded:
-        policies_[SB_HORZ] = policies_[SB_VERT] = call.a ? ScrollPolicy::kWhenNeeded : ScrollPolicy::kAlways;
+        policies_[SB_HORZ] = policies_[SB_VERT] =
+            call.A(kTreeSetBarsWhenNeeded) ? ScrollPolicy::kWhenNeeded : ScrollPolicy::kAlways;
         SynchroniseBars();
         return 0;
     case kTreeGetScrollInfo:
-        return GetScroll(number, call.b);
+        return GetScroll(call.A(kTreeGetScrollInfo), call.B(kTreeGetScrollInfo));
     case kTreeSetScrollInfo:
-        return SetScroll(number, call.b);
+        return SetScroll(call.A(kTreeSetScrollInfo), call.B(kTreeSetScrollInfo));
     }
     if (const auto answer = HandleForModel(window, call))
         return *answer;

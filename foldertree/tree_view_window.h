@@ -22,11 +22,18 @@ public:
     explicit TreeViewWindow(HWND window) : window_(window) {}
     HWND Window() const { return window_; }
 
+    // What both are and what the answer is depends on the message.
     Word Send(UINT message, Word wParam = {}, Word lParam = {}) const {
         return SendMessageW(window_, message, static_cast<WPARAM>(wParam), lParam);
     }
+    template <class Carried>
+    Word Send(UINT message, Word wParam, Carried* lParam) const {
+        return Send(message, wParam, Word(lParam));
+    }
 
-    HTREEITEM Related(HTREEITEM item, UINT relation) const { return Send(TVM_GETNEXTITEM, relation, item); }
+    HTREEITEM Related(HTREEITEM item, UINT relation) const {
+        return HTREEITEM(Send(TVM_GETNEXTITEM, relation, item));
+    }
     HTREEITEM Selected() const { return Related(nullptr, TVGN_CARET); }
     // TVI_ROOT for a top item, and null for that.
     HTREEITEM Parent(HTREEITEM item) const {
@@ -41,7 +48,7 @@ public:
     }
     HTREEITEM ItemAt(POINT point) const {
         TVHITTESTINFO hit = {point, 0, nullptr};
-        return Send(TVM_HITTEST, 0, &hit);
+        return HTREEITEM(Send(TVM_HITTEST, 0, &hit));
     }
 
     void Select(HTREEITEM item) const { Send(TVM_SELECTITEM, TVGN_CARET, item); }

@@ -84,7 +84,7 @@ struct ScrollInfo {
 constexpr MessageOf<int32_t()> kScrollGetPosition{23, 1};
 constexpr MessageOf<void(int32_t position)> kScrollSetPosition{23, 2};
 constexpr MessageOf<bool(Unused, ScrollInfo* info)> kScrollGetInfo{23, 3};
-constexpr MessageOf<void(Unused, const ScrollInfo* info)> kScrollSetInfo{23, 4};
+constexpr MessageOf<bool(Unused, const ScrollInfo* info)> kScrollSetInfo{23, 4};
 constexpr MessageOf<void(int32_t minimum)> kScrollSetMinimum{23, 5};
 constexpr MessageOf<void(int32_t maximum)> kScrollSetMaximum{23, 6};
 constexpr MessageOf<void(int32_t page)> kScrollSetPage{23, 7};
