@@ -2,6 +2,7 @@
 #include "foldertree/test_tree.h"
 #include "platform/kernel/test_mount.h"
 #include "platform/transfer/drag_pictures.h"
+#include "skin/engine/element_calls.h"
 
 #include <gtest/gtest.h>
 
@@ -129,7 +130,7 @@ TEST_F(Showing, TheBarsComeWhenNeededAndScrollTheTree) {
     Send(tree, kTreeExpand, folder, TVE_COLLAPSE);
     HandleMessages();
     EXPECT_FALSE(Send(container, kTreeViewShowsVerticalBar));
-    EXPECT_EQ(Send(tree, kTreeSetVerticalBar, ScrollPolicy::kAlways), 2);
+    EXPECT_EQ(Send(tree, kTreeSetVerticalBar, ScrollPolicy::kAlways), ScrollPolicy::kWhenNeeded);
     EXPECT_TRUE(Send(container, kTreeViewShowsVerticalBar));
 }
 

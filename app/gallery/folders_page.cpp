@@ -11,15 +11,16 @@ intptr_t ShowSelectedPath(ZelObject tree, uint32_t code, intptr_t param, intptr_
     if (code == kTreeNotifyControl && reinterpret_cast<const NMHDR*>(param)->code == TVN_SELCHANGEDW) {
         WCHAR path[MAX_PATH] = {};
         Send(tree, kTreeGetPath, Send(tree, kTreeGetSelected), path);
-        Send(Word(label), kTextSet, 0, path);
+        Send(reinterpret_cast<ZelObject>(label), kTextSet, 0, path);
     }
     return 0;
 }
 
-template <const Message& message>
-intptr_t SendForSelected(ZelObject, uint32_t code, intptr_t, intptr_t tree) {
+template <const auto& message>
+intptr_t SendForSelected(ZelObject, uint32_t code, intptr_t, intptr_t user) {
+    auto tree = reinterpret_cast<ZelObject>(user);
     if (code == kNotifyClick)
-        Send(Word(tree), message, Send(Word(tree), kTreeGetSelected));
+        Send(tree, message, Send(tree, kTreeGetSelected));
     return 0;
 }
 

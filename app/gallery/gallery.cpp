@@ -133,9 +133,9 @@ std::string Gallery::CurrentPage() const {
 void Gallery::Listen() {
     ForEachNamed(root_, [&](ZelObject element, const std::string&) {
         if (!Send(element, kElementGetHandler))
-            Send(element, kElementSetHandler, Handle, this);
+            Send(element, kElementSetHandler, Handle, Word(this));
     });
-    Send(Find("tab_buttons"), kElementSetHandler, Handle, this); // for all tabs
+    Send(Find("tab_buttons"), kElementSetHandler, Handle, Word(this)); // for all tabs
 }
 
 // Controls look as if the mouse or the keys were on them, by their names.

@@ -73,7 +73,7 @@ ObjectRef LandscapeCanvas(int item) {
         {sizeof(PictureRecord), kWidth, kHeight, kClassScaledImage, pixels.data(), kPlaneColor, kWidth * 3},
         {sizeof(PictureRecord), 0, 0, kClassSolidImage, &kOpaque, kPlaneAlpha, 0}};
     for (const PictureRecord& record : records) {
-        const CanvasSetting setting = {kCanvasPicture, &record};
+        const CanvasSetting setting = {kCanvasPicture, Word(&record)};
         Send(canvas, kCanvasSet, 0, &setting);
     }
     return canvas;

@@ -40,7 +40,7 @@ struct SoftenOper : ZelClass<SoftenOper, Tag("soft"), kClassOper> {
         case kOperPreview:
             return SetPropertyOf(EditLayer(), kLayerEffect, &kPreview);
         case kOperApply:
-            return Soften(EditLayer(), nullptr);
+            return Word(Soften(EditLayer(), nullptr));
         }
         return call.Base();
     }
@@ -94,7 +94,7 @@ void PicturePage::SetUp(ZelObject root) {
     Send(control_, kImageControlSetFitMode, FitMode::kFit);
 
     for (ControlName name : kCommands)
-        Send(Find(name), kElementSetHandler, Handle, this);
+        Send(Find(name), kElementSetHandler, Handle, Word(this));
     Send(Find("picture_tool"), kRadioGroupSet, 0, kTools[0].name.Text());
     Send(control_, kImageControlSelectTool, 0, kTools[0].toolClass);
     if (loadResult_ != 0)
