@@ -334,8 +334,8 @@ constexpr MessageOf<void(bool on)> kTableSuspendLayout{32, 0x80000047};
 constexpr MessageOf<bool(int32_t index)> kTableSetAnchor{32, 0x80000048};
 constexpr MessageOf<int32_t()> kTableGetAnchor{32, 0x80000049};
 // Whether ranges follow the index, else the grid.
-constexpr MessageOf<void(bool on)> kTableSetLinearRanges{32, 0x8000004a};
-constexpr MessageOf<void(bool on)> kTableSetHasMargins{32, 0x8000004b};
+constexpr MessageOf<void(int32_t on)> kTableSetLinearRanges{32, 0x8000004a};
+constexpr MessageOf<void(int32_t on)> kTableSetHasMargins{32, 0x8000004b};
 constexpr MessageOf<void(Unused, const RECT* margins)> kTableSetMargins{32, 0x8000004c};
 // Acts as if these were held: kModifierCtrl, kModifierShift.
 constexpr MessageOf<void(uint32_t keys, bool on)> kTableHoldKeys{32, 0x8000004d};

@@ -54,14 +54,13 @@ Word Album::Handle(const Call& call) {
 
 // ---- Settings
 
-template <class Answer, class Value>
-bool Album::Change(int32_t& setting, int32_t wanted, MessageOf<Answer(Value)> tableMessage) {
+template <class Answer>
+void Album::Change(int32_t& setting, int32_t wanted, MessageOf<Answer(int32_t)> tableMessage) {
     if (setting == wanted)
-        return false;
+        return;
     setting = wanted;
     Send(table, kElementLayoutChanged);
     Send(table, tableMessage, wanted);
-    return true;
 }
 
 // The bars get other steps with the next layout.

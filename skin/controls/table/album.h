@@ -59,8 +59,8 @@ private:
     Word HandleTable(const Call& call);
     void SetScrollMode(ScrollMode mode);
     Word LoadProperty(const Call& call);
-    template <class Answer, class Value>
-    bool Change(int32_t& setting, int32_t wanted, MessageOf<Answer(Value)> tableMessage);
+    template <class Answer>
+    void Change(int32_t& setting, int32_t wanted, MessageOf<Answer(int32_t)> tableMessage);
 
     void FindParts(bool onlyExactClasses);
     void SetUpTable();

@@ -135,7 +135,7 @@ Word Table::HandleSettings(const Call& call) {
         isSuspended = call.A(kTableSuspendLayout);
         return 0;
     case kTableSetHasMargins:
-        if (const bool on = call.A(kTableSetHasMargins); std::exchange(settings.hasMargins, on) != on)
+        if (const int32_t on = call.A(kTableSetHasMargins); std::exchange(settings.hasMargins, on) != on)
             Send(self, kElementLayoutChanged);
         return 1;
     case kTableSetMargins:

@@ -35,7 +35,7 @@ Word Table::HandleSelection(const Call& call) {
             SetSingle(isSingle);
         return 1;
     case kTableSetLinearRanges:
-        if (const bool on = call.A(kTableSetLinearRanges);
+        if (const int32_t on = call.A(kTableSetLinearRanges);
             std::exchange(settings.hasLinearRanges, on) != on) {
             anchor = 0;
             current = -1;
