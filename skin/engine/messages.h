@@ -408,10 +408,10 @@ constexpr MessageOf<void(bool isHorizontal, int32_t alignment)> kSetAlignment{18
 
 // ---- 21: whatever shows a text. Elements pass these to their parts, those to their text.
 //
-// Colours and fonts: elements want the index of a part. For setting a font, parts take a font object instead
-// of the record, so that this one word is untyped.
+// For colours and fonts an element wants the index of a part. The parts themselves take a font object there
+// instead of the record, so that this word is untyped where a font is set.
 
-constexpr MessageOf<int32_t(int32_t size, char* buffer)> kTextGetA{21, 1}; // buffer or null -> length
+constexpr MessageOf<int32_t(int32_t size, char* buffer)> kTextGetA{21, 1}; // -> length, also without a buffer
 constexpr MessageOf<bool(Unused, const char* text)> kTextSetA{21, 2};
 constexpr MessageOf<bool(int32_t part, uint32_t* color)> kTextGetColor{21, 3};
 constexpr MessageOf<bool(int32_t part, const uint32_t* color)> kTextSetColor{21, 4};

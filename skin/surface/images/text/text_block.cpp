@@ -96,6 +96,7 @@ Word TextBlock::Handle(const Call& call) {
         return 0;
     case kTextBlockIsCut:
         return isCut;
+    // These two take the address in either word.
     case kTextBlockGetVisible:
         if (RECT* out = (call.b ? call.b : call.a).As<RECT*>())
             *out = Canvas::Of(self)->visible;
