@@ -124,10 +124,8 @@ TEST_F(Albums, TheFilePropertiesOfAPictureThatIsGoneAreAWarning) {
         WaitForOrder(Named("row", "12345"));
         Click(PlaceInAlbum(1));
         fs::remove(row[1]);
-        LetProgramCall([] { // the menu has no entry for it here
-            bool handled = false;
-            MainView().OnCommand(kCommandFileProperties, kCommandChosen, 0, &handled);
-        });
+        // The menu has no entry for it here.
+        LetProgramCall([] { MainView().OnCommand(kCommandFileProperties); });
         AnswerMessage(kStringFileGone);
     });
 }

@@ -310,26 +310,19 @@ bool CFramePage::OnKey(WPARAM key) {
     return true;
 }
 
-intptr_t CFramePage::OnCommand(int command, Word code, Word element, bool* handled) {
-    if (command == kCommandSaveResult) {
-        *handled = true;
-        return OnSave();
-    }
-    if (command == kCommandQueryMenu) {
-        for (const Word mask : {code, element})
-            ClearCommands(mask,
-                          {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen, kCommandExport,
-                           kCommandPrintSetup, kCommandPrint, kCommandFileProperties, kCommandReserved});
-    }
-    *handled = view_.OnCommand(command, code, element);
-    if (*handled || code != kCommandChosen || Zel0GetGValue(kSlotCapture))
-        return 0;
-    *handled = command == kCommandSave || command == kCommandFullScreen;
+void CFramePage::OnCommand(Command command) {
+    if (view_.OnCommand(command) || Zel0GetGValue(kSlotCapture))
+        return;
     if (command == kCommandSave)
         OnSave();
     else if (command == kCommandFullScreen)
         OnFullScreen();
-    return 0;
+}
+
+void CFramePage::LimitMenu(MenuState& menu) const {
+    menu.Hide({kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen, kCommandExport,
+               kCommandPrintSetup, kCommandPrint, kCommandFileProperties, kCommandReserved});
+    view_.LimitMenu(menu);
 }
 
 // ---- Ways on and back

@@ -18,7 +18,9 @@ public:
     void Show() override;
     void Hide() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
-    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void OnCommand(Command command) override;
+    void LimitMenu(MenuState& menu) const override;
+    std::optional<bool> SaveResult() override { return OnSave(); }
     void StepTowardsStart() override { OnDone(); }
 
 private:

@@ -130,16 +130,9 @@ bool CResultPage::OnKey(WPARAM key) {
     return true;
 }
 
-intptr_t CResultPage::OnCommand(int command, Word code, Word element, bool* handled) {
-    if (command == kCommandSaveResult) {
-        *handled = true;
-        return ExportResult();
-    }
-    if (command == kCommandQueryMenu)
-        QueryMenu(code, element);
-    *handled = view_.OnCommand(command, code, element);
-    if (*handled || code != kCommandChosen || mode_ != Mode::kNone || Zel0GetGValue(kSlotCapture))
-        return 0;
+void CResultPage::OnCommand(Command command) {
+    if (view_.OnCommand(command) || mode_ != Mode::kNone || Zel0GetGValue(kSlotCapture))
+        return;
     switch (command) {
     case kCommandNew:
         OnStartOver();
@@ -154,18 +147,16 @@ intptr_t CResultPage::OnCommand(int command, Word code, Word element, bool* hand
         OnFullScreen();
         break;
     default:
-        return 0;
+        break;
     }
-    *handled = true;
-    return 0;
 }
 
-void CResultPage::QueryMenu(Word visible, Word enabled) {
-    for (const Word mask : {visible, enabled})
-        ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandExport, kCommandPrintSetup,
-                             kCommandPrint, kCommandFileProperties, kCommandReserved});
+void CResultPage::LimitMenu(MenuState& menu) const {
+    menu.Hide({kCommandExportImages, kCommandOpenVideo, kCommandExport, kCommandPrintSetup, kCommandPrint,
+               kCommandFileProperties, kCommandReserved});
     if (mode_ != Mode::kNone)
-        ClearCommands(enabled, {kCommandNew, kCommandOpen, kCommandSave, kCommandFullScreen});
+        menu.Disable({kCommandNew, kCommandOpen, kCommandSave, kCommandFullScreen});
+    view_.LimitMenu(menu);
 }
 
 // ---- Crop

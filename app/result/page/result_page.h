@@ -28,7 +28,9 @@ public:
     void Show() override;
     void Hide() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
-    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void OnCommand(Command command) override;
+    void LimitMenu(MenuState& menu) const override;
+    std::optional<bool> SaveResult() override { return ExportResult(); }
     void StepTowardsStart() override { OnStartOver(); }
 
     // ---- A new result comes in these steps. The first two say so when the cache can't be written, and then
@@ -63,7 +65,6 @@ private:
     void BindDefaults() override;
     void UpdateControls();
     bool OnKey(WPARAM key);
-    void QueryMenu(Word visible, Word enabled);
     void CropModeOn();
     void CropModeOff();
     void OnCropMoved(const RECT& before);

@@ -249,33 +249,28 @@ LRESULT CPrintPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
     return 0;
 }
 
-intptr_t CPrintPage::OnCommand(int command, Word code, Word element, bool* handled) {
-    if (command == kCommandSaveResult) {
-        *handled = true;
-        return ExportResult(picture_);
-    }
-    if (command == kCommandQueryMenu) {
-        for (const Word mask : {code, element})
-            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen,
-                                 kCommandSave, kCommandExport, kCommandFullScreen, kCommandFileProperties});
-        if (poster_.resolution <= range_.least)
-            ClearCommands(element, {kCommandZoomIn});
-        if (poster_.resolution >= range_.most)
-            ClearCommands(element, {kCommandZoomOut});
-        return 0;
-    }
-    if (code != kCommandChosen || Zel0GetGValue(kSlotCapture))
-        return 0;
+void CPrintPage::OnCommand(Command command) {
+    if (Zel0GetGValue(kSlotCapture))
+        return;
     if (command == kCommandPrintSetup)
         OnSetup();
     else if (command == kCommandPrint)
         OnPrint();
     else if (command == kCommandZoomIn || command == kCommandZoomOut)
         StepSize(command == kCommandZoomIn ? 1 : -1);
-    else
-        return 0;
-    *handled = true;
-    return 0;
+}
+
+void CPrintPage::LimitMenu(MenuState& menu) const {
+    menu.Hide({kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen, kCommandSave,
+               kCommandExport, kCommandFullScreen, kCommandFileProperties});
+    if (poster_.resolution <= range_.least)
+        menu.Disable({kCommandZoomIn});
+    if (poster_.resolution >= range_.most)
+        menu.Disable({kCommandZoomOut});
+}
+
+std::optional<bool> CPrintPage::SaveResult() {
+    return ExportResult(picture_);
 }
 
 // ---- Ways on and back

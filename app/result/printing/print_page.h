@@ -20,7 +20,9 @@ public:
     void Show() override;
     void Hide() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
-    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void OnCommand(Command command) override;
+    void LimitMenu(MenuState& menu) const override;
+    std::optional<bool> SaveResult() override;
     void StepTowardsStart() override { OnCancel(); }
 
 private:

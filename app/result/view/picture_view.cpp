@@ -97,10 +97,6 @@ bool CPictureView::OnMessage(UINT message, WPARAM wParam) {
     return true;
 }
 
-bool CPictureView::OnCommand(int command, Word code, Word element) {
-    return zoomBar_.OnCommand(command, code, element);
-}
-
 int CPictureView::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t a, intptr_t b,
                                        intptr_t user) {
     CPictureView& self = *reinterpret_cast<CPictureView*>(user);

@@ -38,8 +38,9 @@ public:
     // The wheel and the keys that zoom. True when it was one of them. Also keeps the keyboard with the page
     // when a button is clicked with the mouse.
     bool OnMessage(UINT message, WPARAM wParam);
-    // The menu entries that zoom, and their part in the state of the menu. True when the command is done.
-    bool OnCommand(int command, Word code, Word element);
+    // True for one of the two menu entries that zoom, which is then done.
+    bool OnCommand(Command command) { return zoomBar_.OnCommand(command); }
+    void LimitMenu(MenuState& menu) const { zoomBar_.LimitMenu(menu); }
 
     // After every change of the level: the page updates its menu.
     std::function<void()> onZoomed;

@@ -1,7 +1,6 @@
 #include "app/result/view/zoom_bar.h"
 
 #include "app/shell/base/texts.h"
-#include "app/shell/frame/page.h"
 #include "app/shell/windows/elements.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -143,18 +142,18 @@ bool CZoomBar::OnMessage(UINT message, WPARAM wParam) {
     return direction != 0;
 }
 
-bool CZoomBar::OnCommand(int command, Word code, Word element) {
-    if (command == kCommandQueryMenu) {
-        if (!CanZoomIn())
-            ClearCommands(element, {kCommandZoomIn});
-        if (!CanZoomOut())
-            ClearCommands(element, {kCommandZoomOut});
-        return false;
-    }
-    if (code != kCommandChosen || (command != kCommandZoomIn && command != kCommandZoomOut))
+bool CZoomBar::OnCommand(Command command) {
+    if (command != kCommandZoomIn && command != kCommandZoomOut)
         return false;
     Step(command == kCommandZoomIn ? 1 : -1);
     return true;
+}
+
+void CZoomBar::LimitMenu(MenuState& menu) const {
+    if (!CanZoomIn())
+        menu.Disable({kCommandZoomIn});
+    if (!CanZoomOut())
+        menu.Disable({kCommandZoomOut});
 }
 
 intptr_t CZoomBar::OnControl(ZelObject control, uint32_t code, intptr_t param, intptr_t user) {

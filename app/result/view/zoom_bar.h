@@ -3,7 +3,7 @@
 // same.
 #pragma once
 
-#include "outside/zelbase/zelbase.h"
+#include "app/shell/frame/page.h"
 
 #include <functional>
 
@@ -59,8 +59,9 @@ public:
     void Step(int direction);
     // True for a message that asks for a step, unless an element holds the pointer.
     bool OnMessage(UINT message, WPARAM wParam);
-    // The two menu entries, and their part in the state of the menu. True when the command is done.
-    bool OnCommand(int command, Word code, Word element);
+    // True for one of the two menu entries that zoom, which is then done.
+    bool OnCommand(Command command);
+    void LimitMenu(MenuState& menu) const;
 
 private:
     static intptr_t OnControl(ZelObject control, uint32_t code, intptr_t param, intptr_t user);

@@ -53,13 +53,14 @@ constexpr MenuCommand kMenuCommandTable[] = {
 
 CMainView* mainView = nullptr;
 
-intptr_t MenuItemHandler(ZelObject item, uint32_t code, intptr_t, intptr_t command) {
-    bool handled = false;
-    return mainView ? mainView->OnCommand(static_cast<int>(command), code, item, &handled) : 0;
+intptr_t MenuItemHandler(ZelObject, uint32_t code, intptr_t, intptr_t command) {
+    if (mainView && code == kNotifyMenuCommand)
+        mainView->OnCommand(static_cast<Command>(command));
+    return 0;
 }
 
 // The commands that are the same on every page. True when the page need not hear of it.
-bool RunCommonCommand(int command) {
+bool RunCommonCommand(Command command) {
     switch (command) {
     case kCommandCheckUpdate:
         return true;
@@ -78,8 +79,9 @@ bool RunCommonCommand(int command) {
     case kCommandAbout:
         ShowAboutDialog(MainFrameWindow());
         return true;
+    default:
+        return false;
     }
-    return false;
 }
 
 } // namespace
@@ -187,13 +189,12 @@ void CMainView::UpdateMenu() {
     CSubLayoutBase* page = LivePage();
     if (!page)
         return;
-    uint32_t visible = ~0u, enabled = ~0u;
-    bool handled = false;
-    page->OnCommand(kCommandQueryMenu, &visible, &enabled, &handled);
+    MenuState menu;
+    page->LimitMenu(menu);
     for (const auto& [name, command] : kMenuCommandTable) {
         const ZelObject item = FindMenuItem(name);
-        SetElementVisible(item, visible & CommandBits({command}));
-        SetElementEnabled(item, enabled & CommandBits({command}));
+        SetElementVisible(item, menu.IsVisible(command));
+        SetElementEnabled(item, menu.IsEnabled(command));
     }
 }
 
@@ -201,16 +202,15 @@ void CMainView::ShowViewMenu(bool visible) {
     SetElementVisible(FindMenuItem("View"), visible);
 }
 
-intptr_t CMainView::OnCommand(int command, Word code, Word element, bool* handled) {
-    const bool isChosen = code == kCommandChosen;
-    *handled = isChosen && RunCommonCommand(command);
+void CMainView::OnCommand(Command command) {
+    if (RunCommonCommand(command))
+        return;
     CSubLayoutBase* page = LivePage();
-    if (*handled || !page)
-        return 0;
-    const intptr_t answer = page->OnCommand(command, code, element, handled);
-    if (isChosen && command == kCommandOpen)
+    if (!page)
+        return;
+    page->OnCommand(command);
+    if (command == kCommandOpen)
         SetFocus(MainFrameWindow());
-    return *handled ? answer : 0;
 }
 
 // ---- The window
@@ -267,12 +267,7 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
 }
 
 bool CMainView::CanClose() {
-    CSubLayoutBase* page = LivePage();
-    if (!page)
-        return true;
-    bool handled = false;
-    const bool pageAgrees = page->OnCommand(kCommandCanClose, 0, 0, &handled);
-    return handled ? pageAgrees : MayDropResult([this] { return SaveResult(); });
+    return !LivePage() || MayDropResult([this] { return SaveResult(); });
 }
 
 // A web page or a movie is no picture that could be edited or printed again: after it, the question comes
@@ -291,10 +286,8 @@ bool CMainView::MayDropResult(const std::function<bool()>& save) {
 // A page that can't save hands the work on to the one before it; no Yes ends in a panorama that is lost.
 bool CMainView::SaveResult() {
     while (CSubLayoutBase* page = LivePage()) {
-        bool handled = false;
-        const bool hasSaved = page->OnCommand(kCommandSaveResult, 0, 0, &handled);
-        if (handled)
-            return hasSaved;
+        if (const std::optional<bool> isSaved = page->SaveResult())
+            return *isSaved;
         const PageSlot before = currentPage_;
         const bool leadsToResult = before == kPagePrint || before >= kPageFineTune;
         if (!leadsToResult)

@@ -98,7 +98,8 @@ public:
     // ---- For the main frame
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled);
-    intptr_t OnCommand(int command, Word code, Word element, bool* handled);
+    // The user has chosen the command in the menu.
+    void OnCommand(Command command);
     bool CanClose();
     void OnClosed();
     // Walks back to the first page; false when the user stopped on the way.

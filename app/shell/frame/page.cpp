@@ -16,10 +16,6 @@ LRESULT CSubLayoutBase::OnMessage(UINT, WPARAM, LPARAM, bool*) {
     return 0;
 }
 
-intptr_t CSubLayoutBase::OnCommand(int, Word, Word, bool*) {
-    return 0;
-}
-
 CSubLayout::CSubLayout(ZelObject parent, const char16_t* layout) {
     parent_ = ObjectRef::Keep(parent);
     child_ = App().LoadLayoutObject(layout);

@@ -4,13 +4,9 @@
 #include "skin/engine/engine.h"
 
 #include <initializer_list>
+#include <optional>
 
 enum Command : int {
-    // With these three the two words of OnCommand have other meanings.
-    kCommandCanClose = -3,   // a page that sets `handled` decides with its answer
-    kCommandSaveResult = -2, // the page sets `handled`, and answers whether it saved
-    kCommandQueryMenu = -1,  // addresses of two uint32_t, all bits set: visible and enabled commands
-
     kCommandCheckUpdate = 2,
     kCommandHowToShootVideo = 6,
     kCommandExportImages = 9,
@@ -35,20 +31,29 @@ enum Command : int {
     kCommandVideoChecklist = 31,
 };
 
-// The code that comes with a command when its menu entry was chosen.
-constexpr uint32_t kCommandChosen = 0x4000;
+// Which commands the menu offers: all, but for those that a page takes out.
+class MenuState {
+public:
+    void Hide(std::initializer_list<Command> commands) {
+        Clear(visible_, commands);
+        Disable(commands);
+    }
+    // They stay in sight.
+    void Disable(std::initializer_list<Command> commands) { Clear(enabled_, commands); }
 
-constexpr uint32_t CommandBits(std::initializer_list<Command> commands) {
-    uint32_t bits = 0;
-    for (const Command command : commands)
-        bits |= 1u << command % 32;
-    return bits;
-}
+    bool IsVisible(Command command) const { return visible_ & BitOf(command); }
+    bool IsEnabled(Command command) const { return enabled_ & BitOf(command); }
 
-// Answers kCommandQueryMenu: takes the commands out of one of its two masks.
-inline void ClearCommands(Word mask, std::initializer_list<Command> commands) {
-    *static_cast<uint32_t*>(mask) &= ~CommandBits(commands);
-}
+private:
+    static constexpr uint32_t BitOf(Command command) { return 1u << command; }
+    static void Clear(uint32_t& mask, std::initializer_list<Command> commands) {
+        for (const Command command : commands)
+            mask &= ~BitOf(command);
+    }
+
+    uint32_t visible_ = ~0u;
+    uint32_t enabled_ = ~0u;
+};
 
 // What the main view knows of a page.
 class CSubLayoutBase {
@@ -65,9 +70,17 @@ public:
     // The root of the page's layout.
     ZelObject Child() const { return child_; }
 
-    // The messages of the main window and the commands of its menu, while the page is live.
+    // ---- While the page is live
+
+    // The messages of the main window.
     virtual LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled);
-    virtual intptr_t OnCommand(int command, Word code, Word element, bool* handled);
+    // The user has chosen the command in the menu.
+    virtual void OnCommand(Command) {}
+    // Takes out the commands that the page doesn't have, or can't run now.
+    virtual void LimitMenu(MenuState&) const {}
+    // Asks where, and saves the panorama as the page shows it. Answers whether it did; nothing when the page
+    // leaves that to the one before it.
+    virtual std::optional<bool> SaveResult() { return std::nullopt; }
 
     // Does what the user would do to come nearer to the first page: start over, leave, cancel or go back,
     // with the questions that belong to it. The main view calls it until the first page shows or a page

@@ -55,21 +55,19 @@ LRESULT CAlbumPage::OnMessage(UINT message, WPARAM key, LPARAM, bool* handled) {
     return 0;
 }
 
-intptr_t CAlbumPage::OnCommand(int command, Word code, Word element, bool* handled) {
-    if (command == kCommandQueryMenu)
-        for (const Word mask : {code, element})
-            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandSave, kCommandExport,
-                                 kCommandPrintSetup, kCommandPrint, kCommandZoomIn, kCommandZoomOut,
-                                 kCommandFullScreen, kCommandFileProperties});
-    *handled = command == kCommandNew || command == kCommandOpen || command == kCommandFileProperties;
-    if (*handled && code == kCommandChosen) {
-        const CPictureTable::Pause pause(*table_);
-        if (command == kCommandFileProperties)
-            table_->WarnIfCurrentIsGone();
-        else
-            command == kCommandNew ? OnBack() : OpenPictureAsResult();
-    }
-    return 0;
+void CAlbumPage::OnCommand(Command command) {
+    const CPictureTable::Pause pause(*table_);
+    if (command == kCommandFileProperties)
+        table_->WarnIfCurrentIsGone();
+    else if (command == kCommandNew)
+        OnBack();
+    else if (command == kCommandOpen)
+        OpenPictureAsResult();
+}
+
+void CAlbumPage::LimitMenu(MenuState& menu) const {
+    menu.Hide({kCommandExportImages, kCommandOpenVideo, kCommandSave, kCommandExport, kCommandPrintSetup,
+               kCommandPrint, kCommandZoomIn, kCommandZoomOut, kCommandFullScreen, kCommandFileProperties});
 }
 
 void CAlbumPage::OnBack() {

@@ -169,13 +169,13 @@ bool CAdjustPage::OnMouse(UINT message, POINT client) {
     });
 }
 
-intptr_t CAdjustPage::OnCommand(int command, Word code, Word element, bool* handled) {
-    if (command == kCommandSaveResult)
-        return FineTunePage().OnCommand(command, code, element, handled);
-    if (command == kCommandQueryMenu)
-        ClearCommandsForCorrections(code, element);
-    *handled = zoomBar_.OnCommand(command, code, element);
-    return 0;
+void CAdjustPage::LimitMenu(MenuState& menu) const {
+    LimitMenuForCorrections(menu);
+    zoomBar_.LimitMenu(menu);
+}
+
+std::optional<bool> CAdjustPage::SaveResult() {
+    return FineTunePage().SaveResult();
 }
 
 // ---- The buttons

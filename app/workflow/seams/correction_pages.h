@@ -5,12 +5,11 @@
 #include "app/shell/windows/elements.h"
 #include "platform/windows/messages.h"
 
-// Their answer to kCommandQueryMenu: until they are left, the menu only zooms and ends the program.
-inline void ClearCommandsForCorrections(Word visible, Word enabled) {
-    for (const Word mask : {visible, enabled})
-        ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen, kCommandSave,
-                             kCommandExport, kCommandPrintSetup, kCommandPrint, kCommandFullScreen,
-                             kCommandFileProperties, kCommandReserved});
+// Until they are left, the menu only zooms and ends the program.
+inline void LimitMenuForCorrections(MenuState& menu) {
+    menu.Hide({kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandOpen, kCommandSave,
+               kCommandExport, kCommandPrintSetup, kCommandPrint, kCommandFullScreen, kCommandFileProperties,
+               kCommandReserved});
 }
 
 // Where a mouse message happened, in the client area of the window.

@@ -156,20 +156,16 @@ LRESULT CFineTunePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, boo
     return 0;
 }
 
-intptr_t CFineTunePage::OnCommand(int command, Word code, Word element, bool* handled) {
-    // After a mere look it is the result page that saves: its picture may have been edited.
-    if (command == kCommandSaveResult && isChanged_) {
-        *handled = true;
-        return SaveCorrected();
-    }
-    if (command == kCommandQueryMenu)
-        ClearCommandsForCorrections(code, element);
-    *handled = view_.OnCommand(command, code, element);
-    return 0;
+void CFineTunePage::LimitMenu(MenuState& menu) const {
+    LimitMenuForCorrections(menu);
+    view_.LimitMenu(menu);
 }
 
-// Cropped as the result page would show it after Done.
-bool CFineTunePage::SaveCorrected() {
+// Cropped as the result page would show it after Done. After a mere look it is that page which saves: its
+// picture may have been edited.
+std::optional<bool> CFineTunePage::SaveResult() {
+    if (!isChanged_)
+        return std::nullopt;
     const RECT whole = RectAt({}, PictureSize(view_.Picture()));
     const RECT crop = ResultPage().CropAfterVisit(MainView().StitchSession().GetCropRect());
     const RECT cropped = Intersect(crop, whole);

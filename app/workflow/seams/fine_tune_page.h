@@ -28,7 +28,9 @@ public:
     void Show() override;
     void Hide() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
-    intptr_t OnCommand(int command, Word code, Word element, bool* handled) override;
+    void OnCommand(Command command) override { view_.OnCommand(command); }
+    void LimitMenu(MenuState& menu) const override;
+    std::optional<bool> SaveResult() override;
     void StepTowardsStart() override { OnBack(); }
 
 private:
@@ -38,7 +40,6 @@ private:
     void ShowPanorama(ObjectRef picture);
     void OnModeChanged();
     void UpdateControls();
-    bool SaveCorrected();
     void OpenAdjustPage(size_t overlap);
     void OnDone();
     void OnBack();

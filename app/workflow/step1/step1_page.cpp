@@ -169,22 +169,18 @@ LRESULT CStep1Page::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
     return 0;
 }
 
-intptr_t CStep1Page::OnCommand(int command, Word code, Word element, bool* handled) {
-    if (command == kCommandQueryMenu) {
-        for (const Word mask : {code, element})
-            ClearCommands(mask, {kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandSave,
-                                 kCommandExport, kCommandPrintSetup, kCommandPrint, kCommandZoomIn,
-                                 kCommandZoomOut, kCommandFullScreen});
-        if (!thumbnails_->FindCurrentEntry())
-            ClearCommands(element, {kCommandFileProperties});
-    } else if (command == kCommandOpen || command == kCommandFileProperties) {
-        *handled = true;
-        if (code == kCommandChosen && !isBusy_) {
-            const Busy busy(*this);
-            command == kCommandOpen ? OpenPictureAsResult() : ShowFileProperties();
-        }
-    }
-    return 0;
+void CStep1Page::OnCommand(Command command) {
+    if (isBusy_ || (command != kCommandOpen && command != kCommandFileProperties))
+        return;
+    const Busy busy(*this);
+    command == kCommandOpen ? OpenPictureAsResult() : ShowFileProperties();
+}
+
+void CStep1Page::LimitMenu(MenuState& menu) const {
+    menu.Hide({kCommandExportImages, kCommandOpenVideo, kCommandNew, kCommandSave, kCommandExport,
+               kCommandPrintSetup, kCommandPrint, kCommandZoomIn, kCommandZoomOut, kCommandFullScreen});
+    if (!thumbnails_->FindCurrentEntry())
+        menu.Disable({kCommandFileProperties});
 }
 
 void CStep1Page::ShowFileProperties() {
