@@ -1,10 +1,10 @@
 // The one place that knows all pages. They include the shell; the shell only includes this file's header.
 #include "app/shell/frame/pages.h"
 
-#include "app/result/document/result_document.h"
 #include "app/result/frame/frame_page.h"
 #include "app/result/page/result_page.h"
 #include "app/result/printing/print_page.h"
+#include "app/view/overlays/result_document.h"
 #include "app/workflow/albums/album_page.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 #include "app/workflow/seams/adjust_page.h"

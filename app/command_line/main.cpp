@@ -2,7 +2,7 @@
 #include "app/command_line/arguments.h"
 #include "app/command_line/drawing.h"
 #include "app/command_line/picture_files.h"
-#include "app/shell/pictures/picture_supply.h"
+#include "app/decoding/picture_supply.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/errors.h"
 #include "platform/numbers.h"

@@ -1,7 +1,7 @@
 #include "app/command_line/picture_files.h"
 
-#include "app/shell/pictures/turning.h"
-#include "app/shell/pictures/upright_bitmap.h"
+#include "app/decoding/turning.h"
+#include "app/decoding/upright_bitmap.h"
 #include "codec/rewriting.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/numbers.h"

@@ -1,13 +1,13 @@
 // Frame, texts and grid over a picture, on the screen.
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
-#include "app/result/overlays/frame_overlay.h"
-#include "app/result/overlays/gdi_renderer.h"
-#include "app/result/overlays/grid_overlay.h"
-#include "app/result/overlays/text_overlay.h"
-#include "app/result/view/image_controls.h"
+#include "app/result/printing/grid_overlay.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
+#include "app/view/image_controls.h"
+#include "app/view/overlays/frame_overlay.h"
+#include "app/view/overlays/gdi_renderer.h"
+#include "app/view/overlays/text_overlay.h"
 #include "platform/rects.h"
 #include "skin/engine/element_calls.h"
 

@@ -1,12 +1,12 @@
 // Photographs of 24 megapixels from the folder to the panorama. Times are given in "decodes": what libjpeg
 // needs for the same files, one after another on one core. LARGE_STITCH_FOLDER names a folder with five
 // photographs that serve in place of the drawn ones.
+#include "app/decoding/upright_bitmap.h"
 #include "app/journeys/bench/timing.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
 #include "app/shell/base/heap.h"
-#include "app/shell/pictures/upright_bitmap.h"
 #include "stitch/stitch.h"
 
 #include <cstdio>

@@ -4,7 +4,7 @@
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/script.h"
 #include "app/result/export/export_result.h"
-#include "app/result/view/image_controls.h"
+#include "app/view/image_controls.h"
 
 #include <chrono>
 #include <ctime>

@@ -1,7 +1,7 @@
 #include "app/journeys/harness/frame_steps.h"
 
-#include "app/result/overlays/gdi_renderer.h"
 #include "app/shell/frame/main_view.h"
+#include "app/view/overlays/gdi_renderer.h"
 #include "platform/rects.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"

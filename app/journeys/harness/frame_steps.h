@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/journeys/harness/result_steps.h"
-#include "app/result/document/result_document.h"
+#include "app/view/overlays/result_document.h"
 
 // From the result page.
 void OpenFramePage();

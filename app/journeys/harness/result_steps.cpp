@@ -1,8 +1,8 @@
 #include "app/journeys/harness/result_steps.h"
 
-#include "app/result/view/image_controls.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "app/view/image_controls.h"
 #include "platform/rects.h"
 #include "skin/controls/plus/fields.h"
 #include "skin/engine/element_calls.h"

@@ -1,8 +1,6 @@
 #include "app/result/export/export_result.h"
 
 #include "app/result/export/export_dialog.h"
-#include "app/result/export/output_pictures.h"
-#include "app/result/page/neighbour_pages.h"
 #include "app/result/publish/qtvr_export.h"
 #include "app/result/publish/swf_export.h"
 #include "app/result/publish/web_export.h"
@@ -11,9 +9,11 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
+#include "app/view/overlays/output_pictures.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 

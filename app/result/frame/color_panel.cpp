@@ -1,9 +1,9 @@
 #include "app/result/frame/color_panel.h"
 
 #include "app/result/frame/framing.h"
-#include "app/result/overlays/gdi_renderer.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
+#include "app/view/overlays/gdi_renderer.h"
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/window_placement.h"

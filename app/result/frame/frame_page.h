@@ -4,9 +4,9 @@
 
 #include "app/result/frame/caption_field.h"
 #include "app/result/frame/color_panel.h"
-#include "app/result/overlays/document_overlays.h"
-#include "app/result/page/neighbour_pages.h"
-#include "app/result/view/picture_view.h"
+#include "app/shell/frame/neighbour_pages.h"
+#include "app/view/overlays/document_overlays.h"
+#include "app/view/picture_view.h"
 
 class CFramePage final : public CSubLayout, public CSkinEventTarget, public FramePageInterface {
 public:

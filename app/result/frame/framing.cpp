@@ -1,9 +1,9 @@
 #include "app/result/frame/framing.h"
 
-#include "app/result/overlays/gdi_renderer.h"
-#include "app/result/overlays/layers.h"
 #include "app/shell/base/strings.h"
+#include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "app/view/overlays/gdi_renderer.h"
 #include "platform/numbers.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"

@@ -1,7 +1,7 @@
 // Where frame and texts go on a picture: what the frame page and the text dialog do to the document.
 #pragma once
 
-#include "app/result/document/result_document.h"
+#include "app/view/overlays/result_document.h"
 #include "outside/zelbase/zelbase.h"
 
 #include <string_view>

@@ -2,10 +2,10 @@
 // picture behind the dialog shows it; leaving without OK takes them all back.
 #pragma once
 
-#include "app/result/document/result_document.h"
 #include "app/result/frame/typing.h"
 #include "app/shell/dialogs/centered_dialog.h"
 #include "app/shell/windows/window_filter.h"
+#include "app/view/overlays/result_document.h"
 
 class CTextDialog final : public CenteredDialog<CSkinDialog> {
 public:

@@ -1,9 +1,9 @@
 #include "app/result/full_screen/full_screen_view.h"
 
-#include "app/result/view/image_controls.h"
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/elements.h"
+#include "app/view/image_controls.h"
 #include "platform/numbers.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"

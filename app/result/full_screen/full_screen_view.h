@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/result/full_screen/screen_view.h"
-#include "app/result/view/preview_control.h"
+#include "app/view/preview_control.h"
 
 constexpr int kLastZoomStep = 16;
 constexpr int kActualZoomStep = 8;

@@ -1,9 +1,8 @@
 #include "app/result/full_screen/full_screen_window.h"
 
 #include "app/result/full_screen/full_screen_view.h"
+#include "app/result/full_screen/full_turn.h"
 #include "app/result/full_screen/pano_viewer.h"
-#include "app/result/view/full_turn.h"
-#include "app/result/view/zoom_bar.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/help.h"
 #include "app/shell/dialogs/long_work.h"
@@ -13,6 +12,7 @@
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/skin_dialog.h"
+#include "app/view/zoom_bar.h"
 #include "platform/rects.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"

@@ -1,10 +1,10 @@
 #include "app/result/full_screen/pano_viewer.h"
 
-#include "app/result/overlays/layers.h"
-#include "app/result/view/image_controls.h"
 #include "app/shell/base/cursors.h"
+#include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/elements.h"
+#include "app/view/image_controls.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "platform/system/memory.h"

@@ -3,7 +3,6 @@
 #include "app/result/page/result_page.h"
 
 #include "app/result/page/straightening.h"
-#include "app/result/view/image_controls.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/long_work.h"
@@ -13,6 +12,7 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
+#include "app/view/image_controls.h"
 #include "platform/rects.h"
 #include "skin/controls/controls.h"
 #include "tools/tools.h"

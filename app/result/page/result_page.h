@@ -6,10 +6,9 @@
 // result_ways.cpp the ways to other pages, and result_modes.cpp straightening and brightness.
 #pragma once
 
-#include "app/result/overlays/page_popup.h"
-#include "app/result/view/picture_view.h"
-#include "app/shell/frame/pages.h"
-#include "app/shell/pictures/heap_dib.h"
+#include "app/result/page/page_popup.h"
+#include "app/shell/frame/neighbour_pages.h"
+#include "app/view/picture_view.h"
 
 #include <optional>
 #include <string>
@@ -17,10 +16,7 @@
 
 class LongWork;
 
-// Asks for a picture file and shows it as if it had been stitched.
-void OpenPictureAsResult();
-
-class CResultPage final : public CSubLayout, public CSkinEventTarget {
+class CResultPage final : public CSubLayout, public CSkinEventTarget, public ResultPageInterface {
 public:
     CResultPage(ZelObject parent, const char16_t* layout);
     ~CResultPage() override;
@@ -33,31 +29,22 @@ public:
     std::optional<bool> SaveResult() override { return ExportResult(); }
     void StepTowardsStart() override { OnStartOver(); }
 
-    // ---- A new result comes in these steps. The first two say so when the cache can't be written, and then
-    // leave everything as it was.
-
-    bool SetResultDib(HeapDib dib);
-    // The page may keep the picture itself instead of reading it back: nobody else changes it afterwards.
-    bool SaveResultFile(ZelObject picture);
-    // Empty for all of the picture.
-    void SetCropRect(const RECT& rect);
-    // The same for a panorama whose seams were corrected: a frame that the user has moved stays, as far as it
-    // fits.
-    void FollowCropRect(const RECT& rect);
-    // What that would crop, during the visit to the seams.
-    RECT CropAfterVisit(const RECT& rect) const { return cropWasOn_ ? KeptCrop(rect) : RECT{}; }
-    // The result as it came, or else the edited picture that was put aside for a visit to the seams.
-    bool LoadResult(bool asItCame);
-    void PublishModified(bool modified);
-    void EnableBackAndFineTune(bool enabled);
+    bool SetResultDib(HeapDib dib) override;
+    bool SaveResultFile(ZelObject picture) override;
+    void SetCropRect(const RECT& rect) override;
+    void FollowCropRect(const RECT& rect) override;
+    bool LoadResult(bool asItCame) override;
+    void PublishModified(bool modified) override;
+    void EnableBackAndFineTune(bool enabled) override;
+    void ReleaseAll() override;
+    void OnFineTune() override;
+    bool ExportCorrected(ZelObject picture, const RECT& crop) override;
 
     // What lies in the crop frame. Its layer shares the pixels of the page's picture: it may be moved, and
     // the picture may get another size and more layers, but it is not drawn into.
     ObjectRef GetOutputPicture();
     // Asks where, and saves. True when the file is written.
     bool ExportResult();
-    // On to the seams; when that can't be, it says why and stays.
-    void OnFineTune();
 
 private:
     enum class Mode { kNone, kStraighten, kBrightness };
@@ -75,7 +62,6 @@ private:
     void ShowPicture(ObjectRef picture);
     bool PutPictureAside();
     ObjectRef LoadCacheFile(const std::u16string& path);
-    void ReleaseAll();
 
     bool MayDropResult();
     void OnStartOver();
@@ -125,9 +111,4 @@ private:
     int brightness_ = 0;
     int contrast_ = 0;
     LongWork* operationWork_ = nullptr; // while an operation is applied
-
-    friend void OpenPictureAsResult();
 };
-
-// The page of one of the two slots, made when it is not there yet.
-CResultPage* MakeResultPage(PageSlot slot);

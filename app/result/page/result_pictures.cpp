@@ -2,16 +2,15 @@
 // the edited one while the seams are corrected.
 #include "app/result/page/result_page.h"
 
-#include "app/result/export/output_pictures.h"
 #include "app/shell/base/folders.h"
-#include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
-#include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/pictures/heap_dib.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "app/view/overlays/output_pictures.h"
 #include "platform/kernel/files.h"
 
 #include <future>
@@ -51,45 +50,6 @@ ObjectRef LoadAside(const std::u16string& path) {
 }
 
 } // namespace
-
-CResultPage* MakeResultPage(PageSlot slot) {
-    return dynamic_cast<CResultPage*>(MainView().CreatePage(slot));
-}
-
-void OpenPictureAsResult() {
-    constexpr int32_t kLeastWidth = 200;
-    const std::u16string path = ShowOpenPictureDialog();
-    if (path.empty())
-        return;
-    LongWork work(kStringLoading);
-    const ObjectRef picture = IsOpenablePictureExtension(FindExtension(path)) ? LoadAside(path) : ObjectRef();
-    const SIZE size = PictureSize(picture);
-    if (size.cx < kLeastWidth) {
-        ProgressClose();
-        ShowMessageById(picture ? kStringPictureTooSmall : kStringCannotOpen, kIconWarning);
-        return;
-    }
-    const bool isTall = size.cx < size.cy;
-    CResultPage* page = MakeResultPage(isTall ? kPageResultVertical : kPageResult);
-    if (!page->SaveResultFile(picture))
-        return;
-
-    CMainView& main = MainView();
-    if (auto* other = main.GetPage<CResultPage>(isTall ? kPageResult : kPageResultVertical))
-        other->ReleaseAll();
-    SIZE resolution = main.OutputResolution();
-    GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
-    main.SetOutputResolution(resolution.cx, resolution.cy);
-    main.SetSourcePath(path, true);
-    main.fullTurn = 0;
-    main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
-    page->SetCropRect({});
-    const bool isLoaded = page->LoadResult(true);
-    page->PublishModified(false);
-    page->EnableBackAndFineTune(false);
-    ProgressClose();
-    main.ShowPage(isLoaded ? main.ResultPage() : kPageStep1);
-}
 
 // ---- Writing
 

@@ -3,16 +3,28 @@
 
 #include "app/result/export/export_result.h"
 #include "app/result/full_screen/full_screen_window.h"
-#include "app/result/page/neighbour_pages.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/frame/opening_pictures.h"
+#include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
+#include "app/view/overlays/output_pictures.h"
+#include "platform/rects.h"
 
 bool CResultPage::ExportResult() {
     LeaveMode(true);
     const ObjectRef output = GetOutputPicture();
     return output && ::ExportResult(output);
+}
+
+bool CResultPage::ExportCorrected(ZelObject picture, const RECT& crop) {
+    const RECT whole = RectAt({}, PictureSize(picture));
+    const RECT kept = cropWasOn_ ? Intersect(KeptCrop(crop), whole) : RECT{};
+    const ObjectRef output = SharePicture(picture, IsEmpty(kept) ? whole : kept);
+    if (!output)
+        ShowMessageById(kStringNoMemory, kIconError);
+    return ::ExportResult(output);
 }
 
 void CResultPage::OnFullScreen() {

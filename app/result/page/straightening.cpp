@@ -1,6 +1,6 @@
 #include "app/result/page/straightening.h"
 
-#include "app/result/overlays/layers.h"
+#include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "ops/ops.h"
 #include "platform/numbers.h"

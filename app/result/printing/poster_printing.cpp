@@ -1,9 +1,9 @@
 #include "app/result/printing/poster_printing.h"
 
-#include "app/result/overlays/gdi_renderer.h"
-#include "app/result/overlays/text_overlay.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/pictures/heap_dib.h"
+#include "app/view/overlays/gdi_renderer.h"
+#include "app/view/overlays/text_overlay.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/drawing/drawing_objects.h"
 #include "platform/numbers.h"

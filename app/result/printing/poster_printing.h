@@ -2,8 +2,8 @@
 // needs no more memory than a small one.
 #pragma once
 
-#include "app/result/document/result_document.h"
 #include "app/result/printing/poster_layout.h"
+#include "app/view/overlays/result_document.h"
 #include "outside/zelbase/zelbase.h"
 
 #include <functional>

@@ -2,11 +2,11 @@
 // of the print's resolution, so that the print grows to the right.
 #pragma once
 
-#include "app/result/overlays/document_overlays.h"
-#include "app/result/overlays/grid_overlay.h"
-#include "app/result/page/neighbour_pages.h"
+#include "app/result/printing/grid_overlay.h"
 #include "app/result/printing/printer_choice.h"
+#include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/windows/event_target.h"
+#include "app/view/overlays/document_overlays.h"
 
 class CPrintPage final : public CSubLayout, public CSkinEventTarget, public PrintPageInterface {
 public:

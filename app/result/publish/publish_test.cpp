@@ -1,5 +1,4 @@
 // The three writers without their dialogs. The journeys show the messages.
-#include "app/result/export/output_pictures.h"
 #include "app/result/publish/page_templates.h"
 #include "app/result/publish/qtvr_export.h"
 #include "app/result/publish/swf_export.h"
@@ -9,6 +8,7 @@
 #include "app/shell/base/texts.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
+#include "app/view/overlays/output_pictures.h"
 #include "platform/bytes.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_full_disk.h"

@@ -1,8 +1,8 @@
 #include "app/result/publish/web_export.h"
 
+#include "app/result/full_screen/full_turn.h"
 #include "app/result/publish/export_files.h"
 #include "app/result/publish/page_templates.h"
-#include "app/result/view/full_turn.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"

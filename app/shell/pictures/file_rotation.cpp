@@ -1,11 +1,11 @@
 #include "app/shell/pictures/file_rotation.h"
 
+#include "app/decoding/turning.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
-#include "app/shell/pictures/turning.h"
 #include "codec/rewriting.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/unfinished_files.h"

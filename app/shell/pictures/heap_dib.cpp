@@ -1,7 +1,7 @@
 #include "app/shell/pictures/heap_dib.h"
 
+#include "app/decoding/upright_bitmap.h"
 #include "app/shell/pictures/picture_layers.h"
-#include "app/shell/pictures/upright_bitmap.h"
 #include "platform/kernel/files.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"

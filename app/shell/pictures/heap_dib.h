@@ -1,15 +1,12 @@
 // Packed bitmaps, in which pictures cross to the stitching engine and to the printer.
 #pragma once
 
+#include "app/decoding/upright_bitmap.h"
 #include "outside/zelbase/zelbase.h"
 #include "platform/drawing/bitmaps.h"
 
 #include <functional>
 #include <string_view>
-
-// A block of the default heap: a BITMAPINFOHEADER, the palette if there is one, then rows padded to 4 bytes,
-// the bottom row first. Whoever owns it frees it with zelHeapFree, or keeps it in a HeapBlock.
-using HeapDib = HANDLE;
 
 // Bits are rounded up to 1, 4, 8 or 24. Compression and resolution stay as the caller left them.
 void InitBitmapInfoHeader(BITMAPINFOHEADER& header, int32_t width, int32_t height, int32_t bits);

@@ -1,8 +1,8 @@
 #include "app/shell/pictures/photo_info.h"
 
+#include "app/decoding/turning.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/pictures/picture_files.h"
-#include "app/shell/pictures/turning.h"
 #include "platform/numbers.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"

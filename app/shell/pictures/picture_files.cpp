@@ -1,11 +1,11 @@
 #include "app/shell/pictures/picture_files.h"
 
+#include "app/decoding/turning.h"
+#include "app/decoding/upright_bitmap.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/picture_layers.h"
-#include "app/shell/pictures/turning.h"
-#include "app/shell/pictures/upright_bitmap.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "platform/system/clock.h"

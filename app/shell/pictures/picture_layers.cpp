@@ -1,6 +1,6 @@
 #include "app/shell/pictures/picture_layers.h"
 
-#include "app/shell/pictures/turning.h"
+#include "app/decoding/turning.h"
 #include "ops/ops.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"

@@ -3,6 +3,7 @@
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/opening_pictures.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/skin_window.h"
 #include "app/workflow/albums/album_table.h"

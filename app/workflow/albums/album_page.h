@@ -1,7 +1,7 @@
 // The second page, in its three forms: the pictures are put in order, and stitched.
 #pragma once
 
-#include "app/result/page/neighbour_pages.h"
+#include "app/shell/frame/neighbour_pages.h"
 #include "app/workflow/albums/picture_table.h"
 #include "app/workflow/step1/stitch_start.h"
 

@@ -3,6 +3,8 @@
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/frame/neighbour_pages.h"
+#include "app/shell/pictures/heap_dib.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 
 bool ShowStitchResult(HeapDib result) {
@@ -16,7 +18,7 @@ bool ShowStitchResult(HeapDib result) {
     }
     const SIZE size = DibSize(result);
     view.isPortraitResult = size.cy > size.cx;
-    CResultPage* page = MakeResultPage(view.ResultPage());
+    auto* page = dynamic_cast<ResultPageInterface*>(view.CreatePage(view.ResultPage()));
     const bool isWritten = page->SetResultDib(result);
     page->SetCropRect(bridge.GetCropRect());
     view.fullTurn = bridge.GetFullTurn();

@@ -1,11 +1,11 @@
 #include "app/workflow/bridge/stitch_bridge.h"
 
+#include "app/decoding/picture_supply.h"
 #include "app/shell/base/heap.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "app/shell/pictures/picture_supply.h"
 #include "app/workflow/bridge/stitch_progress.h"
 #include "imaging/imaging.h"
 #include "platform/errors.h"

@@ -1,6 +1,6 @@
 #include "app/workflow/bridge/stitch_bridge.h"
 
-#include "app/shell/pictures/picture_supply.h"
+#include "app/decoding/picture_supply.h"
 #include "app/shell/pictures/test_pictures.h"
 #include "app/workflow/bridge/grid_order.h"
 #include "app/workflow/bridge/stitch_progress.h"

@@ -2,9 +2,9 @@
 // details in both, and the panorama is stitched again by them.
 #pragma once
 
-#include "app/result/view/zoom_bar.h"
 #include "app/shell/frame/pages.h"
 #include "app/shell/windows/event_target.h"
+#include "app/view/zoom_bar.h"
 #include "app/workflow/seams/mark_overlay.h"
 #include "app/workflow/seams/picture_pair.h"
 

@@ -1,8 +1,5 @@
 #include "app/workflow/seams/fine_tune_page.h"
 
-#include "app/result/export/export_result.h"
-#include "app/result/export/output_pictures.h"
-#include "app/result/page/result_page.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
@@ -22,8 +19,8 @@ namespace {
 constexpr ControlName kMatchRadio = "rado_rado_text", kSeamRadio = "rado_rado_text1";
 constexpr ControlName kMatchHint = "view122", kSeamHint = "view1221";
 
-CResultPage& ResultPage() {
-    return *MakeResultPage(MainView().ResultPage());
+ResultPageInterface& ResultPage() {
+    return dynamic_cast<ResultPageInterface&>(*MainView().CreatePage(MainView().ResultPage()));
 }
 
 // Both at once, and ready to be shown.
@@ -161,18 +158,11 @@ void CFineTunePage::LimitMenu(MenuState& menu) const {
     view_.LimitMenu(menu);
 }
 
-// Cropped as the result page would show it after Done. After a mere look it is that page which saves: its
-// picture may have been edited.
+// After a mere look it is the result page that saves: its picture may have been edited.
 std::optional<bool> CFineTunePage::SaveResult() {
     if (!isChanged_)
         return std::nullopt;
-    const RECT whole = RectAt({}, PictureSize(view_.Picture()));
-    const RECT crop = ResultPage().CropAfterVisit(MainView().StitchSession().GetCropRect());
-    const RECT cropped = Intersect(crop, whole);
-    const ObjectRef output = SharePicture(view_.Picture(), IsEmpty(cropped) ? whole : cropped);
-    if (!output)
-        ShowMessageById(kStringNoMemory, kIconError);
-    return ExportResult(output);
+    return ResultPage().ExportCorrected(view_.Picture(), MainView().StitchSession().GetCropRect());
 }
 
 // ---- To the two pictures of an overlap, and back
@@ -221,7 +211,7 @@ void CFineTunePage::OnDone() {
     if (!isChanged_ && LeaveUnchanged())
         return;
     CStitchBridge& bridge = MainView().StitchSession();
-    CResultPage& result = ResultPage();
+    ResultPageInterface& result = ResultPage();
     {
         const LongWork work(kStringLoading);
         if (!result.SaveResultFile(view_.Picture()))
@@ -250,13 +240,13 @@ void CFineTunePage::DiscardWithPanorama() {
     const std::vector<FineTuneLine> edits = overlay_.GetEditLines();
     if (!LeaveUnchanged())
         return;
-    CResultPage& result = ResultPage();
-    result.StepTowardsStart();
-    if (!result.IsLive())
+    CSubLayoutBase* page = MainView().GetPage(MainView().ResultPage());
+    page->StepTowardsStart();
+    if (!page->IsLive())
         return;
-    result.OnFineTune();
+    ResultPage().OnFineTune();
     if (!IsLive())
-        return result.EnableBackAndFineTune(false);
+        return ResultPage().EnableBackAndFineTune(false);
     NoteChange();
     takesEdits_ = false;
     ShowPanorama(std::move(corrected));

@@ -5,9 +5,9 @@
 // it does to the seams.
 #pragma once
 
-#include "app/result/page/neighbour_pages.h"
-#include "app/result/view/picture_view.h"
+#include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/windows/event_target.h"
+#include "app/view/picture_view.h"
 #include "app/workflow/seams/picture_pair.h"
 #include "app/workflow/seams/seam_overlay.h"
 

@@ -1,13 +1,13 @@
 #include "app/workflow/seams/mark_overlay.h"
 
-#include "app/result/overlays/layers.h"
-#include "app/result/view/image_controls.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "app/view/image_controls.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 

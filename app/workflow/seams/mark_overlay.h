@@ -1,7 +1,7 @@
 // The three numbered marks over one picture, which the user drags. A mark's tip is its upper left corner.
 #pragma once
 
-#include "app/shell/pictures/image_overlay.h"
+#include "app/view/overlays/image_overlay.h"
 #include "app/workflow/seams/marks.h"
 
 #include <optional>

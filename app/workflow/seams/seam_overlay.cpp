@@ -1,10 +1,10 @@
 #include "app/workflow/seams/seam_overlay.h"
 
-#include "app/result/overlays/gdi_renderer.h"
-#include "app/result/overlays/layers.h"
-#include "app/result/view/image_controls.h"
 #include "app/shell/base/display_scale.h"
+#include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "app/view/image_controls.h"
+#include "app/view/overlays/gdi_renderer.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 

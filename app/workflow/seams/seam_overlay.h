@@ -2,7 +2,7 @@
 // rest, or the seams with their points. It takes no input; the page asks it what lies where.
 #pragma once
 
-#include "app/shell/pictures/image_overlay.h"
+#include "app/view/overlays/image_overlay.h"
 #include "app/workflow/seams/seam_line.h"
 
 class CSeamOverlay final : public CImageOverlay {

@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_frame.h"
+#include "app/shell/frame/opening_pictures.h"
 #include "app/shell/pictures/file_rotation.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"

@@ -1,0 +1,137 @@
+#include "app/decoding/picture_supply.h"
+
+#include "app/decoding/upright_bitmap.h"
+#include "platform/system/system.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+namespace {
+
+constexpr uint64_t kMostBytesHeld = uint64_t{1536} << 20;
+constexpr uint64_t kShareOfMemory = 6;
+// All but JPEG pictures take twice their size while they are decoded.
+constexpr unsigned kMostDecoders = 6;
+constexpr size_t kFew = 5;
+constexpr std::chrono::milliseconds kPatience{20};
+
+} // namespace
+
+bool PictureSupply::Picture::IsDone() const {
+    return decoding.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room)
+    : paths_(std::move(paths)), room_(std::min(room, paths_.size())) {
+    ReadAhead();
+}
+
+PictureSupply::~PictureSupply() {
+    for (Picture& picture : pictures_)
+        picture.isDropped = true;
+    for (Picture& picture : pictures_) {
+        picture.decoding.wait();
+        if (picture.isLent)
+            picture.dib.Release();
+    }
+}
+
+size_t PictureSupply::RoomFor(uint64_t pictureBytes) {
+    MEMORYSTATUS memory{};
+    GlobalMemoryStatus(&memory);
+    const uint64_t bytes = std::min<uint64_t>(memory.dwTotalPhys / kShareOfMemory, kMostBytesHeld);
+    return std::max<uint64_t>(bytes / std::max<uint64_t>(pictureBytes, 1), 2);
+}
+
+int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std::function<bool()>& goOn) {
+    if (const auto at = std::ranges::find(paths_, path); at != paths_.end())
+        MoveTo(at - paths_.begin());
+    MakeRoom();
+    Picture* picture = Find(path);
+    // Every loan has a block of its own, so that it is freed once whoever frees it.
+    if (!picture || picture->isLent)
+        picture = &Start(path);
+    ReadAhead();
+    while (picture->decoding.wait_for(kPatience) != std::future_status::ready) {
+        if (!goOn())
+            return kImagingCancelled;
+        ReadAhead();
+    }
+    *dib = picture->dib.Handle();
+    picture->isLent = bool(picture->dib);
+    return picture->error;
+}
+
+bool PictureSupply::TakeBack(HeapDib dib) {
+    const auto lent = std::ranges::find_if(
+        pictures_, [&](const Picture& picture) { return picture.isLent && picture.dib.Handle() == dib; });
+    if (lent == pictures_.end())
+        return false;
+    lent->isLent = false;
+    if (isLastRound_)
+        finished_.insert(lent->path);
+    MakeRoom();
+    return true;
+}
+
+void PictureSupply::ReadAhead() {
+    const ptrdiff_t decoders = std::clamp(std::thread::hardware_concurrency(), 1u, kMostDecoders);
+    ptrdiff_t atWork =
+        std::ranges::count_if(pictures_, [](const Picture& picture) { return !picture.IsDone(); });
+    for (size_t i = 0; i < room_ && atWork < decoders; ++i) {
+        const std::u16string& path = Ahead(i);
+        if (!Find(path) && !finished_.contains(path)) {
+            Start(path);
+            ++atWork;
+        }
+    }
+}
+
+PictureSupply::Picture* PictureSupply::Find(const std::u16string& path) {
+    const auto found = std::ranges::find(pictures_, path, &Picture::path);
+    return found == pictures_.end() ? nullptr : &*found;
+}
+
+PictureSupply::Picture& PictureSupply::Start(const std::u16string& path) {
+    std::list<Picture> started(1); // joins the others only when it has its thread
+    Picture& picture = started.front();
+    picture.path = path;
+    picture.decoding = std::async(std::launch::async, [&picture] {
+        const CancelFunction isDropped = [](void* user) -> int32_t {
+            return static_cast<Picture*>(user)->isDropped;
+        };
+        picture.dib = LoadUprightDib(picture.path, &picture.error, isDropped, &picture);
+    });
+    pictures_.splice(pictures_.end(), started);
+    return picture;
+}
+
+void PictureSupply::HoldOnlyFew() {
+    room_ = std::min(room_, kFew);
+    MakeRoom();
+}
+
+// A series that was taken from right to left is stitched from its end.
+void PictureSupply::MoveTo(size_t position) {
+    if (position + 1 == position_ || position == position_ + 1)
+        goesBackwards_ = position < position_;
+    position_ = position;
+}
+
+const std::u16string& PictureSupply::Ahead(size_t steps) const {
+    return paths_[(position_ + (goesBackwards_ ? paths_.size() - steps : steps)) % paths_.size()];
+}
+
+bool PictureSupply::IsAhead(const std::u16string& path) const {
+    for (size_t steps = 0; steps < room_; ++steps)
+        if (Ahead(steps) == path)
+            return !finished_.contains(path);
+    return false;
+}
+
+void PictureSupply::MakeRoom() {
+    pictures_.remove_if([&](const Picture& picture) {
+        return !picture.isLent && picture.IsDone() && !IsAhead(picture.path);
+    });
+}

@@ -1,0 +1,170 @@
+#include "app/decoding/upright_bitmap.h"
+
+#include "app/decoding/turning.h"
+#include "codec/rewriting.h"
+#include "platform/drawing/bitmaps.h"
+#include "platform/errors.h"
+#include "platform/numbers.h"
+#include "platform/rects.h"
+
+#include <cstring>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr int32_t kPixelBytes = 3;
+constexpr int32_t kBandRows = 128;
+constexpr int32_t kPixelsPerMetre = 72;
+constexpr uint32_t kProfileInMemory = 2, kPerceptual = 0, kBestQuality = 3;
+
+using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
+using Block = std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)>;
+
+// Band by band, each small enough to stay in the processor's cache on its way.
+// `fill` puts the pixels of its rectangle into a block.
+template <class Fill>
+HeapBlock MakeUprightDib(HANDLE document, CancelFunction cancel, void* user, Fill fill) {
+    constexpr ZoomFactor kFullSize{1, 1};
+    SIZE stored{};
+    zelPictureGetSize(document, &kFullSize, &stored.cx, &stored.cy);
+    const PixelTurn turn = PixelTurn::OfDocument(document);
+    const ProfileConversion colors(document);
+    const SIZE size = turn.SizeAfter(stored);
+    const ptrdiff_t storedStride = RowStride(stored.cx), stride = RowStride(size.cx);
+
+    HeapBlock dib = NewDib(size);
+    // Readers may write a little beyond their last row.
+    const Block band(zelCreateBlock(storedStride * (kBandRows + 1), kBlockTopDown, nullptr), zelDestroyBlock);
+    if (!dib || !band)
+        throw CodedError(kImagingMemory);
+    band->bitsPerPixel = kPixel24;
+    band->stride = static_cast<int32_t>(storedStride);
+    uint8_t* top = dib.As<uint8_t>() + sizeof(BITMAPINFOHEADER) + stride * (size.cy - 1);
+    for (int32_t y = 0; y < stored.cy; y += kBandRows) {
+        if (cancel && cancel(user))
+            throw CodedError(kImagingCancelled);
+        const RECT part{0, y, stored.cx, std::min(y + kBandRows, stored.cy)};
+        const SIZE partSize{stored.cx, HeightOf(part)};
+        band->rect = part;
+        fill(*band);
+        colors.Convert(band->data, partSize, storedStride);
+        const RECT place = turn.RectAfter(part, stored);
+        CopyTurned({band->data, storedStride}, partSize, kPixelBytes, turn,
+                   {top - stride * place.top + kPixelBytes * place.left, -stride});
+    }
+    return dib;
+}
+
+Document Import(const std::u16string& path, int32_t mode, CancelFunction cancel, void* user) {
+    Document document(zelCreatePicture(nullptr), zelDestroyPicture);
+    ImportOptions options{};
+    options.size = sizeof options;
+    options.flags = kImport24;
+    options.mode = mode;
+    options.cancel = cancel;
+    options.user = user;
+    if (const int32_t error = zelImportToPicture(nullptr, document.get(), path.c_str(), &options))
+        throw CodedError(error);
+    return document;
+}
+
+HeapBlock LoadAnyPicture(const std::u16string& path, CancelFunction cancel, void* user) {
+    const Document document = Import(path, kImportFlattened, cancel, user);
+    return MakeUprightDib(document.get(), cancel, user, [&](BlockRecord& band) {
+        const RECT part = band.rect;
+        std::memset(band.data, 255, size_t(band.stride) * HeightOf(part));
+        if (zelGetPictureBits(&band, document.get(), part.left, part.top, part.right, part.bottom, 0) != 0)
+            throw CodedError(kImagingMemory);
+    });
+}
+
+// What cameras write needs no layer on its way, which would take as much memory again. Empty for other files.
+HeapBlock LoadColorJpeg(const std::u16string& path, CancelFunction cancel, void* user) {
+    const FileStream stream(zelIOCreateStdStream(path.c_str(), kStreamReadOnly));
+    ImageInfo info{};
+    info.size = sizeof info;
+    RowFormat rows{};
+    rows.size = sizeof rows;
+    const FileImage image(stream ? zelIOOpenImage(nullptr, stream.get(), &info, kFormatJpeg, nullptr)
+                                 : nullptr);
+    if (!image || info.colorModel != kColorRgb || info.bits != kPixel24 ||
+        zelIOStartReadImage(image.get(), &rows) != 0)
+        return {};
+    const Document tags = Import(path, kImportInformation, cancel, user);
+    return MakeUprightDib(tags.get(), cancel, user, [&](BlockRecord& band) {
+        if (WidthOf(band.rect) != info.width) // the file was replaced meanwhile
+            throw CodedError(kImagingFile);
+        for (int32_t done = 0; done < HeightOf(band.rect);) {
+            uint8_t* first = band.data + ptrdiff_t{band.stride} * done;
+            const int32_t read = zelIOReadRows(image.get(), HeightOf(band.rect) - done, &first, band.stride);
+            if (read < 1)
+                throw CodedError(kImagingFile);
+            done += read;
+        }
+    });
+}
+
+} // namespace
+
+HeapBlock NewDib(SIZE size) {
+    if (size.cx <= 0 || size.cy <= 0)
+        return {};
+    const size_t bytes = RowStride(size_t(size.cx)) * size.cy;
+    HeapBlock dib(sizeof(BITMAPINFOHEADER) + bytes);
+    if (auto* header = dib.As<BITMAPINFOHEADER>()) {
+        header->biSize = sizeof *header;
+        header->biWidth = size.cx;
+        header->biHeight = size.cy;
+        header->biPlanes = 1;
+        header->biBitCount = kPixel24;
+        header->biSizeImage = bytes <= UINT32_MAX ? DWORD(bytes) : 0;
+        header->biXPelsPerMeter = header->biYPelsPerMeter = kPixelsPerMetre;
+    }
+    return dib;
+}
+
+ProfileConversion::ProfileConversion(HANDLE document) {
+    const int32_t size = zelGetExifInfo(document, kItemColorProfile, nullptr, 0);
+    const ZelColorSystem* colors = size > 0 ? zelGetDefaultColorSystem() : nullptr;
+    if (!colors)
+        return;
+    std::vector<uint8_t> bytes(size);
+    zelGetExifInfo(document, kItemColorProfile, bytes.data(), size);
+    const ZelProfileRecord record{kProfileInMemory, bytes.data(), bytes.size()};
+    const ZelProfile source = colors->openProfile(&record), target = colors->defaultProfile(colors);
+    if (!source)
+        return;
+    if (target && colors->isRgbProfile(source) && !colors->isSameProfile(source, target))
+        transform_ = colors->createTransform(source, target, kPerceptual, kBestQuality);
+    colors->closeProfile(colors, source);
+}
+
+ProfileConversion::~ProfileConversion() {
+    if (transform_)
+        zelGetDefaultColorSystem()->releaseTransform(transform_);
+}
+
+void ProfileConversion::Convert(uint8_t* rows, SIZE size, ptrdiff_t stride) const {
+    if (transform_)
+        zelGetDefaultColorSystem()->translateBits(transform_, kColorBgr24, rows, size.cx, size.cy, stride,
+                                                  kColorBgr24, rows, stride, nullptr, nullptr);
+}
+
+HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunction cancel, void* user) {
+    HeapBlock dib;
+    const int32_t code = Answer({kImagingMemory, kImagingFailed}, [&]() -> int32_t {
+        if (path.size() >= MAX_PATH)
+            return kImagingFailed;
+        if (zelIsCutOffJpeg(std::u16string(path).c_str())) // its grey part would go into the panorama
+            return kImagingFile;
+        dib = LoadColorJpeg(std::u16string(path), cancel, user);
+        if (!dib)
+            dib = LoadAnyPicture(std::u16string(path), cancel, user);
+        return 0;
+    });
+    if (error)
+        *error = code;
+    return dib;
+}

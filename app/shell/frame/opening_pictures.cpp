@@ -1,0 +1,49 @@
+#include "app/shell/frame/opening_pictures.h"
+
+#include "app/shell/base/paths.h"
+#include "app/shell/dialogs/long_work.h"
+#include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/dialogs/open_picture_dialog.h"
+#include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/neighbour_pages.h"
+#include "app/shell/pictures/picture_files.h"
+#include "app/shell/pictures/picture_layers.h"
+
+void OpenPictureAsResult() {
+    constexpr int32_t kLeastWidth = 200;
+    const std::u16string path = ShowOpenPictureDialog();
+    if (path.empty())
+        return;
+    LongWork work(kStringLoading);
+    ObjectRef picture;
+    if (IsOpenablePictureExtension(FindExtension(path)))
+        work.RunAside([&] { picture = LoadPictureFromPath(path); });
+    const SIZE size = PictureSize(picture);
+    if (size.cx < kLeastWidth) {
+        ProgressClose();
+        ShowMessageById(picture ? kStringPictureTooSmall : kStringCannotOpen, kIconWarning);
+        return;
+    }
+    const bool isTall = size.cx < size.cy;
+    CMainView& main = MainView();
+    auto* page =
+        dynamic_cast<ResultPageInterface*>(main.CreatePage(isTall ? kPageResultVertical : kPageResult));
+    if (!page->SaveResultFile(picture))
+        return;
+
+    if (auto* other = main.GetPage<ResultPageInterface>(isTall ? kPageResult : kPageResultVertical))
+        other->ReleaseAll();
+    SIZE resolution = main.OutputResolution();
+    GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
+    main.SetOutputResolution(resolution.cx, resolution.cy);
+    main.SetSourcePath(path, true);
+    main.fullTurn = 0;
+    main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
+    page->SetCropRect({});
+    const bool isLoaded = page->LoadResult(true);
+    page->PublishModified(false);
+    page->EnableBackAndFineTune(false);
+    ProgressClose();
+    main.ShowPage(isLoaded ? main.ResultPage() : kPageStep1);
+}

@@ -1,0 +1,5 @@
+// The menu's way to the result page, for every page that offers it.
+#pragma once
+
+// Asks for a picture file and shows it as if it had been stitched.
+void OpenPictureAsResult();
