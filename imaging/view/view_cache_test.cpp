@@ -162,7 +162,6 @@ TEST_F(ViewCache, EveryChangeShowsAsIfDrawnAnew) {
         }
 }
 
-// Masks come, change and go. Their first pixels make a block of coverage, and extra masks reach beyond.
 // Each thread has a picture and a view of its own, but the pattern behind them is the same.
 TEST(Views, DrawBesideEachOther) {
     const auto draw = [] {
@@ -184,6 +183,7 @@ TEST(Views, DrawBesideEachOther) {
     other.join();
 }
 
+// Masks come, change and go. Their first pixels make a block of coverage, and extra masks reach beyond.
 TEST_F(ViewCache, ChangesOfMasksShow) {
     HANDLE layer = zelCreateLayer(20, 20, 320, 280, nullptr);
     zelSetLayerBits(nullptr, layer, 0, 0, 300, 260, 0, 0x2060C0);

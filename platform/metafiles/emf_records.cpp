@@ -283,7 +283,8 @@ void EnhancedPlayer::DrawText(const RecordBytes& record, uint64_t at, bool wide)
 
 void EnhancedPlayer::DrawManyTexts(const RecordBytes& record, bool wide) {
     constexpr uint64_t kFirst = 40, kSize = 40;
-    for (uint64_t i = 0; i < record.U32(36); ++i) {
+    // Texts may share their letters, so that a small record asks for much work.
+    for (uint64_t i = 0; i < record.U32(36) && DrawingBudget::Spend(1); ++i) {
         DrawText(record, kFirst + i * kSize, wide);
     }
 }

@@ -343,9 +343,20 @@ TEST(Metafiles, BearDamage) {
     for (int i = 0; i < 3000; ++i) {
         endless.Add(33, {}); // saved and never restored
     }
-    const HENHMETAFILE metafile = Open(endless.Finish());
-    EXPECT_FALSE(PlayEnhMetaFile(canvas.context, metafile, &all));
-    EXPECT_TRUE(DeleteEnhMetaFile(metafile));
+    EnhancedFile repeated(12, 6);
+    constexpr int kTexts = 100'000, kLetters = 2'000'000;
+    Bytes texts;
+    Put(texts, {0, 0, 0, 0, 1, 0, 0, kTexts});
+    for (int i = 0; i < kTexts; ++i) {
+        Put(texts, {1, 1, kLetters, 40 + 40 * kTexts, 0, 0, 0, 0, 0, 0}); // all have the same letters
+    }
+    texts.resize(texts.size() + size_t{kLetters} * 2, 'a');
+    repeated.Add(97, texts);
+    for (EnhancedFile* file : {&endless, &repeated}) {
+        const HENHMETAFILE metafile = Open(file->Finish());
+        EXPECT_FALSE(PlayEnhMetaFile(canvas.context, metafile, &all));
+        EXPECT_TRUE(DeleteEnhMetaFile(metafile));
+    }
     EXPECT_EQ(GetEnhMetaFileA("/nowhere/at/all.emf"), nullptr);
     EXPECT_EQ(GetEnhMetaFileA(nullptr), nullptr);
 }
