@@ -88,7 +88,8 @@ protected:
     }
 
     // The class is added to the tool list when it is missing.
-    bool Run(Message message, uint32_t operation, const void* params) {
+    using OperationCall = MessageOf<bool(uint32_t operation, const void* parameters)>;
+    bool Run(OperationCall message, uint32_t operation, const void* params) {
         if (!Send(tools, kToolListFind, 0, operation))
             AddTool(operation);
         const bool isDone = Send(control, message, operation, params);

@@ -14,6 +14,12 @@ inline ZelObject ControlOf(ZelObject tool) {
     return control;
 }
 
+// The record with the parameters that came with a message to a tool or an operation.
+template <class Params>
+const Params* ParamsOf(const Call& call) {
+    return static_cast<const Params*>(call.B(kToolSetParams));
+}
+
 // The control gets all of the mouse's input from the one call until the other.
 inline void TakeCapture(ZelObject control) {
     Zel0SetGValue(kSlotCapture, control);

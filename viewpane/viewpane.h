@@ -191,7 +191,10 @@ constexpr MessageOf<void(HANDLE layer, ZelObject control)> kViewImageBind{101, 0
 
 // ---- 102: tool. Input comes with the image control (null from its child window) and the address of its
 // record, which begins with a point in view coordinates; the answer is whether the tool made something of it.
-// Input that is not named here comes with its own code. Parameters are those of the class.
+// Input that is not named here comes with its own code. Parameters are those of the class, which says so
+// where it writes into them.
+
+using ToolInput = MessageOf<bool(ZelObject control, const POINT* point)>;
 
 constexpr MessageOf<bool(ZelObject control, HANDLE view)> kToolAttach{102, 0};  // both null to detach
 constexpr MessageOf<void(ZelObject* control, HANDLE* view)> kToolQuery{102, 1}; // each may be null
@@ -201,22 +204,22 @@ constexpr MessageOf<void(ZelObject control, const void* parameters)> kToolStartP
 constexpr MessageOf<int32_t(ZelObject control, const void* parameters)> kToolApply{102, 5}; // -> by class
 constexpr MessageOf<bool(ZelObject control, const void* parameters)> kToolSetParams{102, 6};
 // The window was deactivated: give up the gesture.
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolCancel{102, 13};
+constexpr ToolInput kToolCancel{102, 13};
 // Panning and zooming end as with kToolPointerUp.
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolEndDrag{102, 2008};
+constexpr ToolInput kToolEndDrag{102, 2008};
 // Renders what the gesture holds back.
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRefresh{102, 2010};
+constexpr ToolInput kToolRefresh{102, 2010};
 constexpr MessageOf<void(Unused, ZelObject control)> kToolForgetSource{102, 2012};
 constexpr MessageOf<void(Unused, ZelObject picture)> kToolSetSourcePicture{102, 2016};
 // A part of the child window, to draw over.
 constexpr MessageOf<void(HDC context, const RECT* area)> kToolPainted{102, 8195};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolPointerDown{102, 8197};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolPointerMove{102, 8198};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolPointerUp{102, 8199};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRightDown{102, 8200};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRightUp{102, 8201};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolDoubleClick{102, 8208};
-constexpr MessageOf<bool(ZelObject control, const POINT* point)> kToolRightDoubleClick{102, 8209};
+constexpr ToolInput kToolPointerDown{102, 8197};
+constexpr ToolInput kToolPointerMove{102, 8198};
+constexpr ToolInput kToolPointerUp{102, 8199};
+constexpr ToolInput kToolRightDown{102, 8200};
+constexpr ToolInput kToolRightUp{102, 8201};
+constexpr ToolInput kToolDoubleClick{102, 8208};
+constexpr ToolInput kToolRightDoubleClick{102, 8209};
 // In thousandths; 0 ends the stroke.
 constexpr MessageOf<bool(int32_t pressure, const POINT* point)> kToolStrokeInput{102, 8211};
 

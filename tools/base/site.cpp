@@ -18,7 +18,9 @@ bool Site::CanPaintOn(HANDLE layer) const {
 
 HANDLE GetEditLayer(ZelObject operation) {
     const ZelObject list = Send(operation, kElementGetParent);
-    return Zel0GetType(list) == kClassToolList ? Send(list, kToolListGetEditLayer) : Word();
+    if (Zel0GetType(list) != kClassToolList)
+        return nullptr;
+    return Send(list, kToolListGetEditLayer);
 }
 
 FilterProgress* HostProgress::Range(int32_t start, int32_t end) {

@@ -7,7 +7,7 @@
 
 namespace tools {
 
-using viewpane::ControlOf, viewpane::GiveCaptureBack, viewpane::TakeCapture;
+using viewpane::ControlOf, viewpane::GiveCaptureBack, viewpane::ParamsOf, viewpane::TakeCapture;
 
 // An image control with its view and picture, all borrowed. Ask for it anew with each message.
 struct Site {
@@ -59,7 +59,7 @@ struct Site {
 
 // The place of a pointer message, in view coordinates.
 inline POINT PointerOf(const Call& call) {
-    const POINT* point = call.b;
+    const POINT* point = call.B(kToolPointerDown);
     return point ? *point : POINT{};
 }
 

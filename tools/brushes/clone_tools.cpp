@@ -64,7 +64,7 @@ struct CloneStampTool : StrokeTool<CloneStampTool, kClassCloneStampTool, CloneSt
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetSourcePicture:
-            Sources().sourcePicture = ObjectRef::Take(Zel0CopyObject(call.b));
+            Sources().sourcePicture = ObjectRef::Take(Zel0CopyObject(call.B(kToolSetSourcePicture)));
             return 1;
         case kToolForgetSource:
             Sources().stamp.picture.Reset();
@@ -107,7 +107,8 @@ struct HealingBrushTool : StrokeTool<HealingBrushTool, kClassHealingBrushTool, H
     Word Answer(const Call& call) {
         if (call.message != kToolForgetSource)
             return StrokeTool::Answer(call);
-        if (static_cast<HANDLE>(Send(call.b, kImageControlGetView)) == Sources().healing.view)
+        if (static_cast<HANDLE>(Send(call.B(kToolForgetSource), kImageControlGetView)) ==
+            Sources().healing.view)
             Sources().healing = {};
         return 1;
     }

@@ -79,7 +79,7 @@ void PaintContext::ShowChanges() {
     // Zooming blends neighbours, and rounds.
     const RECT inPicture = Inflated(std::exchange(changed_, {}), 1, 1);
     const RECT inView = Inflated(Site::OfControl(control_).ToView(inPicture), 1, 1);
-    Send(control_, kImageControlInvalidate, 1, &inView);
+    Send(control_, kImageControlInvalidate, 0, &inView);
 }
 
 // ---- Before the first change

@@ -6,7 +6,7 @@ namespace {
 constexpr double kPressureUnit = 0.001;
 
 Dab DabOf(const Call& call, const Site& site) {
-    const intptr_t thousandths = call.message == kToolStrokeInput ? call.a : Word();
+    const int32_t thousandths = call.message == kToolStrokeInput ? call.A(kToolStrokeInput) : 0;
     return {site.ToPicture(PointerOf(call)), static_cast<float>(thousandths * kPressureUnit)};
 }
 
@@ -23,7 +23,7 @@ Word StrokeGesture::Answer(const Call& call, const Manners& manners, const Press
     case kToolStrokeInput:
         if (!manners.takesPen)
             break;
-        if (call.a == 0)
+        if (call.A(kToolStrokeInput) == 0)
             return End(call, Input::kPen);
         return IsByPen() ? Move(call, Input::kPen) : Begin(call, Input::kPen, manners, press);
     case kToolRefresh:

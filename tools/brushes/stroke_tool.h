@@ -51,7 +51,7 @@ struct StrokeTool : ToolClass<Part, id> {
         if (call.message != kToolSetParams)
             return gesture.Answer(call, manners,
                                   [&](const Site& site, Dab point) { return tool.Press(site, point); });
-        Params* given = call.b;
+        auto* given = call.b.As<Params*>(); // some tools write into it
         if (given)
             tool.SetParams(*given);
         return given != nullptr;

@@ -22,7 +22,7 @@ protected:
         Release(x, y);
     }
     // Straight to the tool, for its answer.
-    intptr_t Tell(ZelObject tool, Message message, POINT point = {}) {
+    bool Tell(ZelObject tool, ToolInput message, POINT point = {}) {
         return Send(tool, message, control, &point);
     }
 

@@ -101,7 +101,7 @@ void CorrectMarked(HANDLE target, HANDLE marks) {
 }
 
 bool ApplyMarks(const Site& site, const RedEyeMaskBrushParams* params) {
-    HANDLE marks = params ? Send(params->marks, kPictureGetHandle) : Word();
+    HANDLE marks = Send(params ? params->marks : nullptr, kPictureGetHandle);
     if (!site || !marks || !IsInColor(site))
         return false;
     for (int32_t index = 1; HANDLE layer = zelGetLayer(marks, index, nullptr); index++)
@@ -116,7 +116,7 @@ struct RedEyeMaskBrushTool
     : StrokeTool<RedEyeMaskBrushTool, kClassRedEyeMaskBrushTool, RedEyeMaskBrushParams, Manners{}> {
     Word Answer(const Call& call) {
         if (call.message == kToolApply)
-            return ApplyMarks(Site::OfTool(self), call.b);
+            return ApplyMarks(Site::OfTool(self), ParamsOf<RedEyeMaskBrushParams>(call));
         return StrokeTool::Answer(call);
     }
 

@@ -53,13 +53,13 @@ struct RedEyePointTool : ToolClass<RedEyePointTool, kClassRedEyePointTool> {
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            if (const RedEyeToolParams* given = call.b)
+            if (const auto* given = ParamsOf<RedEyeToolParams>(call))
                 params = *given;
-            return call.b != 0;
+            return call.B(kToolSetParams) != nullptr;
         case kToolApply:
-            return Apply(Site::OfTool(self), call.b);
+            return Apply(Site::OfTool(self), ParamsOf<RECT>(call));
         case kToolPointerDown:
-            return call.b && Click(Site::OfTool(self), PointerOf(call));
+            return call.B(kToolPointerDown) && Click(Site::OfTool(self), PointerOf(call));
         }
         return call.Base();
     }
@@ -83,7 +83,7 @@ struct RedEyePointTool : ToolClass<RedEyePointTool, kClassRedEyePointTool> {
             return false;
 
         PictureEdit edit(site);
-        const bool wantsStep = Tell(kRedEyeNotifyStart, 0, &*window) == 0;
+        const bool wantsStep = Tell(kRedEyeNotifyStart, 0, Word(&*window)) == 0;
         Patch before;
         const int result = RepairRedEyeInRect(target, *window, before);
         Tell(kRedEyeNotifyDone, result, 0);

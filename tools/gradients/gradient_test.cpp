@@ -23,7 +23,7 @@ protected:
         Show(NewTestPicture(300, 280, Plain(kGreen)));
     }
 
-    bool Point(Message message, POINT at) { return Send(tool, message, control, &at); }
+    bool Point(ToolInput message, POINT at) { return Send(tool, message, control, &at); }
     bool Paint(const GradientParams& params, POINT from, POINT to) {
         tool = UseTool(kClassGradientTool, params);
         Point(kToolPointerDown, from);

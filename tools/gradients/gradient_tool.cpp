@@ -72,7 +72,7 @@ public:
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            return SetParams(call.a, call.b);
+            return SetParams(call.A(kToolSetParams), ParamsOf<GradientParams>(call));
         case kToolPointerDown:
             return Press(control_.Get(), PointerOf(call));
         case kToolPointerMove:

@@ -9,14 +9,14 @@ namespace tools {
 // ---- The forms of their functions: with or without parameters, with or without an answer
 
 template <class Result, class... Params>
-Word CallEdit(Result (*function)(const Site&, const Params&...), const Site& site, Word parameters) {
+Word CallEdit(Result (*function)(const Site&, const Params&...), const Site& site, const void* parameters) {
     if (sizeof...(Params) > 0 && !parameters)
         return 0;
     if constexpr (std::is_void_v<Result>) {
         function(site, *static_cast<const Params*>(parameters)...);
         return 0;
     } else {
-        return function(site, *static_cast<const Params*>(parameters)...);
+        return Word(function(site, *static_cast<const Params*>(parameters)...));
     }
 }
 
@@ -30,9 +30,9 @@ struct EditClass : OperClass<EditClass<id, function, worksOnSelection, acceptsPr
             return acceptsPreview;
         case kOperApply: {
             // No step would take back what the tool list did for a preview, such as turning text into pixels.
-            Send(call.a, kImageControlEndPreview);
-            const Site site = Site::OfControl(call.a);
-            return site ? CallEdit(function, site, call.b) : Word();
+            Send(call.A(kOperApply), kImageControlEndPreview);
+            const Site site = Site::OfControl(call.A(kOperApply));
+            return site ? CallEdit(function, site, call.B(kOperApply)) : Word();
         }
         case kOperWorksOnSelection:
             return worksOnSelection;

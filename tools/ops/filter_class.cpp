@@ -16,10 +16,10 @@ const LayerEffect* EffectOf(HANDLE layer) {
 Word Filter::Answer(const FilterKind& kind, const Call& call) {
     switch (call.message) {
     case kOperPreview:
-        StartPreview(kind, GetEditLayer(call.self), call.b);
+        StartPreview(kind, GetEditLayer(call.self), call.B(kOperPreview));
         return 1;
     case kOperApply:
-        return Apply(kind, GetEditLayer(call.self), call.a, call.b);
+        return Word(Apply(kind, GetEditLayer(call.self), call.A(kOperApply), call.B(kOperApply)));
     case kOperAppliesItself:
         return 0;
     }

@@ -72,8 +72,8 @@ struct MergeLayersTool : ToolClass<MergeLayersTool, kClassMergeLayersTool> {
     Word Answer(const Call& call) {
         if (call.message != kToolApply)
             return call.Base();
-        const Site site = Site::OfControl(call.a);
-        const LayerMerge* mode = call.b;
+        const Site site = Site::OfControl(call.A(kToolApply));
+        const auto* mode = ParamsOf<LayerMerge>(call);
         return site && mode && MergeLayers(site, *mode);
     }
 };

@@ -27,7 +27,8 @@ TEST_P(EveryOperationClass, APreviewShowsAndLeavesNothingBehind) {
         Preview();
         Preview();
         hasShown |= PixelsOf(Screen()) != shown;
-        Run(kImageControlEndPreview, GetParam().id, nullptr);
+        Send(control, kImageControlEndPreview);
+        Send(control, kImageControlRedraw);
 
         EXPECT_TRUE(PixelsOf(Screen()) == shown);
         EXPECT_EQ(State(), before);

@@ -55,9 +55,10 @@ inline std::vector<RandomSequence::Move> MovesOf(const std::vector<ClassRow>& ro
         moves.push_back([row](RandomSequence& test) {
             if (test.Between(0, 1))
                 test.Run(kImageControlStartPreview, row.id, row.params.get());
-            const Message last =
-                test.Between(0, 5) ? Message{kImageControlApply} : Message{kImageControlEndPreview};
-            test.Run(last, row.id, row.params.get());
+            if (test.Between(0, 5))
+                test.Run(kImageControlApply, row.id, row.params.get());
+            else
+                Send(test.control, kImageControlEndPreview);
         });
     return moves;
 }

@@ -53,11 +53,11 @@ struct FillTool : ToolClass<FillTool, kClassFillTool> {
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            if (const FillToolParams* given = call.b)
+            if (const auto* given = ParamsOf<FillToolParams>(call))
                 params = *given;
-            return call.b && control.Set(call.a);
+            return call.B(kToolSetParams) && control.Set(call.A(kToolSetParams));
         case kToolPointerDown:
-            return call.b && Press(control.Get(), PointerOf(call), params);
+            return call.B(kToolPointerDown) && Press(control.Get(), PointerOf(call), params);
         }
         return call.Base();
     }

@@ -121,9 +121,9 @@ public:
         switch (call.message) {
         case kToolSetParams:
             Cancel(control_.Get());
-            if (const LineParams* given = call.b)
+            if (const auto* given = ParamsOf<LineParams>(call))
                 params_ = *given;
-            return call.b && control_.Set(call.a);
+            return call.B(kToolSetParams) && control_.Set(call.A(kToolSetParams));
         case kToolPointerDown:
             return Press(control_.Get(), PointerOf(call));
         case kToolPointerMove:

@@ -57,7 +57,7 @@ public:
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            return SetParams(call.a, call.b);
+            return SetParams(call.A(kToolSetParams), ParamsOf<OutlineParams>(call));
         case kToolPointerDown:
             if (clicks_.IsDoubleClick(PointerOf(call)))
                 return Finish(control_.Get());

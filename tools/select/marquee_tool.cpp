@@ -56,7 +56,7 @@ public:
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            return SetParams(call.a, call.b);
+            return SetParams(call.A(kToolSetParams), ParamsOf<MarqueeParams>(call));
         case kToolPointerDown:
             return Press(PointerOf(call));
         case kToolPointerMove:
@@ -68,8 +68,8 @@ public:
             drag_.Cancel(control_.Get());
             control_.Set(nullptr);
             break;
-        case kOperApply:
-            RunCommand(Site::OfControl(call.a), static_cast<SelectCommand>(intptr_t{call.b}));
+        case kMarqueeCommand:
+            RunCommand(Site::OfControl(call.A(kMarqueeCommand)), call.B(kMarqueeCommand));
             break;
         }
         return call.Base();

@@ -65,9 +65,9 @@ public:
         case kToolPointerMove:
             return !drag_ || Move(Site::OfTool(self), PointerOf(call));
         case kToolPointerUp:
-            if (call.b)
+            if (call.B(kToolPointerUp))
                 End(ControlOf(self));
-            return call.b != 0;
+            return call.B(kToolPointerUp) != nullptr;
         case kToolAttach:
         case kToolCancel:
             Cancel(Site::OfTool(self));

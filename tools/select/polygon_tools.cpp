@@ -85,10 +85,10 @@ template <uint32_t id>
 class PolygonTool : public ToolClass<PolygonTool<id>, id> {
 public:
     Word Answer(const Call& call) {
-        const POINT* pointer = call.b;
+        const POINT* pointer = call.B(kToolPointerDown);
         switch (call.message) {
         case kToolSetParams:
-            return SetParams(call.a, call.b);
+            return SetParams(call.A(kToolSetParams), ParamsOf<OutlineParams>(call));
         case kToolPointerDown:
             return pointer && (clicks_.IsDoubleClick(*pointer) ? Close() : Press(*pointer));
         case kToolDoubleClick:

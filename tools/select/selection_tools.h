@@ -2,7 +2,7 @@
 // is put down before the selection changes, and undo lifts it again. Part of tools/tools.h.
 #pragma once
 
-#include <cstdint>
+#include "viewpane/viewpane.h"
 
 // How a new shape meets the selection. Without a selection the shape becomes it, whatever the mode.
 enum class SelectCombineMode : int32_t {
@@ -30,8 +30,11 @@ struct MarqueeParams {
     int32_t shiftNeedsRelease = 0; // Shift that is held since the press does not count
 };
 
-// b of kOperApply, sent to the marquee itself with the image control as a.
 enum class SelectCommand : int32_t { kAll = 0, kInvert = 1, kNone = 2 };
+
+// What kOperApply is to the marquee itself.
+constexpr MessageOf<void(ZelObject control, SelectCommand command)> kMarqueeCommand{kOperApply.group,
+                                                                                    kOperApply.code};
 
 // ---- kClassWandSelectTool: click on a colour of the current layer
 

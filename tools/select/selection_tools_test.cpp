@@ -82,15 +82,15 @@ TEST_F(Marquee, CombinesWithTheSelection) {
 TEST_F(Marquee, SelectsAllTheInverseAndNothing) {
     Start(NewTestPicture(300, 200));
     const ZelObject tool = AddTool(kClassMarqueeSelectTool);
-    Send(tool, kOperApply, control, SelectCommand::kNone);
-    Send(tool, kOperApply, control, 3);
+    Send(tool, kMarqueeCommand, control, SelectCommand::kNone);
+    Send(tool, kMarqueeCommand, control, static_cast<SelectCommand>(3));
     EXPECT_EQ(StepsDone(), 0);
     SelectRect(picture, {0, 0, 100, 200});
-    Send(tool, kOperApply, control, SelectCommand::kInvert);
+    Send(tool, kMarqueeCommand, control, SelectCommand::kInvert);
     EXPECT_EQ(CountMisselected(In({100, 0, 300, 200})), 0);
-    Send(tool, kOperApply, control, SelectCommand::kAll);
+    Send(tool, kMarqueeCommand, control, SelectCommand::kAll);
     EXPECT_EQ(CountMisselected(In({0, 0, 300, 200})), 0);
-    Send(tool, kOperApply, control, SelectCommand::kNone);
+    Send(tool, kMarqueeCommand, control, SelectCommand::kNone);
     EXPECT_EQ(Selection(), nullptr);
     EXPECT_EQ(StepsDone(), 3);
 }

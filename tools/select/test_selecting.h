@@ -44,7 +44,7 @@ protected:
         }
         Click(corners.back().x, corners.back().y);
     }
-    Word Tell(ZelObject tool, Message message, POINT point) { return Send(tool, message, control, &point); }
+    bool Tell(ZelObject tool, ToolInput message, POINT point) { return Send(tool, message, control, &point); }
 
     HANDLE Engine() const { return Send(picture, kPictureGetHandle); }
     HANDLE Selection() const { return zelGetSelection(Engine(), nullptr); }

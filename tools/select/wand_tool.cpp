@@ -29,11 +29,11 @@ struct WandSelectTool : ToolClass<WandSelectTool, kClassWandSelectTool> {
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            if (const WandParams* given = call.b)
+            if (const auto* given = ParamsOf<WandParams>(call))
                 params = *given;
-            return call.b != 0;
+            return call.B(kToolSetParams) != nullptr;
         case kToolPointerDown:
-            return call.b && SelectAt(Site::OfTool(self), PointerOf(call), params);
+            return call.B(kToolPointerDown) && SelectAt(Site::OfTool(self), PointerOf(call), params);
         }
         return call.Base();
     }

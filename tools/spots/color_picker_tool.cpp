@@ -30,9 +30,9 @@ bool PickAverageColor(const Site& site, POINT centre, int32_t side) {
 struct ColorPickerTool : ToolClass<ColorPickerTool, kClassColorPickerTool> {
     Word Answer(const Call& call) {
         if (call.message == kToolSetParams) {
-            const ColorPickerParams* params = call.b;
+            const auto* params = ParamsOf<ColorPickerParams>(call);
             side = params ? std::clamp(params->side, 0, kLongestSide) : 0;
-            return control.Set(call.a) && params;
+            return control.Set(call.A(kToolSetParams)) && params;
         }
         if (call.message != kToolPointerDown)
             return call.Base();

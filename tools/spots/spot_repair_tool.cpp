@@ -36,7 +36,7 @@ bool RepairSpotAtPoint(const Site& site, POINT inView) {
 struct SpotRepairTool : ToolClass<SpotRepairTool, kClassSpotRepairTool> {
     Word Answer(const Call& call) {
         if (call.message == kToolSetParams)
-            return control.Set(call.a) && control.Get().CurrentLayer();
+            return control.Set(call.A(kToolSetParams)) && control.Get().CurrentLayer();
         if (call.message != kToolPointerDown)
             return call.Base();
         if (const Site site = control.Get(); !site || !RepairSpotAtPoint(site, PointerOf(call)))

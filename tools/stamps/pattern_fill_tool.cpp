@@ -97,11 +97,11 @@ class PatternFillTool : public ToolClass<PatternFillTool, kClassPatternFillTool>
 public:
     Word Answer(const Call& call) {
         if (call.message == kToolSetParams)
-            return SetParams(call.a, call.b);
+            return SetParams(call.A(kToolSetParams), ParamsOf<PatternParams>(call));
         if (call.message != kToolPointerDown)
             return call.Base();
         const Site site = control_.Get();
-        return call.b && site && site.Accepts(site.IsGreyOrColor()) &&
+        return call.B(kToolPointerDown) && site && site.Accepts(site.IsGreyOrColor()) &&
                ApplyPattern(site, pattern_.get(), params_);
     }
 

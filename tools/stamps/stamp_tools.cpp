@@ -77,7 +77,7 @@ public:
     Word Answer(const Call& call) {
         switch (call.message) {
         case kToolSetParams:
-            return SetParams(call.a, call.b);
+            return SetParams(call.A(kToolSetParams), ParamsOf<Params>(call));
         case kToolPointerDown:
             return Press(ControlOf(call.self), PointerOf(call));
         case kToolPointerMove:
@@ -93,9 +93,9 @@ public:
 
 private:
     static constexpr bool kCrops = id == kClassCropTool;
+    using Params = std::conditional_t<kCrops, CropToolParams, StampFillParams>;
 
-    bool SetParams(ZelObject control,
-                   const std::conditional_t<kCrops, CropToolParams, StampFillParams>* params) {
+    bool SetParams(ZelObject control, const Params* params) {
         if (control && params) {
             if constexpr (kCrops)
                 params_.shape = *params;

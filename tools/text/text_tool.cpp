@@ -70,8 +70,8 @@ public:
         }
         if (call.message != kToolApply && call.message != kOperApply)
             return call.Base();
-        const Site site = Site::OfControl(call.a);
-        TextToolParams* params = call.b;
+        const Site site = Site::OfControl(call.A(kToolApply));
+        auto* params = call.b.As<TextToolParams*>(); // it gets its wrap width
         if (!site || !params)
             return call.Base();
         if (call.message == kOperApply) {

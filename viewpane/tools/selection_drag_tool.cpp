@@ -26,7 +26,7 @@ SelectionDragTool::SelectionDragTool(const SelectionDragTool& other)
 Word SelectionDragTool::Handle(const Call& call) {
     switch (call.message) {
     case kToolSetParams:
-        if (const auto* params = static_cast<const SelectionDragParams*>(call.B(kToolSetParams))) {
+        if (const auto* params = ParamsOf<SelectionDragParams>(call)) {
             picksLayer_ = params->picksLayer;
             copies_ = !params->moves;
         }

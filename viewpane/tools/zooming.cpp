@@ -70,7 +70,7 @@ Word ZoomOper::Handle(const Call& call) {
     if (call.message != kOperApply)
         return call.Base();
     const ZelObject control = call.A(kOperApply);
-    if (const auto* params = static_cast<const ZoomParams*>(call.B(kOperApply)); params && control) {
+    if (const auto* params = ParamsOf<ZoomParams>(call); params && control) {
         const POINT anchor = params->centre ? *params->centre : MiddleOfView(control);
         zopZoomView(Send(control, kImageControlGetView), &params->zoom, &anchor);
         UpdateScrollBars(control);

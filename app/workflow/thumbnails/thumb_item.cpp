@@ -82,7 +82,7 @@ void CThumbItem::ShowPicture() {
     Send(control, kImageControlSetFitMode, FitMode::kFit);
     UpdateTooltip();
     UpdateMarks();
-    Send(control, kImageControlInvalidate, 1);
+    Send(control, kImageControlInvalidate);
 }
 
 void CThumbItem::SetSelected(bool selected) {
