@@ -108,7 +108,7 @@ protected:
     // How many steps can be undone.
     int StepsDone() const {
         ActionQuery query = {};
-        return static_cast<int>(Send(picture, kPictureGetAction, 0, &query));
+        return Send(picture, kPictureGetAction, 0, &query);
     }
 
     PictureState State() const { return PictureState(picture); }

@@ -18,9 +18,7 @@ bool Site::CanPaintOn(HANDLE layer) const {
 
 HANDLE GetEditLayer(ZelObject operation) {
     const ZelObject list = Send(operation, kElementGetParent);
-    if (Zel0GetType(list) != kClassToolList)
-        return nullptr;
-    return Send(list, kToolListGetEditLayer);
+    return Zel0GetType(list) == kClassToolList ? Send(list, kToolListGetEditLayer) : nullptr;
 }
 
 FilterProgress* HostProgress::Range(int32_t start, int32_t end) {

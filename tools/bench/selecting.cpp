@@ -47,7 +47,7 @@ void Click(benchmark::State& state, uint32_t toolClass, Params params, void (*dr
     for (auto _ : state) {
         Send(tool, kToolPointerDown, control, &kPress);
         state.PauseTiming();
-        if (static_cast<intptr_t>(Send(picture, kPictureUndo)) < 0)
+        if (Send(picture, kPictureUndo) < 0)
             state.SkipWithError("the click changed nothing");
         state.ResumeTiming();
     }

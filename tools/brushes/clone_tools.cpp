@@ -107,8 +107,7 @@ struct HealingBrushTool : StrokeTool<HealingBrushTool, kClassHealingBrushTool, H
     Word Answer(const Call& call) {
         if (call.message != kToolForgetSource)
             return StrokeTool::Answer(call);
-        if (static_cast<HANDLE>(Send(call.B(kToolForgetSource), kImageControlGetView)) ==
-            Sources().healing.view)
+        if (Send(call.B(kToolForgetSource), kImageControlGetView) == Sources().healing.view)
             Sources().healing = {};
         return 1;
     }

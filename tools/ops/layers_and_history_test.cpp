@@ -31,8 +31,8 @@ protected:
             AddTestLayer(picture, NewTestLayer(RectAt({20 * index - 20, 0}, {20, 20}), Plain(index)));
     }
 
-    int32_t Current() const { return static_cast<int32_t>(Send(picture, kPictureGetCurrentIndex)); }
-    int32_t Count() const { return static_cast<int32_t>(Send(picture, kPictureGetLayerCount)); }
+    int32_t Current() const { return Send(picture, kPictureGetCurrentIndex); }
+    int32_t Count() const { return Send(picture, kPictureGetLayerCount); }
     bool Merge(LayerMerge mode) {
         return Send(ObjectRef::New(kClassMergeLayersTool), kToolApply, control, &mode);
     }

@@ -72,7 +72,7 @@ TEST_P(EveryOperationClass, IsUndoneWithASelectionAndAFloatingLayerElsewhere) {
     EXPECT_TRUE(ApplyRow());
 
     ExpectOneStepSince(before);
-    EXPECT_EQ(static_cast<HANDLE>(Send(element, kLayerGetHandle)), LayerAt(1));
+    EXPECT_EQ(Send(element, kLayerGetHandle), LayerAt(1));
 }
 
 TEST_P(EveryOperationClass, ChangesNothingWhenCancelled) {

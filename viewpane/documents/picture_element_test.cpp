@@ -10,7 +10,7 @@ namespace {
 int32_t SaveAs(ZelObject picture, const std::u16string& path) {
     PictureSaveRecord record = {};
     record.size = sizeof record;
-    return static_cast<int32_t>(Send(picture, kPictureSave, &record, path.c_str()));
+    return Send(picture, kPictureSave, &record, path.c_str());
 }
 
 bool IsLayer(HANDLE layer) {

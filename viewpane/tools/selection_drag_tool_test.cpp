@@ -19,7 +19,7 @@ protected:
         Release(from.x + dx, from.y + dy);
     }
     RECT Selected() { return RectOfLayer(Send(picture, kPictureGetSelection)); }
-    int Steps() { return static_cast<int>(Send(picture, kPictureGetAction)); }
+    int Steps() { return Send(picture, kPictureGetAction); }
 
     ZelObject tool;
 };

@@ -13,7 +13,7 @@ LooseLayer TakeResult(Word answer) {
     if (HANDLE object = answer.As<HANDLE>(); zelHeapSize(nullptr, object)) // of the engine
         return LooseLayer(zelCheckBaseObjectType(object, kTypeLayer) ? object : nullptr);
     const auto element = answer.As<ZelObject>();
-    return LooseLayer(IsA(element, kClassLayer) ? HANDLE(Send(element, kLayerGetHandle)) : nullptr);
+    return LooseLayer(IsA(element, kClassLayer) ? Send(element, kLayerGetHandle) : nullptr);
 }
 
 } // namespace
@@ -61,8 +61,8 @@ bool ToolList::PrepareFor(ZelObject operation) {
         return true;
     EndPreview();
     editor_ = operation;
-    edit_ = EditLayer::Prepare(
-        picture_, {Send(operation, kOperAppliesItself) != 0, Send(operation, kOperWorksOnSelection) != 0});
+    edit_ = EditLayer::Prepare(picture_,
+                               {Send(operation, kOperAppliesItself), Send(operation, kOperWorksOnSelection)});
     return edit_ != nullptr;
 }
 
