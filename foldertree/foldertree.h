@@ -162,9 +162,10 @@ constexpr MessageOf<ItemOps(ItemOps allowed)> kTreeSetOperations{46, 64};    // 
 constexpr MessageOf<ItemOps(HTREEITEM item)> kTreeGetItemOperations{46, 65}; // that it allows now
 
 // These need their bit in the operations of both the tree and the item, and answer whether it was done.
-constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeNewFolder{46, 66}; // or null
-constexpr MessageOf<bool(HTREEITEM item)> kTreeDeleteFolder{46,
-                                                            67}; // into the trash, with Shift held for good
+// Without a name it gets a free one.
+constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeNewFolder{46, 66};
+// Into the trash; with Shift held, for good.
+constexpr MessageOf<bool(HTREEITEM item)> kTreeDeleteFolder{46, 67};
 constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeRename{46, 68};
 constexpr MessageOf<bool(HTREEITEM item)> kTreeCut{46, 69};
 constexpr MessageOf<bool(HTREEITEM item)> kTreeCopy{46, 70};
@@ -174,13 +175,13 @@ constexpr MessageOf<ViewFlags(ViewFlags flags)> kTreeSetViewFlags{46, 72}; // ->
 constexpr MessageOf<ViewFlags()> kTreeGetViewFlags{46, 73};
 // The desktop decides on hidden items -> as it was before.
 constexpr MessageOf<bool(bool follows)> kTreeSetFollowsShell{46, 74};
-constexpr MessageOf<void(FileOpHook hook, Word user)> kTreeSetFileOpHook{46, 75}; // or null
+constexpr MessageOf<void(FileOpHook hook, Word user)> kTreeSetFileOpHook{46, 75}; // null: none
 
 // A trev or null -> whether it is one.
 constexpr MessageOf<bool(Unused, ZelObject container)> kTreeSetContainer{46, 0x80000000};
 constexpr MessageOf<bool(int32_t bar, ScrollInfo* info)> kTreeGetScrollInfo{46, 0x80000001};
-constexpr MessageOf<bool(int32_t bar, const ScrollInfo* info)> kTreeSetScrollInfo{46,
-                                                                                  0x80000002}; // or SB_BOTH
+// SB_BOTH too.
+constexpr MessageOf<bool(int32_t bar, const ScrollInfo* info)> kTreeSetScrollInfo{46, 0x80000002};
 
 // ---- What the tree's handler hears. The records live during the call.
 
