@@ -137,7 +137,8 @@ bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::func
             look();
         progress->Change([](State& state) { state.hasEnded = true; });
     }).detach();
-    return progress->WaitUntilNeeded().hasEnded;
+    const State now = progress->WaitUntilNeeded();
+    return now.hasEnded && !now.isCancelled;
 }
 
 void FileProgress::Expect(uint64_t bytes) {

@@ -1,6 +1,9 @@
 #include "platform/shell/file_progress.h"
 
+#include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_mount.h"
 #include "platform/shell/common_dialogs.h"
+#include "platform/shell/dialog_run.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/timers.h"
 #include "platform/windows/windows.h"
@@ -8,6 +11,7 @@
 #include <QApplication>
 #include <QLabel>
 #include <QProgressBar>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -47,6 +51,31 @@ TEST(FileProgress, LongWorkAsksShowsItsProgressAndIsCancelled) {
     EXPECT_THROW(progress.Run(work), int);
     EXPECT_TRUE(IsWindowEnabled(owner));
     DestroyWindow(owner);
+}
+
+// The disk answers at last, but too late.
+TEST(FileProgress, ACancelledLookHasSeenNothing) {
+    const TestFolder folder;
+    const std::filesystem::path disk = folder.Path() / "far away";
+    std::filesystem::create_directory(disk);
+    TestMount mount(disk, TestMount::kSilent);
+    if (!mount.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    auto used = std::make_shared<bool>();
+    const std::weak_ptr<bool> isRunning = used;
+    ASSERT_TRUE(PrepareDialogs());
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) {
+            timer.stop();
+            dialog->close();
+            mount.GiveUp();
+            while (!isRunning.expired())
+                std::this_thread::yield();
+        }
+    });
+    timer.start(10);
+    EXPECT_FALSE(FileProgress::Look(nullptr, disk, [used = std::move(used)] {}));
 }
 
 } // namespace
