@@ -11,34 +11,34 @@
 #include "app/workflow/seams/fine_tune_page.h"
 #include "app/workflow/step1/step1_page.h"
 
-std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, [[maybe_unused]] ZelObject parent) {
+std::unique_ptr<CSubLayoutBase> MakePage(Panorama& panorama, ZelObject parent, PageSlot slot) {
     switch (slot) {
     case kPageStep1:
-        return std::make_unique<CStep1Page>(parent);
+        return std::make_unique<CStep1Page>(panorama, parent);
 
     case kPageAlbum:
     case kPageAlbumVertical:
     case kPageTileAlbum:
-        return std::make_unique<CAlbumPage>(parent, slot);
+        return std::make_unique<CAlbumPage>(panorama, parent, slot);
 
     case kPageResult:
     case kPageResultVertical:
-        return std::make_unique<CResultPage>(parent, kPageLayouts[slot]);
+        return std::make_unique<CResultPage>(panorama, parent, kPageLayouts[slot]);
 
     case kPageFrame:
     case kPageFrameVertical:
-        return std::make_unique<CFramePage>(parent, slot);
+        return std::make_unique<CFramePage>(panorama, parent, slot);
 
     case kPagePrint:
-        return std::make_unique<CPrintPage>(parent);
+        return std::make_unique<CPrintPage>(panorama, parent);
 
     case kPageFineTune:
     case kPageFineTuneVertical:
-        return std::make_unique<CFineTunePage>(parent, kPageLayouts[slot]);
+        return std::make_unique<CFineTunePage>(panorama, parent, kPageLayouts[slot]);
 
     case kPageAdjust:
     case kPageAdjustVertical:
-        return std::make_unique<CAdjustPage>(parent, kPageLayouts[slot]);
+        return std::make_unique<CAdjustPage>(panorama, parent, kPageLayouts[slot]);
     }
     return nullptr;
 }

@@ -3,6 +3,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/script.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "platform/rects.h"
@@ -100,7 +101,7 @@ TEST_F(Albums, ARowIsPutInOrderByHand) {
         WaitForOrder(Named("row", "12345"));
         StitchAlbum();
         EXPECT_GT(ShownSize().cx, 3 * kRow.size.cx);
-        EXPECT_EQ(ToUtf8(MainView().SourcePath()), row[2]);
+        EXPECT_EQ(ToUtf8(ThePanorama().SourcePath()), row[2]);
         GoBackToAlbum();
         WaitForOrder(Named("row", "12345"));
         EXPECT_EQ(CurrentInAlbum(), "row-3");
@@ -152,7 +153,7 @@ TEST_F(Albums, AFullCircleStaysOneAfterARow) {
         Press("Esc");
         GoBackToAlbum();
         StitchAlbum();
-        EXPECT_EQ(MainView().GetStitchMode(), StitchMode::k360);
+        EXPECT_EQ(ThePanorama().GetStitchMode(), StitchMode::k360);
         EXPECT_EQ(ShownSize().cx, size.cx);
 
         GoBackToAlbum();
@@ -227,7 +228,7 @@ TEST_F(Albums, AGridMustBeAFullRectangle) {
         StitchAlbum();
         EXPECT_GT(ShownSize().cx, 2 * kTile.size.cx * 9 / 10);
         EXPECT_GT(ShownSize().cy, kTile.size.cy * 5 / 4);
-        EXPECT_EQ(MainView().tileColumns, 3);
+        EXPECT_EQ(ThePanorama().tileColumns, 3);
         GoBackToAlbum();
         WaitForOrder(Named("tile", ".123 .456 .... ...."));
     });

@@ -2,7 +2,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
-#include "app/shell/frame/main_view.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "platform/rects.h"
 
 namespace fs = std::filesystem;
@@ -68,7 +68,7 @@ double Colorfulness(const DecodedPicture& picture) {
 TEST_F(Cameras, PicturesAreStitchedAndOpenedUprightInTheirColors) {
     Start({}, [&] {
         Stitch(second);
-        EXPECT_EQ(MainView().GetStitchMode(), StitchMode::kHorizontal);
+        EXPECT_EQ(ThePanorama().GetStitchMode(), StitchMode::kHorizontal);
         SaveAs("Панорама", Pictures("Панорама.JPG"));
         Press("Ctrl+N");
         EXPECT_TRUE(StandsUpright("ring-01.jpg"));

@@ -2,8 +2,8 @@
 #include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/steps.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "app/shell/frame/main_view.h"
 #include "platform/system/text.h"
 
 #include <gmock/gmock.h>
@@ -179,8 +179,9 @@ TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
     Start({Pictures(".row/row-2.jpg"), Pictures("bad.jpg"), Pictures(".row/row-1.jpg")}, [&] {
         AnswerMessage(kStringCannotOpen);
         WaitForPanorama();
-        EXPECT_THAT(MainView().GetPictureList(), testing::ElementsAre(ToUtf16(Pictures(".row/row-1.jpg")),
-                                                                      ToUtf16(Pictures(".row/row-2.jpg"))));
+        EXPECT_THAT(
+            ThePanorama().GetPictureList(),
+            testing::ElementsAre(ToUtf16(Pictures(".row/row-1.jpg")), ToUtf16(Pictures(".row/row-2.jpg"))));
     });
 }
 
@@ -241,7 +242,7 @@ TEST_F(Choosing, ChosenPicturesOutlastALongScroll) {
         WaitForChosen(2);
         Press("Return");
         WaitForPanorama();
-        EXPECT_EQ(MainView().GetPictureList().size(), 2u);
+        EXPECT_EQ(ThePanorama().GetPictureList().size(), 2u);
     });
 }
 

@@ -3,6 +3,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/seam_steps.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/frame/main_view.h"
 #include "platform/rects.h"
@@ -155,7 +156,7 @@ TEST_F(Corrections, MarksOnTheSameDetailsStitchAPairAgain) {
 
 TEST_F(Corrections, APairThatCannotBeShownLeavesThePanoramaAndLocksItsSeams) {
     WithOverlapsOf(kRow, [&] {
-        CStitchBridge& bridge = MainView().StitchSession();
+        CStitchBridge& bridge = ThePanorama().StitchSession();
         const RECT crop = bridge.GetCropRect(), overlap = SeamLines()[3].Overlap();
         OpenOverlap(0);
         MatchPointSet points = {};
@@ -460,7 +461,8 @@ TEST_F(Corrections, AFullCircleHasASeamBetweenItsLastAndFirstPicture) {
         const auto nameOf = [](const std::u16string& path) {
             return std::filesystem::path(path).stem().string();
         };
-        ExpectPair(nameOf(MainView().GetPictureList().back()), nameOf(MainView().GetPictureList().front()));
+        ExpectPair(nameOf(ThePanorama().GetPictureList().back()),
+                   nameOf(ThePanorama().GetPictureList().front()));
         StitchAgain();
         Click("rado_rado_text1");
         for (const size_t overlap : {ring.size() - 1, size_t{4}}) {

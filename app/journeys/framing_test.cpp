@@ -1,7 +1,7 @@
 // A frame, texts and a caption, from the first visit of the frame page to the saved file.
 #include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
-#include "app/shell/frame/main_view.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/windows/elements.h"
 #include "platform/rects.h"
 #include "platform/shell/common_dialogs.h"
@@ -19,7 +19,7 @@ constexpr int kSand = 5;
 constexpr uint32_t kSandColor = 0xB4A783, kRed = 0xFF0000;
 
 CResultDoc& Document() {
-    return MainView().ResultDoc();
+    return ThePanorama().ResultDoc();
 }
 
 void ExpectTextToFollow(const char* what, const std::function<void()>& change) {
@@ -121,7 +121,7 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
 
         Click("butn_save1");
         Click("butn_Ok");
-        WaitFor("the file", [] { return !MainView().IsModified(); });
+        WaitFor("the file", [] { return !ThePanorama().IsModified(); });
         WaitForPage(kPageFrame);
         const DecodedPicture file = ReadJpeg(Pictures("Panorama 1.JPG"));
         ASSERT_EQ(std::pair(file.width, file.height), std::pair(kFramed.cx, kFramed.cy));
@@ -137,7 +137,7 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
         AnswerMessage(kStringLeaveFrame, "butn_yes");
         WaitForPage(kPageResult);
         EXPECT_TRUE(ShownPixels() == bare);
-        EXPECT_FALSE(MainView().IsModified());
+        EXPECT_FALSE(ThePanorama().IsModified());
 
         OpenFramePage();
         EXPECT_TRUE(IsChecked("chck_border1"));

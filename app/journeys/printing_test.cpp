@@ -2,8 +2,8 @@
 #include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/processes.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
-#include "app/shell/frame/main_view.h"
 #include "platform/printing/printer_table.h"
 #include "platform/rects.h"
 #include "platform/shell/common_dialogs.h"
@@ -226,7 +226,7 @@ TEST_F(Printing, APosterOfSixSheetsHasFrameTextAndCaption) {
         const POINT text = MiddleOf(BoxOfText(1));
         Click("butn_save1");
         Click("butn_Ok");
-        WaitFor("the file", [] { return !MainView().IsModified(); });
+        WaitFor("the file", [] { return !ThePanorama().IsModified(); });
 
         OpenPrintPage();
         Choose("comb_zoom", u"3 x 2 ");
@@ -236,7 +236,7 @@ TEST_F(Printing, APosterOfSixSheetsHasFrameTextAndCaption) {
         Click("butn_cancel");
         WaitForPage(kPageFrame);
         Click(ScreenPointOf(text));
-        EXPECT_EQ(MainView().ResultDoc().CurrentItem(), 1);
+        EXPECT_EQ(ThePanorama().ResultDoc().CurrentItem(), 1);
     });
 }
 

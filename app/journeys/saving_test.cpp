@@ -3,6 +3,7 @@
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/script.h"
 #include "app/journeys/harness/steps.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/result/export/export_result.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/windows/application.h"
@@ -328,8 +329,9 @@ TEST_F(Saving, ACancelEndsWithoutAWordOrAFile) {
                 // The key waits in the dialog that the export takes over, however quick that is.
                 ProgressShow(u"", MainFrameWindow(), true);
                 PostMessageW(GetActiveWindow(), WM_KEYDOWN, VK_ESCAPE, 0);
-                isWritten = WriteExport(
-                    picture, {.folder = ToUtf16(Pictures()), .fileName = u"Stopped.HTML", .type = type});
+                isWritten =
+                    WriteExport(ThePanorama(), picture,
+                                {.folder = ToUtf16(Pictures()), .fileName = u"Stopped.HTML", .type = type});
             });
             WaitFor("the export", [&] { return isWritten.has_value(); });
             EXPECT_EQ(isWritten, false);

@@ -1,5 +1,6 @@
 // Pictures on the command line, a second start, closing, and what a killed program leaves behind.
 #include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 
@@ -16,7 +17,7 @@ TEST_F(SecondStart, StitchesTheCommandLineAndAsksBeforeItCloses) {
     row[3] = "Documents/../Pictures/row/row-4.jpg";
     Start(row, [&] {
         WaitForPanorama();
-        EXPECT_EQ(MainView().GetPictureList().size(), 5u);
+        EXPECT_EQ(ThePanorama().GetPictureList().size(), 5u);
         Press("Ctrl+Q");
         WaitForMessage(kStringSaveChanges);
         Press("Esc");
@@ -93,7 +94,7 @@ TEST_F(SecondStart, AfterAKillStitchesNothingAndClearsTheCache) {
     for (const bool isStitched : {false, true}) {
         Start(row, [&] {
             isStitched ? WaitForPanorama()
-                       : WaitFor("the stitch", [] { return ProgressIsOpen() || MainView().IsModified(); });
+                       : WaitFor("the stitch", [] { return ProgressIsOpen() || ThePanorama().IsModified(); });
             KillProgram();
         });
         EXPECT_TRUE(!isStitched || !CacheFiles().empty());

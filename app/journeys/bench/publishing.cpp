@@ -3,6 +3,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/script.h"
+#include "app/journeys/harness/the_panorama.h"
 #include "app/result/export/export_result.h"
 #include "app/view/image_controls.h"
 
@@ -28,7 +29,7 @@ void Measure(Cost& cost, ZelObject picture, const std::string& folder) {
     const auto start = std::chrono::steady_clock::now();
     const std::clock_t processorStart = std::clock();
     EXPECT_TRUE(WriteExport(
-        picture,
+        ThePanorama(), picture,
         {.folder = ToUtf16(folder), .fileName = cost.file, .type = cost.type, .quality = kPublishedQuality}));
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     cost.seconds = std::min(cost.seconds, time.count());

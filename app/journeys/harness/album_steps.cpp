@@ -1,5 +1,6 @@
 #include "app/journeys/harness/album_steps.h"
 
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/windows/application.h"
 #include "app/workflow/bridge/grid_order.h"
 #include "app/workflow/bridge/stitch_bridge.h"
@@ -69,8 +70,8 @@ void WaitForOrder(const std::vector<std::string>& names) {
                          : page == kPageAlbumVertical ? 1
                                                       : names.size());
     std::erase(wanted, "");
-    for (int32_t i = 0; i < MainView().StitchSession().PictureCount(); i++)
-        held.push_back(ToHostPath(MainView().StitchSession().GetPath(i)).stem());
+    for (int32_t i = 0; i < ThePanorama().StitchSession().PictureCount(); i++)
+        held.push_back(ToHostPath(ThePanorama().StitchSession().GetPath(i)).stem());
     EXPECT_EQ(held, wanted);
 }
 

@@ -1,5 +1,6 @@
 #include "app/journeys/harness/frame_steps.h"
 
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/frame/main_view.h"
 #include "app/view/overlays/gdi_renderer.h"
 #include "platform/rects.h"
@@ -35,11 +36,11 @@ void AddCaption(const std::string& name) {
     Click("chck_border1");
     Type(name);
     WaitFor("the name in the caption",
-            [&] { return ToUtf8(MainView().ResultDoc().Items().back().text).find(name) != name.npos; });
+            [&] { return ToUtf8(ThePanorama().ResultDoc().Items().back().text).find(name) != name.npos; });
 }
 
 const TextItem& TextAt(int index) {
-    return MainView().ResultDoc().Items().at(index);
+    return ThePanorama().ResultDoc().Items().at(index);
 }
 
 POINT ScreenPointOf(POINT pixel) {

@@ -14,8 +14,9 @@
 //
 // Every start is a process of its own. Its script runs on the program's own thread, between two messages, in
 // whatever loop handles them: so it goes on while a dialog or a stitch is under way, and it may look at
-// MainView() and send to elements. It must call nothing that handles messages itself; user.h and steps.h have
-// what a person does. What the script writes into variables is not seen outside Start.
+// MainView() and ThePanorama() and send to elements. It must call nothing that handles messages itself;
+// user.h and steps.h have what a person does. What the script writes into variables is not seen outside
+// Start.
 //
 // With JOURNEY_DISPLAY=x all journeys run on an X server with a window manager. JOURNEY_SHOTS names a folder
 // for the screenshots; one is taken whenever waiting fails.

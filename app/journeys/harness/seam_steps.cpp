@@ -1,5 +1,6 @@
 #include "app/journeys/harness/seam_steps.h"
 
+#include "app/journeys/harness/the_panorama.h"
 #include "app/shell/base/display_scale.h"
 #include "app/workflow/seams/adjust_page.h"
 #include "app/workflow/seams/fine_tune_page.h"
@@ -48,7 +49,7 @@ POINT BesideSeam(size_t overlap, double share) {
     const RECT area = line.Overlap();
     POINT point = line.Course().at(static_cast<size_t>(share * static_cast<double>(line.Course().size())));
     const POINT middle = MiddleOf(area);
-    if (MainView().GetStitchMode() == StitchMode::kVertical)
+    if (ThePanorama().GetStitchMode() == StitchMode::kVertical)
         point.y += (point.y < middle.y ? 1 : -1) * HeightOf(area) / 5;
     else
         point.x += (point.x < middle.x ? 1 : -1) * WidthOf(area) / 5;

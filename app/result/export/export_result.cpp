@@ -25,15 +25,14 @@ bool ReportFailure(int stringId) {
 }
 
 // The first source picture that knows where it was taken gives its place.
-void CopyPlace(ZelObject target) {
-    const CMainView& main = MainView();
+void CopyPlace(const Panorama& panorama, ZelObject target) {
     const auto copyFrom = [&](const std::u16string& path) {
         return CopyGpsTags(LoadPictureInfoFromPath(path), target);
     };
-    if ((!main.SourcePath().empty() && copyFrom(main.SourcePath())) || main.IsOpenedPicture())
+    if ((!panorama.SourcePath().empty() && copyFrom(panorama.SourcePath())) || panorama.IsOpenedPicture())
         return;
-    for (const std::u16string& path : main.GetPictureList()) {
-        if (path != main.SourcePath() && copyFrom(path))
+    for (const std::u16string& path : panorama.GetPictureList()) {
+        if (path != panorama.SourcePath() && copyFrom(path))
             return;
     }
 }
@@ -48,8 +47,9 @@ void SetResolutionTags(ZelObject picture, SIZE resolution) {
         Send(picture, kPictureSetMetadata, 0, &tag);
 }
 
-bool WriteImageFile(ZelObject picture, const std::u16string& path, const ExportSettings& settings) {
-    SetResolutionTags(picture, MainView().OutputResolution());
+bool WriteImageFile(const Panorama& panorama, ZelObject picture, const std::u16string& path,
+                    const ExportSettings& settings) {
+    SetResolutionTags(picture, panorama.OutputResolution());
     const JpegSaveOptions jpeg = {0, settings.quality};
     return RunExport([&](ExportProgress& progress) {
         if (!progress.Save(picture, path, GetFormatIdForPath(path), {0, 100},
@@ -59,20 +59,21 @@ bool WriteImageFile(ZelObject picture, const std::u16string& path, const ExportS
 }
 
 // `picture` has one layer, which may reach beyond it. Each writer tells the user itself when it fails.
-bool WriteFile(ZelObject picture, const std::u16string& path, const ExportSettings& settings) {
+bool WriteFile(const Panorama& panorama, ZelObject picture, const std::u16string& path,
+               const ExportSettings& settings) {
     switch (settings.type) {
     case kExportQtvrMovie:
         return ExportQtvrMovie(picture, path);
     case kExportWebPage:
-        return ExportWebPage(picture, path, MainView().fullTurn);
+        return ExportWebPage(picture, path, panorama.fullTurn);
     case kExportSwf:
         return ExportSwf(picture, path);
     default:
-        return WriteImageFile(picture, path, settings);
+        return WriteImageFile(panorama, picture, path, settings);
     }
 }
 
-bool WriteCopy(ZelObject picture, const ExportSettings& settings) {
+bool WriteCopy(const Panorama& panorama, ZelObject picture, const ExportSettings& settings) {
     const WaitCursor cursor;
     const SIZE size = PictureSize(picture);
     if (IsTooLargeForLayer(size))
@@ -82,29 +83,30 @@ bool WriteCopy(ZelObject picture, const ExportSettings& settings) {
                                : SharePicture(picture, RectAt({}, size));
     if (!copy)
         return ReportFailure(kStringSaveFailed);
-    CopyPlace(copy);
-    return WriteFile(copy, JoinPath(settings.folder, settings.fileName), settings);
+    CopyPlace(panorama, copy);
+    return WriteFile(panorama, copy, JoinPath(settings.folder, settings.fileName), settings);
 }
 
 } // namespace
 
-bool ExportResult(ZelObject picture) {
-    const std::optional<ExportSettings> settings = picture ? RunExportDialog(picture) : std::nullopt;
+bool ExportResult(Panorama& panorama, ZelObject picture) {
+    const std::optional<ExportSettings> settings =
+        picture ? RunExportDialog(panorama, picture) : std::nullopt;
     if (!settings)
         return false;
-    const DocumentLayers layers(picture, MainView().ResultDoc());
-    if (!WriteExport(picture, *settings))
+    const DocumentLayers layers(picture, panorama.ResultDoc());
+    if (!WriteExport(panorama, picture, *settings))
         return false;
     if (IsPictureFile(settings->type))
-        MainView().SetModified(false);
+        panorama.SetModified(false);
     return true;
 }
 
-std::optional<ExportSettings> RunExportDialog(ZelObject picture) {
+std::optional<ExportSettings> RunExportDialog(const Panorama& panorama, ZelObject picture) {
     ExportSettings settings;
     settings.folder = LoadDefaultExportPath();
     settings.type = LoadLastExportType();
-    if (!IsPictureFile(settings.type) && MainView().IsModified())
+    if (!IsPictureFile(settings.type) && panorama.IsModified())
         settings.type = kExportJpeg;
     settings.quality = LoadLastExportQuality();
     settings.sizeLocked = true;
@@ -116,9 +118,9 @@ std::optional<ExportSettings> RunExportDialog(ZelObject picture) {
     return settings;
 }
 
-bool WriteExport(ZelObject picture, const ExportSettings& settings) {
+bool WriteExport(const Panorama& panorama, ZelObject picture, const ExportSettings& settings) {
     MainView().SetStatusText(GetSkinString(kStringSaving), true);
-    const bool isWritten = WriteCopy(picture, settings);
+    const bool isWritten = WriteCopy(panorama, picture, settings);
     MainView().SetStatusText(GetSkinString(kStringReady));
     return isWritten;
 }

@@ -6,16 +6,18 @@
 
 #include <optional>
 
+class Panorama;
+
 // Both of the next two, with the frame and the texts of the document. True when the file is written; after a
 // picture file the result counts as saved.
-bool ExportResult(ZelObject picture);
+bool ExportResult(Panorama& panorama, ZelObject picture);
 
-// Proposes the last choices and remembers the new ones; but a picture file while the result isn't saved.
+// Proposes the last choices and remembers the new ones; but a picture file while the panorama isn't saved.
 // Nothing when the user cancels.
-std::optional<ExportSettings> RunExportDialog(ZelObject picture);
-// With the place of the source pictures and the main view's resolution. Tells the user of every failure but a
+std::optional<ExportSettings> RunExportDialog(const Panorama& panorama, ZelObject picture);
+// With the place of the source pictures and the panorama's resolution. Tells the user of every failure but a
 // cancel.
-bool WriteExport(ZelObject picture, const ExportSettings& settings);
+bool WriteExport(const Panorama& panorama, ZelObject picture, const ExportSettings& settings);
 
 // Shows the print page with the picture, and has it return to the page that is live now. False when nothing
 // can be printed.

@@ -42,9 +42,9 @@ constexpr uint32_t NotificationOf(Input input) {
 
 } // namespace
 
-CFramePage::CFramePage(ZelObject parent, PageSlot slot)
-    : CSubLayout(parent, kPageLayouts[slot]), isVertical_(slot == kPageFrameVertical),
-      document_(MainView().ResultDoc()), view_(Child()),
+CFramePage::CFramePage(Panorama& panorama, ZelObject parent, PageSlot slot)
+    : CSubLayout(panorama, parent, kPageLayouts[slot]), isVertical_(slot == kPageFrameVertical),
+      document_(panorama.ResultDoc()), view_(Child()),
       overlays_(view_.Control(), FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")),
       colors_([this](int32_t index) { SetColorIndex(index); }) {
     AttachRoot(Child());
@@ -75,7 +75,7 @@ void CFramePage::BindDefaults() {
 }
 
 void CFramePage::SetPicture(ZelObject picture) {
-    wasModified_ = MainView().IsModified();
+    wasModified_ = panorama_.IsModified();
     document_.SetFrameColor(ChosenColors().frame);
     const bool isRefused = choices.hasFrame && !HasRoomForFrame(PictureSize(picture));
     choices.hasFrame = choices.hasFrame && !isRefused;
@@ -144,7 +144,7 @@ void CFramePage::UpdateControls() {
 }
 
 void CFramePage::NoteChange() {
-    MainView().SetModified(HasFrameOrText() || wasModified_);
+    panorama_.SetModified(HasFrameOrText() || wasModified_);
 }
 
 // ---- Frame
@@ -330,7 +330,7 @@ void CFramePage::LimitMenu(MenuState& menu) const {
 bool CFramePage::OnSave() {
     colors_.Close();
     caption_->Flush();
-    const bool isWritten = ExportResult(picture_);
+    const bool isWritten = ExportResult(panorama_, picture_);
     UpdateControls();
     return isWritten;
 }
@@ -339,7 +339,7 @@ void CFramePage::OnFullScreen() {
     caption_->Flush();
     view_.RestDuring([&] {
         const DocumentLayers layers(picture_, document_);
-        ShowFullScreen(picture_);
+        ShowFullScreen(panorama_, picture_);
     });
     UpdateControls();
 }
@@ -359,5 +359,5 @@ void CFramePage::OnDone() {
     }
     ShowPicture(nullptr);
     MainView().ShowPage(MainView().ResultPage());
-    MainView().SetModified(wasModified_);
+    panorama_.SetModified(wasModified_);
 }

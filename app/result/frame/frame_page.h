@@ -10,7 +10,7 @@
 
 class CFramePage final : public CSubLayout, public CSkinEventTarget, public FramePageInterface {
 public:
-    CFramePage(ZelObject parent, PageSlot slot);
+    CFramePage(Panorama& panorama, ZelObject parent, PageSlot slot);
     ~CFramePage() override;
 
     void SetPicture(ZelObject picture) override;

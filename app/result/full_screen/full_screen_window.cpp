@@ -7,7 +7,7 @@
 #include "app/shell/base/help.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
-#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/panorama.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
@@ -30,7 +30,8 @@ constexpr ControlName kActualSizeBox = "chck_left";
 
 class CFullScreenWindow : public CSkinDialog {
 public:
-    explicit CFullScreenWindow(ZelObject picture) : picture_(ObjectRef::Keep(picture)) {}
+    CFullScreenWindow(const Panorama& panorama, ZelObject picture)
+        : picture_(ObjectRef::Keep(picture)), panorama_(panorama) {}
     void Run();
 
 private:
@@ -50,6 +51,7 @@ private:
     void HideCursor();
 
     ObjectRef picture_;
+    const Panorama& panorama_;
     // One of them at a time.
     std::optional<CFullScreenView> flat_;
     std::optional<CPanoViewer360> around_;
@@ -64,7 +66,7 @@ void CFullScreenWindow::Run() {
     GetMonitorInfoW(MonitorFromWindow(MainFrameWindow(), MONITOR_DEFAULTTONEAREST), &monitor);
     if (!CreateFromLayout(u"fullscreen.vui", &monitor.rcMonitor, MainFrameWindow()))
         return;
-    ShowView(MainView().GetStitchMode() == StitchMode::k360 && IsWide());
+    ShowView(panorama_.GetStitchMode() == StitchMode::k360 && IsWide());
     Show(SW_MAXIMIZE);
     SetFocus(Window());
     DoModal();
@@ -107,7 +109,7 @@ void CFullScreenWindow::ShowView(bool around) {
     if (around) {
         flat_.reset(); // it would read the picture meanwhile, should the window get another size
         LongWork(kStringLoading).RunAside([&] {
-            source = CylinderSourceOf(picture_, FullTurnOf(picture_, MainView().fullTurn));
+            source = CylinderSourceOf(picture_, FullTurnOf(picture_, panorama_.fullTurn));
         });
         if (!source.rows)
             ShowMessageTextById(Window(), kStringNoMemory, kIconError);
@@ -219,6 +221,6 @@ bool CFullScreenWindow::OnKey(WPARAM key) {
 
 } // namespace
 
-void ShowFullScreen(ZelObject picture) {
-    CFullScreenWindow(picture).Run();
+void ShowFullScreen(const Panorama& panorama, ZelObject picture) {
+    CFullScreenWindow(panorama, picture).Run();
 }

@@ -4,5 +4,7 @@
 
 #include "outside/zelbase/zelbase.h"
 
+class Panorama;
+
 // Returns when the user leaves.
-void ShowFullScreen(ZelObject picture);
+void ShowFullScreen(const Panorama& panorama, ZelObject picture);

@@ -22,8 +22,8 @@ constexpr ControlName kWaitingControls[] = {"chck_CropMarquee", "butn_fullscreen
 
 } // namespace
 
-CResultPage::CResultPage(ZelObject parent, const char16_t* layout)
-    : CSubLayout(parent, layout), view_(Child(), {kClassBriAndContOper, kClassSharpenOper}),
+CResultPage::CResultPage(Panorama& panorama, ZelObject parent, const char16_t* layout)
+    : CSubLayout(panorama, parent, layout), view_(Child(), {kClassBriAndContOper, kClassSharpenOper}),
       popup_(FindIn(Child(), "popup_layer")) {
     AttachRoot(Child());
     CSubLayout::Hide();
@@ -69,7 +69,7 @@ void CResultPage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
     MainView().SetStatusText(GetSkinString(kStringReady));
-    SetElementVisible(FindControl("butn_back"), !MainView().isAutomaticLayout);
+    SetElementVisible(FindControl("butn_back"), !panorama_.isAutomaticLayout);
     // The percentage needs the size that the page has now.
     Send(parent_, kElementRedraw);
     view_.SetZoomPosition(view_.ZoomBar().Level());
@@ -101,7 +101,7 @@ void CResultPage::UpdateControls() {
 
 void CResultPage::PublishModified(bool modified) {
     savedCrop_.reset();
-    MainView().SetModified(modified);
+    panorama_.SetModified(modified);
 }
 
 void CResultPage::EnableBackAndFineTune(bool enabled) {
@@ -192,11 +192,10 @@ void CResultPage::CropModeOff() {
 }
 
 void CResultPage::OnCropMoved(const RECT& before) {
-    CMainView& main = MainView();
     isCropMoved_ = true;
-    if (!main.IsModified())
+    if (!panorama_.IsModified())
         savedCrop_ = before;
-    main.SetModified(!savedCrop_ || !AreEqual(*savedCrop_, CurrentCrop()));
+    panorama_.SetModified(!savedCrop_ || !AreEqual(*savedCrop_, CurrentCrop()));
     UpdateControls();
 }
 

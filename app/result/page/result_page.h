@@ -18,7 +18,7 @@ class LongWork;
 
 class CResultPage final : public CSubLayout, public CSkinEventTarget, public ResultPageInterface {
 public:
-    CResultPage(ZelObject parent, const char16_t* layout);
+    CResultPage(Panorama& panorama, ZelObject parent, const char16_t* layout);
     ~CResultPage() override;
 
     void Show() override;

@@ -15,7 +15,7 @@
 bool CResultPage::ExportResult() {
     LeaveMode(true);
     const ObjectRef output = GetOutputPicture();
-    return output && ::ExportResult(output);
+    return output && ::ExportResult(panorama_, output);
 }
 
 bool CResultPage::ExportCorrected(ZelObject picture, const RECT& crop) {
@@ -24,12 +24,12 @@ bool CResultPage::ExportCorrected(ZelObject picture, const RECT& crop) {
     const ObjectRef output = SharePicture(picture, IsEmpty(kept) ? whole : kept);
     if (!output)
         ShowMessageById(kStringNoMemory, kIconError);
-    return ::ExportResult(output);
+    return ::ExportResult(panorama_, output);
 }
 
 void CResultPage::OnFullScreen() {
     if (const ObjectRef output = GetOutputPicture())
-        view_.RestDuring([&] { ShowFullScreen(output); });
+        view_.RestDuring([&] { ShowFullScreen(panorama_, output); });
 }
 
 void CResultPage::OnPrint() {
@@ -49,7 +49,7 @@ void CResultPage::OnFrame() {
 
 void CResultPage::OnFineTune() {
     CMainView& main = MainView();
-    if (!main.AllPicturesExist()) {
+    if (!panorama_.AllPicturesExist()) {
         ShowMessageById(kStringPictureMissing, kIconError);
         return;
     }
@@ -63,7 +63,7 @@ void CResultPage::OnFineTune() {
     CropModeOff();
     ShowPicture({});
     main.ShowPage(main.FineTunePage());
-    page->BeginVisit(std::move(stitched), main.IsModified(), isEdited_);
+    page->BeginVisit(std::move(stitched), panorama_.IsModified(), isEdited_);
 }
 
 // The edited picture stays until the other one is there.
@@ -82,7 +82,7 @@ void CResultPage::OnRestore() {
 // ---- Ways on which the result is lost
 
 bool CResultPage::MayDropResult() {
-    return MainView().MayDropResult([this] { return ExportResult(); });
+    return panorama_.MayBeDropped([this] { return ExportResult(); });
 }
 
 void CResultPage::OnStartOver() {
@@ -98,7 +98,7 @@ void CResultPage::OnBack() {
     if (!MayDropResult())
         return;
     CMainView& main = MainView();
-    const StitchMode mode = main.GetStitchMode();
+    const StitchMode mode = panorama_.GetStitchMode();
     const PageSlot slot = mode == StitchMode::kVertical ? kPageAlbumVertical
                           : mode == StitchMode::kTile   ? kPageTileAlbum
                                                         : kPageAlbum;
@@ -118,5 +118,5 @@ void CResultPage::OnBack() {
 
 void CResultPage::OnOpenPicture() {
     if (MayDropResult())
-        OpenPictureAsResult();
+        OpenPictureAsResult(panorama_);
 }

@@ -42,8 +42,8 @@ void ShowLineAsTip(ZelObject combo) {
 
 } // namespace
 
-CPrintPage::CPrintPage(ZelObject parent)
-    : CSubLayout(parent, kPageLayouts[kPagePrint]),
+CPrintPage::CPrintPage(Panorama& panorama, ZelObject parent)
+    : CSubLayout(panorama, parent, kPageLayouts[kPagePrint]),
       control_(ObjectRef::Keep(FindIn(Child(), "imgc_imagcontrol"))),
       overlays_(control_, FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")) {
     AttachRoot(Child());
@@ -107,7 +107,7 @@ void CPrintPage::Hide() {
 
 void CPrintPage::SetPicture(ZelObject picture) {
     ShowPicture(picture);
-    overlays_.Attach(&MainView().ResultDoc(), false);
+    overlays_.Attach(&panorama_.ResultDoc(), false);
     poster_ = {};
     poster_.picture = PictureSize(picture);
     FollowPrinter();
@@ -270,7 +270,7 @@ void CPrintPage::LimitMenu(MenuState& menu) const {
 }
 
 std::optional<bool> CPrintPage::SaveResult() {
-    return ExportResult(picture_);
+    return ExportResult(panorama_, picture_);
 }
 
 // ---- Ways on and back
@@ -287,7 +287,7 @@ void CPrintPage::OnPrint() {
     main.SetStatusText(GetSkinString(kStringPrinting), true);
     ProgressShow(GetSkinString(kStringPrinting), MainFrameWindow(), true);
     const PrintOutcome outcome =
-        PrintPoster(printer_.Desk(), poster_, picture_, main.ResultDoc(),
+        PrintPoster(printer_.Desk(), poster_, picture_, panorama_.ResultDoc(),
                     [](int percent) { return ProgressSetPercent(nullptr, percent); });
     ProgressClose();
     main.SetStatusText(GetSkinString(outcome == PrintOutcome::kPrinted ? kStringPrintSent : kStringReady));

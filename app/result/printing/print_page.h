@@ -10,7 +10,7 @@
 
 class CPrintPage final : public CSubLayout, public CSkinEventTarget, public PrintPageInterface {
 public:
-    explicit CPrintPage(ZelObject parent);
+    CPrintPage(Panorama& panorama, ZelObject parent);
     ~CPrintPage() override;
 
     bool Prepare(bool portrait) override { return printer_.Prepare(portrait); }

@@ -50,15 +50,15 @@ void CMainFrame::OnCreated() {
     BindByRole("chck_maxwindows", ControlRole::kMaximize);
     BindByRole("hcata_resize", ControlRole::kResizeGrip);
     BindByRole("cata_titlebar", ControlRole::kCaption);
-    view_ = std::make_unique<CMainView>(GetRootElement());
+    view_ = std::make_unique<CMainView>(panorama_, GetRootElement());
 }
 
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
 bool CMainFrame::CanClose() {
     if (!IsEnabled() || (view_ && !view_->CanClose()))
         return false;
-    if (view_ && isHandOverWaiting_) // pictures that came while the user was asked are opened instead
-        view_->SetModified(false);
+    if (isHandOverWaiting_) // pictures that came while the user was asked are opened instead
+        panorama_.SetModified(false);
     return !isHandOverWaiting_;
 }
 

@@ -1,4 +1,4 @@
-// The program's one top-level window, around the main view.
+// The program's one top-level window, around the main view. It keeps the panorama that the pages work on.
 #pragma once
 
 #include "app/shell/dialogs/about.h"
@@ -15,6 +15,8 @@ class CMainFrame : public CSkinFrame {
 public:
     // Maximised, behind the splash. False when its layout is missing.
     bool Open();
+    // Tests look at it here; pages are given it.
+    Panorama& GetPanorama() { return panorama_; }
 
 private:
     void AdjustWindowClass(WNDCLASSEXW* windowClass) override;
@@ -27,6 +29,7 @@ private:
     SIZE minimumSize_ = {};
     bool isHandOverWaiting_ = false;
     bool hasHandOverFailed_ = false;
+    Panorama panorama_;
     std::unique_ptr<CMainView> view_;
     CSplashWindow splash_;
 };

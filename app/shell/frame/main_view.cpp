@@ -1,10 +1,8 @@
 #include "app/shell/frame/main_view.h"
 
 #include "app/shell/base/help.h"
-#include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/about.h"
-#include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/stray_clicks.h"
@@ -90,10 +88,8 @@ CMainView& MainView() {
     return *mainView;
 }
 
-CMainView::CMainView(ZelObject root) : root_(ObjectRef::Keep(root)) {
+CMainView::CMainView(Panorama& panorama, ZelObject root) : root_(ObjectRef::Keep(root)), panorama_(panorama) {
     mainView = this;
-    stitchSession_ = MakeStitchBridge();
-    resultDoc_ = MakeResultDoc();
     BuildMenu();
     ShowPage(kPageStep1);
 }
@@ -103,13 +99,9 @@ CMainView::~CMainView() {
     mainView = nullptr;
 }
 
-// The pages first: they use the rest to their end.
 void CMainView::OnClosed() {
     for (auto& page : pages_)
         page.reset();
-    stitchSession_.reset();
-    resultDoc_.reset();
-    pictures_.clear();
 }
 
 ZelObject CMainView::Find(ControlName name) const {
@@ -132,7 +124,7 @@ void CMainView::ShowPage(PageSlot slot) {
 
 CSubLayoutBase* CMainView::CreatePage(PageSlot slot) {
     if (!pages_[slot]) {
-        pages_[slot] = MakePage(slot, Find("displaylayer"));
+        pages_[slot] = MakePage(panorama_, Find("displaylayer"), slot);
         if (pages_[slot] && !pages_[slot]->IsLive() && LivePage())
             SetElementVisible(pages_[slot]->Child(), false);
     }
@@ -148,12 +140,6 @@ CSubLayoutBase* CMainView::LivePage() const {
     return live == pages_.end() ? nullptr : live->get();
 }
 
-bool CMainView::IsVerticalResult() const {
-    if (stitchMode_ == StitchMode::kHorizontal || stitchMode_ == StitchMode::k360)
-        return false;
-    return stitchMode_ == StitchMode::kVertical || isPortraitResult;
-}
-
 bool CMainView::ReturnToStart() {
     while (currentPage_ != kPageStep1) {
         const PageSlot before = currentPage_;
@@ -163,10 +149,6 @@ bool CMainView::ReturnToStart() {
             return false;
     }
     return true;
-}
-
-bool CMainView::AllPicturesExist() const {
-    return std::ranges::all_of(pictures_, [](const std::u16string& path) { return PathExistsDeep(path); });
 }
 
 // ---- The menu
@@ -267,20 +249,7 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
 }
 
 bool CMainView::CanClose() {
-    return !LivePage() || MayDropResult([this] { return SaveResult(); });
-}
-
-// A web page or a movie is no picture that could be edited or printed again: after it, the question comes
-// back.
-bool CMainView::MayDropResult(const std::function<bool()>& save) {
-    while (isModified_) {
-        const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
-        if (answer != kAnswerYes)
-            return answer == kAnswerNo;
-        if (!save())
-            return false;
-    }
-    return true;
+    return !LivePage() || panorama_.MayBeDropped([this] { return SaveResult(); });
 }
 
 // A page that can't save hands the work on to the one before it; no Yes ends in a panorama that is lost.

@@ -49,8 +49,8 @@ protected:
 class FineTunePageInterface {
 public:
     // After it is shown: the panorama as it was stitched, which is its own from now on. Overlaps and seams
-    // are those of the main view's stitch. It leaves through SaveResultFile and LoadResult(true), or through
-    // LoadResult(false) and then puts `wasModified` back into the main view. On the first way the panorama
+    // are those of the panorama's stitch. It leaves through SaveResultFile and LoadResult(true), or through
+    // LoadResult(false) and then puts `wasModified` back into the panorama. On the first way the panorama
     // loses the edits that it has.
     virtual void BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) = 0;
 

@@ -10,7 +10,7 @@
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 
-void OpenPictureAsResult() {
+void OpenPictureAsResult(Panorama& panorama) {
     constexpr int32_t kLeastWidth = 200;
     const std::u16string path = ShowOpenPictureDialog();
     if (path.empty())
@@ -34,12 +34,12 @@ void OpenPictureAsResult() {
 
     if (auto* other = main.GetPage<ResultPageInterface>(isTall ? kPageResult : kPageResultVertical))
         other->ReleaseAll();
-    SIZE resolution = main.OutputResolution();
+    SIZE resolution = panorama.OutputResolution();
     GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
-    main.SetOutputResolution(resolution.cx, resolution.cy);
-    main.SetSourcePath(path, true);
-    main.fullTurn = 0;
-    main.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
+    panorama.SetOutputResolution(resolution.cx, resolution.cy);
+    panorama.SetSourcePath(path, true);
+    panorama.fullTurn = 0;
+    panorama.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
     page->SetCropRect({});
     const bool isLoaded = page->LoadResult(true);
     page->PublishModified(false);

@@ -16,7 +16,7 @@ LRESULT CSubLayoutBase::OnMessage(UINT, WPARAM, LPARAM, bool*) {
     return 0;
 }
 
-CSubLayout::CSubLayout(ZelObject parent, const char16_t* layout) {
+CSubLayout::CSubLayout(Panorama& panorama, ZelObject parent, const char16_t* layout) : panorama_(panorama) {
     parent_ = ObjectRef::Keep(parent);
     child_ = App().LoadLayoutObject(layout);
     Send(child_, kElementMove, parent, kLastChild);

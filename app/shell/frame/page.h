@@ -6,6 +6,8 @@
 #include <initializer_list>
 #include <optional>
 
+class Panorama;
+
 enum Command : int {
     kCommandCheckUpdate = 2,
     kCommandHowToShootVideo = 6,
@@ -101,9 +103,13 @@ private:
 // end their constructor with AttachRoot(Child()).
 class CSubLayout : public CSubLayoutBase {
 public:
-    CSubLayout(ZelObject parent, const char16_t* layout);
+    CSubLayout(Panorama& panorama, ZelObject parent, const char16_t* layout);
     ~CSubLayout() override { Destroy(); }
 
     // Takes the layout out of its parent and lets go of both.
     void Destroy();
+
+protected:
+    // What all pages work on.
+    Panorama& panorama_;
 };

@@ -32,7 +32,6 @@ constexpr const char16_t* kPageLayouts[kPageCount] = {
     u"step2_tile.vui",     u"finetune.vui", u"finetune_vertical.vui", u"adjust.vui",
     u"adjust_vertical.vui"};
 
-std::unique_ptr<CSubLayoutBase> MakePage(PageSlot slot, ZelObject parent);
-// Shared pointers, because the shell deletes these two without knowing their classes.
+std::unique_ptr<CSubLayoutBase> MakePage(Panorama& panorama, ZelObject parent, PageSlot slot);
 std::shared_ptr<CStitchBridge> MakeStitchBridge();
 std::shared_ptr<CResultDoc> MakeResultDoc();

@@ -3,6 +3,7 @@
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/frame/opening_pictures.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/skin_window.h"
@@ -13,12 +14,13 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 
-CAlbumPage::CAlbumPage(ZelObject parent, PageSlot slot) : CSubLayout(parent, kPageLayouts[slot]) {
+CAlbumPage::CAlbumPage(Panorama& panorama, ZelObject parent, PageSlot slot)
+    : CSubLayout(panorama, parent, kPageLayouts[slot]) {
     AttachRoot(Child());
     if (slot == kPageTileAlbum)
-        table_ = std::make_unique<CTileAlbumTable>(Child());
+        table_ = std::make_unique<CTileAlbumTable>(panorama, Child());
     else
-        table_ = std::make_unique<CAlbumTable>(Child(), slot == kPageAlbumVertical);
+        table_ = std::make_unique<CAlbumTable>(panorama, Child(), slot == kPageAlbumVertical);
 }
 
 void CAlbumPage::BindDefaults() {
@@ -63,7 +65,7 @@ void CAlbumPage::OnCommand(Command command) {
     else if (command == kCommandNew)
         OnBack();
     else if (command == kCommandOpen)
-        OpenPictureAsResult();
+        OpenPictureAsResult(panorama_);
 }
 
 void CAlbumPage::LimitMenu(MenuState& menu) const {
@@ -82,7 +84,7 @@ void CAlbumPage::OnStitch() {
     const CPictureTable::Pause pause(*table_);
     MainView().SetStatusText(GetSkinString(kStringStitching));
     ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), true);
-    if (const HeapDib result = MainView().StitchSession().AutoStitch(&shape->columns, &shape->rows))
+    if (const HeapDib result = panorama_.StitchSession().AutoStitch(&shape->columns, &shape->rows))
         ShowResult(result, *shape);
     if (IsLive())
         table_->UpdateCountText();
@@ -91,20 +93,19 @@ void CAlbumPage::OnStitch() {
 }
 
 void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
-    CMainView& main = MainView();
-    main.SetSourcePath(main.StitchSession().GetPath(MiddleOfGrid(shape.columns, shape.rows)), false);
-    if (main.GetStitchMode() == StitchMode::kTile) {
-        main.tileColumns = shape.columns;
-        main.tileRows = shape.rows;
-    }
+    panorama_.SetSourcePath(panorama_.StitchSession().GetPath(MiddleOfGrid(shape.columns, shape.rows)),
+                            false);
+    if (panorama_.GetStitchMode() == StitchMode::kTile)
+        panorama_.tileColumns = shape.columns;
     const bool isTooLarge = IsDibTooLarge(result);
-    if (ShowStitchResult(result)) {
-        if (const auto pair = main.StitchSession().DoubtfulPair())
-            main.SetStatusText(WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));
+    if (ShowStitchResult(panorama_, result)) {
+        if (const auto pair = panorama_.StitchSession().DoubtfulPair())
+            MainView().SetStatusText(
+                WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));
         return;
     }
     // With fewer pictures it may do. The engine needs those back that it has dropped as superfluous.
-    const bool holdsAll = main.StitchSession().PictureCount() == table_->GetCount();
+    const bool holdsAll = panorama_.StitchSession().PictureCount() == table_->GetCount();
     if (!isTooLarge || !(holdsAll || table_->Reload()))
         OnBack();
 }

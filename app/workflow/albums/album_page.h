@@ -11,7 +11,7 @@ class CAlbumPage final : public CSubLayout,
                          public AlbumPageInterface {
 public:
     // kPageAlbum for rows and full circles, kPageAlbumVertical or kPageTileAlbum.
-    CAlbumPage(ZelObject parent, PageSlot slot);
+    CAlbumPage(Panorama& panorama, ZelObject parent, PageSlot slot);
 
     void Show() override;
     void Hide() override;

@@ -25,7 +25,8 @@ void RestartTimer(ZelObject element, int32_t ticks) {
 
 } // namespace
 
-CAlbumTable::CAlbumTable(ZelObject root, bool isColumn) : isColumn_(isColumn) {
+CAlbumTable::CAlbumTable(Panorama& panorama, ZelObject root, bool isColumn)
+    : CPictureTable(panorama), isColumn_(isColumn) {
     AttachRoot(root);
     const LabelSide labels = isColumn ? kLabelRight : kLabelBottom;
     strip_ = {.view = &AddView("albumtable", isColumn, labels),
@@ -61,7 +62,7 @@ PathList CAlbumTable::Without(int32_t place) const {
 }
 
 bool CAlbumTable::CheckCountForOrder() const {
-    return CheckPictureCount(MainView().GetStitchMode(), GetCount());
+    return CheckPictureCount(panorama_.GetStitchMode(), GetCount());
 }
 
 std::optional<GridShape> CAlbumTable::ShapeToStitch() const {

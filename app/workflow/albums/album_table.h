@@ -6,7 +6,7 @@
 
 class CAlbumTable final : public CPictureTable {
 public:
-    CAlbumTable(ZelObject root, bool isColumn);
+    CAlbumTable(Panorama& panorama, ZelObject root, bool isColumn);
 
     std::optional<GridShape> ShapeToStitch() const override;
 

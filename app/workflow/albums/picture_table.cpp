@@ -51,7 +51,7 @@ void CPictureTable::Show() {
 
 void CPictureTable::Hide() {
     isShown_ = false;
-    MainView().SetPictureList(Paths());
+    panorama_.SetPictureList(Paths());
     isArranging_ = true;
     for (AlbumView& view : views_) {
         Send(view.Element(), kAlbumCancelDrag);

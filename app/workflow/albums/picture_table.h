@@ -1,10 +1,11 @@
 // The arrangement of the pictures before they are stitched: what rows, columns and grids have in common.
 //
 // It is a list of places, line by line from the upper left, each with the path of a picture or free. Every
-// change goes at once to the albums that show it and to the main view's stitch. While the page is hidden only
+// change goes at once to the albums that show it and to the panorama's stitch. While the page is hidden only
 // the list and the current place are kept.
 #pragma once
 
+#include "app/shell/frame/panorama.h"
 #include "app/shell/windows/event_target.h"
 #include "app/workflow/albums/album_view.h"
 #include "app/workflow/bridge/stitch_bridge.h"
@@ -21,15 +22,16 @@ public:
     // For work during which messages are handled: no thumbnail is loaded meanwhile.
     class Pause;
 
+    explicit CPictureTable(Panorama& panorama) : panorama_(panorama) {}
     ~CPictureTable() override;
 
     void Show();
     void Hide();
     void OnResize();
 
-    // Those that the main view's stitch holds, as they are seen.
+    // Those that the panorama's stitch holds, as they are seen.
     void SetPictures(const std::vector<ChosenPicture>& pictures, GridShape shape);
-    // Gives the main view a new stitch of the kept arrangement. When it can't, the user has been told and the
+    // Gives the panorama a new stitch of the kept arrangement. When it can't, the user has been told and the
     // old one stays.
     bool Reload();
     void RemoveCurrent();
@@ -41,6 +43,8 @@ public:
     void UpdateCountText() const;
 
 protected:
+    Panorama& panorama_;
+
     // The first one takes the keyboard.
     AlbumView& AddView(ControlName name, bool isUpright, LabelSide labels);
     void BindDefaults() override;

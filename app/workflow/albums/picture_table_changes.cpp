@@ -5,6 +5,7 @@
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
 #include "app/workflow/bridge/grid_order.h"
 
@@ -48,7 +49,7 @@ PathList CPictureTable::EngineOrder() const {
 void CPictureTable::Rearrange(PathList places, int32_t current) {
     places_ = std::move(places);
     current_ = current;
-    MainView().StitchSession().AdjustOrder(EngineOrder());
+    panorama_.StitchSession().AdjustOrder(EngineOrder());
     ShowPlaces();
     UpdateCountText();
 }
@@ -70,7 +71,6 @@ void CPictureTable::WarnIfCurrentIsGone() const {
 bool CPictureTable::Reload() {
     if (!CheckFilesExist())
         return false;
-    CMainView& main = MainView();
     const Pause pause(*this);
     PathList paths = EngineOrder();
     if (!isShown_)
@@ -81,10 +81,11 @@ bool CPictureTable::Reload() {
         sizes.push_back(SizeOfPicture(*loader_.FindFileEntry(path)));
 
     auto bridge = std::make_shared<CStitchBridge>();
-    if (!bridge->Create(kModelOptionRotation, EngineLayoutOf(main.GetStitchMode()), main.alignmentLevel) ||
+    if (!bridge->Create(kModelOptionRotation, EngineLayoutOf(panorama_.GetStitchMode()),
+                        panorama_.alignmentLevel) ||
         !bridge->LoadImages(paths, sizes, false))
         return false;
-    main.SetStitchSession(std::move(bridge));
+    panorama_.SetStitchSession(std::move(bridge));
     ShowPlaces();
     return true;
 }
@@ -93,7 +94,7 @@ void CPictureTable::RemoveCurrent() {
     if (current_ == kNoCell || places_[current_].empty())
         return;
     const std::u16string path = places_[current_];
-    if (!MainView().StitchSession().DeleteImage(path))
+    if (!panorama_.StitchSession().DeleteImage(path))
         return;
     const PathList places = Without(current_);
     Rearrange(places, NearestPicture(places, current_));
@@ -112,7 +113,7 @@ void CPictureTable::OnOrder() {
     ProgressShow(GetSkinString(kStringOrdering), MainFrameWindow(), true);
     PathList ordered, places = places_;
     GridShape shape{};
-    MainView().StitchSession().AutoOrder(ordered, &shape.rows, &shape.columns);
+    panorama_.StitchSession().AutoOrder(ordered, &shape.rows, &shape.columns);
     if (std::ssize(ordered) == GetCount()) {
         shape = OrderedShape(shape);
         TurnRowsOver(ordered, shape.columns);
@@ -165,7 +166,7 @@ int32_t CPictureTable::AddPicture(const std::u16string& path, int32_t place) {
     if (!loader_.LoadThumbnailNow(path))
         return kStitchFailed;
     const ImageSize size = SizeOfPicture(*loader_.FindFileEntry(path));
-    if (const int32_t code = MainView().StitchSession().AppendImages({path}, {&size, 1}))
+    if (const int32_t code = panorama_.StitchSession().AppendImages({path}, {&size, 1}))
         return code;
     PathList places = places_;
     places.resize(std::max<size_t>(places.size(), place + 1));

@@ -32,7 +32,7 @@ std::optional<GridShape> CheckGrid(const PathList& places) {
     return shape;
 }
 
-CTileAlbumTable::CTileAlbumTable(ZelObject root) {
+CTileAlbumTable::CTileAlbumTable(Panorama& panorama, ZelObject root) : CPictureTable(panorama) {
     AttachRoot(root);
     grid_ = &AddView("albumtable", true, kLabelNone);
 }

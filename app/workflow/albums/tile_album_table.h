@@ -8,7 +8,7 @@ std::optional<GridShape> CheckGrid(const PathList& places);
 
 class CTileAlbumTable final : public CPictureTable {
 public:
-    explicit CTileAlbumTable(ZelObject root);
+    CTileAlbumTable(Panorama& panorama, ZelObject root);
 
     std::optional<GridShape> ShapeToStitch() const override;
 

@@ -1,7 +1,7 @@
 // Between the engine's view of an arrangement, which begins with the bottom row, and the user's.
 #pragma once
 
-#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/panorama.h"
 #include "stitch/stitch.h"
 
 #include <algorithm>

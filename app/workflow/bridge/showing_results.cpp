@@ -7,9 +7,8 @@
 #include "app/shell/pictures/heap_dib.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 
-bool ShowStitchResult(HeapDib result) {
-    CMainView& view = MainView();
-    CStitchBridge& bridge = view.StitchSession();
+bool ShowStitchResult(Panorama& panorama, HeapDib result) {
+    CStitchBridge& bridge = panorama.StitchSession();
     if (IsDibTooLarge(result)) {
         bridge.ReleaseResultDib();
         ProgressClose();
@@ -17,16 +16,16 @@ bool ShowStitchResult(HeapDib result) {
         return false;
     }
     const SIZE size = DibSize(result);
-    view.isPortraitResult = size.cy > size.cx;
-    auto* page = dynamic_cast<ResultPageInterface*>(view.CreatePage(view.ResultPage()));
+    panorama.isPortraitResult = size.cy > size.cx;
+    auto* page = dynamic_cast<ResultPageInterface*>(MainView().CreatePage(MainView().ResultPage()));
     const bool isWritten = page->SetResultDib(result);
     page->SetCropRect(bridge.GetCropRect());
-    view.fullTurn = bridge.GetFullTurn();
+    panorama.fullTurn = bridge.GetFullTurn();
     bridge.ReleaseResultDib();
     if (!isWritten || !page->LoadResult(true))
         return false;
     page->PublishModified(true);
     page->EnableBackAndFineTune(true);
-    view.ShowPage(view.ResultPage());
+    MainView().ShowPage(MainView().ResultPage());
     return true;
 }

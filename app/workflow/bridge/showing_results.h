@@ -3,7 +3,9 @@
 
 #include "app/decoding/upright_bitmap.h"
 
-// What the main view's bridge has just stitched; the stitch mode is set already. The engine's bitmap is
+class Panorama;
+
+// What the panorama's stitch has just made; the stitch mode is set already. The engine's bitmap is
 // released. False, with the page of before, when the result is too large or finds no room in the cache; the
 // user has been told.
-bool ShowStitchResult(HeapDib result);
+bool ShowStitchResult(Panorama& panorama, HeapDib result);

@@ -3,6 +3,7 @@
 #include "app/shell/base/cursors.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/view/image_controls.h"
@@ -37,8 +38,8 @@ CFineTunePage& FineTunePage() {
 
 } // namespace
 
-CAdjustPage::CAdjustPage(ZelObject parent, const char16_t* layout)
-    : CSubLayout(parent, layout), zoomBar_(Child(), [this](int level) { SetZoomLevel(level); }) {
+CAdjustPage::CAdjustPage(Panorama& panorama, ZelObject parent, const char16_t* layout)
+    : CSubLayout(panorama, parent, layout), zoomBar_(Child(), [this](int level) { SetZoomLevel(level); }) {
     AttachRoot(Child());
     for (size_t i = 0; i < sides_.size(); i++) {
         Side& side = sides_[i];
@@ -80,7 +81,7 @@ void CAdjustPage::BeginVisit(const PicturePair& pair, Pictures pictures) {
     SetPictures(std::move(pictures));
     MarkedPair marked = GetMarks();
     MatchPointSet points = {};
-    if (MainView().StitchSession().GetBestPoints(pair.column, pair.row, pair.isSideBySide, &points))
+    if (panorama_.StitchSession().GetBestPoints(pair.column, pair.row, pair.isSideBySide, &points))
         PlaceMarks(marked, points, pair.isSideBySide);
     else
         SpreadMarks(marked, pair.isSideBySide);
@@ -196,7 +197,7 @@ void CAdjustPage::OnAutoMatch() {
     const POINT block = KeptInside(detail, neighbour.size, kHalfMatchBlock);
     const POINT start = KeptInside(TurnedOver(own.marks[selectedMark_], own.size), own.size, 0);
     POINT found = start;
-    CStitchBridge& bridge = MainView().StitchSession();
+    CStitchBridge& bridge = panorama_.StitchSession();
     const int32_t indexes[] = {pair_.first, pair_.second};
     const PathList paths = {bridge.GetPath(indexes[ownSide]), bridge.GetPath(indexes[1 - ownSide])};
     if (!bridge.AutoMatch(pair_.column, pair_.row, pair_.isSideBySide,

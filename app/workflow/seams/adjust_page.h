@@ -13,7 +13,7 @@ public:
     // The left or upper one, then the other.
     using Pictures = std::array<ObjectRef, 2>;
 
-    CAdjustPage(ZelObject parent, const char16_t* layout);
+    CAdjustPage(Panorama& panorama, ZelObject parent, const char16_t* layout);
     ~CAdjustPage() override;
 
     // After it is shown. The marks stand on details that the engine has found in both.

@@ -4,6 +4,7 @@
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/workflow/seams/adjust_page.h"
@@ -39,8 +40,8 @@ CAdjustPage::Pictures LoadPair(const std::u16string& first, const std::u16string
 
 } // namespace
 
-CFineTunePage::CFineTunePage(ZelObject parent, const char16_t* layout)
-    : CSubLayout(parent, layout), view_(Child()) {
+CFineTunePage::CFineTunePage(Panorama& panorama, ZelObject parent, const char16_t* layout)
+    : CSubLayout(panorama, parent, layout), view_(Child()) {
     AttachRoot(Child());
     overlay_.Attach(FindControl("imgc_overlaprect"));
     overlay_.SetTag(view_.Control());
@@ -69,8 +70,8 @@ void CFineTunePage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
     // The seams of a grid cross each other, and can't be moved.
-    SetElementEnabled(FindControl(kSeamRadio), MainView().GetStitchMode() != StitchMode::kTile &&
-                                                   !MainView().StitchSession().Seams().empty());
+    SetElementEnabled(FindControl(kSeamRadio), panorama_.GetStitchMode() != StitchMode::kTile &&
+                                                   !panorama_.StitchSession().Seams().empty());
     // The percentage needs the size that the page has now.
     Send(parent_, kElementRedraw);
     view_.SetZoomPosition(view_.ZoomBar().Level());
@@ -91,7 +92,7 @@ void CFineTunePage::BeginVisit(ObjectRef picture, bool wasModified, bool hasEdit
     selected_ = 0;
     Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio.Text());
     ShowPanorama(std::move(picture));
-    overlay_.SetEditLines(MainView().StitchSession().GetSavedLines());
+    overlay_.SetEditLines(panorama_.StitchSession().GetSavedLines());
 }
 
 bool CFineTunePage::MayChange() {
@@ -102,15 +103,14 @@ bool CFineTunePage::MayChange() {
 
 void CFineTunePage::NoteChange() {
     isChanged_ = true;
-    MainView().SetModified(true);
+    panorama_.SetModified(true);
 }
 
 // With the overlaps and seams of the last stitch.
 void CFineTunePage::ShowPanorama(ObjectRef picture) {
-    const CMainView& main = MainView();
-    CStitchBridge& bridge = main.StitchSession();
+    CStitchBridge& bridge = panorama_.StitchSession();
     const int32_t height = PictureSize(picture).cy;
-    pairs_ = PairsOf(main.GetStitchMode(), bridge.PictureCount(), main.tileColumns);
+    pairs_ = PairsOf(panorama_.GetStitchMode(), bridge.PictureCount(), panorama_.tileColumns);
     pairs_.resize(std::min(pairs_.size(), bridge.Overlaps().size()));
     overlay_.lines.clear();
     for (size_t i = 0; i < pairs_.size(); i++) {
@@ -162,16 +162,15 @@ void CFineTunePage::LimitMenu(MenuState& menu) const {
 std::optional<bool> CFineTunePage::SaveResult() {
     if (!isChanged_)
         return std::nullopt;
-    return ResultPage().ExportCorrected(view_.Picture(), MainView().StitchSession().GetCropRect());
+    return ResultPage().ExportCorrected(view_.Picture(), panorama_.StitchSession().GetCropRect());
 }
 
 // ---- To the two pictures of an overlap, and back
 
 void CFineTunePage::OpenAdjustPage(size_t overlap) {
-    CMainView& main = MainView();
     const PicturePair pair = pairs_[overlap];
-    const std::u16string first = main.StitchSession().GetPath(pair.first),
-                         second = main.StitchSession().GetPath(pair.second);
+    const std::u16string first = panorama_.StitchSession().GetPath(pair.first),
+                         second = panorama_.StitchSession().GetPath(pair.second);
     CAdjustPage::Pictures pictures = LoadPair(first, second);
     if (!pictures[0] || !pictures[1]) {
         const bool bothExist = PathExistsDeep(first) && PathExistsDeep(second);
@@ -179,12 +178,12 @@ void CFineTunePage::OpenAdjustPage(size_t overlap) {
         return;
     }
     const PageSlot slot = pair.isSideBySide ? kPageAdjust : kPageAdjustVertical;
-    main.ShowPage(slot);
-    main.GetPage<CAdjustPage>(slot)->BeginVisit(pair, std::move(pictures));
+    MainView().ShowPage(slot);
+    MainView().GetPage<CAdjustPage>(slot)->BeginVisit(pair, std::move(pictures));
 }
 
 bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& points) {
-    CStitchBridge& bridge = MainView().StitchSession();
+    CStitchBridge& bridge = panorama_.StitchSession();
     const HeapDib result = bridge.FineTune(points, pair.column, pair.row, pair.isSideBySide);
     if (!result)
         return false;
@@ -210,7 +209,7 @@ bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& p
 void CFineTunePage::OnDone() {
     if (!isChanged_ && LeaveUnchanged())
         return;
-    CStitchBridge& bridge = MainView().StitchSession();
+    CStitchBridge& bridge = panorama_.StitchSession();
     ResultPageInterface& result = ResultPage();
     {
         const LongWork work(kStringLoading);
@@ -218,7 +217,7 @@ void CFineTunePage::OnDone() {
             return;
         bridge.SetSavedLines(overlay_.GetEditLines());
         result.FollowCropRect(bridge.GetCropRect());
-        MainView().fullTurn = bridge.GetFullTurn();
+        panorama_.fullTurn = bridge.GetFullTurn();
         if (!result.LoadResult(true))
             return;
     }
@@ -271,6 +270,6 @@ void CFineTunePage::Clear() {
     overlay_.lines.clear();
     pairs_.clear();
     view_.SetPicture(nullptr);
-    MainView().StitchSession().SetFetchPicture(nullptr);
-    MainView().StitchSession().ReleaseResultDib();
+    panorama_.StitchSession().SetFetchPicture(nullptr);
+    panorama_.StitchSession().ReleaseResultDib();
 }

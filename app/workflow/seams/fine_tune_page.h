@@ -15,7 +15,7 @@
 
 class CFineTunePage final : public CSubLayout, public CSkinEventTarget, public FineTunePageInterface {
 public:
-    CFineTunePage(ZelObject parent, const char16_t* layout);
+    CFineTunePage(Panorama& panorama, ZelObject parent, const char16_t* layout);
     ~CFineTunePage() override;
 
     void BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) override;
@@ -76,7 +76,7 @@ private:
     };
     std::optional<Press> press_;
 
-    bool wasModified_ = false; // the main view's flag before the visit
+    bool wasModified_ = false; // the panorama's flag before the visit
     bool isChanged_ = false;   // during the visit
     bool takesEdits_ = false;  // the first change, and nobody has agreed yet
 };

@@ -1,7 +1,7 @@
 // Which two pictures meet in which overlap.
 #pragma once
 
-#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/panorama.h"
 
 // A picture and its neighbour, as the engine knows them: its rows count from the bottom, so the neighbour
 // lies to the right or, on the screen, above.

@@ -5,6 +5,7 @@
 #include "app/shell/base/cursors.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
 #include "app/workflow/seams/correction_pages.h"
 #include "platform/rects.h"
@@ -200,7 +201,7 @@ bool CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
         ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), false);
         ProgressSetPercent(nullptr, 0);
     }
-    CStitchBridge& bridge = MainView().StitchSession();
+    CStitchBridge& bridge = panorama_.StitchSession();
     const PicturePair& pair = pairs_[overlap];
     uint16_t*& path = bridge.Seams()[overlap];
     int32_t changed = 0;

@@ -74,7 +74,8 @@ private:
     CStep1Page& page_;
 };
 
-CStep1Page::CStep1Page(ZelObject parent) : CSubLayout(parent, kPageLayouts[kPageStep1]) {
+CStep1Page::CStep1Page(Panorama& panorama, ZelObject parent)
+    : CSubLayout(panorama, parent, kPageLayouts[kPageStep1]) {
     AttachRoot(Child());
     InitControls();
 }
@@ -143,7 +144,7 @@ void CStep1Page::Show() {
     MainView().ShowViewMenu(false);
     CSubLayout::Show();
     thumbnails_->Show();
-    MainView().StitchSession().Release();
+    panorama_.StitchSession().Release();
     folders_->SetWatching(true);
     if (std::exchange(wasHidden_, false)) // nobody watched the folder meanwhile
         OnFolderChanged();
@@ -174,7 +175,7 @@ void CStep1Page::OnCommand(Command command) {
     if (isBusy_ || (command != kCommandOpen && command != kCommandFileProperties))
         return;
     const Busy busy(*this);
-    command == kCommandOpen ? OpenPictureAsResult() : ShowFileProperties();
+    command == kCommandOpen ? OpenPictureAsResult(panorama_) : ShowFileProperties();
 }
 
 void CStep1Page::LimitMenu(MenuState& menu) const {
@@ -319,7 +320,7 @@ void CStep1Page::ChooseHandedOverFiles() {
     if (pictures.size() < files.size())
         ShowMessageById(kStringCannotOpen, kIconWarning);
     if (files.size() > 1)
-        StartStitch(std::move(pictures), ChosenMode());
+        StartStitch(panorama_, std::move(pictures), ChosenMode());
 }
 
 StitchMode CStep1Page::ChosenMode() const {
@@ -334,5 +335,5 @@ void CStep1Page::OnNext() {
         return;
     const Busy busy(*this);
     if (std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected(); pictures.size() > 1)
-        StartStitch(std::move(pictures), ChosenMode());
+        StartStitch(panorama_, std::move(pictures), ChosenMode());
 }

@@ -2,13 +2,14 @@
 #pragma once
 
 #include "app/shell/base/settings.h"
-#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/pages.h"
+#include "app/shell/frame/panorama.h"
 #include "app/workflow/step1/folder_pane.h"
 #include "app/workflow/thumbnails/thumbnail_view.h"
 
 class CStep1Page : public CSkinEventTarget, public CSubLayout {
 public:
-    explicit CStep1Page(ZelObject parent);
+    CStep1Page(Panorama& panorama, ZelObject parent);
     ~CStep1Page() override;
 
     void Show() override;

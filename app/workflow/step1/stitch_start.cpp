@@ -3,6 +3,7 @@
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/windows/application.h"
 #include "app/workflow/bridge/grid_order.h"
@@ -50,46 +51,43 @@ void ShowCount(StringId format, size_t count) {
     MainView().SetStatusText(WFormat(GetSkinString(format), {count}));
 }
 
-void StitchUnordered(EngineList list) {
-    CMainView& view = MainView();
+void StitchUnordered(Panorama& panorama, EngineList list) {
     int32_t layout = kLayoutRow, columns = static_cast<int32_t>(list.paths.size()), rows = 1;
     BeginWork(kStringStitching);
     const HeapDib result =
-        view.StitchSession().AutoStyleStitch(list.paths, list.sizes, &layout, &columns, &rows);
-    view.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
+        panorama.StitchSession().AutoStyleStitch(list.paths, list.sizes, &layout, &columns, &rows);
+    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
     if (result) {
-        view.SetStitchMode(StitchModeOf(layout));
+        panorama.SetStitchMode(StitchModeOf(layout));
         TurnRowsOver(list.paths, columns);
-        view.SetPictureList(list.paths);
-        if (layout == kLayoutTiles) {
-            view.tileRows = rows;
-            view.tileColumns = columns;
-        }
+        panorama.SetPictureList(list.paths);
+        if (layout == kLayoutTiles)
+            panorama.tileColumns = columns;
     }
-    if (!result || !ShowStitchResult(result)) {
-        view.StitchSession().Release();
+    if (!result || !ShowStitchResult(panorama, result)) {
+        panorama.StitchSession().Release();
         ShowCount(kStringPicturesInPanorama, list.sizes.size());
     }
     ProgressClose();
 }
 
-void LoadIntoAlbum(EngineList list, std::vector<ChosenPicture> pictures, StitchMode mode) {
-    CMainView& view = MainView();
+void LoadIntoAlbum(Panorama& panorama, EngineList list, std::vector<ChosenPicture> pictures,
+                   StitchMode mode) {
     const auto count = static_cast<int32_t>(pictures.size());
     int32_t rows = 0, columns = 0;
     BeginWork(kStringLoading);
-    const bool isLoaded = view.StitchSession().LoadImages(list.paths, list.sizes, true, &rows, &columns);
+    const bool isLoaded = panorama.StitchSession().LoadImages(list.paths, list.sizes, true, &rows, &columns);
     ProgressSetPercent(nullptr, 100);
     ProgressClose();
     if (!isLoaded) {
-        view.StitchSession().Release();
+        panorama.StitchSession().Release();
         return ShowCount(kStringPicturesChosen, count);
     }
     if (mode != StitchMode::kTile || rows * columns != count) {
         columns = mode == StitchMode::kVertical ? 1 : mode == StitchMode::kTile ? UsualColumns(count) : count;
         rows = count / columns;
     }
-    view.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
+    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
     std::ranges::sort(pictures, {}, [&](const ChosenPicture& picture) {
         return std::ranges::find(list.paths, picture.entry.path);
     });
@@ -98,8 +96,8 @@ void LoadIntoAlbum(EngineList list, std::vector<ChosenPicture> pictures, StitchM
     const PageSlot slot = mode == StitchMode::kTile       ? kPageTileAlbum
                           : mode == StitchMode::kVertical ? kPageAlbumVertical
                                                           : kPageAlbum;
-    view.ShowPage(slot);
-    if (auto* album = view.GetPage<PictureReceiver>(slot))
+    MainView().ShowPage(slot);
+    if (auto* album = MainView().GetPage<PictureReceiver>(slot))
         album->TakePictures(std::move(pictures), rows, columns);
 }
 
@@ -116,19 +114,18 @@ bool CheckPictureCount(StitchMode mode, int32_t count) {
     return complaint == 0;
 }
 
-void StartStitch(std::vector<ChosenPicture> pictures, StitchMode mode) {
+void StartStitch(Panorama& panorama, std::vector<ChosenPicture> pictures, StitchMode mode) {
     if (!CheckPictureCount(mode, static_cast<int32_t>(pictures.size())))
         return;
-    CMainView& view = MainView();
-    view.isAutomaticLayout = mode == StitchMode::kAutomatic;
-    view.SetStitchMode(mode);
-    view.alignmentLevel = 0;
-    if (!view.StitchSession().Create(kModelOptionRotation, EngineLayoutOf(mode), view.alignmentLevel))
+    panorama.isAutomaticLayout = mode == StitchMode::kAutomatic;
+    panorama.SetStitchMode(mode);
+    panorama.alignmentLevel = 0;
+    if (!panorama.StitchSession().Create(kModelOptionRotation, EngineLayoutOf(mode), panorama.alignmentLevel))
         return;
 
-    SIZE resolution = view.OutputResolution();
+    SIZE resolution = panorama.OutputResolution();
     GetPictureFileResolution(pictures.front().entry.path, &resolution.cx, &resolution.cy);
-    view.SetOutputResolution(resolution.cx, resolution.cy);
+    panorama.SetOutputResolution(resolution.cx, resolution.cy);
     if (mode == StitchMode::kVertical)
         std::ranges::reverse(pictures);
     EngineList list;
@@ -137,8 +134,8 @@ void StartStitch(std::vector<ChosenPicture> pictures, StitchMode mode) {
         list.sizes.push_back({entry.info.width, entry.info.height});
     }
     if (mode == StitchMode::kAutomatic)
-        StitchUnordered(std::move(list));
+        StitchUnordered(panorama, std::move(list));
     else
-        LoadIntoAlbum(std::move(list), std::move(pictures), mode);
+        LoadIntoAlbum(panorama, std::move(list), std::move(pictures), mode);
     SetFocus(MainFrameWindow());
 }

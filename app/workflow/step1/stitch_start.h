@@ -1,13 +1,13 @@
 // From chosen pictures to the next page: the panorama at once, or the album in which they are put in order.
 #pragma once
 
-#include "app/shell/frame/main_view.h"
+#include "app/shell/frame/panorama.h"
 #include "app/workflow/thumbnails/picture_entry.h"
 
 // What an album page is, besides a page.
 class PictureReceiver {
 public:
-    // The main view's bridge has loaded the pictures. They come as they are seen: from the left, and from the
+    // The panorama's stitch has loaded the pictures. They come as they are seen: from the left, and from the
     // top. Rows and columns count for a grid only.
     virtual void TakePictures(std::vector<ChosenPicture> pictures, int32_t rows, int32_t columns) = 0;
 
@@ -22,4 +22,4 @@ bool IsValidTileCount(int32_t count);
 bool CheckPictureCount(StitchMode mode, int32_t count);
 
 // After a failure the user has been told, and the page is still the same.
-void StartStitch(std::vector<ChosenPicture> pictures, StitchMode mode);
+void StartStitch(Panorama& panorama, std::vector<ChosenPicture> pictures, StitchMode mode);
