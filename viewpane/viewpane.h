@@ -100,9 +100,10 @@ constexpr MessageOf<void(int32_t* inView, int32_t* inPicture)> kImageControlGetZ
 // Holds now and after each change of size.
 constexpr MessageOf<void(FitMode mode)> kImageControlSetFitMode{100, 2};
 constexpr MessageOf<void(Unused, FitMode* mode)> kImageControlGetFitMode{100, 3};
-constexpr MessageOf<void(bool isOn)> kImageControlSetDrawnBySkin{100, 4}; // else a child window shows it
+// With 0 a child window shows the picture.
+constexpr MessageOf<void(int32_t isOn)> kImageControlSetDrawnBySkin{100, 4};
 constexpr MessageOf<void(Unused, int32_t* isOn)> kImageControlGetDrawnBySkin{100, 5};
-constexpr MessageOf<void(bool isOn)> kImageControlSetLayoutEnabled{100, 6};
+constexpr MessageOf<void(int32_t isOn)> kImageControlSetLayoutEnabled{100, 6};
 constexpr MessageOf<void(Unused, int32_t* isOn)> kImageControlGetLayoutEnabled{100, 7};
 constexpr MessageOf<void(ZelObject picture)> kImageControlSetPicture{100, 8}; // borrowed, or null
 constexpr MessageOf<void(Unused, ZelObject* picture)> kImageControlGetPicture{100, 9};
@@ -143,21 +144,21 @@ constexpr MessageOf<bool(ZelHeap heap)> kImageControlSetPixelHeap{100, 37}; // -
 constexpr MessageOf<void(int32_t count, POINT* points)> kImageControlViewToPicture{100, 38}; // in place
 constexpr MessageOf<void(int32_t count, POINT* points)> kImageControlPictureToView{100, 39};
 constexpr MessageOf<bool(int32_t grade)> kImageControlSetQuality{100, 40}; // 0 to 2
-constexpr MessageOf<void(bool isOn)> kImageControlSetColorManaged{100, 41};
+constexpr MessageOf<void(int32_t isOn)> kImageControlSetColorManaged{100, 41};
 // As kImageControlRedraw, with the next paint.
 constexpr MessageOf<void(Unused, const RECT* part)> kImageControlInvalidate{100, 42};
 constexpr MessageOf<void()> kImageControlUpdate{100, 43}; // the child window paints what is invalid
 constexpr MessageOf<void(ScrollBarMode mode)> kImageControlSetScrollBarMode{100, 44};
-constexpr MessageOf<void(bool isOn)> kImageControlSetDirectPaint{100, 45}; // of the child window: no buffer
-constexpr MessageOf<bool()> kImageControlGetDirectPaint{100, 46};
-constexpr MessageOf<bool(Unused, const SelectionOutlineRecord* outline)> kImageControlShowSelectionOn{100,
-                                                                                                      47};
+// The child window paints without a buffer.
+constexpr MessageOf<void(int32_t isOn)> kImageControlSetDirectPaint{100, 45};
+constexpr MessageOf<int32_t()> kImageControlGetDirectPaint{100, 46};
+constexpr MessageOf<bool(Unused, const SelectionOutlineRecord*)> kImageControlShowSelectionOn{100, 47};
 // -> layer element, the caller's, for the view's cache. The layer stays the view's.
 constexpr MessageOf<ZelObject()> kImageControlGetCache{100, 48};
 constexpr MessageOf<void(int32_t origin)> kImageControlScrollVertically{100, 8192}; // the callback may refuse
 constexpr MessageOf<void(int32_t origin)> kImageControlScrollHorizontally{100, 8193};
-constexpr MessageOf<void(HDC context, const RECT* area)> kImageControlPainted{100,
-                                                                              8195}; // by the child window
+// From the child window.
+constexpr MessageOf<void(HDC context, const RECT* area)> kImageControlPainted{100, 8195};
 
 // What the ImageControlCallback of a control hears. Besides the codes below, each input comes with the code
 // of its tool message (kToolPointerDown.code and so on) after the tool had it: b the input record.
@@ -240,10 +241,10 @@ constexpr MessageOf<void(ZelObject control, const void* parameters)> kOperPrevie
 // -> the new layer for the place of the edit layer, or null. The tool list takes it over. It is a Word, since
 // it may be a layer of the engine or a layer element.
 constexpr MessageOf<Word(ZelObject control, const void* parameters)> kOperApply{103, 1};
-constexpr MessageOf<bool()> kOperAppliesItself{103,
-                                               2}; // the tool list exchanges no layer and records no step
-constexpr MessageOf<bool()> kOperWorksOnSelection{103,
-                                                  3}; // the edit layer is a floating one of the selection
+// The tool list exchanges no layer and records no step.
+constexpr MessageOf<bool()> kOperAppliesItself{103, 2};
+// The edit layer is a floating one of the selection.
+constexpr MessageOf<bool()> kOperWorksOnSelection{103, 3};
 
 // The parameters of kClassZoomOper.
 struct ZoomParams {
@@ -352,8 +353,8 @@ constexpr MessageOf<int32_t()> kPictureGetResolutionY{104, 31};
 constexpr MessageOf<bool()> kPictureClearHistory{104, 32};
 constexpr MessageOf<int32_t()> kPictureUndo{104, 33}; // as zelUndoAction
 constexpr MessageOf<int32_t()> kPictureRedo{104, 34}; // as zelRedoAction
-constexpr MessageOf<bool(Unused, const LayerBitsRecord* bits)> kPictureReadBits{104,
-                                                                                35}; // all layers composed
+// Of all layers composed.
+constexpr MessageOf<bool(Unused, const LayerBitsRecord* bits)> kPictureReadBits{104, 35};
 constexpr MessageOf<int32_t()> kPictureGetCurrentIndex{104, 36};
 constexpr MessageOf<int32_t(int32_t steps)> kPictureSeekAction{104, 37}; // as zelSeekAction
 // As zelGetPictureAction.
@@ -423,8 +424,8 @@ constexpr MessageOf<ZelObject()> kLayerGetMask{105, 29};  // the same
 // The pixels are copied or cut. -> new
 constexpr MessageOf<ZelObject(ZelObject selection, bool copies)> kLayerCreateFloat{105, 30};
 constexpr MessageOf<ZelObject()> kLayerMergeFloat{105, 31}; // -> new
-constexpr MessageOf<void(HANDLE layer)> kLayerBind{
-    105, 32}; // the engine's or null; the one before is the caller's
+// The engine's or null; the one before is the caller's.
+constexpr MessageOf<void(HANDLE layer)> kLayerBind{105, 32};
 constexpr MessageOf<HANDLE()> kLayerGetHandle{105, 33};                           // the engine's layer
 constexpr MessageOf<void(int32_t count, POINT* points)> kLayerToPicture{105, 36}; // in place
 constexpr MessageOf<void(int32_t count, POINT* points)> kLayerFromPicture{105, 37};
@@ -436,23 +437,20 @@ constexpr MessageOf<ZelObject(bool withoutPixels)> kLayerClone{105, 48}; // neve
 // Data of the host's own. -> bytes
 constexpr MessageOf<int32_t(int32_t bytes, void* data)> kLayerGetExtra{105, 49};
 constexpr MessageOf<int32_t(int32_t bytes, const void* data)> kLayerSetExtra{105, 50};
-constexpr MessageOf<ZelObject(int32_t width)> kLayerGetReduced{
-    105, 51}; // -> new, for a copy that stays the layer's
+// -> new, for a reduced copy that stays the layer's
+constexpr MessageOf<ZelObject(int32_t width)> kLayerGetReduced{105, 51};
 // These leave the layer as it is -> new. The records are those of ops/ops.h; the progress may be null.
-constexpr MessageOf<ZelObject(FilterProgress* progress, const ResizeParams* params)> kLayerResize{105, 34};
+constexpr MessageOf<ZelObject(FilterProgress*, const ResizeParams*)> kLayerResize{105, 34};
 constexpr MessageOf<ZelObject(ZelObject mask)> kLayerCrop{105, 35}; // null for a plain copy
-constexpr MessageOf<ZelObject(FilterProgress* progress, const CropResizeParams* params)> kLayerCropResize{105,
-                                                                                                          38};
-constexpr MessageOf<ZelObject(FilterProgress* progress, RotateParams* params)> kLayerRotate{105, 41};
-constexpr MessageOf<ZelObject(Unused, const TransformRecord* transform)> kLayerTransform{105, 43};
-constexpr MessageOf<ZelObject(const FilterProgress* progress, LayerConversion conversion)> kLayerConvert{105,
-                                                                                                         44};
-constexpr MessageOf<ZelObject(const FilterProgress* progress, const AddShadowParams* params)>
-    kLayerCreateShadow{105, 45};
+constexpr MessageOf<ZelObject(FilterProgress*, const CropResizeParams*)> kLayerCropResize{105, 38};
+// The angle comes back as 0 to 359.
+constexpr MessageOf<ZelObject(FilterProgress*, RotateParams*)> kLayerRotate{105, 41};
+constexpr MessageOf<ZelObject(Unused, const TransformRecord*)> kLayerTransform{105, 43};
+constexpr MessageOf<ZelObject(const FilterProgress*, LayerConversion)> kLayerConvert{105, 44};
+constexpr MessageOf<ZelObject(const FilterProgress*, const AddShadowParams*)> kLayerCreateShadow{105, 45};
 // Left and right change places, else top and bottom.
-constexpr MessageOf<ZelObject(FilterProgress* progress, bool horizontally)> kLayerFlip{105, 46};
-constexpr MessageOf<ZelObject(const RECT* area, const TransformRecord* transform)> kLayerTransformInto{
-    105, 47}; // cropped
+constexpr MessageOf<ZelObject(FilterProgress*, bool horizontally)> kLayerFlip{105, 46};
+constexpr MessageOf<ZelObject(const RECT* crop, const TransformRecord*)> kLayerTransformInto{105, 47};
 
 // ---- 112: action element, one step of a picture's history. Its creator keeps the reference that it got and
 // releases it when its callback hears kActionDropped.

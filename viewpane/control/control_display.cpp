@@ -76,7 +76,7 @@ Word ImageControl::HandleDisplay(const Call& call) {
         Redraw(call.B(kImageControlRedraw), call.message == kImageControlRedraw);
         return 1;
     case kImageControlSetColorManaged:
-        SetPropertyOf(view_, kViewColorManaged, int32_t{call.A(kImageControlSetColorManaged)});
+        SetPropertyOf(view_, kViewColorManaged, call.A(kImageControlSetColorManaged));
         if (window_)
             window_->Invalidate(nullptr);
         [[fallthrough]];
