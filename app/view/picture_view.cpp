@@ -12,8 +12,8 @@ CPictureView::CPictureView(ZelObject root, std::initializer_list<uint32_t> opera
       navigator_(FindIn(root, "cata_browser")),
       zoomBar_(root, [this](int level) { SetZoomPosition(level); }) {
     SetUpImageControl(control_, operations);
-    Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));
-    Send(control_, kElementSetHandler, Word(&OnTimer), this);
+    Send(control_, kImageControlSetCallback, this, &OnImageControlNotify);
+    Send(control_, kElementSetHandler, &OnTimer, Word(this));
     navigator_.SetChangeCallback([this] { CentreViewOn(control_, navigator_.GetMarqueeRect()); });
 }
 

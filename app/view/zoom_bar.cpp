@@ -79,7 +79,7 @@ bool IsSliderMove(uint32_t code) {
 CZoomBar::CZoomBar(ZelObject root, std::function<void(int)> zoom) : zoom_(std::move(zoom)) {
     const auto take = [&](ControlName name) {
         const ZelObject control = FindIn(root, name);
-        Send(control, kElementSetHandler, Word(&OnControl), this);
+        Send(control, kElementSetHandler, &OnControl, Word(this));
         return ObjectRef::Keep(control);
     };
     slider_ = take("Srcl_Thumb");

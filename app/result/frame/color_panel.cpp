@@ -63,7 +63,7 @@ ZelObject CColorPanel::PartOfCell(int32_t index, ControlName name) const {
 }
 
 intptr_t CColorPanel::OnAlbumEvent(uint32_t code, Word param) {
-    const ItemState* cell = param;
+    const auto* cell = param.As<const ItemState*>();
     switch (code) {
     case kNotifyItemShown:
         if (cell->on) {

@@ -25,7 +25,7 @@ CFullScreenView::CFullScreenView(ZelObject root, ZelObject picture)
     Send(control_, kImageControlGetToolList, 0, &tools);
     if (!tools)
         SetUpImageControl(control_);
-    Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));
+    Send(control_, kImageControlSetCallback, this, &OnImageControlNotify);
     SetElementVisible(control_, true);
     Send(root, kElementRedraw);
     Send(control_, kImageControlSetPicture, picture);

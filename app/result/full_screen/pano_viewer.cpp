@@ -39,8 +39,8 @@ CPanoViewer360::CPanoViewer360(ZelObject root, CylinderSource source)
       source_(std::move(source)), at_{source_.size.cx / 2, 0} {
     Send(control_, kImageControlSetDrawnBySkin, 1);
     Send(control_, kImageControlUseScrollBars, 0);
-    Send(control_, kImageControlSetCallback, this, Word(&OnImageControlNotify));
-    Send(control_, kElementSetHandler, Word(&OnTimer), this);
+    Send(control_, kImageControlSetCallback, this, &OnImageControlNotify);
+    Send(control_, kElementSetHandler, &OnTimer, Word(this));
     SetElementVisible(container_, true);
     Send(root, kElementRedraw);
     Resize();

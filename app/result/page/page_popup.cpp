@@ -47,6 +47,6 @@ void CPagePopup::PlaceChildren() {
 std::optional<Word> CPagePopup::OnPanelMessage(const Call& call) {
     if (call.message != kElementHitTest)
         return {};
-    const ZelObject hit = call.Base();
+    const ZelObject hit = call.Base().As<ZelObject>();
     return hit == call.self ? Word() : Word(hit);
 }

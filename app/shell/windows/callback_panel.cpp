@@ -9,13 +9,13 @@ struct CallbackPanel : ZelClass<CallbackPanel, kClassCallbackPanel, kClassContai
     Word Handle(const Call& call) {
         switch (call.message) {
         case kPanelSetCallback:
-            callback = reinterpret_cast<PanelCallback>(static_cast<intptr_t>(call.a));
-            user = call.b;
+            callback = call.A(kPanelSetCallback);
+            user = call.B(kPanelSetCallback);
             break;
         case kPanelGetCallback:
-            if (PanelCallback* place = call.a)
+            if (PanelCallback* place = call.A(kPanelGetCallback))
                 *place = callback;
-            if (void** place = call.b)
+            if (void** place = call.B(kPanelGetCallback))
                 *place = user;
             return 1;
         }

@@ -6,8 +6,9 @@
 // Gets every message of the panel, and answers call.Base() for those that it leaves to the container.
 using PanelCallback = Word (*)(const Call& call, void* user);
 
-constexpr Message kPanelSetCallback{500, 0}; // a PanelCallback or null, b user; the new callback gets it too
-constexpr Message kPanelGetCallback{500, 1}; // a and b: where to write the two, or null -> 1
+// The new callback gets this message too.
+constexpr MessageOf<void(PanelCallback callback, void* user)> kPanelSetCallback{500, 0};
+constexpr MessageOf<bool(PanelCallback* callback, void** user)> kPanelGetCallback{500, 1};
 
 void RegisterCallbackPanelClass();
 void UnregisterCallbackPanelClass();

@@ -12,7 +12,7 @@ void CSkinEventTarget::AttachRoot(ZelObject root) {
 }
 
 ZelObject CSkinEventTarget::FindControl(ControlName name, bool recursive) const {
-    return name == "" ? Word() : Send(root_, kContainerFind, recursive, name.Text());
+    return name == "" ? nullptr : Send(root_, kContainerFind, recursive, name.Text());
 }
 
 bool CSkinEventTarget::BindControlEventHandler(ControlName name, uint32_t code, BoundEventHandler handler) {
@@ -39,7 +39,7 @@ bool CSkinEventTarget::AddBinding(ZelObject control, uint32_t code, BoundAnyEven
     Bindings& bindings = bindings_[control];
     if (!bindings.control) {
         bindings.control = ObjectRef::Keep(control);
-        Send(control, kElementSetHandler, &ControlEventThunk, this);
+        Send(control, kElementSetHandler, &ControlEventThunk, Word(this));
     }
     bindings.handlers[code] = std::move(handler);
     return true;

@@ -103,19 +103,19 @@ void CCropMarquee::PlaceChildren() {
 std::optional<Word> CCropMarquee::OnPanelMessage(const Call& call) {
     if (call.message != kElementInput || !control_)
         return {};
-    const auto input = static_cast<Input>(static_cast<intptr_t>(call.a));
+    const Input input = call.A(kElementInput);
     if (input == Input::kLeftUp || input == Input::kDeactivated || input == Input::kCaptureLost) {
         if (IsDragged())
             EndDrag();
         return {};
     }
-    const PointerRecord* pointer = call.b;
+    const auto* pointer = call.B(kElementInput).As<const PointerRecord*>();
     if ((input != Input::kMove && input != Input::kLeftDown) || !pointer)
         return {};
     const POINT origin = PictureOrigin();
     const POINT point = {pointer->x - origin.x, pointer->y - origin.y};
     if (!(input == Input::kMove ? OnMove(point) : OnButtonDown(point)))
-        Send(control_, kElementInput, input, pointer);
+        Send(control_, kElementInput, input, Word(pointer));
     return 1;
 }
 

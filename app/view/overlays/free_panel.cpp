@@ -8,7 +8,7 @@
 void CFreePanel::TakePanel(ObjectRef panel) {
     ReleasePanel();
     panel_ = std::move(panel);
-    Send(panel_, kPanelSetCallback, Word(&Route), this);
+    Send(panel_, kPanelSetCallback, &Route, this);
 }
 
 void CFreePanel::ReleasePanel() {

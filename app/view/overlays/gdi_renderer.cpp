@@ -280,7 +280,7 @@ bool IsTextTooLarge(int32_t pointSize, size_t length) {
 void FillElementImage(ZelObject element, COLORREF color) {
     const uint32_t pixel = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
     const PictureRecord picture = {sizeof picture, 0, 0, kClassSolidImage, &pixel, kPlaneColor, 0};
-    const CanvasSetting setting = {kCanvasPicture, &picture};
+    const CanvasSetting setting = {kCanvasPicture, Word(&picture)};
     Send(Send(Send(element, kElementGetPart), kLookGetCanvas), kCanvasSet, 0, &setting);
     Send(element, kElementLayoutChanged);
 }

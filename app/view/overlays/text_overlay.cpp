@@ -26,7 +26,7 @@ void CTextOverlay::Attach(ZelObject control) {
     selection_.Detach();
     Send(GetControl(), kElementSetHandler);
     CImageOverlay::Attach(control);
-    Send(control, kElementSetHandler, Word(&OnTimer), this);
+    Send(control, kElementSetHandler, &OnTimer, Word(this));
 }
 
 bool CTextOverlay::SetOffset(int32_t x, int32_t y) {

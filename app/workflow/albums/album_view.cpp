@@ -63,7 +63,7 @@ int32_t AlbumView::Current() const {
 
 void AlbumView::SetCurrent(int32_t index) {
     const ItemState state = {index, true};
-    Send(album_, kAlbumSetCurrent, 0, &state);
+    Send(album_, kAlbumSetCurrent, 0, &state.index);
     // An album that takes the keyboard makes its first item the current one, and tells nobody.
     for (int32_t i = 0; i < Count(); ++i)
         items_[i].SetCurrent(i == index);
@@ -71,13 +71,13 @@ void AlbumView::SetCurrent(int32_t index) {
 
 intptr_t AlbumView::OnEvent(uint32_t code, Word param) {
     const auto isItem = [this](int32_t index) { return index >= 0 && index < Count(); };
-    if (const ItemState* state = param; code == kNotifyItemShown && isItem(state->index)) {
+    if (const auto* state = param.As<const ItemState*>(); code == kNotifyItemShown && isItem(state->index)) {
         CThumbItem& item = items_[state->index];
-        item.SetElement(state->on ? Send(album_, kAlbumGetElement, state->index) : Word());
+        item.SetElement(state->on ? Send(album_, kAlbumGetElement, state->index) : nullptr);
         item.SetLabel(NumberText(state->index + 1));
     } else if (code == kNotifyCurrentItem && isItem(state->index)) {
         items_[state->index].SetCurrent(state->on);
-    } else if (ItemPress* press = param; code == kNotifyItemHit && isItem(press->index)) {
+    } else if (auto* press = param.As<ItemPress*>(); code == kNotifyItemHit && isItem(press->index)) {
         press->accept = items_[press->index].HitTest({press->dx, press->dy});
         return 1;
     }

@@ -176,7 +176,8 @@ intptr_t CPictureTable::OnAlbumEvent(AlbumView& view, uint32_t code, Word param)
         RefreshSoon();
         break;
     case kNotifyCurrentItem:
-        if (const ItemState* state = param; state->on && state->index != kNoCell && !isArranging_) {
+        if (const auto* state = param.As<const ItemState*>();
+            state->on && state->index != kNoCell && !isArranging_) {
             SetCurrent(state->index);
             for (AlbumView& other : views_)
                 if (&other != &view)
@@ -184,7 +185,7 @@ intptr_t CPictureTable::OnAlbumEvent(AlbumView& view, uint32_t code, Word param)
         }
         break;
     case kNotifyDragOffer: {
-        ItemPress* press = param;
+        auto* press = param.As<ItemPress*>();
         dragSource_ = press->index;
         press->accept = !places_[dragSource_].empty();
         return 1;
@@ -196,7 +197,7 @@ intptr_t CPictureTable::OnAlbumEvent(AlbumView& view, uint32_t code, Word param)
         FollowDrag(view);
         break;
     case kNotifyDragEnd:
-        EndDrag(view, param);
+        EndDrag(view, param.As<const POINT*>());
         break;
     }
     return view.OnEvent(code, param);

@@ -45,7 +45,7 @@ CAdjustPage::CAdjustPage(Panorama& panorama, ZelObject parent, const char16_t* l
         Side& side = sides_[i];
         side.control = FindControl(kPictureControls[i]);
         SetUpImageControl(side.control);
-        Send(side.control, kImageControlSetCallback, this, Word(&OnImageControlNotify));
+        Send(side.control, kImageControlSetCallback, this, &OnImageControlNotify);
         side.marks.Attach(FindControl(kMarkControls[i]));
         side.marks.SetTag(side.control);
     }

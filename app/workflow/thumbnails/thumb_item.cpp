@@ -49,7 +49,7 @@ void CThumbItem::SetElement(ZelObject cell) {
     cell_ = ObjectRef::Keep(cell);
     if (!cell)
         return;
-    Send(FindIn(cell, "Picture_Selected"), kElementSetHandler, Word(&OnCheckBox), this);
+    Send(FindIn(cell, "Picture_Selected"), kElementSetHandler, &OnCheckBox, Word(this));
     Send(FindIn(cell, "Imgc_View"), kImageControlSetDrawnBySkin, 1);
     ShowPart("Picture_Warning", false);
     SetLabelSide(labelSide_);

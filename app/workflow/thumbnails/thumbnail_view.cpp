@@ -47,7 +47,7 @@ void CThumbnailView::BindDefaults() {
 }
 
 intptr_t CThumbnailView::OnAlbumEvent(uint32_t code, Word param) {
-    const ItemState* state = param;
+    const auto* state = param.As<const ItemState*>();
     switch (code) {
     case kNotifyTimer:
         RefreshVisible();
@@ -69,7 +69,7 @@ intptr_t CThumbnailView::OnAlbumEvent(uint32_t code, Word param) {
         }
         break;
     case kNotifyItemHit: {
-        ItemPress* press = param;
+        auto* press = param.As<ItemPress*>();
         const CThumbItem* item = ItemAt(press->index);
         if (item)
             press->accept = item->HitTest({press->dx, press->dy});
@@ -159,7 +159,7 @@ void CThumbnailView::ShowListing(const std::u16string& path, FolderListing listi
     Send(album_, kElementRelayout);
     Send(album_, kAlbumScrollTo, 0, &firstShown);
     if (ItemState state{loader_.IndexOfPath(current), 1}; state.index >= 0)
-        Send(album_, kAlbumSetCurrent, 0, &state);
+        Send(album_, kAlbumSetCurrent, 0, &state.index);
     for (const std::u16string& picture : chosen)
         Select(loader_.IndexOfPath(picture), true);
     TellSelection();
@@ -337,7 +337,7 @@ bool CThumbnailView::SelectByPath(std::u16string_view path) {
     if (!ItemAt(current.index))
         return false;
     Select(current.index, true);
-    Send(album_, kAlbumSetCurrent, 0, &current);
+    Send(album_, kAlbumSetCurrent, 0, &current.index);
     return true;
 }
 
