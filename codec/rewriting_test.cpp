@@ -59,4 +59,10 @@ TEST(RewriteLoss, IsToldBeforeAnythingIsLost) {
     }
 }
 
+TEST(TurnXmp, BearsValuesThatLookLikeProperties) {
+    const std::string start = "<r xmlns:a='http://ns.adobe.com/xmp/sType/Area#' ";
+    EXPECT_EQ(TurnXmp(start + "a:x='1' a:y='n a:x=\"q\"' a:y='2'/>", kTranspose),
+              start + "a:x='n a:x=\"2\"' a:y='1' a:y='q'/>");
+}
+
 } // namespace

@@ -79,8 +79,10 @@ void TurnRegions(std::string& xmp, bool exchange, bool mirrorX, bool mirrorY) {
     };
     const auto setValues = [&](std::string_view nameSpace, std::string_view property,
                                const std::vector<std::string>& values) {
-        ChangeXmp(xmp, nameSpace, property,
-                  [&, next = values.begin()](std::string_view) mutable { return std::optional(*next++); });
+        // A value may itself look like this property, so that there are more of them now.
+        ChangeXmp(xmp, nameSpace, property, [&, next = values.begin()](std::string_view) mutable {
+            return next == values.end() ? std::nullopt : std::optional(*next++);
+        });
     };
     const auto exchangeValues = [&](std::string_view nameSpace, std::string_view a, std::string_view b) {
         const std::vector<std::string> ofA = valuesOf(nameSpace, a), ofB = valuesOf(nameSpace, b);
