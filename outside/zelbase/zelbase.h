@@ -151,13 +151,6 @@ struct Unused {
     consteval Unused(std::nullptr_t) {}
 };
 
-// Rooms whose messages don't say yet what they carry still take every address for every other.
-#ifdef TYPED_MESSAGES
-constexpr bool kWordsAreTyped = true;
-#else
-constexpr bool kWordsAreTyped = false;
-#endif
-
 // What travels with a message or as its answer: a number or an address. Numbers and objects become words by
 // themselves. Other addresses are words only where somebody writes it, since then nobody checks what they
 // are.
@@ -175,11 +168,11 @@ public:
              std::is_convertible_v<const Holder&, ZelObject>) Word(const Holder& holder)
         : Word(static_cast<ZelObject>(holder)) {}
     template <class Target>
-    explicit(kWordsAreTyped) Word(Target* address) : value_(reinterpret_cast<intptr_t>(address)) {}
+    explicit Word(Target* address) : value_(reinterpret_cast<intptr_t>(address)) {}
 
     constexpr operator intptr_t() const { return value_; }
     template <class Target>
-    explicit(kWordsAreTyped) operator Target*() const {
+    explicit operator Target*() const {
         return reinterpret_cast<Target*>(value_);
     }
 
@@ -224,7 +217,6 @@ Word ToWord(Type value) {
         return Word(value);
 }
 
-#ifdef TYPED_MESSAGES
 // What is left out is 0 or null.
 template <class Answer>
 Answer Send(ZelObject object, MessageOf<Answer()> message) {
@@ -244,11 +236,6 @@ requires std::is_same_v<Untyped, Message> Word Send(ZelObject object, Untyped me
                                                     Word b = {}) {
     return Zel0Inter(object, message.group, message.code, a, b);
 }
-#else
-inline Word Send(ZelObject object, Message message, Word a = {}, Word b = {}) {
-    return Zel0Inter(object, message.group, message.code, a, b);
-}
-#endif
 
 // A message on its way through the classes of the object that got it.
 struct Call {
@@ -360,7 +347,6 @@ public:
     ZelObject self = nullptr;
 
     // What the parent class answers to a message, whatever this class and those below it make of it.
-#ifdef TYPED_MESSAGES
     template <class Answer>
     Answer Inherited(MessageOf<Answer()> message) const {
         return AskParent(message, {}, {}).template As<Answer>();
@@ -375,14 +361,7 @@ public:
     }
     template <class Untyped>
     requires std::is_same_v<Untyped, Message> Word Inherited(Untyped message, Word a = {}, Word b = {})
-    const {
-        return AskParent(message, a, b);
-    }
-#else
-    Word Inherited(Message message, Word a = {}, Word b = {}) const {
-        return AskParent(message, a, b);
-    }
-#endif
+    const { return AskParent(message, a, b); }
 
 private:
     Word AskParent(Message message, Word a, Word b) const {
@@ -395,22 +374,16 @@ private:
         return false;
     }
 
-    static void SetSelf(Part* part, ZelObject object) {
-        part->self = CopiesShare() ? nullptr : object;
-    }
+    static void SetSelf(Part* part, ZelObject object) { part->self = CopiesShare() ? nullptr : object; }
 
-    static void Construct(void* part, ZelObject object) {
-        SetSelf(new (part) Part, object);
-    }
+    static void Construct(void* part, ZelObject object) { SetSelf(new (part) Part, object); }
 
     static void Duplicate(void* part, const void* source, ZelObject object) {
         if constexpr (std::is_copy_constructible_v<Part>)
             SetSelf(new (part) Part(*static_cast<const Part*>(source)), object);
     }
 
-    static void Destruct(void* part) {
-        static_cast<Part*>(part)->~Part();
-    }
+    static void Destruct(void* part) { static_cast<Part*>(part)->~Part(); }
 
     static void Init(ZelObject object) {
         if constexpr (requires(Part & part) { part.OnCreate(); })
