@@ -1,6 +1,7 @@
 #include "platform/kernel/unfinished_files.h"
 
 #include "platform/kernel/file_private.h"
+#include "platform/kernel/files.h"
 #include "platform/kernel/mounts.h"
 
 #include <cstdlib>
@@ -67,9 +68,11 @@ void RemoveLeftoversOf(const Path& list) {
 Path CacheFolder() {
     const char* cache = std::getenv("XDG_CACHE_HOME");
     const char* home = std::getenv("HOME");
-    const Path base = cache && *cache == '/' ? Path(cache)
-                      : home && *home == '/' ? Path(home) / ".cache"
-                                             : std::filesystem::temp_directory_path();
+    char temporary[MAX_PATH] = {};
+    const bool hasCache = cache && *cache == '/', hasHome = home && *home == '/';
+    if (!hasCache && !hasHome)
+        GetTempPathA(MAX_PATH, temporary);
+    const Path base = hasCache ? Path(cache) : hasHome ? Path(home) / ".cache" : Path(temporary);
     return base / "seamweave";
 }
 

@@ -23,4 +23,15 @@ TEST(UnfinishedFiles, GoWhenTheirProcessIsGone) {
     EXPECT_TRUE(exists(folder.Path() / "seamweave/unfinished-2")); // the card may come back
 }
 
+// As for a service.
+TEST(UnfinishedFiles, NeedNoHome) {
+    const char* home = std::getenv("HOME");
+    const std::string before = home ? home : "/";
+    unsetenv("HOME");
+    setenv("TMPDIR", "/no/such/folder", 1);
+    EXPECT_EQ(CacheFolder().parent_path().parent_path(), "/tmp");
+    unsetenv("TMPDIR");
+    setenv("HOME", before.c_str(), 1);
+}
+
 } // namespace
