@@ -22,7 +22,7 @@ constexpr int64_t kSegmentHead = 4; // marker and length
 constexpr uint16_t kTagEntries = 0xB002;
 constexpr size_t kEntrySize = 16, kSizeAt = 4, kOffsetAt = 8;
 // The kind of a picture: its first byte tells previews from photographs that stand for themselves.
-constexpr uint32_t kKindMask = 0xFF0000, kPreview = 0x010000, kPhotograph = 0x020000, kGainMap = 0x050000;
+constexpr uint32_t kKindMask = 0xFF0000, kPreview = 0x010000, kGainMap = 0x050000;
 
 // Pictures whose XMP knows one of these lie on the first picture, pixel by pixel. The first picture may know
 // them too when such a picture follows.
