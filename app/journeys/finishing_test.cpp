@@ -1,4 +1,5 @@
 // Looking at a panorama and finishing it: zoom, crop, straightening, brightness, and the full screen.
+#include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/steps.h"
@@ -236,6 +237,19 @@ TEST_F(Finishing, AnUprightPictureFitsTheSmallestGermanWindowAtTwiceTheSize) {
         EXPECT_EQ(CacheFiles().size(), 1u);
         Click("chck");
         Screenshot("wide");
+    });
+}
+
+TEST_F(Finishing, AllButtonsFitANarrowGermanScreen) {
+    desktop = {.screen = {900, 700}, .language = "de_DE"};
+    const std::string picture = AddPictures(kRow).front();
+    Start({}, [&] {
+        OpenAlbum(picture, "rado_hori");
+        Press("Return");
+        WaitForPanorama();
+        Control("butn_back");
+        EXPECT_LT(PlaceOf(Control("butn_save")).right, desktop.screen.cx);
+        Screenshot("narrow");
     });
 }
 
