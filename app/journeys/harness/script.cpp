@@ -5,6 +5,7 @@
 #include "platform/windows/timers.h"
 
 #include <sanitizer/common_interface_defs.h>
+#include <sanitizer/tsan_interface.h>
 #include <ucontext.h>
 #include <utility>
 #include <vector>
@@ -18,6 +19,7 @@ struct Side {
     ucontext_t context;
     const void* stack = nullptr;
     size_t stackBytes = 0;
+    void* fiber = nullptr;
 };
 
 Side programSide, scriptSide;
@@ -25,7 +27,7 @@ const std::function<void()>* theScript = nullptr;
 std::function<void()> waitingCall;
 bool isScriptsTurn = false, isScriptThrough = false, hasProgramEnded = false;
 
-// The address sanitizer has to be told of both stacks.
+// The sanitizers have to be told of both stacks.
 void Arrive([[maybe_unused]] Side& from, [[maybe_unused]] void* keptFrames) {
 #ifdef __SANITIZE_ADDRESS__
     __sanitizer_finish_switch_fiber(keptFrames, &from.stack, &from.stackBytes);
@@ -36,6 +38,12 @@ void Switch(Side& from, Side& to) {
     void* keptFrames = nullptr;
 #ifdef __SANITIZE_ADDRESS__
     __sanitizer_start_switch_fiber(&keptFrames, to.stack, to.stackBytes);
+#endif
+#ifdef __SANITIZE_THREAD__
+    from.fiber = __tsan_get_current_fiber();
+    if (!to.fiber)
+        to.fiber = __tsan_create_fiber(0);
+    __tsan_switch_to_fiber(to.fiber, 0);
 #endif
     isScriptsTurn = &to == &scriptSide;
     swapcontext(&from.context, &to.context);
