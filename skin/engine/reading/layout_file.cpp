@@ -280,13 +280,13 @@ Word LayoutFile::LoadRoot() {
     // One kind of tree is loaded as if the display had no scale.
     struct Unscaled {
         double before = DisplayScale();
-        explicit Unscaled(bool isNeeded) {
-            if (isNeeded)
-                Set(1.0);
-        }
+        Unscaled() { Set(1.0); }
         ~Unscaled() { Set(before); }
         static void Set(double scale) { Zel0ConfigEngine(kConfigScale, reinterpret_cast<intptr_t>(&scale)); }
-    } unscaled(tag == kUnscaledTree);
+    };
+    std::optional<Unscaled> unscaled; // only then: other threads read the scale
+    if (tag == kUnscaledTree)
+        unscaled.emplace();
 
     ObjectRef tree = ObjectRef::New(*tag);
     const bool isLoaded = tree && LoadProperties(tree);
