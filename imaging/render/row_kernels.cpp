@@ -156,7 +156,7 @@ private:
             layer[i] = source[3 * i];
         }
         uint8_t given[kPieceWidth];
-        std::memcpy(given, coverage_, count_);
+        std::copy_n(coverage_, count_, given);
         MixBytes(greys, layer, under, 1);
         for (int32_t i = 0; i < count_; ++i)
             if (given[i])
