@@ -120,7 +120,10 @@ TEST_F(Corrections, MarksOnTheSameDetailsStitchAPairAgain) {
         ExpectPair("row-1", "row-2");
         Screenshot("marks");
         const Marks found = ShownMarks()[0].marks;
+        PointAt(MiddleOf(PlaceOf(Control("butn_startover"))));
+        WaitFor("the button's light", [] { return Zel0GetGValue(kSlotHover) == Control("butn_startover"); });
         ExpectCursorAt(HandleOfMark(1, 2), kCursorMovePoint);
+        EXPECT_FALSE(Zel0GetGValue(kSlotHover));
         Drag(HandleOfMark(0, 1), HandleOfMark(0, 0));
         EXPECT_TRUE(IsShown("butn_automatch2"));
         Click("butn_startover");
