@@ -286,7 +286,8 @@ LRESULT CSkinWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam, b
         return OnMessage(message, wParam, lParam, &ignored);
     }
     const LRESULT answer = OnMessage(message, wParam, lParam, handled);
-    if (*handled && message == WM_MOUSEMOVE) // what lay under the pointer before wouldn't hear that it has gone
+    if (*handled &&
+        message == WM_MOUSEMOVE) // what lay under the pointer before wouldn't hear that it has gone
         PumpSurfaceMessage(window_, WM_MOUSELEAVE, 0, 0);
     if (*handled)
         return answer;
