@@ -3,6 +3,7 @@
 #include "platform/system/memory.h"
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -22,9 +23,16 @@ void FreeGlobal(void* block) {
     GlobalFree(block);
 }
 
-StitchCallbacks host{nullptr,        nullptr,    nullptr,      nullptr,   nullptr,
-                     AllocateGlobal, LockGlobal, UnlockGlobal, FreeGlobal};
+StitchCallbacks host{};
 void* earlierUserData = nullptr;
+
+// Apart from the rest: a stitch may still be writing pictures when the next one brings its callbacks.
+struct {
+    std::atomic<decltype(StitchCallbacks::allocate)> allocate = AllocateGlobal;
+    std::atomic<decltype(StitchCallbacks::lock)> lock = LockGlobal;
+    std::atomic<decltype(StitchCallbacks::unlock)> unlock = UnlockGlobal;
+    std::atomic<decltype(StitchCallbacks::free)> free = FreeGlobal;
+} memory;
 
 // Recycled blocks come in multiples of this, so that the tiles of a stitch fit into each other's.
 constexpr uint64_t kRecycledStep = 16 << 20;
@@ -40,13 +48,13 @@ bool isRecycling = false;
 std::vector<LargeBlock> largeBlocks; // those that were made while it is
 
 void* AllocateFromHost(uint64_t bytes) {
-    return bytes <= UINT32_MAX ? host.allocate(static_cast<uint32_t>(bytes)) : nullptr;
+    return bytes <= UINT32_MAX ? memory.allocate(static_cast<uint32_t>(bytes)) : nullptr;
 }
 
 void FreeSpares() {
     std::erase_if(largeBlocks, [](const LargeBlock& large) {
         if (large.isSpare)
-            host.free(large.block);
+            memory.free(large.block);
         return large.isSpare;
     });
 }
@@ -67,7 +75,7 @@ void* AllocateRecycled(uint64_t bytes) {
         if (spare == largeBlocks.end())
             break;
         freed += spare->bytes;
-        host.free(spare->block);
+        memory.free(spare->block);
         largeBlocks.erase(spare);
     }
     largeBlocks.reserve(largeBlocks.size() + 1);
@@ -85,12 +93,11 @@ void* AllocateRecycled(uint64_t bytes) {
 
 void SetHost(const StitchCallbacks& callbacks) {
     earlierUserData = std::exchange(host, callbacks).userData;
-    if (!host.allocate || !host.lock || !host.unlock || !host.free) {
-        host.allocate = AllocateGlobal;
-        host.lock = LockGlobal;
-        host.unlock = UnlockGlobal;
-        host.free = FreeGlobal;
-    }
+    const bool hasMemory = host.allocate && host.lock && host.unlock && host.free;
+    memory.allocate = hasMemory ? host.allocate : AllocateGlobal;
+    memory.lock = hasMemory ? host.lock : LockGlobal;
+    memory.unlock = hasMemory ? host.unlock : UnlockGlobal;
+    memory.free = hasMemory ? host.free : FreeGlobal;
 }
 
 void RestoreEarlierUserData() {
@@ -133,12 +140,12 @@ void* AllocateBlock(uint64_t bytes) {
 }
 
 void* LockBlock(void* block) {
-    return block ? host.lock(block) : nullptr;
+    return block ? memory.lock(block) : nullptr;
 }
 
 void UnlockBlock(void* block) {
     if (block)
-        host.unlock(block);
+        memory.unlock(block);
 }
 
 void FreeBlock(void* block) {
@@ -151,7 +158,7 @@ void FreeBlock(void* block) {
         return;
     }
     guard.unlock();
-    host.free(block);
+    memory.free(block);
 }
 
 BlockRecycling::BlockRecycling() {
