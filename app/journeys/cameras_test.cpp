@@ -101,6 +101,7 @@ TEST_F(Cameras, AFileIsRotatedOrLeftAlone) {
         ClickThumbnail("ring-02.jpg");
         Click("butn_rotateright");
         WaitFor("the turned thumbnail", [] { return !StandsUpright("ring-02.jpg"); });
+        Press("Return"); // is for Next, and turns nothing again
         ClickThumbnail("ring-02.jpg");
         for (const char* name : {"locked.jpg", "plain.bmp", "deep.tif"}) {
             ClickThumbnail(name);

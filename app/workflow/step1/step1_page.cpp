@@ -162,9 +162,10 @@ LRESULT CStep1Page::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
         thumbnails_->KeepPlace();
     if ((message != WM_KEYDOWN && message != WM_SYSKEYDOWN) || Zel0GetGValue(kSlotCapture))
         return 0;
-    if (wParam == VK_RETURN && Send(FindControl("butn_next"), kElementIsEnabled)) {
+    if (wParam == VK_RETURN) { // at no time for the focused button, which may turn files
         *handled = true;
-        OnNext();
+        if (Send(FindControl("butn_next"), kElementIsEnabled))
+            OnNext();
     } else if (wParam == 'A' && GetKeyState(VK_CONTROL) < 0) {
         *handled = true;
     }
