@@ -17,7 +17,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <unistd.h>
+#include <cstdlib>
 
 using Clock = std::chrono::steady_clock;
 
@@ -102,7 +102,8 @@ void WaitForEnd() {
 
 void KillProgram() {
     std::fflush(nullptr);
-    _exit(testing::Test::HasFailure());
+    // Not _exit, in which the thread sanitizer still looks for threads that nobody has joined.
+    std::quick_exit(testing::Test::HasFailure());
 }
 
 // ---- Looking
