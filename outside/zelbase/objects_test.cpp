@@ -20,7 +20,7 @@ concept Takes = requires(Known message, Words... words) {
 };
 using SetName = decltype(kSetName);
 static_assert(Takes<SetName, const char*> && Takes<SetName, char*> && Takes<SetName>);
-static_assert(!Takes<SetName, const int*> && !Takes<SetName, int> && !Takes<SetName, const char*, int>);
+static_assert(!Takes<SetName, const int*> && !Takes<SetName, int> && !Takes<SetName, const char*, ZelObject>);
 static_assert(Takes<MessageOf<void(bool)>, int> && !Takes<MessageOf<void(bool)>, ZelObject>);
 static_assert(Takes<Message, ZelObject, int> && !Takes<Message, const char*>);
 

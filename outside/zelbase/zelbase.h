@@ -121,8 +121,24 @@ EXPORTED_C void Zel0FreeModuleDll(HMODULE module);
 
 // ---- Messages
 
-// A group and a code. Constants of it serve as cases of a switch.
+// The type of a word that carries nothing: only 0 can be sent.
+struct Unused {
+    consteval Unused(int zero = 0) {
+        if (zero != 0)
+            throw "the message takes nothing here";
+    }
+    consteval Unused(std::nullptr_t) {}
+};
+
+class Word;
+
+// A group and a code. Constants of it serve as cases of a switch. Of one that is handed on as it came, or
+// picked from a table, nobody knows what it carries.
 struct Message {
+    using Answer = Word;
+    using A = Word;
+    using B = Word;
+
     uint32_t group;
     uint32_t code;
     constexpr operator uint64_t() const { return uint64_t{group} << 32 | code; }
@@ -135,20 +151,23 @@ struct Message {
 // Where one of them differs from case to case, it is a Word and a comment says why.
 template <class Signature>
 struct MessageOf;
-template <class Answer>
-struct MessageOf<Answer()> : Message {};
-template <class Answer, class A>
-struct MessageOf<Answer(A)> : Message {};
-template <class Answer, class A, class B>
-struct MessageOf<Answer(A, B)> : Message {};
-
-// The type of an a that carries nothing while b does: only 0 can be sent.
-struct Unused {
-    consteval Unused(int zero = 0) {
-        if (zero != 0)
-            throw "the message takes nothing here";
-    }
-    consteval Unused(std::nullptr_t) {}
+template <class Result, class First, class Second>
+struct MessageOf<Result(First, Second)> : Message {
+    using Answer = Result;
+    using A = First;
+    using B = Second;
+};
+template <class Result, class First>
+struct MessageOf<Result(First)> : Message {
+    using Answer = Result;
+    using A = First;
+    using B = Unused;
+};
+template <class Result>
+struct MessageOf<Result()> : Message {
+    using Answer = Result;
+    using A = Unused;
+    using B = Unused;
 };
 
 // What travels with a message or as its answer: a number or an address. Numbers and objects become words by
@@ -218,23 +237,12 @@ Word ToWord(Type value) {
 }
 
 // What is left out is 0 or null.
-template <class Answer>
-Answer Send(ZelObject object, MessageOf<Answer()> message) {
-    return Word(Zel0Inter(object, message.group, message.code, 0, 0)).As<Answer>();
-}
-template <class Answer, class A>
-Answer Send(ZelObject object, MessageOf<Answer(A)> message, Passed<A> a = {}) {
-    return Word(Zel0Inter(object, message.group, message.code, ToWord<A>(a), 0)).As<Answer>();
-}
-template <class Answer, class A, class B>
-Answer Send(ZelObject object, MessageOf<Answer(A, B)> message, Passed<A> a = {}, Passed<B> b = {}) {
-    return Word(Zel0Inter(object, message.group, message.code, ToWord<A>(a), ToWord<B>(b))).As<Answer>();
-}
-// For messages that are handed on as they came or picked from a table: nothing is checked.
-template <class Untyped>
-requires std::is_same_v<Untyped, Message> Word Send(ZelObject object, Untyped message, Word a = {},
-                                                    Word b = {}) {
-    return Zel0Inter(object, message.group, message.code, a, b);
+template <class Typed>
+typename Typed::Answer Send(ZelObject object, Typed message, Passed<typename Typed::A> a = {},
+                            Passed<typename Typed::B> b = {}) {
+    const Word answer = Zel0Inter(object, message.group, message.code, ToWord<typename Typed::A>(a),
+                                  ToWord<typename Typed::B>(b));
+    return answer.As<typename Typed::Answer>();
 }
 
 // A message on its way through the classes of the object that got it.
@@ -245,21 +253,24 @@ struct Call {
     Word b;
     ClassProcedure base;
 
-    // What a and b are in this message, and the answer to it from what it should be:
+    // What a and b are in this message, and its answer where that is an address:
     //
     //     case kGetSize:
     //         if (SIZE* out = call.B(kGetSize))
-    template <class Answer, class First, class... Second>
-    First A(MessageOf<Answer(First, Second...)>) const {
-        return a.As<First>();
+    //     ...
+    //     case kGetName:
+    //         return call.Answer(kGetName, name.c_str());
+    template <class Typed>
+    typename Typed::A A(Typed) const {
+        return a.As<typename Typed::A>();
     }
-    template <class Answer, class First, class Second>
-    Second B(MessageOf<Answer(First, Second)>) const {
-        return b.As<Second>();
+    template <class Typed>
+    typename Typed::B B(Typed) const {
+        return b.As<typename Typed::B>();
     }
-    template <class Type, class... Carried>
-    Word Answer(MessageOf<Type(Carried...)>, Passed<Type> answer) const {
-        return ToWord<Type>(answer);
+    template <class Typed>
+    Word Answer(Typed, Passed<typename Typed::Answer> answer) const {
+        return ToWord<typename Typed::Answer>(answer);
     }
 
     // What the parent class answers.
@@ -347,27 +358,15 @@ public:
     ZelObject self = nullptr;
 
     // What the parent class answers to a message, whatever this class and those below it make of it.
-    template <class Answer>
-    Answer Inherited(MessageOf<Answer()> message) const {
-        return AskParent(message, {}, {}).template As<Answer>();
+    template <class Typed>
+    typename Typed::Answer Inherited(Typed message, Passed<typename Typed::A> a = {},
+                                     Passed<typename Typed::B> b = {}) const {
+        const Word answer = record_.base(self, message.group, message.code, ToWord<typename Typed::A>(a),
+                                         ToWord<typename Typed::B>(b));
+        return answer.As<typename Typed::Answer>();
     }
-    template <class Answer, class A>
-    Answer Inherited(MessageOf<Answer(A)> message, Passed<A> a = {}) const {
-        return AskParent(message, ToWord<A>(a), {}).template As<Answer>();
-    }
-    template <class Answer, class A, class B>
-    Answer Inherited(MessageOf<Answer(A, B)> message, Passed<A> a = {}, Passed<B> b = {}) const {
-        return AskParent(message, ToWord<A>(a), ToWord<B>(b)).template As<Answer>();
-    }
-    template <class Untyped>
-    requires std::is_same_v<Untyped, Message> Word Inherited(Untyped message, Word a = {}, Word b = {})
-    const { return AskParent(message, a, b); }
 
 private:
-    Word AskParent(Message message, Word a, Word b) const {
-        return record_.base(self, message.group, message.code, a, b);
-    }
-
     static constexpr bool CopiesShare() {
         if constexpr (requires { Part::kCopiesShare; })
             return Part::kCopiesShare;
