@@ -39,6 +39,9 @@ std::unique_ptr<CSubLayoutBase> MakePage(Panorama& panorama, ZelObject parent, P
     case kPageAdjust:
     case kPageAdjustVertical:
         return std::make_unique<CAdjustPage>(panorama, parent, kPageLayouts[slot]);
+
+    case kPageCount:
+        break;
     }
     return nullptr;
 }

@@ -258,9 +258,6 @@ bool CMainView::SaveResult() {
         if (const std::optional<bool> isSaved = page->SaveResult())
             return *isSaved;
         const PageSlot before = currentPage_;
-        const bool leadsToResult = before == kPagePrint || before >= kPageFineTune;
-        if (!leadsToResult)
-            return true;
         page->StepTowardsStart();
         if (currentPage_ == before)
             return false;

@@ -87,7 +87,7 @@ public:
     // Does what the user would do to come nearer to the first page: start over, leave, cancel or go back,
     // with the questions that belong to it. The main view calls it until the first page shows or a page
     // stays.
-    virtual void StepTowardsStart() {}
+    virtual void StepTowardsStart() = 0;
     // For the first page: another start of the program has left pictures in the settings.
     virtual void ApplyHandedOverFiles() {}
 
@@ -99,8 +99,8 @@ private:
     bool isLive_ = false;
 };
 
-// A layout that fills its parent, as its last child. Pages derive from this and from CSkinEventTarget, and
-// end their constructor with AttachRoot(Child()).
+// A layout that fills its parent, as its last child. Pages derive from this and from CSkinEventTarget
+// (app/shell/windows/event_target.h), and end their constructor with AttachRoot(Child()).
 class CSubLayout : public CSubLayoutBase {
 public:
     CSubLayout(Panorama& panorama, ZelObject parent, const char16_t* layout);

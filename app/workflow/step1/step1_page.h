@@ -17,6 +17,7 @@ public:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
     void OnCommand(Command command) override;
     void LimitMenu(MenuState& menu) const override;
+    void StepTowardsStart() override {}
     void ApplyHandedOverFiles() override;
 
 private:
