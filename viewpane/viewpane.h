@@ -120,7 +120,8 @@ constexpr MessageOf<void(Unused, ZelObject* toolList)> kImageControlGetToolList{
 // The class of a child of the tool list.
 constexpr MessageOf<void(Unused, uint32_t toolClass)> kImageControlSelectTool{100, 20};
 constexpr MessageOf<void(Unused, ZelObject* tool)> kImageControlGetTool{100, 21};
-// Parameters are those of the class. -> false when it failed.
+// With the parameters of the class. -> false when it failed. Nothing happens, and the answer is true, when
+// the tool list has none of that class.
 constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlApply{100, 22};
 // Again for other parameters.
 constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlStartPreview{100, 23};

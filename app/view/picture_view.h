@@ -9,7 +9,7 @@
 
 class CPictureView {
 public:
-    // `operations`: classes that the page applies through the control.
+    // `operations`: the classes that the page applies through the control. All others do nothing there.
     explicit CPictureView(ZelObject root, std::initializer_list<uint32_t> operations = {});
     ~CPictureView();
 
