@@ -104,8 +104,8 @@ constexpr MessageOf<int32_t()> kScrollGetThumbMode{23, 19};          // -> kSize
 constexpr MessageOf<void(int32_t mode)> kScrollSetThumbMode{23, 20}; // kSize...
 
 constexpr uint32_t kNotifyScrolled = 1005; // param: ScrollMoved with a step
-constexpr uint32_t kNotifyScrollEnded =
-    1006; // param: ScrollMoved with the part that was released, 4 the thumb
+// param: ScrollMoved with the part that was released, 4 the thumb
+constexpr uint32_t kNotifyScrollEnded = 1006;
 // While the thumb is dragged: kNotifyDragStart, kNotifyDrag with a ScrollMoved, kNotifyDragEnd.
 
 enum class ScrollStep : int32_t {
@@ -298,7 +298,7 @@ constexpr MessageOf<int32_t()> kTableGetPerLine{32, 0x80000020};
 constexpr MessageOf<int32_t()> kTableGetFitting{32, 0x80000022}; // how many fit in a line
 constexpr MessageOf<int32_t()> kTableGetVisibleLines{32, 0x80000023};
 constexpr MessageOf<int32_t()> kTableLineCount{32, 0x80000026};
-constexpr MessageOf<int32_t()> kTableGetVisibleLinesToo{32, 0x80000028};
+constexpr MessageOf<int32_t()> kTableGetVisibleLinesToo{32, 0x80000028}; // as kTableGetVisibleLines
 constexpr MessageOf<int32_t()> kTableIsSingle{32, 0x80000029};
 constexpr MessageOf<void(int32_t on)> kTableSetSingle{32, 0x8000002a}; // one item at a time
 constexpr MessageOf<void(Unused, const ItemState* wanted)> kTableSelect{32, 0x8000002b};

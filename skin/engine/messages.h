@@ -94,7 +94,7 @@ constexpr MessageOf<int32_t()> kElementGetHeightMode{3, 29};
 constexpr MessageOf<void(int32_t mode)> kElementSetHeightMode{3, 30};
 constexpr MessageOf<bool(Unused, SIZE* size)> kElementGetMinimumSize{3, 31};
 constexpr MessageOf<void(Unused, const SIZE* size)> kElementSetMinimumSize{3, 32};
-constexpr MessageOf<bool(Unused, SIZE* spec)> kElementGetSpec{3, 33};
+constexpr MessageOf<bool(Unused, SIZE* spec)> kElementGetSpec{3, 33}; // for kSizeFixed and kSizeWeighted
 constexpr MessageOf<void(Unused, const SIZE* spec)> kElementSetSpec{3, 34};
 constexpr MessageOf<ZelObject()> kElementGetTooltip{3, 35}; // -> string
 constexpr MessageOf<void(Unused, const char* text)> kElementSetTooltipA{3, 36};
@@ -375,8 +375,8 @@ constexpr MessageOf<void(Unused, SpanExtra* extra)> kImageUnlock{15, 6};
 constexpr MessageOf<void(uint32_t value)> kImageSetFill{15, 7}; // of all points outside
 // The data are what the image's class wants. -> whether it changed
 constexpr MessageOf<bool(Unused, Word data)> kImageTakeData{15, 8};
-constexpr MessageOf<bool(Unused, const SIZE* size)> kImageFit{15,
-                                                              9}; // to show itself in -> whether it changed
+// The size in which to show itself. -> whether that changed
+constexpr MessageOf<bool(Unused, const SIZE* size)> kImageFit{15, 9};
 constexpr MessageOf<bool(Unused, const PixelAccess* access)> kImageLockVisible{15, 10};
 constexpr MessageOf<bool(Unused, uint32_t* value)> kImageGetValue{15, 11};
 constexpr MessageOf<bool(Unused, RECT* area)> kImageGetVisible{15, 14};
@@ -513,13 +513,13 @@ constexpr MessageOf<void(Unused, const char* name)> kNodeSetName{56, 7};
 constexpr MessageOf<bool(Unused, ZelObject listener)> kNodeAddListener{56, 8};
 constexpr MessageOf<bool(Unused, ZelObject listener)> kNodeRemoveListener{56, 9};
 constexpr MessageOf<bool(ZelObject parent, Word position)> kNodeMove{56, 10};
-constexpr MessageOf<int32_t(Unused, const char* name)> kNodeCompareName{56,
-                                                                        11}; // -> 0 when equal but for case
+// -> 0 when equal but for case
+constexpr MessageOf<int32_t(Unused, const char* name)> kNodeCompareName{56, 11};
 constexpr MessageOf<bool(ZelObject child, Word position)> kNodeInsertChild{56, 0x80000001};
 constexpr MessageOf<bool(Unused, ZelObject child)> kNodeRemoveChild{56, 0x80000002};
 constexpr MessageOf<void(Unused, ZelObject parent)> kNodeSetParent{56, 0x80000003};
-constexpr MessageOf<void(int32_t relation, ZelObject other)> kNodeRelationChanged{56,
-                                                                                  0x80000004}; // kRelation...
+// A kRelation...
+constexpr MessageOf<void(int32_t relation, ZelObject other)> kNodeRelationChanged{56, 0x80000004};
 constexpr MessageOf<void(Unused, ZelObject node)> kNodeListenedDestroyed{56, 0x80000005};
 constexpr MessageOf<void(int32_t relation, ZelObject child)> kNodeDescendantChanged{56, 0x80000006};
 constexpr MessageOf<void()> kNodeTellChildrenState{56, 0x80000007};
@@ -537,8 +537,8 @@ constexpr MessageOf<ZelObject()> kAliasResolve{57, 0}; // -> element
 
 // ---- 58: event hook
 
-constexpr MessageOf<bool(Unused, const NotifyBubbleRecord* notification)> kHookNotify{58,
-                                                                                      0}; // -> 0 ends its way
+// -> 0 ends its way
+constexpr MessageOf<bool(Unused, const NotifyBubbleRecord* notification)> kHookNotify{58, 0};
 constexpr MessageOf<void(Unused, const std::vector<PropertyBlock>* blocks)> kHookSetBlocks{58, 1};
 
 // ---- 201: resources were loaded again

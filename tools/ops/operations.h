@@ -88,8 +88,8 @@ constexpr uint32_t kClassFrostOper = 859;
 constexpr uint32_t kClassLensOper = 864;
 
 // Fills, edges and frames
-constexpr uint32_t kClassFillColorOper =
-    798; // when applied, the area is the selection or else the whole picture
+// When applied, the area is the selection or else the whole picture.
+constexpr uint32_t kClassFillColorOper = 798;
 constexpr uint32_t kClassAddShadowOper = 800;
 constexpr uint32_t kClassSoftEdgeOper = 801; // no preview
 constexpr uint32_t kClassClearFrameOper = 854;
@@ -98,8 +98,8 @@ constexpr uint32_t kClassSolidFrameOper = 856;
 
 // ---- Filters that are the module's own, without a preview
 
-constexpr uint32_t kClassAutoRedEyeOper =
-    781; // no parameters. Without an eye it fails with kNotifyNothingToRepair
+// No parameters. Without an eye it fails with kNotifyNothingToRepair.
+constexpr uint32_t kClassAutoRedEyeOper = 781;
 constexpr uint32_t kClassColorSimilarityOper = 807;
 constexpr uint32_t kClassMaskedBlendOper = 808;
 constexpr uint32_t kClassChannelMapOper = 809;

@@ -16,8 +16,8 @@ constexpr uint32_t kClassComboBox = Tag("comb");
 constexpr MessageOf<HDC()> kNativeGetContext{40, 2}; // of the surface's window, clipped to the region
 constexpr MessageOf<void()> kNativeReleaseContext{40, 3};
 
-constexpr uint32_t kNotifyRegionPainted =
-    1011; // param: int32 1; a handler that sets 0 gets it filled in black
+// param: int32 1; a handler that sets 0 gets it filled in black
+constexpr uint32_t kNotifyRegionPainted = 1011;
 
 // ---- Text field
 

@@ -8,15 +8,15 @@
 // Lists are kClassMenuBar and entries kClassMenuCell, which the engine knows too.
 constexpr uint32_t kClassStateImages = Tag("cele");
 constexpr uint32_t kClassCheckMenuItem = Tag("ckme");
-constexpr uint32_t kClassMenuButton =
-    Tag("mbtn"); // reports presses and the like by their Input, and does no more
+// Reports presses and the like by their Input, and does no more.
+constexpr uint32_t kClassMenuButton = Tag("mbtn");
 
 // ---- Notifications
 
 // Of an entry. All menus are closed by then.
 constexpr uint32_t kNotifyMenuCommand = 0x4000;
-constexpr uint32_t kNotifyMenuChecked =
-    0x4001; // in its place for a check entry; param: whether it is checked now
+// In its place for a check entry; param: whether it is checked now
+constexpr uint32_t kNotifyMenuChecked = 0x4001;
 // Of a list.
 constexpr uint32_t kNotifyMenuOpened = 0x4003;
 constexpr uint32_t kNotifyMenuClosed = 0x4004;
@@ -25,8 +25,8 @@ constexpr uint32_t kNotifyMenuEntered = 0x4005;      // the pointer came into th
 constexpr uint32_t kNotifyMenuLeft = 0x4006;         // the same; may be answered with kMenuCloseSoon
 constexpr uint32_t kNotifyMenuMovedOutside = 0x4007; // the same
 constexpr uint32_t kNotifyMenuPressed = 0x4008;      // param: the entry; kMenuAccept allows dragging it
-constexpr uint32_t kNotifyMenuDragged =
-    0x4009; // param: MenuDragRecord; kMenuAccept shows where it would land
+// param: MenuDragRecord; kMenuAccept shows where it would land
+constexpr uint32_t kNotifyMenuDragged = 0x4009;
 constexpr uint32_t kNotifyMenuDropped = 0x400A; // the same; kMenuAccept moves the entry
 
 constexpr uint32_t kMenuAccept = 0x80000001;

@@ -5,8 +5,8 @@
 
 constexpr uint32_t kClassMoveArea = Tag("drmv");   // a container that moves its window
 constexpr uint32_t kClassResizeGrip = Tag("drrz"); // a button that sizes it
-constexpr uint32_t kClassFitContainer =
-    Tag("irct"); // its children keep the sizes and places of the layout file
+// Its children keep the sizes and places of the layout file.
+constexpr uint32_t kClassFitContainer = Tag("irct");
 constexpr uint32_t kClassRegionVector = Tag("rvec");
 constexpr uint32_t kClassShapeBuilder = Tag("rgnm");
 constexpr uint32_t kClassSplitter = Tag("splt");
