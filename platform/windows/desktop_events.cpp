@@ -1,5 +1,4 @@
 #include "platform/windows/desktop_events.h"
-#include "platform/drawing/desktop.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window_widget.h"

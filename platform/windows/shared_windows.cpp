@@ -4,7 +4,6 @@
 
 #include "platform/kernel/named_lock.h"
 #include "platform/system/text.h"
-#include "platform/windows/activation.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/shared_windows_private.h"

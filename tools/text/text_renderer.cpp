@@ -1,6 +1,5 @@
 #include "tools/text/text_renderer.h"
 
-#include "platform/numbers.h"
 #include "platform/system/font_files.h"
 #include "tools/base/blend_tables.h"
 #include "tools/kernels/blurs.h"

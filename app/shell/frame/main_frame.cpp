@@ -1,11 +1,11 @@
 #include "app/shell/frame/main_frame.h"
 
-#include "app/shell/base/cursors.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
+#include "platform/windows/cursors.h"
 #include "platform/windows/shared_windows.h"
 #include "platform/windows/system_values.h"
 #include "platform/windows/window_painting.h"

@@ -1,11 +1,11 @@
 #include "app/workflow/albums/album_table.h"
 
-#include "app/shell/base/cursors.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/windows/elements.h"
 #include "app/workflow/albums/cell_sizes.h"
 #include "app/workflow/step1/stitch_start.h"
 #include "platform/rects.h"
+#include "platform/windows/cursors.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 

@@ -1,6 +1,5 @@
 #include "app/workflow/seams/adjust_page.h"
 
-#include "app/shell/base/cursors.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"

@@ -3,6 +3,7 @@
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
+#include "app/shell/base/settings.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_frame.h"

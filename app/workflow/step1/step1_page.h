@@ -1,7 +1,6 @@
 // The first page: the user finds a folder, chooses pictures and an arrangement, and goes on.
 #pragma once
 
-#include "app/shell/base/settings.h"
 #include "app/shell/frame/pages.h"
 #include "app/shell/frame/panorama.h"
 #include "app/workflow/step1/folder_pane.h"

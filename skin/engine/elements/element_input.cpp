@@ -4,7 +4,6 @@
 
 #include "skin/engine/base/names.h"
 #include "skin/engine/base/node.h"
-#include "skin/engine/base/slots.h"
 
 #include <algorithm>
 #include <functional>

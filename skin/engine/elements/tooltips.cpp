@@ -3,7 +3,6 @@
 #include "skin/engine/elements/tooltips.h"
 
 #include "platform/windows/window_painting.h"
-#include "platform/windows/windows.h"
 #include "skin/engine/base/node.h"
 #include "skin/engine/base/timers.h"
 #include "skin/engine/element_calls.h"

@@ -3,7 +3,6 @@
 #include "platform/system/text.h"
 #include "skin/engine/base/configuration.h"
 #include "skin/engine/base/element_registry.h"
-#include "skin/engine/base/names.h"
 #include "skin/engine/region.h"
 
 #include <algorithm>
