@@ -188,7 +188,8 @@ private:
                     whiteA.Add(pixelB);
                 if (v >= kWhite)
                     whiteB.Add(pixelA);
-                if (std::min(u, v) < kDarkest || std::max(u, v) > kBrightest)
+                if (std::min(u, v) < kDarkest || std::max(u, v) > kBrightest ||
+                    link.movedHere.Has(x, y, level) || link.movedThere.Has(x - dx, y - dy, level))
                     continue;
                 count++;
                 sumA += u;

@@ -54,21 +54,36 @@ ToneSpread Spread(const ColourHistograms& colours) {
     return spread;
 }
 
-void CountLevels(CImage& picture, const RECT& rect, ColourHistograms& colours) {
+void CountLevels(CImage& picture, int level, const RECT& rect, const PixelMarks& leftOut,
+                 ColourHistograms& colours) {
     constexpr int kRows = 128; // of one piece of work
     std::vector<ColourHistograms> parts((HeightOf(rect) + kRows - 1) / kRows);
     ForRows(rect.top, rect.bottom, kRows, nullptr, [&](int y) {
         ColourHistograms& part = parts[(y - rect.top) / kRows];
         const uint8_t* pixel = picture.Row(y) + 3 * rect.left;
-        for (int x = rect.left; x < rect.right; x++, pixel += 3)
+        for (int x = rect.left; x < rect.right; x++, pixel += 3) {
+            if (leftOut.Has(x, y, level))
+                continue;
             for (int c = 0; c < kChannels; c++)
                 part[c][pixel[c]]++;
+        }
     });
     colours = {};
     for (const ColourHistograms& part : parts)
         for (int c = 0; c < kChannels; c++)
             for (int v = 0; v < 256; v++)
                 colours[c][v] += part[c][v];
+}
+
+// Two distributions are matched pixel by pixel, so the second gets as many as the first.
+void MakeAsMany(const ColourHistograms& first, ColourHistograms& second) {
+    const auto count = [](const ColourHistograms& colours) {
+        return std::accumulate(colours[0].begin(), colours[0].end(), 0.0);
+    };
+    const double ratio = count(first) / std::max(count(second), 1.0);
+    for (Histogram& levels : second)
+        for (int32_t& level : levels)
+            level = static_cast<int32_t>(std::lround(level * ratio));
 }
 
 RECT Reduced(const RECT& r, int level, const CImage& picture) {
@@ -163,9 +178,9 @@ private:
 
     int Measure(Pair& pair) {
         const NeighbourLink& link = pair.where.Link();
-        for (auto [picture, rect, colours] :
-             {std::tuple(pair.where.picture, &link.overlapHere, &pair.levels.here),
-              std::tuple(pair.where.neighbour, &link.overlapThere, &pair.levels.there)}) {
+        for (auto [picture, rect, moved, colours] :
+             {std::tuple(pair.where.picture, &link.overlapHere, &link.movedHere, &pair.levels.here),
+              std::tuple(pair.where.neighbour, &link.overlapThere, &link.movedThere, &pair.levels.there)}) {
             // The next pair mostly begins with the picture that this one ends with.
             if (heldEntry_ != picture) {
                 held_.reset();
@@ -174,13 +189,16 @@ private:
             }
             if (held_->Error())
                 return held_->Error();
+            const RECT whole{0, 0, (*held_)->Width(), (*held_)->Height()};
             if (const auto [levels, isNew] = levels_.try_emplace(picture); isNew)
-                CountLevels(**held_, {0, 0, (*held_)->Width(), (*held_)->Height()}, levels->second);
-            const RECT reduced = Reduced(*rect, level_, **held_);
+                CountLevels(**held_, level_, whole, {}, levels->second);
+            const RECT reduced = moved->marks.empty() ? Reduced(*rect, level_, **held_) : whole;
             if (IsEmpty(reduced))
                 return kStitchFailed;
-            CountLevels(**held_, reduced, *colours);
+            CountLevels(**held_, level_, reduced, *moved, *colours);
         }
+        if (!link.movedThere.marks.empty())
+            MakeAsMany(pair.levels.here, pair.levels.there);
         return 0;
     }
 

@@ -95,3 +95,22 @@ TEST(Exposure, ABurntOutNeighbourCostsNoDetail) {
     const uint8_t(&table)[256] = stitched.stitch->grid.entries[2].exposure[1];
     EXPECT_GT(table[160], table[120] + 20);
 }
+
+TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
+    // Something bright fills a quarter of an overlap, in one of the two dim pictures.
+    for (const int layout : {kLayoutRow, kLayoutRing}) {
+        std::vector<Photograph> row = {{"a", 0, 0}, {"b", 30, 0}, {"c", 60, 0}};
+        if (layout == kLayoutRing)
+            for (int i = 3; i < 12; i++)
+                row.push_back({std::string(1, char('a' + i)), i * 30.0, 0});
+        for (Photograph& photograph : row)
+            photograph.gain = 0.5;
+        row[1].bareLeft = 40;
+        const StitchedWorld stitched(row, layout, 0, int(row.size()), 1);
+        ASSERT_EQ(stitched.code, 0);
+        for (const ImageEntry& entry : stitched.stitch->grid.entries) {
+            EXPECT_NEAR(entry.exposure[1][50], 50, 2);
+            EXPECT_NEAR(entry.brightnessOffset, 0, 1);
+        }
+    }
+}

@@ -58,11 +58,15 @@ public:
         link.fits = Likeness({0, 0}) >= kLeastLikeness;
         // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
         // near, levelling does no harm even to the wrong ones.
-        link.sharesLight = link.fits || (blocks_ < kFewBlocks && HaveNearColours());
+        const bool isBare = !link.fits && blocks_ < kFewBlocks;
+        link.sharesLight = link.fits || (isBare && HaveNearColours());
         // Pictures that belong together may lie a little wrong.
         for (int y = -kFarthestOff; y <= kFarthestOff; y++)
             for (int x = -kFarthestOff; x <= kFarthestOff && !link.sharesLight; x++)
                 link.sharesLight = Likeness({x, y}) >= kLeastLikeness;
+        link.movedHere = link.movedThere = {};
+        if (link.sharesLight && !isBare)
+            FindMoved();
     }
 
 private:
@@ -116,6 +120,26 @@ private:
         const auto median = found.begin() + blocks_ / 2;
         std::ranges::nth_element(found, median);
         return *median * blocks_ / (blocks_ + 3); // a few blocks may agree by chance
+    }
+
+    void FindMoved() {
+        NeighbourLink& link = pair_.Link();
+        PicturesTogether together(there_.Width(), there_.Height());
+        for (size_t i = 0; i < places_.size(); i++)
+            if (const POINT& place = places_[i]; Contains(whole_, place))
+                together.Set(i, here_.Row(place.y) + 3 * place.x,
+                             there_.Row(int(i) / there_.Width()) + 3 * (i % there_.Width()));
+        link.movedThere = FindMovedThings(together, level_);
+        if (link.movedThere.marks.empty())
+            return;
+        // Then nothing counts but what both show for certain.
+        link.movedHere = {here_.Width(), here_.Height(), level_,
+                          std::vector<char>(size_t(here_.Width()) * here_.Height(), true)};
+        for (size_t i = 0; i < places_.size(); i++)
+            if (const POINT& place = places_[i]; !together.shared[i])
+                link.movedThere.marks[i] = true;
+            else
+                link.movedHere.marks[size_t(place.y) * here_.Width() + place.x] = link.movedThere.marks[i];
     }
 
     bool HaveNearColours() const {

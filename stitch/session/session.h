@@ -4,6 +4,7 @@
 // Level k of a picture has 1/2^k of its width and height; level 0 is the full picture.
 #pragma once
 
+#include "stitch/exposure/moved_things.h"
 #include "stitch/session/geometry.h"
 #include "stitch/session/host_callbacks.h"
 #include "stitch/session/picture.h"
@@ -56,6 +57,7 @@ struct NeighbourLink {
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
     bool fits = true;                   // both pictures show the same there
     bool sharesLight = true;            // the pair takes part in the levelling
+    PixelMarks movedHere, movedThere;   // what the levelling leaves out
     int brightnessStep = 0;             // by how much the neighbour differs
 };
 
