@@ -19,7 +19,7 @@ private:
     // Forgets the parts that are this node or lie inside it.
     void Unbind(ZelObject node);
     void ShowBar(int bar, bool shows);
-    ZelObject BarOf(int32_t bar) const {
+    ZelObject BarOf(intptr_t bar) const {
         return bar == SB_HORZ || bar == SB_VERT ? ZelObject(bars_[bar]) : nullptr;
     }
     static intptr_t HearBar(ZelObject bar, uint32_t code, intptr_t param, intptr_t container);

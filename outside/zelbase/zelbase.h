@@ -144,6 +144,11 @@ struct Message {
     constexpr operator uint64_t() const { return uint64_t{group} << 32 | code; }
 };
 
+// A number travels whole, and an int32_t arrives as an intptr_t: callers outside may send any word, and an
+// index of 2^32 is that of no child instead of the first one's.
+template <class Type>
+using AsSent = std::conditional_t<std::is_same_v<Type, int32_t>, intptr_t, Type>;
+
 // A message that says what it carries: what a and b are, as far as it uses them, and what the answer is.
 //
 //     constexpr MessageOf<bool(Unused, SIZE* size)> kGetSize{1, 3};
@@ -154,13 +159,13 @@ struct MessageOf;
 template <class Result, class First, class Second>
 struct MessageOf<Result(First, Second)> : Message {
     using Answer = Result;
-    using A = First;
-    using B = Second;
+    using A = AsSent<First>;
+    using B = AsSent<Second>;
 };
 template <class Result, class First>
 struct MessageOf<Result(First)> : Message {
     using Answer = Result;
-    using A = First;
+    using A = AsSent<First>;
     using B = Unused;
 };
 template <class Result>

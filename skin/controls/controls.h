@@ -425,7 +425,7 @@ constexpr MessageOf<void(Unused, SIZE* extent)> kAlbumGetScrollExtent{36, 13};
 constexpr MessageOf<void(Unused, SIZE* viewport)> kAlbumGetViewport{36, 14};
 constexpr MessageOf<int32_t()> kAlbumCount{36, 15};
 constexpr MessageOf<bool()> kAlbumIsHorizontal{36, 17};
-constexpr MessageOf<void(bool on)> kAlbumSetHorizontal{36, 18};
+constexpr MessageOf<void(int32_t isOn)> kAlbumSetHorizontal{36, 18};
 constexpr MessageOf<ZelObject(int32_t index)> kAlbumGetElement{36, 19};
 constexpr MessageOf<void(Unused, ZelObject element)> kAlbumSetTemplate{36, 20};
 constexpr MessageOf<void(Unused, const RECT* insets)> kAlbumSetInsets{36, 21};

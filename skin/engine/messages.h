@@ -32,10 +32,10 @@ constexpr MessageOf<void()> kRootRepaintChanged{2, 8}; // the elements that aske
 constexpr MessageOf<void(PointerEvent event, const PointerRecord* record)> kRootPointerEvent{2, 9};
 constexpr MessageOf<void(Unused, const POINT* origin)> kRootSetOrigin{2, 10};
 // On: notifications without a handler go to the parents.
-constexpr MessageOf<void(bool on)> kRootSetBubbling{2, 11};
+constexpr MessageOf<void(int32_t isOn)> kRootSetBubbling{2, 11};
 constexpr MessageOf<void(ZelObject surface, PaintRecord* record)> kRootPaint{2, 12}; // what its test accepts
 constexpr MessageOf<void(uint32_t requests)> kRootRequest{2, 0x80000000};            // kRequest... bits
-constexpr MessageOf<bool()> kRootGetBubbling{2, 0x80000001};
+constexpr MessageOf<int32_t()> kRootGetBubbling{2, 0x80000001};                      // as it was set
 constexpr MessageOf<void(ZelObject element)> kRootQueueRepaint{2, 0x80000002};
 constexpr MessageOf<void(ZelObject element)> kRootUnqueueRepaint{2, 0x80000003};
 
@@ -109,14 +109,14 @@ constexpr MessageOf<void(Unused, char* buffer)> kElementGetFocusGroupName{3, 49}
 constexpr MessageOf<ZelObject()> kElementGetFocusGroup{3, 50};
 constexpr MessageOf<void()> kElementSurfaceChanged{3, 51};
 // The child that asks for itself, or null.
-constexpr MessageOf<bool(bool inFocusGroup, ZelObject child)> kElementCanTakeFocus{3, 52};
+constexpr MessageOf<bool(int32_t inFocusGroup, ZelObject child)> kElementCanTakeFocus{3, 52};
 constexpr MessageOf<void(int32_t key, int32_t modifiers)> kElementSetAccelerator{3, 53};
 constexpr MessageOf<ZelObject()> kElementGetFocusTarget{3, 54}; // takes the focus in its place
 // The buffer for the name has 32 bytes or is null.
 constexpr MessageOf<void(int32_t* id, char* name)> kElementGetCursor{3, 55};
 constexpr MessageOf<void()> kElementShowCursor{3, 56};
 constexpr MessageOf<void()> kElementDropDrag{3, 57};
-constexpr MessageOf<void(bool on)> kElementSetTakesFocus{3, 58};
+constexpr MessageOf<void(int32_t isOn)> kElementSetTakesFocus{3, 58};
 constexpr MessageOf<ZelObject()> kElementGetFocusParent{3, 59}; // -> the parent that takes the focus, or null
 constexpr MessageOf<void(bool on)> kElementSetFocusToParent{3, 60};
 constexpr MessageOf<bool(Unused, const char* name)> kElementSetFocusGroupName{3, 61};
@@ -311,7 +311,7 @@ constexpr MessageOf<void()> kSurfaceActivated{7, 0x80000000};
 constexpr MessageOf<void(Unused, ZelObject element)> kSurfaceFocusMoved{7, 0x80000001};
 constexpr MessageOf<void()> kSurfaceInvertAgain{7, 0x80000002};
 constexpr MessageOf<HDC()> kSurfaceGetContext{7, 0x80000003};
-constexpr MessageOf<bool(uint32_t kind)> kSurfaceIsKind{7, 0x80000004}; // kSurface...
+constexpr MessageOf<bool(int32_t kind)> kSurfaceIsKind{7, 0x80000004}; // kSurface...
 
 // ---- 8: file stream
 

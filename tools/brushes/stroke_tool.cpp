@@ -6,7 +6,7 @@ namespace {
 constexpr double kPressureUnit = 0.001;
 
 Dab DabOf(const Call& call, const Site& site) {
-    const int32_t thousandths = call.message == kToolStrokeInput ? call.A(kToolStrokeInput) : 0;
+    const intptr_t thousandths = call.message == kToolStrokeInput ? call.A(kToolStrokeInput) : 0;
     return {site.ToPicture(PointerOf(call)), static_cast<float>(thousandths * kPressureUnit)};
 }
 

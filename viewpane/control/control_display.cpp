@@ -45,7 +45,8 @@ Word ImageControl::HandleDisplay(const Call& call) {
     switch (call.message) {
     case kImageControlSetZoom:
         SetPropertyOf(view_, kViewZoom,
-                      ZoomFactor{call.A(kImageControlSetZoom), call.B(kImageControlSetZoom)});
+                      ZoomFactor{static_cast<int32_t>(call.A(kImageControlSetZoom)),
+                                 static_cast<int32_t>(call.B(kImageControlSetZoom))});
         Invalidate();
         return 1;
     case kImageControlSetOrigin:
@@ -76,7 +77,7 @@ Word ImageControl::HandleDisplay(const Call& call) {
         Redraw(call.B(kImageControlRedraw), call.message == kImageControlRedraw);
         return 1;
     case kImageControlSetColorManaged:
-        SetPropertyOf(view_, kViewColorManaged, call.A(kImageControlSetColorManaged));
+        SetPropertyOf<int32_t>(view_, kViewColorManaged, call.A(kImageControlSetColorManaged));
         if (window_)
             window_->Invalidate(nullptr);
         [[fallthrough]];

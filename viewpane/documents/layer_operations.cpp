@@ -12,14 +12,13 @@ FilterProgress CopyOf(const FilterProgress* progress) {
     return progress ? *progress : FilterProgress{};
 }
 
-HANDLE Convert(HANDLE layer, LayerConversion conversion, const FilterProgress* progress) {
+HANDLE Convert(HANDLE layer, intptr_t conversion, const FilterProgress* progress) {
     constexpr ConvertMode kModes[] = {kConvertTo48, kConvertTo8,  kConvertTo24, kConvertTo16,
                                       kConvertTo8,  kConvertTo24, kConvertTo24, kConvertTo16};
-    const auto index = static_cast<int32_t>(conversion);
-    if (index < 0 || index >= std::ssize(kModes))
+    if (conversion < 0 || conversion >= std::ssize(kModes))
         return nullptr;
     FilterProgress own = CopyOf(progress);
-    return zopConvertLayer(layer, kModes[index], &own, nullptr);
+    return zopConvertLayer(layer, kModes[conversion], &own, nullptr);
 }
 
 HANDLE CreateShadow(HANDLE layer, const AddShadowParams* shadow, const FilterProgress* progress) {
@@ -56,7 +55,7 @@ Word LayerElement::HandleOperation(const Call& call) {
     case kLayerTransformInto:
         return NewOwning(zopTransformEx(layer_, call.A(kLayerTransformInto), call.B(kLayerTransformInto)));
     case kLayerConvert:
-        return NewOwning(Convert(layer_, call.B(kLayerConvert), call.A(kLayerConvert)));
+        return NewOwning(Convert(layer_, call.b, call.A(kLayerConvert)));
     case kLayerCreateShadow:
         return NewOwning(CreateShadow(layer_, call.B(kLayerCreateShadow), call.A(kLayerCreateShadow)));
     case kLayerFlip:

@@ -317,7 +317,7 @@ ZelObject PictureElement::SetSelection(ZelObject element) {
     return before == mask ? nullptr : ElementOfLayer(before);
 }
 
-ZelObject PictureElement::Convert(int32_t mode, const FilterProgress* progress) const {
+ZelObject PictureElement::Convert(intptr_t mode, const FilterProgress* progress) const {
     constexpr int32_t kDepthOfMode[] = {kPixel8, kPixel16, kPixel24, kPixel48};
     if (mode < 0 || mode >= std::ssize(kDepthOfMode))
         return nullptr;

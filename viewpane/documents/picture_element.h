@@ -29,7 +29,7 @@ private:
 
     bool InsertLayer(int32_t position, ZelObject element);
     ZelObject SetSelection(ZelObject element);
-    ZelObject Convert(int32_t mode, const FilterProgress* progress) const;
+    ZelObject Convert(intptr_t mode, const FilterProgress* progress) const;
 
     HANDLE picture_ = nullptr;
     ActionFinder actions_;

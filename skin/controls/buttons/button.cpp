@@ -24,7 +24,7 @@ Word Button::Handle(const Call& call) {
 Word Button::TakeKey(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
     const KeyRecord* key = call.B(kElementKey);
-    const int32_t pass = call.A(kElementKey);
+    const intptr_t pass = call.A(kElementKey);
     if (!key || pass > 1)
         return call.Base();
     if (pass == 0) {

@@ -33,7 +33,7 @@ Word CheckBox::Handle(const Call& call) {
 Word CheckBox::TakeKey(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
     const KeyRecord* key = call.B(kElementKey);
-    const int32_t pass = call.A(kElementKey);
+    const intptr_t pass = call.A(kElementKey);
     if (!key || pass > 1)
         return call.Base();
     auto turn = [&] {

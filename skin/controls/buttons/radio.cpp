@@ -48,7 +48,7 @@ bool RadioButton::Check() {
 Word RadioButton::TakeKey(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
     const KeyRecord* key = call.B(kElementKey);
-    const int32_t pass = call.A(kElementKey);
+    const intptr_t pass = call.A(kElementKey);
     if (!key || pass > 1)
         return call.Base();
     if (pass == 0) {
@@ -101,7 +101,7 @@ Word RadioGroup::Handle(const Call& call) {
     case kRadioGroupSet:
         return CheckByName(call.B(kRadioGroupSet));
     case kElementCanTakeFocus:
-        return call.B(kElementCanTakeFocus) || call.A(kElementCanTakeFocus);
+        return call.B(kElementCanTakeFocus) || call.A(kElementCanTakeFocus) == 1;
     case kElementGetFocusTarget:
         return chosen;
     case kElementKey:

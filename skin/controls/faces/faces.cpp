@@ -38,7 +38,7 @@ std::optional<Word> Faces::Answer(const Call& call) {
                    ? pictures_.size()
                    : pictures_.size() - std::ranges::count(pictures_, nullptr, &OwnObject::Get);
     case kElementGetPart: {
-        int32_t index = call.B(kElementGetPart);
+        intptr_t index = call.B(kElementGetPart);
         if (call.A(kElementGetPart))
             return isFace(index) ? pictures_[static_cast<size_t>(index)].Get() : nullptr;
         for (const OwnObject& picture : pictures_)
@@ -47,7 +47,7 @@ std::optional<Word> Faces::Answer(const Call& call) {
         return nullptr;
     }
     case kElementSetPart:
-        if (const int32_t face = call.A(kElementSetPart); isFace(face))
+        if (const intptr_t face = call.A(kElementSetPart); isFace(face))
             Store(call.self, face, call.B(kElementSetPart));
         return 1;
     case kLoadProperty: {

@@ -185,23 +185,23 @@ Word List::HandleSettings(const Call& call) {
     case kListKindCount:
         return templates.size();
     case kListGetKind: {
-        const int32_t index = call.A(kListGetKind);
+        const intptr_t index = call.A(kListGetKind);
         return IsItem(index) ? items[static_cast<size_t>(index)].kind : -1;
     }
     case kListGetKindCell: {
-        const int32_t kind = call.A(kListGetKindCell);
+        const intptr_t kind = call.A(kListGetKindCell);
         return isKind(kind) ? templates[static_cast<size_t>(kind)].Get() : nullptr;
     }
     case kListGetKindHeight: {
-        const int32_t kind = call.A(kListGetKindHeight);
+        const intptr_t kind = call.A(kListGetKindHeight);
         return isKind(kind) ? HeightOfKind(kind) : -1;
     }
     case kListGetValue: {
-        const int32_t index = call.A(kListGetValue);
+        const intptr_t index = call.A(kListGetValue);
         return IsItem(index) ? items[static_cast<size_t>(index)].value : 0;
     }
     case kListSetValue: {
-        const int32_t index = call.A(kListSetValue);
+        const intptr_t index = call.A(kListSetValue);
         if (!IsItem(index))
             return -1;
         items[static_cast<size_t>(index)].value = call.B(kListSetValue);
@@ -380,7 +380,7 @@ void List::FollowInsertion(intptr_t index) {
         *kept += *kept >= index;
 }
 
-int32_t List::Insert(int32_t index, const Text& text, int32_t kind) {
+int32_t List::Insert(intptr_t index, const Text& text, int32_t kind) {
     if (!text || index < -1)
         return -1;
     if (IsItem(index)) {
@@ -418,7 +418,7 @@ int32_t List::FindText(int32_t start, const Text& text, int32_t kind) const {
     return -1;
 }
 
-int32_t List::Remove(int32_t index) {
+int32_t List::Remove(intptr_t index) {
     if (!IsItem(index))
         return -1;
     items.erase(items.begin() + index);
@@ -442,7 +442,7 @@ void List::Clear() {
     Send(self, kElementLayoutChanged);
 }
 
-int32_t List::SetText(int32_t index, const Text& text) {
+int32_t List::SetText(intptr_t index, const Text& text) {
     if (!IsItem(index) || !text)
         return -1;
     items[static_cast<size_t>(index)].text = *text;
@@ -453,7 +453,7 @@ int32_t List::SetText(int32_t index, const Text& text) {
     return static_cast<int32_t>(text->size());
 }
 
-int32_t List::SetTip(int32_t index, const Text& text) {
+int32_t List::SetTip(intptr_t index, const Text& text) {
     if (!IsItem(index))
         return -1;
     OwnObject& tip = items[static_cast<size_t>(index)].tooltip;

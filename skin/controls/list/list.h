@@ -38,7 +38,7 @@ struct List : ZelClass<List, kClassList, kClassFocusStrip> {
     Word Handle(const Call& call);
 
 private:
-    bool IsItem(int32_t index) const { return index >= 0 && index < Count(); }
+    bool IsItem(intptr_t index) const { return index >= 0 && index < Count(); }
     int32_t Count() const { return static_cast<int32_t>(items.size()); }
     bool IsDropDown() const { return style & kListDropDown; }
     bool Toggles() const { return !IsDropDown() && (style & kListToggles); }
@@ -57,15 +57,15 @@ private:
     bool StandsBefore(const ListItem& a, const ListItem& b) const;
     ListItem MakeItem(const Text& text, int32_t kind) const;
     int32_t Add(const Text& text, int32_t kind);
-    int32_t Insert(int32_t index, const Text& text, int32_t kind);
+    int32_t Insert(intptr_t index, const Text& text, int32_t kind);
     int32_t FindText(int32_t start, const Text& text, int32_t kind) const;
     void FollowInsertion(intptr_t index);
-    int32_t Remove(int32_t index);
+    int32_t Remove(intptr_t index);
     int32_t RemoveText(int32_t start, const Text& text, int32_t kind);
     void Clear();
     void Sort();
-    int32_t SetText(int32_t index, const Text& text);
-    int32_t SetTip(int32_t index, const Text& text);
+    int32_t SetText(intptr_t index, const Text& text);
+    int32_t SetTip(intptr_t index, const Text& text);
     uint32_t SetStyle(uint32_t wanted);
     void TakeTemplates(ZelObject file);
     void AddTemplate(ZelObject cell);
@@ -109,12 +109,12 @@ private:
 
     int32_t FirstSelected() const;
     void Unselect();
-    int32_t SelectOnly(int32_t index);
+    int32_t SelectOnly(intptr_t index);
     void Select(int32_t index);
     void Toggle(int32_t index);
     void SelectRange(int32_t index);
     void Choose(int32_t index);
-    int32_t SelectItem(int32_t index, bool on);
+    int32_t SelectItem(intptr_t index, bool on);
     static intptr_t HandleRow(ZelObject row, uint32_t code, intptr_t param, intptr_t list);
     Word TakeRow(ZelObject row, uint32_t code, Word param);
     void PassCapture(ZelObject row, const PointerRecord& record);

@@ -17,7 +17,7 @@ void List::Unselect() {
     HighlightRows();
 }
 
-int32_t List::SelectOnly(int32_t index) {
+int32_t List::SelectOnly(intptr_t index) {
     if (Toggles())
         return -1;
     for (ListItem& item : items)
@@ -29,7 +29,7 @@ int32_t List::SelectOnly(int32_t index) {
     return IsItem(index) ? before : -1;
 }
 
-int32_t List::SelectItem(int32_t index, bool on) {
+int32_t List::SelectItem(intptr_t index, bool on) {
     if (!Toggles())
         return -1;
     for (int32_t i = 0; i < Count(); i++)

@@ -32,7 +32,7 @@ Word ScrollBar::Handle(const Call& call) {
     case kScrollGetPosition:
         return position;
     case kScrollSetPosition:
-        SetPosition(call.A(kScrollSetPosition));
+        SetPosition(static_cast<int32_t>(call.A(kScrollSetPosition)));
         return 1;
     case kScrollGetInfo:
         if (ScrollInfo* info = call.B(kScrollGetInfo)) {

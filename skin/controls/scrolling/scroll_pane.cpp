@@ -162,7 +162,7 @@ int32_t ScrollPane::ByPolicy(int32_t bars) const {
     return bars;
 }
 
-bool ScrollPane::GetFrameSizes(int32_t count, FrameSize* sizes) {
+bool ScrollPane::GetFrameSizes(intptr_t count, FrameSize* sizes) {
     if (count <= 0 || !sizes || !frame)
         return false;
     isMeasuring = true;

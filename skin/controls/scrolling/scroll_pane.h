@@ -42,7 +42,7 @@ private:
     void ConnectBars();
     void MeasureBars();
     int32_t ByPolicy(int32_t bars) const;
-    bool GetFrameSizes(int32_t count, FrameSize* sizes);
+    bool GetFrameSizes(intptr_t count, FrameSize* sizes);
     Fit ChooseBars();
     void Apply(const Fit& fit, POINT* wanted);
     void ScrollTo(POINT* wanted);

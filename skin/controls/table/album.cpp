@@ -72,7 +72,7 @@ void Album::SetScrollMode(ScrollMode mode) {
 Word Album::HandleSettings(const Call& call) {
     auto changeWithin = [&](int32_t& setting, int32_t least, int32_t most,
                             MessageOf<int32_t(int32_t)> message) {
-        if (const int32_t value = call.A(message); value >= least && value <= most)
+        if (const intptr_t value = call.A(message); value >= least && value <= most)
             Change(setting, value, message);
         return setting;
     };

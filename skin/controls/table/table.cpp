@@ -50,7 +50,7 @@ Word Table::Handle(const Call& call) {
         break;
     case kElementKey: {
         constexpr int32_t kFocusGroups = 2;
-        const int32_t pass = call.A(kElementKey);
+        const intptr_t pass = call.A(kElementKey);
         if (pass == kFocusGroups) // Tab leads out of the table
             break;
         const KeyRecord* key = call.B(kElementKey);
@@ -77,7 +77,7 @@ Word Table::Handle(const Call& call) {
 Word Table::HandleSettings(const Call& call) {
     constexpr int32_t kWidest = 12'800, kHighest = 10'240, kMostPerLine = 20'480;
     auto setWithin = [&](int32_t& setting, int32_t least, int32_t most) {
-        if (const int32_t value = call.A(kTableSetCellWidth); value >= least && value <= most)
+        if (const intptr_t value = call.A(kTableSetCellWidth); value >= least && value <= most)
             setting = value;
         return setting;
     };
@@ -164,23 +164,23 @@ Word Table::HandleItems(const Call& call) {
     case kTableGetElement:
         return ElementOf(call.A(kTableGetElement));
     case kTableGetValue: {
-        const int32_t index = call.A(kTableGetValue);
+        const intptr_t index = call.A(kTableGetValue);
         return IsItem(index) ? values[static_cast<size_t>(index)] : 0;
     }
     case kTableSetValue: {
-        const int32_t index = call.A(kTableSetValue);
+        const intptr_t index = call.A(kTableSetValue);
         return IsItem(index) ? std::exchange(values[static_cast<size_t>(index)], call.B(kTableSetValue)) : 0;
     }
     }
     return HandlePlaces(call);
 }
 
-ZelObject Table::ElementOf(int32_t index) const {
+ZelObject Table::ElementOf(intptr_t index) const {
     const auto found = std::ranges::lower_bound(shown, index, {}, &Shown::index);
     return found != shown.end() && found->index == index ? found->element.Get() : nullptr;
 }
 
-bool Table::Insert(int32_t index, int32_t value) {
+bool Table::Insert(intptr_t index, int32_t value) {
     if (Count() >= kMostItems || index < -1 || index > Count())
         return false;
     if (!(StateOf(self) & kStateOwnLayout)) // else a long list would ask for it again and again
@@ -200,11 +200,11 @@ bool Table::Insert(int32_t index, int32_t value) {
     return true;
 }
 
-bool Table::Remove(int32_t place) {
+bool Table::Remove(intptr_t place) {
     if (!IsItem(place))
         return false;
     if (place == current) {
-        ItemState lost = {place, 0};
+        ItemState lost = {static_cast<int32_t>(place), 0};
         Tell(kNotifyCurrentItem, &lost);
         if (!IsItem(place))
             return true; // by the handler
@@ -425,7 +425,7 @@ Word Table::HandlePlaces(const Call& call) {
             return ScrollTo(*place);
         return 0;
     case kTableMakeVisible:
-        if (const int32_t index = call.A(kTableMakeVisible); index >= 0) {
+        if (const intptr_t index = call.A(kTableMakeVisible); index >= 0) {
             MakeVisible(index);
             return 1;
         }

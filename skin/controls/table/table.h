@@ -122,12 +122,12 @@ private:
     TableGrid::Hit HitTest(POINT point, const TableGrid& grid) const;
     bool IsInInsets(POINT point) const;
 
-    bool Insert(int32_t index, int32_t value);
-    bool Remove(int32_t place);
+    bool Insert(intptr_t index, int32_t value);
+    bool Remove(intptr_t place);
     void Clear();
     void UseFirstChildAsPattern();
     void DetachChildren();
-    ZelObject ElementOf(int32_t index) const;
+    ZelObject ElementOf(intptr_t index) const;
 
     void LayOut();
     void ShowItems(const TableGrid& grid);

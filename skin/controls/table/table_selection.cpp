@@ -23,7 +23,7 @@ Word Table::HandleSelection(const Call& call) {
     case kTableGetAnchor:
         return anchor;
     case kTableSetAnchor:
-        if (const int32_t index = call.A(kTableSetAnchor); IsItem(index)) {
+        if (const intptr_t index = call.A(kTableSetAnchor); IsItem(index)) {
             anchor = index;
             return 1;
         }

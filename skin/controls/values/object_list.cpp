@@ -35,7 +35,7 @@ Word ObjectList::Handle(const Call& call) {
         objects.clear();
         return 0;
     case kObjectsGet: {
-        const int32_t index = call.A(kObjectsGet);
+        const intptr_t index = call.A(kObjectsGet);
         return index >= 0 && index < std::ssize(objects) ? objects[static_cast<size_t>(index)].Get()
                                                          : nullptr;
     }
@@ -44,7 +44,7 @@ Word ObjectList::Handle(const Call& call) {
 }
 
 // Answers the new count after appending, else the place.
-int32_t ObjectList::Insert(int32_t index, ZelObject object) {
+int32_t ObjectList::Insert(intptr_t index, ZelObject object) {
     const int32_t count = static_cast<int32_t>(objects.size());
     if (!object || index < -1 || index > count)
         return -1;

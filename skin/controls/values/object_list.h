@@ -12,5 +12,5 @@ struct ObjectList : ZelClass<ObjectList, kClassObjectList> {
     Word Handle(const Call& call);
 
 private:
-    int32_t Insert(int32_t index, ZelObject object);
+    int32_t Insert(intptr_t index, ZelObject object);
 };

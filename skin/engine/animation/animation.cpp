@@ -289,7 +289,7 @@ Word Animation::Handle(const Call& call) {
 
 Word Animation::HandleTriggers(const Call& call) {
     Triggers& triggers = call.message.code < kAnimationStopTriggerCount.code ? startTriggers_ : stopTriggers_;
-    auto at = [&](int32_t index) {
+    auto at = [&](intptr_t index) {
         return static_cast<size_t>(index) < triggers.size() ? &triggers[static_cast<size_t>(index)] : nullptr;
     };
     switch (call.message) {

@@ -57,7 +57,7 @@ void KeyframeAnimation::Add(Properties properties, float time) {
     Send(Values(), kTimelineInsert, &keyframe);
 }
 
-int32_t KeyframeAnimation::GetKeyframe(int32_t index, Keyframe* out) const {
+int32_t KeyframeAnimation::GetKeyframe(intptr_t index, Keyframe* out) const {
     KeyframeDescription keyframe = {};
     if (!Send(Values(), kTimelineGetKeyframe, index, &keyframe) || !keyframe.data)
         return 0;

@@ -26,7 +26,7 @@ private:
 
     ZelObject Values() const { return Send(self, kAnimationGetValue, 0); }
     void Add(Properties properties, float time);
-    int32_t GetKeyframe(int32_t index, Keyframe* out) const;
+    int32_t GetKeyframe(intptr_t index, Keyframe* out) const;
     Word LoadKeyframes(ZelObject file);
     bool LoadTarget(uint32_t targetClass, ZelObject file, Properties& properties);
 

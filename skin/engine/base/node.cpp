@@ -105,7 +105,7 @@ Word Node::Handle(const Call& call) {
         SetParent(call.B(kNodeSetParent));
         return 0;
     case kNodeRelationChanged:
-        if (const int32_t relation = call.A(kNodeRelationChanged);
+        if (const intptr_t relation = call.A(kNodeRelationChanged);
             relation == kRelationGotChild || relation == kRelationLostChild)
             Send(self, kNodeDescendantChanged, relation, call.B(kNodeRelationChanged));
         return 0;

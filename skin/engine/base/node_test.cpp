@@ -78,6 +78,20 @@ TEST_F(Nodes, NamesAreCutAndCopiedOut) {
     EXPECT_STREQ(text, "a name of thirty letters and \xC3\xA4") << "never half a letter";
 }
 
+// Programs outside may send any word, also through messages that are handed on.
+TEST_F(Nodes, NumbersArriveWhole) {
+    ZelObject child = Add(top, kClassElement, "child");
+    const auto ask = [&](Message message, intptr_t a, intptr_t b) {
+        return Zel0Inter(top, message.group, message.code, a, b);
+    };
+    constexpr intptr_t kFirstOfTooMany = intptr_t{1} << 32;
+    EXPECT_EQ(ask(kContainerGetChild, 0, 0), Word(child));
+    EXPECT_EQ(ask(kContainerGetChild, kFirstOfTooMany, 0), 0);
+    char name[8] = {};
+    Zel0Inter(child, kElementGetName.group, kElementGetName.code, UINT32_MAX, intptr_t(Word(name)));
+    EXPECT_STREQ(name, "child");
+}
+
 TEST_F(Nodes, MovesAndCopies) {
     ZelObject a = Add(top, kClassElement, "a");
     ZelObject b = Add(top, kClassContainer, "b");

@@ -106,9 +106,10 @@ Word Container::Handle(const Call& call) {
     case kContainerGetBackgroundMode:
         return backgroundMode;
     case kContainerSetBackgroundMode:
-        backgroundMode = call.A(kContainerSetBackgroundMode);
-        if (backgroundMode != kBackgroundInsideInsets && backgroundMode != kBackgroundBehindChildren)
-            backgroundMode = kBackgroundWhole;
+        backgroundMode = kBackgroundWhole;
+        for (int mode : {kBackgroundInsideInsets, kBackgroundBehindChildren})
+            if (call.A(kContainerSetBackgroundMode) == mode)
+                backgroundMode = mode;
         return 0;
     case kContainerGetChildrenSize:
         if (SIZE* out = call.B(kContainerGetChildrenSize))
@@ -289,7 +290,7 @@ Word Container::LoadChild(uint32_t childClass, ZelObject file) {
 
 // ---- Backgrounds
 
-ZelObject Container::GetPart(bool withEmpty, int index) const {
+ZelObject Container::GetPart(bool withEmpty, intptr_t index) const {
     if (withEmpty || normal)
         return index == 0 ? normal.Get() : index == 1 ? disabled.Get() : nullptr;
     return index == 0 ? disabled.Get() : nullptr;
@@ -421,7 +422,7 @@ Word Container::GetEffectiveInsets(RECT* out) {
 // ---- What lies in it
 
 // The last child lies on top.
-ZelObject Container::HitTest(int kind, const POINT* point) {
+ZelObject Container::HitTest(intptr_t kind, const POINT* point) {
     ZelObject own = Inherited(kElementHitTest, kind, point);
     if (!own)
         return nullptr;
@@ -437,11 +438,11 @@ ZelObject Container::HitTest(int kind, const POINT* point) {
     return own;
 }
 
-void Container::BindHandlers(int count, const HandlerBinding* bindings) {
+void Container::BindHandlers(intptr_t count, const HandlerBinding* bindings) {
     if (count <= 0 || !bindings)
         return;
     std::vector<const HandlerBinding*> sorted;
-    for (int i = 0; i < count; i++)
+    for (intptr_t i = 0; i < count; i++)
         sorted.push_back(&bindings[i]);
     std::ranges::stable_sort(sorted, [](auto* a, auto* b) { return CompareNames(a->name, b->name) < 0; });
     NodeWalk walk = {[](ZelObject node, void* user) {

@@ -39,12 +39,12 @@ private:
     Word LoadChild(uint32_t childClass, ZelObject file);
     void SetBackground(int which, ZelObject background);
     void MakeBackground();
-    ZelObject GetPart(bool withEmpty, int index) const;
+    ZelObject GetPart(bool withEmpty, intptr_t index) const;
     ZelObject ActiveBackground() const;
     void DecideLook();
     void LayOut();
-    ZelObject HitTest(int kind, const POINT* point);
-    void BindHandlers(int count, const HandlerBinding* bindings);
+    ZelObject HitTest(intptr_t kind, const POINT* point);
+    void BindHandlers(intptr_t count, const HandlerBinding* bindings);
     void Bubble(NotifyBubbleRecord* record);
     void SetInsets(const RECT& wanted);
     Word GetEffectiveInsets(RECT* out);

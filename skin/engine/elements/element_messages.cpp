@@ -328,7 +328,7 @@ std::optional<Word> Element::AnswerAnimations(const Call& call) {
     case kElementRemoveStartedAnimation:
     case kElementRemoveStoppedAnimation: {
         auto& names = call.message == kElementRemoveStartedAnimation ? startedAnimations : stoppedAnimations;
-        const int32_t index = call.A(kElementRemoveStartedAnimation);
+        const intptr_t index = call.A(kElementRemoveStartedAnimation);
         if (index >= 0 && index < std::ssize(names))
             names.erase(names.begin() + index);
         return 0;
@@ -336,7 +336,7 @@ std::optional<Word> Element::AnswerAnimations(const Call& call) {
     case kElementGetStartedAnimation:
     case kElementGetStoppedAnimation: {
         auto& names = call.message == kElementGetStartedAnimation ? startedAnimations : stoppedAnimations;
-        const int32_t index = call.A(kElementGetStartedAnimation);
+        const intptr_t index = call.A(kElementGetStartedAnimation);
         const NameRequest* request = call.B(kElementGetStartedAnimation);
         if (!request || index < 0 || index >= std::ssize(names))
             return 0;

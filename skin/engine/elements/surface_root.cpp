@@ -9,7 +9,7 @@
 namespace {
 
 // Whether notifications without a handler go to the parents; one switch for the process.
-bool bubbling = false;
+intptr_t bubbling = 0;
 
 bool IsWithin(ZelObject element, ZelObject ancestor) {
     for (ZelObject at = element; at; at = Send(at, kElementGetParent))

@@ -221,7 +221,7 @@ Word LayoutFile::HandleReading(const Call& call, OpenLayout&) {
         return StartReading() && reader->IsAtEnd();
     case kFileReadTag:
     case kFileReadText: {
-        const size_t size = static_cast<size_t>(std::max(call.A(kFileReadTag), 0));
+        const size_t size = static_cast<size_t>(std::max<intptr_t>(call.A(kFileReadTag), 0));
         char* out = call.B(kFileReadTag);
         if (!out || !size || !StartReading())
             return 0;

@@ -34,7 +34,7 @@ Word ImageSet::Handle(const Call& call) {
     case kLookCanvasCount:
         return canvases.size();
     case kLookGetCanvas:
-        if (const int32_t index = call.A(kLookGetCanvas);
+        if (const intptr_t index = call.A(kLookGetCanvas);
             index >= 0 && static_cast<size_t>(index) < canvases.size())
             return canvases[index].Get();
         return 0;
@@ -92,7 +92,7 @@ Word ImageSet::Handle(const Call& call) {
 
 // ---- Layout
 
-int32_t ImageSet::Measure(int32_t width, SIZE* out) const {
+int32_t ImageSet::Measure(intptr_t width, SIZE* out) const {
     if (!out)
         return 0;
     *out = {};

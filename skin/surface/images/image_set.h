@@ -18,7 +18,7 @@ struct ImageSet : ZelClass<ImageSet, kClassImageSet> {
     void OnCopy(ZelObject source);
 
 private:
-    int32_t Measure(int32_t width, SIZE* out) const;
+    int32_t Measure(intptr_t width, SIZE* out) const;
     void SetSize(SIZE newSize);
     void Show(const RECT& clip);
     ptrdiff_t Add(ZelObject canvas, Word where); // kFirstChild, kLastChild, or before a canvas

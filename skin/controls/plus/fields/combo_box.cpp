@@ -200,7 +200,7 @@ Word ComboBox::HandleItems(const Call& call) {
         return 0;
     case kComboSetTextA:
     case kComboSetText:
-        if (const int32_t index = call.A(kComboSetTextA);
+        if (const intptr_t index = call.A(kComboSetTextA);
             answer != -1 && index == Send(list_, kListGetFirstSelected))
             ShowItem(index);
         break;
@@ -239,7 +239,7 @@ std::optional<Word> ComboBox::HandleSettings(const Call& call) {
     return std::nullopt;
 }
 
-int32_t ComboBox::Select(int32_t index) {
+int32_t ComboBox::Select(intptr_t index) {
     const int32_t answer = Send(list_, kListSelectAgain, index);
     ShowItem(index);
     return answer;
@@ -249,8 +249,8 @@ void ComboBox::ShowText(const char16_t* text) {
     Send(TextPart(), kTextSet, 0, text);
 }
 
-void ComboBox::ShowItem(int32_t index) {
-    ItemRequest request = {index, 0};
+void ComboBox::ShowItem(intptr_t index) {
+    ItemRequest request = {static_cast<int32_t>(index), 0};
     std::u16string text(static_cast<size_t>(std::max(0, Send(list_, kListGetText, &request))), 0);
     request.size = static_cast<int32_t>(text.size() + 1);
     Send(list_, kListGetText, &request, text.data());

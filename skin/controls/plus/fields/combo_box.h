@@ -22,9 +22,9 @@ private:
 
     Word HandleItems(const Call& call);
     std::optional<Word> HandleSettings(const Call& call);
-    int32_t Select(int32_t index);
+    int32_t Select(intptr_t index);
     void ShowText(const char16_t* text);
-    void ShowItem(int32_t index);
+    void ShowItem(intptr_t index);
 
     Word TakeInput(const Call& call);
     Word TakeKey(const Call& call);

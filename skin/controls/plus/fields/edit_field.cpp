@@ -96,14 +96,14 @@ std::u16string EditField::Text() const {
 Word EditField::HandleText(const Call& call) {
     switch (call.message) {
     case kTextGetA: {
-        const int32_t size = call.A(kTextGetA);
+        const intptr_t size = call.A(kTextGetA);
         char* buffer = call.B(kTextGetA);
         if (!buffer)
             return ToUtf8(Text()).size();
         return size > 0 ? CopyText(buffer, static_cast<size_t>(size), ToUtf8(Text())) : 0;
     }
     case kTextGet: {
-        const int32_t size = call.A(kTextGet);
+        const intptr_t size = call.A(kTextGet);
         char16_t* buffer = call.B(kTextGet);
         if (!buffer)
             return Text().size();

@@ -132,14 +132,14 @@ int32_t MenuEntry::AddAcceleratorText(ZelObject picture, ZelObject text, ZelObje
 
 // ---- Size
 
-int32_t MenuEntry::Measure(int32_t limit, SIZE* content) const {
+int32_t MenuEntry::Measure(intptr_t limit, SIZE* content) const {
     const SIZE size = isBuilt_ ? builtSize_ : MeasurePictures(limit);
     if (content)
         *content = {0, size.cx};
     return size.cy;
 }
 
-SIZE MenuEntry::MeasurePictures(int32_t limit) const {
+SIZE MenuEntry::MeasurePictures(intptr_t limit) const {
     if (Kind() == kEntrySeparator)
         return {
             0, SizeOfLayer(Send(Send(pictures_, kStateImagesGet, kMenuNormal), kLookGetCanvas, 0), limit).cy};

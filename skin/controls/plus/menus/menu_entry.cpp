@@ -26,7 +26,7 @@ std::u16string Widened(const char* text) {
 
 // Answers the length of what was copied; without a buffer that of the whole text.
 template <class Character>
-size_t CopyOut(const std::basic_string<Character>& text, int32_t size, Character* buffer) {
+size_t CopyOut(const std::basic_string<Character>& text, intptr_t size, Character* buffer) {
     if (!buffer)
         return text.size();
     if (size <= 0)
@@ -90,7 +90,7 @@ Word MenuEntry::Handle(const Call& call) {
     case kEntryGetKind:
         return Kind();
     case kEntryAddKind:
-        AddKind(call.A(kEntryAddKind));
+        AddKind(call.a);
         return 1;
     case kEntryIsChecked:
         return Kind() == kEntryCheck && isChecked_;
@@ -184,7 +184,7 @@ MenuEntryKind MenuEntry::Kind() const {
     return kEntryPlain;
 }
 
-void MenuEntry::AddKind(MenuEntryKind kind, bool on) {
+void MenuEntry::AddKind(intptr_t kind, bool on) {
     if (kind < kEntryPlain || kind > kEntrySeparator)
         return;
     kinds_ = on ? kinds_ | 1u << kind : kinds_ & ~(1u << kind);

@@ -15,7 +15,7 @@ private:
     // ---- Data (menu_entry.cpp)
 
     MenuEntryKind Kind() const;
-    void AddKind(MenuEntryKind kind, bool on = true);
+    void AddKind(intptr_t kind, bool on = true);
     bool SetChecked(bool isChecked);
     void SetText(std::u16string_view text);
     void SetHelp(std::u16string_view help);
@@ -36,8 +36,8 @@ private:
     bool BuildPictures();
     ObjectRef Compose(ZelObject list, int32_t state) const;
     int32_t AddAcceleratorText(ZelObject picture, ZelObject text, ZelObject list, int32_t state) const;
-    int32_t Measure(int32_t limit, SIZE* content) const;
-    SIZE MeasurePictures(int32_t limit) const;
+    int32_t Measure(intptr_t limit, SIZE* content) const;
+    SIZE MeasurePictures(intptr_t limit) const;
     int32_t ChooseState() const;
     void ShowState() const;
 

@@ -18,7 +18,7 @@ constexpr StateTag kTags[] = {{Tag("itno"), kMenuNormal},    {Tag("itnr"), kMenu
                               {Tag("dnno"), kMenuDown},      {Tag("dnds"), kMenuDownDisabled},
                               {UINT32_MAX, kMenuNoImage}};
 
-bool IsTemplateSlot(int32_t slot) {
+bool IsTemplateSlot(intptr_t slot) {
     return (slot >= kMenuNormal && slot <= kMenuArrow) || (slot >= kMenuUp && slot <= kMenuDownDisabled);
 }
 
@@ -239,14 +239,14 @@ int32_t MenuList::PartCount() const {
     return std::max(backgrounds + Send(templates_, kStateImagesCount), backgrounds ? kMenuBackground + 1 : 0);
 }
 
-ZelObject MenuList::GetPart(bool isShown, int32_t slot) const {
+ZelObject MenuList::GetPart(bool isShown, intptr_t slot) const {
     if (slot == kMenuBackground)
         return Inherited(kElementGetPart, isShown, 0);
     return IsTemplateSlot(slot) ? Send(templates_, isShown ? kStateImagesGetShown : kStateImagesGet, slot)
                                 : nullptr;
 }
 
-bool MenuList::SetPart(int32_t slot, ZelObject image) {
+bool MenuList::SetPart(intptr_t slot, ZelObject image) {
     if (slot == kMenuBackground)
         Inherited(kElementSetPart, 0, image);
     return IsTemplateSlot(slot) && Send(MadeTemplates(), kStateImagesSet, slot, image);

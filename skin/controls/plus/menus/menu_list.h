@@ -39,8 +39,8 @@ private:
     ZelObject Template(int32_t state) const;
     ZelObject Arrow(bool wantsText, bool isHighlighted) const;
     int32_t PartCount() const;
-    ZelObject GetPart(bool isShown, int32_t slot) const;
-    bool SetPart(int32_t slot, ZelObject image);
+    ZelObject GetPart(bool isShown, intptr_t slot) const;
+    bool SetPart(intptr_t slot, ZelObject image);
     Word LoadProperty(const Call& call);
 
     void LayOut();

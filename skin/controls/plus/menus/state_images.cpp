@@ -117,7 +117,7 @@ Word StateImages::LoadProperty(uint32_t tag, ZelObject file) {
     return 1;
 }
 
-int32_t StateImages::Measure(int32_t limit, SIZE* content) const {
+int32_t StateImages::Measure(intptr_t limit, SIZE* content) const {
     int32_t height = 0;
     LONG width = 0;
     for (const auto& [state, image] : images_) {

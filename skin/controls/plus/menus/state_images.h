@@ -23,7 +23,7 @@ private:
     void Store(int32_t state, ZelObject image);
     void RemoveAll();
     Word LoadProperty(uint32_t tag, ZelObject file);
-    int32_t Measure(int32_t limit, SIZE* content) const;
+    int32_t Measure(intptr_t limit, SIZE* content) const;
 
     ZelObject Stored(int32_t state) const;
     ZelObject Shown(int32_t state) const;

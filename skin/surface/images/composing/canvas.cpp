@@ -13,7 +13,7 @@ int32_t Aligned(int32_t alignment, int32_t start, int32_t end, int32_t length) {
                                        : (start + end - length) / 2;
 }
 
-bool IsPlane(int32_t plane) {
+bool IsPlane(intptr_t plane) {
     return plane == kPlaneColor || plane == kPlaneAlpha;
 }
 
@@ -37,11 +37,11 @@ Word Canvas::Handle(const Call& call) {
         return 1;
 
     case kCanvasGetPicture:
-        if (const int32_t plane = call.A(kCanvasGetPicture); IsPlane(plane))
+        if (const intptr_t plane = call.A(kCanvasGetPicture); IsPlane(plane))
             return pictures[plane].Get();
         return 0;
     case kCanvasSetPicture:
-        if (const int32_t plane = call.A(kCanvasSetPicture); IsPlane(plane)) {
+        if (const intptr_t plane = call.A(kCanvasSetPicture); IsPlane(plane)) {
             pictures[plane] = ObjectRef::Keep(call.B(kCanvasSetPicture));
             return 1;
         }

@@ -52,12 +52,12 @@ void FreeScratchTile() {
 }
 
 Word PaintList::Handle(const Call& call) {
-    const auto has = [&](int32_t index) { return index >= 0 && static_cast<size_t>(index) < sets.size(); };
+    const auto has = [&](intptr_t index) { return index >= 0 && static_cast<size_t>(index) < sets.size(); };
     switch (call.message) {
     case kPaintListCount:
         return sets.size();
     case kPaintListGet:
-        if (const int32_t index = call.A(kPaintListGet); has(index))
+        if (const intptr_t index = call.A(kPaintListGet); has(index))
             return sets[index].Get();
         return 0;
     case kPaintListAdd:
@@ -75,7 +75,7 @@ Word PaintList::Handle(const Call& call) {
         return 1;
     }
     case kPaintListExchange: {
-        const int32_t index = call.A(kPaintListExchange);
+        const intptr_t index = call.A(kPaintListExchange);
         const ZelObject other = call.B(kPaintListExchange);
         if (!has(index) || sets[index] == other)
             return 0;

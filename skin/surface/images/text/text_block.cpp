@@ -85,10 +85,10 @@ Word TextBlock::Handle(const Call& call) {
     case kTextBlockIs:
         return 1;
     case kTextBlockSetStringSource:
-        textSource = {call.B(kTextBlockSetStringSource), call.A(kTextBlockSetStringSource)};
+        textSource = ResourceSource(call.B(kTextBlockSetStringSource), call.A(kTextBlockSetStringSource));
         return 0;
     case kTextBlockSetFontSource:
-        fontSource = {call.B(kTextBlockSetFontSource), call.A(kTextBlockSetFontSource)};
+        fontSource = ResourceSource(call.B(kTextBlockSetFontSource), call.A(kTextBlockSetFontSource));
         return 0;
     case kTextBlockSetCut:
         if (!Zel0IsTypeOf(Zel0GetType(Element()), kClassMenuCell))
