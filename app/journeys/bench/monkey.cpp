@@ -10,6 +10,7 @@
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/processes.h"
 #include "app/journeys/harness/script.h"
+#include "app/shell/base/folders.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
@@ -39,11 +40,11 @@ constexpr int kActionsUntilLost = 20, kActionsBetweenShots = 100;
 
 struct Playground {
     string name;
-    std::vector<Series> series; // one in each round
-    const char* arrangement;    // null for the automatic one
-    std::vector<PageSlot> pages;
-    Words ways;       // controls that lead there
-    Words signs = {}; // for what lies over a page: one of these shows
+    std::vector<Series> series;  // one in each round
+    const char* arrangement;     // null for the automatic one
+    std::vector<PageSlot> pages; // none: it goes where it likes, and starts the program again
+    Words ways;                  // controls that lead there
+    Words signs = {};            // for what lies over a page: one of these shows
 };
 
 const std::vector<PageSlot> kResultPages = {kPageResult, kPageResultVertical};
@@ -62,14 +63,17 @@ const Playground kPlaygrounds[] = {
     {"frame", kAllSeries, nullptr, {kPageFrame, kPageFrameVertical}, {"butn_frame"}},
     {"print", kAllSeries, nullptr, {kPagePrint}, {"butn_print"}},
     {"export", {kRow, kColumn, kRing}, nullptr, kResultPages, {"butn_save"}, {"butn_Mopen"}},
-    {"full_screen", {kRing, kColumn, kRing}, nullptr, kResultPages, {"butn_fullscreen"}, {}}};
+    {"full_screen", {kRing, kColumn, kRing}, nullptr, kResultPages, {"butn_fullscreen"}, {}},
+    {"everywhere", kAllSeries, nullptr, {}, {}}};
 
 bool IsFullScreen() {
     return IsShown("imgc_imagcontrol360") || FindAllShown("imgc_imagcontrol").size() > 1;
 }
 
 bool IsOn(const Playground& ground) {
-    return !HasProgramEnded() && std::ranges::count(ground.pages, MainView().CurrentPage()) &&
+    if (HasProgramEnded() || ground.pages.empty())
+        return !HasProgramEnded();
+    return std::ranges::count(ground.pages, MainView().CurrentPage()) &&
            IsFullScreen() == (ground.name == "full_screen") &&
            (ground.signs.empty() ||
             std::ranges::any_of(ground.signs, [](const string& sign) { return IsShown(sign.c_str()); }));
@@ -203,6 +207,12 @@ string AnyAction() {
            std::to_string(Between(200, 900)) + "; xdotool sleep 0";
 }
 
+string AnySecondStart() {
+    static const Words pictures = {"", "Pictures/*/*-1.jpg", "Pictures/*/*-[12].jpg", "Pictures/*/*.jpg"};
+    return " sleep 0; timeout 3 " + ToHostPath(GetProgramFolder() + u"seamweave").string() + " " +
+           AnyOf(pictures) + "; xdotool sleep 0";
+}
+
 // The program runs meanwhile, so the events meet it at any moment.
 void Do(const Words& actions) {
     string script = "xdotool";
@@ -293,8 +303,10 @@ void Play(const Playground& ground, int seconds, const string& score, const stri
         }
         const auto start = std::chrono::steady_clock::now();
         Words burst(Between(1, 5));
-        mayLeave = OneIn(12);
+        mayLeave = ground.pages.empty() || OneIn(12);
         std::ranges::generate(burst, AnyAction);
+        if (ground.pages.empty() && OneIn(12))
+            burst.push_back(AnySecondStart());
         Do(burst);
         if (!isOn)
             continue;
