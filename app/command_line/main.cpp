@@ -191,7 +191,7 @@ struct Panorama {
     void* picture = nullptr;
     RECT crop{};
     StitchPlan plan{};
-    std::string doubt; // about the layout that was asked for
+    std::string doubt; // about two neighbours
 };
 
 int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<ImageSize>& sizes,
@@ -203,11 +203,17 @@ int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<
     uint16_t** seams = nullptr;
     int overlapCount = 0, seamCount = 0, error = 0;
 
+    const auto findDoubt = [&](const Paths& paths) {
+        int first = 0, second = 0;
+        if (error == 0 && MosGetDoubtfulPair(stitch, &first, &second))
+            made.doubt = paths.Name(first) + " and " + paths.Name(second) + " don't seem to fit together.";
+    };
     if (!arguments.layout) {
         Paths paths(files);
         progress.Begin({"Loading", "Finding the layout", "Registering", "Composing"});
         error = MosAutoStyleStitch(stitch, 0xFFFFFF, sizes.data(), &columns, &rows, paths.Units(), &layout,
                                    &made.picture, &made.crop, &overlaps, &overlapCount, &seams, &seamCount);
+        findDoubt(paths);
     } else {
         const bool choosesGrid = layout == kLayoutTiles && arguments.columns == 0;
         if (layout == kLayoutColumn) {
@@ -230,9 +236,7 @@ int Stitch(StitchSession* stitch, const Arguments& arguments, const std::vector<
         if (error == 0)
             error = MosAutoStitch(stitch, 0xFFFFFF, &columns, &rows, paths.Units(), &made.picture, &overlaps,
                                   &overlapCount, &seams, &seamCount, &made.crop);
-        int first = 0, second = 0;
-        if (error == 0 && MosGetDoubtfulPair(stitch, &first, &second))
-            made.doubt = paths.Name(first) + " and " + paths.Name(second) + " don't seem to fit together.";
+        findDoubt(paths);
     }
     progress.End();
     made.plan = {layout, columns, rows, {}, {}};

@@ -107,6 +107,24 @@ TEST(UnorderedStitch, AcceptsAPictureTakenTwice) {
     EXPECT_EQ(StitchUnordered(world).code, 0);
 }
 
+TEST(UnorderedStitch, NamesAPairThatCannotBeLaidTogether) {
+    // The same lens, but the last picture was saved at half the size.
+    PhotographedWorld world({{.name = "a", .yaw = 0, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
+                             {.name = "b", .yaw = 30, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
+                             {.name = "c", .yaw = 60, .pitch = 0}});
+    const StitchCallbacks callbacks = world.Callbacks();
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    int32_t columns = 3, rows = 1, first = -1, second = -1;
+    void* result = nullptr;
+    ASSERT_EQ(MosAutoStyleStitch(stitch, 0, world.Sizes(), &columns, &rows, world.Paths(), nullptr, &result,
+                                 nullptr, nullptr, nullptr, nullptr, nullptr),
+              0);
+    EXPECT_EQ(MosGetDoubtfulPair(stitch, &first, &second), 1);
+    EXPECT_EQ(first, 1);
+    EXPECT_EQ(second, 2);
+    MosReleaseStitch(stitch);
+}
+
 TEST(UnorderedStitch, ClosesARowThatGoesOnBeyondItsFirstPicture) {
     for (const int surplus : {1, 2}) {
         std::vector<Photograph> row;

@@ -98,12 +98,8 @@ void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
     if (panorama_.GetStitchMode() == StitchMode::kTile)
         panorama_.tileColumns = shape.columns;
     const bool isTooLarge = IsDibTooLarge(result);
-    if (ShowStitchResult(panorama_, result)) {
-        if (const auto pair = panorama_.StitchSession().DoubtfulPair())
-            MainView().SetStatusText(
-                WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));
+    if (ShowStitchResult(panorama_, result))
         return;
-    }
     // With fewer pictures it may do. The engine needs those back that it has dropped as superfluous.
     const bool holdsAll = panorama_.StitchSession().PictureCount() == table_->GetCount();
     if (!isTooLarge || !(holdsAll || table_->Reload()))

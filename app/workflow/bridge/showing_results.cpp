@@ -1,5 +1,6 @@
 #include "app/workflow/bridge/showing_results.h"
 
+#include "app/shell/base/texts.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
@@ -27,5 +28,7 @@ bool ShowStitchResult(Panorama& panorama, HeapDib result) {
     page->PublishModified(true);
     page->EnableBackAndFineTune(true);
     MainView().ShowPage(MainView().ResultPage());
+    if (const auto pair = bridge.DoubtfulPair())
+        MainView().SetStatusText(WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));
     return true;
 }
