@@ -220,6 +220,23 @@ TEST_F(Saving, ClosingWhileStraighteningSavesTheTurnedPictureWithItsCrop) {
     });
 }
 
+TEST_F(Saving, ClosingAsksAboutAPreviewThatIsNotAppliedYet) {
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        for (const char* mode : {"chck", "chck1"}) {
+            Click(mode);
+            mode == std::string("chck") ? Click("butn_right") : DragSlider("Srcl_Thumb1", 20);
+            Press("Ctrl+Q");
+            AnswerMessage(kStringSaveChanges, "butn_cancel");
+            Press("Esc");
+            WaitForPage(kPageResult);
+        }
+        Press("Ctrl+Q");
+        WaitForEnd();
+    });
+}
+
 TEST_F(Saving, PublishesAMovieAWebPageAndAnSwfMovie) {
     Start({}, [&] {
         DismissSplash();

@@ -56,6 +56,7 @@ void CResultPage::OnModeBox(Mode mode, ZelObject box) {
         return LeaveMode(false);
     view_.SetZoomPosition(kZoomFit);
     cropWasOn_ = marquee_.IsAttached();
+    wasModified_ = panorama_.IsModified();
     CropModeOff();
     mode_ = mode;
     UpdateControls();
@@ -73,6 +74,7 @@ void CResultPage::LeaveMode(bool apply) {
     if (mode == Mode::kNone)
         return;
     popup_.Close();
+    NotePreview(false);
     if (mode == Mode::kStraighten)
         LeaveStraightenMode(apply);
     else
@@ -82,6 +84,11 @@ void CResultPage::LeaveMode(bool apply) {
     UpdateControls();
     MainView().SetStatusText(GetSkinString(kStringReady));
     view_.FocusPage();
+}
+
+// What only the preview shows is a change to lose, too: saving applies it.
+void CResultPage::NotePreview(bool changesPicture) {
+    panorama_.SetModified(changesPicture || wasModified_);
 }
 
 void CResultPage::MarkEdited() {
@@ -119,6 +126,7 @@ void CResultPage::SetStraightenAngle(int angle) {
     SetElementText(popup_.FindControl("view_angle"), DegreesText(straightenAngle_));
     SetElementEnabled(popup_.FindControl("butn_left"), straightenAngle_ > -kLargestStraightenAngle);
     SetElementEnabled(popup_.FindControl("butn_right"), straightenAngle_ < kLargestStraightenAngle);
+    NotePreview(straightenAngle_ != 0);
     BuildStraightenPreview();
 }
 
@@ -173,6 +181,7 @@ void CResultPage::EnterBrightnessMode() {
         BindSlider(popup_, name, kLeastTone, kMostTone, [this, value = field](int position) {
             if (std::exchange(*value, position) == position)
                 return;
+            NotePreview(brightness_ != 0 || contrast_ != 0);
             const BriAndContParams values = {static_cast<int16_t>(brightness_),
                                              static_cast<int16_t>(contrast_), 0};
             Send(view_.Control(), kImageControlStartPreview, kClassBriAndContOper, &values);

@@ -74,6 +74,7 @@ private:
 
     void OnModeBox(Mode mode, ZelObject box);
     void LeaveMode(bool apply);
+    void NotePreview(bool changesPicture);
     void MarkEdited();
     void EnterStraightenMode();
     void LeaveStraightenMode(bool apply);
@@ -105,6 +106,7 @@ private:
     Mode mode_ = Mode::kNone;
     CPagePopup popup_;
     bool cropWasOn_ = false;
+    bool wasModified_ = false; // the panorama, before the mode
     ObjectRef reducedPicture_;
     ObjectRef referenceLines_;
     int straightenAngle_ = 0; // tenths of a degree, clockwise
