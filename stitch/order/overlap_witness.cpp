@@ -130,10 +130,13 @@ bool OverlapWitness::Confirms(const Arrangement& arrangement, bool bareCounts) {
     std::vector<int> group(count); // of the places that hang together
     std::iota(group.begin(), group.end(), 0);
     int confirmed = 0, bare = 0;
+    bool isRefuted = false;
     const auto judge = [&](int place, int next, bool toRight, POINT offset) {
         const int first = slots[place].picture, second = slots[next].picture;
         if (AreNeighbours(first, second, toRight))
             ++confirmed;
+        else if (AreNeighbours(second, first, toRight)) // the other way round
+            isRefuted = true;
         else if (bareCounts && AreBothBare(first, second, offset))
             ++bare;
         else
@@ -148,5 +151,5 @@ bool OverlapWitness::Confirms(const Arrangement& arrangement, bool bareCounts) {
         if (place + columns < count) // a column keeps its links where a row does
             judge(place, place + columns, false, columns == 1 ? right : POINT{slot.lowerDx, slot.lowerDy});
     }
-    return std::ranges::count(group, group[0]) == count && (bare == 0 || confirmed > bare);
+    return !isRefuted && std::ranges::count(group, group[0]) == count && (bare == 0 || confirmed > bare);
 }
