@@ -289,8 +289,8 @@ private:
         const auto columnOf = [&](const ImageEntry& entry) {
             return (&entry - grid_.entries.data()) % grid_.columns;
         };
-        std::ranges::stable_partition(ways, [&](const Pair* pair) {
-            return !pair->where.toRight && pair->where.column == columnOf(reference);
+        std::ranges::stable_sort(ways, {}, [&](const Pair* pair) {
+            return pair->where.toRight ? 1 : pair->where.column == columnOf(reference) ? 0 : 2;
         });
         std::map<const ImageEntry*, Tones> tones;
         tones[&reference].curves.fill(IdentityCurve());
