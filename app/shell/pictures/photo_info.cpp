@@ -66,10 +66,11 @@ double Apex(double value) {
     return std::clamp(value, -kLimit, kLimit);
 }
 
-// Whether 1/n names it well: 1/3 s does, but 0.4 s would become the same.
+// Whether 1/n names it well: 1/3 s does, but 0.4 s would become the same, and 0.99 s would be 1/1.
 bool IsFraction(double seconds) {
     constexpr double kShortestDecimal = 0.28, kTolerance = 0.05;
-    return seconds < kShortestDecimal || std::abs(std::round(1 / seconds) * seconds - 1) < kTolerance;
+    const double parts = std::round(1 / seconds);
+    return seconds < kShortestDecimal || (parts > 1 && std::abs(parts * seconds - 1) < kTolerance);
 }
 
 std::u16string ExposureText(ZelObject picture) {

@@ -129,6 +129,7 @@ TEST_F(PictureTest, PhotoInformation) {
     for (Case item : {Case{kTime, {10, 2500}, u"1/250"},
                       {kTime, {4, 5}, u"0.8"},
                       {kTime, {333, 1000}, u"1/3"},
+                      {kTime, {99, 100}, u"1.0"},
                       {kTime, {30, 1}, u"30"},
                       {kTime, {13, 10}, u"1.3"},
                       {kTime, {5, 2}, u"2.5"},
