@@ -419,6 +419,21 @@ TEST_F(Corrections, ASecondStartAsksBeforeItDiscardsThem) {
     });
 }
 
+TEST_F(Corrections, ASecondStartDuringTheLastQuestionAsksNoOther) {
+    const std::vector<std::string> column = AddPictures(kColumn);
+    WithOverlapsOf(kRow, [&] {
+        Click("rado_rado_text1");
+        Click(BesideSeam(1));
+        WaitForSeamPoints(1, 1);
+        Press("Ctrl+Q");
+        WaitForMessage(kStringSaveChanges);
+        StartAgain(column);
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        Click("butn_Ok");
+        WaitForPage(kPageResultVertical);
+    });
+}
+
 TEST_F(Corrections, AColumnHasItsUpperPictureOnTop) {
     WithOverlapsOf(kColumn, [&] {
         ASSERT_EQ(SeamLines().size(), 3u);

@@ -1,4 +1,5 @@
 // Pictures on the command line, a second start, closing, and what a killed program leaves behind.
+#include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/shell/dialogs/progress_dialog.h"
@@ -81,6 +82,7 @@ TEST_F(SecondStart, WaitsUntilADialogHasClosed) {
         Press("Esc");
         WaitForPanorama();
 
+        OpenFramePage();
         Press("Ctrl+Q");
         WaitForMessage(kStringSaveChanges);
         EXPECT_EQ(StartAgain(column), 0);

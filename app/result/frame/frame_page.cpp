@@ -352,7 +352,8 @@ void CFramePage::OnPrint() {
 
 void CFramePage::OnDone() {
     caption_->Flush();
-    if (HasFrameOrText() && ShowMessageById(kStringLeaveFrame, kButtonsYesNo | kIconQuestion) != kAnswerYes)
+    if (HasFrameOrText() && !panorama_.isGivenUp &&
+        ShowMessageById(kStringLeaveFrame, kButtonsYesNo | kIconQuestion) != kAnswerYes)
         return UpdateControls();
     document_.SetFrameStyle(0);
     while (document_.RemoveItem(0)) {

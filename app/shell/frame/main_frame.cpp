@@ -57,8 +57,7 @@ void CMainFrame::OnCreated() {
 bool CMainFrame::CanClose() {
     if (!IsEnabled() || (view_ && !view_->CanClose()))
         return false;
-    if (isHandOverWaiting_) // pictures that came while the user was asked are opened instead
-        panorama_.SetModified(false);
+    panorama_.isGivenUp = isHandOverWaiting_; // by pictures that came while the user was asked
     return !isHandOverWaiting_;
 }
 
@@ -97,11 +96,11 @@ void CMainFrame::TakeHandedOverFiles() {
         return;
     if (std::exchange(hasHandOverFailed_, false))
         ShowMessageById(kStringCacheNotWritten, kIconError);
-    if (!HasHandOver())
-        return;
-    CSubLayoutBase* firstPage = view_->ReturnToStart() ? view_->GetPage(kPageStep1) : nullptr;
+    const bool hasFiles = HasHandOver();
+    CSubLayoutBase* firstPage = hasFiles && view_->ReturnToStart() ? view_->GetPage(kPageStep1) : nullptr;
+    panorama_.isGivenUp = false;
     if (firstPage)
         firstPage->ApplyHandedOverFiles();
-    else
+    else if (hasFiles)
         TakeHandOver();
 }

@@ -17,7 +17,7 @@ bool Panorama::IsVertical() const {
 // A web page or a movie is no picture that could be edited or printed again: after it, the question comes
 // back.
 bool Panorama::MayBeDropped(const std::function<bool()>& save) {
-    while (isModified_) {
+    while (isModified_ && !isGivenUp) {
         const int answer = ShowMessageById(kStringSaveChanges, kButtonsYesNoCancel | kIconQuestion);
         if (answer != kAnswerYes)
             return answer == kAnswerNo;

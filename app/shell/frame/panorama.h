@@ -55,6 +55,7 @@ public:
     void SetOutputResolution(int horizontal, int vertical) { outputResolution_ = {horizontal, vertical}; }
     SIZE OutputResolution() const { return outputResolution_; }
 
+    bool isGivenUp = false;         // the user has agreed that it goes, and no page asks again
     bool isAutomaticLayout = false; // the last stitch found its arrangement itself
     bool isPortraitResult = false;  // taller than wide
     int fullTurn = 0;               // how many columns of the result make one; 0 when nobody knows

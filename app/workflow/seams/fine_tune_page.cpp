@@ -226,7 +226,7 @@ void CFineTunePage::OnDone() {
 }
 
 void CFineTunePage::OnBack() {
-    if (!isChanged_)
+    if (!isChanged_ || panorama_.isGivenUp)
         LeaveUnchanged();
     else if (ShowMessageById(kStringDiscardCorrections, kButtonsYesNo | kIconQuestion) == kAnswerYes)
         DiscardWithPanorama();
