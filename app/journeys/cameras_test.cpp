@@ -87,9 +87,8 @@ TEST_F(Cameras, PicturesAreStitchedAndOpenedUprightInTheirColors) {
 }
 
 TEST_F(Cameras, AFileIsRotatedOrLeftAlone) {
-    Shell(
-        "cd Ferien* && cp ring-01.jpg locked.jpg && chmod a-w locked.jpg && convert ring-01.jpg plain.bmp && "
-        "convert ring-01.jpg -depth 16 deep.tif");
+    Shell("cd Ferien* && cp ring-01.jpg locked.jpg && cp ring-01.jpg closed.jpg && chmod a-w *ed.jpg && "
+          "convert ring-01.jpg plain.bmp && convert ring-01.jpg -depth 16 deep.tif");
     const std::string tags = "exiftool -s3 -Model -GPSLatitude -ProfileDescription Ferien*/ring-02.jpg";
     const std::string others = "cd Ferien* && ls -A && md5sum locked.jpg plain.bmp deep.tif ring-01.jpg";
     const std::string before = Shell(tags) + Shell(others);
@@ -113,6 +112,11 @@ TEST_F(Cameras, AFileIsRotatedOrLeftAlone) {
             Click("butn_ok");
             ClickThumbnail(name);
         }
+        ClickThumbnail("closed.jpg");
+        ClickThumbnail("locked.jpg");
+        Click("butn_rotateleft");
+        Click("butn_ok"); // for both
+        WaitForPage(kPageStep1);
     });
     EXPECT_LT(MeanDifference(ReadJpeg(second), ReadJpeg(Pictures("expected.jpg"))), 3);
     EXPECT_EQ(Shell(tags) + Shell(others), before);

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
 #include <utility>
 
 namespace {
@@ -134,6 +135,16 @@ StringId ReasonOf(RotateFault fault) {
     }
 }
 
+// As many as the message has room for above the reason.
+std::u16string LinesAbout(std::span<const RotateRefusal> refusals) {
+    constexpr size_t kMostLines = 3;
+    const size_t named = refusals.size() > kMostLines ? kMostLines - 1 : refusals.size();
+    std::u16string lines;
+    for (const RotateRefusal& refusal : refusals.first(named))
+        lines += WFormat(GetSkinString(kStringRotateFailed), {FileNameOfPath(refusal.path)}) + u'\n';
+    return named < refusals.size() ? lines + u"…\n" : lines;
+}
+
 } // namespace
 
 bool IsFolderWritable(std::u16string_view folder) {
@@ -171,8 +182,16 @@ RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {
     return loss == kRewriteLosesContent ? RotateFault::Unsupported : TurnAndSave(path, turn, format);
 }
 
-void ShowRotateError(std::u16string_view path, RotateFault fault) {
-    ShowMessageActivated(WFormat(GetSkinString(kStringRotateFailed), {FileNameOfPath(path)}) + u"\n\n" +
-                             GetSkinString(ReasonOf(fault)),
-                         kIconError);
+void ShowRotateErrors(std::vector<RotateRefusal> refusals) {
+    while (!refusals.empty()) {
+        const RotateRefusal first = refusals.front();
+        const auto others = std::ranges::stable_partition(refusals, [&](const RotateRefusal& other) {
+            return other.fault == first.fault &&
+                   AsciiToLower(FindExtension(other.path)) == AsciiToLower(FindExtension(first.path));
+        });
+        ShowMessageActivated(LinesAbout({refusals.begin(), others.begin()}) + u'\n' +
+                                 GetSkinString(ReasonOf(first.fault)),
+                             kIconError);
+        refusals.erase(refusals.begin(), others.begin());
+    }
 }

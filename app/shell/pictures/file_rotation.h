@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 // Whether a file can be made in it.
 bool IsFolderWritable(std::u16string_view folder);
@@ -13,5 +15,10 @@ enum class RotateFault { None, FolderNotWritable, Missing, ReadOnly, Unsupported
 // Any thread may call.
 RotateFault RotatePictureFile(std::u16string_view path, int32_t angle);
 
-// Tells the user why a file was not rotated.
-void ShowRotateError(std::u16string_view path, RotateFault fault);
+struct RotateRefusal {
+    std::u16string path;
+    RotateFault fault;
+};
+
+// Tells the user why files were not rotated: once for all of a kind that have the same fault.
+void ShowRotateErrors(std::vector<RotateRefusal> refusals);

@@ -288,9 +288,11 @@ void CStep1Page::RotateSelected(int32_t angle) {
     });
     if (std::ranges::count(faults, RotateFault::None) > 0)
         thumbnails_->ReloadSelected();
+    std::vector<RotateRefusal> refusals;
     for (size_t i = 0; i < faults.size(); ++i)
         if (faults[i] != RotateFault::None)
-            ShowRotateError(pictures[i].entry.path, faults[i]);
+            refusals.push_back({pictures[i].entry.path, faults[i]});
+    ShowRotateErrors(std::move(refusals));
 }
 
 void CStep1Page::ApplyHandedOverFiles() {
