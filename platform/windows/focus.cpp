@@ -131,6 +131,9 @@ void LeaveWindow(Window& window) {
         }
         return;
     }
+    // The key that closed it may be released before the next window has the keyboard, and that release is
+    // lost. A key that is still held repeats.
+    ReleaseTypedKeys();
     const auto takesOver = [&](const Window& other) {
         const bool endsToo = other.ending || (window.ending && other.owner == &window);
         return &other != &window && !endsToo && CanBeActive(other) && other.Has(WS_VISIBLE) &&

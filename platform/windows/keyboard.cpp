@@ -238,6 +238,15 @@ void ReleaseAllKeys() {
     altAlone = false;
 }
 
+void ReleaseTypedKeys() {
+    for (int key = VK_BACK; key < 256; ++key) {
+        if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) {
+            SetHeld(atMessage, key, false);
+            SetHeld(atOnce, key, false);
+        }
+    }
+}
+
 WPARAM HeldButtonsAndKeys() {
     constexpr std::pair<int, WPARAM> kBits[] = {{VK_LBUTTON, MK_LBUTTON},
                                                 {VK_RBUTTON, MK_RBUTTON},

@@ -35,3 +35,5 @@ void FollowMouseButtons(const MouseRecord& record);
 WPARAM HeldButtonsAndKeys(); // MK_...
 // Releases get lost while another program is active.
 void ReleaseAllKeys();
+// All but Shift, Ctrl, Alt and the mouse buttons.
+void ReleaseTypedKeys();

@@ -241,6 +241,17 @@ TEST_F(WindowsTest, KeyStateFollowsTheMessages) {
     EXPECT_GE(GetKeyState(VK_SHIFT), 0);
 }
 
+TEST_F(WindowsTest, AClosedWindowLeavesNoKeyHeld) {
+    const HWND popup = Make("popup", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
+    for (const int key : {VK_ESCAPE, VK_SHIFT})
+        QueueKeyForTests(key, TRUE, 0);
+    HandleAll();
+    DestroyWindow(popup); // and the releases are lost
+    EXPECT_GE(GetAsyncKeyState(VK_ESCAPE), 0);
+    EXPECT_LT(GetAsyncKeyState(VK_SHIFT), 0);
+    SetKeyStateForTests(VK_SHIFT, FALSE);
+}
+
 TEST_F(WindowsTest, ActivationTellsBothWindows) {
     story_.messages = {{WM_ACTIVATE, "activation"}, {WM_SETFOCUS, "focus"}, {WM_KILLFOCUS, "focus lost"}};
     const HWND popup = Make("popup", WS_POPUP | WS_VISIBLE, {300, 300, 350, 350}, main_);
