@@ -54,10 +54,6 @@ bool HasFewPoints(const NeighbourLink& link) {
     return link.syntheticPoints || link.points.count < kFewPoints;
 }
 
-bool HasPlentyOfPoints(const NeighbourLink& link) {
-    return !link.syntheticPoints && link.points.count >= kPlentyOfPoints;
-}
-
 SiftContext KeypointsOf(const CImage& picture) {
     SiftContext found({picture.Width(), picture.Height(), picture.Stride(), picture.Row(0)});
     if (found.Detect(0, 0, [](int) { return true; }) == kStitchNoMemory)
@@ -494,7 +490,7 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         if (level == wideLevel && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
             found[i] = matcher.MatchWidely();
         const bool wasSure = before.pointsAgree && before.points.count >= kPlentyOfPoints;
-        const bool isDoubtful = !wasSure && !HasPlentyOfPoints(pairs[i].Link());
+        const bool isDoubtful = !wasSure && HasFewPoints(pairs[i].Link());
         if (level <= wideLevel || session.IsPlanar())
             matcher.KeepIfRicher(before);
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
