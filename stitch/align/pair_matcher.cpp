@@ -22,6 +22,7 @@ constexpr int kLeastPoints = 3;
 constexpr int kNarrowOverlap = 12; // too little to look for corners
 constexpr int kFewPoints = 15;     // a pair that lies right has more
 constexpr int kPlentyOfPoints = 24;
+constexpr double kKeypointsPerPoint = 1.5;
 constexpr int kFineReach = 15; // how far from its predicted place a block is looked for
 // Below the coarsest level: the pictures show enough there to tell a right place from a wrong one, and are
 // small. Before it no picture is taken out.
@@ -52,6 +53,10 @@ void SetOverlaps(NeighbourLink& link, const ImageEntry& picture, const ImageEntr
 
 bool HasFewPoints(const NeighbourLink& link) {
     return link.syntheticPoints || link.points.count < kFewPoints;
+}
+
+bool HasPlentyOfPoints(const NeighbourLink& link) {
+    return !link.syntheticPoints && link.points.count >= kPlentyOfPoints;
 }
 
 SiftContext KeypointsOf(const CImage& picture) {
@@ -238,7 +243,7 @@ public:
     // Woods and rocks offer a fair number of blocks at a wrong place too, and dim or hazy pictures hardly any
     // at the right one. Keypoints mind neither: they become the link's points, unless it has true ones from
     // the same place. `found` is what the link has said so far.
-    Redundant MatchByKeypoints(Redundant found) {
+    Redundant MatchByKeypoints(Redundant found, int leastKeypoints) {
         const auto mayLie = [&](float dx, float dy) {
             // Dust and date stamps stay in their place. A circle is often taken too far, so that its last
             // picture lies beyond the first.
@@ -253,7 +258,7 @@ public:
             return std::abs(expected.x - p.xA) <= kFineReach && std::abs(expected.y - p.yA) <= kFineReach;
         };
         const int count = std::min(int(pairs.size()), kMaximumLinkPoints);
-        if (pairs.empty() ||
+        if (std::ssize(pairs) < leastKeypoints ||
             (!link_.syntheticPoints && 2 * std::ranges::count_if(pairs, wasInReach) > std::ssize(pairs)))
             return found;
         link_.syntheticPoints = false;
@@ -490,7 +495,10 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         if (level == wideLevel && !session.IsPlanar() && HasFewPoints(pairs[i].Link()))
             found[i] = matcher.MatchWidely();
         const bool wasSure = before.pointsAgree && before.points.count >= kPlentyOfPoints;
-        const bool isDoubtful = !wasSure && HasFewPoints(pairs[i].Link());
+        const bool isDoubtful = !wasSure && !HasPlentyOfPoints(pairs[i].Link());
+        // A fair number of points may lie wrong too, but gives way only to far more keypoints.
+        const int leastKeypoints =
+            HasFewPoints(pairs[i].Link()) ? 1 : int(pairs[i].Link().points.count * kKeypointsPerPoint);
         if (level <= wideLevel || session.IsPlanar())
             matcher.KeepIfRicher(before);
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
@@ -499,7 +507,7 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
                 ? isDoubtful
                 : level == lastResortLevel - 1 && HasFewPoints(before) && HasFewPoints(pairs[i].Link());
         if (isLastResort && !session.IsPlanar())
-            found[i] = matcher.MatchByKeypoints(found[i]);
+            found[i] = matcher.MatchByKeypoints(found[i], leastKeypoints);
     };
     if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
         return error;
