@@ -108,21 +108,31 @@ TEST(UnorderedStitch, AcceptsAPictureTakenTwice) {
 }
 
 TEST(UnorderedStitch, NamesAPairThatCannotBeLaidTogether) {
-    // The same lens, but the last picture was saved at half the size.
-    PhotographedWorld world({{.name = "a", .yaw = 0, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
-                             {.name = "b", .yaw = 30, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
-                             {.name = "c", .yaw = 60, .pitch = 0}});
-    const StitchCallbacks callbacks = world.Callbacks();
-    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
-    int32_t columns = 3, rows = 1, first = -1, second = -1;
-    void* result = nullptr;
-    ASSERT_EQ(MosAutoStyleStitch(stitch, 0, world.Sizes(), &columns, &rows, world.Paths(), nullptr, &result,
-                                 nullptr, nullptr, nullptr, nullptr, nullptr),
-              0);
-    EXPECT_EQ(MosGetDoubtfulPair(stitch, &first, &second), 1);
-    EXPECT_EQ(first, 1);
-    EXPECT_EQ(second, 2);
-    MosReleaseStitch(stitch);
+    const struct {
+        std::vector<Photograph> photographs;
+        std::pair<int, int> doubt;
+    } cases[] = {
+        // The same lens, but the last picture was saved at half the size.
+        {{{.name = "a", .yaw = 0, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
+          {.name = "b", .yaw = 30, .pitch = 0, .width = 640, .height = 480, .zoom = 2},
+          {.name = "c", .yaw = 60, .pitch = 0}},
+         {1, 2}},
+        // A narrow overlap in other light fits.
+        {{{"a", 0, 0}, {.name = "b", .yaw = 50, .pitch = 0, .gain = 0.6}}, {-1, -1}},
+    };
+    for (const auto& expected : cases) {
+        PhotographedWorld world(expected.photographs);
+        const StitchCallbacks callbacks = world.Callbacks();
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+        int32_t columns = world.Count(), rows = 1, first = -1, second = -1;
+        void* result = nullptr;
+        EXPECT_EQ(MosAutoStyleStitch(stitch, 0, world.Sizes(), &columns, &rows, world.Paths(), nullptr,
+                                     &result, nullptr, nullptr, nullptr, nullptr, nullptr),
+                  0);
+        MosGetDoubtfulPair(stitch, &first, &second);
+        EXPECT_EQ(std::pair(first, second), expected.doubt);
+        MosReleaseStitch(stitch);
+    }
 }
 
 TEST(UnorderedStitch, ClosesARowThatGoesOnBeyondItsFirstPicture) {

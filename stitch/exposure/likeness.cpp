@@ -58,7 +58,8 @@ public:
         link.fits = Likeness({0, 0}) >= kLeastLikeness;
         // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
         // near, levelling does no harm even to the wrong ones.
-        const bool isBare = !link.fits && blocks_ < kFewBlocks;
+        link.showsLittle = blocks_ < kFewBlocks;
+        const bool isBare = !link.fits && link.showsLittle;
         link.sharesLight = link.fits || (isBare && HaveNearColours());
         // Pictures that belong together may lie a little wrong.
         for (int y = -kFarthestOff; y <= kFarthestOff; y++)

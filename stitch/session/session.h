@@ -56,6 +56,7 @@ struct NeighbourLink {
     double coarseScore = 0;             // -3 .. 3, larger is better
     RECT overlapHere{}, overlapThere{}; // full-size pixels of this picture and of the neighbour
     bool fits = true;                   // both pictures show the same there
+    bool showsLittle = false;           // too little there to tell
     bool sharesLight = true;            // the pair takes part in the levelling
     PixelMarks movedHere, movedThere;   // what the levelling leaves out
     int brightnessStep = 0;             // by how much the neighbour differs
