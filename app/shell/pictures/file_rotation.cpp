@@ -135,14 +135,17 @@ StringId ReasonOf(RotateFault fault) {
     }
 }
 
-// As many as the message has room for above the reason.
-std::u16string LinesAbout(std::span<const RotateRefusal> refusals) {
-    constexpr size_t kMostLines = 3;
-    const size_t named = refusals.size() > kMostLines ? kMostLines - 1 : refusals.size();
-    std::u16string lines;
-    for (const RotateRefusal& refusal : refusals.first(named))
-        lines += WFormat(GetSkinString(kStringRotateFailed), {FileNameOfPath(refusal.path)}) + u'\n';
-    return named < refusals.size() ? lines + u"…\n" : lines;
+// As many as leave the message room for the reason.
+std::u16string NamesOf(std::span<const RotateRefusal> refusals) {
+    constexpr size_t kMostLetters = 100;
+    std::u16string names = FileNameOfPath(refusals.front().path);
+    for (const RotateRefusal& refusal : refusals.subspan(1)) {
+        const std::u16string name = FileNameOfPath(refusal.path);
+        if (names.size() + name.size() > kMostLetters)
+            return names + u", …";
+        names += u", " + name;
+    }
+    return names;
 }
 
 } // namespace
@@ -184,13 +187,12 @@ RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {
 
 void ShowRotateErrors(std::vector<RotateRefusal> refusals) {
     while (!refusals.empty()) {
-        const RotateRefusal first = refusals.front();
-        const auto others = std::ranges::stable_partition(refusals, [&](const RotateRefusal& other) {
-            return other.fault == first.fault &&
-                   AsciiToLower(FindExtension(other.path)) == AsciiToLower(FindExtension(first.path));
-        });
-        ShowMessageActivated(LinesAbout({refusals.begin(), others.begin()}) + u'\n' +
-                                 GetSkinString(ReasonOf(first.fault)),
+        const RotateFault fault = refusals.front().fault;
+        const auto others = std::ranges::stable_partition(
+            refusals, [&](const RotateRefusal& refusal) { return refusal.fault == fault; });
+        const std::u16string names = NamesOf({refusals.begin(), others.begin()});
+        ShowMessageActivated(WFormat(GetSkinString(kStringRotateFailed), {names}) + u"\n\n" +
+                                 GetSkinString(ReasonOf(fault)),
                              kIconError);
         refusals.erase(refusals.begin(), others.begin());
     }

@@ -20,5 +20,5 @@ struct RotateRefusal {
     RotateFault fault;
 };
 
-// Tells the user why files were not rotated: once for all of a kind that have the same fault.
+// Tells the user why files were not rotated: once for all that have the same fault.
 void ShowRotateErrors(std::vector<RotateRefusal> refusals);
