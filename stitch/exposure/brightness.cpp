@@ -11,6 +11,7 @@ namespace {
 // Sums of the three channels outside this range are black or burnt out.
 constexpr int kDarkest = 46, kBrightest = 719;
 constexpr int kWhite = 3 * 250;
+constexpr double kMiddleGrey = 120;
 
 int PixelSum(const uint8_t* pixel) {
     return pixel[0] + pixel[1] + pixel[2];
@@ -219,12 +220,11 @@ void LevelBrightness(StitchSession& session) {
 
 BrightnessShift ShiftByBrightness(int offset) {
     // Over how many levels it fades.
-    const double atWhite = offset > 0 ? 2 * offset : 0, atBlack = offset < 0 ? -1.5 * offset : 0;
+    const double atWhite = offset > 0 ? 2 * offset : 0, atBlack = std::max(kMiddleGrey, -1.5 * offset);
     BrightnessShift shift;
     for (int sum = 0; sum < int(shift.size()); sum++) {
         const double level = sum / 3.0;
-        const double share = std::min(level < atBlack ? level / atBlack : 1,
-                                      255 - level < atWhite ? (255 - level) / atWhite : 1);
+        const double share = std::min({1.0, level / atBlack, atWhite > 0 ? (255 - level) / atWhite : 1.0});
         shift[sum] = static_cast<int>(std::lround(offset * share));
     }
     return shift;

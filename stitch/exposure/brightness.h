@@ -11,7 +11,7 @@ void LevelBrightness(StitchSession& session);
 
 // What is added to all channels of a pixel, by their sum.
 using BrightnessShift = std::array<int, 3 * 255 + 1>;
-// Nothing may burn out or go black: an offset fades out towards white where it brightens a picture, and
-// towards black where it darkens one. A pixel's brightness decides and not each channel, or strong colours
-// would change at a seam.
+// As with light, what is darker than a middle grey changes by less, and black stays black. Towards white an
+// offset fades out where it brightens a picture, so that nothing burns out. A pixel's brightness decides and
+// not each channel, or strong colours would change at a seam.
 BrightnessShift ShiftByBrightness(int offset);
