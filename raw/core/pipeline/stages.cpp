@@ -150,9 +150,8 @@ int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record) {
 }
 
 int32_t ExposureStage(RawImageInfo& info, ParamRecord& record) {
-    if (!record.previewMode)
-        if (const int32_t status = ExposureTablesStage(info, record))
-            return status;
+    if (const int32_t status = ExposureTablesStage(info, record))
+        return status;
     RunsOnDevice(*info.context, record) ? GpuApplyRecordCurve(record)
                                         : ApplyWorkingCurve(record, ImageInWork(record));
     return kIspOk;

@@ -18,7 +18,7 @@ int32_t InputHistogramStage(RawImageInfo& info, ParamRecord& record, uint32_t* h
 void ClipRampStage(const RawContext& context, const ParamRecord& record);
 // The exposure tables, then the local exposures.
 int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record);
-// Those and the working curve. A preview gets only the curve: it has had the others.
+// Those and the working curve.
 int32_t ExposureStage(RawImageInfo& info, ParamRecord& record);
 // The picture style, then ExposureStage.
 int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record);

@@ -88,8 +88,6 @@ int32_t DevelopPreview(RawImageInfo& info, ParamRecord& record, Request request)
         return status;
     if (const int32_t status = InputHistogramStage(info, record, request.inputHistogram))
         return status;
-    if (const int32_t status = ExposureTablesStage(info, record))
-        return status;
     ClipRampStage(context, record);
     if (const int32_t status = StyleAndExposureStages(info, record))
         return status;

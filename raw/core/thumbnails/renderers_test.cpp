@@ -72,6 +72,17 @@ TEST_F(RendererTest, TheRefreshThumbnailHasItsSizeItsRegionAndItsHistograms) {
     EXPECT_EQ(Difference(photo.Refresh({100, 50}), photo.Convert().Part(region.Halved(1))), 0);
 }
 
+TEST_F(RendererTest, TheRefreshThumbnailIsDevelopedAsTheViewIs) {
+    TestPhoto photo(Shot({800, 400}, [](int32_t x, int32_t) { return Levels{x / 16, x / 8, x / 4}; }));
+    photo.Show({0, 800, 0, 400}, 1);
+    const PictureStyleEntry warmer = {20, 190, 128, 15, 20, 0, 0, 0, 0, 0};
+    EXPECT_EQ(ispSetParamPictureStyle(&photo.info, &warmer), kIspOk);
+    for (const float exposure : {-1.0f, 2.0f}) {
+        ispSetParamExposure(&photo.info, exposure, 0);
+        EXPECT_EQ(Difference(photo.Refresh({400, 200}), photo.Convert()), 0) << exposure;
+    }
+}
+
 TEST_F(RendererTest, TheEmbeddedPreviewIsDevelopedByARecipe) {
     dng::TestDng file = MosaicOf({80, 40}, TwoColors);
     file.previewSize = {2, 1};
