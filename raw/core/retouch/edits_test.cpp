@@ -187,6 +187,16 @@ TEST_F(Edits, ASpotInTwoTilesIsHealedAsInOnePiece) {
     EXPECT_TRUE(host.Record().solvedPatches.empty());
 }
 
+TEST_F(Edits, BlackSpotsOnWhiteGo) {
+    TestPhoto photo(Shot({120, 100}, [](int32_t x, int32_t y) {
+        return std::hypot(x - 60, y - 50) <= 8 ? Levels{} : Levels{250, 250, 250};
+    }));
+    const SpotPoint spot = {60, 50, 11, kIspChoose};
+    ASSERT_EQ(ispSetParamSpotPoint(&photo.info, &spot, 1), kIspOk);
+    const Shot healed = photo.Convert();
+    EXPECT_LE(std::abs(Green(healed, 60, 50) - Green(healed, 0, 0)), 1);
+}
+
 TEST_F(Edits, ALargeSpotIsStoppedOnTheWayAndSolvedOnceForAllViews) {
     Host host, fresh;
     const SpotPoint spot = {200, 200, 70, kIspChoose}; // its lines are shared among the cores

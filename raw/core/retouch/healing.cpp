@@ -14,7 +14,6 @@ namespace {
 using Pixel = SolvedPatch::Pixel;
 
 constexpr int32_t kSourceBits = 4, kSourceBias = 2;
-constexpr int32_t kWorstScoreBits = 28; // for each square of the radius
 constexpr int32_t kFullMask = 255;
 constexpr int32_t kCellsPerStep = 20;
 constexpr int32_t kMostSweeps = 60;
@@ -320,7 +319,6 @@ Rect SourceBoxOf(const SpotPoint& point) {
 int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) {
     const auto pixelsOf = [](Rect rect) { return int64_t{rect.Width()} * rect.Height(); };
     const int64_t pixels = pixelsOf(BoxOf(point).Within(image.Extent().Whole()));
-    const int64_t worstScore = int64_t{point.radius} * point.radius << kWorstScoreBits;
     // What is missing of a patch scores nothing, so without the first key the emptiest one would win.
     std::pair<int64_t, int64_t> best = {pixels, 0};
     int32_t source = PackedSource(0, 0);
@@ -337,7 +335,7 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
                     score += difference * difference;
                 }
             });
-            if (score < worstScore && std::pair(missing, score) < best) {
+            if (std::pair(missing, score) < best) {
                 best = {missing, score};
                 source = candidate.source;
             }
