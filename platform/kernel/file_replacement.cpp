@@ -97,8 +97,7 @@ bool FileReplacement::Settle() {
 }
 
 bool FileReplacement::Commit(bool failIfExists) {
-    committed_ =
-        failIfExists ? RenameToNewName(fresh_, target_) : rename(fresh_.c_str(), target_.c_str()) == 0;
+    committed_ = failIfExists ? RenameToNewName(fresh_, target_) : RenameOver(fresh_, target_);
     return Succeeded(committed_ ? 0 : -1);
 }
 
@@ -111,6 +110,16 @@ bool WriteAll(int file, std::string_view bytes) {
             return false;
     }
     return true;
+}
+
+bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to) {
+    struct stat there;
+    if (lstat(to.c_str(), &there) == 0 && !S_ISREG(there.st_mode) && !S_ISLNK(there.st_mode) &&
+        !S_ISDIR(there.st_mode)) {
+        errno = EACCES;
+        return false;
+    }
+    return rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to) {

@@ -37,5 +37,9 @@ std::filesystem::path BehindLinks(const std::filesystem::path& path);
 // from. What it has itself stays.
 void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& old);
 
-// Renames, refusing to replace anything; true on success, else errno tells why.
+// Renames over a file that is there, but never over a device or a pipe: what other programs hold open there
+// would be gone. True on success, else errno tells why.
+bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to);
+
+// Renames, refusing to replace anything; the same answer.
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to);

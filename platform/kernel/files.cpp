@@ -197,7 +197,7 @@ BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags) {
         if (chmod(source.c_str(), old.st_mode & 07777) != 0 && errno != EPERM)
             return Succeeded(-1);
     }
-    if (rename(source.c_str(), target.c_str()) == 0)
+    if (RenameOver(source, target))
         return TRUE;
     if (errno != EXDEV)
         return Succeeded(-1);

@@ -162,6 +162,11 @@ TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
     SetFileAttributesW((folder / "real").c_str(), FILE_ATTRIBUTE_READONLY);
     EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "real").c_str(), kReplace));
     EXPECT_EQ(folder.Read("real") + folder.Read("newer"), "newnewer");
+
+    ASSERT_EQ(mkfifo(folder.File("pipe").c_str(), 0600), 0);
+    EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "pipe").c_str(), kReplace));
+    EXPECT_FALSE(CopyFileW((folder / "newer").c_str(), (folder / "pipe").c_str(), FALSE));
+    EXPECT_TRUE(std::filesystem::is_fifo(folder.Path() / "pipe"));
 }
 
 TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {
