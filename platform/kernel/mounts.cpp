@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <chrono>
 #include <climits>
+#include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
 #include <functional>
@@ -11,7 +12,6 @@
 #include <mntent.h>
 #include <mutex>
 #include <poll.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -37,6 +37,28 @@ bool IsFar(const std::string& type) {
     return type.starts_with("fuse") || std::ranges::count(kFar, type);
 }
 
+// Starts a program that has nothing open of ours but `output`. posix_spawn could only close the other files
+// there, and to close one on the disk asks the disk while we wait. Until the program runs, it shares our
+// memory: no handler of ours may run in it.
+pid_t Start(char* const* words, int output) {
+    sigset_t all, before;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &before);
+    const pid_t process = vfork();
+    if (process == 0) {
+        dup2(output, STDOUT_FILENO);
+        dup2(output, STDERR_FILENO);
+        close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_CLOEXEC);
+        for (int number = 1; number < NSIG; number++)
+            signal(number, SIG_DFL);
+        pthread_sigmask(SIG_SETMASK, &before, nullptr);
+        execvp(words[0], words);
+        _exit(EXIT_FAILURE);
+    }
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    return process;
+}
+
 // Asked by another program: whoever waits for a silent disk may not even be killed, nor then be started
 // again.
 class Question {
@@ -46,18 +68,11 @@ public:
         if (pipe2(ends, O_CLOEXEC) != 0)
             return;
         answer_ = ends[0];
-        posix_spawn_file_actions_t actions;
-        posix_spawn_file_actions_init(&actions);
-        posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
-        posix_spawn_file_actions_adddup2(&actions, ends[1], STDERR_FILENO);
-        // Not one of the actions: to close a file on the disk asks the disk, and we would wait for that.
-        close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_CLOEXEC);
         // The state of a file system, unlike that of a folder, never comes from a cache.
         std::string words[] = {"stat", "--file-system", "--", folder};
-        char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
-        if (posix_spawnp(&process_, arguments[0], &actions, nullptr, arguments, environ) != 0)
-            process_ = -1;
-        posix_spawn_file_actions_destroy(&actions);
+        char* const arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(),
+                                   nullptr};
+        process_ = Start(arguments, ends[1]);
         close(ends[1]);
     }
     Question(const Question&) = delete;

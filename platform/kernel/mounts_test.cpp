@@ -19,8 +19,11 @@ TEST(Mounts, ADiskThatDoesNotAnswerHoldsNobodyUp) {
     if (!mount.Works())
         GTEST_SKIP() << "Nothing can be mounted here";
     EXPECT_EQ(AnswersAt(top / "near.jpg"), DiskAnswers::kAtOnce);
+    const int ofTheHost = open("/", O_RDONLY); // for the programs that it starts
     for (const char* name : {"far away", "far away/photos/1.jpg", "link"})
         EXPECT_EQ(AnswersAt(top / name), DiskAnswers::kNotNow) << name;
+    EXPECT_EQ(fcntl(ofTheHost, F_GETFD), 0);
+    close(ofTheHost);
 
     WIN32_FIND_DATAW found;
     const HANDLE search = FindFirstFileW((folder / "*").c_str(), &found);
