@@ -5,6 +5,7 @@
 #include "platform/kernel/settings.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string_view>
 
 namespace {
@@ -35,11 +36,7 @@ std::u16string WithNumber(const char16_t* name, size_t number) {
 
 } // namespace
 
-PlugTable::PlugTable(std::u16string folder) : folder_(std::move(folder)) {
-    entries_ = {{GetBmpPlug, GetBmpPlugInfo, nullptr},
-                {GetJpegPlug, GetJpegPlugInfo, nullptr},
-                {GetTiffPlug, GetTiffPlugInfo, nullptr}};
-}
+PlugTable::PlugTable(std::u16string folder) : folder_(std::move(folder)) {}
 
 PlugTable::~PlugTable() {
     for (ZelUnit unit : units_)
@@ -47,21 +44,26 @@ PlugTable::~PlugTable() {
 }
 
 const PlugTable::Entry* PlugTable::At(size_t index) {
-    if (index >= entries_.size())
-        LoadFiles();
-    return index < entries_.size() ? &entries_[index] : nullptr;
+    static constexpr Entry kBuiltIn[] = {{GetBmpPlug, GetBmpPlugInfo, nullptr},
+                                         {GetJpegPlug, GetJpegPlugInfo, nullptr},
+                                         {GetTiffPlug, GetTiffPlugInfo, nullptr}};
+    if (index < std::size(kBuiltIn))
+        return &kBuiltIn[index];
+    LoadFiles();
+    index -= std::size(kBuiltIn);
+    return index < fromFiles_.size() ? &fromFiles_[index] : nullptr;
 }
 
 void PlugTable::LoadFiles() {
-    if (std::exchange(filesLoaded_, true))
-        return;
-    const std::u16string programFolder = ProgramFolder();
-    if (!programFolder.empty() && LoadListedFiles(programFolder) > 0)
-        return;
-    if (!folder_.empty() && ScanFolder(folder_) > 0)
-        return;
-    if (!programFolder.empty())
-        ScanFolder(programFolder);
+    std::call_once(filesLoaded_, [this] {
+        const std::u16string programFolder = ProgramFolder();
+        if (!programFolder.empty() && LoadListedFiles(programFolder) > 0)
+            return;
+        if (!folder_.empty() && ScanFolder(folder_) > 0)
+            return;
+        if (!programFolder.empty())
+            ScanFolder(programFolder);
+    });
 }
 
 size_t PlugTable::LoadListedFiles(const std::u16string& programFolder) {
@@ -116,8 +118,8 @@ size_t PlugTable::LoadFile(const std::u16string& path) {
     };
     size_t sets = 0;
     while (const auto getPlug = reinterpret_cast<GetPlugStructFunction>(find("GetPlugStruct", sets))) {
-        entries_.push_back({getPlug, reinterpret_cast<GetPlugInfoFunction>(find("GetPlugInfo", sets)),
-                            reinterpret_cast<AssignProcCtrlFunction>(find("AssignProcCtrl2Plug", sets))});
+        fromFiles_.push_back({getPlug, reinterpret_cast<GetPlugInfoFunction>(find("GetPlugInfo", sets)),
+                              reinterpret_cast<AssignProcCtrlFunction>(find("AssignProcCtrl2Plug", sets))});
         sets++;
     }
     if (sets == 0) {

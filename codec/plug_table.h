@@ -3,8 +3,8 @@
 
 #include "codec/codec.h"
 
-#include <deque>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -16,7 +16,7 @@ struct PlugTable {
     };
 
     // Plug files are loaded when the first entry behind the built-in ones is asked for: the picture of one
-    // call is often a JPEG.
+    // call is often a JPEG. Several threads may ask at a time.
     explicit PlugTable(std::u16string folder = {});
     PlugTable(const PlugTable&) = delete;
     PlugTable& operator=(const PlugTable&) = delete;
@@ -34,7 +34,7 @@ private:
     size_t LoadFile(const std::u16string& path);
 
     std::u16string folder_;
-    bool filesLoaded_ = false;
-    std::deque<Entry> entries_; // entries stay where they are while more are loaded
+    std::once_flag filesLoaded_;
+    std::vector<Entry> fromFiles_;
     std::vector<struct ZelLoadedUnit*> units_;
 };
