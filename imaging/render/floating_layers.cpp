@@ -73,42 +73,66 @@ Owned<CLayer> LiftAll(CLayer& layer) {
     return lifted;
 }
 
-// Hides what is selected. The layer gets a mask for it when it has none.
+// Gives a layer its pixels back unless the work on them is kept. Until then both share what didn't change.
+class PixelsBefore {
+public:
+    explicit PixelsBefore(CLayer& layer) : layer_(layer), data_(layer.EnsureData().Clone()) {}
+    ~PixelsBefore() {
+        if (!data_)
+            return;
+        layer_.UseData(data_.release());
+        layer_.Notify(kNoticePixels, &layer_.rect);
+    }
+    void Forget() { data_.reset(); }
+
+private:
+    CLayer& layer_;
+    Owned<CDataLayer> data_;
+};
+
+// Hides what is selected. The layer gets a mask for it when it has none, and stays as it was on failure.
 int32_t Cut(CLayer& layer, CLayer* selection) {
     if (!selection || selection->bitsPerPixel != kPixel8)
         return 0;
     if (layer.IsVectorMasked())
         zelLayerRaster(layer.Handle());
+    Owned<CLayer> fresh;
     if (!layer.Mask()) {
-        auto mask = CLayer::Make(layer.rect);
-        mask->bitsPerPixel = kPixel8;
-        mask->blockWidth = layer.blockWidth;
-        mask->blockHeight = layer.blockHeight;
-        if (mask->FillPixels(mask->Bounds(), 255) != 0)
+        fresh = CLayer::Make(layer.rect);
+        fresh->bitsPerPixel = kPixel8;
+        fresh->blockWidth = layer.blockWidth;
+        fresh->blockHeight = layer.blockHeight;
+        if (fresh->FillPixels(fresh->Bounds(), 255) != 0)
             return kImagingNotMade;
-        AttachMask(layer, mask.release());
     }
-    CLayer& mask = *layer.Mask();
+    CLayer& mask = fresh ? *fresh : *layer.Mask();
     if (mask.bitsPerPixel != kPixel8)
         return kImagingLock;
     const RECT area = Intersect(selection->rect, mask.rect);
-    if (!selection->Data() || IsEmpty(area))
-        return 1;
-    int32_t result = 1;
-    selection->Data()->ForCellsOf(selection->ToLayer(area), [&](int32_t cell) {
-        const RECT part = Intersect(selection->ToPicture(selection->Data()->CellRect(cell)), area);
-        const int32_t width = WidthOf(part), height = HeightOf(part);
-        std::vector<uint8_t> selected(static_cast<size_t>(width) * height), coverage(selected.size(), 255);
-        selection->ReadPixels(selected.data(), selection->ToLayer(part), width);
-        mask.ReadPixels(coverage.data(), mask.ToLayer(part), width);
-        for (size_t i = 0; i < selected.size(); ++i)
-            if (selected[i])
-                coverage[i] = 0;
-        if (const int32_t error = mask.WritePixels(coverage.data(), mask.ToLayer(part), width))
-            result = error;
-    });
+    if (selection->Data() && !IsEmpty(area)) {
+        PixelsBefore before(mask);
+        int32_t error = 0;
+        selection->Data()->ForCellsOf(selection->ToLayer(area), [&](int32_t cell) {
+            const RECT part = Intersect(selection->ToPicture(selection->Data()->CellRect(cell)), area);
+            const int32_t width = WidthOf(part), height = HeightOf(part);
+            std::vector<uint8_t> selected(static_cast<size_t>(width) * height),
+                coverage(selected.size(), 255);
+            selection->ReadPixels(selected.data(), selection->ToLayer(part), width);
+            mask.ReadPixels(coverage.data(), mask.ToLayer(part), width);
+            for (size_t i = 0; i < selected.size(); ++i)
+                if (selected[i])
+                    coverage[i] = 0;
+            if (!error)
+                error = mask.WritePixels(coverage.data(), mask.ToLayer(part), width);
+        });
+        if (error)
+            return error;
+        before.Forget();
+    }
+    if (fresh)
+        AttachMask(layer, fresh.release());
     mask.Notify(kNoticePixels, &selection->rect);
-    return result;
+    return 1;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "imaging/document/masks.h"
 #include "imaging/render/stack_drawing.h"
 #include "imaging/test_objects.h"
+#include "outside/zelsys/test_counted_heap.h"
 
 #include <gtest/gtest.h>
 
@@ -66,6 +67,33 @@ TEST(FloatingLayers, LeaveAHoleInTheMask) {
     EXPECT_EQ(ByteAt(*layer->Mask(), 4, 20), 0);
     EXPECT_EQ(ByteAt(*layer->Mask(), 5, 20), 255);
     EXPECT_EQ(ByteAt(*layer->Mask(), 4, 19), 255);
+}
+
+// Each block of memory that the work needs is refused in turn.
+TEST(FloatingLayers, LeaveTheLayerWholeWhenMemoryRunsOut) {
+    const Owned<CLayer> layer(&NoiseLayer({0, 0, 600, 100}, kPixel24, 64, 1));
+    const auto selection = CLayer::Make(layer->rect);
+    selection->bitsPerPixel = kPixel8;
+    selection->FillPixels(selection->Bounds(), 255);
+    for (const bool hasMask : {false, true}) {
+        if (hasMask)
+            AttachMask(*layer, &NoiseLayer(layer->rect, kPixel8, 64, 2));
+        const Bytes before = hasMask ? StoredPixels(*layer->Mask()) : Bytes();
+        HANDLE floating = nullptr;
+        int failures = 0;
+        for (;; ++failures) {
+            blocksBeforeFailure = failures;
+            floating = zelCreateFloatLayer(layer->Handle(), selection->Handle(), 0, nullptr);
+            blocksBeforeFailure = -1;
+            if (floating)
+                break;
+            ASSERT_EQ(layer->mask != nullptr, hasMask);
+            ASSERT_TRUE(!hasMask || StoredPixels(*layer->Mask()) == before) << failures;
+        }
+        DestroyObject(floating);
+        EXPECT_GT(failures, 10);
+        DestroyObject(std::exchange(layer->mask, nullptr));
+    }
 }
 
 // Lifted, moved and put down: the picture looks the same before and after.
