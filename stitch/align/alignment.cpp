@@ -162,10 +162,8 @@ int AlignPictures(StitchSession& session) {
 
 int AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
                    const POINT& inNeighbour, POINT& inPicture) {
-    ImageGrid& grid = session.grid;
-    ImageEntry* entry = grid.GetItem(column, row);
-    ImageEntry* neighbour =
-        toRight ? grid.GetItem((column + 1) % std::max(grid.columns, 1), row) : grid.GetItem(column, row + 1);
+    ImageEntry* entry = session.grid.GetItem(column, row);
+    ImageEntry* neighbour = session.grid.Neighbour(column, row, toRight);
     if (!entry || !neighbour)
         return kStitchNoPicture;
     LevelPicture picture(session, *entry, 0), other(session, *neighbour, 0);

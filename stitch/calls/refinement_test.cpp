@@ -141,6 +141,10 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(count, 5);
     EXPECT_EQ(MosGetBestPoints(&stitch, 2, 0, 1, &points), kStitchNoPicture)
         << "the last picture has no neighbour";
+    const POINT there{100, 100};
+    POINT here = there;
+    EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, 1, &there, &here), 0);
+    EXPECT_EQ(MosAutoMatch(&stitch, 2, 0, 1, 1, &there, &here), kStitchNoPicture) << "nor the first one's";
 
     void* result = nullptr;
     auto tune = [&](MatchPointSet set) {
