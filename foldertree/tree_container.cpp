@@ -11,10 +11,6 @@ ZelObject FindOfClass(ZelObject container, const char* name, uint32_t type) {
     return found && IsA(found, type) ? found : nullptr;
 }
 
-bool LiesIn(ZelObject element, ZelObject node) {
-    return element && (element == node || LiesIn(Send(element, kNodeGetParent), node));
-}
-
 } // namespace
 
 Word FolderTreeView::Handle(const Call& call) {
@@ -68,13 +64,13 @@ void FolderTreeView::Bind() {
 }
 
 void FolderTreeView::Unbind(ZelObject node) {
-    if (LiesIn(tree_, node))
+    if (LiesWithin(tree_, node))
         Send(tree_, kTreeSetContainer, 0, nullptr);
     for (ZelObject bar : bars_)
-        if (LiesIn(bar, node))
+        if (LiesWithin(bar, node))
             Send(bar, kElementSetHandler);
     for (ElementLink* part : {&tree_, &bars_[SB_HORZ], &bars_[SB_VERT], &verticalPlace_, &corner_})
-        if (LiesIn(*part, node))
+        if (LiesWithin(*part, node))
             *part = nullptr;
 }
 

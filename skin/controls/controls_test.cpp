@@ -306,6 +306,16 @@ TEST_F(ScrollBars, MoveByArrowsAreasAndThumb) {
                                           kNotifyScrollEnded, kNotifyDragEnd));
 }
 
+TEST_F(ScrollBars, MayBeRemovedWhileTheirPartsAreHeld) {
+    Open(200, 200);
+    Removal removal = {kNotifyScrollEnded, bar};
+    Send(bar, kElementSetHandler, Removal::Remove, Word(&removal));
+    const ObjectRef thumb = ObjectRef::Keep(Find("thumb"));
+    Click(10, 130); // the arrow down
+    EXPECT_FALSE(Find("bar"));
+    EXPECT_FALSE(Send(thumb, kElementGetHandler));
+}
+
 TEST_F(ScrollBars, RepeatWhileAnArrowIsHeld) {
     Send(bar, kScrollSetRepeatDelay, 6);
     Open(200, 200);

@@ -24,6 +24,19 @@ inline intptr_t Tell(ZelObject element, uint32_t code, intptr_t, intptr_t) {
     return 0;
 }
 
+// A handler that removes an element, once, in the course of a notification.
+struct Removal {
+    uint32_t code;
+    ZelObject element;
+
+    static intptr_t Remove(ZelObject, uint32_t code, intptr_t, intptr_t user) {
+        Removal& removal = *reinterpret_cast<Removal*>(user);
+        if (code == removal.code)
+            Send(std::exchange(removal.element, nullptr), kElementMove, nullptr);
+        return 0;
+    }
+};
+
 // The clock stands still unless a test waits, so that double clicks, repeats and delays don't depend on how
 // busy the machine is.
 class ControlTest : public testing::Test {

@@ -79,6 +79,12 @@ inline ZelObject SurfaceOf(ZelObject element) {
     return Send(Send(element, kElementGetRoot), kRootGetSurface);
 }
 
+inline bool LiesWithin(ZelObject element, ZelObject ancestor) {
+    while (element && element != ancestor)
+        element = Send(element, kElementGetParent);
+    return element != nullptr;
+}
+
 // The window that shows the element, or null.
 inline HWND SurfaceWindowOf(ZelObject element) {
     return Send(SurfaceOf(element), kSurfaceGetWindow);

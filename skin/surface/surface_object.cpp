@@ -65,6 +65,7 @@ void Surface::LeaveMenus() {
 }
 
 Word Surface::Handle(const Call& call) {
+    const ObjectRef kept = ObjectRef::Keep(self); // a handler may close the window
     switch (call.message) {
     // ---- Drawing
     case kSurfaceBlit:

@@ -94,7 +94,16 @@ void RadioGroup::OnCopy(ZelObject source) {
     chosen = theirs ? Send(self, kContainerGetChild, PositionOf(source, theirs)) : nullptr;
 }
 
+// The buttons may live on in somebody's hands.
+void RadioGroup::OnDestroy() {
+    ForEachChild(self, [](ZelObject child, int) {
+        if (IsRadio(child))
+            Send(child, kElementSetHandler);
+    });
+}
+
 Word RadioGroup::Handle(const Call& call) {
+    const ObjectRef kept = ObjectRef::Keep(self);
     switch (call.message) {
     case kRadioGroupGet:
         return call.b ? Send(chosen, kElementGetName, 32, call.B(kRadioGroupGet)) : 0;
@@ -222,7 +231,6 @@ bool RadioGroup::CheckByName(const char* name) {
 }
 
 bool RadioGroup::MoveByKey(const KeyRecord& key) {
-    const ObjectRef kept = ObjectRef::Keep(self);
     const ZelObject focused = Zel0GetGValue(kSlotFocus);
     if ((key.event != Input::kKeyDown && key.event != Input::kKeyRepeated) || key.key < VK_LEFT ||
         key.key > VK_DOWN || !IsRadio(focused) || Send(focused, kElementGetFocusParent) != self || !chosen)

@@ -54,6 +54,7 @@ struct RadioGroup : ZelClass<RadioGroup, kClassRadioGroup, kClassContainer> {
     RadioGroup() = default;
     RadioGroup(const RadioGroup& other) : ZelClass(other), defaultIndex(other.defaultIndex) {}
     void OnCopy(ZelObject source);
+    void OnDestroy();
 
     Word Handle(const Call& call);
 

@@ -17,6 +17,12 @@ void List::OnCopy(ZelObject) {
     ConnectParts();
 }
 
+// The parts may live on in somebody's hands.
+void List::OnDestroy() {
+    ForEachChild(Table(), [](ZelObject row, int) { Send(row, kElementSetHandler); });
+    Send(Bar(), kElementSetHandler);
+}
+
 void List::ConnectParts() {
     Send(Bar(), kElementSetHandler, HandleBar, self);
     Send(Bar(), kElementSetFocusToParent, 1);

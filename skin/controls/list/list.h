@@ -34,6 +34,7 @@ struct List : ZelClass<List, kClassList, kClassFocusStrip> {
     List(const List& other);
     void OnCreate() { Send(self, kElementSetTakesFocus, 1); }
     void OnCopy(ZelObject source);
+    void OnDestroy();
 
     Word Handle(const Call& call);
 

@@ -66,18 +66,18 @@ int32_t List::TopThatEndsWith(int32_t last) const {
 
 ObjectRef List::NewRow(int32_t kind) {
     const ZelObject pattern = Send(self, kListGetKindCell, kind);
-    ObjectRef row = ObjectRef::Take(Zel0CopyObject(pattern));
-    Send(row, kElementSetHandler, HandleRow, self);
-    return row;
+    return ObjectRef::Take(Zel0CopyObject(pattern));
 }
 
 void List::AddRow(ZelObject row) {
+    Send(row, kElementSetHandler, HandleRow, self);
     Send(row, kElementMove, Table(), kLastChild);
     Send(row, kElementSetFocusToParent, 1);
 }
 
 void List::DropRow(ZelObject row) {
     const ObjectRef kept = ObjectRef::Keep(row);
+    Send(row, kElementSetHandler);
     Send(row, kElementSetFocusToParent, 0);
     Send(row, kElementMove, nullptr);
 }
@@ -85,7 +85,7 @@ void List::DropRow(ZelObject row) {
 void List::MakeUniformRows(int32_t count) {
     while (RowCount() > count)
         DropRow(Row(RowCount() - 1));
-    while (RowCount() < count) {
+    for (int32_t i = RowCount(); i < count && Table(); i++) {
         const ObjectRef row = NewRow(0);
         if (!row)
             return;

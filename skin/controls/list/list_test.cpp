@@ -122,6 +122,14 @@ TEST_F(Lists, MakeRowsForWhatIsInSight) {
     EXPECT_FALSE(Send(Find("scrl"), kElementIsVisible));
 }
 
+TEST_F(Lists, KeepTheirItemsWithoutATable) {
+    Load();
+    Fill(10);
+    Send(Find("tabl"), kElementMove, nullptr);
+    Open(200, 200);
+    EXPECT_EQ(Send(list, kListCount), 10);
+}
+
 TEST_F(Lists, RowsOfSeveralKindsHaveTheirOwnHeight) {
     Load(false);
     for (int i = 0; i < 6; i++)

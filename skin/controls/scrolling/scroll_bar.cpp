@@ -20,6 +20,14 @@ bool IsWithin(const POINT& point, const SIZE& size) {
 
 } // namespace
 
+// The parts may live on in somebody's hands.
+void ScrollBar::OnDestroy() {
+    ForEachChild(self, [](ZelObject child, int) {
+        if (HandlerOf(child))
+            Send(child, kElementSetHandler);
+    });
+}
+
 Word ScrollBar::Handle(const Call& call) {
     const ObjectRef kept = ObjectRef::Keep(self);
     auto change = [&](int32_t& field, MessageOf<void(int32_t)> message) {

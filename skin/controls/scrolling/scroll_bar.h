@@ -27,6 +27,7 @@ struct ScrollBar : ZelClass<ScrollBar, kClassScrollBar, kClassFocusStrip> {
     bool wasDragged = false;
 
     void OnCreate() { Send(self, kElementSetTakesFocus, 0); }
+    void OnDestroy();
     Word Handle(const Call& call);
 
 private:

@@ -376,15 +376,9 @@ void Album::SetUpTable() {
 }
 
 void Album::ForgetPart(ZelObject removed) {
-    const auto isGone = [&](ZelObject part) {
-        for (ZelObject at = part; at; at = Send(at, kElementGetParent))
-            if (at == removed)
-                return true;
-        return false;
-    };
     for (ElementLink* part :
          {&horizontalPlace, &corner, &table, &horizontalBar, &verticalBar, &verticalPlace}) {
-        if (!isGone(*part))
+        if (!LiesWithin(*part, removed))
             continue;
         if (part == &table)
             Send(table, kTableSetOwner, 0, nullptr);

@@ -342,3 +342,22 @@ TEST_F(Albums, WhatTheOwnerShowsOfAnItemIsDrawnAtOnce) {
     HandleMessagesUntil([&] { return PictureOf(window).At(150, 50) == 0xFE6720u; });
     EXPECT_EQ(PictureOf(window).At(150, 50), 0xFE6720u);
 }
+
+// What an album is asked by the mouse, and whether the pane around it goes too.
+class AskedAlbums : public Albums, public testing::WithParamInterface<std::tuple<uint32_t, bool>> {};
+
+TEST_P(AskedAlbums, MayBeRemovedMeanwhile) {
+    const auto [code, hasPane] = GetParam();
+    ZelObject pane = Add(root, kClassContainer, {kSizeWeighted, 1}, {kSizeWeighted, 1});
+    Send(album, kElementMove, pane, kLastChild);
+    Removal removal = {code, hasPane ? pane : album.Get()};
+    Send(album, kElementSetHandler, Removal::Remove, Word(&removal));
+    Fill(10);
+    album.Reset();
+    Click(50, 50);
+    EXPECT_FALSE(Find("album"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Albums, AskedAlbums,
+                         testing::Combine(testing::Values(kNotifyItemHit, kNotifyDragOffer),
+                                          testing::Bool()));

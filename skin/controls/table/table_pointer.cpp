@@ -30,18 +30,18 @@ bool Table::HoldsCtrl() const {
 // ---- Samples
 
 ZelObject Table::TakeHitTest(const Call& call) {
-    ZelObject hit = call.Base().As<ZelObject>();
+    ObjectRef hit = ObjectRef::Keep(call.Base().As<ZelObject>());
     const POINT* point = call.B(kElementHitTest);
     const int32_t kind = call.A(kElementHitTest);
     if (hit && IsInInsets(*point))
-        hit = self;
+        hit = ObjectRef::Keep(self);
     if (kind == kHitMove)
         Record(Sample::Kind::kMove, point, hit);
     else if (kind == kHitPress)
         Record(Sample::Kind::kPress, point, hit);
     else if (kind == kHitRelease)
         Record(Sample::Kind::kRelease, point, hit);
-    return hit;
+    return LiesWithin(hit, self) ? hit.Get() : nullptr; // the owner may have removed the item
 }
 
 // Whether the owner accepts that the mouse is on the item.

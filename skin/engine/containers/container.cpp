@@ -421,19 +421,21 @@ Word Container::GetEffectiveInsets(RECT* out) {
 
 // ---- What lies in it
 
-// The last child lies on top.
+// The last child lies on top. A child may ask its owner, who may remove it meanwhile: then what it found is
+// no answer, and may be gone.
 ZelObject Container::HitTest(intptr_t kind, const POINT* point) {
+    const ObjectRef kept = ObjectRef::Keep(self);
     ZelObject own = Inherited(kElementHitTest, kind, point);
     if (!own)
         return nullptr;
     for (int i = Send(self, kNodeChildCount); i--;) {
-        ZelObject child = Send(self, kNodeGetChild, i);
+        const ObjectRef child = ObjectRef::Keep(Send(self, kNodeGetChild, i));
         POINT at = {};
         if (!Send(child, kGetPosition, 0, &at))
             continue;
         POINT local = {point->x - at.x, point->y - at.y};
         if (ZelObject hit = Send(child, kElementHitTest, kind, &local))
-            return hit;
+            return Send(child, kElementGetParent) == self ? hit : nullptr;
     }
     return own;
 }
@@ -475,6 +477,7 @@ void Container::Bubble(NotifyBubbleRecord* record) {
 
 // The alignment groups are counted in children that take part in the layout.
 void Container::LayOut() {
+    const ObjectRef kept = ObjectRef::Keep(self);
     const AlignmentSplit stored = split;
     int32_t& centre = split.centre;
     int32_t& end = split.end;

@@ -6,7 +6,7 @@ LayoutItem::LayoutItem(Kind itemKind, int32_t length)
     : kind(itemKind), horizontal(true), widthMode(kSizeFixed), spec{length, 0} {}
 
 LayoutItem::LayoutItem(ZelObject child, bool isHorizontal)
-    : kind(Kind::kElement), element(child), horizontal(isHorizontal) {
+    : kind(Kind::kElement), element(ObjectRef::Keep(child)), horizontal(isHorizontal) {
     LayoutSpec own = {};
     Send(child, kElementGetLayoutSpec, 0, &own);
     widthMode = own.widthMode;

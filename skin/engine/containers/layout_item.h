@@ -45,7 +45,7 @@ public:
 
     Kind kind;
     AlignmentGroup group = AlignmentGroup::kHead;
-    ZelObject element = nullptr;
+    ObjectRef element; // a handler may remove it during the layout
     bool sized = false;
     bool horizontal;
     uint8_t widthMode = 0, heightMode = 0;

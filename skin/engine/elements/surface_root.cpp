@@ -3,6 +3,7 @@
 #include "skin/engine/elements/surface_root.h"
 
 #include "skin/engine/base/timers.h"
+#include "skin/engine/element_calls.h"
 
 #include <algorithm>
 
@@ -10,13 +11,6 @@ namespace {
 
 // Whether notifications without a handler go to the parents; one switch for the process.
 intptr_t bubbling = 0;
-
-bool IsWithin(ZelObject element, ZelObject ancestor) {
-    for (ZelObject at = element; at; at = Send(at, kElementGetParent))
-        if (at == ancestor)
-            return true;
-    return false;
-}
 
 } // namespace
 
@@ -135,15 +129,15 @@ void SurfaceRoot::SetSurface(ZelObject newSurface) {
 
 void SurfaceRoot::Queue(ZelObject changedElement) {
     if (!changedElement || std::ranges::any_of(changed, [&](const ObjectRef& queued) {
-            return IsWithin(changedElement, queued);
+            return LiesWithin(changedElement, queued);
         }))
         return;
-    std::erase_if(changed, [&](const ObjectRef& queued) { return IsWithin(queued, changedElement); });
+    std::erase_if(changed, [&](const ObjectRef& queued) { return LiesWithin(queued, changedElement); });
     changed.push_back(ObjectRef::Keep(changedElement));
 }
 
 void SurfaceRoot::Unqueue(ZelObject changedElement) {
-    std::erase_if(changed, [&](const ObjectRef& queued) { return IsWithin(queued, changedElement); });
+    std::erase_if(changed, [&](const ObjectRef& queued) { return LiesWithin(queued, changedElement); });
 }
 
 void SurfaceRoot::RepaintChanged() {
@@ -200,5 +194,7 @@ ZelObject SurfaceRoot::HitTest(int kind, const POINT* point) {
     POINT position = {};
     Send(element, kGetPosition, 0, &position);
     POINT local = {point->x - position.x, point->y - position.y};
-    return Send(element, kElementHitTest, kind, &local);
+    const ObjectRef asked = element;
+    const ZelObject hit = Send(asked, kElementHitTest, kind, &local);
+    return asked == element ? hit : nullptr;
 }
