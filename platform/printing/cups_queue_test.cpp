@@ -103,6 +103,22 @@ private:
 
 } // namespace
 
+TEST(CupsSpooler, GivesUpAServerThatTakesConnectionsAndSaysNothing) {
+    const int listener = socket(AF_INET, SOCK_STREAM, 0);
+    EXPECT_EQ(listen(listener, 8), 0);
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    cupsSetServer(("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str());
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(CupsSpooler()->List().empty());
+    EXPECT_EQ(CupsSpooler()->Describe(u"Office"), nullptr);
+    EXPECT_LT(std::chrono::steady_clock::now() - start,
+              std::chrono::seconds(20)); // CUPS itself takes minutes
+    cupsSetServer(nullptr);
+    close(listener);
+}
+
 TEST(CupsQueue, LeavesToTheQueueWhatNobodyChose) {
     OneQueue server;
     CupsQueue queue(u"Office");

@@ -9,6 +9,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr auto kListLife = std::chrono::seconds(1);
+constexpr auto kPatience = std::chrono::seconds(3), kSilenceLife = std::chrono::seconds(15);
 
 // Without this the library would ask on the terminal, and the program hang.
 void NeverAskForPasswords() {
@@ -17,14 +18,27 @@ void NeverAskForPasswords() {
         nullptr);
 }
 
+// One that takes a connection and then says nothing would hold up each call for minutes.
+bool IsServerSilent() {
+    const auto start = Clock::now();
+    const std::chrono::milliseconds patience = kPatience;
+    if (http_t* server = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
+                                      static_cast<int>(patience.count()), nullptr)) {
+        httpSetTimeout(
+            server, static_cast<double>(kPatience.count()), [](http_t*, void*) { return 0; }, nullptr);
+        ippDelete(cupsDoRequest(server, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/"));
+        httpClose(server);
+    }
+    return Clock::now() - start >= kPatience;
+}
+
 class Queues : public Spooler {
 public:
     std::vector<PrinterDescription> List() override {
         const std::scoped_lock guard(lock_);
         if (!listed_ || Clock::now() - *listed_ > kListLife) {
-            NeverAskForPasswords();
             cups_dest_t* queues = nullptr;
-            const int count = cupsGetDests2(CUPS_HTTP_DEFAULT, &queues);
+            const int count = Answers() ? cupsGetDests2(CUPS_HTTP_DEFAULT, &queues) : 0;
             list_.clear();
             for (int i = 0; i < count; ++i) {
                 if (!queues[i].instance) {
@@ -42,25 +56,32 @@ public:
         const std::scoped_lock guard(lock_);
         std::weak_ptr<const PrinterDescription>& known = described_[std::u16string(name)];
         SharedPrinter printer = known.lock();
-        if (!printer) {
-            NeverAskForPasswords();
+        if (!printer && Answers()) {
             known = printer = CupsQueue(name).Describe();
         }
         return printer;
     }
 
-    bool TakesJobs(std::u16string_view name) override {
-        NeverAskForPasswords();
-        return CupsQueue(name).TakesJobs();
-    }
+    bool TakesJobs(std::u16string_view name) override { return Answers() && CupsQueue(name).TakesJobs(); }
 
     bool Submit(const PrintJob& job, std::FILE* pdf) override {
-        NeverAskForPasswords();
-        return CupsQueue(job.printer->name).Submit(job, pdf);
+        return Answers() && CupsQueue(job.printer->name).Submit(job, pdf);
     }
 
 private:
-    std::mutex lock_;
+    // To be asked before the server is.
+    bool Answers() {
+        NeverAskForPasswords();
+        const std::scoped_lock guard(silenceLock_);
+        if (silentSince_ && Clock::now() - *silentSince_ < kSilenceLife) {
+            return false;
+        }
+        silentSince_ = IsServerSilent() ? std::optional(Clock::now()) : std::nullopt;
+        return !silentSince_;
+    }
+
+    std::mutex lock_, silenceLock_;
+    std::optional<Clock::time_point> silentSince_;
     std::vector<PrinterDescription> list_;
     std::optional<Clock::time_point> listed_;
     std::map<std::u16string, std::weak_ptr<const PrinterDescription>> described_;
