@@ -18,7 +18,16 @@ static std::u16string TitleOfName(const QString& name) {
         {"card", u"Karte"},
         {"invite", u"Einladung"},
         {"postcard", u"Postkarte"},
-        {"roll", u"Rolle"}};
+        {"roll", u"Rolle"},
+        {"number-9", u"Umschlag Nr. 9"},
+        {"number-10", u"Umschlag Nr. 10"},
+        {"number-11", u"Umschlag Nr. 11"},
+        {"number-12", u"Umschlag Nr. 12"},
+        {"number-14", u"Umschlag Nr. 14"},
+        {"personal", u"Umschlag Nr. 6 ¾"},
+        {"italian", u"Italienischer Umschlag"},
+        {"govt-letter", u"US-Behördenbrief"},
+        {"govt-legal", u"US-Behördenbrief lang"}};
     const std::string keyword = name.toStdString();
     const auto* german =
         std::ranges::find(kGerman, keyword, &std::pair<std::string_view, std::u16string_view>::first);

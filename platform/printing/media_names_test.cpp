@@ -18,6 +18,7 @@ TEST(MediaNames, PapersAreNamedAsPeopleDo) {
     setenv("LC_ALL", "de_DE.UTF-8", 1);
     EXPECT_EQ(PaperTitle("om_small-photo_100x150mm", false), u"Kleines Foto (100 x 150 mm)");
     EXPECT_EQ(PaperTitle("custom_max_8.5x11in", false), u"8,5 x 11 in");
+    EXPECT_EQ(PaperTitle("na_number-10_4.125x9.5in", false), u"Umschlag Nr. 10 (4,125 x 9,5 in)");
     unsetenv("LC_ALL");
     EXPECT_NE(PaperTitle("iso_a4_210x297mm", true), u"A4");
 }
