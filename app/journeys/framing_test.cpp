@@ -227,6 +227,8 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
         Press("Return");
         Type(std::string(kLongestItemText + 1, 'i'));
         AnswerMessage(kStringTextTooLong);
+        Press("Backspace");
+        WaitFor("one letter less", [] { return TextOf("cedt_text").size() == kLongestItemText - 1; });
         DragSlider("hscrl_fontsize", 250);
         AnswerMessage(kStringTextTooLarge);
         EXPECT_LE(Send(Control("hscrl_fontsize"), kScrollGetPosition), 46);

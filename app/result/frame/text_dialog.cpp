@@ -155,6 +155,8 @@ void CTextDialog::InitField() {
     const size_t limit = kLongestItemText - Prefix().size();
     field_.emplace(*this, kTextField, [this](const std::u16string& words) { OnTyped(words); });
     Send(field_->Element(), kEditSetLimit, limit);
+    // After a message the next key goes where the last one did.
+    Send(field_->Element(), kEditSetSelectsOnFocus, 0);
     field_->SetText(Words());
     BindAction(kTextField, kNotifyEditEnter, [this] { OnOK(); });
     BindAction(kTextField, kNotifyEditEscape, [this] { OnCancel(); });
