@@ -1,12 +1,12 @@
 // The file behind a paging heap.
 #include "outside/zelsys/page_file.h"
 
+#include "platform/kernel/temporary_files.h"
+
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
-#include <linux/magic.h>
 #include <sys/mman.h>
-#include <sys/vfs.h>
 #include <unistd.h>
 
 namespace {
@@ -21,12 +21,6 @@ int OpenUnnamed(const std::string& folder) {
     if (file >= 0)
         unlink(name.c_str());
     return file;
-}
-
-// Paging into a folder that itself lies in memory would gain nothing.
-bool LiesInMemory(int file) {
-    struct statfs system;
-    return fstatfs(file, &system) == 0 && (system.f_type == TMPFS_MAGIC || system.f_type == RAMFS_MAGIC);
 }
 
 template <class Transfer>
@@ -51,17 +45,8 @@ void PageFile::Close() {
 }
 
 bool PageFile::Open() {
-    if (file_ >= 0)
-        return true;
-    file_ = OpenUnnamed(folder_);
-    if (file_ >= 0 && !LiesInMemory(file_))
-        return true;
-    int onDisk = OpenUnnamed("/var/tmp");
-    if (onDisk >= 0) {
-        if (file_ >= 0)
-            close(file_);
-        file_ = onDisk;
-    }
+    if (file_ < 0) // paging into memory would gain nothing
+        file_ = OpenUnnamed(FolderOnDisk(folder_));
     return file_ >= 0;
 }
 

@@ -216,6 +216,14 @@ TEST(Files, TheTemporaryFolderIsNobodyElses) {
     EXPECT_EQ(ToHostPath(path).parent_path().parent_path(), shared.Path());
 }
 
+TEST(Files, TemporaryFilesDoNotFillTheMemory) {
+    setenv("TMPDIR", "/dev/shm", 1);
+    char path[MAX_PATH];
+    GetTempPathA(MAX_PATH, path);
+    unsetenv("TMPDIR");
+    EXPECT_TRUE(std::string_view(path).starts_with("/var/tmp/seamweave-")) << path;
+}
+
 TEST(Files, MapsFilesAndPlainMemory) {
     TestFolder folder;
     folder.Write("a", "hello");

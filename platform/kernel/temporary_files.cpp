@@ -1,5 +1,5 @@
-// Where temporary files go. They can be as large as a panorama, so the folder lies on a disk and not in
-// memory.
+#include "platform/kernel/temporary_files.h"
+
 #include "platform/errors.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/kernel_objects.h"
@@ -8,10 +8,17 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 namespace {
+
+bool IsOnDisk(const char* folder) {
+    struct statfs system;
+    return statfs(folder, &system) == 0 && system.f_type != TMPFS_MAGIC && system.f_type != RAMFS_MAGIC;
+}
 
 // A neighbour may have put a link or a folder of theirs in its place.
 bool IsOurs(const std::string& folder) {
@@ -39,8 +46,11 @@ std::string TemporaryFolder() {
     const char* wanted = std::getenv("TMPDIR");
     struct stat status;
     const bool isThere = wanted && *wanted == '/' && stat(wanted, &status) == 0 && S_ISDIR(status.st_mode);
-    const bool isSafe = isThere && status.st_uid == geteuid() && !(status.st_mode & (S_IWGRP | S_IWOTH));
-    std::string folder = isSafe ? wanted : PrivateFolderIn(isThere ? wanted : "/tmp");
+    std::string folder = FolderOnDisk(isThere ? wanted : "/tmp");
+    const bool isSafe =
+        isThere && folder == wanted && status.st_uid == geteuid() && !(status.st_mode & (S_IWGRP | S_IWOTH));
+    if (!isSafe)
+        folder = PrivateFolderIn(folder);
     if (folder.back() != '/')
         folder += '/';
     return folder;
@@ -92,6 +102,11 @@ DWORD Answer(std::basic_string_view<Unit> text, Unit* buffer, DWORD size) {
 }
 
 } // namespace
+
+std::string FolderOnDisk(const std::string& folder) {
+    constexpr char kLasting[] = "/var/tmp";
+    return !IsOnDisk(folder.c_str()) && IsOnDisk(kLasting) && access(kLasting, W_OK) == 0 ? kLasting : folder;
+}
 
 DWORD GetTempPathA(DWORD size, char* buffer) {
     return Answer<char>(TemporaryFolder(), buffer, size);

@@ -1,0 +1,9 @@
+// Where temporary files go that can be as large as a panorama.
+#pragma once
+
+#include "platform/export.h"
+
+#include <string>
+
+// That folder; or "/var/tmp", when the folder is missing or lies in memory, as "/tmp" does on many systems.
+EXPORTED std::string FolderOnDisk(const std::string& folder);
