@@ -1,7 +1,9 @@
 #include "app/decoding/picture_supply.h"
 
 #include "app/decoding/upright_bitmap.h"
+#include "platform/kernel/mounts.h"
 #include "platform/system/system.h"
+#include "platform/system/text.h"
 
 #include <algorithm>
 #include <chrono>
@@ -22,18 +24,20 @@ bool PictureSupply::Picture::IsDone() const {
     return decoding.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
-PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room)
-    : paths_(std::move(paths)), room_(std::min(room, paths_.size())) {
+PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room, std::chrono::seconds patience)
+    : paths_(std::move(paths)), room_(std::min(room, paths_.size())), patience_(patience) {
     ReadAhead();
 }
 
 PictureSupply::~PictureSupply() {
-    for (Picture& picture : pictures_)
-        picture.isDropped = true;
-    for (Picture& picture : pictures_) {
-        picture.decoding.wait();
-        if (picture.isLent)
-            picture.dib.Release();
+    for (const auto& picture : pictures_)
+        picture->isDropped = true;
+    for (const auto& picture : pictures_) {
+        while (picture->decoding.wait_for(kPatience) != std::future_status::ready &&
+               AnswersAt(ToHostPath(picture->path)) != DiskAnswers::kNotNow) {
+        }
+        if (picture->isLent)
+            picture->dib.Release();
     }
 }
 
@@ -48,14 +52,17 @@ int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std:
     if (const auto at = std::ranges::find(paths_, path); at != paths_.end())
         MoveTo(at - paths_.begin());
     MakeRoom();
-    Picture* picture = Find(path);
+    std::shared_ptr<Picture> picture = Find(path);
     // Every loan has a block of its own, so that it is freed once whoever frees it.
     if (!picture || picture->isLent)
-        picture = &Start(path);
+        picture = Start(path);
     ReadAhead();
-    while (picture->decoding.wait_for(kPatience) != std::future_status::ready) {
+    for (DiskWatch disk({path}, patience_);
+         picture->decoding.wait_for(kPatience) != std::future_status::ready;) {
         if (!goOn())
             return kImagingCancelled;
+        if (!disk.IsHeardOf())
+            return kImagingOpen;
         ReadAhead();
     }
     *dib = picture->dib.Handle();
@@ -65,12 +72,12 @@ int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std:
 
 bool PictureSupply::TakeBack(HeapDib dib) {
     const auto lent = std::ranges::find_if(
-        pictures_, [&](const Picture& picture) { return picture.isLent && picture.dib.Handle() == dib; });
+        pictures_, [&](const auto& picture) { return picture->isLent && picture->dib.Handle() == dib; });
     if (lent == pictures_.end())
         return false;
-    lent->isLent = false;
+    (*lent)->isLent = false;
     if (isLastRound_)
-        finished_.insert(lent->path);
+        finished_.insert((*lent)->path);
     MakeRoom();
     return true;
 }
@@ -78,7 +85,7 @@ bool PictureSupply::TakeBack(HeapDib dib) {
 void PictureSupply::ReadAhead() {
     const ptrdiff_t decoders = std::clamp(std::thread::hardware_concurrency(), 1u, kMostDecoders);
     ptrdiff_t atWork =
-        std::ranges::count_if(pictures_, [](const Picture& picture) { return !picture.IsDone(); });
+        std::ranges::count_if(pictures_, [](const auto& picture) { return !picture->IsDone(); });
     for (size_t i = 0; i < room_ && atWork < decoders; ++i) {
         const std::u16string& path = Ahead(i);
         if (!Find(path) && !finished_.contains(path)) {
@@ -88,22 +95,24 @@ void PictureSupply::ReadAhead() {
     }
 }
 
-PictureSupply::Picture* PictureSupply::Find(const std::u16string& path) {
-    const auto found = std::ranges::find(pictures_, path, &Picture::path);
-    return found == pictures_.end() ? nullptr : &*found;
+std::shared_ptr<PictureSupply::Picture> PictureSupply::Find(const std::u16string& path) const {
+    const auto found =
+        std::ranges::find_if(pictures_, [&](const auto& picture) { return picture->path == path; });
+    return found == pictures_.end() ? nullptr : *found;
 }
 
-PictureSupply::Picture& PictureSupply::Start(const std::u16string& path) {
-    std::list<Picture> started(1); // joins the others only when it has its thread
-    Picture& picture = started.front();
-    picture.path = path;
-    picture.decoding = std::async(std::launch::async, [&picture] {
+std::shared_ptr<PictureSupply::Picture> PictureSupply::Start(const std::u16string& path) {
+    pictures_.reserve(pictures_.size() + 1); // nothing may fail once it has its thread
+    const auto picture = std::make_shared<Picture>();
+    picture->path = path;
+    StartBackgroundThread([picture] {
         const CancelFunction isDropped = [](void* user) -> int32_t {
             return static_cast<Picture*>(user)->isDropped;
         };
-        picture.dib = LoadUprightDib(picture.path, &picture.error, isDropped, &picture);
+        picture->dib = LoadUprightDib(picture->path, &picture->error, isDropped, picture.get());
+        picture->done.set_value();
     });
-    pictures_.splice(pictures_.end(), started);
+    pictures_.push_back(picture);
     return picture;
 }
 
@@ -131,7 +140,7 @@ bool PictureSupply::IsAhead(const std::u16string& path) const {
 }
 
 void PictureSupply::MakeRoom() {
-    pictures_.remove_if([&](const Picture& picture) {
-        return !picture.isLent && picture.IsDone() && !IsAhead(picture.path);
+    std::erase_if(pictures_, [&](const auto& picture) {
+        return !picture->isLent && picture->IsDone() && !IsAhead(picture->path);
     });
 }

@@ -25,7 +25,7 @@ constexpr int kMostLinks = 40; // as the host follows them
 
 constexpr std::chrono::milliseconds kPatience{500}, kPatienceWhenWanted{2000};
 // So long an answer is taken to hold.
-constexpr std::chrono::seconds kFresh{5};
+constexpr std::chrono::seconds kFresh{1};
 
 bool IsInside(const Path& path, const Path& folder) {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
@@ -173,7 +173,7 @@ FarDisks TheFarDisks() {
 }
 
 // Goes the way to the path, link by link, until `mayEnter` refuses a disk. Answers whether it came to the
-// end.
+// end. Links on a far disk aren't followed: it may have fallen silent since it answered.
 bool Follow(const Path& path, const FarDisks& disks, const std::function<bool(FarDisk&)>& mayEnter) {
     Path at = "/";
     std::vector<Path> rest;
@@ -182,6 +182,7 @@ bool Follow(const Path& path, const FarDisks& disks, const std::function<bool(Fa
         rest.insert(rest.end(), names.rbegin(), names.rend());
     };
     add(path);
+    bool isFar = false;
     for (int links = 0; !rest.empty() && links <= kMostLinks;) {
         const Path name = std::move(rest.back());
         rest.pop_back();
@@ -196,8 +197,9 @@ bool Follow(const Path& path, const FarDisks& disks, const std::function<bool(Fa
             std::ranges::find_if(disks, [&](const auto& each) { return each->Folder() == at.native(); });
         if (disk != disks.end() && !mayEnter(**disk))
             return false;
+        isFar |= disk != disks.end();
         char target[PATH_MAX];
-        const ssize_t length = readlink(at.c_str(), target, sizeof target);
+        const ssize_t length = isFar ? -1 : readlink(at.c_str(), target, sizeof target);
         if (length > 0) {
             links++;
             at = at.parent_path();

@@ -42,6 +42,14 @@ bool MayDelete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& source
                             MB_YESNO | (trashes ? MB_ICONQUESTION : MB_ICONWARNING | MB_DEFBUTTON2)) == IDYES;
 }
 
+void RunOrLeave(FileProgress& progress, const std::vector<Path>& places, std::function<void()> work) {
+    std::vector<std::u16string> paths;
+    for (const Path& place : places)
+        paths.push_back(FromHostPath(place));
+    if (!progress.Run(std::move(paths), std::move(work)))
+        throw FileJob::Failure{{}, ECANCELED};
+}
+
 int DeleteForGood(const Path& path) {
     std::error_code error;
     return std::filesystem::remove_all(path, error) == 0 && !error ? ENOENT : error.value();
@@ -51,10 +59,10 @@ void Delete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) 
     if (!MayDelete(operation, sources))
         throw FileJob::Failure{{}, ECANCELED};
     const auto remove = operation.fFlags & FOF_ALLOWUNDO ? MoveToTrash : DeleteForGood;
-    FileProgress progress(operation.hwnd, ShellText::kDeleting);
-    progress.Run([&] {
+    const auto progress = std::make_shared<FileProgress>(operation.hwnd, ShellText::kDeleting);
+    RunOrLeave(*progress, sources, [=] {
         for (const Path& source : sources) {
-            const int error = !progress.GoOn(source, 0) ? ECANCELED
+            const int error = !progress->GoOn(source, 0) ? ECANCELED
                               : HoldsMount(source) ? EBUSY // the disk's pictures would go with the folder
                                                    : remove(source);
             if (error)
@@ -65,25 +73,28 @@ void Delete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) 
 
 void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
     const bool moves = operation.wFunc == FO_MOVE;
-    FileProgress progress(operation.hwnd, moves ? ShellText::kMoving : ShellText::kCopying);
-    const auto ask = [&](ShellText question, const Path& path) {
-        const int answer = progress.Ask(question, path, MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
+    const auto progress =
+        std::make_shared<FileProgress>(operation.hwnd, moves ? ShellText::kMoving : ShellText::kCopying);
+    const auto ask = [=](ShellText question, const Path& path) {
+        const int answer = progress->Ask(question, path, MB_YESNOCANCEL | MB_ICONWARNING | MB_DEFBUTTON2);
         return answer == IDYES  ? FileJob::Reply::kYes
                : answer == IDNO ? FileJob::Reply::kNo
                                 : FileJob::Reply::kCancel;
     };
-    FileJob job(moves, operation.fFlags & FOF_RENAMEONCOLLISION, ask,
-                std::bind_front(&FileProgress::GoOn, &progress));
+    const auto job = std::make_shared<FileJob>(moves, operation.fFlags & FOF_RENAMEONCOLLISION, ask,
+                                               std::bind_front(&FileProgress::GoOn, progress));
     const Path folder = ToHostPath(operation.pTo);
-    progress.Run([&] {
+    std::vector<Path> places = sources;
+    places.push_back(folder);
+    RunOrLeave(*progress, places, [=] {
         uint64_t bytes = 0;
         for (const Path& source : sources)
-            bytes += job.BytesToCopy(source, folder);
-        progress.Expect(bytes);
+            bytes += job->BytesToCopy(source, folder);
+        progress->Expect(bytes);
         for (const Path& source : sources)
-            job.PutInto(source, folder);
+            job->PutInto(source, folder);
     });
-    operation.fAnyOperationsAborted = job.LeftSomethingOut();
+    operation.fAnyOperationsAborted = job->LeftSomethingOut();
 }
 
 ShellText FailureText(const SHFILEOPSTRUCTW& operation) {

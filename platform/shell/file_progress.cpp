@@ -55,7 +55,11 @@ public:
 
 private:
     void Look() {
-        const State state = progress_.Now();
+        State state = progress_.Now();
+        if (state.isCancelled && !disks_)
+            disks_.emplace(progress_.paths_, kShortPatience);
+        if (disks_ && !disks_->IsHeardOf())
+            progress_.Change([&](State& now) { state.mayBeLeft = now.mayBeLeft = true; });
         state.NeedsCaller() ? accept() : Show(state);
     }
 
@@ -75,6 +79,7 @@ private:
     QProgressBar bar_;
     QDialogButtonBox buttons_{QDialogButtonBox::Cancel};
     QTimer timer_;
+    std::optional<DiskWatch> disks_; // since the cancel
 };
 
 FileProgress::State FileProgress::Now() {
@@ -101,14 +106,17 @@ FileProgress::State FileProgress::WaitUntilNeeded() {
     return state_;
 }
 
-void FileProgress::Run(const std::function<void()>& work) {
-    std::packaged_task<void()> task(work);
-    std::future<void> outcome = task.get_future();
-    std::thread worker([&] {
-        task();
-        Change([](State& state) { state.hasEnded = true; });
+bool FileProgress::Run(std::vector<std::u16string> paths, std::function<void()> work) {
+    paths_ = std::move(paths);
+    const auto task = std::make_shared<std::packaged_task<void()>>(std::move(work));
+    std::future<void> outcome = task->get_future();
+    StartBackgroundThread([self = shared_from_this(), task] {
+        (*task)();
+        self->Change([](State& state) { state.hasEnded = true; });
     });
     for (State now = WaitUntilNeeded(); !now.hasEnded; now = WaitUntilNeeded()) {
+        if (!now.question)
+            return false;
         const int answer =
             now.isCancelled
                 ? IDCANCEL
@@ -119,8 +127,8 @@ void FileProgress::Run(const std::function<void()>& work) {
             state.answer = answer;
         });
     }
-    worker.join();
     outcome.get();
+    return true;
 }
 
 bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::function<void()> look) {
@@ -154,6 +162,8 @@ bool FileProgress::GoOn(const std::filesystem::path& path, uint64_t bytes) {
 
 int FileProgress::Ask(ShellText question, const std::filesystem::path& path, UINT flags) {
     std::unique_lock guard(lock_);
+    if (state_.mayBeLeft) // nobody would hear it
+        return IDCANCEL;
     state_.path = path;
     state_.question = {question, flags};
     changed_.notify_all();

@@ -3,6 +3,7 @@
 // Cancel, and so keeps the windows alive.
 #pragma once
 
+#include "platform/background_threads.h"
 #include "platform/shell/shell_private.h"
 
 #include <condition_variable>
@@ -10,13 +11,15 @@
 #include <mutex>
 #include <optional>
 
-class FileProgress {
+class FileProgress : public std::enable_shared_from_this<FileProgress> {
 public:
     // `doing` gets the name of the file in hand.
     FileProgress(HWND owner, ShellText doing) : owner_(owner), doing_(doing) {}
 
-    // Returns when the work has ended, also after a cancel, and throws what it threw.
-    void Run(const std::function<void()>& work);
+    // Returns when the work has ended, also after a cancel, and throws what it threw. False when the user has
+    // cancelled and the disk of one of the paths is silent: the work then goes on alone, and has to own all
+    // that it uses.
+    bool Run(std::vector<std::u16string> paths, std::function<void()> work);
     // For work that only looks, at a disk that may never answer. False when the user has cancelled: it then
     // goes on alone, and has to own all that it uses.
     static bool Look(HWND owner, const std::filesystem::path& path, std::function<void()> look);
@@ -53,6 +56,7 @@ private:
 
     const HWND owner_;
     const ShellText doing_;
+    std::vector<std::u16string> paths_;
     std::mutex lock_;
     std::condition_variable changed_;
     State state_;

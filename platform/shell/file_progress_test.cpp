@@ -39,16 +39,16 @@ TEST(FileProgress, LongWorkAsksShowsItsProgressAndIsCancelled) {
         EXPECT_NE(dialog.Text().find(u"a.jpg"), std::u16string::npos);
         dialog.Press(IDYES);
     });
-    FileProgress progress(owner, ShellText::kCopying);
+    const auto progress = std::make_shared<FileProgress>(owner, ShellText::kCopying);
     const auto work = [&] {
-        progress.Expect(10);
-        EXPECT_EQ(progress.Ask(ShellText::kAskReplace, "/a.jpg", MB_YESNOCANCEL), IDYES);
-        for (uint64_t bytes = 5; progress.GoOn("/b.jpg", bytes); bytes = 0)
+        progress->Expect(10);
+        EXPECT_EQ(progress->Ask(ShellText::kAskReplace, "/a.jpg", MB_YESNOCANCEL), IDYES);
+        for (uint64_t bytes = 5; progress->GoOn("/b.jpg", bytes); bytes = 0)
             std::this_thread::yield();
-        EXPECT_EQ(progress.Ask(ShellText::kAskReplace, "/c.jpg", MB_YESNOCANCEL), IDCANCEL);
+        EXPECT_EQ(progress->Ask(ShellText::kAskReplace, "/c.jpg", MB_YESNOCANCEL), IDCANCEL);
         throw ECANCELED;
     };
-    EXPECT_THROW(progress.Run(work), int);
+    EXPECT_THROW(progress->Run({}, work), int);
     EXPECT_TRUE(IsWindowEnabled(owner));
     DestroyWindow(owner);
 }

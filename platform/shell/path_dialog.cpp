@@ -5,15 +5,47 @@
 #include "platform/kernel/mounts.h"
 
 #include <QAbstractFileIconProvider>
+#include <QDialogButtonBox>
 #include <QFileSystemModel>
 #include <QHeaderView>
+#include <QIdentityProxyModel>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPushButton>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QTreeView>
+#include <QValidator>
 
 #include <algorithm>
 
 namespace {
+
+// The toolkit looks at files on the thread of the window, at each letter and click. So nobody gets to a disk
+// that doesn't answer.
+bool IsSilent(const QString& path) {
+    return AnswersAt(QFile::encodeName(path).toStdString()) == DiskAnswers::kNotNow;
+}
+
+class ReachableFiles : public QIdentityProxyModel {
+public:
+    using QIdentityProxyModel::QIdentityProxyModel;
+    Qt::ItemFlags flags(const QModelIndex& index) const override {
+        const bool isSilent = IsSilent(index.data(QFileSystemModel::FilePathRole).toString());
+        return isSilent ? Qt::ItemFlags(Qt::NoItemFlags) : QIdentityProxyModel::flags(index);
+    }
+};
+
+class ReachablePath : public QValidator {
+public:
+    explicit ReachablePath(QFileDialog& dialog) : QValidator(&dialog), dialog_(dialog) {}
+    State validate(QString& text, int&) const override {
+        return IsSilent(dialog_.directory().absoluteFilePath(text)) ? Invalid : Acceptable;
+    }
+
+private:
+    const QFileDialog& dialog_;
+};
 
 // In place of the coloured pictures of the desktop's theme.
 class PlainIcons : public QAbstractFileIconProvider {
@@ -21,7 +53,9 @@ public:
     QIcon icon(IconType type) const override {
         return DialogIcon(type == File ? QStyle::SP_FileIcon : QStyle::SP_DirIcon);
     }
-    QIcon icon(const QFileInfo& file) const override { return icon(file.isDir() ? Folder : File); }
+    QIcon icon(const QFileInfo& file) const override {
+        return icon(IsSilent(file.filePath()) || file.isDir() ? Folder : File);
+    }
 };
 
 } // namespace
@@ -32,12 +66,14 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
     static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
     setIconProvider(icons);
     setFileMode(mode);
+    setProxyModel(new ReachableFiles(this));
     if (title) {
         setWindowTitle(ToText(title, -1));
     }
     QList<QUrl> places = {QUrl::fromLocalFile(QDir::rootPath()), QUrl::fromLocalFile(QDir::homePath())};
     for (const auto kind : {QStandardPaths::PicturesLocation, QStandardPaths::DesktopLocation}) {
-        if (const QString folder = QStandardPaths::writableLocation(kind); QDir(folder).exists()) {
+        if (const QString folder = QStandardPaths::writableLocation(kind);
+            !IsSilent(folder) && QDir(folder).exists()) {
             places.push_back(QUrl::fromLocalFile(folder));
         }
     }
@@ -56,6 +92,10 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
     if (auto* splitter = findChild<QSplitter*>()) {
         splitter->setSizes({ScaledForNative(kPlacesWidth), ScaledForNative(kWidth - kPlacesWidth)});
     }
+    findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setValidator(new ReachablePath(*this));
+    for (QWidget* child : findChildren<QWidget*>()) {
+        child->installEventFilter(this);
+    }
 }
 
 // The list of files waits for its thread before it goes. When that may hang on a disk, it stays instead.
@@ -71,9 +111,24 @@ PathDialog::~PathDialog() {
 }
 
 void PathDialog::GoTo(const WCHAR* folder) {
-    if (folder && *folder && QDir(ToText(folder, -1)).exists()) {
+    if (folder && *folder && !IsSilent(ToText(folder, -1)) && QDir(ToText(folder, -1)).exists()) {
         setDirectory(ToText(folder, -1));
     }
+}
+
+// When the disk that is shown has fallen silent, only the ways out of it are left.
+bool PathDialog::eventFilter(QObject* target, QEvent* event) {
+    const bool isKey = event->type() == QEvent::KeyPress;
+    const bool isInput =
+        isKey || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (!isInput || !IsSilent(directory().path())) {
+        return QFileDialog::eventFilter(target, event);
+    }
+    const auto* widget = qobject_cast<QWidget*>(target);
+    const bool leaves = isKey ? dynamic_cast<QKeyEvent&>(*event).key() == Qt::Key_Escape
+                              : widget == findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel) ||
+                                    findChild<QWidget*>(QStringLiteral("sidebar"))->isAncestorOf(widget);
+    return !leaves;
 }
 
 void PathDialog::done(int result) {

@@ -17,4 +17,5 @@ protected:
     virtual bool IsAcceptable() = 0;
 
     void done(int result) override;
+    bool eventFilter(QObject* target, QEvent* event) override;
 };

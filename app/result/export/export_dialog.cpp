@@ -9,7 +9,6 @@
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/windows/elements.h"
 #include "platform/controls/edit.h"
-#include "platform/kernel/paths.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/shell/item_lists.h"
 #include "platform/system/text.h"
@@ -172,7 +171,7 @@ void CExportDialog::Browse() {
         return;
     settings_.folder = folder;
     const std::u16string path = folder + FileNameFor(GetElementText(FindControl(kNameField)), settings_.type);
-    if (PathFileExistsW(path.c_str()))
+    if (PathExistsDeep(path))
         ProposeName();
     ShowFolder();
 }
@@ -228,7 +227,7 @@ bool CExportDialog::RefuseName(int stringId, uint32_t icon) {
 
 // True when the user had to be told.
 bool CExportDialog::RefuseExisting(const std::u16string& path) {
-    if (!PathFileExistsW(path.c_str()))
+    if (!PathExistsDeep(path))
         return false;
     ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringFileExists), {path}), kIconWarning);
     FocusName();

@@ -1,6 +1,7 @@
 #include "app/result/export/export_result.h"
 
 #include "app/result/export/export_dialog.h"
+#include "app/result/export/saving_afar.h"
 #include "app/result/publish/qtvr_export.h"
 #include "app/result/publish/swf_export.h"
 #include "app/result/publish/web_export.h"
@@ -14,8 +15,11 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/view/overlays/output_pictures.h"
+#include "platform/background_threads.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -26,15 +30,18 @@ bool ReportFailure(int stringId) {
 
 // The first source picture that knows where it was taken gives its place.
 void CopyPlace(const Panorama& panorama, ZelObject target) {
-    const auto copyFrom = [&](const std::u16string& path) {
-        return CopyGpsTags(LoadPictureInfoFromPath(path), target);
-    };
-    if ((!panorama.SourcePath().empty() && copyFrom(panorama.SourcePath())) || panorama.IsOpenedPicture())
-        return;
-    for (const std::u16string& path : panorama.GetPictureList()) {
-        if (path != panorama.SourcePath() && copyFrom(path))
-            return;
-    }
+    std::vector<std::u16string> paths;
+    if (!panorama.SourcePath().empty())
+        paths.push_back(panorama.SourcePath());
+    if (!panorama.IsOpenedPicture())
+        std::ranges::remove_copy(panorama.GetPictureList(), std::back_inserter(paths), panorama.SourcePath());
+    const ObjectRef picture = AskDisk(paths, [=] {
+        for (const std::u16string& path : paths)
+            if (ObjectRef source = LoadPictureInfoFromPath(path); CopyGpsTags(source, nullptr))
+                return source;
+        return ObjectRef();
+    });
+    CopyGpsTags(picture, target);
 }
 
 void SetResolutionTags(ZelObject picture, SIZE resolution) {
@@ -84,7 +91,13 @@ bool WriteCopy(const Panorama& panorama, ZelObject picture, const ExportSettings
     if (!copy)
         return ReportFailure(kStringSaveFailed);
     CopyPlace(panorama, copy);
-    return WriteFile(panorama, copy, JoinPath(settings.folder, settings.fileName), settings);
+    // No format takes more than four bytes for a pixel, and little beside them.
+    constexpr uint64_t kMostPixelBytes = 4, kMostBytesBeside = 16 << 20;
+    const SIZE written = PictureSize(copy);
+    return WriteByWayOfNearDisk(
+        JoinPath(settings.folder, settings.fileName),
+        kMostBytesBeside + kMostPixelBytes * written.cx * written.cy,
+        [&](const std::u16string& path) { return WriteFile(panorama, copy, path, settings); });
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "platform/background_threads.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
 #include "platform/shell/special_folders.h"
@@ -23,11 +24,10 @@ static bool IsNumbered(std::u16string_view name, std::u16string_view beginning, 
     return std::all_of(name.begin() + beginning.size(), name.end() - end.size(), IsDigitChar);
 }
 
-std::vector<std::u16string> NamesInFolder(std::u16string_view folder) {
+static std::vector<std::u16string> ReadNames(const std::u16string& folder) {
     std::vector<std::u16string> names;
     WIN32_FIND_DATAW found;
-    const HANDLE search =
-        folder.empty() ? INVALID_HANDLE_VALUE : FindFirstFileW(JoinPath(folder, u"*").c_str(), &found);
+    const HANDLE search = FindFirstFileW(JoinPath(folder, u"*").c_str(), &found);
     if (search == INVALID_HANDLE_VALUE)
         return names;
     do {
@@ -36,6 +36,11 @@ std::vector<std::u16string> NamesInFolder(std::u16string_view folder) {
     } while (FindNextFileW(search, &found));
     FindClose(search);
     return names;
+}
+
+std::vector<std::u16string> NamesInFolder(std::u16string_view folder) {
+    const std::u16string path(folder);
+    return path.empty() ? std::vector<std::u16string>() : AskDisk({path}, [=] { return ReadNames(path); });
 }
 
 const std::u16string& GetProgramFolder() {

@@ -1,8 +1,23 @@
 #include "app/shell/base/paths.h"
 
+#include "platform/background_threads.h"
 #include "platform/system/text.h"
 
 namespace fs = std::filesystem;
+
+static bool Exists(const fs::path& wanted, bool searchBelow) {
+    std::error_code error;
+    if (fs::exists(wanted, error))
+        return true;
+    if (!searchBelow)
+        return false;
+    fs::recursive_directory_iterator entry(wanted.parent_path(),
+                                           fs::directory_options::skip_permission_denied, error);
+    for (; !error && entry != end(entry); entry.increment(error))
+        if (entry.depth() > 0 && entry->path().filename() == wanted.filename())
+            return true;
+    return false;
+}
 
 static size_t StartOfName(std::u16string_view path) {
     return path.rfind(u'/') + 1;
@@ -43,15 +58,5 @@ bool CreateFolderPath(std::u16string_view path) {
 
 bool PathExistsDeep(std::u16string_view path, bool searchBelow) {
     const fs::path wanted = ToHostPath(path);
-    std::error_code error;
-    if (fs::exists(wanted, error))
-        return true;
-    if (!searchBelow)
-        return false;
-    fs::recursive_directory_iterator entry(wanted.parent_path(),
-                                           fs::directory_options::skip_permission_denied, error);
-    for (; !error && entry != end(entry); entry.increment(error))
-        if (entry.depth() > 0 && entry->path().filename() == wanted.filename())
-            return true;
-    return false;
+    return AskDisk({std::u16string(path)}, [=] { return Exists(wanted, searchBelow); });
 }

@@ -18,5 +18,6 @@ std::u16string JoinPath(std::u16string_view folder, std::u16string_view name);
 
 // Makes every folder of an absolute path that is missing.
 bool CreateFolderPath(std::u16string_view path);
-// With `searchBelow` a file of that name in any folder below its own counts too. Links are not followed.
+// With `searchBelow` a file of that name in any folder below its own counts too. Links are not followed. On a
+// disk that doesn't answer nothing exists.
 bool PathExistsDeep(std::u16string_view path, bool searchBelow = false);

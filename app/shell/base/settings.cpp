@@ -4,7 +4,6 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
 #include "platform/kernel/files.h"
-#include "platform/kernel/mounts.h"
 #include "platform/kernel/settings.h"
 #include "platform/system/text.h"
 
@@ -51,8 +50,7 @@ bool IniWriteInt(const char16_t* key, int value) {
 
 std::u16string ReadFolder(const char16_t* key) {
     const std::u16string path = IniReadString(key);
-    const bool isInReach = AnswersAt(ToHostPath(path), true) != DiskAnswers::kNotNow;
-    return isInReach && PathExistsDeep(path) ? path : GetMyPicturesFolder();
+    return PathExistsDeep(path) ? path : GetMyPicturesFolder();
 }
 
 } // namespace

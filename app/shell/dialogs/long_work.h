@@ -5,6 +5,7 @@
 
 #include "app/shell/base/cursors.h"
 #include "outside/zelbase/zelbase.h"
+#include "platform/background_threads.h"
 
 #include <chrono>
 #include <functional>
@@ -23,6 +24,12 @@ public:
     // For work that does not: it runs on another thread while this one keeps the windows alive. It must not
     // touch a picture that is shown.
     void RunAside(const std::function<void()>& work);
+    // For work on the user's files, which it owns all that it needs for: their disk may fall silent
+    // meanwhile, and the result is then an empty one.
+    template <class Work>
+    auto AskDisk(const std::vector<std::u16string>& paths, Work work) {
+        return ::AskDisk(paths, std::move(work), [this] { Report(PercentByTime()); });
+    }
 
     // Makes the reduced copies from which a picture is shown, which would else hold up its first drawing.
     void PrepareToShow(ZelObject picture);

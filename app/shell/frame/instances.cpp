@@ -3,6 +3,7 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/frame/main_frame.h"
+#include "platform/background_threads.h"
 #include "platform/errors.h"
 #include "platform/kernel/threads.h"
 #include "platform/system/text.h"
@@ -21,9 +22,13 @@ constexpr int kMostPauses = 200;
 std::u16string AbsolutePath(const std::u16string& argument) {
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(ToHostPath(argument), error);
-    if (argument.find(u"..") == argument.npos)
-        return FromHostPath(path.lexically_normal());
-    return FromHostPath(std::filesystem::weakly_canonical(path.parent_path(), error) / path.filename());
+    std::filesystem::path folder;
+    if (argument.find(u"..") != argument.npos)
+        folder = AskDisk({FromHostPath(path)}, [folder = path.parent_path()] {
+            std::error_code failure;
+            return std::filesystem::weakly_canonical(folder, failure);
+        });
+    return FromHostPath(folder.empty() ? path.lexically_normal() : folder / path.filename());
 }
 
 HANDLE firstInstance = nullptr; // the mutex, which the first process keeps until it ends

@@ -1,12 +1,12 @@
 #include "app/shell/frame/main_app.h"
 
-#include "app/shell/base/background_threads.h"
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/base/heap.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/frame/instances.h"
 #include "app/shell/windows/callback_panel.h"
+#include "platform/background_threads.h"
 #include "platform/controls/native_look.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/rects.h"

@@ -18,7 +18,7 @@ void OpenPictureAsResult(Panorama& panorama) {
     LongWork work(kStringLoading);
     ObjectRef picture;
     if (IsOpenablePictureExtension(FindExtension(path)))
-        work.RunAside([&] { picture = LoadPictureFromPath(path); });
+        picture = work.AskDisk({path}, [=] { return LoadPictureFromPath(path); });
     const SIZE size = PictureSize(picture);
     if (size.cx < kLeastWidth) {
         ProgressClose();

@@ -7,6 +7,7 @@
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "codec/rewriting.h"
+#include "platform/background_threads.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
@@ -151,7 +152,8 @@ std::u16string NamesOf(std::span<const RotateRefusal> refusals) {
 } // namespace
 
 bool IsFolderWritable(std::u16string_view folder) {
-    return !folder.empty() && ScratchFile(folder);
+    const std::u16string path(folder);
+    return !path.empty() && AskDisk({path}, [=] { return bool(ScratchFile(path)); });
 }
 
 RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {

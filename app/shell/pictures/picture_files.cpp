@@ -6,6 +6,7 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "platform/background_threads.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "platform/system/clock.h"
@@ -183,7 +184,8 @@ void ApplyEmbeddedProfile(ZelObject picture) {
 }
 
 void GetPictureFileResolution(std::u16string_view path, int32_t* xDpi, int32_t* yDpi) {
-    const ObjectRef picture = LoadPictureInfoFromPath(path);
+    const std::u16string file(path);
+    const ObjectRef picture = AskDisk({file}, [=] { return LoadPictureInfoFromPath(file); });
     if (!picture)
         return;
     const double units = UnitsPerInch(picture);

@@ -70,7 +70,8 @@ public:
     Work(CStitchBridge& bridge, std::vector<int32_t> passes, const PathList& coming = {},
          std::span<const ImageSize> sizes = {})
         : bridge_(bridge), progress_(std::move(passes)),
-          supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes))),
+          supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes)),
+                  ProgressIsCancellable() ? kLongPatience : kShortPatience),
           outer_(std::exchange(current_, this)) {
         bridge.lastLoadError_ = 0;
     }
@@ -388,9 +389,12 @@ HeapDib CStitchBridge::FineTune(MatchPointSet points, int32_t column, int32_t ro
     const RECT crop = crop_;
     std::vector<RECT> overlaps(Overlaps().begin(), Overlaps().end());
     HeapDib result = nullptr;
-    if (MosFineTune(stitch_, &points, column, row, horizontal, &result, &overlaps_, &overlapCount_, &seams_,
-                    &seamCount_, &crop_) != 0)
+    if (const int32_t code = MosFineTune(stitch_, &points, column, row, horizontal, &result, &overlaps_,
+                                         &overlapCount_, &seams_, &seamCount_, &crop_)) {
+        if (lastLoadError_ != 0)
+            ReportError(code);
         return nullptr;
+    }
     cropBefore_ = crop;
     overlapsBefore_ = std::move(overlaps);
     TurnCropOver(result);

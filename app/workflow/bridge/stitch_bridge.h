@@ -68,7 +68,8 @@ public:
     // A seam may be null. There are none after RejectFineTune.
     std::span<uint16_t*> Seams() const { return {seams_, seams_ ? size_t(seamCount_) : 0}; }
 
-    // ---- Corrections of a picture and its right or lower neighbour. They show no messages.
+    // ---- Corrections of a picture and its right or lower neighbour. They show no messages,
+    // but for a picture that FineTune can't load.
 
     HeapDib FineTune(MatchPointSet points, int32_t column, int32_t row, bool horizontal);
     // For a result of FineTune that can't be shown: it is released, and crop and overlaps are again those of

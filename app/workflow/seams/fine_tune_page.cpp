@@ -26,12 +26,11 @@ ResultPageInterface& ResultPage() {
 
 // Both at once, and ready to be shown.
 CAdjustPage::Pictures LoadPair(const std::u16string& first, const std::u16string& second) {
-    CAdjustPage::Pictures pictures;
     LongWork work(kStringLoading);
-    work.RunAside([&] {
+    auto pictures = work.AskDisk({first, second}, [=] {
         std::future<ObjectRef> other =
             std::async(std::launch::async, [&] { return LoadPictureFromPath(second); });
-        pictures = {LoadPictureFromPath(first), other.get()};
+        return CAdjustPage::Pictures{LoadPictureFromPath(first), other.get()};
     });
     for (const ObjectRef& picture : pictures)
         work.PrepareToShow(picture);

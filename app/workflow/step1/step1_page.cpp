@@ -281,11 +281,17 @@ void CStep1Page::RotateSelected(int32_t angle) {
         return;
     const Busy busy(*this);
     const std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected();
-    std::vector<RotateFault> faults;
-    LongWork{kStringSaving}.RunAside([&] {
-        for (const ChosenPicture& picture : pictures)
-            faults.push_back(RotatePictureFile(picture.entry.path, angle));
+    PathList paths;
+    for (const ChosenPicture& picture : pictures)
+        paths.push_back(picture.entry.path);
+    std::vector<RotateFault> faults = LongWork{kStringSaving}.AskDisk(paths, [=] {
+        std::vector<RotateFault> each;
+        for (const std::u16string& path : paths)
+            each.push_back(RotatePictureFile(path, angle));
+        return each;
     });
+    if (faults.empty()) // their disk doesn't answer
+        faults.resize(pictures.size(), RotateFault::Missing);
     if (std::ranges::count(faults, RotateFault::None) > 0)
         thumbnails_->ReloadSelected();
     std::vector<RotateRefusal> refusals;

@@ -65,7 +65,7 @@ void CThumbLoader::SetPaused(bool paused) {
 }
 
 void CThumbLoader::WaitForPictures(const std::vector<std::u16string>& paths) {
-    LongWork(kStringLoading).RunAside([&] { work_->WaitForPictures(paths); });
+    LongWork(kStringLoading).AskDisk(paths, [=, work = work_] { return work->WaitForPictures(paths), true; });
 }
 
 // ---- The file list
@@ -85,8 +85,9 @@ PictureEntry* CThumbLoader::GetFileEntry(int32_t index) {
 }
 
 PictureEntry& CThumbLoader::Listed(std::u16string_view path) {
+    const std::u16string file(path);
     if (indexes_.emplace(path, GetFileCount()).second)
-        files_.push_back({std::u16string(path), FileModificationTime(path), {}});
+        files_.push_back({file, AskDisk({file}, [=] { return FileModificationTime(file); }), {}});
     return *FindFileEntry(path);
 }
 
@@ -122,17 +123,21 @@ ObjectRef CThumbLoader::LoadThumbnailNow(std::u16string_view path, ObjectRef pic
 void CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
     if (paths.empty())
         return;
-    for (const std::u16string& path : paths)
-        if (listing_.contains(path))
-            listing_[path] = FileStamp(path);
-    LongWork(kStringLoading).RunAside([&] {
+    const FolderListing looked = LongWork(kStringLoading).AskDisk(paths, [=, work = work_] {
+        FolderListing stamps;
+        for (const std::u16string& path : paths)
+            stamps.emplace(path, FileStamp(path));
         ParallelFor(static_cast<int>(paths.size()), [&](int i) {
-            work_->LookAgain(paths[i]);
-            work_->PutSmall(paths[i]);
+            work->LookAgain(paths[i]);
+            work->PutSmall(paths[i]);
         });
+        return stamps;
     });
-    for (const std::u16string& path : paths)
+    for (const std::u16string& path : paths) {
+        if (looked.contains(path) && listing_.contains(path))
+            listing_[path] = looked.at(path);
         Listed(path);
+    }
 }
 
 ObjectRef CThumbLoader::GetCached(std::u16string_view path) const {

@@ -1,7 +1,7 @@
 #include "app/workflow/thumbnails/thumb_work.h"
 
-#include "app/shell/base/background_threads.h"
 #include "app/shell/pictures/picture_files.h"
+#include "platform/background_threads.h"
 #include "platform/background_work.h"
 #include "platform/errors.h"
 
