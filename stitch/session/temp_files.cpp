@@ -98,6 +98,12 @@ int TempFileCache::ReserveNumber() {
     }
 }
 
+// A part of a file would serve nobody, and only keep a full disk full. Whoever reads it learns that it is
+// missing.
+void TempFileCache::GiveUp(int number) const {
+    unlink(PathOf(number).c_str());
+}
+
 void TempFileCache::DeleteNumber(int& number) {
     if (number < 0)
         return;
@@ -186,8 +192,10 @@ int TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const Coverag
     if (parked.image < 0 || parked.mask < 0)
         return kStitchFailed;
     return StartWriter([this, parked, picture, mask] {
-        SaveImage(parked.image, *picture);
-        SaveMask(parked.mask, mask);
+        if (!SaveImage(parked.image, *picture) || !SaveMask(parked.mask, mask)) {
+            GiveUp(parked.image);
+            GiveUp(parked.mask);
+        }
     });
 }
 
@@ -196,7 +204,8 @@ int TempFileCache::ParkWords(int& number, std::vector<uint16_t> words, int width
     if (number < 0)
         return kStitchFailed;
     return StartWriter([this, number = number, values = std::move(words), width, height] {
-        SaveWords(number, values.data(), width, height);
+        if (!SaveWords(number, values.data(), width, height))
+            GiveUp(number);
     });
 }
 

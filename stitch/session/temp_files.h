@@ -49,6 +49,7 @@ private:
     void JoinFolder();
     void LeaveFolder();
     std::string PathOf(int number) const;
+    void GiveUp(int number) const;
     int StartWriter(std::function<void()> write);
 
     std::string folder_;  // ends in a separator

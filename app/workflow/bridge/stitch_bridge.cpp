@@ -422,10 +422,11 @@ bool CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, doub
     return MosAutoMatch(stitch_, column, row, horizontal, scale, &inNeighbour, inPicture) == 0;
 }
 
-HeapDib CStitchBridge::AdjustPath(int32_t column, int32_t row, bool horizontal, const SeamEdit& edit,
-                                  bool preview, int32_t* changed, uint16_t** seam) {
+std::optional<HeapDib> CStitchBridge::AdjustPath(int32_t column, int32_t row, bool horizontal,
+                                                 const SeamEdit& edit, bool preview, int32_t* changed,
+                                                 uint16_t** seam) {
     const Work work(*this, {0, 100});
     const int32_t code =
         MosAdjustPath(stitch_, column, row, horizontal, &edit, preview, changed, seam, &result_);
-    return code == 0 ? result_ : nullptr;
+    return code == 0 ? std::optional(result_) : std::nullopt;
 }

@@ -80,8 +80,8 @@ public:
     bool AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
                    POINT* inPicture, const PathList& pair = {});
     // `seam` is the address of an entry of Seams().
-    HeapDib AdjustPath(int32_t column, int32_t row, bool horizontal, const SeamEdit& edit, bool preview,
-                       int32_t* changed, uint16_t** seam);
+    std::optional<HeapDib> AdjustPath(int32_t column, int32_t row, bool horizontal, const SeamEdit& edit,
+                                      bool preview, int32_t* changed, uint16_t** seam);
 
     // Where AdjustPath gets the panorama from after ReleaseResultDib; null for nowhere.
     void SetFetchPicture(ZelObject picture) { fetchPicture_ = ObjectRef::Keep(picture); }

@@ -62,7 +62,8 @@ private:
     bool MoveEditPoint(POINT point);
     void RemoveEditPoint(POINT point);
     void ResetSeams();
-    bool ReblendSeam(size_t overlap, const SeamEdit& edit);
+    enum class Reblending { kDone, kChangesNothing, kFailed };
+    Reblending ReblendSeam(size_t overlap, const SeamEdit& edit);
 
     CPictureView view_;
     CSeamOverlay overlay_;

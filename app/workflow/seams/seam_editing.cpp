@@ -153,9 +153,13 @@ void CFineTunePage::InsertEditPoint(POINT point) {
         ShowMessageById(kStringTooManyPoints, kIconWarning);
     } else if (overlap && !MayChange()) {
         return;
-    } else if (!overlap || !ReblendSeam(selected_, line.Insert(point))) {
-        line.SetEdits(before);
-        ShowStatusString(kStringPointRefused);
+    } else {
+        const Reblending outcome =
+            overlap ? ReblendSeam(selected_, line.Insert(point)) : Reblending::kChangesNothing;
+        if (outcome != Reblending::kDone)
+            line.SetEdits(before);
+        if (outcome == Reblending::kChangesNothing)
+            ShowStatusString(kStringPointRefused);
     }
     UpdateControls();
 }
@@ -166,11 +170,12 @@ bool CFineTunePage::MoveEditPoint(POINT point) {
     const bool fits = overlay_.TestMovePoint(point, line);
     if (fits && !MayChange())
         return true;
-    const bool isMoved = fits && ReblendSeam(selected_, line.MoveSelected(point));
-    if (!isMoved)
+    const Reblending outcome =
+        fits ? ReblendSeam(selected_, line.MoveSelected(point)) : Reblending::kChangesNothing;
+    if (outcome != Reblending::kDone)
         line.SetEdits(before);
     UpdateControls();
-    return isMoved;
+    return outcome != Reblending::kChangesNothing;
 }
 
 void CFineTunePage::RemoveEditPoint(POINT point) {
@@ -193,8 +198,9 @@ void CFineTunePage::ResetSeams() {
     UpdateControls();
 }
 
-// The engine leads the seam anew and blends its overlap. False when that changes nothing.
-bool CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
+// The engine leads the seam anew and blends its overlap. It fails when it could not keep what it needs for
+// that, and the user is told.
+CFineTunePage::Reblending CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
     const WaitCursor cursor;
     SeamLine& line = overlay_.lines[overlap];
     if (int64_t{WidthOf(line.Overlap())} * HeightOf(line.Overlap()) > kQuickOverlap) {
@@ -205,16 +211,18 @@ bool CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
     const PicturePair& pair = pairs_[overlap];
     uint16_t*& path = bridge.Seams()[overlap];
     int32_t changed = 0;
-    const HeapDib result =
+    const std::optional<HeapDib> result =
         bridge.AdjustPath(pair.column, pair.row, pair.isSideBySide, edit, false, &changed, &path);
-    const bool isRerouted = result && changed;
+    const bool isRerouted = result && *result && changed;
     if (isRerouted) {
         ProgressSetPercent(nullptr, kPercentBlended);
         line.SetPath(path);
-        CopyDibIntoPicture(result, line.Overlap(), view_.Picture());
+        CopyDibIntoPicture(*result, line.Overlap(), view_.Picture());
         NoteChange();
         view_.Redraw();
     }
     ProgressClose();
-    return isRerouted;
+    if (!result)
+        ShowMessageById(kStringCacheNotWritten, kIconError);
+    return isRerouted ? Reblending::kDone : result ? Reblending::kChangesNothing : Reblending::kFailed;
 }
