@@ -128,6 +128,17 @@ bool FileJob::IsAllowed(ShellText question, const Path& path) {
     return reply == Reply::kYes;
 }
 
+// False when its disk can't name it, as cards can't "12:30.jpg". All else goes on its way without it.
+bool FileJob::HasName(bool isNamed, const Path& source) {
+    if (isNamed)
+        return true;
+    Require(errno == EINVAL || errno == ENAMETOOLONG, source);
+    leftOut_ = true;
+    if (!unnameable_)
+        unnameable_ = {source, errno};
+    return false;
+}
+
 void FileJob::Report(const Path& path, uint64_t bytes) const {
     if (!progress_(path, bytes))
         throw Failure{path, ECANCELED};
@@ -198,7 +209,8 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
         throw Failure{source, EBUSY};
     const auto status = StatusOf(source);
     const std::vector<Path> names = NamesIn(source);
-    Require(merges || mkdir(target.c_str(), S_IRWXU) == 0, source);
+    if (!HasName(merges || mkdir(target.c_str(), S_IRWXU) == 0, source))
+        return;
     Require(merges || !moves_ || PutOnDisk(target.parent_path()), source);
     for (const Path& name : names)
         Put(source / name, target / name);
@@ -250,6 +262,7 @@ void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
     if (moves_)
         RequireSafeToRemove(source, *status, copy.path);
     CopyModeAndTimes(*status, copy.path);
-    Require(Rename(copy.path, target, replaces), source);
+    if (!HasName(Rename(copy.path, target, replaces), source))
+        return;
     Require(!moves_ || (PutOnDisk(target.parent_path()) && unlink(source.c_str()) == 0), source);
 }

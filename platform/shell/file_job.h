@@ -4,6 +4,7 @@
 #include "platform/shell/shell_private.h"
 
 #include <functional>
+#include <optional>
 
 class FileJob {
 public:
@@ -25,8 +26,10 @@ public:
     // Both throw a Failure. A move within one disk copies nothing.
     uint64_t BytesToCopy(const Path& source, const Path& folder) const;
     void PutInto(const Path& source, const Path& folder);
-    // Whether the user wanted something to stay as it was.
+    // Whether something stayed as it was: what the user wanted so, and what the other disk can't name.
     bool LeftSomethingOut() const { return leftOut_; }
+    // The first of what that disk can't name.
+    const std::optional<Failure>& Unnameable() const { return unnameable_; }
 
 private:
     void Put(const Path& source, const Path& target);
@@ -34,6 +37,7 @@ private:
     void PutFile(const Path& source, const Path& target, bool replaces);
     void CopyBytes(const Path& source, const Path& target, bool mustLast) const;
     uint64_t BytesIn(const Path& path) const;
+    bool HasName(bool isNamed, const Path& source);
     bool IsAllowed(ShellText question, const Path& path);
     void Report(const Path& path, uint64_t bytes = 0) const;
 
@@ -41,4 +45,5 @@ private:
     const Question ask_;
     const Progress progress_;
     bool leftOut_ = false;
+    std::optional<Failure> unnameable_;
 };

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <csignal>
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -39,7 +40,7 @@ protected:
                         [&](const fs::path&, uint64_t bytes) { return (copied += bytes) < cancelAt; });
             expected = job.BytesToCopy(top / source, top / target);
             job.PutInto(top / source, top / target);
-            return 0;
+            return job.Unnameable() ? job.Unnameable()->error : 0;
         } catch (const FileJob::Failure& failure) {
             return failure.error;
         }
@@ -67,6 +68,16 @@ TEST_F(FileJobs, CopiesKeepLinksTimesAndTags) {
 TEST_F(FileJobs, CopiesNeedNoHelpOfTheFileSystem) {
     EXPECT_EQ(Put(false, "/proc/self/cmdline", "to"), 0); // `sendfile` refuses it, as on some encrypted disks
     EXPECT_FALSE(folder.Read("to/cmdline").empty());
+}
+
+TEST_F(FileJobs, WhatCannotBeNamedThereHoldsUpNothingElse) {
+    fs::path deep = top / "to";
+    while (deep.native().size() < PATH_MAX - 250)
+        deep /= std::string(90, 'd');
+    fs::create_directories(deep);
+    folder.Write("from/a/" + std::string(250, '0'), "long");
+    EXPECT_EQ(Put(false, "from/a", deep), ENAMETOOLONG);
+    EXPECT_EQ(fs::file_size(deep / "a/sub/2.jpg"), 3u);
 }
 
 TEST_F(FileJobs, ADiskThatIsMountedInAFolderKeepsItsFiles) {

@@ -95,6 +95,8 @@ void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
             job->PutInto(source, folder);
     });
     operation.fAnyOperationsAborted = job->LeftSomethingOut();
+    if (job->Unnameable())
+        throw *job->Unnameable();
 }
 
 ShellText FailureText(const SHFILEOPSTRUCTW& operation) {
