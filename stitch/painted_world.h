@@ -16,6 +16,7 @@ struct Photograph {
     double zoom = 1;                 // a longer lens shows the world softer
     double gain = 1;                 // of the levels
     int bareLeft = 0, bareRight = 0; // columns at its sides that show a grey wall
+    double shade = 0;                // how much darker it gets from the first row to the last
 };
 
 class PaintedWorld {
@@ -45,7 +46,8 @@ public:
     // Fills rows that run upwards.
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
-        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight] = photograph;
+        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade] =
+            photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
@@ -62,8 +64,9 @@ public:
                 const double front = ahead * std::cos(a) - x * std::sin(a);
                 Look(std::atan2(right, front), std::atan2(up, std::hypot(right, front)), pixels + 3 * column);
             }
+            const double light = gain * (1 - shade * row / height);
             for (int i = 0; i < 3 * width; ++i)
-                pixels[i] = uint8_t(std::min(pixels[i] * gain, 255.0));
+                pixels[i] = uint8_t(std::min(pixels[i] * light, 255.0));
             std::fill_n(pixels, 3 * bareLeft, kWallGrey);
             std::fill_n(pixels + 3 * (width - bareRight), 3 * bareRight, kWallGrey);
         }

@@ -2,6 +2,7 @@
 
 #include "platform/system/memory.h"
 #include "stitch/blend/pyramid_blend.h"
+#include "stitch/blend/seam_light.h"
 #include "stitch/gpu/cuda_blend.h"
 #include "stitch/session/rows.h"
 
@@ -17,12 +18,17 @@ bool Has(const Layer& layer, int x, int y) {
     return layer.mask.Get(x - layer.Place().left, y - layer.Place().top);
 }
 
+uint16_t Difference(const uint8_t* p, const uint8_t* q) {
+    return static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) + std::abs(p[2] - q[2]));
+}
+
 } // namespace
 
 RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide) {
     if (IsEmpty(Intersect(region, overlap)))
         return region;
-    const RECT reached = Inflated(region, kBlendReach, kBlendReach);
+    const int reach = kBlendReach + LightReach(sideBySide ? WidthOf(overlap) : HeightOf(overlap));
+    const RECT reached = Inflated(region, reach, reach);
     return Unite(region,
                  sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
                             : Intersect(overlap, {reached.left, overlap.top, reached.right, overlap.bottom}));
@@ -60,18 +66,15 @@ struct SeamBlender::Band {
 
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
-    void Weigh(const SeamMap& map, int row, float* weights) const {
-        const uint16_t* difference = map.Row(row);
-        const int column = columns[row];
+    void Weigh(const std::vector<uint16_t>& difference, int row, float* weights) const {
         std::fill(weights, weights + half, 1.0f);
         std::fill(weights + half, weights + width, 0.0f);
-        if (broken[row] || difference[column] > kAlike)
+        if (broken[row] || difference[half] > kAlike)
             return;
         int left = 0, right = 0;
-        while (left < half && column - left > 0 && difference[column - left - 1] <= kAlike)
+        while (left < half && difference[half - left - 1] <= kAlike)
             left++;
-        while (half + right + 1 < width && column + right + 1 < map.width &&
-               difference[column + right + 1] <= kAlike)
+        while (half + right + 1 < width && difference[half + right + 1] <= kAlike)
             right++;
         weights[half] = 0.5f;
         for (int k = 1; k <= left; k++)
@@ -90,7 +93,7 @@ struct SeamBlender::BandPart {
 int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
     if (!ReportProgress(band.start))
         return kStitchCancelled;
-    overlap_ = held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
+    overlap_ = held_ = Intersect(Intersect(overlap, a_->Place()), b_.Place());
     sideBySide_ = sideBySide;
     if (WidthOf(overlap_) < kSmallestOverlap || HeightOf(overlap_) < kSmallestOverlap)
         return 0;
@@ -117,7 +120,7 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
 int SeamBlender::BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
                             ProgressBand band) {
     overlap_ = overlap;
-    held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
+    held_ = Intersect(Intersect(overlap, a_->Place()), b_.Place());
     sideBySide_ = sideBySide;
     if (seam.empty() || IsEmpty(held_))
         return 0;
@@ -141,20 +144,19 @@ SeamMap SeamBlender::MeasureDifference() const {
     ReserveInLargePages(map.cells, size_t(map.width) * map.height);
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
     const size_t step = sideBySide_ ? 1 : map.width;
-    const RECT &a = a_.Place(), &b = b_.Place();
+    const RECT &a = a_->Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
         const int row = y - overlap_.top;
         uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
-        ForEachRun(a_.mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
+        ForEachRun(a_->mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
                    [&](int first, int last) {
                        const int shift = a.left - b.left;
                        ForEachRun(b_.mask.Row(y - b.top), first + shift, last + shift, [&](int from, int to) {
-                           const uint8_t* p = a_.Pixel(from + b.left, y);
+                           const uint8_t* p = a_->Pixel(from + b.left, y);
                            const uint8_t* q = b_.Pixel(from + b.left, y);
                            uint16_t* cell = cells + (from + b.left - overlap_.left) * step;
                            for (int x = from; x < to; x++, p += 3, q += 3, cell += step)
-                               *cell = static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) +
-                                                             std::abs(p[2] - q[2]));
+                               *cell = Difference(p, q);
                        });
                    });
     });
@@ -162,13 +164,21 @@ SeamMap SeamBlender::MeasureDifference() const {
 }
 
 int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand progress) {
-    const int half = std::min(std::max(128 >> session_.finestLevel, map.width >> 3), (map.width - 1) >> 1);
+    const int widest = std::max(128 >> session_.finestLevel, map.width >> 3);
+    const int half = std::min(widest, (map.width - 1) >> 1);
     // A graphics card takes an even number of cells.
     Band band(seam, half, onDevice ? 2 * half : 2 * half + 1, map.height);
+    if (!ownA_.Exists()) {
+        if (const int error = ownA_.Create(held_, session_.background))
+            return error;
+        Paste(*a_, held_, ownA_);
+        a_ = &ownA_;
+        ShareLight({overlap_, sideBySide_, band.columns}, map, 2 * widest, ownA_, b_);
+    }
     if (onDevice) {
-        if (!MixOnDevice(map, band))
+        if (!MixOnDevice(band))
             return BlendBand(map, seam, false, progress);
-    } else if (!Mix(map, band, progress)) {
+    } else if (!Mix(band, progress)) {
         return kStitchCancelled;
     }
     WriteBand(band);
@@ -176,12 +186,12 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevi
     return ReportProgress(progress.end) ? 0 : kStitchCancelled;
 }
 
-bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) const {
+bool SeamBlender::Mix(Band& band, ProgressBand progress) const {
     constexpr int kRows = 128;
     const Range held = HeldRows();
     return ForPieces(held.first / kRows * kRows, held.last, kRows, &progress, [&](int first, int last) {
         const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, band.rows);
-        BandPart part = ReadBand(map, band, from, to);
+        BandPart part = ReadBand(band, from, to);
         Plane<int32_t> weights(band.width, to - from);
         std::transform(part.shares.cells.begin(), part.shares.cells.end(), weights.cells.begin(),
                        [](float share) { return static_cast<int32_t>(share * kFullWeight); });
@@ -194,8 +204,8 @@ bool SeamBlender::Mix(const SeamMap& map, Band& band, ProgressBand progress) con
 }
 
 // False when the device fails.
-bool SeamBlender::MixOnDevice(const SeamMap& map, Band& band) const {
-    const BandPart part = ReadBand(map, band, 0, band.rows);
+bool SeamBlender::MixOnDevice(Band& band) const {
+    const BandPart part = ReadBand(band, 0, band.rows);
     const size_t cells = part.shares.cells.size();
     std::vector<float> a(kChannels * cells), b(kChannels * cells);
     for (size_t i = 0; i < cells; i++)
@@ -213,7 +223,7 @@ bool SeamBlender::MixOnDevice(const SeamMap& map, Band& band) const {
 }
 
 // Where one picture has nothing, the other stands in for it; where both have nothing, the background.
-SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band, int from, int to) const {
+SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) const {
     BandPart part;
     part.a.fill(Plane<int16_t>(band.width, to - from));
     part.b = part.a;
@@ -221,21 +231,30 @@ SeamBlender::BandPart SeamBlender::ReadBand(const SeamMap& map, const Band& band
     const COLORREF colour = session_.background;
     const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
     const Range held = HeldRows();
+    std::vector<uint16_t> difference(band.width);
     for (int row = std::max(from, held.first); row < std::min(to, held.last); row++) {
-        band.Weigh(map, row, part.shares.Row(row - from));
+        std::ranges::fill(difference, SeamMap::kUncovered);
+        std::array<int16_t*, kChannels> rowA, rowB;
+        for (int c = 0; c < kChannels; c++) {
+            rowA[c] = part.a[c].Row(row - from);
+            rowB[c] = part.b[c].Row(row - from);
+        }
         const Range cells = HeldCells(band, row);
         for (int cell = cells.first; cell < cells.last; cell++) {
             const int column = band.MapColumn(row, cell);
             const int x = overlap_.left + (sideBySide_ ? column : row);
             const int y = overlap_.top + (sideBySide_ ? row : column);
-            const bool inA = Has(a_, x, y), inB = Has(b_, x, y);
-            const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_.Pixel(x, y) : background;
-            const uint8_t* a = inA ? a_.Pixel(x, y) : b;
+            const bool inA = Has(*a_, x, y), inB = Has(b_, x, y);
+            const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_->Pixel(x, y) : background;
+            const uint8_t* a = inA ? a_->Pixel(x, y) : b;
+            if (inA && inB)
+                difference[cell] = Difference(a, b);
             for (int c = 0; c < kChannels; c++) {
-                part.a[c].Row(row - from)[cell] = a[c];
-                part.b[c].Row(row - from)[cell] = b[c];
+                rowA[c][cell] = a[c];
+                rowB[c][cell] = b[c];
             }
         }
+        band.Weigh(difference, row, part.shares.Row(row - from));
     }
     return part;
 }
@@ -267,17 +286,17 @@ void SeamBlender::CopyBeside(const Band& band) {
         if (!band.broken[row])
             limits[row] = {std::max(band.MapColumn(row, 0), 0),
                            std::min(band.MapColumn(row, band.width), MapColumns())};
-    const RECT &a = a_.Place(), &b = b_.Place();
+    const RECT &a = a_->Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
         const int row = y - overlap_.top;
         uint8_t* covered = b_.mask.Row(y - b.top);
         auto take = [&](int from, int to, bool pixels) {
             from = std::max<int>(from, held_.left);
             to = std::min<int>(to, held_.right);
-            ForEachRun(a_.mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
+            ForEachRun(a_->mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
                 const int x = first + a.left;
                 if (pixels)
-                    std::copy_n(a_.Pixel(x, y), 3 * (last - first), b_.Pixel(x, y));
+                    std::copy_n(a_->Pixel(x, y), 3 * (last - first), b_.Pixel(x, y));
                 SetRun(covered, x - b.left, x - b.left + last - first);
             });
         };

@@ -15,7 +15,7 @@ RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide);
 
 class SeamBlender {
 public:
-    SeamBlender(StitchSession& session, const Layer& a, Layer& b) : session_(session), a_(a), b_(b) {}
+    SeamBlender(StitchSession& session, const Layer& a, Layer& b) : session_(session), a_(&a), b_(b) {}
 
     // The overlap is given in canvas coordinates. The entry of the picture on A's side keeps the seam and its
     // map. Overlaps too small for a seam are left alone: 0.
@@ -36,9 +36,9 @@ private:
 
     SeamMap MeasureDifference() const;
     int BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand band);
-    bool Mix(const SeamMap& map, Band& band, ProgressBand progress) const;
-    bool MixOnDevice(const SeamMap& map, Band& band) const;
-    BandPart ReadBand(const SeamMap& map, const Band& band, int from, int to) const;
+    bool Mix(Band& band, ProgressBand progress) const;
+    bool MixOnDevice(Band& band) const;
+    BandPart ReadBand(const Band& band, int from, int to) const;
     void WriteBand(const Band& band);
     void CopyBeside(const Band& band);
 
@@ -51,8 +51,9 @@ private:
     Range HeldCells(const Band& band, int row) const;
 
     StitchSession& session_;
-    const Layer& a_;
+    const Layer* a_;
     Layer& b_;
+    Layer ownA_;              // A's part of the overlap, once its light changes
     RECT overlap_{}, held_{}; // the second is the part of it that both layers hold
     bool sideBySide_ = true;
 };

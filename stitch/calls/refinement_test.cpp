@@ -5,8 +5,13 @@
 
 namespace {
 
-const std::vector<Photograph> kRow = {{"a", 0, 0}, {"b", 31, -1}, {"c", 60, 1}};
-const std::vector<Photograph> kTiles = {{"a", 0, 0}, {"b", 32, 1}, {"c", 0, 22}, {"d", 33, 23}};
+// Some of them get darker towards their last row, so that their light differs along the seams.
+const std::vector<Photograph> kRow = {
+    {"a", 0, 0}, {.name = "b", .yaw = 31, .pitch = -1, .shade = 0.3}, {"c", 60, 1}};
+const std::vector<Photograph> kTiles = {{"a", 0, 0},
+                                        {.name = "b", .yaw = 32, .pitch = 1, .shade = 0.3},
+                                        {.name = "c", .yaw = 0, .pitch = 22, .shade = 0.3},
+                                        {"d", 33, 23}};
 
 std::vector<Photograph> Ring() {
     std::vector<Photograph> ring;
@@ -90,6 +95,7 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         EXPECT_EQ(adjust({-1, -1, -1, -1, -1, -1}, 0), 0);
         EXPECT_EQ(changed, 1);
         EXPECT_EQ(oldSeam, std::vector<uint16_t>(seam, seam + seam[0]));
+        EXPECT_EQ(before, stitched.Pixels());
     }
 }
 

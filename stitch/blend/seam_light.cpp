@@ -1,0 +1,151 @@
+#include "stitch/blend/seam_light.h"
+
+#include "stitch/session/rows.h"
+
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr int kChannels = 3;
+// Of B's light to A's.
+using Ratio = std::array<float, kChannels>;
+
+// Light is compared in blocks of so many rows along the seam, which reach as far to both sides of it.
+int BlockSize(int overlapWidth) {
+    constexpr int kSmallest = 12, kOfOverlap = 32;
+    return std::max(kSmallest, overlapWidth / kOfOverlap);
+}
+
+// What a block tells is smoothed over those around it; one so far away doesn't matter any more.
+constexpr int kNeighbours = 7;
+
+// Noise in the dark would count for much if light were compared from 0 on.
+constexpr int kBase = 16;
+
+struct Sums {
+    int pixels = 0;
+    std::array<int, kChannels> a{}, b{};
+
+    void Add(const uint8_t* pixelA, const uint8_t* pixelB) {
+        pixels++;
+        for (int c = 0; c < kChannels; c++) {
+            a[c] += pixelA[c];
+            b[c] += pixelB[c];
+        }
+    }
+    float Compare(int channel) const {
+        const float base = static_cast<float>(kBase * pixels);
+        return std::log((static_cast<float>(b[channel]) + base) / (static_cast<float>(a[channel]) + base));
+    }
+};
+
+// On A's side of the seam and on B's.
+using Block = std::array<Sums, 2>;
+
+// As logarithms, which can be averaged. False where the pictures show different things, or hardly anything.
+bool FindRatio(const Block& block, int blockSize, Ratio& ratio) {
+    constexpr float kSame = 0.1f;        // light is alike on both sides of a seam
+    constexpr float kWidestRange = 0.4f; // and differs only so much, from colour to colour too
+    if (std::min(block[0].pixels, block[1].pixels) < blockSize * blockSize / 4)
+        return false;
+    float lowest = 0, highest = 0;
+    for (int c = 0; c < kChannels; c++) {
+        const float one = block[0].Compare(c), other = block[1].Compare(c);
+        if (std::abs(one - other) > kSame)
+            return false;
+        ratio[c] = (one + other) / 2;
+        lowest = std::min(lowest, ratio[c]);
+        highest = std::max(highest, ratio[c]);
+    }
+    return highest - lowest <= kWidestRange;
+}
+
+std::vector<Ratio> Smooth(const std::vector<Block>& blocks, int blockSize) {
+    // Of all the weight that neighbours can have. Where fewer know the light, it changes less.
+    constexpr float kEnough = 0.25f * kNeighbours * kNeighbours;
+    const int count = static_cast<int>(blocks.size());
+    std::vector<Ratio> smooth(count);
+    std::vector<float> weights(count);
+    for (int i = 0; i < count; i++) {
+        Ratio ratio;
+        if (!FindRatio(blocks[i], blockSize, ratio))
+            continue;
+        for (int k = std::max(i - kNeighbours + 1, 0); k < std::min(i + kNeighbours, count); k++) {
+            const float weight = static_cast<float>(kNeighbours - std::abs(k - i));
+            weights[k] += weight;
+            for (int c = 0; c < kChannels; c++)
+                smooth[k][c] += weight * ratio[c];
+        }
+    }
+    for (int i = 0; i < count; i++)
+        for (float& ratio : smooth[i])
+            ratio /= std::max(weights[i], kEnough);
+    return smooth;
+}
+
+// Between the middles of two blocks.
+Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
+    const float at = std::clamp((static_cast<float>(row) + 0.5f) / static_cast<float>(blockSize) - 0.5f, 0.0f,
+                                static_cast<float>(blocks.size() - 1));
+    const size_t first = static_cast<size_t>(at), next = std::min(first + 1, blocks.size() - 1);
+    Ratio light;
+    for (int c = 0; c < kChannels; c++)
+        light[c] = std::exp(std::lerp(blocks[first][c], blocks[next][c], at - static_cast<float>(first)));
+    return light;
+}
+
+// Changes the light of a picture across the seam, from one ratio to another.
+void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const Ratio& last) {
+    constexpr int kOne = 1 << 20;
+    std::array<int, kChannels> light, step;
+    for (int c = 0; c < kChannels; c++) {
+        step[c] = static_cast<int>((last[c] - first[c]) * kOne / static_cast<float>(pixels + 1));
+        light[c] = static_cast<int>(first[c] * kOne);
+    }
+    for (; pixels > 0; pixels--, pixel += next)
+        for (int c = 0; c < kChannels; c++) {
+            light[c] += step[c];
+            const int lit = (((pixel[c] + kBase) * light[c] + kOne / 2) >> 20) - kBase;
+            pixel[c] = static_cast<uint8_t>(std::clamp(lit, 0, 255));
+        }
+}
+
+} // namespace
+
+int LightReach(int overlapWidth) {
+    return (kNeighbours + 1) * BlockSize(overlapWidth);
+}
+
+void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a, Layer& b) {
+    const int size = BlockSize(map.width);
+    std::vector<Block> blocks(DivideUp(map.height, size));
+    for (int row = 0; row < map.height; row++) {
+        const int middle = seam.columns[row];
+        for (int column = std::max(middle - size, 0); column < std::min(middle + size, map.width); column++)
+            if (map.Row(row)[column] != SeamMap::kUncovered) {
+                const POINT p = seam.At(row, column);
+                blocks[row / size][column >= middle].Add(a.Pixel(p.x, p.y), b.Pixel(p.x, p.y));
+            }
+    }
+    const std::vector<Ratio> light = Smooth(blocks, size);
+
+    ForRows(0, map.height, [&](int row) {
+        // As far as both pictures reach without a gap.
+        const uint16_t* cells = map.Row(row);
+        const int middle = seam.columns[row];
+        int from = middle, to = middle;
+        while (from > std::max(middle - width, 0) && cells[from - 1] != SeamMap::kUncovered)
+            from--;
+        while (to < std::min(middle + width, map.width) && cells[to] != SeamMap::kUncovered)
+            to++;
+        if (from == to)
+            return;
+        const POINT first = seam.At(row, from);
+        const Ratio ratio = LightInRow(light, size, row), own{1, 1, 1};
+        Fade(a.Pixel(first.x, first.y), seam.sideBySide ? kChannels : a.image.Stride(), to - from, own,
+             ratio);
+        Fade(b.Pixel(first.x, first.y), seam.sideBySide ? kChannels : b.image.Stride(), to - from,
+             {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
+    });
+}
