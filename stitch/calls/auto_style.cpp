@@ -27,10 +27,7 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
             *layout = stitch->grid.mode;
         if ((error = StitchGrid(*stitch)) != 0)
             return error;
-        // Keypoints vouch for these pairs. So an overlap raises no doubt unless it shows enough and fits
-        // nowhere near.
-        for (const GridPair& pair : stitch->grid.Pairs())
-            pair.Link().fits = pair.Link().sharesLight || pair.Link().showsLittle;
+        stitch->isLayoutFound = true;
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);
         stitch->ReleaseDropped(stitch->grid.mode == kLayoutColumn ? 1 : count,
                                stitch->grid.mode == kLayoutColumn ? count : 1);

@@ -82,6 +82,7 @@ int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns,
                   char16_t* paths, const StitchOutputs& outputs) {
     ImageGrid& grid = session.grid;
     session.background = background;
+    session.isLayoutFound = false;
     if (!session.files.MakeFolder())
         return kStitchFailed;
     grid.TakeDroppedBack();
@@ -160,7 +161,11 @@ int32_t MosGetDoubtfulPair(StitchSession* stitch, int32_t* first, int32_t* secon
     if (!stitch || !first || !second)
         return 0;
     std::vector<GridPair> pairs = stitch->grid.Pairs();
-    std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
+    // An overlap in a layout that was found raises no doubt unless it shows enough and fits nowhere near.
+    std::erase_if(pairs, [&](const GridPair& pair) {
+        const NeighbourLink& link = pair.Link();
+        return link.fits || (stitch->isLayoutFound && (link.sharesLight || link.showsLittle));
+    });
     if (pairs.empty())
         return 0;
     // The last row is the upper one.

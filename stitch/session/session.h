@@ -156,8 +156,9 @@ struct CameraModel {
 
 struct StitchSession {
     int projection = kProjectionCylinder;
-    int alignmentLevel = 0; // as the host asked for
-    bool chooseGrid = true; // the ordering may choose columns and rows
+    int alignmentLevel = 0;     // as the host asked for
+    bool chooseGrid = true;     // the ordering may choose columns and rows
+    bool isLayoutFound = false; // by keypoints, which vouch for its pairs
     CameraModel camera;
     ImageGrid grid;
     COLORREF background = 0xFFFFFF;

@@ -6,10 +6,16 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 // Points and axes are named by the sign of y, which grows with the stored row.
 
 namespace {
+
+// Cosines. By how much a circle may miss its beginning before a doubtful pair in it counts as wrong, and how
+// far the pictures of such a pair may lean to each other beside what is usual.
+const double kMostDrift = std::cos(4 * std::numbers::pi / 180);
+const double kMostLean = std::cos(6 * std::numbers::pi / 180);
 
 struct Corners {
     Vector3d upper, lower;
@@ -89,20 +95,33 @@ public:
     }
 
     int Ring(int level, LoopClosure& loop) {
-        if (const int error = CloseLoop(level))
-            return error;
-        Chain();
-        if (pictures_.empty())
-            return kStitchFailed;
-        const ImageEntry& last = *pictures_.back();
-        Matrix3d left = (last.placement * last.right.transform).Transposed();
-        left.ClampEntries(false);
-        const auto turn = left.ToAxisAngle();
-        if (!turn)
-            return kStitchFailed;
+        // A doubtful pair would bend all others. Those with the fewest points are left out first.
+        for (const GridPair& pair : grid_.Pairs())
+            if (!pair.Link().fits)
+                doubtful_.push_back(&pair.Link());
+        std::ranges::stable_sort(doubtful_, {}, [](const NeighbourLink* link) { return link->points.count; });
+        const int mostLeftOut = std::ssize(doubtful_) < grid_.columns ? int(doubtful_.size()) : 0;
+        std::optional<AxisAngle> turn;
+        for (leftOut_ = 0;; leftOut_++) {
+            if (const int error = CloseLoop(level))
+                return error;
+            Chain();
+            if (pictures_.empty())
+                return kStitchFailed;
+            Matrix3d left = (pictures_.back()->placement * Step(pictures_.back()->right)).Transposed();
+            left.ClampEntries(false);
+            turn = left.ToAxisAngle();
+            if (!turn)
+                return kStitchFailed;
+            const bool closes = leftOut_ > 0 || left.m00 + left.m11 + left.m22 >= 1 + 2 * kMostDrift;
+            if (leftOut_ > 0)
+                SpreadOverGaps(*turn);
+            if (leftOut_ == mostLeftOut || (closes && LieWell()))
+                break;
+        }
         const Matrix3d level0 = LevelToUp(MeanUp(), FirstCorners());
         Apply(level0);
-        loop = {level0 * turn->axis, turn->angle};
+        loop = {level0 * turn->axis, leftOut_ > 0 ? 0 : turn->angle};
         return 0;
     }
 
@@ -119,7 +138,7 @@ private:
             if (!picture)
                 break;
             picture->placement = placement;
-            placement = placement * picture->Link(!down).transform;
+            placement = placement * Step(picture->Link(!down));
             pictures_.push_back(picture);
         }
     }
@@ -247,12 +266,51 @@ private:
         Apply(turn);
     }
 
+    bool IsLeftOut(const NeighbourLink& link) const {
+        return std::find(doubtful_.begin(), doubtful_.begin() + leftOut_, &link) !=
+               doubtful_.begin() + leftOut_;
+    }
+
+    // From a picture to the next one: a usual step where the link is left out.
+    Matrix3d Step(const NeighbourLink& link) { return IsLeftOut(link) ? UsualStep() : link.transform; }
+
+    Matrix3d UsualStep() {
+        Matrix3d sum;
+        for (const GridPair& pair : grid_.Pairs())
+            if (pair.Link().fits)
+                sum = sum + pair.Link().transform;
+        sum.Orthonormalize();
+        return sum;
+    }
+
+    // Closes a ring where links are left out, and moves no other pair.
+    void SpreadOverGaps(const AxisAngle& turn) {
+        int gaps = 0;
+        for (ImageEntry* picture : pictures_) {
+            picture->placement =
+                Matrix3d::FromAxisAngle(turn.axis, turn.angle * gaps / leftOut_) * picture->placement;
+            gaps += IsLeftOut(picture->right);
+        }
+    }
+
+    // Whether the pictures of the doubtful pairs lean to each other hardly more than others do. A single pair
+    // has the circle as its witness; several wrong ones may make up for each other.
+    bool LieWell() {
+        if (doubtful_.size() == 1)
+            return true;
+        const Vector3d usual = UsualStep().Column(1);
+        return std::ranges::all_of(grid_.Pairs(), [&](const GridPair& pair) {
+            const Matrix3d step = pair.picture->placement.Transposed() * pair.neighbour->placement;
+            return pair.Link().fits || Dot(step.Column(1), usual) >= kMostLean;
+        });
+    }
+
     // By how much the links miss a full turn, with its sign.
     double LoopError() {
         Matrix3d product = Matrix3d::Identity();
         for (int i = 0; i < grid_.columns; i++)
             if (const ImageEntry* picture = grid_.GetItem(i, 0))
-                product = product * picture->right.transform;
+                product = product * Step(picture->right);
         return std::clamp(product.m02, -1.0, 1.0);
     }
 
@@ -278,6 +336,8 @@ private:
     ImageGrid& grid_;
     const bool planar_;
     std::vector<ImageEntry*> pictures_;
+    std::vector<const NeighbourLink*> doubtful_; // of a ring
+    int leftOut_ = 0;                            // so many of them
 };
 
 } // namespace

@@ -1,0 +1,82 @@
+// Circles of known cameras, some of whose pairs lie wrong.
+#include "stitch/warp/placement.h"
+
+#include "stitch/align/alignment.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <set>
+#include <string>
+
+namespace {
+
+constexpr int kPictures = 10, kWidth = 600, kHeight = 400;
+constexpr double kFocalLength = 500, kDegree = std::numbers::pi / 180;
+
+// Each picture is 36 degrees further on. The neighbours in wrong pairs lie a fifth of the height too high.
+void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set<int>& doubtful) {
+    session.grid.mode = kLayoutRing;
+    session.grid.Reshape(kPictures, 1);
+    session.grid.count = kPictures;
+    session.grid.entries.resize(kPictures);
+    session.camera.focalLength = kFocalLength * 1.05;
+    session.coarsestLevel = session.finestLevel = 0;
+    const Matrix3d step = Matrix3d::FromAxisAngle({0, -1, 0}, 2 * std::numbers::pi / kPictures);
+    for (int i = 0; i < kPictures; ++i) {
+        ImageEntry& entry = session.grid.entries[i];
+        entry.width = kWidth;
+        entry.height = kHeight;
+        entry.right.fits = !doubtful.contains(i);
+        for (int y = 20; y < kHeight; y += 60)
+            for (int x = 20; x < 200; x += 60) {
+                const Vector3d ray =
+                    step * Vector3d{x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0, -kFocalLength};
+                const double scale = -kFocalLength / ray.z;
+                entry.right.points.Add({int(std::lround(ray.x * scale + (kWidth - 1) / 2.0)),
+                                        int(std::lround(ray.y * scale + (kHeight - 1) / 2.0)) +
+                                            (wrong.contains(i) ? kHeight / 5 : 0),
+                                        x, y});
+            }
+    }
+    FitLinkTransforms(session, 0);
+}
+
+} // namespace
+
+TEST(Placement, ADoubtfulPairBendsNoOther) {
+    const struct {
+        const char* name;
+        std::set<int> wrong, doubtful;
+    } cases[] = {
+        {"none", {}, {}},
+        {"the last one", {9}, {9}},
+        {"one in the middle", {4}, {4}},
+        {"two, and one that is right", {3, 9}, {3, 6, 9}},
+        {"both of one picture", {5, 6}, {5, 6}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        StitchSession session;
+        MakeRing(session, c.wrong, c.doubtful);
+        LoopClosure loop;
+        ASSERT_EQ(PlaceRing(session, 0, loop), 0);
+        EXPECT_NEAR(session.camera.focalLength, kFocalLength, 2);
+        EXPECT_LT(loop.angle, 0.5 * kDegree);
+        for (const ImageEntry& entry : session.grid.entries)
+            EXPECT_GT(entry.placement.m11, std::cos(0.5 * kDegree)) << "leans";
+    }
+}
+
+TEST(Placement, ADoubtfulPairThatClosesTheCircleCounts) {
+    StitchSession sure, doubtful;
+    MakeRing(sure, {}, {});
+    MakeRing(doubtful, {}, {0, 9});
+    LoopClosure ofSure, ofDoubtful;
+    ASSERT_EQ(PlaceRing(sure, 0, ofSure), 0);
+    ASSERT_EQ(PlaceRing(doubtful, 0, ofDoubtful), 0);
+    EXPECT_EQ(ofSure.angle, ofDoubtful.angle);
+    EXPECT_EQ(sure.camera.focalLength, doubtful.camera.focalLength);
+}
