@@ -112,12 +112,7 @@ double LostShare(const CImage& picture, const uint8_t (&tables)[kChannels][256])
 }
 
 using ColourCurves = std::array<ToneCurve, kChannels>;
-
-// What becomes of the levels of a picture, and of a burnt-out sky in it.
-struct Tones {
-    ColourCurves curves;
-    std::array<float, kChannels> white;
-};
+using CurvesOfPictures = std::map<const ImageEntry*, ColourCurves>;
 
 // How much of what is white in the source is white in the target too.
 float SharedWhite(const Histogram& source, const Histogram& target) {
@@ -156,6 +151,7 @@ private:
         GridPair where;
         PairHistograms levels;
         std::optional<ColourCurves> fitHere, fitThere; // each to the other side, made when it is needed
+        bool tints = false; // more than light does: a screen has other colours from each side
     };
 
     // Pictures that hang together by pairs that take part in the levelling.
@@ -166,14 +162,26 @@ private:
 
     int MeasurePairs() {
         for (const GridPair& where : grid_.Pairs()) {
-            const int error = Measure(pairs_.emplace_back(Pair{where, {}, {}, {}}));
+            const int error = Measure(pairs_.emplace_back(Pair{where, {}, {}, {}, false}));
             // Rows of tiles also hang together by other columns.
             if (error == kStitchFailed && grid_.mode == kLayoutTiles && !where.toRight)
                 pairs_.pop_back();
             else if (error)
                 return error;
+            else if (grid_.mode == kLayoutTiles && !JudgeColours(pairs_.back()))
+                return kStitchCancelled;
         }
         return 0;
+    }
+
+    bool JudgeColours(Pair& pair) {
+        constexpr int kGrey = 128, kMostTint = 64;
+        if (!Fit(pair.fitThere, pair.levels.there, pair.levels.here))
+            return false;
+        const auto [least, most] =
+            std::ranges::minmax(*pair.fitThere, {}, [](const ToneCurve& curve) { return curve[kGrey]; });
+        pair.tints = most[kGrey] - least[kGrey] > kMostTint;
+        return true;
     }
 
     int Measure(Pair& pair) {
@@ -225,31 +233,52 @@ private:
         return islands;
     }
 
-    // From sun into shade, one end burns out or goes black when all follow a picture at the other end. Then
-    // the reference is the one that does the least harm.
+    // Unless the host marked the reference, all pictures are changed alike in the end, so that together they
+    // are as bright as they were.
     int Level(const Island& island) {
         if (island.pairs.empty())
             return 0;
-        if (const auto marked = std::ranges::find_if(island.pictures, &ImageEntry::isReference);
-            marked != island.pictures.end())
-            return Follow(island, **marked, true);
-        const auto tryOut = [&](const ImageEntry& reference, double& harm) {
-            const int error = Follow(island, reference, false);
-            return error ? error : MeasureHarm(island, harm);
+        const auto marked = std::ranges::find_if(island.pictures, &ImageEntry::isReference);
+        const bool isMarked = marked != island.pictures.end();
+        const ImageEntry* reference = isMarked ? *marked : ChooseReference(island);
+        if (!isMarked)
+            if (const int error = AvoidHarm(island, reference))
+                return error;
+        CurvesOfPictures curves;
+        if (const int error = Follow(island, *reference, curves))
+            return error;
+        if (grid_.mode == kLayoutTiles)
+            FitToAll(island, *reference, curves);
+        if (!isMarked)
+            KeepBrightness(island, curves);
+        SetTables(island, curves);
+        LevelWhites(island);
+        return 0;
+    }
+
+    // From sun into shade, one end burns out or goes black when all follow a picture at the other end. Then
+    // the reference is the one that does the least harm.
+    int AvoidHarm(const Island& island, const ImageEntry*& reference) {
+        const auto tryOut = [&](const ImageEntry& tried, double& harm) {
+            CurvesOfPictures curves;
+            if (const int error = Follow(island, tried, curves))
+                return error;
+            KeepBrightness(island, curves);
+            SetTables(island, curves);
+            return MeasureHarm(island, harm);
         };
-        const ImageEntry* chosen = ChooseReference(island);
         double least = 0, harm = 0;
-        if (const int error = tryOut(*chosen, least); error || least < kLargeHarm)
+        if (const int error = tryOut(*reference, least); error || least < kLargeHarm)
             return error;
         for (const ImageEntry* other : island.pictures) {
             if (const int error = tryOut(*other, harm))
                 return error;
             if (harm < least) {
                 least = harm;
-                chosen = other;
+                reference = other;
             }
         }
-        return tryOut(*chosen, harm);
+        return 0;
     }
 
     // The picture with the widest range of tones, the brighter one of equals: pair by pair, first the picture
@@ -282,45 +311,34 @@ private:
     }
 
     // Fits all pictures of an island to one, each to its neighbour on the way there: in a grid along the
-    // reference's column, then along the rows. Unless the reference is to stay as it is, all are changed
-    // alike in the end, so that together they are as bright as they were.
-    int Follow(const Island& island, const ImageEntry& reference, bool referenceStays) {
+    // reference's column, then along the rows, and over a pair that tints only where no other way is left.
+    int Follow(const Island& island, const ImageEntry& reference, CurvesOfPictures& curves) {
         std::vector<Pair*> ways = island.pairs;
         const auto columnOf = [&](const ImageEntry& entry) {
             return (&entry - grid_.entries.data()) % grid_.columns;
         };
         std::ranges::stable_sort(ways, {}, [&](const Pair* pair) {
-            return pair->where.toRight ? 1 : pair->where.column == columnOf(reference) ? 0 : 2;
+            return pair->tints                                 ? 3
+                   : pair->where.toRight                       ? 1
+                   : pair->where.column == columnOf(reference) ? 0
+                                                               : 2;
         });
-        std::map<const ImageEntry*, Tones> tones;
-        tones[&reference].curves.fill(IdentityCurve());
-        tones[&reference].white.fill(255);
-        while (tones.size() < island.pictures.size()) {
+        curves[&reference].fill(IdentityCurve());
+        while (curves.size() < island.pictures.size()) {
             Pair& pair = **std::ranges::find_if(ways, [&](const Pair* way) {
-                return tones.contains(way->where.picture) != tones.contains(way->where.neighbour);
+                return curves.contains(way->where.picture) != curves.contains(way->where.neighbour);
             });
-            const bool isBefore = tones.contains(pair.where.neighbour);
+            const bool isBefore = curves.contains(pair.where.neighbour);
             std::optional<ColourCurves>& fit = isBefore ? pair.fitHere : pair.fitThere;
             const ColourHistograms& source = isBefore ? pair.levels.here : pair.levels.there;
             const ColourHistograms& target = isBefore ? pair.levels.there : pair.levels.here;
             if (!fit && !Fit(fit, source, target))
                 return kStitchCancelled;
-            const Tones& towards = tones[isBefore ? pair.where.neighbour : pair.where.picture];
-            Tones& own = tones[isBefore ? pair.where.picture : pair.where.neighbour];
-            for (int c = 0; c < kChannels; c++) {
-                std::ranges::transform((*fit)[c], own.curves[c].begin(),
-                                       [&](float level) { return At(towards.curves[c], level); });
-                own.white[c] =
-                    std::lerp(own.curves[c][255], towards.white[c], SharedWhite(source[c], target[c]));
-            }
-        }
-        if (!referenceStays)
-            KeepBrightness(island, tones);
-        const auto rounded = [](float level) { return static_cast<uint8_t>(std::lround(level)); };
-        for (ImageEntry* picture : island.pictures) {
+            const ColourCurves& towards = curves[isBefore ? pair.where.neighbour : pair.where.picture];
+            ColourCurves& own = curves[isBefore ? pair.where.picture : pair.where.neighbour];
             for (int c = 0; c < kChannels; c++)
-                std::ranges::transform(tones[picture].curves[c], picture->exposure[c], rounded);
-            std::ranges::transform(tones[picture].white, picture->white, rounded);
+                std::ranges::transform((*fit)[c], own[c].begin(),
+                                       [&](float level) { return At(towards[c], level); });
         }
         return 0;
     }
@@ -338,24 +356,77 @@ private:
         return true;
     }
 
+    // Fits every picture of a grid but the reference to all its neighbours at once: what became of a sky
+    // along its row must also agree with what lies below it.
+    void FitToAll(const Island& island, const ImageEntry& reference, CurvesOfPictures& curves) {
+        constexpr int kRounds = 10;
+        for (int round = 0; round < kRounds; round++)
+            for (const ImageEntry* picture : island.pictures) {
+                ColourHistograms own{}, wanted{};
+                for (const Pair* pair : island.pairs) {
+                    const bool isHere = pair->where.picture == picture;
+                    if (pair->tints || (!isHere && pair->where.neighbour != picture))
+                        continue;
+                    const ColourHistograms& source = isHere ? pair->levels.here : pair->levels.there;
+                    const ColourHistograms& target = isHere ? pair->levels.there : pair->levels.here;
+                    const ColourCurves& towards =
+                        curves[isHere ? pair->where.neighbour : pair->where.picture];
+                    for (int c = 0; c < kChannels; c++)
+                        for (int v = 0; v < 256; v++) {
+                            own[c][v] += source[c][v];
+                            wanted[c][std::lround(towards[c][v])] += target[c][v];
+                        }
+                }
+                if (picture != &reference && own != ColourHistograms{})
+                    for (int c = 0; c < kChannels; c++)
+                        curves[picture][c] = FitToneCurve(wanted[c], own[c]);
+            }
+    }
+
     // Changes all curves alike, so that what fits goes on fitting.
-    void KeepBrightness(const Island& island, std::map<const ImageEntry*, Tones>& tones) {
+    void KeepBrightness(const Island& island, CurvesOfPictures& curves) {
         std::array<ToneChanges, kChannels> changes;
         for (const ImageEntry* picture : island.pictures)
             for (int c = 0; c < kChannels; c++)
-                changes[c].Add(levels_[picture][c], tones[picture].curves[c]);
+                changes[c].Add(levels_[picture][c], curves[picture][c]);
         // One stretch for all channels, or the brightest parts would change their colour.
         float stretch = changes[0].Stretch();
         for (const ToneChanges& change : changes)
             stretch = std::min(stretch, change.Stretch());
         for (int c = 0; c < kChannels; c++) {
             const ToneCurve back = changes[c].FitReturn(stretch);
-            for (auto& [picture, own] : tones) {
-                for (float& level : own.curves[c])
+            for (auto& [picture, own] : curves)
+                for (float& level : own[c])
                     level = At(back, level);
-                own.white[c] = At(back, own.white[c]);
-            }
         }
+    }
+
+    static void SetTables(const Island& island, const CurvesOfPictures& curves) {
+        for (ImageEntry* picture : island.pictures)
+            for (int c = 0; c < kChannels; c++)
+                std::ranges::transform(curves.at(picture)[c], picture->exposure[c],
+                                       [](float level) { return static_cast<uint8_t>(std::lround(level)); });
+    }
+
+    // Where a neighbour shows a burnt-out sky white too, both are equally white. The whitest neighbour
+    // counts.
+    static void LevelWhites(const Island& island) {
+        for (ImageEntry* picture : island.pictures)
+            for (int c = 0; c < kChannels; c++)
+                picture->white[c] = picture->exposure[c][255];
+        const auto raise = [](ImageEntry& picture, const ColourHistograms& levels,
+                              const ImageEntry& neighbour, const ColourHistograms& shown) {
+            for (int c = 0; c < kChannels; c++) {
+                const float white = std::lerp(float(picture.exposure[c][255]), float(neighbour.white[c]),
+                                              SharedWhite(levels[c], shown[c]));
+                picture.white[c] = std::max(picture.white[c], static_cast<uint8_t>(std::lround(white)));
+            }
+        };
+        for (size_t step = 1; step < island.pictures.size(); step++)
+            for (const Pair* pair : island.pairs) {
+                raise(*pair->where.picture, pair->levels.here, *pair->where.neighbour, pair->levels.there);
+                raise(*pair->where.neighbour, pair->levels.there, *pair->where.picture, pair->levels.here);
+            }
     }
 
     // The largest share that a picture loses by the present tables.

@@ -114,3 +114,12 @@ TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
         }
     }
 }
+
+TEST(Exposure, AScreenThatLooksBlueFromOneSideColoursNoGrid) {
+    const StitchedWorld stitched(
+        {{"a", 0, 0}, {.name = "b", .yaw = 33, .pitch = 0, .blueLeft = 130}, {"c", 0, 26}, {"d", 33, 26}},
+        kLayoutTiles, 0, 2, 2);
+    ASSERT_EQ(stitched.code, 0);
+    for (const ImageEntry& entry : stitched.stitch->grid.entries)
+        EXPECT_NEAR(entry.exposure[0][128], entry.exposure[2][128], 16);
+}
