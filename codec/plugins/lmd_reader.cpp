@@ -42,6 +42,7 @@ private:
     std::unique_ptr<PlugTable, UnloadPlugs> plugs_; // loaded once for all layers
     // The open layer or composite. 16-bit pictures have their low bytes in the second picture.
     std::unique_ptr<InnerReader> picture_, lowBytes_;
+    int64_t pixelBytes_ = 0; // of all that were opened
     int row_ = 0;
     bool hasMask_ = false;
     int maskWidth_ = 0, maskHeight_ = 0;
@@ -101,6 +102,9 @@ void LmdReader::Open(uint32_t offset) {
         plugs_.reset(zelIOLoadPlugs());
     lowBytes_.reset();
     picture_ = std::make_unique<InnerReader>(plugs_.get(), stream, offset);
+    // Each fits into the file, but many layers of a damaged one may stand at the same place.
+    pixelBytes_ += int64_t{picture_->info.width} * picture_->info.height * Channels();
+    CheckSize(pixelBytes_, kMostOfRunLengths);
     row_ = 0;
     hasMask_ = false;
 }

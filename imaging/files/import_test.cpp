@@ -70,6 +70,23 @@ TEST(LayeredFile, OpensWithoutAFlattenedPicture) {
     }
 }
 
+TEST(DamagedFile, NothingIsLargerThanItsPictureCouldBe) {
+    const TestFolder folder;
+    std::vector<uint8_t> layered = MakeLmd1(24);
+    layered[520] = layered[521] = 255; // the canvas is 65535 pixels wide
+    ByteRecord bitmap;                 // a row of 16 MB in 16 KB
+    constexpr int32_t kWidth = 16'000'000, kCodes = 16'000;
+    bitmap.U8('B').U8('M').U32(54 + 1024 + kCodes).U32(0).U32(54 + 1024);
+    bitmap.U32(40).U32(kWidth).U32(1).U16(1).U16(8).U32(1).Zeros(20 + 1024 + kCodes);
+    const std::pair<const char*, std::span<const uint8_t>> files[] = {{"canvas.lmd", layered},
+                                                                      {"row.bmp", bitmap.Get()}};
+    for (const auto& [name, bytes] : files) {
+        folder.Write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        const auto picture = Load(folder / name, Importing(kImportSized, {160, 160}));
+        EXPECT_EQ(Find<CPicture>(picture)->LayerCount(), 0) << name;
+    }
+}
+
 TEST_F(Import, SizesOfEveryMode) {
     struct {
         ImportOptions options;

@@ -7,6 +7,8 @@
 namespace {
 
 constexpr int32_t kRowsAtOnce = 32;
+// Enough for these in any layer. No picture has a row that is longer alone, but a damaged file may.
+constexpr int64_t kMostBytesAtOnce = int64_t{kRowsAtOnce} * kLayerSideLimit * 8;
 constexpr int32_t kMostPlanes = 8;
 
 } // namespace
@@ -15,8 +17,9 @@ constexpr int32_t kMostPlanes = 8;
 class RowReader {
 public:
     explicit RowReader(const FileLayer& source)
-        : source_(source), step_(WidthOf(source.rows.rect) * (source.info.bits / 8)) {
-        const size_t size = std::max(0, source.rows.rowStep - step_) + size_t(step_) * kRowsAtOnce;
+        : source_(source), rowsAtOnce_(ChooseRowsAtOnce(source)),
+          step_(WidthOf(source.rows.rect) * (source.info.bits / 8)) {
+        const size_t size = std::max(0, source.rows.rowStep - step_) + size_t(step_) * rowsAtOnce_;
         for (int32_t i = 0; i < std::clamp(source.rows.planeCount, 1, kMostPlanes); ++i) {
             buffers_.emplace_back(size);
             planes_[i] = buffers_.back().data();
@@ -27,15 +30,25 @@ public:
 
     // The rows read, at least 1.
     int32_t Read(int32_t count) {
-        const int32_t read = zelIOReadRows(source_.image, std::min(count, kRowsAtOnce), planes_, step_);
+        const int32_t read = zelIOReadRows(source_.image, std::min(count, rowsAtOnce_), planes_, step_);
         if (read < 1)
             throw CodedError(kImagingFile);
         return std::min(read, count);
     }
     uint8_t* const* Planes() const { return planes_; }
+    int32_t RowsAtOnce() const { return rowsAtOnce_; }
 
 private:
+    static int32_t ChooseRowsAtOnce(const FileLayer& source) {
+        const int64_t pixel = std::max(source.info.bits / 8, BytesPerPixel(source.format.bitsPerPixel));
+        const int64_t row = std::max<int64_t>(1, WidthOf(source.rows.rect) * pixel);
+        if (row > kMostBytesAtOnce)
+            throw CodedError(kImagingRefused);
+        return static_cast<int32_t>(std::min<int64_t>(kRowsAtOnce, kMostBytesAtOnce / row));
+    }
+
     const FileLayer& source_;
+    const int32_t rowsAtOnce_;
     const int32_t step_;
     std::vector<std::vector<uint8_t>> buffers_;
     uint8_t* planes_[kMostPlanes] = {};
@@ -152,7 +165,8 @@ Owned<CLayer> ReadBitmapLayer(const FileLayer& source) {
 
 PassingRows::PassingRows(const FileLayer& source)
     : source_(source), reader_(std::make_unique<RowReader>(source)),
-      converted_(size_t(WidthOf(source.rows.rect)) * kRowsAtOnce * BytesPerPixel(source.format.bitsPerPixel)),
+      converted_(size_t(WidthOf(source.rows.rect)) * reader_->RowsAtOnce() *
+                 BytesPerPixel(source.format.bitsPerPixel)),
       first_(IsBottomFirst(source) ? HeightOf(source.rows.rect) : 0), end_(first_), firstAsked_(first_) {}
 
 PassingRows::~PassingRows() = default;
@@ -160,6 +174,9 @@ PassingRows::~PassingRows() = default;
 const PassingRows::StoredRow& PassingRows::Find(int32_t y) {
     while (y < first_ || y >= end_)
         Read();
+    // Who asks for the mask too begins again with the first row.
+    for (; !IsBottomFirst(source_) && !source_.rows.hasMask && first_ < y - 1; ++first_)
+        rows_.pop_front();
     firstAsked_ = std::min(firstAsked_, y);
     lastAsked_ = std::max(lastAsked_, y);
     return rows_[y - first_];
@@ -227,8 +244,8 @@ Owned<CLayer> ReadLayer(const FileLayer& source) {
 
     RowReader reader(source);
     const int32_t width = WidthOf(rows.rect);
-    std::vector<uint8_t> converted(size_t(width) * kRowsAtOnce * BytesPerPixel(layer->bitsPerPixel));
-    ForChunks(source, reader, kRowsAtOnce, [&](int32_t top, int32_t count) {
+    std::vector<uint8_t> converted(size_t(width) * reader.RowsAtOnce() * BytesPerPixel(layer->bitsPerPixel));
+    ForChunks(source, reader, reader.RowsAtOnce(), [&](int32_t top, int32_t count) {
         Store(*layer, source,
               ConvertFileRows(converted.data(), reader.Planes(), layer->bitsPerPixel,
                               source.format.palette.has_value(), source.info, rows, count),

@@ -24,7 +24,7 @@ Owned<CLayer> EmptyMerge(const CLayer& like, const RECT& area, int32_t bitsPerPi
         return nullptr;
     merged->opacity = 255;
     merged->bitsPerPixel = bitsPerPixel;
-    merged->rect = area;
+    merged->SetProperty(kLayerRect, &area, sizeof(area)); // raises where no layer may be that large
     merged->isVisible = 1;
     merged->contentKind = kContentRaster;
     if (bitsPerPixel > kPixel16) // the palette was for another format
