@@ -121,9 +121,9 @@ inline bool MoveNode(ZelObject node, ZelObject parent, ZelObject newParent, Word
     return false;
 }
 
-// Calls `visit(child, index)` for every child.
+// Calls `visit(child, index)` for every child. A handler may remove the child meanwhile.
 template <class Visitor>
 void ForEachChild(ZelObject container, Visitor visit) {
-    for (int i = 0; ZelObject child = Send(container, kContainerGetChild, i); i++)
-        visit(child, i);
+    for (int i = 0; const ObjectRef child = ObjectRef::Keep(Send(container, kContainerGetChild, i)); i++)
+        visit(child.Get(), i);
 }

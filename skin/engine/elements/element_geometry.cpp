@@ -275,7 +275,7 @@ void Element::Repaint(const RECT* clip) {
     RECT own;
     if (Send(self, kElementGetBounds, 0, &own))
         childClip = cut(own);
-    for (int i = 0; ZelObject child = Send(self, kNodeGetChild, i); i++)
+    for (int i = 0; const ObjectRef child = ObjectRef::Keep(Send(self, kNodeGetChild, i)); i++)
         Send(child, kElementRepaint, 0, &childClip);
     state &= ~kStateAnyLayout;
 }
