@@ -93,7 +93,7 @@ struct SeamBlender::BandPart {
 int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
     if (!ReportProgress(band.start))
         return kStitchCancelled;
-    overlap_ = held_ = Intersect(Intersect(overlap, a_->Place()), b_.Place());
+    overlap_ = held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     sideBySide_ = sideBySide;
     if (WidthOf(overlap_) < kSmallestOverlap || HeightOf(overlap_) < kSmallestOverlap)
         return 0;
@@ -111,7 +111,7 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
     if (!ReportProgress(search.end))
         return kStitchCancelled;
-    if (const int error = BlendBand(map, seam, SelectCudaDevice(), {search.end, band.end}))
+    if (const int error = BlendBand(map, seam, {search.end, band.end}))
         return error;
     return session_.files.ParkWords(joinsStrips ? entry.composed.stripSeamMap : entry.composed.seamMap,
                                     std::move(map.cells), map.width, map.height);
@@ -120,11 +120,11 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
 int SeamBlender::BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
                             ProgressBand band) {
     overlap_ = overlap;
-    held_ = Intersect(Intersect(overlap, a_->Place()), b_.Place());
+    held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     sideBySide_ = sideBySide;
     if (seam.empty() || IsEmpty(held_))
         return 0;
-    return BlendBand(MeasureDifference(), SeamLine(seam.data()), SelectCudaDevice(), band);
+    return BlendBand(MeasureDifference(), SeamLine(seam.data()), band);
 }
 
 SeamBlender::Range SeamBlender::HeldRows() const {
@@ -144,15 +144,15 @@ SeamMap SeamBlender::MeasureDifference() const {
     ReserveInLargePages(map.cells, size_t(map.width) * map.height);
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
     const size_t step = sideBySide_ ? 1 : map.width;
-    const RECT &a = a_->Place(), &b = b_.Place();
+    const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
         const int row = y - overlap_.top;
         uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
-        ForEachRun(a_->mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
+        ForEachRun(a_.mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
                    [&](int first, int last) {
                        const int shift = a.left - b.left;
                        ForEachRun(b_.mask.Row(y - b.top), first + shift, last + shift, [&](int from, int to) {
-                           const uint8_t* p = a_->Pixel(from + b.left, y);
+                           const uint8_t* p = a_.Pixel(from + b.left, y);
                            const uint8_t* q = b_.Pixel(from + b.left, y);
                            uint16_t* cell = cells + (from + b.left - overlap_.left) * step;
                            for (int x = from; x < to; x++, p += 3, q += 3, cell += step)
@@ -163,24 +163,20 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand progress) {
+int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBand progress) {
     const int widest = std::max(128 >> session_.finestLevel, map.width >> 3);
     const int half = std::min(widest, (map.width - 1) >> 1);
+    const auto makeBand = [&](int width) { return Band(seam, half, width, map.height); };
+    bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
-    Band band(seam, half, onDevice ? 2 * half : 2 * half + 1, map.height);
-    if (!ownA_.Exists()) {
-        if (const int error = ownA_.Create(held_, session_.background))
-            return error;
-        Paste(*a_, held_, ownA_);
-        a_ = &ownA_;
-        ShareLight({overlap_, sideBySide_, band.columns}, map, 2 * widest, ownA_, b_);
+    Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
+    ShareLight({overlap_, sideBySide_, band.columns}, map, 2 * widest, a_, b_);
+    if (onDevice && !MixOnDevice(band)) {
+        onDevice = false;
+        band = makeBand(2 * half + 1);
     }
-    if (onDevice) {
-        if (!MixOnDevice(band))
-            return BlendBand(map, seam, false, progress);
-    } else if (!Mix(band, progress)) {
+    if (!onDevice && !Mix(band, progress))
         return kStitchCancelled;
-    }
     WriteBand(band);
     CopyBeside(band);
     return ReportProgress(progress.end) ? 0 : kStitchCancelled;
@@ -244,9 +240,9 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
             const int column = band.MapColumn(row, cell);
             const int x = overlap_.left + (sideBySide_ ? column : row);
             const int y = overlap_.top + (sideBySide_ ? row : column);
-            const bool inA = Has(*a_, x, y), inB = Has(b_, x, y);
-            const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_->Pixel(x, y) : background;
-            const uint8_t* a = inA ? a_->Pixel(x, y) : b;
+            const bool inA = Has(a_, x, y), inB = Has(b_, x, y);
+            const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_.Pixel(x, y) : background;
+            const uint8_t* a = inA ? a_.Pixel(x, y) : b;
             if (inA && inB)
                 difference[cell] = Difference(a, b);
             for (int c = 0; c < kChannels; c++) {
@@ -286,17 +282,17 @@ void SeamBlender::CopyBeside(const Band& band) {
         if (!band.broken[row])
             limits[row] = {std::max(band.MapColumn(row, 0), 0),
                            std::min(band.MapColumn(row, band.width), MapColumns())};
-    const RECT &a = a_->Place(), &b = b_.Place();
+    const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
         const int row = y - overlap_.top;
         uint8_t* covered = b_.mask.Row(y - b.top);
         auto take = [&](int from, int to, bool pixels) {
             from = std::max<int>(from, held_.left);
             to = std::min<int>(to, held_.right);
-            ForEachRun(a_->mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
+            ForEachRun(a_.mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
                 const int x = first + a.left;
                 if (pixels)
-                    std::copy_n(a_->Pixel(x, y), 3 * (last - first), b_.Pixel(x, y));
+                    std::copy_n(a_.Pixel(x, y), 3 * (last - first), b_.Pixel(x, y));
                 SetRun(covered, x - b.left, x - b.left + last - first);
             });
         };

@@ -1,8 +1,9 @@
 // Private: joins a new picture to what is there already: finds the seam through their overlap and mixes a
 // band around it.
 //
-// A is the canvas side, to the left of the seam or with the smaller rows; it is only read. B is the new
-// picture. It gets the mixed band and A's pixels on A's side, so that it can then be pasted over A as it is.
+// A is the canvas side, to the left of the seam or with the smaller rows. B is the new picture. It gets the
+// mixed band and A's pixels on A's side, so that it can then be pasted over A as it is. It has to be: where
+// it covers A, that has lost its own light.
 #pragma once
 
 #include "stitch/blend/seam_search.h"
@@ -15,7 +16,7 @@ RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide);
 
 class SeamBlender {
 public:
-    SeamBlender(StitchSession& session, const Layer& a, Layer& b) : session_(session), a_(&a), b_(b) {}
+    SeamBlender(StitchSession& session, Layer& a, Layer& b) : session_(session), a_(a), b_(b) {}
 
     // The overlap is given in canvas coordinates. The entry of the picture on A's side keeps the seam and its
     // map. Overlaps too small for a seam are left alone: 0.
@@ -35,7 +36,7 @@ private:
     };
 
     SeamMap MeasureDifference() const;
-    int BlendBand(const SeamMap& map, const SeamLine& seam, bool onDevice, ProgressBand band);
+    int BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBand band);
     bool Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;
@@ -51,9 +52,7 @@ private:
     Range HeldCells(const Band& band, int row) const;
 
     StitchSession& session_;
-    const Layer* a_;
-    Layer& b_;
-    Layer ownA_;              // A's part of the overlap, once its light changes
+    Layer &a_, &b_;
     RECT overlap_{}, held_{}; // the second is the part of it that both layers hold
     bool sideBySide_ = true;
 };
