@@ -201,6 +201,27 @@ TEST(Denoise, StrongNoiseFallsThoughSomePlacesHaveLess) {
     EXPECT_LT(error(clean), error(noisy) * 0.6);
 }
 
+TEST(Denoise, StrongNoiseFallsInAPlainBorder) {
+    constexpr int kWidth = 384, kHeight = 256;
+    for (const int border : {5, 40}) {
+        TestPicture noisy(kDenoiseYCbCr444, kWidth, kHeight), clean = noisy;
+        std::mt19937 random(5);
+        std::normal_distribution<double> noise(0, 40);
+        auto* samples = static_cast<uint8_t*>(noisy.image.pixels);
+        const Rect inside = {border, border, kWidth - border, kHeight - border};
+        memset(samples, 128, noisy.Bytes());
+        for (int y = inside.top; y < inside.bottom; ++y) {
+            for (int x = inside.left; x < inside.right; ++x)
+                samples[3 * (y * kWidth + x)] =
+                    static_cast<uint8_t>(std::clamp(y + noise(random), 0.0, 255.0));
+        }
+        ASSERT_EQ(NRX_Denoise(MakeHandle().get(), &noisy.image, &clean.image, nullptr, nullptr), 0);
+        // The levels change from row to row.
+        const Rect row = {inside.left + 10, kHeight / 2, inside.right - 10, kHeight / 2 + 1};
+        EXPECT_LT(Deviation(clean, row), Deviation(noisy, row) / 2) << border;
+    }
+}
+
 TEST(Denoise, ReportsProgressAndStops) {
     const Handle handle = MakeHandle();
     NRX_SetDefaultNoiseConfig(handle.get());

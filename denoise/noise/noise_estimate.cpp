@@ -16,6 +16,7 @@ namespace denoise {
 namespace {
 
 constexpr int kDetailMargin = 4; // half the window that the energy is taken over
+constexpr int kWindow = 2 * kDetailMargin;
 constexpr size_t kMemory = 3 << 20, kReserve = 8192;
 
 size_t PlaneMemory(Size tile, const Format& format, LevelCounts levels) {
@@ -53,9 +54,27 @@ Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) 
     return tile;
 }
 
+// Whether a window has noise all over. One that lies partly on a border, or on a sky burnt to white, would
+// pass for a quiet place. `squares` is the integral image at its top left corner.
+bool IsEven(const uint32_t* squares, int stride) {
+    constexpr int kStrip = 2;
+    constexpr uint32_t kMostRatio = 16;
+    const auto differs = [&](int along, int across) {
+        uint32_t least = UINT32_MAX, most = 0;
+        for (int i = 0; i < kWindow; i += kStrip) {
+            const uint32_t* first = squares + i * along;
+            const uint32_t* next = first + kStrip * along;
+            const uint32_t sum = next[kWindow * across] - next[0] - first[kWindow * across] + first[0];
+            least = std::min(least, sum);
+            most = std::max(most, sum);
+        }
+        return most > kMostRatio * least;
+    };
+    return !differs(1, stride) && !differs(stride, 1);
+}
+
 void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminance, int shiftX, int shiftY,
                    int energyShift, const Histogram& histogram) {
-    constexpr int kWindow = 2 * kDetailMargin;
     const int columns = detail.InnerWidth(), rows = detail.InnerHeight();
     if (columns < 1 || rows < 1)
         return;
@@ -77,7 +96,8 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
             const uint32_t square =
                 squareBottom[x + kWindow] - squareTop[x + kWindow] - squareBottom[x] + squareTop[x];
             const uint32_t energy = (64 * square - sum * sum) >> energyShift;
-            ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[std::min<uint32_t>(energy, kEnergies)];
+            if (energy == 0 || IsEven(squareTop + x, stride))
+                ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[std::min<uint32_t>(energy, kEnergies)];
         }
     }
 }
