@@ -108,9 +108,9 @@ EXPORTED_C int32_t ispConvertImageByParam(RawImageInfo* info, int32_t index, uin
 // and what was at the path stays.
 EXPORTED_C int32_t ispSaveRawImageAsJpg(RawImageInfo* info, const char* path);
 
-// A rectangle at full size, into the host's rows; the current record stays as it is. Only the part that lies
-// in the picture is written. The second leaves the pixels in the working colour space; the third leaves out
-// noise reduction, the input range and picture-style entries.
+// A rectangle at full size, into the host's rows, of which the bottom one comes first; the current record
+// stays as it is. Only the part that lies in the picture is written. The second leaves the pixels in the
+// working colour space; the third leaves out noise reduction, the input range and picture-style entries.
 EXPORTED_C int32_t ispConvertRectImage(RawImageInfo* info, uint8_t* destination, int32_t rowBytes,
                                        int32_t left, int32_t right, int32_t top, int32_t bottom);
 EXPORTED_C int32_t ispConvertRectImageW(RawImageInfo* info, uint8_t* destination, int32_t rowBytes,
@@ -211,7 +211,8 @@ EXPORTED_C int32_t ispSetParamSaturation(RawImageInfo* info, int32_t saturation)
 EXPORTED_C int32_t ispGetParamSaturation(RawImageInfo* info, int32_t* saturation);
 // A second hue (-30..30) and saturation (-100..100), as a camera's recipe gives them.
 EXPORTED_C int32_t ispSetParamDPPHueSaturation(RawImageInfo* info, int32_t hue, int32_t saturation);
-// kIspColorAdjustmentCount values: hue, saturation and lightness, each for eight classes of colours.
+// kIspColorAdjustmentCount values of -100..100: eight hues, eight saturations, eight lightnesses, each for
+// red, orange, yellow, green, aqua, blue, purple and magenta.
 EXPORTED_C int32_t ispSetParamColorAdjustment(RawImageInfo* info, const int32_t* values);
 EXPORTED_C int32_t ispGetParamColorAdjustment(RawImageInfo* info, int32_t* values);
 // The finishing tone curve lifts or lowers the middle tones of all channels, of red, of green and of blue,
@@ -458,14 +459,21 @@ EXPORTED_C int32_t ispGetProcessFunctionForParam(RawImageInfo* info, IspProgress
 EXPORTED_C int32_t ispSetAbortFunctionForParam(RawImageInfo* info, IspAbortProc function, void* user);
 EXPORTED_C int32_t ispGetAbortFunctionForParam(RawImageInfo* info, IspAbortProc* function, void** user);
 
-// The picture's: they bring the host's own 8-bit and 16-bit pixels into the work space.
+// The hooks get and write blue, green, red, top row first.
+
+// The picture's: they bring the pixels of the SubImage calls into ProPhoto with gamma 1.8, part by part or
+// reduced. The first gets bytes and writes 16-bit samples; the second gets and writes 16-bit samples. Without
+// its hook, a picture counts as being in that space.
 EXPORTED_C int32_t ispSetConvertWorkSpaceFunction8(RawImageInfo* info, IspConvertHook hook, void* user);
 EXPORTED_C int32_t ispGetConvertWorkSpaceFunction8(RawImageInfo* info, IspConvertHook* hook, void** user);
 EXPORTED_C int32_t ispSetConvertWorkSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook hook, void* user);
 EXPORTED_C int32_t ispGetConvertWorkSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook* hook,
                                                         void** user);
 
-// The current record's: they bring the finished picture into the host's colour space.
+// The current record's: they bring the finished picture from the working colour space into the host's, row by
+// row. The first gets 16-bit samples and writes bytes, and is asked only for kIspHostColorSpace. The second
+// gets and writes 16-bit samples, and is asked for every output space but the working one. Without its hook,
+// kIspHostColorSpace leaves the picture in the working space.
 EXPORTED_C int32_t ispSetConvertColorSpaceFunction8(RawImageInfo* info, IspConvertHook hook, void* user);
 EXPORTED_C int32_t ispGetConvertColorSpaceFunction8(RawImageInfo* info, IspConvertHook* hook, void** user);
 EXPORTED_C int32_t ispSetConvertColorSpaceFunctionTiff16(RawImageInfo* info, IspConvertHook hook, void* user);

@@ -102,8 +102,9 @@ struct RawImageInfo {
     uint64_t outputBytes;
     uint8_t* thumbnail;
     int32_t thumbnailWidth, thumbnailHeight;
-    uint16_t* tiffImage;         // 16 bits a sample; the host has it released, disposal does not
-    uint8_t* exposureWarningMap; // two bits a pixel, in rows of (width + 3) / 4 bytes
+    uint16_t* tiffImage; // 16 bits a sample; the host has it released, disposal does not
+    // Two bits a pixel, the left one's lowest, in rows of (width + 3) / 4 bytes; the bottom row first.
+    uint8_t* exposureWarningMap;
 };
 
 // Where a camera's neutral development lies: a record's values move from there towards their limits.
@@ -200,9 +201,9 @@ struct LocalStroke {
     const int32_t* ys;
     int32_t pointCount;
     int32_t radius;
-    int32_t feather;
+    int32_t feather;          // 125 lets the mask fade out over another radius
     int32_t density;          // percent
-    int32_t colorSelectivity; // 0: no gating by colour
+    int32_t colorSelectivity; // 0: no gating by colour; the higher, the fewer colours
     int32_t erase;            // not 0: takes its area out of the mask
 };
 
