@@ -23,8 +23,8 @@ public:
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
     // Blends along a seam that is there already; no words: the overlap had none. The layers may hold only a
-    // part of the overlap. The result is right from kBlendReach pixels on off the ends of that part, as the
-    // seam runs, if the part goes all the way across.
+    // part of the overlap, if it goes all the way across. As far off its ends as SpreadByBlend reaches along
+    // the seam, the result isn't right.
     int BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
                    ProgressBand band);
 
