@@ -57,6 +57,9 @@ int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std:
     if (!picture || picture->isLent)
         picture = Start(path);
     ReadAhead();
+    const bool wasHeardOf = std::ranges::any_of(pictures_, [](const auto& each) { return each->IsDone(); });
+    if (!wasHeardOf && AnswersAt(ToHostPath(path), true) == DiskAnswers::kNotNow)
+        return kImagingOpen;
     for (DiskWatch disk({path}, patience_);
          picture->decoding.wait_for(kPatience) != std::future_status::ready;) {
         if (!goOn())

@@ -12,6 +12,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSettings>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QTreeView>
@@ -25,6 +26,18 @@ namespace {
 // that doesn't answer.
 bool IsSilent(const QString& path) {
     return AnswersAt(QFile::encodeName(path).toStdString()) == DiskAnswers::kNotNow;
+}
+
+// The toolkit would begin in the folder of the last time, and looks at all places that it remembers.
+QString FirstFolder() {
+    QSettings memory(QSettings::UserScope, QStringLiteral("QtProject"));
+    for (const char* list : {"FileDialog/lastVisited", "FileDialog/shortcuts", "FileDialog/history"}) {
+        QStringList places = memory.value(QLatin1String(list)).toStringList();
+        if (places.removeIf([](const QString& place) { return IsSilent(QUrl(place).toLocalFile()); }) > 0) {
+            memory.setValue(QLatin1String(list), places);
+        }
+    }
+    return QDir::homePath();
 }
 
 class ReachableFiles : public QIdentityProxyModel {
@@ -60,7 +73,7 @@ public:
 
 } // namespace
 
-PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
+PathDialog::PathDialog(const WCHAR* title, FileMode mode) : QFileDialog(nullptr, QString(), FirstFolder()) {
     constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160, kColumnWidth = 96;
     setOption(DontUseNativeDialog);
     static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
@@ -78,7 +91,6 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
         }
     }
     setSidebarUrls(places);
-    setDirectory(QDir::homePath());
     resize(ScaledForNative(kWidth), ScaledForNative(kHeight));
     if (auto* sidebar = findChild<QAbstractItemView*>(QStringLiteral("sidebar"))) {
         sidebar->setIconSize(QSize(1, 1) * style()->pixelMetric(QStyle::PM_SmallIconSize));
@@ -100,6 +112,7 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) {
 
 // The list of files waits for its thread before it goes. When that may hang on a disk, it stays instead.
 PathDialog::~PathDialog() {
+    setDirectory(QDir::homePath()); // or the next dialog would look at the last folder before it can be asked
     const auto isSilent = [](const Mount& mount) {
         return mount.type != "autofs" && AnswersAt(mount.folder) == DiskAnswers::kNotNow;
     };
