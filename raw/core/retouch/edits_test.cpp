@@ -187,14 +187,18 @@ TEST_F(Edits, ASpotInTwoTilesIsHealedAsInOnePiece) {
     EXPECT_TRUE(host.Record().solvedPatches.empty());
 }
 
-TEST_F(Edits, BlackSpotsOnWhiteGo) {
-    TestPhoto photo(Shot({120, 100}, [](int32_t x, int32_t y) {
-        return std::hypot(x - 60, y - 50) <= 8 ? Levels{} : Levels{250, 250, 250};
+TEST_F(Edits, BlackSpotsOnWhiteGoAndAreNoSourceForOthers) {
+    const SpotPoint spots[] = {{60, 50, 11, kIspChoose}, {82, 50, 11, kIspChoose}};
+    TestPhoto photo(Shot({140, 100}, [&](int32_t x, int32_t y) {
+        return std::ranges::any_of(
+                   spots, [&](const SpotPoint& spot) { return std::hypot(x - spot.x, y - spot.y) <= 8; })
+                   ? Levels{}
+                   : Levels{250, 250, 250};
     }));
-    const SpotPoint spot = {60, 50, 11, kIspChoose};
-    ASSERT_EQ(ispSetParamSpotPoint(&photo.info, &spot, 1), kIspOk);
+    ASSERT_EQ(ispSetParamSpotPoint(&photo.info, spots, 2), kIspOk);
     const Shot healed = photo.Convert();
-    EXPECT_LE(std::abs(Green(healed, 60, 50) - Green(healed, 0, 0)), 1);
+    for (const SpotPoint& spot : spots)
+        EXPECT_LE(std::abs(Green(healed, spot.x, spot.y) - Green(healed, 0, 0)), 1);
 }
 
 TEST_F(Edits, ALargeSpotIsStoppedOnTheWayAndSolvedOnceForAllViews) {

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cmath>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,7 @@ namespace {
 using Pixel = SolvedPatch::Pixel;
 
 constexpr int32_t kSourceBits = 4, kSourceBias = 2;
+constexpr int64_t kCleanRatio = 8; // between a spot's contrast and the largest of a patch without one
 constexpr int32_t kFullMask = 255;
 constexpr int32_t kCellsPerStep = 20;
 constexpr int32_t kMostSweeps = 60;
@@ -45,6 +47,54 @@ uint8_t CircleMask(const SpotPoint& point, int32_t x, int32_t y) {
     return static_cast<uint8_t>(
         std::max<int64_t>(outer - distance, 0) * (kFullMask * kFixedOne / (outer - inner)) >> 10);
 }
+
+int64_t SquaredDifference(const uint16_t* pixel, const uint16_t* other) {
+    int64_t sum = 0;
+    for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
+        const int64_t difference = int64_t{pixel[channel]} - other[channel];
+        sum += difference * difference;
+    }
+    return sum;
+}
+
+// The mean colour around a point's circle, in the corners of its box.
+class SpotSurroundings {
+public:
+    SpotSurroundings(PixelView<const uint16_t> image, const SpotPoint& point) : image_(image), point_(point) {
+        int64_t count = 0;
+        std::array<int64_t, kSamplesPerPixel> sums{};
+        ForEachPair(image, WithSource(PackedSource(0, 0)), [&](int32_t x, int32_t y, const uint16_t* pixel) {
+            if (IsInside(x, y))
+                return;
+            ++count;
+            for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+                sums[channel] += pixel[channel];
+        });
+        for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
+            mean_[channel] = static_cast<uint16_t>(sums[channel] / std::max<int64_t>(count, 1));
+    }
+
+    // How far a patch would stand out from them.
+    int64_t Contrast(int32_t source) const {
+        int64_t sum = 0;
+        ForEachPair(image_, WithSource(source), [&](int32_t x, int32_t y, const uint16_t* pixel) {
+            if (IsInside(x, y))
+                sum += SquaredDifference(pixel, mean_.data());
+        });
+        return sum;
+    }
+
+private:
+    SpotPoint WithSource(int32_t source) const { return {point_.x, point_.y, point_.radius, source}; }
+    bool IsInside(int64_t x, int64_t y) const {
+        return (x - point_.x) * (x - point_.x) + (y - point_.y) * (y - point_.y) <=
+               int64_t{point_.radius} * point_.radius;
+    }
+
+    PixelView<const uint16_t> image_;
+    SpotPoint point_;
+    Pixel mean_;
+};
 
 // The circle's box and its border, cut to the image: a cell for each pixel, row by row.
 struct HealGrid {
@@ -317,10 +367,13 @@ Rect SourceBoxOf(const SpotPoint& point) {
 }
 
 int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) {
-    const auto pixelsOf = [](Rect rect) { return int64_t{rect.Width()} * rect.Height(); };
-    const int64_t pixels = pixelsOf(BoxOf(point).Within(image.Extent().Whole()));
-    // What is missing of a patch scores nothing, so without the first key the emptiest one would win.
-    std::pair<int64_t, int64_t> best = {pixels, 0};
+    const Rect box = BoxOf(point).Within(image.Extent().Whole());
+    const int64_t pixels = int64_t{box.Width()} * box.Height();
+    const SpotSurroundings surroundings(image, point);
+    const int64_t blemish = surroundings.Contrast(PackedSource(0, 0));
+    // What is missing of a patch scores nothing, so without the first key the emptiest one would win. And
+    // without the second, it would be one with another spot.
+    std::tuple<int64_t, bool, int64_t> best = {pixels, false, 0};
     int32_t source = PackedSource(0, 0);
     for (int32_t dy = -1; dy <= 1; ++dy)
         for (int32_t dx = -1; dx <= 1; ++dx) {
@@ -330,13 +383,11 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
             const SpotPoint candidate = {point.x, point.y, point.radius, PackedSource(dx, dy)};
             ForEachPair(image, candidate, [&](int32_t x, int32_t y, const uint16_t* from) {
                 --missing;
-                for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
-                    const int64_t difference = from[channel] - image.At(x, y)[channel];
-                    score += difference * difference;
-                }
+                score += SquaredDifference(from, image.At(x, y));
             });
-            if (std::pair(missing, score) < best) {
-                best = {missing, score};
+            const bool hasSpot = surroundings.Contrast(candidate.source) > blemish / kCleanRatio;
+            if (const std::tuple key(missing, hasSpot, score); key < best) {
+                best = key;
                 source = candidate.source;
             }
         }

@@ -17,7 +17,8 @@ Rect BoxOf(const SpotPoint& point);
 // That box where the point's source lies.
 Rect SourceBoxOf(const SpotPoint& point);
 
-// The most similar of the eight patches around the point. Those that lie wholly in the image come first.
+// The most similar of the eight patches around the point. Those that lie wholly in the image come first, then
+// those without another spot.
 int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point);
 
 // The radius is at least 2. Circle and source may leave the image. The time grows with the cube of the
