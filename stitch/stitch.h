@@ -32,7 +32,7 @@ enum StitchModelOption {
 enum StitchError {
     kStitchDone = 0,
     kStitchCancelled = -1,
-    kStitchNoMemory = -2,      // also a required pointer that is null
+    kStitchNoMemory = -2,      // also a required pointer that is null, or a temporary file that is lost
     kStitchNoPicture = -3,     // a picture or its neighbour is missing or can't be loaded
     kStitchFailed = -4,        // no temporary folder, points refused, or nothing that could be composed
     kStitchNoArrangement = -5, // the unordered stitch found none

@@ -35,8 +35,9 @@ int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vec
         for (POINT* point : {&pull.through, &pull.upper, &pull.lower})
             std::swap(point->x, point->y);
     }
-    if (!session.files.LoadWords(map, differences.cells, differences.width, differences.height) ||
-        differences.width != size.cx || differences.height != size.cy)
+    if (!session.files.LoadWords(map, differences.cells, differences.width, differences.height))
+        return kStitchNoMemory;
+    if (differences.width != size.cx || differences.height != size.cy)
         return kStitchNoPicture;
     seam = RerouteSeam(differences, old.empty() ? SeamLine() : SeamLine(old.data()), pull);
     return 0;

@@ -1,4 +1,5 @@
 // Corrections by hand: a seam led through a point, and two pictures put right by points.
+#include "platform/kernel/test_full_disk.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
@@ -97,6 +98,17 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         EXPECT_EQ(oldSeam, std::vector<uint16_t>(seam, seam + seam[0]));
         EXPECT_EQ(before, stitched.Pixels());
     }
+}
+
+TEST(Refinement, AFullDiskCostsOnlyTheMovingOfSeams) {
+    const FullDisk disk;
+    StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);
+    ASSERT_EQ(stitched.code, 0);
+    const SeamEdit edit = Beside(stitched.seams[0], stitched.overlaps[0], true);
+    int32_t changed = 0;
+    void* result = nullptr;
+    EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, 0, 1, &edit, 0, &changed, &stitched.seams[0], &result),
+              kStitchNoMemory);
 }
 
 TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
