@@ -108,12 +108,14 @@ std::shared_ptr<PictureSupply::Picture> PictureSupply::Start(const std::u16strin
     pictures_.reserve(pictures_.size() + 1); // nothing may fail once it has its thread
     const auto picture = std::make_shared<Picture>();
     picture->path = path;
-    StartBackgroundThread([picture] {
+    StartBackgroundThread([held = picture]() mutable {
         const CancelFunction isDropped = [](void* user) -> int32_t {
             return static_cast<Picture*>(user)->isDropped;
         };
-        picture->dib = LoadUprightDib(picture->path, &picture->error, isDropped, picture.get());
-        picture->done.set_value();
+        held->dib = LoadUprightDib(held->path, &held->error, isDropped, held.get());
+        std::promise<void> done = std::move(held->done);
+        held.reset(); // the process may end as soon as the last one is done
+        done.set_value();
     });
     pictures_.push_back(picture);
     return picture;
