@@ -16,6 +16,7 @@ int64_t MostPixelBytesPerFileByte(int compression) {
     case COMPRESSION_CCITTFAX4:
     case COMPRESSION_CCITTRLE:
     case COMPRESSION_CCITTRLEW:
+        return 20000; // the largest empty sheets
     case COMPRESSION_ZSTD:
     case COMPRESSION_WEBP:
         return 100000;
