@@ -172,6 +172,13 @@ TEST_F(Fields, AHandlerMayCloseTheWindowWhileAFieldIsTypedIn) {
     EXPECT_FALSE(IsWindow(box));
 }
 
+TEST_F(Fields, AHandlerMayRemoveAFieldThatIsAboutToShow) {
+    Removal removal = {kNotifyRepaint, Find("name")};
+    Send(Find("name"), kElementSetHandler, Removal::Remove, Word(&removal));
+    Send(root, kElementRedraw);
+    EXPECT_FALSE(Find("name"));
+}
+
 TEST_F(Fields, ARegionElementIsFilledOnlyOnRequest) {
     RECT box = {};
     GetRgnBox(Send(Find("region"), kNativeGetRegion), &box);
