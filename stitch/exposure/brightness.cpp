@@ -11,7 +11,7 @@ namespace {
 // Sums of the three channels outside this range are black or burnt out.
 constexpr int kDarkest = 46, kBrightest = 719;
 constexpr int kWhite = 3 * 250;
-constexpr double kMiddleGrey = 120;
+constexpr double kShadow = 60;
 
 int PixelSum(const uint8_t* pixel) {
     return pixel[0] + pixel[1] + pixel[2];
@@ -219,8 +219,8 @@ void LevelBrightness(StitchSession& session) {
 }
 
 BrightnessShift ShiftByBrightness(int offset) {
-    // Over how many levels it fades.
-    const double atWhite = offset > 0 ? 2 * offset : 0, atBlack = std::max(kMiddleGrey, -1.5 * offset);
+    // Over how many levels it fades. Darkening takes back what brightening does to shadows.
+    const double atWhite = offset > 0 ? 2 * offset : 0, atBlack = kShadow + std::max(-offset, 0);
     BrightnessShift shift;
     for (int sum = 0; sum < int(shift.size()); sum++) {
         const double level = sum / 3.0;

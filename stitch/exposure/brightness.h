@@ -9,9 +9,9 @@
 // Takes effect in rings and planar pictures. A picture that can't be read counts as equal to its neighbours.
 void LevelBrightness(StitchSession& session);
 
-// What is added to all channels of a pixel, by their sum.
+// By how much a pixel gets brighter, by the sum of its channels.
 using BrightnessShift = std::array<int, 3 * 255 + 1>;
-// As with light, what is darker than a middle grey changes by less, and black stays black. Towards white an
-// offset fades out where it brightens a picture, so that nothing burns out. A pixel's brightness decides and
-// not each channel, or strong colours would change at a seam.
+// Other light changes shadows in proportion, so black stays black. Towards white an offset fades out where it
+// brightens a picture, so that nothing burns out. A pixel's brightness decides and not each channel, or
+// strong colours would change at a seam.
 BrightnessShift ShiftByBrightness(int offset);

@@ -43,8 +43,8 @@ TEST(Brightness, AnOffsetKeepsBlackAndWhiteAndAllDetail) {
     for (const int offset : {-66, -20, 0, 20, 50}) {
         SCOPED_TRACE(offset);
         const std::vector<int> levels = ramp.Read(0, offset);
-        EXPECT_EQ(levels[120], 120 + offset);
-        EXPECT_NEAR(levels[6], 6, 4);
+        EXPECT_EQ(levels[130], 130 + offset);
+        EXPECT_NEAR(levels[4], 4, 4);
         EXPECT_GE(levels[254], 252);
         for (int i = 12; i < 255; i += 3) // of three neighbouring levels, one step at least is left
             EXPECT_GT(levels[i], levels[i - 3]) << i;

@@ -21,6 +21,7 @@ typedef uint64_t Longs2 __attribute__((vector_size(16)));
 typedef int32_t Words4 __attribute__((vector_size(16)));
 
 constexpr int kStretch = 256; // pixels whose places are worked out together
+constexpr float kMiddleGrey = 3 * 128;
 
 // The pixel below and left of a point, and how far the point lies from it in 256ths.
 struct Places {
@@ -129,11 +130,15 @@ public:
         for (size_t x = 0; x < shares.size(); x++, from += 3) {
             const int sum = from[0] + from[1] + from[2];
             const float white = shares[x] * whiteness_[sum];
+            // Light changes the colours of shadows in proportion, or they would turn grey; the brighter a
+            // pixel, the more its channels change alike, and no strong colour burns out.
+            const float alike = shift_[sum] * std::min(sum / kMiddleGrey, 1.0f);
+            const float gain = 1 + 3 * (shift_[sum] - alike) / std::max(sum, 1);
             uint32_t shifted = 0;
             for (int c = 0; c < 3; c++) {
-                const int level = static_cast<int>(pixels[x] >> 8 * c & 255) + shift_[sum] +
-                                  static_cast<int>(white * static_cast<float>(lift_[c]));
-                shifted |= uint32_t(std::clamp(level, 0, 255)) << 8 * c;
+                const float level = static_cast<float>(pixels[x] >> 8 * c & 255) * gain + alike +
+                                    white * static_cast<float>(lift_[c]);
+                shifted |= uint32_t(std::clamp(level + 0.5f, 0.0f, 255.0f)) << 8 * c;
             }
             pixels[x] = shifted;
         }
