@@ -18,6 +18,7 @@ struct Photograph {
     int bareLeft = 0, bareRight = 0; // columns at its sides that show a grey wall
     double shade = 0;                // how much darker it gets from the first row to the last
     int blueLeft = 0;                // columns at the left that show a screen, which looks blue from here
+    double bend = 0; // how much farther its lens sees at the left and right than in the middle
 };
 
 class PaintedWorld {
@@ -47,14 +48,17 @@ public:
     // Fills rows that run upwards.
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
-        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade,
-                     blueLeft] = photograph;
+        const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade, blueLeft,
+                     bend] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
             for (int column = 0; column < width; ++column) {
                 // The camera looks along -z.
-                const double x = (column - (width - 1) / 2.0) / zoom, y = (row - (height - 1) / 2.0) / zoom;
+                double x = (column - (width - 1) / 2.0) / zoom, y = (row - (height - 1) / 2.0) / zoom;
+                const double drawn = 1 + bend * (x * x + y * y) * 4 / (width * width);
+                x *= drawn;
+                y *= drawn;
                 if (flat) {
                     LookAtWall(x + yaw, y + pitch, pixels + 3 * column);
                     continue;

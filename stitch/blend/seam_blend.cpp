@@ -1,6 +1,7 @@
 #include "stitch/blend/seam_blend.h"
 
 #include "platform/system/memory.h"
+#include "stitch/blend/line_up.h"
 #include "stitch/blend/pyramid_blend.h"
 #include "stitch/blend/seam_light.h"
 #include "stitch/gpu/cuda_blend.h"
@@ -22,12 +23,17 @@ uint16_t Difference(const uint8_t* p, const uint8_t* q) {
     return static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) + std::abs(p[2] - q[2]));
 }
 
+int CellOf(const StitchSession& session) {
+    return ShiftCell(std::max(session.largestWidth, session.largestHeight) >> session.finestLevel);
+}
+
 } // namespace
 
-RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide) {
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide) {
     if (IsEmpty(Intersect(region, overlap)))
         return region;
-    const int reach = kBlendReach + LightReach(sideBySide ? WidthOf(overlap) : HeightOf(overlap));
+    const int reach = kBlendReach + LightReach(sideBySide ? WidthOf(overlap) : HeightOf(overlap)) +
+                      LineUpReach(CellOf(session));
     const RECT reached = Inflated(region, reach, reach);
     return Unite(region,
                  sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
@@ -170,7 +176,9 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBan
     bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
-    ShareLight({overlap_, sideBySide_, band.columns}, map, 2 * widest, a_, b_);
+    const SeamCourse course{overlap_, sideBySide_, band.columns};
+    const bool moved = LineUp(course, CellOf(session_), a_, b_);
+    ShareLight(course, moved ? MeasureDifference() : map, 2 * widest, a_, b_);
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;
         band = makeBand(2 * half + 1);

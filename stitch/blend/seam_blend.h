@@ -3,7 +3,7 @@
 //
 // A is the canvas side, to the left of the seam or with the smaller rows. B is the new picture. It gets the
 // mixed band and A's pixels on A's side, so that it can then be pasted over A as it is. It has to be: where
-// it covers A, that has lost its own light.
+// it covers A, that has lost its own place and light.
 #pragma once
 
 #include "stitch/blend/seam_search.h"
@@ -12,7 +12,7 @@
 
 // What a blend makes of a region: where that lies in the overlap it has an effect over the whole width of it,
 // and a little along the seam.
-RECT SpreadByBlend(const RECT& region, const RECT& overlap, bool sideBySide);
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide);
 
 class SeamBlender {
 public:

@@ -84,14 +84,11 @@ std::vector<Ratio> Smooth(const std::vector<Block>& blocks, int blockSize) {
     return smooth;
 }
 
-// Between the middles of two blocks.
 Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
-    const float at = std::clamp((static_cast<float>(row) + 0.5f) / static_cast<float>(blockSize) - 0.5f, 0.0f,
-                                static_cast<float>(blocks.size() - 1));
-    const size_t first = static_cast<size_t>(at), next = std::min(first + 1, blocks.size() - 1);
+    const BetweenBlocks between(row, blockSize, blocks.size());
     Ratio light;
     for (int c = 0; c < kChannels; c++)
-        light[c] = std::exp(std::lerp(blocks[first][c], blocks[next][c], at - static_cast<float>(first)));
+        light[c] = std::exp(std::lerp(blocks[between.first][c], blocks[between.next][c], between.share));
     return light;
 }
 

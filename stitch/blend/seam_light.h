@@ -2,23 +2,9 @@
 // other: a lens darkens towards its corners, clouds move on, a camera chooses another white.
 #pragma once
 
+#include "stitch/blend/seam_course.h"
 #include "stitch/blend/seam_search.h"
 #include "stitch/session/layer.h"
-
-#include <vector>
-
-// Where a seam runs on the canvas: through the rows of the overlap, or through its columns for pictures above
-// each other. Everything that goes by rows and columns here is turned with it.
-struct SeamCourse {
-    RECT overlap;
-    bool sideBySide;
-    std::vector<int> columns; // one for each row
-
-    POINT At(int row, int column) const {
-        return sideBySide ? POINT{overlap.left + column, overlap.top + row}
-                          : POINT{overlap.left + row, overlap.top + column};
-    }
-};
 
 // Lets the light of each picture go over into the other's: at the seam both have the same, and so many pixels
 // off it, or where the other one ends, each has its own. A lies to the left, or has the smaller rows. Things

@@ -45,7 +45,8 @@ int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vec
 
 // The part of an overlap that changes when one seam takes the place of another. Beyond its ends a seam runs
 // straight on, and rows without a column follow others, so that a broken seam changes all of it.
-RECT ChangedPart(const RECT& overlap, const SeamLine& a, const SeamLine& b, bool sideBySide) {
+RECT ChangedPart(const StitchSession& session, const RECT& overlap, const SeamLine& a, const SeamLine& b,
+                 bool sideBySide) {
     int first = 0, last = sideBySide ? HeightOf(overlap) : WidthOf(overlap);
     const auto isBroken = [](const SeamLine& seam) {
         return std::ranges::find(seam.Words(), SeamLine::kNoColumn) != seam.Words().end();
@@ -66,7 +67,7 @@ RECT ChangedPart(const RECT& overlap, const SeamLine& a, const SeamLine& b, bool
     const RECT part = sideBySide
                           ? RECT{overlap.left, overlap.top + first, overlap.right, overlap.top + last}
                           : RECT{overlap.left + first, overlap.top, overlap.left + last, overlap.bottom};
-    return SpreadByBlend(part, overlap, sideBySide);
+    return SpreadByBlend(session, part, overlap, sideBySide);
 }
 
 // A seam in the place of another, which comes back unless this is told otherwise.
@@ -93,7 +94,8 @@ int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool clo
                const ComposedPicture& next, bool sideBySide, const RECT& part, CImage& picture) {
     const RECT& place = closesRing ? composed.wrapped : composed.placed;
     Layer a, b;
-    const RECT overlap = Intersect(place, next.placed), needed = SpreadByBlend(part, overlap, sideBySide);
+    const RECT overlap = Intersect(place, next.placed),
+               needed = SpreadByBlend(session, part, overlap, sideBySide);
     if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, needed, a) ||
         !LoadTile(session, next.tile, next.placed, needed, b))
         return kStitchNoMemory;
@@ -136,7 +138,7 @@ int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit
         CImage picture;
         if (const int error = TakeResult(session, picture))
             return error;
-        const RECT part = ChangedPart(overlap, SeamLine(kept.data()), *seam, toRight);
+        const RECT part = ChangedPart(session, overlap, SeamLine(kept.data()), *seam, toRight);
         SeamChange change(kept, *seam);
         if (!IsEmpty(part))
             if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, part, picture)

@@ -6,12 +6,12 @@
 
 namespace {
 
-// Some of them get darker towards their last row, so that their light differs along the seams.
+// Some of them get darker towards their last row and bend, so that light and lines differ along the seams.
 const std::vector<Photograph> kRow = {
-    {"a", 0, 0}, {.name = "b", .yaw = 31, .pitch = -1, .shade = 0.3}, {"c", 60, 1}};
+    {"a", 0, 0}, {.name = "b", .yaw = 31, .pitch = -1, .shade = 0.3, .bend = 0.03}, {"c", 60, 1}};
 const std::vector<Photograph> kTiles = {{"a", 0, 0},
                                         {.name = "b", .yaw = 32, .pitch = 1, .shade = 0.3},
-                                        {.name = "c", .yaw = 0, .pitch = 22, .shade = 0.3},
+                                        {.name = "c", .yaw = 0, .pitch = 22, .shade = 0.3, .bend = 0.03},
                                         {"d", 33, 23}};
 
 std::vector<Photograph> Ring() {

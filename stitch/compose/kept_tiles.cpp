@@ -65,10 +65,10 @@ public:
 
 private:
     RECT SpreadInRow(const RECT& region, GridCell cell) const {
-        return SpreadByBlend(region, OverlapInGrid(session_, cell, true), true);
+        return SpreadByBlend(session_, region, OverlapInGrid(session_, cell, true), true);
     }
     RECT SpreadToNextRow(const RECT& region, int row) const {
-        return SpreadByBlend(region, OverlapInGrid(session_, {0, row}, false), false);
+        return SpreadByBlend(session_, region, OverlapInGrid(session_, {0, row}, false), false);
     }
 
     int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {

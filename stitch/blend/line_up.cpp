@@ -1,0 +1,183 @@
+#include "stitch/blend/line_up.h"
+
+#include "platform/vector_code.h"
+#include "stitch/blend/seam_shift.h"
+#include "stitch/session/rows.h"
+
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr int kChannels = 3;
+constexpr int kRestsAt = 128; // cells from the seam
+
+// A row of cells of one picture.
+struct CellRow {
+    std::vector<int> sums, pixels;
+
+    explicit CellRow(int count) : sums(count), pixels(count) {}
+
+    void Add(const Layer& layer, const RECT& held, int y, int left, int cell) {
+        const int place = layer.Place().left;
+        const int end = std::min<int>(held.right, left + cell * static_cast<int>(sums.size()));
+        ForEachRun(layer.mask.Row(y - layer.Place().top), held.left - place, end - place,
+                   [&](int first, int last) {
+                       const uint8_t* pixel = layer.Pixel(first + place, y);
+                       for (int x = first + place - left; x < last + place - left;) {
+                           const int at = x / cell, next = std::min((at + 1) * cell, last + place - left);
+                           pixels[at] += next - x;
+                           int sum = 0;
+                           for (; x < next; x++, pixel += kChannels)
+                               sum += pixel[0] + 2 * pixel[1] + pixel[2];
+                           sums[at] += sum;
+                       }
+                   });
+    }
+};
+
+// Where one picture has nothing, the other stands in for it.
+GreyPair ReadCells(const Layer& a, const Layer& b, const RECT& held, const SeamCourse& seam, int cell) {
+    const RECT& overlap = seam.overlap;
+    const int width = WidthOf(overlap) / cell, height = HeightOf(overlap) / cell, full = cell * cell;
+    const Plane<uint8_t> none =
+        seam.sideBySide ? Plane<uint8_t>(width, height) : Plane<uint8_t>(height, width);
+    GreyPair pair{none, none, none};
+    ForRows(0, height, 1, nullptr, [&](int row) {
+        CellRow rowA(width), rowB(width);
+        const int top = overlap.top + row * cell;
+        for (int y = std::max<int>(top, held.top); y < std::min<int>(top + cell, held.bottom); y++) {
+            rowA.Add(a, held, y, overlap.left, cell);
+            rowB.Add(b, held, y, overlap.left, cell);
+        }
+        for (int column = 0; column < width; column++) {
+            const bool inA = rowA.pixels[column] == full, inB = rowB.pixels[column] == full;
+            if (!inA && !inB)
+                continue;
+            const size_t at = seam.sideBySide ? size_t(row) * width + column : size_t(column) * height + row;
+            pair.a.cells[at] = static_cast<uint8_t>((inA ? rowA : rowB).sums[column] / (4 * full));
+            pair.b.cells[at] = static_cast<uint8_t>((inB ? rowB : rowA).sums[column] / (4 * full));
+            pair.shared.cells[at] = inA && inB;
+        }
+    });
+    return pair;
+}
+
+// In pixels of the canvas, for every row of the seam.
+struct Move {
+    float x = 0, y = 0;
+    bool IsNone() const { return x == 0 && y == 0; }
+};
+
+std::vector<Move> MovesAlong(const SeamCourse& seam, const std::vector<SeamShift>& shifts, int cell) {
+    // What can't be seen: half a pixel, or a quarter of a cell in large pictures.
+    const float least = std::max(0.5f, static_cast<float>(cell) / 4);
+    std::vector<Move> moves(seam.columns.size());
+    for (size_t row = 0; row < moves.size() && !shifts.empty(); row++) {
+        const BetweenBlocks between(static_cast<int>(row), kRowsPerWindow * cell, shifts.size());
+        const SeamShift &before = shifts[between.first], &after = shifts[between.next];
+        const float across = std::lerp(before.column, after.column, between.share) * cell;
+        const float along = std::lerp(before.row, after.row, between.share) * cell;
+        const float seen = std::clamp(std::hypot(across, along) / least - 1, 0.0f, 1.0f);
+        moves[row] = seam.sideBySide ? Move{seen * across, seen * along} : Move{seen * along, seen * across};
+    }
+    return moves;
+}
+
+struct Weights {
+    float of[4];
+
+    // For a place between the second and the third of four pixels.
+    explicit Weights(float t)
+        : of{((1 - t / 2) * t - 0.5f) * t, (1.5f * t - 2.5f) * t * t + 1, ((2 - 1.5f * t) * t + 0.5f) * t,
+             (t - 1) * t * t / 2} {}
+};
+
+VECTOR_CODE void ReadBetween(const uint8_t* corner, ptrdiff_t stride, const Weights& across,
+                             const Weights& down, uint8_t* pixel) {
+    float columns[4 * kChannels];
+    for (int i = 0; i < 4 * kChannels; i++)
+        columns[i] = down.of[0] * corner[i] + down.of[1] * corner[i + stride] +
+                     down.of[2] * corner[i + 2 * stride] + down.of[3] * corner[i + 3 * stride];
+    for (int c = 0; c < kChannels; c++) {
+        const float value = across.of[0] * columns[c] + across.of[1] * columns[c + kChannels] +
+                            across.of[2] * columns[c + 2 * kChannels] +
+                            across.of[3] * columns[c + 3 * kChannels];
+        pixel[c] = static_cast<uint8_t>(std::clamp(value + 0.5f, 0.0f, 255.0f));
+    }
+}
+
+// One of the pictures as it was.
+struct Source {
+    Layer layer;
+    RECT held;
+
+    bool Covers(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
+    // False where the picture shows nothing.
+    bool Read(float x, float y, uint8_t* pixel) const {
+        const float wholeX = std::floor(x), wholeY = std::floor(y);
+        const int left = static_cast<int>(wholeX) - 1, top = static_cast<int>(wholeY) - 1;
+        const int right = left + 3, bottom = top + 3;
+        if (left >= held.left && top >= held.top && right < held.right && bottom < held.bottom &&
+            Covers(left, top) && Covers(right, top) && Covers(left, bottom) && Covers(right, bottom)) {
+            ReadBetween(layer.Pixel(left, top), layer.image.Stride(), Weights(x - wholeX),
+                        Weights(y - wholeY), pixel);
+            return true;
+        }
+        // At its edge the nearest pixel.
+        const int nearestX = static_cast<int>(std::lrint(x)), nearestY = static_cast<int>(std::lrint(y));
+        if (nearestX < held.left || nearestY < held.top || nearestX >= held.right ||
+            nearestY >= held.bottom || !Covers(nearestX, nearestY))
+            return false;
+        std::copy_n(layer.Pixel(nearestX, nearestY), kChannels, pixel);
+        return true;
+    }
+};
+
+} // namespace
+
+int ShiftCell(int longerSide) {
+    constexpr int kCells = 800;
+    return std::max((longerSide + kCells / 2) / kCells, 1);
+}
+
+int LineUpReach(int cell) {
+    return kShiftReach * cell;
+}
+
+bool LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b) {
+    const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
+    std::vector<int> columns;
+    for (size_t row = cell / 2; row < seam.columns.size(); row += cell)
+        columns.push_back(seam.columns[row] / cell);
+    const std::vector<Move> moves =
+        MovesAlong(seam, FollowShifts(ReadCells(a, b, held, seam, cell), columns), cell);
+    Source fromA{{}, held}, fromB{{}, held};
+    if (std::ranges::all_of(moves, &Move::IsNone) || fromA.layer.Create(held, 0) ||
+        fromB.layer.Create(held, 0))
+        return false;
+    Paste(a, held, fromA.layer);
+    Paste(b, held, fromB.layer);
+    const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
+    ForRows(held.top, held.bottom, [&](int y) {
+        for (int x = held.left; x < held.right; x++) {
+            const int right = x - seam.overlap.left, down = y - seam.overlap.top;
+            const int row = seam.sideBySide ? down : right, column = seam.sideBySide ? right : down;
+            const int first = std::max(seam.columns[row] - kRestsAt * cell, -1);
+            const int last = std::min(seam.columns[row] + kRestsAt * cell, width);
+            const Move& move = moves[row];
+            if (move.IsNone() || column <= first || column >= last)
+                continue;
+            const float share = static_cast<float>(column - first) / static_cast<float>(last - first);
+            uint8_t *pixelA = a.Pixel(x, y), *pixelB = b.Pixel(x, y);
+            const bool coversA = fromA.Covers(x, y), coversB = fromB.Covers(x, y);
+            const bool inA = coversA && fromA.Read(x - share * move.x, y - share * move.y, pixelA);
+            const bool inB =
+                coversB && fromB.Read(x + (1 - share) * move.x, y + (1 - share) * move.y, pixelB);
+            // Both show the same there, so that one can stand in for the other.
+            if (coversA && coversB && inA != inB)
+                std::copy_n(inA ? pixelA : pixelB, kChannels, inA ? pixelB : pixelA);
+        }
+    });
+    return true;
+}

@@ -1,0 +1,15 @@
+// Private: moves two pictures towards each other along their seam, so that lines go on through it.
+#pragma once
+
+#include "stitch/blend/seam_course.h"
+#include "stitch/session/layer.h"
+
+// Shifts are measured in squares of so many pixels: a small part of a picture, whose longer side is given.
+int ShiftCell(int longerSide);
+
+// At the seam both pictures then show the same in the same place; farther and farther away from it each comes
+// to rest. Both hold the same part of the overlap, or more. False when nothing needs to move.
+bool LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b);
+
+// Pixels farther away along the seam don't matter to how the pictures move in a row.
+int LineUpReach(int cell);

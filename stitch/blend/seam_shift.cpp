@@ -1,0 +1,277 @@
+#include "stitch/blend/seam_shift.h"
+
+#include "platform/numbers.h"
+#include "platform/parallel.h"
+#include "platform/vector_code.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+// The shifts that are tried, row by row: places where the second picture may show what the first one does.
+constexpr int kFarthestShift = 24; // to any side
+constexpr int kSide = 2 * kFarthestShift + 1;
+constexpr int kPlaces = kSide * kSide;
+constexpr int kUnmoved = kPlaces / 2;
+using PerPlace = std::array<float, kPlaces>;
+
+int ColumnOf(int place) {
+    return place % kSide - kFarthestShift;
+}
+int RowOf(int place) {
+    return place / kSide - kFarthestShift;
+}
+
+constexpr int kWindow = 32;
+// From the middle of a window to the farthest cell that it is compared with: each picture moves by half.
+constexpr int kMargin = kWindow / 2 + kFarthestShift / 2;
+
+// What stands out from its surroundings, strong edges no more than fine print, in cells that both pictures
+// show.
+class Detail {
+public:
+    Detail(const Plane<uint8_t>& picture, const Plane<uint8_t>& shared);
+
+    const int16_t* Cells(int x, int y) const { return cells_.Row(y) + x; }
+    int Stride() const { return cells_.width; }
+    // The squares of a window, summed up.
+    float Energy(int x, int y) const {
+        const uint32_t *top = energy_.Row(y) + x, *bottom = energy_.Row(y + kWindow) + x;
+        return static_cast<float>(bottom[kWindow] - bottom[0] - top[kWindow] + top[0]);
+    }
+
+private:
+    Plane<int16_t> cells_;
+    Plane<uint32_t> energy_; // of all cells above and to the left
+};
+
+Detail::Detail(const Plane<uint8_t>& picture, const Plane<uint8_t>& shared)
+    : cells_(picture.width, picture.height), energy_(picture.width + 1, picture.height + 1) {
+    constexpr int kSurroundings = 8, kStrongest = 16;
+    const int width = picture.width, height = picture.height;
+    Plane<uint32_t> sums(width + 1, height + 1);
+    for (int y = 0; y < height; y++) {
+        uint32_t sum = 0;
+        for (int x = 0; x < width; x++)
+            sums.Row(y + 1)[x + 1] = sums.Row(y)[x + 1] + (sum += picture.Row(y)[x]);
+    }
+    for (int y = 0; y < height; y++) {
+        const int top = std::max(y - kSurroundings, 0), bottom = std::min(y + kSurroundings + 1, height);
+        const uint32_t *above = sums.Row(top), *below = sums.Row(bottom);
+        const uint8_t *before = picture.Row(std::max(y - 1, 0)), *here = picture.Row(y),
+                      *after = picture.Row(std::min(y + 1, height - 1));
+        const auto column = [&](int x) { return before[x] + 2 * here[x] + after[x]; };
+        uint32_t sum = 0;
+        for (int x = 0; x < width; x++) {
+            const int left = std::max(x - kSurroundings, 0), right = std::min(x + kSurroundings + 1, width);
+            const int mean = static_cast<int>((below[right] - below[left] - above[right] + above[left]) /
+                                              ((right - left) * (bottom - top)));
+            // Softened, so that a fine line is alike wherever it lies between the cells.
+            const int soft =
+                (column(std::max(x - 1, 0)) + 2 * column(x) + column(std::min(x + 1, width - 1)) + 8) / 16;
+            const int detail = shared.Row(y)[x] * std::clamp(soft - mean, -kStrongest, kStrongest);
+            cells_.Row(y)[x] = static_cast<int16_t>(detail);
+            energy_.Row(y + 1)[x + 1] = energy_.Row(y)[x + 1] + (sum += detail * detail);
+        }
+    }
+}
+
+VECTOR_CODE int32_t MultiplyWindows(const int16_t* a, const int16_t* b, ptrdiff_t stride) {
+    int32_t sum = 0;
+    for (int y = 0; y < kWindow; y++, a += stride, b += stride)
+        for (int x = 0; x < kWindow; x++)
+            sum += a[x] * b[x];
+    return sum;
+}
+
+// What the pictures show beside a part of the seam.
+struct Window {
+    PerPlace likeness; // 1 for the same
+    PerPlace costs;    // of each shift
+    float contrast;    // in levels
+
+    Window() = default;
+    Window(const Detail& a, const Detail& b, int x, int y);
+    // Noise weighs more where there is little to see.
+    bool IsAlike(int place) const {
+        constexpr float kLeast = 0.9f, kNoise = 1;
+        return likeness[place] > 0.5f && likeness[place] + kNoise / (contrast * contrast) >= kLeast;
+    }
+
+private:
+    bool FitsElsewhere(int best, float enough) const;
+};
+
+Window::Window(const Detail& a, const Detail& b, int x, int y) {
+    constexpr float kNoise = kWindow * kWindow;
+    for (int place = 0; place < kPlaces; place++) {
+        const int column = ColumnOf(place), row = RowOf(place);
+        const int ax = x - kWindow / 2 - (column >> 1), ay = y - kWindow / 2 - (row >> 1);
+        const int bx = ax + column, by = ay + row;
+        const float energyA = a.Energy(ax, ay), energyB = b.Energy(bx, by);
+        likeness[place] = std::max(MultiplyWindows(a.Cells(ax, ay), b.Cells(bx, by), a.Stride()), 0) /
+                          std::sqrt((energyA + kNoise) * (energyB + kNoise));
+        if (place == kUnmoved)
+            contrast = std::sqrt(std::min(energyA, energyB) + 1) / kWindow;
+    }
+    const int best = static_cast<int>(std::ranges::max_element(likeness) - likeness.begin());
+    const bool counts = IsAlike(best);
+    // Shifts along a line fit equally well.
+    const float enough = likeness[best] - 0.01f - (1 - likeness[best]) / 2;
+    for (int place = 0; place < kPlaces; place++) {
+        constexpr float kFar = 0.001f, kWorse = 2;
+        const float missing = counts ? std::max(enough - likeness[place], 0.0f) : 0;
+        const float worse = std::max(likeness[kUnmoved] - likeness[place], 0.0f);
+        costs[place] = contrast * (missing + kWorse * worse) +
+                       kFar * std::hypot(float(ColumnOf(place)), float(RowOf(place)));
+    }
+    if (FitsElsewhere(best, enough))
+        costs[kUnmoved] = 0;
+}
+
+// Whether what fits best fits as well somewhere else, with worse places in between.
+bool Window::FitsElsewhere(int best, float enough) const {
+    std::array<bool, kPlaces> reached{};
+    std::vector<int> open{best};
+    reached[best] = true;
+    while (!open.empty()) {
+        const int x = open.back() % kSide, y = open.back() / kSide;
+        open.pop_back();
+        for (int row = std::max(y - 1, 0); row <= std::min(y + 1, kSide - 1); row++)
+            for (int column = std::max(x - 1, 0); column <= std::min(x + 1, kSide - 1); column++)
+                if (const int next = row * kSide + column; !reached[next] && likeness[next] >= enough) {
+                    reached[next] = true;
+                    open.push_back(next);
+                }
+    }
+    for (int place = 0; place < kPlaces; place++)
+        if (!reached[place] && likeness[place] >= enough)
+            return true;
+    return false;
+}
+
+// From one window to the next a shift changes by no more than two cells to any side, rather by one, and
+// rather not at all: that bends what is to be seen there.
+constexpr int kFarthestStep = 2;
+constexpr float kStepCosts[kFarthestStep + 1] = {0, 0.1f, 0.4f};
+
+VECTOR_CODE void TakeCheaper(const float* costs, ptrdiff_t step, float more, int count, float* cheapest) {
+    for (int i = 0; i < count; i++) {
+        const float before = costs[i - step], after = costs[i + step];
+        const float beside = (before < after ? before : after) + more;
+        cheapest[i] = beside < costs[i] ? beside : costs[i];
+    }
+}
+
+void StepOn(PerPlace& costs, float contrast) {
+    for (int step = 1; step <= kFarthestStep; step++) {
+        const float more = contrast * (kStepCosts[step] - kStepCosts[step - 1]);
+        PerPlace rows = costs;
+        for (int y = 0; y < kPlaces; y += kSide)
+            TakeCheaper(&costs[y + 1], 1, more, kSide - 2, &rows[y + 1]);
+        costs = rows;
+        TakeCheaper(&rows[kSide], kSide, more, kPlaces - 2 * kSide, &costs[kSide]);
+    }
+}
+
+// The place from which a step led here most cheaply.
+int StepBack(const PerPlace& costs, int place, float contrast) {
+    int best = place;
+    float least = costs[place];
+    const int x = ColumnOf(place), y = RowOf(place);
+    for (int row = -kFarthestStep; row <= kFarthestStep; row++)
+        for (int column = -kFarthestStep; column <= kFarthestStep; column++) {
+            if (std::abs(x + column) > kFarthestShift || std::abs(y + row) > kFarthestShift)
+                continue;
+            const int from = place + row * kSide + column;
+            const float cost =
+                costs[from] + contrast * (kStepCosts[std::abs(row)] + kStepCosts[std::abs(column)]);
+            if (cost < least) {
+                least = cost;
+                best = from;
+            }
+        }
+    return best;
+}
+
+// Neighbours settle on places that go together. They do so in stretches, each with as many windows around it
+// as the farthest shift takes to come and go, so that a change to the seam doesn't reach all along it.
+constexpr int kStretch = 8, kAround = kFarthestShift / kFarthestStep;
+
+std::vector<int> Settle(const std::vector<Window>& windows) {
+    const int count = static_cast<int>(windows.size());
+    std::vector<int> places(count);
+    ParallelFor(static_cast<int>(DivideUp(count, kStretch)), [&](int stretch) {
+        const int start = stretch * kStretch, end = std::min(start + kStretch, count);
+        const int first = std::max(start - kAround, 0), last = std::min(end + kAround, count) - 1;
+        const auto bent = [&](int i) { return std::min(windows[i - 1].contrast, windows[i].contrast); };
+        std::vector<PerPlace> ways{windows[first].costs};
+        for (int i = first + 1; i <= last; i++) {
+            PerPlace& way = ways.emplace_back(ways.back());
+            StepOn(way, bent(i));
+            std::ranges::transform(way, windows[i].costs, way.begin(), std::plus());
+        }
+        int place = static_cast<int>(std::ranges::min_element(ways.back()) - ways.back().begin());
+        for (int i = last; i >= start; i--) {
+            if (i < end)
+                places[i] = place;
+            if (i > first)
+                place = StepBack(ways[i - 1 - first], place, bent(i));
+        }
+    });
+    return places;
+}
+
+// By how much the top of a curve through three values lies beside the middle one.
+float Peak(float before, float middle, float after) {
+    const float bend = 2 * middle - before - after;
+    return bend > 0.01f ? std::clamp((after - before) / (2 * bend), -1.0f, 1.0f) : 0;
+}
+
+SeamShift ShiftAt(const PerPlace& likeness, int place) {
+    SeamShift shift{float(ColumnOf(place)), float(RowOf(place))};
+    if (std::abs(ColumnOf(place)) < kFarthestShift)
+        shift.column += Peak(likeness[place - 1], likeness[place], likeness[place + 1]);
+    if (std::abs(RowOf(place)) < kFarthestShift)
+        shift.row += Peak(likeness[place - kSide], likeness[place], likeness[place + kSide]);
+    return shift;
+}
+
+SeamShift Between(const SeamShift& a, const SeamShift& b, float share) {
+    return {a.column + share * (b.column - a.column), a.row + share * (b.row - a.row)};
+}
+
+} // namespace
+
+std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
+    const int width = pictures.a.width, height = pictures.a.height;
+    if (width < 2 * kMargin || height < 2 * kMargin)
+        return {};
+    const Detail a(pictures.a, pictures.shared), b(pictures.b, pictures.shared);
+    const int count = static_cast<int>(DivideUp(height, kRowsPerWindow));
+    std::vector<Window> windows(count);
+    ParallelFor(count, [&](int i) {
+        const int y = std::min(i * kRowsPerWindow + kRowsPerWindow / 2, height - 1);
+        windows[i] = Window(a, b, std::clamp(seam[y], kMargin, width - kMargin),
+                            std::clamp(y, kMargin, height - kMargin));
+    });
+    const std::vector<int> places = Settle(windows);
+
+    // Smoothed over some windows, those that know best weighing most.
+    constexpr int kSmoothed = 2;
+    constexpr float kUnsure = 0.1f;
+    std::vector<SeamShift> smooth(count);
+    for (int i = 0; i < count; i++) {
+        float sum = 0;
+        for (int k = std::max(i - kSmoothed, 0); k <= std::min(i + kSmoothed, count - 1); k++) {
+            const bool sure = windows[k].IsAlike(places[k]);
+            const float weight = float(kSmoothed + 1 - std::abs(k - i)) * (sure ? 1 : kUnsure);
+            const SeamShift shift = sure ? ShiftAt(windows[k].likeness, places[k])
+                                         : SeamShift{float(ColumnOf(places[k])), float(RowOf(places[k]))};
+            smooth[i] = Between(smooth[i], shift, weight / (sum += weight));
+        }
+    }
+    return smooth;
+}
