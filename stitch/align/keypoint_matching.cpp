@@ -1,70 +1,23 @@
 // Compares the keypoints of two regions. Matches that disagree with the common change of position, scale and
 // orientation go first, then the outliers of an affine mapping; what remains must be a plausible mapping.
-#include "stitch/align/keypoints.h"
-
-#include "platform/parallel.h"
-#include "platform/vector_code.h"
+#include "stitch/align/lookalikes.h"
 #include "stitch/align/ransac.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <numbers>
 #include <utility>
 
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr float kMostTurn = 0.2f; // radians between the orientations of a match
-constexpr int kFarthest = 128 * 255 * 255;
-constexpr int kFarthestMatch = 80000;
 constexpr int kFewestMatches = 3;
 constexpr int kFewestPairs = 5;
 constexpr int kMatchesForVote = 41;
 
-struct KeypointMatch {
-    const SiftKeypoint *a, *b;
-};
-using Matches = std::vector<KeypointMatch>;
-
-VECTOR_CODE
-int SquaredDistance(const uint8_t* a, const uint8_t* b) {
-    int sum = 0;
-    for (int i = 0; i < 128; ++i) {
-        const int difference = a[i] - b[i];
-        sum += difference * difference;
-    }
-    return sum;
-}
-
-// For each keypoint of B the nearest one of A, when it is clearly nearer than the second.
-Matches MatchKeypoints(const SiftContext& a, const SiftContext& b, const PlaceTest& mayLie) {
-    const auto& ofB = b.Keypoints();
-    std::vector<const SiftKeypoint*> nearest(ofB.size());
-    ParallelFor(int(ofB.size()), [&](int i) {
-        int best = kFarthest, second = kFarthest;
-        for (const SiftKeypoint& candidate : a.Keypoints()) {
-            if (std::abs(candidate.angle - ofB[i].angle) > kMostTurn)
-                continue;
-            const int distance = SquaredDistance(candidate.descriptor.data(), ofB[i].descriptor.data());
-            if (distance < best) {
-                second = std::exchange(best, distance);
-                nearest[i] = &candidate;
-            } else if (distance < second) {
-                second = distance;
-            }
-        }
-        // A ratio of distances below 0.6.
-        if (best > kFarthestMatch || 100 * int64_t(best) >= 36 * int64_t(second))
-            nearest[i] = nullptr;
-    });
-    Matches matches;
-    for (size_t i = 0; i < ofB.size(); ++i) {
-        if (nearest[i] && (!mayLie || mayLie(nearest[i]->x - ofB[i].x, nearest[i]->y - ofB[i].y)))
-            matches.push_back({nearest[i], &ofB[i]});
-    }
-    return matches;
-}
+using Matches = std::vector<Lookalike>;
 
 // Removes in order what the test rejects, until only the given number is left.
 template <class Accepted>
@@ -221,11 +174,11 @@ bool IsPlausibleAffine(AffineModel model) {
            scaleY <= kMostScale && shear / scaleX <= kMostShear && shear / scaleY <= kMostShear;
 }
 
-class RansacAffine : public CRansac<KeypointMatch> {
+class RansacAffine : public CRansac<Lookalike> {
 public:
     RansacAffine() : CRansac(3, 2008) {}
 
-    double Residual(const KeypointMatch& match) override {
+    double Residual(const Lookalike& match) override {
         const float dx = model_.a * match.a->x + model_.b * match.a->y + model_.tx - match.b->x;
         const float dy = model_.c * match.a->x + model_.d * match.a->y + model_.ty - match.b->y;
         return dx * dx + dy * dy;
@@ -262,13 +215,12 @@ bool SameSpot(int x1, int y1, int x2, int y2) {
 
 } // namespace
 
-size_t CountLookalikes(const SiftContext& a, const SiftContext& b, const PlaceTest& mayLie) {
-    return MatchKeypoints(a, b, mayLie).size();
-}
-
-std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,
-                                            const PlaceTest& mayLie) {
-    Matches matches = MatchKeypoints(a, b, mayLie);
+std::vector<KeypointPair> AgreeingPairs(const SiftContext& a, const SiftContext& b,
+                                        const std::vector<Lookalike>& lookalikes, const PlaceTest& mayLie) {
+    Matches matches;
+    std::ranges::copy_if(lookalikes, std::back_inserter(matches), [&](const Lookalike& match) {
+        return !mayLie || mayLie(match.a->x - match.b->x, match.a->y - match.b->y);
+    });
     FilterMatchesByPose(matches, kMatchesForVote);
     FilterMatchesByRansac(matches, kFewestMatches);
     if (matches.size() <= kFewestMatches || !IsPlausibleAffine(FitAffineLeastSquares(matches)))
@@ -287,4 +239,9 @@ std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftCont
     if (pairs.size() < kFewestPairs)
         pairs.clear();
     return pairs;
+}
+
+std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,
+                                            const PlaceTest& mayLie) {
+    return AgreeingPairs(a, b, FindLookalikes(a, b).ofB, mayLie);
 }

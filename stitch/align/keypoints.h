@@ -79,9 +79,6 @@ struct KeypointPair {
 // Hears where a match would put B's corner in A; those that it refuses don't count.
 using PlaceTest = std::function<bool(float dx, float dy)>;
 
-// How many keypoints of B are found again in A, whether they agree with each other or not.
-size_t CountLookalikes(const SiftContext& a, const SiftContext& b, const PlaceTest& mayLie);
-
 // Five or more point pairs when the two regions show the same scene, otherwise none. They are a sample: of
 // many, only those that agree best are left.
 std::vector<KeypointPair> SiftMatchContexts(const SiftContext& a, const SiftContext& b,

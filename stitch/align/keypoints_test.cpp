@@ -1,10 +1,12 @@
 // Keypoints of picture regions: found again after a shift, a turn and a change of size, and not where the
 // regions have nothing in common.
-#include "stitch/align/keypoints.h"
+#include "stitch/align/lookalikes.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -97,6 +99,41 @@ TEST(Keypoints, DifferentScenesDoNotMatch) {
     EXPECT_TRUE(SiftMatchContexts(one, grey).empty());
     for (auto [width, height] : {std::pair(0, 0), {0, 50}, {1, 1}, {8, 300}})
         EXPECT_TRUE(Detected({width, height, std::vector<uint8_t>(3 * 300 * 8)}).Keypoints().empty());
+}
+
+TEST(Keypoints, LookalikesAreClearlyNearerThanAllOthers) {
+    const Scene scene(6);
+    const SiftContext a = Detected(scene.Draw(240, 200, Same));
+    const SiftContext b =
+        Detected(scene.Draw(233, 190, [](float x, float y) { return std::pair(x + 21, y); }));
+    const auto expect = [](const SiftContext& in, const SiftContext& of,
+                           const std::vector<Lookalike>& found) {
+        size_t count = 0;
+        for (const SiftKeypoint& point : of.Keypoints()) {
+            std::vector<std::pair<int, const SiftKeypoint*>> distances{{1 << 30, nullptr},
+                                                                       {1 << 30, nullptr}};
+            for (const SiftKeypoint& other : in.Keypoints()) {
+                if (std::abs(other.angle - point.angle) > 0.2f)
+                    continue;
+                int distance = 0;
+                for (int i = 0; i < 128; ++i)
+                    distance += (other.descriptor[i] - point.descriptor[i]) *
+                                (other.descriptor[i] - point.descriptor[i]);
+                distances.emplace_back(distance, &other);
+            }
+            std::ranges::partial_sort(distances, distances.begin() + 2);
+            if (distances[0].first > 80000 || distances[0].first >= 0.36 * distances[1].first)
+                continue;
+            ASSERT_LT(count, found.size());
+            EXPECT_EQ(found[count].a, distances[0].second);
+            EXPECT_EQ(found[count++].b, &point);
+        }
+        EXPECT_EQ(count, found.size());
+        EXPECT_GT(count, 20u);
+    };
+    const Lookalikes found = FindLookalikes(a, b);
+    expect(a, b, found.ofB);
+    expect(b, a, found.ofA);
 }
 
 TEST(Keypoints, OctavesFollowTheShorterSide) {

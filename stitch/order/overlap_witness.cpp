@@ -78,19 +78,36 @@ int OverlapWitness::Look(ProgressBand band) {
     return 0;
 }
 
+const std::vector<Lookalike>& OverlapWitness::LookalikesOf(int first, int second) {
+    const auto found = lookalikes_.find({first, second});
+    if (found != lookalikes_.end())
+        return found->second;
+    Lookalikes both = FindLookalikes(*pictures_[first], *pictures_[second]);
+    lookalikes_[{second, first}] = std::move(both.ofA);
+    return lookalikes_[{first, second}] = std::move(both.ofB);
+}
+
+bool OverlapWitness::ShowTheSame(int first, int second) {
+    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
+    const auto inSamePlace = std::ranges::count_if(LookalikesOf(first, second), [&](const Lookalike& match) {
+        return IsSamePlace(match.a->x - match.b->x, match.a->y - match.b->y, a.Width(), a.Height());
+    });
+    return size_t(inSamePlace) * kSameViewShare > b.Keypoints().size();
+}
+
 bool OverlapWitness::AreNeighbours(int first, int second, bool toRight) {
     const auto [answer, isNew] = answers_.try_emplace({first, second, toRight});
     if (!isNew)
         return answer->second;
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto isSamePlace = [&](float dx, float dy) { return IsSamePlace(dx, dy, a.Width(), a.Height()); };
     const auto isOnItsSide = [&](float dx, float dy) {
         const double x = double(dx) / a.Width(), y = double(dy) / a.Height();
         const double along = toRight ? x : y, stray = std::abs(toRight ? y : x);
-        return !isSamePlace(dx, dy) && stray < kFarthestStray && along >= kLeastAlongPerStray * stray;
+        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && stray < kFarthestStray &&
+               along >= kLeastAlongPerStray * stray;
     };
-    return answer->second = !SiftMatchContexts(a, b, isOnItsSide).empty() ||
-                            CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size();
+    return answer->second = !AgreeingPairs(a, b, LookalikesOf(first, second), isOnItsSide).empty() ||
+                            ShowTheSame(first, second);
 }
 
 std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
@@ -98,17 +115,16 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
     if (!isNew)
         return answer->second;
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const auto isSamePlace = [&](float dx, float dy) { return IsSamePlace(dx, dy, a.Width(), a.Height()); };
     const auto isBeside = [&](float dx, float dy) {
-        return !isSamePlace(dx, dy) && std::abs(dy) < kFarthestStray * a.Height();
+        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && std::abs(dy) < kFarthestStray * a.Height();
     };
-    const std::vector<KeypointPair> pairs = SiftMatchContexts(a, b, isBeside);
+    const std::vector<KeypointPair> pairs = AgreeingPairs(a, b, LookalikesOf(first, second), isBeside);
     double sum = 0;
     for (const KeypointPair& pair : pairs)
         sum += pair.xA - pair.xB;
     if (!pairs.empty())
         answer->second = sum / double(pairs.size()) / a.Width();
-    else if (CountLookalikes(a, b, isSamePlace) * kSameViewShare > b.Keypoints().size())
+    else if (ShowTheSame(first, second))
         answer->second = 0;
     return answer->second;
 }

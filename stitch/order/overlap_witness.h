@@ -2,7 +2,7 @@
 // arrangement can't tell: any bare wall fits any other.
 #pragma once
 
-#include "stitch/align/keypoints.h"
+#include "stitch/align/lookalikes.h"
 #include "stitch/order/orderer.h"
 
 #include <map>
@@ -31,11 +31,15 @@ public:
     bool Confirms(const Arrangement& arrangement, bool bareCounts);
 
 private:
+    // The keypoints of the second picture that are found again in the first one.
+    const std::vector<Lookalike>& LookalikesOf(int first, int second);
+    bool ShowTheSame(int first, int second);
     bool AreBothBare(int first, int second, POINT offset) const;
 
     StitchSession& session_;
     const int level_;
     std::vector<std::optional<SiftContext>> pictures_;
+    std::map<std::pair<int, int>, std::vector<Lookalike>> lookalikes_;
     std::map<std::tuple<int, int, bool>, bool> answers_;
     std::map<std::pair<int, int>, std::optional<double>> shifts_;
 };
