@@ -75,6 +75,25 @@ TEST(RedEyes, PupilsOfEverySkinBecomeNeutralAndTheRestStays) {
     EXPECT_GE(clicked, 95);
 }
 
+TEST(RedEyes, ADarkPupilIsMendedWhereverItIsClicked) {
+    const auto darkRed = [](Dice& dice) -> Paint {
+        const double red = dice.Between(75, 120);
+        return {red, red * 0.35, red * 0.42};
+    };
+    int missed = 0;
+    for (int seed = 0; seed < kFaces; ++seed) {
+        const Portrait p(seed, 4, 9, darkRed);
+        for (const Eye& eye : p.face.eyes) {
+            ForBox({-1, -1, 1, 1}, [&](int across, int down) {
+                std::ranges::copy(p.before, p.picture.first);
+                p.FixAt(eye.x + across * eye.radius / 2, eye.y + down * eye.radius / 2);
+                missed += !p.IsNeutral(eye);
+            });
+        }
+    }
+    EXPECT_EQ(missed, 0);
+}
+
 TEST(RedEyes, HealthyEyesMendedOnesAndWhatLiesBesideThemStay) {
     int healthy = 0, again = 0;
     for (int seed = 0; seed < kFaces; ++seed) {

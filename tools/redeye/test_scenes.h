@@ -60,6 +60,8 @@ public:
 
     // As a camera would give it: uneven light, a soft lens, noise, and chroma of half the resolution.
     RgbPicture Photograph(Dice& dice) {
+        for (int pass = dice.Below(3); pass > 0; --pass)
+            Blur();
         const double blur = dice.Between(0, 0.3), noise = dice.Between(0.5, 5), slopeX = dice.Around(0.2),
                      slopeY = dice.Around(0.2);
         const bool halvesChroma = dice.Chance(0.6);
@@ -104,6 +106,18 @@ private:
         return paint_[size_t(std::clamp(y, 0, height_ - 1)) * width_ + std::clamp(x, 0, width_ - 1)];
     }
 
+    void Blur() {
+        const std::vector<Paint> sharp = paint_;
+        const auto at = [&](int x, int y) {
+            return sharp[size_t(std::clamp(y, 0, height_ - 1)) * width_ + std::clamp(x, 0, width_ - 1)];
+        };
+        ForBox(Bounds(), [&](int x, int y) {
+            const Paint across = at(x - 1, y).Towards(at(x + 1, y), 0.5),
+                        down = at(x, y - 1).Towards(at(x, y + 1), 0.5);
+            At(x, y) = at(x, y).Towards(across.Towards(down, 0.5), 0.6);
+        });
+    }
+
     int width_, height_;
     std::vector<Paint> paint_;
     std::vector<uint8_t> bytes_;
@@ -120,6 +134,12 @@ inline Paint FlashRed(Dice& dice) {
     return {red, green, green * dice.Between(0.95, 1.35)};
 }
 
+// From pupils that hardly glow to glaring ones.
+inline Paint AnyFlashRed(Dice& dice) {
+    const double red = dice.Between(70, 250), green = red * dice.Between(0.06, 0.42);
+    return {red, green, green * dice.Between(0.95, 1.35) + red * dice.Between(0, 0.12)};
+}
+
 // What a flash left alone, or what was mended: nearly black, with a little of the light's colour.
 inline Paint HealthyPupil(Dice& dice) {
     const double grey = dice.Chance(0.7) ? dice.Between(4, 45) : dice.Between(30, 90);
@@ -131,7 +151,7 @@ inline void DrawEye(Scene& scene, Dice& dice, Paint skin, double x, double y, do
                     Paint (*paint)(Dice&) = FlashRed) {
     static constexpr Paint kIrises[] = {{62, 46, 38}, {38, 32, 30},  {84, 104, 126},
                                         {88, 96, 72}, {96, 96, 102}, {98, 78, 58}};
-    const double iris = radius * dice.Between(1.35, 2), cosine = std::cos(tilt), sine = std::sin(tilt);
+    const double iris = radius * dice.Between(1.3, 2.3), cosine = std::cos(tilt), sine = std::sin(tilt);
     const auto at = [&](double u, double v, double across, double down) {
         return Oval{x + iris * (u * cosine - v * sine), y + iris * (u * sine + v * cosine), iris * across,
                     iris * down, tilt};
@@ -148,11 +168,17 @@ inline void DrawEye(Scene& scene, Dice& dice, Paint skin, double x, double y, do
     scene.Fill(opening, Paint{232, 226, 222}.Towards(skin, dice.Between(0, 0.45)) * dice.Between(0.7, 1));
     scene.Fill(at(0, 0, 1, 1), kIrises[dice.Below(std::size(kIrises))] * dice.Between(0.7, 1.2), 1, 1,
                &opening);
-    scene.Fill({x, y, radius, radius}, paint(dice), 1 + radius * dice.Between(0, 0.15), 1, &opening);
-    const double glint = radius * dice.Between(0.12, 0.28);
-    if (dice.Chance(0.85))
-        scene.Fill({x + radius * dice.Around(0.5), y + radius * dice.Around(0.5), glint, glint},
-                   {250, 246, 244});
+    // Often darker towards the iris.
+    const Paint pupil = paint(dice);
+    const double core = radius * dice.Between(0.4, 0.9);
+    scene.Fill({x, y, radius, radius}, pupil * dice.Between(0.6, 1), 1 + radius * dice.Between(0, 0.4), 1,
+               &opening);
+    scene.Fill({x, y, core, core}, pupil, core, 1, &opening);
+    const double glint = radius * dice.Between(0.12, 0.45), away = dice.Between(0, 0.55) * radius,
+                 direction = dice.Around(std::numbers::pi);
+    if (dice.Chance(0.9))
+        scene.Fill({x + away * std::cos(direction), y + away * std::sin(direction), glint, glint},
+                   Paint{250, 246, 244} * dice.Between(0.75, 1), 1 + glint * dice.Between(0, 0.8));
 }
 
 inline void DrawLips(Scene& scene, Dice& dice, Paint skin, const Oval& mouth) {
@@ -213,7 +239,7 @@ inline void DrawRedThing(Scene& scene, Dice& dice, double radius) {
     };
     scatter(dice.Below(8), 8 * radius, anyPaint);
     scatter(dice.Below(3) * 25, 2 * radius, anyPaint);
-    const auto anyRed = [&] { return FlashRed(dice).Towards(skin, dice.Between(0, 0.6)); };
+    const auto anyRed = [&] { return AnyFlashRed(dice).Towards(skin, dice.Between(0, 0.6)); };
     scatter(dice.Chance(0.3) ? dice.Below(20) : 0, 2 * radius, anyRed);
     const Oval thing{middle, middle, radius * dice.Between(0.8, 1.5), radius * dice.Between(0.6, 1.1),
                      dice.Around(std::numbers::pi)};

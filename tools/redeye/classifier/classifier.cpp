@@ -55,6 +55,9 @@ void SampleRotatedWindow(const Picture& picture, const Eye& center, Sampling sam
     const int n = sampling.side, k = sampling.step, reach = n * k, a = kDiagonalStep * k;
     const int left = center.x - (reach >> 1), top = center.y - (reach >> 1);
     const auto at = [&](int x, int y) {
+        // Around a click there is more of the face, cut off with the window.
+        if constexpr (std::is_same_v<Picture, RgbPicture>)
+            return picture.YccAt(std::clamp(x, 0, picture.width - 1), std::clamp(y, 0, picture.height - 1));
         return picture.Bounds().Holds(x, y) ? picture.YccAt(x, y) : Ycc{kNeutral, 0, 0};
     };
     planes.Fill([&](int j, int row) {
@@ -136,11 +139,11 @@ bool EyePlanes::ShowsEye(int x, int y, int side, Deviations deviations) const {
     return window && EyeClassifierTest(*this, *window, deviations.leniency);
 }
 
-bool VerifyEyeRegion(const RgbPicture& picture, Eye& candidate) {
+bool VerifyEyeRegion(const RgbPicture& picture, Eye& candidate, Deviations deviations) {
     candidate.radius = std::max(candidate.radius, kLeastRadius);
     const Sampling sampling(candidate.radius, 128);
     std::vector<int32_t> memory(EyePlanes::WordsFor(sampling.side));
-    return TryWindows(picture, candidate, sampling, memory.data(), kRegionDeviations);
+    return TryWindows(picture, candidate, sampling, memory.data(), deviations);
 }
 
 bool VerifyEyeRegion(void* workArea, const YccPicture& picture, Eye& candidate) {

@@ -36,11 +36,11 @@ extern const Feature kEyeClassifierData[kFeatureCount];
 struct Deviations {
     uint32_t (*root)(uint64_t);
     int factor;
-    int leniency = 0; // helps each feature's score: whoever clicks has seen an eye there
+    int leniency; // helps each feature's score: whoever clicks has seen an eye there
 };
-constexpr int kLeniencyToClicks = 8;
+constexpr int kLeniencyToClicks = 10;
 constexpr Deviations kScanDeviations{ExactSqrt64, 82, kLeniencyToClicks},
-    kRegionDeviations{ExactSqrt64, 85, kLeniencyToClicks}, kAutomaticDeviations{IntSqrt64, 82};
+    kRegionDeviations{ExactSqrt64, 85, kLeniencyToClicks}, kAutomaticDeviations{IntSqrt64, 82, -1};
 
 // A window that is worth asking about. It never begins in the first column or row.
 struct Window {
@@ -79,7 +79,7 @@ private:
 
 // Whether any window around a candidate shows an eye: of 4 to 10 radii a side, upright or turned by 45 or 90
 // degrees. The radius is raised to 3.
-bool VerifyEyeRegion(const RgbPicture& picture, Eye& candidate);
+bool VerifyEyeRegion(const RgbPicture& picture, Eye& candidate, Deviations deviations = kRegionDeviations);
 bool VerifyEyeRegion(void* workArea, const YccPicture& picture, Eye& candidate);
 
 } // namespace redeye

@@ -39,7 +39,11 @@ RedEyeDetector::RedEyeDetector(const RgbPicture& picture, int clickX, int clickY
 void RedEyeDetector::Detect(int defaultRadius, bool mayGuess) {
     bool isFound = false;
     try {
-        isFound = DetectByClassifier() || VerifyRegions() || (mayGuess && GuessByRedness());
+        isFound = DetectByClassifier();
+        // It passes over pupils of a few pixels, and may have seen the other eye instead.
+        if (!isFound || !IsClicked(eye))
+            isFound |= VerifyRegions(isFound);
+        isFound = isFound || (mayGuess && GuessByRedness());
     } catch (const std::bad_alloc&) {
         // as good as no eye
     }
@@ -47,7 +51,16 @@ void RedEyeDetector::Detect(int defaultRadius, bool mayGuess) {
         eye = {clickX_, clickY_, defaultRadius};
         score = kDefaultScore;
     }
+    const std::optional<Eye> pupil = FitPupil(picture_, eye);
+    eye = pupil.value_or(eye);
+    if (!mayGuess && !(pupil && (LiesInFace(picture_, *pupil) || IsCertain(*pupil))))
+        score = 0;
     score = VerifyEye(picture_, eye, score);
+}
+
+// As certain as the automatic search has to be, without the leniency to clicks.
+bool RedEyeDetector::IsCertain(Eye found) const {
+    return VerifyEyeRegion(picture_, found, kAutomaticDeviations);
 }
 
 bool RedEyeDetector::DetectByClassifier() {

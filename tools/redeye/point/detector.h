@@ -36,13 +36,15 @@ private:
     void ScanLevel(int side, int sourceSide, bool isFirst, std::vector<Candidate>& found) const;
     std::optional<Eye> RefineCandidates(const std::vector<Candidate>& candidates);
     void LocatePupil(const Eye& rough);
-    bool VerifyRegions();
+    bool VerifyRegions(bool onlyClicked);
 
     Plane RednessMap();
     std::vector<uint8_t> RedSamples(const Box& box);
     Square FindFullestSquare(const Plane& red, const Box& part) const;
     Eye InPicture(Eye inArea) const { return {inArea.x + area_.left, inArea.y + area_.top, inArea.radius}; }
     int ShorterSide() const { return std::min(area_.Width(), area_.Height()); }
+    bool IsClicked(const Eye& found) const { return DistanceToClick(found) <= 2 * found.radius; }
+    bool IsCertain(Eye found) const;
     int DistanceToClick(const Eye& found) const {
         return static_cast<int>(ExactSqrt(SquaredLength(found.x - clickX_, found.y - clickY_)));
     }
@@ -52,6 +54,12 @@ private:
     const Box area_; // in which it searches
     std::vector<uint8_t> redness_;
 };
+
+// The pupil near the middle of a rough eye; nothing when there is no red one.
+std::optional<Eye> FitPupil(const RgbPicture& picture, Eye rough);
+
+// Whether there is skin around it.
+bool LiesInFace(const RgbPicture& picture, const Eye& eye);
 
 // The score that is left of an eye's.
 int VerifyEye(const RgbPicture& picture, const Eye& eye, int score);

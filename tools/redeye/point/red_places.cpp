@@ -117,7 +117,7 @@ void RedEyeDetector::LocatePupil(const Eye& rough) {
 }
 
 // Of the regions that the classifier takes for eyes, the largest for its distance from the click.
-bool RedEyeDetector::VerifyRegions() {
+bool RedEyeDetector::VerifyRegions(bool onlyClicked) {
     constexpr int kScore = 80, kNear = 10;
     const Box whole = RednessMap().Bounds();
     std::vector<uint8_t> samples = RedSamples(whole);
@@ -129,7 +129,8 @@ bool RedEyeDetector::VerifyRegions() {
     for (const Box& box : *boxes) {
         const auto diameter = static_cast<int>(ExactSqrt((box.Width() - 1) * (box.Height() - 1)));
         Eye candidate = InPicture({box.CenterX(), box.CenterY(), (diameter + 1) / 2});
-        if (candidate.radius == 0 || !VerifyEyeRegion(picture_, candidate))
+        if (candidate.radius == 0 || (onlyClicked && !IsClicked(candidate)) ||
+            !VerifyEyeRegion(picture_, candidate))
             continue;
         if (const int value = candidate.radius * 20 / std::max(DistanceToClick(candidate), kNear);
             value >= best) {

@@ -13,7 +13,7 @@ using namespace redeye;
 
 namespace {
 
-constexpr int kEyes = 6000, kOthers = 6000, kPoolSize = 1500, kMostScenesPerBatch = 4000;
+constexpr int kEyes = 10000, kOthers = 10000, kPoolSize = 1500, kMostScenesPerBatch = 4000;
 constexpr double kLostPerStage = 0.01, kScoreScale = 420, kSmoothing = 0.002;
 constexpr int kLowestScore = -1718, kHighestScore = 1740, kGivenScores = 6;
 
@@ -79,11 +79,11 @@ private:
         Scene scene(size, size, skin);
         // An eye that needs no mending is none, nor is what lies beside one.
         const double kind = isEye ? 1 : dice.Between(0, 1);
-        const bool isHealthy = kind < 0.12, isMended = !isHealthy && kind < 0.2,
-                   isBesideEye = !isHealthy && !isMended && kind < 0.28;
+        const bool isHealthy = kind < 0.06, isMended = !isHealthy && kind < 0.1,
+                   isBesideEye = !isHealthy && !isMended && kind < 0.18;
         if (isEye || isHealthy || isMended || isBesideEye)
             DrawEye(scene, dice, skin, middle, middle, radius, dice.Around(0.42),
-                    isHealthy ? HealthyPupil : FlashRed);
+                    isHealthy ? HealthyPupil : AnyFlashRed);
         else
             DrawRedThing(scene, dice, radius);
         const RgbPicture picture = scene.Photograph(dice);
@@ -130,7 +130,7 @@ private:
 
     // Late stages meet few things that fool the earlier ones, so the search has an end.
     void Collect(Examples& examples, size_t count, bool isEye) {
-        constexpr int kMostBatches = 160;
+        constexpr int kMostBatches = 60;
         examples.clear();
         int batches = 0;
         for (; examples.size() < count && batches < kMostBatches;
