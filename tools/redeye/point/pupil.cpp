@@ -104,6 +104,7 @@ std::optional<Eye> FitPupil(const RgbPicture& picture, Eye eye) {
         eye = {box.left + across.Middle(), box.top + down.Middle(),
                std::max((across.Length() + down.Length() + 2) / 4, 1)};
     }
+    eye.radius += eye.radius / 6; // the edge of a large one is soft, and would stay as a red rim
     return eye;
 }
 
