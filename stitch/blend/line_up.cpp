@@ -145,17 +145,18 @@ int LineUpReach(int cell) {
     return kShiftReach * cell;
 }
 
-bool LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b) {
+int LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b) {
     const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
     std::vector<int> columns;
     for (size_t row = cell / 2; row < seam.columns.size(); row += cell)
         columns.push_back(seam.columns[row] / cell);
     const std::vector<Move> moves =
         MovesAlong(seam, FollowShifts(ReadCells(a, b, held, seam, cell), columns), cell);
+    if (std::ranges::all_of(moves, &Move::IsNone))
+        return 0;
     Source fromA{{}, held}, fromB{{}, held};
-    if (std::ranges::all_of(moves, &Move::IsNone) || fromA.layer.Create(held, 0) ||
-        fromB.layer.Create(held, 0))
-        return false;
+    if (fromA.layer.Create(held, 0) || fromB.layer.Create(held, 0))
+        return kStitchNoMemory;
     Paste(a, held, fromA.layer);
     Paste(b, held, fromB.layer);
     const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
@@ -179,5 +180,5 @@ bool LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b) {
                 std::copy_n(inA ? pixelA : pixelB, kChannels, inA ? pixelB : pixelA);
         }
     });
-    return true;
+    return 0;
 }

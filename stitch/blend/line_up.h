@@ -8,8 +8,9 @@
 int ShiftCell(int longerSide);
 
 // At the seam both pictures then show the same in the same place; farther and farther away from it each comes
-// to rest. Both hold the same part of the overlap, or more. False when nothing needs to move.
-bool LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b);
+// to rest. Where one ends, the other stands in for it: by then their light must be the same. 0 or
+// kStitchNoMemory.
+int LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b);
 
 // Pixels farther away along the seam don't matter to how the pictures move in a row.
 int LineUpReach(int cell);

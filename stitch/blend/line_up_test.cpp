@@ -34,7 +34,7 @@ public:
         const POINT place = seam_.At(row, column);
         return layer.Pixel(place.x, place.y);
     }
-    bool LineUp() { return ::LineUp(seam_, 1, a, b); }
+    int LineUp() { return ::LineUp(seam_, 1, a, b); }
     // On average, in a column of both pictures.
     static double Difference(const Scene& p, const Layer& a, const Scene& q, const Layer& b, int column) {
         int sum = 0;
@@ -59,7 +59,7 @@ TEST(LineUp, BothPicturesShowTheSameAtTheSeam) {
         SCOPED_TRACE(sideBySide);
         const Scene before(LookAtWorld, sideBySide, 9, -6);
         Scene scene(LookAtWorld, sideBySide, 9, -6);
-        ASSERT_TRUE(scene.LineUp());
+        ASSERT_EQ(scene.LineUp(), 0);
         EXPECT_GT(Scene::Difference(before, before.a, before, before.b, kSeam), 10);
         EXPECT_LT(Scene::Difference(scene, scene.a, scene, scene.b, kSeam), 2);
         EXPECT_LT(Scene::Difference(scene, scene.a, before, before.a, 0), 1);
@@ -86,8 +86,14 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
          },
          0, 0},
     };
-    for (const auto& c : cases)
-        EXPECT_FALSE(Scene(c.look, true, c.along, c.across).LineUp()) << c.name;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Scene before(c.look, true, c.along, c.across);
+        Scene scene(c.look, true, c.along, c.across);
+        ASSERT_EQ(scene.LineUp(), 0);
+        EXPECT_EQ(Scene::Difference(scene, scene.a, before, before.a, kSeam), 0);
+        EXPECT_EQ(Scene::Difference(scene, scene.b, before, before.b, kSeam), 0);
+    }
 }
 
 } // namespace

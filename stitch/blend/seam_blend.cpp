@@ -177,8 +177,9 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBan
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     const SeamCourse course{overlap_, sideBySide_, band.columns};
-    const bool moved = LineUp(course, CellOf(session_), a_, b_);
-    ShareLight(course, moved ? MeasureDifference() : map, 2 * widest, a_, b_);
+    ShareLight(course, map, 2 * widest, a_, b_);
+    if (const int error = LineUp(course, CellOf(session_), a_, b_))
+        return error;
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;
         band = makeBand(2 * half + 1);
