@@ -150,7 +150,8 @@ bool VerifyEyeRegion(void* workArea, const YccPicture& picture, Eye& candidate) 
     candidate.radius = std::max(candidate.radius, kLeastRadius);
     const Sampling sampling(candidate.radius, 96);
     const StackTable<int32_t> memory(workArea, EyePlanes::WordsFor(sampling.side));
-    return TryWindows(picture, candidate, sampling, memory.data(), kAutomaticDeviations);
+    return TryWindows(picture, candidate, sampling, memory.data(),
+                      LiesInFace(picture, candidate) ? kAutomaticDeviations : kFacelessDeviations);
 }
 
 } // namespace redeye

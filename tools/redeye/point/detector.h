@@ -58,9 +58,6 @@ private:
 // The pupil near the middle of a rough eye; nothing when there is no red one.
 std::optional<Eye> FitPupil(const RgbPicture& picture, Eye rough);
 
-// Whether there is skin around it.
-bool LiesInFace(const RgbPicture& picture, const Eye& eye);
-
 // The score that is left of an eye's.
 int VerifyEye(const RgbPicture& picture, const Eye& eye, int score);
 

@@ -108,16 +108,4 @@ std::optional<Eye> FitPupil(const RgbPicture& picture, Eye eye) {
     return eye;
 }
 
-bool LiesInFace(const RgbPicture& picture, const Eye& eye) {
-    constexpr int kLeastPercent = 40;
-    const auto isSkin = [](Ycc c) {
-        const int level = RednessLevel(c);
-        return c.y > 40 && c.cr >= 4 && c.cb < 10 && level >= 10 && level < kLeastPupil;
-    };
-    const auto count = [&](auto test) {
-        return CountInRing(picture, eye.x, eye.y, 3 * eye.radius, 6 * eye.radius, test);
-    };
-    return 100 * count(isSkin) >= kLeastPercent * count([](Ycc) { return true; });
-}
-
 } // namespace redeye
