@@ -95,10 +95,13 @@ public:
     }
 
     int Ring(int level, LoopClosure& loop) {
-        // A doubtful pair would bend all others. Those with the fewest points are left out first.
+        // A doubtful pair would bend all others. Those with the fewest points are left out first. So many
+        // that agree are right, unless they lay their pictures askew.
+        constexpr int kPlentyOfPoints = 24;
         for (const GridPair& pair : grid_.Pairs())
-            if (!pair.Link().fits)
-                doubtful_.push_back(&pair.Link());
+            if (const NeighbourLink& link = pair.Link();
+                !link.fits && (link.points.count < kPlentyOfPoints || !LeansAsUsual(link.transform)))
+                doubtful_.push_back(&link);
         std::ranges::stable_sort(doubtful_, {}, [](const NeighbourLink* link) { return link->points.count; });
         const int mostLeftOut = std::ssize(doubtful_) < grid_.columns ? int(doubtful_.size()) : 0;
         std::optional<AxisAngle> turn;
@@ -293,16 +296,18 @@ private:
         }
     }
 
-    // Whether the pictures of the doubtful pairs lean to each other hardly more than others do. A single pair
-    // has the circle as its witness; several wrong ones may make up for each other.
+    // Whether two pictures lean to each other hardly more than sure neighbours do.
+    bool LeansAsUsual(const Matrix3d& step) {
+        return Dot(step.Column(1), UsualStep().Column(1)) >= kMostLean;
+    }
+
+    // Whether the doubtful pairs are where they may be. A single one has the circle as its witness; several
+    // wrong ones may make up for each other.
     bool LieWell() {
-        if (doubtful_.size() == 1)
-            return true;
-        const Vector3d usual = UsualStep().Column(1);
-        return std::ranges::all_of(grid_.Pairs(), [&](const GridPair& pair) {
-            const Matrix3d step = pair.picture->placement.Transposed() * pair.neighbour->placement;
-            return pair.Link().fits || Dot(step.Column(1), usual) >= kMostLean;
-        });
+        return doubtful_.size() == 1 || std::ranges::all_of(grid_.Pairs(), [&](const GridPair& pair) {
+                   return std::ranges::find(doubtful_, &pair.Link()) == doubtful_.end() ||
+                          LeansAsUsual(pair.picture->placement.Transposed() * pair.neighbour->placement);
+               });
     }
 
     // By how much the links miss a full turn, with its sign.

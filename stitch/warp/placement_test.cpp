@@ -16,8 +16,10 @@ namespace {
 constexpr int kPictures = 10, kWidth = 600, kHeight = 400;
 constexpr double kFocalLength = 500, kDegree = std::numbers::pi / 180;
 
-// Each picture is 36 degrees further on. The neighbours in wrong pairs lie a fifth of the height too high.
-void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set<int>& doubtful) {
+// Each picture is 36 degrees further on. The neighbours in wrong pairs lie a fifth of the height too high,
+// and all others by the drift.
+void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set<int>& doubtful,
+              int drift = 0) {
     session.grid.mode = kLayoutRing;
     session.grid.Reshape(kPictures, 1);
     session.grid.count = kPictures;
@@ -31,13 +33,13 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
         entry.height = kHeight;
         entry.right.fits = !doubtful.contains(i);
         for (int y = 20; y < kHeight; y += 60)
-            for (int x = 20; x < 200; x += 60) {
+            for (int x = 20; x < 220; x += 60) {
                 const Vector3d ray =
                     step * Vector3d{x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0, -kFocalLength};
                 const double scale = -kFocalLength / ray.z;
                 entry.right.points.Add({int(std::lround(ray.x * scale + (kWidth - 1) / 2.0)),
                                         int(std::lround(ray.y * scale + (kHeight - 1) / 2.0)) +
-                                            (wrong.contains(i) ? kHeight / 5 : 0),
+                                            (wrong.contains(i) ? kHeight / 5 : drift),
                                         x, y});
             }
     }
@@ -70,13 +72,16 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
     }
 }
 
-TEST(Placement, ADoubtfulPairThatClosesTheCircleCounts) {
-    StitchSession sure, doubtful;
-    MakeRing(sure, {}, {});
-    MakeRing(doubtful, {}, {0, 9});
-    LoopClosure ofSure, ofDoubtful;
-    ASSERT_EQ(PlaceRing(sure, 0, ofSure), 0);
-    ASSERT_EQ(PlaceRing(doubtful, 0, ofDoubtful), 0);
-    EXPECT_EQ(ofSure.angle, ofDoubtful.angle);
-    EXPECT_EQ(sure.camera.focalLength, doubtful.camera.focalLength);
+TEST(Placement, ADoubtfulPairThatLiesWellCounts) {
+    for (const int drift : {0, 8}) { // 9 degrees in all
+        SCOPED_TRACE(drift);
+        StitchSession sure, doubtful;
+        MakeRing(sure, {}, {}, drift);
+        MakeRing(doubtful, {}, {0, 9}, drift);
+        LoopClosure ofSure, ofDoubtful;
+        ASSERT_EQ(PlaceRing(sure, 0, ofSure), 0);
+        ASSERT_EQ(PlaceRing(doubtful, 0, ofDoubtful), 0);
+        EXPECT_EQ(ofSure.angle, ofDoubtful.angle);
+        EXPECT_EQ(sure.camera.focalLength, doubtful.camera.focalLength);
+    }
 }
