@@ -82,8 +82,11 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         // The host has taken the result, and gives it back.
         stitched.world.shown = before;
         MosReleaseResultDIB(stitched.stitch);
+        stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
+        EXPECT_EQ(adjust(edit, 0), kStitchCancelled);
+        EXPECT_EQ(before, stitched.Pixels());
         EXPECT_EQ(adjust(edit, 0), 0);
-        EXPECT_EQ(changed, 1);
+        EXPECT_EQ(changed, 1) << "the move that was given up left the seam where it was";
         EXPECT_EQ(seam[2 + seam[1] - middle], beside);
         ASSERT_NE(result, nullptr);
         const auto [same, differing] = Compare(before, stitched.Pixels(), stitched.stitch->canvas, overlap);
