@@ -1,21 +1,21 @@
 #include "platform/background_threads.h"
 
 #include "platform/kernel/mounts.h"
+#include "platform/locks.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <condition_variable>
 #include <future>
 #include <memory>
-#include <mutex>
 #include <thread>
 
 namespace {
 
 struct Running {
-    std::mutex lock;
+    Mutex lock;
     std::condition_variable changed;
-    int count = 0;
+    int count GUARDED_BY(lock) = 0;
 };
 
 // It is never destroyed: a thread may come back while the process ends.
@@ -25,7 +25,7 @@ Running& Threads() {
 }
 
 void Count(int change) {
-    const std::lock_guard guard(Threads().lock);
+    const Guard guard(Threads().lock);
     Threads().count += change;
     Threads().changed.notify_all();
 }
@@ -47,8 +47,9 @@ void StartBackgroundThread(std::function<void()> work) {
 }
 
 bool WaitForBackgroundThreads(std::chrono::milliseconds atMost) {
-    std::unique_lock guard(Threads().lock);
-    return Threads().changed.wait_for(guard, atMost, [] { return Threads().count == 0; });
+    Guard guard(Threads().lock);
+    return Threads().changed.wait_for(guard, atMost,
+                                      []() REQUIRES(Threads().lock) { return Threads().count == 0; });
 }
 
 bool DiskWatch::IsHeardOf() {

@@ -1,8 +1,9 @@
 #include "platform/background_work.h"
 
+#include "platform/locks.h"
+
 #include <chrono>
 #include <condition_variable>
-#include <mutex>
 #include <utility>
 
 namespace {
@@ -12,9 +13,9 @@ constexpr int64_t kMostTogether = int64_t{512} << 20;
 thread_local const std::atomic<bool>* interruption = nullptr;
 thread_local int heldHere = 0;
 
-std::mutex lock;
+Mutex lock;
 std::condition_variable givenBack;
-int64_t inUse = 0;
+int64_t inUse GUARDED_BY(lock) = 0;
 
 } // namespace
 
@@ -33,7 +34,7 @@ LargeMemory::LargeMemory(int64_t bytes) {
     if (!interruption)
         return;
     constexpr std::chrono::milliseconds kNextLook(20); // whether it was interrupted
-    std::unique_lock guard(lock);
+    Guard guard(lock);
     while (heldHere == 0 && inUse > 0 && inUse + bytes > kMostTogether && !IsInterrupted())
         givenBack.wait_for(guard, kNextLook);
     held_ = bytes;
@@ -45,7 +46,7 @@ LargeMemory::~LargeMemory() {
     if (held_ == 0)
         return;
     {
-        const std::lock_guard guard(lock);
+        const Guard guard(lock);
         inUse -= held_;
         --heldHere;
     }

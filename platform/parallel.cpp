@@ -1,10 +1,11 @@
 #include "platform/parallel.h"
 
+#include "platform/locks.h"
+
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <exception>
-#include <mutex>
 #include <thread>
 #include <vector>
 
@@ -15,15 +16,21 @@ struct Loop {
     const std::function<void(int)>* work = nullptr;
     std::atomic<int> next{0};
     std::atomic<bool> stopped{false};
-    std::mutex lock;
-    std::exception_ptr error;
+    Mutex lock;
+    std::exception_ptr error GUARDED_BY(lock);
 
     // Keeps the exception now being caught, if it is the first.
     void Fail() {
-        std::lock_guard guard(lock);
+        Guard guard(lock);
         if (!error)
             error = std::current_exception();
         stopped = true;
+    }
+
+    // Not followed: for the end, when no helper is at work on the loop any more.
+    void PassOnFailure() NOT_FOLLOWED {
+        if (error)
+            std::rethrow_exception(error);
     }
 
     // Does the next item; false when there is none left.
@@ -59,7 +66,7 @@ public:
 
     ~Helpers() {
         {
-            std::lock_guard guard(lock_);
+            Guard guard(lock_);
             ending_ = true;
         }
         wake_.notify_all();
@@ -70,7 +77,7 @@ public:
     // False when another thread has the helpers.
     bool Lend(Loop& loop) {
         {
-            std::lock_guard guard(lock_);
+            Guard guard(lock_);
             if (loop_ || threads_.empty())
                 return false;
             loop_ = &loop;
@@ -82,9 +89,9 @@ public:
 
     // Waits until no helper is at work on the loop any more.
     void TakeBack() {
-        std::unique_lock guard(lock_);
+        Guard guard(lock_);
         open_ = false;
-        idle_.wait(guard, [this] { return working_ == 0; });
+        idle_.wait(guard, [this]() REQUIRES(lock_) { return working_ == 0; });
         loop_ = nullptr;
         open_ = true;
     }
@@ -92,9 +99,10 @@ public:
 private:
     void Run() {
         insideLoop = true;
-        std::unique_lock guard(lock_);
+        Guard guard(lock_);
         for (unsigned long seen = 0;;) {
-            wake_.wait(guard, [&] { return ending_ || (loop_ && open_ && round_ != seen); });
+            wake_.wait(guard,
+                       [&]() REQUIRES(lock_) { return ending_ || (loop_ && open_ && round_ != seen); });
             if (ending_)
                 return;
             seen = round_;
@@ -110,12 +118,12 @@ private:
     }
 
     std::vector<std::thread> threads_;
-    std::mutex lock_;
+    Mutex lock_;
     std::condition_variable wake_, idle_;
-    Loop* loop_ = nullptr;
-    unsigned long round_ = 0;
-    int working_ = 0;
-    bool open_ = true, ending_ = false;
+    Loop* loop_ GUARDED_BY(lock_) = nullptr;
+    unsigned long round_ GUARDED_BY(lock_) = 0;
+    int working_ GUARDED_BY(lock_) = 0;
+    bool open_ GUARDED_BY(lock_) = true, ending_ GUARDED_BY(lock_) = false;
 };
 
 } // namespace
@@ -142,8 +150,7 @@ bool ParallelFor(int count, const std::function<void(int)>& work, const std::fun
     insideLoop = nested;
     if (lent)
         helpers.TakeBack();
-    if (loop.error)
-        std::rethrow_exception(loop.error);
+    loop.PassOnFailure();
     return wanted;
 }
 

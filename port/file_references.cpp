@@ -1,19 +1,19 @@
 // References: every path that is in use is held once, in one table for the whole process.
 #include "port/file_references.h"
 
+#include "platform/locks.h"
 #include "port/path_expressions.h"
 
 #include <algorithm>
 #include <cstring>
 #include <memory>
-#include <mutex>
 #include <unordered_map>
 
 namespace {
 
 struct ReferenceTable {
-    std::mutex guard;
-    std::unordered_map<std::u16string_view, ZelFSRef*> references;
+    Mutex guard;
+    std::unordered_map<std::u16string_view, ZelFSRef*> references GUARDED_BY(guard);
 };
 
 // Left alive at exit, since other threads may still hold references then.
@@ -48,7 +48,7 @@ SplitPath Split(std::u16string_view path) {
 
 ZelFSRef* InternPath(std::u16string_view path) {
     ReferenceTable& table = Table();
-    std::lock_guard lock(table.guard);
+    Guard lock(table.guard);
     if (auto found = table.references.find(path); found != table.references.end()) {
         ++found->second->count;
         return found->second;
@@ -85,7 +85,7 @@ void Zel0FSRRelease(ZelFSRef* reference) {
     if (!reference)
         return;
     ReferenceTable& table = Table();
-    std::lock_guard lock(table.guard);
+    Guard lock(table.guard);
     if (--reference->count > 0)
         return;
     table.references.erase(reference->path);

@@ -1,19 +1,19 @@
 // The folders registered for keys, and the paths registered under names.
+#include "platform/locks.h"
 #include "port/file_references.h"
 
 #include <atomic>
 #include <cstring>
 #include <map>
-#include <mutex>
 
 namespace {
 
 constexpr size_t kLongestName = 15;
 
 struct Registries {
-    std::mutex guard;
-    std::map<PathKey, std::u16string> folders;
-    std::map<std::string, std::u16string, std::less<>> values;
+    Mutex guard;
+    std::map<PathKey, std::u16string> folders GUARDED_BY(guard);
+    std::map<std::string, std::u16string, std::less<>> values GUARDED_BY(guard);
     std::atomic<int32_t> changes = 0;
 };
 
@@ -24,8 +24,9 @@ Registries& All() {
 }
 
 template <class Map, class Key>
-std::optional<std::u16string> Find(const Map& entries, const Key& key) {
-    std::lock_guard lock(All().guard);
+std::optional<std::u16string> Find(Map Registries::*registry, const Key& key) {
+    Guard lock(All().guard);
+    const Map& entries = All().*registry;
     auto found = entries.find(key);
     if (found == entries.end())
         return std::nullopt;
@@ -34,8 +35,9 @@ std::optional<std::u16string> Find(const Map& entries, const Key& key) {
 
 // Stores the path when there is one; answers what is stored then.
 template <class Map, class Key>
-const char16_t* Register(Map& entries, const Key& key, const char16_t* path) {
-    std::lock_guard lock(All().guard);
+const char16_t* Register(Map Registries::*registry, const Key& key, const char16_t* path) {
+    Guard lock(All().guard);
+    Map& entries = All().*registry;
     if (path)
         return entries.insert_or_assign(key, path).first->second.c_str();
     auto found = entries.find(key);
@@ -45,24 +47,25 @@ const char16_t* Register(Map& entries, const Key& key, const char16_t* path) {
 } // namespace
 
 std::optional<std::u16string> RegisteredFolder(PathKey key) {
-    return Find(All().folders, key);
+    return Find(&Registries::folders, key);
 }
 
 std::optional<std::u16string> RegisteredValue(std::string_view name) {
-    return Find(All().values, name);
+    return Find(&Registries::values, name);
 }
 
 const char16_t* Zel0TranPathRegister(const PathKey* key, const char16_t* path) {
     if (!key)
         return nullptr;
-    return UnlessOutOfMemory<const char16_t*>(nullptr, [&] { return Register(All().folders, *key, path); });
+    return UnlessOutOfMemory<const char16_t*>(nullptr,
+                                              [&] { return Register(&Registries::folders, *key, path); });
 }
 
 const char16_t* Zel0FSValRegister(const char* name, const char16_t* path) {
     if (!name || strnlen(name, kLongestName + 1) > kLongestName)
         return nullptr;
     return UnlessOutOfMemory<const char16_t*>(nullptr, [&] {
-        const char16_t* stored = Register(All().values, std::string(name), path);
+        const char16_t* stored = Register(&Registries::values, std::string(name), path);
         if (path)
             ++All().changes;
         return stored;
@@ -72,7 +75,7 @@ const char16_t* Zel0FSValRegister(const char* name, const char16_t* path) {
 void Zel0FSValRemove(const char* name) {
     if (!name)
         return;
-    std::lock_guard lock(All().guard);
+    Guard lock(All().guard);
     auto found = All().values.find(std::string_view(name));
     if (found == All().values.end())
         return;

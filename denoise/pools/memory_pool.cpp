@@ -2,10 +2,11 @@
 // 32-bit words; a header with the size 0xFFFFFFFF ends the chain.
 #include "denoise/pools/memory_pool.h"
 
+#include "platform/locks.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
 
 namespace {
 
@@ -26,8 +27,8 @@ Header* First(DenoisePool* pool) {
 }
 
 // Pools that are used at the same time seldom share a lock.
-std::mutex& LockOf(const DenoisePool* pool) {
-    static std::mutex locks[64];
+Mutex& LockOf(const DenoisePool* pool) {
+    static Mutex locks[64];
     return locks[reinterpret_cast<uintptr_t>(pool) / 4096 * 0x9E3779B97F4A7C15 >> 58];
 }
 
@@ -110,7 +111,7 @@ void* AlignedPoolAlloc(DenoisePool* pool, size_t size, size_t alignment) {
     const size_t whole = size + alignment + sizeof(void*);
     void* raw;
     if (pool) {
-        std::lock_guard lock(LockOf(pool));
+        Guard lock(LockOf(pool));
         raw = PoolBlockAlloc(pool, whole);
     } else {
         raw = malloc(whole);
@@ -130,7 +131,7 @@ void AlignedPoolFree(DenoisePool* pool, void* block) {
     void* raw;
     memcpy(&raw, static_cast<uint8_t*>(block) - sizeof(void*), sizeof(void*));
     if (pool) {
-        std::lock_guard lock(LockOf(pool));
+        Guard lock(LockOf(pool));
         PoolBlockFree(pool, raw);
     } else {
         free(raw);

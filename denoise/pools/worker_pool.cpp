@@ -17,7 +17,7 @@ WorkerPool::~WorkerPool() {
 }
 
 void WorkerPool::AddReference() {
-    std::lock_guard lock(references_);
+    Guard lock(references_);
     if (referenceCount_++ > 0)
         return;
     // What can't be started is done by the others.
@@ -30,41 +30,42 @@ void WorkerPool::AddReference() {
 }
 
 void WorkerPool::ReleaseReference() {
-    std::lock_guard lock(references_);
+    Guard lock(references_);
     if (--referenceCount_ == 0)
         Stop();
 }
 
 void WorkerPool::Stop() {
     {
-        std::lock_guard lock(state_);
+        Guard lock(state_);
         stopping_ = true;
     }
     wake_.notify_all();
     for (std::thread& worker : workers_)
         worker.join();
     workers_.clear();
+    const Guard lock(state_);
     stopping_ = false;
 }
 
 void WorkerPool::Run(int count, const Task& task) {
-    std::lock_guard one(oneRun_);
-    std::unique_lock lock(state_);
+    Guard one(oneRun_);
+    Guard lock(state_);
     task_ = &task;
     next_ = 0;
     count_ = count;
     if (count > 1)
         wake_.notify_all();
     TakeTasks(lock, 0);
-    idle_.wait(lock, [this] { return busy_ == 0; });
+    idle_.wait(lock, [this]() REQUIRES(state_) { return busy_ == 0; });
     task_ = nullptr;
     count_ = 0;
 }
 
 void WorkerPool::Work(int runner) {
-    std::unique_lock lock(state_);
+    Guard lock(state_);
     while (true) {
-        wake_.wait(lock, [this] { return stopping_ || next_ < count_; });
+        wake_.wait(lock, [this]() REQUIRES(state_) { return stopping_ || next_ < count_; });
         if (stopping_)
             return;
         ++busy_;
@@ -74,7 +75,8 @@ void WorkerPool::Work(int runner) {
     }
 }
 
-void WorkerPool::TakeTasks(std::unique_lock<std::mutex>& lock, int runner) {
+// Not followed, because the caller's lock is open during a task.
+void WorkerPool::TakeTasks(Guard<Mutex>& lock, int runner) NOT_FOLLOWED {
     while (next_ < count_) {
         const int index = next_++;
         lock.unlock();

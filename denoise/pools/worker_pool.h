@@ -1,9 +1,10 @@
 // Private: the threads that all handles of the process share.
 #pragma once
 
+#include "platform/locks.h"
+
 #include <condition_variable>
 #include <functional>
-#include <mutex>
 #include <thread>
 #include <vector>
 
@@ -29,22 +30,22 @@ public:
 
 private:
     WorkerPool();
-    void Stop();
+    void Stop() REQUIRES(references_);
     void Work(int runner);
-    void TakeTasks(std::unique_lock<std::mutex>& lock, int runner);
+    void TakeTasks(Guard<Mutex>& lock, int runner) REQUIRES(state_);
 
     const int runners_;
-    std::mutex references_; // guards the workers' start and end
-    int referenceCount_ = 0;
-    std::vector<std::thread> workers_;
+    Mutex references_; // also while the workers start and end
+    int referenceCount_ GUARDED_BY(references_) = 0;
+    std::vector<std::thread> workers_ GUARDED_BY(references_);
 
-    std::mutex oneRun_;
-    std::mutex state_; // guards what follows
+    Mutex oneRun_;
+    Mutex state_;
     std::condition_variable wake_, idle_;
-    const Task* task_ = nullptr;
-    int next_ = 0, count_ = 0;
-    int busy_ = 0; // workers inside the current run
-    bool stopping_ = false;
+    const Task* task_ GUARDED_BY(state_) = nullptr;
+    int next_ GUARDED_BY(state_) = 0, count_ GUARDED_BY(state_) = 0;
+    int busy_ GUARDED_BY(state_) = 0; // workers inside the current run
+    bool stopping_ GUARDED_BY(state_) = false;
 };
 
 } // namespace denoise

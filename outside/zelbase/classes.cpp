@@ -1,12 +1,12 @@
 // Classes come in any order. Each is linked with its line up to the root when the first object is made of it.
 #include "outside/zelbase/classes.h"
 
+#include "platform/locks.h"
+
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
 #include <deque>
-#include <mutex>
-#include <shared_mutex>
 #include <string>
 #include <unordered_map>
 
@@ -48,9 +48,10 @@ ClassRecord rootRecord = {.recordSize = sizeof(ClassRecord),
                           .depth = 0};
 
 struct Registry {
-    std::shared_mutex lock;
-    std::unordered_map<uint32_t, Registration> classes{{kRootClass, {&rootRecord, 0, nullptr}}};
-    std::deque<LinkedClass> linked;
+    SharedMutex lock;
+    std::unordered_map<uint32_t, Registration> classes GUARDED_BY(lock){
+        {kRootClass, {&rootRecord, 0, nullptr}}};
+    std::deque<LinkedClass> linked GUARDED_BY(lock);
 };
 
 // Left alone at exit: other libraries may still release objects then.
@@ -59,12 +60,12 @@ Registry& TheRegistry() {
     return registry;
 }
 
-Registration* Find(Registry& registry, uint32_t id) {
+Registration* Find(Registry& registry, uint32_t id) REQUIRES_SHARED(registry.lock) {
     auto found = registry.classes.find(id);
     return found == registry.classes.end() ? nullptr : &found->second;
 }
 
-const LinkedClass* Link(Registry& registry, uint32_t id) {
+const LinkedClass* Link(Registry& registry, uint32_t id) REQUIRES(registry.lock) {
     // From the class up to the first one that is linked already, or the root. Another thread may just have
     // linked the class itself.
     std::vector<Registration*> missing;
@@ -104,18 +105,18 @@ const LinkedClass* Link(Registry& registry, uint32_t id) {
 const LinkedClass* FindClass(uint32_t id) {
     Registry& registry = TheRegistry();
     {
-        std::shared_lock reading(registry.lock);
+        SharedGuard reading(registry.lock);
         Registration* registration = Find(registry, id);
         if (!registration || registration->linked)
             return registration ? registration->linked : nullptr;
     }
-    std::unique_lock writing(registry.lock);
+    Guard writing(registry.lock);
     return Link(registry, id);
 }
 
 bool IsModuleInUse(intptr_t module) {
     Registry& registry = TheRegistry();
-    std::shared_lock reading(registry.lock);
+    SharedGuard reading(registry.lock);
     for (const auto& [id, registration] : registry.classes)
         if (registration.module == module)
             return true;
@@ -128,7 +129,7 @@ bool IsModuleInUse(intptr_t module) {
 
 int Zel0RegisterClass(ClassRecord* record, intptr_t module) {
     Registry& registry = TheRegistry();
-    std::unique_lock writing(registry.lock);
+    Guard writing(registry.lock);
     if (!record || !record->procedure)
         return 0;
     auto [place, isNew] = registry.classes.try_emplace(record->id, Registration{record, module, nullptr});
@@ -150,7 +151,7 @@ int Zel0RegisterClass(ClassRecord* record, intptr_t module) {
 
 int Zel0UnregisterClass(uint32_t id) {
     Registry& registry = TheRegistry();
-    std::unique_lock writing(registry.lock);
+    Guard writing(registry.lock);
     Registration* gone = Find(registry, id);
     if (!gone || id == kRootClass)
         return 0;
@@ -164,7 +165,7 @@ int Zel0UnregisterClass(uint32_t id) {
 
 int Zel0IsTypeOf(uint32_t id, uint32_t base) {
     Registry& registry = TheRegistry();
-    std::shared_lock reading(registry.lock);
+    SharedGuard reading(registry.lock);
     // No line is longer than the number of classes; one that is leads round in a circle.
     for (size_t steps = 0; steps <= registry.classes.size(); steps++) {
         if (id == base)

@@ -1,6 +1,7 @@
 // The colour table of the picture libraries, over Little CMS.
 #include "outside/zelsys/zelsys.h"
 
+#include "platform/locks.h"
 #include "platform/parallel.h"
 
 #include <algorithm>
@@ -8,7 +9,6 @@
 #include <cstring>
 #include <lcms2.h>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 namespace {
@@ -58,15 +58,15 @@ struct ZelColorConversion {
     std::vector<std::shared_ptr<const Profile>> profiles;
     std::vector<cmsUInt32Number> intents;
 
-    std::mutex mutex;
+    Mutex mutex;
     struct Made {
         cmsUInt32Number input, output;
         Transform transform;
     };
-    std::vector<Made> made;
+    std::vector<Made> made GUARDED_BY(mutex);
 
     cmsHTRANSFORM For(cmsUInt32Number input, cmsUInt32Number output) {
-        std::lock_guard guard(mutex);
+        Guard guard(mutex);
         for (const Made& known : made)
             if (known.input == input && known.output == output)
                 return known.transform.get();

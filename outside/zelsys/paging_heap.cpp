@@ -56,7 +56,7 @@ ZelPagingHeap::~ZelPagingHeap() {
 }
 
 void ZelPagingHeap::Close() {
-    std::lock_guard guard(mutex_);
+    Guard guard(mutex_);
     while (!blocks_.empty())
         FreeLocked(*blocks_.back());
     pages_.Close();
@@ -84,7 +84,7 @@ HANDLE ZelPagingHeap::Alloc(size_t size) {
 
     bool isUsedPages = false;
     {
-        std::lock_guard guard(mutex_);
+        Guard guard(mutex_);
         if (!closed_ && bytes > budget_ / 2) {
             block->place = file_.Reserve(bytes);
             if (block->place != PageFile::kNoPlace)
@@ -151,7 +151,7 @@ void* ZelPagingHeap::Lock(HANDLE handle) {
         if (block->locks.compare_exchange_weak(locks, locks + 1, std::memory_order_acquire))
             return block->address;
 
-    std::lock_guard guard(mutex_);
+    Guard guard(mutex_);
     if (block->locks.load(std::memory_order_acquire) == PagedBlock::kMovedOut) {
         MakeRoom(block->bytes);
         if (!MoveIn(*block))
@@ -176,7 +176,7 @@ void ZelPagingHeap::Free(HANDLE handle) {
     PagedBlock* block = Find(handle);
     if (!block)
         return;
-    std::lock_guard guard(mutex_);
+    Guard guard(mutex_);
     FreeLocked(*block);
 }
 
@@ -257,10 +257,10 @@ bool ZelPagingHeap::MoveIn(PagedBlock& block) {
 namespace {
 
 struct PagingHeaps {
-    std::mutex mutex;
-    std::u16string folder;
+    Mutex mutex;
+    std::u16string folder GUARDED_BY(mutex);
     // Closed heaps stay: objects that go late still name them.
-    std::deque<ZelPagingHeap> heaps;
+    std::deque<ZelPagingHeap> heaps GUARDED_BY(mutex);
 };
 
 PagingHeaps& TheHeaps() {
@@ -279,7 +279,7 @@ std::string PagingFolder(const std::u16string& wanted) {
 
 int zelHeapVmmInit(const char16_t* folder, int) {
     PagingHeaps& heaps = TheHeaps();
-    std::lock_guard guard(heaps.mutex);
+    Guard guard(heaps.mutex);
     heaps.folder = folder ? folder : u"";
     return 1;
 }
@@ -290,7 +290,7 @@ void zelHeapVmmUninit() {
 
 ZelHeap zelHeapCreate(uint64_t size) {
     PagingHeaps& heaps = TheHeaps();
-    std::lock_guard guard(heaps.mutex);
+    Guard guard(heaps.mutex);
     return &heaps.heaps.emplace_back(size, PagingFolder(heaps.folder));
 }
 

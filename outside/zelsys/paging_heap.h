@@ -4,9 +4,9 @@
 #include "outside/zelsys/block_pages.h"
 #include "outside/zelsys/page_file.h"
 #include "outside/zelsys/zelsys.h"
+#include "platform/locks.h"
 
 #include <atomic>
-#include <mutex>
 #include <vector>
 
 struct PagedBlock;
@@ -27,20 +27,19 @@ struct ZelPagingHeap {
 
 private:
     PagedBlock* Find(HANDLE handle) const;
-    void MakeRoom(size_t bytes);
-    bool MoveOut(PagedBlock& block);
-    bool MoveIn(PagedBlock& block);
-    void FreeLocked(PagedBlock& block);
+    void MakeRoom(size_t bytes) REQUIRES(mutex_);
+    bool MoveOut(PagedBlock& block) REQUIRES(mutex_);
+    bool MoveIn(PagedBlock& block) REQUIRES(mutex_);
+    void FreeLocked(PagedBlock& block) REQUIRES(mutex_);
     // What the heap has in memory, spare pages included.
-    uint64_t Resident() const { return resident_ + pages_.SpareBytes(); }
+    uint64_t Resident() const REQUIRES(mutex_) { return resident_ + pages_.SpareBytes(); }
 
     const uint64_t budget_;
-    std::mutex mutex_;
-    // What follows is touched only under the mutex.
-    PageFile file_;
-    std::vector<PagedBlock*> blocks_;
-    size_t hand_ = 0;
-    BlockPages pages_;
-    uint64_t resident_ = 0;
-    bool closed_ = false;
+    Mutex mutex_;
+    PageFile file_ GUARDED_BY(mutex_);
+    std::vector<PagedBlock*> blocks_ GUARDED_BY(mutex_);
+    size_t hand_ GUARDED_BY(mutex_) = 0;
+    BlockPages pages_ GUARDED_BY(mutex_);
+    uint64_t resident_ GUARDED_BY(mutex_) = 0;
+    bool closed_ GUARDED_BY(mutex_) = false;
 };

@@ -27,9 +27,9 @@ static std::shared_ptr<BitmapObject> MakeBitmap(int64_t width, int64_t height, i
         return nullptr;
     }
     bitmap->surface->bottomUp = bottomUp;
-    bitmap->surface->image = QImage(bitmap->memory.get(), static_cast<int>(width), static_cast<int>(height),
-                                    static_cast<qsizetype>(stride), format);
-    return bitmap->surface->image.isNull() ? nullptr : bitmap;
+    bitmap->surface->Unshared() = QImage(bitmap->memory.get(), static_cast<int>(width),
+                                         static_cast<int>(height), static_cast<qsizetype>(stride), format);
+    return bitmap->surface->Unshared().isNull() ? nullptr : bitmap;
 }
 
 HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE, DWORD) {
@@ -51,7 +51,7 @@ HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, HANDLE,
         for (size_t i = 0; i < ColourTableEntries(head); ++i, from += sizeof(RGBQUAD)) {
             colours[static_cast<qsizetype>(i)] = qRgb(from[2], from[1], from[0]);
         }
-        bitmap->surface->image.setColorTable(colours);
+        bitmap->surface->Unshared().setColorTable(colours);
     }
     bitmap->isSection = true;
     if (bits) {
@@ -70,7 +70,7 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, cons
     if (!bitmap) {
         return nullptr;
     }
-    QImage& image = bitmap->surface->image;
+    QImage& image = bitmap->surface->Unshared();
     if (bitsPerPixel == 1) {
         image.setColorTable({0xFF000000, 0xFFFFFFFF});
     } else if (bitsPerPixel == 8) {
@@ -113,7 +113,7 @@ int GetDIBits(HDC, HBITMAP bitmap, UINT firstRow, UINT rows, void* bits, BITMAPI
     }
     BITMAPINFOHEADER& head = info->bmiHeader;
     DrawingSurface& surface = *found->surface;
-    std::scoped_lock guard(surface.lock);
+    Guard guard(surface.lock);
     PixelRows from(surface);
     if (!bits && head.biBitCount == 0) {
         head.biWidth = from.Width();

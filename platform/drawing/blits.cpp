@@ -210,9 +210,9 @@ QRect BlitBitmap(PlatformDeviceContext& context, const DirectedRect& target, con
         return BlitPixels(context, target, &source, from, code);
     }
     DrawingSurface copy;
-    copy.image = Picture(source, from);
-    MainMonitorColors().Convert({reinterpret_cast<uint32_t*>(copy.image.bits()),
-                                 static_cast<size_t>(copy.image.sizeInBytes()) / sizeof(uint32_t)});
+    QImage& picture = copy.Unshared() = Picture(source, from);
+    MainMonitorColors().Convert({reinterpret_cast<uint32_t*>(picture.bits()),
+                                 static_cast<size_t>(picture.sizeInBytes()) / sizeof(uint32_t)});
     from.x -= std::max<int64_t>(std::min(from.x, from.x + from.width), 0);
     from.y -= std::max<int64_t>(std::min(from.y, from.y + from.height), 0);
     const PixelRows rows(copy);
@@ -291,7 +291,7 @@ QRect BlitPixels(PlatformDeviceContext& context, const DirectedRect& target, con
     }
     DrawingSurface& surface = *context.surface;
     {
-        std::scoped_lock guard(surface.lock);
+        Guard guard(surface.lock);
         const QRegion there = drawn & surface.image.rect().translated(-context.origin);
         PixelRows rows(surface);
         Blit blit(context, rows, source, across, down, operation, smooth);
@@ -371,7 +371,7 @@ BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, in
         context->state.mapping.ToDevice().type() <= QTransform::TxScale) {
         QRect changed;
         {
-            std::scoped_lock guard(surface.lock, context->surface->lock);
+            const GuardOfTwo guard(surface.lock, context->surface->lock);
             const PixelRows rows(surface);
             changed = BlitPixels(*context, {x, y, width, height}, &rows, from, operation);
         }
@@ -384,9 +384,9 @@ BOOL StretchBlt(HDC context, int x, int y, int width, int height, HDC source, in
                              QPoint(std::max(a.x(), b.x()) - 1, std::max(a.y(), b.y()) - 1));
     QRect there;
     {
-        std::scoped_lock guard(surface.lock);
+        Guard guard(surface.lock);
         there = part & surface.image.rect();
-        copy.image = Picture(PixelRows(surface), {there.x(), there.y(), there.width(), there.height()});
+        copy.Unshared() = Picture(PixelRows(surface), {there.x(), there.y(), there.width(), there.height()});
     }
     const PixelRows rows(copy);
     TellDrawn(*context,
@@ -413,7 +413,7 @@ COLORREF GetPixel(HDC context, int x, int y) {
     if (!context->Drawable().contains(pixel)) {
         return CLR_INVALID;
     }
-    std::scoped_lock guard(context->surface->lock);
+    Guard guard(context->surface->lock);
     const QPoint place = pixel + context->origin;
     if (!context->surface->image.rect().contains(place)) {
         return CLR_INVALID;

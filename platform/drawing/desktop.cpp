@@ -2,6 +2,8 @@
 // numbers that print with a point.
 #include "platform/drawing/desktop.h"
 
+#include "platform/locks.h"
+
 #include <QApplication>
 #include <QThread>
 
@@ -9,7 +11,6 @@
 #include <atomic>
 #include <clocale>
 #include <cstdlib>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <unistd.h>
@@ -73,11 +74,11 @@ QApplication* MakeApplication() {
 
 bool StartDesktop() {
     static std::atomic<bool> started;
-    static std::mutex lock;
+    static Mutex lock;
     if (started) {
         return true;
     }
-    const std::scoped_lock guard(lock);
+    const Guard guard(lock);
     if (!started && !QCoreApplication::instance()) {
         if (gettid() != getpid()) {
             return false;

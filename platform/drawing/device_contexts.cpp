@@ -27,7 +27,7 @@ PlatformDeviceContext::PlatformDeviceContext(std::shared_ptr<DrawingSurface> dra
 QRegion PlatformDeviceContext::Drawable() const {
     QRect picture;
     {
-        std::scoped_lock guard(surface->lock);
+        Guard guard(surface->lock);
         picture = surface->image.rect();
     }
     QRegion region(picture.translated(-origin));

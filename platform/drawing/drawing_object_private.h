@@ -5,6 +5,7 @@
 
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/text_drawing.h"
+#include "platform/locks.h"
 
 #include <QImage>
 #include <QRegion>
@@ -12,16 +13,17 @@
 #include <cstdlib>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 // Pixels that device contexts draw into: a bitmap, or the picture of a window.
 struct DrawingSurface {
     // Held while pixels are drawn, read, or the picture is replaced. Contexts take it themselves.
-    std::recursive_mutex lock;
+    RecursiveMutex lock;
     // Format_RGB32 for windows. Bitmaps also use Format_BGR888, Format_Indexed8 and Format_Mono. Never keep a
     // copy of it: the next painter would then write elsewhere.
-    QImage image;
+    QImage image GUARDED_BY(lock);
+    // The same for somebody who has the surface to himself, such as its maker.
+    QImage& Unshared() NOT_FOLLOWED { return image; }
     // The last row in memory is the top one.
     bool bottomUp = false;
     // Called after something was drawn, without the lock and on the thread that drew, with the pixels that

@@ -2,11 +2,11 @@
 #include "platform/drawing/drawing_objects.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/drawing/drawing_object_private.h"
+#include "platform/locks.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <shared_mutex>
 #include <unordered_map>
 
 // Handles are numbers: first the brushes of the system colours, then the stock objects, then the others.
@@ -25,9 +25,9 @@ static constexpr std::array<COLORREF, 31> kSystemColours = {
 namespace {
 
 struct ObjectTable {
-    std::shared_mutex lock;
-    std::unordered_map<uintptr_t, std::shared_ptr<DrawingObject>> objects;
-    uintptr_t next = kFirstOther;
+    SharedMutex lock;
+    std::unordered_map<uintptr_t, std::shared_ptr<DrawingObject>> objects GUARDED_BY(lock);
+    uintptr_t next GUARDED_BY(lock) = kFirstOther;
 };
 
 // Alive at exit: other threads may still draw.
@@ -81,8 +81,8 @@ std::array<std::shared_ptr<DrawingObject>, 0x21> MakeStock() {
     stock[DEFAULT_GUI_FONT] = MakeStockFont(-12, u"MS Shell Dlg");
     stock[DEFAULT_PALETTE] = std::make_shared<PaletteObject>();
     auto placeholder = std::make_shared<BitmapObject>();
-    placeholder->surface->image = QImage(1, 1, QImage::Format_RGB32);
-    placeholder->surface->image.fill(0xFF000000);
+    placeholder->surface->Unshared() = QImage(1, 1, QImage::Format_RGB32);
+    placeholder->surface->Unshared().fill(0xFF000000);
     stock[kPlaceholder - kFirstStock] = placeholder;
     return stock;
 }
@@ -96,7 +96,7 @@ std::shared_ptr<DrawingObject> FindStock(uintptr_t index) {
 
 HGDIOBJ KeepDrawingObject(std::shared_ptr<DrawingObject> object) {
     ObjectTable& table = Table();
-    std::unique_lock guard(table.lock);
+    Guard guard(table.lock);
     const uintptr_t number = table.next++;
     table.objects.emplace(number, std::move(object));
     return reinterpret_cast<HGDIOBJ>(number);
@@ -108,7 +108,7 @@ std::shared_ptr<DrawingObject> FindDrawingObject(HGDIOBJ handle) {
         return number < kFirstStock ? nullptr : FindStock(number - kFirstStock);
     }
     ObjectTable& table = Table();
-    std::shared_lock guard(table.lock);
+    SharedGuard guard(table.lock);
     const auto found = table.objects.find(number);
     return found == table.objects.end() ? nullptr : found->second;
 }
@@ -144,7 +144,7 @@ BOOL DeleteObject(HGDIOBJ object) {
     }
     std::shared_ptr<DrawingObject> last; // freed after the lock
     ObjectTable& table = Table();
-    std::unique_lock guard(table.lock);
+    Guard guard(table.lock);
     const auto found = table.objects.find(number);
     if (found == table.objects.end()) {
         return FALSE;
@@ -171,13 +171,14 @@ int GetObjectW(HGDIOBJ object, int size, void* record) {
         return GiveRecord(font->record, size, record);
     }
     if (const auto* bitmap = dynamic_cast<BitmapObject*>(found.get())) {
-        const QImage& image = bitmap->surface->image;
+        DrawingSurface& surface = *bitmap->surface;
+        const Guard guard(surface.lock);
         BITMAP full{};
-        full.bmWidth = image.width();
-        full.bmHeight = image.height();
-        full.bmWidthBytes = static_cast<LONG>(image.bytesPerLine());
+        full.bmWidth = surface.image.width();
+        full.bmHeight = surface.image.height();
+        full.bmWidthBytes = static_cast<LONG>(surface.image.bytesPerLine());
         full.bmPlanes = 1;
-        full.bmBitsPixel = static_cast<WORD>(image.depth());
+        full.bmBitsPixel = static_cast<WORD>(surface.image.depth());
         full.bmBits = bitmap->isSection ? bitmap->memory.get() : nullptr;
         return GiveRecord(full, size, record);
     }
@@ -207,9 +208,9 @@ HBRUSH CreatePatternBrush(HBITMAP pattern) {
     // A copy: the brush stays as it is when the bitmap is drawn into.
     auto tile = std::make_shared<BitmapObject>();
     {
-        std::scoped_lock guard(bitmap->surface->lock);
-        const QImage& image = bitmap->surface->image;
-        tile->surface->image = bitmap->surface->bottomUp ? image.mirrored() : image.copy();
+        DrawingSurface& surface = *bitmap->surface;
+        const Guard guard(surface.lock);
+        tile->surface->Unshared() = surface.bottomUp ? surface.image.mirrored() : surface.image.copy();
     }
     auto brush = MakeBrush(0);
     brush->kind = BrushObject::Pattern;

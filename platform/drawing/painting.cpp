@@ -94,7 +94,7 @@ static void PaintPixels(PlatformDeviceContext& context, const QRegion& pixels,
     DrawingSurface& surface = *context.surface;
     const QRect box = pixels.boundingRect().translated(context.origin);
     {
-        std::scoped_lock guard(surface.lock);
+        Guard guard(surface.lock);
         const QRect there = box & surface.image.rect(); // a window may have shrunk meanwhile
         if (there.isEmpty()) {
             return;
@@ -161,7 +161,7 @@ static QPainter::CompositionMode CompositionMode(int mixMode) {
 QImage BrushTile(const PlatformDeviceContext& context, const BrushObject& brush) {
     const DrawingState& state = context.state;
     if (brush.kind == BrushObject::Pattern) {
-        QImage tile = brush.pattern->surface->image;
+        QImage tile = brush.pattern->surface->Unshared();
         if (tile.depth() == 1) { // black and white stand for the context's text and background colour
             tile.setColorTable({ToColour(state.textColour).rgb(), ToColour(state.backgroundColour).rgb()});
         }

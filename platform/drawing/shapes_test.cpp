@@ -152,12 +152,12 @@ TEST(Shapes, FollowMapModesAndTurns) {
 // A window's picture: drawing tells which pixels to show, and several threads draw at once.
 TEST(Shapes, TellTheSurfaceWhatChangedFromEveryThread) {
     const auto surface = std::make_shared<DrawingSurface>();
-    surface->image = QImage(100, 100, QImage::Format_RGB32);
-    surface->image.fill(Qt::white);
-    std::mutex lock;
+    surface->Unshared() = QImage(100, 100, QImage::Format_RGB32);
+    surface->Unshared().fill(Qt::white);
+    Mutex lock;
     QRegion changed;
     surface->drawn = [&](const QRect& area) {
-        const std::scoped_lock guard(lock);
+        const Guard guard(lock);
         changed |= area;
     };
     const auto draw = [&](int place) {
@@ -175,8 +175,8 @@ TEST(Shapes, TellTheSurfaceWhatChangedFromEveryThread) {
     first.join();
     second.join();
     EXPECT_EQ(changed, QRegion(20, 10, 10, 5) | QRegion(50, 10, 10, 5));
-    EXPECT_EQ(surface->image.pixel(59, 14), qRgb(0, 0, 199));
-    EXPECT_EQ(surface->image.pixel(60, 14), qRgb(255, 255, 255));
+    EXPECT_EQ(surface->Unshared().pixel(59, 14), qRgb(0, 0, 199));
+    EXPECT_EQ(surface->Unshared().pixel(60, 14), qRgb(255, 255, 255));
 }
 
 TEST(DrawingObjects, AreRefusedWhenFreedAndServeOnWhileSelected) {

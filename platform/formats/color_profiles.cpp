@@ -27,8 +27,8 @@ using Profile = std::unique_ptr<void, CloseProfile>;
 
 struct ProfileObject : KernelObject {
     std::string bytes;
-    std::mutex lock; // the library reads tags into the profile
-    Profile profile; // none when the bytes are no valid profile
+    Mutex lock;                          // the library reads tags into the profile
+    Profile profile PT_GUARDED_BY(lock); // none when the bytes are no valid profile
 };
 
 struct TransformObject : KernelObject {
@@ -64,8 +64,8 @@ std::filesystem::path ProfileFolder() {
 // written.
 template <class Make>
 std::filesystem::path PrepareProfile(const std::string& name, Make make) {
-    static std::mutex lock;
-    const std::lock_guard guard(lock);
+    static Mutex lock;
+    const Guard guard(lock);
     const std::filesystem::path file = ProfileFolder() / name;
     std::error_code error;
     if (std::filesystem::file_size(file, error) > 0 && !error)
@@ -163,7 +163,7 @@ BOOL GetColorProfileElement(HPROFILE handle, DWORD tag, DWORD offset, DWORD* siz
         *shared = FALSE;
     if (!profile || !profile->profile || !size)
         return FALSE;
-    const std::lock_guard guard(profile->lock);
+    const Guard guard(profile->lock);
     const auto signature = static_cast<cmsTagSignature>(tag);
     std::vector<char> bytes(cmsReadRawTag(profile->profile.get(), signature, nullptr, 0));
     if (bytes.empty() || offset > bytes.size()) {

@@ -44,6 +44,7 @@ struct Entry {
 class CompoundFile : public KernelObject {
 public:
     bool Open(const std::filesystem::path& path) {
+        const Guard guard(lock_);
         std::error_code error;
         if (!std::filesystem::is_regular_file(path, error))
             return false;
@@ -67,7 +68,7 @@ public:
     }
 
     std::optional<Bytes> Stream(std::u16string_view name) {
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         for (const Entry& entry : entries_)
             if (entry.kind == kStream && SameIgnoringCase(entry.name, name))
                 return entry.size >= smallLimit_ ? ReadChain(entry.start, entry.size) : ReadSmall(entry);
@@ -76,7 +77,7 @@ public:
 
 private:
     // Where the parts of the table lie is listed in the head, and then in a chain of further sectors.
-    bool ReadTable(const Bytes& head) {
+    bool ReadTable(const Bytes& head) REQUIRES(lock_) {
         Bytes list = head.substr(kHeadSize - kHeadTableSlots * 4);
         uint32_t next = Read<uint32_t>(head, 68);
         for (size_t seen = 0; next < kLastSector; seen++) {
@@ -98,7 +99,7 @@ private:
         return !table_.empty();
     }
 
-    bool ReadEntries(uint32_t start) {
+    bool ReadEntries(uint32_t start) REQUIRES(lock_) {
         const std::optional<Bytes> folder = ReadChain(start, UINT64_MAX);
         if (!folder)
             return false;
@@ -117,7 +118,7 @@ private:
     }
 
     // The first entry's own stream holds all the small ones.
-    bool ReadSmallStreams(uint32_t tableStart) {
+    bool ReadSmallStreams(uint32_t tableStart) REQUIRES(lock_) {
         if (tableStart >= kLastSector)
             return true;
         const std::optional<Bytes> table = ReadChain(tableStart, UINT64_MAX);
@@ -134,7 +135,7 @@ private:
             table.push_back(Read<uint32_t>(bytes, at));
     }
 
-    std::optional<Bytes> Sector(uint32_t number) {
+    std::optional<Bytes> Sector(uint32_t number) REQUIRES(lock_) {
         if (number >= sectors_)
             return std::nullopt;
         Bytes bytes(sector_, 0);
@@ -163,8 +164,9 @@ private:
         return bytes;
     }
 
-    std::optional<Bytes> ReadChain(uint32_t start, uint64_t size) {
-        return Follow(table_, start, size, [&](uint32_t number) { return Sector(number); });
+    // Not followed, as the analysis can't see that the lambda is called at once.
+    std::optional<Bytes> ReadChain(uint32_t start, uint64_t size) REQUIRES(lock_) {
+        return Follow(table_, start, size, [&](uint32_t number) NOT_FOLLOWED { return Sector(number); });
     }
 
     std::optional<Bytes> ReadSmall(const Entry& entry) {
@@ -174,8 +176,8 @@ private:
         });
     }
 
-    std::mutex lock_;
-    std::ifstream file_;
+    Mutex lock_;
+    std::ifstream file_ GUARDED_BY(lock_);
     size_t sector_ = 0, small_ = 0, sectors_ = 0;
     uint32_t smallLimit_ = 0;
     Chain table_, smallTable_; // for each sector the next one

@@ -1,5 +1,6 @@
 #include "platform/gpu/cuda.h"
 
+#include "platform/locks.h"
 #include "platform/parallel.h"
 
 #include <algorithm>
@@ -7,7 +8,6 @@
 #include <cstring>
 #include <list>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <utility>
 
@@ -33,11 +33,12 @@ struct Block {
 };
 
 struct Runtime {
-    std::mutex mutex;
-    bool present = false;
-    std::map<uintptr_t, Block> blocks;
-    std::list<FatBinary> modules;
-    int64_t skippedAllocations = 0, failingAllocations = 0, failedAllocations = 0;
+    Mutex mutex;
+    bool present GUARDED_BY(mutex) = false;
+    std::map<uintptr_t, Block> blocks GUARDED_BY(mutex);
+    std::list<FatBinary> modules GUARDED_BY(mutex);
+    int64_t skippedAllocations GUARDED_BY(mutex) = 0;
+    int64_t failingAllocations GUARDED_BY(mutex) = 0, failedAllocations GUARDED_BY(mutex) = 0;
 };
 
 // Never destroyed: libraries free blocks and modules while the process ends.
@@ -59,13 +60,13 @@ cudaError_t Failed(cudaError_t error) {
 }
 
 bool HasDevice() {
-    const std::lock_guard lock(TheRuntime().mutex);
+    const Guard lock(TheRuntime().mutex);
     return TheRuntime().present;
 }
 
 cudaError_t Allocate(void** block, size_t bytes, bool onDevice) {
     Runtime& runtime = TheRuntime();
-    const std::lock_guard lock(runtime.mutex);
+    const Guard lock(runtime.mutex);
     *block = nullptr;
     if (!runtime.present)
         return Failed(cudaErrorNoDevice);
@@ -90,7 +91,7 @@ cudaError_t Free(void* block, bool onDevice) {
     if (!block)
         return cudaSuccess;
     Runtime& runtime = TheRuntime();
-    const std::lock_guard lock(runtime.mutex);
+    const Guard lock(runtime.mutex);
     const auto found = runtime.blocks.find(reinterpret_cast<uintptr_t>(block));
     if (found == runtime.blocks.end() || found->second.onDevice != onDevice)
         return Failed(cudaErrorInvalidValue);
@@ -101,7 +102,7 @@ cudaError_t Free(void* block, bool onDevice) {
 
 bool LiesOnDevice(const void* start, size_t bytes) {
     Runtime& runtime = TheRuntime();
-    const std::lock_guard lock(runtime.mutex);
+    const Guard lock(runtime.mutex);
     const auto address = reinterpret_cast<uintptr_t>(start);
     const auto next = runtime.blocks.upper_bound(address);
     if (next == runtime.blocks.begin())
@@ -112,7 +113,7 @@ bool LiesOnDevice(const void* start, size_t bytes) {
 
 // False if no module has the kernel.
 bool MarkLaunched(KernelFunction kernel) {
-    const std::lock_guard lock(TheRuntime().mutex);
+    const Guard lock(TheRuntime().mutex);
     for (FatBinary& module : TheRuntime().modules)
         if (const auto found = module.kernels.find(kernel); found != module.kernels.end())
             return found->second.launched = true;
@@ -177,17 +178,17 @@ cudaError_t cudaMemset(void* to, int32_t value, size_t bytes) {
 }
 
 FatBinary* cudaRegisterFatBinary() {
-    const std::lock_guard lock(TheRuntime().mutex);
+    const Guard lock(TheRuntime().mutex);
     return &TheRuntime().modules.emplace_back();
 }
 
 void cudaRegisterFunction(FatBinary* module, KernelFunction kernel, const char* name) {
-    const std::lock_guard lock(TheRuntime().mutex);
+    const Guard lock(TheRuntime().mutex);
     module->kernels[kernel] = {name, false};
 }
 
 void cudaUnregisterFatBinary(FatBinary* module) {
-    const std::lock_guard lock(TheRuntime().mutex);
+    const Guard lock(TheRuntime().mutex);
     TheRuntime().modules.remove_if([&](const FatBinary& other) { return &other == module; });
 }
 
@@ -226,7 +227,7 @@ cudaError_t cudaLaunch(KernelFunction kernel) {
 
 void SetDeviceForTests(bool present) {
     FailAllocationsForTests(0, 0);
-    const std::lock_guard lock(TheRuntime().mutex);
+    const Guard lock(TheRuntime().mutex);
     TheRuntime().present = present;
     for (FatBinary& module : TheRuntime().modules)
         for (auto& [function, kernel] : module.kernels)
@@ -235,7 +236,7 @@ void SetDeviceForTests(bool present) {
 
 void FailAllocationsForTests(int64_t skipped, int64_t count) {
     Runtime& runtime = TheRuntime();
-    const std::lock_guard lock(runtime.mutex);
+    const Guard lock(runtime.mutex);
     runtime.skippedAllocations = skipped;
     runtime.failingAllocations = count;
     runtime.failedAllocations = 0;
@@ -243,7 +244,7 @@ void FailAllocationsForTests(int64_t skipped, int64_t count) {
 
 DeviceUse DeviceUseForTests() {
     Runtime& runtime = TheRuntime();
-    const std::lock_guard lock(runtime.mutex);
+    const Guard lock(runtime.mutex);
     DeviceUse use{runtime.blocks.size(), runtime.failedAllocations, {}};
     for (const FatBinary& module : runtime.modules)
         for (const auto& [function, kernel] : module.kernels)

@@ -19,8 +19,8 @@ struct MappingObject : FileObject {
 
 // The lengths of the views, which their users don't tell when they end them.
 struct Views {
-    std::mutex lock;
-    std::map<const void*, size_t> lengths;
+    Mutex lock;
+    std::map<const void*, size_t> lengths GUARDED_BY(lock);
 };
 
 Views& TheViews() {
@@ -91,14 +91,14 @@ void* MapViewOfFile(HANDLE handle, DWORD access, DWORD offsetHigh, DWORD offsetL
         return nullptr;
     }
     Views& views = TheViews();
-    const std::lock_guard guard(views.lock);
+    const Guard guard(views.lock);
     views.lengths[view] = length;
     return view;
 }
 
 BOOL UnmapViewOfFile(const void* address) {
     Views& views = TheViews();
-    const std::lock_guard guard(views.lock);
+    const Guard guard(views.lock);
     const auto view = views.lengths.find(address);
     if (view == views.lengths.end()) {
         SetLastError(ERROR_INVALID_PARAMETER);

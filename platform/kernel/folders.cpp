@@ -21,10 +21,10 @@ struct Entry {
 };
 
 struct SearchObject : KernelObject {
-    std::mutex lock;
+    Mutex lock;
     std::string folder; // with its separator
     std::vector<Entry> entries;
-    size_t next = 0;
+    size_t next GUARDED_BY(lock) = 0;
     bool isNear = true; // though its links and folders may lead to a disk that does not answer
 };
 
@@ -118,7 +118,7 @@ void SetName(const std::string& name, WIN32_FIND_DATAA* found) {
 
 template <class FindData>
 bool Next(SearchObject& search, FindData* found) {
-    const std::lock_guard guard(search.lock);
+    const Guard guard(search.lock);
     while (search.next < search.entries.size()) {
         const auto& [name, isFile] = search.entries[search.next++];
         const std::string path = search.folder + name;

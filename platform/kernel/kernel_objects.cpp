@@ -1,17 +1,17 @@
 #include "platform/kernel/kernel_objects.h"
 
 #include "platform/kernel/files.h"
+#include "platform/locks.h"
 
 #include <cerrno>
-#include <shared_mutex>
 #include <unordered_map>
 
 namespace {
 
 struct Table {
-    std::shared_mutex lock;
-    std::unordered_map<uintptr_t, std::shared_ptr<KernelObject>> objects;
-    uintptr_t last = 0;
+    SharedMutex lock;
+    std::unordered_map<uintptr_t, std::shared_ptr<KernelObject>> objects GUARDED_BY(lock);
+    uintptr_t last GUARDED_BY(lock) = 0;
 };
 
 // Never destroyed: threads may still run while the process ends.
@@ -24,7 +24,7 @@ Table& TheTable() {
 
 HANDLE KeepObject(std::shared_ptr<KernelObject> object) {
     Table& table = TheTable();
-    const std::unique_lock guard(table.lock);
+    const Guard guard(table.lock);
     table.last += 4;
     table.objects.emplace(table.last, std::move(object));
     return reinterpret_cast<HANDLE>(table.last);
@@ -32,7 +32,7 @@ HANDLE KeepObject(std::shared_ptr<KernelObject> object) {
 
 std::shared_ptr<KernelObject> FindObject(HANDLE handle) {
     Table& table = TheTable();
-    const std::shared_lock guard(table.lock);
+    const SharedGuard guard(table.lock);
     const auto found = table.objects.find(reinterpret_cast<uintptr_t>(handle));
     return found == table.objects.end() ? nullptr : found->second;
 }
@@ -41,7 +41,7 @@ bool ForgetObject(HANDLE handle) {
     std::shared_ptr<KernelObject> object; // its end may take time: not under the lock
     {
         Table& table = TheTable();
-        const std::unique_lock guard(table.lock);
+        const Guard guard(table.lock);
         const auto found = table.objects.find(reinterpret_cast<uintptr_t>(handle));
         if (found == table.objects.end())
             return false;

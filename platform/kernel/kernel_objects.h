@@ -4,12 +4,12 @@
 #pragma once
 
 #include "platform/errors.h"
+#include "platform/locks.h"
 #include "platform/types.h"
 
 #include <condition_variable>
 #include <list>
 #include <memory>
-#include <mutex>
 
 struct KernelObject {
     virtual ~KernelObject() = default;
@@ -19,17 +19,17 @@ struct KernelObject {
 
 // Something that WaitForSingleObject waits for.
 struct WaitableObject : KernelObject {
-    std::mutex lock;
+    Mutex lock;
     std::condition_variable changed;
-    // Under the lock: whether the wait is over, and if so, what it takes from the object.
-    virtual bool Take() = 0;
+    // Whether the wait is over, and if so, what it takes from the object.
+    virtual bool Take() REQUIRES(lock) = 0;
 
-    // Under the lock: the threads that wait, the first to come first. Each learns through its flag that its
+    // The threads that wait, the first to come first. Each learns through its flag that its
     // wait is over.
-    std::list<bool*> waiting;
-    // Under the lock, after a change: ends all waits that it is enough for. The object may change again
+    std::list<bool*> waiting GUARDED_BY(lock);
+    // After a change: ends all waits that it is enough for. The object may change again
     // before the threads run.
-    void EndWaits() {
+    void EndWaits() REQUIRES(lock) {
         for (; !waiting.empty() && Take(); waiting.pop_front())
             *waiting.front() = true;
         changed.notify_all();

@@ -1,5 +1,7 @@
 #include "platform/kernel/mounts.h"
 
+#include "platform/locks.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
@@ -10,7 +12,6 @@
 #include <functional>
 #include <memory>
 #include <mntent.h>
-#include <mutex>
 #include <poll.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -112,7 +113,7 @@ public:
         std::shared_ptr<Question> question;
         auto patience = isWanted ? kPatienceWhenWanted : std::chrono::milliseconds(0);
         {
-            const std::lock_guard guard(lock_);
+            const Guard guard(lock_);
             const bool wouldMount = mount_.type == "autofs";
             if (hasAnswered_ && (wouldMount || Clock::now() - lastAnswer_ < kFresh))
                 return true;
@@ -126,7 +127,7 @@ public:
         }
         if (!question->IsAnsweredWithin(patience))
             return false;
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         question_.reset();
         hasAnswered_ = true;
         lastAnswer_ = Clock::now();
@@ -135,10 +136,10 @@ public:
 
 private:
     const Mount mount_;
-    std::mutex lock_;
-    std::shared_ptr<Question> question_;
-    bool hasAnswered_ = false;
-    Clock::time_point lastAnswer_;
+    Mutex lock_;
+    std::shared_ptr<Question> question_ GUARDED_BY(lock_);
+    bool hasAnswered_ GUARDED_BY(lock_) = false;
+    Clock::time_point lastAnswer_ GUARDED_BY(lock_);
 };
 
 using FarDisks = std::vector<std::shared_ptr<FarDisk>>;
@@ -158,12 +159,12 @@ FarDisks ReadFarDisks(const FarDisks& known) {
 
 FarDisks TheFarDisks() {
     struct Table {
-        std::mutex lock;
-        FarDisks disks;
-        int changes = -1; // the open table, which reports that it has changed
+        Mutex lock;
+        FarDisks disks GUARDED_BY(lock);
+        int changes GUARDED_BY(lock) = -1; // the open table, which reports that it has changed
     };
     static Table& table = *new Table; // threads may still run while the process ends
-    const std::lock_guard guard(table.lock);
+    const Guard guard(table.lock);
     pollfd change = {table.changes, POLLPRI, 0};
     if (table.changes < 0)
         table.changes = open(kTable, O_RDONLY | O_CLOEXEC);

@@ -4,12 +4,12 @@
 
 #include "platform/errors.h"
 #include "platform/kernel/file_replacement.h"
+#include "platform/locks.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <fcntl.h>
 #include <fstream>
-#include <mutex>
 #include <sys/file.h>
 #include <unistd.h>
 #include <vector>
@@ -143,7 +143,7 @@ DWORD AnswerNames(const Lines& lines, const WCHAR* section, WCHAR* target, DWORD
 // itself is replaced.
 class WriterLock {
 public:
-    explicit WriterLock(const std::filesystem::path& path) : guard_(Mutex()) {
+    explicit WriterLock(const std::filesystem::path& path) : guard_(OfThisProcess()) {
         const std::filesystem::path folder = path.parent_path();
         folder_ = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
         if (folder_ >= 0)
@@ -157,11 +157,11 @@ public:
     WriterLock& operator=(const WriterLock&) = delete;
 
 private:
-    static std::mutex& Mutex() {
-        static std::mutex& mutex = *new std::mutex;
+    static Mutex& OfThisProcess() {
+        static Mutex& mutex = *new Mutex;
         return mutex;
     }
-    std::lock_guard<std::mutex> guard_;
+    Guard<Mutex> guard_;
     int folder_;
 };
 

@@ -13,15 +13,18 @@
 namespace {
 
 struct ThreadObject : WaitableObject {
-    ThreadProcedure procedure = nullptr;
-    void* parameter = nullptr;
-    bool suspended = false;
-    DWORD id = 0; // 0 until it runs
-    DWORD exitCode = STILL_ACTIVE;
-    bool ended = false;
+    ThreadObject(ThreadProcedure procedure, void* parameter, bool isSuspended)
+        : procedure(procedure), parameter(parameter), suspended(isSuspended) {}
+
+    const ThreadProcedure procedure;
+    void* const parameter;
+    bool suspended GUARDED_BY(lock);
+    DWORD id GUARDED_BY(lock) = 0; // 0 until it runs
+    DWORD exitCode GUARDED_BY(lock) = STILL_ACTIVE;
+    bool ended GUARDED_BY(lock) = false;
     std::atomic<int> priority = 0;
 
-    bool Take() override { return ended; }
+    bool Take() override REQUIRES(lock) { return ended; }
 };
 
 // The first thread-local object of every thread that we start, so the last one to go: whoever waited for the
@@ -33,7 +36,7 @@ struct Ending {
     ~Ending() {
         if (!thread)
             return;
-        const std::lock_guard guard(thread->lock);
+        const Guard guard(thread->lock);
         thread->exitCode = code;
         thread->ended = true;
         thread->EndWaits();
@@ -47,20 +50,22 @@ void* RunThread(void* started) {
         *std::unique_ptr<std::shared_ptr<ThreadObject>>(static_cast<std::shared_ptr<ThreadObject>*>(started));
     ThreadObject& thread = *ending.thread;
     {
-        std::unique_lock guard(thread.lock);
+        Guard guard(thread.lock);
         thread.id = GetCurrentThreadId();
         thread.changed.notify_all();
-        thread.changed.wait(guard, [&] { return !thread.suspended; });
+        thread.changed.wait(guard, [&]() REQUIRES(thread.lock) { return !thread.suspended; });
     }
     ending.code = thread.procedure(thread.parameter);
     return nullptr;
 }
 
 struct EventObject : WaitableObject {
-    bool manualReset = false;
-    bool signalled = false;
+    EventObject(bool isResetByHand, bool isSignalled) : manualReset(isResetByHand), signalled(isSignalled) {}
 
-    bool Take() override {
+    const bool manualReset;
+    bool signalled GUARDED_BY(lock);
+
+    bool Take() override REQUIRES(lock) {
         const bool was = signalled;
         signalled = signalled && manualReset;
         return was;
@@ -68,10 +73,12 @@ struct EventObject : WaitableObject {
 };
 
 struct SemaphoreObject : WaitableObject {
-    LONG count = 0;
-    LONG most = 0;
+    SemaphoreObject(LONG count, LONG most) : count(count), most(most) {}
 
-    bool Take() override {
+    LONG count GUARDED_BY(lock);
+    const LONG most;
+
+    bool Take() override REQUIRES(lock) {
         if (count == 0)
             return false;
         count--;
@@ -80,11 +87,11 @@ struct SemaphoreObject : WaitableObject {
 };
 
 struct MutexObject : WaitableObject {
-    DWORD owner = 0;
-    int depth = 0;
+    DWORD owner GUARDED_BY(lock) = 0;
+    int depth GUARDED_BY(lock) = 0;
     std::unique_ptr<NamedLock> shared; // with other processes
 
-    bool Take() override {
+    bool Take() override REQUIRES(lock) {
         const DWORD me = GetCurrentThreadId();
         if (owner != me && (owner != 0 || (shared && !shared->TryOwn())))
             return false;
@@ -103,10 +110,7 @@ HANDLE Keep(std::shared_ptr<KernelObject> object) {
 
 HANDLE CreateThread(void*, size_t stackSize, ThreadProcedure procedure, void* parameter, DWORD flags,
                     DWORD* id) {
-    auto thread = std::make_shared<ThreadObject>();
-    thread->procedure = procedure;
-    thread->parameter = parameter;
-    thread->suspended = flags & CREATE_SUSPENDED;
+    auto thread = std::make_shared<ThreadObject>(procedure, parameter, flags & CREATE_SUSPENDED);
 
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
@@ -127,8 +131,8 @@ HANDLE CreateThread(void*, size_t stackSize, ThreadProcedure procedure, void* pa
         return nullptr;
     }
     if (id) {
-        std::unique_lock guard(thread->lock);
-        thread->changed.wait(guard, [&] { return thread->id != 0; });
+        Guard guard(thread->lock);
+        thread->changed.wait(guard, [&]() REQUIRES(thread->lock) { return thread->id != 0; });
         *id = thread->id;
     }
     return Keep(std::move(thread));
@@ -143,7 +147,7 @@ BOOL GetExitCodeThread(HANDLE handle, DWORD* code) {
     const auto thread = FindObjectOf<ThreadObject>(handle);
     if (!thread || !code)
         return FALSE;
-    const std::lock_guard guard(thread->lock);
+    const Guard guard(thread->lock);
     *code = thread->exitCode;
     return TRUE;
 }
@@ -152,7 +156,7 @@ DWORD ResumeThread(HANDLE handle) {
     const auto thread = FindObjectOf<ThreadObject>(handle);
     if (!thread)
         return 0xFFFFFFFF;
-    const std::lock_guard guard(thread->lock);
+    const Guard guard(thread->lock);
     const bool before = thread->suspended;
     thread->suspended = false;
     thread->changed.notify_all();
@@ -206,7 +210,7 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
     const auto* mutex = dynamic_cast<const MutexObject*>(object.get());
     const bool others = mutex && mutex->shared; // nobody tells us when another process lets go
     const auto end = Clock::now() + std::chrono::milliseconds(milliseconds);
-    std::unique_lock guard(object->lock);
+    Guard guard(object->lock);
     bool isOver = false;
     const auto place = object->waiting.insert(object->waiting.end(), &isOver);
     while (!isOver && !object->Take()) {
@@ -227,10 +231,7 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
 }
 
 HANDLE CreateEventW(void*, BOOL manualReset, BOOL signalled, const WCHAR*) {
-    auto event = std::make_shared<EventObject>();
-    event->manualReset = manualReset;
-    event->signalled = signalled;
-    return Keep(std::move(event));
+    return Keep(std::make_shared<EventObject>(manualReset, signalled));
 }
 
 HANDLE CreateEventA(void* security, BOOL manualReset, BOOL signalled, const char*) {
@@ -241,7 +242,7 @@ BOOL SetEvent(HANDLE handle) {
     const auto event = FindObjectOf<EventObject>(handle);
     if (!event)
         return FALSE;
-    const std::lock_guard guard(event->lock);
+    const Guard guard(event->lock);
     event->signalled = true;
     event->EndWaits();
     return TRUE;
@@ -251,7 +252,7 @@ BOOL ResetEvent(HANDLE handle) {
     const auto event = FindObjectOf<EventObject>(handle);
     if (!event)
         return FALSE;
-    const std::lock_guard guard(event->lock);
+    const Guard guard(event->lock);
     event->signalled = false;
     return TRUE;
 }
@@ -261,17 +262,14 @@ HANDLE CreateSemaphoreW(void*, LONG count, LONG most, const WCHAR*) {
         SetLastError(ERROR_INVALID_PARAMETER);
         return nullptr;
     }
-    auto semaphore = std::make_shared<SemaphoreObject>();
-    semaphore->count = count;
-    semaphore->most = most;
-    return Keep(std::move(semaphore));
+    return Keep(std::make_shared<SemaphoreObject>(count, most));
 }
 
 BOOL ReleaseSemaphore(HANDLE handle, LONG count, LONG* before) {
     const auto semaphore = FindObjectOf<SemaphoreObject>(handle);
     if (!semaphore)
         return FALSE;
-    const std::lock_guard guard(semaphore->lock);
+    const Guard guard(semaphore->lock);
     if (count < 1 || count > semaphore->most - semaphore->count) {
         SetLastError(ERROR_INVALID_PARAMETER);
         return FALSE;
@@ -290,7 +288,7 @@ HANDLE CreateMutexW(void*, BOOL owned, const WCHAR* name) {
     const bool existed = mutex->shared && mutex->shared->Existed();
     // Whoever finds the mutex there does not own it at once.
     if (owned && !existed) {
-        const std::lock_guard guard(mutex->lock);
+        const Guard guard(mutex->lock);
         mutex->Take();
     }
     const HANDLE handle = KeepObject(std::move(mutex));
@@ -302,7 +300,7 @@ BOOL ReleaseMutex(HANDLE handle) {
     const auto mutex = FindObjectOf<MutexObject>(handle);
     if (!mutex)
         return FALSE;
-    const std::lock_guard guard(mutex->lock);
+    const Guard guard(mutex->lock);
     if (mutex->owner != GetCurrentThreadId()) {
         SetLastError(ERROR_NOT_OWNER);
         return FALSE;

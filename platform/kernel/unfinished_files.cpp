@@ -3,11 +3,11 @@
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/mounts.h"
+#include "platform/locks.h"
 
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
-#include <mutex>
 #include <string>
 #include <sys/file.h>
 
@@ -77,9 +77,9 @@ Path CacheFolder() {
 }
 
 void NoteUnfinishedFile(const Path& path) {
-    static std::mutex lock;
-    static int list = -1;
-    const std::lock_guard guard(lock);
+    static Mutex lock;
+    static int list GUARDED_BY(lock) = -1;
+    const Guard guard(lock);
     std::error_code error;
     if (list < 0) {
         RemoveUnfinishedFiles();

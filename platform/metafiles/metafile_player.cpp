@@ -76,7 +76,7 @@ HBRUSH MetafilePlayer::MakePatternBrush(const std::optional<RecordedBitmap>& bit
     auto brush = std::make_shared<BrushObject>();
     brush->kind = BrushObject::Pattern;
     brush->pattern = std::make_shared<BitmapObject>();
-    QImage& tile = brush->pattern->surface->image;
+    QImage& tile = brush->pattern->surface->Unshared();
     if (twoColours && bitmap->Rows().Bits() == 1) {
         tile = QImage(width, height, QImage::Format_Mono);
         for (int y = 0; y < height; ++y) {

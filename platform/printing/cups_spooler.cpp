@@ -1,9 +1,9 @@
 // The queues of CUPS. Listing them also listens for printers on the network, which takes its time, and
 // callers ask again and again: answers are kept for a moment.
+#include "platform/locks.h"
 #include "platform/printing/cups_queue.h"
 
 #include <chrono>
-#include <mutex>
 
 namespace {
 
@@ -35,7 +35,7 @@ bool IsServerSilent() {
 class Queues : public Spooler {
 public:
     std::vector<PrinterDescription> List() override {
-        const std::scoped_lock guard(lock_);
+        const Guard guard(lock_);
         if (!listed_ || Clock::now() - *listed_ > kListLife) {
             cups_dest_t* queues = nullptr;
             const int count = Answers() ? cupsGetDests2(CUPS_HTTP_DEFAULT, &queues) : 0;
@@ -53,7 +53,7 @@ public:
 
     // While a printer is open it stays as it was described.
     SharedPrinter Describe(std::u16string_view name) override {
-        const std::scoped_lock guard(lock_);
+        const Guard guard(lock_);
         std::weak_ptr<const PrinterDescription>& known = described_[std::u16string(name)];
         SharedPrinter printer = known.lock();
         if (!printer && Answers()) {
@@ -72,7 +72,7 @@ private:
     // To be asked before the server is.
     bool Answers() {
         NeverAskForPasswords();
-        const std::scoped_lock guard(silenceLock_);
+        const Guard guard(silenceLock_);
         if (silentSince_ && Clock::now() - *silentSince_ < kSilenceLife) {
             return false;
         }
@@ -80,11 +80,11 @@ private:
         return !silentSince_;
     }
 
-    std::mutex lock_, silenceLock_;
-    std::optional<Clock::time_point> silentSince_;
-    std::vector<PrinterDescription> list_;
-    std::optional<Clock::time_point> listed_;
-    std::map<std::u16string, std::weak_ptr<const PrinterDescription>> described_;
+    Mutex lock_, silenceLock_;
+    std::optional<Clock::time_point> silentSince_ GUARDED_BY(silenceLock_);
+    std::vector<PrinterDescription> list_ GUARDED_BY(lock_);
+    std::optional<Clock::time_point> listed_ GUARDED_BY(lock_);
+    std::map<std::u16string, std::weak_ptr<const PrinterDescription>> described_ GUARDED_BY(lock_);
 };
 
 } // namespace

@@ -87,7 +87,8 @@ public:
         pixels_.clear();
         ReserveInLargePages(pixels_, stride * height);
         pixels_.resize(stride * height, UINT8_MAX);
-        surface_->image = QImage(pixels_.data(), width, height, qsizetype(stride), QImage::Format_BGR888);
+        surface_->Unshared() =
+            QImage(pixels_.data(), width, height, qsizetype(stride), QImage::Format_BGR888);
         return HasPage();
     }
 
@@ -95,7 +96,7 @@ public:
         if (!HasPage()) {
             return false;
         }
-        surface_->image = QImage();
+        surface_->Unshared() = QImage();
         const bool isStored = pdf_->AddPage(sheet_, pixels_.data());
         if (!isStored) {
             DropJob();
@@ -115,14 +116,14 @@ public:
     }
 
     void DropJob() {
-        surface_->image = QImage();
+        surface_->Unshared() = QImage();
         pixels_ = std::vector<uint8_t>();
         pdf_.reset();
         file_.reset();
     }
 
 private:
-    bool HasPage() const { return !surface_->image.isNull(); }
+    bool HasPage() const { return !surface_->Unshared().isNull(); }
 
     PrintJob job_;
     const Sheet sheet_;

@@ -1,10 +1,10 @@
 #include "platform/kernel/file_replacement.h"
+#include "platform/locks.h"
 #include "platform/printing/papers.h"
 #include "platform/printing/spooler.h"
 
 #include <algorithm>
 #include <fstream>
-#include <mutex>
 
 namespace {
 
@@ -37,8 +37,8 @@ private:
     const std::vector<PrinterDescription> printers_;
 };
 
-std::mutex tableLock;
-std::shared_ptr<Spooler> table;
+Mutex tableLock;
+std::shared_ptr<Spooler> table GUARDED_BY(tableLock);
 
 } // namespace
 
@@ -54,12 +54,12 @@ PrinterDescription PdfPrinter(std::u16string name, std::string outputFile, int d
 }
 
 void SetPrinterTable(std::optional<std::vector<PrinterDescription>> printers) {
-    const std::scoped_lock guard(tableLock);
+    const Guard guard(tableLock);
     table = printers ? std::make_shared<TableSpooler>(std::move(*printers)) : nullptr;
 }
 
 std::shared_ptr<Spooler> CurrentSpooler() {
-    const std::scoped_lock guard(tableLock);
+    const Guard guard(tableLock);
     return table ? table : CupsSpooler();
 }
 

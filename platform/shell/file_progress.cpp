@@ -83,19 +83,19 @@ private:
 };
 
 FileProgress::State FileProgress::Now() {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     return state_;
 }
 
 void FileProgress::Change(const std::function<void(State&)>& change) {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     change(state_);
     changed_.notify_all();
 }
 
 FileProgress::State FileProgress::WaitUntilNeeded() {
-    std::unique_lock guard(lock_);
-    while (!changed_.wait_for(guard, kPatience, [this] { return state_.NeedsCaller(); })) {
+    Guard guard(lock_);
+    while (!changed_.wait_for(guard, kPatience, [this]() REQUIRES(lock_) { return state_.NeedsCaller(); })) {
         guard.unlock();
         if (PrepareDialogs()) {
             Dialog dialog(*this);
@@ -133,8 +133,10 @@ bool FileProgress::Run(std::vector<std::u16string> paths, std::function<void()> 
 
 bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::function<void()> look) {
     const auto progress = std::make_shared<FileProgress>(owner, ShellText::kOpening);
-    progress->state_.path = path;
-    progress->state_.mayBeLeft = true;
+    progress->Change([&](State& state) {
+        state.path = path;
+        state.mayBeLeft = true;
+    });
     std::thread([progress, path, look = std::move(look)] {
         bool answers = false, goesOn = true;
         while (!answers && goesOn) {
@@ -154,19 +156,19 @@ void FileProgress::Expect(uint64_t bytes) {
 }
 
 bool FileProgress::GoOn(const std::filesystem::path& path, uint64_t bytes) {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     state_.path = path;
     state_.done += bytes;
     return !state_.isCancelled;
 }
 
 int FileProgress::Ask(ShellText question, const std::filesystem::path& path, UINT flags) {
-    std::unique_lock guard(lock_);
+    Guard guard(lock_);
     if (state_.mayBeLeft) // nobody would hear it
         return IDCANCEL;
     state_.path = path;
     state_.question = {question, flags};
     changed_.notify_all();
-    changed_.wait(guard, [this] { return !state_.question; });
+    changed_.wait(guard, [this]() REQUIRES(lock_) { return !state_.question; });
     return state_.answer;
 }

@@ -4,11 +4,11 @@
 #pragma once
 
 #include "platform/background_threads.h"
+#include "platform/locks.h"
 #include "platform/shell/shell_private.h"
 
 #include <condition_variable>
 #include <functional>
-#include <mutex>
 #include <optional>
 
 class FileProgress : public std::enable_shared_from_this<FileProgress> {
@@ -57,7 +57,7 @@ private:
     const HWND owner_;
     const ShellText doing_;
     std::vector<std::u16string> paths_;
-    std::mutex lock_;
+    Mutex lock_;
     std::condition_variable changed_;
-    State state_;
+    State state_ GUARDED_BY(lock_);
 };

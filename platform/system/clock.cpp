@@ -1,5 +1,7 @@
 #include "platform/system/clock.h"
 
+#include "platform/locks.h"
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -7,7 +9,6 @@
 #include <ctime>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <system_error>
 #include <thread>
 
@@ -28,17 +29,17 @@ void Fill(SYSTEMTIME* time, tm* (*split)(const time_t*, tm*)) {
 }
 
 struct Timer {
-    std::mutex lock;
+    Mutex lock;
     std::condition_variable changed;
-    std::thread::id thread;
-    bool stopped = false;
-    bool ended = false;
+    std::thread::id thread GUARDED_BY(lock);
+    bool stopped GUARDED_BY(lock) = false;
+    bool ended GUARDED_BY(lock) = false;
 };
 
 struct Timers {
-    std::mutex lock;
-    std::map<UINT, std::shared_ptr<Timer>> running;
-    UINT last = 0;
+    Mutex lock;
+    std::map<UINT, std::shared_ptr<Timer>> running GUARDED_BY(lock);
+    UINT last GUARDED_BY(lock) = 0;
 };
 
 Timers& TheTimers() {
@@ -50,9 +51,9 @@ void RunTimer(std::shared_ptr<Timer> timer, UINT id, std::chrono::milliseconds p
               uintptr_t user, bool repeats) {
     using Clock = std::chrono::steady_clock;
     auto due = Clock::now() + period;
-    std::unique_lock guard(timer->lock);
+    Guard guard(timer->lock);
     timer->thread = std::this_thread::get_id();
-    while (!timer->changed.wait_until(guard, due, [&] { return timer->stopped; })) {
+    while (!timer->changed.wait_until(guard, due, [&]() REQUIRES(timer->lock) { return timer->stopped; })) {
         guard.unlock();
         callback(id, 0, user, 0, 0);
         guard.lock();
@@ -66,7 +67,7 @@ void RunTimer(std::shared_ptr<Timer> timer, UINT id, std::chrono::milliseconds p
     timer->changed.notify_all();
     guard.unlock();
     Timers& timers = TheTimers();
-    const std::lock_guard all(timers.lock);
+    const Guard all(timers.lock);
     timers.running.erase(id);
 }
 
@@ -121,7 +122,7 @@ UINT timeSetEvent(UINT milliseconds, UINT, TimeCallback callback, uintptr_t user
         return 0;
     const auto timer = std::make_shared<Timer>();
     Timers& timers = TheTimers();
-    const std::lock_guard guard(timers.lock);
+    const Guard guard(timers.lock);
     const UINT id = ++timers.last;
     try {
         std::thread(RunTimer, timer, id, std::chrono::milliseconds(milliseconds), callback, user,
@@ -138,16 +139,16 @@ UINT timeKillEvent(UINT id) {
     std::shared_ptr<Timer> timer;
     {
         Timers& timers = TheTimers();
-        const std::lock_guard guard(timers.lock);
+        const Guard guard(timers.lock);
         const auto found = timers.running.find(id);
         if (found == timers.running.end())
             return TIMERR_NOCANDO;
         timer = found->second;
     }
-    std::unique_lock guard(timer->lock);
+    Guard guard(timer->lock);
     timer->stopped = true;
     timer->changed.notify_all();
     if (timer->thread != std::this_thread::get_id())
-        timer->changed.wait(guard, [&] { return timer->ended; });
+        timer->changed.wait(guard, [&]() REQUIRES(timer->lock) { return timer->ended; });
     return TIMERR_NOERROR;
 }

@@ -1,10 +1,10 @@
 #include "platform/transfer/data_objects.h"
+#include "platform/locks.h"
 #include "platform/system/memory.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <cstring>
-#include <mutex>
 
 namespace {
 
@@ -102,12 +102,16 @@ std::vector<std::u16string> ReadFiles(std::string_view block) {
 
 UINT RegisterClipboardFormatW(const WCHAR* name) {
     constexpr UINT kFirstRegistered = 0xC000;
-    static std::mutex lock;
-    static auto& names = *new std::vector<std::u16string>; // outlives the modules that ask
+    struct Table {
+        Mutex lock;
+        std::vector<std::u16string> names GUARDED_BY(lock);
+    };
+    static Table& table = *new Table; // outlives the modules that ask
     if (!name || !*name) {
         return 0;
     }
-    const std::scoped_lock guard(lock);
+    const Guard guard(table.lock);
+    auto& names = table.names;
     auto found =
         std::ranges::find_if(names, [&](const auto& known) { return SameIgnoringCase(known, name); });
     if (found == names.end()) {

@@ -10,9 +10,9 @@
 #include <algorithm>
 #include <map>
 
-static std::mutex queuesLock;
+static Mutex queuesLock;
 
-static auto& Queues() {
+static auto& Queues() REQUIRES(queuesLock) {
     static auto* queues = new std::map<DWORD, std::shared_ptr<MessageQueue>>; // outlives every thread
     return *queues;
 }
@@ -32,12 +32,12 @@ struct MessageQueue::Owner {
     std::shared_ptr<MessageQueue> queue = std::make_shared<MessageQueue>();
 
     Owner() {
-        const std::scoped_lock guard(queuesLock);
+        const Guard guard(queuesLock);
         Queues()[queue->thread_] = queue;
     }
     ~Owner() {
         queue->End();
-        const std::scoped_lock guard(queuesLock);
+        const Guard guard(queuesLock);
         Queues().erase(queue->thread_);
     }
 };
@@ -48,7 +48,7 @@ const std::shared_ptr<MessageQueue>& MessageQueue::Mine() {
 }
 
 std::shared_ptr<MessageQueue> MessageQueue::OfThread(DWORD thread) {
-    const std::scoped_lock guard(queuesLock);
+    const Guard guard(queuesLock);
     const auto found = Queues().find(thread);
     return found == Queues().end() ? nullptr : found->second;
 }
@@ -58,7 +58,7 @@ MessageQueue::MessageQueue() : thread_(GetCurrentThreadId()) {}
 void MessageQueue::End() {
     std::deque<SentMessage*> unanswered;
     {
-        const std::scoped_lock guard(lock_);
+        const Guard guard(lock_);
         ended_ = true;
         posted_.clear();
         unanswered.swap(sent_);
@@ -71,7 +71,7 @@ void MessageQueue::End() {
 
 void MessageQueue::Wake() {
     {
-        const std::scoped_lock guard(lock_);
+        const Guard guard(lock_);
         ++arrivals_;
     }
     changed_.notify_all();
@@ -82,7 +82,7 @@ void MessageQueue::Wake() {
 
 bool MessageQueue::Post(const MSG& message) {
     {
-        const std::scoped_lock guard(lock_);
+        const Guard guard(lock_);
         if (ended_) {
             return false;
         }
@@ -94,7 +94,7 @@ bool MessageQueue::Post(const MSG& message) {
 
 void MessageQueue::Answer(SentMessage& sent, LRESULT result) {
     MessageQueue& sender = *sent.sender;
-    const std::scoped_lock guard(sender.lock_);
+    const Guard guard(sender.lock_);
     sent.result = result;
     sent.answered = true; // from here on the record may be gone
     ++sender.arrivals_;
@@ -105,7 +105,7 @@ LRESULT MessageQueue::Send(HWND window, UINT message, WPARAM wParam, LPARAM lPar
     MessageQueue& mine = *Mine();
     SentMessage sent{window, message, wParam, lParam, &mine};
     {
-        const std::scoped_lock guard(lock_);
+        const Guard guard(lock_);
         if (ended_) {
             return 0;
         }
@@ -114,7 +114,7 @@ LRESULT MessageQueue::Send(HWND window, UINT message, WPARAM wParam, LPARAM lPar
     Wake();
     // Meanwhile this thread answers what others send to its own windows, or two threads could wait for each
     // other.
-    std::unique_lock guard(mine.lock_);
+    Guard guard(mine.lock_);
     while (!sent.answered) {
         if (mine.sent_.empty()) {
             mine.changed_.wait(guard);
@@ -131,7 +131,7 @@ void MessageQueue::AnswerSentMessages() {
     for (;;) {
         SentMessage* next = nullptr;
         {
-            const std::scoped_lock guard(lock_);
+            const Guard guard(lock_);
             arrivalsSeen_ = arrivals_;
             if (sent_.empty()) {
                 return;
@@ -145,13 +145,13 @@ void MessageQueue::AnswerSentMessages() {
 }
 
 void MessageQueue::Forget(HWND window) {
-    const std::scoped_lock guard(lock_);
+    const Guard guard(lock_);
     std::erase_if(posted_, [&](const MSG& message) { return message.hwnd == window; });
     std::erase_if(timers_, [&](const Timer& timer) { return timer.window == window; });
 }
 
 bool MessageQueue::TakePosted(MSG& message, const MessageFilter& filter, bool remove) {
-    std::unique_lock guard(lock_);
+    Guard guard(lock_);
     for (size_t i = 0; i < posted_.size(); ++i) {
         const MSG candidate = posted_[i];
         guard.unlock(); // the filter may look at windows; only this thread takes messages out
@@ -181,24 +181,35 @@ bool MessageQueue::TakeQuit(MSG& message, bool remove) {
 
 bool MessageQueue::TakeTimer(MSG& message, const MessageFilter& filter, bool remove) {
     const auto now = Clock::now();
-    Timer* first = nullptr;
-    for (Timer& timer : timers_) {
-        if (timer.due <= now && (!first || timer.due < first->due) && filter.Passes(timer.window, WM_TIMER)) {
-            first = &timer;
-        }
+    std::vector<Timer> due;
+    {
+        const Guard guard(lock_);
+        std::ranges::copy_if(timers_, std::back_inserter(due),
+                             [&](const Timer& timer) { return timer.due <= now; });
     }
-    if (!first) {
+    std::ranges::stable_sort(due, {}, &Timer::due);
+    // Without the lock, as the filter may look at windows. Another thread may end one meanwhile.
+    const auto first =
+        std::ranges::find_if(due, [&](const Timer& timer) { return filter.Passes(timer.window, WM_TIMER); });
+    if (first == due.end()) {
         return false;
     }
     message = {first->window,  WM_TIMER, first->number, reinterpret_cast<LPARAM>(first->procedure),
                GetTickCount(), {}};
-    if (remove) { // ticks that were missed are not made up for
-        first->due += first->interval * ((now - first->due) / first->interval + 1);
+    if (remove) {
+        const Guard guard(lock_);
+        for (Timer& timer : timers_) {
+            if (timer.window == first->window && timer.number == first->number) {
+                // ticks that were missed are not made up for
+                timer.due += timer.interval * ((now - timer.due) / timer.interval + 1);
+            }
+        }
     }
     return true;
 }
 
 std::optional<MessageQueue::Clock::time_point> MessageQueue::NextTimer() const {
+    const Guard guard(lock_);
     const auto first = std::min_element(timers_.begin(), timers_.end(),
                                         [](const Timer& a, const Timer& b) { return a.due < b.due; });
     return first == timers_.end() ? std::nullopt : std::optional(first->due);
@@ -210,8 +221,8 @@ void MessageQueue::Wait() {
         WaitForDesktopEvents(timer);
         return;
     }
-    std::unique_lock guard(lock_);
-    const auto changed = [&] { return arrivals_ != arrivalsSeen_; };
+    Guard guard(lock_);
+    const auto changed = [&]() REQUIRES(lock_) { return arrivals_ != arrivalsSeen_; };
     if (timer) {
         changed_.wait_until(guard, *timer, changed);
     } else {
@@ -221,6 +232,7 @@ void MessageQueue::Wait() {
 
 uintptr_t MessageQueue::StartTimer(HWND window, uintptr_t number, std::chrono::milliseconds interval,
                                    TIMERPROC procedure) {
+    const Guard guard(lock_);
     if (!window) { // such a timer gets a number of its own, unless it is set again
         const bool known = std::any_of(timers_.begin(), timers_.end(), [&](const Timer& timer) {
             return !timer.window && timer.number == number;
@@ -228,12 +240,17 @@ uintptr_t MessageQueue::StartTimer(HWND window, uintptr_t number, std::chrono::m
         static std::atomic<uintptr_t> last = 0x7000;
         number = known ? number : ++last;
     }
-    StopTimer(window, number);
+    Erase(window, number);
     timers_.push_back({window, number, interval, procedure, Clock::now() + interval});
     return number;
 }
 
 bool MessageQueue::StopTimer(HWND window, uintptr_t number) {
+    const Guard guard(lock_);
+    return Erase(window, number);
+}
+
+bool MessageQueue::Erase(HWND window, uintptr_t number) {
     return std::erase_if(timers_, [&](const Timer& timer) {
                return timer.window == window && timer.number == number;
            }) > 0;

@@ -1,6 +1,7 @@
 // Private: what waits for the windows of one thread.
 #pragma once
 
+#include "platform/locks.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/timers.h"
 
@@ -8,7 +9,6 @@
 #include <condition_variable>
 #include <deque>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <vector>
 
@@ -78,17 +78,18 @@ private:
     };
 
     void End();
+    bool Erase(HWND window, uintptr_t timer) REQUIRES(lock_);
     static void Answer(SentMessage& sent, LRESULT result);
 
     const DWORD thread_;
-    std::mutex lock_; // for the five below
+    mutable Mutex lock_;
     std::condition_variable changed_;
-    std::deque<MSG> posted_;
-    std::deque<SentMessage*> sent_;
-    uint64_t arrivals_ = 0;
-    bool ended_ = false;
+    std::deque<MSG> posted_ GUARDED_BY(lock_);
+    std::deque<SentMessage*> sent_ GUARDED_BY(lock_);
+    uint64_t arrivals_ GUARDED_BY(lock_) = 0;
+    bool ended_ GUARDED_BY(lock_) = false;
+    std::vector<Timer> timers_ GUARDED_BY(lock_);
 
     uint64_t arrivalsSeen_ = 0;
     std::optional<int> quitCode_;
-    std::vector<Timer> timers_;
 };

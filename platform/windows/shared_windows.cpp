@@ -73,11 +73,11 @@ private:
 };
 
 // The address of each is the handle that FindWindowW gave out.
-std::mutex foundLock;
-std::list<Socket> found;
+Mutex foundLock;
+std::list<Socket> found GUARDED_BY(foundLock);
 
 bool SendTo(HWND handle, const Request& request) {
-    const std::scoped_lock guard(foundLock);
+    const Guard guard(foundLock);
     for (Socket& socket : found)
         if (reinterpret_cast<HWND>(&socket) == handle)
             return socket.Send(request);
@@ -119,7 +119,7 @@ BOOL ShareWindow(HWND handle) {
 HWND FindWindowW(const WCHAR* className, const WCHAR* title) {
     if (!className || !title)
         return nullptr;
-    const std::scoped_lock guard(foundLock);
+    const Guard guard(foundLock);
     Socket& socket = found.emplace_back(className, title);
     if (socket.Connect())
         return reinterpret_cast<HWND>(&socket);

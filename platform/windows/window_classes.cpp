@@ -1,14 +1,13 @@
 // The table of window classes.
 #include "platform/controls/built_in_classes.h"
+#include "platform/locks.h"
 #include "platform/system/text.h"
 #include "platform/windows/cursor_private.h"
 #include "platform/windows/window_private.h"
 
-#include <mutex>
-
 namespace {
 
-std::mutex lock;
+Mutex lock;
 
 std::u16string Folded(std::u16string_view name) {
     std::u16string folded(name);
@@ -29,7 +28,7 @@ ClassTable MakeBuiltInClasses() {
     return classes;
 }
 
-ClassTable& Classes() {
+ClassTable& Classes() REQUIRES(lock) {
     static ClassTable classes = MakeBuiltInClasses();
     return classes;
 }
@@ -48,13 +47,13 @@ ATOM Register(const Record* record, std::u16string name) {
     made->icon = record->hIcon;
     made->cursor = record->hCursor;
     made->background = record->hbrBackground;
-    const std::scoped_lock guard(lock);
-    static ATOM count = 0xC000;
+    const Guard guard(lock);
+    static ATOM count GUARDED_BY(lock) = 0xC000;
     return Classes().try_emplace(Folded(made->name), made).second ? ++count : 0;
 }
 
 BOOL Unregister(std::u16string_view name) {
-    const std::scoped_lock guard(lock);
+    const Guard guard(lock);
     const auto found = Classes().find(Folded(name));
     if (found == Classes().end() || found->second->windows > 0) {
         return FALSE;
@@ -91,7 +90,7 @@ std::u16string Name(const WCHAR* name) {
 } // namespace
 
 std::shared_ptr<WindowClass> FindWindowClass(std::u16string_view name) {
-    const std::scoped_lock guard(lock);
+    const Guard guard(lock);
     const auto found = Classes().find(Folded(name));
     return found == Classes().end() ? nullptr : found->second;
 }

@@ -214,7 +214,7 @@ int ScrollWindowEx(HWND handle, int x, int y, const RECT* scrolled, const RECT* 
     const QRect moved = area.translated(distance) & limits;
     if (!moved.isEmpty()) {
         {
-            const std::scoped_lock guard(window->surface->lock);
+            const Guard guard(window->surface->lock);
             MovePixels(window->surface->image, moved, distance);
         }
         window->surface->drawn(moved);

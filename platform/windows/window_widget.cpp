@@ -25,16 +25,16 @@ namespace {
 // may.
 struct DrawnPixels {
     HWND window;
-    std::mutex lock;
-    QRegion area;
+    Mutex lock;
+    QRegion area GUARDED_BY(lock);
 };
 
-std::mutex drawnLock;
-std::vector<std::shared_ptr<DrawnPixels>> drawnLately;
+Mutex drawnLock;
+std::vector<std::shared_ptr<DrawnPixels>> drawnLately GUARDED_BY(drawnLock);
 
 void NoteDrawn(const std::shared_ptr<DrawnPixels>& pixels, const QRect& box) {
     {
-        const std::scoped_lock guard(pixels->lock);
+        const Guard guard(pixels->lock);
         const bool wasEmpty = pixels->area.isEmpty();
         constexpr int kManyParts = 16;
         pixels->area += box;
@@ -46,7 +46,7 @@ void NoteDrawn(const std::shared_ptr<DrawnPixels>& pixels, const QRect& box) {
         }
     }
     {
-        const std::scoped_lock guard(drawnLock);
+        const Guard guard(drawnLock);
         drawnLately.push_back(pixels);
     }
     if (!OnDesktopThread()) {
@@ -55,7 +55,7 @@ void NoteDrawn(const std::shared_ptr<DrawnPixels>& pixels, const QRect& box) {
 }
 
 QRegion TakeDrawn(DrawnPixels& pixels) {
-    const std::scoped_lock guard(pixels.lock);
+    const Guard guard(pixels.lock);
     return std::exchange(pixels.area, {});
 }
 
@@ -141,7 +141,7 @@ protected:
     }
 
     void paintEvent(QPaintEvent* event) override {
-        const std::scoped_lock guard(surface_->lock);
+        const Guard guard(surface_->lock);
         QPainter painter(this);
         for (const QRect& part : event->region()) {
             painter.drawImage(part.topLeft(), surface_->image, part);
@@ -309,7 +309,7 @@ void FollowOrder(const Window& window) {
 }
 
 void ResizePicture(Window& window, const QSize& size) {
-    const std::scoped_lock guard(window.surface->lock);
+    const Guard guard(window.surface->lock);
     QImage& picture = window.surface->image;
     if (picture.size() == size) {
         return;
@@ -330,7 +330,7 @@ void ResizePicture(Window& window, const QSize& size) {
 void ShowDrawnPixels() {
     std::vector<std::shared_ptr<DrawnPixels>> drawn;
     {
-        const std::scoped_lock guard(drawnLock);
+        const Guard guard(drawnLock);
         drawn.swap(drawnLately);
     }
     for (const auto& pixels : drawn) {
@@ -345,7 +345,7 @@ void ShowDrawnPixels() {
 void ShowDrawnPixelsNow(const Window& window) {
     std::shared_ptr<DrawnPixels> drawn;
     {
-        const std::scoped_lock guard(drawnLock);
+        const Guard guard(drawnLock);
         const auto found = std::find_if(drawnLately.begin(), drawnLately.end(),
                                         [&](const auto& pixels) { return pixels->window == window.handle; });
         if (found == drawnLately.end()) {

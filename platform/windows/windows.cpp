@@ -1,5 +1,6 @@
 #include "platform/windows/windows.h"
 #include "platform/drawing/desktop.h"
+#include "platform/locks.h"
 #include "platform/system/text.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/focus.h"
@@ -12,19 +13,18 @@
 
 #include <algorithm>
 #include <cstring>
-#include <shared_mutex>
 #include <unordered_map>
 
 namespace {
 
 struct Table {
-    std::shared_mutex lock;
-    std::unordered_map<HWND, std::shared_ptr<Window>> windows;
-    uintptr_t last = 0x10000;
+    SharedMutex lock;
+    std::unordered_map<HWND, std::shared_ptr<Window>> windows GUARDED_BY(lock);
+    uintptr_t last GUARDED_BY(lock) = 0x10000;
 
     // Small numbers, which survive in 32 bits.
     void Add(const std::shared_ptr<Window>& window) {
-        const std::scoped_lock guard(lock);
+        const Guard guard(lock);
         window->handle = reinterpret_cast<HWND>(++last);
         windows.emplace(window->handle, window);
     }
@@ -75,7 +75,7 @@ void Remove(const std::shared_ptr<Window>& window) {
     }
     Call(*window, WM_NCDESTROY, 0, 0);
     {
-        const std::scoped_lock guard(Windows().lock);
+        const Guard guard(Windows().lock);
         Windows().windows.erase(window->handle);
     }
     window->queue->Forget(window->handle);
@@ -143,7 +143,7 @@ std::shared_ptr<Window> FindWindowRecord(HWND handle) {
     if (!handle) {
         return nullptr;
     }
-    const std::shared_lock guard(Windows().lock);
+    const SharedGuard guard(Windows().lock);
     const auto found = Windows().windows.find(handle);
     return found == Windows().windows.end() ? nullptr : found->second;
 }
@@ -163,7 +163,7 @@ void ForgetWindows(const MessageQueue& queue) {
     if (OnDesktopThread()) { // the process ends, and its windows with it
         return;
     }
-    const std::scoped_lock guard(Windows().lock);
+    const Guard guard(Windows().lock);
     std::erase_if(Windows().windows, [&](const auto& entry) {
         const bool isGone = entry.second->queue.get() == &queue;
         if (isGone) {

@@ -1,17 +1,17 @@
 // The levelling of whole stitches.
+#include "platform/locks.h"
 #include "stitch/align/alignment.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
 
 #include <map>
-#include <mutex>
 
 namespace {
 
-std::mutex locking;
-std::map<void*, int> locks; // of the host's blocks
-int releasedLocked = 0;
+Mutex locking;
+std::map<void*, int> locks GUARDED_BY(locking); // of the host's blocks
+int releasedLocked GUARDED_BY(locking) = 0;
 
 } // namespace
 
@@ -19,16 +19,16 @@ TEST(Exposure, SmallPicturesGoBackToTheHostUnlocked) {
     PhotographedWorld world({{"a", 0, 0, 62, 56}, {"b", 6, 0, 62, 56}, {"c", 12, 0, 62, 56}});
     StitchCallbacks callbacks = world.Callbacks();
     callbacks.lock = [](void* block) {
-        const std::lock_guard guard(locking);
+        const Guard guard(locking);
         ++locks[block];
         return block;
     };
     callbacks.unlock = [](void* block) {
-        const std::lock_guard guard(locking);
+        const Guard guard(locking);
         return int32_t{--locks[block]};
     };
     callbacks.releaseImage = [](void** dib, void*) {
-        const std::lock_guard guard(locking);
+        const Guard guard(locking);
         releasedLocked += locks[*dib] != 0;
         --PhotographedWorld::blocks;
         std::free(std::exchange(*dib, nullptr));
@@ -38,6 +38,7 @@ TEST(Exposure, SmallPicturesGoBackToTheHostUnlocked) {
     ASSERT_EQ(stitch->coarsestLevel, 0);
     EXPECT_EQ(AlignPictures(*stitch), 0);
     MosReleaseStitch(stitch);
+    const Guard guard(locking);
     EXPECT_EQ(releasedLocked, 0);
 }
 

@@ -1,10 +1,10 @@
 #include "stitch/session/host_callbacks.h"
 
+#include "platform/locks.h"
 #include "platform/system/memory.h"
 
 #include <algorithm>
 #include <atomic>
-#include <mutex>
 #include <utility>
 #include <vector>
 
@@ -43,23 +43,23 @@ struct LargeBlock {
     bool isSpare;
 };
 
-std::mutex recyclingLock;
-bool isRecycling = false;
-std::vector<LargeBlock> largeBlocks; // those that were made while it is
+Mutex recyclingLock;
+bool isRecycling GUARDED_BY(recyclingLock) = false;
+std::vector<LargeBlock> largeBlocks GUARDED_BY(recyclingLock); // those that were made while it is
 
 void* AllocateFromHost(uint64_t bytes) {
-    return bytes <= UINT32_MAX ? memory.allocate(static_cast<uint32_t>(bytes)) : nullptr;
+    return bytes <= UINT32_MAX ? memory.allocate.load()(static_cast<uint32_t>(bytes)) : nullptr;
 }
 
-void FreeSpares() {
+void FreeSpares() REQUIRES(recyclingLock) {
     std::erase_if(largeBlocks, [](const LargeBlock& large) {
         if (large.isSpare)
-            memory.free(large.block);
+            memory.free.load()(large.block);
         return large.isSpare;
     });
 }
 
-void* AllocateRecycled(uint64_t bytes) {
+void* AllocateRecycled(uint64_t bytes) REQUIRES(recyclingLock) {
     LargeBlock* best = nullptr;
     for (LargeBlock& large : largeBlocks)
         if (large.isSpare && large.bytes >= bytes && large.bytes / 2 < bytes &&
@@ -75,7 +75,7 @@ void* AllocateRecycled(uint64_t bytes) {
         if (spare == largeBlocks.end())
             break;
         freed += spare->bytes;
-        memory.free(spare->block);
+        memory.free.load()(spare->block);
         largeBlocks.erase(spare);
     }
     largeBlocks.reserve(largeBlocks.size() + 1);
@@ -135,39 +135,39 @@ int FetchHostResult(void* block) {
 }
 
 void* AllocateBlock(uint64_t bytes) {
-    const std::lock_guard guard(recyclingLock);
+    const Guard guard(recyclingLock);
     return isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
 }
 
 void* LockBlock(void* block) {
-    return block ? memory.lock(block) : nullptr;
+    return block ? memory.lock.load()(block) : nullptr;
 }
 
 void UnlockBlock(void* block) {
     if (block)
-        memory.unlock(block);
+        memory.unlock.load()(block);
 }
 
 void FreeBlock(void* block) {
     if (!block)
         return;
-    std::unique_lock guard(recyclingLock);
+    Guard guard(recyclingLock);
     if (const auto large = std::ranges::find(largeBlocks, block, &LargeBlock::block);
         large != largeBlocks.end()) {
         large->isSpare = true;
         return;
     }
     guard.unlock();
-    memory.free(block);
+    memory.free.load()(block);
 }
 
 BlockRecycling::BlockRecycling() {
-    const std::lock_guard guard(recyclingLock);
+    const Guard guard(recyclingLock);
     isRecycling = true;
 }
 
 BlockRecycling::~BlockRecycling() {
-    const std::lock_guard guard(recyclingLock);
+    const Guard guard(recyclingLock);
     isRecycling = false;
     FreeSpares();
     largeBlocks.clear();

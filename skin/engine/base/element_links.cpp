@@ -1,20 +1,22 @@
 #include "skin/engine/base/element_links.h"
 
-#include <mutex>
+#include "platform/locks.h"
+
 #include <unordered_map>
 
 namespace {
 
-std::mutex lock;
+Mutex lock;
 // Left alone at exit, when elements may still go.
-std::unordered_multimap<ZelObject, ZelObject*>& places = *new std::unordered_multimap<ZelObject, ZelObject*>;
+std::unordered_multimap<ZelObject, ZelObject*>&
+    places GUARDED_BY(lock) = *new std::unordered_multimap<ZelObject, ZelObject*>;
 
 } // namespace
 
 void Zel0WatchElement(ZelObject* place, ZelObject element) {
     if (!*place && !element)
         return;
-    std::lock_guard guard(lock);
+    Guard guard(lock);
     auto [first, last] = places.equal_range(*place);
     for (auto at = first; at != last; ++at)
         if (at->second == place) {
@@ -27,7 +29,7 @@ void Zel0WatchElement(ZelObject* place, ZelObject element) {
 }
 
 void ForgetDestroyed(ZelObject element) {
-    std::lock_guard guard(lock);
+    Guard guard(lock);
     auto [first, last] = places.equal_range(element);
     for (auto at = first; at != last; ++at)
         *at->second = nullptr;

@@ -1,14 +1,15 @@
 #include "skin/engine/base/element_registry.h"
 
-#include <mutex>
+#include "platform/locks.h"
+
 #include <set>
 #include <vector>
 
 namespace {
 
 struct Registry {
-    std::recursive_mutex lock;
-    std::set<ZelObject> elements;
+    RecursiveMutex lock;
+    std::set<ZelObject> elements GUARDED_BY(lock);
 };
 
 Registry& TheRegistry() {
@@ -20,19 +21,19 @@ Registry& TheRegistry() {
 
 void EnterRegistry(ZelObject element) {
     Registry& registry = TheRegistry();
-    std::lock_guard guard(registry.lock);
+    Guard guard(registry.lock);
     registry.elements.insert(element);
 }
 
 void LeaveRegistry(ZelObject element) {
     Registry& registry = TheRegistry();
-    std::lock_guard guard(registry.lock);
+    Guard guard(registry.lock);
     registry.elements.erase(element);
 }
 
 void ForEachTopElement(const std::function<void(ZelObject)>& visit) {
     Registry& registry = TheRegistry();
-    std::lock_guard guard(registry.lock);
+    Guard guard(registry.lock);
     // What is visited may enter and leave.
     const std::vector<ZelObject> present(registry.elements.begin(), registry.elements.end());
     for (ZelObject element : present)

@@ -4,24 +4,24 @@
 #include <algorithm>
 
 int NodeList::Count() const {
-    std::lock_guard guard(lock_);
+    Guard guard(lock_);
     return static_cast<int>(items_.size());
 }
 
 ZelObject NodeList::Get(intptr_t index) const {
-    std::lock_guard guard(lock_);
+    Guard guard(lock_);
     return index >= 0 && index < static_cast<intptr_t>(items_.size()) ? items_[static_cast<size_t>(index)]
                                                                       : nullptr;
 }
 
 int NodeList::IndexOf(ZelObject object) const {
-    std::lock_guard guard(lock_);
+    Guard guard(lock_);
     auto found = std::ranges::find(items_, object);
     return found == items_.end() ? -1 : static_cast<int>(found - items_.begin());
 }
 
 bool NodeList::Insert(intptr_t index, ZelObject object) {
-    std::lock_guard guard(lock_);
+    Guard guard(lock_);
     if (index < 0 || index > static_cast<intptr_t>(items_.size()))
         return false;
     items_.insert(items_.begin() + index, object);
@@ -31,7 +31,7 @@ bool NodeList::Insert(intptr_t index, ZelObject object) {
 }
 
 bool NodeList::Remove(intptr_t index) {
-    std::lock_guard guard(lock_);
+    Guard guard(lock_);
     if (index < 0 || index >= static_cast<intptr_t>(items_.size()))
         return false;
     items_.erase(items_.begin() + index);
@@ -41,14 +41,14 @@ bool NodeList::Remove(intptr_t index) {
 }
 
 NodeList::Walk::Walk(NodeList& list, bool backward) : list_(list), backward_(backward) {
-    std::lock_guard guard(list.lock_);
+    Guard guard(list.lock_);
     position_ = backward ? static_cast<int>(list.items_.size()) - 1 : -1;
     next_ = list.walks_;
     list.walks_ = this;
 }
 
 NodeList::Walk::~Walk() {
-    std::lock_guard guard(list_.lock_);
+    Guard guard(list_.lock_);
     Walk** link = &list_.walks_;
     while (*link != this)
         link = &(*link)->next_;
@@ -58,7 +58,7 @@ NodeList::Walk::~Walk() {
 ZelObject NodeList::Walk::Next() {
     // Let go after the lock: this may be the last reference.
     ObjectRef done = std::move(present_);
-    std::lock_guard guard(list_.lock_);
+    Guard guard(list_.lock_);
     int count = static_cast<int>(list_.items_.size());
     if (backward_)
         position_ = std::min(position_, count - 1);

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "outside/zelbase/zelbase.h"
+#include "platform/locks.h"
 
-#include <mutex>
 #include <vector>
 
 class NodeList {
@@ -45,7 +45,7 @@ public:
     };
 
 private:
-    mutable std::recursive_mutex lock_;
-    std::vector<ZelObject> items_;
-    Walk* walks_ = nullptr;
+    mutable RecursiveMutex lock_;
+    std::vector<ZelObject> items_ GUARDED_BY(lock_);
+    Walk* walks_ GUARDED_BY(lock_) = nullptr;
 };

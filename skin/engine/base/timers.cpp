@@ -3,13 +3,13 @@
 // windows.
 #include "skin/engine/base/timers.h"
 
+#include "platform/locks.h"
 #include "platform/system/clock.h"
 #include "platform/windows/timers.h"
 #include "skin/engine/base/message_window.h"
 
 #include <algorithm>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 namespace {
@@ -21,8 +21,8 @@ struct Timer {
 };
 
 // Elements of other threads stop their timers when they go.
-std::recursive_mutex lock;
-std::vector<std::shared_ptr<Timer>> idle, prompt;
+RecursiveMutex lock;
+std::vector<std::shared_ptr<Timer>> idle GUARDED_BY(lock), prompt GUARDED_BY(lock);
 
 auto Find(std::vector<std::shared_ptr<Timer>>& timers, ZelObject element) {
     return std::ranges::find(timers, element, [](const auto& timer) { return timer->element; });
@@ -35,7 +35,7 @@ constexpr char16_t kWindowClass[] = u"ZelTimerManMessageWndClass";
 
 HWND window = nullptr;
 WNDPROC hook = nullptr;
-uint32_t wanted = 0;
+uint32_t wanted GUARDED_BY(lock) = 0;
 
 LRESULT WindowProcedure(HWND target, UINT message, WPARAM wParam, LPARAM lParam) {
     return (hook ? hook : DefWindowProcA)(target, message, wParam, lParam);
@@ -47,8 +47,10 @@ HWND TheWindow() {
     return window;
 }
 
-void Tick(std::vector<std::shared_ptr<Timer>>& timers) {
+void Tick(bool isPrompt) {
     const int64_t now = TicksNow();
+    Guard guard(lock);
+    const auto& timers = isPrompt ? prompt : idle;
     for (size_t i = timers.size(); i--;) {
         if (i >= timers.size())
             continue;
@@ -56,7 +58,11 @@ void Tick(std::vector<std::shared_ptr<Timer>>& timers) {
         if (timer->interval < 0 || now < timer->last + timer->interval)
             continue;
         timer->last = now;
-        Send(ObjectRef::Keep(timer->element), kElementNotify, kNotifyTimer);
+        ObjectRef element = ObjectRef::Keep(timer->element);
+        guard.unlock();
+        Send(element, kElementNotify, kNotifyTimer);
+        element.Reset();
+        guard.lock();
     }
 }
 
@@ -67,10 +73,15 @@ int64_t TicksNow() {
 }
 
 void WantTicks(uint32_t who, bool on) {
-    const uint32_t before = std::exchange(wanted, on ? wanted | who : wanted & ~who);
-    if (!before && wanted)
+    uint32_t before, after;
+    {
+        const Guard guard(lock);
+        before = wanted;
+        wanted = after = on ? wanted | who : wanted & ~who;
+    }
+    if (!before && after)
         SetTimer(TheWindow(), kTimerId, 16, nullptr);
-    else if (before && !wanted)
+    else if (before && !after)
         KillTimer(window, kTimerId);
 }
 
@@ -78,7 +89,7 @@ Word StartTimer(ZelObject element, int32_t interval, bool isPrompt) {
     if (!element)
         return 0;
     {
-        std::lock_guard guard(lock);
+        Guard guard(lock);
         auto known = Find(isPrompt ? prompt : idle, element);
         if (known != (isPrompt ? prompt : idle).end()) {
             (*known)->interval = interval;
@@ -99,7 +110,7 @@ Word StartTimer(ZelObject element, int32_t interval, bool isPrompt) {
 Word StopTimer(ZelObject element) {
     bool isLast, areAllGone;
     {
-        std::lock_guard guard(lock);
+        Guard guard(lock);
         auto found = Find(prompt, element);
         if (found != prompt.end())
             prompt.erase(found);
@@ -124,7 +135,7 @@ void StopAllTimers(ZelObject element) {
 
 void EndTimers() {
     {
-        std::lock_guard guard(lock);
+        Guard guard(lock);
         idle.clear();
         prompt.clear();
     }
@@ -144,10 +155,10 @@ Word TimerObject::Handle(const Call& call) {
     case kTimerStop:
         return StopTimer(call.B(kTimerStop));
     case kTimerTickIdle:
-        Tick(idle);
+        Tick(false);
         return 1;
     case kTimerTickPrompt:
-        Tick(prompt);
+        Tick(true);
         return 1;
     }
     return call.Base();

@@ -1,11 +1,11 @@
 // The table of open files, their header and chunks, and the layouts that they refer to.
 #include "skin/engine/reading/open_layout.h"
 
+#include "platform/locks.h"
 #include "skin/engine/base/configuration.h"
 
 #include <algorithm>
 #include <cstring>
-#include <mutex>
 
 namespace {
 
@@ -13,27 +13,23 @@ constexpr uint32_t kHeaderSize = 24;
 constexpr uint32_t kOldVersion = 0x10000; // newer files decide how texts are drawn
 constexpr int32_t kTextPath = 1;
 
-struct OpenFiles {
-    // Guards the files' counts and links too.
-    std::recursive_mutex lock;
-    std::map<ZelFSRef*, OpenLayout*> files;
-};
-
-OpenFiles& TheFiles() {
-    static OpenFiles& files = *new OpenFiles;
-    return files;
-}
-
-using Guard = std::lock_guard<std::recursive_mutex>;
-
 } // namespace
 
 // ---- Life
 
+RecursiveMutex& OpenLayout::TableLock() {
+    static RecursiveMutex& lock = *new RecursiveMutex;
+    return lock;
+}
+
+std::map<ZelFSRef*, OpenLayout*>& OpenLayout::Table() {
+    static auto& table = *new std::map<ZelFSRef*, OpenLayout*>;
+    return table;
+}
+
 OpenLayout* OpenLayout::Find(ZelFSRef* file) {
-    OpenFiles& open = TheFiles();
-    Guard guard(open.lock);
-    OpenLayout*& known = open.files[file];
+    Guard guard(TableLock());
+    OpenLayout*& known = Table()[file];
     if (known) {
         known->count_++;
     } else {
@@ -44,25 +40,24 @@ OpenLayout* OpenLayout::Find(ZelFSRef* file) {
 }
 
 void OpenLayout::Retain() {
-    Guard guard(TheFiles().lock);
+    Guard guard(TableLock());
     count_++;
 }
 
 // The link to the texts goes first: it may lead back to this file, which would keep itself open.
 void OpenLayout::Release() {
-    OpenFiles& open = TheFiles();
-    Guard guard(open.lock);
+    Guard guard(TableLock());
     if (LinkedLayout* link = std::exchange(textLink_, nullptr))
         link->Release();
     if (--count_ > 0)
         return;
-    if (const auto known = open.files.find(file_); known != open.files.end() && known->second == this)
-        open.files.erase(known);
+    if (const auto known = Table().find(file_); known != Table().end() && known->second == this)
+        Table().erase(known);
     delete this;
 }
 
 void OpenLayout::EndUse() {
-    Guard guard(TheFiles().lock);
+    Guard guard(TableLock());
     if (count_ > 1)
         count_--;
     else
@@ -81,8 +76,8 @@ void OpenLayout::ForgetContent() {
 }
 
 void OpenLayout::ForgetAll() {
-    Guard guard(TheFiles().lock);
-    TheFiles().files.clear();
+    Guard guard(TableLock());
+    Table().clear();
 }
 
 // ---- Header and chunks
@@ -171,7 +166,7 @@ ZelObject OpenLayout::LinkedText(int32_t id) {
     link->GetPair(&current, nullptr);
     ObjectRef text = ObjectRef::Keep(Send(current, kFileGetString, id));
     isAskingForText_ = false;
-    Guard guard(TheFiles().lock);
+    Guard guard(TableLock());
     if (textLink_)
         link->Release();
     else
@@ -188,12 +183,12 @@ public:
         : owner_(owner), key_(key), current_(std::move(current)) {}
 
     int AddRef() override {
-        Guard guard(TheFiles().lock);
+        Guard guard(TableLock());
         return ++count_;
     }
 
     int Release() override {
-        Guard guard(TheFiles().lock);
+        Guard guard(TableLock());
         const int left = --count_;
         if (left > 0)
             return left;
@@ -233,7 +228,7 @@ public:
 private:
     OpenLayout* owner_;
     const int32_t key_;
-    int count_ = 1;
+    int count_ GUARDED_BY(TableLock()) = 1;
     ObjectRef current_, previous_;
 };
 
@@ -249,7 +244,7 @@ LinkedLayout* OpenLayout::GetLinked(int32_t id) {
     ZelFSRef* file = path ? Zel0FSExpCalculateFSRCreate(path, nullptr) : nullptr;
     if (!file)
         return nullptr;
-    Guard guard(TheFiles().lock);
+    Guard guard(TableLock());
     auto place = std::ranges::lower_bound(links_, id, {}, [](const auto& link) { return link->GetKey(); });
     if (place != links_.end() && (*place)->GetKey() == id) {
         (*place)->AddRef();
@@ -261,13 +256,11 @@ LinkedLayout* OpenLayout::GetLinked(int32_t id) {
     return *place;
 }
 
-namespace {
-
-// All open files, kept while the lock is held.
-class AllFiles {
+// All open files, kept for a while under the lock.
+class OpenLayout::AllFiles {
 public:
-    AllFiles() : guard_(TheFiles().lock) {
-        for (const auto& [path, file] : TheFiles().files) {
+    AllFiles() {
+        for (const auto& [path, file] : Table()) {
             file->Retain();
             files_.push_back(file);
         }
@@ -279,14 +272,12 @@ public:
     const std::vector<OpenLayout*>& Get() const { return files_; }
 
 private:
-    Guard guard_;
     std::vector<OpenLayout*> files_;
 };
 
-} // namespace
-
 bool OpenLayout::ReopenLinked() {
-    AllFiles all;
+    const Guard guard(TableLock());
+    const AllFiles all;
     for (OpenLayout* file : all.Get()) {
         file->linkedTexts_.clear();
         for (size_t i = 0; i < file->links_.size(); i++)
@@ -297,7 +288,8 @@ bool OpenLayout::ReopenLinked() {
 }
 
 void OpenLayout::ForgetReplaced() {
-    AllFiles all;
+    const Guard guard(TableLock());
+    const AllFiles all;
     for (OpenLayout* file : all.Get())
         for (size_t i = 0; i < file->links_.size(); i++)
             file->links_[i]->ForgetPrevious();

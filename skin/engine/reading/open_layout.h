@@ -2,6 +2,7 @@
 // from it keeps it open. Chunks are read when something in them is first asked for.
 #pragma once
 
+#include "platform/locks.h"
 #include "port/port.h"
 #include "skin/engine/base/layout_source.h"
 #include "skin/engine/reading/resource_rules.h"
@@ -69,6 +70,7 @@ public:
 
 private:
     class Link;
+    class AllFiles;
     struct Item {
         uint64_t position;
         int64_t length;
@@ -79,6 +81,10 @@ private:
         uint32_t count = 0; // of fonts, as the file tells it
     };
     using Cache = std::map<int32_t, ObjectRef>;
+
+    // All open files. The lock also guards their counts and links.
+    static RecursiveMutex& TableLock();
+    static std::map<ZelFSRef*, OpenLayout*>& Table() REQUIRES(TableLock());
 
     explicit OpenLayout(ZelFSRef* file) : file_(file) {}
     ~OpenLayout();
@@ -106,7 +112,7 @@ private:
     ObjectRef MakePicture(const Record& head, uint64_t body) const;
     ObjectRef MakeNineGrid(const Record& body);
 
-    int32_t count_ = 1; // under the table's lock
+    int32_t count_ GUARDED_BY(TableLock()) = 1;
     ZelFSRef* file_;
     FileBytes bytes_;
     Record table_; // of the chunks
@@ -120,8 +126,8 @@ private:
     std::optional<std::map<int32_t, std::vector<uint8_t>>> data_;
     std::optional<ResourceRules> rules_;
 
-    std::vector<Link*> links_;         // those that somebody holds
-    LinkedLayout* textLink_ = nullptr; // where a file without texts finds them
+    std::vector<Link*> links_ GUARDED_BY(TableLock());         // those that somebody holds
+    LinkedLayout* textLink_ GUARDED_BY(TableLock()) = nullptr; // where a file without texts finds them
     bool isAskingForText_ = false;
 };
 
