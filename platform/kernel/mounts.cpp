@@ -83,11 +83,13 @@ public:
         if (process_ > 0)
             waitpid(process_, nullptr, WNOHANG); // the disk may have been given up
     }
+    // Of the time since it was asked: nobody waits twice for the same silence.
     bool IsAnsweredWithin(std::chrono::milliseconds time) const {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(asked_ + time - Clock::now());
         pollfd answer = {answer_, POLLIN, 0};
         int ready;
         do
-            ready = answer_ < 0 ? 1 : poll(&answer, 1, static_cast<int>(time.count()));
+            ready = answer_ < 0 ? 1 : poll(&answer, 1, std::max(static_cast<int>(left.count()), 0));
         while (ready < 0 && errno == EINTR);
         if (ready == 0)
             return false;
@@ -97,6 +99,7 @@ public:
     }
 
 private:
+    const Clock::time_point asked_ = Clock::now();
     int answer_ = -1;
     pid_t process_ = -1;
 };
@@ -108,10 +111,8 @@ public:
     bool IsOf(const Mount& mount) const { return mount_.folder == mount.folder && mount_.type == mount.type; }
     const std::string& Folder() const { return mount_.folder; }
 
-    // Nobody waits twice for the same silence, unless somebody wants to see the disk.
     bool Answers(bool isWanted) {
         std::shared_ptr<Question> question;
-        auto patience = isWanted ? kPatienceWhenWanted : std::chrono::milliseconds(0);
         {
             const Guard guard(lock_);
             const bool wouldMount = mount_.type == "autofs";
@@ -119,13 +120,11 @@ public:
                 return true;
             if (wouldMount && !isWanted)
                 return false;
-            if (!question_) {
+            if (!question_)
                 question_ = std::make_shared<Question>(mount_.folder);
-                patience = std::max(patience, kPatience);
-            }
             question = question_;
         }
-        if (!question->IsAnsweredWithin(patience))
+        if (!question->IsAnsweredWithin(isWanted ? kPatienceWhenWanted : kPatience))
             return false;
         const Guard guard(lock_);
         question_.reset();

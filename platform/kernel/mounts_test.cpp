@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 namespace {
 
 TEST(Mounts, ADiskThatDoesNotAnswerHoldsNobodyUp) {
@@ -25,6 +28,12 @@ TEST(Mounts, ADiskThatDoesNotAnswerHoldsNobodyUp) {
     EXPECT_EQ(fcntl(ofTheHost, F_GETFD), 0);
     close(ofTheHost);
 
+    // However many photographs lie there.
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 10; i++)
+        EXPECT_EQ(AnswersAt(top / "far away", true), DiskAnswers::kNotNow);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+
     WIN32_FIND_DATAW found;
     const HANDLE search = FindFirstFileW((folder / "*").c_str(), &found);
     int files = 0, folders = 0;
@@ -36,6 +45,8 @@ TEST(Mounts, ADiskThatDoesNotAnswerHoldsNobodyUp) {
     EXPECT_EQ(folders, 4); // with "." and ".."
 
     mount.GiveUp();
+    for (int i = 0; i < 100 && AnswersAt(top / "link", true) == DiskAnswers::kNotNow; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(AnswersAt(top / "link", true), DiskAnswers::kFromAfar);
 }
 

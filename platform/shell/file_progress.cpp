@@ -137,16 +137,13 @@ bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::func
         state.path = path;
         state.mayBeLeft = true;
     });
-    std::thread([progress, path, look = std::move(look)] {
-        bool answers = false, goesOn = true;
-        while (!answers && goesOn) {
-            answers = AnswersAt(path, true) != DiskAnswers::kNotNow;
-            goesOn = progress->GoOn(path, 0);
-        }
-        if (goesOn)
+    StartBackgroundThread([progress, path, look = std::move(look)] {
+        while (AnswersAt(path, true) == DiskAnswers::kNotNow && progress->GoOn(path, 0))
+            std::this_thread::sleep_for(kBetweenLooks);
+        if (progress->GoOn(path, 0))
             look();
         progress->Change([](State& state) { state.hasEnded = true; });
-    }).detach();
+    });
     const State now = progress->WaitUntilNeeded();
     return now.hasEnded && !now.isCancelled;
 }
