@@ -7,14 +7,24 @@
 
 namespace {
 
-intptr_t ToNumber(HANDLE handle) {
+// Callers outside are not held to the kinds of objects.
+struct Anything {
+    const void* address;
+    template <class Kind>
+    operator Kind*() const {
+        return static_cast<Kind*>(const_cast<void*>(address));
+    }
+    explicit operator bool() const { return address; }
+};
+
+intptr_t ToNumber(const void* handle) {
     return reinterpret_cast<intptr_t>(handle);
 }
 
 struct BadCall {
     const char* name;
     intptr_t answer;
-    std::function<intptr_t(HANDLE)> call;
+    std::function<intptr_t(Anything)> call;
 };
 
 TEST(BadArguments, HandlesOfNoSuchObject) {
@@ -31,127 +41,129 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
     ZoomFactor scale{1, 1};
     TransformMatrix matrix{{2, 0, 0, 0, 2, 0, 0, 0, 1}};
     const MaskLine* line = nullptr;
-    auto block = [](HANDLE handle) { return static_cast<BlockRecord*>(handle); };
 
     const BadCall calls[] = {
-        {"zelCheckBaseObjectType", 0, [&](HANDLE h) { return zelCheckBaseObjectType(h, kTypeBlock); }},
-        {"zelDestroyAction", 0, [&](HANDLE h) { return zelDestroyAction(h); }},
-        {"zelInsertAction2Action", 0, [&](HANDLE h) { return zelInsertAction2Action(h, goodAction); }},
-        {"zelInsertAction2Action child", 0, [&](HANDLE h) { return zelInsertAction2Action(goodAction, h); }},
-        {"zelInsertAction2Picture", 0, [&](HANDLE h) { return zelInsertAction2Picture(h, goodAction); }},
+        {"zelCheckBaseObjectType", 0, [&](Anything h) { return zelCheckBaseObjectType(h, kTypeBlock); }},
+        {"zelDestroyAction", 0, [&](Anything h) { return zelDestroyAction(h); }},
+        {"zelInsertAction2Action", 0, [&](Anything h) { return zelInsertAction2Action(h, goodAction); }},
+        {"zelInsertAction2Action child", 0,
+         [&](Anything h) { return zelInsertAction2Action(goodAction, h); }},
+        {"zelInsertAction2Picture", 0, [&](Anything h) { return zelInsertAction2Picture(h, goodAction); }},
         {"zelInsertAction2Picture action", 0,
-         [&](HANDLE h) { return zelInsertAction2Picture(goodPicture, h); }},
-        {"zelGetAction", 0, [&](HANDLE h) { return zelGetAction(h, 0, nullptr, nullptr); }},
-        {"zelGetPictureAction", 0, [&](HANDLE h) { return zelGetPictureAction(h, 0, nullptr, nullptr); }},
-        {"zelUndoAction", 0, [&](HANDLE h) { return zelUndoAction(h); }},
-        {"zelRedoAction", 0, [&](HANDLE h) { return zelRedoAction(h); }},
-        {"zelSeekAction", 0, [&](HANDLE h) { return zelSeekAction(h, 0); }},
-        {"zelRemoveAction", 0, [&](HANDLE h) { return zelRemoveAction(h); }},
-        {"zelCloneBlock", 0, [&](HANDLE h) { return ToNumber(zelCloneBlock(block(h), &error)); }},
-        {"zelDestroyBlock", 0, [&](HANDLE h) { return zelDestroyBlock(block(h)); }},
-        {"zelUnlockBlock", 0, [&](HANDLE h) { return zelUnlockBlock(block(h), 1); }},
-        {"zelInsertBlock", 0,
-         [&](HANDLE h) { return ToNumber(zelInsertBlock(block(h), goodLayer, &error)); }},
-        {"zelLockBlock", 0, [&](HANDLE h) { return ToNumber(zelLockBlock(h, 0, 0, &error)); }},
+         [&](Anything h) { return zelInsertAction2Picture(goodPicture, h); }},
+        {"zelGetAction", 0, [&](Anything h) { return zelGetAction(h, 0, nullptr, nullptr); }},
+        {"zelGetPictureAction", 0, [&](Anything h) { return zelGetPictureAction(h, 0, nullptr, nullptr); }},
+        {"zelUndoAction", 0, [&](Anything h) { return zelUndoAction(h); }},
+        {"zelRedoAction", 0, [&](Anything h) { return zelRedoAction(h); }},
+        {"zelSeekAction", 0, [&](Anything h) { return zelSeekAction(h, 0); }},
+        {"zelRemoveAction", 0, [&](Anything h) { return zelRemoveAction(h); }},
+        {"zelCloneBlock", 0, [&](Anything h) { return ToNumber(zelCloneBlock(h, &error)); }},
+        {"zelDestroyBlock", 0, [&](Anything h) { return zelDestroyBlock(h); }},
+        {"zelUnlockBlock", 0, [&](Anything h) { return zelUnlockBlock(h, 1); }},
+        {"zelInsertBlock", 0, [&](Anything h) { return ToNumber(zelInsertBlock(h, goodLayer, &error)); }},
+        {"zelLockBlock", 0, [&](Anything h) { return ToNumber(zelLockBlock(h, 0, 0, &error)); }},
         {"zelEnumBlocks", 0,
-         [&](HANDLE h) {
+         [&](Anything h) {
              return zelEnumBlocks(
                  h, [](BlockRecord*, void*) { return int32_t{0}; }, nullptr);
          }},
-        {"zelCloneLayer", 0, [&](HANDLE h) { return ToNumber(zelCloneLayer(h, 1, &error)); }},
-        {"zelDestroyLayer", 0, [&](HANDLE h) { return zelDestroyLayer(h); }},
-        {"zelGetLayerBits", 0, [&](HANDLE h) { return zelGetLayerBits(bytes, h, 0, 0, 2, 2, 8); }},
-        {"zelSetLayerBits", 0, [&](HANDLE h) { return zelSetLayerBits(bytes, h, 0, 0, 2, 2, 8, 0); }},
-        {"zelGetDataLayer", 0, [&](HANDLE h) { return ToNumber(zelGetDataLayer(h)); }},
-        {"zelAttachDataLayer", 0, [&](HANDLE h) { return zelAttachDataLayer(h, h, nullptr); }},
-        {"zelAttachDataLayer data", 0, [&](HANDLE h) { return zelAttachDataLayer(goodLayer, h, nullptr); }},
-        {"zelCopyLayer", -22, [&](HANDLE h) { return zelCopyLayer(goodLayer, h, &point, &rect); }},
-        {"zelCopyLayer to", -22, [&](HANDLE h) { return zelCopyLayer(h, goodLayer, &point, &rect); }},
-        {"zelMergeLayersEx", -22, [&](HANDLE h) { return zelMergeLayersEx(goodLayer, h, &rect); }},
-        {"zelMergeLayersEx to", -22, [&](HANDLE h) { return zelMergeLayersEx(h, goodLayer, &rect); }},
-        {"zelLockDibLayer", 0, [&](HANDLE h) { return ToNumber(zelLockDibLayer(h)); }},
-        {"zelUnlockDibLayer", 0, [&](HANDLE h) { return zelUnlockDibLayer(h), 0; }},
-        {"zelClonePicture", 0, [&](HANDLE h) { return ToNumber(zelClonePicture(h, 1, &error)); }},
-        {"zelClonePictureProp", -1, [&](HANDLE h) { return zelClonePictureProp(goodPicture, h, &error); }},
-        {"zelClonePictureProp to", -1, [&](HANDLE h) { return zelClonePictureProp(h, goodPicture, &error); }},
-        {"zelDestroyPicture", 0, [&](HANDLE h) { return zelDestroyPicture(h); }},
-        {"zelGetLayer", 0, [&](HANDLE h) { return ToNumber(zelGetLayer(h, 1, &error)); }},
-        {"zelInsertLayer", 0, [&](HANDLE h) { return zelInsertLayer(h, goodLayer, 1); }},
-        {"zelInsertLayer layer", 0, [&](HANDLE h) { return zelInsertLayer(goodPicture, h, 1); }},
-        {"zelRemoveLayer", 0, [&](HANDLE h) { return ToNumber(zelRemoveLayer(h, 1, &error)); }},
-        {"zelSwapLayer", 0, [&](HANDLE h) { return zelSwapLayer(h, 1, 1); }},
-        {"zelPictureGetSize", 0, [&](HANDLE h) { return zelPictureGetSize(h, &scale, nullptr, nullptr); }},
-        {"zelGetSelection", 0, [&](HANDLE h) { return ToNumber(zelGetSelection(h, &error)); }},
-        {"zelSetSelection", 0, [&](HANDLE h) { return ToNumber(zelSetSelection(h, nullptr, &error)); }},
-        {"zelLayerAttachMask", 0, [&](HANDLE h) { return zelLayerAttachMask(h, goodLayer); }},
-        {"zelLayerGetMask", 0, [&](HANDLE h) { return ToNumber(zelLayerGetMask(h, &error)); }},
-        {"zelIsExternLayer", 0, [&](HANDLE h) { return zelIsExternLayer(h); }},
-        {"zelInsertMaskEx", 0, [&](HANDLE h) { return ToNumber(zelInsertMaskEx(h, goodLayer)); }},
-        {"zelRemoveMaskEx", 0, [&](HANDLE h) { return ToNumber(zelRemoveMaskEx(h)); }},
-        {"zelMergeMasks", 0, [&](HANDLE h) { return zelMergeMasks(h, h); }},
-        {"zelLayerRaster", -22, [&](HANDLE h) { return zelLayerRaster(h); }},
-        {"zelIsPtInSelection", 0, [&](HANDLE h) { return zelIsPtInSelection(h, &point); }},
-        {"zelDestroyRectMask", 0, [&](HANDLE h) { return zelDestroyRectMask(h); }},
-        {"zelRasterRectMask", 0, [&](HANDLE h) { return zelRasterRectMask(h, matrix.m); }},
-        {"zelQueryMaskLineInfo", 0, [&](HANDLE h) { return zelQueryMaskLineInfo(h, 0, &line); }},
-        {"zelGetMaskBoundRect", 0, [&](HANDLE h) { return zelGetMaskBoundRect(h, &rect); }},
-        {"zelCutLayer", -22, [&](HANDLE h) { return zelCutLayer(h, goodLayer); }},
+        {"zelCloneLayer", 0, [&](Anything h) { return ToNumber(zelCloneLayer(h, 1, &error)); }},
+        {"zelDestroyLayer", 0, [&](Anything h) { return zelDestroyLayer(h); }},
+        {"zelGetLayerBits", 0, [&](Anything h) { return zelGetLayerBits(bytes, h, 0, 0, 2, 2, 8); }},
+        {"zelSetLayerBits", 0, [&](Anything h) { return zelSetLayerBits(bytes, h, 0, 0, 2, 2, 8, 0); }},
+        {"zelGetDataLayer", 0, [&](Anything h) { return ToNumber(zelGetDataLayer(h)); }},
+        {"zelAttachDataLayer", 0, [&](Anything h) { return zelAttachDataLayer(h, h, nullptr); }},
+        {"zelAttachDataLayer data", 0, [&](Anything h) { return zelAttachDataLayer(goodLayer, h, nullptr); }},
+        {"zelCopyLayer", -22, [&](Anything h) { return zelCopyLayer(goodLayer, h, &point, &rect); }},
+        {"zelCopyLayer to", -22, [&](Anything h) { return zelCopyLayer(h, goodLayer, &point, &rect); }},
+        {"zelMergeLayersEx", -22, [&](Anything h) { return zelMergeLayersEx(goodLayer, h, &rect); }},
+        {"zelMergeLayersEx to", -22, [&](Anything h) { return zelMergeLayersEx(h, goodLayer, &rect); }},
+        {"zelLockDibLayer", 0, [&](Anything h) { return ToNumber(zelLockDibLayer(h)); }},
+        {"zelUnlockDibLayer", 0, [&](Anything h) { return zelUnlockDibLayer(h), 0; }},
+        {"zelClonePicture", 0, [&](Anything h) { return ToNumber(zelClonePicture(h, 1, &error)); }},
+        {"zelClonePictureProp", -1, [&](Anything h) { return zelClonePictureProp(goodPicture, h, &error); }},
+        {"zelClonePictureProp to", -1,
+         [&](Anything h) { return zelClonePictureProp(h, goodPicture, &error); }},
+        {"zelDestroyPicture", 0, [&](Anything h) { return zelDestroyPicture(h); }},
+        {"zelGetLayer", 0, [&](Anything h) { return ToNumber(zelGetLayer(h, 1, &error)); }},
+        {"zelInsertLayer", 0, [&](Anything h) { return zelInsertLayer(h, goodLayer, 1); }},
+        {"zelInsertLayer layer", 0, [&](Anything h) { return zelInsertLayer(goodPicture, h, 1); }},
+        {"zelRemoveLayer", 0, [&](Anything h) { return ToNumber(zelRemoveLayer(h, 1, &error)); }},
+        {"zelSwapLayer", 0, [&](Anything h) { return zelSwapLayer(h, 1, 1); }},
+        {"zelPictureGetSize", 0, [&](Anything h) { return zelPictureGetSize(h, &scale, nullptr, nullptr); }},
+        {"zelGetSelection", 0, [&](Anything h) { return ToNumber(zelGetSelection(h, &error)); }},
+        {"zelSetSelection", 0, [&](Anything h) { return ToNumber(zelSetSelection(h, nullptr, &error)); }},
+        {"zelLayerAttachMask", 0, [&](Anything h) { return zelLayerAttachMask(h, goodLayer); }},
+        {"zelLayerGetMask", 0, [&](Anything h) { return ToNumber(zelLayerGetMask(h, &error)); }},
+        {"zelIsExternLayer", 0, [&](Anything h) { return zelIsExternLayer(h); }},
+        {"zelInsertMaskEx", 0, [&](Anything h) { return ToNumber(zelInsertMaskEx(h, goodLayer)); }},
+        {"zelRemoveMaskEx", 0, [&](Anything h) { return ToNumber(zelRemoveMaskEx(h)); }},
+        {"zelMergeMasks", 0, [&](Anything h) { return zelMergeMasks(h, h); }},
+        {"zelLayerRaster", -22, [&](Anything h) { return zelLayerRaster(h); }},
+        {"zelIsPtInSelection", 0, [&](Anything h) { return zelIsPtInSelection(h, &point); }},
+        {"zelDestroyRectMask", 0, [&](Anything h) { return zelDestroyRectMask(h); }},
+        {"zelRasterRectMask", 0, [&](Anything h) { return zelRasterRectMask(h, matrix.m); }},
+        {"zelQueryMaskLineInfo", 0, [&](Anything h) { return zelQueryMaskLineInfo(h, 0, &line); }},
+        {"zelGetMaskBoundRect", 0, [&](Anything h) { return zelGetMaskBoundRect(h, &rect); }},
+        {"zelCutLayer", -22, [&](Anything h) { return zelCutLayer(h, goodLayer); }},
         {"zelCreateFloatLayer", 0,
-         [&](HANDLE h) { return ToNumber(zelCreateFloatLayer(h, goodLayer, 0, nullptr)); }},
-        {"zelFindLayerWithFloat", 0, [&](HANDLE h) { return zelFindLayerWithFloat(h); }},
-        {"zelDiscardFloatLayer", 0, [&](HANDLE h) { return ToNumber(zelDiscardFloatLayer(h, nullptr)); }},
-        {"zelLayerAttachFloat", 0, [&](HANDLE h) { return zelLayerAttachFloat(h, goodLayer); }},
-        {"zelLayerGetFloat", 0, [&](HANDLE h) { return ToNumber(zelLayerGetFloat(h, &error)); }},
-        {"zelTransform", 0, [&](HANDLE h) { return ToNumber(zelTransform(h, &matrix, 1, 0)); }},
+         [&](Anything h) { return ToNumber(zelCreateFloatLayer(h, goodLayer, 0, nullptr)); }},
+        {"zelFindLayerWithFloat", 0, [&](Anything h) { return zelFindLayerWithFloat(h); }},
+        {"zelDiscardFloatLayer", 0, [&](Anything h) { return ToNumber(zelDiscardFloatLayer(h, nullptr)); }},
+        {"zelLayerAttachFloat", 0, [&](Anything h) { return zelLayerAttachFloat(h, goodLayer); }},
+        {"zelLayerGetFloat", 0, [&](Anything h) { return ToNumber(zelLayerGetFloat(h, &error)); }},
+        {"zelTransform", 0, [&](Anything h) { return ToNumber(zelTransform(h, &matrix, 1, 0)); }},
         {"zelDibLayerLinearResize", 0,
-         [&](HANDLE h) { return ToNumber(zelDibLayerLinearResize(h, 24, 1, 1)); }},
+         [&](Anything h) { return ToNumber(zelDibLayerLinearResize(h, 24, 1, 1)); }},
         {"zelMergeLayers", 0,
-         [&](HANDLE h) { return ToNumber(zelMergeLayers(h, 1, 1, nullptr, &rect, 0, &error)); }},
+         [&](Anything h) { return ToNumber(zelMergeLayers(h, 1, 1, nullptr, &rect, 0, &error)); }},
         {"zelGetPictureBits", 0,
-         [&](HANDLE h) { return zelGetPictureBits(block(h), goodPicture, 0, 0, 2, 2, 0); }},
+         [&](Anything h) { return zelGetPictureBits(h, goodPicture, 0, 0, 2, 2, 0); }},
         {"zelGetPictureBits picture", 0,
-         [&](HANDLE h) { return zelGetPictureBits(CheckerTile(), h, 0, 0, 2, 2, 0); }},
-        {"zelGetlayerZCache", 0, [&](HANDLE h) { return ToNumber(zelGetlayerZCache(h, 1)); }},
-        {"zelCloneView", 0, [&](HANDLE h) { return ToNumber(zelCloneView(h, &error)); }},
-        {"zelDestroyView", 0, [&](HANDLE h) { return zelDestroyView(h); }},
-        {"zelGetLayerVisibility", 0, [&](HANDLE h) { return zelGetLayerVisibility(h, 1); }},
-        {"zelSetLayerVisibility", 0, [&](HANDLE h) { return zelSetLayerVisibility(h, 1, 0); }},
+         [&](Anything h) { return zelGetPictureBits(CheckerTile(), h, 0, 0, 2, 2, 0); }},
+        {"zelGetlayerZCache", 0, [&](Anything h) { return ToNumber(zelGetlayerZCache(h, 1)); }},
+        {"zelCloneView", 0, [&](Anything h) { return ToNumber(zelCloneView(h, &error)); }},
+        {"zelDestroyView", 0, [&](Anything h) { return zelDestroyView(h); }},
+        {"zelGetLayerVisibility", 0, [&](Anything h) { return zelGetLayerVisibility(h, 1); }},
+        {"zelSetLayerVisibility", 0, [&](Anything h) { return zelSetLayerVisibility(h, 1, 0); }},
         {"zelVPtoPP and the others", 0,
-         [&](HANDLE h) {
+         [&](Anything h) {
              POINT unchanged{3, 4};
-             for (auto convert : {zelVPtoPP, zelPPtoVP, zelLPtoPP, zelPPtoLP})
+             for (auto convert : {zelVPtoPP, zelPPtoVP})
                  convert(h, &unchanged, 1);
-             for (auto convert : {zelVPtoLP, zelLPtoVP}) {
-                 convert(h, goodLayer, &unchanged, 1);
-                 convert(goodView, h, &unchanged, 1);
-             }
+             for (auto convert : {zelLPtoPP, zelPPtoLP})
+                 convert(h, &unchanged, 1);
+             zelVPtoLP(h, goodLayer, &unchanged, 1);
+             zelVPtoLP(goodView, h, &unchanged, 1);
+             zelLPtoVP(h, goodView, &unchanged, 1);
+             zelLPtoVP(goodLayer, h, &unchanged, 1);
              return unchanged.x - 3 + unchanged.y - 4;
          }},
-        {"zelDrawView", 0, [&](HANDLE h) { return zelDrawView(h, nullptr, nullptr, 1); }},
-        {"zelGetViewCache", 0, [&](HANDLE h) { return ToNumber(zelGetViewCache(h, 1)); }},
-        {"zelShowSelection", -14, [&](HANDLE h) { return zelShowSelection(h, nullptr, nullptr, 0); }},
-        {"zelViewGetDirty", -11, [&](HANDLE h) { return h ? zelViewGetDirty(h, &rect) : -11; }},
+        {"zelDrawView", 0, [&](Anything h) { return zelDrawView(h, nullptr, nullptr, 1); }},
+        {"zelGetViewCache", 0, [&](Anything h) { return ToNumber(zelGetViewCache(h, 1)); }},
+        {"zelShowSelection", -14, [&](Anything h) { return zelShowSelection(h, nullptr, nullptr, 0); }},
+        {"zelViewGetDirty", -11, [&](Anything h) { return h ? zelViewGetDirty(h, &rect) : -11; }},
         {"zelViewSetShowQualityGrade", -11,
-         [&](HANDLE h) { return h ? zelViewSetShowQualityGrade(h, 1) : -11; }},
+         [&](Anything h) { return h ? zelViewSetShowQualityGrade(h, 1) : -11; }},
         {"zelGetBitsInTargetCS", -22,
-         [&](HANDLE h) { return zelGetBitsInTargetCS(h, nullptr, 0, &rect, bytes, 2, 8, nullptr); }},
+         [&](Anything h) { return zelGetBitsInTargetCS(h, nullptr, 0, &rect, bytes, 2, 8, nullptr); }},
         {"zelGetBitsInPrintPreview", -22,
-         [&](HANDLE h) { return zelGetBitsInPrintPreview(h, nullptr, 0, &rect, bytes, 2, 8, nullptr); }},
+         [&](Anything h) { return zelGetBitsInPrintPreview(h, nullptr, 0, &rect, bytes, 2, 8, nullptr); }},
         {"zelImportToPicture", -22,
-         [&](HANDLE h) { return zelImportToPicture(nullptr, h, u"/nowhere/a.jpg", &import); }},
+         [&](Anything h) { return zelImportToPicture(nullptr, h, u"/nowhere/a.jpg", &import); }},
         {"zelExportImage", -22,
-         [&](HANDLE h) { return zelExportImage(nullptr, u"/nowhere/a.jpg", h, &saving); }},
+         [&](Anything h) { return zelExportImage(nullptr, u"/nowhere/a.jpg", h, &saving); }},
         {"zelExportLayer", -22,
-         [&](HANDLE h) { return zelExportLayer(nullptr, u"/nowhere/a.jpg", h, &saving); }},
-        {"zelCheckCanSave", 0, [&](HANDLE h) { return zelCheckCanSave(nullptr, h, kFormatJpeg); }},
+         [&](Anything h) { return zelExportLayer(nullptr, u"/nowhere/a.jpg", h, &saving); }},
+        {"zelCheckCanSave", 0, [&](Anything h) { return zelCheckCanSave(nullptr, h, kFormatJpeg); }},
         {"zelCropResize", 0,
-         [&](HANDLE h) { return zelCropResize(block(h), &rect, goodLayer, &scale, &scale, 1); }},
+         [&](Anything h) { return zelCropResize(h, &rect, goodLayer, &scale, &scale, 1); }},
         {"zelCropResize layer", 0,
-         [&](HANDLE h) { return zelCropResize(CheckerTile(), &rect, h, &scale, &scale, 1); }},
-        {"zelGetExifInfo", 0, [&](HANDLE h) { return zelGetExifInfo(h, kItemXmp, bytes, 4); }},
-        {"zelSetExifInfo", -1, [&](HANDLE h) { return zelSetExifInfo(h, kItemXmp, bytes, 4); }},
+         [&](Anything h) { return zelCropResize(CheckerTile(), &rect, h, &scale, &scale, 1); }},
+        {"zelGetExifInfo", 0, [&](Anything h) { return zelGetExifInfo(h, kItemXmp, bytes, 4); }},
+        {"zelSetExifInfo", -1, [&](Anything h) { return zelSetExifInfo(h, kItemXmp, bytes, 4); }},
         {"DbgTimer", 0,
-         [&](HANDLE h) {
+         [&](Anything h) {
              DbgTimerPause(h);
              DbgTimerResume(h);
              DbgTimerClear(h);
@@ -159,25 +171,31 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
          }},
     };
 
-    HANDLE gone = zelCreatePicture(nullptr), foreign = zelHeapAlloc(nullptr, 500, 0);
+    ZelPicture* gone = zelCreatePicture(nullptr);
+    HANDLE foreign = zelHeapAlloc(nullptr, 500, 0);
     HANDLE inside = static_cast<char*>(foreign) + 100;
     auto view = MakeObject<NoticeLog>();
     zelDestroyPicture(gone);
     for (const BadCall& bad : calls)
-        for (HANDLE handle : {HANDLE{}, gone, foreign, inside, view->Handle()})
-            EXPECT_EQ(bad.call(handle), bad.answer) << bad.name << " of " << handle;
+        for (const void* handle : {HANDLE{}, HANDLE{gone}, foreign, inside, HANDLE{view->Handle()}})
+            EXPECT_EQ(bad.call({handle}), bad.answer) << bad.name << " of " << handle;
     EXPECT_EQ(error, 5);
     EXPECT_NE(zelHeapLock(nullptr, foreign, 0), nullptr);
 
-    for (auto get : {zelGetPictureProperty, zelGetLayerProperty, zelGetTextProperty, zelGetViewProperty,
-                     zelGetActionProperty})
-        for (HANDLE handle : {HANDLE{}, gone, foreign, inside})
-            EXPECT_EQ(get(handle, -104, bytes, sizeof(bytes), &error), 0);
-    for (auto set : {zelSetPictureProperty, zelSetLayerProperty, zelSetTextProperty, zelSetActionProperty})
-        for (HANDLE handle : {HANDLE{}, gone, foreign, inside})
-            EXPECT_EQ(set(handle, -104, bytes, sizeof(bytes), 0), 0);
-    for (auto walk : {zelEnumPictureProperties, zelEnumLayerProperties})
-        EXPECT_EQ(walk(gone, nullptr, nullptr), 0);
+    const auto findNothing = [&](Anything handle, auto... get) {
+        return ((get(handle, -104, bytes, sizeof(bytes), &error) == 0) && ...);
+    };
+    const auto setNothing = [&](Anything handle, auto... set) {
+        return ((set(handle, -104, bytes, sizeof(bytes), 0) == 0) && ...);
+    };
+    for (const void* handle : {HANDLE{}, HANDLE{gone}, foreign, inside}) {
+        EXPECT_TRUE(findNothing({handle}, zelGetPictureProperty, zelGetLayerProperty, zelGetTextProperty,
+                                zelGetViewProperty, zelGetActionProperty));
+        EXPECT_TRUE(setNothing({handle}, zelSetPictureProperty, zelSetLayerProperty, zelSetTextProperty,
+                               zelSetActionProperty));
+    }
+    EXPECT_EQ(zelEnumPictureProperties(gone, nullptr, nullptr), 0);
+    EXPECT_EQ(zelEnumLayerProperties(Anything{gone}, nullptr, nullptr), 0);
     EXPECT_EQ(zelSetViewProperty(nullptr, -301, bytes, sizeof(bytes), 0), 1);
     zelHeapFree(nullptr, foreign);
 }
@@ -215,22 +233,22 @@ TEST(BadArguments, SizesAndPointersOfNothing) {
     EXPECT_EQ(zelGetLayerProperty(layer, kLayerRect, nullptr, 16, nullptr), 16);
 
     // Freed twice.
-    HANDLE gone = zelCreateLayer(0, 0, 1, 1, nullptr);
+    ZelLayer* gone = zelCreateLayer(0, 0, 1, 1, nullptr);
     EXPECT_EQ(zelDestroyLayer(gone), 0);
     EXPECT_EQ(zelDestroyLayer(gone), 0);
 }
 
 TEST(BadArguments, LayersThatAreNoMasks) {
     const HandleGuard layer = NewLayer(300, 300), selection = NewLayer(300, 300, kPixel8);
-    for (HANDLE filled : {HANDLE{layer}, HANDLE{selection}})
+    for (ZelLayer* filled : {layer.Get(), selection.Get()})
         zelSetLayerBits(nullptr, filled, 0, 0, 300, 300, 0, 255);
     EXPECT_EQ(zelCutLayer(layer, layer), 0);
-    HANDLE colors = NewLayer(300, 300).Release();
+    ZelLayer* colors = NewLayer(300, 300).Release();
     zelLayerAttachMask(layer, colors);
     EXPECT_EQ(zelCutLayer(layer, selection), kImagingLock);
 
     // A layer ends with its reduced copies, so it cannot end with one of them.
-    HANDLE reduced = zelGetlayerZCache(layer, 100);
+    ZelLayer* reduced = zelGetlayerZCache(layer, 100);
     ASSERT_TRUE(reduced);
     zelLayerAttachMask(reduced, layer);
     EXPECT_EQ(Find<CLayer>(reduced)->mask, nullptr);
@@ -239,12 +257,12 @@ TEST(BadArguments, LayersThatAreNoMasks) {
 TEST(BadArguments, ViewsOfNothing) {
     HandleGuard view(zelCreateView(nullptr, nullptr));
     auto picture = NewPicture();
-    HANDLE shown = picture;
+    ZelPicture* const none = nullptr;
     RECT dirty{1, 1, 2, 2};
     for (const RECT& rect : {RECT{0, 0, 0, 0}, {5, 5, 2, 2}, {0, 0, 60000, 5}, {INT32_MIN, 0, INT32_MAX, 9}})
-        for (HANDLE handle : {HANDLE{}, shown}) {
+        for (ZelPicture* shown : {none, picture.Get()}) {
             zelSetViewProperty(view, kViewRect, &rect, sizeof(rect), 0);
-            zelSetViewProperty(view, kViewPicture, &handle, sizeof(handle), 0);
+            zelSetViewProperty(view, kViewPicture, &shown, sizeof(shown), 0);
             EXPECT_EQ(zelDrawView(view, nullptr, nullptr, 1), 0);
             EXPECT_EQ(zelDrawView(view, nullptr, nullptr, 0), 0);
             EXPECT_EQ(zelGetViewCache(view, 1), nullptr);

@@ -30,22 +30,22 @@ DebugTimer* FindTimer(HANDLE handle) {
 
 } // namespace
 
-HANDLE DbgTimerStart() {
+DbgTimer* DbgTimerStart() {
     HeapBlock block(sizeof(DebugTimer));
     if (!block)
         return nullptr;
     *block.As<DebugTimer>() = {0, 1, GetTickCount(), kTimerSignature};
-    return block.Release();
+    return static_cast<DbgTimer*>(block.Release());
 }
 
-void DbgTimerPause(HANDLE timer) {
+void DbgTimerPause(DbgTimer* timer) {
     if (DebugTimer* found = FindTimer(timer)) {
         found->Read();
         found->running = 0;
     }
 }
 
-void DbgTimerResume(HANDLE timer) {
+void DbgTimerResume(DbgTimer* timer) {
     DebugTimer* found = FindTimer(timer);
     if (found && !found->running) {
         found->running = 1;
@@ -53,7 +53,7 @@ void DbgTimerResume(HANDLE timer) {
     }
 }
 
-int32_t DbgTimerWriteLog(HANDLE timer, const char* path, const char* label) {
+int32_t DbgTimerWriteLog(DbgTimer* timer, const char* path, const char* label) {
     DebugTimer* found = FindTimer(timer);
     if (!found || !path || !label)
         return 0;
@@ -63,7 +63,7 @@ int32_t DbgTimerWriteLog(HANDLE timer, const char* path, const char* label) {
            std::fprintf(file.get(), "%s:\t%d(ms)\r\n", label, static_cast<int32_t>(found->elapsed)) > 0;
 }
 
-int32_t DbgTimerClear(HANDLE timer) {
+int32_t DbgTimerClear(DbgTimer* timer) {
     if (FindTimer(timer))
         zelHeapFree(nullptr, timer);
     return 0;

@@ -11,7 +11,7 @@ TEST(DebugTimers, AddTheLastRunToTheLog) {
     const std::string path = folder.File("timers.log");
     std::ofstream(path) << "old\n";
     SetTickCountForTests(1000);
-    HANDLE timer = DbgTimerStart();
+    DbgTimer* timer = DbgTimerStart();
     SetTickCountForTests(1300);
     DbgTimerPause(timer);
     DbgTimerResume(timer);

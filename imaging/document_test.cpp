@@ -6,7 +6,7 @@
 namespace {
 
 // All that somebody could see of a picture, in one text.
-std::string StateOf(HANDLE picture) {
+std::string StateOf(ZelPicture* picture) {
     auto found = Find<CPicture>(picture);
     std::string state;
     const auto add = [&](CLayer* layer) {
@@ -35,14 +35,14 @@ std::string StateOf(HANDLE picture) {
 // A step as hosts record it. What is taken out of the picture lives on in the step.
 struct Step {
     std::function<void()> redo, undo;
-    std::vector<HANDLE> outside;
+    std::vector<ZelLayer*> outside;
     bool isDone = true;
 };
 
-int32_t RunStep(HANDLE action, intptr_t, int32_t operation, void* user) {
+int32_t RunStep(ZelAction* action, intptr_t, int32_t operation, void* user) {
     auto step = static_cast<Step*>(user);
     if (operation == kActionDropped) {
-        for (HANDLE layer : step->outside)
+        for (ZelLayer* layer : step->outside)
             zelDestroyLayer(layer);
         delete step;
         zelDestroyAction(action);
@@ -72,8 +72,8 @@ protected:
 
     // Adds a layer of one colour whose mask fades out.
     void AddLayer(const char16_t* name, RECT rect, int32_t color, int32_t opacity) {
-        HANDLE layer = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
-        HANDLE mask = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
+        ZelLayer* layer = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
+        ZelLayer* mask = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
         const int32_t eight = 8, width = WidthOf(rect), height = HeightOf(rect);
         zelSetLayerProperty(mask, kLayerBitsPerPixel, &eight, 4, 0);
         zelSetLayerBits(nullptr, layer, 0, 0, width, height, 0, color);
@@ -93,7 +93,7 @@ protected:
     }
 
     const TestFolder folder_;
-    std::optional<HandleGuard> picture_;
+    std::optional<HandleGuard<ZelPicture>> picture_;
 };
 
 TEST_F(Document, EverythingIsUndoneAndDoneAgain) {
@@ -104,7 +104,7 @@ TEST_F(Document, EverythingIsUndoneAndDoneAgain) {
     AddLayer(u"Sun", {200, -20, 380, 150}, 0x20E0FF, 130);
     note();
 
-    HANDLE selection = zelCreateLayer(30, 30, 90, 80, nullptr);
+    ZelLayer* selection = zelCreateLayer(30, 30, 90, 80, nullptr);
     const int32_t eight = 8;
     zelSetLayerProperty(selection, kLayerBitsPerPixel, &eight, 4, 0);
     zelSetLayerBits(nullptr, selection, 0, 0, 60, 50, 0, 255);
@@ -117,25 +117,25 @@ TEST_F(Document, EverythingIsUndoneAndDoneAgain) {
     note();
 
     const auto move = [this](int32_t dx, int32_t dy) {
-        HANDLE layer = zelGetLayer(*picture_, 2, nullptr);
+        ZelLayer* layer = zelGetLayer(*picture_, 2, nullptr);
         const RECT rect = Moved(Find<CLayer>(layer)->rect, dx, dy);
         zelSetLayerProperty(layer, kLayerRect, &rect, sizeof(rect), 0);
     };
     Do([=](Step&) { move(15, 40); }, [=](Step&) { move(-15, -40); });
     note();
 
-    HANDLE merged = zelMergeLayers(*picture_, 1, 1, nullptr, nullptr, 1, nullptr);
+    ZelLayer* merged = zelMergeLayers(*picture_, 1, 1, nullptr, nullptr, 1, nullptr);
     ASSERT_TRUE(merged);
     Do(
         [=, this](Step& step) {
             step.outside.clear();
-            while (HANDLE layer = zelRemoveLayer(*picture_, 1, nullptr))
+            while (ZelLayer* layer = zelRemoveLayer(*picture_, 1, nullptr))
                 step.outside.push_back(layer);
             zelInsertLayer(*picture_, merged, 1);
         },
         [=, this](Step& step) {
             zelRemoveLayer(*picture_, 1, nullptr);
-            for (HANDLE layer : std::exchange(step.outside, {merged}))
+            for (ZelLayer* layer : std::exchange(step.outside, {merged}))
                 zelInsertLayer(*picture_, layer, 0);
         });
     note();
@@ -156,10 +156,10 @@ TEST_F(Document, EverythingIsUndoneAndDoneAgain) {
 }
 
 TEST_F(Document, AChangedPixelIsSavedInEveryFormat) {
-    HANDLE layer = zelGetLayer(*picture_, 1, nullptr);
+    ZelLayer* layer = zelGetLayer(*picture_, 1, nullptr);
     HandleGuard view(zelCreateView(nullptr, nullptr));
     const RECT rect{0, 0, 330, 270};
-    HANDLE picture = *picture_;
+    ZelPicture* picture = *picture_;
     zelSetViewProperty(view, kViewRect, &rect, sizeof(rect), 0);
     zelSetViewProperty(view, kViewPicture, &picture, sizeof(picture), 0);
     EXPECT_EQ(LayerPixels(*Find<CLayer>(zelGetViewCache(view, 1))), LayerPixels(picture));

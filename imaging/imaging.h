@@ -1,10 +1,9 @@
 // Layered pictures: what the program shows, edits, prints and saves. A picture is a stack of layers, a layer
 // a grid of pixel blocks, a view shows a picture in a window, actions are its undoable steps.
 //
-// Pictures, layers, views, actions and run masks are named by handles; 0 is none. A call bears handles that
-// are null, freed or of another kind: it then does nothing and answers 0 or the code named here. An error
-// pointer may be null and is written only on failure. No exception leaves a call. One object is used by one
-// thread at a time.
+// Each kind of object has a type of its own, and null is none. A call bears objects that are null, freed or
+// of another kind: it then does nothing and answers 0 or the code named here. An error pointer may be null
+// and is written only on failure. No exception leaves a call. One object is used by one thread at a time.
 //
 // Rectangles leave right and bottom out. Layers of a picture are counted from 1, the lowest. Picture
 // coordinates start at the picture's corner, layer coordinates at the layer's, view coordinates at the
@@ -17,6 +16,19 @@
 #include "platform/drawing/text_drawing.h"
 #include "platform/export.h"
 #include "platform/types.h"
+
+// ---- Objects. These types only tell the kinds apart; what lies at the address is the engine's.
+
+struct ZelEngineObject {
+    ZelEngineObject() = delete;
+};
+struct ZelLayer : ZelEngineObject {}; // masks and selections are layers of 8 bits
+struct ZelPicture : ZelEngineObject {};
+struct ZelView : ZelEngineObject {};
+struct ZelAction : ZelEngineObject {};
+struct ZelRunMask : ZelEngineObject {};
+struct ZelPixelStore : ZelEngineObject {}; // the pixels of a layer, which others may share
+struct DbgTimer;
 
 // ---- Words
 
@@ -156,14 +168,14 @@ struct TransformMatrix {
 struct LayerEffect {
     void* context;
     int32_t visiblePartOnly; // the function gets the visible part at the view's zoom
-    HANDLE (*apply)(HANDLE layer, void* context);
+    ZelLayer* (*apply)(ZelLayer* layer, void* context);
 };
 
 // One undoable step.
 enum ActionOperation : int32_t { kActionDropped = 0, kActionUndo = 1, kActionRedo = 2 };
 
 // 0 means done. On kActionDropped the engine holds the action no longer, and the call may destroy it.
-using ActionCallback = int32_t (*)(HANDLE action, intptr_t id, int32_t operation, void* user);
+using ActionCallback = int32_t (*)(ZelAction* action, intptr_t id, int32_t operation, void* user);
 
 struct ActionDesc {
     intptr_t id;
@@ -259,61 +271,64 @@ struct BitmapLayerRecord {
 };
 
 // 0 makes the final result -1; the walk goes on.
-using EnumPropertyCallback = int32_t (*)(HANDLE object, int32_t id, void* value, int32_t size, intptr_t extra,
-                                         void* user);
+using EnumPropertyCallback = int32_t (*)(ZelEngineObject* object, int32_t id, void* value, int32_t size,
+                                         intptr_t extra, void* user);
 
 // 0 ends the walk.
 using EnumBlockCallback = int32_t (*)(BlockRecord* block, void* user);
 
 // ---- Objects and properties (objects/)
 
-EXPORTED_C int32_t zelCheckBaseObjectType(HANDLE object, int32_t typeIndex);
+EXPORTED_C int32_t zelCheckBaseObjectType(ZelEngineObject* object, int32_t typeIndex);
 
 // Any object will do for each family of calls; its own kind decides what an id means. Reading answers the
 // stored size, also when the buffer is smaller or null, and 0 for an id that is not there. Writing answers
 // the bytes stored; size 0 removes a value of the bag. `extra` is kept with it.
-EXPORTED_C int32_t zelGetPictureProperty(HANDLE picture, int32_t id, void* buffer, int32_t size,
+EXPORTED_C int32_t zelGetPictureProperty(ZelPicture* picture, int32_t id, void* buffer, int32_t size,
                                          int32_t* result);
-EXPORTED_C int32_t zelSetPictureProperty(HANDLE picture, int32_t id, const void* buffer, int32_t size,
+EXPORTED_C int32_t zelSetPictureProperty(ZelPicture* picture, int32_t id, const void* buffer, int32_t size,
                                          intptr_t extra);
-EXPORTED_C int32_t zelEnumPictureProperties(HANDLE picture, EnumPropertyCallback callback, void* user);
-EXPORTED_C int32_t zelGetLayerProperty(HANDLE layer, int32_t id, void* buffer, int32_t size, int32_t* result);
-EXPORTED_C int32_t zelSetLayerProperty(HANDLE layer, int32_t id, const void* buffer, int32_t size,
+EXPORTED_C int32_t zelEnumPictureProperties(ZelPicture* picture, EnumPropertyCallback callback, void* user);
+EXPORTED_C int32_t zelGetLayerProperty(ZelLayer* layer, int32_t id, void* buffer, int32_t size,
+                                       int32_t* result);
+EXPORTED_C int32_t zelSetLayerProperty(ZelLayer* layer, int32_t id, const void* buffer, int32_t size,
                                        intptr_t extra);
-EXPORTED_C int32_t zelEnumLayerProperties(HANDLE layer, EnumPropertyCallback callback, void* user);
-EXPORTED_C int32_t zelGetTextProperty(HANDLE layer, int32_t id, void* buffer, int32_t size, int32_t* result);
-EXPORTED_C int32_t zelSetTextProperty(HANDLE layer, int32_t id, const void* buffer, int32_t size,
+EXPORTED_C int32_t zelEnumLayerProperties(ZelLayer* layer, EnumPropertyCallback callback, void* user);
+EXPORTED_C int32_t zelGetTextProperty(ZelLayer* layer, int32_t id, void* buffer, int32_t size,
+                                      int32_t* result);
+EXPORTED_C int32_t zelSetTextProperty(ZelLayer* layer, int32_t id, const void* buffer, int32_t size,
                                       intptr_t extra);
-EXPORTED_C int32_t zelGetViewProperty(HANDLE view, int32_t id, void* buffer, int32_t size, int32_t* result);
-EXPORTED_C int32_t zelSetViewProperty(HANDLE view, int32_t id, const void* buffer, int32_t size,
+EXPORTED_C int32_t zelGetViewProperty(ZelView* view, int32_t id, void* buffer, int32_t size, int32_t* result);
+EXPORTED_C int32_t zelSetViewProperty(ZelView* view, int32_t id, const void* buffer, int32_t size,
                                       intptr_t extra); // always 1
-EXPORTED_C int32_t zelGetActionProperty(HANDLE action, int32_t id, void* buffer, int32_t size,
+EXPORTED_C int32_t zelGetActionProperty(ZelAction* action, int32_t id, void* buffer, int32_t size,
                                         int32_t* result);
-EXPORTED_C int32_t zelSetActionProperty(HANDLE action, int32_t id, const void* buffer, int32_t size,
+EXPORTED_C int32_t zelSetActionProperty(ZelAction* action, int32_t id, const void* buffer, int32_t size,
                                         intptr_t extra);
 
 // ---- Actions and undo (document/action.cpp)
 
-EXPORTED_C HANDLE zelCreateAction(const ActionDesc* description, void* user, int32_t* error);
-EXPORTED_C int32_t zelDestroyAction(HANDLE action);
+EXPORTED_C ZelAction* zelCreateAction(const ActionDesc* description, void* user, int32_t* error);
+EXPORTED_C int32_t zelDestroyAction(ZelAction* action);
 
 // The number of steps done before; -1 when the list takes none. The action stays its creator's, who learns by
 // kActionDropped that the list let go of it.
-EXPORTED_C int32_t zelInsertAction2Action(HANDLE parent, HANDLE child);
-EXPORTED_C int32_t zelInsertAction2Picture(HANDLE picture, HANDLE action);
+EXPORTED_C int32_t zelInsertAction2Action(ZelAction* parent, ZelAction* child);
+EXPORTED_C int32_t zelInsertAction2Picture(ZelPicture* picture, ZelAction* action);
 
 // Offset 0 is the last step done, 1 the next to redo. The position from 1, or 0.
-EXPORTED_C int32_t zelGetAction(HANDLE action, int32_t offset, ActionDesc* description, HANDLE* child);
-EXPORTED_C int32_t zelGetPictureAction(HANDLE picture, int32_t offset, ActionDesc* description,
-                                       HANDLE* child);
+EXPORTED_C int32_t zelGetAction(ZelAction* action, int32_t offset, ActionDesc* description,
+                                ZelAction** child);
+EXPORTED_C int32_t zelGetPictureAction(ZelPicture* picture, int32_t offset, ActionDesc* description,
+                                       ZelAction** child);
 
 // 2 when all steps are done then, 1 when none is, 0 between; -1 when there was nothing to do.
-EXPORTED_C int32_t zelUndoAction(HANDLE picture);
-EXPORTED_C int32_t zelRedoAction(HANDLE picture);
+EXPORTED_C int32_t zelUndoAction(ZelPicture* picture);
+EXPORTED_C int32_t zelRedoAction(ZelPicture* picture);
 
 // Moves without calling anybody. Takes a picture or an action.
-EXPORTED_C int32_t zelSeekAction(HANDLE object, int32_t offset);
-EXPORTED_C int32_t zelRemoveAction(HANDLE object);
+EXPORTED_C int32_t zelSeekAction(ZelEngineObject* object, int32_t offset);
+EXPORTED_C int32_t zelRemoveAction(ZelEngineObject* object);
 
 // ---- Blocks (document/block.cpp)
 
@@ -323,12 +338,12 @@ EXPORTED_C BlockRecord* zelCloneBlock(const BlockRecord* block, int32_t* error);
 EXPORTED_C int32_t zelDestroyBlock(BlockRecord* block); // leaves blocks of layers alone
 
 // The layer takes the block. The block that it replaces comes back locked and free, or null.
-EXPORTED_C BlockRecord* zelInsertBlock(BlockRecord* block, HANDLE layer, int32_t* error);
+EXPORTED_C BlockRecord* zelInsertBlock(BlockRecord* block, ZelLayer* layer, int32_t* error);
 
 // The block at a point in layer coordinates, or null where nothing was written yet.
-EXPORTED_C BlockRecord* zelLockBlock(HANDLE layer, int32_t x, int32_t y, int32_t* error);
+EXPORTED_C BlockRecord* zelLockBlock(ZelLayer* layer, int32_t x, int32_t y, int32_t* error);
 EXPORTED_C int32_t zelUnlockBlock(BlockRecord* block, int32_t modified);
-EXPORTED_C int32_t zelEnumBlocks(HANDLE layer, EnumBlockCallback callback, void* user);
+EXPORTED_C int32_t zelEnumBlocks(ZelLayer* layer, EnumBlockCallback callback, void* user);
 
 // The heap for pixels, set once. 1 when this call set it.
 EXPORTED_C int32_t zelInitRunHeap(ZelHeap heap);
@@ -336,162 +351,170 @@ EXPORTED_C int32_t zelDiscardBlock(void* ignored1, void* ignored2);
 
 // ---- Layers (document/layer_calls.cpp, layer_pixels.cpp)
 
-EXPORTED_C HANDLE zelCreateLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error);
+EXPORTED_C ZelLayer* zelCreateLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error);
 
 // A layer whose pixels form a single block.
-EXPORTED_C HANDLE zelCreateDibLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error);
-EXPORTED_C HANDLE zelCloneLayer(HANDLE layer, int32_t withPixels, int32_t* error); // without its masks
-EXPORTED_C int32_t zelDestroyLayer(HANDLE layer);
-EXPORTED_C HANDLE zelDib2Layer(const BitmapLayerRecord* bitmap, void* ignored);
+EXPORTED_C ZelLayer* zelCreateDibLayer(int32_t left, int32_t top, int32_t right, int32_t bottom,
+                                       int32_t* error);
+EXPORTED_C ZelLayer* zelCloneLayer(ZelLayer* layer, int32_t withPixels, int32_t* error); // without its masks
+EXPORTED_C int32_t zelDestroyLayer(ZelLayer* layer);
+EXPORTED_C ZelLayer* zelDib2Layer(const BitmapLayerRecord* bitmap, void* ignored);
 
 // Pixels of a rectangle in layer coordinates; the buffer is for its top left pixel. Reading leaves the buffer
 // alone where nothing was written yet. Writing from null fills with `value`, 0x00BBGGRR.
-EXPORTED_C int32_t zelGetLayerBits(void* buffer, HANDLE layer, int32_t left, int32_t top, int32_t right,
+EXPORTED_C int32_t zelGetLayerBits(void* buffer, ZelLayer* layer, int32_t left, int32_t top, int32_t right,
                                    int32_t bottom, int32_t stride);
-EXPORTED_C int32_t zelSetLayerBits(const void* buffer, HANDLE layer, int32_t left, int32_t top, int32_t right,
-                                   int32_t bottom, int32_t stride, int32_t value);
+EXPORTED_C int32_t zelSetLayerBits(const void* buffer, ZelLayer* layer, int32_t left, int32_t top,
+                                   int32_t right, int32_t bottom, int32_t stride, int32_t value);
 
 // The pixel store, which layers may share.
-EXPORTED_C HANDLE zelGetDataLayer(HANDLE layer);
-EXPORTED_C int32_t zelAttachDataLayer(HANDLE layer, HANDLE dataLayer, void* ignored);
+EXPORTED_C ZelPixelStore* zelGetDataLayer(ZelLayer* layer);
+EXPORTED_C int32_t zelAttachDataLayer(ZelLayer* layer, ZelPixelStore* dataLayer, void* ignored);
 
-EXPORTED_C int32_t zelCopyLayer(HANDLE destination, HANDLE source, const POINT* origin,
+EXPORTED_C int32_t zelCopyLayer(ZelLayer* destination, ZelLayer* source, const POINT* origin,
                                 const RECT* sourceRect);
 
 // Draws one layer over another. 0 when drawn.
-EXPORTED_C int32_t zelMergeLayersEx(HANDLE destination, HANDLE source, const RECT* area);
+EXPORTED_C int32_t zelMergeLayersEx(ZelLayer* destination, ZelLayer* source, const RECT* area);
 
 // The rows of a bitmap layer.
-EXPORTED_C void* zelLockDibLayer(HANDLE layer);
-EXPORTED_C void zelUnlockDibLayer(HANDLE layer);
+EXPORTED_C void* zelLockDibLayer(ZelLayer* layer);
+EXPORTED_C void zelUnlockDibLayer(ZelLayer* layer);
 
 // ---- Masks and selection (document/masks.cpp, pixels/rect_masks.cpp)
 
 // Replaced masks stay the caller's.
-EXPORTED_C int32_t zelLayerAttachMask(HANDLE layer, HANDLE mask);
-EXPORTED_C HANDLE zelLayerGetMask(HANDLE layer, int32_t* error);
-EXPORTED_C int32_t zelIsExternLayer(HANDLE layer);
-EXPORTED_C HANDLE zelInsertMaskEx(HANDLE layer, HANDLE mask);
-EXPORTED_C HANDLE zelRemoveMaskEx(HANDLE layer);
-EXPORTED_C int32_t zelMergeMasks(HANDLE mask1, HANDLE mask2); // does nothing
-EXPORTED_C int32_t zelLayerRaster(HANDLE layer);
-EXPORTED_C int32_t zelIsPtInSelection(HANDLE mask, const POINT* point);
+EXPORTED_C int32_t zelLayerAttachMask(ZelLayer* layer, ZelLayer* mask);
+EXPORTED_C ZelLayer* zelLayerGetMask(ZelLayer* layer, int32_t* error);
+EXPORTED_C int32_t zelIsExternLayer(ZelLayer* layer);
+EXPORTED_C ZelLayer* zelInsertMaskEx(ZelLayer* layer, ZelLayer* mask);
+EXPORTED_C ZelLayer* zelRemoveMaskEx(ZelLayer* layer);
+EXPORTED_C int32_t zelMergeMasks(ZelLayer* mask1, ZelLayer* mask2); // does nothing
+EXPORTED_C int32_t zelLayerRaster(ZelLayer* layer);
+EXPORTED_C int32_t zelIsPtInSelection(ZelLayer* mask, const POINT* point);
 
-EXPORTED_C HANDLE zelCreateRectMask(const RECT* rect, int32_t value, int32_t* error);
-EXPORTED_C int32_t zelDestroyRectMask(HANDLE mask);
-EXPORTED_C int32_t zelRasterRectMask(HANDLE mask, const double* matrix);
-EXPORTED_C int32_t zelQueryMaskLineInfo(HANDLE mask, int32_t y, const MaskLine** line);
-EXPORTED_C int32_t zelGetMaskBoundRect(HANDLE mask, RECT* rect);
+EXPORTED_C ZelRunMask* zelCreateRectMask(const RECT* rect, int32_t value, int32_t* error);
+EXPORTED_C int32_t zelDestroyRectMask(ZelRunMask* mask);
+EXPORTED_C int32_t zelRasterRectMask(ZelRunMask* mask, const double* matrix);
+EXPORTED_C int32_t zelQueryMaskLineInfo(ZelRunMask* mask, int32_t y, const MaskLine** line);
+EXPORTED_C int32_t zelGetMaskBoundRect(ZelRunMask* mask, RECT* rect);
 
 // ---- Floating layers (render/floating_layers.cpp)
 
-EXPORTED_C int32_t zelCutLayer(HANDLE layer, HANDLE selection);
-EXPORTED_C HANDLE zelCreateFloatLayer(HANDLE layer, HANDLE selection, int32_t keepSource, int32_t* error);
-EXPORTED_C int32_t zelFindLayerWithFloat(HANDLE picture);
-EXPORTED_C HANDLE zelDiscardFloatLayer(HANDLE layer, int32_t* error);
-EXPORTED_C int32_t zelLayerAttachFloat(HANDLE layer, HANDLE floating);
-EXPORTED_C HANDLE zelLayerGetFloat(HANDLE layer, int32_t* error);
+EXPORTED_C int32_t zelCutLayer(ZelLayer* layer, ZelLayer* selection);
+EXPORTED_C ZelLayer* zelCreateFloatLayer(ZelLayer* layer, ZelLayer* selection, int32_t keepSource,
+                                         int32_t* error);
+EXPORTED_C int32_t zelFindLayerWithFloat(ZelPicture* picture);
+EXPORTED_C ZelLayer* zelDiscardFloatLayer(ZelLayer* layer, int32_t* error);
+EXPORTED_C int32_t zelLayerAttachFloat(ZelLayer* layer, ZelLayer* floating);
+EXPORTED_C ZelLayer* zelLayerGetFloat(ZelLayer* layer, int32_t* error);
 
 // ---- Transforms (render/transforms.cpp, bitmap_scaling.cpp)
 
-EXPORTED_C HANDLE zelTransform(HANDLE layer, const TransformMatrix* matrix, int32_t widen, intptr_t ignored);
-EXPORTED_C HANDLE zelCropTransform(HANDLE layer, const RECT* crop, const TransformMatrix* matrix,
-                                   int32_t widen, intptr_t ignored);
-EXPORTED_C HANDLE zelCropTransformEx(HANDLE layer, const RECT* crop, const TransformMatrix* matrix,
-                                     int32_t widen, intptr_t ignored, int32_t fill);
-EXPORTED_C HANDLE zelDibLayerLinearResize(HANDLE layer, int32_t bitsPerPixel, int32_t width, int32_t height);
+EXPORTED_C ZelLayer* zelTransform(ZelLayer* layer, const TransformMatrix* matrix, int32_t widen,
+                                  intptr_t ignored);
+EXPORTED_C ZelLayer* zelCropTransform(ZelLayer* layer, const RECT* crop, const TransformMatrix* matrix,
+                                      int32_t widen, intptr_t ignored);
+EXPORTED_C ZelLayer* zelCropTransformEx(ZelLayer* layer, const RECT* crop, const TransformMatrix* matrix,
+                                        int32_t widen, intptr_t ignored, int32_t fill);
+EXPORTED_C ZelLayer* zelDibLayerLinearResize(ZelLayer* layer, int32_t bitsPerPixel, int32_t width,
+                                             int32_t height);
 
 // ---- Pictures (document/picture_calls.cpp)
 
-EXPORTED_C HANDLE zelCreatePicture(int32_t* error);
-EXPORTED_C HANDLE zelClonePicture(HANDLE picture, int32_t withLayers, int32_t* error);
-EXPORTED_C int32_t zelClonePictureProp(HANDLE destination, HANDLE source, int32_t* error);
-EXPORTED_C int32_t zelDestroyPicture(HANDLE picture);
-EXPORTED_C HANDLE zelGetLayer(HANDLE picture, int32_t position, int32_t* error);
-EXPORTED_C int32_t zelInsertLayer(HANDLE picture, HANDLE layer, int32_t position); // the position it got
-EXPORTED_C HANDLE zelRemoveLayer(HANDLE picture, int32_t position, int32_t* error);
-EXPORTED_C int32_t zelSwapLayer(HANDLE picture, int32_t position1, int32_t position2);
-EXPORTED_C int32_t zelPictureGetSize(HANDLE picture, const ZoomFactor* scale, int32_t* width,
+EXPORTED_C ZelPicture* zelCreatePicture(int32_t* error);
+EXPORTED_C ZelPicture* zelClonePicture(ZelPicture* picture, int32_t withLayers, int32_t* error);
+EXPORTED_C int32_t zelClonePictureProp(ZelPicture* destination, ZelPicture* source, int32_t* error);
+EXPORTED_C int32_t zelDestroyPicture(ZelPicture* picture);
+EXPORTED_C ZelLayer* zelGetLayer(ZelPicture* picture, int32_t position, int32_t* error);
+EXPORTED_C int32_t zelInsertLayer(ZelPicture* picture, ZelLayer* layer,
+                                  int32_t position); // the position it got
+EXPORTED_C ZelLayer* zelRemoveLayer(ZelPicture* picture, int32_t position, int32_t* error);
+EXPORTED_C int32_t zelSwapLayer(ZelPicture* picture, int32_t position1, int32_t position2);
+EXPORTED_C int32_t zelPictureGetSize(ZelPicture* picture, const ZoomFactor* scale, int32_t* width,
                                      int32_t* height);
-EXPORTED_C HANDLE zelGetSelection(HANDLE picture, int32_t* error);
-EXPORTED_C HANDLE zelSetSelection(HANDLE picture, HANDLE mask, int32_t* error); // the previous one
+EXPORTED_C ZelLayer* zelGetSelection(ZelPicture* picture, int32_t* error);
+EXPORTED_C ZelLayer* zelSetSelection(ZelPicture* picture, ZelLayer* mask, int32_t* error); // the previous one
 
 // ---- Composition (render/stack_drawing.cpp)
 
-EXPORTED_C HANDLE zelMergeLayers(HANDLE picture, int32_t numerator, int32_t denominator,
-                                 const BlockRecord* background, const RECT* area, int32_t options,
-                                 int32_t* error);
-EXPORTED_C int32_t zelGetPictureBits(BlockRecord* block, HANDLE picture, int32_t left, int32_t top,
+EXPORTED_C ZelLayer* zelMergeLayers(ZelPicture* picture, int32_t numerator, int32_t denominator,
+                                    const BlockRecord* background, const RECT* area, int32_t options,
+                                    int32_t* error);
+EXPORTED_C int32_t zelGetPictureBits(BlockRecord* block, ZelPicture* picture, int32_t left, int32_t top,
                                      int32_t right, int32_t bottom, int32_t ignored);
 
 // The reduced copy of a layer for a width, or 0 (render/zoom_levels.cpp).
-EXPORTED_C HANDLE zelGetlayerZCache(HANDLE layer, int32_t width);
+EXPORTED_C ZelLayer* zelGetlayerZCache(ZelLayer* layer, int32_t width);
 
 // ---- Views (view/view.cpp, coordinates.cpp)
 
-EXPORTED_C HANDLE zelCreateView(HWND window, int32_t* error);
-EXPORTED_C HANDLE zelCloneView(HANDLE view, int32_t* error);
-EXPORTED_C int32_t zelDestroyView(HANDLE view);
-EXPORTED_C int32_t zelGetLayerVisibility(HANDLE view, int32_t position); // 0 hidden, 1 shown, 2 as the layer
-EXPORTED_C int32_t zelSetLayerVisibility(HANDLE view, int32_t position, int32_t value);
+EXPORTED_C ZelView* zelCreateView(HWND window, int32_t* error);
+EXPORTED_C ZelView* zelCloneView(ZelView* view, int32_t* error);
+EXPORTED_C int32_t zelDestroyView(ZelView* view);
+EXPORTED_C int32_t zelGetLayerVisibility(ZelView* view,
+                                         int32_t position); // 0 hidden, 1 shown, 2 as the layer
+EXPORTED_C int32_t zelSetLayerVisibility(ZelView* view, int32_t position, int32_t value);
 
 // Points are converted in place.
-EXPORTED_C void zelVPtoLP(HANDLE view, HANDLE layer, POINT* points, int32_t count);
-EXPORTED_C void zelVPtoPP(HANDLE view, POINT* points, int32_t count);
-EXPORTED_C void zelLPtoVP(HANDLE layer, HANDLE view, POINT* points, int32_t count);
-EXPORTED_C void zelLPtoPP(HANDLE layer, POINT* points, int32_t count);
-EXPORTED_C void zelPPtoLP(HANDLE layer, POINT* points, int32_t count);
-EXPORTED_C void zelPPtoVP(HANDLE view, POINT* points, int32_t count);
+EXPORTED_C void zelVPtoLP(ZelView* view, ZelLayer* layer, POINT* points, int32_t count);
+EXPORTED_C void zelVPtoPP(ZelView* view, POINT* points, int32_t count);
+EXPORTED_C void zelLPtoVP(ZelLayer* layer, ZelView* view, POINT* points, int32_t count);
+EXPORTED_C void zelLPtoPP(ZelLayer* layer, POINT* points, int32_t count);
+EXPORTED_C void zelPPtoLP(ZelLayer* layer, POINT* points, int32_t count);
+EXPORTED_C void zelPPtoVP(ZelView* view, POINT* points, int32_t count);
 
 // ---- Display (view/view_drawing.cpp, selection_outline.cpp, color/color_management.cpp)
 
-EXPORTED_C int32_t zelDrawView(HANDLE view, HDC device, const RECT* update, int32_t useCache);
-EXPORTED_C HANDLE zelGetViewCache(HANDLE view, int32_t level);
-EXPORTED_C int32_t zelShowSelection(HANDLE view, HDC device, const RECT* update, int32_t mode);
-EXPORTED_C int32_t zelViewGetDirty(HANDLE view, RECT* dirty);
-EXPORTED_C int32_t zelViewSetShowQualityGrade(HANDLE view, int32_t grade);
+EXPORTED_C int32_t zelDrawView(ZelView* view, HDC device, const RECT* update, int32_t useCache);
+EXPORTED_C ZelLayer* zelGetViewCache(ZelView* view, int32_t level);
+EXPORTED_C int32_t zelShowSelection(ZelView* view, HDC device, const RECT* update, int32_t mode);
+EXPORTED_C int32_t zelViewGetDirty(ZelView* view, RECT* dirty);
+EXPORTED_C int32_t zelViewSetShowQualityGrade(ZelView* view, int32_t grade);
 
 // Pixels of an area in the colours of a target profile; null is the screen's.
-EXPORTED_C int32_t zelGetBitsInTargetCS(HANDLE picture, const ZelProfileRecord* target, uint32_t intent,
+EXPORTED_C int32_t zelGetBitsInTargetCS(ZelPicture* picture, const ZelProfileRecord* target, uint32_t intent,
                                         const RECT* area, void* output, uint32_t outputFormat,
                                         int32_t outputStride, const ColorProgress* progress);
-EXPORTED_C int32_t zelGetBitsInPrintPreview(HANDLE picture, const ZelProfileRecord* target, uint32_t intent,
-                                            const RECT* area, void* output, uint32_t outputFormat,
-                                            int32_t outputStride, const ColorProgress* progress);
+EXPORTED_C int32_t zelGetBitsInPrintPreview(ZelPicture* picture, const ZelProfileRecord* target,
+                                            uint32_t intent, const RECT* area, void* output,
+                                            uint32_t outputFormat, int32_t outputStride,
+                                            const ColorProgress* progress);
 
 // ---- Files (files/import.cpp, export.cpp). The plug table may be null.
 
 EXPORTED_C PlugTable* zelLoadFilePlugIns(const char16_t* folder);
 EXPORTED_C void zelUnloadFilePlugIns(PlugTable* table);
-EXPORTED_C int32_t zelImportToPictureRef(PlugTable* table, HANDLE picture, ZelFSRef* file,
+EXPORTED_C int32_t zelImportToPictureRef(PlugTable* table, ZelPicture* picture, ZelFSRef* file,
                                          const ImportOptions* options);
-EXPORTED_C int32_t zelImportToPicture(PlugTable* table, HANDLE picture, const ZelFileSpec* file,
+EXPORTED_C int32_t zelImportToPicture(PlugTable* table, ZelPicture* picture, const ZelFileSpec* file,
                                       const ImportOptions* options);
-EXPORTED_C HANDLE zelImportToLayerRef(PlugTable* table, ZelFSRef* file, const ImportOptions* options,
+EXPORTED_C ZelLayer* zelImportToLayerRef(PlugTable* table, ZelFSRef* file, const ImportOptions* options,
+                                         int32_t* error);
+EXPORTED_C ZelLayer* zelImportToLayer(PlugTable* table, const ZelFileSpec* file, const ImportOptions* options,
                                       int32_t* error);
-EXPORTED_C HANDLE zelImportToLayer(PlugTable* table, const ZelFileSpec* file, const ImportOptions* options,
-                                   int32_t* error);
 EXPORTED_C int32_t zelGetImageInfoRef(PlugTable* table, ZelFSRef* file, ImageInfo* info);
 EXPORTED_C int32_t zelGetImageInfo(PlugTable* table, const ZelFileSpec* file, ImageInfo* info);
-EXPORTED_C int32_t zelExportImageRef(PlugTable* table, ZelFSRef* file, HANDLE picture,
+EXPORTED_C int32_t zelExportImageRef(PlugTable* table, ZelFSRef* file, ZelPicture* picture,
                                      ExportOptions* options);
-EXPORTED_C int32_t zelExportImage(PlugTable* table, const ZelFileSpec* file, HANDLE picture,
+EXPORTED_C int32_t zelExportImage(PlugTable* table, const ZelFileSpec* file, ZelPicture* picture,
                                   ExportOptions* options);
-EXPORTED_C int32_t zelExportLayerRef(PlugTable* table, ZelFSRef* file, HANDLE layer, ExportOptions* options);
-EXPORTED_C int32_t zelExportLayer(PlugTable* table, const ZelFileSpec* file, HANDLE layer,
+EXPORTED_C int32_t zelExportLayerRef(PlugTable* table, ZelFSRef* file, ZelLayer* layer,
+                                     ExportOptions* options);
+EXPORTED_C int32_t zelExportLayer(PlugTable* table, const ZelFileSpec* file, ZelLayer* layer,
                                   ExportOptions* options);
-EXPORTED_C int32_t zelCheckCanSave(PlugTable* table, HANDLE picture, int32_t format);
+EXPORTED_C int32_t zelCheckCanSave(PlugTable* table, ZelPicture* picture, int32_t format);
 
 // ---- Resampling (render/crop_resize.cpp)
 
 // Fills a block with a part of the layer as it is when scaled. Mode 1 samples, mode 2 averages. 1 when done.
-EXPORTED_C int32_t zelCropResize(BlockRecord* destination, const RECT* rect, HANDLE layer,
+EXPORTED_C int32_t zelCropResize(BlockRecord* destination, const RECT* rect, ZelLayer* layer,
                                  const ZoomFactor* scaleX, const ZoomFactor* scaleY, int32_t mode);
 
 // ---- Metadata as text (files/metadata.cpp, metadata_text.cpp)
 
-EXPORTED_C int32_t zelGetExifInfo(HANDLE picture, int32_t id, void* buffer, int32_t size);
-EXPORTED_C int32_t zelSetExifInfo(HANDLE picture, int32_t id, const void* data, int32_t size);
+EXPORTED_C int32_t zelGetExifInfo(ZelPicture* picture, int32_t id, void* buffer, int32_t size);
+EXPORTED_C int32_t zelSetExifInfo(ZelPicture* picture, int32_t id, const void* data, int32_t size);
 EXPORTED_C int32_t zelLoadExpertLib(const ZelFileSpec* file);
 EXPORTED_C int32_t zelReleaseExpertLib();
 
@@ -502,11 +525,11 @@ EXPORTED_C int32_t zelGetPicturePropValueDesc(char16_t* buffer, int32_t length, 
 
 // ---- Timers of a log (debug_timers.cpp)
 
-EXPORTED_C HANDLE DbgTimerStart();
-EXPORTED_C void DbgTimerPause(HANDLE timer);
-EXPORTED_C void DbgTimerResume(HANDLE timer);
-EXPORTED_C int32_t DbgTimerWriteLog(HANDLE timer, const char* path, const char* label);
-EXPORTED_C int32_t DbgTimerClear(HANDLE timer);
+EXPORTED_C DbgTimer* DbgTimerStart();
+EXPORTED_C void DbgTimerPause(DbgTimer* timer);
+EXPORTED_C void DbgTimerResume(DbgTimer* timer);
+EXPORTED_C int32_t DbgTimerWriteLog(DbgTimer* timer, const char* path, const char* label);
+EXPORTED_C int32_t DbgTimerClear(DbgTimer* timer);
 
 // ---- Kept for callers; they do nothing and answer 0 (no_op_exports.cpp)
 

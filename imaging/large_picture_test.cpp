@@ -31,7 +31,7 @@ TEST(LargePicture, IsOpenedShownAndSaved) {
         auto picture = NewPicture();
         Find<CPicture>(picture)->width = kWidth;
         Find<CPicture>(picture)->height = kHeight;
-        HANDLE layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
+        ZelLayer* layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
         for (int32_t y = 0; y < kHeight; y += 100)
             zelSetLayerBits(nullptr, layer, 0, y, kWidth, y + 100, 0, y * 0x0103);
         zelInsertLayer(picture, layer, 1);
@@ -43,7 +43,7 @@ TEST(LargePicture, IsOpenedShownAndSaved) {
     auto picture = Load(path);
     ASSERT_EQ(Find<CPicture>(picture)->LayerCount(), 1);
     HandleGuard view(zelCreateView(nullptr, nullptr));
-    HANDLE shown = picture;
+    ZelPicture* shown = picture;
     const RECT window{0, 0, 600, 500};
     const ZoomFactor zoom{1, 11};
     zelSetViewProperty(view, kViewRect, &window, sizeof(window), 0);

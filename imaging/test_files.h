@@ -35,13 +35,14 @@ inline ExportOptions Exporting(int32_t format) {
     return options;
 }
 
-inline int32_t Save(HANDLE picture, const std::u16string& path, int32_t format) {
+inline int32_t Save(ZelPicture* picture, const std::u16string& path, int32_t format) {
     ExportOptions options = Exporting(format);
     return zelExportImage(Plugs(), path.c_str(), picture, &options);
 }
 
 // An empty picture when the file cannot be read.
-inline HandleGuard Load(const std::u16string& path, ImportOptions options = Importing(kImportLayers)) {
+inline HandleGuard<ZelPicture> Load(const std::u16string& path,
+                                    ImportOptions options = Importing(kImportLayers)) {
     auto picture = NewPicture();
     zelImportToPicture(Plugs(), picture, path.c_str(), &options);
     return picture;
@@ -50,7 +51,7 @@ inline HandleGuard Load(const std::u16string& path, ImportOptions options = Impo
 using PixelAt = std::function<std::array<uint8_t, 3>(int32_t x, int32_t y)>; // blue, green, red
 
 // A picture of one layer.
-inline HandleGuard PictureOf(int32_t width, int32_t height, const PixelAt& at) {
+inline HandleGuard<ZelPicture> PictureOf(int32_t width, int32_t height, const PixelAt& at) {
     auto picture = NewPicture();
     auto found = Find<CPicture>(picture);
     found->width = width;
@@ -60,7 +61,7 @@ inline HandleGuard PictureOf(int32_t width, int32_t height, const PixelAt& at) {
         for (int32_t x = 0; x < width; ++x)
             for (uint8_t sample : at(x, y))
                 pixels.push_back(sample);
-    HANDLE layer = zelCreateLayer(0, 0, width, height, nullptr);
+    ZelLayer* layer = zelCreateLayer(0, 0, width, height, nullptr);
     zelSetLayerBits(pixels.data(), layer, 0, 0, width, height, width * 3, 0);
     zelInsertLayer(picture, layer, 1);
     return picture;
@@ -80,7 +81,7 @@ inline std::vector<uint8_t> LayerPixels(CLayer& layer) {
     return pixels;
 }
 
-inline std::vector<uint8_t> LayerPixels(HANDLE picture, int32_t position = 1) {
+inline std::vector<uint8_t> LayerPixels(ZelPicture* picture, int32_t position = 1) {
     CLayer* layer = Find<CPicture>(picture)->Layer(position);
     return layer ? LayerPixels(*layer) : std::vector<uint8_t>();
 }

@@ -7,25 +7,27 @@
 #include <string>
 
 // Ends what a call made.
+template <class Kind>
 class HandleGuard {
 public:
-    explicit HandleGuard(HANDLE handle) : handle_(handle) {}
+    explicit HandleGuard(Kind* handle) : handle_(handle) {}
     HandleGuard(HandleGuard&& other) noexcept : handle_(std::exchange(other.handle_, nullptr)) {}
     ~HandleGuard() { DestroyObject(handle_); }
-    operator HANDLE() const { return handle_; }
-    HANDLE Release() { return std::exchange(handle_, nullptr); }
+    operator Kind*() const { return handle_; }
+    Kind* Get() const { return handle_; }
+    Kind* Release() { return std::exchange(handle_, nullptr); }
 
 private:
-    HANDLE handle_;
+    Kind* handle_;
 };
 
-inline HandleGuard NewLayer(int32_t width, int32_t height, int32_t bitsPerPixel = kPixel24) {
+inline HandleGuard<ZelLayer> NewLayer(int32_t width, int32_t height, int32_t bitsPerPixel = kPixel24) {
     HandleGuard layer(zelCreateLayer(0, 0, width, height, nullptr));
     zelSetLayerProperty(layer, kLayerBitsPerPixel, &bitsPerPixel, sizeof(bitsPerPixel), 0);
     return layer;
 }
 
-inline HandleGuard NewPicture() {
+inline HandleGuard<ZelPicture> NewPicture() {
     return HandleGuard(zelCreatePicture(nullptr));
 }
 

@@ -42,11 +42,11 @@ public:
 
     bool IsAsItWas() const { return State() == before_ && zelGetLayer(picture_.get(), 2, nullptr) == layer; }
 
-    HANDLE layer;
+    ZelLayer* layer;
 
 private:
     std::vector<Samples> State() const {
-        HANDLE mask = MaskOf(layer);
+        ZelLayer* mask = MaskOf(layer);
         return {
             Image(layer).samples,
             mask ? Image(mask).samples : Samples(),
@@ -113,10 +113,10 @@ Outcome Try(const OperationCall& call, const Subject& subject, FilterProgress* p
     const int64_t live = liveBlocks;
     int32_t code = kUntouched;
     blocksBeforeFailure = failingBlock;
-    HANDLE result = call(subject.layer, progress, &code);
+    ZelLayer* result = call(subject.layer, progress, &code);
     blocksBeforeFailure = -1;
     EXPECT_NE(result, subject.layer);
-    EXPECT_EQ(Property<HANDLE>(result, kLayerPicture), nullptr);
+    EXPECT_EQ(Property<ZelLayer*>(result, kLayerPicture), nullptr);
     zelDestroyLayer(result);
     EXPECT_EQ(liveBlocks, live);
     EXPECT_TRUE(subject.IsAsItWas());
@@ -161,7 +161,7 @@ TEST_P(EveryOperation, RefusesBadArguments) {
     const Subject subject = UsualSubject(row);
     std::vector<OperationCall> calls = row.refused;
     calls.push_back(
-        [&](HANDLE, FilterProgress*, int32_t* error) { return row.call(nullptr, nullptr, error); });
+        [&](ZelLayer*, FilterProgress*, int32_t* error) { return row.call(nullptr, nullptr, error); });
     for (const OperationCall& call : calls) {
         const auto [isMade, code] = Try(call, subject);
         EXPECT_FALSE(isMade);

@@ -27,7 +27,7 @@ inline OwnedLayer BlankLayer(const RECT& rect, int32_t bitsPerPixel, SIZE block 
 // The whole layer in plain numbers, whatever the size of its samples. 0 where it has no block.
 class Image {
 public:
-    explicit Image(HANDLE layer) : Image(BoundsOf(layer).right, BoundsOf(layer).bottom, BitsOf(layer)) {
+    explicit Image(ZelLayer* layer) : Image(BoundsOf(layer).right, BoundsOf(layer).bottom, BitsOf(layer)) {
         const PixelBuffer pixels(BoundsOf(layer), PixelSizeOf(bits));
         ReadPixels(layer, pixels);
         for (size_t i = 0; i < samples.size(); ++i)
@@ -105,11 +105,11 @@ inline OwnedLayer WithNoiseMask(OwnedLayer layer) {
 }
 
 // Of what an operation has answered, which is destroyed.
-inline Image ImageOf(HANDLE result) {
+inline Image ImageOf(ZelLayer* result) {
     return Image(OwnedLayer(result));
 }
 
-inline Samples SamplesOf(HANDLE result) {
+inline Samples SamplesOf(ZelLayer* result) {
     return ImageOf(result).samples;
 }
 
@@ -118,13 +118,13 @@ inline Samples EdgesOf(const RECT& rect) {
 }
 
 // The picture owns the layer.
-inline HANDLE Insert(const OwnedPicture& picture, OwnedLayer layer) {
+inline ZelLayer* Insert(const OwnedPicture& picture, OwnedLayer layer) {
     zelInsertLayer(picture.get(), layer, 0);
     return layer.Release();
 }
 
 // Entry i is blue i, green 2 i, red 3 i.
-inline void GivePalette(HANDLE layer, int32_t count) {
+inline void GivePalette(ZelLayer* layer, int32_t count) {
     HeapBlock block(sizeof(LayerPalette));
     block.As<LayerPalette>()->count = count;
     for (int32_t i = 0; i < 256; ++i)

@@ -8,22 +8,22 @@
 
 #include "ops/test_layers.h"
 
-using OperationCall = std::function<HANDLE(HANDLE layer, FilterProgress* progress, int32_t* error)>;
+using OperationCall = std::function<ZelLayer*(ZelLayer* layer, FilterProgress* progress, int32_t* error)>;
 
 template <class Params>
-using OperationWith = HANDLE (*)(HANDLE, Params*, FilterProgress*, int32_t*);
+using OperationWith = ZelLayer* (*)(ZelLayer*, Params*, FilterProgress*, int32_t*);
 
 // Each call gets a fresh copy of the parameters.
 template <class Params>
 OperationCall CallOf(OperationWith<Params> operation, const std::remove_const_t<Params>& params) {
-    return [=](HANDLE layer, FilterProgress* progress, int32_t* error) {
+    return [=](ZelLayer* layer, FilterProgress* progress, int32_t* error) {
         auto copy = params;
         return operation(layer, &copy, progress, error);
     };
 }
 
 template <class Params>
-Image ResultOf(OperationWith<Params> operation, const std::remove_const_t<Params>& params, HANDLE layer) {
+Image ResultOf(OperationWith<Params> operation, const std::remove_const_t<Params>& params, ZelLayer* layer) {
     return ImageOf(CallOf(operation, params)(layer, nullptr, nullptr));
 }
 
@@ -74,7 +74,7 @@ template <class Params>
 OperationRow RowOf(std::string name, uint32_t formats, OperationWith<Params> operation,
                    const std::remove_const_t<Params>& params) {
     OperationRow row = RowOf(std::move(name), formats, CallOf(operation, params));
-    row.refused.push_back([=](HANDLE layer, FilterProgress* progress, int32_t* error) {
+    row.refused.push_back([=](ZelLayer* layer, FilterProgress* progress, int32_t* error) {
         return operation(layer, nullptr, progress, error);
     });
     return row;

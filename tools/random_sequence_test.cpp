@@ -22,7 +22,7 @@ void SelectSomething(RandomSequence& test) {
 
 ObjectRef NewStack() {
     ObjectRef stack = NewTestPicture(270, 90);
-    HANDLE lettering = Send(AddTestLayer(stack, NewTestLayer({30, 20, 100, 60})), kLayerGetHandle);
+    ZelLayer* lettering = Send(AddTestLayer(stack, NewTestLayer({30, 20, 100, 60})), kLayerGetHandle);
     const HeapBlock text(8);
     TextLayerRecord record = {};
     record.text = text.Handle();

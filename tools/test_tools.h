@@ -21,9 +21,9 @@
 class PictureState {
 public:
     explicit PictureState(ZelObject element) {
-        HANDLE picture = Send(element, kPictureGetHandle);
+        ZelPicture* picture = Send(element, kPictureGetHandle);
         Note("picture", picture, {kPictureWidth, kPictureHeight, kPictureBitsPerPixel, kPictureCurrentLayer});
-        for (int32_t index = 1; HANDLE layer = zelGetLayer(picture, index, nullptr); index++)
+        for (int32_t index = 1; ZelLayer* layer = zelGetLayer(picture, index, nullptr); index++)
             NoteLayer("layer", layer, 0);
         NoteLayer("selection", zelGetSelection(picture, nullptr), 0);
     }
@@ -32,7 +32,7 @@ public:
     friend void PrintTo(const PictureState& state, std::ostream* out) { *out << state.text_; }
 
 private:
-    void Note(const char* what, HANDLE object, std::initializer_list<int32_t> ids) {
+    void Note(const char* what, ZelEngineObject* object, std::initializer_list<int32_t> ids) {
         text_ += std::string("\n") + what;
         for (int32_t id : ids)
             NoteNumber(PropertyOf(object, id));
@@ -44,7 +44,7 @@ private:
     }
 
     // `missing` is what a pixel without a block counts as.
-    void NoteLayer(const char* what, HANDLE layer, uint8_t missing) {
+    void NoteLayer(const char* what, ZelLayer* layer, uint8_t missing) {
         if (!layer)
             return;
         Note(what, layer,
@@ -112,7 +112,7 @@ protected:
     }
 
     PictureState State() const { return PictureState(picture); }
-    HANDLE LayerAt(int32_t index) const {
+    ZelLayer* LayerAt(int32_t index) const {
         return zelGetLayer(Send(picture, kPictureGetHandle), index, nullptr);
     }
 

@@ -11,28 +11,28 @@
 
 // ---- Properties of pictures, layers, views and actions
 
-// Zeros when it is not there.
+// Zeros when it is not there. Each of the engine's calls for properties takes all kinds of objects.
 template <class Value = int32_t>
-Value PropertyOf(HANDLE object, int32_t id) {
+Value PropertyOf(ZelEngineObject* object, int32_t id) {
     Value value = {};
-    zelGetPictureProperty(object, id, &value, sizeof value, nullptr);
+    zelGetPictureProperty(static_cast<ZelPicture*>(object), id, &value, sizeof value, nullptr);
     return value;
 }
 
 template <class Value>
-bool SetPropertyOf(HANDLE object, int32_t id, const Value& value) {
-    return zelSetPictureProperty(object, id, &value, sizeof value, 0) > 0;
+bool SetPropertyOf(ZelEngineObject* object, int32_t id, const Value& value) {
+    return zelSetPictureProperty(static_cast<ZelPicture*>(object), id, &value, sizeof value, 0) > 0;
 }
 
 // ---- Layers and their elements
 
 // Null when the layer has none yet.
-inline ZelObject ExistingElementOf(HANDLE layer) {
+inline ZelObject ExistingElementOf(ZelLayer* layer) {
     return PropertyOf<ZelObject>(layer, kLayerElement);
 }
 
 // Made when it is missing. Its one reference goes with the layer: it is the caller's when the layer is.
-inline ZelObject ElementOfLayer(HANDLE layer) {
+inline ZelObject ElementOfLayer(ZelLayer* layer) {
     ZelObject element = ExistingElementOf(layer);
     if (layer && !element)
         element = Zel0CreateObj(kClassLayer);
@@ -41,15 +41,15 @@ inline ZelObject ElementOfLayer(HANDLE layer) {
 }
 
 // Ends a layer that is in no picture, with its mask, its floating layer and the elements of all three.
-inline void DisposeLayer(HANDLE layer) {
+inline void DisposeLayer(ZelLayer* layer) {
     if (ZelObject element = ExistingElementOf(layer))
         return Zel0Release(element);
     // Only a part with an element needs to be taken off first.
-    if (HANDLE mask = zelLayerGetMask(layer, nullptr); ExistingElementOf(mask)) {
+    if (ZelLayer* mask = zelLayerGetMask(layer, nullptr); ExistingElementOf(mask)) {
         zelLayerAttachMask(layer, nullptr);
         DisposeLayer(mask);
     }
-    if (HANDLE floating = zelLayerGetFloat(layer, nullptr)) {
+    if (ZelLayer* floating = zelLayerGetFloat(layer, nullptr)) {
         zelLayerAttachFloat(layer, nullptr);
         DisposeLayer(floating);
     }
@@ -57,16 +57,16 @@ inline void DisposeLayer(HANDLE layer) {
 }
 
 struct LayerDisposer {
-    void operator()(HANDLE layer) const { DisposeLayer(layer); }
+    void operator()(ZelLayer* layer) const { DisposeLayer(layer); }
 };
-using LooseLayer = std::unique_ptr<void, LayerDisposer>;
+using LooseLayer = std::unique_ptr<ZelLayer, LayerDisposer>;
 
 // With its mask and its floating layer; null when memory runs out. The pixels are shared until one changes.
-inline LooseLayer CloneWholeLayer(HANDLE layer) {
+inline LooseLayer CloneWholeLayer(ZelLayer* layer) {
     LooseLayer copy(zelCloneLayer(layer, 1, nullptr));
     for (auto [get, attach] : {std::pair{&zelLayerGetMask, &zelLayerAttachMask},
                                std::pair{&zelLayerGetFloat, &zelLayerAttachFloat}}) {
-        HANDLE part = copy ? get(layer, nullptr) : nullptr;
+        ZelLayer* part = copy ? get(layer, nullptr) : nullptr;
         LooseLayer partCopy = part ? CloneWholeLayer(part) : nullptr;
         if (part && !partCopy)
             return nullptr;
@@ -77,7 +77,7 @@ inline LooseLayer CloneWholeLayer(HANDLE layer) {
 }
 
 // A layer of a picture with its floating layer put down on it; null without one. The layer keeps its element.
-inline LooseLayer MergedWithFloat(HANDLE layer) {
+inline LooseLayer MergedWithFloat(ZelLayer* layer) {
     ZelObject element = ExistingElementOf(layer);
     LooseLayer merged(zelDiscardFloatLayer(layer, nullptr));
     SetPropertyOf(merged.get(), kLayerElement, ZelObject{});
@@ -85,11 +85,11 @@ inline LooseLayer MergedWithFloat(HANDLE layer) {
     return merged;
 }
 
-inline bool IsTextLayer(HANDLE layer) {
+inline bool IsTextLayer(ZelLayer* layer) {
     return PropertyOf(layer, kLayerContentKind) == kContentText;
 }
 
-inline void TurnTextIntoPixels(HANDLE layer) {
+inline void TurnTextIntoPixels(ZelLayer* layer) {
     if (!IsTextLayer(layer))
         return;
     SetPropertyOf(layer, kLayerContentKind, kContentRaster);
@@ -98,7 +98,7 @@ inline void TurnTextIntoPixels(HANDLE layer) {
 
 // A copy of a layer as plain pixels, with the selected ones lifted into a floating layer: `floating` when
 // there is one, else cut or copied from it. Null when that fails.
-inline LooseLayer WithSelectionLifted(HANDLE layer, HANDLE selection, bool keepsSource,
+inline LooseLayer WithSelectionLifted(ZelLayer* layer, ZelLayer* selection, bool keepsSource,
                                       LooseLayer floating = nullptr) {
     LooseLayer copy = CloneWholeLayer(layer);
     TurnTextIntoPixels(copy.get());
@@ -111,7 +111,7 @@ inline LooseLayer WithSelectionLifted(HANDLE layer, HANDLE selection, bool keeps
 }
 
 // The element of a place stays there when another layer takes the place.
-inline void ExchangeElements(HANDLE leaving, HANDLE coming) {
+inline void ExchangeElements(ZelLayer* leaving, ZelLayer* coming) {
     ZelObject stays = ExistingElementOf(leaving), goes = ExistingElementOf(coming);
     if (goes && Send(goes, kLayerGetHandle) == leaving) // by zelDiscardFloatLayer
         stays = std::exchange(goes, nullptr);
@@ -121,8 +121,8 @@ inline void ExchangeElements(HANDLE leaving, HANDLE coming) {
 }
 
 // Exchanges `layer` with the one at an index; the current index stays. False when one of both is missing.
-inline bool SwapLayerAt(HANDLE picture, int32_t index, LooseLayer& layer) {
-    HANDLE leaving = zelGetLayer(picture, index, nullptr);
+inline bool SwapLayerAt(ZelPicture* picture, int32_t index, LooseLayer& layer) {
+    ZelLayer* leaving = zelGetLayer(picture, index, nullptr);
     if (!leaving || !layer)
         return false;
     const int32_t current = PropertyOf(picture, kPictureCurrentLayer);
@@ -135,9 +135,9 @@ inline bool SwapLayerAt(HANDLE picture, int32_t index, LooseLayer& layer) {
 }
 
 // The same with the floating layer of the layer at the index.
-inline bool SwapFloatAt(HANDLE picture, int32_t index, LooseLayer& floating) {
-    HANDLE layer = zelGetLayer(picture, index, nullptr);
-    HANDLE leaving = zelLayerGetFloat(layer, nullptr);
+inline bool SwapFloatAt(ZelPicture* picture, int32_t index, LooseLayer& floating) {
+    ZelLayer* layer = zelGetLayer(picture, index, nullptr);
+    ZelLayer* leaving = zelLayerGetFloat(layer, nullptr);
     if (!leaving || !floating)
         return false;
     ExchangeElements(leaving, floating.get());
@@ -152,34 +152,34 @@ inline bool SwapFloatAt(HANDLE picture, int32_t index, LooseLayer& floating) {
 class LayerReplacements {
 public:
     // Each answers false and changes nothing when a layer is missing.
-    bool Replace(HANDLE picture, int32_t index, LooseLayer layer) {
+    bool Replace(ZelPicture* picture, int32_t index, LooseLayer layer) {
         return Add(picture, {SwapLayerAt, index, std::move(layer)});
     }
-    bool ReplaceFloat(HANDLE picture, int32_t index, LooseLayer floating) {
+    bool ReplaceFloat(ZelPicture* picture, int32_t index, LooseLayer floating) {
         return Add(picture, {SwapFloatAt, index, std::move(floating)});
     }
-    bool MergeFloatAt(HANDLE picture, int32_t index) {
+    bool MergeFloatAt(ZelPicture* picture, int32_t index) {
         return Replace(picture, index, MergedWithFloat(zelGetLayer(picture, index, nullptr)));
     }
 
     bool IsEmpty() const { return swaps_.empty(); }
-    void Undo(HANDLE picture) {
+    void Undo(ZelPicture* picture) {
         for (Swap& swap : swaps_ | std::views::reverse)
             swap.run(picture, swap.index, swap.layer);
     }
-    void Redo(HANDLE picture) {
+    void Redo(ZelPicture* picture) {
         for (Swap& swap : swaps_)
             swap.run(picture, swap.index, swap.layer);
     }
 
 private:
     struct Swap {
-        bool (*run)(HANDLE picture, int32_t index, LooseLayer& layer);
+        bool (*run)(ZelPicture* picture, int32_t index, LooseLayer& layer);
         int32_t index;
         LooseLayer layer;
     };
 
-    bool Add(HANDLE picture, Swap swap) {
+    bool Add(ZelPicture* picture, Swap swap) {
         swaps_.reserve(swaps_.size() + 1);
         if (!swap.run(picture, swap.index, swap.layer))
             return false;

@@ -127,7 +127,7 @@ constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageCont
 constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlStartPreview{100, 23};
 constexpr MessageOf<bool()> kImageControlEndPreview{100, 24};
 constexpr MessageOf<void(Unused, SIZE* size)> kImageControlGetDisplayedSize{100, 25}; // of the zoomed picture
-constexpr MessageOf<HANDLE()> kImageControlGetView{100, 26};                          // the engine's
+constexpr MessageOf<ZelView*()> kImageControlGetView{100, 26};                        // the engine's
 // The bars are kBarHorizontal and kBarVertical. Setting one scrolls the view.
 constexpr MessageOf<bool(int32_t bar, const ScrollBarRecord* record)> kImageControlSetScrollBar{100, 27};
 // -> false without bars
@@ -189,7 +189,7 @@ inline int NotifyHost(ZelObject control, uint32_t code, Word a = {}, Word b = {}
 
 // ---- 101: view image, through which the skin reads the view's cache
 
-constexpr MessageOf<void(HANDLE layer, ZelObject control)> kViewImageBind{101, 0}; // the engine's, or null
+constexpr MessageOf<void(ZelLayer* layer, ZelObject control)> kViewImageBind{101, 0}; // the engine's, or null
 
 // ---- 102: tool. Input comes with the image control (null from its child window) and the address of its
 // record, which begins with a point in view coordinates; the answer is whether the tool made something of it.
@@ -198,10 +198,10 @@ constexpr MessageOf<void(HANDLE layer, ZelObject control)> kViewImageBind{101, 0
 
 using ToolInput = MessageOf<bool(ZelObject control, const POINT* point)>;
 
-constexpr MessageOf<bool(ZelObject control, HANDLE view)> kToolAttach{102, 0};  // both null to detach
-constexpr MessageOf<void(ZelObject* control, HANDLE* view)> kToolQuery{102, 1}; // each may be null
-constexpr MessageOf<bool()> kToolAppliesItself{102, 2};                         // as kOperAppliesItself
-constexpr MessageOf<bool()> kToolWorksOnSelection{102, 3};                      // as kOperWorksOnSelection
+constexpr MessageOf<bool(ZelObject control, ZelView* view)> kToolAttach{102, 0};  // both null to detach
+constexpr MessageOf<void(ZelObject* control, ZelView** view)> kToolQuery{102, 1}; // each may be null
+constexpr MessageOf<bool()> kToolAppliesItself{102, 2};                           // as kOperAppliesItself
+constexpr MessageOf<bool()> kToolWorksOnSelection{102, 3};                        // as kOperWorksOnSelection
 constexpr MessageOf<void(ZelObject control, const void* parameters)> kToolStartPreview{102, 4};
 constexpr MessageOf<int32_t(ZelObject control, const void* parameters)> kToolApply{102, 5}; // -> by class
 constexpr MessageOf<bool(ZelObject control, const void* parameters)> kToolSetParams{102, 6};
@@ -257,7 +257,8 @@ struct ZoomParams {
 
 constexpr MessageOf<ZelObject(Unused, uint32_t childClass)> kToolListFind{104, 0}; // of exactly that class
 constexpr MessageOf<void(ZelObject picture)> kToolListSetPicture{104, 2};          // borrowed
-constexpr MessageOf<HANDLE()> kToolListGetEditLayer{104, 3}; // the engine's, that the operation is to work on
+constexpr MessageOf<ZelLayer*()> kToolListGetEditLayer{104,
+                                                       3}; // the engine's, that the operation is to work on
 constexpr MessageOf<bool(uint32_t childClass, const void* parameters)> kToolListStartPreview{104, 4};
 constexpr MessageOf<bool()> kToolListEndPreview{104, 5};
 // -> false when no layer came of it
@@ -334,7 +335,7 @@ constexpr MessageOf<int32_t(Unused, const PicturePropertyRecord* record)> kPictu
 constexpr MessageOf<int32_t(Unused, const PicturePropertyRecord* record)> kPictureGetProperty{104, 15};
 // All without an area, and over nothing without a background. -> layer element, the caller's
 constexpr MessageOf<ZelObject(const RECT* area, const BlockRecord* background)> kPictureFlatten{104, 16};
-constexpr MessageOf<HANDLE()> kPictureGetHandle{104, 17}; // the engine's picture
+constexpr MessageOf<ZelPicture*()> kPictureGetHandle{104, 17}; // the engine's picture
 constexpr MessageOf<bool(int32_t bitsPerPixel)> kPictureSetDepth{104, 18};
 constexpr MessageOf<int32_t()> kPictureGetDepth{104, 19};
 constexpr MessageOf<bool(int32_t steps)> kPictureSetUndoCapacity{104, 20}; // a new picture keeps none
@@ -381,7 +382,7 @@ constexpr MessageOf<int32_t(PictureSaveRecord* record, ZelFSRef* file)> kPicture
 constexpr MessageOf<int32_t(Unused, const TargetBitsRecord* bits)> kPictureReadPrintBits{104, 55}; // -> code
 // Only with a single layer.
 constexpr MessageOf<bool(int32_t bitsPerPixel, const SIZE* size)> kPictureResizeBitmap{104, 56};
-constexpr MessageOf<HANDLE()> kPictureGetDocument{104, 57}; // the same as kPictureGetHandle
+constexpr MessageOf<ZelPicture*()> kPictureGetDocument{104, 57}; // the same as kPictureGetHandle
 
 // ---- 105: layer element. It destroys its layer, with mask and floating layer, when it ends. "-> new" is a
 // new layer element, the caller's, or null.
@@ -426,8 +427,8 @@ constexpr MessageOf<ZelObject()> kLayerGetMask{105, 29};  // the same
 constexpr MessageOf<ZelObject(ZelObject selection, bool copies)> kLayerCreateFloat{105, 30};
 constexpr MessageOf<ZelObject()> kLayerMergeFloat{105, 31}; // -> new
 // The engine's or null; the one before is the caller's.
-constexpr MessageOf<void(HANDLE layer)> kLayerBind{105, 32};
-constexpr MessageOf<HANDLE()> kLayerGetHandle{105, 33};                           // the engine's layer
+constexpr MessageOf<void(ZelLayer* layer)> kLayerBind{105, 32};
+constexpr MessageOf<ZelLayer*()> kLayerGetHandle{105, 33};                        // the engine's layer
 constexpr MessageOf<void(int32_t count, POINT* points)> kLayerToPicture{105, 36}; // in place
 constexpr MessageOf<void(int32_t count, POINT* points)> kLayerFromPicture{105, 37};
 constexpr MessageOf<int32_t(Unused, const TextLayerRecord* text)> kLayerSetText{105, 39};
@@ -479,7 +480,7 @@ constexpr MessageOf<bool(intptr_t creatorWord, const ActionDescriptor* descripto
 // -> whether it is in the list. A refused action hears kActionDropped before the answer comes.
 constexpr MessageOf<bool(ZelObject action)> kActionInsertInAction{112, 1};
 constexpr MessageOf<bool(ZelObject picture)> kActionInsertInPicture{112, 2};
-constexpr MessageOf<void(HANDLE action)> kActionBind{112, 3};                             // the engine's
+constexpr MessageOf<void(ZelAction* action)> kActionBind{112, 3};                         // the engine's
 constexpr MessageOf<int32_t(int32_t steps)> kActionSeek{112, 5};                          // as zelSeekAction
 constexpr MessageOf<int32_t(int32_t offset, ActionQuery* query)> kActionGetChild{112, 6}; // as zelGetAction
 

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int32_t kQuality = 95;
 
-using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
+using Document = std::unique_ptr<ZelPicture, int32_t (*)(ZelPicture*)>;
 
 FileReference ReferenceTo(const std::string& path) {
     return FileReference(Zel0FSRCreateAbs(FromHostPath(std::filesystem::absolute(path)).c_str()));
@@ -41,7 +41,7 @@ Document Import(const std::string& path, int32_t mode) {
     return document;
 }
 
-SIZE StoredSize(HANDLE document) {
+SIZE StoredSize(ZelPicture* document) {
     constexpr ZoomFactor kFullSize{1, 1};
     SIZE size{};
     zelPictureGetSize(document, &kFullSize, &size.cx, &size.cy);
@@ -69,7 +69,7 @@ int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, C
                     const std::function<void()>& whenCopied) {
     const int32_t width = part.right - part.left, height = part.bottom - part.top, bits = 24;
     const Document document = NewDocument();
-    const HANDLE layer = zelCreateLayer(0, 0, width, height, nullptr);
+    ZelLayer* const layer = zelCreateLayer(0, 0, width, height, nullptr);
     if (zelInsertLayer(document.get(), layer, 0) == 0) {
         zelDestroyLayer(layer);
         return kImagingMemory;

@@ -38,7 +38,7 @@ PixelTurn PixelTurn::OfOrientation(uint32_t orientation) {
                                                                        : PixelTurn{};
 }
 
-PixelTurn PixelTurn::OfDocument(HANDLE document) {
+PixelTurn PixelTurn::OfDocument(ZelPicture* document) {
     uint16_t orientation = 0;
     zelGetPictureProperty(document, kItemOrientation, &orientation, sizeof orientation, nullptr);
     return OfOrientation(orientation);

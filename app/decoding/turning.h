@@ -12,7 +12,7 @@ struct PixelTurn {
 
     // 1 to 8, as EXIF counts them; anything else turns nothing.
     static PixelTurn OfOrientation(uint32_t orientation);
-    static PixelTurn OfDocument(HANDLE document);
+    static PixelTurn OfDocument(ZelPicture* document);
     // Anticlockwise, in degrees; only multiples of 90 turn anything.
     static PixelTurn OfAngle(int32_t angle);
 

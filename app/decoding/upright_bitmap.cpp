@@ -19,13 +19,13 @@ constexpr int32_t kBandRows = 128;
 constexpr int32_t kPixelsPerMetre = 72;
 constexpr uint32_t kProfileInMemory = 2, kPerceptual = 0, kBestQuality = 3;
 
-using Document = std::unique_ptr<void, int32_t (*)(HANDLE)>;
+using Document = std::unique_ptr<ZelPicture, int32_t (*)(ZelPicture*)>;
 using Block = std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)>;
 
 // Band by band, each small enough to stay in the processor's cache on its way.
 // `fill` puts the pixels of its rectangle into a block.
 template <class Fill>
-HeapBlock MakeUprightDib(HANDLE document, CancelFunction cancel, void* user, Fill fill) {
+HeapBlock MakeUprightDib(ZelPicture* document, CancelFunction cancel, void* user, Fill fill) {
     constexpr ZoomFactor kFullSize{1, 1};
     SIZE stored{};
     zelPictureGetSize(document, &kFullSize, &stored.cx, &stored.cy);
@@ -125,7 +125,7 @@ HeapBlock NewDib(SIZE size) {
     return dib;
 }
 
-ProfileConversion::ProfileConversion(HANDLE document) {
+ProfileConversion::ProfileConversion(ZelPicture* document) {
     const int32_t size = zelGetExifInfo(document, kItemColorProfile, nullptr, 0);
     const ZelColorSystem* colors = size > 0 ? zelGetDefaultColorSystem() : nullptr;
     if (!colors)

@@ -16,7 +16,7 @@ HeapBlock NewDib(SIZE size);
 // From the colours of a picture's own profile to those of the screen.
 class ProfileConversion {
 public:
-    explicit ProfileConversion(HANDLE document);
+    explicit ProfileConversion(ZelPicture* document);
     ProfileConversion(const ProfileConversion&) = delete;
     ProfileConversion& operator=(const ProfileConversion&) = delete;
     ~ProfileConversion();

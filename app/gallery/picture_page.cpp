@@ -25,12 +25,12 @@ constexpr struct {
 
 // The least that an operation consists of.
 struct SoftenOper : ZelClass<SoftenOper, Tag("soft"), kClassOper> {
-    static HANDLE Soften(HANDLE layer, void*) {
+    static ZelLayer* Soften(ZelLayer* layer, void*) {
         constexpr int32_t kSide = 15;
         return zopAverage(layer, &kSide, nullptr, nullptr);
     }
 
-    HANDLE EditLayer() const { return Send(Send(self, kElementGetParent), kToolListGetEditLayer); }
+    ZelLayer* EditLayer() const { return Send(Send(self, kElementGetParent), kToolListGetEditLayer); }
 
     Word Handle(const Call& call) {
         static constexpr LayerEffect kPreview = {nullptr, 1, Soften};

@@ -12,10 +12,10 @@ namespace {
 
 constexpr int32_t kWidth = 6000, kHeight = 4000;
 
-HANDLE NewLayer(int32_t bitsPerPixel) {
+ZelLayer* NewLayer(int32_t bitsPerPixel) {
     static const int32_t hasPixelHeap = zelInitRunHeap(zelHeapCreate(uint64_t{3} << 30));
     benchmark::DoNotOptimize(hasPixelHeap);
-    const HANDLE layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
+    ZelLayer* const layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
     zelSetLayerProperty(layer, kLayerBitsPerPixel, &bitsPerPixel, sizeof(bitsPerPixel), 0);
     const int32_t step = kWidth * bitsPerPixel / 8;
     std::vector<uint8_t> rows(size_t{256} * step);
@@ -35,7 +35,8 @@ struct Picture {
         zelInsertLayer(picture, layer, 0);
     }
     ~Picture() { zelDestroyPicture(picture); }
-    HANDLE picture, layer;
+    ZelPicture* picture;
+    ZelLayer* layer;
 };
 
 // Those of a 24-bit layer and its mask.
@@ -50,7 +51,7 @@ BENCHMARK(CopyTheSameBytes)->MeasureProcessCPUTime()->Unit(benchmark::kMilliseco
 
 void DrawOver(benchmark::State& state, bool hasMask, bool targetHasMask) {
     const Picture source(hasMask);
-    const HANDLE target = NewLayer(24);
+    ZelLayer* const target = NewLayer(24);
     if (targetHasMask)
         zelLayerAttachMask(target, NewLayer(8));
     for (auto _ : state)

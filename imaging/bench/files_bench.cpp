@@ -13,8 +13,9 @@ constexpr int32_t kWidth = 12000, kHeight = 8400;
 constexpr char16_t kFile[] = u"/tmp/imaging-bench.jpg";
 
 // Soft shapes under fine grain, as cameras see them.
-HANDLE Photograph() {
-    HANDLE picture = zelCreatePicture(nullptr), layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
+ZelPicture* Photograph() {
+    ZelPicture* picture = zelCreatePicture(nullptr);
+    ZelLayer* layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
     std::vector<uint8_t> row(size_t{kWidth} * 3);
     uint32_t grain = 1;
     for (int32_t y = 0; y < kHeight; ++y) {
@@ -32,10 +33,10 @@ HANDLE Photograph() {
     return picture;
 }
 
-HANDLE SavedPhotograph() {
-    static HANDLE picture = [] {
+ZelPicture* SavedPhotograph() {
+    static ZelPicture* picture = [] {
         zelInitRunHeap(zelHeapCreate(uint64_t{3} << 30));
-        HANDLE made = Photograph();
+        ZelPicture* made = Photograph();
         ExportOptions options{};
         options.format = kFormatJpeg;
         zelExportImage(nullptr, kFile, made, &options);
@@ -76,7 +77,7 @@ void OpenPicture(benchmark::State& state) {
     options.flags = kImport24;
     options.bitmap = static_cast<int32_t>(state.range(0));
     for (auto _ : state) {
-        HANDLE picture = zelCreatePicture(nullptr);
+        ZelPicture* picture = zelCreatePicture(nullptr);
         if (zelImportToPicture(nullptr, picture, kFile, &options) != 0)
             state.SkipWithError("not opened");
         zelDestroyPicture(picture);
@@ -85,7 +86,7 @@ void OpenPicture(benchmark::State& state) {
 BENCHMARK(OpenPicture)->ArgName("bitmap")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void SavePicture(benchmark::State& state) {
-    HANDLE picture = SavedPhotograph();
+    ZelPicture* picture = SavedPhotograph();
     ExportOptions options{};
     options.format = static_cast<int32_t>(state.range(0));
     for (auto _ : state)

@@ -9,10 +9,10 @@ namespace {
 
 constexpr int32_t kWidth = 50000, kHeight = 8000;
 
-HANDLE Panorama() {
-    static HANDLE layer = [] {
+ZelLayer* Panorama() {
+    static ZelLayer* layer = [] {
         zelInitRunHeap(zelHeapCreate(uint64_t{3} << 30));
-        HANDLE made = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
+        ZelLayer* made = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
         std::vector<uint8_t> rows(size_t{kWidth} * 3 * 256, 100);
         for (int32_t y = 0; y < kHeight; y += 256)
             zelSetLayerBits(rows.data(), made, 0, y, kWidth, y + 256, kWidth * 3, 0);
@@ -23,7 +23,7 @@ HANDLE Panorama() {
 
 void CreateAndFill(benchmark::State& state) {
     for (auto _ : state) {
-        HANDLE layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
+        ZelLayer* layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
         zelSetLayerBits(nullptr, layer, 0, 0, kWidth, kHeight, 0, 0xFFFFFF);
         zelDestroyLayer(layer);
     }
@@ -31,14 +31,14 @@ void CreateAndFill(benchmark::State& state) {
 BENCHMARK(CreateAndFill)->Unit(benchmark::kMillisecond);
 
 void Clone(benchmark::State& state) {
-    HANDLE layer = Panorama();
+    ZelLayer* layer = Panorama();
     for (auto _ : state)
         zelDestroyLayer(zelCloneLayer(layer, 1, nullptr));
 }
 BENCHMARK(Clone)->Unit(benchmark::kMillisecond);
 
 void LockEveryBlock(benchmark::State& state) {
-    HANDLE layer = Panorama();
+    ZelLayer* layer = Panorama();
     for (auto _ : state)
         for (int32_t y = 0; y < kHeight; y += 256)
             for (int32_t x = 0; x < kWidth; x += 256)
@@ -47,7 +47,7 @@ void LockEveryBlock(benchmark::State& state) {
 BENCHMARK(LockEveryBlock)->Unit(benchmark::kMillisecond);
 
 void ReadRows(benchmark::State& state) {
-    HANDLE layer = Panorama();
+    ZelLayer* layer = Panorama();
     std::vector<uint8_t> rows(size_t{kWidth} * 3 * 64);
     for (auto _ : state)
         zelGetLayerBits(rows.data(), layer, 0, 1000, kWidth, 1064, kWidth * 3);
@@ -56,7 +56,7 @@ void ReadRows(benchmark::State& state) {
 BENCHMARK(ReadRows)->Unit(benchmark::kMillisecond);
 
 void WriteRows(benchmark::State& state) {
-    HANDLE layer = Panorama();
+    ZelLayer* layer = Panorama();
     std::vector<uint8_t> rows(size_t{kWidth} * 3 * 64);
     for (auto _ : state)
         zelSetLayerBits(rows.data(), layer, 0, 1000, kWidth, 1064, kWidth * 3, 0);

@@ -14,9 +14,10 @@ namespace {
 constexpr int32_t kWidth = 12000, kHeight = 8400;
 constexpr RECT kWindow{0, 0, 1920, 1080};
 
-HANDLE ShownPicture() {
-    static HANDLE picture = [] {
-        HANDLE made = zelCreatePicture(nullptr), layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
+ZelPicture* ShownPicture() {
+    static ZelPicture* picture = [] {
+        ZelPicture* made = zelCreatePicture(nullptr);
+        ZelLayer* layer = zelCreateLayer(0, 0, kWidth, kHeight, nullptr);
         std::vector<uint8_t> rows(size_t{kWidth} * 3 * 64);
         for (size_t i = 0; i < rows.size(); ++i)
             rows[i] = static_cast<uint8_t>(i * 31 >> 4);
@@ -34,7 +35,7 @@ HANDLE ShownPicture() {
 class Window {
 public:
     explicit Window(const benchmark::State& state) : view(zelCreateView(nullptr, nullptr)) {
-        HANDLE picture = ShownPicture();
+        ZelPicture* picture = ShownPicture();
         const ZoomFactor zoom{1, static_cast<int32_t>(state.range(0))};
         zelSetViewProperty(view, kViewRect, &kWindow, sizeof(kWindow), 0);
         zelSetViewProperty(view, kViewZoom, &zoom, sizeof(zoom), 0);
@@ -61,7 +62,7 @@ public:
     }
     void ScrollTo(POINT corner) { zelSetViewProperty(view, kViewScroll, &corner, sizeof(corner), 0); }
 
-    const HANDLE view;
+    ZelView* const view;
 
 private:
     HDC device_;
@@ -82,7 +83,7 @@ BENCHMARK(ShowAll)->Arg(1)->Arg(6)->Unit(benchmark::kMicrosecond)->UseRealTime()
 
 void ShowOnePixel(benchmark::State& state) {
     Window window(state);
-    HANDLE layer = zelGetLayer(ShownPicture(), 1, nullptr);
+    ZelLayer* layer = zelGetLayer(ShownPicture(), 1, nullptr);
     int32_t color = 0;
     for (auto _ : state) {
         zelSetLayerBits(nullptr, layer, 700, 600, 701, 601, 0, ++color);

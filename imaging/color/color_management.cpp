@@ -154,7 +154,7 @@ bool HasScreenProfile() {
     return hasProfile;
 }
 
-int32_t GetBits(HANDLE picture, const ZelProfileRecord* target, uint32_t intent, const RECT* area,
+int32_t GetBits(ZelPicture* picture, const ZelProfileRecord* target, uint32_t intent, const RECT* area,
                 void* output, uint32_t format, int32_t stride, const ColorProgress* progress,
                 bool isPreview) {
     return Answer([&]() -> int32_t {
@@ -199,13 +199,13 @@ void ConvertColors(CLayer& layer, const RECT& part, ZelColorTransform transform)
 
 // ---- Exports
 
-int32_t zelGetBitsInTargetCS(HANDLE picture, const ZelProfileRecord* target, uint32_t intent,
+int32_t zelGetBitsInTargetCS(ZelPicture* picture, const ZelProfileRecord* target, uint32_t intent,
                              const RECT* area, void* output, uint32_t outputFormat, int32_t outputStride,
                              const ColorProgress* progress) {
     return GetBits(picture, target, intent, area, output, outputFormat, outputStride, progress, false);
 }
 
-int32_t zelGetBitsInPrintPreview(HANDLE picture, const ZelProfileRecord* target, uint32_t intent,
+int32_t zelGetBitsInPrintPreview(ZelPicture* picture, const ZelProfileRecord* target, uint32_t intent,
                                  const RECT* area, void* output, uint32_t outputFormat, int32_t outputStride,
                                  const ColorProgress* progress) {
     return GetBits(picture, target, intent, area, output, outputFormat, outputStride, progress, true);

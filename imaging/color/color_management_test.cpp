@@ -39,7 +39,7 @@ protected:
     const Bytes linear_ = LinearProfile();
     const ZelProfileRecord linearRecord_{2, linear_.data(), linear_.size()};
     const RECT area_{0, 0, 4, 2};
-    HandleGuard picture_;
+    HandleGuard<ZelPicture> picture_;
 };
 
 TEST_F(ColorBits, InTheColorsOfATarget) {
@@ -75,7 +75,7 @@ TEST_F(ColorBits, AsPrintedOnTheScreen) {
 
 TEST_F(ColorBits, ViewsShowTheColorsThatAreMeant) {
     HandleGuard view(zelCreateView(nullptr, nullptr));
-    HANDLE picture = picture_;
+    ZelPicture* picture = picture_;
     zelSetViewProperty(view, kViewRect, &area_, sizeof(area_), 0);
     zelSetViewProperty(view, kViewPicture, &picture, sizeof(picture), 0);
     const auto shown = [&] { return LayerPixels(*Find<CLayer>(zelGetViewCache(view, 1)))[13]; };

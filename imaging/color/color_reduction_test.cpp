@@ -10,11 +10,12 @@ using testing::ElementsAre;
 
 namespace {
 
-HandleGuard FlatPicture(uint8_t blue, uint8_t green, uint8_t red) {
+HandleGuard<ZelPicture> FlatPicture(uint8_t blue, uint8_t green, uint8_t red) {
     return PictureOf(20, 11, [=](int, int) { return std::array{blue, green, red}; });
 }
 
-std::vector<uint8_t> Indices(HANDLE picture, int32_t dither, int32_t paletteMethod, int32_t colors = 256) {
+std::vector<uint8_t> Indices(ZelPicture* picture, int32_t dither, int32_t paletteMethod,
+                             int32_t colors = 256) {
     return LayerPixels(*ReducePicture(*Find<CPicture>(picture), dither, paletteMethod, colors)->Layer(1));
 }
 

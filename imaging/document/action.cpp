@@ -7,11 +7,11 @@
 namespace {
 
 // The list lets go of an action: of its children first, then its maker hears of it.
-void DropAction(HANDLE handle);
+void DropAction(ZelAction* handle);
 
 // Children before the cursor stay done.
-HANDLE TakeChild(CAction& list, size_t index) {
-    HANDLE child = list.children[index];
+ZelAction* TakeChild(CAction& list, size_t index) {
+    ZelAction* child = list.children[index];
     list.children.erase(list.children.begin() + index);
     if (index < size_t(list.cursor))
         --list.cursor;
@@ -22,7 +22,7 @@ HANDLE TakeChild(CAction& list, size_t index) {
 
 // From the last child down to a position. Each is taken out first, so that whoever hears of it finds a list
 // without it.
-void DropChildrenFrom(HANDLE list, size_t first) {
+void DropChildrenFrom(ZelAction* list, size_t first) {
     for (;;) {
         auto action = Find<CAction>(list);
         if (!action || action->children.size() <= first)
@@ -31,17 +31,17 @@ void DropChildrenFrom(HANDLE list, size_t first) {
     }
 }
 
-void DropAction(HANDLE handle) {
+void DropAction(ZelAction* handle) {
     DropChildrenFrom(handle, 0);
     auto action = Find<CAction>(handle);
     if (action && action->description.callback)
         action->description.callback(handle, action->description.id, kActionDropped, action->user);
 }
 
-bool Holds(HANDLE list, HANDLE child) {
+bool Holds(ZelAction* list, ZelAction* child) {
     auto action = Find<CAction>(list);
     return action && (list == child || std::any_of(action->children.begin(), action->children.end(),
-                                                   [child](HANDLE held) { return Holds(held, child); }));
+                                                   [child](ZelAction* held) { return Holds(held, child); }));
 }
 
 // Moves the cursor without calling anybody; the state of the list then.
@@ -54,25 +54,25 @@ int32_t Seek(CAction& list, int32_t offset) {
 }
 
 // The child that an operation takes next; null when there is none.
-HANDLE NextChild(const CAction& list, int32_t operation) {
+ZelAction* NextChild(const CAction& list, int32_t operation) {
     size_t index = operation == kActionUndo ? list.cursor - size_t{1} : size_t(list.cursor);
     return index < list.children.size() ? list.children[index] : nullptr;
 }
 
 // Moves the cursor over a child that was stepped, unless the child ended in its own callback.
-void MoveOver(CAction& list, HANDLE child, int32_t operation) {
+void MoveOver(CAction& list, ZelAction* child, int32_t operation) {
     auto place = std::find(list.children.begin(), list.children.end(), child);
     if (place != list.children.end())
         list.cursor = static_cast<int32_t>(place - list.children.begin()) + (operation == kActionRedo);
 }
 
 // All children in turn, then the action itself. 0 when it is done.
-int32_t StepAction(HANDLE handle, int32_t operation) {
+int32_t StepAction(ZelAction* handle, int32_t operation) {
     for (;;) {
         auto action = Find<CAction>(handle);
         if (!action)
             return 0; // a child's callback ended it
-        HANDLE child = NextChild(*action, operation);
+        ZelAction* child = NextChild(*action, operation);
         if (!child) {
             const ActionDesc& description = action->description;
             return description.callback
@@ -85,17 +85,17 @@ int32_t StepAction(HANDLE handle, int32_t operation) {
     }
 }
 
-int32_t StepHistory(HANDLE pictureHandle, int32_t operation) {
+int32_t StepHistory(ZelPicture* pictureHandle, int32_t operation) {
     auto picture = Find<CPicture>(pictureHandle);
     if (!picture)
         return 0;
-    HANDLE handle = picture->history;
+    ZelAction* handle = picture->history;
     if (!handle)
         return kImagingFailed;
     auto history = Find<CAction>(handle);
     if (!history)
         return kImagingHistory;
-    HANDLE next = NextChild(*history, operation);
+    ZelAction* next = NextChild(*history, operation);
     if (!next)
         return kImagingFailed;
     auto step = Find<CAction>(next);
@@ -117,11 +117,11 @@ int32_t StepHistory(HANDLE pictureHandle, int32_t operation) {
     return Seek(*history, 0);
 }
 
-int32_t ReadChild(const CAction& list, int32_t offset, ActionDesc* description, HANDLE* child) {
+int32_t ReadChild(const CAction& list, int32_t offset, ActionDesc* description, ZelAction** child) {
     int64_t position = int64_t{list.cursor} + offset;
     if (position < 1 || position > static_cast<int64_t>(list.children.size()))
         return 0;
-    HANDLE handle = list.children[position - 1];
+    ZelAction* handle = list.children[position - 1];
     if (auto action = Find<CAction>(handle)) {
         if (description)
             *description = action->description;
@@ -133,7 +133,7 @@ int32_t ReadChild(const CAction& list, int32_t offset, ActionDesc* description, 
 
 } // namespace
 
-CAction::CAction(const ActionDesc* given, void* user) : CEngineObject(kObjectAction), user(user) {
+CAction::CAction(const ActionDesc* given, void* user) : CObjectOf(kObjectAction), user(user) {
     if (given)
         description = *given;
 }
@@ -148,7 +148,7 @@ CAction::~CAction() {
         TakeChild(*holder, place - holder->children.begin());
 }
 
-int32_t InsertAction(HANDLE handle, HANDLE child) {
+int32_t InsertAction(ZelAction* handle, ZelAction* child) {
     auto list = Find<CAction>(handle), added = Find<CAction>(child);
     if (!list || !added)
         return 0;
@@ -185,7 +185,7 @@ int32_t InsertAction(HANDLE handle, HANDLE child) {
     return before;
 }
 
-void SetActionCapacity(HANDLE handle, int32_t capacity) {
+void SetActionCapacity(ZelAction* handle, int32_t capacity) {
     auto list = Find<CAction>(handle);
     if (!list)
         return;
@@ -219,23 +219,23 @@ void MarkHistorySaved(CAction& history) {
 
 // ---- Exports
 
-HANDLE zelCreateAction(const ActionDesc* description, void* user, int32_t* error) {
+ZelAction* zelCreateAction(const ActionDesc* description, void* user, int32_t* error) {
     return AnswerOrError(
-        error, [&]() -> HANDLE { return MakeObject<CAction>(description, user).release()->Handle(); });
+        error, [&]() -> ZelAction* { return MakeObject<CAction>(description, user).release()->Handle(); });
 }
 
-int32_t zelDestroyAction(HANDLE action) {
+int32_t zelDestroyAction(ZelAction* action) {
     return Answer([&] {
         DestroyObject(Find<CAction>(action));
         return 0;
     });
 }
 
-int32_t zelInsertAction2Action(HANDLE parent, HANDLE child) {
+int32_t zelInsertAction2Action(ZelAction* parent, ZelAction* child) {
     return Answer([&] { return InsertAction(parent, child); });
 }
 
-int32_t zelInsertAction2Picture(HANDLE picture, HANDLE action) {
+int32_t zelInsertAction2Picture(ZelPicture* picture, ZelAction* action) {
     return Answer([&] {
         auto found = Find<CPicture>(picture);
         if (!found || !Find<CAction>(action))
@@ -250,14 +250,14 @@ int32_t zelInsertAction2Picture(HANDLE picture, HANDLE action) {
     });
 }
 
-int32_t zelGetAction(HANDLE action, int32_t offset, ActionDesc* description, HANDLE* child) {
+int32_t zelGetAction(ZelAction* action, int32_t offset, ActionDesc* description, ZelAction** child) {
     return Answer([&] {
         auto found = Find<CAction>(action);
         return found ? ReadChild(*found, offset, description, child) : 0;
     });
 }
 
-int32_t zelGetPictureAction(HANDLE picture, int32_t offset, ActionDesc* description, HANDLE* child) {
+int32_t zelGetPictureAction(ZelPicture* picture, int32_t offset, ActionDesc* description, ZelAction** child) {
     return Answer([&]() -> int32_t {
         auto found = Find<CPicture>(picture);
         if (!found || !found->history)
@@ -267,30 +267,30 @@ int32_t zelGetPictureAction(HANDLE picture, int32_t offset, ActionDesc* descript
     });
 }
 
-int32_t zelUndoAction(HANDLE picture) {
+int32_t zelUndoAction(ZelPicture* picture) {
     return Answer([&] { return StepHistory(picture, kActionUndo); });
 }
 
-int32_t zelRedoAction(HANDLE picture) {
+int32_t zelRedoAction(ZelPicture* picture) {
     return Answer([&] { return StepHistory(picture, kActionRedo); });
 }
 
-int32_t zelSeekAction(HANDLE object, int32_t offset) {
+int32_t zelSeekAction(ZelEngineObject* object, int32_t offset) {
     return Answer([&] {
-        auto picture = Find<CPicture>(object);
+        auto picture = FindAs<CPicture>(object);
         if (picture && !picture->history)
             return int32_t{kImagingFailed};
-        auto list = Find<CAction>(picture ? picture->history : object);
+        auto list = picture ? Find<CAction>(picture->history) : FindAs<CAction>(object);
         return list ? Seek(*list, offset) : picture ? int32_t{kImagingHistory} : 0;
     });
 }
 
-int32_t zelRemoveAction(HANDLE object) {
+int32_t zelRemoveAction(ZelEngineObject* object) {
     return Answer([&] {
-        if (auto picture = Find<CPicture>(object))
+        if (auto picture = FindAs<CPicture>(object))
             DestroyObject(std::exchange(picture->history, nullptr));
-        else
-            DropChildrenFrom(object, 0);
+        else if (auto list = FindAs<CAction>(object))
+            DropChildrenFrom(list->Handle(), 0);
         return 0;
     });
 }

@@ -6,13 +6,13 @@
 
 #include "imaging/objects/engine_object.h"
 
-class CAction final : public CEngineObject {
+class CAction final : public CObjectOf<ZelAction> {
 public:
     CAction(const ActionDesc* description, void* user);
     ~CAction() override;
 
-    std::vector<HANDLE> children; // oldest first; they belong to who made them
-    HANDLE list = nullptr;        // the one that holds this action
+    std::vector<ZelAction*> children; // oldest first; they belong to who made them
+    ZelAction* list = nullptr;        // the one that holds this action
     int32_t capacity = 10;
     int32_t cursor = 0;     // how many children are done
     int32_t sequenceId = 0; // of a step: the history's right after it; of a history: its present state
@@ -21,9 +21,9 @@ public:
 };
 
 // The number of steps done before, or -1 when the list takes none.
-int32_t InsertAction(HANDLE list, HANDLE child);
+int32_t InsertAction(ZelAction* list, ZelAction* child);
 
-void SetActionCapacity(HANDLE list, int32_t capacity);
+void SetActionCapacity(ZelAction* list, int32_t capacity);
 
 // The present state counts as the saved one from now on.
 void MarkHistorySaved(CAction& history);

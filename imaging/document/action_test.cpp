@@ -14,7 +14,7 @@ namespace {
 // drop. Like the program, it destroys an action when the engine lets go of it.
 class ActionTest : public testing::Test {
 protected:
-    HANDLE Make(int32_t number, int32_t kind = 0) {
+    ZelAction* Make(int32_t number, int32_t kind = 0) {
         ActionDesc description{number, kind, Happened, 0};
         return actions[number] = zelCreateAction(&description, this, nullptr);
     }
@@ -23,7 +23,7 @@ protected:
         return zelInsertAction2Picture(picture, Make(number, kind));
     }
 
-    static int32_t Happened(HANDLE action, intptr_t id, int32_t operation, void* user) {
+    static int32_t Happened(ZelAction* action, intptr_t id, int32_t operation, void* user) {
         auto test = static_cast<ActionTest*>(user);
         test->log += "dur"[operation] + std::to_string(id) + " ";
         if (operation == kActionDropped || id == test->endsItself)
@@ -47,15 +47,15 @@ protected:
     std::vector<int32_t> SequenceIds() {
         auto history = Find<CAction>(Find<CPicture>(picture)->history);
         std::vector<int32_t> ids{history->sequenceId};
-        for (HANDLE child : history->children)
+        for (ZelAction* child : history->children)
             ids.push_back(Find<CAction>(child)->sequenceId);
         return ids;
     }
 
     std::string log;
-    std::map<int32_t, HANDLE> actions;
+    std::map<int32_t, ZelAction*> actions;
     int32_t fails = 0, endsItself = 0;
-    HandleGuard picture = NewPicture();
+    HandleGuard<ZelPicture> picture = NewPicture();
 };
 
 TEST_F(ActionTest, UndoAndRedoWalkTheHistory) {
@@ -76,7 +76,7 @@ TEST_F(ActionTest, UndoAndRedoWalkTheHistory) {
     EXPECT_EQ(Log(), "");
 
     ActionDesc description{};
-    HANDLE step = nullptr;
+    ZelAction* step = nullptr;
     EXPECT_EQ(zelGetPictureAction(picture, 0, &description, &step), 3);
     EXPECT_EQ(description.id, 3);
     EXPECT_EQ(step, actions[3]);
@@ -97,7 +97,7 @@ TEST_F(ActionTest, AFullHistoryLetsGoOfTheOldestStep) {
     SetCapacity(1);
     EXPECT_EQ(Log(), "d2 d3 ");
     SetCapacity(0);
-    HANDLE refused = Make(6);
+    ZelAction* refused = Make(6);
     EXPECT_EQ(zelInsertAction2Picture(picture, refused), kImagingFailed);
     EXPECT_EQ(Log(), "d5 ");
     zelDestroyAction(refused);

@@ -111,7 +111,7 @@ CBlock* CBlock::Of(const BlockRecord* record) {
         reinterpret_cast<char*>(static_cast<BlockRecord*>(reinterpret_cast<CBlock*>(place))) - place;
     // A block of the default heap has its address for a handle.
     auto handle = reinterpret_cast<uintptr_t>(record) - recordOffset - kObjectHead;
-    auto block = Find<CBlock>(reinterpret_cast<HANDLE>(handle));
+    auto block = FindAs<CBlock>(reinterpret_cast<ZelEngineObject*>(handle));
     return block == record ? block : nullptr;
 }
 
@@ -215,7 +215,7 @@ void CBlock::Announce(const RECT& changed) {
     if (!owner)
         return;
     auto users = owner->users;
-    for (HANDLE user : users) {
+    for (ZelLayer* user : users) {
         if (auto layer = Find<CLayer>(user)) {
             const RECT shown = layer->ToPicture(changed);
             layer->Notify(kNoticePixels, &shown);
@@ -364,7 +364,7 @@ int32_t zelDestroyBlock(BlockRecord* block) {
     });
 }
 
-BlockRecord* zelInsertBlock(BlockRecord* block, HANDLE layer, int32_t* error) {
+BlockRecord* zelInsertBlock(BlockRecord* block, ZelLayer* layer, int32_t* error) {
     return AnswerOrError(error, [&]() -> BlockRecord* {
         CBlock* inserted = CBlock::Of(block);
         auto target = Find<CLayer>(layer);
@@ -386,7 +386,7 @@ BlockRecord* zelInsertBlock(BlockRecord* block, HANDLE layer, int32_t* error) {
     });
 }
 
-BlockRecord* zelLockBlock(HANDLE layer, int32_t x, int32_t y, int32_t* error) {
+BlockRecord* zelLockBlock(ZelLayer* layer, int32_t x, int32_t y, int32_t* error) {
     return AnswerOrError(error, [&]() -> BlockRecord* {
         auto found = Find<CLayer>(layer);
         return found ? found->LockAt(x, y).Release() : nullptr;
@@ -401,7 +401,7 @@ int32_t zelUnlockBlock(BlockRecord* block, int32_t modified) {
     });
 }
 
-int32_t zelEnumBlocks(HANDLE layer, EnumBlockCallback callback, void* user) {
+int32_t zelEnumBlocks(ZelLayer* layer, EnumBlockCallback callback, void* user) {
     return Answer([&] {
         for (int32_t cell = 0;; ++cell) {
             // The callback may change the layer, or end it.

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-CDataLayer::CDataLayer(const GridShape& shape) : CEngineObject(kObjectDataLayer) {
+CDataLayer::CDataLayer(const GridShape& shape) : CObjectOf(kObjectDataLayer) {
     Rebuild(shape);
 }
 
@@ -33,7 +33,7 @@ Owned<CDataLayer> CDataLayer::Clone() const {
 
 // Layers without some of their blocks are scaled in another way, so all of them looks different.
 void CDataLayer::AnnounceWholeness() {
-    for (HANDLE user : std::vector(users))
+    for (ZelLayer* user : std::vector(users))
         if (auto layer = Find<CLayer>(user))
             layer->Notify(kNoticeStack, &layer->rect);
 }

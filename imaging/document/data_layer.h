@@ -17,7 +17,7 @@ struct GridShape {
     bool isBitmap;   // one block, with room behind its last row
 };
 
-class CDataLayer final : public CEngineObject {
+class CDataLayer final : public CObjectOf<ZelPixelStore> {
 public:
     explicit CDataLayer(const GridShape& shape);
 
@@ -74,7 +74,7 @@ public:
     bool IsWhole() const { return blockCount_ == CellCount(); }
 
     // The layers that show these pixels.
-    std::vector<HANDLE> users;
+    std::vector<ZelLayer*> users;
 
 private:
     struct GridEntry {

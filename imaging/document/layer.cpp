@@ -39,8 +39,7 @@ HeapBlock MakePaletteBlock(const LayerPalette& palette) {
 
 // ---- Life
 
-CLayer::CLayer(const RECT& rect, bool isBitmap)
-    : CEngineObject(kObjectLayer), rect(rect), isBitmap(isBitmap) {
+CLayer::CLayer(const RECT& rect, bool isBitmap) : CObjectOf(kObjectLayer), rect(rect), isBitmap(isBitmap) {
     if (isBitmap) {
         blockWidth = std::max(WidthOf(rect), 1);
         blockHeight = std::max(HeightOf(rect), 1);
@@ -119,7 +118,7 @@ void CLayer::Notify(int32_t code, const void* data) {
         owner->NotifyViews(code, data);
 }
 
-void CLayer::SetPicture(HANDLE newPicture) {
+void CLayer::SetPicture(ZelPicture* newPicture) {
     if (!newPicture)
         return;
     // Masks and floating layers belong to a picture without a place in its stack.
@@ -233,8 +232,8 @@ int32_t CLayer::SetField(int32_t id, const void* buffer, int32_t size) {
 
     switch (id) {
     case kLayerPicture:
-        picture = TakeWhole<HANDLE>(buffer, size);
-        return sizeof(HANDLE);
+        picture = TakeWhole<ZelPicture*>(buffer, size);
+        return sizeof(picture);
     case kLayerRect: {
         RECT newRect = TakeWhole<RECT>(buffer, size);
         CheckSize(newRect);

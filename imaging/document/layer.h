@@ -30,7 +30,7 @@ HeapBlock MakePaletteBlock(const LayerPalette& palette);
 constexpr int32_t kLayerSideLimit = 60000;
 constexpr uint32_t kLayerAreaLimit = 3600000000u;
 
-class CLayer : public CEngineObject {
+class CLayer : public CObjectOf<ZelLayer> {
 public:
     explicit CLayer(const RECT& rect, bool isBitmap = false);
     ~CLayer() override;
@@ -79,7 +79,7 @@ public:
 
     // Leaves the stack that it is in, if any, and belongs to a picture. Its mask and its floating layer
     // follow.
-    void SetPicture(HANDLE newPicture);
+    void SetPicture(ZelPicture* newPicture);
     void ForgetPicture();
 
     // The masks move along. Changes the grid when the size changes.
@@ -103,11 +103,11 @@ public:
     // ---- Fields; the handles are 0 for none
 
     RECT rect; // in picture coordinates
-    HANDLE picture = nullptr;
-    HANDLE mask = nullptr;      // owned
-    HANDLE extraMask = nullptr; // owned; the tag is kObjectExternLayer while there is one
-    HANDLE floating = nullptr;  // owned
-    HANDLE palette = nullptr;   // block of a LayerPalette, owned
+    ZelPicture* picture = nullptr;
+    ZelLayer* mask = nullptr;      // owned
+    ZelLayer* extraMask = nullptr; // owned; the tag is kObjectExternLayer while there is one
+    ZelLayer* floating = nullptr;  // owned
+    HANDLE palette = nullptr;      // block of a LayerPalette, owned
     int32_t isVisible = 1;
     int32_t position = 0;
     int32_t callerWord = 0, mergeMark = 0, coverageLock = 0;
@@ -118,16 +118,16 @@ public:
     const bool isBitmap;
 
     // Level k at k - 1 (zoom_levels.h).
-    std::array<HANDLE, 10> levels{};
+    std::array<ZelLayer*, 10> levels{};
 
     // What the effect made, and the zoom at which it is to be drawn (layer_drawing.h).
     const LayerEffect* effect = nullptr;
-    HANDLE effectLayer = nullptr; // owned
+    ZelLayer* effectLayer = nullptr; // owned
     ZoomFactor effectZoom{1, 1};
 
     // The shape of a layer of kind kContentOutline and its runs (masks.h).
     std::optional<TransformMatrix> outline;
-    HANDLE runMask = nullptr; // owned
+    ZelRunMask* runMask = nullptr; // owned
 
 protected:
     int32_t SetField(int32_t id, const void* buffer, int32_t size) override;

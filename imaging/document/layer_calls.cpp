@@ -4,29 +4,29 @@
 
 #include <algorithm>
 
-HANDLE zelCreateLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelCreateLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         auto layer = CLayer::Make({left, top, right, bottom});
         return layer ? layer.release()->Handle() : nullptr;
     });
 }
 
-HANDLE zelCreateDibLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelCreateDibLayer(int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         auto layer = CLayer::Make({left, top, right, bottom}, true);
         return layer ? layer.release()->Handle() : nullptr;
     });
 }
 
-HANDLE zelCloneLayer(HANDLE layer, int32_t withPixels, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelCloneLayer(ZelLayer* layer, int32_t withPixels, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         auto source = Find<CLayer>(layer);
         auto copy = source ? source->Clone(withPixels != 0) : nullptr;
         return copy ? copy.release()->Handle() : nullptr;
     });
 }
 
-int32_t zelDestroyLayer(HANDLE layer) {
+int32_t zelDestroyLayer(ZelLayer* layer) {
     return Answer([&] {
         auto found = Find<CLayer>(layer);
         if (!found)
@@ -39,8 +39,8 @@ int32_t zelDestroyLayer(HANDLE layer) {
     });
 }
 
-HANDLE zelDib2Layer(const BitmapLayerRecord* bitmap, void*) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelDib2Layer(const BitmapLayerRecord* bitmap, void*) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         if (!bitmap || bitmap->width < 0 || bitmap->height < 0 || bitmap->bitsPerPixel % 8 != 0 ||
             bitmap->bitsPerPixel < kPixel8 || bitmap->bitsPerPixel > kPixel48)
             return nullptr;
@@ -58,7 +58,7 @@ HANDLE zelDib2Layer(const BitmapLayerRecord* bitmap, void*) {
     });
 }
 
-int32_t zelMergeLayersEx(HANDLE destination, HANDLE source, const RECT* area) {
+int32_t zelMergeLayersEx(ZelLayer* destination, ZelLayer* source, const RECT* area) {
     return AnswerOr(int32_t{kImagingFailed}, [&]() -> int32_t {
         auto from = Find<CLayer>(source), to = Find<CLayer>(destination);
         if (!from || !to)

@@ -180,8 +180,8 @@ int32_t CLayer::FillPixels(const RECT& part, uint32_t value) {
 
 // ---- Exports
 
-int32_t zelGetLayerBits(void* buffer, HANDLE layer, int32_t left, int32_t top, int32_t right, int32_t bottom,
-                        int32_t stride) {
+int32_t zelGetLayerBits(void* buffer, ZelLayer* layer, int32_t left, int32_t top, int32_t right,
+                        int32_t bottom, int32_t stride) {
     return Answer([&] {
         auto found = Find<CLayer>(layer);
         if (found && buffer)
@@ -190,7 +190,7 @@ int32_t zelGetLayerBits(void* buffer, HANDLE layer, int32_t left, int32_t top, i
     });
 }
 
-int32_t zelSetLayerBits(const void* buffer, HANDLE layer, int32_t left, int32_t top, int32_t right,
+int32_t zelSetLayerBits(const void* buffer, ZelLayer* layer, int32_t left, int32_t top, int32_t right,
                         int32_t bottom, int32_t stride, int32_t value) {
     return Answer([&] {
         auto found = Find<CLayer>(layer);
@@ -202,12 +202,12 @@ int32_t zelSetLayerBits(const void* buffer, HANDLE layer, int32_t left, int32_t 
     });
 }
 
-HANDLE zelGetDataLayer(HANDLE layer) {
+ZelPixelStore* zelGetDataLayer(ZelLayer* layer) {
     auto found = Find<CLayer>(layer);
     return found && found->Data() ? found->Data()->Handle() : nullptr;
 }
 
-int32_t zelAttachDataLayer(HANDLE layer, HANDLE dataLayer, void*) {
+int32_t zelAttachDataLayer(ZelLayer* layer, ZelPixelStore* dataLayer, void*) {
     return AnswerOr(0, [&] {
         auto found = Find<CLayer>(layer);
         auto data = Find<CDataLayer>(dataLayer);
@@ -218,7 +218,7 @@ int32_t zelAttachDataLayer(HANDLE layer, HANDLE dataLayer, void*) {
     });
 }
 
-int32_t zelCopyLayer(HANDLE destination, HANDLE source, const POINT* origin, const RECT* sourceRect) {
+int32_t zelCopyLayer(ZelLayer* destination, ZelLayer* source, const POINT* origin, const RECT* sourceRect) {
     return AnswerOr(int32_t{kImagingFailed}, [&]() -> int32_t {
         auto from = Find<CLayer>(source), to = Find<CLayer>(destination);
         if (!from || !to || from->bitsPerPixel != to->bitsPerPixel)
@@ -251,7 +251,7 @@ int32_t zelCopyLayer(HANDLE destination, HANDLE source, const POINT* origin, con
     });
 }
 
-void* zelLockDibLayer(HANDLE layer) {
+void* zelLockDibLayer(ZelLayer* layer) {
     return AnswerOr<void*>(nullptr, [&]() -> void* {
         auto found = Find<CLayer>(layer);
         if (!found || !found->isBitmap)
@@ -262,7 +262,7 @@ void* zelLockDibLayer(HANDLE layer) {
     });
 }
 
-void zelUnlockDibLayer(HANDLE layer) {
+void zelUnlockDibLayer(ZelLayer* layer) {
     auto found = Find<CLayer>(layer);
     if (CBlock* block = found && found->isBitmap && found->Data() ? found->Data()->BlockAt(0) : nullptr)
         block->UnlockQuietly();

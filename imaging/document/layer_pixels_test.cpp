@@ -16,7 +16,7 @@ struct Plane {
     int32_t Stride() const { return width * pixelSize; }
 };
 
-std::vector<uint8_t> AllPixels(HANDLE layer, const Plane& like) {
+std::vector<uint8_t> AllPixels(ZelLayer* layer, const Plane& like) {
     std::vector<uint8_t> bytes(like.bytes.size());
     zelGetLayerBits(bytes.data(), layer, 0, 0, like.width, like.height, like.Stride());
     return bytes;
@@ -205,7 +205,8 @@ TEST(EnumBlocks, StopsWhenItIsTold) {
 TEST(DataLayer, TellsAllLayersThatShareIt) {
     auto picture = NewPicture();
     auto view = MakeObject<NoticeLog>();
-    HANDLE first = zelCreateLayer(0, 0, 100, 100, nullptr), second = zelCreateLayer(50, 0, 150, 100, nullptr);
+    ZelLayer *first = zelCreateLayer(0, 0, 100, 100, nullptr),
+             *second = zelCreateLayer(50, 0, 150, 100, nullptr);
     zelInsertLayer(picture, first, 0);
     zelInsertLayer(picture, second, 0);
     zelSetLayerBits(nullptr, first, 0, 0, 100, 100, 0, 7);

@@ -6,14 +6,14 @@
 namespace {
 
 template <class Value = int32_t>
-Value Get(HANDLE object, int32_t id) {
+Value Get(ZelLayer* object, int32_t id) {
     Value value{};
     zelGetLayerProperty(object, id, &value, sizeof(value), nullptr);
     return value;
 }
 
 template <class Value>
-int32_t Set(HANDLE object, int32_t id, const Value& value) {
+int32_t Set(ZelLayer* object, int32_t id, const Value& value) {
     return zelSetLayerProperty(object, id, &value, sizeof(value), 0);
 }
 
@@ -116,7 +116,7 @@ TEST(Layer, CopiesItsTextBothWays) {
 
 TEST(Layer, ACloneHasEverythingButMasksAndPlace) {
     auto picture = NewPicture();
-    HANDLE layer = zelCreateLayer(1, 2, 31, 42, nullptr);
+    ZelLayer* layer = zelCreateLayer(1, 2, 31, 42, nullptr);
     HANDLE palette = zelHeapAlloc(nullptr, sizeof(LayerPalette), 0);
     Set(layer, kLayerPalette, palette);
     Set(layer, kLayerOpacity, uint8_t{100});

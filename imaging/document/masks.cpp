@@ -75,7 +75,7 @@ bool RasteriseOutline(CLayer& layer, const RECT* area) {
 
 } // namespace
 
-int32_t zelLayerRaster(HANDLE layer) {
+int32_t zelLayerRaster(ZelLayer* layer) {
     return AnswerOr(0, [&]() -> int32_t {
         auto found = Find<CLayer>(layer);
         if (!found || !found->IsVectorMasked())
@@ -103,7 +103,7 @@ bool IsPartOf(const CLayer& whole, const CLayer& layer) {
 }
 
 void AttachMask(CLayer& layer, CLayer* mask) {
-    const HANDLE handle = mask ? mask->Handle() : nullptr;
+    ZelLayer* const handle = mask ? mask->Handle() : nullptr;
     if (layer.mask == handle)
         return;
     layer.mask = handle;
@@ -112,16 +112,16 @@ void AttachMask(CLayer& layer, CLayer* mask) {
     layer.Notify(kNoticePixels, &layer.rect);
 }
 
-HANDLE SetExtraMask(CLayer& layer, HANDLE mask, ObjectTag tag) {
+ZelLayer* SetExtraMask(CLayer& layer, ZelLayer* mask, ObjectTag tag) {
     RECT changed = layer.ShownArea();
-    HANDLE old = std::exchange(layer.extraMask, mask);
+    ZelLayer* old = std::exchange(layer.extraMask, mask);
     layer.tag = tag;
     changed = Unite(changed, layer.ShownArea());
     layer.Notify(kNoticeStack, &changed);
     return old;
 }
 
-int32_t zelLayerAttachMask(HANDLE layer, HANDLE mask) {
+int32_t zelLayerAttachMask(ZelLayer* layer, ZelLayer* mask) {
     return Answer([&] {
         auto found = Find<CLayer>(layer);
         auto attached = Find<CLayer>(mask);
@@ -131,19 +131,19 @@ int32_t zelLayerAttachMask(HANDLE layer, HANDLE mask) {
     });
 }
 
-HANDLE zelLayerGetMask(HANDLE layer, int32_t*) {
+ZelLayer* zelLayerGetMask(ZelLayer* layer, int32_t*) {
     auto found = Find<CLayer>(layer);
     CLayer* mask = found ? MasksOf(*found).mask : nullptr;
     return mask ? mask->Handle() : nullptr;
 }
 
-int32_t zelIsExternLayer(HANDLE layer) {
+int32_t zelIsExternLayer(ZelLayer* layer) {
     auto found = Find<CLayer>(layer);
     return found && found->tag == kObjectExternLayer;
 }
 
-HANDLE zelInsertMaskEx(HANDLE layer, HANDLE mask) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelInsertMaskEx(ZelLayer* layer, ZelLayer* mask) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         auto extra = Find<CLayer>(mask);
         if (!found || (mask && !extra) || (extra && IsPartOf(*extra, *found)))
@@ -152,20 +152,20 @@ HANDLE zelInsertMaskEx(HANDLE layer, HANDLE mask) {
     });
 }
 
-HANDLE zelRemoveMaskEx(HANDLE layer) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelRemoveMaskEx(ZelLayer* layer) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         return found ? SetExtraMask(*found, nullptr, kObjectLayer) : nullptr;
     });
 }
 
-int32_t zelMergeMasks(HANDLE, HANDLE) {
+int32_t zelMergeMasks(ZelLayer*, ZelLayer*) {
     return 0;
 }
 
 // ---- Selection
 
-int32_t zelIsPtInSelection(HANDLE mask, const POINT* point) {
+int32_t zelIsPtInSelection(ZelLayer* mask, const POINT* point) {
     return AnswerOr(0, [&]() -> int32_t {
         auto found = Find<CLayer>(mask);
         if (!found || !point || !zelRectIsPtIn(&found->rect, point->x, point->y) || !found->Data())

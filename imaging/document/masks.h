@@ -27,4 +27,4 @@ bool IsPartOf(const CLayer& whole, const CLayer& layer);
 
 // The layer gets another mask, or none. The previous one is the caller's.
 void AttachMask(CLayer& layer, CLayer* mask);
-HANDLE SetExtraMask(CLayer& layer, HANDLE mask, ObjectTag tag);
+ZelLayer* SetExtraMask(CLayer& layer, ZelLayer* mask, ObjectTag tag);

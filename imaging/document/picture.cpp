@@ -12,11 +12,11 @@ CPicture::~CPicture() {
     SetColorTransform(nullptr);
     DropTemporaryFile();
     DestroyObject(std::exchange(history, nullptr));
-    for (HANDLE view : std::exchange(views_, {}))
+    for (ZelView* view : std::exchange(views_, {}))
         if (auto shown = Find<CPictureView>(view))
             shown->LeavePicture();
     while (!layers_.empty()) {
-        HANDLE last = layers_.back();
+        ZelLayer* last = layers_.back();
         RemoveLayer(LayerCount());
         DestroyObject(last);
     }
@@ -25,12 +25,12 @@ CPicture::~CPicture() {
 
 // ---- Views
 
-void CPicture::AttachView(HANDLE view) {
+void CPicture::AttachView(ZelView* view) {
     if (std::find(views_.begin(), views_.end(), view) == views_.end())
         views_.push_back(view);
 }
 
-void CPicture::DetachView(HANDLE view) {
+void CPicture::DetachView(ZelView* view) {
     std::erase(views_, view);
 }
 
@@ -38,7 +38,7 @@ void CPicture::NotifyViews(int32_t code, const void* data) {
     if (views_.empty())
         return;
     auto views = views_;
-    for (HANDLE view : views)
+    for (ZelView* view : views)
         if (auto shown = Find<CPictureView>(view))
             shown->Notify(code, data);
 }
@@ -120,8 +120,8 @@ int32_t CPicture::SetField(int32_t id, const void* buffer, int32_t size) {
         return sizeof(HANDLE);
     }
     if (id == kPictureAuxiliaryLayer) {
-        auxiliaryLayer = TakeWhole<HANDLE>(buffer, size);
-        return sizeof(HANDLE);
+        auxiliaryLayer = TakeWhole<ZelLayer*>(buffer, size);
+        return sizeof(auxiliaryLayer);
     }
     if (id == kPictureColorTransform) {
         SetColorTransform(TakeWhole<ZelColorTransform>(buffer, size));

@@ -10,9 +10,9 @@ constexpr int32_t kLayoutTopDown = 1, kLayoutBitmap = 4;
 enum LayerVisibility : int32_t { kLayerHidden = 0, kLayerShown = 1, kAsTheLayer = 2 };
 
 // What a picture needs of its views.
-class CPictureView : public CEngineObject {
+class CPictureView : public CObjectOf<ZelView> {
 public:
-    CPictureView() : CEngineObject(kObjectView) {}
+    CPictureView() : CObjectOf(kObjectView) {}
 
     // Code and data as in NoticeCode.
     virtual void Notify(int32_t code, const void* data) = 0;
@@ -25,24 +25,24 @@ public:
     virtual void LeavePicture() = 0;
 };
 
-class CPicture : public CEngineObject {
+class CPicture : public CObjectOf<ZelPicture> {
 public:
-    CPicture() : CEngineObject(kObjectPicture) {}
+    CPicture() : CObjectOf(kObjectPicture) {}
     ~CPicture() override;
 
     // ---- The stack; positions count from 1 (picture_layers.cpp)
 
     int32_t LayerCount() const { return static_cast<int32_t>(layers_.size()); }
-    HANDLE LayerHandle(int32_t position) const; // null outside the stack
+    ZelLayer* LayerHandle(int32_t position) const; // null outside the stack
     CLayer* Layer(int32_t position) const { return Find<CLayer>(LayerHandle(position)); }
     int32_t InsertLayer(CLayer& layer, int32_t position); // the position it got
-    HANDLE RemoveLayer(int32_t position);
+    ZelLayer* RemoveLayer(int32_t position);
     int32_t SwapLayers(int32_t position1, int32_t position2); // 0 or kImagingArgument
 
     // ---- Views
 
-    void AttachView(HANDLE view);
-    void DetachView(HANDLE view);
+    void AttachView(ZelView* view);
+    void DetachView(ZelView* view);
     void NotifyViews(int32_t code, const void* data);
 
     // ---- Properties
@@ -58,14 +58,14 @@ public:
     void SetColorTransform(ZelColorTransform transform);
 
     int32_t width = 0, height = 0;
-    HANDLE history = nullptr; // CAction, owned; made with the first action
+    ZelAction* history = nullptr; // CAction, owned; made with the first action
     int32_t currentLayer = 1;
     int32_t modifiedFlag = 0;
     int32_t bitsPerPixel = kPixel24;
     HANDLE palette = nullptr; // owned
     int32_t callerValue = 0;
-    HANDLE auxiliaryLayer = nullptr; // owned
-    HANDLE selection = nullptr;      // owned; an 8-bit layer
+    ZelLayer* auxiliaryLayer = nullptr; // owned
+    ZelLayer* selection = nullptr;      // owned; an 8-bit layer
     int32_t sourceFormat = 0;
     int32_t undoCapacity = 0;
     int32_t showsLevels = 1;                    // whether reduced copies of layers are used
@@ -81,6 +81,6 @@ private:
     void DropTemporaryFile();
     void DropThumbnail();
 
-    std::vector<HANDLE> layers_;
-    std::vector<HANDLE> views_;
+    std::vector<ZelLayer*> layers_;
+    std::vector<ZelView*> views_;
 };

@@ -1,12 +1,12 @@
 // The calls that make, copy and end pictures and change their stacks.
 #include "imaging/document/picture.h"
 
-HANDLE zelCreatePicture(int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE { return MakeObject<CPicture>().release()->Handle(); });
+ZelPicture* zelCreatePicture(int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelPicture* { return MakeObject<CPicture>().release()->Handle(); });
 }
 
-HANDLE zelClonePicture(HANDLE picture, int32_t withLayers, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelPicture* zelClonePicture(ZelPicture* picture, int32_t withLayers, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelPicture* {
         auto source = Find<CPicture>(picture);
         if (!source)
             return nullptr;
@@ -30,7 +30,7 @@ HANDLE zelClonePicture(HANDLE picture, int32_t withLayers, int32_t* error) {
     });
 }
 
-int32_t zelClonePictureProp(HANDLE destination, HANDLE source, int32_t* error) {
+int32_t zelClonePictureProp(ZelPicture* destination, ZelPicture* source, int32_t* error) {
     try {
         auto from = Find<CPicture>(source), to = Find<CPicture>(destination);
         if (!from || !to)
@@ -44,19 +44,19 @@ int32_t zelClonePictureProp(HANDLE destination, HANDLE source, int32_t* error) {
     }
 }
 
-int32_t zelDestroyPicture(HANDLE picture) {
+int32_t zelDestroyPicture(ZelPicture* picture) {
     return Answer([&] {
         DestroyObject(Find<CPicture>(picture));
         return 0;
     });
 }
 
-HANDLE zelGetLayer(HANDLE picture, int32_t position, int32_t*) {
+ZelLayer* zelGetLayer(ZelPicture* picture, int32_t position, int32_t*) {
     auto found = Find<CPicture>(picture);
     return found ? found->LayerHandle(position) : nullptr;
 }
 
-int32_t zelInsertLayer(HANDLE picture, HANDLE layer, int32_t position) {
+int32_t zelInsertLayer(ZelPicture* picture, ZelLayer* layer, int32_t position) {
     return Answer([&] {
         auto found = Find<CPicture>(picture);
         auto added = Find<CLayer>(layer);
@@ -64,21 +64,21 @@ int32_t zelInsertLayer(HANDLE picture, HANDLE layer, int32_t position) {
     });
 }
 
-HANDLE zelRemoveLayer(HANDLE picture, int32_t position, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelRemoveLayer(ZelPicture* picture, int32_t position, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         auto found = Find<CPicture>(picture);
         return found ? found->RemoveLayer(position) : nullptr;
     });
 }
 
-int32_t zelSwapLayer(HANDLE picture, int32_t position1, int32_t position2) {
+int32_t zelSwapLayer(ZelPicture* picture, int32_t position1, int32_t position2) {
     return Answer([&] {
         auto found = Find<CPicture>(picture);
         return found ? found->SwapLayers(position1, position2) : 0;
     });
 }
 
-int32_t zelPictureGetSize(HANDLE picture, const ZoomFactor* scale, int32_t* width, int32_t* height) {
+int32_t zelPictureGetSize(ZelPicture* picture, const ZoomFactor* scale, int32_t* width, int32_t* height) {
     auto found = Find<CPicture>(picture);
     if (!found)
         return 0;
@@ -94,12 +94,12 @@ int32_t zelPictureGetSize(HANDLE picture, const ZoomFactor* scale, int32_t* widt
     return 0;
 }
 
-HANDLE zelGetSelection(HANDLE picture, int32_t*) {
+ZelLayer* zelGetSelection(ZelPicture* picture, int32_t*) {
     auto found = Find<CPicture>(picture);
     return found ? found->selection : nullptr;
 }
 
-HANDLE zelSetSelection(HANDLE picture, HANDLE mask, int32_t*) {
+ZelLayer* zelSetSelection(ZelPicture* picture, ZelLayer* mask, int32_t*) {
     auto found = Find<CPicture>(picture);
     return found ? std::exchange(found->selection, mask) : nullptr;
 }

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-HANDLE CPicture::LayerHandle(int32_t position) const {
+ZelLayer* CPicture::LayerHandle(int32_t position) const {
     return position >= 1 && position <= LayerCount() ? layers_[position - 1] : nullptr;
 }
 
@@ -29,7 +29,7 @@ int32_t CPicture::InsertLayer(CLayer& layer, int32_t position) {
     Renumber(position);
     if (layer.palette)
         SetPalette(layer.palette);
-    for (HANDLE view : views_)
+    for (ZelView* view : views_)
         if (auto shown = Find<CPictureView>(view))
             shown->InsertVisibility(position);
     if (position <= currentLayer || currentLayer == 0)
@@ -41,12 +41,12 @@ int32_t CPicture::InsertLayer(CLayer& layer, int32_t position) {
     return position;
 }
 
-HANDLE CPicture::RemoveLayer(int32_t position) {
-    HANDLE handle = LayerHandle(position);
+ZelLayer* CPicture::RemoveLayer(int32_t position) {
+    ZelLayer* handle = LayerHandle(position);
     if (!handle)
         return nullptr;
     layers_.erase(layers_.begin() + (position - 1));
-    for (HANDLE view : views_)
+    for (ZelView* view : views_)
         if (auto shown = Find<CPictureView>(view))
             shown->RemoveVisibility(position);
     Renumber(position);

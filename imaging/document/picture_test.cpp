@@ -10,20 +10,20 @@ using testing::ElementsAre;
 
 namespace {
 
-int32_t Get(HANDLE picture, int32_t id) {
+int32_t Get(ZelPicture* picture, int32_t id) {
     int32_t value = -99;
     zelGetPictureProperty(picture, id, &value, sizeof(value), nullptr);
     return value;
 }
 
 template <class Value>
-int32_t Set(HANDLE picture, int32_t id, const Value& value) {
+int32_t Set(ZelPicture* picture, int32_t id, const Value& value) {
     return zelSetPictureProperty(picture, id, &value, sizeof(value), 0);
 }
 
-std::vector<HANDLE> StackOf(HANDLE picture) {
-    std::vector<HANDLE> layers;
-    for (int32_t position = 1; HANDLE layer = zelGetLayer(picture, position, nullptr); ++position) {
+std::vector<ZelLayer*> StackOf(ZelPicture* picture) {
+    std::vector<ZelLayer*> layers;
+    for (int32_t position = 1; ZelLayer* layer = zelGetLayer(picture, position, nullptr); ++position) {
         EXPECT_EQ(Find<CLayer>(layer)->position, position);
         EXPECT_EQ(Find<CLayer>(layer)->picture, picture);
         layers.push_back(layer);
@@ -31,7 +31,7 @@ std::vector<HANDLE> StackOf(HANDLE picture) {
     return layers;
 }
 
-HANDLE SmallLayer(int32_t left = 0) {
+ZelLayer* SmallLayer(int32_t left = 0) {
     return zelCreateLayer(left, 0, left + 10, 10, nullptr);
 }
 
@@ -57,7 +57,7 @@ TEST(Picture, AnswersItsProperties) {
 
 TEST(Picture, KeepsItsCurrentLayerThroughChangesOfTheStack) {
     auto picture = NewPicture();
-    HANDLE a = SmallLayer(), b = SmallLayer(), c = SmallLayer();
+    ZelLayer *a = SmallLayer(), *b = SmallLayer(), *c = SmallLayer();
     EXPECT_EQ(zelInsertLayer(picture, a, 0), 1);
     EXPECT_EQ(zelInsertLayer(picture, b, 9), 2);
     Set(picture, kPictureCurrentLayer, 1);
@@ -87,7 +87,7 @@ TEST(Picture, TellsItsViewsOfTheStack) {
         Find<CPicture>(picture)->AttachView(view->Handle());
         Find<CPicture>(picture)->AttachView(view->Handle());
         EXPECT_EQ(Get(picture, kPictureViewCount), 1);
-        HANDLE layer = SmallLayer();
+        ZelLayer* layer = SmallLayer();
         zelInsertLayer(picture, layer, 1);
         zelInsertLayer(picture, SmallLayer(20), 1);
         EXPECT_EQ(view->Take(), "+1 1003(0,0,10,10) +1 1003(20,0,30,10) ");
@@ -101,14 +101,14 @@ TEST(Picture, TellsItsViewsOfTheStack) {
 
 TEST(Picture, ALayerLeavesTheStackItWasIn) {
     auto first = NewPicture(), second = NewPicture();
-    HANDLE bottom = SmallLayer(), moved = SmallLayer();
+    ZelLayer *bottom = SmallLayer(), *moved = SmallLayer();
     zelInsertLayer(first, bottom, 1);
     zelInsertLayer(first, moved, 2);
     zelInsertLayer(second, moved, 1);
     EXPECT_THAT(StackOf(first), ElementsAre(bottom));
 
     // A mask knows the picture but has no place in its stack.
-    HANDLE mask = SmallLayer();
+    ZelLayer* mask = SmallLayer();
     Find<CLayer>(mask)->SetPicture(first);
     Find<CLayer>(mask)->position = 7;
     zelDestroyLayer(mask);
@@ -117,7 +117,8 @@ TEST(Picture, ALayerLeavesTheStackItWasIn) {
 
 TEST(Picture, EveryPaletteHasOneOwner) {
     auto picture = NewPicture();
-    HANDLE layer = SmallLayer(), palette = zelHeapAlloc(nullptr, sizeof(LayerPalette), 0);
+    ZelLayer* layer = SmallLayer();
+    HANDLE palette = zelHeapAlloc(nullptr, sizeof(LayerPalette), 0);
     static_cast<LayerPalette*>(zelHeapLock(nullptr, palette, 0))->count = 5;
     zelSetLayerProperty(layer, kLayerPalette, &palette, sizeof(palette), 0);
     zelInsertLayer(picture, layer, 1);
@@ -154,7 +155,7 @@ TEST(Picture, PalettesMayHoldFewColours) {
 
 TEST(Picture, AClonesLayersHaveMasksOfTheirOwn) {
     auto picture = NewPicture();
-    HANDLE layer = SmallLayer(), mask = SmallLayer();
+    ZelLayer *layer = SmallLayer(), *mask = SmallLayer();
     Find<CLayer>(layer)->mask = mask;
     zelSetLayerBits(nullptr, mask, 0, 0, 10, 10, 0, 0x010203);
     zelInsertLayer(picture, layer, 1);
@@ -178,7 +179,7 @@ TEST(Picture, AClonesLayersHaveMasksOfTheirOwn) {
 
 TEST(Picture, OwnsItsSelection) {
     auto picture = NewPicture();
-    HANDLE first = SmallLayer(), second = SmallLayer();
+    ZelLayer *first = SmallLayer(), *second = SmallLayer();
     EXPECT_EQ(zelSetSelection(picture, first, nullptr), nullptr);
     EXPECT_EQ(zelSetSelection(picture, second, nullptr), first);
     EXPECT_EQ(zelGetSelection(picture, nullptr), second);

@@ -225,7 +225,7 @@ int32_t SizeOfProfile(const void* profile, int32_t size) {
     return static_cast<int32_t>(std::min<uint32_t>(__builtin_bswap32(declared), size));
 }
 
-int32_t HandOverItem(HANDLE, int32_t id, void* value, int32_t size, intptr_t, void* image) {
+int32_t HandOverItem(ZelEngineObject*, int32_t id, void* value, int32_t size, intptr_t, void* image) {
     if (id == kItemColorProfile)
         size = SizeOfProfile(value, size);
     zelIOAddImageInfo(static_cast<ZelIOImage*>(image), id, value, size);
@@ -241,7 +241,7 @@ bool ProfileFits(std::string_view profile, int32_t colorModel) {
                                                 : "RGB ");
 }
 
-int32_t HandOverFittingItem(HANDLE picture, int32_t id, void* value, int32_t size, intptr_t extra,
+int32_t HandOverFittingItem(ZelEngineObject* picture, int32_t id, void* value, int32_t size, intptr_t extra,
                             void* user) {
     const auto* target = static_cast<const FileTarget*>(user);
     if (id == kItemColorProfile &&
@@ -369,7 +369,7 @@ int32_t ExportLayer(PlugTable* table, ZelFSRef* file, CLayer& source, const Expo
 
 // ---- Exports
 
-int32_t zelExportImageRef(PlugTable* table, ZelFSRef* file, HANDLE picture, ExportOptions* options) {
+int32_t zelExportImageRef(PlugTable* table, ZelFSRef* file, ZelPicture* picture, ExportOptions* options) {
     return CodeOr(kImagingFailed, [&]() -> int32_t {
         auto found = Find<CPicture>(picture);
         if (!found || !options)
@@ -379,12 +379,13 @@ int32_t zelExportImageRef(PlugTable* table, ZelFSRef* file, HANDLE picture, Expo
     });
 }
 
-int32_t zelExportImage(PlugTable* table, const ZelFileSpec* file, HANDLE picture, ExportOptions* options) {
+int32_t zelExportImage(PlugTable* table, const ZelFileSpec* file, ZelPicture* picture,
+                       ExportOptions* options) {
     const FileReference reference = ReferenceTo(file);
     return reference ? zelExportImageRef(table, reference.get(), picture, options) : kImagingFailed;
 }
 
-int32_t zelExportLayerRef(PlugTable* table, ZelFSRef* file, HANDLE layer, ExportOptions* options) {
+int32_t zelExportLayerRef(PlugTable* table, ZelFSRef* file, ZelLayer* layer, ExportOptions* options) {
     return CodeOr(kImagingFailed, [&]() -> int32_t {
         auto found = Find<CLayer>(layer);
         if (!found || !options)
@@ -393,12 +394,12 @@ int32_t zelExportLayerRef(PlugTable* table, ZelFSRef* file, HANDLE layer, Export
     });
 }
 
-int32_t zelExportLayer(PlugTable* table, const ZelFileSpec* file, HANDLE layer, ExportOptions* options) {
+int32_t zelExportLayer(PlugTable* table, const ZelFileSpec* file, ZelLayer* layer, ExportOptions* options) {
     const FileReference reference = ReferenceTo(file);
     return reference ? zelExportLayerRef(table, reference.get(), layer, options) : kImagingFailed;
 }
 
-int32_t zelCheckCanSave(PlugTable* table, HANDLE picture, int32_t format) {
+int32_t zelCheckCanSave(PlugTable* table, ZelPicture* picture, int32_t format) {
     return AnswerOr(0, [&] {
         auto found = Find<CPicture>(picture);
         return found && ChooseLayout(table, format, *found) ? 1 : 0;

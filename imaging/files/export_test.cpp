@@ -18,7 +18,7 @@ std::vector<std::string> NamesIn(const TestFolder& folder) {
     return names;
 }
 
-void Set(HANDLE picture, int32_t id, int32_t value) {
+void Set(ZelPicture* picture, int32_t id, int32_t value) {
     zelSetPictureProperty(picture, id, &value, sizeof(value), 0);
 }
 
@@ -54,11 +54,11 @@ TEST(Export, AProfileThatDoesNotFitThePixelsIsLeftOut) {
 TEST(Export, LayersComeBack) {
     const TestFolder folder;
     auto picture = PictureOf(60, 40, SoftScene);
-    HANDLE top = zelCreateLayer(-5, 10, 25, 50, nullptr), mask = zelCreateLayer(-5, 10, 25, 50, nullptr);
+    ZelLayer *top = zelCreateLayer(-5, 10, 25, 50, nullptr), *mask = zelCreateLayer(-5, 10, 25, 50, nullptr);
     const int32_t eight = 8;
     zelSetLayerProperty(mask, kLayerBitsPerPixel, &eight, 4, 0);
     for (int32_t y = 0; y < 40; ++y)
-        for (HANDLE layer : {top, mask})
+        for (ZelLayer* layer : {top, mask})
             zelSetLayerBits(nullptr, layer, 0, y, 30, y + 1, 0, y * 0x020305);
     CLayer* layer = Find<CLayer>(top);
     layer->mask = mask;
@@ -86,7 +86,7 @@ TEST(Export, LayersComeBack) {
 TEST(Export, AFloatingSelectionIsSavedAndLeavesTheLayerAsItIs) {
     const TestFolder folder;
     auto picture = PictureOf(60, 40, SoftScene);
-    HANDLE layer = zelGetLayer(picture, 1, nullptr), floating = zelCreateLayer(5, 5, 15, 15, nullptr);
+    ZelLayer *layer = zelGetLayer(picture, 1, nullptr), *floating = zelCreateLayer(5, 5, 15, 15, nullptr);
     zelSetLayerBits(nullptr, floating, 0, 0, 10, 10, 0, 0x102030);
     zelLayerAttachFloat(layer, floating);
     HANDLE element = picture, after = nullptr;
@@ -104,8 +104,8 @@ TEST(Export, TurnedTextAndSparseLayersComeBack) {
     const TestFolder folder;
     auto picture = PictureOf(60, 40, SoftScene);
     const TransformMatrix matrix{{0.8, 0.6, 0, -0.6, 0.8, 0, 25, -5, 1}};
-    HANDLE turned = zelTransform(zelGetLayer(picture, 1, nullptr), &matrix, 0, 0);
-    HANDLE text = zelCloneLayer(zelGetLayer(picture, 1, nullptr), 1, nullptr);
+    ZelLayer* turned = zelTransform(zelGetLayer(picture, 1, nullptr), &matrix, 0, 0);
+    ZelLayer* text = zelCloneLayer(zelGetLayer(picture, 1, nullptr), 1, nullptr);
     const int32_t kind = kContentText;
     zelSetLayerProperty(text, kLayerContentKind, &kind, sizeof(kind), 0);
     TextLayerRecord record{};
@@ -114,13 +114,13 @@ TEST(Export, TurnedTextAndSparseLayersComeBack) {
     zelSetLayerProperty(text, kLayerTextRecord, &record, sizeof(record), 0);
     zelHeapFree(nullptr, record.text);
     const int32_t blockWidth = 16;
-    HANDLE sparse = zelCreateLayer(0, 0, 60, 40, nullptr);
+    ZelLayer* sparse = zelCreateLayer(0, 0, 60, 40, nullptr);
     zelSetLayerProperty(sparse, kLayerBlockWidth, &blockWidth, sizeof(blockWidth), 0);
     zelSetLayerBits(nullptr, sparse, 16, 0, 32, 20, 0, 0x40A0F0); // the rest stays see-through
     zelInsertLayer(picture, turned, 0);
     zelInsertLayer(picture, sparse, 0);
     zelInsertLayer(picture, text, 1);
-    const auto shown = [](HANDLE from) {
+    const auto shown = [](ZelPicture* from) {
         const HandleGuard all(zelMergeLayers(from, 1, 1, nullptr, nullptr, 0, nullptr));
         return LayerPixels(*Find<CLayer>(all));
     };

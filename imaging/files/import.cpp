@@ -359,7 +359,7 @@ void PictureImport::ReadFolderCache() {
     Insert(std::move(layer), 1);
 }
 
-HANDLE ImportLayer(PlugTable* table, ZelFSRef* file, const ImportOptions& options) {
+ZelLayer* ImportLayer(PlugTable* table, ZelFSRef* file, const ImportOptions& options) {
     const FileStream stream = OpenStream(file, kStreamReadOnly);
     ImageInfo info = Request(0);
     int32_t error = kImagingFile;
@@ -397,7 +397,7 @@ void zelUnloadFilePlugIns(PlugTable* table) {
     zelIOUnloadPlugs(table);
 }
 
-int32_t zelImportToPictureRef(PlugTable* table, HANDLE picture, ZelFSRef* file,
+int32_t zelImportToPictureRef(PlugTable* table, ZelPicture* picture, ZelFSRef* file,
                               const ImportOptions* options) {
     return CodeOr(kImagingFailed, [&]() -> int32_t {
         auto found = Find<CPicture>(picture);
@@ -411,22 +411,23 @@ int32_t zelImportToPictureRef(PlugTable* table, HANDLE picture, ZelFSRef* file,
     });
 }
 
-int32_t zelImportToPicture(PlugTable* table, HANDLE picture, const ZelFileSpec* file,
+int32_t zelImportToPicture(PlugTable* table, ZelPicture* picture, const ZelFileSpec* file,
                            const ImportOptions* options) {
     const FileReference reference = ReferenceTo(file);
     return reference ? zelImportToPictureRef(table, picture, reference.get(), options) : kImagingFailed;
 }
 
-HANDLE zelImportToLayerRef(PlugTable* table, ZelFSRef* file, const ImportOptions* options, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelImportToLayerRef(PlugTable* table, ZelFSRef* file, const ImportOptions* options,
+                              int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         if (!options || options->size < 0)
             throw CodedError(kImagingArgument);
         return ImportLayer(table, file, TakeOptions(*options));
     });
 }
 
-HANDLE zelImportToLayer(PlugTable* table, const ZelFileSpec* file, const ImportOptions* options,
-                        int32_t* error) {
+ZelLayer* zelImportToLayer(PlugTable* table, const ZelFileSpec* file, const ImportOptions* options,
+                           int32_t* error) {
     const FileReference reference = ReferenceTo(file);
     return reference ? zelImportToLayerRef(table, reference.get(), options, error) : nullptr;
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-SIZE SizeOf(HANDLE picture) {
+SIZE SizeOf(ZelPicture* picture) {
     auto found = Find<CPicture>(picture);
     const CLayer* layer = found->Layer(1);
     if (!layer)
@@ -31,7 +31,7 @@ protected:
 
     const TestFolder folder_;
     const std::u16string jpeg_ = folder_ / "scene.jpg";
-    HandleGuard scene_;
+    HandleGuard<ZelPicture> scene_;
 };
 
 TEST(DeepTiff, KeepsItsAlphaAndItsBrightness) {

@@ -80,7 +80,7 @@ void SetProperties(CLayer& layer, const FileLayer& source) {
         zelIOEnumLayerInfo(
             source.image,
             [](int32_t id, int32_t size, const void* data, void* user) {
-                zelSetLayerProperty(user, id, data, size, 0);
+                zelSetLayerProperty(static_cast<ZelLayer*>(user), id, data, size, 0);
             },
             layer.Handle());
     if (source.format.palette)

@@ -106,11 +106,11 @@ int32_t StoreItem(CPicture& picture, int32_t id, const void* value, int32_t size
 
 // ---- Exports
 
-int32_t zelGetExifInfo(HANDLE picture, int32_t id, void* buffer, int32_t size) {
+int32_t zelGetExifInfo(ZelPicture* picture, int32_t id, void* buffer, int32_t size) {
     return zelGetPictureProperty(picture, id, buffer, size, nullptr);
 }
 
-int32_t zelSetExifInfo(HANDLE picture, int32_t id, const void* data, int32_t size) {
+int32_t zelSetExifInfo(ZelPicture* picture, int32_t id, const void* data, int32_t size) {
     return AnswerOr(int32_t{kImagingFailed}, [&]() -> int32_t {
         auto found = Find<CPicture>(picture);
         if (!found)

@@ -126,7 +126,7 @@ private:
     std::vector<uint8_t> own_;
 };
 
-int32_t HandOverItem(HANDLE, int32_t id, void* value, int32_t size, intptr_t, void* image) {
+int32_t HandOverItem(ZelEngineObject*, int32_t id, void* value, int32_t size, intptr_t, void* image) {
     zelIOAddLayerInfo(static_cast<ZelIOImage*>(image), id, value, size);
     return 1;
 }

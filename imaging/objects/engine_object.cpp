@@ -8,7 +8,7 @@ namespace {
 // and is no object.
 struct ObjectHead {
     uint64_t signature;
-    HANDLE self;
+    ZelEngineObject* self;
     CEngineObject* object; // null until it is made
     intptr_t isEnding;
 };
@@ -16,7 +16,7 @@ static_assert(sizeof(ObjectHead) == kObjectHead);
 
 constexpr uint64_t kSignature = 0x7A656C4F626A6563;
 
-ObjectHead* HeadOf(HANDLE handle) {
+ObjectHead* HeadOf(ZelEngineObject* handle) {
     if (zelHeapSize(nullptr, handle) < sizeof(ObjectHead))
         return nullptr;
     auto head = static_cast<ObjectHead*>(zelHeapLock(nullptr, handle, 0));
@@ -107,11 +107,11 @@ HANDLE AllocateObject(size_t size) {
 }
 
 void AdoptObject(CEngineObject* object, HANDLE block) {
-    object->handle_ = block;
-    *static_cast<ObjectHead*>(zelHeapLock(nullptr, block, 0)) = {kSignature, block, object, 0};
+    object->handle_ = static_cast<ZelEngineObject*>(block);
+    *static_cast<ObjectHead*>(zelHeapLock(nullptr, block, 0)) = {kSignature, object->handle_, object, 0};
 }
 
-CEngineObject* FindObject(HANDLE handle) {
+CEngineObject* FindObject(ZelEngineObject* handle) {
     ObjectHead* head = HeadOf(handle);
     return head ? head->object : nullptr;
 }
@@ -121,7 +121,7 @@ void DestroyObject(CEngineObject* object) {
         DestroyObject(object->Handle());
 }
 
-void DestroyObject(HANDLE handle) {
+void DestroyObject(ZelEngineObject* handle) {
     ObjectHead* head = HeadOf(handle);
     // Callbacks of an object that ends may ask for its end again.
     if (!head || std::exchange(head->isEnding, 1))
@@ -132,7 +132,7 @@ void DestroyObject(HANDLE handle) {
 
 // ---- Exports
 
-int32_t zelCheckBaseObjectType(HANDLE object, int32_t typeIndex) {
+int32_t zelCheckBaseObjectType(ZelEngineObject* object, int32_t typeIndex) {
     constexpr uint32_t kTags[] = {kObjectLayer, kObjectPicture, kObjectView, kObjectBlock};
     const CEngineObject* found = FindObject(object);
     return found && typeIndex >= 0 && typeIndex < 4 && found->tag == kTags[typeIndex];

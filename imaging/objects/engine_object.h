@@ -30,7 +30,7 @@ public:
     CEngineObject(const CEngineObject&) = delete;
     CEngineObject& operator=(const CEngineObject&) = delete;
 
-    HANDLE Handle() const { return handle_; }
+    ZelEngineObject* Handle() const { return handle_; }
 
     // The class's own field when the id is one, else a value of the bag. Results as zelSetLayerProperty and
     // zelGetLayerProperty.
@@ -57,8 +57,17 @@ private:
         std::vector<uint8_t> value;
     };
 
-    HANDLE handle_ = nullptr;
+    ZelEngineObject* handle_ = nullptr;
     std::vector<std::shared_ptr<PropertyEntry>> bag_;
+};
+
+// An object that callers know by a type of its own.
+template <class Type>
+class CObjectOf : public CEngineObject {
+public:
+    using CEngineObject::CEngineObject;
+    using Kind = Type;
+    Kind* Handle() const { return static_cast<Kind*>(CEngineObject::Handle()); }
 };
 
 // Copies as much of a field as the caller has room for and answers its size.
@@ -83,7 +92,7 @@ Value TakeWhole(const void* buffer, int32_t size) {
 
 // Ends an object; nothing when there is none, or when it is ending already.
 void DestroyObject(CEngineObject* object);
-void DestroyObject(HANDLE object);
+void DestroyObject(ZelEngineObject* object);
 
 struct ObjectDestroyer {
     void operator()(CEngineObject* object) const { DestroyObject(object); }
@@ -118,11 +127,17 @@ Owned<Object> MakeObject(Arguments&&... arguments) {
     return MakeObjectWithRoom<Object>(0, std::forward<Arguments>(arguments)...);
 }
 
-CEngineObject* FindObject(HANDLE handle);
+CEngineObject* FindObject(ZelEngineObject* handle);
 
 // The object of this class behind a handle, or null.
 template <class Object>
-Object* Find(HANDLE handle) {
+Object* Find(typename Object::Kind* handle) {
+    return dynamic_cast<Object*>(FindObject(handle));
+}
+
+// The same where handles of several kinds are welcome.
+template <class Object>
+Object* FindAs(ZelEngineObject* handle) {
     return dynamic_cast<Object*>(FindObject(handle));
 }
 

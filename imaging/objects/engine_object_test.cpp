@@ -7,11 +7,11 @@ using testing::ElementsAre;
 
 namespace {
 
-std::vector<int32_t> IdsOf(HANDLE object) {
+std::vector<int32_t> IdsOf(ZelPicture* object) {
     std::vector<int32_t> ids;
-    zelEnumLayerProperties(
+    zelEnumPictureProperties(
         object,
-        [](HANDLE, int32_t id, void*, int32_t, intptr_t, void* user) {
+        [](ZelEngineObject*, int32_t id, void*, int32_t, intptr_t, void* user) {
             static_cast<std::vector<int32_t>*>(user)->push_back(id);
             return int32_t{1};
         },
@@ -55,7 +55,8 @@ TEST(PropertyBag, MayChangeWhileItIsWalked) {
     int32_t calls = 0;
     int32_t result = zelEnumPictureProperties(
         object,
-        [](HANDLE walked, int32_t id, void* value, int32_t, intptr_t, void* user) {
+        [](ZelEngineObject* object, int32_t id, void* value, int32_t, intptr_t, void* user) {
+            auto walked = static_cast<ZelPicture*>(object);
             ++*static_cast<int32_t*>(user);
             zelSetPictureProperty(walked, 2, nullptr, 0, 0);
             zelSetPictureProperty(walked, id, nullptr, 0, 0);
@@ -68,7 +69,7 @@ TEST(PropertyBag, MayChangeWhileItIsWalked) {
 
 TEST(EngineObject, ACopyOfItsBytesIsNone) {
     auto picture = NewPicture();
-    HANDLE copy = CopyHeapBlock(picture);
+    auto copy = static_cast<ZelPicture*>(CopyHeapBlock(picture));
     EXPECT_EQ(zelCheckBaseObjectType(picture, kTypePicture), 1);
     EXPECT_EQ(zelCheckBaseObjectType(copy, kTypePicture), 0);
     zelHeapFree(nullptr, copy);

@@ -6,9 +6,9 @@
 #include "platform/numbers.h"
 #include "platform/rects.h"
 
-class CRunMask final : public CEngineObject {
+class CRunMask final : public CObjectOf<ZelRunMask> {
 public:
-    explicit CRunMask(const RECT& source) : CEngineObject(kObjectRunMask), source_(source), bounds_(source) {}
+    explicit CRunMask(const RECT& source) : CObjectOf(kObjectRunMask), source_(source), bounds_(source) {}
 
     // Makes the runs, unless the mask has them for a matrix that differs by a translation only. False when
     // the shape has no finite size or is too large.

@@ -100,8 +100,8 @@ void ScaleIntoLayer(CLayer& target, CLayer& bitmap, const RECT& rect, ZoomFactor
     ScaleBitmap(target, bitmap, {placed.left, placed.top}, area, zoom);
 }
 
-HANDLE zelDibLayerLinearResize(HANDLE layer, int32_t bitsPerPixel, int32_t width, int32_t height) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelDibLayerLinearResize(ZelLayer* layer, int32_t bitsPerPixel, int32_t width, int32_t height) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         int32_t ignored[6];
         if (!found || !found->isBitmap || width <= 0 || height <= 0 || IsEmpty(found->rect) ||

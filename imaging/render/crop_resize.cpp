@@ -41,7 +41,7 @@ bool Resize(CBlock& target, const RECT& part, CLayer& layer, const ZoomFactor& s
 
 } // namespace
 
-int32_t zelCropResize(BlockRecord* destination, const RECT* rect, HANDLE layer, const ZoomFactor* scaleX,
+int32_t zelCropResize(BlockRecord* destination, const RECT* rect, ZelLayer* layer, const ZoomFactor* scaleX,
                       const ZoomFactor* scaleY, int32_t mode) {
     return AnswerOr(0, [&] {
         CBlock* target = CBlock::Of(destination);

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 namespace {
 
 // One row of the layer at another scale.
-std::vector<uint8_t> Scaled(HANDLE layer, RECT part, ZoomFactor scale, int32_t mode) {
+std::vector<uint8_t> Scaled(ZelLayer* layer, RECT part, ZoomFactor scale, int32_t mode) {
     auto block = CBlock::MakeFor({0, 0, WidthOf(part), HeightOf(part)}, Find<CLayer>(layer)->bitsPerPixel);
     std::vector<uint8_t> row;
     if (zelCropResize(block.get(), &part, layer, &scale, &scale, mode))
@@ -18,7 +18,7 @@ std::vector<uint8_t> Scaled(HANDLE layer, RECT part, ZoomFactor scale, int32_t m
     return row;
 }
 
-HandleGuard Ramp(int32_t width, int32_t height) {
+HandleGuard<ZelLayer> Ramp(int32_t width, int32_t height) {
     auto layer = NewLayer(width, height, 8);
     std::vector<uint8_t> pixels;
     for (int32_t i = 0; i < width * height; ++i)

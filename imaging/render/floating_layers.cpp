@@ -137,9 +137,9 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
 
 } // namespace
 
-HANDLE zelCreateFloatLayer(HANDLE layer, HANDLE selection, int32_t keepSource, int32_t* error) {
+ZelLayer* zelCreateFloatLayer(ZelLayer* layer, ZelLayer* selection, int32_t keepSource, int32_t* error) {
     int32_t code = kImagingArgument;
-    HANDLE result = AnswerOrError(&code, [&]() -> HANDLE {
+    ZelLayer* result = AnswerOrError(&code, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         if (!found)
             return nullptr;
@@ -158,14 +158,14 @@ HANDLE zelCreateFloatLayer(HANDLE layer, HANDLE selection, int32_t keepSource, i
     return result;
 }
 
-int32_t zelCutLayer(HANDLE layer, HANDLE selection) {
+int32_t zelCutLayer(ZelLayer* layer, ZelLayer* selection) {
     return AnswerOr(int32_t{kImagingFailed}, [&]() -> int32_t {
         auto found = Find<CLayer>(layer);
         return found ? Cut(*found, Find<CLayer>(selection)) : kImagingArgument;
     });
 }
 
-int32_t zelLayerAttachFloat(HANDLE layer, HANDLE floating) {
+int32_t zelLayerAttachFloat(ZelLayer* layer, ZelLayer* floating) {
     return Answer([&] {
         auto found = Find<CLayer>(layer);
         auto attached = Find<CLayer>(floating);
@@ -182,13 +182,13 @@ int32_t zelLayerAttachFloat(HANDLE layer, HANDLE floating) {
     });
 }
 
-HANDLE zelLayerGetFloat(HANDLE layer, int32_t*) {
+ZelLayer* zelLayerGetFloat(ZelLayer* layer, int32_t*) {
     auto found = Find<CLayer>(layer);
     const CLayer* floating = found ? found->Floating() : nullptr;
     return floating ? floating->Handle() : nullptr;
 }
 
-int32_t zelFindLayerWithFloat(HANDLE picture) {
+int32_t zelFindLayerWithFloat(ZelPicture* picture) {
     auto found = Find<CPicture>(picture);
     for (int32_t position = 1; found && position <= found->LayerCount(); ++position)
         if (const CLayer* layer = found->Layer(position); layer && layer->Floating())
@@ -216,8 +216,8 @@ Owned<CLayer> MergeFloating(CLayer& layer) {
     return merged;
 }
 
-HANDLE zelDiscardFloatLayer(HANDLE layer, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelDiscardFloatLayer(ZelLayer* layer, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         if (!found)
             throw CodedError(kImagingArgument);

@@ -79,7 +79,7 @@ TEST(FloatingLayers, LeaveTheLayerWholeWhenMemoryRunsOut) {
         if (hasMask)
             AttachMask(*layer, &NoiseLayer(layer->rect, kPixel8, 64, 2));
         const Bytes before = hasMask ? StoredPixels(*layer->Mask()) : Bytes();
-        HANDLE floating = nullptr;
+        ZelLayer* floating = nullptr;
         int failures = 0;
         for (;; ++failures) {
             blocksBeforeFailure = failures;
@@ -117,7 +117,7 @@ TEST(FloatingLayers, ArePutDownWhereTheyAre) {
 
     const Bytes before = shown();
     const auto selection = Selection({30, 20, 100, 60}, 255);
-    const HANDLE floating = zelCreateFloatLayer(layer.Handle(), selection->Handle(), 0, nullptr);
+    ZelLayer* const floating = zelCreateFloatLayer(layer.Handle(), selection->Handle(), 0, nullptr);
     EXPECT_NE(shown(), before);
     zelLayerAttachFloat(layer.Handle(), floating);
     EXPECT_EQ(shown(), before);
@@ -127,7 +127,7 @@ TEST(FloatingLayers, ArePutDownWhereTheyAre) {
     const RECT moved{250, 50, 320, 90};
     zelSetLayerProperty(floating, kLayerRect, &moved, sizeof(moved), 0);
     const Bytes lifted = shown();
-    const HANDLE merged = zelDiscardFloatLayer(layer.Handle(), nullptr);
+    ZelLayer* const merged = zelDiscardFloatLayer(layer.Handle(), nullptr);
     EXPECT_TRUE(AreEqual(Find<CLayer>(merged)->rect, {20, 10, 320, 90}));
     EXPECT_EQ(stack.LayerHandle(2), layer.Handle());
     intptr_t handedOver = 0;

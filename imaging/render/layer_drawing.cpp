@@ -80,7 +80,7 @@ bool ComputeEffect(CLayer& layer, const CLayer& target, ZoomFactor zoom) {
     const LayerEffect& effect = *layer.effect;
     if (!effect.apply)
         return false;
-    HANDLE result;
+    ZelLayer* result;
     ZoomFactor left = zoom;
     if (effect.visiblePartOnly) {
         CLayer& source = UsesLevels(layer) ? PickSource(layer, target.rect, left) : layer;

@@ -19,15 +19,15 @@ Bytes Halved(const Bytes& pixels, int32_t width, int32_t height) {
     return half;
 }
 
-HandleGuard PictureOf(CLayer& layer) {
-    HandleGuard picture = NewPicture();
+HandleGuard<ZelPicture> PictureOf(CLayer& layer) {
+    HandleGuard<ZelPicture> picture = NewPicture();
     Find<CPicture>(picture)->width = layer.rect.right;
     Find<CPicture>(picture)->height = layer.rect.bottom;
     Find<CPicture>(picture)->InsertLayer(layer, 0);
     return picture;
 }
 
-Bytes Shown(HANDLE picture, ZoomFactor zoom, int32_t quality = 0) {
+Bytes Shown(ZelPicture* picture, ZoomFactor zoom, int32_t quality = 0) {
     const HandleGuard merged(
         zelMergeLayers(picture, zoom.numerator, zoom.denominator, nullptr, nullptr, quality, nullptr));
     return StoredPixels(*Find<CLayer>(merged));
@@ -88,8 +88,8 @@ TEST(ZoomLevels, AreHandedOutByWidth) {
     EXPECT_EQ(zelGetlayerZCache(layer.Handle(), 400), nullptr);
     EXPECT_EQ(zelGetlayerZCache(layer.Handle(), 201), nullptr);
     EXPECT_EQ(zelGetlayerZCache(nullptr, 10), nullptr);
-    const HANDLE half = zelGetlayerZCache(layer.Handle(), 200),
-                 quarter = zelGetlayerZCache(layer.Handle(), 100);
+    ZelLayer *const half = zelGetlayerZCache(layer.Handle(), 200), *const quarter =
+                                                                       zelGetlayerZCache(layer.Handle(), 100);
     EXPECT_EQ(StoredPixels(*Find<CLayer>(half)), Halved(StoredPixels(layer), 400, 100));
     EXPECT_TRUE(AreEqual(Find<CLayer>(quarter)->rect, {10, 0, 110, 25}));
     EXPECT_TRUE(AreEqual(Find<CLayer>(zelLayerGetMask(quarter, nullptr))->rect, {10, 0, 110, 25}));
@@ -156,12 +156,12 @@ TEST(LayerDrawing, ShowsEffectsInPlaceOfPixels) {
         RECT got;
         bool works = true;
     } context;
-    LayerEffect effect{&context, 1, [](HANDLE part, void* user) -> HANDLE {
+    LayerEffect effect{&context, 1, [](ZelLayer* part, void* user) -> ZelLayer* {
                            auto context = static_cast<Context*>(user);
                            context->got = Find<CLayer>(part)->rect;
                            if (!context->works)
                                return nullptr;
-                           const HANDLE result = zelCloneLayer(part, 0, nullptr);
+                           ZelLayer* const result = zelCloneLayer(part, 0, nullptr);
                            Find<CLayer>(result)->FillPixels(Find<CLayer>(part)->Bounds(), 0x010203);
                            return result;
                        }};

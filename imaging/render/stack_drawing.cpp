@@ -91,9 +91,9 @@ Owned<CLayer> Merge(CPicture& picture, ZoomFactor zoom, const BlockRecord* backg
 
 } // namespace
 
-HANDLE zelMergeLayers(HANDLE picture, int32_t numerator, int32_t denominator, const BlockRecord* background,
-                      const RECT* area, int32_t options, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelLayer* zelMergeLayers(ZelPicture* picture, int32_t numerator, int32_t denominator,
+                         const BlockRecord* background, const RECT* area, int32_t options, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelLayer* {
         auto found = Find<CPicture>(picture);
         if (!found || numerator <= 0 || denominator <= 0)
             return nullptr;
@@ -103,7 +103,7 @@ HANDLE zelMergeLayers(HANDLE picture, int32_t numerator, int32_t denominator, co
     });
 }
 
-int32_t zelGetPictureBits(BlockRecord* block, HANDLE picture, int32_t left, int32_t top, int32_t right,
+int32_t zelGetPictureBits(BlockRecord* block, ZelPicture* picture, int32_t left, int32_t top, int32_t right,
                           int32_t bottom, int32_t) {
     return Answer([&] {
         auto found = Find<CPicture>(picture);

@@ -31,12 +31,12 @@ struct Stack {
         stack.InsertLayer(both, 0);
     }
 
-    HandleGuard Merge(ZoomFactor zoom) const {
+    HandleGuard<ZelLayer> Merge(ZoomFactor zoom) const {
         return HandleGuard(
             zelMergeLayers(picture, zoom.numerator, zoom.denominator, nullptr, nullptr, 0, nullptr));
     }
 
-    HandleGuard picture;
+    HandleGuard<ZelPicture> picture;
 };
 
 // The merge of 24-bit layers, pixel by pixel and straight from the blend tables.
@@ -155,7 +155,7 @@ TEST(Merge, WhatWasNeverWrittenStaysSeeThrough) {
     auto found = Find<CPicture>(picture);
     found->width = 512;
     found->height = 256;
-    HANDLE layer = zelCreateLayer(0, 0, 512, 256, nullptr);
+    ZelLayer* layer = zelCreateLayer(0, 0, 512, 256, nullptr);
     zelSetLayerBits(nullptr, layer, 0, 0, 256, 256, 0, 0);
     zelInsertLayer(picture, layer, 1);
     const HandleGuard merged(zelMergeLayers(picture, 1, 1, nullptr, nullptr, 0, nullptr));

@@ -219,9 +219,9 @@ Owned<CLayer> ScaledCopy(CLayer& source, const RECT& part, ZoomFactor zoom) {
 
 // ---- Exports
 
-HANDLE zelCropTransformEx(HANDLE layer, const RECT* crop, const TransformMatrix* matrix, int32_t, intptr_t,
-                          int32_t fill) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelCropTransformEx(ZelLayer* layer, const RECT* crop, const TransformMatrix* matrix, int32_t,
+                             intptr_t, int32_t fill) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         if (!found || !matrix)
             return nullptr;
@@ -245,11 +245,11 @@ HANDLE zelCropTransformEx(HANDLE layer, const RECT* crop, const TransformMatrix*
     });
 }
 
-HANDLE zelCropTransform(HANDLE layer, const RECT* crop, const TransformMatrix* matrix, int32_t widen,
-                        intptr_t ignored) {
+ZelLayer* zelCropTransform(ZelLayer* layer, const RECT* crop, const TransformMatrix* matrix, int32_t widen,
+                           intptr_t ignored) {
     return zelCropTransformEx(layer, crop, matrix, widen, ignored, 255);
 }
 
-HANDLE zelTransform(HANDLE layer, const TransformMatrix* matrix, int32_t widen, intptr_t ignored) {
+ZelLayer* zelTransform(ZelLayer* layer, const TransformMatrix* matrix, int32_t widen, intptr_t ignored) {
     return zelCropTransform(layer, nullptr, matrix, widen, ignored);
 }

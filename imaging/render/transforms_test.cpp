@@ -14,7 +14,8 @@ TransformMatrix Turn(double degrees, double x, double y) {
     return {{c, s, 0, -s, c, 0, x, y, 1}};
 }
 
-HandleGuard Transformed(const CLayer& layer, const TransformMatrix& matrix, const RECT* crop = nullptr) {
+HandleGuard<ZelLayer> Transformed(const CLayer& layer, const TransformMatrix& matrix,
+                                  const RECT* crop = nullptr) {
     return HandleGuard(zelCropTransform(layer.Handle(), crop, &matrix, 1, 0));
 }
 
@@ -102,7 +103,7 @@ TEST(Transform, OutlinesFollowTheirLayer) {
     stack.width = stack.height = 200;
     const TransformMatrix matrix = Turn(45, 60, 5);
     stack.InsertLayer(*Find<CLayer>(zelTransform(layer->Handle(), &matrix, 0, 0)), 0);
-    const auto shown = [](HANDLE from, int32_t zoom) {
+    const auto shown = [](ZelPicture* from, int32_t zoom) {
         const HandleGuard merged(zelMergeLayers(from, zoom, 1, nullptr, nullptr, 0, nullptr));
         const CLayer& all = *Find<CLayer>(merged);
         return std::pair{StoredPixels(*all.Mask()), WidthOf(all.rect)};

@@ -143,8 +143,8 @@ void MarkZoomLevelsPending(CLayer& layer, const RECT& pictureRect) {
     }
 }
 
-HANDLE zelGetlayerZCache(HANDLE layer, int32_t width) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelGetlayerZCache(ZelLayer* layer, int32_t width) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         auto found = Find<CLayer>(layer);
         if (!found || width <= 0 || WidthOf(found->rect) <= 0)
             return nullptr;

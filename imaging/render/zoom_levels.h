@@ -18,7 +18,7 @@ public:
     int32_t Level() const { return level_; }
 
 private:
-    HANDLE source_;
+    ZelLayer* source_;
     int32_t level_;
 };
 

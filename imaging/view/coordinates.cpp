@@ -14,7 +14,7 @@ POINT Moved(POINT point, int64_t dx, int64_t dy) {
 }
 
 template <class Object, class Convert>
-void ConvertPoints(HANDLE handle, POINT* points, int32_t count, Convert convert) {
+void ConvertPoints(typename Object::Kind* handle, POINT* points, int32_t count, Convert convert) {
     auto object = Find<Object>(handle);
     for (int32_t i = 0; object && points && i < count; ++i)
         points[i] = convert(*object, points[i]);
@@ -46,35 +46,35 @@ RECT CView::ToView(const RECT& pictureRect) const {
 
 // ---- Exports
 
-void zelVPtoPP(HANDLE view, POINT* points, int32_t count) {
+void zelVPtoPP(ZelView* view, POINT* points, int32_t count) {
     ConvertPoints<CView>(view, points, count,
                          [](const CView& from, POINT point) { return from.ToPicture(point); });
 }
 
-void zelPPtoVP(HANDLE view, POINT* points, int32_t count) {
+void zelPPtoVP(ZelView* view, POINT* points, int32_t count) {
     ConvertPoints<CView>(view, points, count, [](const CView& to, POINT point) { return to.ToView(point); });
 }
 
-void zelLPtoPP(HANDLE layer, POINT* points, int32_t count) {
+void zelLPtoPP(ZelLayer* layer, POINT* points, int32_t count) {
     ConvertPoints<CLayer>(layer, points, count, [](const CLayer& from, POINT point) {
         return Moved(point, from.rect.left, from.rect.top);
     });
 }
 
-void zelPPtoLP(HANDLE layer, POINT* points, int32_t count) {
+void zelPPtoLP(ZelLayer* layer, POINT* points, int32_t count) {
     ConvertPoints<CLayer>(layer, points, count, [](const CLayer& to, POINT point) {
         return Moved(point, -int64_t{to.rect.left}, -int64_t{to.rect.top});
     });
 }
 
-void zelVPtoLP(HANDLE view, HANDLE layer, POINT* points, int32_t count) {
+void zelVPtoLP(ZelView* view, ZelLayer* layer, POINT* points, int32_t count) {
     if (!Find<CView>(view) || !Find<CLayer>(layer))
         return;
     zelVPtoPP(view, points, count);
     zelPPtoLP(layer, points, count);
 }
 
-void zelLPtoVP(HANDLE layer, HANDLE view, POINT* points, int32_t count) {
+void zelLPtoVP(ZelLayer* layer, ZelView* view, POINT* points, int32_t count) {
     if (!Find<CView>(view) || !Find<CLayer>(layer))
         return;
     zelLPtoPP(layer, points, count);

@@ -105,7 +105,7 @@ void ShowOutline(CView& view, CLayer& selection, HDC device, const RECT& area, i
 
 } // namespace
 
-int32_t zelShowSelection(HANDLE view, HDC device, const RECT* update, int32_t mode) {
+int32_t zelShowSelection(ZelView* view, HDC device, const RECT* update, int32_t mode) {
     auto found = Find<CView>(view);
     if (!found)
         return kImagingNotMade;

@@ -24,7 +24,7 @@ CViewCache& CView::EnsureCache() {
     return *Cache();
 }
 
-void CView::Show(HANDLE newPicture) {
+void CView::Show(ZelPicture* newPicture) {
     if (newPicture != picture)
         Notify(kViewPicture, &newPicture);
     if (CPicture* before = Picture())
@@ -97,8 +97,8 @@ int32_t CView::SetField(int32_t id, const void* buffer, int32_t size) {
         return store(scroll, [](const POINT& a, const POINT& b) { return a.x == b.x && a.y == b.y; });
     }
     case kViewPicture:
-        Show(TakeWhole<HANDLE>(buffer, size));
-        return sizeof(HANDLE);
+        Show(TakeWhole<ZelPicture*>(buffer, size));
+        return sizeof(picture);
     case kViewWindow:
         return store(window, isEqual);
     case kViewBackground:
@@ -143,12 +143,12 @@ int32_t CView::GetField(int32_t id, void* buffer, int32_t size) {
 
 // ---- Exports
 
-HANDLE zelCreateView(HWND window, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE { return MakeObject<CView>(window).release()->Handle(); });
+ZelView* zelCreateView(HWND window, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelView* { return MakeObject<CView>(window).release()->Handle(); });
 }
 
-HANDLE zelCloneView(HANDLE view, int32_t* error) {
-    return AnswerOrError(error, [&]() -> HANDLE {
+ZelView* zelCloneView(ZelView* view, int32_t* error) {
+    return AnswerOrError(error, [&]() -> ZelView* {
         auto source = Find<CView>(view);
         if (!source)
             return nullptr;
@@ -159,14 +159,14 @@ HANDLE zelCloneView(HANDLE view, int32_t* error) {
     });
 }
 
-int32_t zelDestroyView(HANDLE view) {
+int32_t zelDestroyView(ZelView* view) {
     return Answer([&] {
         DestroyObject(Find<CView>(view));
         return 0;
     });
 }
 
-int32_t zelGetLayerVisibility(HANDLE view, int32_t position) {
+int32_t zelGetLayerVisibility(ZelView* view, int32_t position) {
     auto found = Find<CView>(view);
     if (!found)
         return 0;
@@ -174,7 +174,7 @@ int32_t zelGetLayerVisibility(HANDLE view, int32_t position) {
     return isLayer ? found->visibility[position - 1] : int32_t{kImagingArgument};
 }
 
-int32_t zelSetLayerVisibility(HANDLE view, int32_t position, int32_t value) {
+int32_t zelSetLayerVisibility(ZelView* view, int32_t position, int32_t value) {
     return Answer([&]() -> int32_t {
         auto found = Find<CView>(view);
         if (!found)

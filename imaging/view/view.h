@@ -48,8 +48,8 @@ protected:
     int32_t GetField(int32_t id, void* buffer, int32_t size) override;
 
 private:
-    void Show(HANDLE newPicture);
+    void Show(ZelPicture* newPicture);
 
-    HANDLE picture = nullptr;
-    HANDLE cache = nullptr; // owned
+    ZelPicture* picture = nullptr;
+    ZelPicture* cache = nullptr; // owned
 };

@@ -20,28 +20,28 @@ protected:
                 static_cast<uint8_t>(y * 5)};
     }
 
-    HandleGuard NewView(ZoomFactor zoom = {1, 1}, POINT scroll = {}, RECT rect = {5, 6, 405, 306}) {
+    HandleGuard<ZelView> NewView(ZoomFactor zoom = {1, 1}, POINT scroll = {}, RECT rect = {5, 6, 405, 306}) {
         HandleGuard view(zelCreateView(nullptr, nullptr));
         Set(view, kViewRect, rect);
         Set(view, kViewZoom, zoom);
         Set(view, kViewScroll, scroll);
-        Set<HANDLE>(view, kViewPicture, picture_);
+        Set<ZelPicture*>(view, kViewPicture, picture_);
         return view;
     }
 
     template <class Value>
-    static void Set(HANDLE view, int32_t id, const Value& value) {
+    static void Set(ZelView* view, int32_t id, const Value& value) {
         zelSetViewProperty(view, id, &value, sizeof(value), 0);
     }
 
-    static std::vector<int32_t> Dirty(HANDLE view) {
+    static std::vector<int32_t> Dirty(ZelView* view) {
         RECT dirty{};
         EXPECT_EQ(zelViewGetDirty(view, &dirty), 0);
         return {dirty.left, dirty.top, dirty.right, dirty.bottom};
     }
 
     // What the view would show if it had never shown anything before.
-    HandleGuard Twin(HANDLE view) {
+    HandleGuard<ZelView> Twin(ZelView* view) {
         const CView& source = *Find<CView>(view);
         auto twin = NewView(source.zoom, source.scroll, source.rect);
         Find<CView>(twin)->visibility = source.visibility;
@@ -49,7 +49,7 @@ protected:
         return twin;
     }
 
-    static std::vector<uint8_t> Shown(HANDLE view) {
+    static std::vector<uint8_t> Shown(ZelView* view) {
         CLayer* tiles = Find<CLayer>(zelGetViewCache(view, 1));
         std::vector<uint8_t> pixels = LayerPixels(*tiles);
         std::vector<uint8_t> coverage(pixels.size() / 3, 255);
@@ -76,21 +76,22 @@ protected:
                std::to_string(x == a.end() ? -1 : *x) + " and " + std::to_string(y == b.end() ? -1 : *y);
     }
 
-    HandleGuard picture_, view_;
+    HandleGuard<ZelPicture> picture_;
+    HandleGuard<ZelView> view_;
 };
 
 TEST_F(ViewCache, OnlyChangesArePending) {
     EXPECT_EQ(Dirty(view_), (std::vector{0, 0, 400, 300}));
     zelGetViewCache(view_, 1);
     EXPECT_EQ(Dirty(view_), (std::vector{0, 0, 0, 0}));
-    HANDLE layer = zelGetLayer(picture_, 1, nullptr);
+    ZelLayer* layer = zelGetLayer(picture_, 1, nullptr);
     RECT changed{10, 10, 11, 11};
     Find<CLayer>(layer)->Notify(kNoticePixels, &changed);
     EXPECT_EQ(Dirty(view_), (std::vector{10, 10, 12, 12}));
     zelGetViewCache(view_, 1);
 
     // All of it looks different after scrolling, but only a strip is composed.
-    HANDLE tiles = zelGetViewCache(view_, 1);
+    ZelLayer* tiles = zelGetViewCache(view_, 1);
     Set(view_, kViewScroll, POINT{30, 0});
     EXPECT_EQ(Dirty(view_), (std::vector{0, 0, 400, 300}));
     const CDataLayer& data = *Find<CLayer>(tiles)->Data();
@@ -109,7 +110,7 @@ TEST_F(ViewCache, OnlyChangesArePending) {
 TEST_F(ViewCache, EveryChangeShowsAsIfDrawnAnew) {
     // Over the picture: one layer with a mask, one without pixels in places, one that sticks out.
     for (int32_t i = 0; i < 3; ++i) {
-        HANDLE layer = zelCreateLayer(50 + 200 * i, 40, 350 + 200 * i, 340, nullptr);
+        ZelLayer* layer = zelCreateLayer(50 + 200 * i, 40, 350 + 200 * i, 340, nullptr);
         for (int32_t y = 0; y < 300; ++y)
             zelSetLayerBits(nullptr, layer, 0, y, i == 1 ? 100 : 300, y + 1, 0, y * 0x010402 + i * 0x500000);
         if (i == 0) {
@@ -165,9 +166,10 @@ TEST_F(ViewCache, EveryChangeShowsAsIfDrawnAnew) {
 // Each thread has a picture and a view of its own, but the pattern behind them is the same.
 TEST(Views, DrawBesideEachOther) {
     const auto draw = [] {
-        const HandleGuard picture = NewPicture(), view(zelCreateView(nullptr, nullptr));
+        const HandleGuard picture = NewPicture();
+        const HandleGuard view(zelCreateView(nullptr, nullptr));
         const RECT rect{0, 0, 8, 8};
-        const HANDLE shown = picture;
+        ZelPicture* const shown = picture;
         zelSetViewProperty(view, kViewRect, &rect, sizeof(rect), 0);
         zelSetViewProperty(view, kViewPicture, &shown, sizeof(shown), 0);
         std::vector<uint8_t> pixels;
@@ -185,18 +187,18 @@ TEST(Views, DrawBesideEachOther) {
 
 // Masks come, change and go. Their first pixels make a block of coverage, and extra masks reach beyond.
 TEST_F(ViewCache, ChangesOfMasksShow) {
-    HANDLE layer = zelCreateLayer(20, 20, 320, 280, nullptr);
+    ZelLayer* layer = zelCreateLayer(20, 20, 320, 280, nullptr);
     zelSetLayerBits(nullptr, layer, 0, 0, 300, 260, 0, 0x2060C0);
     zelInsertLayer(picture_, layer, 2);
     const auto newMask = [](const RECT& rect) {
         const int32_t eight = 8;
-        HANDLE mask = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
+        ZelLayer* mask = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
         zelSetLayerProperty(mask, kLayerBitsPerPixel, &eight, sizeof(eight), 0);
         return mask;
     };
     const HandleGuard mask(newMask({20, 20, 320, 280}));
     HandleGuard extra(newMask({0, 40, 390, 290})), smaller(newMask({30, 60, 200, 100}));
-    for (HANDLE filled : {HANDLE{extra}, HANDLE{smaller}})
+    for (ZelLayer* filled : {extra.Get(), smaller.Get()})
         zelSetLayerBits(nullptr, filled, 0, 0, 390, 290, 0, 200);
     const int32_t isOverlay = 1;
     const std::pair<const char*, std::function<void()>> changes[] = {
@@ -246,7 +248,7 @@ TEST_F(ViewCache, DrawsIntoTheWindow) {
         EXPECT_EQ(zelDrawView(view_, part.context, &nothing, useCache), kImagingArgument);
     }
     // A bitmap goes there directly.
-    HANDLE bitmap = zelCreateDibLayer(0, 0, 700, 500, nullptr);
+    ZelLayer* bitmap = zelCreateDibLayer(0, 0, 700, 500, nullptr);
     zelCopyLayer(bitmap, zelGetLayer(picture_, 1, nullptr), nullptr, nullptr);
     zelDestroyLayer(zelGetLayer(picture_, 1, nullptr));
     zelInsertLayer(picture_, bitmap, 1);
@@ -266,7 +268,7 @@ TEST_F(ViewCache, DrawsIntoTheWindow) {
 
 TEST_F(ViewCache, DashesAroundTheSelection) {
     Set(view_, kViewRect, RECT{0, 0, 16, 9});
-    HANDLE selection = zelCreateLayer(2, 2, 14, 7, nullptr);
+    ZelLayer* selection = zelCreateLayer(2, 2, 14, 7, nullptr);
     const int32_t eight = 8;
     zelSetLayerProperty(selection, kLayerBitsPerPixel, &eight, 4, 0);
     zelSetLayerBits(nullptr, selection, 0, 0, 12, 5, 0, 255);

@@ -108,7 +108,7 @@ private:
 
 // ---- Exports
 
-int32_t zelDrawView(HANDLE view, HDC device, const RECT* update, int32_t useCache) {
+int32_t zelDrawView(ZelView* view, HDC device, const RECT* update, int32_t useCache) {
     return Answer([&]() -> int32_t {
         if (update && IsEmpty(*update))
             return kImagingArgument;
@@ -128,8 +128,8 @@ int32_t zelDrawView(HANDLE view, HDC device, const RECT* update, int32_t useCach
     });
 }
 
-HANDLE zelGetViewCache(HANDLE view, int32_t level) {
-    return AnswerOr<HANDLE>(nullptr, [&]() -> HANDLE {
+ZelLayer* zelGetViewCache(ZelView* view, int32_t level) {
+    return AnswerOr<ZelLayer*>(nullptr, [&]() -> ZelLayer* {
         auto found = Find<CView>(view);
         if (!found || level < 1 || level > 3)
             return nullptr;
@@ -139,7 +139,7 @@ HANDLE zelGetViewCache(HANDLE view, int32_t level) {
     });
 }
 
-int32_t zelViewGetDirty(HANDLE view, RECT* dirty) {
+int32_t zelViewGetDirty(ZelView* view, RECT* dirty) {
     return Answer([&]() -> int32_t {
         if (!dirty)
             return kImagingArgument;
@@ -155,7 +155,7 @@ int32_t zelViewGetDirty(HANDLE view, RECT* dirty) {
     });
 }
 
-int32_t zelViewSetShowQualityGrade(HANDLE view, int32_t grade) {
+int32_t zelViewSetShowQualityGrade(ZelView* view, int32_t grade) {
     return Answer([&]() -> int32_t {
         if (!view || grade < 0 || grade > 2)
             return kImagingArgument;

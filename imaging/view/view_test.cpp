@@ -11,12 +11,12 @@ using testing::ElementsAre;
 namespace {
 
 template <class Value>
-int32_t Set(HANDLE view, int32_t id, const Value& value) {
+int32_t Set(ZelView* view, int32_t id, const Value& value) {
     return zelSetViewProperty(view, id, &value, sizeof(value), 0);
 }
 
 template <class Value>
-Value Get(HANDLE view, int32_t id) {
+Value Get(ZelView* view, int32_t id) {
     Value value{};
     EXPECT_EQ(zelGetViewProperty(view, id, &value, sizeof(value), nullptr), int32_t{sizeof(value)}) << id;
     return value;
@@ -74,7 +74,7 @@ TEST(View, KeepsTheVisibilityOfEachLayer) {
     HandleGuard view(zelCreateView(nullptr, nullptr));
     {
         auto picture = NewPicture();
-        Set<HANDLE>(view, kViewPicture, picture);
+        Set<ZelPicture*>(view, kViewPicture, picture);
         EXPECT_EQ(zelSetLayerVisibility(view, 1, 0), kImagingArgument);
         for (int32_t i = 0; i < 2; ++i)
             zelInsertLayer(picture, zelCreateLayer(0, 0, 5, 5, nullptr), 1);
@@ -84,17 +84,17 @@ TEST(View, KeepsTheVisibilityOfEachLayer) {
         zelDestroyLayer(zelRemoveLayer(picture, 1, nullptr));
         EXPECT_EQ(zelGetLayerVisibility(view, 1), 0);
         EXPECT_EQ(zelGetLayerVisibility(view, 3), kImagingArgument);
-        Set<HANDLE>(view, kViewPicture, picture);
+        Set<ZelPicture*>(view, kViewPicture, picture);
         EXPECT_EQ(zelGetLayerVisibility(view, 1), 2);
         {
             HandleGuard other(zelCreateView(nullptr, nullptr));
-            Set<HANDLE>(other, kViewPicture, picture);
+            Set<ZelPicture*>(other, kViewPicture, picture);
         }
         int32_t count = 0;
         zelGetPictureProperty(picture, kPictureViewCount, &count, sizeof(count), nullptr);
         EXPECT_EQ(count, 1);
     }
-    EXPECT_EQ(Get<HANDLE>(view, kViewPicture), nullptr);
+    EXPECT_EQ(Get<ZelPicture*>(view, kViewPicture), nullptr);
 }
 
 TEST(View, SharesTheBrightnessCurves) {

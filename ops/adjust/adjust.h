@@ -11,11 +11,12 @@ struct BriAndContParams {
 };
 
 // Grey, 16, 24, 48. Progress runs from 0, whatever the record's start.
-EXPORTED_C HANDLE zopBriAndCont(HANDLE layer, const BriAndContParams* params, FilterProgress* progress,
-                                int32_t* error);
+EXPORTED_C ZelLayer* zopBriAndCont(ZelLayer* layer, const BriAndContParams* params, FilterProgress* progress,
+                                   int32_t* error);
 
 // Grey, 24. Moves every sample towards white by 0 to 100 percent; other amounts are refused.
-EXPORTED_C HANDLE zopExposure(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopExposure(ZelLayer* layer, const int32_t* amount, FilterProgress* progress,
+                                 int32_t* error);
 
 // ---- Colour, all for 24 bits
 
@@ -51,21 +52,22 @@ struct WhiteBalanceParams {
     int32_t* result;     // null, or room for the temperature and the tint that were used
 };
 
-EXPORTED_C HANDLE zopColorBalance(HANDLE layer, const ColorBalanceParams* params, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopColorBalance(ZelLayer* layer, const ColorBalanceParams* params,
+                                     FilterProgress* progress, int32_t* error);
 
 // A duotone. The tint is three bytes: red, green, blue.
-EXPORTED_C HANDLE zopColorTone(HANDLE layer, const uint8_t* tint, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopColorTone(ZelLayer* layer, const uint8_t* tint, FilterProgress* progress,
+                                  int32_t* error);
 
 // Also 48 bits. Stores a code only on failure.
-EXPORTED_C HANDLE zopHueAndSaturation(HANDLE layer, const HueSaturationParams* params,
-                                      FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopCool(HANDLE layer, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopSepia(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopHueAndSaturation(ZelLayer* layer, const HueSaturationParams* params,
+                                         FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopCool(ZelLayer* layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopSepia(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 
 // Neither reports nor asks for cancel.
-EXPORTED_C HANDLE zopWhiteBalence(HANDLE layer, const WhiteBalanceParams* params, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopWhiteBalence(ZelLayer* layer, const WhiteBalanceParams* params,
+                                     FilterProgress* progress, int32_t* error);
 
 // ---- Curves, for grey and 24 bits unless noted
 
@@ -92,31 +94,31 @@ struct ColorReductionParams {
 EXPORTED_C void zopLevels8Bit(uint8_t* table, const LevelsParams* params);
 
 // Four records: all channels, blue, green, red. Progress runs from 0.
-EXPORTED_C HANDLE zopLevels(HANDLE layer, const LevelsParams* params, FilterProgress* progress,
-                            int32_t* error);
+EXPORTED_C ZelLayer* zopLevels(ZelLayer* layer, const LevelsParams* params, FilterProgress* progress,
+                               int32_t* error);
 
 // Also maps the indices of a palette layer.
-EXPORTED_C HANDLE zopLogarithm(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopLogarithm(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 
 // Also 16 and 48 bits.
-EXPORTED_C HANDLE zopNegative(HANDLE layer, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopThreshold(HANDLE layer, const int32_t* threshold, FilterProgress* progress,
-                               int32_t* error);
-EXPORTED_C HANDLE zopToneAdjustment(HANDLE layer, const ToneAdjustParams* params, FilterProgress* progress,
-                                    int32_t* error);
-EXPORTED_C HANDLE zopSolarization(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopNegative(ZelLayer* layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopThreshold(ZelLayer* layer, const int32_t* threshold, FilterProgress* progress,
+                                  int32_t* error);
+EXPORTED_C ZelLayer* zopToneAdjustment(ZelLayer* layer, const ToneAdjustParams* params,
+                                       FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopSolarization(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 
 // Only 24 bits.
-EXPORTED_C HANDLE zopColorReduction(HANDLE layer, const ColorReductionParams* params,
-                                    FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopColorReduction(ZelLayer* layer, const ColorReductionParams* params,
+                                       FilterProgress* progress, int32_t* error);
 
 // ---- Corrections that measure the layer first, for grey and 24 bits
 
 // Only 24 bits.
-EXPORTED_C HANDLE zopAutoColor(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopAutoColor(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 
 // Stretch the channels together, and each by itself. Both fail when there is nothing to stretch.
-EXPORTED_C HANDLE zopAutoContrast(HANDLE layer, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopAutoLevel(HANDLE layer, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopEqualization(HANDLE layer, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopAutoExposure(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopAutoContrast(ZelLayer* layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopAutoLevel(ZelLayer* layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopEqualization(ZelLayer* layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopAutoExposure(ZelLayer* layer, FilterProgress* progress, int32_t* error);

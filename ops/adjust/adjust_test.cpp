@@ -13,11 +13,11 @@ constexpr LevelsParams kPlain{0, 255, 1, 0, 255}, kLifted{10, 200, 2, 0, 255};
 using FourLevels = std::array<LevelsParams, 4>;
 using Tint = std::array<uint8_t, 3>;
 
-HANDLE Levels(HANDLE layer, const FourLevels* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* Levels(ZelLayer* layer, const FourLevels* params, FilterProgress* progress, int32_t* error) {
     return zopLevels(layer, params ? params->data() : nullptr, progress, error);
 }
 
-HANDLE ColorTone(HANDLE layer, const Tint* tint, FilterProgress* progress, int32_t* error) {
+ZelLayer* ColorTone(ZelLayer* layer, const Tint* tint, FilterProgress* progress, int32_t* error) {
     return zopColorTone(layer, tint ? tint->data() : nullptr, progress, error);
 }
 

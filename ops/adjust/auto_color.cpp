@@ -21,7 +21,7 @@ struct Chroma {
 
 using ChromaCounts = std::vector<int64_t>;
 
-ChromaCounts CountChroma(HANDLE layer, const Progress& progress) {
+ChromaCounts CountChroma(ZelLayer* layer, const Progress& progress) {
     PerCore<ChromaCounts> counts([] { return ChromaCounts(kSide * kSide); });
     ScanBlocks(layer, {.progress = progress, .cancelEvery = 1}, [&](const Pixels& block) {
         counts.Use([&](ChromaCounts& own) {
@@ -101,7 +101,7 @@ ByteTable Shifted(double shift) {
 
 } // namespace
 
-HANDLE zopAutoColor(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAutoColor(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kColor24);
 

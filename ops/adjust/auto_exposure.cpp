@@ -33,7 +33,7 @@ void CountLight(const Pixels& block, LightCounts& counts) {
 }
 
 // The highest of the four bins that lie just below the highlights.
-int32_t HighlightLevel(HANDLE layer, const Progress& progress) {
+int32_t HighlightLevel(ZelLayer* layer, const Progress& progress) {
     PerCore<LightCounts> counts;
     ScanBlocks(layer, {.progress = progress, .cancelEvery = 1},
                [&](const Pixels& block) { counts.Use([&](LightCounts& own) { CountLight(block, own); }); });
@@ -95,7 +95,7 @@ void DarkenColors(const Pixels& block, const SampleTable& ratios) {
 
 } // namespace
 
-HANDLE zopAutoExposure(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAutoExposure(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         const int32_t bits = CheckLayer(layer, kGrey8 | kColor24);
 

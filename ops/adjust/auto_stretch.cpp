@@ -42,7 +42,7 @@ ByteTable StretchTable(std::span<const Histogram> channels, int64_t clipped) {
     return TableOf([&](int32_t value) { return (value - black) * 255.0 / (white - black) + 0.5; });
 }
 
-OwnedLayer Stretched(HANDLE layer, const Progress& progress, bool linksChannels) {
+OwnedLayer Stretched(ZelLayer* layer, const Progress& progress, bool linksChannels) {
     const int32_t bits = CheckLayer(layer, kGrey8 | kColor24);
 
     const auto clipped = static_cast<int64_t>(kClippedShare * AreaOf(layer));
@@ -66,15 +66,15 @@ ByteTable EqualizeTable(const Histogram& histogram, int64_t samples) {
 
 } // namespace
 
-HANDLE zopAutoContrast(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAutoContrast(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] { return Stretched(layer, progress, true); });
 }
 
-HANDLE zopAutoLevel(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAutoLevel(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] { return Stretched(layer, progress, false); });
 }
 
-HANDLE zopEqualization(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopEqualization(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         const int32_t bits = CheckLayer(layer, kGrey8 | kColor24);
 

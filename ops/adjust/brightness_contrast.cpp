@@ -57,7 +57,8 @@ void ApplyWide(const Pixels& block, const uint16_t* curve) {
 
 } // namespace
 
-HANDLE zopBriAndCont(HANDLE layer, const BriAndContParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopBriAndCont(ZelLayer* layer, const BriAndContParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const int32_t bits = CheckLayer(layer, kGrey8 | kGrey16 | kColor24 | kColor48);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double kGammaPerLighter = 0.0045, kGammaPerDarker = 0.035;
 
-OwnedLayer MapChannel(HANDLE layer, const ByteTable& table, int32_t choice, const Progress& progress) {
+OwnedLayer MapChannel(ZelLayer* layer, const ByteTable& table, int32_t choice, const Progress& progress) {
     if (choice == kChannelAll || BitsOf(layer) == kPixel8)
         return MapThrough(layer, table, {progress});
     const auto tableFor = [&](int32_t channel) { return channel == choice ? table : IdentityTable(); };
@@ -43,8 +43,8 @@ ByteTable ReductionTable(int32_t levels) {
 
 } // namespace
 
-HANDLE zopToneAdjustment(HANDLE layer, const ToneAdjustParams* params, FilterProgress* progress,
-                         int32_t* error) {
+ZelLayer* zopToneAdjustment(ZelLayer* layer, const ToneAdjustParams* params, FilterProgress* progress,
+                            int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kGrey8 | kColor24);
@@ -52,8 +52,8 @@ HANDLE zopToneAdjustment(HANDLE layer, const ToneAdjustParams* params, FilterPro
     });
 }
 
-HANDLE zopColorReduction(HANDLE layer, const ColorReductionParams* params, FilterProgress* progress,
-                         int32_t* error) {
+ZelLayer* zopColorReduction(ZelLayer* layer, const ColorReductionParams* params, FilterProgress* progress,
+                            int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kColor24);

@@ -39,8 +39,8 @@ void BalanceKeepingLightness(const Pixels& block, const ChannelTables& tables) {
 
 } // namespace
 
-HANDLE zopColorBalance(HANDLE layer, const ColorBalanceParams* params, FilterProgress* progress,
-                       int32_t* error) {
+ZelLayer* zopColorBalance(ZelLayer* layer, const ColorBalanceParams* params, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kColor24);

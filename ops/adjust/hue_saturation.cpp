@@ -45,8 +45,8 @@ void Adjust(const Pixels& block, HueSaturationParams params) {
 
 } // namespace
 
-HANDLE zopHueAndSaturation(HANDLE layer, const HueSaturationParams* params, FilterProgress* progress,
-                           int32_t* error) {
+ZelLayer* zopHueAndSaturation(ZelLayer* layer, const HueSaturationParams* params, FilterProgress* progress,
+                              int32_t* error) {
     return Operation(error, Stores::kFailures, [&] {
         Require(params);
         const int32_t bits = CheckLayer(layer, kColor24 | kColor48);

@@ -26,7 +26,7 @@ void zopLevels8Bit(uint8_t* table, const LevelsParams* params) {
         std::ranges::copy(LevelsTable(*params), table);
 }
 
-HANDLE zopLevels(HANDLE layer, const LevelsParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopLevels(ZelLayer* layer, const LevelsParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const int32_t bits = CheckLayer(layer, kGrey8 | kColor24);

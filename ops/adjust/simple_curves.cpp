@@ -6,7 +6,7 @@
 
 using namespace ops;
 
-HANDLE zopExposure(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopExposure(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(amount && *amount >= 0 && *amount <= 100);
         CheckLayer(layer, kGrey8 | kColor24);
@@ -15,7 +15,7 @@ HANDLE zopExposure(HANDLE layer, const int32_t* amount, FilterProgress* progress
     });
 }
 
-HANDLE zopLogarithm(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopLogarithm(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kGrey8 | kPalette8 | kColor24);
         const ByteTable table =
@@ -24,7 +24,7 @@ HANDLE zopLogarithm(HANDLE layer, FilterProgress* progress, int32_t* error) {
     });
 }
 
-HANDLE zopNegative(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopNegative(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kGrey8 | kGrey16 | kColor24 | kColor48);
         // Byte by byte is right for samples of two bytes as well.
@@ -32,7 +32,7 @@ HANDLE zopNegative(HANDLE layer, FilterProgress* progress, int32_t* error) {
     });
 }
 
-HANDLE zopSolarization(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSolarization(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kGrey8 | kColor24);
         const ByteTable table = TableOf([](int32_t value) { return std::min(value, 255 - value); });

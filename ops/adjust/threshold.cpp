@@ -4,7 +4,7 @@
 
 using namespace ops;
 
-HANDLE zopThreshold(HANDLE layer, const int32_t* threshold, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopThreshold(ZelLayer* layer, const int32_t* threshold, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(threshold);
         const int32_t bits = CheckLayer(layer, kGrey8 | kColor24);

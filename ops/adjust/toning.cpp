@@ -16,7 +16,7 @@ ByteTable Leaning(int32_t difference) {
 }
 
 template <class Recolor>
-OwnedLayer MapColors(HANDLE layer, const Progress& progress, EmptyCells emptyCells, Recolor recolor) {
+OwnedLayer MapColors(ZelLayer* layer, const Progress& progress, EmptyCells emptyCells, Recolor recolor) {
     const auto change = [&](const Pixels& block) {
         block.ForEachPixel([&](uint8_t* pixel) { Store(pixel, recolor(RgbAt(pixel))); });
     };
@@ -25,7 +25,7 @@ OwnedLayer MapColors(HANDLE layer, const Progress& progress, EmptyCells emptyCel
 
 } // namespace
 
-HANDLE zopColorTone(HANDLE layer, const uint8_t* tint, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopColorTone(ZelLayer* layer, const uint8_t* tint, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(tint);
         CheckLayer(layer, kColor24);
@@ -42,7 +42,7 @@ HANDLE zopColorTone(HANDLE layer, const uint8_t* tint, FilterProgress* progress,
     });
 }
 
-HANDLE zopCool(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopCool(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kColor24);
         return MapColors(layer, progress, EmptyCells::kCountAsBlack, [](Rgb color) {
@@ -52,7 +52,7 @@ HANDLE zopCool(HANDLE layer, FilterProgress* progress, int32_t* error) {
     });
 }
 
-HANDLE zopSepia(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSepia(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kColor24);
         return MapColors(layer, progress, EmptyCells::kStayEmpty, [](Rgb color) {

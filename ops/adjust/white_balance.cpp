@@ -32,7 +32,7 @@ bool MayBeGrey(Rgb sums) {
 }
 
 // Makes the mean of the whole patches that may be grey grey.
-Vector3 EstimateGreyGains(HANDLE layer, const ByteTable& decode) {
+Vector3 EstimateGreyGains(ZelLayer* layer, const ByteTable& decode) {
     const LayerReader source(layer);
     const RECT area{0, 0, source.Bounds().right / kPatchSide * kPatchSide,
                     source.Bounds().bottom / kPatchSide * kPatchSide};
@@ -56,7 +56,7 @@ Vector3 EstimateGreyGains(HANDLE layer, const ByteTable& decode) {
     return {largest / total[0], largest / total[1], largest / total[2]};
 }
 
-Illuminant LightOf(HANDLE layer, const WhiteBalanceParams& params, const ByteTable& decode) {
+Illuminant LightOf(ZelLayer* layer, const WhiteBalanceParams& params, const ByteTable& decode) {
     switch (params.mode) {
     case kWhiteBalanceNeutral:
         return kNeutralLight;
@@ -104,7 +104,8 @@ void Correct(const Pixels& block, const Contributions& contributions, const Byte
 
 } // namespace
 
-HANDLE zopWhiteBalence(HANDLE layer, const WhiteBalanceParams* params, FilterProgress*, int32_t* error) {
+ZelLayer* zopWhiteBalence(ZelLayer* layer, const WhiteBalanceParams* params, FilterProgress*,
+                          int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->mode >= kWhiteBalanceNeutral && params->mode <= kWhiteBalanceCustom);
         CheckLayer(layer, kColor24);

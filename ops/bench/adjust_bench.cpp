@@ -23,7 +23,7 @@ void CopyBytesAgain(benchmark::State& state) {
 }
 BENCHMARK(CopyBytesAgain)->Apply(OnAllCores);
 
-HANDLE Levels(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* Levels(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     const LevelsParams lifted{10, 240, 1.2, 0, 255}, all[] = {lifted, lifted, lifted, lifted};
     return zopLevels(layer, all, progress, error);
 }

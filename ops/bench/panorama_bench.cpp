@@ -18,7 +18,7 @@ double Megabytes(const std::string& name) {
     return kilobytes / 1024;
 }
 
-double MegabytesOf(HANDLE layer) {
+double MegabytesOf(ZelLayer* layer) {
     RECT rect{};
     zelGetLayerProperty(layer, kLayerRect, &rect, sizeof(rect), nullptr);
     int32_t bits = 0;
@@ -28,14 +28,14 @@ double MegabytesOf(HANDLE layer) {
 }
 
 // Discs side by side, with a soft rim.
-HANDLE NewSelection(int32_t width) {
+ZelLayer* NewSelection(int32_t width) {
     constexpr int32_t kSide = 2000, kRadius = 900, kBits = 8;
     std::vector<uint8_t> disc;
     for (int32_t y = 0; y < kSide; ++y)
         for (int32_t x = 0; x < kSide; ++x)
             disc.push_back(
                 std::clamp((kRadius - std::hypot(x - kSide / 2, y - kSide / 2)) * 128, 0.0, 255.0));
-    HANDLE selection = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
+    ZelLayer* selection = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
     zelSetLayerProperty(selection, kLayerBitsPerPixel, &kBits, sizeof(kBits), 0);
     for (int32_t y = 0; y < kPhotoHeight; y += kSide)
         for (int32_t x = 0; x < width; x += kSide)
@@ -43,16 +43,16 @@ HANDLE NewSelection(int32_t width) {
     return selection;
 }
 
-void ByWidth(benchmark::State& state, std::function<HANDLE(HANDLE layer, int32_t width)> call,
-             HANDLE (*newSource)(int32_t width) = NewPhotoLayer) {
+void ByWidth(benchmark::State& state, std::function<ZelLayer*(ZelLayer* layer, int32_t width)> call,
+             ZelLayer* (*newSource)(int32_t width) = NewPhotoLayer) {
     const auto width = static_cast<int32_t>(state.range(0));
-    HANDLE layer = newSource(width);
+    ZelLayer* layer = newSource(width);
     malloc_trim(0);
     std::ofstream("/proc/self/clear_refs") << "5"; // the peak starts anew
     const double before = Megabytes("VmRSS:");
     double result = 0;
-    TimeOn(state, layer, [&](HANDLE) {
-        HANDLE made = call(layer, width);
+    TimeOn(state, layer, [&](ZelLayer*) {
+        ZelLayer* made = call(layer, width);
         result = MegabytesOf(made);
         return made;
     });
@@ -61,42 +61,43 @@ void ByWidth(benchmark::State& state, std::function<HANDLE(HANDLE layer, int32_t
     zelDestroyLayer(layer);
 }
 
-HANDLE Sharpen(HANDLE layer, int32_t) {
+ZelLayer* Sharpen(ZelLayer* layer, int32_t) {
     const SharpenParams params{30, 3, 0};
     return zopSharpen(layer, &params, nullptr, nullptr);
 }
 
-HANDLE LargestAverage(HANDLE layer, int32_t) {
+ZelLayer* LargestAverage(ZelLayer* layer, int32_t) {
     const int32_t size = 1000;
     return zopAverage(layer, &size, nullptr, nullptr);
 }
 
-HANDLE Straighten(HANDLE layer, int32_t width) {
+ZelLayer* Straighten(ZelLayer* layer, int32_t width) {
     RotateParams params{1, width, kPhotoHeight, 0, 0, 0, 0, 0};
     return zopRotateLayer(layer, &params, nullptr, nullptr);
 }
 
-HANDLE Shrink(HANDLE layer, int32_t) {
+ZelLayer* Shrink(ZelLayer* layer, int32_t) {
     const ResizeParams params{1, 3, 1, 3, kResizeByArea};
     return zopResize(layer, &params, nullptr, nullptr);
 }
 
 void OfSelection(benchmark::State& state,
-                 HANDLE (*operation)(HANDLE, const int32_t*, FilterProgress*, int32_t*), int32_t size) {
+                 ZelLayer* (*operation)(ZelLayer*, const int32_t*, FilterProgress*, int32_t*), int32_t size) {
     ByWidth(
-        state, [&](HANDLE layer, int32_t) { return operation(layer, &size, nullptr, nullptr); },
+        state, [&](ZelLayer* layer, int32_t) { return operation(layer, &size, nullptr, nullptr); },
         NewSelection);
 }
 
 void Combine(benchmark::State& state, int32_t combination) {
     ByWidth(
-        state, [&](HANDLE layer, int32_t) { return zopSelectOperation(layer, layer, combination); },
+        state, [&](ZelLayer* layer, int32_t) { return zopSelectOperation(layer, layer, combination); },
         NewSelection);
 }
 
 void Stroke(benchmark::State& state, int32_t position) {
     const StrokeParams params{20, position, 0, 100, NewSelection(static_cast<int32_t>(state.range(0)))};
-    ByWidth(state, [&](HANDLE layer, int32_t) { return zopSelectStroke(layer, &params, nullptr, nullptr); });
+    ByWidth(state,
+            [&](ZelLayer* layer, int32_t) { return zopSelectStroke(layer, &params, nullptr, nullptr); });
     zelDestroyLayer(params.selection);
 }
 

@@ -28,15 +28,15 @@ inline const std::vector<uint8_t>& PhotoBytes() {
 }
 
 // The photograph, repeated or cut off to the right.
-inline HANDLE NewPhotoLayer(int32_t width) {
-    HANDLE layer = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
+inline ZelLayer* NewPhotoLayer(int32_t width) {
+    ZelLayer* layer = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
     for (int32_t x = 0; x < width; x += kPhotoWidth)
         zelSetLayerBits(PhotoBytes().data(), layer, x, 0, x + kPhotoWidth, kPhotoHeight, kPhotoWidth * 3, 0);
     return layer;
 }
 
-inline HANDLE PhotoLayer() {
-    static HANDLE layer = NewPhotoLayer(kPhotoWidth);
+inline ZelLayer* PhotoLayer() {
+    static ZelLayer* layer = NewPhotoLayer(kPhotoWidth);
     return layer;
 }
 
@@ -46,9 +46,9 @@ inline void OnAllCores(benchmark::internal::Benchmark* benchmark) {
 }
 
 template <class Call>
-void TimeOn(benchmark::State& state, HANDLE layer, Call call) {
+void TimeOn(benchmark::State& state, ZelLayer* layer, Call call) {
     for (auto _ : state) {
-        HANDLE result = call(layer);
+        ZelLayer* result = call(layer);
         if (!result)
             return state.SkipWithError("the operation failed");
         zelDestroyLayer(result);
@@ -56,13 +56,13 @@ void TimeOn(benchmark::State& state, HANDLE layer, Call call) {
 }
 
 // BENCHMARK_CAPTURE(Plain, Sepia, zopSepia)->Apply(OnAllCores);
-inline void Plain(benchmark::State& state, HANDLE (*operation)(HANDLE, FilterProgress*, int32_t*)) {
-    TimeOn(state, PhotoLayer(), [&](HANDLE layer) { return operation(layer, nullptr, nullptr); });
+inline void Plain(benchmark::State& state, ZelLayer* (*operation)(ZelLayer*, FilterProgress*, int32_t*)) {
+    TimeOn(state, PhotoLayer(), [&](ZelLayer* layer) { return operation(layer, nullptr, nullptr); });
 }
 
 // BENCHMARK_CAPTURE(With, Exposure, zopExposure, 30)->Apply(OnAllCores);
 template <class Params>
-void With(benchmark::State& state, HANDLE (*operation)(HANDLE, Params*, FilterProgress*, int32_t*),
+void With(benchmark::State& state, ZelLayer* (*operation)(ZelLayer*, Params*, FilterProgress*, int32_t*),
           std::remove_const_t<Params> params) {
-    TimeOn(state, PhotoLayer(), [&](HANDLE layer) { return operation(layer, &params, nullptr, nullptr); });
+    TimeOn(state, PhotoLayer(), [&](ZelLayer* layer) { return operation(layer, &params, nullptr, nullptr); });
 }

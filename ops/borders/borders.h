@@ -11,8 +11,8 @@ struct ClearFrameParams {
 };
 
 // A rounded frame as of glass: it only brightens and darkens.
-EXPORTED_C HANDLE zopClearFrame(HANDLE layer, const ClearFrameParams* params, FilterProgress* progress,
-                                int32_t* error);
+EXPORTED_C ZelLayer* zopClearFrame(ZelLayer* layer, const ClearFrameParams* params, FilterProgress* progress,
+                                   int32_t* error);
 
 // Both are 1 to 100, and divide the sum of the layer's width and height.
 struct InnerFrameParams {
@@ -22,8 +22,8 @@ struct InnerFrameParams {
 
 // A raised band, inset from the border. The whole layer is softened along its rows. Leaves the progress
 // record at its second half.
-EXPORTED_C HANDLE zopInnerFrame(HANDLE layer, const InnerFrameParams* params, FilterProgress* progress,
-                                int32_t* error);
+EXPORTED_C ZelLayer* zopInnerFrame(ZelLayer* layer, const InnerFrameParams* params, FilterProgress* progress,
+                                   int32_t* error);
 
 enum SolidFrameMode : uint8_t { kSolidFrameFading = 0, kSolidFrameFlat = 1 };
 
@@ -36,5 +36,5 @@ struct SolidFrameParams {
 };
 
 // A coloured frame with mitred corners.
-EXPORTED_C HANDLE zopSolidFrame(HANDLE layer, const SolidFrameParams* params, FilterProgress* progress,
-                                int32_t* error);
+EXPORTED_C ZelLayer* zopSolidFrame(ZelLayer* layer, const SolidFrameParams* params, FilterProgress* progress,
+                                   int32_t* error);

@@ -7,7 +7,7 @@ OwnedLayer Flat(int32_t width, int32_t height, int32_t bits, int32_t value) {
 }
 
 template <class Params>
-Image Framed(OperationWith<const Params> operation, HANDLE layer, Params params) {
+Image Framed(OperationWith<const Params> operation, ZelLayer* layer, Params params) {
     return ImageOf(operation(layer, &params, nullptr, nullptr));
 }
 

@@ -120,7 +120,8 @@ private:
 
 } // namespace
 
-HANDLE zopClearFrame(HANDLE layer, const ClearFrameParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopClearFrame(ZelLayer* layer, const ClearFrameParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->width >= 1 && params->bevel >= 1 && params->bevel <= kWidestBevel &&
                 params->intensity <= 100);

@@ -8,7 +8,7 @@ namespace ops {
 // Calls change(samples, x, y) for each pixel around the hole. Here y counts rows from the bottom, in the hole
 // too.
 template <class Change>
-OwnedLayer PaintAround(HANDLE layer, const RECT& hole, const Progress& progress, Change change) {
+OwnedLayer PaintAround(ZelLayer* layer, const RECT& hole, const Progress& progress, Change change) {
     const int32_t height = BoundsOf(layer).bottom;
     const RECT spared{hole.left, height - hole.bottom, hole.right, height - hole.top};
     const auto paint = [&](const Pixels& block) {

@@ -51,7 +51,8 @@ void InnerFrameBlock(const Pixels& block, const LayerReader& source, const Bevel
 
 } // namespace
 
-HANDLE zopInnerFrame(HANDLE layer, const InnerFrameParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopInnerFrame(ZelLayer* layer, const InnerFrameParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         for (const int32_t divisor : {params->bandDivisor, params->insetDivisor})

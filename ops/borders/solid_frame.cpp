@@ -52,7 +52,8 @@ struct Bands {
 
 } // namespace
 
-HANDLE zopSolidFrame(HANDLE layer, const SolidFrameParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSolidFrame(ZelLayer* layer, const SolidFrameParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->horizontalWidth >= 1 && params->verticalWidth >= 1 &&
                 params->opacity >= 1 && params->opacity <= 100);

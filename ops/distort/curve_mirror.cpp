@@ -41,8 +41,8 @@ RadialTable TableOfCurve(const uint8_t* curve, bool turns) {
 
 } // namespace
 
-HANDLE zopZelicMirror(HANDLE layer, const ZelicMirrorParams* params, FilterProgress* progress,
-                      int32_t* error) {
+ZelLayer* zopZelicMirror(ZelLayer* layer, const ZelicMirrorParams* params, FilterProgress* progress,
+                         int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->curve && params->mode >= kMirrorColumns && params->mode <= kMirrorTurn);
         Require(params->unused >= 0 && params->unused <= 8);

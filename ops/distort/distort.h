@@ -28,16 +28,17 @@ struct TwistParams {
 };
 
 // These two are the same; zopBulge takes only kRadialBulged.
-EXPORTED_C HANDLE zopBubble(HANDLE layer, const RadialParams* params, FilterProgress* progress,
-                            int32_t* error);
-EXPORTED_C HANDLE zopPinch(HANDLE layer, const RadialParams* params, FilterProgress* progress,
-                           int32_t* error);
-EXPORTED_C HANDLE zopBulge(HANDLE layer, const RadialParams* params, FilterProgress* progress,
-                           int32_t* error);
-EXPORTED_C HANDLE zopWhirl(HANDLE layer, const RadialParams* params, FilterProgress* progress,
-                           int32_t* error);
+EXPORTED_C ZelLayer* zopBubble(ZelLayer* layer, const RadialParams* params, FilterProgress* progress,
+                               int32_t* error);
+EXPORTED_C ZelLayer* zopPinch(ZelLayer* layer, const RadialParams* params, FilterProgress* progress,
+                              int32_t* error);
+EXPORTED_C ZelLayer* zopBulge(ZelLayer* layer, const RadialParams* params, FilterProgress* progress,
+                              int32_t* error);
+EXPORTED_C ZelLayer* zopWhirl(ZelLayer* layer, const RadialParams* params, FilterProgress* progress,
+                              int32_t* error);
 // Turns the mask too.
-EXPORTED_C HANDLE zopTwist(HANDLE layer, const TwistParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopTwist(ZelLayer* layer, const TwistParams* params, FilterProgress* progress,
+                              int32_t* error);
 
 // ---- All over
 
@@ -74,17 +75,18 @@ struct ZelicMirrorParams {
 };
 
 // Ripples the mask too.
-EXPORTED_C HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progress,
-                            int32_t* error);
+EXPORTED_C ZelLayer* zopRipple(ZelLayer* layer, const RippleParams* params, FilterProgress* progress,
+                               int32_t* error);
 // Layers of the same size wrinkle alike.
-EXPORTED_C HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterProgress* progress,
-                             int32_t* error);
+EXPORTED_C ZelLayer* zopWrinkle(ZelLayer* layer, const WrinkleParams* params, FilterProgress* progress,
+                                int32_t* error);
 // 24 bits only. What comes in from outside is black.
-EXPORTED_C HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopLens(ZelLayer* layer, const LensParams* params, FilterProgress* progress,
+                             int32_t* error);
 // Widens the middle and squeezes the sides.
-EXPORTED_C HANDLE zopStretch(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopStretch(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 // The result always has a mask.
-EXPORTED_C HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progress,
-                            int32_t* error);
-EXPORTED_C HANDLE zopZelicMirror(HANDLE layer, const ZelicMirrorParams* params, FilterProgress* progress,
-                                 int32_t* error);
+EXPORTED_C ZelLayer* zopRibbon(ZelLayer* layer, const RibbonParams* params, FilterProgress* progress,
+                               int32_t* error);
+EXPORTED_C ZelLayer* zopZelicMirror(ZelLayer* layer, const ZelicMirrorParams* params,
+                                    FilterProgress* progress, int32_t* error);

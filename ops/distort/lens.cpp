@@ -58,7 +58,7 @@ void BendBlock(const Pixels& block, const LayerReader& source, const Axis& acros
 
 } // namespace
 
-HANDLE zopLens(HANDLE layer, const LensParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopLens(ZelLayer* layer, const LensParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kColor24);

@@ -41,8 +41,8 @@ Factor Whirling(const RadialParams& params, double squared) {
     return {kRadialOne * (1 - radius), kRadialOne * std::sqrt(2 * radius * (1 - radius))};
 }
 
-HANDLE Radial(HANDLE layer, const RadialParams* params, Profile profile, FilterProgress* progress,
-              int32_t* error) {
+ZelLayer* Radial(ZelLayer* layer, const RadialParams* params, Profile profile, FilterProgress* progress,
+                 int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->amount >= 1 && params->amount <= 100);
         CheckLayer(layer, kDistortFormats);
@@ -58,19 +58,19 @@ HANDLE Radial(HANDLE layer, const RadialParams* params, Profile profile, FilterP
 
 } // namespace
 
-HANDLE zopBubble(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopBubble(ZelLayer* layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
     return Radial(layer, params, Scaling, progress, error);
 }
 
-HANDLE zopPinch(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopPinch(ZelLayer* layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
     return Radial(layer, params, Scaling, progress, error);
 }
 
-HANDLE zopBulge(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopBulge(ZelLayer* layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
     return Radial(layer, params && params->profile == kRadialBulged ? params : nullptr, Scaling, progress,
                   error);
 }
 
-HANDLE zopWhirl(HANDLE layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopWhirl(ZelLayer* layer, const RadialParams* params, FilterProgress* progress, int32_t* error) {
     return Radial(layer, params, Whirling, progress, error);
 }

@@ -64,7 +64,8 @@ void CopyFromPlaces(const Pixels& block, const LayerReader& source, std::span<co
     CopyPart(block, block.rect, source, places);
 }
 
-OwnedLayer RemapRadially(HANDLE layer, const RadialTable& table, Upwards upwards, const Progress& progress) {
+OwnedLayer RemapRadially(ZelLayer* layer, const RadialTable& table, Upwards upwards,
+                         const Progress& progress) {
     const RECT bounds = BoundsOf(layer);
     const int64_t width = bounds.right, height = bounds.bottom;
     const std::vector<int32_t> across = SquaredSteps(width, height), down = SquaredSteps(height, width);

@@ -24,7 +24,7 @@ void Remap(const Pixels& block, const LayerReader& source, PlaceOf placeOf) {
 }
 
 template <class PlaceOf>
-OwnedLayer RemapLayer(HANDLE layer, const Walk& walk, Masking masking, PlaceOf placeOf) {
+OwnedLayer RemapLayer(ZelLayer* layer, const Walk& walk, Masking masking, PlaceOf placeOf) {
     return DrawBlocks(
         layer, walk, [&](const Pixels& block, const LayerReader& source) { Remap(block, source, placeOf); },
         masking);
@@ -42,6 +42,7 @@ using RadialTable = std::array<POINT, kRadialSteps>;
 
 // Which way rows are counted for the turn and its rounding.
 enum class Upwards { kNo, kYes };
-OwnedLayer RemapRadially(HANDLE layer, const RadialTable& table, Upwards upwards, const Progress& progress);
+OwnedLayer RemapRadially(ZelLayer* layer, const RadialTable& table, Upwards upwards,
+                         const Progress& progress);
 
 } // namespace ops

@@ -6,7 +6,7 @@
 
 using namespace ops;
 
-HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopRibbon(ZelLayer* layer, const RibbonParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->waves >= 0 && params->waves <= 100);
         Require(params->amplitude >= 0 && params->amplitude <= 100);
@@ -18,7 +18,7 @@ HANDLE zopRibbon(HANDLE layer, const RibbonParams* params, FilterProgress* progr
         for (int32_t x = 0; x < bounds.right; ++x)
             shifts[x] = static_cast<int32_t>(
                 largest * (std::cos(x * (params->waves * 0.1 / bounds.right) * std::numbers::pi) + 1) * 0.5);
-        const auto waved = [&](HANDLE plane, uint8_t outside, const Progress& share) {
+        const auto waved = [&](ZelLayer* plane, uint8_t outside, const Progress& share) {
             return DrawBlocks(plane, {share}, [&](const Pixels& block, const LayerReader& source) {
                 block.FillBytes(outside);
                 Remap(block, source, [&](int32_t x, int32_t y) {

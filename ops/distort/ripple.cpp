@@ -5,7 +5,7 @@
 
 using namespace ops;
 
-HANDLE zopRipple(HANDLE layer, const RippleParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopRipple(ZelLayer* layer, const RippleParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kDistortFormats);

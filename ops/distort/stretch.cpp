@@ -6,7 +6,7 @@
 
 using namespace ops;
 
-HANDLE zopStretch(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopStretch(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kDistortFormats);
 

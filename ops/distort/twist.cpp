@@ -49,7 +49,7 @@ private:
 
 } // namespace
 
-HANDLE zopTwist(HANDLE layer, const TwistParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopTwist(ZelLayer* layer, const TwistParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->amount >= -100 && params->amount <= 100 && params->rings >= 1 &&
                 params->rings <= 20);

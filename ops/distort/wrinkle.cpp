@@ -19,7 +19,7 @@ std::vector<int32_t> RandomWalk(int32_t length, int32_t amount) {
 
 } // namespace
 
-HANDLE zopWrinkle(HANDLE layer, const WrinkleParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopWrinkle(ZelLayer* layer, const WrinkleParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->amount >= 1 && params->amount <= 100);
         CheckLayer(layer, kDistortFormats);

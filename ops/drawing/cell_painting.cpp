@@ -83,7 +83,7 @@ private:
 
 // finish(nearest, their mean sample) answers the pixel's sample.
 template <class Finish>
-OwnedLayer Paint(HANDLE layer, const DotGrid& grid, const Progress& progress, Finish finish) {
+OwnedLayer Paint(ZelLayer* layer, const DotGrid& grid, const Progress& progress, Finish finish) {
     return MapPixels(layer, {progress}, [&](const Pixels& block) {
         for (int32_t y = block.rect.top; y < block.rect.bottom; ++y)
             for (int32_t x = block.rect.left; x < block.rect.right; ++x) {
@@ -97,8 +97,8 @@ OwnedLayer Paint(HANDLE layer, const DotGrid& grid, const Progress& progress, Fi
 
 } // namespace
 
-HANDLE zopImpressionistic(HANDLE layer, const ImpressionisticParams* params, FilterProgress* progress,
-                          int32_t* error) {
+ZelLayer* zopImpressionistic(ZelLayer* layer, const ImpressionisticParams* params, FilterProgress* progress,
+                             int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);
@@ -109,8 +109,8 @@ HANDLE zopImpressionistic(HANDLE layer, const ImpressionisticParams* params, Fil
     });
 }
 
-HANDLE zopPointillism(HANDLE layer, const PointillismParams* params, FilterProgress* progress,
-                      int32_t* error) {
+ZelLayer* zopPointillism(ZelLayer* layer, const PointillismParams* params, FilterProgress* progress,
+                         int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);

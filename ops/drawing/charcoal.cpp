@@ -15,7 +15,7 @@ constexpr uint32_t kGrainSeed = 2; // of every block
 
 // ---- Tones
 
-OwnedLayer GreysOf(HANDLE layer, const Progress& progress) {
+OwnedLayer GreysOf(ZelLayer* layer, const Progress& progress) {
     const LayerReader source(layer);
     OwnedLayer greys = EmptyMaskFor(layer);
     FillBlocks(greys, {progress}, [&](Cell& cell) {
@@ -97,7 +97,7 @@ int32_t LightMark(ToneAt toneAt, int32_t contrast) {
                                                       : -1);
 }
 
-OwnedLayer Marks(HANDLE greys, const Tones& tones, Keep keep, int32_t contrast, const Progress& progress) {
+OwnedLayer Marks(ZelLayer* greys, const Tones& tones, Keep keep, int32_t contrast, const Progress& progress) {
     const bool isDark = keep == Keep::kDarker;
     const ByteTable& table = isDark ? tones.dark : tones.light;
     return DrawBlocks(greys, {progress}, [&](const Pixels& block, const LayerReader& reader) {
@@ -158,7 +158,8 @@ void Compose(const Pixels& block, const LayerReader& darkMarks, const LayerReade
 
 } // namespace
 
-HANDLE zopCharcoal(HANDLE layer, const CharcoalParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopCharcoal(ZelLayer* layer, const CharcoalParams* params, FilterProgress* progress,
+                      int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const bool isGrey = CheckLayer(layer, kEffectFormats) == kPixel8;

@@ -8,7 +8,7 @@ namespace {
 // trace(source pixel, stride of the source, samples, pixel) for all but the layer's outermost pixels, which
 // become `frame`.
 template <class Trace>
-OwnedLayer TraceInside(HANDLE layer, const Progress& progress, uint8_t frame, Trace trace) {
+OwnedLayer TraceInside(ZelLayer* layer, const Progress& progress, uint8_t frame, Trace trace) {
     return DrawBlocks(layer, {progress}, [&](const Pixels& block, const LayerReader& reader) {
         const PixelBuffer source = reader.Fetch(Inflated(block.rect, 1, 1));
         const RECT inner = Intersect(block.rect, Inflated(reader.Bounds(), -1, -1));
@@ -31,8 +31,8 @@ int32_t SobelStrength(const uint8_t* centre, ptrdiff_t down, ptrdiff_t right) {
 
 } // namespace
 
-HANDLE zopContourDrawing(HANDLE layer, const ContourDrawingParams* params, FilterProgress* progress,
-                         int32_t* error) {
+ZelLayer* zopContourDrawing(ZelLayer* layer, const ContourDrawingParams* params, FilterProgress* progress,
+                            int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);
@@ -56,8 +56,8 @@ HANDLE zopContourDrawing(HANDLE layer, const ContourDrawingParams* params, Filte
     });
 }
 
-HANDLE zopFindContour(HANDLE layer, const FindContourParams* params, FilterProgress* progress,
-                      int32_t* error) {
+ZelLayer* zopFindContour(ZelLayer* layer, const FindContourParams* params, FilterProgress* progress,
+                         int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const bool isGrey = CheckLayer(layer, kEffectFormats) == kPixel8;

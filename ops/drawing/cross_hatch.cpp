@@ -12,7 +12,7 @@ namespace {
 // Copies of the cells of a layer that the last chains have touched.
 class NearCells {
 public:
-    NearCells(HANDLE layer, bool writes)
+    NearCells(ZelLayer* layer, bool writes)
         : layer_(layer), writes_(writes), bounds_(BoundsOf(layer)), size_(BlockSizeOf(layer)) {}
 
     const RECT& Bounds() const { return bounds_; }
@@ -60,7 +60,7 @@ private:
         last_ = found->second.pixels;
     }
 
-    const HANDLE layer_;
+    ZelLayer* const layer_;
     const bool writes_;
     const RECT bounds_;
     const SIZE size_;
@@ -147,7 +147,8 @@ private:
 
 } // namespace
 
-HANDLE zopCrossHatch(HANDLE layer, const CrossHatchParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopCrossHatch(ZelLayer* layer, const CrossHatchParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);

@@ -37,26 +37,26 @@ struct OldPhotoParams {
     int32_t borderWidth; // a border fails below 2 and from half a side of the layer on
 };
 
-EXPORTED_C HANDLE zopCharcoal(HANDLE layer, const CharcoalParams* params, FilterProgress* progress,
-                              int32_t* error);
-EXPORTED_C HANDLE zopCrossHatch(HANDLE layer, const CrossHatchParams* params, FilterProgress* progress,
-                                int32_t* error);
-EXPORTED_C HANDLE zopAcrylic(HANDLE layer, const AcrylicParams* params, FilterProgress* progress,
-                             int32_t* error);
-EXPORTED_C HANDLE zopDarkMarker(HANDLE layer, const MarkerParams* params, FilterProgress* progress,
-                                int32_t* error);
-EXPORTED_C HANDLE zopLightMarker(HANDLE layer, const MarkerParams* params, FilterProgress* progress,
+EXPORTED_C ZelLayer* zopCharcoal(ZelLayer* layer, const CharcoalParams* params, FilterProgress* progress,
                                  int32_t* error);
-EXPORTED_C HANDLE zopImpressionistic(HANDLE layer, const ImpressionisticParams* params,
-                                     FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopPointillism(HANDLE layer, const PointillismParams* params, FilterProgress* progress,
-                                 int32_t* error);
+EXPORTED_C ZelLayer* zopCrossHatch(ZelLayer* layer, const CrossHatchParams* params, FilterProgress* progress,
+                                   int32_t* error);
+EXPORTED_C ZelLayer* zopAcrylic(ZelLayer* layer, const AcrylicParams* params, FilterProgress* progress,
+                                int32_t* error);
+EXPORTED_C ZelLayer* zopDarkMarker(ZelLayer* layer, const MarkerParams* params, FilterProgress* progress,
+                                   int32_t* error);
+EXPORTED_C ZelLayer* zopLightMarker(ZelLayer* layer, const MarkerParams* params, FilterProgress* progress,
+                                    int32_t* error);
+EXPORTED_C ZelLayer* zopImpressionistic(ZelLayer* layer, const ImpressionisticParams* params,
+                                        FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopPointillism(ZelLayer* layer, const PointillismParams* params,
+                                    FilterProgress* progress, int32_t* error);
 // Radius 1 to 15.
-EXPORTED_C HANDLE zopOilPainting(HANDLE layer, const int32_t* radius, FilterProgress* progress,
-                                 int32_t* error);
+EXPORTED_C ZelLayer* zopOilPainting(ZelLayer* layer, const int32_t* radius, FilterProgress* progress,
+                                    int32_t* error);
 // Stores only kFilterFailed, also for what it refuses.
-EXPORTED_C HANDLE zopOldPhoto(HANDLE layer, const OldPhotoParams* params, FilterProgress* progress,
-                              int32_t* error);
+EXPORTED_C ZelLayer* zopOldPhoto(ZelLayer* layer, const OldPhotoParams* params, FilterProgress* progress,
+                                 int32_t* error);
 
 // ---- Edges
 
@@ -86,12 +86,12 @@ struct FindContourParams {
     int32_t brightSide; // marks the pixels above the level, not those below
 };
 
-EXPORTED_C HANDLE zopEmboss(HANDLE layer, const EmbossParams* params, FilterProgress* progress,
-                            int32_t* error);
-EXPORTED_C HANDLE zopContourDrawing(HANDLE layer, const ContourDrawingParams* params,
+EXPORTED_C ZelLayer* zopEmboss(ZelLayer* layer, const EmbossParams* params, FilterProgress* progress,
+                               int32_t* error);
+EXPORTED_C ZelLayer* zopContourDrawing(ZelLayer* layer, const ContourDrawingParams* params,
+                                       FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopFindContour(ZelLayer* layer, const FindContourParams* params,
                                     FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopFindContour(HANDLE layer, const FindContourParams* params, FilterProgress* progress,
-                                 int32_t* error);
 
 // ---- Patterns and overlays
 
@@ -116,12 +116,12 @@ struct BlindsParams {
     COLORREF colour;
 };
 
-EXPORTED_C HANDLE zop3DGrid(HANDLE layer, const Grid3DParams* params, FilterProgress* progress,
-                            int32_t* error);
+EXPORTED_C ZelLayer* zop3DGrid(ZelLayer* layer, const Grid3DParams* params, FilterProgress* progress,
+                               int32_t* error);
 // Takes palette indices for greys. Stores refusals, kImagingCancelled and kImagingMemory.
-EXPORTED_C HANDLE zopMosaic(HANDLE layer, const MosaicParams* params, FilterProgress* progress,
-                            int32_t* error);
-EXPORTED_C HANDLE zopBlinds(HANDLE layer, const BlindsParams* params, FilterProgress* progress,
-                            int32_t* error);
+EXPORTED_C ZelLayer* zopMosaic(ZelLayer* layer, const MosaicParams* params, FilterProgress* progress,
+                               int32_t* error);
+EXPORTED_C ZelLayer* zopBlinds(ZelLayer* layer, const BlindsParams* params, FilterProgress* progress,
+                               int32_t* error);
 // 24 bits only.
-EXPORTED_C HANDLE zopFireLight(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopFireLight(ZelLayer* layer, FilterProgress* progress, int32_t* error);

@@ -34,7 +34,7 @@ void DrawRelief(const Pixels& target, const Pixels& source, const EmbossParams& 
 
 } // namespace
 
-HANDLE zopEmboss(HANDLE layer, const EmbossParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopEmboss(ZelLayer* layer, const EmbossParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->depth >= 1 && params->depth <= 10);
         Require(params->mode >= kEmbossOnPicture && params->mode <= kEmbossOnColor);

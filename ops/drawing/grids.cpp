@@ -28,7 +28,7 @@ int32_t BevelAt(int32_t x, int32_t y, int32_t last, bool wobbles) {
 
 } // namespace
 
-HANDLE zop3DGrid(HANDLE layer, const Grid3DParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zop3DGrid(ZelLayer* layer, const Grid3DParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);
@@ -49,8 +49,8 @@ HANDLE zop3DGrid(HANDLE layer, const Grid3DParams* params, FilterProgress* progr
     });
 }
 
-HANDLE zopMosaic(HANDLE layer, const MosaicParams* params, FilterProgress* progress, int32_t* error) {
-    HANDLE result = Operation(error, Stores::kStatus, [&] {
+ZelLayer* zopMosaic(ZelLayer* layer, const MosaicParams* params, FilterProgress* progress, int32_t* error) {
+    ZelLayer* result = Operation(error, Stores::kStatus, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats | kPalette8);
 

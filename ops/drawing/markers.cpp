@@ -5,7 +5,8 @@ using namespace ops;
 
 namespace {
 
-HANDLE Marker(HANDLE layer, const MarkerParams* params, Keep keep, FilterProgress* progress, int32_t* error) {
+ZelLayer* Marker(ZelLayer* layer, const MarkerParams* params, Keep keep, FilterProgress* progress,
+                 int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);
@@ -28,14 +29,16 @@ HANDLE Marker(HANDLE layer, const MarkerParams* params, Keep keep, FilterProgres
 
 } // namespace
 
-HANDLE zopAcrylic(HANDLE layer, const AcrylicParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAcrylic(ZelLayer* layer, const AcrylicParams* params, FilterProgress* progress, int32_t* error) {
     return zopMedian(layer, params ? &params->radius : nullptr, progress, error);
 }
 
-HANDLE zopDarkMarker(HANDLE layer, const MarkerParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopDarkMarker(ZelLayer* layer, const MarkerParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Marker(layer, params, Keep::kDarker, progress, error);
 }
 
-HANDLE zopLightMarker(HANDLE layer, const MarkerParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopLightMarker(ZelLayer* layer, const MarkerParams* params, FilterProgress* progress,
+                         int32_t* error) {
     return Marker(layer, params, Keep::kLighter, progress, error);
 }

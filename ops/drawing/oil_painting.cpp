@@ -31,7 +31,7 @@ void PaintRow(const uint8_t* window, const Pixels& source, int32_t side, uint8_t
 
 } // namespace
 
-HANDLE zopOilPainting(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopOilPainting(ZelLayer* layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(radius);
         CheckLayer(layer, kEffectFormats);

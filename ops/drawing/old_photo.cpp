@@ -14,7 +14,7 @@ constexpr int32_t kBlurSize = 5, kSpotSize = 9, kLargestBorderBlur = 32, kSpotsI
 constexpr int32_t kBorderWeight = 37, kBlurWeight = 33, kFadeWeight = 14, kSpotsWeight = 16;
 
 // Where the mask is below 255, the layer gives way to the ground.
-OwnedLayer OnGround(HANDLE layer, HANDLE mask, uint8_t ground, const Progress& progress) {
+OwnedLayer OnGround(ZelLayer* layer, ZelLayer* mask, uint8_t ground, const Progress& progress) {
     const LayerReader reader(mask);
     return MapPixels(
         layer, {progress},
@@ -30,7 +30,7 @@ OwnedLayer OnGround(HANDLE layer, HANDLE mask, uint8_t ground, const Progress& p
         EmptyCells::kCountAsBlack);
 }
 
-OwnedLayer WithBorder(HANDLE layer, int32_t width, const Progress& progress) {
+OwnedLayer WithBorder(ZelLayer* layer, int32_t width, const Progress& progress) {
     const int32_t blur = std::min<int32_t>(static_cast<int16_t>(width), kLargestBorderBlur);
     const RECT bounds = BoundsOf(layer);
     Expect(blur >= 2 && width > 0 && 2 * int64_t{width} < std::min(bounds.right, bounds.bottom));
@@ -41,7 +41,7 @@ OwnedLayer WithBorder(HANDLE layer, int32_t width, const Progress& progress) {
     return OnGround(layer, mask, 255, progress.Share(7, 10, 10));
 }
 
-OwnedLayer Faded(HANDLE layer, const Progress& progress) {
+OwnedLayer Faded(ZelLayer* layer, const Progress& progress) {
     const ByteTable flatter = TableOf([](int32_t value) { return (255 * value + 5267) / 335; });
     const OwnedLayer greys = MapPixels(
         layer, {progress.Share(0, 2, 3)},
@@ -55,7 +55,7 @@ OwnedLayer Faded(HANDLE layer, const Progress& progress) {
     return OwnedLayer(zopColorBalance(greys, &kWarmShadows, &rest, nullptr));
 }
 
-OwnedLayer WithSpots(HANDLE layer, const Progress& progress) {
+OwnedLayer WithSpots(ZelLayer* layer, const Progress& progress) {
     const RECT bounds = BoundsOf(layer);
     const OwnedLayer noise = EmptyMaskFor(layer);
     for (const RECT& rows : CellsOf(bounds, {bounds.right, BlockSizeOf(layer).cy})) {
@@ -71,7 +71,8 @@ OwnedLayer WithSpots(HANDLE layer, const Progress& progress) {
 
 } // namespace
 
-HANDLE zopOldPhoto(HANDLE layer, const OldPhotoParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopOldPhoto(ZelLayer* layer, const OldPhotoParams* params, FilterProgress* progress,
+                      int32_t* error) {
     return Operation(error, Stores::kFailures, [&] {
         const bool isColor = BitsOf(layer) == kPixel24;
         Expect(params && (isColor || IsGreyLayer(layer)));

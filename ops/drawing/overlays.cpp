@@ -6,7 +6,7 @@
 
 using namespace ops;
 
-HANDLE zopBlinds(HANDLE layer, const BlindsParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopBlinds(ZelLayer* layer, const BlindsParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && (params->orientation == kBlindsUpright || params->orientation == kBlindsLevel));
         Require((params->rampFlag == 1 || params->rampFlag == 2) && params->period >= 2);
@@ -37,7 +37,7 @@ HANDLE zopBlinds(HANDLE layer, const BlindsParams* params, FilterProgress* progr
     });
 }
 
-HANDLE zopFireLight(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopFireLight(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kColor24);
 

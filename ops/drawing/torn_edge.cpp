@@ -97,7 +97,7 @@ void Shake(const Pixels& pixels) {
 
 } // namespace
 
-OwnedLayer TornEdgeMask(HANDLE layer, int32_t width, const Progress& progress) {
+OwnedLayer TornEdgeMask(ZelLayer* layer, int32_t width, const Progress& progress) {
     const RECT bounds = BoundsOf(layer);
     const PixelBuffer small = ReducedRectangle(bounds, Inflated(bounds, -width, -width));
     Shake(small);

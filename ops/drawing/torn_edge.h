@@ -6,6 +6,6 @@
 namespace ops {
 
 // 255 inside, 0 within about `width` of the layer's sides. It seeds the random numbers with the time.
-OwnedLayer TornEdgeMask(HANDLE layer, int32_t width, const Progress& progress);
+OwnedLayer TornEdgeMask(ZelLayer* layer, int32_t width, const Progress& progress);
 
 } // namespace ops

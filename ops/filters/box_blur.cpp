@@ -4,7 +4,7 @@
 
 using namespace ops;
 
-HANDLE zopAverage(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAverage(ZelLayer* layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(size);
         CheckLayer(layer, kFilterFormats);
@@ -12,7 +12,7 @@ HANDLE zopAverage(HANDLE layer, const int32_t* size, FilterProgress* progress, i
     });
 }
 
-HANDLE zopBlur(HANDLE layer, const BlurParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopBlur(ZelLayer* layer, const BlurParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->size >= 1 && params->size <= 100);
         const int32_t weight = params->centreWeight;

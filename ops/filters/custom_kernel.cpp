@@ -34,8 +34,8 @@ int64_t Rounded(int64_t sum) {
 
 } // namespace
 
-HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterProgress* progress,
-                        int32_t* error) {
+ZelLayer* zopCustomFilters(ZelLayer* layer, const CustomFilterParams* params, FilterProgress* progress,
+                           int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kGrey8 | kColor24);

@@ -34,7 +34,7 @@ void DespeckleBlock(const Pixels& block, const LayerReader& source) {
 
 } // namespace
 
-HANDLE zopDespeckle(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopDespeckle(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         const int32_t bits = CheckLayer(layer, kFilterFormats);
         return DrawBlocks(layer, {progress},

@@ -32,7 +32,7 @@ void SharpenRow(const Tile& tile, int32_t y, bool alongRows) {
 
 } // namespace
 
-HANDLE zopDirSharpen(HANDLE layer, const int32_t* direction, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopDirSharpen(ZelLayer* layer, const int32_t* direction, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(direction);
         const int32_t bits = CheckLayer(layer, kFilterFormats);

@@ -8,7 +8,7 @@ namespace ops {
 constexpr uint32_t kFilterFormats = kGrey8 | kColor24 | kColor48;
 
 // The mask is filtered with the pixels, but not under a coverage lock and not that of a 48-bit layer.
-inline Masking FilterMasking(HANDLE layer) {
+inline Masking FilterMasking(ZelLayer* layer) {
     return BitsOf(layer) == kPixel48 ? Masking::kCopy : MaskingByLock(layer);
 }
 

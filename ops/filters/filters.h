@@ -18,23 +18,25 @@ struct SharpenParams {
 };
 
 // The mean of a square of 2 to 1000 pixels a side.
-EXPORTED_C HANDLE zopAverage(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopBlur(HANDLE layer, const BlurParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopAverage(ZelLayer* layer, const int32_t* size, FilterProgress* progress,
+                                int32_t* error);
+EXPORTED_C ZelLayer* zopBlur(ZelLayer* layer, const BlurParams* params, FilterProgress* progress,
+                             int32_t* error);
 
 // An unsharp mask. Stores only kFilterArgument and kFilterFormat.
-EXPORTED_C HANDLE zopSharpen(HANDLE layer, const SharpenParams* params, FilterProgress* progress,
-                             int32_t* error);
+EXPORTED_C ZelLayer* zopSharpen(ZelLayer* layer, const SharpenParams* params, FilterProgress* progress,
+                                int32_t* error);
 
 // ---- More for these three formats, with the same treatment of the mask
 
 // A bell over 2 to 32 pixels.
-EXPORTED_C HANDLE zopGaussianBlur(HANDLE layer, const int32_t* size, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopGaussianBlur(ZelLayer* layer, const int32_t* size, FilterProgress* progress,
+                                     int32_t* error);
 // Averages 3 x 3 pixels where there is no edge.
-EXPORTED_C HANDLE zopDespeckle(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopDespeckle(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 // Direction 0 sharpens along rows, any other along columns.
-EXPORTED_C HANDLE zopDirSharpen(HANDLE layer, const int32_t* direction, FilterProgress* progress,
-                                int32_t* error);
+EXPORTED_C ZelLayer* zopDirSharpen(ZelLayer* layer, const int32_t* direction, FilterProgress* progress,
+                                   int32_t* error);
 
 // ---- For grey and 24 bits
 
@@ -55,20 +57,23 @@ struct MotionParams {
 };
 
 // A narrower bell than zopGaussianBlur's. It filters the mask too, but not under a coverage lock.
-EXPORTED_C HANDLE zopGaussianBlur2(HANDLE layer, const GaussianBlur2Params* params, FilterProgress* progress,
-                                   int32_t* error);
+EXPORTED_C ZelLayer* zopGaussianBlur2(ZelLayer* layer, const GaussianBlur2Params* params,
+                                      FilterProgress* progress, int32_t* error);
 // Radius 2 to 32.
-EXPORTED_C HANDLE zopMedian(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopCustomFilters(HANDLE layer, const CustomFilterParams* params, FilterProgress* progress,
-                                   int32_t* error);
-EXPORTED_C HANDLE zopMotion(HANDLE layer, const MotionParams* params, FilterProgress* progress,
-                            int32_t* error);
+EXPORTED_C ZelLayer* zopMedian(ZelLayer* layer, const int32_t* radius, FilterProgress* progress,
+                               int32_t* error);
+EXPORTED_C ZelLayer* zopCustomFilters(ZelLayer* layer, const CustomFilterParams* params,
+                                      FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopMotion(ZelLayer* layer, const MotionParams* params, FilterProgress* progress,
+                               int32_t* error);
 // Makes each pixel lighter or darker by chance; amount 1 to 100.
-EXPORTED_C HANDLE zopFilmGrain(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopFilmGrain(ZelLayer* layer, const int32_t* amount, FilterProgress* progress,
+                                  int32_t* error);
 // Gives 1 to 100 percent of the pixels random colours; other amounts are refused.
-EXPORTED_C HANDLE zopAddNoise(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopAddNoise(ZelLayer* layer, const int32_t* amount, FilterProgress* progress,
+                                 int32_t* error);
 // Measures the noise by itself. It neither reports nor hears a cancel.
-EXPORTED_C HANDLE zopNoiseReduction(HANDLE layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopNoiseReduction(ZelLayer* layer, FilterProgress* progress, int32_t* error);
 
 // ---- For colour only
 
@@ -83,8 +88,8 @@ struct SmartBlurParams {
 };
 
 // 24 bits. Pixels that stray too far from the middle value of their neighbourhood take that value.
-EXPORTED_C HANDLE zopScratchRemoval(HANDLE layer, const ScratchRemovalParams* params,
-                                    FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopScratchRemoval(ZelLayer* layer, const ScratchRemovalParams* params,
+                                       FilterProgress* progress, int32_t* error);
 // 24 and 48 bits. Evens out brightness between edges.
-EXPORTED_C HANDLE zopSmartBlur(HANDLE layer, const SmartBlurParams* params, FilterProgress* progress,
-                               int32_t* error);
+EXPORTED_C ZelLayer* zopSmartBlur(ZelLayer* layer, const SmartBlurParams* params, FilterProgress* progress,
+                                  int32_t* error);

@@ -6,7 +6,8 @@ namespace {
 constexpr uint32_t kBytes = kGrey8 | kColor24;
 
 template <class Params>
-Image After(OperationWith<const Params> operation, HANDLE layer, const std::type_identity_t<Params>& params) {
+Image After(OperationWith<const Params> operation, ZelLayer* layer,
+            const std::type_identity_t<Params>& params) {
     return ImageOf(operation(layer, &params, nullptr, nullptr));
 }
 

@@ -5,7 +5,7 @@
 
 using namespace ops;
 
-HANDLE zopGaussianBlur(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopGaussianBlur(ZelLayer* layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(size);
         CheckLayer(layer, kFilterFormats);
@@ -13,8 +13,8 @@ HANDLE zopGaussianBlur(HANDLE layer, const int32_t* size, FilterProgress* progre
     });
 }
 
-HANDLE zopGaussianBlur2(HANDLE layer, const GaussianBlur2Params* params, FilterProgress* progress,
-                        int32_t* error) {
+ZelLayer* zopGaussianBlur2(ZelLayer* layer, const GaussianBlur2Params* params, FilterProgress* progress,
+                           int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kGrey8 | kColor24);

@@ -4,7 +4,7 @@
 
 using namespace ops;
 
-HANDLE zopMedian(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopMedian(ZelLayer* layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(radius);
         CheckLayer(layer, kGrey8 | kColor24);

@@ -23,7 +23,7 @@ VECTOR_CODE void MeanOfRuns(const uint8_t* from, ptrdiff_t step, int32_t length,
 
 } // namespace
 
-HANDLE zopMotion(HANDLE layer, const MotionParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopMotion(ZelLayer* layer, const MotionParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->length >= 2 && params->length <= 32 && params->direction >= 1 &&
                 params->direction <= 8);

@@ -8,7 +8,7 @@ namespace {
 
 // change(samples of a pixel)
 template <class Change>
-OwnedLayer ChangeInTurn(HANDLE layer, FilterProgress* progress, Change change) {
+OwnedLayer ChangeInTurn(ZelLayer* layer, FilterProgress* progress, Change change) {
     CheckLayer(layer, kGrey8 | kColor24);
     const PixelWork work = [&](const Pixels& block) {
         block.ForEachPixel([&](uint8_t* pixel) { change(std::span(pixel, block.pixelSize)); });
@@ -18,7 +18,7 @@ OwnedLayer ChangeInTurn(HANDLE layer, FilterProgress* progress, Change change) {
 
 } // namespace
 
-HANDLE zopFilmGrain(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopFilmGrain(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(amount);
         const int32_t spread = std::clamp(*amount, 1, 100);
@@ -30,7 +30,7 @@ HANDLE zopFilmGrain(HANDLE layer, const int32_t* amount, FilterProgress* progres
     });
 }
 
-HANDLE zopAddNoise(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAddNoise(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(amount && *amount >= 1 && *amount <= 100);
         const auto limit = static_cast<int32_t>(*amount * 0.01 * kRandomMax);

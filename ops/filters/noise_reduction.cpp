@@ -55,7 +55,7 @@ void Denoise(DenoiseHandle* denoiser, const Pixels& yuv) {
 
 } // namespace
 
-HANDLE zopNoiseReduction(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopNoiseReduction(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer, kGrey8 | kColor24);
 

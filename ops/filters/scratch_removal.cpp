@@ -4,8 +4,8 @@
 
 using namespace ops;
 
-HANDLE zopScratchRemoval(HANDLE layer, const ScratchRemovalParams* params, FilterProgress* progress,
-                         int32_t* error) {
+ZelLayer* zopScratchRemoval(ZelLayer* layer, const ScratchRemovalParams* params, FilterProgress* progress,
+                            int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kColor24);

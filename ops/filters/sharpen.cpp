@@ -31,7 +31,7 @@ void SharpenBlock(const Pixels& source, const Pixels& means, const SharpenParams
 
 } // namespace
 
-HANDLE zopSharpen(HANDLE layer, const SharpenParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSharpen(ZelLayer* layer, const SharpenParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         Require(params);
         const int32_t bits = CheckLayer(layer, kFilterFormats);

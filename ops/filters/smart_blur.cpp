@@ -154,7 +154,8 @@ void BlurBlock(const Pixels& block, const LayerReader& source, const Settings& s
 
 } // namespace
 
-HANDLE zopSmartBlur(HANDLE layer, const SmartBlurParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSmartBlur(ZelLayer* layer, const SmartBlurParams* params, FilterProgress* progress,
+                       int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const int32_t bits = CheckLayer(layer, kColor24 | kColor48);

@@ -64,7 +64,7 @@ void BlurBlock(const Pixels& block, const LayerReader& source, const std::vector
 }
 
 template <class Sample, class Weight>
-OwnedLayer Blur(HANDLE layer, Bell bell, const Progress& progress, Masking masking) {
+OwnedLayer Blur(ZelLayer* layer, Bell bell, const Progress& progress, Masking masking) {
     const auto weights = GaussianKernel<Weight>(bell.size, bell.exponent);
     const auto draw = [&](const Pixels& block, const LayerReader& source) {
         BlurBlock<Sample>(block, source, weights);
@@ -74,12 +74,12 @@ OwnedLayer Blur(HANDLE layer, Bell bell, const Progress& progress, Masking maski
 
 } // namespace
 
-OwnedLayer BellFilter(HANDLE layer, Bell bell, const Progress& progress, Masking masking) {
+OwnedLayer BellFilter(ZelLayer* layer, Bell bell, const Progress& progress, Masking masking) {
     const auto blur = BitsOf(layer) == kPixel48 ? Blur<uint16_t, uint16_t> : Blur<uint8_t, uint16_t>;
     return blur(layer, bell, progress, masking);
 }
 
-OwnedLayer FineBellFilter(HANDLE layer, Bell bell, const Progress& progress) {
+OwnedLayer FineBellFilter(ZelLayer* layer, Bell bell, const Progress& progress) {
     return Blur<uint8_t, uint32_t>(layer, bell, progress, Masking::kCopy);
 }
 

@@ -14,9 +14,9 @@ struct Bell {
 };
 
 // For 8, 24 and 48 bits, with weights of 16 bits. The mask of a 48-bit layer can only be copied.
-OwnedLayer BellFilter(HANDLE layer, Bell bell, const Progress& progress, Masking masking);
+OwnedLayer BellFilter(ZelLayer* layer, Bell bell, const Progress& progress, Masking masking);
 
 // For 8 and 24 bits, with weights of 20 bits.
-OwnedLayer FineBellFilter(HANDLE layer, Bell bell, const Progress& progress);
+OwnedLayer FineBellFilter(ZelLayer* layer, Bell bell, const Progress& progress);
 
 } // namespace ops

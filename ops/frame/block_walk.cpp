@@ -26,7 +26,7 @@ std::vector<RECT> CellsOf(const RECT& area, SIZE cellSize) {
 }
 
 // The work runs ahead of the callbacks, which come as if the blocks were done one by one.
-void WalkCells(HANDLE layer, const Walk& walk, const std::function<void(std::span<const RECT>)>& work) {
+void WalkCells(ZelLayer* layer, const Walk& walk, const std::function<void(std::span<const RECT>)>& work) {
     const SIZE size = BlockSizeOf(layer);
     const std::vector<RECT> cells = CellsOf(BoundsOf(layer), size);
     const size_t atOnce = walk.order == Order::kInTurn ? 1 : kCellsAtOnce;
@@ -56,12 +56,12 @@ const FreeBlock& Cell::MaskBlock() {
     return maskBlock_;
 }
 
-void Cell::InsertInto(HANDLE layer) {
+void Cell::InsertInto(ZelLayer* layer) {
     block_.InsertInto(layer);
     maskBlock_.InsertInto(MaskOf(layer));
 }
 
-void FillCells(HANDLE target, std::span<const RECT> cells, const CellWork& fill) {
+void FillCells(ZelLayer* target, std::span<const RECT> cells, const CellWork& fill) {
     const int32_t bits = BitsOf(target);
     std::vector<Cell> made;
     made.reserve(cells.size());
@@ -72,13 +72,13 @@ void FillCells(HANDLE target, std::span<const RECT> cells, const CellWork& fill)
         cell.InsertInto(target);
 }
 
-void FillBlocks(HANDLE target, const Walk& walk, const CellWork& fill) {
+void FillBlocks(ZelLayer* target, const Walk& walk, const CellWork& fill) {
     WalkCells(target, walk, [&](std::span<const RECT> cells) { FillCells(target, cells, fill); });
 }
 
 // ---- Drivers
 
-OwnedLayer EmptyResult(HANDLE layer, Masking masking) {
+OwnedLayer EmptyResult(ZelLayer* layer, Masking masking) {
     OwnedLayer result = EmptyLike(layer);
     if (masking == Masking::kFilter && MaskOf(layer))
         AttachEmptyMask(result);
@@ -87,7 +87,7 @@ OwnedLayer EmptyResult(HANDLE layer, Masking masking) {
     return result;
 }
 
-OwnedLayer MapPixels(HANDLE layer, const Walk& walk, const PixelWork& change, EmptyCells emptyCells) {
+OwnedLayer MapPixels(ZelLayer* layer, const Walk& walk, const PixelWork& change, EmptyCells emptyCells) {
     const LayerReader source(layer);
     OwnedLayer result = EmptyResult(layer, Masking::kCopy);
     FillBlocks(result, walk, [&](Cell& cell) {
@@ -100,11 +100,11 @@ OwnedLayer MapPixels(HANDLE layer, const Walk& walk, const PixelWork& change, Em
     return result;
 }
 
-Masking MaskingByLock(HANDLE layer) {
+Masking MaskingByLock(ZelLayer* layer) {
     return Property(layer, kLayerCoverageLock) ? Masking::kCopy : Masking::kFilter;
 }
 
-OwnedLayer DrawBlocks(HANDLE layer, const Walk& walk, const DrawWork& draw, Masking masking) {
+OwnedLayer DrawBlocks(ZelLayer* layer, const Walk& walk, const DrawWork& draw, Masking masking) {
     const LayerReader source(layer);
     const auto mask = masking == Masking::kFilter ? MaskReader(layer) : nullptr;
     OwnedLayer result = EmptyResult(layer, masking);
@@ -116,7 +116,7 @@ OwnedLayer DrawBlocks(HANDLE layer, const Walk& walk, const DrawWork& draw, Mask
     return result;
 }
 
-void ScanBlocks(HANDLE layer, const Walk& walk, const PixelWork& scan) {
+void ScanBlocks(ZelLayer* layer, const Walk& walk, const PixelWork& scan) {
     const LayerReader source(layer);
     WalkCells(layer, walk, [&](std::span<const RECT> cells) {
         Spread(cells.size(), [&](int i) {

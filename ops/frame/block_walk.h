@@ -37,28 +37,29 @@ enum class EmptyCells { kStayEmpty, kCountAsBlack };
 
 // The block holds the source's pixels and is changed in place. The mask is copied.
 using PixelWork = std::function<void(const Pixels& block)>;
-OwnedLayer MapPixels(HANDLE layer, const Walk& walk, const PixelWork& change,
+OwnedLayer MapPixels(ZelLayer* layer, const Walk& walk, const PixelWork& change,
                      EmptyCells emptyCells = EmptyCells::kStayEmpty);
 
 enum class Masking { kCopy, kFilter };
 
 // kCopy under the layer's coverage lock, else kFilter.
-Masking MaskingByLock(HANDLE layer);
+Masking MaskingByLock(ZelLayer* layer);
 
 // The block is 0 at first. With kFilter the work also gets each block of the mask, right after the layer's,
 // with a reader of the mask.
 using DrawWork = std::function<void(const Pixels& block, const LayerReader& source)>;
-OwnedLayer DrawBlocks(HANDLE layer, const Walk& walk, const DrawWork& draw, Masking masking = Masking::kCopy);
+OwnedLayer DrawBlocks(ZelLayer* layer, const Walk& walk, const DrawWork& draw,
+                      Masking masking = Masking::kCopy);
 
 // ---- Only reading
 
 // Gets a copy of every block that exists. PerCore keeps counters apart.
-void ScanBlocks(HANDLE layer, const Walk& walk, const PixelWork& scan);
+void ScanBlocks(ZelLayer* layer, const Walk& walk, const PixelWork& scan);
 
 // ---- The parts that the above are made of
 
 // Like the layer, without pixels. Its mask, if any, is a copy or still to be filled.
-OwnedLayer EmptyResult(HANDLE layer, Masking masking);
+OwnedLayer EmptyResult(ZelLayer* layer, Masking masking);
 
 // New blocks for one cell of a layer and of its mask.
 class Cell {
@@ -69,7 +70,7 @@ public:
     const FreeBlock& Block();
     const FreeBlock& MaskBlock();
 
-    void InsertInto(HANDLE layer);
+    void InsertInto(ZelLayer* layer);
 
     const RECT rect;
 
@@ -81,16 +82,16 @@ private:
 using CellWork = std::function<void(Cell& cell)>;
 
 // Gives blocks to a layer of the caller's own, and to its mask.
-void FillBlocks(HANDLE target, const Walk& walk, const CellWork& fill);
+void FillBlocks(ZelLayer* target, const Walk& walk, const CellWork& fill);
 
 // The same for some cells, on all cores and without callbacks.
-void FillCells(HANDLE target, std::span<const RECT> cells, const CellWork& fill);
+void FillCells(ZelLayer* target, std::span<const RECT> cells, const CellWork& fill);
 
 // The cells of an area whose corner is a cell's, row by row.
 std::vector<RECT> CellsOf(const RECT& area, SIZE cellSize);
 
 // Hands out the cells of a layer, some at a time, on the caller's thread.
-void WalkCells(HANDLE layer, const Walk& walk, const std::function<void(std::span<const RECT>)>& work);
+void WalkCells(ZelLayer* layer, const Walk& walk, const std::function<void(std::span<const RECT>)>& work);
 
 // ParallelFor, but a single item leaves the cores to the loops inside it.
 void Spread(size_t count, const std::function<void(int)>& work);

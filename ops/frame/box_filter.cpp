@@ -137,7 +137,7 @@ private:
     int32_t preparedRows_ = 0;
 };
 
-void FilterInto(HANDLE target, const LayerReader& source, Box box, const Progress& progress,
+void FilterInto(ZelLayer* target, const LayerReader& source, Box box, const Progress& progress,
                 const DrawWork& finish) {
     const RECT bounds = BoundsOf(target);
     const SIZE blockSize = BlockSizeOf(target);
@@ -167,7 +167,7 @@ void BoxMeanRows(const Pixels& source, int32_t size, const Pixels& target) {
     (HasWideSamples(target.pixelSize) ? MeanRows<uint16_t> : MeanRows<uint8_t>)(source, size, target);
 }
 
-OwnedLayer BoxFilter(HANDLE layer, Box box, const Progress& progress, Masking masking,
+OwnedLayer BoxFilter(ZelLayer* layer, Box box, const Progress& progress, Masking masking,
                      const DrawWork& finish) {
     const LayerReader source(layer);
     const auto mask = masking == Masking::kFilter ? MaskReader(layer) : nullptr;

@@ -17,7 +17,7 @@ struct Box {
 void BoxMeanRows(const Pixels& source, int32_t size, const Pixels& target);
 
 // `finish` may go on with each block of means, on any core.
-OwnedLayer BoxFilter(HANDLE layer, Box box, const Progress& progress, Masking masking,
+OwnedLayer BoxFilter(ZelLayer* layer, Box box, const Progress& progress, Masking masking,
                      const DrawWork& finish = {});
 
 } // namespace ops

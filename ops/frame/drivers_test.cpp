@@ -21,7 +21,7 @@ int32_t CopyBlock(BlockRecord* destination, BlockRecord* source, int32_t, void* 
     return 1;
 }
 
-int32_t ReadBlock(BlockRecord* destination, HANDLE source, int32_t, void* user) {
+int32_t ReadBlock(BlockRecord* destination, ZelLayer* source, int32_t, void* user) {
     ReadPixels(source, ViewOf(destination));
     static_cast<Calls*>(user)->strides.push_back(destination->stride);
     return 1;
@@ -42,7 +42,7 @@ int32_t InvertTile(uint8_t* source, uint8_t* destination, const RECT* fetched, c
 template <class Driver, class Callback>
 OperationRow DriverRow(std::string name, Driver driver, Callback callback) {
     return RowOf(name, kAnyFormat,
-                 [=](HANDLE layer, FilterProgress* progress, int32_t*) {
+                 [=](ZelLayer* layer, FilterProgress* progress, int32_t*) {
                      Calls calls;
                      FilterProcContext context{progress, 0, 1000, &calls};
                      return driver(layer, callback, &context, 1);
@@ -50,13 +50,13 @@ OperationRow DriverRow(std::string name, Driver driver, Callback callback) {
         .With(&OperationRow::hasErrorPointer, false);
 }
 
-HANDLE InvertByTiles(HANDLE layer, FilterProgress* progress, int32_t*) {
+ZelLayer* InvertByTiles(ZelLayer* layer, FilterProgress* progress, int32_t*) {
     Calls calls;
     const NeighbourhoodParams params{progress, 0, 1, 2, InvertTile, &calls};
     return ZopProc_PixelCorrelation_Layer(layer, &params);
 }
 
-HANDLE CopyByLargeTiles(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* CopyByLargeTiles(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         CheckLayer(layer);
         return FilterTiles(layer, progress, {3, 3}, Masking::kFilter, [](const Tile& tile) {
@@ -131,9 +131,9 @@ TEST(ExportedDrivers, GiveTheirSourcesAndStridesAndCountOn) {
     Listener listener;
     Calls calls;
     FilterProcContext context{&listener, 0, 6, &calls};
-    for (HANDLE made : {ZopProc_PixelUnCorrelation_Layer(layer, CopyBlock, &context, 0),
-                        ZopProc_VelyPixelUnCorrelation_Layer(layer, CopyBlock, &context, 0),
-                        ZopProc_BlockProcess_Layer(layer, ReadBlock, &context, 1)}) {
+    for (ZelLayer* made : {ZopProc_PixelUnCorrelation_Layer(layer, CopyBlock, &context, 0),
+                           ZopProc_VelyPixelUnCorrelation_Layer(layer, CopyBlock, &context, 0),
+                           ZopProc_BlockProcess_Layer(layer, ReadBlock, &context, 1)}) {
         const OwnedLayer result(made);
         EXPECT_EQ(Image(result), Image(layer));
         EXPECT_EQ(Image(MaskOf(result)), Image(MaskOf(layer)));
@@ -154,8 +154,8 @@ TEST(ExportedDrivers, TheNeighbourhoodDriverRemembersWhereResultsAre) {
 TEST(ExportedDrivers, ACallbackThatFailsOrThrowsGivesNoLayer) {
     const OwnedLayer layer = NoiseLayer({0, 0, 25, 10}, kPixel24);
     FilterProcContext context{};
-    const LayerBlockCallback fails = [](BlockRecord*, HANDLE, int32_t, void*) { return 0; };
-    const LayerBlockCallback throws = [](BlockRecord*, HANDLE, int32_t, void*) -> int32_t {
+    const LayerBlockCallback fails = [](BlockRecord*, ZelLayer*, int32_t, void*) { return 0; };
+    const LayerBlockCallback throws = [](BlockRecord*, ZelLayer*, int32_t, void*) -> int32_t {
         throw CodedError(2);
     };
     EXPECT_EQ(ZopProc_PixelProcess_Layer(layer, fails, &context, 0), nullptr);

@@ -7,9 +7,9 @@ using namespace ops;
 namespace {
 
 // Answers the new block of a cell, or none. The source is the layer or its coverage.
-using BlockMaker = std::function<FreeBlock(const RECT& cell, HANDLE source)>;
+using BlockMaker = std::function<FreeBlock(const RECT& cell, ZelLayer* source)>;
 
-OwnedLayer MakeBlocks(HANDLE layer, const Walk& walk, bool filtersMask, const BlockMaker& make) {
+OwnedLayer MakeBlocks(ZelLayer* layer, const Walk& walk, bool filtersMask, const BlockMaker& make) {
     const OwnedLayer coverage = filtersMask ? CoverageOf(layer) : OwnedLayer();
     OwnedLayer result = EmptyResult(layer, filtersMask ? Masking::kFilter : Masking::kCopy);
     WalkCells(layer, walk, [&](std::span<const RECT> cells) {
@@ -35,12 +35,12 @@ struct Unlock {
 
 } // namespace
 
-HANDLE ZopProc_PixelUnCorrelation_Layer(HANDLE layer, BlockFilterCallback callback,
-                                        FilterProcContext* context, int32_t filtersMask) {
+ZelLayer* ZopProc_PixelUnCorrelation_Layer(ZelLayer* layer, BlockFilterCallback callback,
+                                           FilterProcContext* context, int32_t filtersMask) {
     return Operation([&] {
         Require(callback && context);
         CheckLayer(layer);
-        return MakeBlocks(layer, WalkOf(*context), filtersMask, [&](const RECT& cell, HANDLE source) {
+        return MakeBlocks(layer, WalkOf(*context), filtersMask, [&](const RECT& cell, ZelLayer* source) {
             if (!HasBlockAt(source, cell.left, cell.top))
                 return FreeBlock();
             const std::unique_ptr<BlockRecord, Unlock> own(
@@ -53,14 +53,14 @@ HANDLE ZopProc_PixelUnCorrelation_Layer(HANDLE layer, BlockFilterCallback callba
     });
 }
 
-HANDLE ZopProc_VelyPixelUnCorrelation_Layer(HANDLE layer, BlockFilterCallback callback,
-                                            FilterProcContext* context, int32_t filtersMask) {
+ZelLayer* ZopProc_VelyPixelUnCorrelation_Layer(ZelLayer* layer, BlockFilterCallback callback,
+                                               FilterProcContext* context, int32_t filtersMask) {
     if (filtersMask && MaskOf(layer))
         return ZopProc_PixelUnCorrelation_Layer(layer, callback, context, filtersMask);
     return Operation([&] {
         Require(callback && context && context->user);
         const int32_t bits = CheckLayer(layer), margin = *static_cast<const int32_t*>(context->user);
-        return MakeBlocks(layer, WalkOf(*context), false, [&](const RECT& cell, HANDLE source) {
+        return MakeBlocks(layer, WalkOf(*context), false, [&](const RECT& cell, ZelLayer* source) {
             const FreeBlock grown(Margins{margin, margin}.Around(cell, BoundsOf(source)), bits);
             ReadPixels(source, grown.View());
             FreeBlock block(cell, bits);
@@ -70,12 +70,12 @@ HANDLE ZopProc_VelyPixelUnCorrelation_Layer(HANDLE layer, BlockFilterCallback ca
     });
 }
 
-HANDLE ZopProc_PixelProcess_Layer(HANDLE layer, LayerBlockCallback callback, FilterProcContext* context,
-                                  int32_t filtersMask) {
+ZelLayer* ZopProc_PixelProcess_Layer(ZelLayer* layer, LayerBlockCallback callback, FilterProcContext* context,
+                                     int32_t filtersMask) {
     return Operation([&] {
         Require(callback && context);
         CheckLayer(layer);
-        return MakeBlocks(layer, WalkOf(*context), filtersMask, [&](const RECT& cell, HANDLE source) {
+        return MakeBlocks(layer, WalkOf(*context), filtersMask, [&](const RECT& cell, ZelLayer* source) {
             FreeBlock block(cell, BitsOf(source), false);
             Expect(callback(block.Record(), source, BitsOf(source), context->user));
             return block;
@@ -83,19 +83,19 @@ HANDLE ZopProc_PixelProcess_Layer(HANDLE layer, LayerBlockCallback callback, Fil
     });
 }
 
-HANDLE ZopProc_BlockProcess_Layer(HANDLE layer, LayerBlockCallback callback, FilterProcContext* context,
-                                  int32_t filtersMask) {
+ZelLayer* ZopProc_BlockProcess_Layer(ZelLayer* layer, LayerBlockCallback callback, FilterProcContext* context,
+                                     int32_t filtersMask) {
     return ZopProc_PixelProcess_Layer(layer, callback, context, filtersMask);
 }
 
-HANDLE ZopProc_PixelCorrelation_Layer(HANDLE layer, const NeighbourhoodParams* params) {
+ZelLayer* ZopProc_PixelCorrelation_Layer(ZelLayer* layer, const NeighbourhoodParams* params) {
     return Operation([&] {
         Require(params && params->callback);
         CheckLayer(layer);
         const Margins margins{params->marginBefore, params->marginAfter};
         const Walk walk{params->progress, Order::kInTurn, 1};
         int32_t resultInSource = 1;
-        return MakeBlocks(layer, walk, !params->keepMask, [&](const RECT& cell, HANDLE source) {
+        return MakeBlocks(layer, walk, !params->keepMask, [&](const RECT& cell, ZelLayer* source) {
             const int32_t bits = BitsOf(source);
             const RECT fetched = margins.Around(cell, BoundsOf(layer));
             const PixelBuffer pixels(fetched, PixelSizeOf(bits)), spare(fetched, PixelSizeOf(bits));

@@ -31,25 +31,25 @@ struct FilterProcContext {
 
 using BlockFilterCallback = int32_t (*)(BlockRecord* destination, BlockRecord* source, int32_t bitsPerPixel,
                                         void* user);
-using LayerBlockCallback = int32_t (*)(BlockRecord* destination, HANDLE source, int32_t bitsPerPixel,
+using LayerBlockCallback = int32_t (*)(BlockRecord* destination, ZelLayer* source, int32_t bitsPerPixel,
                                        void* user);
 
 // With `filtersMask` the callback is also run over the mask, with 8 bits; without, the mask is copied.
 
 // The source is the layer's pixels of the same rectangle. Cells without a block stay empty.
-EXPORTED_C HANDLE ZopProc_PixelUnCorrelation_Layer(HANDLE layer, BlockFilterCallback callback,
-                                                   FilterProcContext* context, int32_t filtersMask);
+EXPORTED_C ZelLayer* ZopProc_PixelUnCorrelation_Layer(ZelLayer* layer, BlockFilterCallback callback,
+                                                      FilterProcContext* context, int32_t filtersMask);
 
 // The source has a margin, as far as the layer reaches: the first int32_t of the context's user record. A
 // layer whose mask is filtered gets no margins.
-EXPORTED_C HANDLE ZopProc_VelyPixelUnCorrelation_Layer(HANDLE layer, BlockFilterCallback callback,
-                                                       FilterProcContext* context, int32_t filtersMask);
+EXPORTED_C ZelLayer* ZopProc_VelyPixelUnCorrelation_Layer(ZelLayer* layer, BlockFilterCallback callback,
+                                                          FilterProcContext* context, int32_t filtersMask);
 
 // The callback reads the layer by itself; the rows of the destination are not padded. Two names, one driver.
-EXPORTED_C HANDLE ZopProc_PixelProcess_Layer(HANDLE layer, LayerBlockCallback callback,
-                                             FilterProcContext* context, int32_t filtersMask);
-EXPORTED_C HANDLE ZopProc_BlockProcess_Layer(HANDLE layer, LayerBlockCallback callback,
-                                             FilterProcContext* context, int32_t filtersMask);
+EXPORTED_C ZelLayer* ZopProc_PixelProcess_Layer(ZelLayer* layer, LayerBlockCallback callback,
+                                                FilterProcContext* context, int32_t filtersMask);
+EXPORTED_C ZelLayer* ZopProc_BlockProcess_Layer(ZelLayer* layer, LayerBlockCallback callback,
+                                                FilterProcContext* context, int32_t filtersMask);
 
 // Both buffers hold the fetched rectangle in rows without padding. `resultInSource` says in which of them the
 // tile is left; it starts as 1 and keeps its value from tile to tile.
@@ -67,4 +67,4 @@ struct NeighbourhoodParams {
 };
 
 // The tiles are the layer's blocks.
-EXPORTED_C HANDLE ZopProc_PixelCorrelation_Layer(HANDLE layer, const NeighbourhoodParams* params);
+EXPORTED_C ZelLayer* ZopProc_PixelCorrelation_Layer(ZelLayer* layer, const NeighbourhoodParams* params);

@@ -38,7 +38,7 @@ auto CounterFor(int32_t bitsPerPixel) {
 
 } // namespace
 
-Histograms LayerHistogram(HANDLE layer, const Progress& progress) {
+Histograms LayerHistogram(ZelLayer* layer, const Progress& progress) {
     const int32_t bits = BitsOf(layer);
     const auto count = CounterFor(bits);
     const auto mask = bits == kPixel8 || bits == kPixel24 ? MaskReader(layer) : nullptr;

@@ -16,6 +16,6 @@ struct Histograms {
 
 // For 8, 16, 24 and 48 bits. Samples of 16 bits count by their high byte; with samples of 8, pixels whose
 // mask is 0 are left out.
-Histograms LayerHistogram(HANDLE layer, const Progress& progress);
+Histograms LayerHistogram(ZelLayer* layer, const Progress& progress);
 
 } // namespace ops

@@ -2,17 +2,17 @@
 
 namespace ops {
 
-LayerReader::LayerReader(HANDLE layer)
+LayerReader::LayerReader(ZelLayer* layer)
     : original_(zelCloneLayer(layer, 1, nullptr)), bounds_(BoundsOf(layer)), blockSize_(BlockSizeOf(layer)),
       pixelSize_(PixelSizeOf(BitsOf(layer))),
       clones_([this] { return OwnedLayer(zelCloneLayer(original_, 1, nullptr)); }) {}
 
-void LayerReader::WithLayer(const std::function<void(HANDLE)>& work) const {
+void LayerReader::WithLayer(const std::function<void(ZelLayer*)>& work) const {
     clones_.Use([&](const OwnedLayer& clone) { work(clone); });
 }
 
 void LayerReader::Read(const Pixels& target) const {
-    WithLayer([&](HANDLE layer) { ReadPixels(layer, target); });
+    WithLayer([&](ZelLayer* layer) { ReadPixels(layer, target); });
 }
 
 PixelBuffer LayerReader::Fetch(const RECT& rect) const {
@@ -40,7 +40,7 @@ bool LayerReader::HasPixelsIn(const RECT& rect) const {
     const RECT inside = Intersect(rect, bounds_);
     const auto [width, height] = blockSize_;
     bool isFound = false;
-    WithLayer([&](HANDLE layer) {
+    WithLayer([&](ZelLayer* layer) {
         for (int32_t y = inside.top / height * height; y < inside.bottom && !isFound; y += height)
             for (int32_t x = inside.left / width * width; x < inside.right && !isFound; x += width)
                 isFound = HasBlockAt(layer, x, y);
@@ -48,7 +48,7 @@ bool LayerReader::HasPixelsIn(const RECT& rect) const {
     return isFound;
 }
 
-std::unique_ptr<LayerReader> MaskReader(HANDLE layer) {
+std::unique_ptr<LayerReader> MaskReader(ZelLayer* layer) {
     return MaskOf(layer) ? std::make_unique<LayerReader>(CoverageOf(layer)) : nullptr;
 }
 

@@ -11,7 +11,7 @@ namespace ops {
 
 class LayerReader {
 public:
-    explicit LayerReader(HANDLE layer);
+    explicit LayerReader(ZelLayer* layer);
 
     const RECT& Bounds() const { return bounds_; }
     int32_t PixelSize() const { return pixelSize_; }
@@ -29,7 +29,7 @@ public:
     bool HasPixelsIn(const RECT& rect) const;
 
     // For other calls of the engine that only read.
-    void WithLayer(const std::function<void(HANDLE)>& work) const;
+    void WithLayer(const std::function<void(ZelLayer*)>& work) const;
 
 private:
     const OwnedLayer original_; // only cloned, never read
@@ -40,6 +40,6 @@ private:
 };
 
 // A reader of CoverageOf(layer); null without a mask.
-std::unique_ptr<LayerReader> MaskReader(HANDLE layer);
+std::unique_ptr<LayerReader> MaskReader(ZelLayer* layer);
 
 } // namespace ops

@@ -6,42 +6,42 @@ namespace ops {
 
 // ---- Properties
 
-RECT BoundsOf(HANDLE layer) {
+RECT BoundsOf(ZelLayer* layer) {
     const RECT rect = RectOf(layer);
     return {0, 0, WidthOf(rect), HeightOf(rect)};
 }
 
-int64_t AreaOf(HANDLE layer) {
+int64_t AreaOf(ZelLayer* layer) {
     const RECT bounds = BoundsOf(layer);
     return int64_t{bounds.right} * bounds.bottom;
 }
 
-SIZE BlockSizeOf(HANDLE layer) {
+SIZE BlockSizeOf(ZelLayer* layer) {
     const RECT bounds = BoundsOf(layer);
     return {std::clamp(Property(layer, kLayerBlockWidth), 1, std::max(bounds.right, 1)),
             std::clamp(Property(layer, kLayerBlockHeight), 1, std::max(bounds.bottom, 1))};
 }
 
-bool IsGreyLayer(HANDLE layer) {
+bool IsGreyLayer(ZelLayer* layer) {
     return BitsOf(layer) == kPixel8 &&
-           !Property<HANDLE>(Property<HANDLE>(layer, kLayerPicture), kPicturePalette);
+           !Property<HANDLE>(Property<ZelPicture*>(layer, kLayerPicture), kPicturePalette);
 }
 
-void MoveLayer(HANDLE layer, int64_t left, int64_t top) {
+void MoveLayer(ZelLayer* layer, int64_t left, int64_t top) {
     const RECT bounds = BoundsOf(layer);
     Expect(std::in_range<int32_t>(left) && std::in_range<int32_t>(left + bounds.right) &&
            std::in_range<int32_t>(top) && std::in_range<int32_t>(top + bounds.bottom));
     SetProperty(layer, kLayerRect, Moved(bounds, static_cast<int32_t>(left), static_cast<int32_t>(top)));
 }
 
-void DropTextContent(HANDLE layer) {
+void DropTextContent(ZelLayer* layer) {
     if (Property(layer, kLayerContentKind) != kContentText)
         return;
     SetProperty(layer, kLayerContentKind, kContentRaster);
     SetProperty(layer, kLayerTextRecord, TextLayerRecord{});
 }
 
-void DropPalette(HANDLE layer) {
+void DropPalette(ZelLayer* layer) {
     const auto palette = Property<HANDLE>(layer, kLayerPalette);
     SetProperty(layer, kLayerPalette, HANDLE{});
     zelHeapFree(nullptr, palette);
@@ -55,20 +55,20 @@ OwnedLayer NewLayer(const RECT& rect, int32_t bitsPerPixel) {
     return layer;
 }
 
-OwnedLayer EmptyLike(HANDLE source) {
+OwnedLayer EmptyLike(ZelLayer* source) {
     OwnedLayer layer(zelCloneLayer(source, 0, nullptr));
     if (Property(layer, kLayerContentKind) == kContentOutline) // it would ignore its pixels
         SetProperty(layer, kLayerContentKind, kContentRaster);
     return layer;
 }
 
-OwnedLayer EmptyLike(HANDLE source, const RECT& rect) {
+OwnedLayer EmptyLike(ZelLayer* source, const RECT& rect) {
     OwnedLayer layer = EmptyLike(source);
     SetProperty(layer, kLayerRect, rect);
     return layer;
 }
 
-OwnedLayer CopyOf(HANDLE source) {
+OwnedLayer CopyOf(ZelLayer* source) {
     OwnedLayer copy(zelCloneLayer(source, 1, nullptr));
     CopyMask(source, copy);
     return copy;
@@ -76,38 +76,38 @@ OwnedLayer CopyOf(HANDLE source) {
 
 // ---- Masks
 
-void AttachMask(HANDLE layer, OwnedLayer mask) {
+void AttachMask(ZelLayer* layer, OwnedLayer mask) {
     zelLayerAttachMask(layer, mask);
     Expect(MaskOf(layer) == mask);
     mask.Release();
 }
 
-void CopyMask(HANDLE source, HANDLE layer) {
-    if (HANDLE mask = MaskOf(source))
+void CopyMask(ZelLayer* source, ZelLayer* layer) {
+    if (ZelLayer* mask = MaskOf(source))
         AttachMask(layer, OwnedLayer(zelCloneLayer(mask, 1, nullptr)));
 }
 
-OwnedLayer EmptyMaskFor(HANDLE layer) {
+OwnedLayer EmptyMaskFor(ZelLayer* layer) {
     OwnedLayer mask = NewLayer(RectOf(layer), kPixel8);
     for (int32_t id : {kLayerBlockWidth, kLayerBlockHeight})
         SetProperty(mask, id, Property(layer, id));
     return mask;
 }
 
-HANDLE AttachEmptyMask(HANDLE layer) {
+ZelLayer* AttachEmptyMask(ZelLayer* layer) {
     AttachMask(layer, EmptyMaskFor(layer));
     return MaskOf(layer);
 }
 
-static OwnedLayer RasterisedMaskOf(HANDLE layer) {
+static OwnedLayer RasterisedMaskOf(ZelLayer* layer) {
     const OwnedLayer carrier = EmptyLike(layer);
     CopyMask(layer, carrier);
     Expect(zelLayerRaster(carrier) == 0 && Property(MaskOf(carrier), kLayerContentKind) == kContentRaster);
     return OwnedLayer(zelCloneLayer(MaskOf(carrier), 1, nullptr));
 }
 
-OwnedLayer CoverageOf(HANDLE layer) {
-    HANDLE mask = MaskOf(layer);
+OwnedLayer CoverageOf(ZelLayer* layer) {
+    ZelLayer* mask = MaskOf(layer);
     if (!mask)
         return {};
     if (Property(mask, kLayerContentKind) == kContentOutline)
@@ -124,26 +124,26 @@ OwnedLayer CoverageOf(HANDLE layer) {
 
 // ---- Pixels
 
-void ReadPixels(HANDLE layer, const Pixels& target) {
+void ReadPixels(ZelLayer* layer, const Pixels& target) {
     const RECT& rect = target.rect;
     Expect(zelGetLayerBits(target.data, layer, rect.left, rect.top, rect.right, rect.bottom,
                            static_cast<int32_t>(target.stride)) == 0);
 }
 
-void WritePixels(HANDLE layer, const Pixels& source) {
+void WritePixels(ZelLayer* layer, const Pixels& source) {
     const RECT& rect = source.rect;
     Expect(zelSetLayerBits(source.data, layer, rect.left, rect.top, rect.right, rect.bottom,
                            static_cast<int32_t>(source.stride), 0) == 0);
 }
 
-void FillLayer(HANDLE layer, const RECT& rect, uint32_t value) {
+void FillLayer(ZelLayer* layer, const RECT& rect, uint32_t value) {
     Expect(zelSetLayerBits(nullptr, layer, rect.left, rect.top, rect.right, rect.bottom, 0,
                            static_cast<int32_t>(value)) == 0);
 }
 
 // A lock would tell, but it is for writing and so copies pixels that are shared. Reading leaves a buffer
 // alone where there is no block, and no pixel can be mistaken for both of these.
-bool HasBlockAt(HANDLE layer, int32_t x, int32_t y) {
+bool HasBlockAt(ZelLayer* layer, int32_t x, int32_t y) {
     for (uint8_t untouched : {0x55, 0xAA}) {
         uint8_t pixel[PixelSizeOf(kPixel48)] = {untouched};
         ReadPixels(layer, {pixel, RectAt({x, y}, {1, 1}), sizeof(pixel), sizeof(pixel)});
@@ -169,7 +169,7 @@ Pixels FreeBlock::View() const {
                   : Pixels{};
 }
 
-void FreeBlock::InsertInto(HANDLE layer) {
+void FreeBlock::InsertInto(ZelLayer* layer) {
     if (!block_)
         return;
     int32_t error = 0;

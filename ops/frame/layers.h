@@ -19,7 +19,7 @@ class OwnedLayer {
 public:
     OwnedLayer() = default;
     // Takes what a call of the engine or another operation made; null means that it failed.
-    explicit OwnedLayer(HANDLE made) : layer_(made) { Expect(made); }
+    explicit OwnedLayer(ZelLayer* made) : layer_(made) { Expect(made); }
     OwnedLayer(OwnedLayer&& other) noexcept : layer_(other.Release()) {}
     OwnedLayer& operator=(OwnedLayer other) noexcept {
         std::swap(layer_, other.layer_);
@@ -27,93 +27,93 @@ public:
     }
     ~OwnedLayer() { zelDestroyLayer(layer_); }
 
-    operator HANDLE() const { return layer_; }
-    HANDLE Release() { return std::exchange(layer_, nullptr); }
+    operator ZelLayer*() const { return layer_; }
+    ZelLayer* Release() { return std::exchange(layer_, nullptr); }
 
 private:
-    HANDLE layer_ = nullptr;
+    ZelLayer* layer_ = nullptr;
 };
 
 struct DestroyPicture {
-    void operator()(HANDLE picture) const { zelDestroyPicture(picture); }
+    void operator()(ZelPicture* picture) const { zelDestroyPicture(picture); }
 };
-using OwnedPicture = std::unique_ptr<void, DestroyPicture>;
+using OwnedPicture = std::unique_ptr<ZelPicture, DestroyPicture>;
 
 // ---- Properties of layers, pictures and views
 
-// All zero when the object has none.
+// All zero when the object has none. Each of the engine's calls for properties takes all kinds of objects.
 template <class Value = int32_t>
-Value Property(HANDLE object, int32_t id) {
+Value Property(ZelEngineObject* object, int32_t id) {
     Value value{};
-    zelGetLayerProperty(object, id, &value, sizeof(value), nullptr);
+    zelGetLayerProperty(static_cast<ZelLayer*>(object), id, &value, sizeof(value), nullptr);
     return value;
 }
 
 template <class Value>
-void SetProperty(HANDLE object, int32_t id, const Value& value) {
-    Expect(zelSetLayerProperty(object, id, &value, sizeof(value), 0) > 0);
+void SetProperty(ZelEngineObject* object, int32_t id, const Value& value) {
+    Expect(zelSetLayerProperty(static_cast<ZelLayer*>(object), id, &value, sizeof(value), 0) > 0);
 }
 
 // 0 for what is no layer.
-inline int32_t BitsOf(HANDLE layer) {
+inline int32_t BitsOf(ZelLayer* layer) {
     return Property(layer, kLayerBitsPerPixel);
 }
 // In picture coordinates.
-inline RECT RectOf(HANDLE layer) {
+inline RECT RectOf(ZelLayer* layer) {
     return Property<RECT>(layer, kLayerRect);
 }
 // In layer coordinates.
-RECT BoundsOf(HANDLE layer);
-int64_t AreaOf(HANDLE layer);
-SIZE BlockSizeOf(HANDLE layer);
+RECT BoundsOf(ZelLayer* layer);
+int64_t AreaOf(ZelLayer* layer);
+SIZE BlockSizeOf(ZelLayer* layer);
 
-inline HANDLE MaskOf(HANDLE layer) {
+inline ZelLayer* MaskOf(ZelLayer* layer) {
     return zelLayerGetMask(layer, nullptr);
 }
-bool IsGreyLayer(HANDLE layer);
+bool IsGreyLayer(ZelLayer* layer);
 
 // Puts the corner there; the mask follows.
-void MoveLayer(HANDLE layer, int64_t left, int64_t top);
+void MoveLayer(ZelLayer* layer, int64_t left, int64_t top);
 
 // Makes a text layer a plain one.
-void DropTextContent(HANDLE layer);
-void DropPalette(HANDLE layer);
+void DropTextContent(ZelLayer* layer);
+void DropPalette(ZelLayer* layer);
 
 // ---- New layers. Rectangle, format and block size are set before the first pixel.
 
 OwnedLayer NewLayer(const RECT& rect, int32_t bitsPerPixel);
 
 // With the source's properties, but without pixels and mask.
-OwnedLayer EmptyLike(HANDLE source);
-OwnedLayer EmptyLike(HANDLE source, const RECT& rect);
+OwnedLayer EmptyLike(ZelLayer* source);
+OwnedLayer EmptyLike(ZelLayer* source, const RECT& rect);
 
 // With pixels and mask. It costs little: the pixels are shared until one of the two is written.
-OwnedLayer CopyOf(HANDLE source);
+OwnedLayer CopyOf(ZelLayer* source);
 
 // ---- Masks. The layer that gets one has none yet.
 
-void AttachMask(HANDLE layer, OwnedLayer mask);
+void AttachMask(ZelLayer* layer, OwnedLayer mask);
 
 // Does nothing when the source has none.
-void CopyMask(HANDLE source, HANDLE layer);
+void CopyMask(ZelLayer* source, ZelLayer* layer);
 
 // Without pixels, of the layer's rectangle and block size.
-OwnedLayer EmptyMaskFor(HANDLE layer);
-HANDLE AttachEmptyMask(HANDLE layer);
+OwnedLayer EmptyMaskFor(ZelLayer* layer);
+ZelLayer* AttachEmptyMask(ZelLayer* layer);
 
 // A copy of a layer's mask with a value for every pixel of the layer, as it is drawn: an outline becomes
 // pixels, and a cell without a block is opaque where the layer has pixels. Null without a mask.
-OwnedLayer CoverageOf(HANDLE layer);
+OwnedLayer CoverageOf(ZelLayer* layer);
 
 // ---- Pixels, in layer coordinates
 
 // What lies outside the layer or in a cell without a block is left as it is.
-void ReadPixels(HANDLE layer, const Pixels& target);
-void WritePixels(HANDLE layer, const Pixels& source);
+void ReadPixels(ZelLayer* layer, const Pixels& target);
+void WritePixels(ZelLayer* layer, const Pixels& source);
 
 // With 0x00BBGGRR; grey layers take the low byte.
-void FillLayer(HANDLE layer, const RECT& rect, uint32_t value);
-bool HasBlockAt(HANDLE layer, int32_t x, int32_t y);
+void FillLayer(ZelLayer* layer, const RECT& rect, uint32_t value);
+bool HasBlockAt(ZelLayer* layer, int32_t x, int32_t y);
 
 // A block of zeros that belongs to no layer yet. Any thread may make one.
 class FreeBlock {
@@ -125,7 +125,7 @@ public:
     // Without data when there is no block.
     Pixels View() const;
     // The rectangle is a cell of the layer. Does nothing when there is no block.
-    void InsertInto(HANDLE layer);
+    void InsertInto(ZelLayer* layer);
 
 private:
     struct Destroy {

@@ -3,7 +3,7 @@
 namespace ops {
 namespace {
 
-uint32_t FormatOf(HANDLE layer) {
+uint32_t FormatOf(ZelLayer* layer) {
     switch (BitsOf(layer)) {
     case kPixel8:
         return IsGreyLayer(layer) ? kGrey8 : kPalette8;
@@ -26,7 +26,7 @@ int32_t StatusOfException() {
 
 } // namespace
 
-int32_t CheckLayer(HANDLE layer, uint32_t formats) {
+int32_t CheckLayer(ZelLayer* layer, uint32_t formats) {
     const int32_t bits = BitsOf(layer);
     Require(bits > 0);
     if (!(FormatOf(layer) & formats))

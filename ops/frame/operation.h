@@ -1,6 +1,6 @@
 // Private. The frame of an exported operation; this header brings all that a usual one needs.
 //
-//   HANDLE zopDarken(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+//   ZelLayer* zopDarken(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
 //       return Operation(error, [&] {
 //           Require(amount);
 //           CheckLayer(layer, kGrey8 | kColor24);
@@ -35,7 +35,7 @@ inline void Require(bool isMet) {
 
 // Refuses what is no layer with kFilterArgument and other formats with kFilterFormat, so it comes after the
 // Requires. Answers the bits per pixel.
-int32_t CheckLayer(HANDLE layer, uint32_t formats = kAnyFormat);
+int32_t CheckLayer(ZelLayer* layer, uint32_t formats = kAnyFormat);
 
 // Which outcomes an operation tells through its error pointer.
 enum class Stores {
@@ -59,7 +59,7 @@ void StoreFailure(int32_t* error, Stores stores);
 
 // Runs work that answers an OwnedLayer, and gives that to the caller.
 template <class Work>
-HANDLE Operation(int32_t* error, Stores stores, Work work) {
+ZelLayer* Operation(int32_t* error, Stores stores, Work work) {
     try {
         OwnedLayer result = work();
         if (error && TellsSuccess(stores))
@@ -72,13 +72,13 @@ HANDLE Operation(int32_t* error, Stores stores, Work work) {
 }
 
 template <class Work>
-HANDLE Operation(int32_t* error, Work work) {
+ZelLayer* Operation(int32_t* error, Work work) {
     return Operation(error, Stores::kAlways, work);
 }
 
 // For calls that have no error pointer.
 template <class Work>
-HANDLE Operation(Work work) {
+ZelLayer* Operation(Work work) {
     return Operation(nullptr, Stores::kAlways, work);
 }
 

@@ -16,7 +16,7 @@ constexpr int32_t UnionOf(int32_t a, int32_t b) {
 class Paint {
 public:
     // The opacity is 0 to 100 percent. Under the layer's coverage lock only colours change.
-    Paint(HANDLE layer, Rgb color, int32_t percent)
+    Paint(ZelLayer* layer, Rgb color, int32_t percent)
         : channels_(PixelSizeOf(BitsOf(layer))), samples_{channels_ == 1
                                                               ? GreyOf(color.red, color.green, color.blue)
                                                               : color.blue,
@@ -44,7 +44,7 @@ private:
 // forPlaces(cell, visit) calls visit(x, y) for the pixels of a cell that are painted. Cells without a block
 // stay empty.
 template <class ForPlaces>
-OwnedLayer Painted(HANDLE layer, const Paint& paint, const Progress& progress, ForPlaces forPlaces) {
+OwnedLayer Painted(ZelLayer* layer, const Paint& paint, const Progress& progress, ForPlaces forPlaces) {
     const LayerReader source(layer);
     const auto mask = MaskReader(layer);
     OwnedLayer result = EmptyResult(layer, Masking::kFilter);

@@ -24,12 +24,12 @@ void ApplyTables(const Pixels& pixels, const ChannelTables& tables) {
     });
 }
 
-OwnedLayer MapThrough(HANDLE layer, const ByteTable& table, const Walk& walk, EmptyCells emptyCells) {
+OwnedLayer MapThrough(ZelLayer* layer, const ByteTable& table, const Walk& walk, EmptyCells emptyCells) {
     return MapPixels(
         layer, walk, [&](const Pixels& block) { ApplyTable(block, table); }, emptyCells);
 }
 
-OwnedLayer MapThrough(HANDLE layer, const ChannelTables& tables, const Walk& walk) {
+OwnedLayer MapThrough(ZelLayer* layer, const ChannelTables& tables, const Walk& walk) {
     return MapPixels(layer, walk, [&](const Pixels& block) { ApplyTables(block, tables); });
 }
 

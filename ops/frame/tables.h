@@ -37,8 +37,8 @@ void ApplyTable(const Pixels& pixels, const ByteTable& table);
 // For 24 bits.
 void ApplyTables(const Pixels& pixels, const ChannelTables& tables);
 
-OwnedLayer MapThrough(HANDLE layer, const ByteTable& table, const Walk& walk,
+OwnedLayer MapThrough(ZelLayer* layer, const ByteTable& table, const Walk& walk,
                       EmptyCells emptyCells = EmptyCells::kStayEmpty);
-OwnedLayer MapThrough(HANDLE layer, const ChannelTables& tables, const Walk& walk);
+OwnedLayer MapThrough(ZelLayer* layer, const ChannelTables& tables, const Walk& walk);
 
 } // namespace ops

@@ -33,7 +33,7 @@ RECT Margins::Around(const RECT& tile, const RECT& bounds) const {
                      bounds);
 }
 
-OwnedLayer FilterTiles(HANDLE layer, const Progress& progress, Margins margins, Masking masking,
+OwnedLayer FilterTiles(ZelLayer* layer, const Progress& progress, Margins margins, Masking masking,
                        const TileWork& filter) {
     const OwnedLayer source(zelCloneLayer(layer, 1, nullptr));
     const OwnedLayer coverage = masking == Masking::kFilter ? CoverageOf(layer) : OwnedLayer();
@@ -41,7 +41,7 @@ OwnedLayer FilterTiles(HANDLE layer, const Progress& progress, Margins margins, 
 
     const RECT bounds = BoundsOf(layer);
     const TileBuffers buffers = LargestBuffers(bounds, margins, PixelSizeOf(BitsOf(layer)));
-    const auto pass = [&](HANDLE from, HANDLE to, const RECT& rect, const Progress& share) {
+    const auto pass = [&](ZelLayer* from, ZelLayer* to, const RECT& rect, const Progress& share) {
         const RECT fetched = margins.Around(rect, bounds);
         const int32_t pixelSize = PixelSizeOf(BitsOf(from));
         const ptrdiff_t stride = ptrdiff_t{WidthOf(fetched)} * pixelSize;

@@ -27,7 +27,7 @@ struct Tile {
 // Answers the source or the destination, whichever holds the result. With Masking::kFilter each tile of the
 // layer is followed by that of the mask.
 using TileWork = std::function<Pixels(const Tile& tile)>;
-OwnedLayer FilterTiles(HANDLE layer, const Progress& progress, Margins margins, Masking masking,
+OwnedLayer FilterTiles(ZelLayer* layer, const Progress& progress, Margins margins, Masking masking,
                        const TileWork& filter);
 
 } // namespace ops

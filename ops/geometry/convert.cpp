@@ -39,10 +39,10 @@ VECTOR_CODE void DoubleBytes(const uint8_t* from, uint8_t* to, int32_t width) {
 }
 
 // Of the layer, or else of its picture, or else the greys. Black beyond its end.
-std::array<PaletteColor, 256> ColorsOf(HANDLE layer) {
+std::array<PaletteColor, 256> ColorsOf(ZelLayer* layer) {
     HANDLE block = Property<HANDLE>(layer, kLayerPalette);
     if (!block)
-        block = Property<HANDLE>(Property<HANDLE>(layer, kLayerPicture), kPicturePalette);
+        block = Property<HANDLE>(Property<ZelPicture*>(layer, kLayerPicture), kPicturePalette);
     std::array<PaletteColor, 256> colors{};
     if (const HeapLock lock(nullptr, block); lock) {
         LayerPalette palette{};
@@ -55,7 +55,7 @@ std::array<PaletteColor, 256> ColorsOf(HANDLE layer) {
     return colors;
 }
 
-RowConverter IndexToColor(HANDLE layer) {
+RowConverter IndexToColor(ZelLayer* layer) {
     return [colors = ColorsOf(layer)](const uint8_t* from, uint8_t* to, int32_t width) {
         for (int32_t x = 0; x < width; ++x)
             std::memcpy(to + kChannels * x, &colors[from[x]], kChannels);
@@ -67,7 +67,7 @@ struct Conversion {
     RowConverter convert;
 };
 
-Conversion ConversionFor(HANDLE layer, int32_t mode) {
+Conversion ConversionFor(ZelLayer* layer, int32_t mode) {
     switch (mode) {
     case kConvertTo8:
         return {kPixel8, CheckLayer(layer, kColor24 | kGrey16) == kPixel24 ? ColorToGrey : KeepHighBytes<1>};
@@ -99,7 +99,7 @@ Walk StripWalk(const Progress& progress, int32_t height) {
 
 } // namespace
 
-HANDLE zopConvertLayer(HANDLE layer, int32_t mode, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopConvertLayer(ZelLayer* layer, int32_t mode, FilterProgress* progress, int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         const Conversion conversion = ConversionFor(layer, mode);
 
@@ -122,7 +122,7 @@ HANDLE zopConvertLayer(HANDLE layer, int32_t mode, FilterProgress* progress, int
     });
 }
 
-HANDLE zopConvertLayer24ToGray(HANDLE layer, int32_t* error) {
+ZelLayer* zopConvertLayer24ToGray(ZelLayer* layer, int32_t* error) {
     const int32_t bits = BitsOf(layer);
     return bits == 0 || bits == kPixel24 ? zopConvertLayer(layer, kConvertTo8, nullptr, error) : nullptr;
 }

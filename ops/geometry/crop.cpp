@@ -13,7 +13,7 @@ VECTOR_CODE void MultiplyRow(uint8_t* row, const uint8_t* factors, int32_t width
 
 } // namespace
 
-HANDLE zopCropLayer(HANDLE layer, HANDLE cropLayer, int32_t* error) {
+ZelLayer* zopCropLayer(ZelLayer* layer, ZelLayer* cropLayer, int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         CheckLayer(layer);
         if (!cropLayer) {

@@ -4,7 +4,8 @@
 
 using namespace ops;
 
-HANDLE zopFillColor(HANDLE layer, const FillColorParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopFillColor(ZelLayer* layer, const FillColorParams* params, FilterProgress* progress,
+                       int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         Require(params);
         CheckLayer(layer, kGrey8 | kColor24);

@@ -5,7 +5,7 @@ using namespace ops;
 
 namespace {
 
-OwnedLayer Flipped(HANDLE layer, const FlipParams& params, const Progress& progress) {
+OwnedLayer Flipped(ZelLayer* layer, const FlipParams& params, const Progress& progress) {
     const Rearrangement how{false, params.horizontal != 0, params.horizontal == 0};
     return Rearranged(layer, how, {params.width, params.height},
                       MaskOf(layer) ? progress.Share(0, 1, 2) : progress, progress.Share(1, 2, 2));
@@ -13,7 +13,7 @@ OwnedLayer Flipped(HANDLE layer, const FlipParams& params, const Progress& progr
 
 } // namespace
 
-HANDLE zopFlipLayer(HANDLE layer, const FlipParams* params, FilterProgress* progress, int32_t* status) {
+ZelLayer* zopFlipLayer(ZelLayer* layer, const FlipParams* params, FilterProgress* progress, int32_t* status) {
     return Operation(status, Stores::kStatus, [&] {
         Require(params);
         CheckLayer(layer);
@@ -24,8 +24,8 @@ HANDLE zopFlipLayer(HANDLE layer, const FlipParams* params, FilterProgress* prog
     });
 }
 
-int32_t zopFlipPicture(HANDLE picture, const FlipParams* params, FilterProgress* progress, int32_t*) {
-    return ReplaceLayers(picture, progress, nullptr, [&](HANDLE layer, const Progress& share) {
+int32_t zopFlipPicture(ZelPicture* picture, const FlipParams* params, FilterProgress* progress, int32_t*) {
+    return ReplaceLayers(picture, progress, nullptr, [&](ZelLayer* layer, const Progress& share) {
         Require(params);
         return Flipped(layer, *params, share);
     });

@@ -13,9 +13,9 @@ struct TransformRecord {
     int32_t fill; // the byte around the picture; only zopTransformEx2 reads it
 };
 
-EXPORTED_C HANDLE zopTransform(HANDLE layer, const TransformRecord* record);
-EXPORTED_C HANDLE zopTransformEx(HANDLE layer, const RECT* crop, const TransformRecord* record);
-EXPORTED_C HANDLE zopTransformEx2(HANDLE layer, const RECT* crop, const TransformRecord* record);
+EXPORTED_C ZelLayer* zopTransform(ZelLayer* layer, const TransformRecord* record);
+EXPORTED_C ZelLayer* zopTransformEx(ZelLayer* layer, const RECT* crop, const TransformRecord* record);
+EXPORTED_C ZelLayer* zopTransformEx2(ZelLayer* layer, const RECT* crop, const TransformRecord* record);
 
 // The bounds of a rectangle through nine doubles, or through their inverse. Both answer the bottom edge.
 EXPORTED_C int32_t zopTransformRect(RECT* out, const RECT* in, const double* matrix);
@@ -32,8 +32,8 @@ struct RotateParams {
 };
 
 // Right angles lose nothing. Other angles neither report nor ask for cancel.
-EXPORTED_C HANDLE zopRotateLayer(HANDLE layer, RotateParams* params, FilterProgress* progress,
-                                 int32_t* ignored);
+EXPORTED_C ZelLayer* zopRotateLayer(ZelLayer* layer, RotateParams* params, FilterProgress* progress,
+                                    int32_t* ignored);
 
 // ---- Rotation by fractions of a degree. The angle comes back as the clockwise one, 360 for 0.
 
@@ -45,14 +45,14 @@ struct RotateSpec {
 EXPORTED_C void zopRotateRect(RECT* out, const RECT* in, RotateSpec* turn);
 
 // An empty layer with an empty mask where the turned layer would lie.
-EXPORTED_C HANDLE zopCreateRotateLayer(HANDLE layer, RotateSpec* turn);
+EXPORTED_C ZelLayer* zopCreateRotateLayer(ZelLayer* layer, RotateSpec* turn);
 
 // The status is kImagingNotMade or kImagingCancelled; the layer then comes back without pixels.
-EXPORTED_C HANDLE zopRotateLayerEx(const RECT* destination, HANDLE layer, RotateSpec* turn,
-                                   FilterProgress* progress, int32_t* status);
+EXPORTED_C ZelLayer* zopRotateLayerEx(const RECT* destination, ZelLayer* layer, RotateSpec* turn,
+                                      FilterProgress* progress, int32_t* status);
 
 // Replaces all layers and answers 1, or none and answers 0. The picture keeps its size.
-EXPORTED_C int32_t zopRotatePicture(HANDLE picture, RotateParams* params, FilterProgress* progress,
+EXPORTED_C int32_t zopRotatePicture(ZelPicture* picture, RotateParams* params, FilterProgress* progress,
                                     int32_t* status);
 
 // ---- Formats. kFilterArgument and kFilterFormat are stored.
@@ -64,10 +64,10 @@ enum ConvertMode : int32_t {
     kConvertTo48 = 3, // from 24
 };
 
-EXPORTED_C HANDLE zopConvertLayer(HANDLE layer, int32_t mode, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopConvertLayer(ZelLayer* layer, int32_t mode, FilterProgress* progress, int32_t* error);
 
 // Other formats give null without a code.
-EXPORTED_C HANDLE zopConvertLayer24ToGray(HANDLE layer, int32_t* error);
+EXPORTED_C ZelLayer* zopConvertLayer24ToGray(ZelLayer* layer, int32_t* error);
 
 // ---- Crop, flip, fill. kFilterArgument and kFilterFormat are stored.
 
@@ -79,24 +79,24 @@ struct FlipParams {
 struct FillColorParams {
     uint8_t red, green, blue;
     uint8_t transparency; // percent
-    HANDLE area;          // null, or an 8-bit layer that protects the pixels where it is 0
+    ZelLayer* area;       // null, or an 8-bit layer that protects the pixels where it is 0
 };
 
 // The part under an 8-bit layer, which is multiplied into the mask. A copy without one; null when they do not
 // meet.
-EXPORTED_C HANDLE zopCropLayer(HANDLE layer, HANDLE cropLayer, int32_t* error);
+EXPORTED_C ZelLayer* zopCropLayer(ZelLayer* layer, ZelLayer* cropLayer, int32_t* error);
 
 // A cancel stores kImagingCancelled.
-EXPORTED_C HANDLE zopFlipLayer(HANDLE layer, const FlipParams* params, FilterProgress* progress,
-                               int32_t* status);
+EXPORTED_C ZelLayer* zopFlipLayer(ZelLayer* layer, const FlipParams* params, FilterProgress* progress,
+                                  int32_t* status);
 
 // Replaces all layers and answers 1, or none and answers 0.
-EXPORTED_C int32_t zopFlipPicture(HANDLE picture, const FlipParams* params, FilterProgress* progress,
+EXPORTED_C int32_t zopFlipPicture(ZelPicture* picture, const FlipParams* params, FilterProgress* progress,
                                   int32_t* ignored);
 
 // Grey, 24.
-EXPORTED_C HANDLE zopFillColor(HANDLE layer, const FillColorParams* params, FilterProgress* progress,
-                               int32_t* error);
+EXPORTED_C ZelLayer* zopFillColor(ZelLayer* layer, const FillColorParams* params, FilterProgress* progress,
+                                  int32_t* error);
 
 // ---- Size. kFilterArgument is stored, also for a number of a fraction that is not above 0.
 
@@ -112,18 +112,18 @@ struct CropResizeParams {
     ResizeParams resize;
 };
 
-EXPORTED_C HANDLE zopResize(HANDLE layer, const ResizeParams* params, FilterProgress* progress,
-                            int32_t* error);
+EXPORTED_C ZelLayer* zopResize(ZelLayer* layer, const ResizeParams* params, FilterProgress* progress,
+                               int32_t* error);
 
 // The rectangle is in scaled picture coordinates, but in layer coordinates when nothing is scaled. Only
 // nearest and linear. Stores kFilterFailed when copying or the nearest way fails.
-EXPORTED_C HANDLE zopCropResizeLayer(HANDLE layer, const CropResizeParams* params, FilterProgress* progress,
-                                     int32_t* error);
+EXPORTED_C ZelLayer* zopCropResizeLayer(ZelLayer* layer, const CropResizeParams* params,
+                                        FilterProgress* progress, int32_t* error);
 
 // The rectangle counts from the scaled layer's corner and must lie inside it. All modes but linear are
 // nearest. When nothing is scaled the result has no mask.
-EXPORTED_C HANDLE zopCropResizeLayerEx(HANDLE layer, const CropResizeParams* params, FilterProgress* progress,
-                                       int32_t* error);
+EXPORTED_C ZelLayer* zopCropResizeLayerEx(ZelLayer* layer, const CropResizeParams* params,
+                                          FilterProgress* progress, int32_t* error);
 EXPORTED_C void zopCalcResizeRect(RECT* out, const RECT* in, const ZoomFactor* scaleX,
                                   const ZoomFactor* scaleY);
 
@@ -131,7 +131,7 @@ EXPORTED_C void zopCalcResizeRect(RECT* out, const RECT* in, const ZoomFactor* s
 
 // The point of the picture under the anchor stays in place; it counts from the view's corner and may be null.
 // Always 1.
-EXPORTED_C int32_t zopZoomView(HANDLE view, const ZoomFactor* zoom, const POINT* anchor);
+EXPORTED_C int32_t zopZoomView(ZelView* view, const ZoomFactor* zoom, const POINT* anchor);
 
 // Drags the picture with the messages of the left mouse button, one drag at a time. 1 when the view moved.
-EXPORTED_C int32_t zopPanProc(HANDLE view, uint32_t message, uintptr_t ignored, intptr_t position);
+EXPORTED_C int32_t zopPanProc(ZelView* view, uint32_t message, uintptr_t ignored, intptr_t position);

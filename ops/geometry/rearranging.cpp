@@ -45,7 +45,7 @@ Walk StripWalk(const Progress& progress, int32_t height) {
             }};
 }
 
-void Rearrange(HANDLE layer, Rearrangement how, HANDLE target, const Progress& progress) {
+void Rearrange(ZelLayer* layer, Rearrangement how, ZelLayer* target, const Progress& progress) {
     const LayerReader source(layer);
     const SIZE size{source.Bounds().right, source.Bounds().bottom};
     FillBlocks(target, StripWalk(progress, size.cy), [&](Cell& cell) {
@@ -65,7 +65,7 @@ RECT Rearrangement::Apply(const RECT& rect, SIZE picture) const {
     return swapsAxes ? Transposed(reversed) : reversed;
 }
 
-OwnedLayer Rearranged(HANDLE layer, Rearrangement how, SIZE picture, const Progress& pixelProgress,
+OwnedLayer Rearranged(ZelLayer* layer, Rearrangement how, SIZE picture, const Progress& pixelProgress,
                       const Progress& maskProgress) {
     const OwnedLayer coverage = CoverageOf(layer);
     OwnedLayer result = EmptyLike(layer, how.Apply(RectOf(layer), picture));
@@ -76,13 +76,13 @@ OwnedLayer Rearranged(HANDLE layer, Rearrangement how, SIZE picture, const Progr
     return result;
 }
 
-bool ReplaceLayers(HANDLE picture, const Progress& progress, int32_t* status, const LayerMaker& make) {
+bool ReplaceLayers(ZelPicture* picture, const Progress& progress, int32_t* status, const LayerMaker& make) {
     try {
         Require(zelCheckBaseObjectType(picture, kTypePicture));
         const int32_t count = Property(picture, kPictureLayerCount);
         std::vector<OwnedLayer> made;
         for (int32_t i = 0; i < count; ++i) {
-            HANDLE layer = zelGetLayer(picture, i + 1, nullptr);
+            ZelLayer* layer = zelGetLayer(picture, i + 1, nullptr);
             CheckLayer(layer);
             made.push_back(make(layer, progress.Share(i, i + 1, count)));
         }

@@ -16,14 +16,14 @@ struct Rearrangement {
 
 // A layer in its new place, with its mask. Mirroring tells of the mask in a pass of its own, turning does
 // not.
-OwnedLayer Rearranged(HANDLE layer, Rearrangement how, SIZE picture, const Progress& pixelProgress,
+OwnedLayer Rearranged(ZelLayer* layer, Rearrangement how, SIZE picture, const Progress& pixelProgress,
                       const Progress& maskProgress);
 
 // Callers are told of every strip of so many rows.
 constexpr int32_t kStripHeight = 8;
 
 // Replaces each layer by make(layer, its share of the progress), and none when one of them throws.
-using LayerMaker = std::function<OwnedLayer(HANDLE layer, const Progress& share)>;
-bool ReplaceLayers(HANDLE picture, const Progress& progress, int32_t* status, const LayerMaker& make);
+using LayerMaker = std::function<OwnedLayer(ZelLayer* layer, const Progress& share)>;
+bool ReplaceLayers(ZelPicture* picture, const Progress& progress, int32_t* status, const LayerMaker& make);
 
 } // namespace ops

@@ -12,7 +12,7 @@ Walk TileWalk(const Progress& progress) {
 using Resampler = std::function<void(const LayerReader& source, const FreeBlock& block)>;
 
 // Cells outside `filled`, which is in the result's layer coordinates, stay empty.
-OwnedLayer Resample(HANDLE layer, OwnedLayer result, const RECT& filled, const Progress& progress,
+OwnedLayer Resample(ZelLayer* layer, OwnedLayer result, const RECT& filled, const Progress& progress,
                     const Resampler& resample) {
     const LayerReader source(layer);
     const auto mask = MaskReader(layer);
@@ -72,7 +72,7 @@ void PickPixels(const LayerReader& source, const NearestAxis& columns, const Nea
 
 } // namespace
 
-OwnedLayer NearestResize(HANDLE layer, POINT corner, const RECT& rect, const ResizeParams& scale,
+OwnedLayer NearestResize(ZelLayer* layer, POINT corner, const RECT& rect, const ResizeParams& scale,
                          const Progress& progress) {
     OwnedLayer result = EmptyLike(layer, rect);
     DropTextContent(result);
@@ -91,7 +91,7 @@ OwnedLayer NearestResize(HANDLE layer, POINT corner, const RECT& rect, const Res
     });
 }
 
-OwnedLayer EngineResize(HANDLE layer, POINT corner, const RECT& rect, const ResizeParams& scale,
+OwnedLayer EngineResize(ZelLayer* layer, POINT corner, const RECT& rect, const ResizeParams& scale,
                         const Progress& progress) {
     OwnedLayer result = EmptyLike(layer, rect);
     const ZoomFactor scaleX{scale.xNum, scale.xDen}, scaleY{scale.yNum, scale.yDen};
@@ -104,7 +104,7 @@ OwnedLayer EngineResize(HANDLE layer, POINT corner, const RECT& rect, const Resi
 
     const auto fill = [&](const LayerReader& source, const FreeBlock& block) {
         const RECT part = Moved(block.Record()->rect, dx, dy);
-        source.WithLayer([&](HANDLE own) {
+        source.WithLayer([&](ZelLayer* own) {
             Expect(zelCropResize(block.Record(), &part, own, &scaleX, &scaleY, scale.mode));
         });
     };
@@ -119,7 +119,7 @@ OwnedLayer EngineResize(HANDLE layer, POINT corner, const RECT& rect, const Resi
     });
 }
 
-OwnedLayer CropCopy(HANDLE layer, const RECT& rect, const Progress& progress) {
+OwnedLayer CropCopy(ZelLayer* layer, const RECT& rect, const Progress& progress) {
     const RECT inside = Intersect(rect, BoundsOf(layer)), place = RectOf(layer);
     Expect(!IsEmpty(inside));
     const LayerReader source(layer);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int32_t kPixelsPercent = 70; // of the progress, when there is a mask too
 
-void CheckResize(HANDLE layer, const ResizeParams* scale) {
+void CheckResize(ZelLayer* layer, const ResizeParams* scale) {
     Require(scale && scale->xNum > 0 && scale->xDen > 0 && scale->yNum > 0 && scale->yDen > 0);
     CheckLayer(layer);
 }
@@ -25,14 +25,14 @@ int32_t ScaledUp(int64_t value, int32_t numerator, int32_t denominator) {
     return ToInt(DivideUp(value * numerator, denominator));
 }
 
-RECT ScaledBounds(HANDLE layer, const ResizeParams& scale) {
+RECT ScaledBounds(ZelLayer* layer, const ResizeParams& scale) {
     const RECT bounds = BoundsOf(layer);
     return {0, 0, std::max(ScaledDown(bounds.right, scale.xNum, scale.xDen), 1),
             std::max(ScaledDown(bounds.bottom, scale.yNum, scale.yDen), 1)};
 }
 
 // Unscaled or by the nearest pixel.
-OwnedLayer PickedPart(HANDLE layer, const CropResizeParams& params, const Progress& progress) {
+OwnedLayer PickedPart(ZelLayer* layer, const CropResizeParams& params, const Progress& progress) {
     const Progress first = MaskOf(layer) ? progress.Share(0, kPixelsPercent, 100) : progress;
     const RECT place = RectOf(layer);
     if (!KeepsSize(params.resize))
@@ -46,7 +46,7 @@ OwnedLayer PickedPart(HANDLE layer, const CropResizeParams& params, const Progre
 
 } // namespace
 
-HANDLE zopResize(HANDLE layer, const ResizeParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopResize(ZelLayer* layer, const ResizeParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         CheckResize(layer, params);
         const ResizeParams scale = *params;
@@ -62,8 +62,8 @@ HANDLE zopResize(HANDLE layer, const ResizeParams* params, FilterProgress* progr
     });
 }
 
-HANDLE zopCropResizeLayer(HANDLE layer, const CropResizeParams* params, FilterProgress* progress,
-                          int32_t* error) {
+ZelLayer* zopCropResizeLayer(ZelLayer* layer, const CropResizeParams* params, FilterProgress* progress,
+                             int32_t* error) {
     const bool picks = params && (KeepsSize(params->resize) || params->resize.mode == kResizeNearest);
     return Operation(error, picks ? Stores::kFailures : Stores::kRefusals, [&] {
         CheckResize(layer, params ? &params->resize : nullptr);
@@ -78,8 +78,8 @@ HANDLE zopCropResizeLayer(HANDLE layer, const CropResizeParams* params, FilterPr
     });
 }
 
-HANDLE zopCropResizeLayerEx(HANDLE layer, const CropResizeParams* params, FilterProgress* progress,
-                            int32_t* error) {
+ZelLayer* zopCropResizeLayerEx(ZelLayer* layer, const CropResizeParams* params, FilterProgress* progress,
+                               int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         CheckResize(layer, params ? &params->resize : nullptr);
         const auto& [rect, scale] = *params;

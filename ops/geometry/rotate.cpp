@@ -13,7 +13,7 @@ constexpr double kRadiansPerDegree = 0.017453292519943295;
 // For 90, 180 and 270 degrees.
 constexpr Rearrangement kTurns[] = {{true, true, false}, {false, true, true}, {true, false, true}};
 
-OwnedLayer Unturned(HANDLE layer, RotateParams& params) {
+OwnedLayer Unturned(ZelLayer* layer, RotateParams& params) {
     OwnedLayer copy = CopyOf(layer);
     DropTextContent(copy);
     params.newWidth = params.width;
@@ -21,7 +21,7 @@ OwnedLayer Unturned(HANDLE layer, RotateParams& params) {
     return copy;
 }
 
-OwnedLayer RotateRightAngle(HANDLE layer, RotateParams& params, const Progress& progress) {
+OwnedLayer RotateRightAngle(ZelLayer* layer, RotateParams& params, const Progress& progress) {
     const Rearrangement how = kTurns[params.angle / 90 - 1];
     const SIZE picture{params.width, params.height};
     OwnedLayer result = Rearranged(layer, how, picture, progress, progress.Silent());
@@ -36,7 +36,7 @@ OwnedLayer RotateRightAngle(HANDLE layer, RotateParams& params, const Progress& 
     return result;
 }
 
-OwnedLayer RotateByMatrix(HANDLE layer, RotateParams& params) {
+OwnedLayer RotateByMatrix(ZelLayer* layer, RotateParams& params) {
     const double x = params.useCentre ? params.centreX : params.width / 2;
     const double y = params.useCentre ? params.centreY : params.height / 2;
     const double clockwise = (360 - params.angle) * kRadiansPerDegree;
@@ -60,7 +60,7 @@ OwnedLayer RotateByMatrix(HANDLE layer, RotateParams& params) {
 
 } // namespace
 
-HANDLE zopRotateLayer(HANDLE layer, RotateParams* params, FilterProgress* progress, int32_t*) {
+ZelLayer* zopRotateLayer(ZelLayer* layer, RotateParams* params, FilterProgress* progress, int32_t*) {
     return Operation([&] {
         Require(params);
         params->angle = (params->angle % 360 + 360) % 360;

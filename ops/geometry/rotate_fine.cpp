@@ -113,7 +113,7 @@ void Sample(const Pixels& source, const Positions& positions, const Pixels& targ
 }
 
 // Beyond its edge the source repeats its colour and covers nothing.
-void RotateBilinear(HANDLE layer, const Turn& turn, HANDLE target, const Progress& progress) {
+void RotateBilinear(ZelLayer* layer, const Turn& turn, ZelLayer* target, const Progress& progress) {
     const RECT sourceRect = RectOf(layer), targetRect = RectOf(target);
     if (IsEmpty(Intersect(turn.Backwards().Bounds(targetRect), Inflated(sourceRect, 1, 1))))
         return;
@@ -136,13 +136,13 @@ void RotateBilinear(HANDLE layer, const Turn& turn, HANDLE target, const Progres
     });
 }
 
-OwnedLayer EmptyTurned(HANDLE layer, const Turn& turn) {
+OwnedLayer EmptyTurned(ZelLayer* layer, const Turn& turn) {
     OwnedLayer result = NewLayer(turn.Bounds(RectOf(layer)), BitsOf(layer));
     AttachEmptyMask(result);
     return result;
 }
 
-OwnedLayer EmptyDestination(HANDLE layer, const RECT& rect) {
+OwnedLayer EmptyDestination(ZelLayer* layer, const RECT& rect) {
     OwnedLayer result = EmptyLike(layer, rect);
     if (BitsOf(layer) != kPixel8 || !Property<HANDLE>(layer, kLayerPalette))
         AttachEmptyMask(result);
@@ -159,7 +159,7 @@ void zopRotateRect(RECT* out, const RECT* in, RotateSpec* turn) {
         *out = clockwise.Bounds(*in);
 }
 
-HANDLE zopCreateRotateLayer(HANDLE layer, RotateSpec* turn) {
+ZelLayer* zopCreateRotateLayer(ZelLayer* layer, RotateSpec* turn) {
     return Operation([&] {
         Require(turn);
         CheckLayer(layer);
@@ -167,8 +167,8 @@ HANDLE zopCreateRotateLayer(HANDLE layer, RotateSpec* turn) {
     });
 }
 
-HANDLE zopRotateLayerEx(const RECT* destination, HANDLE layer, RotateSpec* turn, FilterProgress* progress,
-                        int32_t* status) {
+ZelLayer* zopRotateLayerEx(const RECT* destination, ZelLayer* layer, RotateSpec* turn,
+                           FilterProgress* progress, int32_t* status) {
     return Operation(status, Stores::kStatus, [&] {
         Require(destination && turn);
         CheckLayer(layer);
@@ -184,7 +184,8 @@ HANDLE zopRotateLayerEx(const RECT* destination, HANDLE layer, RotateSpec* turn,
     });
 }
 
-int32_t zopRotatePicture(HANDLE picture, RotateParams* params, FilterProgress* progress, int32_t* status) {
+int32_t zopRotatePicture(ZelPicture* picture, RotateParams* params, FilterProgress* progress,
+                         int32_t* status) {
     if (!params)
         return 0;
     RotateSpec record{double(params->angle),
@@ -192,7 +193,7 @@ int32_t zopRotatePicture(HANDLE picture, RotateParams* params, FilterProgress* p
                       params->useCentre ? params->centreY : Property(picture, kPictureHeight) * 0.5};
     const Turn turn = TurnOf(record);
     params->angle = static_cast<int32_t>(record.angle);
-    return ReplaceLayers(picture, progress, status, [&](HANDLE layer, const Progress& share) {
+    return ReplaceLayers(picture, progress, status, [&](ZelLayer* layer, const Progress& share) {
         OwnedLayer result = EmptyTurned(layer, turn);
         RotateBilinear(layer, turn, result, share);
         return result;

@@ -5,11 +5,11 @@
 
 namespace {
 
-HANDLE Convert(HANDLE layer, const int32_t* mode, FilterProgress* progress, int32_t* error) {
+ZelLayer* Convert(ZelLayer* layer, const int32_t* mode, FilterProgress* progress, int32_t* error) {
     return zopConvertLayer(layer, mode ? *mode : -1, progress, error);
 }
 
-HANDLE CropToStripes(HANDLE layer, FilterProgress*, int32_t* error) {
+ZelLayer* CropToStripes(ZelLayer* layer, FilterProgress*, int32_t* error) {
     const RECT rect = RectOf(layer);
     const OwnedLayer shape(zelCreateLayer(rect.left - 5, rect.top, rect.left + 300, rect.top + 200, nullptr));
     SetProperty(shape, kLayerBitsPerPixel, kPixel8);
@@ -18,8 +18,8 @@ HANDLE CropToStripes(HANDLE layer, FilterProgress*, int32_t* error) {
 }
 
 // The shape needs memory too.
-HANDLE Crop(HANDLE layer, FilterProgress* progress, int32_t* error) {
-    return AnswerOr<HANDLE>(nullptr, [&] { return CropToStripes(layer, progress, error); });
+ZelLayer* Crop(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
+    return AnswerOr<ZelLayer*>(nullptr, [&] { return CropToStripes(layer, progress, error); });
 }
 
 OperationRow Quiet(OperationRow row) {
@@ -36,14 +36,14 @@ public:
     }
     ~View() { zelDestroyView(view_); }
 
-    operator HANDLE() const { return view_; }
+    operator ZelView*() const { return view_; }
     Samples Origin() const {
         return {Property<POINT>(view_, kViewScroll).x, Property<POINT>(view_, kViewScroll).y};
     }
 
 private:
     OwnedPicture picture_;
-    HANDLE view_;
+    ZelView* view_;
 };
 
 } // namespace
@@ -123,7 +123,8 @@ TEST(Resize, NearestPicksByTheFractionAlsoInAWidePanorama) {
         const OwnedLayer layer = WithNoiseMask(NoiseLayer(rect, kPixel24));
         const OwnedLayer result(zopResize(layer, &scale, nullptr, nullptr));
         EXPECT_EQ(EdgesOf(RectOf(result)), place);
-        for (auto [from, to] : {std::pair<HANDLE, HANDLE>{layer, result}, {MaskOf(layer), MaskOf(result)}}) {
+        for (auto [from, to] :
+             {std::pair<ZelLayer*, ZelLayer*>{layer, result}, {MaskOf(layer), MaskOf(result)}}) {
             const Image before(from), after(to);
             EXPECT_TRUE(after ==
                         Image(after.width, after.height, after.bits, [&](int64_t x, int y, int channel) {

@@ -27,15 +27,15 @@ RECT MapRect(const RECT& rect, const Matrix3& m) {
 
 } // namespace
 
-HANDLE zopTransform(HANDLE layer, const TransformRecord* record) {
+ZelLayer* zopTransform(ZelLayer* layer, const TransformRecord* record) {
     return zopTransformEx(layer, nullptr, record);
 }
 
-HANDLE zopTransformEx(HANDLE layer, const RECT* crop, const TransformRecord* record) {
+ZelLayer* zopTransformEx(ZelLayer* layer, const RECT* crop, const TransformRecord* record) {
     return record ? zelCropTransform(layer, crop, &record->matrix, record->widenSource, 0) : nullptr;
 }
 
-HANDLE zopTransformEx2(HANDLE layer, const RECT* crop, const TransformRecord* record) {
+ZelLayer* zopTransformEx2(ZelLayer* layer, const RECT* crop, const TransformRecord* record) {
     return record ? zelCropTransformEx(layer, crop, &record->matrix, record->widenSource, 0, record->fill)
                   : nullptr;
 }

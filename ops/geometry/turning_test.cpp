@@ -13,7 +13,7 @@ RotateParams Degrees(int32_t angle, SIZE picture = kPicture) {
 }
 
 // The layer and its mask both hold, at (x, y), what the source has at from(x, y).
-void ExpectMoved(HANDLE source, HANDLE result, const std::function<POINT(int32_t x, int32_t y)>& from) {
+void ExpectMoved(ZelLayer* source, ZelLayer* result, const std::function<POINT(int32_t x, int32_t y)>& from) {
     const RECT bounds = BoundsOf(result);
     const Image before(source);
     EXPECT_TRUE(Image(result) ==
@@ -34,16 +34,16 @@ OwnedPicture PictureOfTwoLayers() {
     return picture;
 }
 
-HANDLE RotateWhole(HANDLE layer, const int32_t* angle, FilterProgress* progress, int32_t* error) {
+ZelLayer* RotateWhole(ZelLayer* layer, const int32_t* angle, FilterProgress* progress, int32_t* error) {
     RotateParams params = Degrees(angle ? *angle : 0, {RectOf(layer).right, BoundsOf(layer).bottom});
     return zopRotateLayer(layer, angle ? &params : nullptr, progress, error);
 }
 
 // A layer that comes back without pixels counts as none.
-HANDLE RotateFine(HANDLE layer, RotateSpec* turn, FilterProgress* progress, int32_t* status) {
+ZelLayer* RotateFine(ZelLayer* layer, RotateSpec* turn, FilterProgress* progress, int32_t* status) {
     const RECT rect = Inflated(RectOf(layer), 9, 9);
     int32_t code = 0;
-    HANDLE result = zopRotateLayerEx(&rect, layer, turn, progress, &code);
+    ZelLayer* result = zopRotateLayerEx(&rect, layer, turn, progress, &code);
     if (code == 0)
         return result;
     EXPECT_FALSE(HasBlockAt(result, 0, 0));
@@ -53,7 +53,7 @@ HANDLE RotateFine(HANDLE layer, RotateSpec* turn, FilterProgress* progress, int3
     return nullptr;
 }
 
-HANDLE Transform(HANDLE layer, const TransformRecord* record, FilterProgress*, int32_t*) {
+ZelLayer* Transform(ZelLayer* layer, const TransformRecord* record, FilterProgress*, int32_t*) {
     return zopTransformEx2(layer, nullptr, record);
 }
 
@@ -177,12 +177,12 @@ TEST(Flip, MirrorsWithinThePictureAndTellsOfStrips) {
 }
 
 TEST(WholePictures, AreReplacedAllOrNotAtAll) {
-    const std::function<int32_t(HANDLE, FilterProgress*)> calls[] = {
-        [](HANDLE picture, FilterProgress* progress) {
+    const std::function<int32_t(ZelPicture*, FilterProgress*)> calls[] = {
+        [](ZelPicture* picture, FilterProgress* progress) {
             const FlipParams params{1, kPicture.cx, kPicture.cy};
             return zopFlipPicture(picture, &params, progress, nullptr);
         },
-        [](HANDLE picture, FilterProgress* progress) {
+        [](ZelPicture* picture, FilterProgress* progress) {
             RotateParams params = Degrees(180);
             return zopRotatePicture(picture, &params, progress, nullptr);
         }};

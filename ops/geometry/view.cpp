@@ -15,7 +15,7 @@ struct {
 } drag;
 
 template <class Value>
-void SetViewProperty(HANDLE view, int32_t id, const Value& value) {
+void SetViewProperty(ZelView* view, int32_t id, const Value& value) {
     zelSetViewProperty(view, id, &value, sizeof(value), 0);
 }
 
@@ -26,14 +26,14 @@ int32_t Scrolled(int32_t origin, int32_t step, int32_t pictureSize, ZoomFactor z
     return most < 0 || wanted < 0 ? origin : ToInt(std::min(wanted, most));
 }
 
-void PanTo(HANDLE view, POINT mouse) {
+void PanTo(ZelView* view, POINT mouse) {
     const POINT last = std::exchange(drag.last, mouse);
     const auto zoom = Property<ZoomFactor>(view, kViewZoom);
     if (zoom.denominator == 0)
         return;
     const auto origin = Property<POINT>(view, kViewScroll);
     const auto rect = Property<RECT>(view, kViewRect);
-    const auto picture = Property<HANDLE>(view, kViewPicture);
+    const auto picture = Property<ZelLayer*>(view, kViewPicture);
     SetViewProperty(
         view, kViewScroll,
         POINT{Scrolled(origin.x, last.x - mouse.x, Property(picture, kPictureWidth), zoom, WidthOf(rect)),
@@ -44,7 +44,7 @@ void PanTo(HANDLE view, POINT mouse) {
 
 } // namespace
 
-int32_t zopZoomView(HANDLE view, const ZoomFactor* zoom, const POINT* anchor) {
+int32_t zopZoomView(ZelView* view, const ZoomFactor* zoom, const POINT* anchor) {
     const auto old = Property<ZoomFactor>(view, kViewZoom);
     if (!zoom || !zoom->numerator || !zoom->denominator || !old.numerator || !old.denominator ||
         (zoom->numerator == old.numerator && zoom->denominator == old.denominator))
@@ -63,7 +63,7 @@ int32_t zopZoomView(HANDLE view, const ZoomFactor* zoom, const POINT* anchor) {
     return 1;
 }
 
-int32_t zopPanProc(HANDLE view, uint32_t message, uintptr_t, intptr_t position) {
+int32_t zopPanProc(ZelView* view, uint32_t message, uintptr_t, intptr_t position) {
     const POINT mouse{static_cast<uint16_t>(position), static_cast<uint16_t>(position >> 16)};
     bool pans = false;
     switch (message) {

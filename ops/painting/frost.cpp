@@ -77,7 +77,7 @@ private:
 };
 
 // A tile finds the needles that those before it left in its margin.
-OwnedLayer WithNeedles(HANDLE blurred, const FrostParams& params, const Progress& progress) {
+OwnedLayer WithNeedles(ZelLayer* blurred, const FrostParams& params, const Progress& progress) {
     OwnedLayer work = CopyOf(blurred);
     const RECT bounds = BoundsOf(work);
     const int32_t reach = 2 * params.strokeLength, pixelSize = PixelSizeOf(BitsOf(work));
@@ -103,7 +103,7 @@ OwnedLayer WithNeedles(HANDLE blurred, const FrostParams& params, const Progress
     return work;
 }
 
-OwnedLayer Blended(HANDLE work, HANDLE blurred, int32_t share, const Progress& progress) {
+OwnedLayer Blended(ZelLayer* work, ZelLayer* blurred, int32_t share, const Progress& progress) {
     const LayerReader plain(blurred);
     return MapPixels(work, {progress}, [&](const Pixels& block) {
         const PixelBuffer back = plain.Fetch(block.rect);
@@ -117,7 +117,7 @@ OwnedLayer Blended(HANDLE work, HANDLE blurred, int32_t share, const Progress& p
 
 } // namespace
 
-HANDLE zopFrost(HANDLE layer, const FrostParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopFrost(ZelLayer* layer, const FrostParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->blendBack >= 1 && params->blendBack <= 255);
         for (int32_t value : {params->crystalSize, params->strokeLength, params->density})

@@ -47,7 +47,7 @@ void MeltStrip(const Pixels& strip, int32_t amount, const Progress& progress) {
     forEachDrop([&](const Drop& drop, uint8_t* pixel) { CopyPixel(drop.samples, pixel, strip.pixelSize); });
 }
 
-void MeltInto(HANDLE target, const LayerReader& source, int32_t amount, const Progress& progress) {
+void MeltInto(ZelLayer* target, const LayerReader& source, int32_t amount, const Progress& progress) {
     const RECT& bounds = source.Bounds();
     const int32_t width = std::max(BlockSizeOf(target).cx / (bounds.bottom / kRowsOfFullStrip + 1), 1);
     const int32_t strips = DivideUp(bounds.right, width);
@@ -63,7 +63,7 @@ void MeltInto(HANDLE target, const LayerReader& source, int32_t amount, const Pr
 
 } // namespace
 
-HANDLE zopMelt(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopMelt(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(layer && amount && *amount >= 1 && *amount <= 100);
         Require(!progress || !progress->cancel || !progress->cancel(progress->user));

@@ -48,7 +48,7 @@ void DrawMeans(const Pixels& block, const LayerReader& reader, int32_t side, Mir
 
 } // namespace
 
-OwnedLayer MirroredBoxMeans(HANDLE layer, int32_t side, Mirror mirror, EmptyCells emptyCells,
+OwnedLayer MirroredBoxMeans(ZelLayer* layer, int32_t side, Mirror mirror, EmptyCells emptyCells,
                             const Progress& progress) {
     const LayerReader source(layer);
     const auto average = [&](const Pixels& block) { DrawMeans(block, source, side, mirror); };

@@ -8,7 +8,7 @@ namespace ops {
 enum class Mirror { kAboutEdgePixel, kBeyondEdgePixel };
 
 // The truncated means over squares that start side / 2 before their pixels. The layer's edges are mirrored.
-OwnedLayer MirroredBoxMeans(HANDLE layer, int32_t side, Mirror mirror, EmptyCells emptyCells,
+OwnedLayer MirroredBoxMeans(ZelLayer* layer, int32_t side, Mirror mirror, EmptyCells emptyCells,
                             const Progress& progress);
 
 } // namespace ops

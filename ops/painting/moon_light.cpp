@@ -5,7 +5,7 @@
 
 using namespace ops;
 
-HANDLE zopMoonLight(HANDLE layer, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopMoonLight(ZelLayer* layer, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         const bool isGrey = CheckLayer(layer, kEffectFormats) == kPixel8;
 

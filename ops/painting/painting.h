@@ -36,16 +36,17 @@ struct WetBrushParams {
 };
 
 // Amount 1 to 20.
-EXPORTED_C HANDLE zopPastel(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopPastel(ZelLayer* layer, const int32_t* amount, FilterProgress* progress,
+                               int32_t* error);
 // 24 bits only. The panes differ from second to second. Stores only kFilterArgument and kFilterFormat.
-EXPORTED_C HANDLE zopStainedGlass(HANDLE layer, const StainedGlassParams* params, FilterProgress* progress,
-                                  int32_t* error);
-EXPORTED_C HANDLE zopTexture(HANDLE layer, const TextureParams* params, FilterProgress* progress,
-                             int32_t* error);
-EXPORTED_C HANDLE zopWaterColor(HANDLE layer, const WaterColorParams* params, FilterProgress* progress,
+EXPORTED_C ZelLayer* zopStainedGlass(ZelLayer* layer, const StainedGlassParams* params,
+                                     FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopTexture(ZelLayer* layer, const TextureParams* params, FilterProgress* progress,
                                 int32_t* error);
-EXPORTED_C HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* progress,
-                              int32_t* error);
+EXPORTED_C ZelLayer* zopWaterColor(ZelLayer* layer, const WaterColorParams* params, FilterProgress* progress,
+                                   int32_t* error);
+EXPORTED_C ZelLayer* zopWetBrush(ZelLayer* layer, const WetBrushParams* params, FilterProgress* progress,
+                                 int32_t* error);
 
 // ---- Weather. Values out of range are refused.
 
@@ -69,11 +70,16 @@ struct WindParams {
     int32_t kind;      // WindKind
 };
 
-EXPORTED_C HANDLE zopFrost(HANDLE layer, const FrostParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopFrost(ZelLayer* layer, const FrostParams* params, FilterProgress* progress,
+                              int32_t* error);
 // Amount 1 to 100. The mask melts too. A cancel before any work stores kFilterArgument.
-EXPORTED_C HANDLE zopMelt(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopMoonLight(HANDLE layer, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopSnow(HANDLE layer, const SnowParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopMelt(ZelLayer* layer, const int32_t* amount, FilterProgress* progress,
+                             int32_t* error);
+EXPORTED_C ZelLayer* zopMoonLight(ZelLayer* layer, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopSnow(ZelLayer* layer, const SnowParams* params, FilterProgress* progress,
+                             int32_t* error);
 // Size 1 to 100. Layers of the same size are scattered alike.
-EXPORTED_C HANDLE zopSplash(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error);
-EXPORTED_C HANDLE zopWind(HANDLE layer, const WindParams* params, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopSplash(ZelLayer* layer, const int32_t* size, FilterProgress* progress,
+                               int32_t* error);
+EXPORTED_C ZelLayer* zopWind(ZelLayer* layer, const WindParams* params, FilterProgress* progress,
+                             int32_t* error);

@@ -17,8 +17,8 @@ BlockRecord* Weave(int32_t bits) {
 }
 
 // An early cancel of this one counts as a refusal.
-HANDLE MeltOrFail(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
-    HANDLE result = zopMelt(layer, amount, progress, error);
+ZelLayer* MeltOrFail(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+    ZelLayer* result = zopMelt(layer, amount, progress, error);
     if (progress && *error == kFilterArgument)
         *error = kFilterFailed;
     return result;

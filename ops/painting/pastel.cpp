@@ -80,7 +80,7 @@ private:
 
 } // namespace
 
-HANDLE zopPastel(HANDLE layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopPastel(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(amount);
         CheckLayer(layer, kEffectFormats);

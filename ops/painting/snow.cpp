@@ -18,7 +18,7 @@ struct Extremes {
     }
 };
 
-Extremes ExtremesOf(HANDLE layer, const Progress& progress) {
+Extremes ExtremesOf(ZelLayer* layer, const Progress& progress) {
     PerCore<Extremes> found;
     ScanBlocks(layer, {progress}, [&](const Pixels& block) {
         Extremes own;
@@ -36,7 +36,7 @@ Extremes ExtremesOf(HANDLE layer, const Progress& progress) {
 
 } // namespace
 
-HANDLE zopSnow(HANDLE layer, const SnowParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSnow(ZelLayer* layer, const SnowParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->amount >= 0 && params->amount <= 100);
         Require(params->mode == kSnowOnBright || params->mode == kSnowOnDark);

@@ -4,7 +4,7 @@
 
 using namespace ops;
 
-HANDLE zopSplash(HANDLE layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSplash(ZelLayer* layer, const int32_t* size, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(size && *size >= 1 && *size <= 100);
         CheckLayer(layer, kEffectFormats);

@@ -192,8 +192,8 @@ private:
 
 } // namespace
 
-HANDLE zopStainedGlass(HANDLE layer, const StainedGlassParams* params, FilterProgress* progress,
-                       int32_t* error) {
+ZelLayer* zopStainedGlass(ZelLayer* layer, const StainedGlassParams* params, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, Stores::kRefusals, [&] {
         Require(layer && params);
         Progress(progress).CheckCancel();

@@ -87,7 +87,7 @@ bool IsUsable(const BlockRecord* texture) {
 
 } // namespace
 
-HANDLE zopTexture(HANDLE layer, const TextureParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopTexture(ZelLayer* layer, const TextureParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const int32_t samples =

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t kBins = 256;
 
-OwnedLayer Darkened(HANDLE layer, int32_t darkening, const Progress& progress) {
+OwnedLayer Darkened(ZelLayer* layer, int32_t darkening, const Progress& progress) {
     constexpr int32_t kHighlight = 250;
     const auto exponent = static_cast<float>(1 + darkening * double{0.33333334f});
     const ByteTable curve = TableOf(
@@ -127,7 +127,7 @@ void SharpenRows(const Pixels& block) {
     }
 }
 
-OwnedLayer Modes(HANDLE layer, int32_t radius, const Progress& progress) {
+OwnedLayer Modes(ZelLayer* layer, int32_t radius, const Progress& progress) {
     const LayerReader source(layer);
     const int32_t reach = std::min({radius, source.Bounds().right, source.Bounds().bottom});
     return MapPixels(layer, {progress}, [&](const Pixels& block) {
@@ -138,7 +138,7 @@ OwnedLayer Modes(HANDLE layer, int32_t radius, const Progress& progress) {
     });
 }
 
-OwnedLayer Medians(HANDLE layer, int32_t radius, const Progress& progress) {
+OwnedLayer Medians(ZelLayer* layer, int32_t radius, const Progress& progress) {
     const LayerReader source(layer);
     return MapPixels(layer, {progress}, [&](const Pixels& block) {
         RankFilter(source.FetchPadded(Inflated(block.rect, radius, radius)), radius,
@@ -148,7 +148,8 @@ OwnedLayer Medians(HANDLE layer, int32_t radius, const Progress& progress) {
 
 } // namespace
 
-HANDLE zopWaterColor(HANDLE layer, const WaterColorParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopWaterColor(ZelLayer* layer, const WaterColorParams* params, FilterProgress* progress,
+                        int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         const bool isGrey = CheckLayer(layer, kEffectFormats) == kPixel8;

@@ -25,7 +25,7 @@ double ContrastCurve(int32_t input, int32_t contrast) {
     return (halfRange ? std::trunc(input / (1000.0 / (2 * halfRange))) : 0) + 500 - halfRange;
 }
 
-OwnedLayer Toned(HANDLE layer, int32_t brightness, int32_t contrast, const Progress& progress) {
+OwnedLayer Toned(ZelLayer* layer, int32_t brightness, int32_t contrast, const Progress& progress) {
     const double offset = (brightness - 50) * 0.01 * 2 / (11 - contrast * 0.1);
     const ByteTable values = TableOf([&](int32_t value) {
         const double bent = ContrastCurve(value ? (1000 * value - 1) / 255 : 0, contrast);
@@ -142,7 +142,8 @@ void Drip(const Pixels& block, const LayerReader& reader, int32_t brush) {
 
 } // namespace
 
-HANDLE zopWetBrush(HANDLE layer, const WetBrushParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopWetBrush(ZelLayer* layer, const WetBrushParams* params, FilterProgress* progress,
+                      int32_t* error) {
     return Operation(error, [&] {
         Require(params);
         CheckLayer(layer, kEffectFormats);

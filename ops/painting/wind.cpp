@@ -53,7 +53,7 @@ void Blow(const Pixels& pixels, const WindParams& params, int32_t longest) {
 
 } // namespace
 
-HANDLE zopWind(HANDLE layer, const WindParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopWind(ZelLayer* layer, const WindParams* params, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         Require(params && (params->direction == kWindLeftwards || params->direction == kWindRightwards));
         Require(params->kind >= kWindBreeze && params->kind <= kWindStagger);

@@ -14,7 +14,7 @@ void CombineBlock(const Pixels& block, const SelectionReader& second, Formula fo
 }
 
 template <class Formula>
-OwnedLayer Combined(HANDLE first, HANDLE second, const RECT& rect, Formula formula) {
+OwnedLayer Combined(ZelLayer* first, ZelLayer* second, const RECT& rect, Formula formula) {
     CheckLayer(first, kSelectionFormats);
     CheckLayer(second, kSelectionFormats);
     const SelectionReader reader(second, rect);
@@ -36,7 +36,7 @@ RECT ContentBoundsOfBlock(const Pixels& block) {
 }
 
 // In the picture: the box around what is still selected after `lower` has had a copy of each block.
-RECT ContentRect(HANDLE mask, const PixelWork& lower) {
+RECT ContentRect(ZelLayer* mask, const PixelWork& lower) {
     CheckLayer(mask, kSelectionFormats);
     PerCore<RECT> found;
     ScanBlocks(mask, {}, [&](const Pixels& block) {
@@ -51,14 +51,14 @@ RECT ContentRect(HANDLE mask, const PixelWork& lower) {
 }
 
 // These two answer null when nothing is selected.
-OwnedLayer TrimMaskToContent(HANDLE mask) {
+OwnedLayer TrimMaskToContent(ZelLayer* mask) {
     const auto keep = [](const Pixels&) {};
     const RECT content = ContentRect(mask, keep);
     return IsEmpty(content) ? OwnedLayer() : MapSelection(mask, content, {}, keep);
 }
 
 // Measures first, so that the untrimmed difference is never held.
-OwnedLayer Difference(HANDLE first, HANDLE second) {
+OwnedLayer Difference(ZelLayer* first, ZelLayer* second) {
     CheckLayer(second, kSelectionFormats);
     const auto without = [](int32_t a, int32_t b) { return a * (kSelected - b) / kSelected; };
     const SelectionReader reader(second, RectOf(first));
@@ -67,7 +67,7 @@ OwnedLayer Difference(HANDLE first, HANDLE second) {
     return IsEmpty(content) ? OwnedLayer() : Combined(first, second, content, without);
 }
 
-OwnedLayer Combination(HANDLE current, HANDLE other, int32_t combination) {
+OwnedLayer Combination(ZelLayer* current, ZelLayer* other, int32_t combination) {
     const RECT shared = Intersect(RectOf(current), RectOf(other));
     const auto copy = [&] { return OwnedLayer(zelCloneLayer(current, 1, nullptr)); };
     switch (combination) {
@@ -90,12 +90,12 @@ OwnedLayer Combination(HANDLE current, HANDLE other, int32_t combination) {
 
 } // namespace
 
-HANDLE zopSelectOperation(HANDLE current, HANDLE other, int32_t combination) {
+ZelLayer* zopSelectOperation(ZelLayer* current, ZelLayer* other, int32_t combination) {
     if (combination == kMasksReplace || (combination == kMasksAdd && !current))
         return other;
     return Operation([&] { return Combination(current, other, combination); });
 }
 
-HANDLE zopSelectBounding(HANDLE selection) {
+ZelLayer* zopSelectBounding(ZelLayer* selection) {
     return Operation([&] { return TrimMaskToContent(selection); });
 }

@@ -10,7 +10,7 @@ OwnedLayer Flat(const RECT& rect, int32_t value) {
 
 OperationRow CombinationRow(std::string name, int32_t combination) {
     return RowOf(std::move(name), kGrey8 | kPalette8,
-                 [=](HANDLE layer, FilterProgress*, int32_t*) {
+                 [=](ZelLayer* layer, FilterProgress*, int32_t*) {
                      return zopSelectOperation(layer, layer, combination);
                  })
         .With(&OperationRow::hasErrorPointer, false)

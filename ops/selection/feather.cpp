@@ -101,7 +101,7 @@ void FeatherBoxBlur(const Pixels& tile, int32_t radius) {
 
 } // namespace
 
-HANDLE zopFeather(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopFeather(ZelLayer* layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         if (!layer)
             throw Refusal{kFilterFormat};

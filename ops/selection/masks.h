@@ -15,7 +15,7 @@ constexpr uint32_t kSelectionFormats = kGrey8 | kPalette8;
 class SelectionReader {
 public:
     // `frame` is the rectangle of that other layer.
-    SelectionReader(HANDLE selection, const RECT& frame)
+    SelectionReader(ZelLayer* selection, const RECT& frame)
         : reader_(selection), dx_(frame.left - RectOf(selection).left),
           dy_(frame.top - RectOf(selection).top) {}
 
@@ -34,7 +34,7 @@ private:
 };
 
 // A new selection of any rectangle. Each block holds the source's values at its place when `change` gets it.
-inline OwnedLayer MapSelection(HANDLE source, const RECT& rect, const Progress& progress,
+inline OwnedLayer MapSelection(ZelLayer* source, const RECT& rect, const Progress& progress,
                                const PixelWork& change) {
     OwnedLayer result = NewLayer(rect, kPixel8);
     const SelectionReader reader(source, rect);

@@ -10,7 +10,7 @@ OwnedLayer Flat(const RECT& rect, int32_t bits, int32_t value) {
         .ToLayer({rect.left, rect.top});
 }
 
-OwnedLayer Made(OperationWith<const int32_t> operation, HANDLE layer, int32_t size) {
+OwnedLayer Made(OperationWith<const int32_t> operation, ZelLayer* layer, int32_t size) {
     return OwnedLayer(operation(layer, &size, nullptr, nullptr));
 }
 
@@ -63,8 +63,8 @@ OwnedLayer DiscIn(const RECT& rect) {
 }
 
 OperationCall StrokeCall(int32_t width, int32_t position, int32_t opacity) {
-    return [=](HANDLE layer, FilterProgress* progress, int32_t* error) -> HANDLE {
-        HANDLE made = Operation(error, Stores::kFailures, [&] { return DiscIn(RectOf(layer)); });
+    return [=](ZelLayer* layer, FilterProgress* progress, int32_t* error) -> ZelLayer* {
+        ZelLayer* made = Operation(error, Stores::kFailures, [&] { return DiscIn(RectOf(layer)); });
         if (!made)
             return nullptr;
         const OwnedLayer disc(made);
@@ -82,8 +82,8 @@ OperationRow StrokeRow() {
 // Its code for a missing layer is not the usual one.
 OperationRow FeatherRow(std::string name, int32_t radius) {
     return RowOf(std::move(name), kGrey8 | kColor24,
-                 [=](HANDLE layer, FilterProgress* progress, int32_t* error) {
-                     HANDLE result = zopFeather(layer, &radius, progress, error);
+                 [=](ZelLayer* layer, FilterProgress* progress, int32_t* error) {
+                     ZelLayer* result = zopFeather(layer, &radius, progress, error);
                      if (!layer && error) {
                          EXPECT_EQ(std::exchange(*error, kFilterArgument), kFilterFormat);
                      }

@@ -32,7 +32,8 @@ void MajorityBlock(const Pixels& block, const LayerReader& selection, Square win
 
 } // namespace
 
-HANDLE zopSelectExpand(HANDLE selection, const int32_t* growth, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSelectExpand(ZelLayer* selection, const int32_t* growth, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, Stores::kFailures, [&] {
         Require(growth);
         CheckLayer(selection, kSelectionFormats);
@@ -43,7 +44,8 @@ HANDLE zopSelectExpand(HANDLE selection, const int32_t* growth, FilterProgress* 
     });
 }
 
-HANDLE zopSelectBorder(HANDLE selection, const int32_t* width, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSelectBorder(ZelLayer* selection, const int32_t* width, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, [&] {
         Require(width);
         CheckLayer(selection, kGrey8);
@@ -58,7 +60,8 @@ HANDLE zopSelectBorder(HANDLE selection, const int32_t* width, FilterProgress* p
     });
 }
 
-HANDLE zopSelectSmooth(HANDLE selection, const int32_t* radius, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSelectSmooth(ZelLayer* selection, const int32_t* radius, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, [&] {
         Require(radius);
         CheckLayer(selection, kGrey8);
@@ -69,6 +72,6 @@ HANDLE zopSelectSmooth(HANDLE selection, const int32_t* radius, FilterProgress* 
     });
 }
 
-HANDLE zopRemoveHoles(HANDLE, FilterProgress*, int32_t*) {
+ZelLayer* zopRemoveHoles(ZelLayer*, FilterProgress*, int32_t*) {
     return nullptr;
 }

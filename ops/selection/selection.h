@@ -16,27 +16,27 @@ enum MaskCombination : int32_t {
 };
 
 // Both stay the caller's.
-EXPORTED_C HANDLE zopSelectOperation(HANDLE current, HANDLE other, int32_t combination);
+EXPORTED_C ZelLayer* zopSelectOperation(ZelLayer* current, ZelLayer* other, int32_t combination);
 
 // A copy, cut down to what is selected.
-EXPORTED_C HANDLE zopSelectBounding(HANDLE selection);
+EXPORTED_C ZelLayer* zopSelectBounding(ZelLayer* selection);
 
 // ---- Reshaping a selection. Sizes are in pixels, and limited to their ranges.
 
 // By 1 to 100 in every direction, also diagonally; partial values add up. Stores a code only on failure.
-EXPORTED_C HANDLE zopSelectExpand(HANDLE selection, const int32_t* growth, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopSelectExpand(ZelLayer* selection, const int32_t* growth, FilterProgress* progress,
+                                     int32_t* error);
 
 // A band, 1 to 200 wide, that straddles the outline. Leaves the progress record at its second half.
-EXPORTED_C HANDLE zopSelectBorder(HANDLE selection, const int32_t* width, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopSelectBorder(ZelLayer* selection, const int32_t* width, FilterProgress* progress,
+                                     int32_t* error);
 
 // Selects what has more selected than not within a radius of 1 to 100.
-EXPORTED_C HANDLE zopSelectSmooth(HANDLE selection, const int32_t* radius, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopSelectSmooth(ZelLayer* selection, const int32_t* radius, FilterProgress* progress,
+                                     int32_t* error);
 
 // Has no work: it reads nothing and answers null.
-EXPORTED_C HANDLE zopRemoveHoles(HANDLE selection, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopRemoveHoles(ZelLayer* selection, FilterProgress* progress, int32_t* error);
 
 // ---- Painting along a selection, and soft edges. Grey and 24 bits.
 
@@ -47,20 +47,22 @@ struct StrokeParams {
     int32_t position; // limited to the StrokePositions
     COLORREF color;
     int32_t opacity; // 1 to 99 percent; any other is 100
-    HANDLE selection;
+    ZelLayer* selection;
 };
 
 // The layer does not grow. The stroke adds to its mask, unless its coverage is locked.
-EXPORTED_C HANDLE zopSelectStroke(HANDLE layer, const StrokeParams* params, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopSelectStroke(ZelLayer* layer, const StrokeParams* params, FilterProgress* progress,
+                                     int32_t* error);
 
 // A Gaussian blur whose deviation is the radius, at least 1, with black all around the layer. The mask is
 // blurred too, unless the coverage is locked. No layer gives kFilterFormat, no radius kFilterFailed.
-EXPORTED_C HANDLE zopFeather(HANDLE layer, const int32_t* radius, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopFeather(ZelLayer* layer, const int32_t* radius, FilterProgress* progress,
+                                int32_t* error);
 
 // The same pixels with a mask that fades, over so many pixels, towards the layer's border and the edges of
 // its old mask. Does not store kFilterFailed.
-EXPORTED_C HANDLE zopSoftEdge(HANDLE layer, const int32_t* width, FilterProgress* progress, int32_t* error);
+EXPORTED_C ZelLayer* zopSoftEdge(ZelLayer* layer, const int32_t* width, FilterProgress* progress,
+                                 int32_t* error);
 
 // ---- Shadows. Both store a code only on failure.
 
@@ -80,9 +82,9 @@ struct CreateShadowParams {
 };
 
 // The shadow alone, placed where it falls.
-EXPORTED_C HANDLE zopCreateShadow(HANDLE layer, const CreateShadowParams* params, FilterProgress* progress,
-                                  int32_t* error);
+EXPORTED_C ZelLayer* zopCreateShadow(ZelLayer* layer, const CreateShadowParams* params,
+                                     FilterProgress* progress, int32_t* error);
 
 // The layer merged over its shadow.
-EXPORTED_C HANDLE zopAddShadow(HANDLE layer, const AddShadowParams* params, FilterProgress* progress,
-                               int32_t* error);
+EXPORTED_C ZelLayer* zopAddShadow(ZelLayer* layer, const AddShadowParams* params, FilterProgress* progress,
+                                  int32_t* error);

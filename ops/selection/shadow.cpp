@@ -10,7 +10,7 @@ constexpr int32_t kSilhouettePercent = 30; // of the progress
 constexpr int32_t kLargestBlur = 1 << 16;  // more than any layer can grow by
 
 // With the blocks of the shadow, which is the layer grown by the margin.
-OwnedLayer Silhouette(HANDLE layer, HANDLE shadow, int32_t margin, const Progress& progress) {
+OwnedLayer Silhouette(ZelLayer* layer, ZelLayer* shadow, int32_t margin, const Progress& progress) {
     const auto mask = MaskReader(layer);
     const RECT inside = Moved(BoundsOf(layer), margin, margin);
     OwnedLayer silhouette = EmptyMaskFor(shadow);
@@ -24,7 +24,7 @@ OwnedLayer Silhouette(HANDLE layer, HANDLE shadow, int32_t margin, const Progres
     return silhouette;
 }
 
-OwnedLayer MakeShadowLayer(HANDLE layer, const AddShadowParams& params, const Progress& progress) {
+OwnedLayer MakeShadowLayer(ZelLayer* layer, const AddShadowParams& params, const Progress& progress) {
     const int32_t blur = std::clamp(params.blur, 0, kLargestBlur);
     const RECT rect = Inflated(RectOf(layer), blur, blur);
     OwnedLayer shadow = EmptyLike(layer, rect);
@@ -42,11 +42,11 @@ OwnedLayer MakeShadowLayer(HANDLE layer, const AddShadowParams& params, const Pr
 }
 
 // A merge leaves out the opacity of layers with 16-bit samples, so their mask takes it over.
-void MoveOpacityIntoMask(HANDLE layer) {
+void MoveOpacityIntoMask(ZelLayer* layer) {
     const int32_t opacity = Property(layer, kLayerOpacity) & 255;
     if (const int32_t bits = BitsOf(layer); opacity == 255 || (bits != kPixel16 && bits != kPixel48))
         return;
-    HANDLE mask = MaskOf(layer);
+    ZelLayer* mask = MaskOf(layer);
     AttachMask(layer,
                MapThrough(mask, TableOf([&](int32_t value) { return (value * opacity + 127) / 255; }), {}));
     zelDestroyLayer(mask);
@@ -75,8 +75,8 @@ OwnedLayer Merged(OwnedLayer lower, OwnedLayer upper) {
 
 } // namespace
 
-HANDLE zopCreateShadow(HANDLE layer, const CreateShadowParams* params, FilterProgress* progress,
-                       int32_t* error) {
+ZelLayer* zopCreateShadow(ZelLayer* layer, const CreateShadowParams* params, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, Stores::kFailures, [&] {
         Require(params);
         CheckLayer(layer);
@@ -87,7 +87,8 @@ HANDLE zopCreateShadow(HANDLE layer, const CreateShadowParams* params, FilterPro
     });
 }
 
-HANDLE zopAddShadow(HANDLE layer, const AddShadowParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopAddShadow(ZelLayer* layer, const AddShadowParams* params, FilterProgress* progress,
+                       int32_t* error) {
     return Operation(error, Stores::kFailures, [&] {
         Require(params);
         CheckLayer(layer);

@@ -57,7 +57,7 @@ void FadeToBorder(const Pixels& block, const RECT& bounds, int32_t length) {
 
 } // namespace
 
-HANDLE zopSoftEdge(HANDLE layer, const int32_t* width, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSoftEdge(ZelLayer* layer, const int32_t* width, FilterProgress* progress, int32_t* error) {
     return Operation(error, Stores::kUnlessFailed, [&] {
         Require(width);
         CheckLayer(layer, kGrey8 | kColor24);

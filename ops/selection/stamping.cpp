@@ -57,7 +57,7 @@ void StampBlock(const Pixels& block, const SelectionValues& selection, SIZE bloc
     }
 }
 
-OwnedLayer StampSquares(HANDLE selection, const SelectionValues& values, Square square,
+OwnedLayer StampSquares(ZelLayer* selection, const SelectionValues& values, Square square,
                         const Progress& progress) {
     const int32_t margin = square.before;
     const SIZE blockSize = BlockSizeOf(selection);

@@ -16,7 +16,7 @@ void StampBlock(const Pixels& block, const SelectionValues& selection, SIZE bloc
 
 // `values` has the rectangle and the grid of `selection`. The result is larger by `square.before` on every
 // side.
-OwnedLayer StampSquares(HANDLE selection, const SelectionValues& values, Square square,
+OwnedLayer StampSquares(ZelLayer* selection, const SelectionValues& values, Square square,
                         const Progress& progress);
 
 } // namespace ops

@@ -76,7 +76,8 @@ private:
 
 } // namespace
 
-HANDLE zopSelectStroke(HANDLE layer, const StrokeParams* params, FilterProgress* progress, int32_t* error) {
+ZelLayer* zopSelectStroke(ZelLayer* layer, const StrokeParams* params, FilterProgress* progress,
+                          int32_t* error) {
     return Operation(error, [&] {
         Require(params && params->selection);
         CheckLayer(layer, kGrey8 | kColor24);

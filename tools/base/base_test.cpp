@@ -40,7 +40,7 @@ TEST(ScratchBuffer, EachThreadKeepsItsOwn) {
     tools::ReleaseScratchBuffer();
 }
 
-uint32_t ValueAt(HANDLE layer, int x, int y) {
+uint32_t ValueAt(ZelLayer* layer, int x, int y) {
     const RECT rect = tools::LayerRect(layer);
     uint32_t value = 0;
     tools::ReadPixels(layer, RectAt({x - rect.left, y - rect.top}, {1, 1}), &value, sizeof value);
@@ -51,12 +51,12 @@ TEST_F(ToolsTest, AGrownLayerIsTransparentWhereTheSourceHadNothing) {
     const RECT rect = {-30, 20, 400, 90};
     const ObjectRef element = ObjectRef::New(kClassLayer);
     Send(element, kLayerCreate, 0, &rect);
-    HANDLE source = Send(element, kLayerGetHandle);
+    ZelLayer* source = Send(element, kLayerGetHandle);
     tools::FillPixels(source, {0, 0, 256, 70}, 0x010203); // the second block stays missing
 
     for (uint32_t coverage : {255, 77}) {
         const LooseLayer grown = tools::CopyLayerToRect(source, {0, 0, 500, 300}, nullptr, tools::kWhite);
-        HANDLE mask = zelLayerGetMask(grown.get(), nullptr);
+        ZelLayer* mask = zelLayerGetMask(grown.get(), nullptr);
         for (POINT inside : {POINT{0, 20}, POINT{225, 89}}) {
             EXPECT_EQ(ValueAt(grown.get(), inside.x, inside.y), 0x030201u);
             EXPECT_EQ(ValueAt(mask, inside.x, inside.y), coverage);

@@ -8,14 +8,14 @@ namespace {
 constexpr int32_t kBitmapTileSide = 256; // a layer of a single block is copied in pieces too
 constexpr int32_t kTilesBetweenPolls = 15;
 
-bool FillWhole(HANDLE layer, COLORREF value) {
+bool FillWhole(ZelLayer* layer, COLORREF value) {
     return layer && FillPixels(layer, InLayer(layer, LayerRect(layer)), value);
 }
 
 // Copies rectangles of the picture, each within one block of the source, to a layer that has a mask.
 class TileCopier {
 public:
-    TileCopier(HANDLE source, HANDLE target) : source_(source), target_(target) {}
+    TileCopier(ZelLayer* source, ZelLayer* target) : source_(source), target_(target) {}
 
     bool Copy(const RECT& tile) {
         return !HasBlockAt(source_, {tile.left, tile.top}) ||
@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    bool CopyPart(HANDLE from, HANDLE to, const RECT& tile, uint8_t missing) {
+    bool CopyPart(ZelLayer* from, ZelLayer* to, const RECT& tile, uint8_t missing) {
         if (!from)
             return FillPixels(to, InLayer(to, tile), missing);
         const int32_t stride = RowStride(WidthOf(tile), DepthOf(to));
@@ -34,17 +34,17 @@ private:
                WritePixels(to, InLayer(to, tile), buffer_.data(), stride);
     }
 
-    const HANDLE source_, target_;
+    ZelLayer *const source_, *const target_;
     std::vector<uint8_t> buffer_;
 };
 
-SIZE TileSizeOf(HANDLE layer) {
+SIZE TileSizeOf(ZelLayer* layer) {
     if (PropertyOf(layer, kLayerIsBitmap))
         return {kBitmapTileSide, kBitmapTileSide};
     return {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
 }
 
-bool CopyTiles(HANDLE source, HANDLE target, const FilterProgress& progress) {
+bool CopyTiles(ZelLayer* source, ZelLayer* target, const FilterProgress& progress) {
     const RECT from = LayerRect(source), to = LayerRect(target);
     const SIZE most = TileSizeOf(source);
     const SIZE size = {std::clamp(WidthOf(from), 1, most.cx), std::clamp(HeightOf(from), 1, most.cy)};
@@ -70,7 +70,7 @@ bool CopyTiles(HANDLE source, HANDLE target, const FilterProgress& progress) {
 } // namespace
 
 // Only where there is no block does reading give back whatever the buffer held.
-bool HasBlockAt(HANDLE layer, POINT inPicture) {
+bool HasBlockAt(ZelLayer* layer, POINT inPicture) {
     uint64_t cleared = 0, set = UINT64_MAX;
     const RECT pixel = InLayer(layer, RectAt(inPicture, {1, 1}));
     ReadPixels(layer, pixel, &cleared, sizeof cleared);
@@ -78,7 +78,7 @@ bool HasBlockAt(HANDLE layer, POINT inPicture) {
     return cleared != 0 || set != UINT64_MAX;
 }
 
-bool OverwritePixels(HANDLE layer, const RECT& rect, const uint8_t* buffer, int32_t stride) {
+bool OverwritePixels(ZelLayer* layer, const RECT& rect, const uint8_t* buffer, int32_t stride) {
     const RECT place = LayerRect(layer), inside = Intersect(rect, InLayer(layer, place));
     const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
     const RECT cells = {inside.left - inside.left % block.cx, inside.top - inside.top % block.cy,
@@ -92,7 +92,7 @@ bool OverwritePixels(HANDLE layer, const RECT& rect, const uint8_t* buffer, int3
     });
 }
 
-std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missing) {
+std::vector<uint8_t> PixelsOf(ZelLayer* layer, const RECT& inPicture, uint8_t missing) {
     const int32_t stride = WidthOf(inPicture) * std::max(DepthOf(layer) / 8, 1);
     std::vector<uint8_t> pixels(static_cast<size_t>(stride) * HeightOf(inPicture), missing);
     if (!ReadPixels(layer, InLayer(layer, inPicture), pixels.data(), stride))
@@ -100,7 +100,7 @@ std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missi
     return pixels;
 }
 
-void SetPixelsOf(HANDLE layer, const RECT& inPicture, const std::vector<uint8_t>& pixels) {
+void SetPixelsOf(ZelLayer* layer, const RECT& inPicture, const std::vector<uint8_t>& pixels) {
     const int32_t stride = WidthOf(inPicture) * (DepthOf(layer) / 8);
     if (!WritePixels(layer, InLayer(layer, inPicture), pixels.data(), stride))
         throw std::bad_alloc();
@@ -124,7 +124,7 @@ LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value) {
     return FillWhole(layer.get(), value) ? std::move(layer) : nullptr;
 }
 
-HANDLE AttachNewMask(HANDLE layer, uint8_t value) {
+ZelLayer* AttachNewMask(ZelLayer* layer, uint8_t value) {
     LooseLayer mask = layer ? NewEmptyLayer(LayerRect(layer), kPixel8) : nullptr;
     for (int32_t id : {kLayerBlockWidth, kLayerBlockHeight})
         SetPropertyOf(mask.get(), id, PropertyOf(layer, id));
@@ -142,13 +142,13 @@ LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits) {
     return WritePixels(layer.get(), rect, bits->data, bits->stride) ? std::move(layer) : nullptr;
 }
 
-LooseLayer CloneWithPixelMask(HANDLE layer) {
+LooseLayer CloneWithPixelMask(ZelLayer* layer) {
     LooseLayer copy = CloneWholeLayer(layer);
     zelLayerRaster(copy.get());
     return HasOutlineMask(copy.get()) ? nullptr : std::move(copy);
 }
 
-LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progress, COLORREF blank) {
+LooseLayer CopyLayerToRect(ZelLayer* layer, const RECT& rect, FilterProgress* progress, COLORREF blank) {
     if (HasOutlineMask(layer))
         return CopyLayerToRect(CloneWithPixelMask(layer).get(), rect, progress, blank);
     LooseLayer copy(zelCloneLayer(layer, 0, nullptr));
@@ -158,12 +158,13 @@ LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progr
     return isMade ? std::move(copy) : nullptr;
 }
 
-bool CoversPicture(HANDLE layer, HANDLE picture) {
+bool CoversPicture(ZelLayer* layer, ZelPicture* picture) {
     const RECT rect = LayerRect(layer);
     return AreEqual(Unite(rect, RectAt({}, PictureSize(picture))), rect);
 }
 
-LooseLayer ExtendLayerToPicture(HANDLE layer, HANDLE picture, FilterProgress* progress, COLORREF blank) {
+LooseLayer ExtendLayerToPicture(ZelLayer* layer, ZelPicture* picture, FilterProgress* progress,
+                                COLORREF blank) {
     return CopyLayerToRect(layer, Unite(LayerRect(layer), RectAt({}, PictureSize(picture))), progress, blank);
 }
 

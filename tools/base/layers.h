@@ -11,43 +11,43 @@ constexpr uint8_t kOpaque = 255;
 constexpr COLORREF kWhite = 0xFFFFFF;
 
 // In picture coordinates.
-inline RECT LayerRect(HANDLE layer) {
+inline RECT LayerRect(ZelLayer* layer) {
     return PropertyOf<RECT>(layer, kLayerRect);
 }
-inline RECT InLayer(HANDLE layer, const RECT& inPicture) {
+inline RECT InLayer(ZelLayer* layer, const RECT& inPicture) {
     const RECT rect = LayerRect(layer);
     return Moved(inPicture, -rect.left, -rect.top);
 }
-inline int32_t DepthOf(HANDLE layer) {
+inline int32_t DepthOf(ZelLayer* layer) {
     return PropertyOf(layer, kLayerBitsPerPixel);
 }
-inline SIZE PictureSize(HANDLE picture) {
+inline SIZE PictureSize(ZelPicture* picture) {
     return {PropertyOf(picture, kPictureWidth), PropertyOf(picture, kPictureHeight)};
 }
 
 // Rectangles in layer coordinates. Reading leaves the buffer alone outside the layer and where it has no
 // block.
-inline bool ReadPixels(HANDLE layer, const RECT& rect, void* buffer, int32_t stride) {
+inline bool ReadPixels(ZelLayer* layer, const RECT& rect, void* buffer, int32_t stride) {
     return zelGetLayerBits(buffer, layer, rect.left, rect.top, rect.right, rect.bottom, stride) == 0;
 }
-inline bool WritePixels(HANDLE layer, const RECT& rect, const void* buffer, int32_t stride) {
+inline bool WritePixels(ZelLayer* layer, const RECT& rect, const void* buffer, int32_t stride) {
     return zelSetLayerBits(buffer, layer, rect.left, rect.top, rect.right, rect.bottom, stride, -1) == 0;
 }
 // Whole blocks of one value take no memory.
-inline bool FillPixels(HANDLE layer, const RECT& rect, COLORREF value) {
+inline bool FillPixels(ZelLayer* layer, const RECT& rect, COLORREF value) {
     return zelSetLayerBits(nullptr, layer, rect.left, rect.top, rect.right, rect.bottom, 0,
                            static_cast<int32_t>(value)) == 0;
 }
 
 // False where nothing was written yet.
-bool HasBlockAt(HANDLE layer, POINT inPicture);
+bool HasBlockAt(ZelLayer* layer, POINT inPicture);
 
 // WritePixels, but cells without a block stay without, and so transparent.
-bool OverwritePixels(HANDLE layer, const RECT& rect, const uint8_t* buffer, int32_t stride);
+bool OverwritePixels(ZelLayer* layer, const RECT& rect, const uint8_t* buffer, int32_t stride);
 
 // Rows without padding; both raise when memory runs out. A null layer reads as a mask that has no blocks.
-std::vector<uint8_t> PixelsOf(HANDLE layer, const RECT& inPicture, uint8_t missing = 0);
-void SetPixelsOf(HANDLE layer, const RECT& inPicture, const std::vector<uint8_t>& pixels);
+std::vector<uint8_t> PixelsOf(ZelLayer* layer, const RECT& inPicture, uint8_t missing = 0);
+void SetPixelsOf(ZelLayer* layer, const RECT& inPicture, const std::vector<uint8_t>& pixels);
 
 // Row by row; those at the right and at the bottom are smaller.
 std::vector<RECT> TilesOf(const RECT& area, SIZE size);
@@ -59,27 +59,27 @@ LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth);
 LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value);
 
 // Gives a layer without a mask one of its rectangle and block size, all of one value. Answers the mask.
-HANDLE AttachNewMask(HANDLE layer, uint8_t value);
+ZelLayer* AttachNewMask(ZelLayer* layer, uint8_t value);
 
 // At the picture's corner, with a copy of the pixels.
 LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits);
 
 // The mask of a layer that the engine has turned is an outline, which has no pixels to read or write.
-inline bool HasOutlineMask(HANDLE layer) {
+inline bool HasOutlineMask(ZelLayer* layer) {
     return PropertyOf(zelLayerGetMask(layer, nullptr), kLayerContentKind) == kContentOutline;
 }
 // A whole copy whose mask, if it has one, is pixels.
-LooseLayer CloneWithPixelMask(HANDLE layer);
+LooseLayer CloneWithPixelMask(ZelLayer* layer);
 
 // A layer with the same properties and another rectangle. It always has a mask; where the source has no
 // pixels it is transparent, over pixels of `blank`. Null also when cancelled.
-LooseLayer CopyLayerToRect(HANDLE layer, const RECT& rect, FilterProgress* progress = nullptr,
+LooseLayer CopyLayerToRect(ZelLayer* layer, const RECT& rect, FilterProgress* progress = nullptr,
                            COLORREF blank = 0);
 
-bool CoversPicture(HANDLE layer, HANDLE picture);
+bool CoversPicture(ZelLayer* layer, ZelPicture* picture);
 
 // Such a copy that holds both the layer and the whole picture.
-LooseLayer ExtendLayerToPicture(HANDLE layer, HANDLE picture, FilterProgress* progress = nullptr,
+LooseLayer ExtendLayerToPicture(ZelLayer* layer, ZelPicture* picture, FilterProgress* progress = nullptr,
                                 COLORREF blank = 0);
 
 } // namespace tools

@@ -4,7 +4,7 @@ namespace tools {
 namespace {
 
 // None when the property is not there; writing none removes it.
-std::vector<std::byte> BytesOfProperty(HANDLE object, int32_t id) {
+std::vector<std::byte> BytesOfProperty(ZelPicture* object, int32_t id) {
     const int32_t size = std::max(zelGetPictureProperty(object, id, nullptr, 0, nullptr), 0);
     std::vector<std::byte> bytes(size);
     zelGetPictureProperty(object, id, bytes.data(), size, nullptr);
@@ -12,7 +12,7 @@ std::vector<std::byte> BytesOfProperty(HANDLE object, int32_t id) {
 }
 
 // Puts the layer in, or takes one out when it holds none.
-void InsertOrRemove(HANDLE picture, int32_t index, LooseLayer& layer) {
+void InsertOrRemove(ZelPicture* picture, int32_t index, LooseLayer& layer) {
     if (layer)
         zelInsertLayer(picture, layer.release(), index);
     else
@@ -23,7 +23,7 @@ void InsertOrRemove(HANDLE picture, int32_t index, LooseLayer& layer) {
 
 class PictureEdit::Step : public UndoStep {
 public:
-    Step(HANDLE picture, Changes changes, ZelObject redrawn)
+    Step(ZelPicture* picture, Changes changes, ZelObject redrawn)
         : picture_(picture), changes_(std::move(changes)) {
         redrawn_ = redrawn;
     }
@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    const HANDLE picture_;
+    ZelPicture* const picture_;
     const Changes changes_;
     ElementLink redrawn_;
 };
@@ -50,14 +50,17 @@ PictureEdit::PictureEdit(const Site& site) : element_(ObjectRef::Keep(site.eleme
 bool PictureEdit::ReplaceLayer(int32_t index, LooseLayer layer) {
     if (!layer || !zelGetLayer(picture_, index, nullptr))
         return false;
-    Make([index, held = std::move(layer)](HANDLE picture) mutable { SwapLayerAt(picture, index, held); });
+    Make(
+        [index, held = std::move(layer)](ZelPicture* picture) mutable { SwapLayerAt(picture, index, held); });
     return true;
 }
 
 bool PictureEdit::ReplaceFloat(int32_t index, LooseLayer floating) {
     if (!floating || !zelLayerGetFloat(zelGetLayer(picture_, index, nullptr), nullptr))
         return false;
-    Make([index, held = std::move(floating)](HANDLE picture) mutable { SwapFloatAt(picture, index, held); });
+    Make([index, held = std::move(floating)](ZelPicture* picture) mutable {
+        SwapFloatAt(picture, index, held);
+    });
     return true;
 }
 
@@ -74,7 +77,7 @@ bool PictureEdit::LiftSelection(int32_t index, bool keepsSource) {
 bool PictureEdit::InsertLayer(int32_t index, LooseLayer layer) {
     if (!layer || index < 1 || index > PropertyOf(picture_, kPictureLayerCount) + 1)
         return false;
-    Make([index, held = std::move(layer)](HANDLE picture) mutable {
+    Make([index, held = std::move(layer)](ZelPicture* picture) mutable {
         InsertOrRemove(picture, index, held);
         SetPropertyOf(picture, kPictureCurrentLayer, held ? index - 1 : index);
     });
@@ -85,14 +88,14 @@ bool PictureEdit::InsertLayer(int32_t index, LooseLayer layer) {
 bool PictureEdit::RemoveLayer(int32_t index) {
     if (!zelGetLayer(picture_, index, nullptr))
         return false;
-    Make([index, held = LooseLayer()](HANDLE picture) mutable { InsertOrRemove(picture, index, held); });
+    Make([index, held = LooseLayer()](ZelPicture* picture) mutable { InsertOrRemove(picture, index, held); });
     return true;
 }
 
 void PictureEdit::SetSelection(LooseLayer selection) {
-    Make([held = std::move(selection)](HANDLE picture) mutable {
+    Make([held = std::move(selection)](ZelPicture* picture) mutable {
         // With no other to take its place, a selection keeps its element.
-        if (HANDLE leaving = zelGetSelection(picture, nullptr); leaving && held)
+        if (ZelLayer* leaving = zelGetSelection(picture, nullptr); leaving && held)
             ExchangeElements(leaving, held.get());
         held.reset(zelSetSelection(picture, held.release(), nullptr));
     });
@@ -101,10 +104,13 @@ void PictureEdit::SetSelection(LooseLayer selection) {
 // ---- Properties
 
 void PictureEdit::Keep(int32_t index, int32_t id) {
-    const auto objectIn = [index](HANDLE picture) {
-        return index == kOfPicture ? picture : zelGetLayer(picture, index, nullptr);
+    // The calls for properties take all kinds of objects.
+    const auto objectIn = [index](ZelPicture* picture) {
+        return index == kOfPicture ? picture
+                                   : static_cast<ZelPicture*>(
+                                         static_cast<ZelEngineObject*>(zelGetLayer(picture, index, nullptr)));
     };
-    Add([objectIn, id, held = BytesOfProperty(objectIn(picture_), id)](HANDLE picture) mutable {
+    Add([objectIn, id, held = BytesOfProperty(objectIn(picture_), id)](ZelPicture* picture) mutable {
         const std::vector<std::byte> coming = std::exchange(held, BytesOfProperty(objectIn(picture), id));
         zelSetPictureProperty(objectIn(picture), id, coming.data(), static_cast<int32_t>(coming.size()), 0);
     });

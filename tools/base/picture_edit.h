@@ -63,7 +63,7 @@ public:
     }
     template <class Value>
     bool SetLayerProperty(int32_t index, int32_t id, const Value& value) {
-        HANDLE layer = zelGetLayer(picture_, index, nullptr);
+        ZelLayer* layer = zelGetLayer(picture_, index, nullptr);
         if (layer)
             Keep(index, id);
         return SetPropertyOf(layer, id, value);
@@ -99,12 +99,12 @@ private:
 
     struct Change {
         virtual ~Change() = default;
-        virtual void Run(HANDLE picture) = 0;
+        virtual void Run(ZelPicture* picture) = 0;
     };
     template <class Exchange>
     struct ChangeBy : Change {
         explicit ChangeBy(Exchange exchange) : exchange(std::move(exchange)) {}
-        void Run(HANDLE picture) override { exchange(picture); }
+        void Run(ZelPicture* picture) override { exchange(picture); }
         Exchange exchange;
     };
     using Changes = std::vector<std::unique_ptr<Change>>;
@@ -120,7 +120,7 @@ private:
 
     ElementLink control_;
     const ObjectRef element_; // the host may let go of the picture while it hears of the progress
-    const HANDLE picture_;
+    ZelPicture* const picture_;
     Changes changes_;
 };
 

@@ -12,7 +12,7 @@ constexpr int32_t kBandRows = 256; // a row of the usual blocks
 class Band {
 public:
     // `missing` is what a pixel without a block counts as.
-    Band(HANDLE layer, uint8_t missing) : layer_(layer), missing_(missing) {}
+    Band(ZelLayer* layer, uint8_t missing) : layer_(layer), missing_(missing) {}
 
     bool Read(const RECT& inPicture) {
         if (!layer_)
@@ -26,14 +26,14 @@ public:
     uint8_t* Row(int32_t y) { return layer_ ? &bytes_[static_cast<size_t>(y) * stride_] : nullptr; }
 
 private:
-    const HANDLE layer_;
+    ZelLayer* const layer_;
     const uint8_t missing_;
     RECT rect_ = {};
     int32_t stride_ = 0;
     std::vector<uint8_t> bytes_;
 };
 
-bool HasAllBlocks(HANDLE layer) {
+bool HasAllBlocks(ZelLayer* layer) {
     const RECT rect = LayerRect(layer);
     const SIZE block = {std::min(PropertyOf(layer, kLayerBlockWidth), WidthOf(rect)),
                         std::min(PropertyOf(layer, kLayerBlockHeight), HeightOf(rect))};
@@ -44,7 +44,7 @@ bool HasAllBlocks(HANDLE layer) {
 
 } // namespace
 
-LooseLayer CopyForPainting(HANDLE layer, HANDLE picture, bool mayGrow) {
+LooseLayer CopyForPainting(ZelLayer* layer, ZelPicture* picture, bool mayGrow) {
     LooseLayer copy = mayGrow && !CoversPicture(layer, picture) ? ExtendLayerToPicture(layer, picture)
                       : HasAllBlocks(layer)                     ? CloneWithPixelMask(layer)
                                                                 : CopyLayerToRect(layer, LayerRect(layer));
@@ -52,7 +52,7 @@ LooseLayer CopyForPainting(HANDLE layer, HANDLE picture, bool mayGrow) {
     return copy;
 }
 
-bool PaintRows(HANDLE layer, const RECT& area, HANDLE stencil,
+bool PaintRows(ZelLayer* layer, const RECT& area, ZelLayer* stencil,
                const std::function<void(const PaintedRow&)>& paint) {
     const int32_t depth = DepthOf(layer);
     if (depth != kPixel8 && depth != kPixel24)

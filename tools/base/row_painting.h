@@ -29,11 +29,11 @@ void PaintPixel(const PaintedRow& row, int32_t i, const Level* color, int32_t al
 }
 
 // A copy of a layer as plain pixels with a plain mask; one that `mayGrow` holds the whole picture too.
-LooseLayer CopyForPainting(HANDLE layer, HANDLE picture, bool mayGrow);
+LooseLayer CopyForPainting(ZelLayer* layer, ZelPicture* picture, bool mayGrow);
 
 // The area is in picture coordinates. The stencil is a layer of 8 bits, 0 where it has no pixels, or null.
 // False when the layer has not 8 or 24 bits, or memory runs out.
-bool PaintRows(HANDLE layer, const RECT& area, HANDLE stencil,
+bool PaintRows(ZelLayer* layer, const RECT& area, ZelLayer* stencil,
                const std::function<void(const PaintedRow&)>& paint);
 
 } // namespace tools

@@ -7,7 +7,7 @@ Site Site::OfControl(ZelObject control) {
     return {control, Send(control, kImageControlGetView), element, Send(element, kPictureGetHandle)};
 }
 
-bool Site::CanPaintOn(HANDLE layer) const {
+bool Site::CanPaintOn(ZelLayer* layer) const {
     const int32_t depth = DepthOf(layer);
     if ((depth == kPixel8 && !HasPalette()) || depth == kPixel24)
         return true;
@@ -16,7 +16,7 @@ bool Site::CanPaintOn(HANDLE layer) const {
     return false;
 }
 
-HANDLE GetEditLayer(ZelObject operation) {
+ZelLayer* GetEditLayer(ZelObject operation) {
     const ZelObject list = Send(operation, kElementGetParent);
     return Zel0GetType(list) == kClassToolList ? Send(list, kToolListGetEditLayer) : nullptr;
 }

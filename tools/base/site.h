@@ -20,9 +20,9 @@ struct Site {
     int32_t LayerCount() const { return PropertyOf(picture, kPictureLayerCount); }
     int32_t CurrentIndex() const { return PropertyOf(picture, kPictureCurrentLayer); }
     // Null when there is none.
-    HANDLE Layer(int32_t index) const { return zelGetLayer(picture, index, nullptr); }
-    HANDLE CurrentLayer() const { return Layer(CurrentIndex()); }
-    HANDLE Selection() const { return zelGetSelection(picture, nullptr); }
+    ZelLayer* Layer(int32_t index) const { return zelGetLayer(picture, index, nullptr); }
+    ZelLayer* CurrentLayer() const { return Layer(CurrentIndex()); }
+    ZelLayer* Selection() const { return zelGetSelection(picture, nullptr); }
     SIZE PictureSize() const { return tools::PictureSize(picture); }
     RECT PictureRect() const { return RectAt({}, PictureSize()); }
     int32_t Depth() const { return PropertyOf(picture, kPictureBitsPerPixel); }
@@ -42,7 +42,7 @@ struct Site {
     void Redraw(const RECT* inView = nullptr) const { Send(control, kImageControlRedraw, 0, inView); }
 
     // Whether the layer has 8 or 24 bits and no palette. The host hears of any other depth.
-    bool CanPaintOn(HANDLE layer) const;
+    bool CanPaintOn(ZelLayer* layer) const;
     bool CanPaintOnPicture() const { return Accepts(Depth() == kPixel8 || Depth() == kPixel24); }
     // Answers the verdict on the picture; the host hears the depth of one that is refused.
     bool Accepts(bool isUsable) const {
@@ -52,9 +52,9 @@ struct Site {
     }
 
     ZelObject control = nullptr;
-    HANDLE view = nullptr;
+    ZelView* view = nullptr;
     ZelObject element = nullptr; // of the picture
-    HANDLE picture = nullptr;
+    ZelPicture* picture = nullptr;
 };
 
 // The place of a pointer message, in view coordinates.
@@ -64,7 +64,7 @@ inline POINT PointerOf(const Call& call) {
 }
 
 // The layer that the tool list has prepared for an operation; null outside of a tool list.
-HANDLE GetEditLayer(ZelObject operation);
+ZelLayer* GetEditLayer(ZelObject operation);
 
 // The progress of a work as the callback of a control hears it and may cancel it. The host may draw
 // meanwhile.

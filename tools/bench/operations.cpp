@@ -36,7 +36,7 @@ double ProcessorTimeOf(Work work) {
 
 // Both in turn, so that they meet the same machine. Each also frees one layer.
 void Apply(benchmark::State& state, uint32_t operation, const void* params,
-           HANDLE (*function)(HANDLE layer)) {
+           ZelLayer* (*function)(ZelLayer* layer)) {
     const ZelObject control = StageWith(operation, state.range(0));
     ZelObject picture = nullptr;
     Send(control, kImageControlGetPicture, 0, &picture);
@@ -45,21 +45,21 @@ void Apply(benchmark::State& state, uint32_t operation, const void* params,
     double applying = 0, calling = 0;
     for (auto _ : state) {
         applying += ProcessorTimeOf([&] { Send(control, kImageControlApply, operation, params); });
-        HANDLE layer = Send(Send(picture, kPictureGetCurrentLayer), kLayerGetHandle);
+        ZelLayer* layer = Send(Send(picture, kPictureGetCurrentLayer), kLayerGetHandle);
         calling += ProcessorTimeOf([&] { zelDestroyLayer(function(layer)); });
     }
     state.counters["applying/calling"] = applying / calling;
 }
 
-HANDLE Brighten(HANDLE layer) {
+ZelLayer* Brighten(ZelLayer* layer) {
     return zopBriAndCont(layer, &kBrighter, nullptr, nullptr);
 }
 
-HANDLE Sharpen(HANDLE layer) {
+ZelLayer* Sharpen(ZelLayer* layer) {
     return zopSharpen(layer, &kGentle, nullptr, nullptr);
 }
 
-HANDLE Mirror(HANDLE layer) {
+ZelLayer* Mirror(ZelLayer* layer) {
     const auto rect = PropertyOf<RECT>(layer, kLayerRect);
     const FlipParams flip = {1, WidthOf(rect), HeightOf(rect)};
     return zopFlipLayer(layer, &flip, nullptr, nullptr);

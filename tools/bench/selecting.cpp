@@ -11,16 +11,16 @@ constexpr int32_t kSmallSide = 400;
 constexpr int32_t kPitch = 4; // from one turn of the spiral to the next, wall included
 constexpr int32_t kWall = 0xFFFFFF, kFloor = 0;
 
-void Fill(HANDLE layer, const RECT& rect, int32_t color) {
+void Fill(ZelLayer* layer, const RECT& rect, int32_t color) {
     zelSetLayerBits(nullptr, layer, rect.left, rect.top, rect.right, rect.bottom, 0, color);
 }
 
-void DrawSquare(HANDLE layer, const RECT& whole) {
+void DrawSquare(ZelLayer* layer, const RECT& whole) {
     Fill(layer, whole, kWall);
     Fill(layer, {0, 0, kSmallSide, kSmallSide}, kFloor);
 }
 
-void DrawSpiral(HANDLE layer, const RECT& whole) {
+void DrawSpiral(ZelLayer* layer, const RECT& whole) {
     Fill(layer, whole, kFloor);
     for (RECT turn = Inflated(whole, -kPitch, -kPitch); !IsEmpty(turn);
          turn = Inflated(turn, -kPitch, -kPitch)) {
@@ -32,7 +32,7 @@ void DrawSpiral(HANDLE layer, const RECT& whole) {
 }
 
 template <class Params>
-void Click(benchmark::State& state, uint32_t toolClass, Params params, void (*draw)(HANDLE, const RECT&)) {
+void Click(benchmark::State& state, uint32_t toolClass, Params params, void (*draw)(ZelLayer*, const RECT&)) {
     const ZelObject control = StageWith(toolClass, state.range(0));
     ZelObject picture = nullptr, tool = nullptr;
     Send(control, kImageControlGetPicture, 0, &picture);

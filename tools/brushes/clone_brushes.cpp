@@ -6,8 +6,8 @@
 namespace tools::brushes {
 namespace {
 
-HANDLE LayerOf(const CloneSource& source) {
-    HANDLE picture = Send(source.picture, kPictureGetHandle);
+ZelLayer* LayerOf(const CloneSource& source) {
+    ZelPicture* picture = Send(source.picture, kPictureGetHandle);
     return UppermostAt(picture, source.layerIndex).In(picture);
 }
 
@@ -15,7 +15,7 @@ HANDLE LayerOf(const CloneSource& source) {
 ObjectRef SnapshotOf(const Site& site) {
     ObjectRef copy = ObjectRef::Take(Zel0CopyObject(site.element));
     const int32_t index = zelFindLayerWithFloat(site.picture);
-    if (HANDLE carrier = zelGetLayer(Send(copy, kPictureGetHandle), index, nullptr))
+    if (ZelLayer* carrier = zelGetLayer(Send(copy, kPictureGetHandle), index, nullptr))
         zelLayerAttachFloat(carrier, CloneWholeLayer(LayerPlace{index, true}.In(site.picture)).release());
     return copy;
 }
@@ -58,7 +58,7 @@ LayerPatch CloneBrush::ReadSource(const RECT& rect) const {
         return ReadLayerPatch(readable_.get(), rect);
     if (!source_.isMerged)
         return isOwnLayer_ ? context.Original(rect) : ReadLayerPatch(LayerOf(source_), rect);
-    HANDLE picture = Send(source_.picture, kPictureGetHandle);
+    ZelPicture* picture = Send(source_.picture, kPictureGetHandle);
     const RECT area = Intersect(rect, RectAt({}, PictureSize(picture)));
     const LooseLayer merged(zelMergeLayers(picture, 1, 1, nullptr, &area, 0, nullptr));
     return ReadLayerPatch(merged.get(), rect);

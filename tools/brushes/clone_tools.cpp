@@ -18,7 +18,7 @@ struct SourcePoint {
 
     // The host hears when there is none.
     bool IsThere(const Site& site) const {
-        HANDLE engine = Send(picture, kPictureGetHandle);
+        ZelPicture* engine = Send(picture, kPictureGetHandle);
         if (zelGetLayer(engine, layerIndex, nullptr))
             return true;
         if (engine || !picture)
@@ -29,7 +29,7 @@ struct SourcePoint {
     POINT OffsetTo(POINT point) const { return {point.x - at.x, point.y - at.y}; }
 
     ObjectRef picture;
-    HANDLE view = nullptr; // only to compare with: it may be gone
+    ZelView* view = nullptr; // only to compare with: it may be gone
     int32_t layerIndex = 0;
     POINT at = {};
 };

@@ -6,7 +6,7 @@
 namespace tools::brushes {
 
 struct PaintContext::StrokeRecord {
-    void Exchange(HANDLE picture) {
+    void Exchange(ZelPicture* picture) {
         wasUndone = true;
         if (replaced)
             place.Swap(picture, replaced);
@@ -37,7 +37,7 @@ bool PaintContext::IsIntact() const {
 }
 
 void PaintContext::CutToSelection(Patch& mask) const {
-    HANDLE selection = zelGetSelection(picture_, nullptr);
+    ZelLayer* selection = zelGetSelection(picture_, nullptr);
     if (!selection)
         return;
     const Patch selected = ReadPatch(selection, mask.rect);
@@ -91,7 +91,7 @@ void PaintContext::Prepare() {
     saved_ = saved;
 
     PictureEdit edit(Site::OfControl(control_));
-    edit.Add([record = record_](HANDLE picture) { record->Exchange(picture); });
+    edit.Add([record = record_](ZelPicture* picture) { record->Exchange(picture); });
     edit.Record(toolClass_, {.isAlwaysRecorded = needs_.isAlwaysRecorded, .redraws = true});
     if (copy)
         Replace(std::move(copy));
@@ -99,7 +99,7 @@ void PaintContext::Prepare() {
 
 // Null when the layer itself will do.
 LooseLayer PaintContext::PaintableCopy() const {
-    HANDLE mask = zelLayerGetMask(layer_, nullptr);
+    ZelLayer* mask = zelLayerGetMask(layer_, nullptr);
     const bool grows = !AreEqual(LayerRect(layer_), reach_);
     const bool lacksMask = needs_.needsMask && !isCoverageLocked_ && !mask;
     if (!HasOutlineMask(layer_) && !grows && !lacksMask && !IsTextLayer(layer_))
@@ -118,7 +118,7 @@ LooseLayer PaintContext::PaintableCopy() const {
 
 // The copy has what was painted so far, and the first layer that leaves is kept without it.
 void PaintContext::Replace(LooseLayer copy) {
-    HANDLE coming = copy.get();
+    ZelLayer* coming = copy.get();
     if (!place_.Swap(picture_, copy))
         throw std::bad_alloc();
     layer_ = coming;

@@ -24,7 +24,7 @@ public:
     PaintContext(const Site& site, uint32_t toolClass, StrokeNeeds needs);
 
     ZelObject Control() const { return control_; }
-    HANDLE Layer() const { return layer_; }
+    ZelLayer* Layer() const { return layer_; }
     // Where the stroke can paint.
     const RECT& Reach() const { return reach_; }
     // The layer's alpha and rectangle must stay as they are.
@@ -52,12 +52,12 @@ private:
 
     ElementLink control_;
     const ObjectRef element_; // of the picture
-    const HANDLE picture_;
+    ZelPicture* const picture_;
     const uint32_t toolClass_;
     const LayerPlace place_;
     const bool isCoverageLocked_;
     const StrokeNeeds needs_;
-    HANDLE layer_;
+    ZelLayer* layer_;
     RECT reach_;
     RECT changed_ = {};
     std::shared_ptr<SavedBlockList> saved_;

@@ -114,7 +114,7 @@ TEST_F(Painting, ARefusedPressLastsUntilItsRelease) {
 }
 
 TEST_F(Painting, ASmallLayerGrowsUnlessItsCoverageIsLocked) {
-    HANDLE small = AddLayer(NewTestLayer({100, 100, 150, 150}, Plain(0x00FF00)));
+    ZelLayer* small = AddLayer(NewTestLayer({100, 100, 150, 150}, Plain(0x00FF00)));
     UseTool(kClassPencilTool, PaintToolParams{4, 100, kBluePaint});
     for (int32_t isLocked : {1, 0}) {
         SetPropertyOf(small, kLayerCoverageLock, isLocked);
@@ -131,7 +131,7 @@ TEST_F(Painting, ASmallLayerGrowsUnlessItsCoverageIsLocked) {
 
 TEST_F(Painting, WhereALayerHasNoBlocksItStaysTransparent) {
     UseTool(kClassPencilTool, PaintToolParams{4, 100, kBluePaint});
-    HANDLE layer = AddEmptyLayer({0, 0, 560, 300});
+    ZelLayer* layer = AddEmptyLayer({0, 0, 560, 300});
     for (bool hasFirstBlock : {false, true}) {
         if (hasFirstBlock)
             tools::FillPixels(layer, {0, 0, 256, 256}, 0x00FF00);
@@ -169,7 +169,7 @@ TEST_F(Painting, ATurnedLayerKeepsItsOutline) {
 }
 
 TEST_F(Painting, AGreyLayerGetsTheColoursGrey) {
-    HANDLE grey = AddLayer(NewTestLayer({0, 0, 560, 300}, Plain(0), kPixel8));
+    ZelLayer* grey = AddLayer(NewTestLayer({0, 0, 560, 300}, Plain(0), kPixel8));
     UseTool(kClassSoftBrushTool, SoftBrushParams{5, 255, 0x00FF00});
     Click(50, 50);
     EXPECT_EQ(LevelOf(grey, 50, 50), 150);
@@ -187,7 +187,7 @@ TEST_F(Painting, TheColourBrushLightensOrDarkensOnce) {
 TEST_F(Painting, TheEraserLowersTheAlphaOrPaintsWhereThatIsLocked) {
     UseTool(kClassEraserTool, EraserParams{.radius = 8, .opacity = 50, .color = kBluePaint});
     Stroke({{40, 50}, {60, 50}});
-    HANDLE mask = zelLayerGetMask(LayerAt(1), nullptr);
+    ZelLayer* mask = zelLayerGetMask(LayerAt(1), nullptr);
     EXPECT_EQ(LevelOf(mask, 50, 50), 127);
     EXPECT_EQ(LevelOf(mask, 50, 70), 255);
     SetPropertyOf(LayerAt(1), kLayerCoverageLock, 1);

@@ -5,12 +5,12 @@
 namespace tools::brushes {
 namespace {
 
-int32_t ChannelsOf(HANDLE layer) {
+int32_t ChannelsOf(ZelLayer* layer) {
     return std::max(DepthOf(layer) / kPixel8, 1);
 }
 
 // In the coordinates of a layer whose pixels are of the patch's size.
-RECT PlaceIn(HANDLE layer, const Patch& patch) {
+RECT PlaceIn(ZelLayer* layer, const Patch& patch) {
     if (ChannelsOf(layer) != patch.channels)
         throw CodedError(kImagingArgument);
     const RECT whole = LayerRect(layer);
@@ -29,12 +29,12 @@ bool Patch::IsBlank() const {
     return std::ranges::all_of(bytes, [](uint8_t value) { return value == 0; });
 }
 
-void Patch::ReadFrom(HANDLE layer) {
+void Patch::ReadFrom(ZelLayer* layer) {
     if (layer && !ReadPixels(layer, PlaceIn(layer, *this), bytes.data(), Stride()))
         throw CodedError(kImagingNotMade);
 }
 
-void Patch::WriteTo(HANDLE layer) const {
+void Patch::WriteTo(ZelLayer* layer) const {
     if (!layer || bytes.empty())
         return;
     const RECT place = PlaceIn(layer, *this);
@@ -43,13 +43,13 @@ void Patch::WriteTo(HANDLE layer) const {
         throw CodedError(kImagingNotMade);
 }
 
-void Patch::SwapWith(HANDLE layer) {
+void Patch::SwapWith(ZelLayer* layer) {
     Patch other = ReadPatch(layer, rect);
     WriteTo(layer);
     bytes = std::move(other.bytes);
 }
 
-void Patch::SwapWithMoved(HANDLE layer, const RECT& then) {
+void Patch::SwapWithMoved(ZelLayer* layer, const RECT& then) {
     const RECT now = LayerRect(layer), place = rect;
     rect = Moved(place, now.left - then.left, now.top - then.top);
     SwapWith(layer);
@@ -66,13 +66,13 @@ void Patch::RepeatEdgesOf(const RECT& inside) {
                             channels, At(x, y));
 }
 
-Patch ReadPatch(HANDLE layer, const RECT& rect, uint8_t missing) {
+Patch ReadPatch(ZelLayer* layer, const RECT& rect, uint8_t missing) {
     Patch patch(rect, ChannelsOf(layer), missing);
     patch.ReadFrom(layer);
     return patch;
 }
 
-LayerPatch ReadLayerPatch(HANDLE layer, const RECT& rect) {
+LayerPatch ReadLayerPatch(ZelLayer* layer, const RECT& rect) {
     LayerPatch patch = {ReadPatch(layer, rect), ReadPatch(zelLayerGetMask(layer, nullptr), rect, kOpaque)};
     for (const RECT& outside : Around(rect, LayerRect(layer)))
         Fill(patch.alpha, outside, 0);
@@ -81,7 +81,7 @@ LayerPatch ReadLayerPatch(HANDLE layer, const RECT& rect) {
     return patch;
 }
 
-std::vector<RECT> MissingBlocks(HANDLE layer, const RECT& rect) {
+std::vector<RECT> MissingBlocks(ZelLayer* layer, const RECT& rect) {
     std::vector<RECT> missing;
     const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
     ForCells(LayerRect(layer), block, rect, [&](const RECT& cell) {

@@ -25,13 +25,13 @@ struct Patch {
     bool IsBlank() const;
 
     // Leaves what lies outside the layer or in none of its blocks. A null layer changes nothing.
-    void ReadFrom(HANDLE layer);
-    void WriteTo(HANDLE layer) const;
+    void ReadFrom(ZelLayer* layer);
+    void WriteTo(ZelLayer* layer) const;
     // The layer gets these pixels, and the patch those of the layer.
-    void SwapWith(HANDLE layer);
+    void SwapWith(ZelLayer* layer);
     // The same for a layer that may have been moved since it had the rectangle `then`, in which the patch
     // lies.
-    void SwapWithMoved(HANDLE layer, const RECT& then);
+    void SwapWithMoved(ZelLayer* layer, const RECT& then);
 
     // Every pixel outside becomes the nearest one inside. The two rectangles must meet.
     void RepeatEdgesOf(const RECT& inside);
@@ -48,7 +48,7 @@ private:
 };
 
 // With as many channels as the layer has.
-Patch ReadPatch(HANDLE layer, const RECT& rect, uint8_t missing = 0);
+Patch ReadPatch(ZelLayer* layer, const RECT& rect, uint8_t missing = 0);
 
 // Pixels and how much of them shows.
 struct LayerPatch {
@@ -56,7 +56,7 @@ struct LayerPatch {
 };
 
 // The alpha is 0 outside the layer and where it has no block.
-LayerPatch ReadLayerPatch(HANDLE layer, const RECT& rect);
+LayerPatch ReadLayerPatch(ZelLayer* layer, const RECT& rect);
 
 // Calls back with each cell that `part` meets, of a grid that starts at the corner of `whole` and ends with
 // it.
@@ -72,7 +72,7 @@ void ForCells(const RECT& whole, SIZE cell, const RECT& part, Visit visit) {
 }
 
 // The cells of the layer's own grid, within a rectangle, that hold no block.
-std::vector<RECT> MissingBlocks(HANDLE layer, const RECT& rect);
+std::vector<RECT> MissingBlocks(ZelLayer* layer, const RECT& rect);
 
 // Sorts the cells of one grid.
 struct ByCorner {
@@ -83,11 +83,11 @@ struct ByCorner {
 
 // A layer as the history remembers it: later steps may put other layers in its place and take them back.
 struct LayerPlace {
-    HANDLE In(HANDLE picture) const {
-        HANDLE layer = zelGetLayer(picture, index, nullptr);
+    ZelLayer* In(ZelPicture* picture) const {
+        ZelLayer* layer = zelGetLayer(picture, index, nullptr);
         return isFloating ? zelLayerGetFloat(layer, nullptr) : layer;
     }
-    bool Swap(HANDLE picture, LooseLayer& layer) const {
+    bool Swap(ZelPicture* picture, LooseLayer& layer) const {
         return (isFloating ? SwapFloatAt : SwapLayerAt)(picture, index, layer);
     }
 
@@ -97,7 +97,7 @@ struct LayerPlace {
 
 // For PictureEdit::Add: what a part of a layer was before a change.
 struct PatchExchange {
-    void operator()(HANDLE picture) { held.SwapWithMoved(place.In(picture), layerRect); }
+    void operator()(ZelPicture* picture) { held.SwapWithMoved(place.In(picture), layerRect); }
 
     LayerPlace place;
     RECT layerRect; // at the time of the change
@@ -105,7 +105,7 @@ struct PatchExchange {
 };
 
 // The floating layer of the layer at the index, or that layer itself.
-inline LayerPlace UppermostAt(HANDLE picture, int32_t index) {
+inline LayerPlace UppermostAt(ZelPicture* picture, int32_t index) {
     return {index, LayerPlace{index, true}.In(picture) != nullptr};
 }
 

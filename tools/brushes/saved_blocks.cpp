@@ -13,16 +13,16 @@ LooseLayer NewTiledLayer(const RECT& rect, int32_t depth) {
 
 } // namespace
 
-SavedBlockList::SavedBlockList(HANDLE layer) : pixels_(NewTiledLayer(LayerRect(layer), DepthOf(layer))) {}
+SavedBlockList::SavedBlockList(ZelLayer* layer) : pixels_(NewTiledLayer(LayerRect(layer), DepthOf(layer))) {}
 
-void SavedBlockList::Save(HANDLE layer, const RECT& rect) {
+void SavedBlockList::Save(ZelLayer* layer, const RECT& rect) {
     const RECT whole = LayerRect(layer);
     if (!alpha_ && zelLayerGetMask(layer, nullptr))
         alpha_ = NewTiledLayer(whole, kPixel8);
     ForCells(whole, kTileSize, rect, [&](const RECT& tile) {
         if (tiles_.contains(tile))
             return;
-        ForPlanes(layer, [&](HANDLE saved, HANDLE live) { ReadPatch(live, tile).WriteTo(saved); });
+        ForPlanes(layer, [&](ZelLayer* saved, ZelLayer* live) { ReadPatch(live, tile).WriteTo(saved); });
         tiles_.insert(tile);
     });
 }
@@ -32,14 +32,14 @@ void SavedBlockList::Overlay(LayerPatch& patch) const {
     patch.alpha.ReadFrom(alpha_.get());
 }
 
-void SavedBlockList::Restore(HANDLE layer) const {
+void SavedBlockList::Restore(ZelLayer* layer) const {
     for (const RECT& tile : tiles_)
-        ForPlanes(layer, [&](HANDLE saved, HANDLE live) { ReadPatch(saved, tile).WriteTo(live); });
+        ForPlanes(layer, [&](ZelLayer* saved, ZelLayer* live) { ReadPatch(saved, tile).WriteTo(live); });
 }
 
-void SavedBlockList::Swap(HANDLE layer) {
+void SavedBlockList::Swap(ZelLayer* layer) {
     for (const RECT& tile : tiles_)
-        ForPlanes(layer, [&](HANDLE saved, HANDLE live) {
+        ForPlanes(layer, [&](ZelLayer* saved, ZelLayer* live) {
             Patch patch = ReadPatch(saved, tile);
             patch.SwapWithMoved(live, LayerRect(saved));
             patch.WriteTo(saved);

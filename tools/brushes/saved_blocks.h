@@ -12,23 +12,23 @@ namespace tools::brushes {
 class SavedBlockList {
 public:
     // For a layer that keeps its rectangle and depth.
-    explicit SavedBlockList(HANDLE layer);
+    explicit SavedBlockList(ZelLayer* layer);
 
     // Saves the tiles under a rectangle that are not saved yet, with those of the layer's mask.
-    void Save(HANDLE layer, const RECT& rect);
+    void Save(ZelLayer* layer, const RECT& rect);
     // Puts what is saved over a patch of the layer.
     void Overlay(LayerPatch& patch) const;
 
-    void Restore(HANDLE layer) const;
+    void Restore(ZelLayer* layer) const;
     // Undo and redo, wherever the layer lies by then.
-    void Swap(HANDLE layer);
+    void Swap(ZelLayer* layer);
 
 private:
     // Calls back with the saved and the live layer, then with their masks.
     template <class Visit>
-    void ForPlanes(HANDLE layer, Visit visit) const {
+    void ForPlanes(ZelLayer* layer, Visit visit) const {
         visit(pixels_.get(), layer);
-        if (HANDLE mask = zelLayerGetMask(layer, nullptr); mask && alpha_)
+        if (ZelLayer* mask = zelLayerGetMask(layer, nullptr); mask && alpha_)
             visit(alpha_.get(), mask);
     }
 

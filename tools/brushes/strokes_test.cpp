@@ -97,7 +97,7 @@ TEST_P(EveryBrush, LeavesOtherDepthsAndPicturesWithoutLayers) {
 }
 
 TEST_P(EveryBrush, TextBecomesPixelsUntilUndo) {
-    HANDLE lettering = AddLayer(NewTestLayer({200, 200, 290, 275}, Reddish));
+    ZelLayer* lettering = AddLayer(NewTestLayer({200, 200, 290, 275}, Reddish));
     const HeapBlock text(8);
     TextLayerRecord record = {};
     record.text = text.Handle();

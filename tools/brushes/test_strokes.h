@@ -28,19 +28,19 @@ protected:
 
     uint32_t At(int x, int y) const { return ComposedPixel(picture, x, y); }
     // Of a layer or mask of 8 bits.
-    static int LevelOf(HANDLE layer, int x, int y) {
+    static int LevelOf(ZelLayer* layer, int x, int y) {
         uint8_t level = 0;
         tools::ReadPixels(layer, {x, y, x + 1, y + 1}, &level, 1);
         return level;
     }
 
     // On top, and current.
-    HANDLE AddLayer(ObjectRef layer) {
+    ZelLayer* AddLayer(ObjectRef layer) {
         const ZelObject added = AddTestLayer(picture, std::move(layer));
         Send(picture, kPictureSetCurrentIndex, Send(added, kLayerGetIndex));
         return Send(added, kLayerGetHandle);
     }
-    HANDLE AddEmptyLayer(RECT rect) {
+    ZelLayer* AddEmptyLayer(RECT rect) {
         ObjectRef layer = ObjectRef::New(kClassLayer);
         Send(layer, kLayerCreate, 0, &rect);
         return AddLayer(std::move(layer));

@@ -59,7 +59,7 @@ public:
 
 private:
     void Paint(Patch& mask, LayerPatch& live) override {
-        HANDLE recordLayer = Send(marks_, kLayerGetHandle);
+        ZelLayer* recordLayer = Send(marks_, kLayerGetHandle);
         Patch marked = ReadPatch(recordLayer, mask.rect);
         ForMasked(mask, mask.rect, [&](int32_t x, int32_t y, int32_t) {
             if (uint8_t* pixel = live.pixels.At(x, y); IsReddish(pixel)) {
@@ -76,16 +76,16 @@ private:
 
 // The layer that the element had ends, unless a picture holds it.
 bool StartMarks(ZelObject element, const RECT& rect) {
-    HANDLE old = Send(element, kLayerGetHandle);
+    ZelLayer* old = Send(element, kLayerGetHandle);
     if (!Send(element, kLayerCreate, 0, &rect))
         return false;
-    if (old && !PropertyOf<HANDLE>(old, kLayerPicture))
+    if (old && !PropertyOf<ZelLayer*>(old, kLayerPicture))
         DisposeLayer(old);
     return Send(element, kLayerSetDepth, kPixel8);
 }
 
 // The two layers are laid corner on corner.
-void CorrectMarked(HANDLE target, HANDLE marks) {
+void CorrectMarked(ZelLayer* target, ZelLayer* marks) {
     const RECT whole = LayerRect(target), from = LayerRect(marks);
     ForCells(whole, kTileSize, whole, [&](const RECT& tile) {
         Patch marked = ReadPatch(marks, Moved(tile, from.left - whole.left, from.top - whole.top));
@@ -101,10 +101,10 @@ void CorrectMarked(HANDLE target, HANDLE marks) {
 }
 
 bool ApplyMarks(const Site& site, const RedEyeMaskBrushParams* params) {
-    HANDLE marks = Send(params ? params->marks : nullptr, kPictureGetHandle);
+    ZelPicture* marks = Send(params ? params->marks : nullptr, kPictureGetHandle);
     if (!site || !marks || !IsInColor(site))
         return false;
-    for (int32_t index = 1; HANDLE layer = zelGetLayer(marks, index, nullptr); index++)
+    for (int32_t index = 1; ZelLayer* layer = zelGetLayer(marks, index, nullptr); index++)
         if (PropertyOf(layer, kLayerVisible) && DepthOf(layer) == kPixel8) {
             CorrectMarked(site.CurrentLayer(), layer);
             Send(site.element, kPictureSetModified, 1);

@@ -27,7 +27,7 @@ struct Target {
     RECT ToPicture(const RECT& inLayer) const { return Moved(inLayer, rect.left, rect.top); }
 
     const LayerPlace place;
-    const HANDLE layer;
+    ZelLayer* const layer;
     const RECT rect;
     const bool isUsable;
 };

@@ -127,7 +127,7 @@ std::unique_ptr<GradientFill> GradientFill::Begin(const GradientStyle& style, PO
     return nullptr;
 }
 
-bool GradientFill::Render(HANDLE layer, HANDLE selection, bool keepsCoverage) const {
+bool GradientFill::Render(ZelLayer* layer, ZelLayer* selection, bool keepsCoverage) const {
     return PaintRows(layer, LayerRect(layer), selection,
                      [&](const PaintedRow& row) { RenderRow(row, keepsCoverage); });
 }

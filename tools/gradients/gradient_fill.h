@@ -13,7 +13,7 @@ public:
     virtual ~GradientFill() = default;
 
     // Paints all of a layer that is in no picture. Its mask becomes 0 outside the selection, if there is one.
-    bool Render(HANDLE layer, HANDLE selection, bool keepsCoverage) const;
+    bool Render(ZelLayer* layer, ZelLayer* selection, bool keepsCoverage) const;
 
 protected:
     explicit GradientFill(POINT start) : start_(start) {}

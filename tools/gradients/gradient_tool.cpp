@@ -51,7 +51,7 @@ bool PaintGradient(const Site& site, const GradientStyle& style, DragCorners dra
     PictureEdit edit(site);
     if (!site.CurrentLayer() || !PrepareGradientTarget(site, edit))
         return false;
-    HANDLE floating = zelLayerGetFloat(site.CurrentLayer(), nullptr);
+    ZelLayer* floating = zelLayerGetFloat(site.CurrentLayer(), nullptr);
     LooseLayer target = CopyForPainting(floating ? floating : site.CurrentLayer(), site.picture, !floating);
     for (POINT* point : {&drag.start, &drag.end})
         zelVPtoLP(site.view, target.get(), point, 1);

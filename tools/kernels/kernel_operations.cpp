@@ -33,7 +33,8 @@ struct Bands {
 using BandKernel =
     std::function<bool(const KernelImage& source, const KernelImage& destination, int32_t top)>;
 
-bool RunBand(HANDLE layer, HANDLE result, const RECT& core, const Bands& bands, const BandKernel& kernel) {
+bool RunBand(ZelLayer* layer, ZelLayer* result, const RECT& core, const Bands& bands,
+             const BandKernel& kernel) {
     const RECT read =
         Intersect(Inflated(core, 0, bands.margin), {0, 0, core.right, HeightOf(LayerRect(layer))});
     const int32_t depth = DepthOf(layer), stride = core.right * (depth / 8);
@@ -46,7 +47,7 @@ bool RunBand(HANDLE layer, HANDLE result, const RECT& core, const Bands& bands, 
            OverwritePixels(result, core, destination.Row(core.top - read.top), stride);
 }
 
-HANDLE RunInBands(HANDLE layer, const Site& site, const Bands& bands, const BandKernel& kernel) {
+ZelLayer* RunInBands(ZelLayer* layer, const Site& site, const Bands& bands, const BandKernel& kernel) {
     const RECT rect = LayerRect(layer);
     const int32_t depth = DepthOf(layer), width = WidthOf(rect), height = HeightOf(rect);
     if ((depth != kPixel24 && depth != kPixel8) || IsEmpty(rect))
@@ -82,7 +83,7 @@ BandKernel Recoloring(Kernel kernel, Arguments... arguments) {
     };
 }
 
-HANDLE ShiftColors(HANDLE layer, const ColorSimilarityParams& params, const Site& site) {
+ZelLayer* ShiftColors(ZelLayer* layer, const ColorSimilarityParams& params, const Site& site) {
     if (params.tolerance > kMostTolerance || !AreWithin(kMostHueShift, {params.hueShift}) ||
         !AreWithin(kMostPercent, {params.saturation, params.value}))
         return nullptr;
@@ -90,14 +91,14 @@ HANDLE ShiftColors(HANDLE layer, const ColorSimilarityParams& params, const Site
                       Recoloring(ShiftNearColor, params));
 }
 
-HANDLE KeepColors(HANDLE layer, const ColorSimilarityLumaParams& params, const Site& site) {
+ZelLayer* KeepColors(ZelLayer* layer, const ColorSimilarityLumaParams& params, const Site& site) {
     if (params.radius > kMostRadius)
         return nullptr;
     std::vector<uint8_t> buffer(kLumaBufferSize);
     return RunInBands(layer, site, {buffer, Reports::kAllBands}, Recoloring(KeepNearColor, params));
 }
 
-HANDLE MapChannels(HANDLE layer, const ChannelMapParams& params, const Site& site) {
+ZelLayer* MapChannels(ZelLayer* layer, const ChannelMapParams& params, const Site& site) {
     if (!AreWithin(kMostChannelSteps, {params.lessRed, params.lessGreen, params.lessBlue, params.darker}))
         return nullptr;
     return RunInBands(layer, site, {ScratchInUse().bytes, Reports::kAllBands},
@@ -118,7 +119,7 @@ POINT NearestIn(const std::vector<RECT>& cells, POINT at) {
 
 // Cells without a block read as black, which a blur would draw into their neighbours. Within its reach they
 // take the nearest colour that is there. The image holds `band`, in picture coordinates.
-void ExtendIntoEmptyCells(HANDLE layer, const KernelImage& image, const RECT& band, int32_t reach) {
+void ExtendIntoEmptyCells(ZelLayer* layer, const KernelImage& image, const RECT& band, int32_t reach) {
     std::vector<RECT> filled, empty;
     const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
     for (const RECT& cell : TilesOf(LayerRect(layer), block))
@@ -138,7 +139,7 @@ void ExtendIntoEmptyCells(HANDLE layer, const KernelImage& image, const RECT& ba
     });
 }
 
-HANDLE BlurAroundSelection(HANDLE layer, const MaskedBlendParams& params, const Site& site) {
+ZelLayer* BlurAroundSelection(ZelLayer* layer, const MaskedBlendParams& params, const Site& site) {
     if (params.feather < 1 || params.feather > kMostFeather || params.blur < 1 || params.blur > kMostBlur ||
         !site.Selection())
         return nullptr;
@@ -157,10 +158,10 @@ HANDLE BlurAroundSelection(HANDLE layer, const MaskedBlendParams& params, const 
     return RunInBands(layer, site, {ScratchInUse().bytes, Reports::kFullBands, reach}, blend);
 }
 
-template <uint32_t id, class Params, HANDLE (*function)(HANDLE, const Params&, const Site&),
+template <uint32_t id, class Params, ZelLayer* (*function)(ZelLayer*, const Params&, const Site&),
           bool worksOnSelection = true>
 struct KernelClass : OperClass<KernelClass<id, Params, function, worksOnSelection>, id> {
-    static HANDLE Apply(HANDLE layer, void* params, const Site& site) {
+    static ZelLayer* Apply(ZelLayer* layer, void* params, const Site& site) {
         return function(layer, *static_cast<const Params*>(params), site);
     }
 

@@ -10,7 +10,7 @@ namespace {
 constexpr int32_t kPixelSize = 3;
 
 // Writes only what differs, so that the result shares all other blocks with the layer that it replaces.
-bool WriteChanges(HANDLE layer, const uint8_t* pixels, SIZE size) {
+bool WriteChanges(ZelLayer* layer, const uint8_t* pixels, SIZE size) {
     std::vector<uint8_t> old(static_cast<size_t>(size.cx) * kPixelSize);
     const auto stride = static_cast<int32_t>(old.size());
     for (int32_t y = 0; y < size.cy; y++, pixels += stride) {
@@ -27,7 +27,7 @@ bool WriteChanges(HANDLE layer, const uint8_t* pixels, SIZE size) {
     return true;
 }
 
-HANDLE RepairEyes(HANDLE layer, void*, const Site& site) {
+ZelLayer* RepairEyes(ZelLayer* layer, void*, const Site& site) {
     const RECT rect = LayerRect(layer);
     const SIZE size = {WidthOf(rect), HeightOf(rect)};
     const int32_t stride = size.cx * kPixelSize;

@@ -5,7 +5,7 @@ namespace tools {
 namespace {
 
 // Without a selection the colour covers the whole picture, also where the layer did not reach.
-HANDLE FillColor(HANDLE layer, void* parameters, const Site& site) {
+ZelLayer* FillColor(ZelLayer* layer, void* parameters, const Site& site) {
     constexpr int32_t kGrowingPercent = 10;
     auto* fill = static_cast<FillColorParams*>(parameters);
     fill->area = site.Selection();
@@ -17,12 +17,12 @@ HANDLE FillColor(HANDLE layer, void* parameters, const Site& site) {
 }
 
 // The layer is merged over its shadow as if it were opaque and shown; the result is as faint as the layer.
-HANDLE AddShadow(HANDLE layer, void* parameters, const Site& site) {
+ZelLayer* AddShadow(ZelLayer* layer, void* parameters, const Site& site) {
     const int32_t opacity = PropertyOf(layer, kLayerOpacity), isVisible = PropertyOf(layer, kLayerVisible);
     SetPropertyOf(layer, kLayerOpacity, kOpaque);
     SetPropertyOf(layer, kLayerVisible, 1);
-    HANDLE result = CallFilter(zopAddShadow, layer, parameters, HostProgress(site.control).Range());
-    for (HANDLE each : {result, layer}) {
+    ZelLayer* result = CallFilter(zopAddShadow, layer, parameters, HostProgress(site.control).Range());
+    for (ZelLayer* each : {result, layer}) {
         SetPropertyOf(each, kLayerVisible, isVisible);
         SetPropertyOf(each, kLayerOpacity, opacity);
     }

@@ -3,11 +3,11 @@
 namespace tools {
 namespace {
 
-void SetEffect(HANDLE layer, const LayerEffect* effect) {
+void SetEffect(ZelLayer* layer, const LayerEffect* effect) {
     SetPropertyOf(layer, kLayerEffect, effect);
 }
 
-const LayerEffect* EffectOf(HANDLE layer) {
+const LayerEffect* EffectOf(ZelLayer* layer) {
     return PropertyOf<const LayerEffect*>(layer, kLayerEffect);
 }
 
@@ -26,7 +26,7 @@ Word Filter::Answer(const FilterKind& kind, const Call& call) {
     return call.Base();
 }
 
-void Filter::StartPreview(const FilterKind& kind, HANDLE layer, const void* parameters) {
+void Filter::StartPreview(const FilterKind& kind, ZelLayer* layer, const void* parameters) {
     if (kind.preview == Preview::kNone || !layer || !parameters)
         return;
     if (layer != layer_)
@@ -40,11 +40,11 @@ void Filter::StartPreview(const FilterKind& kind, HANDLE layer, const void* para
 
 // The tool list has mostly done so, and the layer may be gone.
 void Filter::EndPreview() {
-    if (HANDLE layer = std::exchange(layer_, nullptr); EffectOf(layer) == &effect_)
+    if (ZelLayer* layer = std::exchange(layer_, nullptr); EffectOf(layer) == &effect_)
         SetEffect(layer, nullptr);
 }
 
-HANDLE Filter::RunForPreview(HANDLE layer, void* context) {
+ZelLayer* Filter::RunForPreview(ZelLayer* layer, void* context) {
     const Filter* filter = static_cast<Filter*>(context);
     if (!layer || !filter)
         return nullptr;
@@ -52,7 +52,7 @@ HANDLE Filter::RunForPreview(HANDLE layer, void* context) {
     return filter->previewed_(layer, &parameters, HostProgress(nullptr).Range());
 }
 
-HANDLE Filter::Apply(const FilterKind& kind, HANDLE layer, ZelObject control, const void* parameters) {
+ZelLayer* Filter::Apply(const FilterKind& kind, ZelLayer* layer, ZelObject control, const void* parameters) {
     if (!layer || (kind.parameterSize && !parameters))
         return nullptr;
     if (EffectOf(layer)) // the host may draw the layer while it hears of the progress

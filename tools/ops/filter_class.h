@@ -16,9 +16,9 @@ enum class Preview {
 };
 
 // `parameters` has the size that the kind states. The result is the caller's, or null.
-using FilterFunction = HANDLE (*)(HANDLE layer, void* parameters, FilterProgress* progress);
+using FilterFunction = ZelLayer* (*)(ZelLayer* layer, void* parameters, FilterProgress* progress);
 // Stands in for it when the filter is applied.
-using ApplyFunction = HANDLE (*)(HANDLE layer, void* parameters, const Site& site);
+using ApplyFunction = ZelLayer* (*)(ZelLayer* layer, void* parameters, const Site& site);
 
 struct FilterKind {
     FilterFunction run;
@@ -43,34 +43,34 @@ private:
         std::byte bytes[kMostParameterBytes];
     };
 
-    void StartPreview(const FilterKind& kind, HANDLE layer, const void* parameters);
+    void StartPreview(const FilterKind& kind, ZelLayer* layer, const void* parameters);
     void EndPreview();
-    HANDLE Apply(const FilterKind& kind, HANDLE layer, ZelObject control, const void* parameters);
-    static HANDLE RunForPreview(HANDLE layer, void* context);
+    ZelLayer* Apply(const FilterKind& kind, ZelLayer* layer, ZelObject control, const void* parameters);
+    static ZelLayer* RunForPreview(ZelLayer* layer, void* context);
 
     FilterFunction previewed_ = nullptr;
     Parameters parameters_ = {};
     LayerEffect effect_ = {}; // the layer below has its address
-    HANDLE layer_ = nullptr;
+    ZelLayer* layer_ = nullptr;
 };
 
 // ---- The two forms of the functions of ops/ops.h
 
 template <class Params>
-HANDLE CallFilter(HANDLE (*function)(HANDLE, Params*, FilterProgress*, int32_t*), HANDLE layer,
-                  void* parameters, FilterProgress* progress) {
+ZelLayer* CallFilter(ZelLayer* (*function)(ZelLayer*, Params*, FilterProgress*, int32_t*), ZelLayer* layer,
+                     void* parameters, FilterProgress* progress) {
     return function(layer, static_cast<Params*>(parameters), progress, nullptr);
 }
-inline HANDLE CallFilter(HANDLE (*function)(HANDLE, FilterProgress*, int32_t*), HANDLE layer, void*,
-                         FilterProgress* progress) {
+inline ZelLayer* CallFilter(ZelLayer* (*function)(ZelLayer*, FilterProgress*, int32_t*), ZelLayer* layer,
+                            void*, FilterProgress* progress) {
     return function(layer, progress, nullptr);
 }
 
 template <class Params>
-constexpr size_t ParameterSizeOf(HANDLE (*)(HANDLE, Params*, FilterProgress*, int32_t*)) {
+constexpr size_t ParameterSizeOf(ZelLayer* (*)(ZelLayer*, Params*, FilterProgress*, int32_t*)) {
     return sizeof(Params);
 }
-constexpr size_t ParameterSizeOf(HANDLE (*)(HANDLE, FilterProgress*, int32_t*)) {
+constexpr size_t ParameterSizeOf(ZelLayer* (*)(ZelLayer*, FilterProgress*, int32_t*)) {
     return 0;
 }
 
@@ -78,7 +78,7 @@ constexpr size_t ParameterSizeOf(HANDLE (*)(HANDLE, FilterProgress*, int32_t*)) 
 template <uint32_t id, auto function, Preview preview = Preview::kNone, size_t records = 1,
           ApplyFunction apply = nullptr>
 struct FilterClass : OperClass<FilterClass<id, function, preview, records, apply>, id> {
-    static HANDLE Run(HANDLE layer, void* parameters, FilterProgress* progress) {
+    static ZelLayer* Run(ZelLayer* layer, void* parameters, FilterProgress* progress) {
         return CallFilter(function, layer, parameters, progress);
     }
     static constexpr FilterKind kKind = {Run, ParameterSizeOf(function) * records, preview, apply};

@@ -11,7 +11,7 @@ constexpr size_t kTintBytes = 3;
 constexpr size_t kLevelsRecords = 4;
 
 // Null, which records no step, when nothing is switched on that changes the layer.
-HANDLE ApplyOldPhoto(HANDLE layer, void* parameters, const Site& site) {
+ZelLayer* ApplyOldPhoto(ZelLayer* layer, void* parameters, const Site& site) {
     auto* params = static_cast<OldPhotoParams*>(parameters);
     const bool hasBorder = params->border == kOldPhotoBorderFirst || params->border == kOldPhotoBorderLast,
                changesColors = DepthOf(layer) == kPixel24 && (hasBorder || params->fade || params->spots);

@@ -32,7 +32,7 @@ bool RemakeLayers(const Site& site, PictureEdit& edit, bool allLayers, Remake re
     return count > 0;
 }
 
-LooseLayer AsPixels(HANDLE made) {
+LooseLayer AsPixels(ZelLayer* made) {
     TurnTextIntoPixels(made);
     return LooseLayer(made);
 }
@@ -46,7 +46,7 @@ void Finish(PictureEdit& edit, uint32_t operationClass) {
 
 bool Gray(const Site& site) {
     PictureEdit edit(site);
-    if (!RemakeLayers(site, edit, true, [](HANDLE layer, Share) {
+    if (!RemakeLayers(site, edit, true, [](ZelLayer* layer, Share) {
             return LooseLayer(zopConvertLayer24ToGray(layer, nullptr));
         }))
         return false;
@@ -63,7 +63,7 @@ bool CanCrop(const Site& site) {
 }
 
 // A layer that lies outside becomes a transparent one.
-LooseLayer Cropped(HANDLE layer, HANDLE selection) {
+LooseLayer Cropped(ZelLayer* layer, ZelLayer* selection) {
     const RECT frame = LayerRect(selection);
     const bool isOutside = IsEmpty(Intersect(LayerRect(layer), frame));
     LooseLayer part = AsPixels(isOutside ? CopyLayerToRect(layer, frame).release()
@@ -76,14 +76,14 @@ void Crop(const Site& site) {
     if (!CanCrop(site))
         return;
     PictureEdit edit(site);
-    HANDLE selection = site.Selection();
+    ZelLayer* selection = site.Selection();
     const RECT frame = LayerRect(selection);
     if (IsEmpty(frame)) {
         if (edit.MergeFloat() && !edit.IsEmpty())
             Finish(edit, kClassCropOper);
         return;
     }
-    if (!RemakeLayers(site, edit, true, [&](HANDLE layer, Share) { return Cropped(layer, selection); }))
+    if (!RemakeLayers(site, edit, true, [&](ZelLayer* layer, Share) { return Cropped(layer, selection); }))
         return;
     edit.SetSize({WidthOf(frame), HeightOf(frame)});
     Finish(edit, kClassCropOper);
@@ -103,7 +103,7 @@ void SetResolution(const Site& site, PictureEdit& edit, int32_t across, int32_t 
 void Resize(const Site& site, const ResizeOperParams& params) {
     PictureEdit edit(site);
     HostProgress progress(site.control);
-    if (!RemakeLayers(site, edit, true, [&](HANDLE layer, Share share) {
+    if (!RemakeLayers(site, edit, true, [&](ZelLayer* layer, Share share) {
             return AsPixels(
                 zopResize(layer, &params.resize, progress.Range(share.start, share.end), nullptr));
         }))
@@ -145,7 +145,7 @@ void Rotate(const Site& site, const RotateOperParams& params) {
                          params.centreX, params.centreY, params.useCentre};
     PictureEdit edit(site);
     HostProgress progress(site.control);
-    if (!RemakeLayers(site, edit, params.allLayers, [&](HANDLE layer, Share share) {
+    if (!RemakeLayers(site, edit, params.allLayers, [&](ZelLayer* layer, Share share) {
             return AsPixels(zopRotateLayer(layer, &turn, progress.Range(share.start, share.end), nullptr));
         }))
         return;
@@ -159,7 +159,7 @@ void Flip(const Site& site, const FlipOperParams& params) {
     const FlipParams flip = {params.horizontal, size.cx, size.cy};
     PictureEdit edit(site);
     HostProgress progress(site.control);
-    if (RemakeLayers(site, edit, params.allLayers, [&](HANDLE layer, Share share) {
+    if (RemakeLayers(site, edit, params.allLayers, [&](ZelLayer* layer, Share share) {
             return AsPixels(zopFlipLayer(layer, &flip, progress.Range(share.start, share.end), nullptr));
         }))
         Finish(edit, kClassFlipOper);
@@ -181,7 +181,7 @@ void FlipRotate(const Site& site, const FlipRotateOperParams& params) {
     const FlipParams flip = {params.mirror == kMirrorHorizontal, after.cx, after.cy};
     PictureEdit edit(site);
     HostProgress progress(site.control);
-    if (!RemakeLayers(site, edit, params.allLayers, [&](HANDLE layer, Share share) {
+    if (!RemakeLayers(site, edit, params.allLayers, [&](ZelLayer* layer, Share share) {
             const int32_t middle =
                 share.start + (share.end - share.start) * PercentForTurning(params) / HostProgress::kAll;
             LooseLayer turned =

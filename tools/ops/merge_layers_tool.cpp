@@ -8,7 +8,7 @@ namespace {
 // Of layers, from the lowest up.
 using Indices = std::vector<int32_t>;
 
-bool IsShown(HANDLE layer) {
+bool IsShown(ZelLayer* layer) {
     return PropertyOf(layer, kLayerVisible) != 0;
 }
 

@@ -31,7 +31,7 @@ int32_t MarginOf(const StrokeOperParams& params) {
 }
 
 // Answers the layer as it now lies in the picture.
-HANDLE Stroke(const Site& site, const StrokeOperParams& params) {
+ZelLayer* Stroke(const Site& site, const StrokeOperParams& params) {
     const int32_t margin = MarginOf(params), index = site.CurrentIndex();
     if (margin < 0 || !site.Selection() || !site.Layer(index))
         return nullptr;
@@ -40,7 +40,7 @@ HANDLE Stroke(const Site& site, const StrokeOperParams& params) {
     if (hasFloat && !edit.ReplaceLayer(index, MergedWithFloat(site.Layer(index))))
         return nullptr;
 
-    HANDLE layer = site.Layer(index);
+    ZelLayer* layer = site.Layer(index);
     const RECT rect = LayerRect(layer);
     RECT needed = Unite(rect, Inflated(LayerRect(site.Selection()), margin, margin));
     if (!hasFloat)

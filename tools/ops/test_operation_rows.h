@@ -13,7 +13,7 @@ struct ClassRow {
     std::shared_ptr<const void> params = nullptr; // that change the test's picture
     bool previews = false;
     // What the layer must become; empty where that is left to chance or is tested elsewhere.
-    std::function<HANDLE(HANDLE layer)> expected = {};
+    std::function<ZelLayer*(ZelLayer* layer)> expected = {};
     bool needsSelection = false;
 
     ClassRow Random() const { return {name, id, params, previews}; }
@@ -33,16 +33,16 @@ ClassRow EditRow(std::string name, uint32_t id, const Params& params) {
 }
 
 inline ClassRow FilterRow(std::string name, uint32_t id,
-                          HANDLE (*filter)(HANDLE, FilterProgress*, int32_t*)) {
+                          ZelLayer* (*filter)(ZelLayer*, FilterProgress*, int32_t*)) {
     return {std::move(name), id, nullptr, false,
-            [=](HANDLE layer) { return filter(layer, nullptr, nullptr); }};
+            [=](ZelLayer* layer) { return filter(layer, nullptr, nullptr); }};
 }
 
 // `Block` is given only for a filter that takes an array.
 template <class Params, class Block = std::remove_const_t<Params>>
 ClassRow FilterRow(std::string name, uint32_t id,
-                   HANDLE (*filter)(HANDLE, Params*, FilterProgress*, int32_t*), const Block& params) {
-    return {std::move(name), id, std::make_shared<Block>(params), true, [=](HANDLE layer) {
+                   ZelLayer* (*filter)(ZelLayer*, Params*, FilterProgress*, int32_t*), const Block& params) {
+    return {std::move(name), id, std::make_shared<Block>(params), true, [=](ZelLayer* layer) {
                 Block copy = params;
                 FilterProgress progress = {};
                 return filter(layer, reinterpret_cast<Params*>(&copy), &progress, nullptr);

@@ -10,14 +10,14 @@
 namespace tools {
 namespace {
 
-LooseLayer AreaToFill(HANDLE layer, HANDLE selection, POINT seed, int32_t tolerance) {
+LooseLayer AreaToFill(ZelLayer* layer, ZelLayer* selection, POINT seed, int32_t tolerance) {
     LooseLayer area = FloodFillMask({layer, LayerRect(layer), seed, {tolerance, tolerance, tolerance}});
     if (!area || !selection)
         return area;
     return LooseLayer(zopSelectOperation(selection, area.get(), kMasksIntersect));
 }
 
-bool HasAnyIn(HANDLE mask, const RECT& tile) {
+bool HasAnyIn(ZelLayer* mask, const RECT& tile) {
     return !IsEmpty(Intersect(tile, LayerRect(mask))) && std::ranges::max(PixelsOf(mask, tile)) != 0;
 }
 

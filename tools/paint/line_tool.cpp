@@ -50,7 +50,7 @@ Values DrawLineCoverage(const DragCorners& line, const LineParams& params, const
     });
 }
 
-void ClearWhereMaskIsZero(Values& coverage, HANDLE mask, const RECT& tile, uint8_t missing) {
+void ClearWhereMaskIsZero(Values& coverage, ZelLayer* mask, const RECT& tile, uint8_t missing) {
     if (!mask)
         return;
     const Values values = PixelsOf(mask, tile, missing);
@@ -63,9 +63,9 @@ LooseLayer WithColorOver(LooseLayer tile, const Values& coverage, COLORREF color
     const RECT place = LayerRect(tile.get()), rect = InLayer(tile.get(), place);
     const int32_t depth = DepthOf(tile.get());
     LooseLayer paint = NewFilledLayer(rect, depth, color);
-    HANDLE mask = AttachNewMask(paint.get(), 0);
-    const std::unique_ptr<void, decltype(&zelDestroyPicture)> both(zelCreatePicture(nullptr),
-                                                                   zelDestroyPicture);
+    ZelLayer* mask = AttachNewMask(paint.get(), 0);
+    const std::unique_ptr<ZelPicture, decltype(&zelDestroyPicture)> both(zelCreatePicture(nullptr),
+                                                                         zelDestroyPicture);
     if (!mask || !both)
         return nullptr;
     SetPixelsOf(mask, rect, coverage);

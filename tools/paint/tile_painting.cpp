@@ -7,18 +7,18 @@ namespace {
 
 constexpr SIZE kTile = {256, 256};
 
-HANDLE TargetIn(HANDLE picture, int32_t index) {
-    HANDLE layer = zelGetLayer(picture, index, nullptr);
-    HANDLE floating = zelLayerGetFloat(layer, nullptr);
+ZelLayer* TargetIn(ZelPicture* picture, int32_t index) {
+    ZelLayer* layer = zelGetLayer(picture, index, nullptr);
+    ZelLayer* floating = zelLayerGetFloat(layer, nullptr);
     return floating ? floating : layer;
 }
 
-HANDLE MaskOf(HANDLE layer) {
+ZelLayer* MaskOf(ZelLayer* layer) {
     return zelLayerGetMask(layer, nullptr);
 }
 
 // A block that writing makes cannot be taken away again, and a mask of outlines ignores what is written.
-bool CanRewrite(HANDLE layer, const RECT& tile) {
+bool CanRewrite(ZelLayer* layer, const RECT& tile) {
     if (PropertyOf(layer, kLayerContentKind) != kContentRaster)
         return false;
     const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
@@ -29,9 +29,9 @@ bool CanRewrite(HANDLE layer, const RECT& tile) {
     });
 }
 
-LooseLayer CopyOfTile(HANDLE layer, const RECT& tile) {
+LooseLayer CopyOfTile(ZelLayer* layer, const RECT& tile) {
     LooseLayer copy = NewFilledLayer(tile, DepthOf(layer), 0);
-    HANDLE mask = AttachNewMask(copy.get(), kOpaque);
+    ZelLayer* mask = AttachNewMask(copy.get(), kOpaque);
     if (!mask)
         return nullptr;
     SetPixelsOf(copy.get(), tile, PixelsOf(layer, tile));
@@ -41,7 +41,7 @@ LooseLayer CopyOfTile(HANDLE layer, const RECT& tile) {
 }
 
 // `place` is in the layer's coordinates, which stay the same when the layer is moved.
-void ExchangePixels(HANDLE layer, const RECT& place, HANDLE tile) {
+void ExchangePixels(ZelLayer* layer, const RECT& place, ZelLayer* tile) {
     if (!layer)
         return;
     const RECT rect = LayerRect(layer), inPicture = Moved(place, rect.left, rect.top);
@@ -50,7 +50,7 @@ void ExchangePixels(HANDLE layer, const RECT& place, HANDLE tile) {
     SetPixelsOf(tile, LayerRect(tile), leaving);
 }
 
-bool ExchangeTile(HANDLE layer, const RECT& place, HANDLE tile) {
+bool ExchangeTile(ZelLayer* layer, const RECT& place, ZelLayer* tile) {
     return AnswerOr(false, [&] {
         ExchangePixels(layer, place, tile);
         ExchangePixels(MaskOf(layer), place, MaskOf(tile));
@@ -60,7 +60,7 @@ bool ExchangeTile(HANDLE layer, const RECT& place, HANDLE tile) {
 
 } // namespace
 
-HANDLE TilePainting::Target() const {
+ZelLayer* TilePainting::Target() const {
     return TargetIn(site_.picture, index_);
 }
 
@@ -77,7 +77,7 @@ bool TilePainting::ReplaceTarget(LooseLayer layer) {
 bool TilePainting::Prepare(bool liftsSelection) {
     if (!Target() || (zelFindLayerWithFloat(site_.picture) != index_ && !edit_.MergeFloat()))
         return false;
-    HANDLE layer = site_.Layer(index_);
+    ZelLayer* layer = site_.Layer(index_);
     if (Target() != layer)
         return true;
     if (liftsSelection && site_.Selection())
@@ -99,7 +99,7 @@ bool TilePainting::PaintTile(const RECT& tile, const std::function<LooseLayer(Lo
     const bool hasMask = MaskOf(painted.get()) || AttachNewMask(painted.get(), kOpaque);
     if (!hasMask || !ExchangeTile(Target(), place, painted.get()))
         return false;
-    edit_.Add([index = index_, place, held = std::move(painted)](HANDLE picture) {
+    edit_.Add([index = index_, place, held = std::move(painted)](ZelPicture* picture) {
         ExchangeTile(TargetIn(picture, index), place, held.get());
     });
     hasPainted_ = true;

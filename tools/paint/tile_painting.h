@@ -18,7 +18,7 @@ public:
     bool Prepare(bool liftsSelection);
 
     // The current layer, or its floating layer. Painting may put another in its place.
-    HANDLE Target() const;
+    ZelLayer* Target() const;
     std::vector<RECT> Tiles() const;
 
     // `paint` gets a layer with the tile's pixels and coverage, and answers one that has the new ones.

@@ -55,7 +55,7 @@ public:
 
 private:
     Values CoverageOf(const RECT& tile, const Values& pixels) const {
-        HANDLE mask = zelLayerGetMask(readable_ ? readable_.get() : search_.layer, nullptr);
+        ZelLayer* mask = zelLayerGetMask(readable_ ? readable_.get() : search_.layer, nullptr);
         Values coverage = PixelsOf(mask, tile, kOpaque);
         if (!isExtended_)
             return coverage;

@@ -11,9 +11,9 @@ struct Tolerances {
 };
 
 struct ColorSearch {
-    HANDLE layer; // of 8, 16, 24 or 48 bits
-    RECT area;    // where to look; it is transparent where the layer is not
-    POINT seed;   // a transparent one finds what is transparent, of any colour
+    ZelLayer* layer; // of 8, 16, 24 or 48 bits
+    RECT area;       // where to look; it is transparent where the layer is not
+    POINT seed;      // a transparent one finds what is transparent, of any colour
     Tolerances tolerances;
 };
 

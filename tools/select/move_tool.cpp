@@ -6,8 +6,8 @@ namespace tools {
 namespace {
 
 // With the floating layer of the layer at the index, when there is one.
-void MoveSelectionBy(HANDLE picture, int32_t index, POINT distance) {
-    for (HANDLE layer :
+void MoveSelectionBy(ZelPicture* picture, int32_t index, POINT distance) {
+    for (ZelLayer* layer :
          {zelGetSelection(picture, nullptr), zelLayerGetFloat(zelGetLayer(picture, index, nullptr), nullptr)})
         if (layer)
             SetPropertyOf(layer, kLayerRect, Moved(LayerRect(layer), distance.x, distance.y));
@@ -19,7 +19,7 @@ public:
     SelectionDrag(const Site& site, POINT press)
         : edit_(site), picture_(site.picture), index_(site.CurrentIndex()), press_(press), last_(press) {
         hasMerged_ = edit_.MergeFloat() && !edit_.IsEmpty();
-        edit_.Add([index = index_, back = back_](HANDLE picture) {
+        edit_.Add([index = index_, back = back_](ZelPicture* picture) {
             MoveSelectionBy(picture, index, *back);
             *back = {-back->x, -back->y};
         });
@@ -48,7 +48,7 @@ public:
 
 private:
     PictureEdit edit_;
-    const HANDLE picture_;
+    ZelPicture* const picture_;
     const int32_t index_;
     const POINT press_; // in the picture, as is last_
     POINT last_;

@@ -5,7 +5,7 @@
 namespace tools {
 namespace {
 
-LooseLayer Combined(HANDLE selection, LooseLayer shape, SelectCombineMode mode) {
+LooseLayer Combined(ZelLayer* selection, LooseLayer shape, SelectCombineMode mode) {
     using enum SelectCombineMode;
     if (!selection || mode == kReplace)
         return shape;

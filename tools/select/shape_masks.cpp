@@ -62,7 +62,7 @@ Values DrawnValues(const RECT& tile, const std::function<void(HDC)>& draw) {
 
 } // namespace
 
-void WriteMaskTile(HANDLE mask, const RECT& tile, const Values& values) {
+void WriteMaskTile(ZelLayer* mask, const RECT& tile, const Values& values) {
     if (!std::equal(values.begin() + 1, values.end(), values.begin()))
         SetPixelsOf(mask, tile, values);
     else if (!FillPixels(mask, InLayer(mask, tile), values[0]))

@@ -19,7 +19,7 @@ LooseLayer OutlineToMaskLayer(std::span<const POINT> points);
 LooseLayer CreateFigureMask(const RECT& box, const BoxFigure& figure);
 
 // Writes a part of a mask so that blocks of one value take no memory.
-void WriteMaskTile(HANDLE mask, const RECT& tile, const std::vector<uint8_t>& values);
+void WriteMaskTile(ZelLayer* mask, const RECT& tile, const std::vector<uint8_t>& values);
 
 // The coverage of one shape in a tile: `trace` chooses the brush or pen and gives the path, in the tile's
 // coordinates.

@@ -46,8 +46,8 @@ protected:
     }
     bool Tell(ZelObject tool, ToolInput message, POINT point) { return Send(tool, message, control, &point); }
 
-    HANDLE Engine() const { return Send(picture, kPictureGetHandle); }
-    HANDLE Selection() const { return zelGetSelection(Engine(), nullptr); }
+    ZelPicture* Engine() const { return Send(picture, kPictureGetHandle); }
+    ZelLayer* Selection() const { return zelGetSelection(Engine(), nullptr); }
 
     // The pixels of the picture that are not 255 inside and 0 outside.
     int CountMisselected(const Inside& isInside) const {

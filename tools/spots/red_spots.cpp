@@ -76,7 +76,7 @@ bool IsSpotPixel(SpotColor color, SpotColor seed) {
 
 // ---- The search
 
-Patch PatchOf(HANDLE layer, const RECT& rect) {
+Patch PatchOf(ZelLayer* layer, const RECT& rect) {
     return brushes::ReadPatch(layer, Intersect(rect, LayerRect(layer)));
 }
 
@@ -84,7 +84,7 @@ RECT SquareAround(POINT point, int32_t reach) {
     return Inflated(RectAt(point, {}), reach, reach);
 }
 
-std::optional<POINT> FindSpotSeed(HANDLE layer, POINT point) {
+std::optional<POINT> FindSpotSeed(ZelLayer* layer, POINT point) {
     const Patch window = PatchOf(layer, SquareAround(point, kSeedReach));
     std::optional<POINT> seed;
     int32_t best = 0;
@@ -99,7 +99,7 @@ std::optional<POINT> FindSpotSeed(HANDLE layer, POINT point) {
 }
 
 // The right and the lower edge of the answer are those of the last pixels.
-std::optional<RECT> GrowSpotRegion(HANDLE layer, POINT seed) {
+std::optional<RECT> GrowSpotRegion(ZelLayer* layer, POINT seed) {
     // It holds the pixel that makes a spot too large.
     const Patch patch = PatchOf(layer, SquareAround(seed, kMostSpotExtent + 2));
     const SpotColor seedColor = SpotHsv(patch.At(seed.x, seed.y));
@@ -161,7 +161,7 @@ void RepairPixel(uint8_t* pixel, int32_t weight) {
 
 } // namespace
 
-std::optional<Patch> RepairedSpotAt(HANDLE layer, POINT point) {
+std::optional<Patch> RepairedSpotAt(ZelLayer* layer, POINT point) {
     const std::optional<POINT> seed = FindSpotSeed(layer, point);
     const std::optional<RECT> bounds = seed ? GrowSpotRegion(layer, *seed) : std::nullopt;
     if (!bounds || !IsRoundEnough(*bounds))

@@ -9,6 +9,6 @@
 namespace tools {
 
 // The spot near a point as it is when repaired; none without one, or when it is too large or not round.
-std::optional<brushes::Patch> RepairedSpotAt(HANDLE layer, POINT point);
+std::optional<brushes::Patch> RepairedSpotAt(ZelLayer* layer, POINT point);
 
 } // namespace tools

@@ -12,7 +12,7 @@ bool RepairSpotAtPoint(const Site& site, POINT inView) {
         return false;
     const int32_t index = site.CurrentIndex();
     const brushes::LayerPlace place = brushes::UppermostAt(site.picture, index);
-    HANDLE layer = place.In(site.picture);
+    ZelLayer* layer = place.In(site.picture);
     const POINT point = site.ToPicture(inView);
     if (DepthOf(layer) != kPixel24 || !Contains(site.PictureRect(), point))
         return false;

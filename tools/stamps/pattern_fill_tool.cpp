@@ -20,7 +20,7 @@ int32_t LuminanceOf(const uint8_t* pixel) {
 // The copies of a pattern over a layer.
 class Tiles {
 public:
-    Tiles(HANDLE pattern, PatternTiling tiling, int32_t layerWidth) : tiling_(tiling) {
+    Tiles(ZelLayer* pattern, PatternTiling tiling, int32_t layerWidth) : tiling_(tiling) {
         const RECT rect = LayerRect(pattern);
         size_ = {WidthOf(rect), HeightOf(rect)};
         pixels_.resize(Stride() * size_.cy);
@@ -71,10 +71,10 @@ void PatternKernel(const PaintedRow& row, Tiles::Row tiles, const PatternParams&
     }
 }
 
-bool ApplyPattern(const Site& site, HANDLE pattern, const PatternParams& params) {
+bool ApplyPattern(const Site& site, ZelLayer* pattern, const PatternParams& params) {
     const int32_t index = site.CurrentIndex();
     const bool isLocked = PropertyOf(site.CurrentLayer(), kLayerCoverageLock);
-    HANDLE floating = zelLayerGetFloat(site.CurrentLayer(), nullptr);
+    ZelLayer* floating = zelLayerGetFloat(site.CurrentLayer(), nullptr);
     PictureEdit edit(site);
     if (DepthOf(pattern) != kPixel24 || !site.CurrentLayer() || (!floating && !edit.MergeFloat()))
         return false;
@@ -82,7 +82,7 @@ bool ApplyPattern(const Site& site, HANDLE pattern, const PatternParams& params)
     LooseLayer target =
         CopyForPainting(floating ? floating : site.CurrentLayer(), site.picture, !floating && !isLocked);
     const Tiles tiles(pattern, params.tiling, WidthOf(LayerRect(target.get())));
-    HANDLE selection = site.Selection();
+    ZelLayer* selection = site.Selection();
     if (!PaintRows(
             target.get(), LayerRect(selection ? selection : target.get()), selection,
             [&](const PaintedRow& row) { PatternKernel(row, tiles.RowAt(row.start), params, isLocked); }))
@@ -116,7 +116,7 @@ private:
     }
 
     PatternParams params_ = {};
-    std::shared_ptr<void> pattern_; // a layer, which nobody changes
+    std::shared_ptr<ZelLayer> pattern_; // a layer, which nobody changes
     GivenControl control_;
 };
 

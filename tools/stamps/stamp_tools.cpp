@@ -15,12 +15,12 @@ namespace {
 
 // What a drag has made of the stamp.
 struct Imprint {
-    HANDLE shape; // with the box as its rectangle
+    ZelLayer* shape; // with the box as its rectangle
     int32_t opacity;
     COLORREF color;
 };
 
-LooseLayer ScaledInto(HANDLE stamp, const RECT& box) {
+LooseLayer ScaledInto(ZelLayer* stamp, const RECT& box) {
     const RECT rect = LayerRect(stamp);
     const ResizeParams scale = {WidthOf(box), WidthOf(rect), HeightOf(box), HeightOf(rect), kResizeByArea};
     LooseLayer scaled(zopResize(stamp, &scale, nullptr, nullptr));
@@ -176,7 +176,7 @@ private:
     }
 
     StampFillParams params_ = {};
-    std::shared_ptr<void> stamp_; // a layer, which nobody changes
+    std::shared_ptr<ZelLayer> stamp_; // a layer, which nobody changes
     GivenControl control_;
     NotCopied<BoxDrag> drag_;
 };

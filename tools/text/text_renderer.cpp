@@ -80,7 +80,7 @@ LooseLayer BuildTextLayer(const TextBlock& text, const Ink& ink, int32_t depth) 
     const POINT corner = {ink.offset.x - after, ink.offset.y - after};
     LooseLayer layer = NewFilledLayer(RectAt(corner, size), depth,
                                       depth == kPixel8 ? LumaOfColor(ink.color) : ink.color & kWhite);
-    HANDLE mask = AttachNewMask(layer.get(), 0);
+    ZelLayer* mask = AttachNewMask(layer.get(), 0);
     if (!mask)
         return nullptr;
     std::vector<uint8_t> levels(static_cast<size_t>(size.cx) * size.cy);
@@ -94,15 +94,15 @@ LooseLayer BuildTextLayer(const TextBlock& text, const Ink& ink, int32_t depth) 
 }
 
 LooseLayer MergeTwoLayers(LooseLayer upper, LooseLayer lower) {
-    const std::unique_ptr<void, decltype(&zelDestroyPicture)> picture(zelCreatePicture(nullptr),
-                                                                      zelDestroyPicture);
+    const std::unique_ptr<ZelPicture, decltype(&zelDestroyPicture)> picture(zelCreatePicture(nullptr),
+                                                                            zelDestroyPicture);
     if (!upper || !lower || !picture)
         return nullptr;
     const RECT both = Unite(LayerRect(upper.get()), LayerRect(lower.get()));
     SetPropertyOf(picture.get(), kPictureWidth, WidthOf(both));
     SetPropertyOf(picture.get(), kPictureHeight, HeightOf(both));
     SetPropertyOf(picture.get(), kPictureBitsPerPixel, DepthOf(lower.get()));
-    for (HANDLE layer : {upper.release(), lower.release()}) {
+    for (ZelLayer* layer : {upper.release(), lower.release()}) {
         SetPropertyOf(layer, kLayerRect, Moved(LayerRect(layer), -both.left, -both.top));
         zelInsertLayer(picture.get(), layer, 1);
     }

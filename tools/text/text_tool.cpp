@@ -6,7 +6,7 @@ namespace tools {
 namespace {
 
 // Where the text itself starts in the picture.
-POINT OriginOfText(HANDLE layer) {
+POINT OriginOfText(ZelLayer* layer) {
     const auto record = PropertyOf<TextLayerRecord>(layer, kLayerTextRecord);
     zelHeapFree(nullptr, record.text);
     const RECT rect = LayerRect(layer);
@@ -28,7 +28,7 @@ void Finish(PictureEdit& edit, bool isRecorded) {
 }
 
 bool RestyleTextLayer(const Site& site, const TextToolParams& params) {
-    HANDLE old = site.CurrentLayer();
+    ZelLayer* old = site.CurrentLayer();
     LooseLayer layer = RenderAt(site, params, OriginOfText(old));
     std::array<char16_t, MAX_PATH> name = {};
     const int32_t nameSize = zelGetLayerProperty(old, kLayerName, name.data(), sizeof name, nullptr);

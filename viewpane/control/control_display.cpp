@@ -105,7 +105,7 @@ Word ImageControl::HandleDisplay(const Call& call) {
 
 void ImageControl::SetPicture(ZelObject picture) {
     picture_ = picture;
-    SetPropertyOf<HANDLE>(view_, kViewPicture, Send(picture, kPictureGetHandle));
+    SetPropertyOf(view_, kViewPicture, Send(picture, kPictureGetHandle));
     EnsureWindow();
     Send(self, kElementLayoutChanged);
 }

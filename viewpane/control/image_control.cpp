@@ -43,7 +43,7 @@ std::optional<uint32_t> ToolCodeOf(Input input) {
     }
 }
 
-bool SetBackground(HANDLE view, const BlockRecord* source) {
+bool SetBackground(ZelView* view, const BlockRecord* source) {
     FreeBlock block = source ? CopyIntoBlock(*source) : nullptr;
     if (!block)
         return false;
@@ -51,7 +51,7 @@ bool SetBackground(HANDLE view, const BlockRecord* source) {
     return SetPropertyOf(view, kViewBackground, block.release());
 }
 
-bool SetGamma(HANDLE view, const DisplayGamma* gamma) {
+bool SetGamma(ZelView* view, const DisplayGamma* gamma) {
     if (!gamma)
         return false;
     SetPropertyOf(view, kViewGammaOn, gamma->on);
@@ -63,7 +63,7 @@ bool SetGamma(HANDLE view, const DisplayGamma* gamma) {
     return true;
 }
 
-bool GetGamma(HANDLE view, DisplayGamma* gamma) {
+bool GetGamma(ZelView* view, DisplayGamma* gamma) {
     if (!gamma)
         return false;
     gamma->on = PropertyOf(view, kViewGammaOn);

@@ -73,7 +73,7 @@ private:
     void SetBarMode(ScrollBarMode mode);
     void LayOutAroundBars();
 
-    HANDLE view_;
+    ZelView* view_;
     std::unique_ptr<ViewWindow> window_;
     ElementLink picture_, toolList_, tool_;
     ElementLink preview_, corner_;

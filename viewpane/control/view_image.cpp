@@ -112,7 +112,7 @@ void GiveViewImages(ZelObject element) {
     Send(Send(element, kElementGetPart, 1, 0), kSetSize, 0, &size);
 }
 
-void BindViewImages(ZelObject element, HANDLE cache, ZelObject control) {
+void BindViewImages(ZelObject element, ZelLayer* cache, ZelObject control) {
     const ZelObject canvas = Send(Send(element, kElementGetPart, 1, 0), kLookGetCanvas, 0);
     Send(Send(canvas, kCanvasGetPicture, kPlaneColor), kViewImageBind, cache, control);
     Send(Send(canvas, kCanvasGetPicture, kPlaneAlpha), kViewImageBind, zelLayerGetMask(cache, nullptr),

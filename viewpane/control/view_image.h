@@ -20,7 +20,7 @@ private:
     RunKind Run(POINT from, int32_t* length) const;
     int32_t RowsFrom(int32_t y) const;
 
-    HANDLE layer_ = nullptr; // the view's; a mask without one is opaque
+    ZelLayer* layer_ = nullptr; // the view's; a mask without one is opaque
     ElementLink control_;
 };
 
@@ -28,6 +28,6 @@ private:
 void GiveViewImages(ZelObject element);
 
 // Has the look of the element show a cache and its mask; null shows nothing.
-void BindViewImages(ZelObject element, HANDLE cache, ZelObject control);
+void BindViewImages(ZelObject element, ZelLayer* cache, ZelObject control);
 
 } // namespace viewpane

@@ -46,7 +46,7 @@ bool PassMouse(ZelObject control, UINT message, LPARAM packedPoint) {
 
 // ---- Life
 
-std::unique_ptr<ViewWindow> ViewWindow::Create(HWND parent, ZelObject control, HANDLE view,
+std::unique_ptr<ViewWindow> ViewWindow::Create(HWND parent, ZelObject control, ZelView* view,
                                                const RECT& place) {
     if (!parent)
         return nullptr;

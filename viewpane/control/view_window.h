@@ -11,9 +11,10 @@ namespace viewpane {
 class ViewWindow {
 public:
     // Null when no window can be made. `place` is in the parent's client area.
-    static std::unique_ptr<ViewWindow> Create(HWND parent, ZelObject control, HANDLE view, const RECT& place);
+    static std::unique_ptr<ViewWindow> Create(HWND parent, ZelObject control, ZelView* view,
+                                              const RECT& place);
 
-    ViewWindow(ZelObject control, HANDLE view) : control_(control), view_(view) {}
+    ViewWindow(ZelObject control, ZelView* view) : control_(control), view_(view) {}
     ViewWindow(const ViewWindow&) = delete;
     ~ViewWindow();
 
@@ -44,7 +45,7 @@ private:
     void PaintBuffered(HDC context, const RECT& area);
 
     const ZelObject control_;
-    const HANDLE view_;
+    ZelView* const view_;
     HWND window_ = nullptr;
 };
 

@@ -10,19 +10,13 @@ ActionFinder::~ActionFinder() {
         Send(element, kActionBind, nullptr);
 }
 
-int32_t ActionFinder::Find(Getter get, HANDLE list, int32_t offset, ActionQuery* query) {
-    ActionDesc description = {};
-    HANDLE action = nullptr;
-    const int32_t result = get(list, offset, &description, &action);
-    if (!action || !query)
-        return result;
+ZelObject ActionFinder::ElementOf(ZelAction* action) {
     ZelObject element = PropertyOf<ZelObject>(action, kActionElementProperty);
     if (!element) {
         element = made_.emplace_back(ObjectRef::New(kClassAction));
         Send(element, kActionBind, action);
     }
-    *query = {description, element};
-    return result;
+    return element;
 }
 
 ActionElement::ActionElement(const ActionElement& original)
@@ -61,7 +55,7 @@ Word ActionElement::Handle(const Call& call) {
 }
 
 // With kActionDropped the element is gone when the creator returns.
-int32_t ActionElement::Forward(HANDLE, intptr_t data, int32_t operation, void* element) {
+int32_t ActionElement::Forward(ZelAction*, intptr_t data, int32_t operation, void* element) {
     const ActionElement* part = static_cast<ActionElement*>(element);
     if (!part->descriptor_.callback)
         return 0;
@@ -69,13 +63,13 @@ int32_t ActionElement::Forward(HANDLE, intptr_t data, int32_t operation, void* e
                                       part->creatorWord_);
 }
 
-HANDLE ActionElement::NewAction(const ActionDescriptor& descriptor) {
+ZelAction* ActionElement::NewAction(const ActionDescriptor& descriptor) {
     const ActionDesc description = {Word(descriptor.data), descriptor.kind, Forward, descriptor.creatorClass};
     return zelCreateAction(&description, this, nullptr);
 }
 
 bool ActionElement::Create(intptr_t creatorWord, const ActionDescriptor& descriptor) {
-    HANDLE action = action_ ? nullptr : NewAction(descriptor);
+    ZelAction* action = action_ ? nullptr : NewAction(descriptor);
     if (!action)
         return false;
     descriptor_ = descriptor;
@@ -85,7 +79,7 @@ bool ActionElement::Create(intptr_t creatorWord, const ActionDescriptor& descrip
     return true;
 }
 
-void ActionElement::Bind(HANDLE action) {
+void ActionElement::Bind(ZelAction* action) {
     if (PropertyOf<ZelObject>(action_, kActionElementProperty) == self)
         SetPropertyOf(action_, kActionElementProperty, ZelObject{});
     isCreator_ = isCreator_ && action == action_;
@@ -93,7 +87,8 @@ void ActionElement::Bind(HANDLE action) {
     SetPropertyOf(action_, kActionElementProperty, self);
 }
 
-bool ActionElement::Insert(int32_t (*insert)(HANDLE, HANDLE), HANDLE list) {
+template <class List>
+bool ActionElement::Insert(int32_t (*insert)(List*, ZelAction*), List* list) {
     if (!action_)
         return false;
     const int32_t result = list ? insert(list, action_) : kImagingFailed;

@@ -11,15 +11,24 @@ namespace viewpane {
 // for actions without one; those actions stay their creators'.
 class ActionFinder {
 public:
-    using Getter = int32_t (*)(HANDLE list, int32_t offset, ActionDesc* description, HANDLE* action);
-
     ActionFinder() = default;
     ActionFinder(const ActionFinder&) = delete;
     ~ActionFinder();
 
-    int32_t Find(Getter get, HANDLE list, int32_t offset, ActionQuery* query);
+    template <class List>
+    int32_t Find(int32_t (*get)(List*, int32_t, ActionDesc*, ZelAction**), List* list, int32_t offset,
+                 ActionQuery* query) {
+        ActionDesc description = {};
+        ZelAction* action = nullptr;
+        const int32_t result = get(list, offset, &description, &action);
+        if (action && query)
+            *query = {description, ElementOf(action)};
+        return result;
+    }
 
 private:
+    ZelObject ElementOf(ZelAction* action);
+
     std::vector<ObjectRef> made_;
 };
 
@@ -36,14 +45,15 @@ public:
     Word Handle(const Call& call);
 
 private:
-    static int32_t Forward(HANDLE action, intptr_t data, int32_t operation, void* element);
+    static int32_t Forward(ZelAction* action, intptr_t data, int32_t operation, void* element);
 
-    HANDLE NewAction(const ActionDescriptor& descriptor);
+    ZelAction* NewAction(const ActionDescriptor& descriptor);
     bool Create(intptr_t creatorWord, const ActionDescriptor& descriptor);
-    void Bind(HANDLE action);
-    bool Insert(int32_t (*insert)(HANDLE list, HANDLE action), HANDLE list);
+    void Bind(ZelAction* action);
+    template <class List>
+    bool Insert(int32_t (*insert)(List* list, ZelAction* action), List* list);
 
-    HANDLE action_ = nullptr;
+    ZelAction* action_ = nullptr;
     bool isCreator_ = false; // of action_
     ActionDescriptor descriptor_ = {};
     intptr_t creatorWord_ = 0;

@@ -43,7 +43,7 @@ LayerPalette ReadPalette(const Bytes& bytes, const BITMAPINFOHEADER& header) {
     return palette;
 }
 
-void AttachPalette(HANDLE layer, const Bytes& bytes, const BITMAPINFOHEADER& header) {
+void AttachPalette(ZelLayer* layer, const Bytes& bytes, const BITMAPINFOHEADER& header) {
     const LayerPalette grey = GreyRamp();
     const LayerPalette palette = header.biBitCount == kOneBit ? grey : ReadPalette(bytes, header);
     if (header.biBitCount != kOneBit && std::memcmp(&palette, &grey, sizeof grey) == 0)
@@ -56,7 +56,7 @@ void AttachPalette(HANDLE layer, const Bytes& bytes, const BITMAPINFOHEADER& hea
 }
 
 // 0 or the engine's error.
-int32_t WriteOneBitRows(HANDLE layer, const uint8_t* topRow, ptrdiff_t stride, SIZE size) {
+int32_t WriteOneBitRows(ZelLayer* layer, const uint8_t* topRow, ptrdiff_t stride, SIZE size) {
     std::vector<uint8_t> grey(size.cx);
     for (int32_t y = 0; y < size.cy; y++) {
         const uint8_t* bits = topRow + y * stride;
@@ -68,7 +68,7 @@ int32_t WriteOneBitRows(HANDLE layer, const uint8_t* topRow, ptrdiff_t stride, S
     return 0;
 }
 
-int32_t WriteRows(HANDLE layer, const Bytes& bytes, const BITMAPINFOHEADER& header, SIZE size) {
+int32_t WriteRows(ZelLayer* layer, const Bytes& bytes, const BITMAPINFOHEADER& header, SIZE size) {
     Bytes rows = bytes.From(StartOfRows(header));
     std::vector<uint8_t> unpacked;
     if (header.biCompression == BI_RLE8 || header.biCompression == BI_RLE4) {

@@ -19,12 +19,12 @@ constexpr NumberProperty kNumbers[] = {
     {kLayerContentKind, kLayerGetContentKind, kLayerSetContentKind},
 };
 
-bool WriteBits(HANDLE layer, const LayerBitsRecord* bits) {
+bool WriteBits(ZelLayer* layer, const LayerBitsRecord* bits) {
     return bits && zelSetLayerBits(bits->data, layer, bits->rect.left, bits->rect.top, bits->rect.right,
                                    bits->rect.bottom, bits->stride, bits->value) == 0;
 }
 
-bool ReadBits(HANDLE layer, const LayerBitsRecord* bits) {
+bool ReadBits(ZelLayer* layer, const LayerBitsRecord* bits) {
     return bits && zelGetLayerBits(bits->data, layer, bits->rect.left, bits->rect.top, bits->rect.right,
                                    bits->rect.bottom, bits->stride) == 0;
 }
@@ -33,9 +33,9 @@ bool ReadBits(HANDLE layer, const LayerBitsRecord* bits) {
 
 // ---- Life
 
-ZelObject LayerElement::NewOwning(HANDLE layer) {
+ZelObject LayerElement::NewOwning(ZelLayer* layer) {
     // What was made from a layer has the elements of neither that nor its mask.
-    for (HANDLE part : {layer, zelLayerGetMask(layer, nullptr)})
+    for (ZelLayer* part : {layer, zelLayerGetMask(layer, nullptr)})
         if (ExistingElementOf(part))
             SetPropertyOf(part, kLayerElement, ZelObject{});
     ZelObject element = ElementOfLayer(layer);
@@ -44,7 +44,7 @@ ZelObject LayerElement::NewOwning(HANDLE layer) {
     return element;
 }
 
-ZelObject LayerElement::NewBorrowing(HANDLE layer) {
+ZelObject LayerElement::NewBorrowing(ZelLayer* layer) {
     ZelObject element = layer ? Zel0CreateObj(kClassLayer) : nullptr;
     if (LayerElement* part = Of(element)) {
         part->layer_ = layer;
@@ -53,7 +53,7 @@ ZelObject LayerElement::NewBorrowing(HANDLE layer) {
     return element;
 }
 
-HANDLE LayerElement::LayerOf(ZelObject element) {
+ZelLayer* LayerElement::LayerOf(ZelObject element) {
     const LayerElement* part = Of(element);
     return part ? part->layer_ : nullptr;
 }
@@ -69,13 +69,13 @@ void LayerElement::OnCopy(ZelObject) {
 }
 
 void LayerElement::OnDestroy() {
-    HANDLE layer = isBorrowed_ ? nullptr : layer_;
+    ZelLayer* layer = isBorrowed_ ? nullptr : layer_;
     Bind(nullptr);
     if (layer && !ExistingElementOf(layer)) // else another element was bound to it since
         DisposeLayer(layer);
 }
 
-void LayerElement::Bind(HANDLE layer) {
+void LayerElement::Bind(ZelLayer* layer) {
     if (!isBorrowed_ && ExistingElementOf(layer_) == self)
         SetPropertyOf(layer_, kLayerElement, ZelObject{});
     layer_ = layer;
@@ -84,7 +84,7 @@ void LayerElement::Bind(HANDLE layer) {
 }
 
 bool LayerElement::Create(const RECT& rect) {
-    HANDLE layer = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
+    ZelLayer* layer = zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr);
     if (layer)
         Bind(layer);
     return layer;

@@ -9,11 +9,11 @@ class LayerElement : public ZelClass<LayerElement, kClassLayer, kClassElement> {
 public:
     // Both make an element with one reference, and give null for null. The second is for a layer that the
     // engine makes and ends as it likes.
-    static ZelObject NewOwning(HANDLE layer);
-    static ZelObject NewBorrowing(HANDLE layer);
+    static ZelObject NewOwning(ZelLayer* layer);
+    static ZelObject NewBorrowing(ZelLayer* layer);
 
     // Null when the object is no layer element.
-    static HANDLE LayerOf(ZelObject element);
+    static ZelLayer* LayerOf(ZelObject element);
 
     LayerElement() = default;
     LayerElement(const LayerElement& other);
@@ -27,11 +27,11 @@ private:
     Word HandleProperty(const Call& call);
     Word HandleOperation(const Call& call); // layer_operations.cpp
 
-    void Bind(HANDLE layer);
+    void Bind(ZelLayer* layer);
     bool Create(const RECT& rect);
     bool Fill(int32_t value);
 
-    HANDLE layer_ = nullptr;
+    ZelLayer* layer_ = nullptr;
     bool isBorrowed_ = false;
     ElementLink owner_;
 };

@@ -34,12 +34,12 @@ TEST_F(PictureTest, ALayerEndsWithItsMaskAndItsFloatingLayer) {
     const ZelObject floating = Send(layer, kLayerCreateFloat, selection, 0); // cutting makes a mask
     Send(layer, kLayerSetFloat, floating);
     EXPECT_EQ(Send(layer, kLayerGetFloat), floating);
-    const HANDLE parts[] = {Send(layer, kLayerGetHandle), Send(floating, kLayerGetHandle),
-                            Send(Send(layer, kLayerGetMask), kLayerGetHandle)};
-    for (HANDLE part : parts)
+    ZelLayer* const parts[] = {Send(layer, kLayerGetHandle), Send(floating, kLayerGetHandle),
+                               Send(Send(layer, kLayerGetMask), kLayerGetHandle)};
+    for (ZelLayer* part : parts)
         ASSERT_TRUE(zelCheckBaseObjectType(part, kTypeLayer));
     layer.Reset();
-    for (HANDLE part : parts)
+    for (ZelLayer* part : parts)
         EXPECT_FALSE(zelCheckBaseObjectType(part, kTypeLayer));
 }
 
@@ -62,7 +62,7 @@ TEST_F(PictureTest, OperationsMakeNewLayersAndLeaveTheirSource) {
     EXPECT_EQ(PixelOf(made(kLayerClone, true), 9, 8), 0u);
 
     // The reduced copy stays the layer's.
-    HANDLE reduced = Send(made(kLayerGetReduced, 100), kLayerGetHandle);
+    ZelLayer* reduced = Send(made(kLayerGetReduced, 100), kLayerGetHandle);
     ASSERT_TRUE(reduced);
     EXPECT_LT(PropertyOf<RECT>(reduced, kLayerRect).right, 600);
     EXPECT_GE(PropertyOf<RECT>(reduced, kLayerRect).right, 100);

@@ -12,7 +12,7 @@ FilterProgress CopyOf(const FilterProgress* progress) {
     return progress ? *progress : FilterProgress{};
 }
 
-HANDLE Convert(HANDLE layer, intptr_t conversion, const FilterProgress* progress) {
+ZelLayer* Convert(ZelLayer* layer, intptr_t conversion, const FilterProgress* progress) {
     constexpr ConvertMode kModes[] = {kConvertTo48, kConvertTo8,  kConvertTo24, kConvertTo16,
                                       kConvertTo8,  kConvertTo24, kConvertTo24, kConvertTo16};
     if (conversion < 0 || conversion >= std::ssize(kModes))
@@ -21,7 +21,7 @@ HANDLE Convert(HANDLE layer, intptr_t conversion, const FilterProgress* progress
     return zopConvertLayer(layer, kModes[conversion], &own, nullptr);
 }
 
-HANDLE CreateShadow(HANDLE layer, const AddShadowParams* shadow, const FilterProgress* progress) {
+ZelLayer* CreateShadow(ZelLayer* layer, const AddShadowParams* shadow, const FilterProgress* progress) {
     if (!shadow)
         return nullptr;
     const CreateShadowParams params = {shadow->red,     shadow->green, shadow->blue,   shadow->xOffset,
@@ -30,7 +30,7 @@ HANDLE CreateShadow(HANDLE layer, const AddShadowParams* shadow, const FilterPro
     return zopCreateShadow(layer, &params, &own, nullptr);
 }
 
-HANDLE Flip(HANDLE layer, bool horizontally, FilterProgress* progress) {
+ZelLayer* Flip(ZelLayer* layer, bool horizontally, FilterProgress* progress) {
     const auto rect = PropertyOf<RECT>(layer, kLayerRect);
     const FlipParams params = {horizontally, WidthOf(rect), HeightOf(rect)};
     return zopFlipLayer(layer, &params, progress, nullptr);

@@ -16,8 +16,8 @@ struct NumberProperty {
 constexpr Message kOnlyRead = {}, kOnlyWritten = {};
 
 // Nothing when the table does not have the message.
-inline std::optional<Word> AnswerNumberProperty(std::span<const NumberProperty> table, HANDLE object,
-                                                const Call& call) {
+inline std::optional<Word> AnswerNumberProperty(std::span<const NumberProperty> table,
+                                                ZelEngineObject* object, const Call& call) {
     for (const NumberProperty& property : table) {
         if (call.message == property.get)
             return PropertyOf(object, property.id);

@@ -25,12 +25,12 @@ constexpr NumberProperty kNumbers[] = {
 
 // ---- Properties
 
-bool SetSize(HANDLE picture, const SIZE* size) {
+bool SetSize(ZelPicture* picture, const SIZE* size) {
     return size && SetPropertyOf(picture, kPictureWidth, size->cx) &&
            SetPropertyOf(picture, kPictureHeight, size->cy);
 }
 
-int32_t SetPath(HANDLE picture, const char16_t* path) {
+int32_t SetPath(ZelPicture* picture, const char16_t* path) {
     char16_t whole[MAX_PATH] = {};
     if (!path || std::u16string_view(path).copy(whole, MAX_PATH) == MAX_PATH)
         return kImagingArgument;
@@ -48,14 +48,14 @@ struct Rational {
     uint32_t numerator, denominator;
 };
 
-bool SetResolution(HANDLE picture, Resolution which, int32_t dotsPerInch) {
+bool SetResolution(ZelPicture* picture, Resolution which, int32_t dotsPerInch) {
     const Rational exact = {static_cast<uint32_t>(dotsPerInch), 1};
     SetPropertyOf(picture, which.item, dotsPerInch);
     zelSetExifInfo(picture, which.tag, &exact, sizeof exact);
     return true;
 }
 
-int32_t ResolutionOf(HANDLE picture, Resolution which) {
+int32_t ResolutionOf(ZelPicture* picture, Resolution which) {
     Rational exact = {};
     zelGetExifInfo(picture, which.tag, &exact, sizeof exact);
     const uint32_t whole = exact.denominator ? exact.numerator / exact.denominator : 0;
@@ -63,7 +63,7 @@ int32_t ResolutionOf(HANDLE picture, Resolution which) {
                  : PropertyOf(picture, which.item);
 }
 
-int32_t PassRecord(HANDLE picture, Message message, const PicturePropertyRecord& record) {
+int32_t PassRecord(ZelPicture* picture, Message message, const PicturePropertyRecord& record) {
     switch (message) {
     case kPictureSetProperty:
         return zelSetPictureProperty(picture, record.id, record.data, record.size, 0);
@@ -78,12 +78,12 @@ int32_t PassRecord(HANDLE picture, Message message, const PicturePropertyRecord&
 
 // ---- Pixels
 
-HANDLE Flatten(HANDLE picture, const RECT* area, const BlockRecord* background) {
+ZelLayer* Flatten(ZelPicture* picture, const RECT* area, const BlockRecord* background) {
     const FreeBlock tile = background ? CopyIntoBlock(*background) : nullptr;
     return zelMergeLayers(picture, 1, 1, tile.get(), area, 0, nullptr);
 }
 
-bool ReadBits(HANDLE picture, const LayerBitsRecord* bits) {
+bool ReadBits(ZelPicture* picture, const LayerBitsRecord* bits) {
     const FreeBlock block(bits && bits->data ? zelCreateBlock(0, bits->kind, nullptr) : nullptr);
     if (!block)
         return false;
@@ -93,7 +93,7 @@ bool ReadBits(HANDLE picture, const LayerBitsRecord* bits) {
                              bits->stride) == 0;
 }
 
-int32_t ReadConvertedBits(decltype(&zelGetBitsInTargetCS) read, HANDLE picture,
+int32_t ReadConvertedBits(decltype(&zelGetBitsInTargetCS) read, ZelPicture* picture,
                           const TargetBitsRecord* bits) {
     if (!bits)
         return kImagingArgument;
@@ -101,10 +101,10 @@ int32_t ReadConvertedBits(decltype(&zelGetBitsInTargetCS) read, HANDLE picture,
                 bits->outputStride, bits->progress);
 }
 
-bool ResizeBitmap(HANDLE picture, int32_t depth, const SIZE* size) {
+bool ResizeBitmap(ZelPicture* picture, int32_t depth, const SIZE* size) {
     if (!size || PropertyOf(picture, kPictureLayerCount) != 1)
         return false;
-    HANDLE resized = zelDibLayerLinearResize(zelGetLayer(picture, 1, nullptr), depth, size->cx, size->cy);
+    ZelLayer* resized = zelDibLayerLinearResize(zelGetLayer(picture, 1, nullptr), depth, size->cx, size->cy);
     if (!resized)
         return false;
     SetSize(picture, size);
@@ -143,7 +143,7 @@ void PictureElement::OnDestroy() {
     Hold(nullptr);
 }
 
-void PictureElement::Hold(HANDLE picture) {
+void PictureElement::Hold(ZelPicture* picture) {
     if (picture_) {
         zelRemoveAction(picture_); // its steps end while the picture is whole
         for (int32_t index = PropertyOf(picture_, kPictureLayerCount); index > 0; index--)
@@ -311,8 +311,8 @@ bool PictureElement::InsertLayer(int32_t position, ZelObject element) {
 }
 
 ZelObject PictureElement::SetSelection(ZelObject element) {
-    HANDLE mask = LayerElement::LayerOf(element);
-    HANDLE before = zelSetSelection(picture_, mask, nullptr);
+    ZelLayer* mask = LayerElement::LayerOf(element);
+    ZelLayer* before = zelSetSelection(picture_, mask, nullptr);
     SetPropertyOf(picture_, kPictureSelection, mask);
     return before == mask ? nullptr : ElementOfLayer(before);
 }
@@ -328,9 +328,9 @@ ZelObject PictureElement::Convert(intptr_t mode, const FilterProgress* progress)
     converted->Hold(zelClonePicture(picture_, 0, nullptr));
     if (!SetPropertyOf(converted->picture_, kPictureBitsPerPixel, kDepthOfMode[mode]))
         return nullptr;
-    for (int32_t index = 1; HANDLE layer = zelGetLayer(picture_, index, nullptr); index++) {
+    for (int32_t index = 1; ZelLayer* layer = zelGetLayer(picture_, index, nullptr); index++) {
         FilterProgress own = progress ? *progress : FilterProgress{};
-        HANDLE result = zopConvertLayer(layer, mode, &own, nullptr);
+        ZelLayer* result = zopConvertLayer(layer, mode, &own, nullptr);
         if (!converted->InsertLayer(index, LayerElement::NewOwning(result)))
             return nullptr;
     }

@@ -20,7 +20,7 @@ private:
     Word HandleProperties(const Call& call);
 
     // Ends the picture that it holds, with the elements of all its layers.
-    void Hold(HANDLE picture);
+    void Hold(ZelPicture* picture);
     bool Create(const SIZE* size);
     template <class Import, class File>
     int32_t Load(Import import, const PictureLoadRecord* record, File* file);
@@ -31,7 +31,7 @@ private:
     ZelObject SetSelection(ZelObject element);
     ZelObject Convert(intptr_t mode, const FilterProgress* progress) const;
 
-    HANDLE picture_ = nullptr;
+    ZelPicture* picture_ = nullptr;
     ActionFinder actions_;
 };
 

@@ -13,7 +13,7 @@ int32_t SaveAs(ZelObject picture, const std::u16string& path) {
     return Send(picture, kPictureSave, &record, path.c_str());
 }
 
-bool IsLayer(HANDLE layer) {
+bool IsLayer(ZelLayer* layer) {
     return zelCheckBaseObjectType(layer, kTypeLayer);
 }
 
@@ -78,7 +78,7 @@ TEST_F(PictureTest, LendsTheElementsOfItsLayersAndHandsOverRemovedOnes) {
 
     const ObjectRef copy = ObjectRef::Take(Zel0CopyObject(picture));
     const ObjectRef flat = ObjectRef::Take(Send(picture, kPictureFlatten));
-    HANDLE layer = Send(top, kLayerGetHandle);
+    ZelLayer* layer = Send(top, kLayerGetHandle);
     ASSERT_EQ(Send(picture, kPictureRemoveLayer, 2), top);
     Zel0Release(top);
     EXPECT_FALSE(IsLayer(layer));

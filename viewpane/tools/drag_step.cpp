@@ -10,12 +10,12 @@ namespace {
 constexpr int32_t kRecorded = 2;
 constexpr int32_t kUndoneOrRedone = 3;
 
-RECT RectOf(HANDLE layer) {
+RECT RectOf(ZelLayer* layer) {
     return PropertyOf<RECT>(layer, kLayerRect);
 }
 
 // Whether a mask is above 0 at a point of the picture. It is `unwritten` where it has no pixels.
-bool IsSetAt(HANDLE mask, POINT point, uint8_t unwritten) {
+bool IsSetAt(ZelLayer* mask, POINT point, uint8_t unwritten) {
     if (!Contains(RectOf(mask), point) || PropertyOf(mask, kLayerBitsPerPixel) != kPixel8)
         return false;
     zelPPtoLP(mask, &point, 1);
@@ -24,15 +24,15 @@ bool IsSetAt(HANDLE mask, POINT point, uint8_t unwritten) {
     return value != 0;
 }
 
-bool IsHit(HANDLE layer, HANDLE selection, POINT point) {
-    HANDLE mask = zelLayerGetMask(layer, nullptr);
+bool IsHit(ZelLayer* layer, ZelLayer* selection, POINT point) {
+    ZelLayer* mask = zelLayerGetMask(layer, nullptr);
     if (Contains(RectOf(layer), point) && (!mask || IsSetAt(mask, point, UINT8_MAX)))
         return true;
     return zelLayerGetFloat(layer, nullptr) && Contains(RectOf(selection), point);
 }
 
 // 0 when there is none.
-int32_t TopmostLayerAt(HANDLE picture, POINT point) {
+int32_t TopmostLayerAt(ZelPicture* picture, POINT point) {
     int32_t index = PropertyOf(picture, kPictureLayerCount);
     while (index > 0 &&
            !IsHit(zelGetLayer(picture, index, nullptr), zelGetSelection(picture, nullptr), point))
@@ -40,20 +40,20 @@ int32_t TopmostLayerAt(HANDLE picture, POINT point) {
     return index;
 }
 
-void ShiftLayer(HANDLE layer, int32_t dx, int32_t dy) {
+void ShiftLayer(ZelLayer* layer, int32_t dx, int32_t dy) {
     SetPropertyOf(layer, kLayerRect, Moved(RectOf(layer), dx, dy));
 }
 
 } // namespace
 
-DragStep::DragStep(HANDLE picture, const Grip& grip)
+DragStep::DragStep(ZelPicture* picture, const Grip& grip)
     : picture_(picture), otherIndex_(PropertyOf(picture, kPictureCurrentLayer)), index_(otherIndex_) {
     if (const int32_t hit = grip.picksLayer ? TopmostLayerAt(picture, grip.point) : 0)
         index_ = hit;
     SetPropertyOf(picture, kPictureCurrentLayer, index_);
 
     bool hasLinked = false;
-    for (int32_t index = 1; HANDLE layer = zelGetLayer(picture, index, nullptr); index++) {
+    for (int32_t index = 1; ZelLayer* layer = zelGetLayer(picture, index, nullptr); index++) {
         const bool isLinked = PropertyOf(layer, kLayerMergeMark);
         hasLinked |= isLinked;
         if (isLinked || index == index_)
@@ -69,7 +69,7 @@ bool DragStep::LiftOrKeepFloat(const Grip& grip) {
     if (floatIndex == index_ && !grip.copies)
         return true;
     // A copy of what floated is dragged on, while that itself is put down.
-    HANDLE floated = zelLayerGetFloat(zelGetLayer(picture_, floatIndex, nullptr), nullptr);
+    ZelLayer* floated = zelLayerGetFloat(zelGetLayer(picture_, floatIndex, nullptr), nullptr);
     LooseLayer again = grip.copies ? CloneWholeLayer(floated) : nullptr;
     if (floatIndex && !replacements_.MergeFloatAt(picture_, floatIndex))
         return false;
@@ -81,7 +81,7 @@ void DragStep::Shift(int32_t dx, int32_t dy) const {
     if (layers_.empty())
         ShiftLayer(zelLayerGetFloat(zelGetLayer(picture_, index_, nullptr), nullptr), dx, dy);
     for (int32_t index : layers_) {
-        HANDLE layer = zelGetLayer(picture_, index, nullptr);
+        ZelLayer* layer = zelGetLayer(picture_, index, nullptr);
         ShiftLayer(zelLayerGetFloat(layer, nullptr), dx, dy);
         ShiftLayer(layer, dx, dy);
     }

@@ -15,7 +15,7 @@ public:
     };
 
     // Chooses what is to move, makes its layer the current one, and lifts the selection where that moves.
-    DragStep(HANDLE picture, const Grip& grip);
+    DragStep(ZelPicture* picture, const Grip& grip);
 
     POINT Distance() const { return distance_; }
     void MoveTo(POINT distance);
@@ -30,7 +30,7 @@ private:
     void Shift(int32_t dx, int32_t dy) const;
     bool GoesOnWith(const DragStep& next) const;
 
-    const HANDLE picture_;
+    ZelPicture* const picture_;
     int32_t otherIndex_;          // the picture's current one in the state that it is not in
     int32_t index_;               // of the layer that was gripped
     std::vector<int32_t> layers_; // these move with their floating layers; without any, that of index_ alone

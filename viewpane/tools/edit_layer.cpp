@@ -5,7 +5,7 @@ namespace {
 
 class OperationStep : public UndoStep {
 public:
-    OperationStep(HANDLE picture, int32_t index, LayerReplacements replacements)
+    OperationStep(ZelPicture* picture, int32_t index, LayerReplacements replacements)
         : picture_(picture), index_(index), replacements_(std::move(replacements)) {}
 
     void Run(int32_t operation, ActionRecord&) override {
@@ -14,7 +14,7 @@ public:
     }
 
 private:
-    const HANDLE picture_;
+    ZelPicture* const picture_;
     const int32_t index_;
     LayerReplacements replacements_;
 };
@@ -22,9 +22,9 @@ private:
 } // namespace
 
 // The copy is what changes, so that undo brings back the very layer that was there.
-bool LiftSelection(HANDLE picture, int32_t index, bool keepsSource, LayerReplacements& replacements,
+bool LiftSelection(ZelPicture* picture, int32_t index, bool keepsSource, LayerReplacements& replacements,
                    LooseLayer floating) {
-    HANDLE layer = zelGetLayer(picture, index, nullptr), selection = zelGetSelection(picture, nullptr);
+    ZelLayer *layer = zelGetLayer(picture, index, nullptr), *selection = zelGetSelection(picture, nullptr);
     return replacements.Replace(picture, index,
                                 WithSelectionLifted(layer, selection, keepsSource, std::move(floating)));
 }

@@ -11,7 +11,7 @@ namespace viewpane {
 
 // Puts a copy of the layer at the index in its place, as plain pixels, with the selected ones lifted into a
 // floating layer: `floating` when there is one, else cut or copied from it. False when nothing changed.
-bool LiftSelection(HANDLE picture, int32_t index, bool keepsSource, LayerReplacements& replacements,
+bool LiftSelection(ZelPicture* picture, int32_t index, bool keepsSource, LayerReplacements& replacements,
                    LooseLayer floating = nullptr);
 
 class EditLayer {
@@ -26,7 +26,7 @@ public:
     static std::unique_ptr<EditLayer> Prepare(ZelObject picture, Needs needs);
 
     // Null in a picture without layers.
-    HANDLE Layer() const { return layer_; }
+    ZelLayer* Layer() const { return layer_; }
 
     // False when it is another picture, or when another layer has become the current one.
     bool IsStillFor(ZelObject picture) const;
@@ -45,11 +45,11 @@ private:
     void RestoreText();
 
     ElementLink element_;
-    HANDLE picture_ = nullptr;
+    ZelPicture* picture_ = nullptr;
     int32_t wasModified_ = 0;
     int32_t index_ = 0;
-    HANDLE base_ = nullptr;  // the layer at the index
-    HANDLE layer_ = nullptr; // that one, or its floating layer
+    ZelLayer* base_ = nullptr;  // the layer at the index
+    ZelLayer* layer_ = nullptr; // that one, or its floating layer
     LayerReplacements replacements_;
 
     // Of the base layer, which is one of plain pixels meanwhile.

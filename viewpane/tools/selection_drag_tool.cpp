@@ -6,7 +6,7 @@
 namespace viewpane {
 namespace {
 
-bool IsColorOrGrey(HANDLE picture) {
+bool IsColorOrGrey(ZelPicture* picture) {
     const int32_t depth = PropertyOf(picture, kPictureBitsPerPixel);
     return depth == kPixel24 || (depth == kPixel8 && !PropertyOf<HANDLE>(picture, kPicturePalette));
 }

@@ -31,7 +31,7 @@ private:
 
     bool isDragging_ = false;
     ElementLink element_;
-    HANDLE picture_ = nullptr;
+    ZelPicture* picture_ = nullptr;
     POINT pressed_ = {};             // as it came
     POINT start_ = {};               // in the picture
     std::unique_ptr<DragStep> step_; // from the first move on

@@ -18,7 +18,7 @@ Word ToolBase::Handle(const Call& call) {
     case kToolQuery:
         if (ZelObject* control = call.A(kToolQuery))
             *control = control_;
-        if (HANDLE* view = call.B(kToolQuery))
+        if (ZelView** view = call.B(kToolQuery))
             *view = control_ ? view_ : nullptr;
         return 1;
     }

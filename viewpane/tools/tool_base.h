@@ -15,7 +15,7 @@ public:
 
 private:
     ElementLink control_;
-    HANDLE view_ = nullptr; // the control's
+    ZelView* view_ = nullptr; // the control's
 };
 
 // Applies itself, and does nothing.

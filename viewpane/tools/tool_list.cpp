@@ -10,8 +10,8 @@ LooseLayer TakeResult(Word answer) {
     constexpr intptr_t kLeastAddress = 4096; // below are plain numbers, such as the 1 of the parent class
     if (answer < kLeastAddress)
         return nullptr;
-    if (HANDLE object = answer.As<HANDLE>(); zelHeapSize(nullptr, object)) // of the engine
-        return LooseLayer(zelCheckBaseObjectType(object, kTypeLayer) ? object : nullptr);
+    if (auto layer = answer.As<ZelLayer*>(); zelHeapSize(nullptr, layer)) // of the engine
+        return LooseLayer(zelCheckBaseObjectType(layer, kTypeLayer) ? layer : nullptr);
     const auto element = answer.As<ZelObject>();
     return LooseLayer(IsA(element, kClassLayer) ? Send(element, kLayerGetHandle) : nullptr);
 }

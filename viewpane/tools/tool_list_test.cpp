@@ -12,7 +12,7 @@ struct Negative : ZelClass<Negative, Tag("nega"), kClassOper> {
     Result result = Result::kLayer;
     LayerEffect effect = {nullptr, 0, Invert};
 
-    static HANDLE Invert(HANDLE layer, void* = nullptr) {
+    static ZelLayer* Invert(ZelLayer* layer, void* = nullptr) {
         LooseLayer copy = CloneWholeLayer(layer);
         const EnumBlockCallback invert = [](BlockRecord* block, void*) {
             for (uint8_t& byte : std::span(block->data, size_t(block->stride) * HeightOf(block->rect)))
@@ -24,7 +24,7 @@ struct Negative : ZelClass<Negative, Tag("nega"), kClassOper> {
     }
 
     Word Handle(const Call& call) {
-        const auto editLayer = [&]() -> HANDLE {
+        const auto editLayer = [&]() -> ZelLayer* {
             return Send(Send(self, kElementGetParent), kToolListGetEditLayer);
         };
         switch (call.message) {
@@ -80,7 +80,7 @@ protected:
     // The very layers, and how they look.
     auto State() {
         std::vector<HANDLE> layers;
-        for (int i = 1; HANDLE layer = zelGetLayer(Send(picture, kPictureGetHandle), i, nullptr); i++)
+        for (int i = 1; ZelLayer* layer = zelGetLayer(Send(picture, kPictureGetHandle), i, nullptr); i++)
             layers.insert(layers.end(),
                           {layer, zelLayerGetFloat(layer, nullptr), zelLayerGetMask(layer, nullptr),
                            Send(picture, kPictureGetLayer, i)});
@@ -165,7 +165,7 @@ TEST_F(OperationTest, WhatIsNotRecordedMarksThePicture) {
     for (Message setting : std::initializer_list<Message>{kPictureSetRecordsUndo, kPictureSetUndoCapacity}) {
         Begin(Start::kSelection);
         Send(picture, setting, 0);
-        HANDLE replaced = Send(Send(picture, kPictureGetLayer, 1), kLayerGetHandle);
+        ZelLayer* replaced = Send(Send(picture, kPictureGetLayer, 1), kLayerGetHandle);
         ASSERT_EQ(Send(control, kImageControlApply, Negative::kId), 1);
         EXPECT_FALSE(zelCheckBaseObjectType(replaced, kTypeLayer));
         EXPECT_TRUE(ComposedPixels(picture) == NegativeWithin(kSelected));
@@ -197,7 +197,7 @@ TEST_F(OperationTest, LayersAndElementsEndWithTheirPictureAlsoInItsHistory) {
     for (ZelObject element : elements)
         EXPECT_EQ(element, nullptr);
     for (HANDLE each : layers)
-        EXPECT_FALSE(zelCheckBaseObjectType(each, kTypeLayer));
+        EXPECT_FALSE(zelCheckBaseObjectType(static_cast<ZelLayer*>(each), kTypeLayer));
 }
 
 TEST_F(OperationTest, UndoGivesTheTextBack) {

@@ -56,6 +56,6 @@ void LongWork::RunAside(const std::function<void()>& work) {
 
 void LongWork::PrepareToShow(ZelObject picture) {
     constexpr int32_t kSmallWidth = 128; // the larger copies are made on the way to this one
-    if (const HANDLE layer = Send(Send(picture, kPictureGetLayer, 1), kLayerGetHandle))
+    if (ZelLayer* const layer = Send(Send(picture, kPictureGetLayer, 1), kLayerGetHandle))
         RunAside([&] { zelGetlayerZCache(layer, kSmallWidth); });
 }

@@ -55,7 +55,7 @@ ObjectRef Load(std::u16string_view path, ImportMode mode, SIZE box = {}, int32_t
     return code == 0 ? picture : ObjectRef();
 }
 
-HANDLE DocumentOf(ZelObject picture) {
+ZelPicture* DocumentOf(ZelObject picture) {
     return Send(picture, kPictureGetHandle);
 }
 
