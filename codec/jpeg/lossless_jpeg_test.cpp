@@ -93,6 +93,8 @@ TEST(LosslessJpeg, MetadataGoesAlongAndFits) {
         "-ImageDescription -Make -Model -Copyright -ISO -ExposureTime -DateTimeOriginal "
         "-UserComment -InteropIndex -GPS:all -MakerNoteUnknownText -XMP:all -IPTC:Keywords "
         "-ICC_Profile:all -Comment -JFIF:XResolution -LensModel";
+    folder.Write("words", std::string(70000, 'x')); // more than a segment holds
+    RunCommand("exiftool -q -overwrite_original '-XMP-dc:Description<=" + folder.File("words") + "' " + path);
     std::vector<uint8_t> withFilm = ReadFileBytes(path);
     withFilm.insert(withFilm.end(), 100000, 'f');
     WriteFileBytes(path, withFilm);

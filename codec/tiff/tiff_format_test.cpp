@@ -176,16 +176,20 @@ TEST(TiffMetadata, LongXmpGoesIntoAJpegFileAndBack) {
     MadeByMagick(folder, picture, "", "tif");
     const std::string words(150000, 'x');
     WriteFileBytes(folder.File("words"), {words.begin(), words.end()});
-    RunCommand("exiftool -q -overwrite_original '-XMP-dc:Description<=" + folder.File("words") +
+    // One of the two long properties is an element, the other one an attribute.
+    RunCommand("exiftool -q -overwrite_original -api Compact=Shorthand '-XMP-dc:Description<=" +
+               folder.File("words") + "' '-XMP-photoshop:Instructions<=" + folder.File("words") +
                "' -XMP:Title=Alps -XMP-tiff:ImageWidth=7 " + folder.File("made.tif"));
-    const char kTags[] = "-XMP-dc:all -XMP-tiff:all -Warning";
+    const char kTags[] = "-XMP-dc:all -XMP-photoshop:all -XMP-tiff:all -Warning";
     BytesStream tiff(ReadFileBytes(folder.File("made.tif"))), jpeg, back;
     for (auto [from, to, format] : {std::tuple{&tiff, &jpeg, kFormatJpeg}, {&jpeg, &back, kFormatTiff}}) {
         Items items;
         OpenInfo(*from, &items);
         ASSERT_EQ(WriteWithItems(*to, picture, format, items), 0);
         const std::string seen = SeenByExiftool(folder, to->bytes, kTags);
-        EXPECT_EQ(seen.size(), words.size() + std::strlen("Description: \nTitle: Alps\nImageWidth: 20\n"));
+        EXPECT_EQ(seen.size(),
+                  2 * words.size() +
+                      std::strlen("Description: \nInstructions: \nTitle: Alps\nImageWidth: 20\n"));
         EXPECT_NE(seen.find(words), seen.npos);
     }
     // Who knows no second text still finds the short properties in the first.
