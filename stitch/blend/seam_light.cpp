@@ -2,6 +2,7 @@
 
 #include "stitch/session/rows.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -45,20 +46,19 @@ using Block = std::array<Sums, 2>;
 
 // As logarithms, which can be averaged. False where the pictures show different things, or hardly anything.
 bool FindRatio(const Block& block, int blockSize, Ratio& ratio) {
-    constexpr float kSame = 0.1f;        // light is alike on both sides of a seam
-    constexpr float kWidestRange = 0.4f; // and differs only so much, from colour to colour too
+    constexpr float kSame = 0.1f; // light is alike on both sides of a seam
+    // It differs up to threefold in a room with a window, but not so much from colour to colour.
+    constexpr float kMost = 1.1f, kMostTint = 0.4f;
     if (std::min(block[0].pixels, block[1].pixels) < blockSize * blockSize / 4)
         return false;
-    float lowest = 0, highest = 0;
     for (int c = 0; c < kChannels; c++) {
         const float one = block[0].Compare(c), other = block[1].Compare(c);
         if (std::abs(one - other) > kSame)
             return false;
         ratio[c] = (one + other) / 2;
-        lowest = std::min(lowest, ratio[c]);
-        highest = std::max(highest, ratio[c]);
     }
-    return highest - lowest <= kWidestRange;
+    const auto [lowest, highest] = std::ranges::minmax(ratio);
+    return highest - lowest <= kMostTint && std::max(highest, -lowest) <= kMost;
 }
 
 std::vector<Ratio> Smooth(const std::vector<Block>& blocks, int blockSize) {

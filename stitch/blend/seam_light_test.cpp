@@ -10,10 +10,12 @@ constexpr int kRows = 480, kWidth = 201, kSeam = 90;
 // A car that only the second picture shows, right across the overlap.
 constexpr int kCarFirst = 200, kCarLast = 240;
 
-// Whatever the direction, a scene that changes along the seam and across it.
+// Whatever the direction, a scene that changes along the seam and across it. The second picture shows it in
+// another light, of which `red` may have more.
 class Scene {
 public:
-    explicit Scene(bool sideBySide) : seam_{Overlap(sideBySide), sideBySide, std::vector<int>(kRows, kSeam)} {
+    Scene(bool sideBySide, double light, double red)
+        : seam_{Overlap(sideBySide), sideBySide, std::vector<int>(kRows, kSeam)} {
         map_ = {kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows)};
         for (Layer* layer : {&a, &b}) {
             layer->Create(seam_.overlap, 0);
@@ -22,9 +24,9 @@ public:
                     const int shown = 90 + column / 4 + row % 40;
                     const bool isCar = layer == &b && row >= kCarFirst && row < kCarLast;
                     uint8_t* pixel = Pixel(*layer, row, column);
-                    pixel[0] = uint8_t(isCar ? 20 : shown);
+                    pixel[0] = uint8_t(isCar ? 20 : layer == &b ? std::lround(light * shown) : shown);
                     pixel[1] = pixel[0];
-                    pixel[2] = uint8_t(isCar ? 220 : layer == &b ? std::lround(1.25 * shown) : shown);
+                    pixel[2] = uint8_t(isCar ? 220 : layer == &b ? std::lround(red * shown) : shown);
                 }
         }
     }
@@ -47,25 +49,31 @@ private:
 };
 
 TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
-    for (const bool sideBySide : {true, false}) {
-        SCOPED_TRACE(sideBySide);
-        const Scene before(sideBySide);
-        Scene scene(sideBySide);
+    const struct {
+        bool sideBySide;
+        double light, red;
+    } cases[] = {{true, 1, 1.25}, {false, 1, 1.25}, {true, 0.45, 0.5}};
+    for (const auto& [sideBySide, light, red] : cases) {
+        SCOPED_TRACE(testing::Message() << sideBySide << " " << red);
+        const Scene before(sideBySide, light, red);
+        Scene scene(sideBySide, light, red);
         scene.Share(60);
         for (int row = 0; row < kRows; row++) {
-            const auto red = [&](const Scene& from, const Layer& layer, int column) {
-                return int(from.Pixel(layer, row, column)[2]);
+            const auto look = [&](const Scene& from, const Layer& layer, int column, int channel = 2) {
+                return int(from.Pixel(layer, row, column)[channel]);
             };
             for (const int column : {0, kSeam - 60}) {
-                ASSERT_NEAR(red(scene, scene.a, column), red(before, before.a, column), 1) << row;
+                ASSERT_NEAR(look(scene, scene.a, column), look(before, before.a, column), 2) << row;
                 const int other = 2 * kSeam - 1 - column;
-                ASSERT_NEAR(red(scene, scene.b, other), red(before, before.b, other), 1) << row;
+                ASSERT_NEAR(look(scene, scene.b, other), look(before, before.b, other), 2) << row;
             }
-            ASSERT_NEAR(red(scene, scene.a, kSeam), 1.125 * red(before, before.a, kSeam), 4) << row;
+            for (const auto& [channel, ratio] : {std::pair(0, light), std::pair(2, red)})
+                ASSERT_NEAR(look(scene, scene.a, kSeam, channel),
+                            (1 + ratio) / 2 * look(before, before.a, kSeam, channel), 4)
+                    << row;
             if (row < kCarFirst || row >= kCarLast) {
-                ASSERT_NEAR(red(scene, scene.a, kSeam), red(scene, scene.b, kSeam), 4) << row;
+                ASSERT_NEAR(look(scene, scene.a, kSeam), look(scene, scene.b, kSeam), 4) << row;
             }
-            ASSERT_EQ(scene.Pixel(scene.a, row, kSeam)[0], before.Pixel(before.a, row, kSeam)[0]) << row;
         }
     }
 }
