@@ -141,10 +141,6 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
-int LineUpReach(int cell) {
-    return kShiftReach * cell;
-}
-
 int LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b) {
     const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
     std::vector<int> columns;

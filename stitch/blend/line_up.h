@@ -11,6 +11,3 @@ int ShiftCell(int longerSide);
 // to rest. Where one ends, the other stands in for it: by then their light must be the same. 0 or
 // kStitchNoMemory.
 int LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b);
-
-// Pixels farther away along the seam don't matter to how the pictures move in a row.
-int LineUpReach(int cell);

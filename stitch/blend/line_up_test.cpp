@@ -80,6 +80,11 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
                  uint8_t(128 + 50 * std::sin(row * 0.5) * std::sin(column * 0.5));
          },
          5, 4},
+        {"a pole beside the seam",
+         [](double, double column, bool, uint8_t* pixel) {
+             pixel[0] = pixel[1] = pixel[2] = column > kSeam + 15 && column < kSeam + 25 ? 30 : 200;
+         },
+         0, 10},
         {"something else",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row, column + isSecond * 400, false, pixel);

@@ -29,15 +29,8 @@ int CellOf(const StitchSession& session) {
 
 } // namespace
 
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide) {
-    if (IsEmpty(Intersect(region, overlap)))
-        return region;
-    const int reach = kBlendReach + LightReach(sideBySide ? WidthOf(overlap) : HeightOf(overlap)) +
-                      LineUpReach(CellOf(session));
-    const RECT reached = Inflated(region, reach, reach);
-    return Unite(region,
-                 sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
-                            : Intersect(overlap, {reached.left, overlap.top, reached.right, overlap.bottom}));
+RECT SpreadByBlend(const RECT& region, const RECT& overlap) {
+    return IsEmpty(Intersect(region, overlap)) ? region : Unite(region, overlap);
 }
 
 // The cells around a seam, a row of them for each row of the map; the seam runs through cell `half`.

@@ -10,9 +10,9 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
-// What a blend makes of a region: where that lies in the overlap it has an effect over the whole width of it,
-// and a little along the seam.
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide);
+// What a blend makes of a region: one that touches an overlap has an effect on all of it, since the shifts
+// along a seam hang together.
+RECT SpreadByBlend(const RECT& region, const RECT& overlap);
 
 class SeamBlender {
 public:
@@ -22,9 +22,8 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends along a seam that is there already; no words: the overlap had none. The layers may hold only a
-    // part of the overlap, if it goes all the way across. As far off its ends as SpreadByBlend reaches along
-    // the seam, the result isn't right.
+    // Blends along a seam that is there already; no words: the overlap had none. The result is only right
+    // when the layers hold the whole overlap.
     int BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
                    ProgressBand band);
 

@@ -110,10 +110,6 @@ void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const 
 
 } // namespace
 
-int LightReach(int overlapWidth) {
-    return (kNeighbours + 1) * BlockSize(overlapWidth);
-}
-
 void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a, Layer& b) {
     const int size = BlockSize(map.width);
     std::vector<Block> blocks(DivideUp(map.height, size));

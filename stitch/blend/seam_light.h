@@ -10,6 +10,3 @@
 // off it, or where the other one ends, each has its own. A lies to the left, or has the smaller rows. Things
 // that moved between the pictures don't count as light.
 void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a, Layer& b);
-
-// Pixels farther away along the seam don't matter to the light in a row of an overlap of this width.
-int LightReach(int overlapWidth);

@@ -24,7 +24,9 @@ int RowOf(int place) {
     return place / kSide - kFarthestShift;
 }
 
-constexpr int kWindow = 32;
+constexpr int kWindow = 32; // cells
+// What may break is only what lies right at the seam, in a strip down the window: a pole beside it doesn't.
+constexpr int kStrip = 8;
 // From the middle of a window to the farthest cell that it is compared with: each picture moves by half.
 constexpr int kMargin = kWindow / 2 + kFarthestShift / 2;
 
@@ -86,6 +88,14 @@ VECTOR_CODE int32_t MultiplyWindows(const int16_t* a, const int16_t* b, ptrdiff_
     return sum;
 }
 
+VECTOR_CODE int32_t CompareStrips(const int16_t* a, const int16_t* b, ptrdiff_t stride) {
+    int32_t sum = 0;
+    for (int y = 0; y < kWindow; y++, a += stride, b += stride)
+        for (int x = 0; x < kStrip; x++)
+            sum += (a[x] - b[x]) * (a[x] - b[x]);
+    return sum;
+}
+
 // What the pictures show beside a part of the seam.
 struct Window {
     PerPlace likeness; // 1 for the same
@@ -93,7 +103,8 @@ struct Window {
     float contrast;    // in levels
 
     Window() = default;
-    Window(const Detail& a, const Detail& b, int x, int y);
+    // The seam may run beside the middle.
+    Window(const Detail& a, const Detail& b, int x, int y, int seam);
     // Noise weighs more where there is little to see.
     bool IsAlike(int place) const {
         constexpr float kLeast = 0.9f, kNoise = 1;
@@ -104,31 +115,34 @@ private:
     bool FitsElsewhere(int best, float enough) const;
 };
 
-Window::Window(const Detail& a, const Detail& b, int x, int y) {
+Window::Window(const Detail& a, const Detail& b, int x, int y, int seam) {
     constexpr float kNoise = kWindow * kWindow;
+    PerPlace broken; // what changes at the seam from one picture to the other, in levels
     for (int place = 0; place < kPlaces; place++) {
         const int column = ColumnOf(place), row = RowOf(place);
-        const int ax = x - kWindow / 2 - (column >> 1), ay = y - kWindow / 2 - (row >> 1);
-        const int bx = ax + column, by = ay + row;
+        const int left = -(column >> 1), ay = y - kWindow / 2 - (row >> 1), by = ay + row;
+        const int ax = x - kWindow / 2 + left, bx = ax + column;
         const float energyA = a.Energy(ax, ay), energyB = b.Energy(bx, by);
         likeness[place] = std::max(MultiplyWindows(a.Cells(ax, ay), b.Cells(bx, by), a.Stride()), 0) /
                           std::sqrt((energyA + kNoise) * (energyB + kNoise));
         if (place == kUnmoved)
             contrast = std::sqrt(std::min(energyA, energyB) + 1) / kWindow;
+        const int strip = seam - kStrip / 2 + left;
+        const int difference = CompareStrips(a.Cells(strip, ay), b.Cells(strip + column, by), a.Stride());
+        constexpr float kGrain = 2;
+        broken[place] = std::sqrt(std::max(float(difference) / (kWindow * kStrip) - kGrain, 0.0f));
     }
     const int best = static_cast<int>(std::ranges::max_element(likeness) - likeness.begin());
-    const bool counts = IsAlike(best);
     // Shifts along a line fit equally well.
     const float enough = likeness[best] - 0.01f - (1 - likeness[best]) / 2;
+    const bool counts = IsAlike(best) && !FitsElsewhere(best, enough);
+    // Other shifts mend nothing, and may only break more. Of equal ones the smallest will do.
     for (int place = 0; place < kPlaces; place++) {
-        constexpr float kFar = 0.001f, kWorse = 2;
-        const float missing = counts ? std::max(enough - likeness[place], 0.0f) : 0;
-        const float worse = std::max(likeness[kUnmoved] - likeness[place], 0.0f);
-        costs[place] = contrast * (missing + kWorse * worse) +
+        constexpr float kFar = 0.001f;
+        const bool mends = counts && likeness[place] >= enough;
+        costs[place] = (mends ? broken[place] : std::max(broken[place], broken[kUnmoved])) +
                        kFar * std::hypot(float(ColumnOf(place)), float(RowOf(place)));
     }
-    if (FitsElsewhere(best, enough))
-        costs[kUnmoved] = 0;
 }
 
 // Whether what fits best fits as well somewhere else, with worse places in between.
@@ -155,7 +169,7 @@ bool Window::FitsElsewhere(int best, float enough) const {
 // From one window to the next a shift changes by no more than two cells to any side, rather by one, and
 // rather not at all: that bends what is to be seen there.
 constexpr int kFarthestStep = 2;
-constexpr float kStepCosts[kFarthestStep + 1] = {0, 0.1f, 0.4f};
+constexpr float kStepCosts[kFarthestStep + 1] = {0, 0.3f, 1.2f};
 
 VECTOR_CODE void TakeCheaper(const float* costs, ptrdiff_t step, float more, int count, float* cheapest) {
     for (int i = 0; i < count; i++) {
@@ -196,31 +210,20 @@ int StepBack(const PerPlace& costs, int place, float contrast) {
     return best;
 }
 
-// Neighbours settle on places that go together. They do so in stretches, each with as many windows around it
-// as the farthest shift takes to come and go, so that a change to the seam doesn't reach all along it.
-constexpr int kStretch = 8, kAround = kFarthestShift / kFarthestStep;
-
+// Neighbours settle on places that go together: the cheapest way along the seam.
 std::vector<int> Settle(const std::vector<Window>& windows) {
-    const int count = static_cast<int>(windows.size());
+    const size_t count = windows.size();
+    const auto bent = [&](size_t i) { return std::min(windows[i - 1].contrast, windows[i].contrast); };
+    std::vector<PerPlace> ways{windows[0].costs};
+    for (size_t i = 1; i < count; i++) {
+        PerPlace& way = ways.emplace_back(ways.back());
+        StepOn(way, bent(i));
+        std::ranges::transform(way, windows[i].costs, way.begin(), std::plus());
+    }
     std::vector<int> places(count);
-    ParallelFor(static_cast<int>(DivideUp(count, kStretch)), [&](int stretch) {
-        const int start = stretch * kStretch, end = std::min(start + kStretch, count);
-        const int first = std::max(start - kAround, 0), last = std::min(end + kAround, count) - 1;
-        const auto bent = [&](int i) { return std::min(windows[i - 1].contrast, windows[i].contrast); };
-        std::vector<PerPlace> ways{windows[first].costs};
-        for (int i = first + 1; i <= last; i++) {
-            PerPlace& way = ways.emplace_back(ways.back());
-            StepOn(way, bent(i));
-            std::ranges::transform(way, windows[i].costs, way.begin(), std::plus());
-        }
-        int place = static_cast<int>(std::ranges::min_element(ways.back()) - ways.back().begin());
-        for (int i = last; i >= start; i--) {
-            if (i < end)
-                places[i] = place;
-            if (i > first)
-                place = StepBack(ways[i - 1 - first], place, bent(i));
-        }
-    });
+    places.back() = static_cast<int>(std::ranges::min_element(ways.back()) - ways.back().begin());
+    for (size_t i = count - 1; i > 0; i--)
+        places[i - 1] = StepBack(ways[i - 1], places[i], bent(i));
     return places;
 }
 
@@ -255,7 +258,8 @@ std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<
     ParallelFor(count, [&](int i) {
         const int y = std::min(i * kRowsPerWindow + kRowsPerWindow / 2, height - 1);
         windows[i] = Window(a, b, std::clamp(seam[y], kMargin, width - kMargin),
-                            std::clamp(y, kMargin, height - kMargin));
+                            std::clamp(y, kMargin, height - kMargin),
+                            std::clamp(seam[y], kMargin / 2 + 2, width - kMargin / 2 - 2));
     });
     const std::vector<int> places = Settle(windows);
 

@@ -22,8 +22,6 @@ struct SeamShift {
 
 // The pictures are compared in windows, one for so many rows.
 constexpr int kRowsPerWindow = 8;
-// Rows farther away than this don't matter to the shift in a window.
-constexpr int kShiftReach = 224;
 
 // The shift in each window along a seam, given a column for every row. There is none where the pictures don't
 // show clearly the same, where they do so in several places, and where shifts contradict each other.

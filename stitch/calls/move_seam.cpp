@@ -43,33 +43,6 @@ int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vec
     return 0;
 }
 
-// The part of an overlap that changes when one seam takes the place of another. Beyond its ends a seam runs
-// straight on, and rows without a column follow others, so that a broken seam changes all of it.
-RECT ChangedPart(const StitchSession& session, const RECT& overlap, const SeamLine& a, const SeamLine& b,
-                 bool sideBySide) {
-    int first = 0, last = sideBySide ? HeightOf(overlap) : WidthOf(overlap);
-    const auto isBroken = [](const SeamLine& seam) {
-        return std::ranges::find(seam.Words(), SeamLine::kNoColumn) != seam.Words().end();
-    };
-    const auto isSame = [&](int row) {
-        return a.Holds(row) && b.Holds(row) && a.Column(row) == b.Column(row);
-    };
-    if (!isBroken(a) && !isBroken(b)) {
-        if (a.FirstRow() == b.FirstRow() && isSame(a.FirstRow()))
-            for (first = a.FirstRow() + 1; isSame(first);)
-                first++;
-        if (a.LastRow() == b.LastRow() && isSame(a.LastRow()))
-            for (last = a.LastRow(); last > first && isSame(last - 1);)
-                last--;
-    }
-    if (first >= last)
-        return {};
-    const RECT part = sideBySide
-                          ? RECT{overlap.left, overlap.top + first, overlap.right, overlap.top + last}
-                          : RECT{overlap.left + first, overlap.top, overlap.left + last, overlap.bottom};
-    return SpreadByBlend(session, part, overlap, sideBySide);
-}
-
 // A seam in the place of another, which comes back unless this is told otherwise.
 class SeamChange {
 public:
@@ -91,13 +64,12 @@ private:
 
 // Two pictures of a row, a column or a ring: nothing else lies where they overlap.
 int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool closesRing,
-               const ComposedPicture& next, bool sideBySide, const RECT& part, CImage& picture) {
+               const ComposedPicture& next, bool sideBySide, CImage& picture) {
     const RECT& place = closesRing ? composed.wrapped : composed.placed;
     Layer a, b;
-    const RECT overlap = Intersect(place, next.placed),
-               needed = SpreadByBlend(session, part, overlap, sideBySide);
-    if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, needed, a) ||
-        !LoadTile(session, next.tile, next.placed, needed, b))
+    const RECT overlap = Intersect(place, next.placed);
+    if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, overlap, a) ||
+        !LoadTile(session, next.tile, next.placed, overlap, b))
         return kStitchNoMemory;
     if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, composed.seam, sideBySide, {}))
         return error;
@@ -105,8 +77,8 @@ int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool clo
     // the end of a ring, which only comes round as far as that goes.
     if (closesRing)
         a.image.FillColor(session.background);
-    Paste(a, part, picture, session.canvas);
-    Paste(b, part, picture, session.canvas);
+    Paste(a, overlap, picture, session.canvas);
+    Paste(b, overlap, picture, session.canvas);
     return 0;
 }
 
@@ -138,12 +110,12 @@ int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit
         CImage picture;
         if (const int error = TakeResult(session, picture))
             return error;
-        const RECT part = ChangedPart(session, overlap, SeamLine(kept.data()), *seam, toRight);
+        const bool isSame = seam->Words() == SeamLine(kept.data()).Words();
         SeamChange change(kept, *seam);
-        if (!IsEmpty(part))
-            if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, part, picture)
+        if (!isSame)
+            if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, picture)
                                            : RejoinPair(session, composed, closesRing, neighbour->composed,
-                                                        toRight, part, picture))
+                                                        toRight, picture))
                 return error;
         change.Stay();
         // The host's path is mostly the kept seam itself.

@@ -8,8 +8,9 @@ class TileJoiner {
 public:
     explicit TileJoiner(StitchSession& session) : session_(session), grid_(session.grid) {}
 
-    // What changes in the panorama with a part of the overlap of a seam.
-    RECT EffectOf(GridCell seam, bool toRight, RECT region) const {
+    // What changes in the panorama with a seam.
+    RECT EffectOf(GridCell seam, bool toRight) const {
+        RECT region = OverlapInGrid(session_, seam, toRight);
         int row = seam.row + 1;
         if (toRight) {
             for (int column = seam.column + 1; column + 1 < grid_.columns; column++)
@@ -65,10 +66,10 @@ public:
 
 private:
     RECT SpreadInRow(const RECT& region, GridCell cell) const {
-        return SpreadByBlend(session_, region, OverlapInGrid(session_, cell, true), true);
+        return SpreadByBlend(region, OverlapInGrid(session_, cell, true));
     }
     RECT SpreadToNextRow(const RECT& region, int row) const {
-        return SpreadByBlend(session_, region, OverlapInGrid(session_, {0, row}, false), false);
+        return SpreadByBlend(region, OverlapInGrid(session_, {0, row}, false));
     }
 
     int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
@@ -115,10 +116,10 @@ RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {
     return toRight ? Intersect(a.placed, b.placed) : Intersect(a.strip, b.strip);
 }
 
-int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const RECT& part, CImage& picture) {
+int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, CImage& picture) {
     const BlockRecycling recycling;
     TileJoiner joiner(session);
-    const RECT region = joiner.EffectOf(cell, toRight, part);
+    const RECT region = joiner.EffectOf(cell, toRight);
     Layer canvas;
     if (const int error = joiner.Join(region, canvas))
         return error;
