@@ -2,10 +2,10 @@
 
 #include "codec/io/streams.h"
 #include "outside/zelsys/zelsys.h"
+#include "platform/locks.h"
 
 #include <cstdlib>
 #include <map>
-#include <mutex>
 #include <utility>
 
 namespace {
@@ -170,13 +170,16 @@ Pair MeasurePair(int expected, CountFirst countFirst, CountSecond countSecond) {
 
 BorderAnswer FindBorders(const std::u16string& make, const std::u16string& model, const PictureSizes& sizes,
                          BorderWidths& borders) {
-    static std::mutex lock;
-    static auto& list = *new CameraList; // threads may still ask at exit
-    const std::lock_guard guard(lock);
-    if (list.empty())
-        list = ReadList();
-    const auto camera = list.find({EightBit(make), EightBit(model)});
-    if (camera == list.end())
+    struct Table {
+        Mutex lock;
+        CameraList list GUARDED_BY(lock);
+    };
+    static Table& table = *new Table; // threads may still ask at exit
+    const Guard guard(table.lock);
+    if (table.list.empty())
+        table.list = ReadList();
+    const auto camera = table.list.find({EightBit(make), EightBit(model)});
+    if (camera == table.list.end())
         return BorderAnswer::unknown;
     for (const ListEntry& entry : camera->second) {
         if (entry.sizes.width != sizes.width || entry.sizes.height != sizes.height ||

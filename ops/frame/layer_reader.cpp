@@ -38,7 +38,7 @@ PixelBuffer LayerReader::FetchPadded(const RECT& rect) const {
 
 bool LayerReader::HasPixelsIn(const RECT& rect) const {
     const RECT inside = Intersect(rect, bounds_);
-    const auto [width, height] = blockSize_;
+    const LONG width = blockSize_.cx, height = blockSize_.cy;
     bool isFound = false;
     WithLayer([&](ZelLayer* layer) {
         for (int32_t y = inside.top / height * height; y < inside.bottom && !isFound; y += height)

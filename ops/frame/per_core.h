@@ -2,9 +2,10 @@
 // end. They are made when they are first needed.
 #pragma once
 
+#include "platform/locks.h"
+
 #include <functional>
 #include <list>
-#include <mutex>
 
 namespace ops {
 
@@ -19,23 +20,23 @@ public:
     void Use(Work work) {
         std::list<Thing> taken;
         {
-            std::lock_guard guard(lock_);
+            Guard guard(lock_);
             if (idle_.empty())
                 idle_.push_back(make_());
             taken.splice(taken.begin(), idle_, idle_.begin());
         }
         work(taken.front());
-        std::lock_guard guard(lock_);
+        Guard guard(lock_);
         idle_.splice(idle_.begin(), taken);
     }
 
     // When the cores have finished.
-    const std::list<Thing>& All() const { return idle_; }
+    const std::list<Thing>& All() const NOT_FOLLOWED { return idle_; }
 
 private:
-    std::function<Thing()> make_;
-    std::list<Thing> idle_;
-    std::mutex lock_;
+    Mutex lock_;
+    std::function<Thing()> make_ GUARDED_BY(lock_);
+    std::list<Thing> idle_ GUARDED_BY(lock_);
 };
 
 } // namespace ops

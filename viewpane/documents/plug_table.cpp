@@ -1,16 +1,17 @@
 #include "viewpane/documents/plug_table.h"
 
+#include "platform/locks.h"
+
 #include <atomic>
 #include <memory>
-#include <mutex>
 
 namespace viewpane {
 namespace {
 
 std::atomic<PlugTable*> supplied;
 
-std::mutex loading;
-std::unique_ptr<PlugTable, decltype(&zelIOUnloadPlugs)> own(nullptr, zelIOUnloadPlugs);
+Mutex loading;
+std::unique_ptr<PlugTable, decltype(&zelIOUnloadPlugs)> own GUARDED_BY(loading)(nullptr, zelIOUnloadPlugs);
 
 } // namespace
 
@@ -21,7 +22,7 @@ void SupplyPlugTable(PlugTable* table) {
 PlugTable* FindPlugTable() {
     if (PlugTable* table = supplied)
         return table;
-    const std::lock_guard lock(loading);
+    const Guard lock(loading);
     if (!own)
         own.reset(zelIOLoadPlugs());
     PlugTable* suppliedMeanwhile = supplied;

@@ -8,7 +8,6 @@
 #include <deque>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 
 // The side of the box that small thumbnails fit into, in pixels of the screen.

@@ -18,8 +18,9 @@ bool IsLarge(const ThumbRequest& request) {
 
 std::shared_ptr<ThumbWork> ThumbWork::Begin(const ThumbWork& before, const FolderListing& listing) {
     const auto work = std::make_shared<ThumbWork>();
+    const Guard ownGuard(work->lock_);
     {
-        const std::lock_guard guard(before.lock_);
+        const Guard guard(before.lock_);
         for (const auto& [path, stamp] : listing) {
             const auto known = before.known_.find(path);
             if (known != before.known_.end() && known->second.fileStamp == stamp)
@@ -32,7 +33,6 @@ std::shared_ptr<ThumbWork> ThumbWork::Begin(const ThumbWork& before, const Folde
         }
     }
     const int cores = std::max<int>(std::thread::hardware_concurrency(), 2);
-    const std::lock_guard guard(work->lock_);
     for (int i = 1; i < cores; ++i, ++work->threadCount_) // one is the window's
         if (!AnswerOr(false, [&] { return StartBackgroundThread([work] { work->Run(); }), true; }))
             break;
@@ -41,10 +41,10 @@ std::shared_ptr<ThumbWork> ThumbWork::Begin(const ThumbWork& before, const Folde
 
 void ThumbWork::Stop() {
     constexpr std::chrono::milliseconds kPatience(100);
-    std::unique_lock guard(lock_);
+    Guard guard(lock_);
     isStopped_ = true;
     hasWork_.notify_all();
-    hasDone_.wait_for(guard, kPatience, [this] { return threadCount_ == 0; });
+    hasDone_.wait_for(guard, kPatience, [this]() REQUIRES(lock_) { return threadCount_ == 0; });
     known_.clear();
     cache_.clear();
     looks_.clear();
@@ -54,25 +54,26 @@ void ThumbWork::Stop() {
 // ---- The look into the files
 
 bool ThumbWork::IsLooking() const {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     return !looks_.empty() || std::ranges::any_of(inHand_, &Job::isLook);
 }
 
 bool ThumbWork::WaitForLook(std::chrono::milliseconds atMost) {
-    std::unique_lock guard(lock_);
-    return hasDone_.wait_for(
-        guard, atMost, [this] { return looks_.empty() && std::ranges::none_of(inHand_, &Job::isLook); });
+    Guard guard(lock_);
+    return hasDone_.wait_for(guard, atMost, [this]() REQUIRES(lock_) {
+        return looks_.empty() && std::ranges::none_of(inHand_, &Job::isLook);
+    });
 }
 
 std::optional<PhotoInfo> ThumbWork::InfoOf(std::u16string_view path) const {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     const auto known = known_.find(path);
     return known == known_.end() ? std::nullopt : std::optional(known->second.info);
 }
 
 void ThumbWork::LookAgain(const std::u16string& path) {
     {
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         known_.erase(path);
     }
     LookInto(path);
@@ -82,13 +83,13 @@ void ThumbWork::LookInto(const std::u16string& path) {
     Known known;
     known.fileStamp = FileStamp(path);
     {
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         const auto before = known_.find(path);
         if (before != known_.end() && before->second.fileStamp == known.fileStamp)
             return;
     }
     ReadPhotoInfoFromFile(path, known.info);
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     if (!IsInterrupted())
         known_[path] = std::move(known);
 }
@@ -102,30 +103,30 @@ ObjectRef ThumbWork::PutSmall(const std::u16string& path, ObjectRef picture) {
     // Not from the thumbnail: one that was embedded in the file does not know the picture's size.
     LookInto(path);
     picture = cached.small;
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     if (!IsInterrupted())
         std::swap(cache_[path], cached);
     return picture;
 }
 
 std::optional<ThumbWork::Cached> ThumbWork::Find(std::u16string_view path) const {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     const auto cached = cache_.find(path);
     return cached == cache_.end() ? std::nullopt : std::optional(cached->second);
 }
 
 int32_t ThumbWork::CachedCount() const {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     return static_cast<int32_t>(cache_.size());
 }
 
 bool ThumbWork::Evict(std::u16string_view path) {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     return cache_.erase(std::u16string(path)) > 0;
 }
 
 void ThumbWork::DropLarge() {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     for (auto& [path, cached] : cache_)
         cached.large.Reset();
 }
@@ -138,7 +139,7 @@ void ThumbWork::Queue(Job job, bool atFront) {
                IsLarge(other.request) == IsLarge(job.request);
     };
     {
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         if (std::ranges::any_of(inHand_, isLike))
             return;
         std::erase_if(queue_, isLike);
@@ -148,31 +149,31 @@ void ThumbWork::Queue(Job job, bool atFront) {
 }
 
 void ThumbWork::Cancel(ThumbRequest request) {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     std::erase_if(queue_, [&](const Job& job) { return job.request == request; });
 }
 
 bool ThumbWork::HasRequests() const {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     return !queue_.empty() || !std::ranges::all_of(inHand_, &Job::isLook);
 }
 
 void ThumbWork::ClearRequests() {
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     queue_.clear();
 }
 
 void ThumbWork::SetPaused(bool paused) {
     {
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         isPaused_ = paused;
     }
     hasWork_.notify_all();
 }
 
 void ThumbWork::WaitForPictures(const std::vector<std::u16string>& paths) {
-    std::unique_lock guard(lock_);
-    hasDone_.wait(guard, [&] {
+    Guard guard(lock_);
+    hasDone_.wait(guard, [&]() REQUIRES(lock_) {
         return std::ranges::none_of(
             inHand_, [&](const Job& job) { return std::ranges::find(paths, job.path) != paths.end(); });
     });
@@ -188,12 +189,14 @@ void ThumbWork::Run() {
 
 // Waits for one. Nothing once the work is stopped.
 std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done) {
-    std::unique_lock guard(lock_);
+    Guard guard(lock_);
     if (done) {
         std::erase(inHand_, *done);
         hasDone_.notify_all();
     }
-    hasWork_.wait(guard, [this] { return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty()); });
+    hasWork_.wait(guard, [this]() REQUIRES(lock_) {
+        return isStopped_ || !looks_.empty() || (!isPaused_ && !queue_.empty());
+    });
     if (isStopped_) {
         --threadCount_;
         hasDone_.notify_all();
@@ -213,7 +216,7 @@ void ThumbWork::Serve(const Job& job) {
     if (!IsLarge(job.request))
         return;
     const ObjectRef large = LoadThumbnailFromPath(job.path, {job.request.size, job.request.size});
-    const std::lock_guard guard(lock_);
+    const Guard guard(lock_);
     const auto cached = cache_.find(job.path);
     if (cached == cache_.end() || IsInterrupted())
         return;

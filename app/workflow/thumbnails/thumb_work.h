@@ -3,12 +3,12 @@
 #pragma once
 
 #include "app/workflow/thumbnails/thumb_loader.h"
+#include "platform/locks.h"
 
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <memory>
-#include <mutex>
 
 class ThumbWork {
 public:
@@ -63,13 +63,13 @@ private:
     void Serve(const Job& job);
     void LookInto(const std::u16string& path);
 
-    mutable std::mutex lock_; // never held while a file is read
+    mutable Mutex lock_; // never held while a file is read
     std::condition_variable hasWork_, hasDone_;
-    std::map<std::u16string, Known, std::less<>> known_;
-    std::map<std::u16string, Cached, std::less<>> cache_;
-    std::deque<Job> looks_, queue_;
-    std::vector<Job> inHand_;
-    int threadCount_ = 0;
-    bool isPaused_ = false;
+    std::map<std::u16string, Known, std::less<>> known_ GUARDED_BY(lock_);
+    std::map<std::u16string, Cached, std::less<>> cache_ GUARDED_BY(lock_);
+    std::deque<Job> looks_ GUARDED_BY(lock_), queue_ GUARDED_BY(lock_);
+    std::vector<Job> inHand_ GUARDED_BY(lock_);
+    int threadCount_ GUARDED_BY(lock_) = 0;
+    bool isPaused_ GUARDED_BY(lock_) = false;
     std::atomic<bool> isStopped_ = false;
 };

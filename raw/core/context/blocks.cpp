@@ -1,5 +1,6 @@
 #include "raw/core/context/blocks.h"
 
+#include "platform/locks.h"
 #include "platform/parallel.h"
 #include "platform/system/memory.h"
 
@@ -8,7 +9,6 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
 #include <optional>
 #include <sys/mman.h>
 
@@ -74,7 +74,7 @@ public:
     // Null unless that many lie in a row. They are not cleared.
     char* Take(size_t bytes) {
         const size_t wanted = bytes / kLargePage;
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         const std::optional<size_t> first = ShortestRun(wanted);
         if (!first)
             return nullptr;
@@ -87,11 +87,11 @@ public:
     // Others make room for them.
     void Give(void* block, size_t bytes) {
         const size_t given = bytes / kLargePage;
-        if (given > pages_.size()) {
+        if (given > kSpareBytes / kLargePage) {
             munmap(block, bytes);
             return;
         }
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         KeepAtMost(pages_.size() - given);
         for (size_t page = 0; page < given; ++page)
             pages_[count_++] = reinterpret_cast<uintptr_t>(block) + page * kLargePage;
@@ -99,13 +99,13 @@ public:
     }
 
     void Release() {
-        const std::lock_guard guard(lock_);
+        const Guard guard(lock_);
         KeepAtMost(0);
     }
 
 private:
     // Of those that are long enough: a longer one may be wanted next.
-    std::optional<size_t> ShortestRun(size_t wanted) const {
+    std::optional<size_t> ShortestRun(size_t wanted) const REQUIRES(lock_) {
         std::optional<size_t> best;
         size_t bestLength = SIZE_MAX;
         for (size_t first = 0, end = 1; first < count_; first = end++) {
@@ -119,14 +119,14 @@ private:
         return best;
     }
 
-    void KeepAtMost(size_t count) {
+    void KeepAtMost(size_t count) REQUIRES(lock_) {
         while (count_ > count)
             munmap(reinterpret_cast<void*>(pages_[--count_]), kLargePage);
     }
 
-    std::mutex lock_;
-    std::array<uintptr_t, kSpareBytes / kLargePage> pages_{}; // rising
-    size_t count_ = 0;
+    Mutex lock_;
+    std::array<uintptr_t, kSpareBytes / kLargePage> pages_ GUARDED_BY(lock_){}; // rising
+    size_t count_ GUARDED_BY(lock_) = 0;
 };
 
 constinit SparePages sparePages;

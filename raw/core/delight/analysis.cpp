@@ -1,11 +1,11 @@
 #include "raw/core/delight/analysis.h"
 
+#include "platform/locks.h"
 #include "raw/core/context/pixel_walk.h"
 #include "raw/stages/fill_light.h"
 #include "raw/stages/machine.h"
 
 #include <cmath>
-#include <mutex>
 #include <numeric>
 
 namespace raw {
@@ -58,12 +58,12 @@ std::array<int32_t, kLevelCount + 1> LogTable() {
 
 Histogram DelightHistogram(Pixels image) {
     Histogram counts{};
-    std::mutex lock;
+    Mutex lock;
     ForEachRow(image.height, [&](int32_t y) {
         std::array<int32_t, kLevelCount + 1> ofLevels{};
         for (int32_t x = 0; x < image.width; ++x)
             ++ofLevels[LevelOf(image.At(x, y))];
-        const std::lock_guard guard(lock);
+        const Guard guard(lock);
         for (int32_t level = 0; level <= kLevelCount; ++level)
             counts[kBins[level]] += ofLevels[level];
     });

@@ -1,14 +1,15 @@
 #include "skin/surface/images/text/shared_text.h"
 
-#include <mutex>
+#include "platform/locks.h"
+
 #include <unordered_map>
 
 namespace {
 
 // Outlives every object that may still be released while the process ends.
 struct Table {
-    std::mutex mutex;
-    std::unordered_map<std::u16string_view, std::weak_ptr<const std::u16string>> texts;
+    Mutex mutex;
+    std::unordered_map<std::u16string_view, std::weak_ptr<const std::u16string>> texts GUARDED_BY(mutex);
 };
 
 Table& TheTable() {
@@ -19,7 +20,7 @@ Table& TheTable() {
 void Forget(const std::u16string* text) {
     Table& table = TheTable();
     {
-        std::lock_guard lock(table.mutex);
+        Guard lock(table.mutex);
         // Meanwhile another object may have brought the same text anew.
         if (auto found = table.texts.find(*text); found != table.texts.end() && found->second.expired())
             table.texts.erase(found);
@@ -31,7 +32,7 @@ void Forget(const std::u16string* text) {
 
 SharedText ShareText(std::u16string_view text) {
     Table& table = TheTable();
-    std::lock_guard lock(table.mutex);
+    Guard lock(table.mutex);
     if (auto found = table.texts.find(text); found != table.texts.end()) {
         if (SharedText shared = found->second.lock())
             return shared;
