@@ -108,13 +108,27 @@ void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const 
         }
 }
 
+// Where both pictures are, nearest to the seam. At the rim of a circle one of them may end before it.
+int FindMeeting(const SeamMap& map, int row, int seam) {
+    const uint16_t* cells = map.Row(row);
+    for (int off = 0; off < map.width; off++) {
+        if (seam + off < map.width && cells[seam + off] != SeamMap::kUncovered)
+            return seam + off;
+        if (seam - off > 0 && cells[seam - off - 1] != SeamMap::kUncovered)
+            return seam - off;
+    }
+    return seam;
+}
+
 } // namespace
 
 void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a, Layer& b) {
     const int size = BlockSize(map.width);
+    std::vector<int> middles(map.height);
+    ForRows(0, map.height, [&](int row) { middles[row] = FindMeeting(map, row, seam.columns[row]); });
     std::vector<Block> blocks(DivideUp(map.height, size));
     for (int row = 0; row < map.height; row++) {
-        const int middle = seam.columns[row];
+        const int middle = middles[row];
         for (int column = std::max(middle - size, 0); column < std::min(middle + size, map.width); column++)
             if (map.Row(row)[column] != SeamMap::kUncovered) {
                 const POINT p = seam.At(row, column);
@@ -126,7 +140,7 @@ void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a,
     ForRows(0, map.height, [&](int row) {
         // As far as both pictures reach without a gap.
         const uint16_t* cells = map.Row(row);
-        const int middle = seam.columns[row];
+        const int middle = middles[row];
         int from = middle, to = middle;
         while (from > std::max(middle - width, 0) && cells[from - 1] != SeamMap::kUncovered)
             from--;

@@ -35,6 +35,11 @@ public:
         const POINT place = seam_.At(row, column);
         return layer.Pixel(place.x, place.y);
     }
+    // In these first rows the second picture begins only at the column.
+    void BeginAt(int column, int rows) {
+        for (int row = 0; row < rows; row++)
+            std::fill_n(map_.Row(row), column, SeamMap::kUncovered);
+    }
     void Share(int width) { ShareLight(seam_, map_, width, a, b); }
 
     Layer a, b;
@@ -45,7 +50,7 @@ private:
     }
 
     SeamCourse seam_;
-    SeamMap map_; // both pictures cover everything
+    SeamMap map_;
 };
 
 TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
@@ -76,6 +81,16 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
             }
         }
     }
+}
+
+TEST(SeamLight, GoesOverWhereAPictureBeginsBeyondTheSeam) {
+    constexpr int kRim = 6, kFirst = kSeam + 20;
+    const Scene before(true, 1, 1.25);
+    Scene scene(true, 1, 1.25);
+    scene.BeginAt(kFirst, kRim);
+    scene.Share(60);
+    for (int row = 0; row < kRim; row++)
+        ASSERT_NEAR(scene.Pixel(scene.b, row, kFirst)[2], before.Pixel(before.a, row, kFirst)[2], 4) << row;
 }
 
 } // namespace
