@@ -15,9 +15,10 @@
 
 namespace {
 
-bool IsOnDisk(const char* folder) {
+bool TakesFilesOnDisk(const char* folder) {
     struct statfs system;
-    return statfs(folder, &system) == 0 && system.f_type != TMPFS_MAGIC && system.f_type != RAMFS_MAGIC;
+    return statfs(folder, &system) == 0 && system.f_type != TMPFS_MAGIC && system.f_type != RAMFS_MAGIC &&
+           access(folder, W_OK) == 0;
 }
 
 // A neighbour may have put a link or a folder of theirs in its place.
@@ -105,7 +106,7 @@ DWORD Answer(std::basic_string_view<Unit> text, Unit* buffer, DWORD size) {
 
 std::string FolderOnDisk(const std::string& folder) {
     constexpr char kLasting[] = "/var/tmp";
-    return !IsOnDisk(folder.c_str()) && IsOnDisk(kLasting) && access(kLasting, W_OK) == 0 ? kLasting : folder;
+    return !TakesFilesOnDisk(folder.c_str()) && TakesFilesOnDisk(kLasting) ? kLasting : folder;
 }
 
 DWORD GetTempPathA(DWORD size, char* buffer) {

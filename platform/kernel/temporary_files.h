@@ -5,5 +5,6 @@
 
 #include <string>
 
-// That folder; or "/var/tmp", when the folder is missing or lies in memory, as "/tmp" does on many systems.
+// That folder; or "/var/tmp", when the folder is missing, takes no files or lies in memory, as "/tmp" does on
+// many systems.
 EXPORTED std::string FolderOnDisk(const std::string& folder);
