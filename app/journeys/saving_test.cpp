@@ -9,6 +9,7 @@
 #include "app/shell/windows/application.h"
 #include "app/view/image_controls.h"
 #include "platform/bytes.h"
+#include "platform/kernel/test_mount.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -332,6 +333,36 @@ TEST_F(Saving, AFullDiskLeavesNoPartOfAPageOrMovie) {
         EXPECT_TRUE(ShownPixels() == pixels);
     });
     EXPECT_THAT(FilesWritten(), testing::IsEmpty());
+}
+
+TEST_F(Saving, AFarDiskGetsAllOfAPageOrNothing) {
+    const std::string net = Home("net"), folder = net + "/photos";
+    std::filesystem::create_directories(folder);
+    // A near disk hides the silent one, and answers in its place.
+    const TestMount silent(folder, TestMount::kSilent), near(net, TestMount::kEmpty);
+    if (!silent.Works() || !near.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    std::filesystem::create_directory(folder);
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("sphere.jpg"));
+        for (const bool isFull : {true, false}) {
+            mount("test", net.c_str(), "tmpfs", MS_REMOUNT, isFull ? "size=16k" : "size=16m");
+            OpenSaveDialog();
+            WillChooseFiles({folder});
+            Click("butn_Mopen");
+            WaitForText("cedt_text1", folder + "/");
+            ChooseLine("comb_size1", kExportWebPage);
+            TypeName("Far");
+            Click("butn_Ok");
+            if (isFull)
+                AnswerMessage(kStringSaveFailed);
+            WaitForPage(kPageResult);
+            EXPECT_EQ(std::filesystem::is_empty(folder), isFull);
+        }
+    });
+    EXPECT_TRUE(std::filesystem::exists(folder + "/Far.HTML"));
+    EXPECT_TRUE(Contents(folder + "/Far_files/pano.jpg").ends_with("\xFF\xD9"));
 }
 
 TEST_F(Saving, ACancelEndsWithoutAWordOrAFile) {
