@@ -82,8 +82,10 @@ intptr_t FolderPane::OnTreeEvent(uint32_t code, Word param) {
     } else if (code == kTreeNotifyShellChange) {
         if (ConcernsSelectedFolder(*static_cast<const ShellChangeRecord*>(param)))
             Send(tree_, kTimerStart, kChangeDelay);
-    } else if (code == kNotifyTimer && onChanged_()) {
-        Send(tree_, kTimerStop);
+    } else if (code == kNotifyTimer) {
+        Send(tree_, kTimerStop); // a disk that doesn't answer is waited for in a dialog
+        if (!onChanged_())
+            Send(tree_, kTimerStart, kChangeDelay);
     }
     return 0;
 }
