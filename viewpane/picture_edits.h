@@ -6,7 +6,6 @@
 #include "viewpane/viewpane.h"
 
 #include <memory>
-#include <ranges>
 #include <vector>
 
 // ---- Properties of pictures, layers, views and actions
@@ -164,8 +163,8 @@ public:
 
     bool IsEmpty() const { return swaps_.empty(); }
     void Undo(ZelPicture* picture) {
-        for (Swap& swap : swaps_ | std::views::reverse)
-            swap.run(picture, swap.index, swap.layer);
+        for (auto swap = swaps_.rbegin(); swap != swaps_.rend(); ++swap)
+            swap->run(picture, swap->index, swap->layer);
     }
     void Redo(ZelPicture* picture) {
         for (Swap& swap : swaps_)

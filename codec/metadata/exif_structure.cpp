@@ -6,7 +6,6 @@ constexpr size_t kLongestTiff = 65527; // what a segment holds behind the name
 // Room that a thumbnail may fill up to.
 constexpr size_t kThumbnailEnd = 65470;
 constexpr size_t kTiffHeaderSize = 8;
-constexpr size_t kNameSize = 6; // "Exif" or "Meta" with its zeros
 
 // The maker notes that are a directory: a name, a version, and the directory, padded to a least size.
 constexpr uint8_t kMakerHead[] = {'S', 'I', 'G', 'M', 'A', 0, 0, 0, 1, 0};

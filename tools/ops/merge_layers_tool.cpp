@@ -58,8 +58,8 @@ bool MergeLayers(const Site& site, LayerMerge mode) {
     const auto below = static_cast<int32_t>(std::ranges::lower_bound(chosen, current) - chosen.begin());
     PictureEdit edit(site);
     edit.KeepProperty(kPictureCurrentLayer);
-    for (int32_t index : chosen | std::views::reverse)
-        edit.RemoveLayer(index);
+    for (auto index = chosen.rbegin(); index != chosen.rend(); ++index)
+        edit.RemoveLayer(*index);
     edit.InsertLayer(current - below, std::move(merged));
     edit.KeepProperty(kPictureCurrentLayer);
     edit.Record(kClassMergeLayersTool, {.kind = ChangeKind::kPicture, .flag = 0});
