@@ -6,6 +6,7 @@
 #include "viewpane/viewpane.h"
 
 #include <memory>
+#include <ranges>
 #include <vector>
 
 // ---- Properties of pictures, layers, views and actions
