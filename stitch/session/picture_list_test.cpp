@@ -162,16 +162,22 @@ TEST(Ordering, PutsPicturesWhereTheyOverlap) {
     }
 }
 
-TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrder) {
-    std::vector<Photograph> circle;
-    for (int i = 0; i < 11; ++i) // the last two lie between the first three
-        circle.push_back({std::string(1, char('a' + i)), i * 42.0, i % 2 * 1.0});
-    Album album(circle, kLayoutRing);
-    ASSERT_EQ(album.Load(), 0);
-    int columns = 0, rows = 0;
-    ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
-    EXPECT_EQ(NamesInList(*album.stitch), "abcdefghijk");
-    EXPECT_EQ(columns, 11);
+TEST(Ordering, ACircleThatGoesTooFarStaysInItsOrderUnlessItIsLong) {
+    constexpr std::string_view kOrders[] = {
+        "abcdefgh",    // the last two lie between the first three
+        "agbhcidjekf", // nearly twice round: those of the second time go between those of the first
+    };
+    for (const std::string_view order : kOrders) {
+        std::vector<Photograph> circle;
+        for (int i = 0; i < int(order.size()); ++i)
+            circle.push_back({std::string(1, char('a' + i)), i * 62.0, i % 2 * 1.0, 480, 120});
+        Album album(circle, kLayoutRing);
+        ASSERT_EQ(album.Load(), 0);
+        int columns = 0, rows = 0;
+        ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 4, 4), 0);
+        EXPECT_EQ(NamesInList(*album.stitch), order);
+        EXPECT_EQ(columns, int(order.size()));
+    }
 }
 
 TEST(Ordering, KeepsTheOrderOfPicturesThatDoNotOverlap) {
