@@ -49,16 +49,21 @@ bool FindRatio(const Block& block, int blockSize, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
     // It differs up to threefold in a room with a window, but not so much from colour to colour.
     constexpr float kMost = 1.1f, kMostTint = 0.4f;
-    if (std::min(block[0].pixels, block[1].pixels) < blockSize * blockSize / 4)
+    // Where a picture ends at the seam, only one side can tell. Then more may be a thing that moved.
+    constexpr float kMostAtEnd = 0.15f;
+    const auto isSeen = [&](const Sums& side) { return side.pixels >= blockSize * blockSize / 4; };
+    const bool left = isSeen(block[0]), right = isSeen(block[1]);
+    if (!left && !right)
         return false;
     for (int c = 0; c < kChannels; c++) {
-        const float one = block[0].Compare(c), other = block[1].Compare(c);
+        const float one = block[!left].Compare(c), other = block[right].Compare(c);
         if (std::abs(one - other) > kSame)
             return false;
         ratio[c] = (one + other) / 2;
     }
     const auto [lowest, highest] = std::ranges::minmax(ratio);
-    return highest - lowest <= kMostTint && std::max(highest, -lowest) <= kMost;
+    return highest - lowest <= kMostTint &&
+           std::max(highest, -lowest) <= (left && right ? kMost : kMostAtEnd);
 }
 
 std::vector<Ratio> Smooth(const std::vector<Block>& blocks, int blockSize) {

@@ -83,14 +83,23 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
     }
 }
 
-TEST(SeamLight, GoesOverWhereAPictureBeginsBeyondTheSeam) {
-    constexpr int kRim = 6, kFirst = kSeam + 20;
-    const Scene before(true, 1, 1.25);
-    Scene scene(true, 1, 1.25);
-    scene.BeginAt(kFirst, kRim);
-    scene.Share(60);
-    for (int row = 0; row < kRim; row++)
-        ASSERT_NEAR(scene.Pixel(scene.b, row, kFirst)[2], before.Pixel(before.a, row, kFirst)[2], 4) << row;
+TEST(SeamLight, GoesOverWhereAPictureBegins) {
+    const struct {
+        const char* name;
+        int column, rows;
+        double red;
+    } cases[] = {{"at the rim beyond the seam", kSeam + 20, 6, 1.25},
+                 {"at the seam", kSeam, kCarFirst, 1.12}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Scene before(true, 1, c.red);
+        Scene scene(true, 1, c.red);
+        scene.BeginAt(c.column, c.rows);
+        scene.Share(60);
+        for (int row = 0; row < c.rows; row++)
+            ASSERT_NEAR(scene.Pixel(scene.b, row, c.column)[2], before.Pixel(before.a, row, c.column)[2], 4)
+                << row;
+    }
 }
 
 } // namespace
