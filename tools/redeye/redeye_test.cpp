@@ -110,6 +110,17 @@ TEST(RedEyes, HealthyEyesMendedOnesAndWhatLiesBesideThemStay) {
     EXPECT_LE(again, 1);
 }
 
+TEST(RedEyes, TheSearchLeavesBrownishEyesAlone) {
+    const auto brownish = [](Dice& dice) -> Paint {
+        const double red = dice.Between(110, 190);
+        return {red, red * 0.62, red * 0.59};
+    };
+    int fixed = 0;
+    for (int seed = 0; seed < kFaces; ++seed)
+        fixed += Portrait(seed, 4, 9, brownish).FixAll();
+    EXPECT_LE(fixed, 3);
+}
+
 TEST(RedEyes, LargePupilsAreFoundInTheHalfSizeView) {
     const Portrait large(7, 36, 37);
     EXPECT_EQ(large.FixAll(), 2);

@@ -101,13 +101,13 @@ struct Eye {
 // Whether there is skin around it.
 template <class Picture>
 bool LiesInFace(const Picture& picture, const Eye& eye) {
-    constexpr int kLeastPercent = 40;
+    constexpr int kLeastPercent = 55;
     const auto isSkin = [](Ycc c) {
         const int level = RednessLevel(c);
         return c.y > 40 && c.cr >= 4 && c.cb < 10 && level >= 10 && level < 80;
     };
     const auto count = [&](auto test) {
-        return CountInRing(picture, eye.x, eye.y, 3 * eye.radius, 6 * eye.radius, test);
+        return CountInRing(picture, eye.x, eye.y, 2 * eye.radius, 4 * eye.radius, test);
     };
     return 100 * count(isSkin) >= kLeastPercent * count([](Ycc) { return true; });
 }

@@ -96,6 +96,15 @@ bool TryWindows(const Picture& picture, const Eye& eye, Sampling sampling, int32
 
 constexpr int kLeastRadius = 3;
 
+// Redder than a shadow on wood or the edge of a poster; a catchlight may hide much of it.
+bool IsRedPupil(const YccPicture& picture, const Eye& eye) {
+    constexpr int kLeastLevel = 90, kLeastPercent = 25;
+    int64_t red = 0;
+    const Box box = picture.Around(eye.x, eye.y, eye.radius);
+    ForBox(box, [&](int x, int y) { red += picture.LevelAt(x, y) >= kLeastLevel; });
+    return 100 * red >= kLeastPercent * box.Area();
+}
+
 } // namespace
 
 EyePlanes::EyePlanes(int32_t* memory, int side) {
@@ -148,6 +157,8 @@ bool VerifyEyeRegion(const RgbPicture& picture, Eye& candidate, Deviations devia
 
 bool VerifyEyeRegion(void* workArea, const YccPicture& picture, Eye& candidate) {
     candidate.radius = std::max(candidate.radius, kLeastRadius);
+    if (!IsRedPupil(picture, candidate))
+        return false;
     const Sampling sampling(candidate.radius, 96);
     const StackTable<int32_t> memory(workArea, EyePlanes::WordsFor(sampling.side));
     return TryWindows(picture, candidate, sampling, memory.data(),

@@ -41,7 +41,7 @@ struct Deviations {
 constexpr int kLeniencyToClicks = 10;
 constexpr Deviations kScanDeviations{ExactSqrt64, 82, kLeniencyToClicks},
     kRegionDeviations{ExactSqrt64, 85, kLeniencyToClicks}, kAutomaticDeviations{IntSqrt64, 82, -1},
-    kFacelessDeviations{IntSqrt64, 82, -5};
+    kFacelessDeviations{IntSqrt64, 82, -9};
 
 // A window that is worth asking about. It never begins in the first column or row.
 struct Window {
