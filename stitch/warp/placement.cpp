@@ -97,10 +97,10 @@ public:
     int Ring(int level, LoopClosure& loop) {
         // A doubtful pair would bend all others. Those with the fewest points are left out first. So many
         // that agree are right, unless they lay their pictures askew.
-        constexpr int kPlentyOfPoints = 24;
+        constexpr int kEnoughPoints = 15;
         for (const GridPair& pair : grid_.Pairs())
             if (const NeighbourLink& link = pair.Link();
-                !link.fits && (link.points.count < kPlentyOfPoints || !LeansAsUsual(link.transform)))
+                !link.fits && (link.points.count < kEnoughPoints || !LeansAsUsual(link.transform)))
                 doubtful_.push_back(&link);
         std::ranges::stable_sort(doubtful_, {}, [](const NeighbourLink* link) { return link->points.count; });
         const int mostLeftOut = std::ssize(doubtful_) < grid_.columns ? int(doubtful_.size()) : 0;

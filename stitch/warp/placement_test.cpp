@@ -33,7 +33,7 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
         entry.height = kHeight;
         entry.right.fits = !doubtful.contains(i);
         for (int y = 20; y < kHeight; y += 60)
-            for (int x = 20; x < 220; x += 60) {
+            for (int x = 20; x < 200; x += 60) {
                 const Vector3d ray =
                     step * Vector3d{x - (kWidth - 1) / 2.0, y - (kHeight - 1) / 2.0, -kFocalLength};
                 const double scale = -kFocalLength / ray.z;
