@@ -98,18 +98,22 @@ struct Eye {
     int x = 0, y = 0, radius = 0;
 };
 
-// Whether there is skin around it.
+// How much skin a face has around an eye: in the ring from so many radii to twice as many.
+struct FaceRing {
+    int radii, leastPercent;
+};
+constexpr FaceRing kClickedFace{3, 40}, kSearchedFace{2, 55};
+
 template <class Picture>
-bool LiesInFace(const Picture& picture, const Eye& eye) {
-    constexpr int kLeastPercent = 55;
+bool LiesInFace(const Picture& picture, const Eye& eye, FaceRing ring) {
     const auto isSkin = [](Ycc c) {
         const int level = RednessLevel(c);
         return c.y > 40 && c.cr >= 4 && c.cb < 10 && level >= 10 && level < 80;
     };
     const auto count = [&](auto test) {
-        return CountInRing(picture, eye.x, eye.y, 2 * eye.radius, 4 * eye.radius, test);
+        return CountInRing(picture, eye.x, eye.y, ring.radii * eye.radius, 2 * ring.radii * eye.radius, test);
     };
-    return 100 * count(isSkin) >= kLeastPercent * count([](Ycc) { return true; });
+    return 100 * count(isSkin) >= ring.leastPercent * count([](Ycc) { return true; });
 }
 
 } // namespace redeye

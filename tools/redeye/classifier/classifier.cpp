@@ -162,7 +162,8 @@ bool VerifyEyeRegion(void* workArea, const YccPicture& picture, Eye& candidate) 
     const Sampling sampling(candidate.radius, 96);
     const StackTable<int32_t> memory(workArea, EyePlanes::WordsFor(sampling.side));
     return TryWindows(picture, candidate, sampling, memory.data(),
-                      LiesInFace(picture, candidate) ? kAutomaticDeviations : kFacelessDeviations);
+                      LiesInFace(picture, candidate, kSearchedFace) ? kAutomaticDeviations
+                                                                    : kFacelessDeviations);
 }
 
 } // namespace redeye

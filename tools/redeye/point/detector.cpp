@@ -53,7 +53,7 @@ void RedEyeDetector::Detect(int defaultRadius, bool mayGuess) {
     }
     const std::optional<Eye> pupil = FitPupil(picture_, eye);
     eye = pupil.value_or(eye);
-    if (!mayGuess && !(pupil && (LiesInFace(picture_, *pupil) || IsCertain(*pupil))))
+    if (!mayGuess && !(pupil && (LiesInFace(picture_, *pupil, kClickedFace) || IsCertain(*pupil))))
         score = 0;
     score = VerifyEye(picture_, eye, score);
 }
