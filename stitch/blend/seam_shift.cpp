@@ -26,7 +26,7 @@ int RowOf(int place) {
 
 constexpr int kWindow = 32; // cells
 // What may break is only what lies right at the seam, in a strip down the window: a pole beside it doesn't.
-constexpr int kStrip = 8;
+constexpr int kStrip = 4;
 // From the middle of a window to the farthest cell that it is compared with: each picture moves by half.
 constexpr int kMargin = kWindow / 2 + kFarthestShift / 2;
 
