@@ -104,26 +104,29 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     if (seam.Rows() < kShortestSeam)
         return 0;
     // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.
-    const bool joinsStrips = !sideBySide && session_.grid.mode == kLayoutTiles;
+    const bool joinsStrips = JoinsStrips();
+    if (!joinsStrips)
+        entry.composed.fits = entry.Link(sideBySide).fits;
     std::vector<uint16_t>& kept = joinsStrips ? entry.composed.stripSeam : entry.composed.seam;
     kept.assign(map.height + 2, 0);
     std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
     if (!ReportProgress(search.end))
         return kStitchCancelled;
-    if (const int error = BlendBand(map, seam, {search.end, band.end}))
+    if (const int error = BlendBand(map, seam, joinsStrips || entry.composed.fits, {search.end, band.end}))
         return error;
     return session_.files.ParkWords(joinsStrips ? entry.composed.stripSeamMap : entry.composed.seamMap,
                                     std::move(map.cells), map.width, map.height);
 }
 
-int SeamBlender::BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
+int SeamBlender::BlendAlong(const RECT& overlap, const ComposedPicture& composed, bool sideBySide,
                             ProgressBand band) {
     overlap_ = overlap;
     held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     sideBySide_ = sideBySide;
+    const std::vector<uint16_t>& seam = JoinsStrips() ? composed.stripSeam : composed.seam;
     if (seam.empty() || IsEmpty(held_))
         return 0;
-    return BlendBand(MeasureDifference(), SeamLine(seam.data()), band);
+    return BlendBand(MeasureDifference(), SeamLine(seam.data()), JoinsStrips() || composed.fits, band);
 }
 
 SeamBlender::Range SeamBlender::HeldRows() const {
@@ -162,7 +165,7 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBand progress) {
+int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool linesGoOn, ProgressBand progress) {
     const int widest = std::max(128 >> session_.finestLevel, map.width >> 3);
     const int half = std::min(widest, (map.width - 1) >> 1);
     const auto makeBand = [&](int width) { return Band(seam, half, width, map.height); };
@@ -171,7 +174,7 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBan
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     const SeamCourse course{overlap_, sideBySide_, band.columns};
     ShareLight(course, map, 2 * widest, a_, b_);
-    if (const int error = LineUp(course, CellOf(session_), a_, b_))
+    if (const int error = linesGoOn ? LineUp(course, CellOf(session_), a_, b_) : 0)
         return error;
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;

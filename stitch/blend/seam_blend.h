@@ -22,10 +22,9 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends along a seam that is there already; no words: the overlap had none. The result is only right
-    // when the layers hold the whole overlap.
-    int BlendAlong(const RECT& overlap, const std::vector<uint16_t>& seam, bool sideBySide,
-                   ProgressBand band);
+    // Blends along the seam that the picture on A's side keeps; no words: the overlap had none. The result is
+    // only right when the layers hold the whole overlap.
+    int BlendAlong(const RECT& overlap, const ComposedPicture& composed, bool sideBySide, ProgressBand band);
 
 private:
     struct Band;
@@ -35,13 +34,15 @@ private:
     };
 
     SeamMap MeasureDifference() const;
-    int BlendBand(const SeamMap& map, const SeamLine& seam, ProgressBand band);
+    int BlendBand(const SeamMap& map, const SeamLine& seam, bool linesGoOn, ProgressBand band);
     bool Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;
     void WriteBand(const Band& band);
     void CopyBeside(const Band& band);
 
+    // Rows of a grid rather than two pictures.
+    bool JoinsStrips() const { return !sideBySide_ && session_.grid.mode == kLayoutTiles; }
     // Seams run through the rows of their map: the overlap's rows, or its columns for pictures above each
     // other.
     int MapRows() const { return sideBySide_ ? HeightOf(overlap_) : WidthOf(overlap_); }

@@ -71,7 +71,7 @@ int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool clo
     if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, overlap, a) ||
         !LoadTile(session, next.tile, next.placed, overlap, b))
         return kStitchNoMemory;
-    if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, composed.seam, sideBySide, {}))
+    if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, composed, sideBySide, {}))
         return error;
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.

@@ -53,10 +53,9 @@ public:
             if (!error)
                 error = JoinRow(row, parts[row], strip, {band.start, joined});
             if (!error)
-                error =
-                    SeamBlender(session_, canvas, strip)
-                        .BlendAlong(OverlapInGrid(session_, {0, row - 1}, false),
-                                    grid_.GetItem(0, row - 1)->composed.stripSeam, false, {joined, band.end});
+                error = SeamBlender(session_, canvas, strip)
+                            .BlendAlong(OverlapInGrid(session_, {0, row - 1}, false),
+                                        grid_.GetItem(0, row - 1)->composed, false, {joined, band.end});
             if (error)
                 return error;
             Paste(strip, strip.Place(), canvas);
@@ -85,7 +84,7 @@ private:
                 if (const int error =
                         SeamBlender(session_, strip, tile)
                             .BlendAlong(OverlapInGrid(session_, {column - 1, row}, true),
-                                        grid_.GetItem(column - 1, row)->composed.seam, true,
+                                        grid_.GetItem(column - 1, row)->composed, true,
                                         {band.At(column, grid_.columns), band.At(column + 1, grid_.columns)}))
                     return error;
             Paste(tile, held, strip);

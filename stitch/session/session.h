@@ -68,6 +68,7 @@ struct ComposedPicture {
     ParkedPicture tile;         // as warped, before blending
     int seamMap = -1;           // of the seam with the right neighbour, in a column with the one below
     std::vector<uint16_t> seam; // that seam, with room for every row; empty when there is none
+    bool fits = true;           // that neighbour shows the same, so that lines can go on through the seam
 
     // In a ring: the part of this picture that reaches past the canvas, moved to its beginning.
     RECT wrapped{};
