@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -96,11 +97,35 @@ VECTOR_CODE int32_t CompareStrips(const int16_t* a, const int16_t* b, ptrdiff_t 
     return sum;
 }
 
+// How strong the lines are that run along the seam, in levels: the strongest ones that move with it. Those
+// farther away move less.
+float ContrastOfLines(const Detail& picture, int seam, int y) {
+    constexpr int kFarthest = 128;
+    constexpr float kTexture = 0.15f;
+    float most = 0;
+    const int end = std::min(seam + kFarthest, picture.Stride());
+    for (int x = std::max(seam - kFarthest, 0); x + kWindow <= end; x += kWindow / 2) {
+        std::array<int, kWindow> columns{};
+        const int16_t* cells = picture.Cells(x, y - kWindow / 2);
+        for (int row = 0; row < kWindow; row++, cells += picture.Stride())
+            std::transform(columns.begin(), columns.end(), cells, columns.begin(), std::plus());
+        float energy = 0;
+        for (const int sum : columns)
+            energy += static_cast<float>(sum) * static_cast<float>(sum);
+        // Even texture has some of it.
+        energy = std::max(energy / kWindow - kTexture * picture.Energy(x, y - kWindow / 2), 0.0f);
+        const float share = 1 - static_cast<float>(std::abs(x + kWindow / 2 - seam)) / kFarthest;
+        most = std::max(most, share * std::sqrt(energy) / kWindow);
+    }
+    return most;
+}
+
 // What the pictures show beside a part of the seam.
 struct Window {
     PerPlace likeness; // 1 for the same
     PerPlace costs;    // of each shift
     float contrast;    // in levels
+    float lines;       // the contrast of those along the seam, here and beside it
 
     Window() = default;
     // The seam may run beside the middle.
@@ -117,6 +142,7 @@ private:
 
 Window::Window(const Detail& a, const Detail& b, int x, int y, int seam) {
     constexpr float kNoise = kWindow * kWindow;
+    lines = std::max(ContrastOfLines(a, seam, y), ContrastOfLines(b, seam, y));
     PerPlace broken; // what changes at the seam from one picture to the other, in levels
     for (int place = 0; place < kPlaces; place++) {
         const int column = ColumnOf(place), row = RowOf(place);
@@ -179,19 +205,30 @@ VECTOR_CODE void TakeCheaper(const float* costs, ptrdiff_t step, float more, int
     }
 }
 
-void StepOn(PerPlace& costs, float contrast) {
+// What such a change costs where it goes along the seam, and where it goes across, which bends every line
+// that runs along it.
+struct BendCosts {
+    float along, across;
+
+    BendCosts(const Window& a, const Window& b) : along(std::min(a.contrast, b.contrast)) {
+        constexpr float kLines = 12;
+        across = std::max(along, kLines * std::min(a.lines, b.lines));
+    }
+};
+
+void StepOn(PerPlace& costs, const BendCosts& bend) {
     for (int step = 1; step <= kFarthestStep; step++) {
-        const float more = contrast * (kStepCosts[step] - kStepCosts[step - 1]);
+        const float more = kStepCosts[step] - kStepCosts[step - 1];
         PerPlace rows = costs;
         for (int y = 0; y < kPlaces; y += kSide)
-            TakeCheaper(&costs[y + 1], 1, more, kSide - 2, &rows[y + 1]);
+            TakeCheaper(&costs[y + 1], 1, bend.across * more, kSide - 2, &rows[y + 1]);
         costs = rows;
-        TakeCheaper(&rows[kSide], kSide, more, kPlaces - 2 * kSide, &costs[kSide]);
+        TakeCheaper(&rows[kSide], kSide, bend.along * more, kPlaces - 2 * kSide, &costs[kSide]);
     }
 }
 
 // The place from which a step led here most cheaply.
-int StepBack(const PerPlace& costs, int place, float contrast) {
+int StepBack(const PerPlace& costs, int place, const BendCosts& bend) {
     int best = place;
     float least = costs[place];
     const int x = ColumnOf(place), y = RowOf(place);
@@ -200,8 +237,8 @@ int StepBack(const PerPlace& costs, int place, float contrast) {
             if (std::abs(x + column) > kFarthestShift || std::abs(y + row) > kFarthestShift)
                 continue;
             const int from = place + row * kSide + column;
-            const float cost =
-                costs[from] + contrast * (kStepCosts[std::abs(row)] + kStepCosts[std::abs(column)]);
+            const float cost = costs[from] + bend.along * kStepCosts[std::abs(row)] +
+                               bend.across * kStepCosts[std::abs(column)];
             if (cost < least) {
                 least = cost;
                 best = from;
@@ -213,17 +250,17 @@ int StepBack(const PerPlace& costs, int place, float contrast) {
 // Neighbours settle on places that go together: the cheapest way along the seam.
 std::vector<int> Settle(const std::vector<Window>& windows) {
     const size_t count = windows.size();
-    const auto bent = [&](size_t i) { return std::min(windows[i - 1].contrast, windows[i].contrast); };
+    const auto bend = [&](size_t i) { return BendCosts(windows[i - 1], windows[i]); };
     std::vector<PerPlace> ways{windows[0].costs};
     for (size_t i = 1; i < count; i++) {
         PerPlace& way = ways.emplace_back(ways.back());
-        StepOn(way, bent(i));
+        StepOn(way, bend(i));
         std::ranges::transform(way, windows[i].costs, way.begin(), std::plus());
     }
     std::vector<int> places(count);
     places.back() = static_cast<int>(std::ranges::min_element(ways.back()) - ways.back().begin());
     for (size_t i = count - 1; i > 0; i--)
-        places[i - 1] = StepBack(ways[i - 1], places[i], bent(i));
+        places[i - 1] = StepBack(ways[i - 1], places[i], bend(i));
     return places;
 }
 
