@@ -16,7 +16,6 @@ namespace denoise {
 namespace {
 
 constexpr int kDetailMargin = 4; // half the window that the energy is taken over
-constexpr int kWindow = 2 * kDetailMargin;
 constexpr size_t kMemory = 3 << 20, kReserve = 8192;
 
 size_t PlaneMemory(Size tile, const Format& format, LevelCounts levels) {
@@ -54,27 +53,9 @@ Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) 
     return tile;
 }
 
-// Whether a window has noise all over. One that lies partly on a border, or on a sky burnt to white, would
-// pass for a quiet place. `squares` is the integral image at its top left corner.
-bool IsEven(const uint32_t* squares, int stride) {
-    constexpr int kStrip = 2;
-    constexpr uint32_t kMostRatio = 16;
-    const auto differs = [&](int along, int across) {
-        uint32_t least = UINT32_MAX, most = 0;
-        for (int i = 0; i < kWindow; i += kStrip) {
-            const uint32_t* first = squares + i * along;
-            const uint32_t* next = first + kStrip * along;
-            const uint32_t sum = next[kWindow * across] - next[0] - first[kWindow * across] + first[0];
-            least = std::min(least, sum);
-            most = std::max(most, sum);
-        }
-        return most > kMostRatio * least;
-    };
-    return !differs(1, stride) && !differs(stride, 1);
-}
-
 void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminance, int shiftX, int shiftY,
                    int energyShift, const Histogram& histogram) {
+    constexpr int kWindow = 2 * kDetailMargin;
     const int columns = detail.InnerWidth(), rows = detail.InnerHeight();
     if (columns < 1 || rows < 1)
         return;
@@ -96,8 +77,7 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
             const uint32_t square =
                 squareBottom[x + kWindow] - squareTop[x + kWindow] - squareBottom[x] + squareTop[x];
             const uint32_t energy = (64 * square - sum * sum) >> energyShift;
-            if (energy == 0 || IsEven(squareTop + x, stride))
-                ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[std::min<uint32_t>(energy, kEnergies)];
+            ++histogram.Of(values[(x + kDetailMargin) >> shiftX])[std::min<uint32_t>(energy, kEnergies)];
         }
     }
 }
@@ -205,9 +185,58 @@ void CountAll(std::vector<Counter>& counters, const ImageView& image, const Tile
         counters[0].Add(counters[i]);
 }
 
+// Whether a part has the colour of the picture's first corner.
+bool IsPlain(const ImageView& image, const Rect& part, int columns) {
+    const Format& format = *image.format;
+    for (int i = 0; i < format.PlaneCount(); ++i) {
+        const size_t bytes = size_t(format.SamplesPerRow(i, columns)) * BytesPerSample(format.type);
+        const int step = i == 0 ? 1 : format.RowsPerChroma();
+        for (int y = part.top; y < part.bottom; y += step)
+            for (int x = part.left; x < part.right; x += columns)
+                if (memcmp(image.At(i, x, y), image.At(i, 0, 0), bytes) != 0)
+                    return false;
+    }
+    return true;
+}
+
+// How far two opposite sides are plain. A burnt-out sky lies at one side only, and what fills much of the
+// picture is no border.
+template <class IsPlainAt>
+std::pair<int, int> BorderOf(int length, int step, IsPlainAt isPlainAt) {
+    constexpr int kWidestPart = 6;
+    const int widest = length / kWidestPart;
+    int first = 0, last = 0;
+    while (first <= widest && isPlainAt(first))
+        first += step;
+    while (first > 0 && last <= widest && isPlainAt(length - step - last))
+        last += step;
+    return first > widest || last == 0 || last > widest ? std::pair(0, 0) : std::pair(first, last);
+}
+
+// The picture within a plain border, such as a frame or the bars of a film. Places on its rim would pass for
+// quiet ones of the picture.
+ImageView WithoutBorder(const ImageView& image) {
+    // Whole blocks of samples.
+    const int columns = image.format->layout == Layout::kGroups ? 8 : image.format->ColumnsPerChroma();
+    const int rows = image.format->RowsPerChroma();
+    const auto [top, bottom] = BorderOf(image.height, rows, [&](int y) {
+        return IsPlain(image, {0, y, image.width, y + rows}, columns);
+    });
+    const auto [left, right] = BorderOf(image.width, columns, [&](int x) {
+        return IsPlain(image, {x, 0, x + columns, image.height}, columns);
+    });
+    ImageView inner = image;
+    inner.width -= left + right;
+    inner.height -= top + bottom;
+    for (int i = 0; i < image.format->PlaneCount(); ++i)
+        inner.plane[i] = image.At(i, left, top);
+    return inner;
+}
+
 } // namespace
 
-void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config) {
+void EstimateNoise(DenoisePool* pool, const ImageView& whole, LevelCounts levels, NoiseConfig& config) {
+    const ImageView image = WithoutBorder(whole);
     constexpr int kCoarser = 2, kCoarsest = 4;
     config.Lay(levels);
     const int runners = WorkerPool::Shared().Runners();

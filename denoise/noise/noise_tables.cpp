@@ -55,27 +55,10 @@ uint8_t NoiseEnergy(const uint32_t* counts) {
     return counts[found] >= kFewest ? static_cast<uint8_t>(found) : kNoValue;
 }
 
-// Noise gives many places about the same energy. In a drawing most have none, and the others differ.
-bool IsNoisy(const Histogram& finestLuminance) {
-    constexpr uint64_t kLeastPart = 10;
-    uint64_t alike = 0, all = 0;
-    for (int value = 0; value < kLuminanceValues; ++value) {
-        const uint32_t* counts = finestLuminance.Of(value);
-        all += std::accumulate(counts, counts + Histogram::kStride, uint64_t(0));
-        if (const uint8_t energy = NoiseEnergy(counts); energy != 0 && energy != kNoValue)
-            alike += std::accumulate(counts + (energy + 1) / 2, counts + std::min(2 * energy + 1, kEnergies),
-                                     uint64_t(0));
-    }
-    return alike > all / kLeastPart;
-}
-
-// In a noisy picture, what has no energy at all is a border or a caption, and tells nothing of the noise.
-Curve Measure(const Histogram& histogram, bool isNoisy) {
+Curve Measure(const Histogram& histogram) {
     Curve curve;
     for (int value = 0; value < kLuminanceValues; ++value) {
-        uint8_t energy = NoiseEnergy(histogram.Of(value));
-        if (energy == 0 && isNoisy)
-            energy = kNoValue;
+        const uint8_t energy = NoiseEnergy(histogram.Of(value));
         curve.energies[value] = energy;
         curve.places[value] = energy == kNoValue ? 0 : histogram.Of(value)[energy];
     }
@@ -239,24 +222,21 @@ uint8_t AmplitudeOf(uint8_t energy, int stepLog2) {
 } // namespace
 
 bool IsBeyondScale(const Histogram& finestLuminance) {
-    constexpr uint64_t kLeastPart = 4; // of the plain places; a drawing has fewer edges
-    uint64_t plain = 0, counted = 0, beyond = 0;
+    uint64_t counted = 0, beyond = 0;
     for (int value = kDarkest; value <= kBrightest; ++value) {
         const uint32_t* counts = finestLuminance.Of(value);
-        plain += counts[0];
-        counted += std::accumulate(counts + 1, counts + kEnergies, uint64_t(0));
+        counted += std::accumulate(counts, counts + kEnergies, uint64_t(0));
         beyond += counts[kEnergies];
     }
-    return beyond > counted && beyond > plain / kLeastPart;
+    return beyond > counted;
 }
 
 void ExtractTables(const Histogram* histograms, LevelCounts levels, int stepLog2, NoiseConfig& config) {
     const Picture picture(histograms[0]);
-    const bool isNoisy = IsNoisy(histograms[0]);
     Curve curves[3][kScales];
     for (int c = 0; c < 3; ++c) {
         for (int level = 0; level < levels.Of(c); ++level)
-            curves[c][level] = Measure(*histograms++, isNoisy);
+            curves[c][level] = Measure(*histograms++);
     }
     for (int level : {0, 1}) {
         Complete(curves[1][level]);

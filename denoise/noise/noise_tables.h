@@ -16,8 +16,8 @@ struct Histogram {
     uint32_t* Of(int luminance) const { return counts + luminance * kStride; }
 };
 
-// Whether the noise is so strong that most places with any energy have more than was counted. The few others
-// would pass for all of the noise. Even of a photograph full of texture most places have less.
+// Whether the noise is so strong that most places have more energy than was counted. The few others would
+// pass for all of the noise. Even of a photograph full of texture most places have less.
 bool IsBeyondScale(const Histogram& finestLuminance);
 
 // The histograms of one channel after the other, from the finest level, with energies in steps of a power
