@@ -208,9 +208,11 @@ std::pair<int, int> BorderOf(int length, int step, IsPlainAt isPlainAt) {
     int first = 0, last = 0;
     while (first <= widest && isPlainAt(first))
         first += step;
-    while (first > 0 && last <= widest && isPlainAt(length - step - last))
+    if (first == 0 || first > widest)
+        return {0, 0};
+    while (last <= widest && isPlainAt(length - step - last))
         last += step;
-    return first > widest || last == 0 || last > widest ? std::pair(0, 0) : std::pair(first, last);
+    return last == 0 || last > widest ? std::pair(0, 0) : std::pair(first, last);
 }
 
 // The picture within a plain border, such as a frame or the bars of a film. Places on its rim would pass for
