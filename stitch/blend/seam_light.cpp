@@ -99,7 +99,7 @@ Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
 
 // Changes the light of a picture across the seam, from one ratio to another.
 void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const Ratio& last) {
-    constexpr int kOne = 1 << 20;
+    constexpr int kBits = 20, kOne = 1 << kBits;
     std::array<int, kChannels> light, step;
     for (int c = 0; c < kChannels; c++) {
         step[c] = static_cast<int>((last[c] - first[c]) * kOne / static_cast<float>(pixels + 1));
@@ -108,7 +108,7 @@ void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const 
     for (; pixels > 0; pixels--, pixel += next)
         for (int c = 0; c < kChannels; c++) {
             light[c] += step[c];
-            const int lit = (((pixel[c] + kBase) * light[c] + kOne / 2) >> 20) - kBase;
+            const int lit = (((pixel[c] + kBase) * light[c] + kOne / 2) >> kBits) - kBase;
             pixel[c] = static_cast<uint8_t>(std::clamp(lit, 0, 255));
         }
 }

@@ -30,6 +30,7 @@ constexpr int kWindow = 32; // cells
 constexpr int kStrip = 4;
 // From the middle of a window to the farthest cell that it is compared with: each picture moves by half.
 constexpr int kMargin = kWindow / 2 + kFarthestShift / 2;
+constexpr int kStripMargin = kStrip + kFarthestShift / 2;
 
 // What stands out from its surroundings, strong edges no more than fine print, in cells that both pictures
 // show.
@@ -296,7 +297,7 @@ std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<
         const int y = std::min(i * kRowsPerWindow + kRowsPerWindow / 2, height - 1);
         windows[i] = Window(a, b, std::clamp(seam[y], kMargin, width - kMargin),
                             std::clamp(y, kMargin, height - kMargin),
-                            std::clamp(seam[y], kMargin / 2 + 2, width - kMargin / 2 - 2));
+                            std::clamp(seam[y], kStripMargin, width - kStripMargin));
     });
     const std::vector<int> places = Settle(windows);
 

@@ -23,6 +23,6 @@ struct SeamShift {
 // The pictures are compared in windows, one for so many rows.
 constexpr int kRowsPerWindow = 8;
 
-// The shift in each window along a seam, given a column for every row. There is none where the pictures don't
-// show clearly the same, where they do so in several places, and where shifts contradict each other.
+// The shift in each window along a seam, given a column for every row; none at all for a small overlap. Where
+// the pictures don't show clearly the same, or do so in several places, windows follow those beside them.
 std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam);

@@ -11,7 +11,7 @@ namespace {
 // Sums of the three channels outside this range are black or burnt out.
 constexpr int kDarkest = 46, kBrightest = 719;
 constexpr int kWhite = 3 * 250;
-constexpr double kShadow = 60;
+constexpr double kShadow = 60; // up to this level more light changes a pixel in proportion
 
 int PixelSum(const uint8_t* pixel) {
     return pixel[0] + pixel[1] + pixel[2];

@@ -20,8 +20,8 @@ typedef uint16_t Halves8 __attribute__((vector_size(16)));
 typedef uint64_t Longs2 __attribute__((vector_size(16)));
 typedef int32_t Words4 __attribute__((vector_size(16)));
 
-constexpr int kStretch = 256; // pixels whose places are worked out together
-constexpr float kMiddleGrey = 3 * 128;
+constexpr int kStretch = 256;          // pixels whose places are worked out together
+constexpr float kMiddleGrey = 3 * 128; // the sum of its channels
 
 // The pixel below and left of a point, and how far the point lies from it in 256ths.
 struct Places {

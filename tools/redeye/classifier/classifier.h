@@ -36,7 +36,7 @@ extern const Feature kEyeClassifierData[kFeatureCount];
 struct Deviations {
     uint32_t (*root)(uint64_t);
     int factor;
-    int leniency; // helps each feature's score: whoever clicks has seen an eye there
+    int leniency; // added to each feature's score: whoever clicks has seen an eye there
 };
 constexpr int kLeniencyToClicks = 10;
 constexpr Deviations kScanDeviations{ExactSqrt64, 82, kLeniencyToClicks},
