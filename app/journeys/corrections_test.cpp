@@ -246,6 +246,14 @@ TEST_F(Corrections, ASeamFollowsItsPointsAndKeepsThem) {
         Click("butn_zoomin");
         Screenshot("zoomed");
         Click("butn_fitin");
+        const std::string files = Home("tmp/QNT_Tmp"), elsewhere = Home("elsewhere");
+        std::filesystem::rename(files, elsewhere);
+        for (const bool all : {false, true}) {
+            all ? Click("butn_restore") : Click(SeamPoint(0), Button::kRight);
+            AnswerMessage(kStringCacheNotWritten);
+            WaitForSeamPoints(0, 1);
+        }
+        std::filesystem::rename(elsewhere, files);
         Click(SeamPoint(0), Button::kRight);
         WaitForSeamPoints(0, 0);
         EXPECT_TRUE(ShownPixels() == stitched);

@@ -182,7 +182,10 @@ void CFineTunePage::RemoveEditPoint(POINT point) {
     if (!SelectEditPoint(point) || !MayChange())
         return;
     NoteChange();
-    ReblendSeam(selected_, overlay_.lines[selected_].RemoveSelected());
+    SeamLine& line = overlay_.lines[selected_];
+    const FineTuneLine before = line.Edits();
+    if (ReblendSeam(selected_, line.RemoveSelected()) == Reblending::kFailed)
+        line.SetEdits(before);
     UpdateControls();
     ShowCursorOfOverlap();
 }
@@ -192,8 +195,10 @@ void CFineTunePage::ResetSeams() {
         return;
     NoteChange();
     for (size_t i = 0; i < overlay_.lines.size(); i++) {
-        if (!overlay_.lines[i].Edits().points.empty())
-            ReblendSeam(i, overlay_.lines[i].RemoveAll());
+        SeamLine& line = overlay_.lines[i];
+        const FineTuneLine before = line.Edits();
+        if (!before.points.empty() && ReblendSeam(i, line.RemoveAll()) == Reblending::kFailed)
+            line.SetEdits(before);
     }
     UpdateControls();
 }
