@@ -1,5 +1,5 @@
-// Threads that may hang on a disk that doesn't answer. Nobody waits for them longer than that disk is heard
-// of.
+// Threads that may hang on a disk that doesn't answer. When it has been silent for a while, nobody waits for
+// them any more.
 #pragma once
 
 #include "platform/export.h"

@@ -257,8 +257,8 @@ struct ZoomParams {
 
 constexpr MessageOf<ZelObject(Unused, uint32_t childClass)> kToolListFind{104, 0}; // of exactly that class
 constexpr MessageOf<void(ZelObject picture)> kToolListSetPicture{104, 2};          // borrowed
-constexpr MessageOf<ZelLayer*()> kToolListGetEditLayer{104,
-                                                       3}; // the engine's, that the operation is to work on
+// The engine's, that the operation is to work on.
+constexpr MessageOf<ZelLayer*()> kToolListGetEditLayer{104, 3};
 constexpr MessageOf<bool(uint32_t childClass, const void* parameters)> kToolListStartPreview{104, 4};
 constexpr MessageOf<bool()> kToolListEndPreview{104, 5};
 // -> false when no layer came of it

@@ -88,8 +88,8 @@ TEST(ZoomLevels, AreHandedOutByWidth) {
     EXPECT_EQ(zelGetlayerZCache(layer.Handle(), 400), nullptr);
     EXPECT_EQ(zelGetlayerZCache(layer.Handle(), 201), nullptr);
     EXPECT_EQ(zelGetlayerZCache(nullptr, 10), nullptr);
-    ZelLayer *const half = zelGetlayerZCache(layer.Handle(), 200), *const quarter =
-                                                                       zelGetlayerZCache(layer.Handle(), 100);
+    ZelLayer* const half = zelGetlayerZCache(layer.Handle(), 200);
+    ZelLayer* const quarter = zelGetlayerZCache(layer.Handle(), 100);
     EXPECT_EQ(StoredPixels(*Find<CLayer>(half)), Halved(StoredPixels(layer), 400, 100));
     EXPECT_TRUE(AreEqual(Find<CLayer>(quarter)->rect, {10, 0, 110, 25}));
     EXPECT_TRUE(AreEqual(Find<CLayer>(zelLayerGetMask(quarter, nullptr))->rect, {10, 0, 110, 25}));

@@ -24,11 +24,10 @@ struct WaitableObject : KernelObject {
     // Whether the wait is over, and if so, what it takes from the object.
     virtual bool Take() REQUIRES(lock) = 0;
 
-    // The threads that wait, the first to come first. Each learns through its flag that its
-    // wait is over.
+    // The threads that wait, the first to come first. Each learns through its flag that its wait is over.
     std::list<bool*> waiting GUARDED_BY(lock);
-    // After a change: ends all waits that it is enough for. The object may change again
-    // before the threads run.
+    // After a change: ends all waits that it is enough for. The object may change again before the threads
+    // run.
     void EndWaits() REQUIRES(lock) {
         for (; !waiting.empty() && Take(); waiting.pop_front())
             *waiting.front() = true;

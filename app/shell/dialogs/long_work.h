@@ -24,8 +24,8 @@ public:
     // For work that does not: it runs on another thread while this one keeps the windows alive. It must not
     // touch a picture that is shown.
     void RunAside(const std::function<void()>& work);
-    // For work on the user's files, which it owns all that it needs for: their disk may fall silent
-    // meanwhile, and the result is then an empty one.
+    // For work on the user's files. Their disk may fall silent meanwhile: then the result is an empty one,
+    // and the work goes on alone, so it has to own all that it uses.
     template <class Work>
     auto AskDisk(const std::vector<std::u16string>& paths, Work work) {
         return ::AskDisk(paths, std::move(work), [this] { Report(PercentByTime()); });
