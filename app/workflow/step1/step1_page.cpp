@@ -21,6 +21,8 @@
 #include "skin/engine/element_calls.h"
 
 #include <algorithm>
+#include <atomic>
+#include <memory>
 
 namespace {
 
@@ -284,14 +286,17 @@ void CStep1Page::RotateSelected(int32_t angle) {
     PathList paths;
     for (const ChosenPicture& picture : pictures)
         paths.push_back(picture.entry.path);
+    const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
     std::vector<RotateFault> faults = LongWork{kStringSaving}.AskDisk(paths, [=] {
         std::vector<RotateFault> each;
         for (const std::u16string& path : paths)
-            each.push_back(RotatePictureFile(path, angle));
+            each.push_back(*isGivenUp ? RotateFault::Missing : RotatePictureFile(path, angle));
         return each;
     });
-    if (faults.empty()) // their disk doesn't answer
+    if (faults.empty()) { // their disk doesn't answer; when it does again, no further file may be turned
+        *isGivenUp = true;
         faults.resize(pictures.size(), RotateFault::Missing);
+    }
     if (std::ranges::count(faults, RotateFault::None) > 0)
         thumbnails_->ReloadSelected();
     std::vector<RotateRefusal> refusals;
