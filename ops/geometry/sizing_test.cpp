@@ -126,10 +126,11 @@ TEST(Resize, NearestPicksByTheFractionAlsoInAWidePanorama) {
         for (auto [from, to] :
              {std::pair<ZelLayer*, ZelLayer*>{layer, result}, {MaskOf(layer), MaskOf(result)}}) {
             const Image before(from), after(to);
-            EXPECT_TRUE(after ==
-                        Image(after.width, after.height, after.bits, [&](int64_t x, int y, int channel) {
-                            return before(x * scale.xDen / scale.xNum, y * scale.yDen / scale.yNum, channel);
-                        }));
+            EXPECT_TRUE(after == Image(after.width, after.height, after.bits,
+                                       [&, &scale = scale](int64_t x, int y, int channel) {
+                                           return before(x * scale.xDen / scale.xNum,
+                                                         y * scale.yDen / scale.yNum, channel);
+                                       }));
         }
     }
 }
