@@ -2,6 +2,7 @@
 // them any more.
 #pragma once
 
+#include "platform/errand.h"
 #include "platform/export.h"
 
 #include <chrono>
@@ -15,10 +16,6 @@ EXPORTED void StartBackgroundThread(std::function<void()> work);
 
 // Whether all of them have ended, or do within that time. What they use must stay until then.
 EXPORTED bool WaitForBackgroundThreads(std::chrono::milliseconds atMost);
-
-// How long a disk may be silent. A wireless network often is for some seconds; but nobody waits that long for
-// a window that stands still, or for a stitch that can't be cancelled.
-constexpr std::chrono::seconds kLongPatience(20), kShortPatience(3);
 
 // For whoever waits for work on those files.
 class EXPORTED DiskWatch {

@@ -1,5 +1,6 @@
 #include "platform/background_work.h"
 
+#include "platform/errand.h"
 #include "platform/locks.h"
 
 #include <chrono>
@@ -27,7 +28,7 @@ BackgroundWork::~BackgroundWork() {
 }
 
 bool IsInterrupted() {
-    return interruption && *interruption;
+    return (interruption && *interruption) || IsGivenUp();
 }
 
 LargeMemory::LargeMemory(int64_t bytes) {

@@ -20,7 +20,8 @@ private:
     const std::atomic<bool>* outside_;
 };
 
-// Loops then give up, as if their file had ended. Never true for a thread that isn't in the background.
+// Loops then give up, as if their file had ended. Never true for a thread that is neither in the background
+// nor on an errand.
 EXPORTED bool IsInterrupted();
 
 // Holds room for what can't be done piece by piece. In the background it waits until others have given back

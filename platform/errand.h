@@ -1,0 +1,106 @@
+// Work that may never end: it looks at the user's disks, or asks another machine. It is done on a thread of
+// its own, and when nothing is heard of that for a while, it is left behind:
+//
+//     const auto exists = RunErrand(path, {}, [](const std::u16string& path) { return IsFile(path); }, path);
+//     if (!exists)
+//         ... // the disk doesn't answer, which isn't "no"
+//
+// Don't ask before whether a disk answers: it may fall silent in the next moment. Near disks are treated
+// alike. An errand takes copies of all that it needs, since it may outlive whoever sent it. It holds no lock
+// that others need. Before it changes what others see, such as putting a file in its place, it asks
+// IsGivenUp.
+#pragma once
+
+#include "platform/export.h"
+
+#include <chrono>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <ranges>
+#include <string>
+#include <type_traits>
+#include <variant>
+
+// How long a disk may be silent. A wireless network often is for some seconds, and a disk that sleeps needs
+// ten to wake up; but nobody waits that long for a window that stands still.
+constexpr std::chrono::seconds kLongPatience(20), kShortPatience(3);
+
+struct Patience {
+    // Without `goOn` this is for the whole errand. With it, an errand that gets on may take any time, and
+    // this is how long it may stand still.
+    std::chrono::milliseconds time = kShortPatience;
+    // Called again and again meanwhile, to keep windows alive. False gives the errand up.
+    std::function<bool()> goOn = nullptr;
+};
+
+// For the work: whether the one who sent it has given it up, and told the user so.
+EXPORTED bool IsGivenUp();
+
+// The thread of an errand. What is still under way when this is destroyed is given up.
+class EXPORTED ErrandThread {
+public:
+    // `where`: a path or the name of a machine. While an errand to the same disk is still silent, there is
+    // little patience for others.
+    ErrandThread(std::u16string where, std::function<void()> work);
+    ErrandThread(ErrandThread&&) = default;
+    ~ErrandThread();
+
+    bool HasEnded() const;
+    // False when it was given up.
+    bool Wait(const Patience& patience);
+
+private:
+    struct State;
+    std::shared_ptr<State> state_;
+};
+
+template <class Answer>
+class Errand {
+public:
+    template <class Work, class... Needs>
+    explicit Errand(std::u16string where, Work work, Needs... needs)
+        : thread_(std::move(where), [outcome = outcome_, work, ... needs = std::move(needs)]() mutable {
+              try {
+                  if constexpr (std::is_void_v<std::invoke_result_t<Work, Needs&...>>)
+                      std::invoke(work, needs...), outcome->answer.emplace();
+                  else
+                      outcome->answer.emplace(std::invoke(work, needs...));
+              } catch (...) {
+                  outcome->failure = std::current_exception();
+              }
+          }) {
+        static_assert(std::is_empty_v<Work> || std::is_function_v<std::remove_pointer_t<Work>> ||
+                          std::is_member_pointer_v<Work>,
+                      "A lambda may capture nothing: hand over what it needs, to be copied");
+        static_assert(!(std::is_pointer_v<Needs> || ...) && !(std::ranges::view<Needs> || ...),
+                      "An errand may outlive what these point to");
+    }
+
+    bool HasEnded() const { return thread_.HasEnded(); }
+    // Once: the answer, or nothing when it was given up. Throws what the work threw.
+    std::optional<Answer> Wait(const Patience& patience = {}) {
+        if (!thread_.Wait(patience))
+            return std::nullopt;
+        if (outcome_->failure)
+            std::rethrow_exception(outcome_->failure);
+        return std::move(outcome_->answer);
+    }
+
+private:
+    struct Outcome {
+        std::optional<Answer> answer;
+        std::exception_ptr failure;
+    };
+    const std::shared_ptr<Outcome> outcome_ = std::make_shared<Outcome>();
+    ErrandThread thread_;
+};
+
+// Sends one and waits for it. Work without a result answers std::monostate.
+template <class Work, class... Needs>
+auto RunErrand(std::u16string where, const Patience& patience, Work work, Needs... needs) {
+    using Result = std::invoke_result_t<Work, Needs&...>;
+    using Answer = std::conditional_t<std::is_void_v<Result>, std::monostate, std::decay_t<Result>>;
+    return Errand<Answer>(std::move(where), work, std::move(needs)...).Wait(patience);
+}

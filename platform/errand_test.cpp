@@ -1,0 +1,84 @@
+#include "platform/errand.h"
+
+#include "platform/background_threads.h"
+#include "platform/background_work.h"
+#include "platform/kernel/test_folder.h"
+
+#include <atomic>
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// A pipe that nobody writes to holds up whoever opens it, as a silent disk does.
+class ErrandTest : public testing::Test {
+protected:
+    ErrandTest() { mkfifo(silent_.c_str(), 0600); }
+    ~ErrandTest() override { LetAnswer(); }
+    void LetAnswer() {
+        const int end = open(silent_.c_str(), O_RDWR | O_NONBLOCK);
+        EXPECT_TRUE(WaitForBackgroundThreads(10s));
+        close(end);
+    }
+
+    static bool Opens(const std::string& path) {
+        const int file = open(path.c_str(), O_RDONLY);
+        return file >= 0 && close(file) == 0;
+    }
+
+    const TestFolder folder_;
+    const std::string silent_ = folder_.File("silent");
+};
+
+} // namespace
+
+TEST_F(ErrandTest, TellsSilentFromNothingThere) {
+    EXPECT_EQ(RunErrand(folder_ / "missing", {}, Opens, folder_.File("missing")), false);
+    EXPECT_EQ(RunErrand(folder_ / "silent", {100ms}, Opens, silent_), std::nullopt);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(RunErrand(folder_ / "silent", {5s}, Opens, silent_), std::nullopt)
+        << "nobody waits long for a disk that is silent already";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 3s);
+    LetAnswer();
+    folder_.Write("there", "");
+    EXPECT_EQ(RunErrand(folder_ / "there", {}, Opens, folder_.File("there")), true);
+    EXPECT_THROW(RunErrand(folder_ / "there", {}, [] { throw std::runtime_error("as the work does"); }),
+                 std::runtime_error);
+}
+
+TEST_F(ErrandTest, WaitsForWorkThatGetsOn) {
+    int looks = 0;
+    const Patience patience{300ms, [&] { return ++looks > 0; }};
+    const auto compute = [](std::chrono::milliseconds time) {
+        for (const auto end = std::chrono::steady_clock::now() + time;
+             std::chrono::steady_clock::now() < end;) {
+        }
+    };
+    EXPECT_TRUE(RunErrand(u"/", patience, compute, std::chrono::milliseconds(900ms)));
+    EXPECT_GT(looks, 1);
+    EXPECT_FALSE(RunErrand(folder_ / "silent", patience, Opens, silent_));
+    EXPECT_FALSE(RunErrand(folder_ / "silent", {100s, [] { return false; }}, Opens, silent_)) << "cancelled";
+}
+
+TEST_F(ErrandTest, WhatIsGivenUpIsToldSo) {
+    struct Seen {
+        std::atomic<bool> before = true, after = false, isInterrupted = false;
+    };
+    const auto seen = std::make_shared<Seen>();
+    const auto work = [](const std::shared_ptr<Seen>& seen, const std::string& path) {
+        seen->before = IsGivenUp();
+        Opens(path);
+        seen->after = IsGivenUp();
+        seen->isInterrupted = IsInterrupted();
+    };
+    EXPECT_FALSE(RunErrand(folder_ / "silent", {100ms}, work, seen, silent_));
+    LetAnswer();
+    EXPECT_FALSE(seen->before);
+    EXPECT_TRUE(seen->after);
+    EXPECT_TRUE(seen->isInterrupted);
+    EXPECT_FALSE(IsGivenUp());
+}
