@@ -5,6 +5,8 @@
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 
+#include <QSettings>
+#include <QUrl>
 #include <gmock/gmock.h>
 
 using namespace std::string_literals;
@@ -88,6 +90,19 @@ TEST_F(CommonDialogs, ATypedFolderIsEnteredAndGetsNoSuffix) {
     });
     ASSERT_TRUE(GetOpenFileNameW(&files));
     EXPECT_TRUE(std::u16string_view(choice).ends_with(u"/b.JPG"));
+}
+
+TEST_F(CommonDialogs, ThePlacesOfAllProgramsStayTheUsersOwn) {
+    static const TestFolder settings; // until the process ends, for the toolkit can't be sent back
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, settings.Path().c_str());
+    const auto memory = [] { return QSettings(QSettings::UserScope, QStringLiteral("QtProject")); };
+    const QString name = QStringLiteral("FileDialog/shortcuts");
+    const QString ownFolder = QUrl::fromLocalFile(folder.Path().c_str()).toString();
+    const QStringList places = {QStringLiteral("file:"), ownFolder, ownFolder + "/unplugged"};
+    memory().setValue(name, places);
+    UseNextDialogForTests([](ShownDialog&) {});
+    EXPECT_FALSE(GetOpenFileNameW(&files));
+    EXPECT_EQ(memory().value(name).toStringList(), places);
 }
 
 TEST_F(CommonDialogs, AHookCanRefuseAFileWithAMessage) {

@@ -28,10 +28,17 @@ bool IsSilent(const QString& path) {
     return AnswersAt(QFile::encodeName(path).toStdString()) == DiskAnswers::kNotNow;
 }
 
+constexpr const char* kPlaces = "FileDialog/shortcuts";
+
+// What the dialogs of all programs that use the toolkit remember together.
+QSettings SharedMemory() {
+    return QSettings(QSettings::UserScope, QStringLiteral("QtProject"));
+}
+
 // The toolkit would begin in the folder of the last time, and looks at all places that it remembers.
 QString FirstFolder() {
-    QSettings memory(QSettings::UserScope, QStringLiteral("QtProject"));
-    for (const char* list : {"FileDialog/lastVisited", "FileDialog/shortcuts", "FileDialog/history"}) {
+    QSettings memory = SharedMemory();
+    for (const char* list : {"FileDialog/lastVisited", kPlaces, "FileDialog/history"}) {
         QStringList places = memory.value(QLatin1String(list)).toStringList();
         if (places.removeIf([](const QString& place) { return IsSilent(QUrl(place).toLocalFile()); }) > 0) {
             memory.setValue(QLatin1String(list), places);
@@ -73,9 +80,17 @@ public:
 
 } // namespace
 
+SharedPlaces::SharedPlaces()
+    : usersPlaces_(QUrl::fromStringList(SharedMemory().value(kPlaces).toStringList())) {}
+
+void SharedPlaces::Write() const {
+    SharedMemory().setValue(kPlaces, QUrl::toStringList(usersPlaces_));
+}
+
 PathDialog::PathDialog(const WCHAR* title, FileMode mode) : QFileDialog(nullptr, QString(), FirstFolder()) {
     constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160, kColumnWidth = 96;
     setOption(DontUseNativeDialog);
+    ShowPlaces();
     static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
     setIconProvider(icons);
     setFileMode(mode);
@@ -83,14 +98,6 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) : QFileDialog(nullptr,
     if (title) {
         setWindowTitle(ToText(title, -1));
     }
-    QList<QUrl> places = {QUrl::fromLocalFile(QDir::rootPath()), QUrl::fromLocalFile(QDir::homePath())};
-    for (const auto kind : {QStandardPaths::PicturesLocation, QStandardPaths::DesktopLocation}) {
-        if (const QString folder = QStandardPaths::writableLocation(kind);
-            !IsSilent(folder) && QDir(folder).exists()) {
-            places.push_back(QUrl::fromLocalFile(folder));
-        }
-    }
-    setSidebarUrls(places);
     resize(ScaledForNative(kWidth), ScaledForNative(kHeight));
     if (auto* sidebar = findChild<QAbstractItemView*>(QStringLiteral("sidebar"))) {
         sidebar->setIconSize(QSize(1, 1) * style()->pixelMetric(QStyle::PM_SmallIconSize));
@@ -112,6 +119,7 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) : QFileDialog(nullptr,
 
 // The list of files waits for its thread before it goes. When that may hang on a disk, it stays instead.
 PathDialog::~PathDialog() {
+    FollowPlaces();
     setDirectory(QDir::homePath()); // or the next dialog would look at the last folder before it can be asked
     const auto isSilent = [](const Mount& mount) {
         return mount.type != "autofs" && AnswersAt(mount.folder) == DiskAnswers::kNotNow;
@@ -121,6 +129,33 @@ PathDialog::~PathDialog() {
             files->setParent(nullptr);
         }
     }
+}
+
+// The user's places, as far as they answer, and after them those where pictures are.
+void PathDialog::ShowPlaces() {
+    shownPlaces_ = sidebarUrls();
+    if (usersPlaces_.isEmpty()) {
+        usersPlaces_ = shownPlaces_; // the toolkit's own, for somebody who has chosen none
+    }
+    Write(); // those on silent disks are back, whatever becomes of this program
+    for (const auto kind : {QStandardPaths::PicturesLocation, QStandardPaths::DesktopLocation}) {
+        const QString folder = QStandardPaths::writableLocation(kind);
+        const QUrl place = QUrl::fromLocalFile(folder);
+        if (!shownPlaces_.contains(place) && !IsSilent(folder) && QDir(folder).exists()) {
+            shownPlaces_.push_back(place);
+        }
+    }
+    setSidebarUrls(shownPlaces_);
+    shownPlaces_ = sidebarUrls(); // without what isn't there
+}
+
+// Places that the user has put there or removed in this dialog.
+void PathDialog::FollowPlaces() {
+    const QList<QUrl> places = sidebarUrls();
+    usersPlaces_.removeIf(
+        [&](const QUrl& place) { return shownPlaces_.contains(place) && !places.contains(place); });
+    std::ranges::copy_if(places, std::back_inserter(usersPlaces_),
+                         [&](const QUrl& place) { return !shownPlaces_.contains(place); });
 }
 
 void PathDialog::GoTo(const WCHAR* folder) {

@@ -6,7 +6,18 @@
 
 #include <QFileDialog>
 
-class PathDialog : public QFileDialog {
+// The user's own places beside the files, which the dialogs of all programs share. The toolkit writes down
+// what a dialog showed when it goes, which is more or less than that. So this is written after it.
+class SharedPlaces {
+protected:
+    SharedPlaces();
+    ~SharedPlaces() { Write(); }
+    void Write() const;
+
+    QList<QUrl> usersPlaces_;
+};
+
+class PathDialog : SharedPlaces, public QFileDialog {
 protected:
     PathDialog(const WCHAR* title, FileMode mode);
     ~PathDialog() override;
@@ -18,4 +29,10 @@ protected:
 
     void done(int result) override;
     bool eventFilter(QObject* target, QEvent* event) override;
+
+private:
+    void ShowPlaces();
+    void FollowPlaces();
+
+    QList<QUrl> shownPlaces_;
 };
