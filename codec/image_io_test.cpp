@@ -89,6 +89,20 @@ TEST(Streams, Memory) {
     MemoryStreamDestroy(growing);
 }
 
+// Disks that the file manager opens refuse every further write to a file that is opened once more.
+TEST(Streams, ANewFileIsOpenedOnce) {
+    const TestFolder folder;
+    NewFile file((folder / "picture.jpg").c_str());
+    ASSERT_TRUE(file.Stream());
+    const char byte = 0;
+    file.Stream()->write(file.Stream(), &byte, 1);
+    int count = 0;
+    std::error_code error;
+    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd"))
+        count += std::filesystem::read_symlink(open, error).parent_path() == folder.Path();
+    EXPECT_EQ(count, 1);
+}
+
 TEST(Streams, Files) {
     TestFolder folder;
     const std::string path = folder.File("picture.bmp");

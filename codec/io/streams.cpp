@@ -1,5 +1,6 @@
 #include "codec/io/streams.h"
 
+#include "outside/zelsys/file_descriptor.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/background_work.h"
 #include "platform/kernel/write_behind.h"
@@ -130,7 +131,7 @@ bool IsCompleteFileStream(const ZelIOStream* stream) {
 }
 
 void KeepPaceWithDisk(ZelIOStream* stream) {
-    AsFile(stream)->writeBehind.emplace(AsFile(stream)->path);
+    AsFile(stream)->writeBehind.emplace(zelFileDescriptor(AsFile(stream)->file));
 }
 
 bool ReopenFileStream(ZelIOStream* stream) {

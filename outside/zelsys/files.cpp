@@ -1,4 +1,5 @@
 // Files, folders and file references. Transfers are done at once; waiting for one only tells what it moved.
+#include "outside/zelsys/file_descriptor.h"
 #include "outside/zelsys/zelsys.h"
 
 #include "platform/kernel/files.h"
@@ -87,6 +88,10 @@ int zelFileWrite(ZelFile file, const void* buffer, size_t count) {
     return MoveAll(file, count, [&](size_t done, size_t left) {
         return write(file->file, static_cast<const char*>(buffer) + done, left);
     });
+}
+
+int zelFileDescriptor(ZelFile file) {
+    return file ? file->file : -1;
 }
 
 size_t zelFileWait(ZelFile file) {

@@ -1,24 +1,13 @@
 #include "platform/kernel/write_behind.h"
 
-#include "platform/system/text.h"
-
 #include <cerrno>
 #include <fcntl.h>
-#include <unistd.h>
-
-WriteBehind::WriteBehind(const WCHAR* path)
-    : descriptor_(open(ToHostPath(path).c_str(), O_RDONLY | O_CLOEXEC)) {}
-
-WriteBehind::~WriteBehind() {
-    if (descriptor_ >= 0)
-        close(descriptor_);
-}
 
 // Waits for the piece before, and sends this one on its way.
 bool WriteBehind::Follow(size_t bytes) {
     constexpr size_t kPieceBytes = 4 << 20;
     waiting_ += bytes;
-    if (waiting_ < kPieceBytes || descriptor_ < 0)
+    if (waiting_ < kPieceBytes)
         return true;
     waiting_ = 0;
     return sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE) == 0 ||

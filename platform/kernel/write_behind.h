@@ -4,22 +4,19 @@
 #pragma once
 
 #include "platform/export.h"
-#include "platform/types.h"
 
 #include <cstddef>
 
 class EXPORTED WriteBehind {
 public:
-    // The file is there already.
-    explicit WriteBehind(const WCHAR* path);
-    ~WriteBehind();
-    WriteBehind(const WriteBehind&) = delete;
-    WriteBehind& operator=(const WriteBehind&) = delete;
+    // The descriptor that the file is written through: some disks take nothing more as soon as it is opened
+    // once more.
+    explicit WriteBehind(int descriptor) : descriptor_(descriptor) {}
 
     // After every write. False when the disk has lost something, which a later flush would not tell again.
     bool Follow(size_t bytes);
 
 private:
-    const int descriptor_;
+    int descriptor_;
     size_t waiting_ = 0;
 };
