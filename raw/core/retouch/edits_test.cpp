@@ -201,6 +201,17 @@ TEST_F(Edits, BlackSpotsOnWhiteGoAndAreNoSourceForOthers) {
         EXPECT_LE(std::abs(Green(healed, spot.x, spot.y) - Green(healed, 0, 0)), 1);
 }
 
+TEST_F(Edits, ASpotAmongSpotsIsHealedWithTheFaintest) {
+    constexpr int32_t kApart = 22, kSide = 3 * kApart + 1;
+    TestImage image(kSide, kSide, [](int32_t x, int32_t y) {
+        const bool isFaint = x >= 2 * kApart && y >= 2 * kApart;
+        const bool isSpot = std::hypot(x % kApart - kApart / 2, y % kApart - kApart / 2) <= 8;
+        return Gray(!isSpot ? kMaxSample : isFaint ? kMaxSample / 2 : 0);
+    });
+    const SpotPoint spot = {kSide / 2, kSide / 2, kApart / 2, kIspChoose};
+    EXPECT_EQ(FindSpotSource({image.data(), image.width, image.height}, spot), 0x33);
+}
+
 TEST_F(Edits, ALargeSpotIsStoppedOnTheWayAndSolvedOnceForAllViews) {
     Host host, fresh;
     const SpotPoint spot = {200, 200, 70, kIspChoose}; // its lines are shared among the cores

@@ -372,7 +372,8 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
     const SpotSurroundings surroundings(image, point);
     const int64_t blemish = surroundings.Contrast(PackedSource(0, 0));
     // What is missing of a patch scores nothing, so without the first key the emptiest one would win. And
-    // without the second, it would be one with another spot.
+    // without the second, it would be one with another spot. Where all have one, the most similar patch has
+    // the most similar spot, so the one that stands out least is taken.
     std::tuple<int64_t, bool, int64_t> best = {pixels, false, 0};
     int32_t source = PackedSource(0, 0);
     for (int32_t dy = -1; dy <= 1; ++dy)
@@ -385,8 +386,9 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
                 --missing;
                 score += SquaredDifference(from, image.At(x, y));
             });
-            const bool hasSpot = surroundings.Contrast(candidate.source) > blemish / kCleanRatio;
-            if (const std::tuple key(missing, hasSpot, score); key < best) {
+            const int64_t contrast = surroundings.Contrast(candidate.source);
+            const bool hasSpot = contrast > blemish / kCleanRatio;
+            if (const std::tuple key(missing, hasSpot, hasSpot ? contrast : score); key < best) {
                 best = key;
                 source = candidate.source;
             }

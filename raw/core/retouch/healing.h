@@ -18,7 +18,7 @@ Rect BoxOf(const SpotPoint& point);
 Rect SourceBoxOf(const SpotPoint& point);
 
 // The most similar of the eight patches around the point. Those that lie wholly in the image come first, then
-// those without another spot.
+// those without another spot; where all have one, the one that stands out least.
 int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point);
 
 // The radius is at least 2. Circle and source may leave the image. The time grows with the cube of the
