@@ -192,6 +192,27 @@ TEST_F(NineGrid, StretchesAroundItsMiddlePieces) {
     EXPECT_THAT((At(grid, {9, 8}), Drawn(grid, {4, 2}, {4, 1})), ElementsAre("3444", "mnnn"));
 }
 
+TEST_F(NineGrid, PiecesMayBeMissingOrSmallerThanTheirPlace) {
+    const auto shown = [](const std::vector<std::vector<std::string>>& pieces, SIZE size) {
+        std::vector<std::string> rows = At(Grid(pieces, {5, 5}, {2, 2, 4, 4}), size);
+        for (std::string& row : rows)
+            std::ranges::replace(row, '\0', '.');
+        return rows;
+    };
+    // A missing piece shows the next one that is there, and the last one nothing.
+    const std::vector<std::string> none;
+    EXPECT_THAT(shown({{"AB", "CD"}, none, {"E", "F"}, none, none, none, {"GH"}, none, none}, {5, 5}),
+                ElementsAre("ABE.E", "CDF.F", "GHGHG", ".....", "GH..."));
+    EXPECT_THAT(shown({{"A"}, {"1"}, {"E"}, {"a"}, {"m"}, {"e"}, {"G"}, {"5"}, {"I"}}, {5, 5}),
+                ElementsAre("A.1.E", ".....", "a.m.e", ".....", "G.5.I"));
+    // Cell by cell too, also where a wide piece is missing and a narrow one stands in for it.
+    const std::vector<std::vector<std::string>> narrow = {{"A"}, {"1"}, {"E"}, none, {"m"},
+                                                          {"e"}, {"G"}, {"5"}, none};
+    const std::vector<std::string> large = shown(narrow, {405, 105});
+    EXPECT_EQ(large[0].substr(0, 3) + large[0].back(), "A.1E");
+    EXPECT_EQ(large[104].back(), '.');
+}
+
 TEST_F(NineGrid, CornersShareWhatRoomThereIs) {
     const std::string ten(10, 'a'), thirty(30, 'b');
     const std::vector<std::string> none;

@@ -227,28 +227,27 @@ ObjectRef NineGridImage::PutTogether() {
     ImageLock target(picture, kWritePixels);
     if (!target)
         return {};
+    // In the pieces in which large ones are drawn: the images may be smaller than their cells, or missing.
     for (int32_t y = 0, bottom; y < laidOut.cy; y = bottom) {
         bottom = laidOut.cy;
         for (int32_t x = 0, right; x < laidOut.cx; x = right) {
-            CellPoint at = CellAt({x, y});
-            right = std::min(laidOut.cx, x + at.end.x - at.point.x);
-            bottom = std::min(bottom, y + at.end.y - at.point.y);
-            Part& part = parts[at.cell];
-            const SIZE size = {std::min(right - x, part.shown.right - at.point.x),
-                               std::min(bottom - y, part.shown.bottom - at.point.y)};
-            if (!Contains(part.shown, at.point))
-                continue;
-            PixelSpan span = {};
+            POINT point = {x, y};
+            int32_t length = 0;
+            Run(point, &length);
+            right = x + std::min(length, laidOut.cx - x);
+            RunInfo info = {};
             SpanExtra extra = {};
-            extra.part = &part;
-            if (!Lock({&span, &at.point, &extra, kReadPixels}))
+            Rows({&point, right - x, &info, &extra});
+            bottom = y + std::min(info.rows, bottom - y);
+            PixelSpan span = {};
+            if (!Lock({&span, &point, &extra, kReadPixels}))
                 continue;
             const LayerSpan layer = {self,       span.pixels,      span.stride,
                                      span.value, extra.tileOffset, extra.tileSize};
-            SpanRows rows(layer, bytesPerPixel, size.cx);
-            for (int32_t row = 0; row < size.cy; row++)
-                std::memcpy(target->pixels + (y + row) * target->stride + x * bytesPerPixel, rows.Row(row),
-                            static_cast<size_t>(size.cx) * bytesPerPixel);
+            SpanRows rows(layer, bytesPerPixel, right - x);
+            for (int32_t row = y; row < bottom; row++)
+                std::memcpy(target->pixels + row * target->stride + x * bytesPerPixel, rows.Row(row - y),
+                            static_cast<size_t>(right - x) * bytesPerPixel);
             Unlock(extra);
         }
     }
@@ -345,6 +344,11 @@ bool NineGridImage::Lock(const PixelAccess& access) {
     if (whole)
         return Send(whole, kImageLock, 0, &access);
     const Part* part = access.extra ? static_cast<Part*>(access.extra->part) : nullptr;
+    // A piece that stands in for a missing one may end before the cell does.
+    if (part && !Contains(part->shown, *access.point)) {
+        access.extra->part = nullptr;
+        part = nullptr;
+    }
     if (!part || part->kind == Part::Kind::kConstant) {
         *access.span = {nullptr, 0, part ? part->value : 0, laidOut};
         return true;
