@@ -127,14 +127,16 @@ void Element::ChangeState(uint32_t mask, bool on) {
 
 namespace {
 
-// What is hidden or disabled lets go of the mouse and the keys, with everything in it.
+// What is hidden or disabled lets go of the mouse and the keys, with everything in it. Whoever hears of that
+// may take elements away: the caller holds this one, and the walk its children.
 void LetGo(ZelObject element) {
     for (int slot : {kSlotCapture, kSlotHover, kSlotFocus, kSlotDrag})
         if (Zel0GetGValue(slot) == element)
             Zel0SetGValue(slot, nullptr);
     if (Element* part = Element::Of(element))
         part->state &= ~kStatePressed;
-    for (int i = 0; ZelObject child = Send(element, kNodeGetChild, i); i++)
+    NodeList::Walk walk(Node::Of(element)->children);
+    while (ZelObject child = walk.Next())
         if (Element::Of(child))
             LetGo(child);
 }

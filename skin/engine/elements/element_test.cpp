@@ -18,6 +18,12 @@ intptr_t RemoveItself(ZelObject element, uint32_t, intptr_t, intptr_t user) {
     return 1;
 }
 
+intptr_t RemoveParentOnLeave(ZelObject element, uint32_t code, intptr_t, intptr_t) {
+    if (code == kNotifyInput + static_cast<uint32_t>(Input::kLeave))
+        Send(Send(element, kElementGetParent), kElementMove, nullptr);
+    return 0;
+}
+
 intptr_t Throw(ZelObject, uint32_t, intptr_t, intptr_t) {
     throw 1;
 }
@@ -108,6 +114,18 @@ TEST_F(Elements, LeaveNothingBehindWhenTheyGo) {
     Send(element, kElementMove, nullptr);
     EXPECT_EQ(link, nullptr);
     EXPECT_EQ(Zel0GetGValue(kSlotHover), nullptr);
+}
+
+TEST_F(Elements, MayTakeTheirParentAwayWhenThePageIsHidden) {
+    const ZelObject group = Add(top, kClassContainer), hovered = Add(group, kClassElement);
+    const ZelObject focused = Add(top, kClassElement);
+    Send(hovered, kElementSetHandler, RemoveParentOnLeave, 0);
+    Zel0SetGValue(kSlotHover, hovered);
+    Zel0SetGValue(kSlotFocus, focused);
+    ASSERT_EQ(Zel0GetGValue(kSlotFocus), focused);
+    Send(top, kElementSetVisible, 0);
+    EXPECT_EQ(Send(top, kNodeChildCount), 2);
+    EXPECT_EQ(Zel0GetGValue(kSlotFocus), nullptr);
 }
 
 TEST_F(Elements, StartAnimationsOnTheirStates) {
