@@ -99,9 +99,10 @@ int TempFileCache::ReserveNumber() {
 }
 
 // A part of a file would serve nobody, and only keep a full disk full. Whoever reads it learns that it is
-// missing.
+// missing. The empty file stays: another program would be given its number, and lose that file when this one
+// is deleted.
 void TempFileCache::GiveUp(int number) const {
-    unlink(PathOf(number).c_str());
+    File(PathOf(number), O_WRONLY | O_TRUNC);
 }
 
 void TempFileCache::DeleteNumber(int& number) {
