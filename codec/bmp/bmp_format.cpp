@@ -324,11 +324,11 @@ void BmpFormat::StartWriteImage() {
 void BmpFormat::PackRow(const uint8_t* from, std::vector<uint8_t>& out) {
     const int32_t width = info.width;
     if (compression_ == kRunLength8)
-        return AppendBmpRunLengthRow(out, {from, static_cast<size_t>(width)}, 8);
+        return AppendBmpRunLengthRow(out, {from, static_cast<size_t>(width)}, 8, width);
     if (compression_ == kRunLength4) {
         std::vector<uint8_t> packed((static_cast<size_t>(width) + 1) / 2);
         PackHalfBytes(from, packed.data(), width);
-        return AppendBmpRunLengthRow(out, packed, 4);
+        return AppendBmpRunLengthRow(out, packed, 4, width);
     }
     out.resize(out.size() + rowBytes_);
     uint8_t* to = out.data() + out.size() - rowBytes_;

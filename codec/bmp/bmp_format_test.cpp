@@ -140,9 +140,9 @@ TEST(BmpWritingErrors, FullDisk) {
     }
 }
 
-std::vector<uint8_t> CodedRow(std::vector<uint8_t> row, int bits) {
+std::vector<uint8_t> CodedRow(std::vector<uint8_t> row, int bits, size_t width = 0) {
     std::vector<uint8_t> out;
-    AppendBmpRunLengthRow(out, row, bits);
+    AppendBmpRunLengthRow(out, row, bits, width ? width : row.size() * 8 / bits);
     return out;
 }
 
@@ -154,6 +154,10 @@ TEST(BmpRunLength, CodedRows) {
     EXPECT_THAT(CodedRow(std::vector<uint8_t>(300, 6), 8), ElementsAre(255, 6, 45, 6, 0, 0));
     EXPECT_THAT(CodedRow({0x12}, 4), ElementsAre(2, 0x12, 0, 0));
     EXPECT_THAT(CodedRow({0x12, 0x34}, 4), ElementsAre(0, 4, 0x12, 0x34, 0, 0));
+    // An odd width ends in the middle of a byte.
+    EXPECT_THAT(CodedRow({0x10}, 4, 1), ElementsAre(1, 0x10, 0, 0));
+    EXPECT_THAT(CodedRow({0, 0}, 4, 3), ElementsAre(3, 0, 0, 0));
+    EXPECT_THAT(CodedRow({0x12, 0x30}, 4, 3), ElementsAre(0, 3, 0x12, 0x30, 0, 0));
 }
 
 } // namespace

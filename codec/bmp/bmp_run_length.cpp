@@ -67,15 +67,21 @@ void BmpRunLengthReader::Literal(uint8_t* row, size_t position, size_t count) {
     }
 }
 
-void AppendBmpRunLengthRow(std::vector<uint8_t>& out, std::span<const uint8_t> row, int bits) {
+void AppendBmpRunLengthRow(std::vector<uint8_t>& out, std::span<const uint8_t> row, int bits, size_t width) {
     // Counts are in pixels, and a packed byte holds two.
     const size_t pixels = bits == 8 ? 1 : 2;
     const size_t longestRun = bits == 8 ? 255 : 127;
     const size_t longestLiteral = bits == 8 ? 254 : 126;
     const size_t shortestLiteral = bits == 8 ? 3 : 2;
 
+    // The last byte of an odd width holds only one.
+    const auto appendCount = [&](size_t count) {
+        const size_t counted = std::min(count * pixels, width);
+        width -= counted;
+        out.push_back(static_cast<uint8_t>(counted));
+    };
     const auto appendRun = [&](size_t count, uint8_t value) {
-        out.push_back(static_cast<uint8_t>(count * pixels));
+        appendCount(count);
         out.push_back(value);
     };
     const auto appendLiterals = [&](size_t from, size_t to) {
@@ -86,7 +92,7 @@ void AppendBmpRunLengthRow(std::vector<uint8_t>& out, std::span<const uint8_t> r
                     appendRun(1, row[from + i]);
             } else {
                 out.push_back(0);
-                out.push_back(static_cast<uint8_t>(count * pixels));
+                appendCount(count);
                 out.insert(out.end(), row.begin() + from, row.begin() + from + count);
                 if (count % 2)
                     out.push_back(0);

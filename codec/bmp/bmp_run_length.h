@@ -22,5 +22,5 @@ private:
     size_t emptyRows_ = 0, firstColumn_ = 0;
 };
 
-// Appends one coded row. For half bytes the row is packed, high half first.
-void AppendBmpRunLengthRow(std::vector<uint8_t>& out, std::span<const uint8_t> row, int bits);
+// Appends one coded row of so many pixels. For half bytes the row is packed, high half first.
+void AppendBmpRunLengthRow(std::vector<uint8_t>& out, std::span<const uint8_t> row, int bits, size_t width);
