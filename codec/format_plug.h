@@ -33,6 +33,14 @@
 #include <type_traits>
 #include <utility>
 
+// How many bytes of pixels a byte of the file may stand for, given what its way of coding allows. Of pictures
+// that are too large for a stitch, which takes 4 GB of colours, those that are next to empty are left out:
+// they would take minutes and gigabytes for nothing.
+constexpr int64_t MostPerFileByte(int64_t width, int64_t height, int64_t ofCoding) {
+    constexpr int64_t kMostStitched = UINT32_MAX / 3, kMostOfGiants = 500;
+    return width > 0 && height > kMostStitched / width ? std::min(ofCoding, kMostOfGiants) : ofCoding;
+}
+
 class Format {
 public:
     Format(ZelIOStream* stream, int32_t mode) : stream(stream), mode(mode) { info.size = sizeof info; }
@@ -70,6 +78,7 @@ protected:
     // Raises when the picture is larger than its file can hold.
     void CheckSize(int64_t pixelBytes, int64_t mostPerFileByte) const {
         constexpr int64_t kSmallPicture = 1 << 20;
+        mostPerFileByte = MostPerFileByte(info.width, info.height, mostPerFileByte);
         if (pixelBytes > kSmallPicture && pixelBytes / mostPerFileByte > stream->seek(stream, 0, 2))
             throw CodedError(kErrorUnsupported);
     }

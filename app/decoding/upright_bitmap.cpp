@@ -22,6 +22,13 @@ constexpr uint32_t kProfileInMemory = 2, kPerceptual = 0, kBestQuality = 3;
 using Document = std::unique_ptr<ZelPicture, int32_t (*)(ZelPicture*)>;
 using Block = std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)>;
 
+// The engine holds no picture of more than 4 GB. One that is larger is refused before minutes and gigabytes
+// are spent on it.
+void CheckSize(const ImageInfo& info) {
+    if (RowStride(uint64_t(info.width)) * info.height > UINT32_MAX)
+        throw CodedError(kImagingMemory);
+}
+
 // Band by band, each small enough to stay in the processor's cache on its way.
 // `fill` puts the pixels of its rectangle into a block.
 template <class Fill>
@@ -71,6 +78,10 @@ Document Import(const std::u16string& path, int32_t mode, CancelFunction cancel,
 }
 
 HeapBlock LoadAnyPicture(const std::u16string& path, CancelFunction cancel, void* user) {
+    ImageInfo info{};
+    info.size = sizeof info;
+    if (zelGetImageInfo(nullptr, path.c_str(), &info) == 0)
+        CheckSize(info);
     const Document document = Import(path, kImportFlattened, cancel, user);
     return MakeUprightDib(document.get(), cancel, user, [&](BlockRecord& band) {
         const RECT part = band.rect;
@@ -92,6 +103,7 @@ HeapBlock LoadColorJpeg(const std::u16string& path, CancelFunction cancel, void*
     if (!image || info.colorModel != kColorRgb || info.bits != kPixel24 ||
         zelIOStartReadImage(image.get(), &rows) != 0)
         return {};
+    CheckSize(info);
     const Document tags = Import(path, kImportInformation, cancel, user);
     return MakeUprightDib(tags.get(), cancel, user, [&](BlockRecord& band) {
         if (WidthOf(band.rect) != info.width) // the file was replaced meanwhile

@@ -1,5 +1,6 @@
 #include "codec/io/jpeg_library.h"
 
+#include "codec/format_plug.h"
 #include "platform/background_work.h"
 #include "platform/errors.h"
 
@@ -108,9 +109,11 @@ bool JpegDecoder::ReadHeader(int64_t fileSize) {
     if (!Try([&] { jpeg_read_header(&info, TRUE); }))
         return false;
     const int64_t blocks = CountBlocks();
-    if (info.arith_code)
-        return blocks <= kMostUniformBlocks || blocks / kMostArithmeticBlocksPerFileByte <= fileSize;
-    return blocks / kMostBlocksPerFileByte <= fileSize;
+    if (info.arith_code && blocks <= kMostUniformBlocks)
+        return true;
+    const int64_t most = info.arith_code ? kMostArithmeticBlocksPerFileByte : kMostBlocksPerFileByte;
+    const int64_t mostPixels = MostPerFileByte(info.image_width, info.image_height, most * DCTSIZE2);
+    return blocks * DCTSIZE2 / mostPixels <= fileSize;
 }
 
 int64_t JpegDecoder::CountBlocks() const {

@@ -121,6 +121,17 @@ TEST(JpegReading, SameRowsAsTheLibrary) {
     EXPECT_EQ(read.Rgb(), RgbSeenByMagick(folder, grey, "jpg"));
 }
 
+// Arithmetic coding brings an empty sheet of 59,999 x 59,999 into less than a megabyte.
+TEST(JpegReading, AnEmptySheetThatNoStitchTakesIsRefused) {
+    std::vector<uint8_t> file = {0xFF, 0xD8, 0xFF, 0xC9, 0, 11, 8, 0xEA, 0x5F, 0xEA, 0x5F, 1, 1,
+                                 0x11, 0,    0xFF, 0xDA, 0, 8,  1, 1,    0,    0,    63,   0};
+    file.resize(700'000);
+    BytesStream stream(file);
+    ImageInfo info{};
+    info.size = sizeof info;
+    EXPECT_FALSE(zelIOOpenImage(nullptr, &stream, &info, kFormatJpeg, nullptr));
+}
+
 TEST(JpegReading, ReducedByTheDecoder) {
     TestFolder folder;
     const std::vector<uint8_t> file = MadeByMagick(folder, MakePicture(1000, 600), "", "jpg");

@@ -242,6 +242,29 @@ TEST(Reading, HostileFiles) {
     }
 }
 
+TEST(Reading, EmptySheetsAreOpenedOnlyAsFarAsAStitchTakesThem) {
+    const struct {
+        int side;
+        uint32_t check;
+        bool opens;
+    } cases[] = {{37000, 0x221E1997, true}, {59999, 0xC47D2422, false}};
+    for (const auto& c : cases) {
+        const auto high = static_cast<uint8_t>(c.side >> 8), low = static_cast<uint8_t>(c.side);
+        std::vector<uint8_t> file = {0x89, 'P', 'N', 'G',  13,  10, 26, 10,   0,   0, 0, 13, 'I', 'H', 'D',
+                                     'R',  0,   0,   high, low, 0,  0,  high, low, 1, 0, 0,  0,   0};
+        for (int shift = 24; shift >= 0; shift -= 8)
+            file.push_back(static_cast<uint8_t>(c.check >> shift));
+        file.insert(file.end(), {0, 6, 0, 0, 'I', 'D', 'A', 'T'});
+        file.resize(int64_t{c.side} * c.side / 8 / 1000); // as small as these get
+        BytesStream stream(file);
+        ImageInfo info{};
+        info.size = sizeof info;
+        ZelIOImage* image = zelIOOpenImage(Plugs(), &stream, &info, kFormatPng, nullptr);
+        EXPECT_EQ(image != nullptr, c.opens) << c.side;
+        zelIOCloseImage(image);
+    }
+}
+
 TEST(PlugFiles, AreFoundBelowTheFolder) {
     TestFolder folder;
     const auto copyTo = [&](const std::string& place, const std::string& name) {

@@ -131,7 +131,7 @@ void GifFormat::StartReadImage(RowFormat& rows) {
 void GifFormat::DecodeInterlaced(int64_t fileSize) {
     // No code of 9 bits or more stands for more pixels than there are codes.
     const int64_t pixels = int64_t{storedWidth_} * storedHeight_;
-    if (pixels > fileSize * kMostGifCodes)
+    if (pixels > fileSize * MostPerFileByte(storedWidth_, storedHeight_, kMostGifCodes))
         throw CodedError(kErrorDecode);
     frame_ = std::make_unique_for_overwrite<uint8_t[]>(pixels);
     ForInterlacedRows(storedHeight_, [&](int row) {

@@ -12,7 +12,7 @@
 namespace {
 
 // Deflate cannot pack more than this into a byte, so a larger picture than that is a lie.
-constexpr uint64_t kMostPixelBytesPerFileByte = 1100;
+constexpr int64_t kMostOfDeflate = 1100;
 
 // Chunks that are of no use here. Passed over unread, they cost no memory whatever length they claim.
 constexpr png_byte kIgnoredChunks[] = "bKGD\0cHRM\0eXIf\0hIST\0iCCP\0iTXt\0oFFs\0pCAL\0sBIT\0sCAL\0sPLT\0"
@@ -108,7 +108,6 @@ void PngFormat::HoldFrame(size_t rowBytes) {
 // ---- Reading
 
 void PngFormat::ReadInfo() {
-    const uint64_t fileSize = stream->seek(stream, 0, 2);
     png_ =
         png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, JumpBack, Ignore, nullptr, Allocate, Free);
     pngInfo_ = png_ ? png_create_info_struct(png_) : nullptr;
@@ -116,11 +115,11 @@ void PngFormat::ReadInfo() {
         throw CodedError(kErrorMemory);
     reader_.emplace(stream);
     png_set_read_fn(png_, &*reader_, TakeBytes);
-    uint64_t storedRowBytes = 0; // before samples of a few bits become bytes
+    int64_t storedRowBytes = 0; // before samples of a few bits become bytes
     Try(kErrorUnsupported, [&] {
         png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kIgnoredChunks, sizeof kIgnoredChunks / 5);
         png_read_info(png_, pngInfo_);
-        storedRowBytes = png_get_rowbytes(png_, pngInfo_);
+        storedRowBytes = static_cast<int64_t>(png_get_rowbytes(png_, pngInfo_));
         info.width = static_cast<int32_t>(png_get_image_width(png_, pngInfo_));
         info.height = static_cast<int32_t>(png_get_image_height(png_, pngInfo_));
         resolution_ = {Resolution::FromMetre(png_get_x_pixels_per_meter(png_, pngInfo_)),
@@ -134,8 +133,7 @@ void PngFormat::ReadInfo() {
         if (info.colorModel == kColorPalette)
             ReadPalette();
     });
-    if (storedRowBytes * info.height > fileSize * kMostPixelBytesPerFileByte)
-        throw CodedError(kErrorUnsupported);
+    CheckSize(storedRowBytes * info.height, kMostOfDeflate);
     info.format = kFormatPng;
     info.layerOrder = 1;
     info.plugWord = 1;

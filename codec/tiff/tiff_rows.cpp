@@ -1,6 +1,7 @@
 #include "codec/tiff/tiff_rows.h"
 
 #include "codec/bytes.h"
+#include "codec/format_plug.h"
 #include "codec/io/pixel_order.h"
 
 #include <limits>
@@ -154,8 +155,8 @@ void TiffRows::ReadPalette() {
 }
 
 void TiffRows::CheckSize(double bytes, int64_t allowed) const {
-    if (bytes > double(allowed) &&
-        bytes / double(MostPixelBytesPerFileByte(compression_)) > double(fileSize_))
+    const int64_t most = MostPerFileByte(width_, height_, MostPixelBytesPerFileByte(compression_));
+    if (bytes > double(allowed) && bytes / double(most) > double(fileSize_))
         throw CodedError(kErrorUnsupported);
 }
 

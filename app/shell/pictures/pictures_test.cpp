@@ -70,6 +70,16 @@ TEST_F(PictureTest, ColorsAreConvertedOnce) {
     EXPECT_LT(MeanDifference(PixelsOf(LoadPictureFromPath(folder / "saved.TIFF")), plain), 2);
 }
 
+TEST_F(PictureTest, OneThatIsTooLargeForTheEngineIsRefusedUnread) {
+    // 40,000 x 40,000 pixels of one bit each; the file takes no room on the disk.
+    constexpr char kHead[] = "BM\0\0\0\0\0\0\0\0\x3E\0\0\0\x28\0\0\0\x40\x9C\0\0\x40\x9C\0\0\1\0\1\0";
+    folder.Write("a.bmp", {kHead, sizeof kHead - 1});
+    std::filesystem::resize_file(folder.Path() / "a.bmp", 0x3E + 5000 * 40000);
+    int32_t error = 0;
+    EXPECT_FALSE(LoadUprightDib(folder / "a.bmp", &error));
+    EXPECT_EQ(error, kImagingMemory);
+}
+
 TEST_F(PictureTest, TheResolutionCountsInTheUnitOfTheFile) {
     Shell("convert " + kDrawing + "a.jpg && convert a.jpg a.tif");
     const struct {
