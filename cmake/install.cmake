@@ -40,7 +40,8 @@ install(FILES ${CMAKE_BINARY_DIR}/links/seamweave DESTINATION bin)
 install(FILES ${PROGRAM_FOLDER}/UI/Icons/107.png DESTINATION share/icons/hicolor/256x256/apps RENAME seamweave.png)
 
 # The entry names the program by its whole path, since a prefix such as ~/.local need not be in the desktop's PATH.
-# File managers know of it only through the desktop's list of who opens what.
+# It names no types of files: desktops would have it open every picture that is double-clicked, unless the user has
+# chosen another program. An earlier installation may stand in their list of who opens what.
 install(CODE "set(entry \"${CMAKE_SOURCE_DIR}/resources/desktop/seamweave.desktop\")")
 install(CODE [[
     get_filename_component(PREFIX "${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
@@ -53,11 +54,7 @@ install(CODE [[
     configure_file("${entry}" "$ENV{DESTDIR}${installed}" @ONLY NO_SOURCE_PERMISSIONS)
     list(APPEND CMAKE_INSTALL_MANIFEST_FILES "${installed}")
     if("$ENV{DESTDIR}" STREQUAL "")
-        execute_process(COMMAND update-desktop-database -q "${PREFIX}/share/applications"
-                        RESULT_VARIABLE failed ERROR_QUIET)
-        if(failed)
-            message(STATUS "Not in \"Open with\" yet: install desktop-file-utils, then install again")
-        endif()
+        execute_process(COMMAND update-desktop-database -q "${PREFIX}/share/applications" ERROR_QUIET)
     endif()]])
 
 if(BUILD_TESTING)
