@@ -1,9 +1,12 @@
 // Pictures on the command line, a second start, closing, and what a killed program leaves behind.
+#include "app/journeys/harness/devices.h"
 #include "app/journeys/harness/frame_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/the_panorama.h"
+#include "app/journeys/harness/window_manager.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "platform/windows/focus.h"
 
 namespace fs = std::filesystem;
 
@@ -55,6 +58,22 @@ TEST_F(SecondStart, HandsItsPicturesOverUnlessTheUserDeclines) {
         EXPECT_EQ(StartAgain(column), 0);
         AnswerMessage(kStringSaveChanges, "butn_no");
         WaitForPage(kPageResultVertical);
+    });
+}
+
+TEST_F(SecondStart, AloneTakesTheKeyboardFromOtherPrograms) {
+    desktop.hasXServer = true;
+    Start({}, [&] {
+        DismissSplash();
+        ForeignWindow other;
+        WaitFor("the other program", [&] { return other.HasKeyboard() && !GetForegroundWindow(); });
+        SetFocus(MainFrameWindow()); // as at the end of a stitch
+        CatchUp();
+        EXPECT_TRUE(other.HasKeyboard());
+        other.TypeKey();
+        EXPECT_EQ(StartAgain({}), 0);
+        WaitFor("the keyboard", [] { return HasKeyboard(MainFrameWindow()); });
+        EXPECT_TRUE(other.IsLeftByRules());
     });
 }
 

@@ -1,38 +1,15 @@
 #include "platform/drawing/monitor_colors.h"
 
-#include "platform/drawing/desktop.h"
 #include "platform/drawing/device_context_private.h"
+#include "platform/drawing/x_server.h"
 #include "platform/numbers.h"
 #include "platform/parallel.h"
 
-#include <QGuiApplication>
-
 #include <lcms2.h>
-
-#include <X11/Xlib.h>
 
 namespace {
 
-constexpr long kMostProfileWords = 16 << 20; // of 4 bytes
 constexpr size_t kPixelsPerPiece = 1 << 15;
-
-// Colour managers leave it on the root window.
-std::string PublishedProfile() {
-    const auto* x11 =
-        StartDesktop() ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-    Display* display = x11 ? x11->display() : nullptr;
-    const Atom property = display ? XInternAtom(display, "_ICC_PROFILE", True) : None;
-    Atom type = None;
-    int bits = 0;
-    unsigned long count = 0, rest = 0;
-    unsigned char* bytes = nullptr;
-    if (property == None ||
-        XGetWindowProperty(display, DefaultRootWindow(display), property, 0, kMostProfileWords, False,
-                           AnyPropertyType, &type, &bits, &count, &rest, &bytes) != Success)
-        return {};
-    const std::unique_ptr<unsigned char, int (*)(void*)> owner(bytes, XFree);
-    return bytes && bits == 8 && rest == 0 ? std::string(bytes, bytes + count) : std::string();
-}
 
 } // namespace
 
@@ -63,7 +40,7 @@ void MonitorColors::Convert(std::span<uint32_t> pixels) const {
 }
 
 MonitorColors& MainMonitorColors() {
-    static MonitorColors colors(PublishedProfile());
+    static MonitorColors colors(x11::RootProperty("_ICC_PROFILE")); // left there by colour managers
     return colors;
 }
 

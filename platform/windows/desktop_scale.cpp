@@ -1,20 +1,9 @@
 #include "platform/windows/desktop_scale.h"
 
-#include "platform/drawing/desktop.h"
-
-#include <QGuiApplication>
+#include "platform/drawing/x_server.h"
 
 #include <X11/Xlib.h>
 #include <cstdlib>
-
-// Qt is told 96 at its start, so it can't be asked.
-static const char* FontResolution() {
-    if (const char* asked = std::getenv("QT_FONT_DPI"))
-        return asked;
-    const auto* x11 =
-        StartDesktop() ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-    return x11 && x11->display() ? XGetDefault(x11->display(), "Xft", "dpi") : nullptr;
-}
 
 BOOL HasDisplay() {
     if (std::getenv("QT_QPA_PLATFORM"))
@@ -25,9 +14,11 @@ BOOL HasDisplay() {
     return display != nullptr;
 }
 
+// Qt is told 96 at its start, so it can't be asked.
 double GetDesktopScale() {
     constexpr double kPlainResolution = 96;
-    const char* text = FontResolution();
+    const char* asked = std::getenv("QT_FONT_DPI");
+    const char* text = asked ? asked : x11::Resource("Xft", "dpi");
     const double resolution = text ? std::atof(text) : 0;
-    return resolution > 0 ? resolution / kPlainResolution : 1;
+    return (resolution > 0 ? resolution / kPlainResolution : 1) * (asked ? 1 : x11::ScaleIn(x11::Settings()));
 }

@@ -7,6 +7,6 @@
 // Whether windows can be seen, or the user has named the way to show them (QT_QPA_PLATFORM).
 EXPORTED_C BOOL HasDisplay();
 
-// How much larger the user wants everything: the desktop's resolution for text (Xft.dpi, or QT_FONT_DPI where
-// that is set) over 96.
+// How much larger the user wants everything: the desktop's resolution for text (Xft.dpi) over 96, times its
+// scale for windows where it keeps one apart. QT_FONT_DPI over 96 where that is set.
 EXPORTED_C double GetDesktopScale();

@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 static HWND active = nullptr;
 static HWND focus = nullptr;
 static bool programIsActive = false;
+static bool userIsElsewhere = false;
 
 // The window that the desktop was asked to activate, until it has done so.
 static HWND askedFor = nullptr;
@@ -53,6 +54,12 @@ static void TellAllWindows(bool isActive) {
     }
 }
 
+static void NoteLastPopup(Window& topLevel) {
+    for (Window* owner = &topLevel; owner; owner = owner->owner) {
+        owner->lastActivePopup = topLevel.handle;
+    }
+}
+
 static void ChangeActive(HWND handle, int how) {
     if (active == handle) {
         return;
@@ -70,9 +77,8 @@ static void ChangeActive(HWND handle, int how) {
         ChangeFocus(nullptr);
         return;
     }
-    for (Window* owner = window.get(); owner; owner = owner->owner) {
-        owner->lastActivePopup = handle;
-    }
+    NoteLastPopup(*window);
+    userIsElsewhere = false;
     if (!std::exchange(programIsActive, true)) {
         TellAllWindows(true);
     }
@@ -98,7 +104,21 @@ static void Activate(Window& topLevel, int how) {
 }
 
 void ActivateWindow(Window& topLevel) {
-    Activate(topLevel, WA_ACTIVE);
+    if (!userIsElsewhere) {
+        Activate(topLevel, WA_ACTIVE);
+    } else if (CanBeActive(topLevel)) {
+        NoteLastPopup(topLevel);
+        AskForALook(topLevel);
+    }
+}
+
+bool UserIsElsewhere() {
+    return userIsElsewhere;
+}
+
+void WelcomeUser(const Window& topLevel) {
+    userIsElsewhere = false;
+    LearnPresentTime(topLevel);
 }
 
 void ActivateByClick(Window& topLevel) {
@@ -164,6 +184,9 @@ static void FollowLostAttention() {
         ReleaseAllKeys();
         ChangeActive(nullptr, WA_INACTIVE);
         programIsActive = false;
+        userIsElsewhere = std::ranges::any_of(Desktop().children, [](const Window* window) {
+            return CanBeActive(*window) && window->Has(WS_VISIBLE);
+        });
         TellAllWindows(false);
         GiveUpCapture(Desktop());
     }
@@ -215,7 +238,7 @@ HWND SetFocus(HWND handle) {
             }
         }
         Window& topLevel = TopLevelOf(*window);
-        if (active != topLevel.handle && topLevel.Has(WS_VISIBLE)) {
+        if (active != topLevel.handle && topLevel.Has(WS_VISIBLE) && !userIsElsewhere) {
             Activate(topLevel, WA_ACTIVE);
         }
         if (!IsWindow(handle)) {
@@ -237,7 +260,7 @@ HWND SetActiveWindow(HWND handle) {
         return nullptr;
     }
     RaiseWindow(*window);
-    Activate(*window, WA_ACTIVE);
+    ActivateWindow(*window);
     return before;
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/kernel/named_lock.h"
 #include "platform/system/text.h"
+#include "platform/windows/activation.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/shared_windows_private.h"
@@ -85,6 +86,8 @@ bool SendTo(HWND handle, const Request& request) {
 }
 
 void ComeForward(HWND handle) {
+    if (const auto window = FindWindowRecord(handle))
+        WelcomeUser(*window);
     if (IsIconic(handle))
         ShowWindow(handle, SW_RESTORE);
     BringWindowToTop(handle);

@@ -227,7 +227,7 @@ static void Show(Window& window, bool activates) {
     if (!window.Has(WS_VISIBLE)) {
         window.style |= WS_VISIBLE;
         OpenAll(window);
-        FollowVisibility(window, takesAttention);
+        FollowVisibility(window, takesAttention && !UserIsElsewhere());
     }
     if (takesAttention) {
         RaiseWindow(window);

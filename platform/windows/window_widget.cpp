@@ -1,5 +1,6 @@
 #include "platform/windows/window_widget.h"
 #include "platform/drawing/desktop.h"
+#include "platform/drawing/x_server.h"
 #include "platform/system/clock.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/cursor_private.h"
@@ -269,10 +270,12 @@ void FollowVisibility(Window& window, bool activates) {
 void FollowState(Window& window) {
     window.placedAt = std::chrono::steady_clock::now();
     FollowFixedSize(window);
-    const Qt::WindowState large = window.MaximisesToFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
-    window.widget->setWindowState(window.Has(WS_MINIMIZE)   ? Qt::WindowMinimized
-                                  : window.Has(WS_MAXIMIZE) ? large
-                                                            : Qt::WindowNoState);
+    const bool isMinimised = window.Has(WS_MINIMIZE);
+    Qt::WindowStates states = isMinimised ? Qt::WindowMinimized : Qt::WindowNoState;
+    if (isMinimised ? window.restoresMaximised : window.Has(WS_MAXIMIZE)) { // it stays large while it is away
+        states |= window.MaximisesToFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
+    }
+    window.widget->setWindowState(states);
 }
 
 void FollowShape(const Window& window) {
@@ -292,7 +295,7 @@ void FollowTitle(const Window& window) {
 }
 
 void FollowOrder(const Window& window) {
-    if (window.IsTopLevel() && IsOffscreen()) { // its windows have no order
+    if (window.IsTopLevel() && (IsOffscreen() || UserIsElsewhere())) { // windows in memory have no order
         return;
     }
     const auto& siblings = window.parent->children;
@@ -363,6 +366,16 @@ void ShowDrawnPixelsNow(const Window& window) {
 void AskForAttention(const Window& topLevel) {
     if (topLevel.Has(WS_VISIBLE)) {
         topLevel.widget->activateWindow();
+    }
+}
+
+void AskForALook(const Window& topLevel) {
+    QApplication::alert(topLevel.widget);
+}
+
+void LearnPresentTime(const Window& topLevel) {
+    if (const QWindow* window = topLevel.widget->windowHandle()) {
+        x11::LearnTime(window->winId());
     }
 }
 

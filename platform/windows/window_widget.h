@@ -36,6 +36,11 @@ void ShowDrawnPixelsNow(const Window& window);
 
 // --- attention
 void AskForAttention(const Window& topLevel);
+// Without taking the keyboard.
+void AskForALook(const Window& topLevel);
+// Desktops refuse the keyboard to who asks with the time of an event that is older than the user's last key
+// elsewhere. This is an event of now.
+void LearnPresentTime(const Window& topLevel);
 void FocusWidget(const Window& window);
 // The top-level window that the desktop gives the keys to.
 HWND GetDesktopFocus();

@@ -737,6 +737,15 @@ TEST_F(WindowsTest, TheDesktopCannotSizeAWindowWithoutASizingFrame) {
     EXPECT_FALSE(isFixedAt({330, 190}));
 }
 
+TEST_F(WindowsTest, AMaximisedWindowStaysLargeWhileItIsMinimised) {
+    const HWND window = Make("large", WS_POPUP | WS_THICKFRAME | WS_MAXIMIZEBOX, {0, 0, 300, 200}, main_);
+    ShowWindow(window, SW_MAXIMIZE);
+    ShowWindow(window, SW_MINIMIZE);
+    EXPECT_TRUE(std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* shown) {
+        return shown->windowStates() == (Qt::WindowMinimized | Qt::WindowMaximized);
+    }));
+}
+
 // The way from the widget: double clicks, wheel and keys as Qt reports them.
 TEST_F(WindowsTest, EventsOfQtBecomeMessages) {
     QWindow* window = QGuiApplication::focusWindow();

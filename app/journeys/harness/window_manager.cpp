@@ -1,6 +1,8 @@
 #include "app/journeys/harness/window_manager.h"
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
+#include <cstring>
 
 // It works through its events in order, and answers a question about a window's frame by setting a property.
 void WaitForWindowManager() {
@@ -17,4 +19,47 @@ void WaitForWindowManager() {
     XWindowEvent(display, window, PropertyChangeMask, &event);
     XDestroyWindow(display, window);
     XSync(display, True);
+}
+
+static unsigned long ReadNumber(Display* display, Window window, const char* name) {
+    Atom type = None;
+    int bits = 0;
+    unsigned long count = 0, rest = 0, number = 0;
+    unsigned char* found = nullptr;
+    XGetWindowProperty(display, window, XInternAtom(display, name, False), 0, 1, False, AnyPropertyType,
+                       &type, &bits, &count, &rest, &found);
+    if (count == 1 && bits == 32)
+        std::memcpy(&number, found, sizeof number);
+    XFree(found);
+    return number;
+}
+
+ForeignWindow::ForeignWindow()
+    : display_(XOpenDisplay(nullptr)),
+      window_(XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 200, 100, 0, 0, 0)) {
+    XMapWindow(display_, window_);
+}
+
+ForeignWindow::~ForeignWindow() {
+    XCloseDisplay(display_);
+}
+
+bool ForeignWindow::HasKeyboard() const {
+    Window focus = None;
+    int revertsTo = 0;
+    XGetInputFocus(display_, &focus, &revertsTo);
+    return focus == window_;
+}
+
+void ForeignWindow::TypeKey() {
+    XSelectInput(display_, window_, PropertyChangeMask);
+    XChangeProperty(display_, window_, XA_WM_NAME, XA_STRING, 8, PropModeAppend, nullptr, 0);
+    XEvent event = {};
+    XWindowEvent(display_, window_, PropertyChangeMask, &event);
+    keyTime_ = event.xproperty.time;
+}
+
+bool ForeignWindow::IsLeftByRules() const {
+    const Window active = ReadNumber(display_, DefaultRootWindow(display_), "_NET_ACTIVE_WINDOW");
+    return active && ReadNumber(display_, active, "_NET_WM_USER_TIME") > keyTime_;
 }

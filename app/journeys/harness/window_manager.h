@@ -1,5 +1,24 @@
-// For tests: keeping in step with the window manager, which is a process of its own.
+// For tests: keeping in step with the window manager, which is a process of its own, and with other programs.
 #pragma once
 
 // Returns once it has done all that reached it before: shown, moved and hidden windows, passed clicks on.
 void WaitForWindowManager();
+
+// A window of another program, in which the user types.
+class ForeignWindow {
+public:
+    ForeignWindow();
+    ForeignWindow(const ForeignWindow&) = delete;
+    ~ForeignWindow();
+
+    bool HasKeyboard() const;
+    void TypeKey();
+    // Whether the window that is active now has asked for that with a time after the key, as many desktops
+    // demand.
+    bool IsLeftByRules() const;
+
+private:
+    struct _XDisplay* const display_;
+    const unsigned long window_;
+    unsigned long keyTime_ = 0;
+};
