@@ -458,6 +458,7 @@ EXPORTED_C int32_t LLJpegSetExifInfo(LLJpegHandle* jpeg, uint32_t directory, uin
                                      const void* data, uint32_t count);
 // 0: nothing would be left, 1: fits exactly, 2: edges would be trimmed.
 EXPORTED_C int32_t LLJpegCanTrans(LLJpegHandle* jpeg, int32_t transform);
+// These write the turned picture into a file: 1 when that is done, else 0. A handle does it once.
 EXPORTED_C int32_t LLTransJpeg(LLJpegHandle* jpeg, int32_t transform, const char16_t* path);
 EXPORTED_C int32_t LLTransJpegRef(LLJpegHandle* jpeg, int32_t transform, ZelFSRef* file);
 // Keeps the edges that LLTransJpeg would trim: such a picture is encoded anew, with its own tables.

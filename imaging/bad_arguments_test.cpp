@@ -117,7 +117,7 @@ TEST(BadArguments, HandlesOfNoSuchObject) {
          [&](Anything h) { return ToNumber(zelDibLayerLinearResize(h, 24, 1, 1)); }},
         {"zelMergeLayers", 0,
          [&](Anything h) { return ToNumber(zelMergeLayers(h, 1, 1, nullptr, &rect, 0, &error)); }},
-        {"zelGetPictureBits", 0,
+        {"zelGetPictureBits", kImagingArgument,
          [&](Anything h) { return zelGetPictureBits(h, goodPicture, 0, 0, 2, 2, 0); }},
         {"zelGetPictureBits picture", 0,
          [&](Anything h) { return zelGetPictureBits(CheckerTile(), h, 0, 0, 2, 2, 0); }},

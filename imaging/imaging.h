@@ -201,7 +201,8 @@ enum ImportMode : int32_t {
     kImportThumbAtLeast = 9,
 };
 
-// Layer formats that the caller takes.
+// Layer formats that the caller takes, for ImportOptions::flags. It has to name one at the least, such as
+// kImport24: a file becomes the nearest of them, and without any it can't be read.
 constexpr int32_t kImportKeepPalette = 0x8;
 constexpr int32_t kImport8 = 0x80;
 constexpr int32_t kImport16 = 0x100;
@@ -211,7 +212,7 @@ constexpr int32_t kImport48 = 0x800;
 struct ImportOptions {
     int32_t size; // 0: the last two words count as 0. A shorter record ends where the size says
     int32_t format;
-    int32_t flags;
+    int32_t flags; // kImport24 and its like; never 0
     int32_t reserved;
     int32_t refuse;
     int32_t mode; // ImportMode
@@ -441,6 +442,8 @@ EXPORTED_C ZelLayer* zelSetSelection(ZelPicture* picture, ZelLayer* mask, int32_
 EXPORTED_C ZelLayer* zelMergeLayers(ZelPicture* picture, int32_t numerator, int32_t denominator,
                                     const BlockRecord* background, const RECT* area, int32_t options,
                                     int32_t* error);
+// The pixels of an area, for a block of zelCreateBlock whose depth and stride are set. With any other memory
+// it does nothing and answers kImagingArgument. Where no layer lies, the block's pixels stay.
 EXPORTED_C int32_t zelGetPictureBits(BlockRecord* block, ZelPicture* picture, int32_t left, int32_t top,
                                      int32_t right, int32_t bottom, int32_t ignored);
 

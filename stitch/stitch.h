@@ -4,9 +4,10 @@
 // stitches them, and refines single pairs and seams. The engine never opens a picture file of the host's:
 // every picture comes through `loadImage`.
 //
-// Pictures are packed bitmaps: a BITMAPINFOHEADER, then rows of blue, green, red padded to 4 bytes, the
-// bottom row first. Every coordinate counts rows from that first stored row, so what is "below" in a layout
-// has the larger y and lies higher on the screen: columns and tile grids are handed over bottom row first.
+// Pictures are packed bitmaps: a BITMAPINFOHEADER (platform/drawing/bitmaps.h), then rows of blue, green, red
+// padded to 4 bytes, the bottom row first. Every coordinate counts rows from that first stored row, so what
+// is "below" in a layout has the larger y and lies higher on the screen: columns and tile grids are handed
+// over bottom row first.
 //
 // One thread works with the engine at a time. The callbacks of the stitch made last serve all stitches.
 #pragma once
@@ -93,6 +94,8 @@ EXPORTED_C int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths);
 EXPORTED_C int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, int32_t* rows,
                                 int32_t chooseGrid, int32_t maximumColumns, int32_t maximumRows);
 
+// `columns` and `rows` say how the pictures lie: a row of five has 5 and 1. Where pictures had to be left
+// out, both come back smaller, and `paths`, unless it is null, with those that are left.
 EXPORTED_C int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* columns, int32_t* rows,
                                  char16_t* paths, void** result, RECT** overlaps, int32_t* overlapCount,
                                  uint16_t*** seams, int32_t* seamCount, RECT* crop);

@@ -109,8 +109,10 @@ int32_t zelGetPictureBits(BlockRecord* block, ZelPicture* picture, int32_t left,
         auto found = Find<CPicture>(picture);
         CBlock* target = CBlock::Of(block);
         const RECT area{left, top, right, bottom};
-        if (!found || !target || target->owner || IsEmpty(area))
+        if (!found || IsEmpty(area))
             return 0;
+        if (!target || target->owner)
+            throw CodedError(kImagingArgument);
         auto layer = CLayer::Make(area);
         layer->bitsPerPixel = target->bitsPerPixel;
         layer->blockWidth = WidthOf(area);
