@@ -152,10 +152,9 @@ int AlignPictures(StitchSession& session) {
             return error;
     }
 
-    const int level = std::min(session.finestLevel + 1, session.coarsestLevel);
     if (const int error = JudgeLinks(session); error != 0)
         return error;
-    if (const int error = EqualizeExposure(session, level, false); error != 0)
+    if (const int error = EqualizeExposure(session, false); error != 0)
         return error;
     return ReportProgress(100) ? 0 : kStitchCancelled;
 }

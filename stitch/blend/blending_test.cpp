@@ -1,26 +1,11 @@
-// What evens out two pictures: tone curves and the mixture along a seam.
+// The mixture along a seam.
 #include "stitch/blend/pyramid_blend.h"
-#include "stitch/exposure/exposure_curve.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
 namespace {
-
-TEST(ToneTable, FollowsAGain) {
-    Histogram dark{}, bright{};
-    for (int v = 0; v < 200; ++v) {
-        dark[v] = 100 + v;
-        bright[v * 5 / 4] += 100 + v;
-    }
-    const ToneTable same = FitToneTable(dark, dark), darker = FitToneTable(dark, bright);
-    for (int v = 0; v < 200; ++v) {
-        EXPECT_NEAR(same[v], v, 2);
-        EXPECT_NEAR(darker[v], v * 0.8, 3);
-    }
-    EXPECT_EQ(FitToneTable({}, dark), IdentityTable()) << "nothing to go by";
-}
 
 Plane<int16_t> Pattern(int width, int height, int seed) {
     Plane<int16_t> plane(width, height);

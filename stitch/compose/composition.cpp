@@ -2,7 +2,6 @@
 
 #include "stitch/compose/compositor.h"
 #include "stitch/compose/crop.h"
-#include "stitch/exposure/brightness.h"
 #include "stitch/exposure/exposure.h"
 #include "stitch/warp/placement.h"
 
@@ -22,10 +21,7 @@ public:
         for (ImageEntry& entry : session.grid.entries) {
             Picture& picture = pictures_.emplace_back();
             picture.placement = entry.placement;
-            picture.brightness = {entry.brightnessOffset, entry.right.brightnessStep,
-                                  entry.lower.brightnessStep};
             std::memcpy(picture.exposure, entry.exposure, sizeof picture.exposure);
-            std::ranges::copy(entry.white, picture.white);
             picture.composed = std::exchange(entry.composed, {});
         }
     }
@@ -40,11 +36,7 @@ public:
             Picture& picture = pictures_[i];
             session_.DeleteFiles(entry.composed);
             entry.placement = picture.placement;
-            entry.brightnessOffset = picture.brightness[0];
-            entry.right.brightnessStep = picture.brightness[1];
-            entry.lower.brightnessStep = picture.brightness[2];
             std::memcpy(entry.exposure, picture.exposure, sizeof picture.exposure);
-            std::ranges::copy(picture.white, entry.white);
             entry.composed = std::move(picture.composed);
         }
     }
@@ -59,8 +51,7 @@ public:
 private:
     struct Picture {
         Matrix3d placement;
-        std::array<int, 3> brightness;
-        uint8_t exposure[3][256], white[3];
+        uint8_t exposure[3][256];
         ComposedPicture composed;
     };
 
@@ -88,7 +79,7 @@ int ComposePanorama(StitchSession& session, bool fineTuning) {
     const int level = session.finestLevel;
     Snapshot before(session);
     if (fineTuning) {
-        if (const int error = EqualizeExposure(session, level, true))
+        if (const int error = EqualizeExposure(session, true))
             return error;
         // The host has the picture and can give it back.
         if (HostKeepsResult())
@@ -102,7 +93,6 @@ int ComposePanorama(StitchSession& session, bool fineTuning) {
         PlacePictures(session);
     }
     const CanvasLayout layout = LayOutCanvas(session, level, loop);
-    LevelBrightness(session);
     if (WidthOf(layout.canvas) < kSmallestCanvas || HeightOf(layout.canvas) < kSmallestCanvas)
         return kStitchFailed;
     session.canvas = layout.canvas;

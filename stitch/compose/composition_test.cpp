@@ -47,14 +47,17 @@ double Difference(const StitchedWorld& stitched, const Photograph& first) {
     return sum / (3.0 * WidthOf(crop) * HeightOf(crop));
 }
 
-Photograph OfWall(const char* name, double x, double y) {
-    return {name, x, y, 320, 240, true};
+Photograph OfWall(const char* name, double x, double y, double gain = 1) {
+    return {name, x, y, 320, 240, true, 1, gain};
 }
 
 TEST(Composition, ShowsTheWorld) {
     std::vector<Photograph> ring;
     for (int i = 0; i < 10; ++i)
         ring.push_back({std::to_string(i), i * 36.0 + i % 3, double(i % 2)});
+    std::vector<Photograph> unevenRing = ring;
+    for (size_t i = 0; i < ring.size(); i++)
+        unevenRing[i].gain = i % 2 ? 1.2 : 0.8;
     const struct {
         const char* name;
         int layout, option, columns, rows, seams, overlaps;
@@ -72,6 +75,7 @@ TEST(Composition, ShowsTheWorld) {
          12,
          {{"a", 0, 0}, {"b", 0, 23}, {"c", 1, 44}, {"d", -1, 65}}},
         {"ring", kLayoutRing, 0, 10, 1, 10, 10, 4, ring},
+        {"ring in changing light", kLayoutRing, 0, 10, 1, 10, 10, 7, unevenRing},
         {"tiles",
          kLayoutTiles,
          0,
@@ -90,6 +94,15 @@ TEST(Composition, ShowsTheWorld) {
          0,
          1,
          {OfWall("a", 0, 0), OfWall("b", 200, 5), OfWall("c", 410, -4)}},
+        {"flat row in changing light",
+         kLayoutRow,
+         kModelOptionPlanar,
+         3,
+         1,
+         0,
+         0,
+         6,
+         {OfWall("a", 0, 0, 0.8), OfWall("b", 200, 5, 1.2), OfWall("c", 410, -4, 0.9)}},
         {"flat tiles",
          kLayoutTiles,
          kModelOptionPlanar,

@@ -1,7 +1,6 @@
 #include "stitch/compose/compositor.h"
 
 #include "stitch/blend/seam_blend.h"
-#include "stitch/exposure/color_match.h"
 #include "stitch/warp/warp.h"
 
 // The picture that this one joins; null for the first.
@@ -25,20 +24,9 @@ int Compositor::Warp(GridCell cell, Layer& tile, ProgressBand band) {
         if (error)
             return error;
     }
-    if (grid_.mode != kLayoutTiles) {
-        // Beside a picture from elsewhere the canvas may show that one.
-        const auto joinsInLight = [&](GridCell at) {
-            ImageEntry* before = Before(at);
-            return !before || before->Link(grid_.mode == kLayoutRow).sharesLight;
-        };
-        const bool isColumn = grid_.mode == kLayoutColumn;
-        if (const ImageEntry* before = Before(cell);
-            before && grid_.mode != kLayoutRing && joinsInLight(cell) &&
-            joinsInLight({cell.column - !isColumn, cell.row - isColumn}))
-            MatchColours(canvas_, Intersect(before->composed.placed, tile.Place()), tile);
+    if (grid_.mode != kLayoutTiles)
         if (const int error = CutTriple(cell, tile))
             return error;
-    }
     return session_.files.Park(entry.composed.tile, tile.image, tile.mask);
 }
 

@@ -111,7 +111,6 @@ TEST(Exposure, WhatStandsInOnePictureOnlyColoursNone) {
         ASSERT_EQ(stitched.code, 0);
         for (const ImageEntry& entry : stitched.stitch->grid.entries) {
             EXPECT_NEAR(entry.exposure[1][50], 50, 2);
-            EXPECT_NEAR(entry.brightnessOffset, 0, 1);
         }
     }
 }
@@ -123,4 +122,51 @@ TEST(Exposure, AScreenThatLooksBlueFromOneSideColoursNoGrid) {
     ASSERT_EQ(stitched.code, 0);
     for (const ImageEntry& entry : stitched.stitch->grid.entries)
         EXPECT_NEAR(entry.exposure[0][128], entry.exposure[2][128], 16);
+}
+
+// How bright each picture of a stitch shows what the world has at this level.
+static std::vector<int> Shown(const StitchedWorld& stitched, const std::vector<Photograph>& photographs,
+                              int level) {
+    std::vector<int> shown;
+    for (size_t i = 0; i < photographs.size(); i++)
+        shown.push_back(stitched.stitch->grid.entries[i].exposure[1][int(level * photographs[i].gain)]);
+    return shown;
+}
+
+TEST(Exposure, ARowFromSunIntoShadeStaysAsItWasPhotographed) {
+    // The camera lets in more light from picture to picture.
+    std::vector<Photograph> row;
+    for (int i = 0; i < 12; i++)
+        row.push_back({.name = std::string(1, char('a' + i)),
+                       .yaw = i * 25.0,
+                       .pitch = 0,
+                       .gain = 0.4 * std::pow(1.12, i)});
+    const StitchedWorld stitched(row, kLayoutRow, 0, 12, 1);
+    ASSERT_EQ(stitched.code, 0);
+    const std::vector<int> shown = Shown(stitched, row, 120);
+    for (size_t i = 1; i < row.size(); i++)
+        EXPECT_NEAR(shown[i], shown[i - 1], 10) << i; // 5 to 18 in the photographs
+    const std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
+    EXPECT_LT(entries.front().exposure[1][100], 140); // 155 if all were equally bright
+    EXPECT_GT(entries.back().exposure[1][100], 55);   // 40
+}
+
+TEST(Exposure, AGridGetsOneLight) {
+    const std::vector<Photograph> grid = {
+        {.name = "a", .yaw = 0, .pitch = 0, .gain = 0.5},   {.name = "b", .yaw = 33, .pitch = 0, .gain = 0.9},
+        {.name = "c", .yaw = 66, .pitch = 0, .gain = 0.6},  {.name = "d", .yaw = 0, .pitch = 26, .gain = 0.8},
+        {.name = "e", .yaw = 33, .pitch = 26, .gain = 0.4}, {.name = "f", .yaw = 66, .pitch = 26, .gain = 1}};
+    const StitchedWorld stitched(grid, kLayoutTiles, 0, 3, 2);
+    ASSERT_EQ(stitched.code, 0);
+    for (const int shown : Shown(stitched, grid, 120))
+        EXPECT_NEAR(shown, 82, 6); // 48 to 120 in the photographs
+}
+
+TEST(Exposure, NoiseInTheDarkIsNoLight) {
+    const StitchedWorld stitched({{.name = "a", .yaw = 0, .pitch = 0, .gain = 0.02},
+                                  {.name = "b", .yaw = 30, .pitch = 0, .gain = 0.04}},
+                                 kLayoutRow, 0, 2, 1);
+    ASSERT_EQ(stitched.code, 0);
+    for (const ImageEntry& entry : stitched.stitch->grid.entries)
+        EXPECT_NEAR(entry.exposure[1][128], 128, 10);
 }

@@ -59,34 +59,18 @@ public:
         // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
         // near, levelling does no harm even to the wrong ones.
         link.showsLittle = blocks_ < kFewBlocks;
-        const bool isBare = !link.fits && link.showsLittle;
-        link.sharesLight = link.fits || (isBare && HaveNearColours());
+        link.sharesLight = link.fits || (link.showsLittle && HaveNearColours());
         // Pictures that belong together may lie a little wrong.
         for (int y = -kFarthestOff; y <= kFarthestOff; y++)
             for (int x = -kFarthestOff; x <= kFarthestOff && !link.sharesLight; x++)
                 link.sharesLight = Likeness({x, y}) >= kLeastLikeness;
-        link.movedHere = link.movedThere = {};
-        if (link.sharesLight && !isBare)
-            FindMoved();
     }
 
 private:
-    // Where a pixel of the neighbour lies here.
-    POINT Place(int x, int y) const {
-        const Matrix3d& m = pair_.Link().transform;
-        const double scale = 1 << (level_ - session_.finestLevel); // a planar transform is in its pixels
-        if (session_.IsPlanar())
-            return {static_cast<int>(std::floor(m.m00 * x + m.m01 * y + m.m02 / scale + 0.5)),
-                    static_cast<int>(std::floor(m.m10 * x + m.m11 * y + m.m12 / scale + 0.5))};
-        return ProjectThroughRotation(m, session_.camera.focalLength / (1 << level_), {x, y},
-                                      PictureCentre(*pair_.picture, level_),
-                                      PictureCentre(*pair_.neighbour, level_));
-    }
-
     void FindPlaces() {
         for (int y = 0; y < there_.Height(); y++)
             for (int x = 0; x < there_.Width(); x++) {
-                const POINT place = Place(x, y);
+                const POINT place = PlaceInPicture(session_, pair_, level_, {x, y});
                 places_.push_back(place);
                 if (!Contains(whole_, place))
                     continue;
@@ -123,26 +107,6 @@ private:
         return *median * blocks_ / (blocks_ + 3); // a few blocks may agree by chance
     }
 
-    void FindMoved() {
-        NeighbourLink& link = pair_.Link();
-        PicturesTogether together(there_.Width(), there_.Height());
-        for (size_t i = 0; i < places_.size(); i++)
-            if (const POINT& place = places_[i]; Contains(whole_, place))
-                together.Set(i, here_.Row(place.y) + 3 * place.x,
-                             there_.Row(int(i) / there_.Width()) + 3 * (i % there_.Width()));
-        link.movedThere = FindMovedThings(together, level_);
-        if (link.movedThere.marks.empty())
-            return;
-        // Then nothing counts but what both show for certain.
-        link.movedHere = {here_.Width(), here_.Height(), level_,
-                          std::vector<char>(size_t(here_.Width()) * here_.Height(), true)};
-        for (size_t i = 0; i < places_.size(); i++)
-            if (const POINT& place = places_[i]; !together.shared[i])
-                link.movedThere.marks[i] = true;
-            else
-                link.movedHere.marks[size_t(place.y) * here_.Width() + place.x] = link.movedThere.marks[i];
-    }
-
     bool HaveNearColours() const {
         return shared_ > 0 && std::ranges::all_of(difference_, [&](int64_t sum) {
                    return std::abs(static_cast<double>(sum) / shared_) < kNearColours;
@@ -160,6 +124,17 @@ private:
 };
 
 } // namespace
+
+POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour) {
+    const Matrix3d& m = pair.Link().transform;
+    const double scale = 1 << (level - session.finestLevel); // a planar transform is in its pixels
+    const auto [x, y] = inNeighbour;
+    if (session.IsPlanar())
+        return {static_cast<int>(std::floor(m.m00 * x + m.m01 * y + m.m02 / scale + 0.5)),
+                static_cast<int>(std::floor(m.m10 * x + m.m11 * y + m.m12 / scale + 0.5))};
+    return ProjectThroughRotation(m, session.camera.focalLength / (1 << level), inNeighbour,
+                                  PictureCentre(*pair.picture, level), PictureCentre(*pair.neighbour, level));
+}
 
 int JudgeLinks(StitchSession& session) {
     // Large enough to show something, and so small that near things hardly shift.

@@ -6,3 +6,6 @@
 
 // Fills in `fits` and `sharesLight` of every link, from its transform. 0 or kStitchNoPicture.
 int JudgeLinks(StitchSession& session);
+
+// Where a pixel of the neighbour lies in the picture, both at a level, by their transform.
+POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour);

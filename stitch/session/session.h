@@ -4,7 +4,6 @@
 // Level k of a picture has 1/2^k of its width and height; level 0 is the full picture.
 #pragma once
 
-#include "stitch/exposure/moved_things.h"
 #include "stitch/session/geometry.h"
 #include "stitch/session/host_callbacks.h"
 #include "stitch/session/picture.h"
@@ -58,8 +57,6 @@ struct NeighbourLink {
     bool fits = true;                   // both pictures show the same there
     bool showsLittle = false;           // too little there to tell
     bool sharesLight = true;            // the pair takes part in the levelling
-    PixelMarks movedHere, movedThere;   // what the levelling leaves out
-    int brightnessStep = 0;             // by how much the neighbour differs
 };
 
 // What the last composition left behind for a picture. Moving it out and back again undoes a composition.
@@ -91,8 +88,6 @@ struct ImageEntry {
     NeighbourLink right, lower;
     Matrix3d placement;            // carries this picture's rays (planar: pixels) into the panorama
     uint8_t exposure[3][256] = {}; // output levels for blue, green and red
-    uint8_t white[3] = {};         // and what they are for a burnt-out sky, that others show too
-    int brightnessOffset = 0;
     ComposedPicture composed;
 
     NeighbourLink& Link(bool toRight) { return toRight ? right : lower; }

@@ -1,16 +1,12 @@
 #include "stitch/warp/sampling.h"
 
 #include "platform/vector_code.h"
-#include "stitch/exposure/brightness.h"
-#include "stitch/exposure/white_areas.h"
 #include "stitch/session/host_callbacks.h"
 #include "stitch/session/layer.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
-#include <optional>
 #include <vector>
 
 namespace {
@@ -20,8 +16,7 @@ typedef uint16_t Halves8 __attribute__((vector_size(16)));
 typedef uint64_t Longs2 __attribute__((vector_size(16)));
 typedef int32_t Words4 __attribute__((vector_size(16)));
 
-constexpr int kStretch = 256;          // pixels whose places are worked out together
-constexpr float kMiddleGrey = 3 * 128; // the sum of its channels
+constexpr int kStretch = 256; // pixels whose places are worked out together
 
 // The pixel below and left of a point, and how far the point lies from it in 256ths.
 struct Places {
@@ -95,67 +90,14 @@ VECTOR_CODE int ReadPlaces(const uint32_t* picture, int width, const Places& pla
     return i;
 }
 
-void WidenRow(const uint8_t* from, int width, const uint8_t (*tables)[256], uint32_t* to) {
+void WidenRow(const uint8_t* from, int width, const uint8_t (&tables)[3][256], uint32_t* to) {
     for (int x = 0; x < width; x++, from += 3)
-        to[x] = tables ? tables[0][from[0]] | tables[1][from[1]] << 8 | tables[2][from[2]] << 16
-                       : from[0] | from[1] << 8 | from[2] << 16;
+        to[x] = tables[0][from[0]] | tables[1][from[1]] << 8 | tables[2][from[2]] << 16;
 }
-
-// What a picture's tables and its offset leave to do. A burnt-out sky stays as white as it is in others when
-// its picture gets darker, but glints don't: they would stand out in their darker surroundings.
-class Shifter {
-public:
-    Shifter(const CImage& source, const uint8_t (*tables)[256], const uint8_t* white, int offset)
-        : source_(source), shift_(ShiftByBrightness(offset)), changes_(offset != 0) {
-        for (int c = 0; c < 3; c++) {
-            const int darkened = (tables ? tables[c][255] : 255) + std::min(offset, 0);
-            lift_[c] = std::max(white[c] - darkened, 0);
-        }
-        const int most = *std::ranges::max_element(lift_);
-        if (most == 0)
-            return;
-        changes_ = true;
-        areas_.emplace(source);
-        for (int sum = 0; sum < int(whiteness_.size()); sum++)
-            whiteness_[sum] = std::max(1 - (255 - sum / 3.0f) / std::max(30.0f, 0.75f * most), 0.0f);
-    }
-
-    bool ChangesAnything() const { return changes_; }
-
-    void ShiftRow(int y, uint32_t* pixels) const {
-        std::vector<float> shares(source_.Width());
-        if (areas_)
-            areas_->ReadRow(y, shares);
-        const uint8_t* from = source_.Row(y);
-        for (size_t x = 0; x < shares.size(); x++, from += 3) {
-            const int sum = from[0] + from[1] + from[2];
-            const float white = shares[x] * whiteness_[sum];
-            // Light changes the colours of shadows in proportion, or they would turn grey; the brighter a
-            // pixel, the more its channels change alike, and no strong colour burns out.
-            const float alike = shift_[sum] * std::min(sum / kMiddleGrey, 1.0f);
-            const float gain = 1 + 3 * (shift_[sum] - alike) / std::max(sum, 1);
-            uint32_t shifted = 0;
-            for (int c = 0; c < 3; c++) {
-                const float level = static_cast<float>(pixels[x] >> 8 * c & 255) * gain + alike +
-                                    white * static_cast<float>(lift_[c]);
-                shifted |= uint32_t(std::clamp(level + 0.5f, 0.0f, 255.0f)) << 8 * c;
-            }
-            pixels[x] = shifted;
-        }
-    }
-
-private:
-    const CImage& source_;
-    BrightnessShift shift_;
-    bool changes_;
-    std::array<int, 3> lift_;
-    std::array<float, 3 * 255 + 1> whiteness_{}; // by the sum of the channels
-    std::optional<WhiteAreas> areas_;
-};
 
 } // namespace
 
-Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], const uint8_t* white, int offset)
+Sampler::Sampler(const CImage& source, const uint8_t (&tables)[3][256])
     : width_(source.Width()), height_(source.Height()),
       block_(AllocateBlock(sizeof(uint32_t) * width_ * height_), FreeBlock),
       pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
@@ -163,9 +105,6 @@ Sampler::Sampler(const CImage& source, const uint8_t (*tables)[256], const uint8
         throw std::bad_alloc();
     ForRows(0, height_,
             [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
-    const Shifter shifter(source, tables, white, offset);
-    if (shifter.ChangesAnything())
-        ForRows(0, height_, [&](int y) { shifter.ShiftRow(y, pixels_ + size_t(y) * width_); });
 }
 
 Sampler::~Sampler() {

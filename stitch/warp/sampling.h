@@ -8,9 +8,7 @@
 // A picture with its tone tables applied, ready to be read at any point.
 class Sampler {
 public:
-    // Without tables the picture stays as it is. A burnt-out sky gets the levels `white` where the tables
-    // would make it darker. The offset makes all but black and such a sky brighter.
-    Sampler(const CImage& source, const uint8_t (*tables)[256], const uint8_t* white, int offset);
+    Sampler(const CImage& source, const uint8_t (&tables)[3][256]);
     ~Sampler();
 
     // Writes the pixels whose points (x, y) the picture holds, and marks them in the mask's row, where the

@@ -203,8 +203,7 @@ int WarpPicture(const StitchSession& session, const CanvasLayout& layout, int ce
     const PictureOutline& outline = layout.outlines[cell];
     if (const int error = tile.Create(outline.placed, session.background))
         return error;
-    const bool ring = session.grid.mode == kLayoutRing;
-    const Sampler sampler(source, entry.exposure, entry.white, ring ? entry.brightnessOffset : 0);
+    const Sampler sampler(source, entry.exposure);
     const CurvedWarp warp(session, layout, outline, entry, source);
     const bool done = WarpRows(outline.placed, band, [&](int y) { warp.Row(sampler, y, tile); });
     return done ? 0 : kStitchCancelled;
@@ -219,8 +218,7 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
     LevelPicture source(session, entry, layout.level);
     if (source.Error())
         return source.Error();
-    const bool tiles = session.grid.mode == kLayoutTiles;
-    const Sampler sampler(*source, nullptr, entry.white, tiles ? entry.brightnessOffset : 0);
+    const Sampler sampler(*source, entry.exposure);
 
     const Matrix3d& m = entry.placement;
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
