@@ -1,4 +1,5 @@
 #include "platform/printing/cups_queue.h"
+#include "platform/errand.h"
 #include "platform/printing/media_names.h"
 #include "platform/printing/papers.h"
 #include "platform/printing/print_settings.h"
@@ -268,7 +269,7 @@ SharedPrinter CupsQueue::Describe() {
 bool CupsQueue::Submit(const PrintJob& job, std::FILE* pdf) {
     const std::string title = ToUtf8(job.title);
     int id = 0;
-    if (!AskAbilities()) {
+    if (!AskAbilities() || IsGivenUp()) {
         return false;
     }
     const JobOptions options(job, *queue_);
@@ -281,12 +282,15 @@ bool CupsQueue::Submit(const PrintJob& job, std::FILE* pdf) {
                                         nullptr, false) == HTTP_STATUS_CONTINUE;
     if (isSent) {
         isSent = ForEachBlock(pdf, [](std::string_view block) {
-            return cupsWriteRequestData(kServer, block.data(), block.size()) == HTTP_STATUS_CONTINUE;
+            return !IsGivenUp() &&
+                   cupsWriteRequestData(kServer, block.data(), block.size()) == HTTP_STATUS_CONTINUE;
         });
         isSent =
             cupsFinishDestDocument(kServer, queue_, abilities_) < IPP_STATUS_REDIRECTION_OTHER_SITE && isSent;
     }
-    if (isSent && cupsCloseDestJob(kServer, queue_, abilities_, id) < IPP_STATUS_REDIRECTION_OTHER_SITE) {
+    if (isSent && !IsGivenUp() &&
+        cupsCloseDestJob(kServer, queue_, abilities_, id) < IPP_STATUS_REDIRECTION_OTHER_SITE &&
+        !IsGivenUp()) {
         return true;
     }
     cupsCancelDestJob(kServer, queue_, id);

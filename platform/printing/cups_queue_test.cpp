@@ -1,14 +1,34 @@
+#include "platform/background_threads.h"
+#include "platform/drawing/desktop.h"
 #include "platform/printing/cups_queue.h"
 #include "platform/printing/print_settings.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
 
+using namespace std::chrono_literals;
+
 namespace {
+
+// For the calling thread and for those that start from now on; -1: as it was.
+void UseServer(int listener) {
+    if (listener < 0) {
+        unsetenv("CUPS_SERVER");
+        cupsSetServer(nullptr);
+        return;
+    }
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+    const std::string server = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+    setenv("CUPS_SERVER", server.c_str(), 1);
+    cupsSetServer(server.c_str());
+}
 
 // A print server with one queue. It is set to A4, the second of its papers, and has two sources, of which it
 // names none as its own.
@@ -18,11 +38,9 @@ public:
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        socklen_t size = sizeof address;
-        EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
+        EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
         EXPECT_EQ(listen(listener_, 8), 0);
-        getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
-        cupsSetServer(("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str());
+        UseServer(listener_);
         accepting_ = std::thread([this] {
             while (http_t* client = httpAcceptConnection(listener_, 1)) {
                 clients_.emplace_back([this, client] { Serve(client); });
@@ -30,7 +48,7 @@ public:
         });
     }
     ~OneQueue() {
-        cupsSetServer(nullptr);
+        UseServer(-1);
         shutdown(listener_, SHUT_RDWR);
         accepting_.join();
         for (std::thread& client : clients_) {
@@ -40,6 +58,7 @@ public:
     }
 
     std::string jobMedia; // of the last job
+    std::atomic<bool> answers = true, takesDocuments = true, hasClosedJob = false, hasCancelledJob = false;
 
 private:
     void Serve(http_t* client) {
@@ -57,10 +76,15 @@ private:
             if (httpGetExpect(client) == HTTP_STATUS_CONTINUE) {
                 httpWriteResponse(client, HTTP_STATUS_CONTINUE);
             }
+            answers.wait(false);
             ipp_t* request = ippNew();
             while (ippRead(client, request) != IPP_STATE_DATA) {
             }
+            const bool isLast = ippGetBoolean(ippFindAttribute(request, "last-document", IPP_TAG_BOOLEAN), 0);
+            hasClosedJob = hasClosedJob || isLast;
+            hasCancelledJob = hasCancelledJob || ippGetOperation(request) == IPP_OP_CANCEL_JOB;
             if (httpGetState(client) == HTTP_STATE_POST_RECV) { // the document
+                takesDocuments.wait(false);
                 httpFlush(client);
             }
             Answer(client, request);
@@ -103,20 +127,42 @@ private:
 
 } // namespace
 
-TEST(CupsSpooler, GivesUpAServerThatTakesConnectionsAndSaysNothing) {
-    const int listener = socket(AF_INET, SOCK_STREAM, 0);
-    EXPECT_EQ(listen(listener, 8), 0);
-    sockaddr_in address{};
-    socklen_t size = sizeof address;
-    getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
-    cupsSetServer(("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str());
+TEST(CupsSpooler, GivesUpASilentServerUntilItAnswers) {
+    StartDesktop(); // the thread of its windows waits less long
+    OneQueue server;
+    server.answers = false;
     const auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(CupsSpooler()->List().empty());
     EXPECT_EQ(CupsSpooler()->Describe(u"Office"), nullptr);
-    EXPECT_LT(std::chrono::steady_clock::now() - start,
-              std::chrono::seconds(20)); // CUPS itself takes minutes
-    cupsSetServer(nullptr);
-    close(listener);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 20s); // CUPS itself takes minutes
+    server.answers = true;
+    server.answers.notify_all();
+    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+    EXPECT_NE(CupsSpooler()->Describe(u"Office"), nullptr);
+}
+
+TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {
+    OneQueue server;
+    const SharedPrinter printer = CupsSpooler()->Describe(u"Office");
+    ASSERT_NE(printer, nullptr);
+    const SharedFile pdf(std::tmpfile(), std::fclose);
+    ASSERT_EQ(ftruncate(fileno(pdf.get()), 10 << 20), 0);
+    PrintSettings settings(*printer, nullptr, 0);
+    const PrintJob job = {u"Lake", printer, settings.Record()};
+
+    server.takesDocuments = false;
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(
+        CupsSpooler()->Submit(job, pdf, [&] { return std::chrono::steady_clock::now() - start < 1s; }));
+    server.takesDocuments = true;
+    server.takesDocuments.notify_all();
+    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+    EXPECT_TRUE(server.hasCancelledJob);
+    EXPECT_FALSE(server.hasClosedJob);
+
+    std::rewind(pdf.get());
+    EXPECT_TRUE(CupsSpooler()->Submit(job, pdf, [] { return true; }));
+    EXPECT_TRUE(server.hasClosedJob);
 }
 
 TEST(CupsQueue, LeavesToTheQueueWhatNobodyChose) {

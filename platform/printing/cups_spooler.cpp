@@ -1,5 +1,8 @@
-// The queues of CUPS. Listing them also listens for printers on the network, which takes its time, and
-// callers ask again and again: answers are kept for a moment.
+// The queues of CUPS. Its server may be on another machine and may never answer, so it is asked by errands.
+// Listing also listens for printers on the network, which takes its time, and callers ask again and again:
+// answers are kept for a moment.
+#include "platform/drawing/desktop.h"
+#include "platform/errand.h"
 #include "platform/locks.h"
 #include "platform/printing/cups_queue.h"
 
@@ -8,80 +11,105 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr auto kListLife = std::chrono::seconds(1);
-constexpr auto kPatience = std::chrono::seconds(3), kSilenceLife = std::chrono::seconds(15);
+using namespace std::chrono_literals;
 
-// Without this the library would ask on the terminal, and the program hang.
-void NeverAskForPasswords() {
+constexpr auto kListLife = 1s;
+// A server that is started by the question needs some seconds for its first answer. Nobody waits that long
+// for a window that stands still.
+constexpr std::chrono::milliseconds kStartOfServer = 10s;
+
+// Jobs have a place of their own: one that hangs says nothing about the next question.
+constexpr char16_t kQuestions[] = u"print server", kJobs[] = u"print server: jobs";
+
+// To be asked before the server is, on each thread. The library itself would ask for passwords on the
+// terminal, and wait for a server that takes a connection and says nothing without end.
+bool Answers() {
+    constexpr auto kLongest = 30s;
     cupsSetPasswordCB2(
         [](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
         nullptr);
+    http_t* server = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
+                                  std::chrono::milliseconds(kLongest).count(), nullptr);
+    if (!server) {
+        return false;
+    }
+    httpSetTimeout(
+        server, kLongest.count(), [](http_t*, void*) { return 0; }, nullptr);
+    ipp_t* answer = cupsDoRequest(server, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
+    ippDelete(answer);
+    httpClose(server);
+    return answer;
 }
 
-// One that takes a connection and then says nothing would hold up each call for minutes.
-bool IsServerSilent() {
-    const auto start = Clock::now();
-    const std::chrono::milliseconds patience = kPatience;
-    if (http_t* server = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
-                                      static_cast<int>(patience.count()), nullptr)) {
-        httpSetTimeout(
-            server, static_cast<double>(kPatience.count()), [](http_t*, void*) { return 0; }, nullptr);
-        ippDelete(cupsDoRequest(server, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/"));
-        httpClose(server);
+std::vector<PrinterDescription> ListQueues() {
+    std::vector<PrinterDescription> list;
+    cups_dest_t* queues = nullptr;
+    const int count = Answers() ? cupsGetDests2(CUPS_HTTP_DEFAULT, &queues) : 0;
+    for (int i = 0; i < count; ++i) {
+        if (!queues[i].instance) {
+            list.push_back(OutlineOf(queues[i]));
+        }
     }
-    return Clock::now() - start >= kPatience;
+    cupsFreeDests(count, queues);
+    return list;
+}
+
+template <class Work, class... Needs>
+auto Ask(Work work, Needs... needs) {
+    const Patience patience{OnDesktopThread() ? kShortPatience : kStartOfServer};
+    using Answer = std::invoke_result_t<Work, Needs&...>;
+    return RunErrand(kQuestions, patience, work, std::move(needs)...).value_or(Answer());
 }
 
 class Queues : public Spooler {
 public:
     std::vector<PrinterDescription> List() override {
-        const Guard guard(lock_);
-        if (!listed_ || Clock::now() - *listed_ > kListLife) {
-            cups_dest_t* queues = nullptr;
-            const int count = Answers() ? cupsGetDests2(CUPS_HTTP_DEFAULT, &queues) : 0;
-            list_.clear();
-            for (int i = 0; i < count; ++i) {
-                if (!queues[i].instance) {
-                    list_.push_back(OutlineOf(queues[i]));
-                }
+        {
+            const Guard guard(lock_);
+            if (listed_ && Clock::now() - *listed_ <= kListLife) {
+                return list_;
             }
-            cupsFreeDests(count, queues);
-            listed_ = Clock::now();
         }
-        return list_;
+        std::vector<PrinterDescription> list = Ask(ListQueues);
+        const Guard guard(lock_);
+        listed_ = Clock::now();
+        return list_ = std::move(list);
     }
 
     // While a printer is open it stays as it was described.
     SharedPrinter Describe(std::u16string_view name) override {
-        const Guard guard(lock_);
-        std::weak_ptr<const PrinterDescription>& known = described_[std::u16string(name)];
-        SharedPrinter printer = known.lock();
-        if (!printer && Answers()) {
-            known = printer = CupsQueue(name).Describe();
+        const std::u16string key(name);
+        {
+            const Guard guard(lock_);
+            if (SharedPrinter known = described_[key].lock()) {
+                return known;
+            }
         }
+        const SharedPrinter printer =
+            Ask([](const std::u16string& queue) { return Answers() ? CupsQueue(queue).Describe() : nullptr; },
+                key);
+        const Guard guard(lock_);
+        described_[key] = printer;
         return printer;
     }
 
-    bool TakesJobs(std::u16string_view name) override { return Answers() && CupsQueue(name).TakesJobs(); }
+    bool TakesJobs(std::u16string_view name) override {
+        return Ask([](const std::u16string& queue) { return Answers() && CupsQueue(queue).TakesJobs(); },
+                   std::u16string(name));
+    }
 
-    bool Submit(const PrintJob& job, std::FILE* pdf) override {
-        return Answers() && CupsQueue(job.printer->name).Submit(job, pdf);
+    bool Submit(const PrintJob& job, const SharedFile& pdf, const std::function<bool()>& goesOn) override {
+        return RunErrand(
+                   kJobs, {kLongPatience, goesOn},
+                   [](const PrintJob& job, const SharedFile& pdf) {
+                       return Answers() && CupsQueue(job.printer->name).Submit(job, pdf.get());
+                   },
+                   job, pdf)
+            .value_or(false);
     }
 
 private:
-    // To be asked before the server is.
-    bool Answers() {
-        NeverAskForPasswords();
-        const Guard guard(silenceLock_);
-        if (silentSince_ && Clock::now() - *silentSince_ < kSilenceLife) {
-            return false;
-        }
-        silentSince_ = IsServerSilent() ? std::optional(Clock::now()) : std::nullopt;
-        return !silentSince_;
-    }
-
-    Mutex lock_, silenceLock_;
-    std::optional<Clock::time_point> silentSince_ GUARDED_BY(silenceLock_);
+    Mutex lock_;
     std::vector<PrinterDescription> list_ GUARDED_BY(lock_);
     std::optional<Clock::time_point> listed_ GUARDED_BY(lock_);
     std::map<std::u16string, std::weak_ptr<const PrinterDescription>> described_ GUARDED_BY(lock_);

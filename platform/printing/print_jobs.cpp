@@ -18,9 +18,7 @@
 
 namespace {
 
-using OwnedFile = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
-
-OwnedFile MakeNamelessFile() {
+SharedFile MakeNamelessFile() {
     WCHAR folder[MAX_PATH] = {};
     GetTempPathW(MAX_PATH, folder);
     std::string path = ToHostPath(folder).native() + "print-XXXXXX";
@@ -28,7 +26,8 @@ OwnedFile MakeNamelessFile() {
     if (file >= 0) {
         unlink(path.c_str());
     }
-    return {file >= 0 ? fdopen(file, "w+b") : nullptr, std::fclose};
+    std::FILE* opened = file >= 0 ? fdopen(file, "w+b") : nullptr;
+    return opened ? SharedFile(opened, std::fclose) : nullptr;
 }
 
 class PrinterDevice : public OutputDevice {
@@ -110,10 +109,12 @@ public:
         }
         const bool isDone =
             pdf_ && (!pdf_->HasPages() || (pdf_->Finish() && std::fseek(file_.get(), 0, SEEK_SET) == 0 &&
-                                           CurrentSpooler()->Submit(job_, file_.get())));
+                                           CurrentSpooler()->Submit(job_, file_, goesOn)));
         DropJob();
         return isDone;
     }
+
+    std::function<bool()> goesOn = [] { return true; };
 
     void DropJob() {
         surface_->Unshared() = QImage();
@@ -129,7 +130,7 @@ private:
     const Sheet sheet_;
     const std::shared_ptr<DrawingSurface> surface_; // has a picture only while a page is open
     std::vector<uint8_t> pixels_;
-    OwnedFile file_{nullptr, std::fclose};
+    SharedFile file_;
     std::optional<PdfWriter> pdf_; // while a job is open
 };
 
@@ -174,6 +175,13 @@ int EndPage(HDC context) {
 
 int EndDoc(HDC context) {
     return WithPrinter(context, [](PrinterDevice& device) { return device.EndJob(); });
+}
+
+void WatchPrintJob(HDC context, std::function<bool()> goesOn) {
+    WithPrinter(context, [&](PrinterDevice& device) {
+        device.goesOn = std::move(goesOn);
+        return true;
+    });
 }
 
 int AbortDoc(HDC context) {

@@ -21,14 +21,15 @@ public:
 
     bool TakesJobs(std::u16string_view name) override { return Describe(name) != nullptr; }
 
-    bool Submit(const PrintJob& job, std::FILE* pdf) override {
+    bool Submit(const PrintJob& job, const SharedFile& pdf, const std::function<bool()>&) override {
         const SharedPrinter printer = Describe(job.printer->name);
         if (!printer) {
             return false;
         }
         FileReplacement output(printer->outputFile);
         std::ofstream file(output.Path(), std::ios::binary);
-        const bool isCopied = ForEachBlock(pdf, [&](std::string_view block) { return bool(file << block); });
+        const bool isCopied =
+            ForEachBlock(pdf.get(), [&](std::string_view block) { return bool(file << block); });
         file.close();
         return isCopied && file && output.Commit(false);
     }

@@ -5,6 +5,8 @@
 #include "platform/export.h"
 #include "platform/types.h"
 
+#include <functional>
+
 // ---- Settings
 
 // Which fields of a DEVMODEW count.
@@ -148,4 +150,6 @@ EXPORTED_C int StartDocW(HDC context, const DOCINFOW* document);
 EXPORTED_C int StartPage(HDC context);
 EXPORTED_C int EndPage(HDC context);
 EXPORTED_C int EndDoc(HDC context);
+// Called again and again while EndDoc waits for the print server; false gives the job up.
+EXPORTED void WatchPrintJob(HDC context, std::function<bool()> goesOn);
 EXPORTED_C int AbortDoc(HDC context);

@@ -8,6 +8,8 @@
 
 using SharedPrinter = std::shared_ptr<const PrinterDescription>;
 
+using SharedFile = std::shared_ptr<std::FILE>;
+
 struct PrintJob {
     std::u16string title;
     SharedPrinter printer;
@@ -23,8 +25,9 @@ public:
     // Null when there is no such printer.
     virtual SharedPrinter Describe(std::u16string_view name) = 0;
     virtual bool TakesJobs(std::u16string_view name) = 0;
-    // Reads the PDF from its start. After a failure nothing is printed and nothing left.
-    virtual bool Submit(const PrintJob& job, std::FILE* pdf) = 0;
+    // Reads the PDF from its start. After a failure nothing is printed and nothing left. `goesOn` is called
+    // again and again while others are slow; false gives the job up.
+    virtual bool Submit(const PrintJob& job, const SharedFile& pdf, const std::function<bool()>& goesOn) = 0;
 };
 
 std::shared_ptr<Spooler> CurrentSpooler();

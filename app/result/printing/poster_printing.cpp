@@ -7,6 +7,7 @@
 #include "outside/zelsys/zelsys.h"
 #include "platform/drawing/drawing_objects.h"
 #include "platform/numbers.h"
+#include "platform/printing/printers.h"
 #include "platform/rects.h"
 #include "print/print.h"
 #include "viewpane/viewpane.h"
@@ -134,6 +135,11 @@ PrintOutcome PrintPoster(CPrintDesk& desk, const Poster& poster, ZelObject pictu
         outcome = job.PrintSheet(sheet);
     if (outcome == PrintOutcome::kPrinted && isCancelled(100))
         outcome = PrintOutcome::kCancelled;
-    const bool isWhole = outcome == PrintOutcome::kPrinted;
-    return !desk.EndPrint(!isWhole) && isWhole ? PrintOutcome::kFailed : outcome;
+    if (outcome != PrintOutcome::kPrinted) {
+        desk.EndPrint(1);
+        return outcome;
+    }
+    bool goesOn = true; // while a slow server takes the job
+    WatchPrintJob(desk.GetPrinterDC(), [&] { return goesOn = goesOn && !isCancelled(100); });
+    return desk.EndPrint(0) ? outcome : goesOn ? PrintOutcome::kFailed : PrintOutcome::kCancelled;
 }
