@@ -2,6 +2,7 @@
 
 #include "platform/background_threads.h"
 #include "platform/background_work.h"
+#include "platform/kernel/files.h"
 #include "platform/kernel/test_folder.h"
 
 #include <atomic>
@@ -81,4 +82,18 @@ TEST_F(ErrandTest, WhatIsGivenUpIsToldSo) {
     EXPECT_TRUE(seen->after);
     EXPECT_TRUE(seen->isInterrupted);
     EXPECT_FALSE(IsGivenUp());
+}
+
+TEST_F(ErrandTest, WhatIsGivenUpPutsNoFileInPlace) {
+    const auto work = [](const std::string& silent, const std::u16string& folder) {
+        Opens(silent);
+        MoveFileExW((folder + u"new").c_str(), (folder + u"old").c_str(), MOVEFILE_REPLACE_EXISTING);
+        MoveFileExW((folder + u"new").c_str(), (folder + u"none").c_str(), 0);
+    };
+    folder_.Write("new", "new");
+    folder_.Write("old", "old");
+    EXPECT_FALSE(RunErrand(folder_ / "silent", {100ms}, work, silent_, folder_ / ""));
+    LetAnswer();
+    EXPECT_EQ(folder_.Read("old"), "old");
+    EXPECT_FALSE(std::filesystem::exists(folder_.Path() / "none"));
 }

@@ -1,12 +1,17 @@
 #include "codec/io/streams.h"
 
+#include "platform/callers_patience.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/unfinished_files.h"
+#include "platform/locks.h"
 #include "platform/system/text.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <random>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -21,6 +26,158 @@ std::u16string FreshNameBeside(const std::u16string& target) {
     return name;
 }
 
+// What stands on the disk beside the target, and goes with its last owner. That may be an errand that was
+// left behind: then it goes when the disk is back.
+class FreshFile {
+public:
+    explicit FreshFile(std::u16string path) : path_(std::move(path)) {}
+    FreshFile(const FreshFile&) = delete;
+    FreshFile& operator=(const FreshFile&) = delete;
+    ~FreshFile() { Remove(); }
+
+    bool Create() {
+        const Guard guard(lock_);
+        stream_.reset(zelIOCreateStdStream(path_.c_str(), kStreamCreate));
+        if (stream_)
+            KeepPaceWithDisk(stream_.get());
+        return stream_ != nullptr;
+    }
+    bool Write(int64_t place, const std::vector<uint8_t>& bytes) {
+        const Guard guard(lock_);
+        return stream_ && stream_->seek(stream_.get(), place, SEEK_SET) == place &&
+               CodecStreamWrite(stream_.get(), bytes.data(), bytes.size()) == bytes.size();
+    }
+    std::vector<uint8_t> Read(int64_t place, uint32_t count) {
+        const Guard guard(lock_);
+        std::vector<uint8_t> bytes(count);
+        if (!stream_ || stream_->seek(stream_.get(), place, SEEK_SET) != place)
+            return {};
+        bytes.resize(CodecStreamRead(stream_.get(), bytes.data(), count));
+        return bytes;
+    }
+    bool TakePlaceOf(const std::u16string& target) {
+        const Guard guard(lock_);
+        const bool isComplete = stream_ && IsCompleteFileStream(stream_.get());
+        stream_.reset();
+        if (isComplete &&
+            MoveFileExW(path_.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+            return true;
+        DeleteFileW(path_.c_str());
+        return false;
+    }
+    void Remove() {
+        const Guard guard(lock_);
+        if (!stream_)
+            return;
+        stream_.reset();
+        DeleteFileW(path_.c_str());
+    }
+
+private:
+    const std::u16string path_;
+    Mutex lock_; // only errands on this file wait for it
+    FileStream stream_ GUARDED_BY(lock_);
+};
+
+// What is written is sent to the disk piece by piece, and each is on its way while the next one is made.
+class Pieces : public ZelIOStream {
+public:
+    explicit Pieces(const std::u16string& path)
+        : ZelIOStream(Functions()), path_(path), file_(std::make_shared<FreshFile>(path)) {}
+    ~Pieces() {
+        if (file_)
+            CleanUpForCaller(path_, &FreshFile::Remove, std::move(file_));
+    }
+
+    bool Create() { return DoForCaller(path_, &FreshFile::Create, file_).value_or(false); }
+    bool PutInPlace(const std::u16string& target) {
+        return SendPiece() && Arrives() &&
+               DoForCaller(path_, &FreshFile::TakePlaceOf, std::move(file_), target).value_or(false);
+    }
+
+private:
+    static constexpr size_t kPieceBytes = 1 << 20;
+
+    static Pieces& Of(ZelIOStream* stream) { return static_cast<Pieces&>(*stream); }
+    static ZelIOStream Functions() {
+        ZelIOStream stream{};
+        stream.read = [](ZelIOStream* self, void* buffer, uint32_t count) {
+            return Of(self).Read(buffer, count);
+        };
+        stream.write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
+            return Of(self).Write(static_cast<const uint8_t*>(buffer), count);
+        };
+        stream.seek = [](ZelIOStream* self, int64_t offset, int32_t origin) {
+            return Of(self).Seek(offset, origin);
+        };
+        stream.getName = [](ZelIOStream* self, char16_t* name) {
+            name[Of(self).path_.copy(name, kLongestPath)] = 0;
+            return 1;
+        };
+        stream.seek64 = [](ZelIOStream* self, uint32_t low, int32_t high, int32_t origin) {
+            return Of(self).Seek(static_cast<int64_t>(uint64_t(uint32_t(high)) << 32 | low), origin);
+        };
+        return stream;
+    }
+
+    uint32_t Write(const uint8_t* bytes, uint32_t count) {
+        if (position_ < pieceAt_ || position_ > pieceAt_ + std::ssize(piece_) || piece_.size() >= kPieceBytes)
+            SendPiece();
+        if (isLost_)
+            return 0;
+        if (piece_.empty())
+            pieceAt_ = position_;
+        const size_t at = position_ - pieceAt_;
+        piece_.resize(std::max(piece_.size(), at + count));
+        std::copy_n(bytes, count, piece_.begin() + at);
+        position_ += count;
+        length_ = std::max(length_, position_);
+        return count;
+    }
+    uint32_t Read(void* buffer, uint32_t count) {
+        if (!SendPiece() || !Arrives())
+            return 0;
+        const std::vector<uint8_t> bytes =
+            DoForCaller(path_, &FreshFile::Read, file_, position_, count).value_or(std::vector<uint8_t>());
+        std::memcpy(buffer, bytes.data(), bytes.size());
+        position_ += bytes.size();
+        return bytes.size();
+    }
+    int64_t Seek(int64_t offset, int32_t origin) {
+        const int64_t from = origin == SEEK_CUR ? position_ : origin == SEEK_END ? length_ : 0;
+        if (origin < SEEK_SET || origin > SEEK_END || offset < -from || offset > INT64_MAX - from)
+            return -1;
+        return position_ = from + offset;
+    }
+
+    // These two answer whether all has gone well so far.
+    bool SendPiece() {
+        if (!Arrives() || piece_.empty())
+            return !isLost_;
+        std::vector<uint8_t> piece = std::exchange(piece_, {});
+        if (CallersPatience::Find())
+            underWay_.emplace(path_, &FreshFile::Write, file_, pieceAt_, std::move(piece));
+        else
+            isLost_ = !file_->Write(pieceAt_, piece);
+        return !isLost_;
+    }
+    bool Arrives() {
+        if (underWay_) {
+            CallersPatience* patience = CallersPatience::Find();
+            isLost_ |= !patience || !patience->WaitFor(*underWay_).value_or(false);
+            underWay_.reset();
+        }
+        return !isLost_;
+    }
+
+    const std::u16string path_;
+    std::shared_ptr<FreshFile> file_;
+    std::vector<uint8_t> piece_;
+    int64_t pieceAt_ = 0, position_ = 0, length_ = 0;
+    std::optional<Errand<bool>> underWay_;
+    bool isLost_ = false;
+};
+
 } // namespace
 
 NewFile::NewFile(const char16_t* target) : target_(target ? target : u"") {
@@ -28,26 +185,16 @@ NewFile::NewFile(const char16_t* target) : target_(target ? target : u"") {
         return;
     path_ = FreshNameBeside(target_);
     NoteUnfinishedFile(ToHostPath(path_));
-    stream_ = zelIOCreateStdStream(path_.c_str(), kStreamCreate);
-    if (stream_)
-        KeepPaceWithDisk(stream_);
+    auto pieces = std::make_unique<Pieces>(path_);
+    if (pieces->Create())
+        stream_ = pieces.release();
 }
 
 NewFile::~NewFile() {
-    if (!stream_)
-        return;
-    zelIODestroyStdStream(stream_);
-    DeleteFileW(path_.c_str());
+    delete static_cast<Pieces*>(stream_);
 }
 
 bool NewFile::PutInPlace() {
-    if (!stream_)
-        return false;
-    const bool isComplete = IsCompleteFileStream(stream_);
-    zelIODestroyStdStream(std::exchange(stream_, nullptr));
-    if (isComplete &&
-        MoveFileExW(path_.c_str(), target_.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
-        return true;
-    DeleteFileW(path_.c_str());
-    return false;
+    const std::unique_ptr<Pieces> pieces(static_cast<Pieces*>(std::exchange(stream_, nullptr)));
+    return pieces && pieces->PutInPlace(target_);
 }

@@ -1,5 +1,6 @@
 #include "platform/kernel/file_replacement.h"
 
+#include "platform/errand.h"
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
@@ -33,6 +34,13 @@ bool DiffersOnlyInCase(const std::filesystem::path& from, const std::filesystem:
     return from != to && SameIgnoringCase(FromHostPath(from), FromHostPath(to)) &&
            lstat(from.c_str(), &a) == 0 && lstat(to.c_str(), &b) == 0 && a.st_dev == b.st_dev &&
            a.st_ino == b.st_ino && a.st_nlink == 1;
+}
+
+// Asked right before a file gets its name: who sent the errand may have told the user that it failed.
+bool IsStillWanted() {
+    if (IsGivenUp())
+        errno = ECANCELED;
+    return !IsGivenUp();
 }
 
 // Some file systems have no permissions to take.
@@ -119,10 +127,12 @@ bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& 
         errno = EACCES;
         return false;
     }
-    return rename(from.c_str(), to.c_str()) == 0;
+    return IsStillWanted() && rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::path& to) {
+    if (!IsStillWanted())
+        return false;
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0)
         return true;
     if (errno == EEXIST && DiffersOnlyInCase(from, to))

@@ -38,7 +38,8 @@ std::filesystem::path BehindLinks(const std::filesystem::path& path);
 void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& old);
 
 // Renames over a file that is there, but never over a device or a pipe: what other programs hold open there
-// would be gone. True on success, else errno tells why.
+// would be gone. True on success, else errno tells why. Like the next one, it does nothing on an errand that
+// was given up.
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // Renames, refusing to replace anything; the same answer.

@@ -1,0 +1,68 @@
+#include "codec/codec.h"
+
+#include "platform/background_threads.h"
+#include "platform/callers_patience.h"
+#include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_mount.h"
+
+#include <gtest/gtest.h>
+#include <optional>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// As formats write: piece after piece, and then once more at the beginning.
+std::string WriteAndPutInPlace(const TestFolder& folder, const std::string& content) {
+    NewFile file((folder / "a").c_str());
+    ZelIOStream* const stream = file.Stream();
+    if (!stream)
+        return {};
+    constexpr size_t kAtOnce = 300'000;
+    for (size_t at = 0; at < content.size(); at += kAtOnce) {
+        const std::string part = content.substr(at, kAtOnce);
+        EXPECT_EQ(stream->write(stream, part.data(), part.size()), part.size());
+    }
+    EXPECT_EQ(stream->seek(stream, 0, SEEK_END), std::ssize(content));
+    stream->seek(stream, 1, SEEK_SET);
+    stream->write(stream, "head", 4);
+    char read[6] = {};
+    stream->seek(stream, -5, SEEK_CUR);
+    EXPECT_EQ(stream->read(stream, read, 6), 6u);
+    EXPECT_EQ(std::string(read, 6), "xheadx");
+    EXPECT_EQ(folder.Read("a"), "old");
+    EXPECT_TRUE(file.PutInPlace());
+    return folder.Read("a");
+}
+
+} // namespace
+
+TEST(NewFile, ArrivesWholeWhoeverGoesToTheDisk) {
+    const std::string content(5 << 20, 'x');
+    std::string expected = content;
+    expected.replace(1, 4, "head");
+    for (const bool byErrand : {false, true}) {
+        const TestFolder folder;
+        folder.Write("a", "old");
+        std::optional<CallersPatience> patience;
+        if (byErrand)
+            patience.emplace(Patience{10s});
+        EXPECT_TRUE(WriteAndPutInPlace(folder, content) == expected);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
+    }
+}
+
+TEST(NewFile, IsGivenUpWithItsSilentDisk) {
+    const TestFolder folder;
+    std::filesystem::create_directory(folder.Path() / "far");
+    TestMount disk(folder.Path() / "far", TestMount::kSilent);
+    if (!disk.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    {
+        const CallersPatience patience({100ms, [] { return true; }});
+        EXPECT_FALSE(NewFile((folder / "far/a").c_str()).Stream());
+        EXPECT_TRUE(patience.HasEnded());
+    }
+    disk.GiveUp();
+    EXPECT_TRUE(WaitForBackgroundThreads(10s));
+}
