@@ -108,14 +108,17 @@ struct Host {
     int32_t Load(const char16_t* path, void** picture) {
         const std::filesystem::path file = ToHostPath(path);
         const std::u16string absolute = FromHostPath(std::filesystem::absolute(file));
-        if (AnswerOr<int32_t>(kImagingMemory, [&] {
-                return supply->Lend(absolute, picture, [] { return !isStopped; });
-            }) == 0)
+        const int32_t error = AnswerOr<int32_t>(kImagingMemory, [&] {
+            return supply->Lend(absolute, picture, {kLongPatience, [] { return !isStopped; }});
+        });
+        if (error == 0)
             return 0;
         progress.End();
         if (!isStopped)
-            std::fprintf(stderr, "%s can't be read: it is damaged, or there is not enough memory.\n",
-                         file.c_str());
+            std::fprintf(stderr, "%s can't be read: %s.\n", file.c_str(),
+                         error == PictureSupply::kDiskIsSilent
+                             ? "its disk does not answer"
+                             : "it is damaged, or there is not enough memory");
         return kStitchNoPicture;
     }
 

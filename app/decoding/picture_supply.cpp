@@ -1,12 +1,9 @@
 #include "app/decoding/picture_supply.h"
 
 #include "app/decoding/upright_bitmap.h"
-#include "platform/kernel/mounts.h"
 #include "platform/system/system.h"
-#include "platform/system/text.h"
 
 #include <algorithm>
-#include <chrono>
 #include <thread>
 
 namespace {
@@ -16,29 +13,18 @@ constexpr uint64_t kShareOfMemory = 6;
 // All but JPEG pictures take twice their size while they are decoded.
 constexpr unsigned kMostDecoders = 6;
 constexpr size_t kFew = 5;
-constexpr std::chrono::milliseconds kPatience{20};
 
 } // namespace
 
-bool PictureSupply::Picture::IsDone() const {
-    return decoding.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-}
-
-PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room, std::chrono::seconds patience)
-    : paths_(std::move(paths)), room_(std::min(room, paths_.size())), patience_(patience) {
+PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room)
+    : paths_(std::move(paths)), room_(std::min(room, paths_.size())) {
     ReadAhead();
 }
 
 PictureSupply::~PictureSupply() {
     for (const auto& picture : pictures_)
-        picture->isDropped = true;
-    for (const auto& picture : pictures_) {
-        while (picture->decoding.wait_for(kPatience) != std::future_status::ready &&
-               AnswersAt(ToHostPath(picture->path)) != DiskAnswers::kNotNow) {
-        }
         if (picture->isLent)
-            picture->dib.Release();
-    }
+            picture->decoded->dib.Release();
 }
 
 size_t PictureSupply::RoomFor(uint64_t pictureBytes) {
@@ -48,7 +34,7 @@ size_t PictureSupply::RoomFor(uint64_t pictureBytes) {
     return std::max<uint64_t>(bytes / std::max<uint64_t>(pictureBytes, 1), 2);
 }
 
-int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std::function<bool()>& goOn) {
+int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const Patience& patience) {
     if (const auto at = std::ranges::find(paths_, path); at != paths_.end())
         MoveTo(at - paths_.begin());
     MakeRoom();
@@ -57,25 +43,27 @@ int32_t PictureSupply::Lend(const std::u16string& path, HeapDib* dib, const std:
     if (!picture || picture->isLent)
         picture = Start(path);
     ReadAhead();
-    const bool wasHeardOf = std::ranges::any_of(pictures_, [](const auto& each) { return each->IsDone(); });
-    if (!wasHeardOf && AnswersAt(ToHostPath(path), true) == DiskAnswers::kNotNow)
-        return kImagingOpen;
-    for (DiskWatch disk({path}, patience_);
-         picture->decoding.wait_for(kPatience) != std::future_status::ready;) {
-        if (!goOn())
-            return kImagingCancelled;
-        if (!disk.IsHeardOf())
-            return kImagingOpen;
-        ReadAhead();
+    if (!picture->decoded) {
+        bool isWanted = true;
+        const auto goOn = [&] {
+            ReadAhead();
+            return isWanted = !patience.goOn || patience.goOn();
+        };
+        picture->decoded = picture->decoder.Wait({patience.time, goOn});
+        if (!picture->decoded) {
+            std::erase(pictures_, picture);
+            return isWanted ? kDiskIsSilent : int32_t{kImagingCancelled};
+        }
     }
-    *dib = picture->dib.Handle();
-    picture->isLent = bool(picture->dib);
-    return picture->error;
+    *dib = picture->decoded->dib.Handle();
+    picture->isLent = bool(picture->decoded->dib);
+    return picture->decoded->error;
 }
 
 bool PictureSupply::TakeBack(HeapDib dib) {
-    const auto lent = std::ranges::find_if(
-        pictures_, [&](const auto& picture) { return picture->isLent && picture->dib.Handle() == dib; });
+    const auto lent = std::ranges::find_if(pictures_, [&](const auto& picture) {
+        return picture->isLent && picture->decoded->dib.Handle() == dib;
+    });
     if (lent == pictures_.end())
         return false;
     (*lent)->isLent = false;
@@ -88,7 +76,7 @@ bool PictureSupply::TakeBack(HeapDib dib) {
 void PictureSupply::ReadAhead() {
     const ptrdiff_t decoders = std::clamp(std::thread::hardware_concurrency(), 1u, kMostDecoders);
     ptrdiff_t atWork =
-        std::ranges::count_if(pictures_, [](const auto& picture) { return !picture->IsDone(); });
+        std::ranges::count_if(pictures_, [](const auto& picture) { return !picture->decoder.HasEnded(); });
     for (size_t i = 0; i < room_ && atWork < decoders; ++i) {
         const std::u16string& path = Ahead(i);
         if (!Find(path) && !finished_.contains(path)) {
@@ -104,21 +92,14 @@ std::shared_ptr<PictureSupply::Picture> PictureSupply::Find(const std::u16string
     return found == pictures_.end() ? nullptr : *found;
 }
 
+PictureSupply::Decoded PictureSupply::Decode(const std::u16string& path) {
+    Decoded decoded;
+    decoded.dib = LoadUprightDib(path, &decoded.error);
+    return decoded;
+}
+
 std::shared_ptr<PictureSupply::Picture> PictureSupply::Start(const std::u16string& path) {
-    pictures_.reserve(pictures_.size() + 1); // nothing may fail once it has its thread
-    const auto picture = std::make_shared<Picture>();
-    picture->path = path;
-    StartBackgroundThread([held = picture]() mutable {
-        const CancelFunction isDropped = [](void* user) -> int32_t {
-            return static_cast<Picture*>(user)->isDropped;
-        };
-        held->dib = LoadUprightDib(held->path, &held->error, isDropped, held.get());
-        std::promise<void> done = std::move(held->done);
-        held.reset(); // the process may end as soon as the last one is done
-        done.set_value();
-    });
-    pictures_.push_back(picture);
-    return picture;
+    return pictures_.emplace_back(std::make_shared<Picture>(path));
 }
 
 void PictureSupply::HoldOnlyFew() {
@@ -146,6 +127,6 @@ bool PictureSupply::IsAhead(const std::u16string& path) const {
 
 void PictureSupply::MakeRoom() {
     std::erase_if(pictures_, [&](const auto& picture) {
-        return !picture->isLent && picture->IsDone() && !IsAhead(picture->path);
+        return !picture->isLent && picture->decoder.HasEnded() && !IsAhead(picture->path);
     });
 }

@@ -5,11 +5,8 @@
 
 #include "app/decoding/upright_bitmap.h"
 #include "outside/zelsys/zelsys.h"
-#include "platform/background_threads.h"
+#include "platform/errand.h"
 
-#include <atomic>
-#include <functional>
-#include <future>
 #include <memory>
 #include <set>
 #include <string>
@@ -18,19 +15,17 @@
 class PictureSupply {
 public:
     // `paths` in the order in which they will probably be asked for, forwards or backwards; `room` is how
-    // many may be held at once. Other paths are decoded when they are asked for. `patience` is for disks that
-    // don't answer.
-    PictureSupply(std::vector<std::u16string> paths, size_t room,
-                  std::chrono::seconds patience = kLongPatience);
-    // What is still lent then belongs to the borrower. Decoders whose disk is silent are left to themselves.
+    // many may be held at once. Other paths are decoded when they are asked for.
+    PictureSupply(std::vector<std::u16string> paths, size_t room);
+    // What is still lent then belongs to the borrower.
     ~PictureSupply();
 
     // How many pictures of so many bytes this machine can spare the memory for.
     static size_t RoomFor(uint64_t pictureBytes);
 
-    // 0 or an ImagingError, which also ends the waiting for a disk that doesn't answer any more. While it
-    // waits it keeps asking whether to go on.
-    int32_t Lend(const std::u16string& path, HeapDib* dib, const std::function<bool()>& goOn);
+    // 0, an ImagingError, or kDiskIsSilent.
+    static constexpr int32_t kDiskIsSilent = 1;
+    int32_t Lend(const std::u16string& path, HeapDib* dib, const Patience& patience);
     // False for a block that is not the supply's.
     bool TakeBack(HeapDib dib);
     // Starts on further pictures when cores have become free.
@@ -41,18 +36,20 @@ public:
     void BeginLastRound() { isLastRound_ = true; }
 
 private:
-    struct Picture {
-        std::u16string path;
-        bool isLent = false;
-        std::atomic<bool> isDropped = false;
-        HeapBlock dib; // these two are the decoder's until it is done
+    struct Decoded {
+        HeapBlock dib;
         int32_t error = 0;
-        std::promise<void> done;
-        std::future<void> decoding = done.get_future();
+    };
+    struct Picture {
+        explicit Picture(const std::u16string& path) : path(path), decoder(path, Decode, path) {}
 
-        bool IsDone() const;
+        const std::u16string path;
+        Errand<Decoded> decoder;
+        std::optional<Decoded> decoded; // once it was asked for
+        bool isLent = false;
     };
 
+    static Decoded Decode(const std::u16string& path);
     std::shared_ptr<Picture> Find(const std::u16string& path) const;
     std::shared_ptr<Picture> Start(const std::u16string& path);
     void MoveTo(size_t position);
@@ -62,9 +59,8 @@ private:
 
     const std::vector<std::u16string> paths_;
     size_t room_;
-    const std::chrono::seconds patience_;
     size_t position_ = 0; // of the picture last asked for
     bool goesBackwards_ = false, isLastRound_ = false;
-    std::set<std::u16string> finished_;              // in the last round
-    std::vector<std::shared_ptr<Picture>> pictures_; // each shared with its decoder
+    std::set<std::u16string> finished_; // in the last round
+    std::vector<std::shared_ptr<Picture>> pictures_;
 };

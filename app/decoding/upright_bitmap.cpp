@@ -2,6 +2,7 @@
 
 #include "app/decoding/turning.h"
 #include "codec/rewriting.h"
+#include "platform/background_work.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/errors.h"
 #include "platform/numbers.h"
@@ -32,7 +33,7 @@ void CheckSize(const ImageInfo& info) {
 // Band by band, each small enough to stay in the processor's cache on its way.
 // `fill` puts the pixels of its rectangle into a block.
 template <class Fill>
-HeapBlock MakeUprightDib(ZelPicture* document, CancelFunction cancel, void* user, Fill fill) {
+HeapBlock MakeUprightDib(ZelPicture* document, Fill fill) {
     constexpr ZoomFactor kFullSize{1, 1};
     SIZE stored{};
     zelPictureGetSize(document, &kFullSize, &stored.cx, &stored.cy);
@@ -50,7 +51,7 @@ HeapBlock MakeUprightDib(ZelPicture* document, CancelFunction cancel, void* user
     band->stride = static_cast<int32_t>(storedStride);
     uint8_t* top = dib.As<uint8_t>() + sizeof(BITMAPINFOHEADER) + stride * (size.cy - 1);
     for (int32_t y = 0; y < stored.cy; y += kBandRows) {
-        if (cancel && cancel(user))
+        if (IsInterrupted())
             throw CodedError(kImagingCancelled);
         const RECT part{0, y, stored.cx, std::min(y + kBandRows, stored.cy)};
         const SIZE partSize{stored.cx, HeightOf(part)};
@@ -64,26 +65,24 @@ HeapBlock MakeUprightDib(ZelPicture* document, CancelFunction cancel, void* user
     return dib;
 }
 
-Document Import(const std::u16string& path, int32_t mode, CancelFunction cancel, void* user) {
+Document Import(const std::u16string& path, int32_t mode) {
     Document document(zelCreatePicture(nullptr), zelDestroyPicture);
     ImportOptions options{};
     options.size = sizeof options;
     options.flags = kImport24;
     options.mode = mode;
-    options.cancel = cancel;
-    options.user = user;
     if (const int32_t error = zelImportToPicture(nullptr, document.get(), path.c_str(), &options))
         throw CodedError(error);
     return document;
 }
 
-HeapBlock LoadAnyPicture(const std::u16string& path, CancelFunction cancel, void* user) {
+HeapBlock LoadAnyPicture(const std::u16string& path) {
     ImageInfo info{};
     info.size = sizeof info;
     if (zelGetImageInfo(nullptr, path.c_str(), &info) == 0)
         CheckSize(info);
-    const Document document = Import(path, kImportFlattened, cancel, user);
-    return MakeUprightDib(document.get(), cancel, user, [&](BlockRecord& band) {
+    const Document document = Import(path, kImportFlattened);
+    return MakeUprightDib(document.get(), [&](BlockRecord& band) {
         const RECT part = band.rect;
         std::memset(band.data, 255, size_t(band.stride) * HeightOf(part));
         if (zelGetPictureBits(&band, document.get(), part.left, part.top, part.right, part.bottom, 0) != 0)
@@ -92,7 +91,7 @@ HeapBlock LoadAnyPicture(const std::u16string& path, CancelFunction cancel, void
 }
 
 // What cameras write needs no layer on its way, which would take as much memory again. Empty for other files.
-HeapBlock LoadColorJpeg(const std::u16string& path, CancelFunction cancel, void* user) {
+HeapBlock LoadColorJpeg(const std::u16string& path) {
     const FileStream stream(zelIOCreateStdStream(path.c_str(), kStreamReadOnly));
     ImageInfo info{};
     info.size = sizeof info;
@@ -104,8 +103,8 @@ HeapBlock LoadColorJpeg(const std::u16string& path, CancelFunction cancel, void*
         zelIOStartReadImage(image.get(), &rows) != 0)
         return {};
     CheckSize(info);
-    const Document tags = Import(path, kImportInformation, cancel, user);
-    return MakeUprightDib(tags.get(), cancel, user, [&](BlockRecord& band) {
+    const Document tags = Import(path, kImportInformation);
+    return MakeUprightDib(tags.get(), [&](BlockRecord& band) {
         if (WidthOf(band.rect) != info.width) // the file was replaced meanwhile
             throw CodedError(kImagingFile);
         for (int32_t done = 0; done < HeightOf(band.rect);) {
@@ -164,16 +163,16 @@ void ProfileConversion::Convert(uint8_t* rows, SIZE size, ptrdiff_t stride) cons
                                                   kColorBgr24, rows, stride, nullptr, nullptr);
 }
 
-HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunction cancel, void* user) {
+HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error) {
     HeapBlock dib;
     const int32_t code = Answer({kImagingMemory, kImagingFailed}, [&]() -> int32_t {
         if (path.size() >= MAX_PATH)
             return kImagingFailed;
         if (zelIsCutOffJpeg(std::u16string(path).c_str())) // its grey part would go into the panorama
             return kImagingFile;
-        dib = LoadColorJpeg(std::u16string(path), cancel, user);
+        dib = LoadColorJpeg(std::u16string(path));
         if (!dib)
-            dib = LoadAnyPicture(std::u16string(path), cancel, user);
+            dib = LoadAnyPicture(std::u16string(path));
         return 0;
     });
     if (error)

@@ -32,5 +32,4 @@ private:
 
 // Upright and in the colours of the screen; what is transparent becomes white. Empty on failure, and `error`
 // gets an ImagingError.
-HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error, CancelFunction cancel = nullptr,
-                         void* user = nullptr);
+HeapBlock LoadUprightDib(std::u16string_view path, int32_t* error);

@@ -15,7 +15,7 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         WaitForPanorama();
         const TestMount disk(Pictures(kRow.name), TestMount::kSilent);
         Click("butn_finetune");
-        AnswerMessage(kStringPictureMissing);
+        AnswerMessage(kStringDiskIsSilent);
         OpenSaveDialog();
         Click("butn_Ok");
         WaitFor("the file", [] { return !ThePanorama().IsModified(); });

@@ -4,6 +4,7 @@
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/pictures/file_rotation.h"
 #include "app/shell/pictures/picture_files.h"
@@ -58,9 +59,11 @@ int FollowFolderDialog(HWND dialog, UINT message, LPARAM item, LPARAM startFolde
         SendMessageW(dialog, BFFM_SETSELECTIONW, TRUE, startFolder);
     if (message != BFFM_SELCHANGED)
         return 0;
-    const bool isWritable = IsFolderWritable(PathOfItem(reinterpret_cast<const ITEMIDLIST*>(item)));
-    SendMessageW(dialog, BFFM_ENABLEOK, 0, isWritable);
-    const std::u16string reason = isWritable ? u"" : GetSkinString(kStringFolderNotWritable);
+    const auto isWritable = IsFolderWritable(PathOfItem(reinterpret_cast<const ITEMIDLIST*>(item)));
+    SendMessageW(dialog, BFFM_ENABLEOK, 0, isWritable.value_or(false));
+    const std::u16string reason = isWritable == true ? u""
+                                  : isWritable       ? GetSkinString(kStringFolderNotWritable)
+                                                     : GetSkinString(kStringDiskIsSilent);
     SendMessageW(dialog, BFFM_SETSTATUSTEXTW, 0, reinterpret_cast<LPARAM>(reason.c_str()));
     return 0;
 }
@@ -161,7 +164,8 @@ void CExportDialog::InitFields() {
 
 void CExportDialog::ProposeName() {
     const std::u16string path =
-        MakeUniqueOutputName(AddTrailingBackslash(settings_.folder), GetSkinString(kStringPanorama));
+        MakeUniqueOutputName(AddTrailingBackslash(settings_.folder), GetSkinString(kStringPanorama),
+                             LongWork(kStringLoading).ForErrand(kShortPatience));
     SetElementText(FindControl(kNameField), FileNameOfPath(path));
 }
 
@@ -171,7 +175,7 @@ void CExportDialog::Browse() {
         return;
     settings_.folder = folder;
     const std::u16string path = folder + FileNameFor(GetElementText(FindControl(kNameField)), settings_.type);
-    if (PathExistsDeep(path))
+    if (PathsExist({path}, LongWork(kStringLoading).ForErrand(kShortPatience)) == true)
         ProposeName();
     ShowFolder();
 }
@@ -201,8 +205,9 @@ bool CExportDialog::Validate() {
         return RefuseName(kStringBadName, kIconError);
     if (name.size() + settings_.folder.size() > kLongestPath)
         return RefuseName(kStringPathTooLong, kIconWarning);
-    if (!IsFolderWritable(settings_.folder))
-        return RefuseName(kStringFolderNotWritable, kIconWarning);
+    const auto isWritable = IsFolderWritable(settings_.folder, LongWork(kStringSaving).ForErrand());
+    if (isWritable != true)
+        return RefuseName(isWritable ? kStringFolderNotWritable : kStringDiskIsSilent, kIconWarning);
 
     const SIZE size = {WStrToInt(GetElementText(FindControl(kWidthField))),
                        WStrToInt(GetElementText(FindControl(kHeightField)))};
@@ -227,9 +232,13 @@ bool CExportDialog::RefuseName(int stringId, uint32_t icon) {
 
 // True when the user had to be told.
 bool CExportDialog::RefuseExisting(const std::u16string& path) {
-    if (!PathExistsDeep(path))
+    const auto exists = PathsExist({path}, LongWork(kStringSaving).ForErrand());
+    if (exists == false)
         return false;
-    ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringFileExists), {path}), kIconWarning);
+    ShowMessageWithParent(Window(),
+                          exists ? WFormat(GetSkinString(kStringFileExists), {path})
+                                 : GetSkinString(kStringDiskIsSilent),
+                          kIconWarning);
     FocusName();
     return true;
 }

@@ -1,13 +1,13 @@
 #include "app/result/export/export_result.h"
 
 #include "app/result/export/export_dialog.h"
-#include "app/result/export/saving_afar.h"
 #include "app/result/publish/qtvr_export.h"
 #include "app/result/publish/swf_export.h"
 #include "app/result/publish/web_export.h"
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/frame/neighbour_pages.h"
@@ -15,7 +15,6 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/view/overlays/output_pictures.h"
-#include "platform/background_threads.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
@@ -35,13 +34,16 @@ void CopyPlace(const Panorama& panorama, ZelObject target) {
         paths.push_back(panorama.SourcePath());
     if (!panorama.IsOpenedPicture())
         std::ranges::remove_copy(panorama.GetPictureList(), std::back_inserter(paths), panorama.SourcePath());
-    const ObjectRef picture = AskDisk(paths, [=] {
+    const auto find = [](const std::vector<std::u16string>& paths) {
         for (const std::u16string& path : paths)
             if (ObjectRef source = LoadPictureInfoFromPath(path); CopyGpsTags(source, nullptr))
                 return source;
         return ObjectRef();
-    });
-    CopyGpsTags(picture, target);
+    };
+    if (!paths.empty())
+        CopyGpsTags(
+            RunErrand(paths.front(), LongWork(kStringSaving).ForErrand(), find, paths).value_or(ObjectRef()),
+            target);
 }
 
 void SetResolutionTags(ZelObject picture, SIZE resolution) {
@@ -91,13 +93,7 @@ bool WriteCopy(const Panorama& panorama, ZelObject picture, const ExportSettings
     if (!copy)
         return ReportFailure(kStringSaveFailed);
     CopyPlace(panorama, copy);
-    // No format takes more than four bytes for a pixel, and little beside them.
-    constexpr uint64_t kMostPixelBytes = 4, kMostBytesBeside = 16 << 20;
-    const SIZE written = PictureSize(copy);
-    return WriteByWayOfNearDisk(
-        JoinPath(settings.folder, settings.fileName),
-        kMostBytesBeside + kMostPixelBytes * written.cx * written.cy,
-        [&](const std::u16string& path) { return WriteFile(panorama, copy, path, settings); });
+    return WriteFile(panorama, copy, JoinPath(settings.folder, settings.fileName), settings);
 }
 
 } // namespace
@@ -117,7 +113,7 @@ bool ExportResult(Panorama& panorama, ZelObject picture) {
 
 std::optional<ExportSettings> RunExportDialog(const Panorama& panorama, ZelObject picture) {
     ExportSettings settings;
-    settings.folder = LoadDefaultExportPath();
+    settings.folder = LoadDefaultExportPath(LongWork(kStringLoading).ForErrand(kShortPatience));
     settings.type = LoadLastExportType();
     if (!IsPictureFile(settings.type) && panorama.IsModified())
         settings.type = kExportJpeg;

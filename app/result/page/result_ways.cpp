@@ -49,8 +49,8 @@ void CResultPage::OnFrame() {
 
 void CResultPage::OnFineTune() {
     CMainView& main = MainView();
-    if (!panorama_.AllPicturesExist()) {
-        ShowMessageById(kStringPictureMissing, kIconError);
+    if (const auto exist = panorama_.AllPicturesExist(); exist != true) {
+        ShowMessageById(exist ? kStringPictureMissing : kStringDiskIsSilent, kIconError);
         return;
     }
     auto* page = dynamic_cast<FineTunePageInterface*>(main.CreatePage(main.FineTunePage()));

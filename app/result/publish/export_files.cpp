@@ -1,6 +1,7 @@
 #include "app/result/publish/export_files.h"
 
 #include "app/result/publish/export_progress.h"
+#include "platform/callers_patience.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
 
@@ -21,12 +22,17 @@ void ExportFile::PutInPlace() {
 }
 
 ProvisionalFiles::~ProvisionalFiles() {
-    for (auto path = paths_.rbegin(); path != paths_.rend(); ++path)
-        PathIsDirectoryW(path->c_str()) ? RemoveDirectoryW(path->c_str()) : DeleteFileW(path->c_str());
+    const auto remove = [](const std::vector<std::u16string>& paths) {
+        for (auto path = paths.rbegin(); path != paths.rend(); ++path)
+            PathIsDirectoryW(path->c_str()) ? RemoveDirectoryW(path->c_str()) : DeleteFileW(path->c_str());
+    };
+    if (!paths_.empty())
+        CleanUpForCaller(paths_.front(), remove, paths_);
 }
 
 std::u16string ProvisionalFiles::Expect(const std::u16string& path) {
-    if (!PathFileExistsW(path.c_str()))
+    const auto isThere = [](const std::u16string& path) { return PathFileExistsW(path.c_str()) != 0; };
+    if (DoForCaller(path, isThere, path) == false)
         Add(path);
     return path;
 }

@@ -4,6 +4,7 @@
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/windows/application.h"
+#include "platform/callers_patience.h"
 #include "platform/errors.h"
 
 void FailExport(StringId message) {
@@ -31,13 +32,17 @@ bool ExportProgress::Save(ZelObject picture, const std::u16string& path, int32_t
 bool RunExport(const std::function<void(ExportProgress&)>& write) {
     ProgressShow(GetSkinString(kStringSaving), MainFrameWindow(), true);
     ExportProgress progress([](int percent) { return ProgressSetPercent(nullptr, percent); });
-    const int32_t code = Answer({kStringSaveFailed, kStringSaveFailed}, [&] {
+    const CallersPatience patience({kLongPatience, [&] { return progress.GoOn(); }});
+    int32_t code = Answer({kStringSaveFailed, kStringSaveFailed}, [&] {
         write(progress);
         return 0;
     });
+    const bool isCancelled = code == kExportCancelled || !progress.GoOn();
     ProgressClose();
+    if (code == kStringSaveFailed && patience.HasEnded())
+        code = kStringSaveDiskIsSilent;
     const bool isWarning = code == kStringPathTooLong;
-    if (code != 0 && code != kExportCancelled)
+    if (code != 0 && !isCancelled)
         ShowMessageById(code, isWarning ? kIconWarning : kIconError);
     return code == 0;
 }

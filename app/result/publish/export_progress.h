@@ -20,6 +20,11 @@ public:
     // `report` answers true when the user has cancelled.
     explicit ExportProgress(std::function<bool(int percent)> report) : report_(std::move(report)) {}
 
+    // For what has to wait: handles messages, and answers false when the user has cancelled.
+    bool GoOn() {
+        Report(percent_);
+        return !isCancelled_;
+    }
     // Both raise kExportCancelled.
     void Set(int percent);
     // As SaveImageToPath; false when the file is not written.
@@ -27,11 +32,16 @@ public:
               const void* options = nullptr);
 
 private:
-    void Report(int percent) { isCancelled_ = isCancelled_ || report_(percent); }
+    void Report(int percent) {
+        percent_ = percent;
+        isCancelled_ = isCancelled_ || report_(percent);
+    }
 
     std::function<bool(int)> report_;
+    int percent_ = 0;
     bool isCancelled_ = false;
 };
 
-// True when the writer came to its end.
+// True when the writer came to its end. Its files go to their disk on errands, so that one that falls silent
+// can be left; what else it does to that disk has to do the same.
 bool RunExport(const std::function<void(ExportProgress&)>& write);

@@ -6,6 +6,7 @@
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/texts.h"
+#include "platform/callers_patience.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
 
@@ -38,6 +39,16 @@ std::vector<uint8_t> MakeViewerPage(const std::u16string& languageFolder, const 
     return page;
 }
 
+bool MakeFolder(const std::u16string& path) {
+    CreateDirectoryW(path.c_str(), nullptr);
+    return PathIsDirectoryW(path.c_str());
+}
+
+bool CopyViewerFile(const std::u16string& from, const std::u16string& to) {
+    return CopyFileW(from.c_str(), to.c_str(), false) &&
+           SetFileAttributesW(to.c_str(), FILE_ATTRIBUTE_NORMAL);
+}
+
 void WriteViewerPage(const std::u16string& path, const std::vector<uint8_t>& page) {
     ExportFile file(path);
     file.Write(page);
@@ -66,16 +77,14 @@ void WriteWebSite(ZelObject picture, const std::u16string& path, int32_t fullTur
         MakeViewerPage(languageFolder, FileNameOfPath(folder), FullTurnOf(picture, fullTurn));
 
     ProvisionalFiles made;
-    CreateDirectoryW(made.Expect(folder).c_str(), nullptr);
-    if (!PathIsDirectoryW(folder.c_str()))
+    if (DoForCaller(folder, MakeFolder, made.Expect(folder)) != true)
         FailExport(kStringSaveFailed);
     if (!progress.Save(picture, made.Expect(jpeg), kFormatJpeg, kPictureProgress))
         FailExport(kStringSaveFailed);
     // The page works without these.
     for (const ViewerFile& file : kViewerFiles) {
-        const std::u16string copy = made.Expect(JoinPath(folder, file.name));
-        if (CopyFileW(JoinPath(uiFolder, file.name).c_str(), copy.c_str(), false))
-            SetFileAttributesW(copy.c_str(), FILE_ATTRIBUTE_NORMAL);
+        DoForCaller(folder, CopyViewerFile, JoinPath(uiFolder, file.name),
+                    made.Expect(JoinPath(folder, file.name)));
         progress.Set(file.percent);
     }
     progress.Set(100);

@@ -3,7 +3,6 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
-#include "platform/background_threads.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
 #include "platform/shell/special_folders.h"
@@ -24,7 +23,7 @@ static bool IsNumbered(std::u16string_view name, std::u16string_view beginning, 
     return std::all_of(name.begin() + beginning.size(), name.end() - end.size(), IsDigitChar);
 }
 
-static std::vector<std::u16string> ReadNames(const std::u16string& folder) {
+std::vector<std::u16string> NamesInFolder(const std::u16string& folder) {
     std::vector<std::u16string> names;
     WIN32_FIND_DATAW found;
     const HANDLE search = FindFirstFileW(JoinPath(folder, u"*").c_str(), &found);
@@ -36,11 +35,6 @@ static std::vector<std::u16string> ReadNames(const std::u16string& folder) {
     } while (FindNextFileW(search, &found));
     FindClose(search);
     return names;
-}
-
-std::vector<std::u16string> NamesInFolder(std::u16string_view folder) {
-    const std::u16string path(folder);
-    return path.empty() ? std::vector<std::u16string>() : AskDisk({path}, [=] { return ReadNames(path); });
 }
 
 const std::u16string& GetProgramFolder() {
@@ -92,10 +86,16 @@ std::u16string MakeUniqueCacheFileName(std::u16string_view name) {
     }
 }
 
-std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_view name) {
-    if (!PathExistsDeep(folder))
+std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_view name,
+                                    const Patience& patience) {
+    const std::u16string path(folder);
+    const auto look = [](const std::u16string& path) {
+        return PathIsDirectoryW(path.c_str()) ? std::optional(NamesInFolder(path)) : std::nullopt;
+    };
+    const auto found = RunErrand(path, patience, look, path);
+    if (found && !*found)
         return {};
-    const std::vector<std::u16string> taken = NamesInFolder(folder);
+    const std::vector<std::u16string> taken = found ? **found : std::vector<std::u16string>();
     for (int number = 1;; number++) {
         const std::u16string tried = std::u16string(name) + u" " + NumberText(number);
         const auto takesIt = [&](const std::u16string& other) {

@@ -1,6 +1,8 @@
 // The folders of the program and of its user, and free names in them. Failures answer an empty text.
 #pragma once
 
+#include "platform/errand.h"
+
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,14 +20,15 @@ std::u16string GetSpecialFolder(int id, bool create);
 std::u16string GetMyDocumentsFolder(bool create = true);
 std::u16string GetMyPicturesFolder(bool create = true);
 
-// Of files and folders, sorted.
-std::vector<std::u16string> NamesInFolder(std::u16string_view folder);
+// Of files and folders, sorted. For the program's own folders, and for errands to others.
+std::vector<std::u16string> NamesInFolder(const std::u16string& folder);
 
 // "Result.BMP" gives the first free one of Result1.BMP, Result2.BMP, ... in the cache folder.
 std::u16string MakeUniqueCacheFileName(std::u16string_view name);
 // The first of "<folder><name> 1", "<folder><name> 2", ... that no file has with any extension. The folder
-// ends with a separator and must exist.
-std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_view name);
+// ends with a separator and must exist. When its disk doesn't answer it is the first of them.
+std::u16string MakeUniqueOutputName(std::u16string_view folder, std::u16string_view name,
+                                    const Patience& patience = {});
 
 // Removes the working copies that a run left behind which did not end in order.
 void DeleteStaleCacheFiles();

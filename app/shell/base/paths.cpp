@@ -1,7 +1,8 @@
 #include "app/shell/base/paths.h"
 
-#include "platform/background_threads.h"
 #include "platform/system/text.h"
+
+#include <algorithm>
 
 namespace fs = std::filesystem;
 
@@ -57,6 +58,12 @@ bool CreateFolderPath(std::u16string_view path) {
 }
 
 bool PathExistsDeep(std::u16string_view path, bool searchBelow) {
-    const fs::path wanted = ToHostPath(path);
-    return AskDisk({std::u16string(path)}, [=] { return Exists(wanted, searchBelow); });
+    return RunErrand(std::u16string(path), {}, Exists, ToHostPath(path), searchBelow).value_or(false);
+}
+
+std::optional<bool> PathsExist(const std::vector<std::u16string>& paths, const Patience& patience) {
+    const auto allExist = [](const std::vector<std::u16string>& paths) {
+        return std::ranges::all_of(paths, [](auto& path) { return Exists(ToHostPath(path), false); });
+    };
+    return paths.empty() ? true : RunErrand(paths.front(), patience, allExist, paths);
 }

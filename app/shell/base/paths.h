@@ -1,8 +1,12 @@
 // Paths as text, and whether something lies there.
 #pragma once
 
+#include "platform/errand.h"
+
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // The name with its extension.
 std::u16string FileNameOfPath(std::u16string_view path);
@@ -21,3 +25,5 @@ bool CreateFolderPath(std::u16string_view path);
 // With `searchBelow` a file of that name in any folder below its own counts too. Links are not followed. On a
 // disk that doesn't answer nothing exists.
 bool PathExistsDeep(std::u16string_view path, bool searchBelow = false);
+// Whether all of them are there; nothing when their disk doesn't answer.
+std::optional<bool> PathsExist(const std::vector<std::u16string>& paths, const Patience& patience = {});

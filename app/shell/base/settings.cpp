@@ -48,9 +48,12 @@ bool IniWriteInt(const char16_t* key, int value) {
     return IniWriteString(key, NumberText(value));
 }
 
-std::u16string ReadFolder(const char16_t* key) {
+enum class WhenSilent { kStays, kIsReplaced };
+
+std::u16string ReadFolder(const char16_t* key, WhenSilent whenSilent, const Patience& patience = {}) {
     const std::u16string path = IniReadString(key);
-    return PathExistsDeep(path) ? path : GetMyPicturesFolder();
+    return PathsExist({path}, patience).value_or(whenSilent == WhenSilent::kStays) ? path
+                                                                                   : GetMyPicturesFolder();
 }
 
 } // namespace
@@ -76,8 +79,8 @@ void EnsureIniUnicodeMark() {
     CloseHandle(file);
 }
 
-std::u16string LoadLastOpenFolder() {
-    return ReadFolder(kLastOpenFolder);
+std::u16string LoadLastOpenFolder(const Patience& patience) {
+    return ReadFolder(kLastOpenFolder, WhenSilent::kIsReplaced, patience);
 }
 
 void SaveLastOpenFolder(const std::u16string& folder) {
@@ -85,15 +88,15 @@ void SaveLastOpenFolder(const std::u16string& folder) {
 }
 
 std::u16string LoadLastTreeFolder() {
-    return ReadFolder(kLastTreeFolder);
+    return ReadFolder(kLastTreeFolder, WhenSilent::kStays);
 }
 
 void SaveLastTreeFolder(const std::u16string& folder) {
     IniWriteString(kLastTreeFolder, folder);
 }
 
-std::u16string LoadDefaultExportPath() {
-    return ReadFolder(kExportPath);
+std::u16string LoadDefaultExportPath(const Patience& patience) {
+    return ReadFolder(kExportPath, WhenSilent::kStays, patience);
 }
 
 void SaveDefaultExportPath(const std::u16string& folder) {

@@ -1,6 +1,8 @@
 // What the program remembers for its user (Seamweave.ini), and how it is set up (Stitch.set beside it).
 #pragma once
 
+#include "platform/errand.h"
+
 #include <string>
 #include <vector>
 
@@ -8,12 +10,13 @@ std::u16string GetUserIniPath();
 // Makes the user's file when it is missing. One that is not UTF-16 starts over empty.
 void EnsureIniUnicodeMark();
 
-// A folder that is gone gives the user's pictures folder.
-std::u16string LoadLastOpenFolder();
+// A folder that is gone gives the user's pictures folder. One whose disk doesn't answer may only have to wake
+// up: the last two stay then, while the first is for a dialog that would wait for it.
+std::u16string LoadLastOpenFolder(const Patience& patience = {});
 void SaveLastOpenFolder(const std::u16string& folder);
 std::u16string LoadLastTreeFolder();
 void SaveLastTreeFolder(const std::u16string& folder);
-std::u16string LoadDefaultExportPath();
+std::u16string LoadDefaultExportPath(const Patience& patience = {});
 void SaveDefaultExportPath(const std::u16string& folder);
 
 int LoadLastOutputSize();

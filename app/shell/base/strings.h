@@ -25,6 +25,7 @@ enum StringId : int {
     kStringPanorama = 25,
     kStringCentimeters = 31,
     kStringPictureMissing = 32,
+    kStringDiskIsSilent = 33,
     kStringInches = 35,
     kStringLoading = 36,
     kStringStitching = 37,
@@ -102,6 +103,7 @@ enum StringId : int {
     kStringColumnNeedsTwo = 292,
     kStringSaveFailed = 300,
     kStringPanoramaTooLarge = 301,
+    kStringSaveDiskIsSilent = 302,
 };
 
 // Reads the table out of an opened layout file. A second call does nothing.

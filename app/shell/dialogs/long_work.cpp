@@ -10,7 +10,7 @@
 
 using namespace std::chrono_literals;
 
-LongWork::LongWork(int stringId) : stringId_(stringId) {
+LongWork::LongWork(int stringId, bool isCancellable) : stringId_(stringId), isCancellable_(isCancellable) {
     if (outermost_)
         return;
     outermost_ = this;
@@ -32,12 +32,12 @@ int LongWork::PercentByTime() const {
 
 void LongWork::ShowPercent(int percent) {
     constexpr auto kPatience = 200ms;
-    if (!ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
-        ProgressShow(GetSkinString(stringId_), GetActiveWindow(), false);
+    if (!isCancelled_ && !ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
+        ProgressShow(GetSkinString(stringId_), GetActiveWindow(), isCancellable_);
         hasDialog_ = true;
     }
     if (hasDialog_)
-        ProgressSetPercent(nullptr, percent);
+        isCancelled_ = isCancelled_ || ProgressSetPercent(nullptr, percent);
     else
         ProgressKeepAlive();
 }

@@ -5,7 +5,7 @@
 
 #include "app/shell/base/cursors.h"
 #include "outside/zelbase/zelbase.h"
-#include "platform/background_threads.h"
+#include "platform/errand.h"
 
 #include <chrono>
 #include <functional>
@@ -14,7 +14,7 @@
 class LongWork {
 public:
     // `stringId`: what the dialog says.
-    explicit LongWork(int stringId);
+    explicit LongWork(int stringId, bool isCancellable = false);
     LongWork(const LongWork&) = delete;
     LongWork& operator=(const LongWork&) = delete;
     ~LongWork();
@@ -24,11 +24,10 @@ public:
     // For work that does not: it runs on another thread while this one keeps the windows alive. It must not
     // touch a picture that is shown.
     void RunAside(const std::function<void()>& work);
-    // For work on the user's files. Their disk may fall silent meanwhile: then the result is an empty one,
-    // and the work goes on alone, so it has to own all that it uses.
-    template <class Work>
-    auto AskDisk(const std::vector<std::u16string>& paths, Work work) {
-        return ::AskDisk(paths, std::move(work), [this] { Report(PercentByTime()); });
+    // For an errand to the user's files, as long as this lives. The short patience is for questions of which
+    // the answer may be missing.
+    Patience ForErrand(std::chrono::seconds time = kLongPatience) {
+        return {time, [this] { return Report(PercentByTime()), !isCancelled_; }};
     }
 
     // Makes the reduced copies from which a picture is shown, which would else hold up its first drawing.
@@ -40,7 +39,8 @@ private:
 
     static inline LongWork* outermost_ = nullptr;
     std::optional<WaitCursor> cursor_;
-    int stringId_;
+    const int stringId_;
+    const bool isCancellable_;
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
-    bool hasDialog_ = false;
+    bool hasDialog_ = false, isCancelled_ = false;
 };

@@ -5,6 +5,7 @@
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/centered_dialog.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/windows/application.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/system/text.h"
@@ -34,7 +35,7 @@ uintptr_t OpenDialogHook(HWND hook, UINT message, WPARAM, LPARAM lParam) {
 std::vector<std::u16string> ChoosePictures(StringId kinds, StringId titleId, bool takesSeveral) {
     const std::u16string filter = ReplaceAllNoCase(GetSkinString(kinds), u"\\0", {u"\0", 1});
     const std::u16string title = GetSkinString(titleId);
-    const std::u16string folder = LoadLastOpenFolder();
+    const std::u16string folder = LoadLastOpenFolder(LongWork(kStringLoading).ForErrand(kShortPatience));
     std::u16string names(takesSeveral ? kRoomForSeveral : MAX_PATH, u'\0');
     OPENFILENAMEW request;
     request.hwndOwner = MainFrameWindow();

@@ -3,7 +3,7 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/frame/main_frame.h"
-#include "platform/background_threads.h"
+#include "platform/errand.h"
 #include "platform/errors.h"
 #include "platform/kernel/threads.h"
 #include "platform/system/text.h"
@@ -24,10 +24,14 @@ std::u16string AbsolutePath(const std::u16string& argument) {
     const std::filesystem::path path = std::filesystem::absolute(ToHostPath(argument), error);
     std::filesystem::path folder;
     if (argument.find(u"..") != argument.npos)
-        folder = AskDisk({FromHostPath(path)}, [folder = path.parent_path()] {
-            std::error_code failure;
-            return std::filesystem::weakly_canonical(folder, failure);
-        });
+        folder = RunErrand(
+                     FromHostPath(path), {},
+                     [](const std::filesystem::path& folder) {
+                         std::error_code failure;
+                         return std::filesystem::weakly_canonical(folder, failure);
+                     },
+                     path.parent_path())
+                     .value_or(std::filesystem::path());
     return FromHostPath(folder.empty() ? path.lexically_normal() : folder / path.filename());
 }
 

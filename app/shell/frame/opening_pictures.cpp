@@ -16,13 +16,17 @@ void OpenPictureAsResult(Panorama& panorama) {
     if (path.empty())
         return;
     LongWork work(kStringLoading);
-    ObjectRef picture;
-    if (IsOpenablePictureExtension(FindExtension(path)))
-        picture = work.AskDisk({path}, [=] { return LoadPictureFromPath(path); });
+    const auto load = [](const std::u16string& path) { return LoadPictureFromPath(path); };
+    const bool isOpenable = IsOpenablePictureExtension(FindExtension(path));
+    const auto loaded = isOpenable ? RunErrand(path, work.ForErrand(), load, path) : ObjectRef();
+    const ObjectRef picture = loaded.value_or(ObjectRef());
     const SIZE size = PictureSize(picture);
     if (size.cx < kLeastWidth) {
         ProgressClose();
-        ShowMessageById(picture ? kStringPictureTooSmall : kStringCannotOpen, kIconWarning);
+        ShowMessageById(!loaded   ? kStringDiskIsSilent
+                        : picture ? kStringPictureTooSmall
+                                  : kStringCannotOpen,
+                        kIconWarning);
         return;
     }
     const bool isTall = size.cx < size.cy;
@@ -35,7 +39,7 @@ void OpenPictureAsResult(Panorama& panorama) {
     if (auto* other = main.GetPage<ResultPageInterface>(isTall ? kPageResult : kPageResultVertical))
         other->ReleaseAll();
     SIZE resolution = panorama.OutputResolution();
-    GetPictureFileResolution(path, &resolution.cx, &resolution.cy);
+    GetPictureFileResolution(path, &resolution.cx, &resolution.cy, work.ForErrand(kShortPatience));
     panorama.SetOutputResolution(resolution.cx, resolution.cy);
     panorama.SetSourcePath(path, true);
     panorama.fullTurn = 0;
@@ -46,4 +50,9 @@ void OpenPictureAsResult(Panorama& panorama) {
     page->EnableBackAndFineTune(false);
     ProgressClose();
     main.ShowPage(isLoaded ? main.ResultPage() : kPageStep1);
+}
+
+void WarnIfFileIsGone(const std::u16string& path) {
+    if (const auto exists = PathsExist({path}, LongWork(kStringLoading).ForErrand()); exists != true)
+        ShowMessageById(exists ? kStringFileGone : kStringDiskIsSilent, kIconWarning);
 }

@@ -1,10 +1,9 @@
 #include "app/shell/frame/panorama.h"
 
 #include "app/shell/base/paths.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/pages.h"
-
-#include <algorithm>
 
 Panorama::Panorama() : stitchSession_(MakeStitchBridge()), resultDoc_(MakeResultDoc()) {}
 
@@ -27,6 +26,6 @@ bool Panorama::MayBeDropped(const std::function<bool()>& save) {
     return true;
 }
 
-bool Panorama::AllPicturesExist() const {
-    return std::ranges::all_of(pictures_, [](const std::u16string& path) { return PathExistsDeep(path); });
+std::optional<bool> Panorama::AllPicturesExist() const {
+    return PathsExist(pictures_, LongWork(kStringLoading).ForErrand());
 }

@@ -7,7 +7,6 @@
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "codec/rewriting.h"
-#include "platform/background_threads.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/unfinished_files.h"
 #include "platform/system/text.h"
@@ -44,6 +43,10 @@ public:
 private:
     char16_t path_[MAX_PATH] = {};
 };
+
+bool TakesFiles(const std::u16string& folder) {
+    return bool(ScratchFile(folder));
+}
 
 bool IsForRotating(std::u16string_view path) {
     const std::u16string extension = AsciiToLower(FindExtension(path));
@@ -131,6 +134,8 @@ StringId ReasonOf(RotateFault fault) {
         return kStringRotateWrongKind;
     case RotateFault::Unreadable:
         return kStringUnreadablePicture;
+    case RotateFault::DiskIsSilent:
+        return kStringDiskIsSilent;
     default:
         return kStringRotateFolderNotWritable;
     }
@@ -151,14 +156,13 @@ std::u16string NamesOf(std::span<const RotateRefusal> refusals) {
 
 } // namespace
 
-bool IsFolderWritable(std::u16string_view folder) {
+std::optional<bool> IsFolderWritable(std::u16string_view folder, const Patience& patience) {
     const std::u16string path(folder);
-    return !path.empty() && AskDisk({path}, [=] { return bool(ScratchFile(path)); });
+    return path.empty() ? false : RunErrand(path, patience, TakesFiles, path);
 }
 
-RotateFault RotatePictureFile(std::u16string_view file, int32_t angle) {
-    const std::u16string path(file);
-    if (!IsFolderWritable(FolderOfPath(path)))
+RotateFault RotatePictureFile(const std::u16string& path, int32_t angle) {
+    if (!TakesFiles(FolderOfPath(path)))
         return RotateFault::FolderNotWritable;
     const DWORD attributes = GetFileAttributesW(path.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES)

@@ -1,19 +1,31 @@
 // Turns picture files themselves.
 #pragma once
 
+#include "platform/errand.h"
+
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-// Whether a file can be made in it.
-bool IsFolderWritable(std::u16string_view folder);
+// Whether a file can be made in it; nothing when its disk doesn't answer.
+std::optional<bool> IsFolderWritable(std::u16string_view folder, const Patience& patience = {});
 
-enum class RotateFault { None, FolderNotWritable, Missing, ReadOnly, Unsupported, Unreadable, NotSaved };
+enum class RotateFault {
+    None,
+    FolderNotWritable,
+    Missing,
+    ReadOnly,
+    Unsupported,
+    Unreadable,
+    NotSaved,
+    DiskIsSilent
+};
 
 // Anticlockwise by 90, 180 or 270 degrees from how the picture is seen. After a fault the file is untouched.
-// Any thread may call.
-RotateFault RotatePictureFile(std::u16string_view path, int32_t angle);
+// For errands.
+RotateFault RotatePictureFile(const std::u16string& path, int32_t angle);
 
 struct RotateRefusal {
     std::u16string path;

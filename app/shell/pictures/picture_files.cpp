@@ -6,7 +6,6 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/picture_layers.h"
-#include "platform/background_threads.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "platform/system/clock.h"
@@ -183,9 +182,9 @@ void ApplyEmbeddedProfile(ZelObject picture) {
     SetMetadata(picture, kItemColorProfile, nullptr, 0);
 }
 
-void GetPictureFileResolution(std::u16string_view path, int32_t* xDpi, int32_t* yDpi) {
-    const std::u16string file(path);
-    const ObjectRef picture = AskDisk({file}, [=] { return LoadPictureInfoFromPath(file); });
+void GetPictureFileResolution(const std::u16string& path, int32_t* xDpi, int32_t* yDpi,
+                              const Patience& patience) {
+    const ObjectRef picture = RunErrand(path, patience, LoadPictureInfoFromPath, path).value_or(ObjectRef());
     if (!picture)
         return;
     const double units = UnitsPerInch(picture);

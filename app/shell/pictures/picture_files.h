@@ -3,6 +3,7 @@
 
 #include "imaging/imaging.h"
 #include "outside/zelbase/zelbase.h"
+#include "platform/errand.h"
 
 #include <string>
 #include <string_view>
@@ -29,7 +30,8 @@ void MarkUpright(ZelObject picture);
 void ApplyEmbeddedProfile(ZelObject picture);
 
 // In dots per inch; 300 when the file does not say. Both stay as they are when it can't be read.
-void GetPictureFileResolution(std::u16string_view path, int32_t* xDpi, int32_t* yDpi);
+void GetPictureFileResolution(const std::u16string& path, int32_t* xDpi, int32_t* yDpi,
+                              const Patience& patience = {});
 
 // ---- Saving. The file is complete afterwards, or as it was before.
 

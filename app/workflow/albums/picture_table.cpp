@@ -70,7 +70,7 @@ void CPictureTable::SetPictures(const std::vector<ChosenPicture>& pictures, Grid
     loader_.Open({});
     PathList paths;
     for (const auto& [entry, thumbnail] : pictures) {
-        loader_.LoadThumbnailNow(entry.path, thumbnail);
+        loader_.Add(entry, thumbnail);
         paths.push_back(entry.path);
     }
     places_ = PlacesOf(std::move(paths), shape);
@@ -155,8 +155,7 @@ bool CPictureTable::LoadItem(CThumbItem& item, const std::u16string& path) {
     const SIZE cell = item.GetCellSize();
     const int32_t side = DivideUp(std::max(cell.cx, cell.cy), SmallThumbSide()) * SmallThumbSide();
     ObjectRef picture;
-    const ThumbState state =
-        path.empty() ? kThumbReady : loader_.GetThumbnail(path, picture, {side, side}, false);
+    const ThumbState state = path.empty() ? kThumbReady : loader_.GetThumbnail(path, picture, {side, side});
     item.SetEntry(loader_.FindFileEntry(path));
     if (picture != item.GetPicture() || (!picture && state != item.GetState())) {
         item.SetPicture(picture);

@@ -5,6 +5,7 @@
 // the list and the current place are kept.
 #pragma once
 
+#include "app/shell/base/strings.h"
 #include "app/shell/frame/panorama.h"
 #include "app/shell/windows/event_target.h"
 #include "app/workflow/albums/album_view.h"
@@ -100,7 +101,7 @@ private:
     void OnOrder();
     void OnAdd();
     void AddPictures(const PathList& paths);
-    int32_t AddPicture(const std::u16string& path, int32_t place);
+    StringId AddPicture(const std::u16string& path, int32_t place);
 
     CThumbLoader loader_;
     std::deque<AlbumView> views_; // their items point into the loader's list

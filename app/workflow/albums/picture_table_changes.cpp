@@ -2,10 +2,12 @@
 #include "app/workflow/albums/picture_table.h"
 
 #include "app/shell/base/paths.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
+#include "app/shell/frame/opening_pictures.h"
 #include "app/shell/windows/application.h"
 #include "app/workflow/bridge/grid_order.h"
 
@@ -55,16 +57,17 @@ void CPictureTable::Rearrange(PathList places, int32_t current) {
 }
 
 bool CPictureTable::CheckFilesExist() const {
-    if (std::ranges::all_of(Paths(), [](const std::u16string& path) { return PathExistsDeep(path); }))
+    const auto exist = PathsExist(Paths(), LongWork(kStringLoading).ForErrand());
+    if (exist == true)
         return true;
     ProgressClose();
-    ShowMessageById(kStringPictureMissing, kIconError);
+    ShowMessageById(exist ? kStringPictureMissing : kStringDiskIsSilent, kIconError);
     return false;
 }
 
 void CPictureTable::WarnIfCurrentIsGone() const {
-    if (current_ != kNoCell && !places_[current_].empty() && !PathExistsDeep(places_[current_]))
-        ShowMessageById(kStringFileGone, kIconWarning);
+    if (current_ != kNoCell && !places_[current_].empty())
+        WarnIfFileIsGone(places_[current_]);
 }
 
 // The files may have changed since they were last read.
@@ -75,7 +78,10 @@ bool CPictureTable::Reload() {
     PathList paths = EngineOrder();
     if (!isShown_)
         loader_.Open({});
-    loader_.LoadThumbnailsNow(paths);
+    if (!loader_.LoadThumbnailsNow(paths)) {
+        ShowMessageById(kStringDiskIsSilent, kIconError);
+        return false;
+    }
     std::vector<ImageSize> sizes;
     for (const std::u16string& path : paths)
         sizes.push_back(SizeOfPicture(*loader_.FindFileEntry(path)));
@@ -146,31 +152,42 @@ void CPictureTable::AddPictures(const PathList& paths) {
             complaints.insert(kStringGridFull);
         else if (std::ranges::count(places_, path) > 0)
             complaints.insert(kStringAlreadyInAlbum);
-        else if (const int32_t code = AddPicture(path, place);
-                 code != kStitchDone && code != kStitchCancelled)
-            complaints.insert(code == kStitchNoMemory    ? kStringNoMemory
-                              : code == kStitchNoPicture ? kStringSizesDiffer
-                                                         : kStringCannotOpen);
-        if (!ProgressIsOpen() || complaints.contains(kStringNoMemory))
+        else if (const StringId complaint = AddPicture(path, place))
+            complaints.insert(complaint);
+        if (!ProgressIsOpen() || complaints.contains(kStringNoMemory) ||
+            complaints.contains(kStringDiskIsSilent))
             break;
     }
     ProgressClose();
-    for (const StringId text :
-         {kStringNoMemory, kStringAlreadyInAlbum, kStringCannotOpen, kStringGridFull, kStringSizesDiffer})
+    for (const StringId text : {kStringNoMemory, kStringDiskIsSilent, kStringAlreadyInAlbum,
+                                kStringCannotOpen, kStringGridFull, kStringSizesDiffer})
         if (complaints.contains(text))
             ShowMessageById(text, text == kStringNoMemory ? kIconError : kIconWarning);
 }
 
-// 0 or a StitchError.
-int32_t CPictureTable::AddPicture(const std::u16string& path, int32_t place) {
-    if (!loader_.LoadThumbnailNow(path))
-        return kStitchFailed;
+// What to tell the user; 0 when all is well, and after a cancel.
+StringId CPictureTable::AddPicture(const std::u16string& path, int32_t place) {
+    if (!loader_.LoadThumbnailsNow({path}))
+        return kStringDiskIsSilent;
+    if (!loader_.GetCached(path))
+        return kStringCannotOpen;
     const ImageSize size = SizeOfPicture(*loader_.FindFileEntry(path));
-    if (const int32_t code = panorama_.StitchSession().AppendImages({path}, {&size, 1}))
-        return code;
+    CStitchBridge& bridge = panorama_.StitchSession();
+    switch (bridge.AppendImages({path}, {&size, 1})) {
+    case kStitchDone:
+        break;
+    case kStitchCancelled:
+        return {};
+    case kStitchNoMemory:
+        return kStringNoMemory;
+    case kStitchNoPicture:
+        return kStringSizesDiffer;
+    default:
+        return bridge.HasMetSilentDisk() ? kStringDiskIsSilent : kStringCannotOpen;
+    }
     PathList places = places_;
     places.resize(std::max<size_t>(places.size(), place + 1));
     places[place] = path;
     Rearrange(std::move(places), current_);
-    return kStitchDone;
+    return {};
 }

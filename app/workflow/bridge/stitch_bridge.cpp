@@ -70,8 +70,7 @@ public:
     Work(CStitchBridge& bridge, std::vector<int32_t> passes, const PathList& coming = {},
          std::span<const ImageSize> sizes = {})
         : bridge_(bridge), progress_(std::move(passes)),
-          supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes)),
-                  ProgressIsCancellable() ? kLongPatience : kShortPatience),
+          supply_(coming, PictureSupply::RoomFor(BytesOfLargest(sizes))),
           outer_(std::exchange(current_, this)) {
         bridge.lastLoadError_ = 0;
     }
@@ -110,8 +109,11 @@ private:
     }
 
     int32_t Load(const char16_t* path, void** dib) {
-        const int32_t error = AnswerOr<int32_t>(
-            kImagingMemory, [&] { return supply_.Lend(path, dib, [this] { return GoOn(); }); });
+        const bool keepsWindowsAlive = ProgressIsCancellable() || onReport;
+        const Patience patience{keepsWindowsAlive ? kLongPatience : kShortPatience,
+                                [this] { return GoOn(); }};
+        const int32_t error =
+            AnswerOr<int32_t>(kImagingMemory, [&] { return supply_.Lend(path, dib, patience); });
         if (error == 0 || isCancelled_)
             return error == 0 ? kStitchDone : kStitchCancelled;
         bridge_.lastLoadError_ = error;
@@ -187,11 +189,12 @@ void CStitchBridge::FreeBuffers() {
 void CStitchBridge::ReportError(int32_t code) {
     const int32_t loadError = std::exchange(lastLoadError_, 0);
     // With its name: the thumbnail of a damaged file can be whole.
-    if (loadError == kImagingOpen || loadError == kImagingFile)
-        ShowMessageActivated(
-            GetSkinString(loadError == kImagingOpen ? kStringPictureMissing : kStringUnreadablePicture) +
-                u"\n" + FileNameOfPath(lastUnloadedPath_),
-            kIconError);
+    const StringId text = loadError == kImagingOpen                   ? kStringPictureMissing
+                          : loadError == kImagingFile                 ? kStringUnreadablePicture
+                          : loadError == PictureSupply::kDiskIsSilent ? kStringDiskIsSilent
+                                                                      : StringId{};
+    if (text)
+        ShowMessageActivated(GetSkinString(text) + u"\n" + FileNameOfPath(lastUnloadedPath_), kIconError);
     else if (code != kStitchCancelled)
         ShowMessageById(code == kStitchNoArrangement ? kStringNoArrangement
                         : code == kStitchNoMemory    ? kStringNoMemory
@@ -289,6 +292,10 @@ int32_t CStitchBridge::AppendImages(const PathList& paths, std::span<const Image
     paths_.insert(paths_.end(), paths.begin(), paths.end());
     sizes_ = std::move(allSizes);
     return kStitchDone;
+}
+
+bool CStitchBridge::HasMetSilentDisk() const {
+    return lastLoadError_ == PictureSupply::kDiskIsSilent;
 }
 
 bool CStitchBridge::DeleteImage(std::u16string_view path) {

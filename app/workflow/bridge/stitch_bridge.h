@@ -43,6 +43,8 @@ public:
     bool AutoOrder(PathList& paths, int32_t* rows = nullptr, int32_t* columns = nullptr);
     // 0 or a StitchError; kStitchNoPicture, without a message, when the sizes don't fit.
     int32_t AppendImages(const PathList& paths, std::span<const ImageSize> sizes);
+    // Whether that is why the last call failed.
+    bool HasMetSilentDisk() const;
     bool DeleteImage(std::u16string_view path);
     bool AdjustOrder(const PathList& paths);
 

@@ -59,11 +59,10 @@ TEST(GridOrder, BeginsAtTheBottom) {
 
 TEST_F(StitchBridge, SuppliesPicturesWithLittleRoom) {
     PictureSupply supply(row, 2);
-    const auto goOn = [] { return true; };
     for (const int i : {0, 1, 2, 0, 2, 1, 0, 2}) {
         HeapDib first = nullptr, again = nullptr;
-        ASSERT_EQ(supply.Lend(row[i], &first, goOn), 0);
-        ASSERT_EQ(supply.Lend(row[i], &again, goOn), 0);
+        ASSERT_EQ(supply.Lend(row[i], &first, {}), 0);
+        ASSERT_EQ(supply.Lend(row[i], &again, {}), 0);
         EXPECT_NE(first, again);
         EXPECT_TRUE(PixelsOfDib(first) == SeenByMagick(std::to_string(i) + ".bmp"));
         EXPECT_TRUE(supply.TakeBack(first) && supply.TakeBack(again));
@@ -71,7 +70,7 @@ TEST_F(StitchBridge, SuppliesPicturesWithLittleRoom) {
             supply.BeginLastRound(); // what is asked for against expectation still comes
     }
     HeapDib none = nullptr;
-    EXPECT_EQ(supply.Lend(folder / "gone.bmp", &none, goOn), kImagingOpen);
+    EXPECT_EQ(supply.Lend(folder / "gone.bmp", &none, {}), kImagingOpen);
 }
 
 TEST_F(StitchBridge, FindsTheOrderAndStitches) {

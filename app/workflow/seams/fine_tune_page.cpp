@@ -13,8 +13,6 @@
 #include "skin/controls/controls.h"
 #include "viewpane/viewpane.h"
 
-#include <future>
-
 namespace {
 
 constexpr ControlName kMatchRadio = "rado_rado_text", kSeamRadio = "rado_rado_text1";
@@ -24,16 +22,20 @@ ResultPageInterface& ResultPage() {
     return dynamic_cast<ResultPageInterface&>(*MainView().CreatePage(MainView().ResultPage()));
 }
 
-// Both at once, and ready to be shown.
-CAdjustPage::Pictures LoadPair(const std::u16string& first, const std::u16string& second) {
+// Both at once, and ready to be shown. Nothing when their disk doesn't answer.
+std::optional<CAdjustPage::Pictures> LoadPair(const std::u16string& first, const std::u16string& second) {
+    const auto load = [](const std::u16string& path) { return LoadPictureFromPath(path); };
     LongWork work(kStringLoading);
-    auto pictures = work.AskDisk({first, second}, [=] {
-        std::future<ObjectRef> other =
-            std::async(std::launch::async, [&] { return LoadPictureFromPath(second); });
-        return CAdjustPage::Pictures{LoadPictureFromPath(first), other.get()};
-    });
-    for (const ObjectRef& picture : pictures)
-        work.PrepareToShow(picture);
+    Errand<ObjectRef> loads[] = {Errand<ObjectRef>(first, load, first),
+                                 Errand<ObjectRef>(second, load, second)};
+    CAdjustPage::Pictures pictures;
+    for (size_t i = 0; i < pictures.size(); i++) {
+        auto loaded = loads[i].Wait(work.ForErrand());
+        if (!loaded)
+            return std::nullopt;
+        pictures[i] = std::move(*loaded);
+        work.PrepareToShow(pictures[i]);
+    }
     return pictures;
 }
 
@@ -170,15 +172,18 @@ void CFineTunePage::OpenAdjustPage(size_t overlap) {
     const PicturePair pair = pairs_[overlap];
     const std::u16string first = panorama_.StitchSession().GetPath(pair.first),
                          second = panorama_.StitchSession().GetPath(pair.second);
-    CAdjustPage::Pictures pictures = LoadPair(first, second);
-    if (!pictures[0] || !pictures[1]) {
-        const bool bothExist = PathExistsDeep(first) && PathExistsDeep(second);
-        ShowMessageById(bothExist ? kStringUnreadablePicture : kStringPictureMissing, kIconError);
+    std::optional<CAdjustPage::Pictures> pictures = LoadPair(first, second);
+    if (!pictures || !(*pictures)[0] || !(*pictures)[1]) {
+        const auto exist = pictures ? PathsExist({first, second}) : std::nullopt;
+        ShowMessageById(!exist   ? kStringDiskIsSilent
+                        : *exist ? kStringUnreadablePicture
+                                 : kStringPictureMissing,
+                        kIconError);
         return;
     }
     const PageSlot slot = pair.isSideBySide ? kPageAdjust : kPageAdjustVertical;
     MainView().ShowPage(slot);
-    MainView().GetPage<CAdjustPage>(slot)->BeginVisit(pair, std::move(pictures));
+    MainView().GetPage<CAdjustPage>(slot)->BeginVisit(pair, std::move(*pictures));
 }
 
 bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& points) {

@@ -21,8 +21,6 @@
 #include "skin/engine/element_calls.h"
 
 #include <algorithm>
-#include <atomic>
-#include <memory>
 
 namespace {
 
@@ -190,8 +188,8 @@ void CStep1Page::LimitMenu(MenuState& menu) const {
 }
 
 void CStep1Page::ShowFileProperties() {
-    if (const PictureEntry* entry = thumbnails_->FindCurrentEntry(); entry && !PathExistsDeep(entry->path))
-        ShowMessageById(kStringFileGone, kIconWarning);
+    if (const PictureEntry* entry = thumbnails_->FindCurrentEntry())
+        WarnIfFileIsGone(entry->path);
 }
 
 // ---- Controls
@@ -282,27 +280,30 @@ void CStep1Page::RotateSelected(int32_t angle) {
     if (isBusy_)
         return;
     const Busy busy(*this);
-    const std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected();
-    PathList paths;
-    for (const ChosenPicture& picture : pictures)
-        paths.push_back(picture.entry.path);
-    const auto isGivenUp = std::make_shared<std::atomic<bool>>(false);
-    std::vector<RotateFault> faults = LongWork{kStringSaving}.AskDisk(paths, [=] {
-        std::vector<RotateFault> each;
-        for (const std::u16string& path : paths)
-            each.push_back(*isGivenUp ? RotateFault::Missing : RotatePictureFile(path, angle));
-        return each;
-    });
-    if (faults.empty()) { // their disk doesn't answer; when it does again, no further file may be turned
-        *isGivenUp = true;
-        faults.resize(pictures.size(), RotateFault::Missing);
-    }
-    if (std::ranges::count(faults, RotateFault::None) > 0)
-        thumbnails_->ReloadSelected();
+    const auto pictures = thumbnails_->CollectSelected();
+    if (!pictures)
+        return;
+    PathList turned;
     std::vector<RotateRefusal> refusals;
-    for (size_t i = 0; i < faults.size(); ++i)
-        if (faults[i] != RotateFault::None)
-            refusals.push_back({pictures[i].entry.path, faults[i]});
+    {
+        LongWork work(kStringSaving);
+        const auto rotate = [&](const std::u16string& path) {
+            // Those behind one that its disk holds up are left as they are.
+            if (!refusals.empty() && refusals.back().fault == RotateFault::DiskIsSilent)
+                return RotateFault::DiskIsSilent;
+            return RunErrand(path, work.ForErrand(), RotatePictureFile, path, angle)
+                .value_or(RotateFault::DiskIsSilent);
+        };
+        for (const auto& [entry, thumbnail] : *pictures) {
+            const RotateFault fault = rotate(entry.path);
+            if (fault == RotateFault::None)
+                turned.push_back(entry.path);
+            else
+                refusals.push_back({entry.path, fault});
+        }
+    }
+    if (!turned.empty())
+        thumbnails_->Reload(turned);
     ShowRotateErrors(std::move(refusals));
 }
 
@@ -330,12 +331,14 @@ void CStep1Page::ChooseHandedOverFiles() {
     for (const std::u16string& file : files)
         thumbnails_->SelectByPath(file);
     const Busy busy(*this);
-    std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected(files);
+    auto pictures = thumbnails_->CollectSelected(files);
     SetGroupMode(std::exchange(wasGroupMode_, false));
-    if (pictures.size() < files.size())
+    if (!pictures)
+        return;
+    if (pictures->size() < files.size())
         ShowMessageById(kStringCannotOpen, kIconWarning);
     if (files.size() > 1)
-        StartStitch(panorama_, std::move(pictures), ChosenMode());
+        StartStitch(panorama_, std::move(*pictures), ChosenMode());
 }
 
 StitchMode CStep1Page::ChosenMode() const {
@@ -349,6 +352,6 @@ void CStep1Page::OnNext() {
     if (isBusy_ || !IsLive())
         return;
     const Busy busy(*this);
-    if (std::vector<ChosenPicture> pictures = thumbnails_->CollectSelected(); pictures.size() > 1)
-        StartStitch(panorama_, std::move(pictures), ChosenMode());
+    if (auto pictures = thumbnails_->CollectSelected(); pictures && pictures->size() > 1)
+        StartStitch(panorama_, std::move(*pictures), ChosenMode());
 }

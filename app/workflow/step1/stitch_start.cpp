@@ -1,6 +1,7 @@
 #include "app/workflow/step1/stitch_start.h"
 
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
@@ -124,7 +125,8 @@ void StartStitch(Panorama& panorama, std::vector<ChosenPicture> pictures, Stitch
         return;
 
     SIZE resolution = panorama.OutputResolution();
-    GetPictureFileResolution(pictures.front().entry.path, &resolution.cx, &resolution.cy);
+    GetPictureFileResolution(pictures.front().entry.path, &resolution.cx, &resolution.cy,
+                             LongWork(kStringLoading).ForErrand(kShortPatience));
     panorama.SetOutputResolution(resolution.cx, resolution.cy);
     if (mode == StitchMode::kVertical)
         std::ranges::reverse(pictures);

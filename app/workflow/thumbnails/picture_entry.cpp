@@ -2,9 +2,8 @@
 
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
-#include "app/shell/windows/application.h"
+#include "app/shell/dialogs/long_work.h"
 #include "platform/kernel/folders.h"
-#include "platform/shell/shell_item.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -44,10 +43,12 @@ int64_t FileStamp(std::u16string_view path) {
 }
 
 FolderListing ListPictureFolder(std::u16string_view folder) {
-    const auto item = folder.empty() ? std::nullopt : ShellItem::FromPath(folder);
-    const auto listing = std::make_shared<FolderListing>();
-    const auto list = [listing, path = std::u16string(folder)] { *listing = ReadListing(path); };
-    return item && LookAtItem(MainFrameWindow(), *item, list) ? std::move(*listing) : FolderListing();
+    constexpr std::chrono::hours kUntilCancelled(24);
+    const std::u16string path(folder);
+    if (path.empty())
+        return {};
+    return RunErrand(path, LongWork(kStringLoading, true).ForErrand(kUntilCancelled), ReadListing, path)
+        .value_or(FolderListing());
 }
 
 void SortPictureEntries(std::vector<PictureEntry>& entries) {

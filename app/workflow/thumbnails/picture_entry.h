@@ -20,7 +20,7 @@ struct ChosenPicture {
 
 // The paths of the picture files, each with its FileStamp.
 using FolderListing = std::map<std::u16string, int64_t>;
-// Empty when there is no such folder. Messages are handled while a disk far away is slow to answer, and the
+// Empty when there is no such folder. While its disk is slow to answer the windows are kept alive, and the
 // user may give it up.
 FolderListing ListPictureFolder(std::u16string_view folder);
 // When the file was written, in nanoseconds since 1970; 0 for none.

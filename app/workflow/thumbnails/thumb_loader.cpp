@@ -3,11 +3,10 @@
 #include "app/shell/base/display_scale.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/dialogs/long_work.h"
-#include "app/shell/pictures/picture_files.h"
 #include "app/workflow/thumbnails/thumb_work.h"
-#include "platform/parallel.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace {
 
@@ -64,8 +63,9 @@ void CThumbLoader::SetPaused(bool paused) {
     work_->SetPaused(paused);
 }
 
-void CThumbLoader::WaitForPictures(const std::vector<std::u16string>& paths) {
-    LongWork(kStringLoading).AskDisk(paths, [=, work = work_] { return work->WaitForPictures(paths), true; });
+bool CThumbLoader::WaitForPictures(const std::vector<std::u16string>& paths) {
+    return paths.empty() || RunErrand(paths.front(), LongWork(kStringLoading).ForErrand(),
+                                      &ThumbWork::WaitForPictures, work_, paths);
 }
 
 // ---- The file list
@@ -84,60 +84,48 @@ PictureEntry* CThumbLoader::GetFileEntry(int32_t index) {
     return &entry;
 }
 
-PictureEntry& CThumbLoader::Listed(std::u16string_view path) {
-    const std::u16string file(path);
+void CThumbLoader::List(const std::u16string& path, int64_t fileTime) {
     if (indexes_.emplace(path, GetFileCount()).second)
-        files_.push_back({file, AskDisk({file}, [=] { return FileModificationTime(file); }), {}});
-    return *FindFileEntry(path);
+        files_.push_back({path, fileTime, {}});
 }
 
 // ---- Pictures
 
-ThumbState CThumbLoader::GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted,
-                                      bool mayDecode) {
-    const bool wantsLarge = IsLarge(std::max(wanted.cx, wanted.cy));
+ThumbState CThumbLoader::GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted) const {
     picture.Reset();
-    if (mayDecode && !IsCached(path))
-        LoadThumbnailNow(path);
-    Listed(path);
     const std::optional<ThumbWork::Cached> cached = work_->Find(path);
     if (!cached)
         return kThumbWaiting;
-    const bool isLarge = wantsLarge && cached->large;
-    picture = isLarge ? cached->large : cached->small;
-    if (picture && mayDecode && wantsLarge && !isLarge)
-        picture = LoadThumbnailFromPath(path, wanted);
+    const bool wantsLarge = IsLarge(std::max(wanted.cx, wanted.cy));
+    picture = wantsLarge && cached->large ? cached->large : cached->small;
     return picture ? kThumbReady : kThumbError;
 }
 
-ObjectRef CThumbLoader::LoadThumbnailNow(std::u16string_view path, ObjectRef picture) {
-    if (picture) {
-        work_->PutSmall(std::u16string(path), std::move(picture));
-        Listed(path);
-    } else {
-        LoadThumbnailsNow({std::u16string(path)});
-    }
-    return GetCached(path);
+void CThumbLoader::Add(const PictureEntry& entry, ObjectRef thumbnail) {
+    work_->Put(entry, std::move(thumbnail));
+    List(entry.path, entry.fileTime);
 }
 
-void CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
-    if (paths.empty())
-        return;
-    const FolderListing looked = LongWork(kStringLoading).AskDisk(paths, [=, work = work_] {
-        FolderListing stamps;
-        for (const std::u16string& path : paths)
-            stamps.emplace(path, FileStamp(path));
-        ParallelFor(static_cast<int>(paths.size()), [&](int i) {
-            work->LookAgain(paths[i]);
-            work->PutSmall(paths[i]);
-        });
-        return stamps;
-    });
-    for (const std::u16string& path : paths) {
-        if (looked.contains(path) && listing_.contains(path))
-            listing_[path] = looked.at(path);
-        Listed(path);
+// Several at once, but not by ParallelFor: a thread that a silent disk holds up would keep the helpers.
+bool CThumbLoader::LoadThumbnailsNow(const std::vector<std::u16string>& paths) {
+    LongWork waiting(kStringLoading);
+    const size_t cores = std::max(std::thread::hardware_concurrency(), 1u);
+    std::deque<Errand<int64_t>> underWay;
+    size_t begun = 0;
+    for (size_t i = 0; i < paths.size(); ++i) {
+        for (; begun < paths.size() && underWay.size() < cores; ++begun)
+            underWay.emplace_back(paths[begun], &ThumbWork::ReadAgain, work_, paths[begun]);
+        const std::optional<int64_t> stamp = underWay.front().Wait(waiting.ForErrand());
+        if (!stamp) {
+            std::for_each(paths.begin() + i, paths.end(), [&](auto& path) { work_->Forget(path); });
+            return false;
+        }
+        underWay.pop_front();
+        if (const auto listed = listing_.find(paths[i]); listed != listing_.end())
+            listed->second = *stamp;
+        List(paths[i], *stamp / kStampsPerSecond);
     }
+    return true;
 }
 
 ObjectRef CThumbLoader::GetCached(std::u16string_view path) const {

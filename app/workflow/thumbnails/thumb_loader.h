@@ -46,8 +46,9 @@ public:
     bool WasListedTooSoon() const { return isListedTooSoon_ && !IsStillLooking(); }
     // The pictures in hand are still finished.
     void SetPaused(bool paused);
-    // Waits until none of these is in hand, and keeps the windows alive.
-    void WaitForPictures(const std::vector<std::u16string>& paths);
+    // Waits until none of these is in hand, and keeps the windows alive. False when their disk doesn't
+    // answer.
+    bool WaitForPictures(const std::vector<std::u16string>& paths);
 
     // ---- The file list. Entries keep their addresses until Stop; null and -1 stand for none.
 
@@ -56,14 +57,16 @@ public:
     PictureEntry* GetFileEntry(int32_t index);
     PictureEntry* FindFileEntry(std::u16string_view path) { return GetFileEntry(IndexOfPath(path)); }
 
-    // ---- Pictures. A path that is not listed yet is added.
+    // ---- Pictures
 
-    // kThumbReady with the best picture at hand, kThumbError, or without `mayDecode` also kThumbWaiting.
-    ThumbState GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted, bool mayDecode);
-    // Decodes the small thumbnail anew, or takes the given one for it. Null when the file can't be decoded.
-    ObjectRef LoadThumbnailNow(std::u16string_view path, ObjectRef picture = {});
-    // The same for several at once. It keeps the windows alive.
-    void LoadThumbnailsNow(const std::vector<std::u16string>& paths);
+    // kThumbReady with the best picture at hand, kThumbError, or kThumbWaiting.
+    ThumbState GetThumbnail(std::u16string_view path, ObjectRef& picture, SIZE wanted) const;
+    // These two add a path that is not listed yet.
+    // Takes over what another page knows of it.
+    void Add(const PictureEntry& entry, ObjectRef thumbnail);
+    // Reads the files and decodes their small thumbnails anew, and keeps the windows alive. False when their
+    // disk doesn't answer: what it held back is then known no more.
+    bool LoadThumbnailsNow(const std::vector<std::u16string>& paths);
     ObjectRef GetCached(std::u16string_view path) const;
     // Also true for a file that was tried in vain.
     bool IsCached(std::u16string_view path) const;
@@ -80,7 +83,7 @@ public:
     void ClearRequests();
 
 private:
-    PictureEntry& Listed(std::u16string_view path);
+    void List(const std::u16string& path, int64_t fileTime);
 
     FolderListing listing_;
     std::deque<PictureEntry> files_;

@@ -71,12 +71,26 @@ std::optional<PhotoInfo> ThumbWork::InfoOf(std::u16string_view path) const {
     return known == known_.end() ? std::nullopt : std::optional(known->second.info);
 }
 
-void ThumbWork::LookAgain(const std::u16string& path) {
+void ThumbWork::Put(const PictureEntry& entry, ObjectRef small) {
+    const Guard guard(lock_);
+    known_[entry.path] = {entry.info, 0};
+    cache_[entry.path] = {std::move(small), {}, 0};
+}
+
+int64_t ThumbWork::ReadAgain(const std::u16string& path) {
+    const int64_t stamp = FileStamp(path);
     {
         const Guard guard(lock_);
         known_.erase(path);
     }
-    LookInto(path);
+    DecodeSmall(path);
+    return stamp;
+}
+
+void ThumbWork::Forget(const std::u16string& path) {
+    const Guard guard(lock_);
+    known_.erase(path);
+    cache_.erase(path);
 }
 
 void ThumbWork::LookInto(const std::u16string& path) {
@@ -96,17 +110,15 @@ void ThumbWork::LookInto(const std::u16string& path) {
 
 // ---- Thumbnails
 
-ObjectRef ThumbWork::PutSmall(const std::u16string& path, ObjectRef picture) {
+void ThumbWork::DecodeSmall(const std::u16string& path) {
     Cached cached;
     cached.fileStamp = FileStamp(path);
-    cached.small = picture ? picture : LoadThumbnailFromPath(path, {SmallThumbSide(), SmallThumbSide()});
+    cached.small = LoadThumbnailFromPath(path, {SmallThumbSide(), SmallThumbSide()});
     // Not from the thumbnail: one that was embedded in the file does not know the picture's size.
     LookInto(path);
-    picture = cached.small;
     const Guard guard(lock_);
     if (!IsInterrupted())
         std::swap(cache_[path], cached);
-    return picture;
 }
 
 std::optional<ThumbWork::Cached> ThumbWork::Find(std::u16string_view path) const {
@@ -212,7 +224,7 @@ void ThumbWork::Serve(const Job& job) {
     if (job.isLook)
         return LookInto(job.path);
     if (!Find(job.path))
-        PutSmall(job.path);
+        DecodeSmall(job.path);
     if (!IsLarge(job.request))
         return;
     const ObjectRef large = LoadThumbnailFromPath(job.path, {job.request.size, job.request.size});

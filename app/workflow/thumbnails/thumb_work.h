@@ -36,10 +36,11 @@ public:
     void WaitForPictures(const std::vector<std::u16string>& paths);
 
     std::optional<PhotoInfo> InfoOf(std::u16string_view path) const;
-    // Reads the file anew, even when it seems to be the same.
-    void LookAgain(const std::u16string& path);
-    // Decodes the small thumbnail, unless it is given.
-    ObjectRef PutSmall(const std::u16string& path, ObjectRef picture = {});
+    // What another page knows of a file.
+    void Put(const PictureEntry& entry, ObjectRef small);
+    // For errands: reads the file anew, even when it seems to be the same, and answers its FileStamp.
+    int64_t ReadAgain(const std::u16string& path);
+    void Forget(const std::u16string& path);
     // Nothing for a file that was not tried yet.
     std::optional<Cached> Find(std::u16string_view path) const;
     int32_t CachedCount() const;
@@ -62,6 +63,7 @@ private:
     std::optional<Job> TakeJob(const std::optional<Job>& done);
     void Serve(const Job& job);
     void LookInto(const std::u16string& path);
+    void DecodeSmall(const std::u16string& path);
 
     mutable Mutex lock_; // never held while a file is read
     std::condition_variable hasWork_, hasDone_;

@@ -4,6 +4,7 @@
 #include "app/shell/base/settings.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
@@ -297,7 +298,7 @@ bool CThumbnailView::LoadIf(int32_t index, ThumbState state, int32_t side) {
 bool CThumbnailView::LoadItem(int32_t index, int32_t side) {
     CThumbItem& item = items_[index];
     ObjectRef picture;
-    const ThumbState state = loader_.GetThumbnail(item.GetEntry()->path, picture, {side, side}, false);
+    const ThumbState state = loader_.GetThumbnail(item.GetEntry()->path, picture, {side, side});
     if (state != kThumbWaiting && (picture != item.GetPicture() || !picture)) {
         item.SetPicture(picture);
         item.SetState(state);
@@ -394,7 +395,8 @@ const PictureEntry* CThumbnailView::FindCurrentEntry() const {
     return current == items_.end() ? nullptr : current->GetEntry();
 }
 
-std::vector<ChosenPicture> CThumbnailView::CollectSelected(const std::vector<std::u16string>& others) {
+std::optional<std::vector<ChosenPicture>>
+CThumbnailView::CollectSelected(const std::vector<std::u16string>& others) {
     std::vector<std::u16string> paths, missing;
     for (const CThumbItem& item : items_)
         if (item.IsSelected())
@@ -402,10 +404,14 @@ std::vector<ChosenPicture> CThumbnailView::CollectSelected(const std::vector<std
     for (const std::u16string& path : others)
         if (std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
-    loader_.WaitForPictures(paths);
+    bool isAnswered = loader_.WaitForPictures(paths);
     std::ranges::copy_if(paths, std::back_inserter(missing),
                          [&](auto& path) { return !loader_.IsCached(path); });
-    loader_.LoadThumbnailsNow(missing);
+    isAnswered = isAnswered && loader_.LoadThumbnailsNow(missing);
+    if (!isAnswered) {
+        ShowMessageById(kStringDiskIsSilent, kIconError);
+        return std::nullopt;
+    }
 
     std::vector<ChosenPicture> chosen;
     for (const std::u16string& path : paths)
@@ -414,13 +420,16 @@ std::vector<ChosenPicture> CThumbnailView::CollectSelected(const std::vector<std
     return chosen;
 }
 
-void CThumbnailView::ReloadSelected() {
-    const std::vector<int32_t> indexes = SelectedIndexes();
-    std::vector<std::u16string> paths;
-    for (const int32_t index : indexes)
-        paths.push_back(items_[index].GetEntry()->path);
+// Those that their disk holds back come when it answers.
+void CThumbnailView::Reload(const std::vector<std::u16string>& paths) {
     loader_.LoadThumbnailsNow(paths);
-    for (const int32_t index : indexes)
+    for (const std::u16string& path : paths) {
+        const int32_t index = loader_.IndexOfPath(path);
+        if (!ItemAt(index))
+            continue;
+        items_[index].SetPicture(nullptr);
+        items_[index].SetState(kThumbWaiting);
         LoadItem(index, SmallThumbSide());
+    }
     StartRefreshing();
 }

@@ -40,10 +40,10 @@ public:
     // Null when there is none.
     const PictureEntry* FindCurrentEntry() const;
     // The chosen pictures in their order, then those of `others`; without the ones that can't be read. The
-    // loader is paused first.
-    std::vector<ChosenPicture> CollectSelected(const std::vector<std::u16string>& others = {});
-    // After their files have changed.
-    void ReloadSelected();
+    // loader is paused first. Nothing when their disk doesn't answer: the user was told.
+    std::optional<std::vector<ChosenPicture>> CollectSelected(const std::vector<std::u16string>& others = {});
+    // After these files have changed.
+    void Reload(const std::vector<std::u16string>& paths);
 
 private:
     struct Range {

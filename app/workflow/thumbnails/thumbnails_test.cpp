@@ -48,13 +48,13 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     EXPECT_THAT(ToUtf8(PhotoTip(*loader.GetFileEntry(2))), testing::MatchesRegex("Name: a.jpg\n.*800 X 600"));
 
     ObjectRef picture;
-    EXPECT_EQ(loader.GetThumbnail(folder / "a.jpg", picture, {160, 160}, false), kThumbWaiting);
+    EXPECT_EQ(loader.GetThumbnail(folder / "a.jpg", picture, {160, 160}), kThumbWaiting);
     EXPECT_FALSE(loader.QueueRequest({3, 160}, true));
     loader.QueueRequest({1, 160}, false);
     loader.QueueRequest({2, 320}, true);
     WaitUntilServed(loader);
-    EXPECT_EQ(loader.GetThumbnail(folder / "bad.jpg", picture, {160, 160}, false), kThumbError);
-    EXPECT_EQ(loader.GetThumbnail(folder / "a.jpg", picture, {320, 320}, false), kThumbReady);
+    EXPECT_EQ(loader.GetThumbnail(folder / "bad.jpg", picture, {160, 160}), kThumbError);
+    EXPECT_EQ(loader.GetThumbnail(folder / "a.jpg", picture, {320, 320}), kThumbReady);
     EXPECT_EQ(PictureSize(picture).cx, 320);
     EXPECT_EQ(PictureSize(loader.GetCached(folder / "a.jpg")).cx, 160);
 
