@@ -89,8 +89,8 @@ TEST(Streams, Memory) {
     MemoryStreamDestroy(growing);
 }
 
-// Disks that the file manager opens refuse every further write to a file that is opened once more.
-TEST(Streams, ANewFileIsOpenedOnce) {
+// Disks that the file manager opens refuse every further write after that.
+TEST(Streams, ANewFileIsOpenedOnceAndNotRead) {
     const TestFolder folder;
     NewFile file((folder / "picture.jpg").c_str());
     ASSERT_TRUE(file.Stream());
@@ -101,6 +101,18 @@ TEST(Streams, ANewFileIsOpenedOnce) {
     for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd"))
         count += std::filesystem::read_symlink(open, error).parent_path() == folder.Path();
     EXPECT_EQ(count, 1);
+
+    // What is read back comes from memory, which shows when the file changes behind its back.
+    const std::vector<uint8_t> bytes(100, 1);
+    file.Stream()->write(file.Stream(), bytes.data(), 100);
+    for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
+        std::filesystem::resize_file(entry, 0);
+    std::vector<uint8_t> back(200);
+    file.Stream()->seek(file.Stream(), 1, 0);
+    EXPECT_EQ(file.Stream()->read(file.Stream(), back.data(), 200), 100u);
+    back.resize(100);
+    EXPECT_EQ(back, bytes);
+    EXPECT_EQ(file.Stream()->seek(file.Stream(), 0, 1), 101);
 }
 
 TEST(Streams, Files) {

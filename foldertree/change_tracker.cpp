@@ -136,15 +136,26 @@ void ChangeTracker::RefreshAll() {
 }
 
 void ChangeTracker::RefreshNext() {
-    if (!changes_.empty()) // a refresh would take a renamed folder for one that is gone
+    if (!changes_.empty()) { // a refresh would take a renamed folder for one that is gone
+        if (looking_)
+            Refresh(std::exchange(looking_, std::nullopt)->item, false);
         return;
-    if (refreshes_.size() <= 1)
+    }
+    if (looking_) {
+        if (!looking_->errand.HasEnded() && !looking_->errand.IsSilentFor(kShortPatience))
+            return;
+        Looking looking = *std::exchange(looking_, std::nullopt);
+        if (const auto news = looking.errand.Wait({std::chrono::milliseconds(0)}))
+            model_.Show(looking.item, *news);
+    }
+    while (!refreshes_.empty() && !looking_) {
+        const HTREEITEM item = TakeFirst(refreshes_);
+        isWaiting_.erase(item);
+        if (model_.Find(item))
+            looking_.emplace(Looking{item, model_.LookForNews(item)});
+    }
+    if (!looking_)
         KillTimer(view_.Window(), kRefreshTimer);
-    if (refreshes_.empty())
-        return;
-    const HTREEITEM item = TakeFirst(refreshes_);
-    isWaiting_.erase(item);
-    model_.Refresh(item);
 }
 
 } // namespace foldertree

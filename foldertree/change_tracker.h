@@ -36,11 +36,18 @@ private:
     void ItemMoved(const std::u16string& from, const std::u16string& to);
     void TakeOverState(HTREEITEM before, HTREEITEM now);
 
+    // The refresh that is under way. Nobody waits for it.
+    struct Looking {
+        HTREEITEM item;
+        Errand<ShellTreeModel::News> errand;
+    };
+
     ShellTreeModel& model_;
     const TreeViewWindow& view_;
     std::deque<ShellChange> changes_;
     std::deque<HTREEITEM> refreshes_;
     std::unordered_set<HTREEITEM> isWaiting_; // the same items
+    std::optional<Looking> looking_;
 };
 
 } // namespace foldertree

@@ -1,6 +1,7 @@
 #include "foldertree/folder_operations.h"
 
 #include "foldertree/folder_data.h"
+#include "platform/errors.h"
 #include "platform/kernel/folders.h"
 #include "platform/kernel/paths.h"
 #include "platform/shell/special_folders.h"
@@ -61,10 +62,14 @@ std::u16string Trimmed(std::u16string name) {
     return name.c_str();
 }
 
-std::u16string FreeFolderName(const std::u16string& folder) {
-    std::u16string name = NewFolderName();
-    for (int number = 1; Exists(Inside(folder, name)); number++)
+// Answers the name, which is empty when none could be made. Without a wish it gets a free one.
+std::u16string MakeFolder(const std::u16string& folder, const std::u16string& wanted) {
+    std::u16string name = wanted.empty() ? NewFolderName() : wanted;
+    for (int number = 1; !CreateDirectoryW(Inside(folder, name).c_str(), nullptr); number++) {
+        if (!wanted.empty() || GetLastError() != ERROR_ALREADY_EXISTS || IsGivenUp())
+            return u"";
         name = NewFolderName() + u" (" + ToUtf16(std::to_string(number)) + u")";
+    }
     return name;
 }
 
@@ -115,11 +120,11 @@ bool FolderOperations::NewFolder(HTREEITEM item, const char16_t* wanted) {
     if (!Allows(item, kItemNewFolder))
         return false;
     const std::u16string folder = model_.PathOf(item);
-    const std::u16string name = wanted ? Trimmed(wanted) : FreeFolderName(folder);
-    const std::u16string path = Inside(folder, name);
-    if (!PathIsFileSpecW(name.c_str()) || !CreateDirectoryW(path.c_str(), nullptr))
+    const std::u16string wish = wanted ? Trimmed(wanted) : u"";
+    if (wanted && !PathIsFileSpecW(wish.c_str()))
         return false;
-    const auto made = ShellItem::Parse(path);
+    const std::u16string name = RunErrand(folder, {}, MakeFolder, folder, wish).value_or(u"");
+    const auto made = name.empty() ? std::nullopt : ShellItem::Parse(Inside(folder, name));
     if (!made)
         return false;
     SHChangeNotify(SHCNE_MKDIR, SHCNF_IDLIST, made->List(), nullptr);
@@ -190,15 +195,12 @@ bool FolderOperations::Paste(HTREEITEM item) {
 bool FolderOperations::Transfer(HTREEITEM item, const Paths& files, bool moves, WORD flags) {
     Paths sources; // other programs end a folder's path with a separator
     for (const std::u16string& file : files) {
-        const auto source = ShellItem::FromPath(file);
+        const auto source = ShellItem::FromPath(file, Kind::kFile); // whatever it is
         if (!source)
             return false;
         sources.push_back(source->Path());
     }
     if (sources.empty() || !model_.Find(item))
-        return false;
-    // Copying to a disk that does not answer could not be cancelled; waiting for it can.
-    if (!LookAtItem(owner_(), model_.Find(item)->item, [] {}) || !model_.Find(item))
         return false;
     const std::u16string target = model_.PathOf(item);
     if (IsTrash(item))

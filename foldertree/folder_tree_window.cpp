@@ -287,7 +287,7 @@ bool FolderTreeWindow::MaySelect(HTREEITEM item, UINT cause) {
         return true;
     const auto canBeOpened = std::make_shared<bool>(false);
     const auto look = [canBeOpened, shown = record->item] {
-        *canBeOpened = !shown.Attributes(SFGAO_FOLDER) || shown.CanBeOpened();
+        *canBeOpened = !shown.FindAttributes(SFGAO_FOLDER) || shown.CanBeOpened();
     };
     if (!LookAtItem(SurfaceWindow(), record->item, look) || !model.Find(item))
         return false;

@@ -1,11 +1,11 @@
 #include "foldertree/shell_tree_model.h"
 
 #include "platform/kernel/folders.h"
-#include "platform/kernel/mounts.h"
 #include "platform/system/text.h"
 #include "platform/windows/windows.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace foldertree {
 
@@ -80,8 +80,6 @@ ShellTreeModel::Record& ShellTreeModel::Remember(HTREEITEM item, ShellItem shown
     record.path = shown.Path();
     record.item = std::move(shown);
     itemsOfPath_.emplace(record.path, item);
-    if (DeservesWatch(record))
-        Watch(record);
     return record;
 }
 
@@ -137,8 +135,28 @@ bool ShellTreeModel::IsFilteredOut(const ShellItem& shown) const {
            flags_ & FlagOfDrive(GetDriveTypeW(shown.Path().c_str()));
 }
 
-bool ShellTreeModel::MayHaveChildren(const ShellItem& shown) const {
-    return shown.Attributes(flags_ & kTreeFoldersOnly ? SFGAO_HASSUBFOLDER : SFGAO_FILESYSANCESTOR);
+// What a tree shows of an item beside its name.
+DWORD ShellTreeModel::LookMask() const {
+    return SFGAO_LINK | (flags_ & kTreeFoldersOnly ? SFGAO_HASSUBFOLDER : SFGAO_FILESYSANCESTOR);
+}
+
+// When that takes long, as on a disk far away, each other folder counts as one with more in it.
+std::vector<DWORD> ShellTreeModel::AttributesOf(const std::vector<ShellItem>& shown) const {
+    struct Asked {
+        ShellItem item;
+        DWORD mask;
+    };
+    std::vector<Asked> asked;
+    for (const ShellItem& item : shown)
+        asked.push_back({item, LookMask()});
+    const auto answers = AskAboutEach(
+        std::move(asked), {kGlance}, [](const Asked& each) { return each.item.Path() + u"/."; },
+        [](const Asked& each) { return each.item.FindAttributes(each.mask); });
+    std::vector<DWORD> attributes;
+    for (size_t i = 0; i < shown.size(); i++)
+        attributes.push_back(
+            answers[i].value_or(shown[i].GetKind() == Kind::kFile ? 0 : LookMask() & ~SFGAO_LINK));
+    return attributes;
 }
 
 bool ShellTreeModel::IsStillInParent(HTREEITEM item) const {
@@ -157,17 +175,29 @@ void ShellTreeModel::SetWatching(bool on) {
     else
         SHChangeNotifyDeregister(std::exchange(registration_, 0));
     watched_ = 0;
+    std::vector<ShellItem> shown;
     for (auto& [item, record] : records_) {
         record.isWatched = false;
-        if (record.isLoaded || DeservesWatch(record))
+        shown.push_back(record.item);
+    }
+    const std::vector<BOOL> areWatched = WatchForButtons(shown);
+    size_t next = 0;
+    for (auto& [item, record] : records_) {
+        record.isWatched = areWatched[next++];
+        if (record.isLoaded)
             Watch(record);
     }
     Watch(view_.Selected());
 }
 
-// For its button: a folder far away always has one.
-bool ShellTreeModel::DeservesWatch(const Record& record) const {
-    return watched_ < kMostWatchesForButtons && AnswersAt(ToHostPath(record.path)) == DiskAnswers::kAtOnce;
+// Always before anybody looks into them, so that nothing can happen in between. Answers which are watched.
+std::vector<BOOL> ShellTreeModel::WatchForButtons(const std::vector<ShellItem>& shown) {
+    std::vector<std::u16string> paths;
+    for (const ShellItem& item : shown)
+        paths.push_back(watched_ + paths.size() < kMostWatchesForButtons ? item.Path() : std::u16string());
+    const std::vector<BOOL> areWatched = WatchFolders(registration_, paths);
+    watched_ += static_cast<size_t>(std::ranges::count(areWatched, TRUE));
+    return areWatched;
 }
 
 void ShellTreeModel::Watch(HTREEITEM item) {
@@ -175,7 +205,6 @@ void ShellTreeModel::Watch(HTREEITEM item) {
         Watch(found->second);
 }
 
-// Always before a folder is read, so that nothing can happen in between.
 void ShellTreeModel::Watch(Record& record) {
     if (!registration_ || record.isWatched || record.path.empty())
         return;
@@ -185,24 +214,25 @@ void ShellTreeModel::Watch(Record& record) {
 
 // ---- Filling
 
-void ShellTreeModel::Describe(HTREEITEM item, UINT mask) {
+void ShellTreeModel::Describe(HTREEITEM item, UINT mask, DWORD attributes) {
     const ShellItem& shown = Find(item)->item;
     std::u16string name = shown.Name();
     TVITEMW fields = TreeViewWindow::Fields(item, mask);
     fields.pszText = name.data();
-    fields.iImage = shown.Icon(false);
-    fields.iSelectedImage = shown.Icon(true);
-    fields.cChildren = mask & TVIF_CHILDREN && MayHaveChildren(shown);
+    fields.iImage = shown.Icon(false, attributes & SFGAO_LINK);
+    fields.iSelectedImage = shown.Icon(true, attributes & SFGAO_LINK);
+    fields.cChildren = HasButton(attributes);
     fields.lParam = reinterpret_cast<LPARAM>(shown.List());
     view_.Send(TVM_SETITEMW, 0, &fields);
 }
 
-HTREEITEM ShellTreeModel::Insert(HTREEITEM parent, HTREEITEM after, ShellItem shown) {
+HTREEITEM ShellTreeModel::Insert(HTREEITEM parent, HTREEITEM after, const ShellItem& shown, DWORD attributes,
+                                 bool isWatched) {
     const TVINSERTSTRUCTW request = {parent, after, {}};
     const auto item = HTREEITEM(view_.Send(TVM_INSERTITEMW, 0, &request));
     if (item) {
-        Remember(item, std::move(shown));
-        Describe(item, kLookFields | TVIF_PARAM | TVIF_CHILDREN);
+        Remember(item, shown).isWatched = isWatched;
+        Describe(item, kLookFields | TVIF_PARAM | TVIF_CHILDREN, attributes);
     }
     return item;
 }
@@ -217,8 +247,9 @@ void ShellTreeModel::SetRoot(HTREEITEM item, ShellItem shown) {
     TVITEMW probe = TreeViewWindow::Fields(item, 0);
     if (item != TVI_ROOT && !view_.Send(TVM_GETITEMW, 0, &probe))
         return;
+    const DWORD attributes = AttributesOf({shown})[0];
     Remember(item, std::move(shown)).isSought = true;
-    Describe(item, kLookFields | TVIF_PARAM);
+    Describe(item, kLookFields | TVIF_PARAM, attributes);
     FillChildren(item);
 }
 
@@ -239,29 +270,44 @@ HTREEITEM ShellTreeModel::ChildShowing(HTREEITEM parent, const ShellItem& shown)
     return nullptr;
 }
 
+bool ShellTreeModel::LookAt(const ShellItem& shown, std::function<void()> look) const {
+    return LookAtItem(GetParent(GetParent(view_.Window())), shown, std::move(look));
+}
+
 // Without an answer from its disk the item stays closed, and is asked again the next time.
 void ShellTreeModel::FillChildren(HTREEITEM item) {
     records_.at(item).isLoaded = true;
     Watch(item);
     const auto children = std::make_shared<std::vector<ShellItem>>();
-    const auto read = [children, folder = Find(item)->item, listed = Listed()] {
+    const bool isRead = LookAt(Find(item)->item, [children, folder = Find(item)->item, listed = Listed()] {
         *children = folder.Children(listed);
-    };
-    const HWND surface = GetParent(GetParent(view_.Window()));
-    const bool isRead = LookAtItem(surface, Find(item)->item, read);
+    });
     if (!Find(item)) // messages were handled
         return;
     records_.at(item).isLoaded = isRead;
     if (!isRead)
         return;
     Watch(item); // which may have had to wait for the disk
-    const bool hadChildren = view_.Related(item, TVGN_CHILD);
+    ShowChildren(item, *children);
+}
+
+// Those that are there already stay.
+void ShellTreeModel::ShowChildren(HTREEITEM item, const std::vector<ShellItem>& children) {
+    std::vector<ShellItem> fresh;
+    std::ranges::copy_if(children, std::back_inserter(fresh), [&](const ShellItem& shown) {
+        return !ChildShowing(item, shown) && !IsFilteredOut(shown);
+    });
+    const std::vector<BOOL> areWatched = WatchForButtons(fresh);
+    const std::vector<DWORD> attributes = AttributesOf(fresh);
     HTREEITEM last = TVI_FIRST;
-    for (ShellItem& shown : *children) {
-        if (const HTREEITEM there = hadChildren ? ChildShowing(item, shown) : nullptr)
+    size_t next = 0;
+    for (const ShellItem& shown : children) {
+        if (next < fresh.size() && fresh[next] == shown) {
+            last = Insert(item, last, shown, attributes[next], areWatched[next]);
+            next++;
+        } else if (const HTREEITEM there = ChildShowing(item, shown)) {
             last = there;
-        else if (!IsFilteredOut(shown))
-            last = Insert(item, last, std::move(shown));
+        }
     }
     UpdateButton(item);
 }
@@ -269,22 +315,63 @@ void ShellTreeModel::FillChildren(HTREEITEM item) {
 void ShellTreeModel::UpdateButton(HTREEITEM item) {
     if (const Record* record = Find(item))
         view_.SetButton(item, record->isLoaded ? view_.Related(item, TVGN_CHILD) != nullptr
-                                               : MayHaveChildren(record->item));
+                                               : HasButton(AttributesOf({record->item})[0]));
 }
 
 void ShellTreeModel::Refresh(HTREEITEM item) {
     if (!Find(item))
         return;
-    if (!IsStillInParent(item))
-        return view_.Delete(item);
-    Describe(item, kLookFields);
-    if (!Find(item)->isLoaded)
-        return UpdateButton(item);
-    if (AnswersAt(ToHostPath(PathOf(item))) == DiskAnswers::kNotNow) // nobody is waiting to see it
+    // The trash of one silent disk doesn't keep the others from being shown.
+    if (const auto news = LookForNews(item).Wait({kShortPatience, [] { return true; }}))
+        Show(item, *news);
+}
+
+Errand<ShellTreeModel::News> ShellTreeModel::LookForNews(HTREEITEM item) const {
+    struct Shown {
+        ShellItem item;
+        DWORD listed;
+    };
+    std::vector<Shown> children;
+    const Record& record = *Find(item);
+    for (HTREEITEM child : record.isLoaded ? view_.Children(item) : std::vector<HTREEITEM>())
+        if (const Record* shown = Find(child))
+            children.push_back({shown->item, Listed(shown->isSought)});
+    const auto look = [](const Shown& own, const std::vector<Shown>& children, DWORD mask, DWORD listed,
+                         bool isLoaded) {
+        News news = {own.item, own.item.IsListed(own.listed), 0, {}, {}};
+        if (!news.isListed)
+            return news;
+        news.attributes = own.item.FindAttributes(mask);
+        if (isLoaded)
+            news.children = own.item.Children(listed);
+        const auto key = [](const ShellItem& item) {
+            return std::string_view(reinterpret_cast<const char*>(item.List()), ILGetSize(item.List()));
+        };
+        std::unordered_set<std::string_view> found;
+        for (const ShellItem& child : news.children)
+            found.insert(key(child));
+        for (const Shown& child : children)
+            if (!found.contains(key(child.item)) && !child.item.IsListed(child.listed))
+                news.gone.push_back(child.item);
+        return news;
+    };
+    return Errand<News>(record.path + u"/.", look, Shown{record.item, Listed(record.isSought)},
+                        std::move(children), LookMask(), Listed(), record.isLoaded);
+}
+
+void ShellTreeModel::Show(HTREEITEM item, const News& news) {
+    if (!Find(item) || Find(item)->item != news.item)
         return;
-    FillChildren(item); // first, so that the item stays open when all its children are replaced
-    for (HTREEITEM child : view_.Children(item))
-        if (Find(child) && !IsStillInParent(child))
+    if (!news.isListed)
+        return view_.Delete(item);
+    Describe(item, kLookFields, news.attributes);
+    if (!Find(item)->isLoaded)
+        return view_.SetButton(item, HasButton(news.attributes));
+    Watch(item);
+    ShowChildren(item,
+                 news.children); // first, so that the item stays open when all its children are replaced
+    for (const ShellItem& gone : news.gone)
+        if (const HTREEITEM child = ChildShowing(item, gone))
             view_.Delete(child);
 }
 
@@ -303,7 +390,9 @@ HTREEITEM ShellTreeModel::AddChild(HTREEITEM parent, std::u16string_view name, b
     const auto next = std::ranges::partition_point(siblings, [&](HTREEITEM sibling) {
         return !Find(sibling) || Find(sibling)->item.StandsBefore(shown);
     });
-    const HTREEITEM item = Insert(parent, next == siblings.begin() ? TVI_FIRST : *std::prev(next), shown);
+    const bool isWatched = WatchForButtons({shown})[0];
+    const HTREEITEM item = Insert(parent, next == siblings.begin() ? TVI_FIRST : *std::prev(next), shown,
+                                  AttributesOf({shown})[0], isWatched);
     if (item)
         records_.at(item).isSought = isSought;
     UpdateButton(parent);
@@ -324,12 +413,12 @@ int ShellTreeModel::DepthBelow(HTREEITEM start, HTREEITEM item) const {
 // from the start or that child of it which is closest to the path: the documents before the home folder, and
 // that before the file system.
 HTREEITEM ShellTreeModel::FindItem(HTREEITEM start, std::u16string_view text) {
-    if (AnswersAt(ToHostPath(text), true) == DiskAnswers::kNotNow)
+    const auto place = ShellItem::FromPath(text, Kind::kFolder);
+    const auto isThere = std::make_shared<bool>(false);
+    const auto look = [isThere, place] { *isThere = place->FindAttributes(SFGAO_FILESYSTEM); };
+    if (!place || !Find(start) || !LookAt(*place, look) || !*isThere || !Find(start))
         return nullptr;
-    const auto wanted = ShellItem::Parse(text);
-    if (!wanted || !Find(start))
-        return nullptr;
-    const std::u16string path = wanted->Path();
+    const std::u16string path = place->Path();
     std::vector<HTREEITEM> shown = ItemsShowing(path);
     std::erase_if(shown, [&](HTREEITEM item) { return DepthBelow(start, item) < 0; });
     if (!shown.empty())

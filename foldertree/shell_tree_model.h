@@ -6,6 +6,7 @@
 #pragma once
 
 #include "foldertree/tree_view_window.h"
+#include "platform/errand.h"
 #include "platform/shell/shell_item.h"
 
 #include <unordered_map>
@@ -28,6 +29,14 @@ public:
         bool isWatched = false; // the shell reports what happens in it
     };
 
+    // What was found out about an item and what lies in it.
+    struct News {
+        ShellItem item;
+        bool isListed = false;
+        DWORD attributes = 0;
+        std::vector<ShellItem> children, gone; // of an item whose children were read before
+    };
+
     explicit ShellTreeModel(TreeViewWindow view) : view_(view) {}
     ~ShellTreeModel() { Clear(); }
     ShellTreeModel(const ShellTreeModel&) = delete;
@@ -44,6 +53,9 @@ public:
     void LoadChildren(HTREEITEM item);
     // Brings an item and its own children up to date; deletes it when it is gone.
     void Refresh(HTREEITEM item);
+    // The same in two steps, for whoever doesn't wait.
+    Errand<News> LookForNews(HTREEITEM item) const;
+    void Show(HTREEITEM item, const News& news);
     // The child of this name, made if it is new; null when the tree does not show it. A parent that is not
     // loaded yet only gets its button.
     HTREEITEM AddChild(HTREEITEM parent, std::u16string_view name, bool isSought = false);
@@ -68,17 +80,22 @@ public:
     void Watch(HTREEITEM item);
 
 private:
-    bool DeservesWatch(const Record& record) const;
     Record& Remember(HTREEITEM item, ShellItem shown);
     void Erase(HTREEITEM item);
     void Watch(Record& record);
-    void Describe(HTREEITEM item, UINT mask);
-    HTREEITEM Insert(HTREEITEM parent, HTREEITEM after, ShellItem shown);
+    std::vector<BOOL> WatchForButtons(const std::vector<ShellItem>& shown);
+    std::vector<DWORD> AttributesOf(const std::vector<ShellItem>& shown) const;
+    DWORD LookMask() const;
+    bool HasButton(DWORD attributes) const { return attributes & LookMask() & ~SFGAO_LINK; }
+    void Describe(HTREEITEM item, UINT mask, DWORD attributes);
+    HTREEITEM Insert(HTREEITEM parent, HTREEITEM after, const ShellItem& shown, DWORD attributes,
+                     bool isWatched);
     void FillChildren(HTREEITEM item);
+    void ShowChildren(HTREEITEM item, const std::vector<ShellItem>& children);
+    bool LookAt(const ShellItem& shown, std::function<void()> look) const;
     HTREEITEM ChildShowing(HTREEITEM parent, const ShellItem& shown) const;
     DWORD Listed(bool withHidden = false) const;
     bool IsFilteredOut(const ShellItem& shown) const;
-    bool MayHaveChildren(const ShellItem& shown) const;
     int DepthBelow(HTREEITEM start, HTREEITEM item) const;
 
     const TreeViewWindow view_;

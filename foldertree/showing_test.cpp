@@ -65,6 +65,10 @@ TEST_F(Showing, ADiskThatDoesNotAnswerShowsButKeepsNobodyWaiting) {
     const HTREEITEM item = Send(tree, kTreeGetNextItem, Item("p"), TVGN_CHILD);
     EXPECT_EQ(Fields(item).cChildren, 1);
     EXPECT_FALSE(Send(tree, kTreeSelectPath, top, (home / "p/far away/photos").c_str()));
+    Make({".local/share/Trash/files/rubbish"});
+    const HTREEITEM trash = Send(tree, kTreeGetNextItem, Item("/"), TVGN_NEXT);
+    Send(tree, kTreeExpand, trash, TVE_EXPAND);
+    EXPECT_EQ(Listing(trash), "rubbish");
     mount.GiveUp();
     Send(tree, kTreeExpand, item, TVE_EXPAND);
     EXPECT_EQ(Fields(item).cChildren, 0);

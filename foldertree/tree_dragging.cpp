@@ -1,7 +1,6 @@
 #include "foldertree/tree_dragging.h"
 
 #include "foldertree/folder_data.h"
-#include "platform/kernel/mounts.h"
 #include "platform/kernel/paths.h"
 #include "platform/system/text.h"
 #include "platform/windows/focus.h"
@@ -151,8 +150,8 @@ DWORD TreeDragging::Drop(IDataObject* data, DWORD keys, POINT point, DWORD allow
 void TreeDragging::HoverTick() {
     const HTREEITEM item = view_.ItemAt(point_);
     hoverTicks_ = std::exchange(hovered_, item) == item ? hoverTicks_ + 1 : 0;
-    if (hoverTicks_ >= kTicksUntilOpening && model_.Find(item) &&
-        AnswersAt(ToHostPath(model_.PathOf(item))) != DiskAnswers::kNotNow)
+    const auto* record = hoverTicks_ >= kTicksUntilOpening ? model_.Find(item) : nullptr;
+    if (record && RunErrand(record->path, {kGlance}, &ShellItem::CanBeOpened, record->item).value_or(false))
         view_.Expand(item);
 
     const int strip = static_cast<int>(view_.Send(TVM_GETITEMHEIGHT));

@@ -19,7 +19,9 @@ using Clock = std::chrono::steady_clock;
 using Path = std::filesystem::path;
 
 constexpr std::chrono::milliseconds kBetweenLooks(40);
-constexpr int kImpatience = 10; // how much less there is for a disk that is silent already
+// How much less there is for a disk that is silent already, and the least that a busy computer needs.
+constexpr int kImpatience = 10;
+constexpr std::chrono::milliseconds kLeastPatience(50);
 
 // Where errands were left behind that still haven't come back.
 struct SilentPlaces {
@@ -51,17 +53,38 @@ std::string PlaceOf(const std::u16string& where) {
     return IsInside(home ? home : "/", place) ? path.parent_path() : place;
 }
 
+class Where {
+public:
+    explicit Where(std::u16string path) : path_(std::move(path)) {}
+    std::u16string Get() const {
+        const Guard guard(lock_);
+        return path_;
+    }
+    void Set(const std::u16string& path) {
+        const Guard guard(lock_);
+        path_ = path;
+    }
+
+private:
+    mutable Mutex lock_;
+    std::u16string path_ GUARDED_BY(lock_);
+};
+
+// On the thread of an errand.
 thread_local const std::atomic<bool>* isGivenUpHere = nullptr;
+thread_local Where* here = nullptr;
 
 } // namespace
 
 struct ErrandThread::State {
-    const std::u16string where;
+    Where where;
     std::atomic<bool> isGivenUp = false;
     Mutex lock;
     std::condition_variable ended;
     bool hasEnded GUARDED_BY(lock) = false;
-    std::optional<clockid_t> clock GUARDED_BY(lock); // the time that its thread has computed
+    std::optional<clockid_t> clock GUARDED_BY(lock);      // the time that its thread has computed
+    std::chrono::nanoseconds computed GUARDED_BY(lock){}; // when it was last heard of
+    Clock::time_point lastHeard GUARDED_BY(lock) = Clock::now();
     std::optional<std::string> silentPlace GUARDED_BY(lock);
 
     explicit State(std::u16string where) : where(std::move(where)) {}
@@ -72,6 +95,7 @@ struct ErrandThread::State {
         if (pthread_getcpuclockid(pthread_self(), &own) == 0)
             clock = own;
         isGivenUpHere = &isGivenUp;
+        here = &where;
     }
     void End() {
         const Guard guard(lock);
@@ -89,9 +113,22 @@ struct ErrandThread::State {
             clock_gettime(*clock, &time);
         return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
     }
+    Clock::duration Silence() REQUIRES(lock) {
+        if (const auto now = Computed(); now != computed) {
+            computed = now;
+            lastHeard = Clock::now();
+        }
+        return Clock::now() - lastHeard;
+    }
+    // While the disk is silent for others already, there is little patience.
+    std::chrono::milliseconds Left(std::chrono::milliseconds time) const {
+        const Guard silence(Silent().lock);
+        const bool isSilent = !Silent().places.empty() && Silent().places.contains(PlaceOf(where.Get()));
+        return isSilent ? std::min(time, std::max(time / kImpatience, kLeastPatience)) : time;
+    }
     void LeaveBehind() REQUIRES(lock) {
         isGivenUp = true;
-        silentPlace = PlaceOf(where);
+        silentPlace = PlaceOf(where.Get());
         const Guard silence(Silent().lock);
         Silent().places.insert(*silentPlace);
     }
@@ -99,6 +136,11 @@ struct ErrandThread::State {
 
 bool IsGivenUp() {
     return isGivenUpHere && *isGivenUpHere;
+}
+
+void TellPlace(const std::u16string& where) {
+    if (here)
+        here->Set(where);
 }
 
 ErrandThread::ErrandThread(std::u16string where, std::function<void()> work)
@@ -123,15 +165,10 @@ bool ErrandThread::HasEnded() const {
 
 bool ErrandThread::Wait(const Patience& patience) {
     State& state = *state_;
-    std::chrono::milliseconds time = patience.time;
-    {
-        const Guard silence(Silent().lock);
-        if (!Silent().places.empty() && Silent().places.contains(PlaceOf(state.where)))
-            time /= kImpatience;
-    }
+    const std::chrono::milliseconds time = state.Left(patience.time);
     Guard guard(state.lock);
-    std::chrono::nanoseconds computed = state.Computed();
-    Clock::time_point lastHeard = Clock::now();
+    state.computed = state.Computed();
+    state.lastHeard = Clock::now();
     while (!state.ended.wait_for(guard, std::min(time, kBetweenLooks),
                                  [&]() REQUIRES(state.lock) { return state.hasEnded; })) {
         if (patience.goOn) {
@@ -142,15 +179,17 @@ bool ErrandThread::Wait(const Patience& patience) {
                 state.isGivenUp = true;
                 return false;
             }
-            if (const auto now = state.Computed(); now != computed) {
-                computed = now;
-                lastHeard = Clock::now();
-            }
         }
-        if (!state.hasEnded && Clock::now() - lastHeard >= time) {
+        if (!state.hasEnded && (patience.goOn ? state.Silence() : Clock::now() - state.lastHeard) >= time) {
             state.LeaveBehind();
             return false;
         }
     }
     return true;
+}
+
+bool ErrandThread::IsSilentFor(std::chrono::milliseconds time) {
+    time = state_->Left(time);
+    const Guard guard(state_->lock);
+    return !state_->hasEnded && state_->Silence() >= time;
 }

@@ -13,6 +13,7 @@
 
 #include "platform/export.h"
 
+#include <atomic>
 #include <chrono>
 #include <exception>
 #include <functional>
@@ -22,10 +23,13 @@
 #include <string>
 #include <type_traits>
 #include <variant>
+#include <vector>
 
 // How long a disk may be silent. A wireless network often is for some seconds, and a disk that sleeps needs
 // ten to wake up; but nobody waits that long for a window that stands still.
 constexpr std::chrono::seconds kLongPatience(20), kShortPatience(3);
+// For what can be guessed when no answer comes.
+constexpr std::chrono::milliseconds kGlance(500);
 
 struct Patience {
     // Without `goOn` this is for the whole errand. With it, an errand that gets on may take any time, and
@@ -37,6 +41,8 @@ struct Patience {
 
 // For the work: whether the one who sent it has given it up, and told the user so.
 EXPORTED bool IsGivenUp();
+// For work that goes to several disks: which one it turns to.
+EXPORTED void TellPlace(const std::u16string& where);
 
 // The thread of an errand. What is still under way when this is destroyed is given up.
 class EXPORTED ErrandThread {
@@ -50,6 +56,8 @@ public:
     bool HasEnded() const;
     // False when it was given up.
     bool Wait(const Patience& patience);
+    // For those who wait in another way, and ask again and again: whether it has stood still for so long.
+    bool IsSilentFor(std::chrono::milliseconds time);
 
 private:
     struct State;
@@ -74,11 +82,14 @@ public:
         static_assert(std::is_empty_v<Work> || std::is_function_v<std::remove_pointer_t<Work>> ||
                           std::is_member_pointer_v<Work>,
                       "A lambda may capture nothing: hand over what it needs, to be copied");
-        static_assert(!(std::is_pointer_v<Needs> || ...) && !(std::ranges::view<Needs> || ...),
-                      "An errand may outlive what these point to");
+        constexpr bool mayDangle =
+            ((std::is_pointer_v<Needs> && !std::is_function_v<std::remove_pointer_t<Needs>>) || ...) ||
+            (std::ranges::view<Needs> || ...);
+        static_assert(!mayDangle, "An errand may outlive what these point to");
     }
 
     bool HasEnded() const { return thread_.HasEnded(); }
+    bool IsSilentFor(std::chrono::milliseconds time) { return thread_.IsSilentFor(time); }
     // Once: the answer, or nothing when it was given up. Throws what the work threw.
     std::optional<Answer> Wait(const Patience& patience = {}) {
         if (!thread_.Wait(patience))
@@ -103,4 +114,42 @@ auto RunErrand(std::u16string where, const Patience& patience, Work work, Needs.
     using Result = std::invoke_result_t<Work, Needs&...>;
     using Answer = std::conditional_t<std::is_void_v<Result>, std::monostate, std::decay_t<Result>>;
     return Errand<Answer>(std::move(where), work, std::move(needs)...).Wait(patience);
+}
+
+// Asks the same about many things, each of which may lie on another disk: `pathOf` tells where. Those that
+// are silent have no answer, and hold up no other. The patience is for all together; with `goOn` it is for
+// each.
+template <class Thing, class PathOf, class Question>
+auto AskAboutEach(std::vector<Thing> things, const Patience& patience, PathOf pathOf, Question question) {
+    using Clock = std::chrono::steady_clock;
+    using Answer = std::invoke_result_t<Question, const Thing&>;
+    struct Entry {
+        std::optional<Answer> answer;
+        std::atomic<bool> isThere = false; // and stays as it is
+    };
+    struct Shared {
+        const std::vector<Thing> things;
+        std::vector<Entry> entries = std::vector<Entry>(things.size());
+        std::atomic<size_t> next = 0;
+
+        explicit Shared(std::vector<Thing> all) : things(std::move(all)) {}
+    };
+    const auto all = std::make_shared<Shared>(std::move(things));
+    const auto ask = [](const std::shared_ptr<Shared>& all, PathOf pathOf, Question question) {
+        for (size_t i; !IsGivenUp() && (i = all->next++) < all->things.size();) {
+            TellPlace(std::invoke(pathOf, all->things[i]));
+            all->entries[i].answer.emplace(std::invoke(question, all->things[i]));
+            all->entries[i].isThere = true;
+        }
+    };
+    const Clock::time_point end = Clock::now() + patience.time;
+    bool goesOn = true;
+    const Patience each{patience.goOn ? patience.time : patience.time / 4,
+                        [&] { return goesOn = patience.goOn ? patience.goOn() : Clock::now() < end; }};
+    for (size_t next; goesOn && (next = all->next) < all->things.size();)
+        Errand<std::monostate>(std::invoke(pathOf, all->things[next]), ask, all, pathOf, question).Wait(each);
+    std::vector<std::optional<Answer>> answers;
+    for (const Entry& entry : all->entries)
+        answers.push_back(entry.isThere ? entry.answer : std::nullopt);
+    return answers;
 }

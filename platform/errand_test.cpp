@@ -96,4 +96,15 @@ TEST_F(ErrandTest, WhatIsGivenUpPutsNoFileInPlace) {
     LetAnswer();
     EXPECT_EQ(folder_.Read("old"), "old");
     EXPECT_FALSE(std::filesystem::exists(folder_.Path() / "none"));
+
+TEST_F(ErrandTest, OneSilentDiskHoldsUpNoQuestionAboutOthers) {
+    folder_.Write("there", "");
+    const std::vector<std::string> paths = {folder_.File("there"), silent_, folder_.File("missing"), silent_,
+                                            folder_.File("there")};
+    const std::vector<std::optional<bool>> expected = {true, std::nullopt, false, std::nullopt, true};
+    const auto opens = [](const std::string& path) { return Opens(path); };
+    for (const Patience& patience : {Patience{2s}, Patience{100ms, [] { return true; }}})
+        EXPECT_EQ(AskAboutEach(paths, patience, FromHostPath, opens), expected);
+    EXPECT_EQ(AskAboutEach(paths, {10s, [] { return false; }}, FromHostPath, opens)[4], std::nullopt)
+        << "cancelled";
 }

@@ -11,14 +11,45 @@
 #include <new>
 #include <optional>
 #include <utility>
+#include <vector>
 
 namespace {
+
+// The first bytes of a file that is being written, for writers that read back what stands at its beginning.
+// Disks that the file manager opens take nothing more from whoever has read.
+class Head {
+public:
+    void Follow(int64_t at, const void* bytes, size_t count) {
+        const auto start = static_cast<size_t>(at);
+        const size_t kept = start > bytes_.size() ? 0 : std::min(count, kMostBytes - start);
+        isWhole_ &= kept == count;
+        if (kept == 0)
+            return;
+        bytes_.resize(std::max(bytes_.size(), start + kept));
+        std::memcpy(bytes_.data() + start, bytes, kept);
+    }
+    // How much was moved; nothing when the file has more there.
+    std::optional<size_t> Read(int64_t at, void* to, size_t count) const {
+        const auto start = static_cast<size_t>(at);
+        if (start > bytes_.size() || (count > bytes_.size() - start && !isWhole_))
+            return std::nullopt;
+        const size_t part = std::min(count, bytes_.size() - start);
+        std::memcpy(to, bytes_.data() + start, part);
+        return part;
+    }
+
+private:
+    static constexpr size_t kMostBytes = 1 << 20;
+    std::vector<uint8_t> bytes_;
+    bool isWhole_ = true;
+};
 
 struct StdStream : ZelIOStream {
     ZelFile file;
     char16_t path[260];
     bool lostBytes;
     std::optional<WriteBehind> writeBehind;
+    Head head; // with it
 };
 
 StdStream* AsFile(ZelIOStream* stream) {
@@ -32,6 +63,12 @@ uint32_t Transferred(StdStream* stream, int started, uint32_t count) {
 uint32_t ReadFileStream(ZelIOStream* self, void* buffer, uint32_t count) {
     if (IsInterrupted())
         return 0;
+    const ZelFile file = AsFile(self)->file;
+    if (AsFile(self)->writeBehind)
+        if (const auto known = AsFile(self)->head.Read(zelFileSeek(file, 0, 1), buffer, count)) {
+            zelFileSeek(file, static_cast<int64_t>(*known), 1);
+            return static_cast<uint32_t>(*known);
+        }
     return Transferred(AsFile(self), zelFileRead(AsFile(self)->file, buffer, count), count);
 }
 
@@ -88,6 +125,8 @@ ZelIOStream* zelIOCreateStdStreamRef(ZelFSRef* file, int32_t mode) {
     stream->read = ReadFileStream;
     stream->write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
         StdStream* const stream = AsFile(self);
+        if (stream->writeBehind)
+            stream->head.Follow(zelFileSeek(stream->file, 0, 1), buffer, count);
         const uint32_t written = Transferred(stream, zelFileWrite(stream->file, buffer, count), count);
         stream->lostBytes |=
             written != count || (stream->writeBehind && !stream->writeBehind->Follow(written));

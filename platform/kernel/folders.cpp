@@ -1,14 +1,15 @@
 // A search reads the names of its folder once, sorted, and looks at each file when it is asked for.
 #include "platform/kernel/folders.h"
 
+#include "platform/errand.h"
 #include "platform/kernel/file_private.h"
-#include "platform/kernel/mounts.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <dirent.h>
+#include <optional>
 #include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <vector>
@@ -25,7 +26,6 @@ struct SearchObject : KernelObject {
     std::string folder; // with its separator
     std::vector<Entry> entries;
     size_t next GUARDED_BY(lock) = 0;
-    bool isNear = true; // though its links and folders may lead to a disk that does not answer
 };
 
 // `loose` is where the ending begins that matches without regard to case.
@@ -116,19 +116,31 @@ void SetName(const std::string& name, WIN32_FIND_DATAA* found) {
     name.copy(found->cFileName, MAX_PATH - 1);
 }
 
+// A link that leads nowhere is the link itself; what has gone meanwhile is nothing.
+std::optional<struct stat> StatusOf(const std::string& path) {
+    struct stat status;
+    const bool isThere = stat(path.c_str(), &status) == 0 || lstat(path.c_str(), &status) == 0;
+    return isThere ? std::optional(status) : std::nullopt;
+}
+
+// Links and folders may lead to another disk than that of their folder. While it is silent, they are listed
+// as folders.
+std::optional<struct stat> StatusElsewhere(const std::string& path) {
+    struct stat folder = {};
+    folder.st_mode = S_IFDIR;
+    return RunErrand(FromHostPath(path), {}, StatusOf, path).value_or(folder);
+}
+
 template <class FindData>
 bool Next(SearchObject& search, FindData* found) {
     const Guard guard(search.lock);
     while (search.next < search.entries.size()) {
         const auto& [name, isFile] = search.entries[search.next++];
         const std::string path = search.folder + name;
-        struct stat status = {};
-        // A link that leads nowhere is listed as the link; a file that has gone meanwhile is not.
-        if (!isFile && search.isNear && AnswersAt(path) == DiskAnswers::kNotNow)
-            status.st_mode = S_IFDIR;
-        else if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0)
+        const auto status = isFile ? StatusOf(path) : StatusElsewhere(path);
+        if (!status)
             continue;
-        Describe(name, status, found);
+        Describe(name, *status, found);
         SetName(name, found);
         return true;
     }
@@ -143,7 +155,6 @@ HANDLE FindFirst(std::u16string_view path, FindData* found) {
     auto search = std::make_shared<SearchObject>();
     search->folder = start ? ToHostPath(path.substr(0, start)).native() : "./";
     search->entries = ListEntries(search->folder, Pattern(path.substr(start)));
-    search->isNear = AnswersAt(search->folder) == DiskAnswers::kAtOnce;
     if (search->entries.empty() || !Next(*search, found))
         return INVALID_HANDLE_VALUE;
     return KeepObject(std::move(search));
@@ -206,10 +217,7 @@ DWORD GetLogicalDriveStringsW(DWORD size, WCHAR* buffer) {
     return 2;
 }
 
-UINT GetDriveTypeW(const WCHAR* path) {
-    const std::filesystem::path folder = ToHostPath(path && *path ? path : u"/");
-    if (AnswersAt(folder) == DiskAnswers::kNotNow)
-        return DRIVE_REMOTE;
+static UINT DriveTypeOf(const std::filesystem::path& folder) {
     struct statfs system;
     struct stat status;
     if (statfs(folder.c_str(), &system) != 0 || stat(folder.c_str(), &status) != 0)
@@ -227,4 +235,9 @@ UINT GetDriveTypeW(const WCHAR* path) {
     default:
         return IsRemovable(status.st_dev) ? DRIVE_REMOVABLE : DRIVE_FIXED;
     }
+}
+
+UINT GetDriveTypeW(const WCHAR* path) {
+    const std::u16string folder = path && *path ? path : u"/";
+    return RunErrand(folder, {kGlance}, DriveTypeOf, ToHostPath(folder)).value_or(DRIVE_REMOTE);
 }

@@ -13,6 +13,7 @@
 #include <memory>
 #include <mntent.h>
 #include <poll.h>
+#include <sys/vfs.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -225,6 +226,16 @@ bool HoldsMount(const Path& path) {
     std::error_code error;
     const Path whole = std::filesystem::canonical(path.parent_path(), error) / path.filename();
     return std::ranges::any_of(Mounts(), [&](const Mount& mount) { return IsInside(mount.folder, whole); });
+}
+
+bool WouldMount(const Path& folder) {
+    constexpr decltype(statfs::f_type) kAutomount = 0x0187;
+    const int place = open(folder.c_str(), O_PATH | O_CLOEXEC); // doesn't mount it
+    struct statfs system = {};
+    const bool wouldMount = fstatfs(place, &system) == 0 && system.f_type == kAutomount;
+    if (place >= 0)
+        close(place);
+    return wouldMount;
 }
 
 DiskAnswers AnswersAt(const Path& path, bool isWanted) {

@@ -18,6 +18,9 @@ std::vector<Mount> Mounts();
 // Whether one is mounted on the folder itself or below it. A link holds nothing.
 bool HoldsMount(const std::filesystem::path& path);
 
+// Whether whoever looks into that folder has a disk mounted there that isn't yet.
+bool WouldMount(const std::filesystem::path& folder);
+
 enum class DiskAnswers { kAtOnce, kFromAfar, kNotNow };
 
 // Of the disks that the way to the path leads over, through links too. One that is far away is asked for a

@@ -1,7 +1,7 @@
 #include "platform/kernel/paths.h"
 
+#include "platform/errand.h"
 #include "platform/kernel/files.h"
-#include "platform/kernel/mounts.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -139,12 +139,15 @@ BOOL PathIsFileSpecW(const WCHAR* path) {
     return !name.empty() && name != u"." && name != u".." && name.find(u'/') == name.npos;
 }
 
-int PathGetDriveNumberW(const WCHAR* path) {
+static int DriveNumberOf(const std::filesystem::path& path) {
     struct stat status;
-    if (!path || *path != u'/' || AnswersAt(ToHostPath(path)) == DiskAnswers::kNotNow ||
-        stat(ToHostPath(path).c_str(), &status) != 0)
+    return stat(path.c_str(), &status) == 0 ? static_cast<int>(status.st_dev & 0x7FFFFFFF) : -1;
+}
+
+int PathGetDriveNumberW(const WCHAR* path) {
+    if (!path || *path != u'/')
         return -1;
-    return static_cast<int>(status.st_dev & 0x7FFFFFFF);
+    return RunErrand(path, {kGlance}, DriveNumberOf, ToHostPath(path)).value_or(-1);
 }
 
 int PathCommonPrefixW(const WCHAR* a, const WCHAR* b, WCHAR* prefix) {

@@ -1,9 +1,11 @@
 #include "platform/kernel/unfinished_files.h"
 
+#include "platform/background_threads.h"
+#include "platform/errand.h"
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
-#include "platform/kernel/mounts.h"
 #include "platform/locks.h"
+#include "platform/system/text.h"
 
 #include <cstdlib>
 #include <ctime>
@@ -38,10 +40,10 @@ std::string ReadWhole(int file) {
     return text;
 }
 
-// False when it may still be there: on a card that was taken out, or a disk that does not answer.
+// False when it may still be there, on a card that was taken out.
 bool RemoveLeftover(const Path& path) {
     struct stat status;
-    if (AnswersAt(path) == DiskAnswers::kNotNow || lstat(path.parent_path().c_str(), &status) != 0)
+    if (lstat(path.parent_path().c_str(), &status) != 0)
         return false;
     if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
         unlink(path.c_str());
@@ -57,8 +59,10 @@ void RemoveLeftoversOf(const Path& list) {
         return;
     bool isDone = true;
     const std::string paths = ReadWhole(file.descriptor);
-    for (size_t at = 0, end; (end = paths.find('\0', at)) != paths.npos; at = end + 1)
-        isDone &= RemoveLeftover(paths.substr(at, end - at));
+    for (size_t at = 0, end; (end = paths.find('\0', at)) != paths.npos; at = end + 1) {
+        const Path path = paths.substr(at, end - at);
+        isDone &= RunErrand(FromHostPath(path), {}, RemoveLeftover, path).value_or(false);
+    }
     if (isDone || time(nullptr) - status.st_mtime > kLongestWait)
         unlink(list.c_str());
 }
@@ -82,7 +86,7 @@ void NoteUnfinishedFile(const Path& path) {
     const Guard guard(lock);
     std::error_code error;
     if (list < 0) {
-        RemoveUnfinishedFiles();
+        StartBackgroundThread(RemoveUnfinishedFiles);
         std::filesystem::create_directories(CacheFolder(), error);
         list = OpenNewList(CacheFolder());
     }

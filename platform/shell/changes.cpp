@@ -3,6 +3,8 @@
 #include "platform/shell/changes.h"
 
 #include "platform/drawing/desktop.h"
+#include "platform/errand.h"
+#include "platform/kernel/file_private.h"
 #include "platform/kernel/mounts.h"
 #include "platform/shell/shell_item.h"
 #include "platform/system/text.h"
@@ -39,15 +41,17 @@ struct HostEvent {
     std::string name;
 };
 
-std::optional<ShellItem> ItemOf(const Path& path) {
-    return ShellItem::FromPath(FromHostPath(path));
+// Without a look at it: its disk may have fallen silent.
+std::optional<ShellItem> ItemOf(const Path& path, bool isFolder = true) {
+    return ShellItem::FromPath(FromHostPath(path),
+                               isFolder ? ShellItem::Kind::kFolder : ShellItem::Kind::kFile);
 }
 
 // A descriptor whose waking leads to one call of `ready` from the message queue.
 class Wakening {
 public:
     Wakening(int descriptor, QSocketNotifier::Type type, std::function<void()> ready)
-        : descriptor_(descriptor), notifier_(type) {
+        : file_(std::make_shared<FileObject>(descriptor)), notifier_(type) {
         if (descriptor < 0)
             return;
         notifier_.setSocket(descriptor);
@@ -57,16 +61,13 @@ public:
         });
         Resume();
     }
-    ~Wakening() {
-        notifier_.setEnabled(false);
-        if (descriptor_ >= 0)
-            close(descriptor_);
-    }
-    int Descriptor() const { return descriptor_; }
+    ~Wakening() { notifier_.setEnabled(false); }
+    int Descriptor() const { return file_->descriptor; }
+    const std::shared_ptr<FileObject>& File() const { return file_; }
     void Resume() { notifier_.setEnabled(true); }
 
 private:
-    const int descriptor_;
+    const std::shared_ptr<FileObject> file_; // errands use it too
     QSocketNotifier notifier_;
 };
 
@@ -74,7 +75,8 @@ class Registration {
 public:
     Registration(DWORD number, HWND window, LONG events, UINT message);
     bool Works() const { return changes_.Descriptor() >= 0; }
-    bool Watch(const Path& folder);
+    // Those that can't be watched have 0.
+    std::vector<BOOL> Watch(const std::vector<Path>& folders);
     bool Unwatch(const Path& folder);
     std::vector<Change> ReadChanges();
     std::vector<Change> FollowMounts();
@@ -88,9 +90,11 @@ private:
 
     std::vector<HostEvent> ReadEvents();
     std::set<Path> FoldersOf(int watch) const;
-    bool Attach(const Path& path, Folder& folder);
+    std::vector<Path> Attach(const std::vector<Path>& paths);
     void SetWatch(const Path& path, Folder& folder, int watch);
     void AttachAgain(const Path& top, std::vector<Change>& changes);
+    void FindLinksToFolders(const std::vector<HostEvent>& events);
+    bool IsFolder(const HostEvent& event, const Path& path) const;
     void Translate(const HostEvent& event, std::vector<Change>& changes);
     void TranslateRename(const HostEvent& from, const HostEvent& to, std::vector<Change>& changes);
 
@@ -100,6 +104,7 @@ private:
     Wakening changes_, mounts_;
     std::map<Path, Folder> folders_;
     std::map<int, std::set<Path>> pathsOfWatch_; // links give a folder several
+    std::set<Path> linksToFolders_;              // among what has just come
 };
 
 auto& Registrations() {
@@ -153,25 +158,50 @@ void Registration::SetWatch(const Path& path, Folder& folder, int watch) {
     }
 }
 
-// Watches what the path leads to now, unless that would wait for a disk; answers whether it is something else
-// than before.
-bool Registration::Attach(const Path& path, Folder& folder) {
-    const int before = folder.watch;
-    SetWatch(path, folder,
-             AnswersAt(path) == DiskAnswers::kNotNow
-                 ? kNoWatch
-                 : inotify_add_watch(changes_.Descriptor(), path.c_str(), kWatched));
-    return folder.watch != before;
+// Watches what the paths lead to now, as far as their disks answer. Answers those where that is something
+// else than before.
+std::vector<Path> Registration::Attach(const std::vector<Path>& paths) {
+    struct Place {
+        std::shared_ptr<FileObject> changes;
+        Path path;
+    };
+    std::vector<Place> places;
+    for (const Path& path : paths)
+        places.push_back({changes_.File(), path});
+    const auto watches = AskAboutEach(
+        std::move(places), {kGlance}, [](const Place& place) { return FromHostPath(place.path / "."); },
+        [](const Place& place) {
+            return WouldMount(place.path)
+                       ? kNoWatch
+                       : inotify_add_watch(place.changes->descriptor, place.path.c_str(), kWatched);
+        });
+    std::vector<Path> changed;
+    for (size_t i = 0; i < paths.size(); i++) {
+        Folder& folder = folders_[paths[i]];
+        const int before = folder.watch;
+        SetWatch(paths[i], folder, watches[i].value_or(kNoWatch));
+        if (folder.watch != before)
+            changed.push_back(paths[i]);
+    }
+    return changed;
 }
 
-bool Registration::Watch(const Path& path) {
-    Folder& folder = folders_[path];
-    if (folder.users == 0 && !Attach(path, folder)) {
-        folders_.erase(path);
-        return false;
+std::vector<BOOL> Registration::Watch(const std::vector<Path>& paths) {
+    std::vector<Path> fresh;
+    std::ranges::copy_if(paths, std::back_inserter(fresh),
+                         [&](const Path& path) { return folders_[path].users == 0; });
+    Attach(fresh);
+    std::vector<BOOL> are;
+    for (const Path& path : paths) {
+        const auto folder = folders_.find(path);
+        are.push_back(folder != folders_.end() &&
+                      (folder->second.users > 0 || folder->second.watch != kNoWatch));
+        if (are.back())
+            folder->second.users++;
+        else if (folder != folders_.end())
+            folders_.erase(folder);
     }
-    folder.users++;
-    return true;
+    return are;
 }
 
 bool Registration::Unwatch(const Path& path) {
@@ -190,9 +220,11 @@ void Registration::AttachAgain(const Path& top, std::vector<Change>& changes) {
     const auto isBelow = [&](const Path& path) {
         return std::mismatch(top.begin(), top.end(), path.begin(), path.end()).first == top.end();
     };
+    std::vector<Path> paths;
     for (auto at = folders_.lower_bound(top); at != folders_.end() && isBelow(at->first); ++at)
-        if (Attach(at->first, at->second))
-            changes.push_back({SHCNE_UPDATEDIR, ItemOf(at->first), {}});
+        paths.push_back(at->first);
+    for (const Path& path : Attach(paths))
+        changes.push_back({SHCNE_UPDATEDIR, ItemOf(path), {}});
 }
 
 std::vector<Change> Registration::FollowMounts() {
@@ -221,12 +253,35 @@ std::set<Path> Registration::FoldersOf(int watch) const {
     return found == pathsOfWatch_.end() ? std::set<Path>() : found->second;
 }
 
+void Registration::FindLinksToFolders(const std::vector<HostEvent>& events) {
+    std::vector<Path> paths;
+    for (const HostEvent& event : events)
+        if (event.mask & (IN_CREATE | IN_MOVED_TO) && !(event.mask & IN_ISDIR))
+            for (const Path& folder : FoldersOf(event.watch))
+                paths.push_back(folder / event.name);
+    const auto areFolders = AskAboutEach(
+        paths, {kGlance}, [](const Path& path) { return FromHostPath(path / "."); },
+        [](const Path& path) {
+            std::error_code error;
+            return is_directory(path, error);
+        });
+    linksToFolders_.clear();
+    for (size_t i = 0; i < paths.size(); i++)
+        if (areFolders[i].value_or(false))
+            linksToFolders_.insert(paths[i]);
+}
+
+bool Registration::IsFolder(const HostEvent& event, const Path& path) const {
+    return event.mask & (IN_ISDIR | IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT) ||
+           linksToFolders_.contains(path);
+}
+
 void Registration::Translate(const HostEvent& event, std::vector<Change>& changes) {
     for (const Path& folder : FoldersOf(event.watch)) {
         const Path path = folder / event.name;
-        const auto item = ItemOf(path);
+        const bool isFolder = IsFolder(event, path);
+        const auto item = ItemOf(path, isFolder);
         if (event.mask & (IN_CREATE | IN_MOVED_TO)) {
-            const bool isFolder = event.mask & IN_ISDIR || (item && item->Attributes(SFGAO_FOLDER));
             changes.push_back({isFolder ? SHCNE_MKDIR : SHCNE_CREATE, item, {}});
             AttachAgain(path, changes);
         } else if (event.mask & (IN_DELETE | IN_MOVED_FROM)) {
@@ -248,10 +303,9 @@ void Registration::TranslateRename(const HostEvent& from, const HostEvent& to, s
     }
     for (auto source = sources.begin(), target = targets.begin(); source != sources.end();
          ++source, ++target) {
-        const auto item = ItemOf(*target / to.name);
-        const bool isFolder = to.mask & IN_ISDIR || (item && item->Attributes(SFGAO_FOLDER));
-        changes.push_back(
-            {isFolder ? SHCNE_RENAMEFOLDER : SHCNE_RENAMEITEM, ItemOf(*source / from.name), item});
+        const bool isFolder = IsFolder(to, *target / to.name);
+        changes.push_back({isFolder ? SHCNE_RENAMEFOLDER : SHCNE_RENAMEITEM,
+                           ItemOf(*source / from.name, isFolder), ItemOf(*target / to.name, isFolder)});
         AttachAgain(*target / to.name, changes);
     }
 }
@@ -259,13 +313,16 @@ void Registration::TranslateRename(const HostEvent& from, const HostEvent& to, s
 std::vector<Change> Registration::ReadChanges() {
     const std::vector<HostEvent> events = ReadEvents();
     std::vector<Change> changes;
+    FindLinksToFolders(events);
     for (size_t i = 0; i < events.size(); i++) {
         const HostEvent& event = events[i];
         if (event.mask & IN_Q_OVERFLOW) {
-            for (auto& [path, folder] : folders_) {
-                Attach(path, folder);
+            std::vector<Path> all;
+            for (const auto& entry : folders_)
+                all.push_back(entry.first);
+            Attach(all);
+            for (const Path& path : all)
                 changes.push_back({SHCNE_UPDATEDIR, ItemOf(path), {}});
-            }
         } else if (event.mask & IN_MOVED_FROM && i + 1 < events.size() &&
                    events[i + 1].cookie == event.cookie) {
             TranslateRename(event, events[++i], changes);
@@ -297,7 +354,15 @@ BOOL SHChangeNotifyWatch(DWORD number, const WCHAR* folder, BOOL on) {
     const auto registration = FindRegistration(number);
     if (!registration || !folder)
         return FALSE;
-    return on ? registration->Watch(ToHostPath(folder)) : registration->Unwatch(ToHostPath(folder));
+    return on ? registration->Watch({ToHostPath(folder)})[0] : registration->Unwatch(ToHostPath(folder));
+}
+
+std::vector<BOOL> WatchFolders(DWORD number, const std::vector<std::u16string>& folders) {
+    const auto registration = FindRegistration(number);
+    std::vector<Path> paths;
+    for (const std::u16string& folder : folders)
+        paths.push_back(ToHostPath(folder));
+    return registration ? registration->Watch(paths) : std::vector<BOOL>(folders.size());
 }
 
 void SHChangeNotify(LONG event, UINT, const ITEMIDLIST* first, const ITEMIDLIST* second) {

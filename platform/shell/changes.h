@@ -4,6 +4,9 @@
 
 #include "platform/shell/item_lists.h"
 
+#include <string>
+#include <vector>
+
 // Of files. The second list is the new name.
 constexpr LONG SHCNE_RENAMEITEM = 0x00000001;
 constexpr LONG SHCNE_CREATE = 0x00000002;
@@ -31,6 +34,9 @@ EXPORTED_C BOOL SHChangeNotifyDeregister(DWORD registration);
 // Adds what lies directly in a folder to a registration, or takes it away; counted for each path. FALSE when
 // the folder can't be read or the host allows no more watches: that call needs no counterpart.
 EXPORTED_C BOOL SHChangeNotifyWatch(DWORD registration, const WCHAR* folder, BOOL on);
+
+// Adds many at once, which asks their disks only once. Answers the same for each.
+EXPORTED std::vector<BOOL> WatchFolders(DWORD registration, const std::vector<std::u16string>& folders);
 
 constexpr UINT SHCNF_IDLIST = 0;
 

@@ -1,4 +1,5 @@
 #include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_mount.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/messages.h"
@@ -103,6 +104,24 @@ TEST_F(CommonDialogs, ThePlacesOfAllProgramsStayTheUsersOwn) {
     UseNextDialogForTests([](ShownDialog&) {});
     EXPECT_FALSE(GetOpenFileNameW(&files));
     EXPECT_EQ(memory().value(name).toStringList(), places);
+}
+
+TEST_F(CommonDialogs, ASilentDiskHoldsUpNoDialog) {
+    std::filesystem::create_directory(folder.Path() / "far");
+    const TestMount disk(folder.Path() / "far", TestMount::kSilent);
+    if (!disk.Works()) {
+        GTEST_SKIP() << "Nothing can be mounted here";
+    }
+    const std::u16string far = folder / "far";
+    files.lpstrInitialDir = far.c_str();
+    const auto start = std::chrono::steady_clock::now();
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        EXPECT_NE(dialog.Text(), far);
+        dialog.ChoosePaths({folder / "a.jpg"});
+        EXPECT_TRUE(dialog.Press(IDOK));
+    });
+    EXPECT_TRUE(GetOpenFileNameW(&files));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST_F(CommonDialogs, AHookCanRefuseAFileWithAMessage) {

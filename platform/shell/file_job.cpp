@@ -262,6 +262,7 @@ void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
     if (moves_)
         RequireSafeToRemove(source, *status, copy.path);
     CopyModeAndTimes(*status, copy.path);
+    Report(source); // the disk may have been silent, and the user may have given it up
     if (!HasName(Rename(copy.path, target, replaces), source))
         return;
     Require(!moves_ || (PutOnDisk(target.parent_path()) && unlink(source.c_str()) == 0), source);

@@ -204,4 +204,18 @@ TEST_F(FileJobs, TheTrashKeepsBothOfOneNameWithTheirOrigin) {
     EXPECT_EQ(folder.Read("outside/keep.jpg"), "kept");
 }
 
+TEST_F(FileJobs, DeletingStopsWhenItIsCancelled) {
+    fs::create_directory(top / "from/many");
+    for (int i = 0; i < 100; i++)
+        folder.Write("from/many/" + std::to_string(i), "");
+    int left = 10;
+    const auto count = [&](const fs::path&, uint64_t) { return left-- > 0; };
+    EXPECT_EQ(DeleteForGood(top / "from/many", count), ECANCELED);
+    EXPECT_GT(std::distance(fs::directory_iterator(top / "from/many"), {}), 80);
+    left = 1000;
+    EXPECT_EQ(DeleteForGood(top / "from", count), 0);
+    EXPECT_FALSE(exists(top / "from"));
+    EXPECT_EQ(folder.Read("outside/keep.jpg"), "kept") << "links are deleted, not followed";
+}
+
 } // namespace

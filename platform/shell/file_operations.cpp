@@ -42,29 +42,23 @@ bool MayDelete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& source
                             MB_YESNO | (trashes ? MB_ICONQUESTION : MB_ICONWARNING | MB_DEFBUTTON2)) == IDYES;
 }
 
-void RunOrLeave(FileProgress& progress, const std::vector<Path>& places, std::function<void()> work) {
-    std::vector<std::u16string> paths;
-    for (const Path& place : places)
-        paths.push_back(FromHostPath(place));
-    if (!progress.Run(std::move(paths), std::move(work)))
+void RunOrLeave(FileProgress& progress, std::u16string where, std::function<void()> work) {
+    if (!progress.Run(std::move(where), std::move(work)))
         throw FileJob::Failure{{}, ECANCELED};
-}
-
-int DeleteForGood(const Path& path) {
-    std::error_code error;
-    return std::filesystem::remove_all(path, error) == 0 && !error ? ENOENT : error.value();
 }
 
 void Delete(const SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
     if (!MayDelete(operation, sources))
         throw FileJob::Failure{{}, ECANCELED};
-    const auto remove = operation.fFlags & FOF_ALLOWUNDO ? MoveToTrash : DeleteForGood;
+    const bool trashes = operation.fFlags & FOF_ALLOWUNDO;
     const auto progress = std::make_shared<FileProgress>(operation.hwnd, ShellText::kDeleting);
-    RunOrLeave(*progress, sources, [=] {
+    RunOrLeave(*progress, FromHostPath(sources[0]), [=] {
         for (const Path& source : sources) {
             const int error = !progress->GoOn(source, 0) ? ECANCELED
                               : HoldsMount(source) ? EBUSY // the disk's pictures would go with the folder
-                                                   : remove(source);
+                              : trashes
+                                  ? MoveToTrash(source)
+                                  : DeleteForGood(source, std::bind_front(&FileProgress::GoOn, progress));
             if (error)
                 throw FileJob::Failure{source, error};
         }
@@ -84,9 +78,7 @@ void CopyOrMove(SHFILEOPSTRUCTW& operation, const std::vector<Path>& sources) {
     const auto job = std::make_shared<FileJob>(moves, operation.fFlags & FOF_RENAMEONCOLLISION, ask,
                                                std::bind_front(&FileProgress::GoOn, progress));
     const Path folder = ToHostPath(operation.pTo);
-    std::vector<Path> places = sources;
-    places.push_back(folder);
-    RunOrLeave(*progress, places, [=] {
+    RunOrLeave(*progress, u"", [=] { // either disk may fall silent
         uint64_t bytes = 0;
         for (const Path& source : sources)
             bytes += job->BytesToCopy(source, folder);

@@ -2,7 +2,6 @@
 
 #include "platform/controls/native_look.h"
 #include "platform/drawing/painting.h"
-#include "platform/kernel/mounts.h"
 #include "platform/shell/dialog_run.h"
 #include "platform/system/text.h"
 
@@ -56,10 +55,8 @@ public:
 private:
     void Look() {
         State state = progress_.Now();
-        if (state.isCancelled && !disks_)
-            disks_.emplace(progress_.paths_, kShortPatience);
-        if (disks_ && !disks_->IsHeardOf())
-            progress_.Change([&](State& now) { state.mayBeLeft = now.mayBeLeft = true; });
+        if (progress_.IsToBeLeft(state))
+            progress_.Change([&](State& now) { state.isLeft = now.isLeft = true; });
         state.NeedsCaller() ? accept() : Show(state);
     }
 
@@ -79,7 +76,6 @@ private:
     QProgressBar bar_;
     QDialogButtonBox buttons_{QDialogButtonBox::Cancel};
     QTimer timer_;
-    std::optional<DiskWatch> disks_; // since the cancel
 };
 
 FileProgress::State FileProgress::Now() {
@@ -100,23 +96,36 @@ FileProgress::State FileProgress::WaitUntilNeeded() {
         if (PrepareDialogs()) {
             Dialog dialog(*this);
             DialogRun(dialog, owner_).RunUnasked();
+        } else if (IsToBeLeft(Now())) {
+            Change([](State& state) { state.isLeft = true; });
         }
         guard.lock();
     }
     return state_;
 }
 
-bool FileProgress::Run(std::vector<std::u16string> paths, std::function<void()> work) {
-    paths_ = std::move(paths);
-    const auto task = std::make_shared<std::packaged_task<void()>>(std::move(work));
-    std::future<void> outcome = task->get_future();
-    StartBackgroundThread([self = shared_from_this(), task] {
-        (*task)();
+void FileProgress::Start(std::u16string where, std::function<void()> work) {
+    errand_.emplace(std::move(where), [self = shared_from_this(), work = std::move(work)]() mutable {
+        work();
+        work = nullptr; // what it holds goes first
         self->Change([](State& state) { state.hasEnded = true; });
     });
+}
+
+// What only looks can be left at any time.
+bool FileProgress::IsToBeLeft(const State& state) {
+    return (onlyLooks_ && state.isCancelled) ||
+           ((onlyLooks_ || state.isCancelled) &&
+            errand_->IsSilentFor(state.isCancelled ? kShortPatience : kLongPatience));
+}
+
+bool FileProgress::Run(std::u16string where, std::function<void()> work) {
+    const auto task = std::make_shared<std::packaged_task<void()>>(std::move(work));
+    std::future<void> outcome = task->get_future();
+    Start(std::move(where), [task] { (*task)(); });
     for (State now = WaitUntilNeeded(); !now.hasEnded; now = WaitUntilNeeded()) {
         if (!now.question)
-            return false;
+            return errand_.reset(), false;
         const int answer =
             now.isCancelled
                 ? IDCANCEL
@@ -131,20 +140,13 @@ bool FileProgress::Run(std::vector<std::u16string> paths, std::function<void()> 
     return true;
 }
 
-bool FileProgress::Look(HWND owner, const std::filesystem::path& path, std::function<void()> look) {
+bool FileProgress::Look(HWND owner, const std::u16string& path, std::function<void()> look) {
     const auto progress = std::make_shared<FileProgress>(owner, ShellText::kOpening);
-    progress->Change([&](State& state) {
-        state.path = path;
-        state.mayBeLeft = true;
-    });
-    StartBackgroundThread([progress, path, look = std::move(look)] {
-        while (AnswersAt(path, true) == DiskAnswers::kNotNow && progress->GoOn(path, 0))
-            std::this_thread::sleep_for(kBetweenLooks);
-        if (progress->GoOn(path, 0))
-            look();
-        progress->Change([](State& state) { state.hasEnded = true; });
-    });
+    progress->onlyLooks_ = true;
+    progress->Change([&](State& state) { state.path = ToHostPath(path); });
+    progress->Start(path + u"/.", std::move(look));
     const State now = progress->WaitUntilNeeded();
+    progress->errand_.reset();
     return now.hasEnded && !now.isCancelled;
 }
 
@@ -161,7 +163,7 @@ bool FileProgress::GoOn(const std::filesystem::path& path, uint64_t bytes) {
 
 int FileProgress::Ask(ShellText question, const std::filesystem::path& path, UINT flags) {
     Guard guard(lock_);
-    if (state_.mayBeLeft) // nobody would hear it
+    if (state_.isLeft) // nobody would hear it
         return IDCANCEL;
     state_.path = path;
     state_.question = {question, flags};

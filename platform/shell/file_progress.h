@@ -3,7 +3,7 @@
 // Cancel, and so keeps the windows alive.
 #pragma once
 
-#include "platform/background_threads.h"
+#include "platform/errand.h"
 #include "platform/locks.h"
 #include "platform/shell/shell_private.h"
 
@@ -17,12 +17,11 @@ public:
     FileProgress(HWND owner, ShellText doing) : owner_(owner), doing_(doing) {}
 
     // Returns when the work has ended, also after a cancel, and throws what it threw. False when the user has
-    // cancelled and the disk of one of the paths is silent: the work then goes on alone, and has to own all
-    // that it uses.
-    bool Run(std::vector<std::u16string> paths, std::function<void()> work);
-    // For work that only looks, at a disk that may never answer. False when the user has cancelled: it then
-    // goes on alone, and has to own all that it uses.
-    static bool Look(HWND owner, const std::filesystem::path& path, std::function<void()> look);
+    // cancelled and nothing is heard of it: it is an errand then that was given up, and has to own all that
+    // it uses.
+    bool Run(std::u16string where, std::function<void()> work);
+    // For work that only looks. False when the user has cancelled, or nothing was heard of it for long.
+    static bool Look(HWND owner, const std::u16string& path, std::function<void()> look);
 
     // ---- For the work
 
@@ -45,18 +44,22 @@ private:
         uint64_t expected = 0, done = 0;
         std::optional<Question> question;
         int answer = 0;
-        bool isCancelled = false, hasEnded = false, mayBeLeft = false;
+        bool isCancelled = false, hasEnded = false;
+        bool isLeft = false; // nobody waits for it any more
 
-        bool NeedsCaller() const { return hasEnded || question || (isCancelled && mayBeLeft); }
+        bool NeedsCaller() const { return hasEnded || question || isLeft; }
     };
 
     State Now();
     void Change(const std::function<void(State&)>& change);
+    void Start(std::u16string where, std::function<void()> work);
     State WaitUntilNeeded();
+    bool IsToBeLeft(const State& state);
 
     const HWND owner_;
     const ShellText doing_;
-    std::vector<std::u16string> paths_;
+    bool onlyLooks_ = false;
+    std::optional<ErrandThread> errand_; // as long as somebody waits for it
     Mutex lock_;
     std::condition_variable changed_;
     State state_ GUARDED_BY(lock_);

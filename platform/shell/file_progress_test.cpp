@@ -48,7 +48,7 @@ TEST(FileProgress, LongWorkAsksShowsItsProgressAndIsCancelled) {
         EXPECT_EQ(progress->Ask(ShellText::kAskReplace, "/c.jpg", MB_YESNOCANCEL), IDCANCEL);
         throw ECANCELED;
     };
-    EXPECT_THROW(progress->Run({}, work), int);
+    EXPECT_THROW(progress->Run(u"", work), int);
     EXPECT_TRUE(IsWindowEnabled(owner));
     DestroyWindow(owner);
 }
@@ -75,7 +75,10 @@ TEST(FileProgress, ACancelledLookHasSeenNothing) {
         }
     });
     timer.start(10);
-    EXPECT_FALSE(FileProgress::Look(nullptr, disk, [used = std::move(used)] {}));
+    EXPECT_FALSE(FileProgress::Look(nullptr, FromHostPath(disk), [disk, used = std::move(used)] {
+        std::error_code error;
+        EXPECT_FALSE(is_directory(disk, error));
+    }));
 }
 
 } // namespace

@@ -18,7 +18,7 @@ namespace {
 class FolderDialog : public PathDialog {
 public:
     explicit FolderDialog(const BROWSEINFOW& request)
-        : PathDialog(request.lpszTitle, Directory), request_(request) {
+        : PathDialog(request.lpszTitle, Directory, QDir::rootPath()), request_(request) {
         setOption(ShowDirsOnly);
         // Not read-only, so that a folder can be made.
         for (QShortcut* shortcut : findChildren<QShortcut*>()) {
@@ -38,6 +38,9 @@ public:
         SetWindowLongW(window_, GWL_USERDATA, reinterpret_cast<intptr_t>(this));
         SetWindowLongW(window_, GWL_WNDPROC, reinterpret_cast<intptr_t>(Procedure));
         Tell(BFFM_INITIALIZED, 0);
+        if (!hasFolder_) {
+            setDirectory(QDir::homePath());
+        }
         // Each after the toolkit has had its say about the button.
         const auto follow = [this] { IsAcceptable(); };
         const QObject listener;
@@ -54,6 +57,7 @@ private:
         auto& dialog = *reinterpret_cast<FolderDialog*>(GetWindowLongW(window, GWL_USERDATA));
         if (message == BFFM_SETSELECTIONW && wParam) {
             dialog.GoTo(reinterpret_cast<const WCHAR*>(lParam));
+            dialog.hasFolder_ = !dialog.directory().isRoot();
         } else if (message == BFFM_ENABLEOK) {
             dialog.isAllowed_ = lParam;
         } else if (message == BFFM_SETSTATUSTEXTW) {
@@ -70,7 +74,7 @@ private:
         ITEMIDLIST* folder = SHSimpleIDListFromPath(Chosen().c_str());
         Tell(BFFM_SELCHANGED, reinterpret_cast<LPARAM>(folder));
         ILFree(folder);
-        const bool isAcceptable = isAllowed_ && QDir(QString::fromStdU16String(Chosen())).exists();
+        const bool isAcceptable = isAllowed_ && IsFolder(QString::fromStdU16String(Chosen()));
         findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->setEnabled(isAcceptable);
         return isAcceptable;
     }
@@ -83,7 +87,7 @@ private:
 
     const BROWSEINFOW& request_;
     HWND window_ = nullptr;
-    bool isAllowed_ = true;
+    bool isAllowed_ = true, hasFolder_ = false;
     QLabel* status_ = new QLabel(this);
 };
 

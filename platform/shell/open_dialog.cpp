@@ -30,7 +30,8 @@ QStringList ToFilters(const WCHAR* pairs) {
 class OpenDialog : public PathDialog {
 public:
     explicit OpenDialog(OPENFILENAMEW& request)
-        : PathDialog(request.lpstrTitle, request.Flags & OFN_ALLOWMULTISELECT ? ExistingFiles : ExistingFile),
+        : PathDialog(request.lpstrTitle, request.Flags & OFN_ALLOWMULTISELECT ? ExistingFiles : ExistingFile,
+                     request.lpstrInitialDir ? ToText(request.lpstrInitialDir, -1) : QString()),
           request_(request), filters_(ToFilters(request.lpstrFilter)) {
         setOption(ReadOnly);
         setOption(HideNameFilterDetails);
@@ -41,7 +42,6 @@ public:
         if (request.lpstrDefExt) {
             AddSuffixToTypedFiles(ToText(request.lpstrDefExt, -1));
         }
-        GoTo(request.lpstrInitialDir);
     }
 
     bool Choose() {
@@ -64,7 +64,7 @@ private:
         setDefaultSuffix(suffix);
         connect(name, &QLineEdit::textChanged, this, [this, name, suffix](const QString& text) {
             const QString before = defaultSuffix();
-            setDefaultSuffix(QFileInfo(directory(), text).isDir() ? QString() : suffix);
+            setDefaultSuffix(IsFolder(directory().absoluteFilePath(text)) ? QString() : suffix);
             if (defaultSuffix() != before) {
                 Q_EMIT name->textChanged(text); // has the Open button judged anew
             }

@@ -2,13 +2,14 @@
 #include "platform/controls/dialog_icons.h"
 #include "platform/controls/native_look.h"
 #include "platform/drawing/text_layout.h"
-#include "platform/kernel/mounts.h"
+#include "platform/errand.h"
+#include "platform/shell/file_progress.h"
 
 #include <QAbstractFileIconProvider>
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QFileSystemModel>
 #include <QHeaderView>
-#include <QIdentityProxyModel>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
@@ -22,10 +23,41 @@
 
 namespace {
 
-// The toolkit looks at files on the thread of the window, at each letter and click. So nobody gets to a disk
-// that doesn't answer.
+// The place to name to an errand: a link may lead to another disk.
+std::u16string Inside(const QString& path) {
+    return (path + QStringLiteral("/.")).toStdU16String();
+}
+
+// The toolkit looks at files on the thread of the window, at each letter and click. So an errand looks there
+// first.
 bool IsSilent(const QString& path) {
-    return AnswersAt(QFile::encodeName(path).toStdString()) == DiskAnswers::kNotNow;
+    return !RunErrand(
+        Inside(path), {kGlance}, [](const QString& path) { return QFileInfo::exists(path); }, path);
+}
+
+// Somebody wants to see what is there, and the disk may have to wake up.
+bool IsSilentWhenWanted(const QString& path) {
+    return !FileProgress::Look(nullptr, path.toStdU16String(), [path] { QFileInfo::exists(path); });
+}
+
+// Of an item in a list of files or places; empty for others.
+QString PathOf(const QModelIndex& item) {
+    const QVariant place = item.data(QFileSystemModel::FilePathRole);
+    return place.userType() == QMetaType::QUrl ? place.toUrl().toLocalFile() : place.toString();
+}
+
+// The list of files waits for its thread when it goes, which may hang on a disk. So it goes only when the
+// thread has done one more little thing.
+void DeleteWhenIdle(QFileSystemModel* files) {
+    const QString last = QStringLiteral("/proc/self/ns"); // nobody has looked there
+    files->setParent(nullptr);
+    QObject::connect(files, &QFileSystemModel::directoryLoaded, files, [=](const QString& folder) {
+        if (folder == last) { // our loop never gets to what is to be deleted later
+            QMetaObject::invokeMethod(
+                qApp, [=] { delete files; }, Qt::QueuedConnection);
+        }
+    });
+    files->fetchMore(files->index(last));
 }
 
 constexpr const char* kPlaces = "FileDialog/shortcuts";
@@ -35,8 +67,10 @@ QSettings SharedMemory() {
     return QSettings(QSettings::UserScope, QStringLiteral("QtProject"));
 }
 
-// The toolkit would begin in the folder of the last time, and looks at all places that it remembers.
-QString FirstFolder() {
+// The toolkit would begin in the folder of the last time, and looks at all places that it remembers. What it
+// lists first should be what is wanted: a silent disk that is mounted in a folder holds up the list of that
+// folder, and all after it.
+QString FirstFolder(const QString& wanted) {
     QSettings memory = SharedMemory();
     for (const char* list : {"FileDialog/lastVisited", kPlaces, "FileDialog/history"}) {
         QStringList places = memory.value(QLatin1String(list)).toStringList();
@@ -44,17 +78,8 @@ QString FirstFolder() {
             memory.setValue(QLatin1String(list), places);
         }
     }
-    return QDir::homePath();
+    return !wanted.isEmpty() && IsFolder(wanted) ? wanted : QDir::homePath();
 }
-
-class ReachableFiles : public QIdentityProxyModel {
-public:
-    using QIdentityProxyModel::QIdentityProxyModel;
-    Qt::ItemFlags flags(const QModelIndex& index) const override {
-        const bool isSilent = IsSilent(index.data(QFileSystemModel::FilePathRole).toString());
-        return isSilent ? Qt::ItemFlags(Qt::NoItemFlags) : QIdentityProxyModel::flags(index);
-    }
-};
 
 class ReachablePath : public QValidator {
 public:
@@ -73,12 +98,15 @@ public:
     QIcon icon(IconType type) const override {
         return DialogIcon(type == File ? QStyle::SP_FileIcon : QStyle::SP_DirIcon);
     }
-    QIcon icon(const QFileInfo& file) const override {
-        return icon(IsSilent(file.filePath()) || file.isDir() ? Folder : File);
-    }
+    QIcon icon(const QFileInfo& file) const override { return icon(file.isDir() ? Folder : File); }
 };
 
 } // namespace
+
+bool IsFolder(const QString& path) {
+    const auto look = [](const QString& path) { return QFileInfo(path).isDir(); };
+    return RunErrand(Inside(path), {kGlance}, look, path).value_or(false);
+}
 
 SharedPlaces::SharedPlaces()
     : usersPlaces_(QUrl::fromStringList(SharedMemory().value(kPlaces).toStringList())) {}
@@ -87,14 +115,14 @@ void SharedPlaces::Write() const {
     SharedMemory().setValue(kPlaces, QUrl::toStringList(usersPlaces_));
 }
 
-PathDialog::PathDialog(const WCHAR* title, FileMode mode) : QFileDialog(nullptr, QString(), FirstFolder()) {
+PathDialog::PathDialog(const WCHAR* title, FileMode mode, const QString& folder)
+    : QFileDialog(nullptr, QString(), FirstFolder(folder)) {
     constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160, kColumnWidth = 96;
     setOption(DontUseNativeDialog);
     ShowPlaces();
     static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
     setIconProvider(icons);
     setFileMode(mode);
-    setProxyModel(new ReachableFiles(this));
     if (title) {
         setWindowTitle(ToText(title, -1));
     }
@@ -117,17 +145,11 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode) : QFileDialog(nullptr,
     }
 }
 
-// The list of files waits for its thread before it goes. When that may hang on a disk, it stays instead.
 PathDialog::~PathDialog() {
     FollowPlaces();
     setDirectory(QDir::homePath()); // or the next dialog would look at the last folder before it can be asked
-    const auto isSilent = [](const Mount& mount) {
-        return mount.type != "autofs" && AnswersAt(mount.folder) == DiskAnswers::kNotNow;
-    };
-    if (std::ranges::any_of(Mounts(), isSilent)) {
-        for (QFileSystemModel* files : findChildren<QFileSystemModel*>()) {
-            files->setParent(nullptr);
-        }
+    for (QFileSystemModel* files : findChildren<QFileSystemModel*>()) {
+        DeleteWhenIdle(files);
     }
 }
 
@@ -141,7 +163,7 @@ void PathDialog::ShowPlaces() {
     for (const auto kind : {QStandardPaths::PicturesLocation, QStandardPaths::DesktopLocation}) {
         const QString folder = QStandardPaths::writableLocation(kind);
         const QUrl place = QUrl::fromLocalFile(folder);
-        if (!shownPlaces_.contains(place) && !IsSilent(folder) && QDir(folder).exists()) {
+        if (!shownPlaces_.contains(place) && IsFolder(folder)) {
             shownPlaces_.push_back(place);
         }
     }
@@ -159,24 +181,47 @@ void PathDialog::FollowPlaces() {
 }
 
 void PathDialog::GoTo(const WCHAR* folder) {
-    if (folder && *folder && !IsSilent(ToText(folder, -1)) && QDir(ToText(folder, -1)).exists()) {
+    if (folder && *folder && IsFolder(ToText(folder, -1))) {
         setDirectory(ToText(folder, -1));
     }
 }
 
 // When the disk that is shown has fallen silent, only the ways out of it are left.
 bool PathDialog::eventFilter(QObject* target, QEvent* event) {
-    const bool isKey = event->type() == QEvent::KeyPress;
-    const bool isInput =
-        isKey || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    if (!isInput || !IsSilent(directory().path())) {
-        return QFileDialog::eventFilter(target, event);
-    }
     const auto* widget = qobject_cast<QWidget*>(target);
-    const bool leaves = isKey ? dynamic_cast<QKeyEvent&>(*event).key() == Qt::Key_Escape
-                              : widget == findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel) ||
-                                    findChild<QWidget*>(QStringLiteral("sidebar"))->isAncestorOf(widget);
-    return !leaves;
+    const auto* key = event->type() == QEvent::KeyPress ? dynamic_cast<QKeyEvent*>(event) : nullptr;
+    const auto* mouse =
+        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick
+            ? dynamic_cast<QMouseEvent*>(event)
+            : nullptr;
+    const bool leaves = (key && key->key() == Qt::Key_Escape) ||
+                        widget == findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel);
+    return ((key || mouse) && !leaves && MayHang(*widget, key, mouse)) ||
+           QFileDialog::eventFilter(target, event);
+}
+
+// Whether the toolkit would wait for a disk when it gets this.
+bool PathDialog::MayHang(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse) const {
+    const auto* sidebar = findChild<QAbstractItemView*>(QStringLiteral("sidebar"));
+    const bool isInSidebar = sidebar->isAncestorOf(&widget) || &widget == sidebar;
+    const auto* list = qobject_cast<const QAbstractItemView*>(key ? &widget : widget.parentWidget());
+    const QString item = list ? PathOf(key ? list->currentIndex() : list->indexAt(mouse->pos())) : QString();
+    const bool opens = key ? key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter
+                           : isInSidebar || mouse->type() == QEvent::MouseButtonDblClick;
+    if (!item.isEmpty() && (opens ? IsSilentWhenWanted(item) : IsSilent(item))) {
+        return true;
+    }
+    QStringList places;
+    if (!isInSidebar) {
+        const auto* name = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        places = {directory().path(), directory().absoluteFilePath(name->text())};
+    }
+    for (const char* way : {"backButton", "forwardButton", "toParentButton", "lookInCombo"}) {
+        if (widget.objectName() == QLatin1String(way)) {
+            places += history() + QStringList(QFileInfo(directory().path()).path());
+        }
+    }
+    return std::ranges::any_of(places, IsSilent);
 }
 
 void PathDialog::done(int result) {

@@ -6,6 +6,9 @@
 
 #include <QFileDialog>
 
+// False while its disk is silent.
+bool IsFolder(const QString& path);
+
 // The user's own places beside the files, which the dialogs of all programs share. The toolkit writes down
 // what a dialog showed when it goes, which is more or less than that. So this is written after it.
 class SharedPlaces {
@@ -19,7 +22,8 @@ protected:
 
 class PathDialog : SharedPlaces, public QFileDialog {
 protected:
-    PathDialog(const WCHAR* title, FileMode mode);
+    // Begins in the home folder when there is no folder of that name.
+    PathDialog(const WCHAR* title, FileMode mode, const QString& folder);
     ~PathDialog() override;
 
     // Without a folder of that name the dialog stays where it is.
@@ -31,6 +35,7 @@ protected:
     bool eventFilter(QObject* target, QEvent* event) override;
 
 private:
+    bool MayHang(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse) const;
     void ShowPlaces();
     void FollowPlaces();
 

@@ -2,6 +2,7 @@
 // whole path, as does that of something in the trash, every other one its name.
 #include "platform/shell/shell_item.h"
 
+#include "platform/errand.h"
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/mounts.h"
 #include "platform/kernel/paths.h"
@@ -54,6 +55,11 @@ std::string Joined(std::string folder, std::string_view name) {
     return folder += name;
 }
 
+// The place to name to an errand: what lies there may be on another disk than the name.
+std::u16string Inside(const std::string& path) {
+    return FromHostPath(Joined(path, "."));
+}
+
 // Without ".", ".." and a separator at the end.
 std::filesystem::path Tidied(const std::filesystem::path& path) {
     const std::filesystem::path tidy = path.lexically_normal();
@@ -72,17 +78,9 @@ std::string UserFolder(int which) {
     return folder == HomePath() ? std::string() : folder;
 }
 
-bool IsSilent(const std::string& path) {
-    return AnswersAt(path) == DiskAnswers::kNotNow;
-}
-
-bool IsFolder(int folder, const char* name) {
-    struct stat status;
-    return fstatat(folder, name, &status, AT_NO_AUTOMOUNT) == 0 && S_ISDIR(status.st_mode);
-}
-
 bool IsFolder(const std::string& path) {
-    return IsSilent(path) || IsFolder(AT_FDCWD, path.c_str());
+    struct stat status;
+    return fstatat(AT_FDCWD, path.c_str(), &status, AT_NO_AUTOMOUNT) == 0 && S_ISDIR(status.st_mode);
 }
 
 Kind KindAt(const std::string& path) {
@@ -90,31 +88,52 @@ Kind KindAt(const std::string& path) {
     return IsFolder(path) || lstat(path.c_str(), &status) != 0 ? Kind::kFolder : Kind::kFile;
 }
 
+bool IsMountedOn(const std::filesystem::path& path) {
+    struct stat own, above;
+    return lstat(path.c_str(), &own) == 0 && S_ISDIR(own.st_mode) &&
+           stat(path.parent_path().c_str(), &above) == 0 && own.st_dev != above.st_dev;
+}
+
 bool IsWanted(std::string_view name, bool isFolder, DWORD listed) {
     return listed & (isFolder ? SHCONTF_FOLDERS : SHCONTF_NONFOLDERS) &&
            (listed & SHCONTF_INCLUDEHIDDEN || !name.starts_with('.'));
 }
 
-// Calls `visit(name, isFolder)` until it answers false. Links may lead from a near disk to a silent one.
+unsigned char TypeOf(int folder, const dirent& entry) {
+    struct stat status;
+    if (entry.d_type != DT_UNKNOWN || fstatat(folder, entry.d_name, &status, AT_SYMLINK_NOFOLLOW) != 0)
+        return entry.d_type;
+    return static_cast<unsigned char>(IFTODT(status.st_mode));
+}
+
+// Calls `visit(name, isFolder)` until it answers false. Links come last. While the disk that one leads to is
+// silent, it counts as a folder.
 template <class Visitor>
 void ForEachEntry(const std::string& path, Visitor visit) {
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
-    const bool isNear = AnswersAt(path) == DiskAnswers::kAtOnce;
+    std::vector<std::string> links;
     while (const dirent* entry = folder ? readdir(folder.get()) : nullptr) {
         const std::string_view name = entry->d_name;
         if (name == "." || name == "..")
             continue;
-        const bool isUnsure = entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN;
-        const bool isFolder = !isUnsure ? entry->d_type == DT_DIR
-                                        : (isNear && IsSilent(Joined(path, name))) ||
-                                              IsFolder(dirfd(folder.get()), entry->d_name);
-        if (!visit(name, isFolder))
+        const unsigned char type = TypeOf(dirfd(folder.get()), *entry);
+        if (type == DT_LNK)
+            links.push_back(Joined(path, name));
+        else if (!visit(name, type == DT_DIR))
             return;
     }
+    const auto leadToFolders = AskAboutEach(links, {kGlance, [] { return true; }}, Inside,
+                                            [](const std::string& link) { return IsFolder(link); });
+    for (size_t i = 0; i < links.size(); i++)
+        if (!visit(std::string_view(links[i]).substr(links[i].rfind('/') + 1),
+                   leadToFolders[i].value_or(true)))
+            return;
 }
 
 bool MayHaveSubFolder(const std::string& path) {
-    bool may = false;
+    bool may = WouldMount(path);
+    if (may)
+        return true;
     int seen = 0;
     ForEachEntry(path, [&](std::string_view, bool isFolder) {
         may = isFolder || ++seen > kMostEntriesLookedThrough;
@@ -140,7 +159,7 @@ ShellItem::ShellItem(const ITEMIDLIST* list) {
         ids_.assign(reinterpret_cast<const char*>(list), ILGetSize(list));
 }
 
-std::optional<ShellItem> ShellItem::FromPath(std::u16string_view path) {
+std::optional<ShellItem> ShellItem::FromPath(std::u16string_view path, std::optional<Kind> known) {
     if (!path.starts_with(u'/') || path.size() >= PATH_MAX)
         return std::nullopt;
     const std::string whole = Tidied(ToHostPath(path)), home = HomePath();
@@ -148,8 +167,11 @@ std::optional<ShellItem> ShellItem::FromPath(std::u16string_view path) {
     const std::string top = isAtHome ? home : "/";
     ShellItem item = ShellItem().With(isAtHome ? Kind::kHome : Kind::kFileSystem, top);
     const std::filesystem::path rest = std::filesystem::path(whole.substr(top.size())).relative_path();
+    if (!known && !rest.empty())
+        known = RunErrand(Inside(whole), {kGlance}, KindAt, whole);
     for (auto name = rest.begin(); name != rest.end(); ++name)
-        item = item.With(std::next(name) == rest.end() ? KindAt(whole) : Kind::kFolder, name->native());
+        item = item.With(std::next(name) == rest.end() ? known.value_or(Kind::kFolder) : Kind::kFolder,
+                         name->native());
     return item;
 }
 
@@ -189,8 +211,9 @@ ShellItem ShellItem::Parent() const {
 }
 
 ShellItem ShellItem::Child(std::u16string_view name) const {
-    const std::string text = ToHostPath(name);
-    return WithEntry(KindAt(Joined(HostPath(), text)), text);
+    const std::string text = ToHostPath(name), path = Joined(HostPath(), text);
+    const auto kind = RunErrand(Inside(path), {kGlance}, KindAt, path);
+    return WithEntry(kind.value_or(Kind::kFolder), text);
 }
 
 std::string ShellItem::HostPath() const {
@@ -222,25 +245,33 @@ std::u16string ShellItem::Name() const {
 }
 
 int ShellItem::Icon(bool open) const {
+    return Icon(open, Attributes(SFGAO_LINK));
+}
+
+int ShellItem::Icon(bool open, bool isLink) const {
     const Kind kind = GetKind();
     return static_cast<int>(kind == Kind::kTrash                                ? TreeIcon::kTrash
                             : kind == Kind::kFile || kind == Kind::kTrashedFile ? TreeIcon::kFile
-                            : Attributes(SFGAO_LINK)                            ? TreeIcon::kFolderLink
+                            : isLink                                            ? TreeIcon::kFolderLink
                             : open                                              ? TreeIcon::kOpenFolder
                                                                                 : TreeIcon::kFolder);
 }
 
 DWORD ShellItem::Attributes(DWORD mask) const {
     const Kind kind = GetKind();
+    if (kind == Kind::kDesktop || kind == Kind::kTrash)
+        return FindAttributes(mask); // which has no need to look
+    const auto found = RunErrand(Inside(HostPath()), {kGlance}, &ShellItem::FindAttributes, *this, mask);
+    return found.value_or(
+        mask & (SFGAO_FILESYSTEM |
+                (kind == Kind::kFile ? 0 : SFGAO_FOLDER | SFGAO_FILESYSANCESTOR | SFGAO_HASSUBFOLDER)));
+}
+
+DWORD ShellItem::FindAttributes(DWORD mask) const {
+    const Kind kind = GetKind();
     if (kind == Kind::kDesktop || kind == Kind::kTrash) // whether the trash is empty shows when it is opened
         return mask & (SFGAO_FOLDER | SFGAO_HASSUBFOLDER | SFGAO_FILESYSANCESTOR);
     const std::string path = HostPath();
-    const DiskAnswers answers = AnswersAt(path);
-    // These two only change how it looks, and a question for each folder would take long.
-    const bool isForLook = !(mask & ~(SFGAO_LINK | SFGAO_HASSUBFOLDER));
-    if (answers == DiskAnswers::kNotNow || (answers == DiskAnswers::kFromAfar && isForLook))
-        return mask & (SFGAO_FILESYSTEM |
-                       (kind == Kind::kFile ? 0 : SFGAO_FOLDER | SFGAO_FILESYSANCESTOR | SFGAO_HASSUBFOLDER));
     struct stat status;
     if (lstat(path.c_str(), &status) != 0)
         return 0;
@@ -256,13 +287,20 @@ DWORD ShellItem::Attributes(DWORD mask) const {
     if (kind != Kind::kFileSystem)
         attributes |= SFGAO_CANCOPY;
     constexpr DWORD kChanges = SFGAO_CANMOVE | SFGAO_CANRENAME | SFGAO_CANDELETE;
-    if (mask & kChanges && kind >= Kind::kFolder && !IsDrive() &&
+    if (mask & kChanges && kind >= Kind::kFolder && !IsMountedOn(path) &&
         !Joined(HomePath(), "").starts_with(Joined(path, "")) &&
         eaccess(std::filesystem::path(path).parent_path().c_str(), W_OK) == 0)
         attributes |= kChanges;
     return attributes & mask;
 }
 
+struct ShellItem::Source {
+    ShellItem parent;
+    std::string folder;
+    DWORD listed;
+};
+
+// The folders that are shown together may lie on several disks.
 std::vector<ShellItem> ShellItem::Children(DWORD listed) const {
     std::vector<ShellItem> children;
     if (GetKind() == Kind::kDesktop && listed & SHCONTF_FOLDERS) {
@@ -270,23 +308,37 @@ std::vector<ShellItem> ShellItem::Children(DWORD listed) const {
                     With(Kind::kFileSystem, "/"), Trash()};
         std::erase_if(children, [&](const ShellItem& place) { return !place.IsListed(listed); });
     }
-    const size_t places = children.size();
-    const bool isTrash = GetKind() == Kind::kTrash;
-    const auto list = [&](const std::string& folder) {
-        ForEachEntry(folder, [&](std::string_view name, bool isFolder) {
-            if (IsWanted(name, isFolder, listed))
-                children.push_back(
-                    isTrash ? With(isFolder ? Kind::kTrashedFolder : Kind::kTrashedFile, Joined(folder, name))
-                            : WithEntry(isFolder ? Kind::kFolder : Kind::kFile, name));
-            return true;
-        });
-    };
-    if (isTrash)
-        std::ranges::for_each(FoldersOfTrash(), list);
-    else if (!IsTrashed() && !(places && IsSilent(HostPath())))
-        list(HostPath());
-    std::sort(children.begin() + static_cast<ptrdiff_t>(places), children.end(),
+    const auto places = std::ssize(children);
+    std::vector<Source> sources;
+    if (GetKind() == Kind::kTrash)
+        for (const std::filesystem::path& folder : FoldersOfTrash())
+            sources.push_back({*this, folder, listed});
+    else if (GetKind() == Kind::kDesktop)
+        sources.push_back({*this, HostPath(), listed});
+    else if (!IsTrashed())
+        children = ChildrenIn({*this, HostPath(), listed});
+    for (const auto& part : AskAboutEach(
+             sources, {kShortPatience, [] { return true; }},
+             [](const Source& source) { return Inside(source.folder); },
+             [](const Source& source) { return ChildrenIn(source); }))
+        if (part)
+            children.insert(children.end(), part->begin(), part->end());
+    std::sort(children.begin() + places, children.end(),
               [](const ShellItem& a, const ShellItem& b) { return a.StandsBefore(b); });
+    return children;
+}
+
+std::vector<ShellItem> ShellItem::ChildrenIn(const Source& source) {
+    const ShellItem& parent = source.parent;
+    const bool isTrash = parent.GetKind() == Kind::kTrash;
+    std::vector<ShellItem> children;
+    ForEachEntry(source.folder, [&](std::string_view name, bool isFolder) {
+        if (IsWanted(name, isFolder, source.listed))
+            children.push_back(isTrash ? parent.With(isFolder ? Kind::kTrashedFolder : Kind::kTrashedFile,
+                                                     Joined(source.folder, name))
+                                       : parent.WithEntry(isFolder ? Kind::kFolder : Kind::kFile, name));
+        return true;
+    });
     return children;
 }
 
@@ -304,18 +356,19 @@ bool ShellItem::CanBeOpened() const {
 }
 
 bool ShellItem::IsDrive() const {
-    const std::filesystem::path path = HostPath();
-    struct stat own, above;
-    return IsSilent(path) || (lstat(path.c_str(), &own) == 0 && S_ISDIR(own.st_mode) &&
-                              stat(path.parent_path().c_str(), &above) == 0 && own.st_dev != above.st_dev);
+    return RunErrand(Inside(HostPath()), {kGlance}, IsMountedOn, HostPath()).value_or(true);
 }
 
 std::optional<ShellItem> ShellItem::Rename(HWND owner, std::u16string_view name) const {
     const std::filesystem::path from = HostPath();
-    const int error = GetKind() < Kind::kFolder || IsTrashed()                       ? EPERM
-                      : !PathIsFileSpecW(std::u16string(name).c_str())               ? EINVAL
-                      : RenameToNewName(from, from.parent_path() / ToHostPath(name)) ? 0
-                                                                                     : errno;
+    const auto rename = [](const std::filesystem::path& from, const std::filesystem::path& to) {
+        return RenameToNewName(from, to) ? 0 : errno;
+    };
+    const int error =
+        GetKind() < Kind::kFolder || IsTrashed() ? EPERM
+        : !PathIsFileSpecW(std::u16string(name).c_str())
+            ? EINVAL
+            : RunErrand(Path(), {}, rename, from, from.parent_path() / ToHostPath(name)).value_or(ETIMEDOUT);
     if (!error)
         return Parent().Child(name);
     ShowShellError(owner, ShellText::kNotRenamed, from, error);
@@ -330,12 +383,6 @@ bool ShellItem::StandsBefore(const ShellItem& sibling) const {
     return order ? order < 0 : own < other;
 }
 
-// The desktop always has its places to show.
 bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look) {
-    const std::filesystem::path path = ToHostPath(item.Path());
-    if (item.GetKind() == Kind::kDesktop || AnswersAt(path) == DiskAnswers::kAtOnce) {
-        look();
-        return true;
-    }
-    return FileProgress::Look(owner, path, std::move(look));
+    return FileProgress::Look(owner, item.Path(), std::move(look));
 }

@@ -36,7 +36,7 @@ public:
     static ShellItem Trash() { return ShellItem().With(Kind::kTrash, ""); }
     // The item of an absolute path, below the home folder if it lies there, else below the file system. What
     // is not there counts as a folder.
-    static std::optional<ShellItem> FromPath(std::u16string_view path);
+    static std::optional<ShellItem> FromPath(std::u16string_view path, std::optional<Kind> known = {});
     // The same, when something is there.
     static std::optional<ShellItem> Parse(std::u16string_view path);
 
@@ -50,15 +50,22 @@ public:
     std::u16string Name() const;
     // In the list of SHGetFileInfoW.
     int Icon(bool open) const;
-    // SFGAO_...; only those that are asked for are found out. 0 for an item that is gone. What lies on a disk
-    // that does not answer is taken for what it was, and every folder far away for one with others in it.
+    int Icon(bool open, bool isLink) const;
+    // SFGAO_...; only those that are asked for are found out. 0 for an item that is gone. What lies on a
+    // silent disk is taken for what it was, and for a folder with others in it.
     DWORD Attributes(DWORD mask) const;
-
-    // Sorted. Empty for a folder that can't be read.
-    std::vector<ShellItem> Children(DWORD listed) const;
     // Whether its parent would list it now.
     bool IsListed(DWORD listed) const;
+
+    // ---- For errands: these wait for its disk.
+
+    DWORD FindAttributes(DWORD mask) const;
+    // Sorted. Empty for a folder that can't be read.
+    std::vector<ShellItem> Children(DWORD listed) const;
     bool CanBeOpened() const;
+
+    // ----
+
     // Whether a file system is mounted on it.
     bool IsDrive() const;
 
@@ -70,6 +77,9 @@ public:
     bool StandsBefore(const ShellItem& sibling) const;
 
 private:
+    struct Source;
+
+    static std::vector<ShellItem> ChildrenIn(const Source& source);
     ShellItem With(Kind kind, std::string_view text) const;
     ShellItem WithEntry(Kind kind, std::string_view name) const;
     bool IsTrashed() const { return GetKind() >= Kind::kTrashedFolder; }
@@ -79,9 +89,9 @@ private:
     std::string ids_ = std::string(sizeof(uint16_t), '\0');
 };
 
-// Runs something that looks at the item. When its disk is far away that may take long or never end, so it
-// runs on another thread, and the user can cancel it; messages are handled meanwhile. False then: `look` may
-// still be at it, and has to own what it uses.
+// An errand for somebody who wants to see the item. When it isn't back in a moment, a dialog lets the user
+// cancel it; messages are handled meanwhile. False when it was given up: `look` may still be at it, and has
+// to own what it uses.
 EXPORTED bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look);
 
 // "New folder" in the user's language.

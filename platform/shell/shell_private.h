@@ -5,6 +5,7 @@
 #include "platform/types.h"
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -74,6 +75,9 @@ int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags);
 // up inside itself, and EBUSY for one that another disk is mounted in.
 void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& path, int error);
 
+// Answers 0 or an errno. Asks before each file and folder, and stops with ECANCELED.
+int DeleteForGood(const std::filesystem::path& path,
+                  const std::function<bool(const std::filesystem::path& path, uint64_t bytes)>& progress);
 // Moves a file, a link or a folder to the trash of its own file system. Answers 0 or an errno.
 int MoveToTrash(const std::filesystem::path& path);
 // Where trashed files lie, on all file systems. The folders need not exist.

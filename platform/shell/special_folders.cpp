@@ -1,6 +1,6 @@
 #include "platform/shell/special_folders.h"
 
-#include "platform/kernel/mounts.h"
+#include "platform/errand.h"
 #include "platform/system/text.h"
 
 #include <QDir>
@@ -28,14 +28,19 @@ static std::optional<QStandardPaths::StandardLocation> LocationOf(int folder) {
     }
 }
 
+static bool IsThere(const QString& folder, bool create) {
+    return create ? QDir().mkpath(folder) : QDir(folder).exists();
+}
+
+// On a silent disk it may be there.
 BOOL SHGetSpecialFolderPathW(HWND, WCHAR* path, int folder, BOOL create) {
     if (!path)
         return FALSE;
     const auto location = LocationOf(folder);
     const QString found = location ? QDir::cleanPath(QStandardPaths::writableLocation(*location)) : QString();
     const bool exists =
-        found.startsWith('/') && (AnswersAt(QFile::encodeName(found).toStdString()) == DiskAnswers::kNotNow ||
-                                  (create ? QDir().mkpath(found) : QDir(found).exists()));
+        found.startsWith('/') &&
+        RunErrand(found.toStdU16String(), {kGlance}, IsThere, found, create != FALSE).value_or(true);
     if (exists && CopyText(path, MAX_PATH, found.toStdU16String()))
         return TRUE;
     path[0] = 0;

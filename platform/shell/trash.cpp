@@ -1,5 +1,6 @@
 // The trash that all programs of the desktop share: in the user's data folder, and one at the top of every
 // other file system. Beside each file lies a note on where it came from, by which file managers put it back.
+#include "platform/errand.h"
 #include "platform/kernel/file_replacement.h"
 #include "platform/kernel/mounts.h"
 #include "platform/shell/file_operations.h"
@@ -79,6 +80,10 @@ int PutInto(const Path& trash, const Path& path, const Path& origin) {
         const Path name = NumberedName(path.filename().native().substr(0, kLongestName), number, false);
         const Path note = trash / "info" / (name.native() + kNoteEnding);
         int error = WriteNote(note, origin);
+        if (!error && IsGivenUp()) {
+            unlink(note.c_str());
+            return ECANCELED;
+        }
         if (!error && !RenameToNewName(path, trash / "files" / name)) {
             error = errno;
             unlink(note.c_str());
@@ -105,16 +110,22 @@ int MoveToTrash(const Path& path) {
 }
 
 std::vector<Path> FoldersOfTrash() {
-    std::vector<Path> folders = {HomeTrash() / "files"};
+    std::vector<Path> onDisks, folders = {HomeTrash() / "files"};
+    for (const Mount& mount : Mounts())
+        onDisks.push_back(Path(mount.folder) / OwnTrashName());
+    const auto found =
+        AskAboutEach(onDisks, {kGlance, [] { return true; }}, FromHostPath, [](const Path& trash) {
+            struct stat status;
+            return lstat(trash.c_str(), &status) == 0 && IsOwnFolder(status) ? std::optional(status.st_dev)
+                                                                             : std::nullopt;
+        });
     std::vector<dev_t> devices; // one may be mounted in several places
-    for (const Mount& mount : Mounts()) {
-        const Path trash = Path(mount.folder) / OwnTrashName();
-        struct stat status;
-        if (AnswersAt(trash) == DiskAnswers::kNotNow || lstat(trash.c_str(), &status) != 0 ||
-            !IsOwnFolder(status) || std::ranges::count(devices, status.st_dev))
+    for (size_t i = 0; i < found.size(); i++) {
+        const auto device = found[i].value_or(std::nullopt);
+        if (!device || std::ranges::count(devices, *device))
             continue;
-        devices.push_back(status.st_dev);
-        folders.push_back(trash / "files");
+        devices.push_back(*device);
+        folders.push_back(onDisks[i] / "files");
     }
     return folders;
 }
@@ -124,6 +135,6 @@ BOOL PathIsTrashW(const WCHAR* text) {
     if (path.filename() == "files")
         path = path.parent_path();
     if (path.filename() == OwnTrashName())
-        return TopOfFileSystem(path) == path.parent_path();
+        return RunErrand(FromHostPath(path), {kGlance}, TopOfFileSystem, path) == path.parent_path();
     return path.filename() == "Trash" && path == HomeTrash();
 }
