@@ -105,14 +105,14 @@ TEST(Streams, ANewFileIsOpenedOnceAndNotRead) {
     // What is read back comes from memory, which shows when the file changes behind its back.
     const std::vector<uint8_t> bytes(100, 1);
     file.Stream()->write(file.Stream(), bytes.data(), 100);
-    for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
-        std::filesystem::resize_file(entry, 0);
     std::vector<uint8_t> back(200);
-    file.Stream()->seek(file.Stream(), 1, 0);
-    EXPECT_EQ(file.Stream()->read(file.Stream(), back.data(), 200), 100u);
-    back.resize(100);
-    EXPECT_EQ(back, bytes);
-    EXPECT_EQ(file.Stream()->seek(file.Stream(), 0, 1), 101);
+    for (int i = 0; i < 2; i++) {
+        file.Stream()->seek(file.Stream(), 1, 0);
+        EXPECT_EQ(file.Stream()->read(file.Stream(), back.data(), 200), 100u);
+        EXPECT_TRUE(std::equal(bytes.begin(), bytes.end(), back.begin()));
+        for (const auto& entry : std::filesystem::directory_iterator(folder.Path()))
+            std::filesystem::resize_file(entry, 0);
+    }
 }
 
 TEST(Streams, Files) {

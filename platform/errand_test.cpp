@@ -96,6 +96,7 @@ TEST_F(ErrandTest, WhatIsGivenUpPutsNoFileInPlace) {
     LetAnswer();
     EXPECT_EQ(folder_.Read("old"), "old");
     EXPECT_FALSE(std::filesystem::exists(folder_.Path() / "none"));
+}
 
 TEST_F(ErrandTest, OneSilentDiskHoldsUpNoQuestionAboutOthers) {
     folder_.Write("there", "");

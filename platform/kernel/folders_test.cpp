@@ -2,6 +2,7 @@
 
 #include "platform/errors.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_mount.h"
 
 #include <gtest/gtest.h>
 
@@ -92,4 +93,25 @@ TEST(Folders, TheRootIsTheOnlyDrive) {
     EXPECT_EQ(std::u16string(drives, 3), std::u16string(u"/\0\0", 3));
     EXPECT_EQ(GetDriveTypeW(u"/"), DRIVE_FIXED);
     EXPECT_EQ(GetDriveTypeW(u"/nowhere"), DRIVE_NO_ROOT_DIR);
+}
+
+TEST(Folders, ASilentDiskIsListedAsAFolder) {
+    TestFolder folder;
+    const std::filesystem::path top = folder.Path();
+    std::filesystem::create_directory(top / "far away");
+    folder.Write("near.jpg", "");
+    create_symlink(top / "far away/photos", top / "link");
+    const TestMount mount(top / "far away", TestMount::kSilent);
+    if (!mount.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    WIN32_FIND_DATAW found;
+    const HANDLE search = FindFirstFileW((folder / "*").c_str(), &found);
+    int files = 0, folders = 0;
+    do
+        ++(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY ? folders : files);
+    while (FindNextFileW(search, &found));
+    FindClose(search);
+    EXPECT_EQ(files, 1);
+    EXPECT_EQ(folders, 4); // with "." and ".."
+    EXPECT_EQ(GetDriveTypeW((folder / "far away").c_str()), DRIVE_REMOTE);
 }
