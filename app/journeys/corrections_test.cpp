@@ -260,6 +260,27 @@ TEST_F(Corrections, ASeamFollowsItsPointsAndKeepsThem) {
     });
 }
 
+TEST_F(Corrections, StitchingAPairAgainKeepsTheSeamsThatWereLed) {
+    WithOverlapsOf(kRow, [&] {
+        Click("rado_rado_text1");
+        for (const double share : {0.3, 0.7})
+            Click(BesideSeam(0, share));
+        Click(BesideSeam(2));
+        WaitForSeamPoints(0, 2);
+        WaitForSeamPoints(2, 1);
+        Click("rado_rado_text");
+        OpenOverlap(0);
+        const POINT handle = HandleOfMark(0, 0);
+        Drag(handle, {handle.x + 12, handle.y});
+        StitchAgain();
+        WaitForSeamPoints(0, 2);
+        WaitForSeamPoints(2, 1);
+        Click("rado_rado_text1");
+        EXPECT_TRUE(IsEnabled("butn_restore"));
+        Screenshot("led-again");
+    });
+}
+
 TEST_F(Corrections, LinesAndMarksFollowTheViewAndTheWindow) {
     desktop = {.language = "de_DE", .hasXServer = true};
     WithOverlapsOf(kRow, [&] {

@@ -59,10 +59,7 @@ POINT BesideSeam(size_t overlap, double share) {
 void WaitForSeamPoints(size_t overlap, size_t count) {
     WaitFor("a seam through " + std::to_string(count) + " points", [&] {
         const SeamLine& line = SeamLines().at(overlap);
-        const auto isOnSeam = [&](POINT point) {
-            return std::ranges::any_of(line.Course(),
-                                       [&](POINT at) { return at.x == point.x && at.y == point.y; });
-        };
+        const auto isOnSeam = [&](POINT point) { return line.RunsThrough(point); };
         return line.Edits().points.size() == count && std::ranges::all_of(line.Edits().points, isOnSeam);
     });
     WaitForPage(MainView().FineTunePage());

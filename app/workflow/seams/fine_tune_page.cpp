@@ -204,7 +204,9 @@ bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& p
     }
     work.PrepareToShow(picture);
     NoteChange();
+    const std::vector<SeamLine> before = overlay_.lines;
     ShowPanorama(std::move(picture));
+    LeadSeamsAgain(before);
     return true;
 }
 

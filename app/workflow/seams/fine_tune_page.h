@@ -21,7 +21,8 @@ public:
     void BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) override;
     // Asks before the first change takes the edits of the result page.
     bool MayChange();
-    // With the progress dialog open. When it fails, the page stays as it was.
+    // With the progress dialog open. Seams that the user has led keep their points. When it fails, the page
+    // stays as it was.
     bool RestitchPair(const PicturePair& pair, const MatchPointSet& points);
     const CSeamOverlay& Overlay() const { return overlay_; }
 
@@ -62,6 +63,7 @@ private:
     bool MoveEditPoint(POINT point);
     void RemoveEditPoint(POINT point);
     void ResetSeams();
+    void LeadSeamsAgain(const std::vector<SeamLine>& before);
     enum class Reblending { kDone, kChangesNothing, kFailed };
     Reblending ReblendSeam(size_t overlap, const SeamEdit& edit);
 

@@ -203,12 +203,32 @@ void CFineTunePage::ResetSeams() {
     UpdateControls();
 }
 
+// A new stitch finds all seams anew.
+void CFineTunePage::LeadSeamsAgain(const std::vector<SeamLine>& before) {
+    Reblending outcome = Reblending::kDone;
+    for (size_t i = 0; i < std::min(before.size(), overlay_.lines.size()); i++) {
+        SeamLine& line = overlay_.lines[i];
+        for (const POINT point : line.PointsFrom(before[i])) {
+            if (outcome == Reblending::kFailed || !line.CanInsert(point))
+                continue;
+            const FineTuneLine edits = line.Edits();
+            outcome = ReblendSeam(i, line.Insert(point));
+            // It may run there already.
+            if (outcome == Reblending::kFailed ||
+                (outcome == Reblending::kChangesNothing && !line.RunsThrough(point)))
+                line.SetEdits(edits);
+        }
+    }
+    UpdateControls();
+}
+
 // The engine leads the seam anew and blends its overlap. It fails when it could not keep what it needs for
 // that, and the user is told.
 CFineTunePage::Reblending CFineTunePage::ReblendSeam(size_t overlap, const SeamEdit& edit) {
     const WaitCursor cursor;
     SeamLine& line = overlay_.lines[overlap];
-    if (int64_t{WidthOf(line.Overlap())} * HeightOf(line.Overlap()) > kQuickOverlap) {
+    const bool isPartOfMore = ProgressIsOpen();
+    if (!isPartOfMore && int64_t{WidthOf(line.Overlap())} * HeightOf(line.Overlap()) > kQuickOverlap) {
         ProgressShow(GetSkinString(kStringStitching), MainFrameWindow(), false);
         ProgressSetPercent(nullptr, 0);
     }
@@ -220,13 +240,15 @@ CFineTunePage::Reblending CFineTunePage::ReblendSeam(size_t overlap, const SeamE
         bridge.AdjustPath(pair.column, pair.row, pair.isSideBySide, edit, false, &changed, &path);
     const bool isRerouted = result && *result && changed;
     if (isRerouted) {
-        ProgressSetPercent(nullptr, kPercentBlended);
+        if (!isPartOfMore)
+            ProgressSetPercent(nullptr, kPercentBlended);
         line.SetPath(path);
         CopyDibIntoPicture(*result, line.Overlap(), view_.Picture());
         NoteChange();
         view_.Redraw();
     }
-    ProgressClose();
+    if (!isPartOfMore || !result)
+        ProgressClose();
     if (!result)
         ShowMessageById(kStringCacheNotWritten, kIconError);
     return isRerouted ? Reblending::kDone : result ? Reblending::kChangesNothing : Reblending::kFailed;

@@ -24,6 +24,25 @@ void SeamLine::SetPath(const uint16_t* path) {
     }
 }
 
+bool SeamLine::RunsThrough(POINT point) const {
+    return std::ranges::any_of(course_, [&](POINT at) { return at.x == point.x && at.y == point.y; });
+}
+
+std::vector<POINT> SeamLine::PointsFrom(const SeamLine& before) const {
+    const auto shift = [](int32_t first, int32_t last, int32_t newFirst, int32_t newLast) {
+        return (newFirst + newLast - first - last) / 2;
+    };
+    const RECT old = before.overlap_, inside = Inflated(overlap_, -kEdgeMargin, -kEdgeMargin);
+    std::vector<POINT> points = before.edits_.points;
+    for (POINT& point : points) {
+        point.x += shift(old.left, old.right, overlap_.left, overlap_.right);
+        point.y += shift(old.top, old.bottom, overlap_.top, overlap_.bottom);
+        point = {std::max(std::min(point.x, inside.right - 1), inside.left),
+                 std::max(std::min(point.y, inside.bottom - 1), inside.top)};
+    }
+    return points;
+}
+
 int32_t SeamLine::PlaceFor(POINT point) const {
     const auto along = [this](POINT each) { return Along(each); };
     return static_cast<int32_t>(std::ranges::upper_bound(edits_.points, Along(point), {}, along) -

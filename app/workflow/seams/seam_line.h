@@ -13,6 +13,7 @@ public:
 
     const RECT& Overlap() const { return overlap_; }
     const std::vector<POINT>& Course() const { return course_; }
+    bool RunsThrough(POINT point) const;
     // From the engine's seam, which may be null.
     void SetPath(const uint16_t* path);
 
@@ -20,6 +21,9 @@ public:
     const FineTuneLine& Edits() const { return edits_; }
     void SetEdits(FineTuneLine edits) { edits_ = std::move(edits); }
     void Select(int32_t index) { edits_.selected = index; }
+
+    // Where the points of this overlap before a new stitch are now: they have moved with it.
+    std::vector<POINT> PointsFrom(const SeamLine& before) const;
 
     // A point keeps off the edge of the overlap, and between two of them the seam advances more than it
     // swerves.

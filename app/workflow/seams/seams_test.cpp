@@ -53,6 +53,15 @@ TEST(SeamLines, AnchorAnEditAtItsNeighbours) {
     EXPECT_THAT(line.RemoveSelected(), FieldsAre(-1, -1, -1, -1, -1, -1));
 }
 
+TEST(SeamLines, FollowTheirOverlapToAnotherPlace) {
+    SeamLine before({100, 0, 200, 300}, true), after({130, 10, 232, 290}, true);
+    before.Insert({107, 20});
+    before.Insert({150, 200});
+    before.Insert({160, 294});
+    EXPECT_THAT(after.PointsFrom(before),
+                ElementsAre(FieldsAre(138, 20), FieldsAre(181, 200), FieldsAre(191, 284)));
+}
+
 TEST(PlacementMarks, ThatAreSpreadWillDoForAStitch) {
     for (const bool isSideBySide : {true, false}) {
         MarkedPair pair = {MarkedPicture{{640, 480}}, MarkedPicture{{640, 480}}};
