@@ -15,7 +15,7 @@ constexpr SIZE kSphere = {2048, 1024};
 constexpr int kMargin = 78, kLowerMargin = 157;
 constexpr SIZE kFramed = {kSphere.cx + 2 * kMargin, kSphere.cy + kMargin + kLowerMargin};
 constexpr POINT kOnFrame = {kMargin / 2, 500};
-constexpr int kSand = 5;
+constexpr int kBlack = 3, kSand = 5;
 constexpr uint32_t kSandColor = 0xB4A783, kRed = 0xFF0000;
 
 CResultDoc& Document() {
@@ -166,6 +166,30 @@ TEST_F(Framing, ThePlaceholderGivesWayToATextOverIt) {
     });
 }
 
+TEST_F(Framing, AClickIntoTheFieldOfTheCaptionChoosesIt) {
+    OnFramePage([] {
+        AddText("Lake");
+        for (const std::string name : {"Ada", "Bea"}) {
+            Click(MiddleOf(PlaceOf(Control("cedt1"))));
+            Type(name);
+            WaitFor("the name in the caption",
+                    [&] { return ToUtf8(Document().Items().back().text).find(name) != name.npos; });
+            Press("Del");
+            Settle();
+            ASSERT_EQ(Document().ItemCount(), 3);
+            Click(MiddleOfText(1));
+            EXPECT_EQ(Document().CurrentItem(), 1);
+        }
+        ChooseFrameColor(kBlack);
+        EXPECT_EQ(TextAt(2).color, 0xFFFFFFu);
+        EXPECT_EQ(TextAt(1).color, 0xFFFFFFu);
+        Drag(MiddleOfText(1), ScreenPointOf({600, 300}));
+        ChooseFrameColor(kSand);
+        EXPECT_EQ(TextAt(1).color, 0xFFFFFFu); // on the picture it stays
+        EXPECT_NE(TextAt(2).color, 0xFFFFFFu);
+    });
+}
+
 TEST_F(Framing, ColoursAreChosenByKeysAndLeftAlone) {
     OnFramePage([] {
         const auto waitUntilClosed = [] {
@@ -241,6 +265,7 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
         DoubleClick(MiddleOfText(1));
         WaitForTextDialog();
         EXPECT_EQ(TextOf("cedt_text"), line);
+        EXPECT_EQ(TextOf("comb_fontx"), "Inter");
         EXPECT_FALSE(IsShown("radg"));
         Type("Bea");
         WaitFor("the page's field", [] { return TextOf("cedt1").find("Bea · ") != std::string::npos; });

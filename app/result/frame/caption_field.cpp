@@ -4,11 +4,13 @@
 #include "app/shell/base/texts.h"
 #include "app/shell/windows/elements.h"
 #include "platform/controls/edit.h"
+#include "platform/rects.h"
 #include "platform/system/clock.h"
 #include "platform/windows/messages.h"
 #include "skin/controls/plus/fields.h"
 
-CCaptionField::CCaptionField(CSkinEventTarget& page, std::function<void(const std::u16string&)> typed)
+CCaptionField::CCaptionField(CSkinEventTarget& page, std::function<void(const std::u16string&)> typed,
+                             std::function<void()> pressed)
     : TypingField(page, "cedt1", std::move(typed)), rights_(GetSkinString(kStringCaptionRights)) {
     constexpr int kLongestCaption = 100;
     SYSTEMTIME now = {};
@@ -19,12 +21,22 @@ CCaptionField::CCaptionField(CSkinEventTarget& page, std::function<void(const st
     Send(Element(), kEditSetSelectsOnFocus, 0);
     SetText(year_ + rights_ + GetSkinString(kStringCaptionEnd));
     filter_.emplace(Box(), std::bind_front(&CCaptionField::Filter, this));
+    // A disabled box leaves the mouse to its host.
+    hostFilter_.emplace(GetParent(Box()), [pressed = std::move(pressed)](UINT message, WPARAM, LPARAM) {
+        if (message == WM_LBUTTONDOWN)
+            pressed();
+        return std::nullopt;
+    });
 }
 
 void CCaptionField::Activate(bool active) {
     SetElementEnabled(Element(), active);
     if (active)
         Focus();
+}
+
+bool CCaptionField::Covers(POINT client) const {
+    return Contains(GetElementRect(Send(Element(), kElementGetParent)), client);
 }
 
 std::optional<LRESULT> CCaptionField::Filter(UINT message, WPARAM wParam, LPARAM lParam) {

@@ -13,6 +13,7 @@
 #include "app/view/overlays/output_pictures.h"
 #include "platform/numbers.h"
 #include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/viewpane.h"
@@ -49,7 +50,8 @@ CFramePage::CFramePage(Panorama& panorama, ZelObject parent, PageSlot slot)
       colors_([this](int32_t index) { SetColorIndex(index); }) {
     AttachRoot(Child());
     CSubLayout::Hide();
-    caption_.emplace(*this, [this](const std::u16string& words) { OnCaptionTyped(words); });
+    caption_.emplace(
+        *this, [this](const std::u16string& words) { OnCaptionTyped(words); }, [this] { ChooseCaption(); });
     overlays_.Texts().SetEditable(true);
     view_.onZoomed = [] { MainView().UpdateMenu(); };
     view_.onResized = [this] { overlays_.Refresh(); };
@@ -178,23 +180,27 @@ void CFramePage::CloseColorPanel() {
 }
 
 void CFramePage::SetColorIndex(int32_t index) {
+    const COLORREF textBefore = ChosenColors().text;
     if (std::exchange(choices.colorIndex, index) != index)
         NoteChange();
     FillElementImage(FindControl(kFrameColor), ChosenColors().frame);
     document_.SetFrameColor(ChosenColors().frame);
-    RecolorPlaceholder();
+    RecolorTexts(textBefore);
     document_.Notify();
     UpdateControls();
 }
 
-// It has no colour of its own, and must be read on any frame.
-void CFramePage::RecolorPlaceholder() {
+// The placeholder must be read on any frame, and so must a text on the frame that still has the colour with
+// which it came.
+void CFramePage::RecolorTexts(COLORREF before) {
     const int32_t current = document_.CurrentItem();
     for (int32_t i = 0; i < document_.ItemCount(); i++) {
         TextItem item = *document_.GetItem(i);
-        item.color = ChosenColors().text;
-        if (IsPlaceholder(item))
+        if (IsPlaceholder(item) ||
+            (item.color == before && IsOnFrame(item, PictureSize(picture_), document_))) {
+            item.color = ChosenColors().text;
             document_.ReplaceItem(item, i);
+        }
     }
     document_.SetCurrentItem(current);
 }
@@ -210,6 +216,16 @@ void CFramePage::SwitchCaption(bool on) {
     else
         document_.RemoveItem(FindCaption(document_));
     NoteChange();
+    UpdateControls();
+}
+
+// Whoever clicks into the field wants to type there; else the keys, and Delete with them, would go to the
+// page.
+void CFramePage::ChooseCaption() {
+    if (!choices.hasCaption)
+        return SwitchCaption(true);
+    document_.SetCurrentItem(FindCaption(document_));
+    document_.Notify();
     UpdateControls();
 }
 
@@ -290,9 +306,14 @@ bool CFramePage::OnRelease(POINT point) {
 
 // ---- Keys and menu
 
-LRESULT CFramePage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled) {
+LRESULT CFramePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
     if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK)
         isDoubleClick_ = message == WM_LBUTTONDBLCLK;
+    if (message == WM_LBUTTONDOWN && caption_->Covers({GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)})) {
+        ChooseCaption();
+        *handled = true;
+        return 0;
+    }
     *handled = view_.OnMessage(message, wParam) ||
                (IsKeyDown(message) && !Zel0GetGValue(kSlotCapture) && OnKey(wParam));
     return 0;

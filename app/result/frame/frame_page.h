@@ -41,8 +41,9 @@ private:
     void OpenColorPanel();
     void CloseColorPanel();
     void SetColorIndex(int32_t index);
-    void RecolorPlaceholder();
+    void RecolorTexts(COLORREF before);
     void SwitchCaption(bool on);
+    void ChooseCaption();
     void OnCaptionTyped(const std::u16string& words);
     void RunTextDialog(bool adds);
     void OnDeleteText();

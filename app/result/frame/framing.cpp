@@ -5,6 +5,7 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/view/overlays/gdi_renderer.h"
 #include "platform/numbers.h"
+#include "platform/rects.h"
 #include "platform/system/text.h"
 #include "viewpane/viewpane.h"
 
@@ -65,6 +66,13 @@ void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     }
 }
 
+bool IsOnFrame(const TextItem& item, SIZE picture, const CResultDoc& document) {
+    const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
+    const RECT margins = document.FrameMargins();
+    const RECT inside = {margins.left, margins.top, picture.cx - margins.right, picture.cy - margins.bottom};
+    return document.FrameStyle() != 0 && !Contains(inside, {item.x + size.cx / 2, item.y + size.cy / 2});
+}
+
 double PointSizeFor(SIZE picture, double points) {
     constexpr double kReferenceSide = 480;
     return ShorterSide(picture) * points / kReferenceSide;
@@ -84,7 +92,7 @@ TextItem MakeDefaultItem(SIZE picture, COLORREF color) {
 
 TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, const CResultDoc& document) {
     constexpr double kPoints = 8, kLeastPointSize = 6;
-    TextItem item = MakeItem(std::u16string(kCaptionPrefix) + words, u"Tahoma",
+    TextItem item = MakeItem(std::u16string(kCaptionPrefix) + words, GetSkinString(kStringDefaultFont),
                              std::max(PointSizeFor(picture, kPoints), kLeastPointSize), color);
     item.alignment = kTextRight;
     item.isCaption = true;

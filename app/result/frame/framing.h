@@ -24,6 +24,9 @@ bool HasRoomForFrame(SIZE picture);
 // along. The caller notifies the document's views.
 void SetFrame(ZelObject picture, CResultDoc& document, bool on);
 
+// Whether the middle of a text stands on the frame, and not on the picture.
+bool IsOnFrame(const TextItem& item, SIZE picture, const CResultDoc& document);
+
 // Sizes of letters grow with the picture: `points` is the size on one whose shorter side has 480 pixels.
 double PointSizeFor(SIZE picture, double points);
 
