@@ -145,6 +145,8 @@ TEST_F(Corrections, MarksOnTheSameDetailsStitchAPairAgain) {
         EXPECT_GT(distance(), 5);
         Click("butn_automatch1");
         WaitFor("the mark on its detail", [&] { return distance() < 3; });
+        Click("butn_automatch1");
+        WaitForText("status_bar", ToUtf8(GetSkinString(kStringNoDetail)));
         Click("butn_zoomin");
         Screenshot("marks-zoomed");
         StitchAgain();

@@ -55,8 +55,10 @@ TEST_P(FirstStart, ShowsAFolderAndRemembersIt) {
         WaitFor("a tree of full height",
                 [] { return PlaceOf(Control("TreeControl")).bottom == PlaceOf(Control("trev1")).bottom; });
         EXPECT_EQ(StatusText(), "Ready");
+        EXPECT_TRUE(IsShown("no_pictures"));
 
         ChooseFolder(Pictures("ring"));
+        EXPECT_FALSE(IsShown("no_pictures"));
         Thumbnail("ring-12.jpg");
         EXPECT_EQ(ThumbnailNames().size(), 12u);
         Screenshot("folder");
@@ -102,6 +104,9 @@ TEST_P(FirstStart, HasHelpAndAnAboutBox) {
         EXPECT_EQ(std::set(pages.begin(), pages.end()).size(), 3u);
         for (const std::string& page : pages)
             EXPECT_TRUE(std::filesystem::exists(page)) << page;
+        std::ofstream(Home("bin/xdg-open")) << "#!/bin/sh\nexit 3\n";
+        Press("F1");
+        AnswerMessage(kStringNoBrowser);
         Click("butn_close");
         WaitForEnd();
     });

@@ -198,7 +198,10 @@ TEST_F(Printing, TwoSheetsGiveThePictureInTheSizeShown) {
         const std::string dragged = TextOf("view123111");
         Press("Ctrl++");
         EXPECT_GT(std::stod(TextOf("view123111")), std::stod(dragged));
+        EXPECT_EQ(TextOf("butn_cancel"), "Cancel");
         ExpectPrintOf(ReadJpeg(Pictures("sphere.jpg")), PrintAndJoin(2, 1));
+        EXPECT_EQ(TextOf("butn_cancel"), "Back");
+        Screenshot("printed");
 
         Choose("comb_papersize", u"Letter");
         EXPECT_NEAR(ShapeOfSheets(), 10.6 / 8.1, 0.01);

@@ -60,6 +60,7 @@ TEST_P(ShortestWay, LeadsFromAFolderToASavedPanorama) {
         EXPECT_EQ(picture.width, size.cx);
         EXPECT_EQ(picture.height, size.cy);
         EXPECT_FALSE(HasBlackEdge(picture));
+        WaitForText("status_bar", "Ready – “Panorama 1.JPG” was saved");
 
         Press("Ctrl+N");
         WaitForPage(kPageStep1);

@@ -7,6 +7,7 @@
 #include "app/shell/base/cursors.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/settings.h"
+#include "app/shell/base/texts.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/main_view.h"
@@ -130,7 +131,8 @@ std::optional<ExportSettings> RunExportDialog(const Panorama& panorama, ZelObjec
 bool WriteExport(const Panorama& panorama, ZelObject picture, const ExportSettings& settings) {
     MainView().SetStatusText(GetSkinString(kStringSaving), true);
     const bool isWritten = WriteCopy(panorama, picture, settings);
-    MainView().SetStatusText(GetSkinString(kStringReady));
+    MainView().SetStatusText(isWritten ? WFormat(GetSkinString(kStringSaved), {settings.fileName})
+                                       : GetSkinString(kStringReady));
     return isWritten;
 }
 

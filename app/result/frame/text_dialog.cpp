@@ -2,8 +2,8 @@
 
 #include "app/result/frame/framing.h"
 #include "app/shell/base/display_scale.h"
-#include "app/shell/base/help.h"
 #include "app/shell/base/texts.h"
+#include "app/shell/dialogs/help.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/view/image_controls.h"

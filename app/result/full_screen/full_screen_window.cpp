@@ -4,7 +4,7 @@
 #include "app/result/full_screen/full_turn.h"
 #include "app/result/full_screen/pano_viewer.h"
 #include "app/shell/base/cursors.h"
-#include "app/shell/base/help.h"
+#include "app/shell/dialogs/help.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/frame/panorama.h"

@@ -31,6 +31,7 @@ constexpr ControlName kLayoutList = "comb_zoom";
 constexpr ControlName kSizeSlider = "Srcl_Thumb";
 constexpr ControlName kSizeLabel = "view123111";
 constexpr ControlName kMediaRow = "hcata33";
+constexpr ControlName kLeaveButton = "butn_cancel";
 
 // The keys and the menu go through a layout's sizes in so many steps.
 constexpr int32_t kSizeSteps = 16;
@@ -47,6 +48,7 @@ CPrintPage::CPrintPage(Panorama& panorama, ZelObject parent)
       control_(ObjectRef::Keep(FindIn(Child(), "imgc_imagcontrol"))),
       overlays_(control_, FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")) {
     AttachRoot(Child());
+    cancelText_ = GetElementText(FindControl(kLeaveButton));
     CSubLayout::Hide();
     SetUpImageControl(control_);
     Send(control_, kImageControlSelectTool); // the picture stays in the middle of the sheets
@@ -77,7 +79,7 @@ void CPrintPage::BindDefaults() {
     });
     BindClick("butn_printsetup", [this] { OnSetup(); });
     BindClick("butn_print", [this] { OnPrint(); });
-    BindClick("butn_cancel", [this] { OnCancel(); });
+    BindClick(kLeaveButton, [this] { OnCancel(); });
 }
 
 void CPrintPage::BindList(ControlName name, std::function<void(int32_t)> chosen) {
@@ -93,6 +95,7 @@ void CPrintPage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
     MainView().SetStatusText(GetSkinString(kStringReady));
+    SetElementText(FindControl(kLeaveButton), cancelText_);
     Send(parent_, kElementRedraw);
     FocusPageOf(Child());
 }
@@ -291,6 +294,8 @@ void CPrintPage::OnPrint() {
                     [](int percent) { return ProgressSetPercent(nullptr, percent); });
     ProgressClose();
     main.SetStatusText(GetSkinString(outcome == PrintOutcome::kPrinted ? kStringPrintSent : kStringReady));
+    if (outcome == PrintOutcome::kPrinted)
+        SetElementText(FindControl(kLeaveButton), GetSkinString(kStringBack)); // nothing is left to cancel
     if (outcome == PrintOutcome::kFailed)
         ShowMessageById(kStringPrintFailed, kIconError);
 }

@@ -44,6 +44,7 @@ private:
     void OnPrint();
     void OnCancel();
 
+    std::u16string cancelText_;
     ObjectRef control_;
     ObjectRef picture_;
     CDocumentOverlays overlays_;

@@ -90,6 +90,10 @@ enum StringId : int {
     kStringDiscardCorrections = 231,
     kStringSeamsTakeEdits = 232,
     kStringPrintSent = 233,
+    kStringSaved = 234, // %s
+    kStringNoDetail = 235,
+    kStringNoBrowser = 236,
+    kStringBack = 237,
     kStringNoArrangement = 260,
     kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,

@@ -1,7 +1,7 @@
 #include "app/shell/dialogs/about.h"
 
-#include "app/shell/base/help.h"
 #include "app/shell/base/settings.h"
+#include "app/shell/dialogs/help.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window_painting.h"
 #include "platform/windows/window_placement.h"

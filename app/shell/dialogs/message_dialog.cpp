@@ -1,7 +1,7 @@
 #include "app/shell/dialogs/message_dialog.h"
 
-#include "app/shell/base/help.h"
 #include "app/shell/dialogs/centered_dialog.h"
+#include "app/shell/dialogs/help.h"
 #include "app/shell/windows/application.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"

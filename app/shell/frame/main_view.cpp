@@ -1,8 +1,9 @@
 #include "app/shell/frame/main_view.h"
 
-#include "app/shell/base/help.h"
 #include "app/shell/base/settings.h"
 #include "app/shell/dialogs/about.h"
+#include "app/shell/dialogs/help.h"
+#include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/stray_clicks.h"
@@ -243,6 +244,10 @@ LRESULT CMainView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* h
     case kMessageSplashEnded:
         isSplashOpen_ = false;
         break;
+    case kMessageNoBrowser: // a dialog may be open
+        ShowMessageTextById(GetActiveWindow() ? GetActiveWindow() : MainFrameWindow(), kStringNoBrowser,
+                            kIconWarning);
+        return 0;
     }
     CSubLayoutBase* page = LivePage();
     return page ? page->OnMessage(message, wParam, lParam, handled) : 0;

@@ -186,8 +186,13 @@ void CAdjustPage::SelectMark(int mark) {
         SetElementVisible(FindControl(kAutoMatchButtons[i]), i == mark);
 }
 
-// The detail under the neighbour's mark is looked for around the same mark in the picture.
 void CAdjustPage::OnAutoMatch() {
+    const bool isFound = FindSelectedMark();
+    MainView().SetStatusText(GetSkinString(isFound ? kStringReady : kStringNoDetail));
+}
+
+// The detail under the neighbour's mark is looked for around the same mark in the picture.
+bool CAdjustPage::FindSelectedMark() {
     const int ownSide = OwnSideOf(pair_.isSideBySide);
     const MarkedPair marked = GetMarks();
     MarkedPicture own = marked[ownSide];
@@ -202,12 +207,13 @@ void CAdjustPage::OnAutoMatch() {
     if (!bridge.AutoMatch(pair_.column, pair_.row, pair_.isSideBySide,
                           double{1} * Fit().ratio / kZoomDenominator, block, &found, paths) ||
         (found.x == start.x && found.y == start.y))
-        return;
+        return false;
     found = {found.x - (block.x - detail.x), found.y - (block.y - detail.y)};
     if (!Contains(RectAt({}, own.size), found))
-        return;
+        return false;
     own.marks[selectedMark_] = TurnedOver(found, own.size);
     sides_[ownSide].marks.SetMarks(own.marks);
+    return true;
 }
 
 void CAdjustPage::OnStartOver() {

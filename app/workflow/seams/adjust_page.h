@@ -44,6 +44,7 @@ private:
     bool OnMouse(UINT message, POINT client);
     void SelectMark(int mark);
     void OnAutoMatch();
+    bool FindSelectedMark();
     void OnStartOver();
     void OnBack();
 

@@ -270,6 +270,7 @@ void CStep1Page::OpenFolder(const std::u16string& folder) {
     SetElementText(FindControl("text_folderpath"), FolderDisplayText(folder));
     // What is no folder of the disk has a name in the place of its path.
     thumbnails_->OpenFolder(folder.starts_with(u'/') ? folder : u"");
+    SetElementVisible(FindControl("no_pictures"), thumbnails_->GetFileCount() == 0);
     UpdateGroupCheck();
     MainView().UpdateMenu();
 }

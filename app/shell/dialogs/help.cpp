@@ -1,10 +1,11 @@
-#include "app/shell/base/help.h"
+#include "app/shell/dialogs/help.h"
 
 #include "app/shell/base/folders.h"
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
+#include "app/shell/windows/application.h"
 #include "platform/shell/documents.h"
-#include "platform/windows/window_placement.h"
+#include "platform/windows/messages.h"
 
 static const char16_t* FileOf(HelpPage page) {
     switch (page) {
@@ -23,5 +24,5 @@ void OpenTutorialLink(HelpPage page) {
     };
     const std::u16string own = pathIn(GetCurrentLanguageCode());
     const std::u16string path = PathExistsDeep(own) ? own : pathIn(u"en");
-    ShellExecuteW(nullptr, u"open", path.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    OpenDocument(path, [] { PostMessageW(MainFrameWindow(), kMessageNoBrowser, 0, 0); });
 }
