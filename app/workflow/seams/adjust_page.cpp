@@ -235,5 +235,6 @@ void CAdjustPage::OnStartOver() {
 }
 
 void CAdjustPage::OnBack() {
+    MainView().SetStatusText(GetSkinString(kStringReady));
     MainView().ShowPage(MainView().FineTunePage());
 }
