@@ -72,7 +72,7 @@ TEST_F(SecondStart, AloneTakesTheKeyboardFromOtherPrograms) {
         EXPECT_TRUE(other.HasKeyboard());
         other.TypeKey();
         EXPECT_EQ(StartAgain({}), 0);
-        WaitFor("the keyboard", [] { return HasKeyboard(MainFrameWindow()); });
+        WaitFor("the keyboard", [&] { return HasKeyboard(MainFrameWindow()) && !other.HasKeyboard(); });
         EXPECT_TRUE(other.IsLeftByRules());
     });
 }

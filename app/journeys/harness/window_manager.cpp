@@ -21,6 +21,13 @@ void WaitForWindowManager() {
     XSync(display, True);
 }
 
+static Window WindowWithKeyboard(Display* display) {
+    Window window = None;
+    int revertsTo = 0;
+    XGetInputFocus(display, &window, &revertsTo);
+    return window;
+}
+
 static unsigned long ReadNumber(Display* display, Window window, const char* name) {
     Atom type = None;
     int bits = 0;
@@ -45,10 +52,7 @@ ForeignWindow::~ForeignWindow() {
 }
 
 bool ForeignWindow::HasKeyboard() const {
-    Window focus = None;
-    int revertsTo = 0;
-    XGetInputFocus(display_, &focus, &revertsTo);
-    return focus == window_;
+    return WindowWithKeyboard(display_) == window_;
 }
 
 void ForeignWindow::TypeKey() {
@@ -60,6 +64,5 @@ void ForeignWindow::TypeKey() {
 }
 
 bool ForeignWindow::IsLeftByRules() const {
-    const Window active = ReadNumber(display_, DefaultRootWindow(display_), "_NET_ACTIVE_WINDOW");
-    return active && ReadNumber(display_, active, "_NET_WM_USER_TIME") > keyTime_;
+    return ReadNumber(display_, WindowWithKeyboard(display_), "_NET_WM_USER_TIME") > keyTime_;
 }

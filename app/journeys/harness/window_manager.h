@@ -13,8 +13,8 @@ public:
 
     bool HasKeyboard() const;
     void TypeKey();
-    // Whether the window that is active now has asked for that with a time after the key, as many desktops
-    // demand.
+    // Whether the window that has the keyboard now has asked for it with a time after the key, as many
+    // desktops demand.
     bool IsLeftByRules() const;
 
 private:
