@@ -84,6 +84,27 @@ std::vector<Move> MovesAlong(const SeamCourse& seam, const std::vector<SeamShift
     return moves;
 }
 
+RECT PartThatMoves(const SeamCourse& seam, const std::vector<Move>& moves, int reach) {
+    RECT part{};
+    for (int row = 0; row < static_cast<int>(moves.size()); row++)
+        if (!moves[row].IsNone()) {
+            const POINT from = seam.At(row, seam.columns[row] - reach),
+                        to = seam.At(row, seam.columns[row] + reach);
+            part = Unite(part, {from.x, from.y, to.x + 1, to.y + 1});
+        }
+    return part;
+}
+
+// As far as its pixels are read from.
+RECT Around(const RECT& part, const std::vector<Move>& moves) {
+    constexpr int kBeside = 3;
+    float farthest = 0;
+    for (const Move& move : moves)
+        farthest = std::max({farthest, std::abs(move.x), std::abs(move.y)});
+    const int reach = static_cast<int>(farthest) + kBeside;
+    return Inflated(part, reach, reach);
+}
+
 struct Weights {
     float of[4];
 
@@ -110,11 +131,18 @@ VECTOR_CODE void ReadBetween(const uint8_t* corner, ptrdiff_t stride, const Weig
 // One of the pictures as it was.
 struct Source {
     Layer layer;
-    RECT held;
 
+    // 0 or kStitchNoMemory.
+    int Copy(const Layer& from, const RECT& part) {
+        const int error = layer.Create(part, 0);
+        if (!error)
+            Paste(from, part, layer);
+        return error;
+    }
     bool Covers(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
     // False where the picture shows nothing.
     bool Read(float x, float y, uint8_t* pixel) const {
+        const RECT& held = layer.Place();
         const float wholeX = std::floor(x), wholeY = std::floor(y);
         const int left = static_cast<int>(wholeX) - 1, top = static_cast<int>(wholeY) - 1;
         const int right = left + 3, bottom = top + 3;
@@ -141,39 +169,43 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
-int LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b) {
+int LineUp(const SeamCourse& seam, int cell, int seen, Layer& a, Layer& b) {
     const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
     std::vector<int> columns;
     for (size_t row = cell / 2; row < seam.columns.size(); row += cell)
         columns.push_back(seam.columns[row] / cell);
     const std::vector<Move> moves =
         MovesAlong(seam, FollowShifts(ReadCells(a, b, held, seam, cell), columns), cell);
-    if (std::ranges::all_of(moves, &Move::IsNone))
+    const RECT drawn = Intersect(held, PartThatMoves(seam, moves, kRestsAt * cell));
+    if (IsEmpty(drawn))
         return 0;
-    Source fromA{{}, held}, fromB{{}, held};
-    if (fromA.layer.Create(held, 0) || fromB.layer.Create(held, 0))
+    Source fromA, fromB;
+    const RECT read = Intersect(held, Around(drawn, moves));
+    if (fromA.Copy(a, read) || fromB.Copy(b, read))
         return kStitchNoMemory;
-    Paste(a, held, fromA.layer);
-    Paste(b, held, fromB.layer);
     const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
-    ForRows(held.top, held.bottom, [&](int y) {
-        for (int x = held.left; x < held.right; x++) {
+    ForRows(drawn.top, drawn.bottom, [&](int y) {
+        for (int x = drawn.left; x < drawn.right; x++) {
             const int right = x - seam.overlap.left, down = y - seam.overlap.top;
             const int row = seam.sideBySide ? down : right, column = seam.sideBySide ? right : down;
-            const int first = std::max(seam.columns[row] - kRestsAt * cell, -1);
-            const int last = std::min(seam.columns[row] + kRestsAt * cell, width);
+            const int middle = seam.columns[row];
+            const int first = std::max(middle - kRestsAt * cell, -1);
+            const int last = std::min(middle + kRestsAt * cell, width);
             const Move& move = moves[row];
             if (move.IsNone() || column <= first || column >= last)
                 continue;
             const float share = static_cast<float>(column - first) / static_cast<float>(last - first);
-            uint8_t *pixelA = a.Pixel(x, y), *pixelB = b.Pixel(x, y);
+            const float xA = x - share * move.x, yA = y - share * move.y;
+            const float xB = x + (1 - share) * move.x, yB = y + (1 - share) * move.y;
             const bool coversA = fromA.Covers(x, y), coversB = fromB.Covers(x, y);
-            const bool inA = coversA && fromA.Read(x - share * move.x, y - share * move.y, pixelA);
-            const bool inB =
-                coversB && fromB.Read(x + (1 - share) * move.x, y + (1 - share) * move.y, pixelB);
-            // Both show the same there, so that one can stand in for the other.
-            if (coversA && coversB && inA != inB)
-                std::copy_n(inA ? pixelA : pixelB, kChannels, inA ? pixelB : pixelA);
+            // Beyond the seam a picture is hidden by the other. Both show the same in a place, so that one
+            // can stand in where the other ends.
+            if (coversA && (column <= middle + seen || !coversB) && !fromA.Read(xA, yA, a.Pixel(x, y)) &&
+                coversB)
+                fromB.Read(xB, yB, a.Pixel(x, y));
+            if (coversB && (column >= middle - seen || !coversA) && !fromB.Read(xB, yB, b.Pixel(x, y)) &&
+                coversA)
+                fromA.Read(xA, yA, b.Pixel(x, y));
         }
     });
     return 0;

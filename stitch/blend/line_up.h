@@ -8,6 +8,6 @@
 int ShiftCell(int longerSide);
 
 // At the seam both pictures then show the same in the same place; farther and farther away from it each comes
-// to rest. Where one ends, the other stands in for it: by then their light must be the same. 0 or
-// kStitchNoMemory.
-int LineUp(const SeamCourse& seam, int cell, Layer& a, Layer& b);
+// to rest. Where one ends, the other stands in for it: by then their light must be the same. Each may be seen
+// up to so many pixels beyond the seam, and where the other one shows nothing. 0 or kStitchNoMemory.
+int LineUp(const SeamCourse& seam, int cell, int seen, Layer& a, Layer& b);

@@ -174,7 +174,7 @@ int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool linesG
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     const SeamCourse course{overlap_, sideBySide_, band.columns};
     ShareLight(course, map, 2 * widest, a_, b_);
-    if (const int error = linesGoOn ? LineUp(course, CellOf(session_), a_, b_) : 0)
+    if (const int error = linesGoOn ? LineUp(course, CellOf(session_), half, a_, b_) : 0)
         return error;
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;

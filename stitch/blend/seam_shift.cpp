@@ -12,7 +12,7 @@
 namespace {
 
 // The shifts that are tried, row by row: places where the second picture may show what the first one does.
-constexpr int kFarthestShift = 24; // to any side
+constexpr int kFarthestShift = 32; // to any side
 constexpr int kSide = 2 * kFarthestShift + 1;
 constexpr int kPlaces = kSide * kSide;
 constexpr int kUnmoved = kPlaces / 2;
@@ -124,9 +124,13 @@ float ContrastOfLines(const Detail& picture, int seam, int y) {
 // What the pictures show beside a part of the seam.
 struct Window {
     PerPlace likeness; // 1 for the same
+    PerPlace broken;   // what changes at the seam from one picture to the other, in levels
     PerPlace costs;    // of each shift
     float contrast;    // in levels
     float lines;       // the contrast of those along the seam, here and beside it
+    int best;          // the place that is most alike
+    float enough;      // as alike as that, but for noise
+    bool isOneOnly;    // nothing else fits as well
 
     Window() = default;
     // The seam may run beside the middle.
@@ -136,15 +140,16 @@ struct Window {
         constexpr float kLeast = 0.9f, kNoise = 1;
         return likeness[place] > 0.5f && likeness[place] + kNoise / (contrast * contrast) >= kLeast;
     }
+    bool Fits(int place) const { return likeness[place] >= enough; }
+    void SetCosts(bool counts);
 
 private:
-    bool FitsElsewhere(int best, float enough) const;
+    bool FitsElsewhere() const;
 };
 
 Window::Window(const Detail& a, const Detail& b, int x, int y, int seam) {
     constexpr float kNoise = kWindow * kWindow;
     lines = std::max(ContrastOfLines(a, seam, y), ContrastOfLines(b, seam, y));
-    PerPlace broken; // what changes at the seam from one picture to the other, in levels
     for (int place = 0; place < kPlaces; place++) {
         const int column = ColumnOf(place), row = RowOf(place);
         const int left = -(column >> 1), ay = y - kWindow / 2 - (row >> 1), by = ay + row;
@@ -159,21 +164,30 @@ Window::Window(const Detail& a, const Detail& b, int x, int y, int seam) {
         constexpr float kGrain = 2;
         broken[place] = std::sqrt(std::max(float(difference) / (kWindow * kStrip) - kGrain, 0.0f));
     }
-    const int best = static_cast<int>(std::ranges::max_element(likeness) - likeness.begin());
+    best = static_cast<int>(std::ranges::max_element(likeness) - likeness.begin());
     // Shifts along a line fit equally well.
-    const float enough = likeness[best] - 0.01f - (1 - likeness[best]) / 2;
-    const bool counts = IsAlike(best) && !FitsElsewhere(best, enough);
-    // Other shifts mend nothing, and may only break more. Of equal ones the smallest will do.
+    enough = likeness[best] - 0.01f - (1 - likeness[best]) / 2;
+    isOneOnly = !FitsElsewhere();
+}
+
+void Window::SetCosts(bool counts) {
+    // To break more is worse than to mend as much is good. A shift that mends nothing costs something where
+    // there is much to see, and where the pictures clearly show another one. Of equal ones the smallest will
+    // do.
+    constexpr float kHarm = 2, kIdle = 0.001f, kAgainst = 1, kFar = 0.005f;
     for (int place = 0; place < kPlaces; place++) {
-        constexpr float kFar = 0.001f;
-        const bool mends = counts && likeness[place] >= enough;
-        costs[place] = (mends ? broken[place] : std::max(broken[place], broken[kUnmoved])) +
-                       kFar * std::hypot(float(ColumnOf(place)), float(RowOf(place)));
+        const float far = std::hypot(float(ColumnOf(place)), float(RowOf(place)));
+        const float more = std::max(broken[place] - broken[kUnmoved], 0.0f);
+        costs[place] = broken[place] + kHarm * more + kFar * far;
+        if (!counts || !Fits(place))
+            costs[place] += std::max(broken[kUnmoved] - broken[place], 0.0f) +
+                            kIdle * contrast * contrast * far + (counts ? kAgainst : 0);
     }
 }
 
 // Whether what fits best fits as well somewhere else, with worse places in between.
-bool Window::FitsElsewhere(int best, float enough) const {
+bool Window::FitsElsewhere() const {
+    constexpr float kBetween = 0.05f;
     std::array<bool, kPlaces> reached{};
     std::vector<int> open{best};
     reached[best] = true;
@@ -182,15 +196,57 @@ bool Window::FitsElsewhere(int best, float enough) const {
         open.pop_back();
         for (int row = std::max(y - 1, 0); row <= std::min(y + 1, kSide - 1); row++)
             for (int column = std::max(x - 1, 0); column <= std::min(x + 1, kSide - 1); column++)
-                if (const int next = row * kSide + column; !reached[next] && likeness[next] >= enough) {
+                if (const int next = row * kSide + column;
+                    !reached[next] && likeness[next] >= enough - kBetween) {
                     reached[next] = true;
                     open.push_back(next);
                 }
     }
     for (int place = 0; place < kPlaces; place++)
-        if (!reached[place] && likeness[place] >= enough)
+        if (!reached[place] && Fits(place))
             return true;
     return false;
+}
+
+// The places that fit a window and lie beside one of others.
+std::vector<int> GoOn(const Window& window, const std::vector<int>& places) {
+    std::array<bool, kPlaces> taken{};
+    std::vector<int> next;
+    for (const int place : places)
+        for (int row = -1; row <= 1; row++)
+            for (int column = -1; column <= 1; column++) {
+                if (std::abs(ColumnOf(place) + column) > kFarthestShift ||
+                    std::abs(RowOf(place) + row) > kFarthestShift)
+                    continue;
+                const int beside = place + row * kSide + column;
+                if (!taken[beside] && window.Fits(beside)) {
+                    taken[beside] = true;
+                    next.push_back(beside);
+                }
+            }
+    return next;
+}
+
+// A shift counts where the pictures are alike, and where they are less so too, as near ground is that lies
+// askew in them, if it goes on from window to window.
+void SetCosts(std::vector<Window>& windows) {
+    constexpr size_t kGoesOn = 8;
+    constexpr float kLeast = 0.6f;
+    const auto isGood = [](const Window& window) {
+        return window.isOneOnly && window.likeness[window.best] >= kLeast;
+    };
+    for (size_t first = 0, end; first < windows.size(); first = end) {
+        end = first + 1;
+        if (isGood(windows[first])) {
+            std::vector<int> places = GoOn(windows[first], {windows[first].best});
+            while (end < windows.size() && isGood(windows[end]) &&
+                   !(places = GoOn(windows[end], places)).empty())
+                end++;
+        }
+        for (size_t i = first; i < end; i++)
+            windows[i].SetCosts(windows[i].isOneOnly &&
+                                (end - first >= kGoesOn || windows[i].IsAlike(windows[i].best)));
+    }
 }
 
 // From one window to the next a shift changes by no more than two cells to any side, rather by one, and
@@ -280,6 +336,14 @@ SeamShift ShiftAt(const PerPlace& likeness, int place) {
     return shift;
 }
 
+// With so many empty cells on either side.
+Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside) {
+    Plane<uint8_t> wide(plane.width + 2 * beside, plane.height);
+    for (int y = 0; y < plane.height; y++)
+        std::copy_n(plane.Row(y), plane.width, wide.Row(y) + beside);
+    return wide;
+}
+
 SeamShift Between(const SeamShift& a, const SeamShift& b, float share) {
     return {a.column + share * (b.column - a.column), a.row + share * (b.row - a.row)};
 }
@@ -287,18 +351,23 @@ SeamShift Between(const SeamShift& a, const SeamShift& b, float share) {
 } // namespace
 
 std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
-    const int width = pictures.a.width, height = pictures.a.height;
-    if (width < 2 * kMargin || height < 2 * kMargin)
+    const int height = pictures.a.height;
+    if (height < 2 * kMargin)
         return {};
-    const Detail a(pictures.a, pictures.shared), b(pictures.b, pictures.shared);
+    // In a narrow overlap the search needs room too.
+    const int beside = std::max(kMargin - pictures.a.width / 2, 0), width = pictures.a.width + 2 * beside;
+    const Plane<uint8_t> shared = Widen(pictures.shared, beside);
+    const Detail a(Widen(pictures.a, beside), shared), b(Widen(pictures.b, beside), shared);
     const int count = static_cast<int>(DivideUp(height, kRowsPerWindow));
     std::vector<Window> windows(count);
     ParallelFor(count, [&](int i) {
         const int y = std::min(i * kRowsPerWindow + kRowsPerWindow / 2, height - 1);
-        windows[i] = Window(a, b, std::clamp(seam[y], kMargin, width - kMargin),
+        const int column = seam[y] + beside;
+        windows[i] = Window(a, b, std::clamp(column, kMargin, width - kMargin),
                             std::clamp(y, kMargin, height - kMargin),
-                            std::clamp(seam[y], kStripMargin, width - kStripMargin));
+                            std::clamp(column, kStripMargin, width - kStripMargin));
     });
+    SetCosts(windows);
     const std::vector<int> places = Settle(windows);
 
     // Smoothed over some windows, those that know best weighing most.
