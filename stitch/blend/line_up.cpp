@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kChannels = 3;
 constexpr int kRestsAt = 128; // cells from the seam
+constexpr int kBeside = 3;    // pixels that a place between them is read from
 
 // A row of cells of one picture.
 struct CellRow {
@@ -97,7 +98,6 @@ RECT PartThatMoves(const SeamCourse& seam, const std::vector<Move>& moves, int r
 
 // As far as its pixels are read from.
 RECT Around(const RECT& part, const std::vector<Move>& moves) {
-    constexpr int kBeside = 3;
     float farthest = 0;
     for (const Move& move : moves)
         farthest = std::max({farthest, std::abs(move.x), std::abs(move.y)});
@@ -169,13 +169,22 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
-int LineUp(const SeamCourse& seam, int cell, int seen, Layer& a, Layer& b) {
+int FarthestMove(int cell) {
+    return kFarthestShift * cell + kBeside;
+}
+
+std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Layer& a, const Layer& b) {
     const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
     std::vector<int> columns;
     for (size_t row = cell / 2; row < seam.columns.size(); row += cell)
         columns.push_back(seam.columns[row] / cell);
-    const std::vector<Move> moves =
-        MovesAlong(seam, FollowShifts(ReadCells(a, b, held, seam, cell), columns), cell);
+    return FollowShifts(ReadCells(a, b, held, seam, cell), columns);
+}
+
+int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen, Layer& a,
+           Layer& b) {
+    const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
+    const std::vector<Move> moves = MovesAlong(seam, shifts, cell);
     const RECT drawn = Intersect(held, PartThatMoves(seam, moves, kRestsAt * cell));
     if (IsEmpty(drawn))
         return 0;

@@ -35,7 +35,7 @@ public:
         const POINT place = seam_.At(row, column);
         return layer.Pixel(place.x, place.y);
     }
-    int LineUp() { return ::LineUp(seam_, 1, kWidth, a, b); }
+    int LineUp() { return ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b), kWidth, a, b); }
     int Seam() const { return seam_.columns[0]; }
 
     Layer a, b;

@@ -29,8 +29,14 @@ int CellOf(const StitchSession& session) {
 
 } // namespace
 
-RECT SpreadByBlend(const RECT& region, const RECT& overlap) {
-    return IsEmpty(Intersect(region, overlap)) ? region : Unite(region, overlap);
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide) {
+    if (IsEmpty(Intersect(region, overlap)))
+        return region;
+    const int reach = kBlendReach + FarthestMove(CellOf(session));
+    const RECT reached = Inflated(region, reach, reach);
+    return Unite(region,
+                 sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
+                            : Intersect(overlap, {reached.left, overlap.top, reached.right, overlap.bottom}));
 }
 
 // The cells around a seam, a row of them for each row of the map; the seam runs through cell `half`.
@@ -104,29 +110,26 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     if (seam.Rows() < kShortestSeam)
         return 0;
     // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.
-    const bool joinsStrips = JoinsStrips();
-    if (!joinsStrips)
-        entry.composed.fits = entry.Link(sideBySide).fits;
-    std::vector<uint16_t>& kept = joinsStrips ? entry.composed.stripSeam : entry.composed.seam;
-    kept.assign(map.height + 2, 0);
-    std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
+    KeptSeam& kept = JoinsStrips() ? entry.composed.stripSeam : entry.composed.seam;
+    kept.fits = JoinsStrips() || entry.Link(sideBySide).fits;
+    kept.found = {std::vector<uint16_t>(map.height + 2), {}};
+    std::copy(seam.Words().begin(), seam.Words().end(), kept.found.words.begin());
     if (!ReportProgress(search.end))
         return kStitchCancelled;
-    if (const int error = BlendBand(map, seam, joinsStrips || entry.composed.fits, {search.end, band.end}))
+    if (const int error = BlendBand(map, kept.found, kept.fits, {search.end, band.end}))
         return error;
-    return session_.files.ParkWords(joinsStrips ? entry.composed.stripSeamMap : entry.composed.seamMap,
-                                    std::move(map.cells), map.width, map.height);
+    kept.now = kept.found;
+    return session_.files.ParkWords(kept.map, std::move(map.cells), map.width, map.height);
 }
 
-int SeamBlender::BlendAlong(const RECT& overlap, const ComposedPicture& composed, bool sideBySide,
+int SeamBlender::BlendAlong(const RECT& overlap, SeamTrace& seam, bool linesGoOn, bool sideBySide,
                             ProgressBand band) {
     overlap_ = overlap;
     held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     sideBySide_ = sideBySide;
-    const std::vector<uint16_t>& seam = JoinsStrips() ? composed.stripSeam : composed.seam;
-    if (seam.empty() || IsEmpty(held_))
+    if (seam.words.empty() || IsEmpty(held_))
         return 0;
-    return BlendBand(MeasureDifference(), SeamLine(seam.data()), JoinsStrips() || composed.fits, band);
+    return BlendBand(MeasureDifference(), seam, linesGoOn, band);
 }
 
 SeamBlender::Range SeamBlender::HeldRows() const {
@@ -165,17 +168,28 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-int SeamBlender::BlendBand(const SeamMap& map, const SeamLine& seam, bool linesGoOn, ProgressBand progress) {
+int SeamBlender::BlendBand(const SeamMap& map, SeamTrace& seam, bool linesGoOn, ProgressBand progress) {
     const int widest = std::max(128 >> session_.finestLevel, map.width >> 3);
     const int half = std::min(widest, (map.width - 1) >> 1);
-    const auto makeBand = [&](int width) { return Band(seam, half, width, map.height); };
+    const auto makeBand = [&](int width) {
+        return Band(SeamLine(seam.words.data()), half, width, map.height);
+    };
     bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     const SeamCourse course{overlap_, sideBySide_, band.columns};
-    ShareLight(course, map, 2 * widest, a_, b_);
-    if (const int error = linesGoOn ? LineUp(course, CellOf(session_), half, a_, b_) : 0)
-        return error;
+    SeamMeasures& measures = seam.measures;
+    const bool isMeasured = !measures.light.empty();
+    if (!isMeasured)
+        measures.light = CompareLight(course, map, a_, b_);
+    ShareLight(course, map, 2 * widest, measures.light, a_, b_);
+    if (linesGoOn) {
+        const int cell = CellOf(session_);
+        if (!isMeasured)
+            measures.shifts = CompareLines(course, cell, a_, b_);
+        if (const int error = LineUp(course, cell, measures.shifts, half, a_, b_))
+            return error;
+    }
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;
         band = makeBand(2 * half + 1);

@@ -10,9 +10,8 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
-// What a blend makes of a region: one that touches an overlap has an effect on all of it, since the shifts
-// along a seam hang together.
-RECT SpreadByBlend(const RECT& region, const RECT& overlap);
+// The region that has to be there for a blend, so that another one comes out right.
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide);
 
 class SeamBlender {
 public:
@@ -22,9 +21,9 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends along the seam that the picture on A's side keeps; no words: the overlap had none. The result is
-    // only right when the layers hold the whole overlap.
-    int BlendAlong(const RECT& overlap, const ComposedPicture& composed, bool sideBySide, ProgressBand band);
+    // Blends along a seam that is known; no words: the overlap had none. When nothing was measured along it
+    // yet, that is done first, and the layers have to hold the whole overlap.
+    int BlendAlong(const RECT& overlap, SeamTrace& seam, bool linesGoOn, bool sideBySide, ProgressBand band);
 
 private:
     struct Band;
@@ -34,7 +33,7 @@ private:
     };
 
     SeamMap MeasureDifference() const;
-    int BlendBand(const SeamMap& map, const SeamLine& seam, bool linesGoOn, ProgressBand band);
+    int BlendBand(const SeamMap& map, SeamTrace& seam, bool linesGoOn, ProgressBand band);
     bool Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;

@@ -25,10 +25,8 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
             }
         }
         const std::vector<uint8_t> before(b.Pixel(kBeside, 100), b.Pixel(kSide, 100));
-        ComposedPicture composed;
-        composed.seam = SeamLine(0, std::vector<uint16_t>(kSide, kSeam)).Words();
-        composed.fits = fits;
-        ASSERT_EQ(SeamBlender(session, a, b).BlendAlong(place, composed, true, {}), 0);
+        SeamTrace seam{SeamLine(0, std::vector<uint16_t>(kSide, kSeam)).Words(), {}};
+        ASSERT_EQ(SeamBlender(session, a, b).BlendAlong(place, seam, fits, true, {}), 0);
         EXPECT_EQ(before == std::vector<uint8_t>(b.Pixel(kBeside, 100), b.Pixel(kSide, 100)), !fits);
     }
 }

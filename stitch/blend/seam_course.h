@@ -4,6 +4,7 @@
 #include "platform/rects.h"
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <vector>
 
@@ -18,6 +19,21 @@ struct SeamCourse {
         return sideBySide ? POINT{overlap.left + column, overlap.top + row}
                           : POINT{overlap.left + row, overlap.top + column};
     }
+};
+
+// How far lines lie beside each other, in cells: what the first picture shows at a place less half of this,
+// the second one shows at the place plus the other half.
+struct SeamShift {
+    float column = 0, row = 0;
+};
+
+// The second picture's light to the first one's, for each channel, as logarithms.
+using LightRatio = std::array<float, 3>;
+
+// What is measured along a seam, block by block and window by window.
+struct SeamMeasures {
+    std::vector<LightRatio> light;
+    std::vector<SeamShift> shifts;
 };
 
 // Where a row lies between the middles of two blocks.

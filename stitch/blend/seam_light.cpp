@@ -9,8 +9,7 @@
 namespace {
 
 constexpr int kChannels = 3;
-// Of B's light to A's.
-using Ratio = std::array<float, kChannels>;
+using Ratio = LightRatio;
 
 // Light is compared in blocks of so many rows along the seam, which reach as far to both sides of it.
 int BlockSize(int overlapWidth) {
@@ -127,25 +126,28 @@ int FindMeeting(const SeamMap& map, int row, int seam) {
 
 } // namespace
 
-void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a, Layer& b) {
+std::vector<LightRatio> CompareLight(const SeamCourse& seam, const SeamMap& map, const Layer& a,
+                                     const Layer& b) {
     const int size = BlockSize(map.width);
-    std::vector<int> middles(map.height);
-    ForRows(0, map.height, [&](int row) { middles[row] = FindMeeting(map, row, seam.columns[row]); });
     std::vector<Block> blocks(DivideUp(map.height, size));
     for (int row = 0; row < map.height; row++) {
-        const int middle = middles[row];
+        const int middle = FindMeeting(map, row, seam.columns[row]);
         for (int column = std::max(middle - size, 0); column < std::min(middle + size, map.width); column++)
             if (map.Row(row)[column] != SeamMap::kUncovered) {
                 const POINT p = seam.At(row, column);
                 blocks[row / size][column >= middle].Add(a.Pixel(p.x, p.y), b.Pixel(p.x, p.y));
             }
     }
-    const std::vector<Ratio> light = Smooth(blocks, size);
+    return Smooth(blocks, size);
+}
 
+void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std::vector<LightRatio>& light,
+                Layer& a, Layer& b) {
+    const int size = BlockSize(map.width);
     ForRows(0, map.height, [&](int row) {
         // As far as both pictures reach without a gap.
         const uint16_t* cells = map.Row(row);
-        const int middle = middles[row];
+        const int middle = FindMeeting(map, row, seam.columns[row]);
         int from = middle, to = middle;
         while (from > std::max(middle - width, 0) && cells[from - 1] != SeamMap::kUncovered)
             from--;

@@ -6,7 +6,11 @@
 #include "stitch/blend/seam_search.h"
 #include "stitch/session/layer.h"
 
+// A lies to the left, or has the smaller rows. Things that moved between the pictures don't count as light.
+std::vector<LightRatio> CompareLight(const SeamCourse& seam, const SeamMap& map, const Layer& a,
+                                     const Layer& b);
+
 // Lets the light of each picture go over into the other's: at the seam both have the same, and so many pixels
-// off it, or where the other one ends, each has its own. A lies to the left, or has the smaller rows. Things
-// that moved between the pictures don't count as light.
-void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, Layer& a, Layer& b);
+// off it, or where the other one ends, each has its own.
+void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std::vector<LightRatio>& light,
+                Layer& a, Layer& b);

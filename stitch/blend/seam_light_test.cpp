@@ -40,7 +40,7 @@ public:
         for (int row = 0; row < rows; row++)
             std::fill_n(map_.Row(row), column, SeamMap::kUncovered);
     }
-    void Share(int width) { ShareLight(seam_, map_, width, a, b); }
+    void Share(int width) { ShareLight(seam_, map_, width, CompareLight(seam_, map_, a, b), a, b); }
 
     Layer a, b;
 

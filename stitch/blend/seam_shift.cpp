@@ -12,7 +12,6 @@
 namespace {
 
 // The shifts that are tried, row by row: places where the second picture may show what the first one does.
-constexpr int kFarthestShift = 32; // to any side
 constexpr int kSide = 2 * kFarthestShift + 1;
 constexpr int kPlaces = kSide * kSide;
 constexpr int kUnmoved = kPlaces / 2;
@@ -174,7 +173,7 @@ void Window::SetCosts(bool counts) {
     // To break more is worse than to mend as much is good. A shift that mends nothing costs something where
     // there is much to see, and where the pictures clearly show another one. Of equal ones the smallest will
     // do.
-    constexpr float kHarm = 2, kIdle = 0.001f, kAgainst = 1, kFar = 0.005f;
+    constexpr float kHarm = 2, kIdle = 0.001f, kAgainst = 1, kFar = 0.001f;
     for (int place = 0; place < kPlaces; place++) {
         const float far = std::hypot(float(ColumnOf(place)), float(RowOf(place)));
         const float more = std::max(broken[place] - broken[kUnmoved], 0.0f);

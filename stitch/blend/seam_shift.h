@@ -6,6 +6,7 @@
 #pragma once
 
 #include "stitch/blend/pyramid_blend.h"
+#include "stitch/blend/seam_course.h"
 
 #include <vector>
 
@@ -14,11 +15,7 @@ struct GreyPair {
     Plane<uint8_t> a, b, shared;
 };
 
-// What the first picture shows at a place less half of this, the second one shows at the place plus the other
-// half.
-struct SeamShift {
-    float column = 0, row = 0;
-};
+constexpr int kFarthestShift = 32; // to any side
 
 // The pictures are compared in windows, one for so many rows.
 constexpr int kRowsPerWindow = 8;

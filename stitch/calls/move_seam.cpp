@@ -46,24 +46,32 @@ int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vec
 // A seam in the place of another, which comes back unless this is told otherwise.
 class SeamChange {
 public:
-    SeamChange(std::vector<uint16_t>& kept, const SeamLine& seam) : kept_(kept), old_(kept) {
-        std::copy(seam.Words().begin(), seam.Words().end(), kept.begin());
+    SeamChange(KeptSeam& kept, const SeamLine& seam) : kept_(kept), old_(kept.now) {
+        Lead(seam.Words(), {});
+        if (!kept.IsMoved())
+            kept.now.measures = kept.found.measures;
     }
     SeamChange(const SeamChange&) = delete;
     ~SeamChange() {
         if (!stays_)
-            std::copy(old_.begin(), old_.end(), kept_.begin());
+            Lead(old_.words, old_.measures);
     }
     void Stay() { stays_ = true; }
 
 private:
-    std::vector<uint16_t>& kept_;
-    const std::vector<uint16_t> old_;
+    // The host may hold the words.
+    void Lead(const std::vector<uint16_t>& words, const SeamMeasures& measures) {
+        std::ranges::copy(words, kept_.now.words.begin());
+        kept_.now.measures = measures;
+    }
+
+    KeptSeam& kept_;
+    const SeamTrace old_;
     bool stays_ = false;
 };
 
 // Two pictures of a row, a column or a ring: nothing else lies where they overlap.
-int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool closesRing,
+int RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRing,
                const ComposedPicture& next, bool sideBySide, CImage& picture) {
     const RECT& place = closesRing ? composed.wrapped : composed.placed;
     Layer a, b;
@@ -71,7 +79,8 @@ int RejoinPair(StitchSession& session, const ComposedPicture& composed, bool clo
     if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, overlap, a) ||
         !LoadTile(session, next.tile, next.placed, overlap, b))
         return kStitchNoMemory;
-    if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, composed, sideBySide, {}))
+    KeptSeam& seam = composed.seam;
+    if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, seam.now, seam.fits, sideBySide, {}))
         return error;
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.
@@ -101,16 +110,15 @@ int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit
     if (IsOnEdge(edit, overlap))
         return 0;
 
-    std::vector<uint16_t>& kept = joinsRows ? composed.stripSeam : composed.seam;
+    KeptSeam& kept = joinsRows ? composed.stripSeam : composed.seam;
     std::optional<SeamLine> seam;
-    if (const int error = Reroute(session, overlap, joinsRows ? composed.stripSeamMap : composed.seamMap,
-                                  kept, edit, toRight, seam))
+    if (const int error = Reroute(session, overlap, kept.map, kept.now.words, edit, toRight, seam))
         return error;
     if (seam && !preview) {
         CImage picture;
         if (const int error = TakeResult(session, picture))
             return error;
-        const bool isSame = seam->Words() == SeamLine(kept.data()).Words();
+        const bool isSame = seam->Words() == SeamLine(kept.now.words.data()).Words();
         SeamChange change(kept, *seam);
         if (!isSame)
             if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, picture)

@@ -126,10 +126,15 @@ TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
         const Seam& seam = seams[i];
         int32_t changed = 0;
         void* result = nullptr;
+        const std::vector<uint8_t> before = stitched.Pixels();
         EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, seam.row, seam.toRight, &edit, 0, &changed,
                                 &stitched.seams[i], &result),
                   0);
         EXPECT_EQ(changed, 1);
+        EXPECT_TRUE(
+            Compare(before, stitched.Pixels(), stitched.stitch->canvas, stitched.overlaps[seam.overlap])
+                .first)
+            << "only the overlap changes";
         return stitched.Pixels();
     };
     auto moveAside = [&](int i) {

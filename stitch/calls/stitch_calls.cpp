@@ -33,14 +33,14 @@ public:
         for (size_t i = 0; i < session_.overlaps.size(); i++)
             if (session_.overlaps[i].right > WidthOf(session_.canvas)) {
                 session_.overlaps[i] = {};
-                grid_.GetItem(static_cast<int>(i), 0)->composed.seam.clear();
+                grid_.GetItem(static_cast<int>(i), 0)->composed.seam.now.words.clear();
                 session_.seams[i] = nullptr;
             }
         ImageEntry* last = grid_.GetItem(grid_.columns - 1, 0);
         const ImageEntry* first = grid_.GetItem(0, 0);
         Add(last && first ? OverlapOnCanvas(session_, last->composed.wrapped, first->composed.placed)
                           : RECT{},
-            last ? &last->composed.seam : nullptr);
+            last ? &last->composed.seam.now.words : nullptr);
     }
 
     void Tiles() {
@@ -53,7 +53,7 @@ public:
             ImageEntry *upper = grid_.GetItem(0, row), *lower = grid_.GetItem(0, row + 1);
             Add(upper && lower ? OverlapOnCanvas(session_, upper->composed.strip, lower->composed.strip)
                                : RECT{},
-                upper ? &upper->composed.stripSeam : nullptr);
+                upper ? &upper->composed.stripSeam.now.words : nullptr);
         }
     }
 
@@ -71,7 +71,7 @@ private:
 
     void Pair(GridCell a, GridCell b) {
         ImageEntry* first = grid_.GetItem(a.column, a.row);
-        Add(Overlap(a, b), first ? &first->composed.seam : nullptr);
+        Add(Overlap(a, b), first ? &first->composed.seam.now.words : nullptr);
     }
 
     StitchSession& session_;

@@ -12,6 +12,9 @@ bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& p
 // begins and the next one.
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight);
 
-// Joins the pictures of a tile grid again along the seams that are kept now, as far as one of these seams has
-// an effect, and puts that into the finished picture. A failure leaves the picture as it was.
+// The seam there.
+KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight);
+
+// Joins the pictures of a tile grid again where a seam was led elsewhere, and puts that into the finished
+// picture. Only the overlap changes. A failure leaves the picture as it was.
 int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, CImage& picture);

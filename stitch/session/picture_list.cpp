@@ -121,8 +121,8 @@ void StitchSession::FreeResult() {
 void StitchSession::DeleteFiles(ComposedPicture& composed) {
     files.Delete(composed.tile);
     files.Delete(composed.wrappedTile);
-    files.DeleteNumber(composed.seamMap);
-    files.DeleteNumber(composed.stripSeamMap);
+    files.DeleteNumber(composed.seam.map);
+    files.DeleteNumber(composed.stripSeam.map);
 }
 
 void StitchSession::ReleaseEntry(ImageEntry& entry) {

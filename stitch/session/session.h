@@ -4,6 +4,7 @@
 // Level k of a picture has 1/2^k of its width and height; level 0 is the full picture.
 #pragma once
 
+#include "stitch/blend/seam_course.h"
 #include "stitch/session/geometry.h"
 #include "stitch/session/host_callbacks.h"
 #include "stitch/session/picture.h"
@@ -59,22 +60,37 @@ struct NeighbourLink {
     bool sharesLight = true;            // the pair takes part in the levelling
 };
 
+// Where a seam runs, as the host reads it, and what was measured along it.
+struct SeamTrace {
+    std::vector<uint16_t> words; // with room for every row; empty when there is none
+    SeamMeasures measures;
+};
+
+struct KeptSeam {
+    int map = -1;         // of the differences
+    SeamTrace now, found; // as it is led now, and as the composition found it
+    bool fits = true;     // both sides show the same, so that lines can go on through the seam
+
+    // The first word tells how many there are.
+    bool IsMoved() const {
+        return !now.words.empty() &&
+               !std::equal(now.words.begin(), now.words.begin() + now.words[0], found.words.begin());
+    }
+};
+
 // What the last composition left behind for a picture. Moving it out and back again undoes a composition.
 struct ComposedPicture {
-    RECT placed{};              // in placement coordinates
-    ParkedPicture tile;         // as warped, before blending
-    int seamMap = -1;           // of the seam with the right neighbour, in a column with the one below
-    std::vector<uint16_t> seam; // that seam, with room for every row; empty when there is none
-    bool fits = true;           // that neighbour shows the same, so that lines can go on through the seam
+    RECT placed{};      // in placement coordinates
+    ParkedPicture tile; // as warped, before blending
+    KeptSeam seam;      // with the right neighbour, in a column with the one below
 
     // In a ring: the part of this picture that reaches past the canvas, moved to its beginning.
     RECT wrapped{};
     ParkedPicture wrappedTile;
 
-    // In a tile grid, kept by the first picture of a row: the seam between this row and the next.
+    // In a tile grid, kept by the first picture of a row: what is between this row and the next.
     RECT strip{};
-    int stripSeamMap = -1;
-    std::vector<uint16_t> stripSeam;
+    KeptSeam stripSeam;
 };
 
 struct ImageEntry {
