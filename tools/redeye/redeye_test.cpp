@@ -94,6 +94,26 @@ TEST(RedEyes, ADarkPupilIsMendedWhereverItIsClicked) {
     EXPECT_EQ(missed, 0);
 }
 
+// On dark skin such a red is hardly any.
+TEST(RedEyes, AFaintPupilIsMendedByAClickWhereItStandsOut) {
+    const auto faintRed = [](Dice& dice) -> Paint {
+        const double red = dice.Between(130, 190);
+        return {red, red * 0.58, red * 0.55};
+    };
+    int clicked = 0;
+    for (int seed = 0; seed < kFaces; ++seed) {
+        if (seed % 10 < 5)
+            continue;
+        const Portrait p(seed, 4, 9, faintRed);
+        for (const Eye& eye : p.face.eyes) {
+            p.FixAt(eye.x + 1, eye.y - 1);
+            clicked += p.IsNeutral(eye);
+        }
+        EXPECT_EQ(p.ChangedElsewhere(), 0) << seed;
+    }
+    EXPECT_GE(clicked, 45);
+}
+
 TEST(RedEyes, HealthyEyesMendedOnesAndWhatLiesBesideThemStay) {
     int healthy = 0, again = 0;
     for (int seed = 0; seed < kFaces; ++seed) {

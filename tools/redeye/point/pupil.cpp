@@ -8,8 +8,10 @@
 namespace redeye {
 namespace {
 
-// Levels of redness: skin and brown eyes stay below 60, pupils reach 90 and more.
-constexpr int kLeastPupil = 80, kLeastEdge = 60;
+// Levels of redness: skin and brown eyes stay below 60. Most pupils reach 90 and more; a fainter one has to
+// stand out from what lies around it.
+constexpr int kLeastPupil = 60, kPlainPupil = 80, kLeastEdge = 60;
+constexpr int kFaintOverSurround = 3;
 
 // The mean of the reddest half, for a catchlight may hide much of the pupil. 0 when that isn't a pupil's red.
 int PupilLevel(const RgbPicture& picture, const Eye& eye) {
@@ -89,11 +91,14 @@ Span FullPart(const std::vector<int>& counts) {
 
 std::optional<Eye> FitPupil(const RgbPicture& picture, Eye eye) {
     constexpr int kRounds = 4; // each starts from a better place
+    bool isFaint = false;
     for (int round = 0; round < kRounds; ++round) {
         const int pupil = PupilLevel(picture, eye);
         if (pupil < kLeastPupil)
             return std::nullopt;
-        const int edge = std::max((pupil + SurroundLevel(picture, eye)) / 2, kLeastEdge);
+        isFaint |= pupil < kPlainPupil;
+        const int edge =
+            std::max((pupil + SurroundLevel(picture, eye)) / 2, std::min(kLeastEdge, 3 * pupil / 4));
         const Box box = picture.Around(eye.x, eye.y, 2 * eye.radius + 2);
         const RedPatch patch(picture.Part(box),
                              Box::Around(eye.x - box.left, eye.y - box.top, eye.radius / 2), edge);
@@ -104,6 +109,8 @@ std::optional<Eye> FitPupil(const RgbPicture& picture, Eye eye) {
         eye = {box.left + across.Middle(), box.top + down.Middle(),
                std::max((across.Length() + down.Length() + 2) / 4, 1)};
     }
+    if (isFaint && PupilLevel(picture, eye) < kFaintOverSurround * SurroundLevel(picture, eye))
+        return std::nullopt;
     eye.radius += eye.radius / 6; // the edge of a large one is soft, and would stay as a red rim
     return eye;
 }
