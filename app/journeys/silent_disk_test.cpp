@@ -1,10 +1,32 @@
 // Photographs on a disk that no longer answers, as when a laptop leaves its network.
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/script.h"
 #include "app/journeys/harness/the_panorama.h"
+#include "app/workflow/thumbnails/thumb_loader.h"
 #include "platform/kernel/test_mount.h"
+#include "platform/parallel.h"
 
+#include <atomic>
 #include <filesystem>
+#include <thread>
+
+namespace {
+
+// Whether two items of a loop are ever in hand at the same time.
+bool HasHelpers() {
+    std::atomic<int> inHand = 0;
+    std::atomic<bool> haveMet = false;
+    ParallelFor(2, [&](int) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        for (++inHand; !haveMet && std::chrono::steady_clock::now() < end; std::this_thread::yield())
+            haveMet = haveMet || inHand == 2;
+        --inHand;
+    });
+    return haveMet || std::thread::hardware_concurrency() == 1;
+}
+
+} // namespace
 
 TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
     const std::vector<std::string> paths = AddPictures(kRow);
@@ -16,6 +38,13 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         const TestMount disk(Pictures(kRow.name), TestMount::kSilent);
         Click("butn_finetune");
         AnswerMessage(kStringDiskIsSilent);
+
+        std::optional<bool> isAnswered;
+        LetProgramCall([&] { isAnswered = CThumbLoader().LoadThumbnailsNow({FromHostPath(paths[0])}); });
+        WaitFor("the disk to be given up", [&] { return isAnswered.has_value(); });
+        EXPECT_EQ(isAnswered, false);
+        EXPECT_TRUE(HasHelpers()) << "the thread that was left behind has them";
+
         OpenSaveDialog();
         Click("butn_Ok");
         WaitFor("the file", [] { return !ThePanorama().IsModified(); });
@@ -23,4 +52,29 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         WaitForEnd();
     });
     EXPECT_TRUE(std::filesystem::exists(Pictures("Panorama 1.JPG")));
+}
+
+TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    std::filesystem::create_directory(Home("net"));
+    if (!TestMount(Home("net"), TestMount::kSilent).Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    Start({}, [&] {
+        ChooseSeries(row[0]);
+        // As if the disk fell silent when it came to the third.
+        const TestMount disk(Home("net"), TestMount::kSilent);
+        std::filesystem::remove(row[2]);
+        std::filesystem::create_symlink(Home("net/row-3.jpg"), row[2]);
+        Click("butn_rotateleft");
+        WaitForMessage(kStringRotateFailed);
+        const std::string text = TextOf("view_text");
+        EXPECT_EQ(text.find("row-2"), text.npos) << text;
+        for (const char* name : {"row-3", "row-4", "row-5"})
+            EXPECT_NE(text.find(name), text.npos) << text;
+        Click("butn_ok");
+        Press("Ctrl+Q");
+        WaitForEnd();
+    });
+    EXPECT_EQ(ReadJpeg(row[1]).width, kRow.size.cy);
+    EXPECT_EQ(ReadJpeg(row[4]).width, kRow.size.cx);
 }

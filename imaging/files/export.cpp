@@ -3,6 +3,7 @@
 #include "imaging/color/color_reduction.h"
 #include "imaging/files/picture_writer.h"
 #include "imaging/render/stack_drawing.h"
+#include "platform/callers_patience.h"
 #include "platform/kernel/files.h"
 
 #include <algorithm>
@@ -172,6 +173,17 @@ SaveSettings SettingsFor(PlugTable* table, ZelFSRef* file, CPicture& picture, co
 
 // ---- Files
 
+// A file may be replaced though it is only for reading. Answers its attributes then, else 0.
+DWORD Unprotect(const std::u16string& path) {
+    const DWORD attributes = GetFileAttributesW(path.c_str());
+    const bool isProtected = attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_READONLY);
+    return isProtected && SetFileAttributesW(path.c_str(), FILE_ATTRIBUTE_NORMAL) ? attributes : 0;
+}
+
+bool Protect(const std::u16string& path, DWORD attributes) {
+    return SetFileAttributesW(path.c_str(), attributes);
+}
+
 class PictureFile {
 public:
     explicit PictureFile(ZelFSRef* file) : path_(PathOf(file)), file_(path_.c_str()) {
@@ -192,15 +204,11 @@ public:
     // Raises kImagingWrite and leaves the old file when the new one is not whole.
     void Finish() {
         image_ = nullptr;
-        const DWORD attributes = GetFileAttributesW(path_.c_str());
-        const bool isProtected =
-            attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_READONLY);
-        if (isProtected)
-            SetFileAttributesW(path_.c_str(), FILE_ATTRIBUTE_NORMAL);
+        const DWORD protection = DoForCaller(path_, Unprotect, path_).value_or(0);
         if (file_.PutInPlace())
             return;
-        if (isProtected)
-            SetFileAttributesW(path_.c_str(), attributes);
+        if (protection)
+            DoForCaller(path_, Protect, path_, protection);
         throw CodedError(kImagingWrite);
     }
 
