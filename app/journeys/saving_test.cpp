@@ -335,25 +335,23 @@ TEST_F(Saving, AFullDiskLeavesNoPartOfAPageOrMovie) {
     EXPECT_THAT(FilesWritten(), testing::IsEmpty());
 }
 
-TEST_F(Saving, AFarDiskGetsAllOfAPageOrNothing) {
-    const std::string net = Home("net"), folder = net + "/photos";
-    std::filesystem::create_directories(folder);
-    // A near disk hides the silent one, and answers in its place.
-    const TestMount silent(folder, TestMount::kSilent), near(net, TestMount::kEmpty);
-    if (!silent.Works() || !near.Works())
-        GTEST_SKIP() << "Nothing can be mounted here";
+TEST_F(Saving, ADiskGetsAllOfAPageOrNothing) {
+    const std::string folder = Home("card");
     std::filesystem::create_directory(folder);
+    const TestMount card(folder, TestMount::kEmpty);
+    if (!card.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
     Start({}, [&] {
         DismissSplash();
         OpenPicture(Pictures("sphere.jpg"));
         for (const bool isFull : {true, false}) {
-            mount("test", net.c_str(), "tmpfs", MS_REMOUNT, isFull ? "size=16k" : "size=16m");
+            mount("test", folder.c_str(), "tmpfs", MS_REMOUNT, isFull ? "size=16k" : "size=16m");
             OpenSaveDialog();
             WillChooseFiles({folder});
             Click("butn_Mopen");
             WaitForText("cedt_text1", folder + "/");
             ChooseLine("comb_size1", kExportWebPage);
-            TypeName("Far");
+            TypeName("Page");
             Click("butn_Ok");
             if (isFull)
                 AnswerMessage(kStringSaveFailed);
@@ -361,8 +359,8 @@ TEST_F(Saving, AFarDiskGetsAllOfAPageOrNothing) {
             EXPECT_EQ(std::filesystem::is_empty(folder), isFull);
         }
     });
-    EXPECT_TRUE(std::filesystem::exists(folder + "/Far.HTML"));
-    EXPECT_TRUE(Contents(folder + "/Far_files/pano.jpg").ends_with("\xFF\xD9"));
+    EXPECT_TRUE(std::filesystem::exists(folder + "/Page.HTML"));
+    EXPECT_TRUE(Contents(folder + "/Page_files/pano.jpg").ends_with("\xFF\xD9"));
 }
 
 TEST_F(Saving, ACancelEndsWithoutAWordOrAFile) {

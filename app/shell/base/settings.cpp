@@ -88,7 +88,7 @@ void SaveLastOpenFolder(const std::u16string& folder) {
 }
 
 std::u16string LoadLastTreeFolder() {
-    return ReadFolder(kLastTreeFolder, WhenSilent::kStays);
+    return ReadFolder(kLastTreeFolder, WhenSilent::kStays, {kGlance});
 }
 
 void SaveLastTreeFolder(const std::u16string& folder) {

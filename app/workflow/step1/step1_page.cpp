@@ -14,6 +14,7 @@
 #include "app/workflow/bridge/showing_results.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 #include "app/workflow/step1/stitch_start.h"
+#include "platform/kernel/paths.h"
 #include "platform/rects.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -82,7 +83,7 @@ CStep1Page::CStep1Page(Panorama& panorama, ZelObject parent)
 }
 
 CStep1Page::~CStep1Page() {
-    SaveLastTreeFolder(folder_);
+    SaveLastTreeFolder(lastFolder_ ? lastFolder_->path : folder_);
 }
 
 void CStep1Page::BindDefaults() {
@@ -115,8 +116,12 @@ void CStep1Page::InitControls() {
     SetGroupMode(true);
     OnSelectionChanged(0);
     ApplyHandedOverFiles();
-    if (handedOver_.empty())
-        SelectFolder(LoadLastTreeFolder());
+    if (!handedOver_.empty())
+        return;
+    const std::u16string last = LoadLastTreeFolder();
+    SelectFolder(last);
+    if (folder_ != last)
+        lastFolder_.emplace(last, folder_);
 }
 
 // What the layout asks for at least would reach over the edge of a narrow screen.
@@ -247,6 +252,26 @@ void CStep1Page::SelectFolder(const std::u16string& folder) {
     folders_->AnnounceSelection();
 }
 
+bool CStep1Page::LastFolder::IsFolder(const std::u16string& path) {
+    return PathIsDirectoryW(path.c_str());
+}
+
+// Whether to ask again in a moment.
+bool CStep1Page::WaitsForLastFolder() {
+    constexpr std::chrono::minutes kPatience(1);
+    if (lastFolder_ && folder_ != lastFolder_->standIn)
+        lastFolder_.reset();
+    if (!lastFolder_ || !IsLive() || std::chrono::steady_clock::now() - lastFolder_->begin > kPatience)
+        return false;
+    if (!lastFolder_->isThere.HasEnded())
+        return true;
+    const std::u16string folder = lastFolder_->isThere.Wait() == true ? lastFolder_->path : u"";
+    lastFolder_.reset();
+    if (!folder.empty())
+        SelectFolder(folder);
+    return false;
+}
+
 bool CStep1Page::OnFolderSelected() {
     // Pictures of the command line wait, or the rest of the start would come after their panorama.
     if (isBusy_ || (!handedOver_.empty() && !App().IsRunning()))
@@ -256,7 +281,7 @@ bool CStep1Page::OnFolderSelected() {
         OpenFolder(folder);
     if (!handedOver_.empty())
         ChooseHandedOverFiles();
-    return true;
+    return !WaitsForLastFolder();
 }
 
 bool CStep1Page::OnFolderChanged() {

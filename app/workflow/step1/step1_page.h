@@ -5,6 +5,7 @@
 #include "app/shell/frame/panorama.h"
 #include "app/workflow/step1/folder_pane.h"
 #include "app/workflow/thumbnails/thumbnail_view.h"
+#include "platform/errand.h"
 
 class CStep1Page : public CSkinEventTarget, public CSubLayout {
 public:
@@ -36,6 +37,7 @@ private:
 
     void SelectFolder(const std::u16string& folder);
     bool OnFolderSelected();
+    bool WaitsForLastFolder();
     bool OnFolderChanged();
     void OpenFolder(const std::u16string& folder);
 
@@ -48,6 +50,19 @@ private:
     std::unique_ptr<CThumbnailView> thumbnails_;
     std::unique_ptr<FolderPane> folders_;
     std::u16string folder_;
+    // The folder of the last time, when its disk is silent or has to wake up. It takes the place of its
+    // stand-in when it answers soon, and is remembered for the next time, unless another one is chosen
+    // meanwhile.
+    struct LastFolder {
+        LastFolder(const std::u16string& path, const std::u16string& standIn)
+            : path(path), standIn(standIn), isThere(path, IsFolder, path) {}
+        static bool IsFolder(const std::u16string& path);
+
+        const std::u16string path, standIn;
+        Errand<bool> isThere;
+        const std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+    };
+    std::optional<LastFolder> lastFolder_;
     std::vector<std::u16string> handedOver_; // until their folder is shown
     SIZE leastPageSize_{}, leastThumbPaneSize_{};
     bool isBusy_ = false;
