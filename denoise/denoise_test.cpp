@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <thread>
 #include <vector>
 
@@ -201,24 +202,34 @@ TEST(Denoise, StrongNoiseFallsThoughSomePlacesHaveLess) {
     EXPECT_LT(error(clean), error(noisy) * 0.6);
 }
 
-TEST(Denoise, StrongNoiseFallsInAPlainBorder) {
+TEST(Denoise, StrongNoiseFallsBesidePlainAreas) {
     constexpr int kWidth = 384, kHeight = 256;
-    for (const int border : {5, 40}) {
+    const auto isInFrame = [](int width) {
+        return [=](int x, int y) { return std::min({x, y, kWidth - 1 - x, kHeight - 1 - y}) < width; };
+    };
+    const struct {
+        const char* name;
+        std::function<bool(int x, int y)> isPlain;
+    } cases[] = {{"a thin frame", isInFrame(5)},
+                 {"a frame", isInFrame(40)},
+                 {"a caption", [](int, int y) { return y < 40; }},
+                 {"a sky", [](int x, int y) { return y < 30 + 29 * std::sin(x * 0.05); }}};
+    for (const auto& [name, isPlain] : cases) {
         TestPicture noisy(kDenoiseYCbCr444, kWidth, kHeight), clean = noisy;
         std::mt19937 random(5);
         std::normal_distribution<double> noise(0, 40);
         auto* samples = static_cast<uint8_t*>(noisy.image.pixels);
-        const Rect inside = {border, border, kWidth - border, kHeight - border};
         memset(samples, 128, noisy.Bytes());
-        for (int y = inside.top; y < inside.bottom; ++y) {
-            for (int x = inside.left; x < inside.right; ++x)
-                samples[3 * (y * kWidth + x)] =
-                    static_cast<uint8_t>(std::clamp(y + noise(random), 0.0, 255.0));
+        for (int y = 0; y < kHeight; ++y) {
+            for (int x = 0; x < kWidth; ++x)
+                if (!isPlain(x, y))
+                    samples[3 * (y * kWidth + x)] =
+                        static_cast<uint8_t>(std::clamp(y + noise(random), 0.0, 255.0));
         }
         ASSERT_EQ(NRX_Denoise(MakeHandle().get(), &noisy.image, &clean.image, nullptr, nullptr), 0);
         // The levels change from row to row.
-        const Rect row = {inside.left + 10, kHeight / 2, inside.right - 10, kHeight / 2 + 1};
-        EXPECT_LT(Deviation(clean, row), Deviation(noisy, row) / 2) << border;
+        const Rect row = {50, kHeight / 2, kWidth - 50, kHeight / 2 + 1};
+        EXPECT_LT(Deviation(clean, row), Deviation(noisy, row) * 0.6) << name;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "denoise/image/pyramid.h"
 #include "denoise/image/tile_transfer.h"
 #include "denoise/noise/noise_tables.h"
+#include "denoise/noise/plain_areas.h"
 #include "denoise/pools/worker_pool.h"
 
 #include <atomic>
@@ -53,8 +54,10 @@ Size ChooseTileSize(const ImageView& image, LevelCounts levels, int processors) 
     return tile;
 }
 
+// `isLeftOut(x, y)` tells places of the detail that don't count.
+template <class IsLeftOut>
 void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminance, int shiftX, int shiftY,
-                   int energyShift, const Histogram& histogram) {
+                   int energyShift, const Histogram& histogram, IsLeftOut isLeftOut) {
     constexpr int kWindow = 2 * kDetailMargin;
     const int columns = detail.InnerWidth(), rows = detail.InnerHeight();
     if (columns < 1 || rows < 1)
@@ -72,6 +75,8 @@ void CountEnergies(DenoisePool* pool, const Plane& detail, const Plane& luminanc
         const uint8_t* values = luminance.Inner<uint8_t>(
             -(kDetailMargin >> shiftX), ((y + kDetailMargin) >> shiftY) - (kDetailMargin >> shiftY));
         for (int x = 0; x < columns; ++x) {
+            if (isLeftOut(x, y))
+                continue;
             const auto sum =
                 static_cast<int16_t>(sumBottom[x + kWindow] - sumTop[x + kWindow] - sumBottom[x] + sumTop[x]);
             const uint32_t square =
@@ -105,7 +110,7 @@ public:
             counts_[i] += other.counts_[i];
     }
 
-    void Count(const ImageView& image, const Rect& tile) {
+    void Count(const ImageView& image, const PlainAreas& plain, const Rect& tile) {
         DenoisePool* pool = PoolInit(memory_.get(), tileMemory_);
         // One level more than is measured tells the luminance of a place.
         PyramidSet set(pool, image, SampleType::kU8, tile, 4 << levels_.Most(), kDetailMargin,
@@ -119,8 +124,20 @@ public:
             const int halvedY = c > 0 && image.format->RowsPerChroma() > 1;
             for (int level = 0; level < levels_.Of(c); ++level) {
                 const int shift = levels_.luminance - level;
-                CountEnergies(pool, set.channels[c].detail[level], luminance, shift - halvedX,
-                              shift - halvedY, 12 - level + stepLog2_, Of(c, level));
+                const auto count = [&](auto isLeftOut) {
+                    CountEnergies(pool, set.channels[c].detail[level], luminance, shift - halvedX,
+                                  shift - halvedY, 12 - level + stepLog2_, Of(c, level), isLeftOut);
+                };
+                if (plain.IsEmpty()) {
+                    count([](int, int) { return false; });
+                    continue;
+                }
+                // With the pixels that the filters before took in.
+                const int reach = 2 * kDetailMargin << level << std::max(halvedX, halvedY);
+                count([&](int x, int y) {
+                    return plain.IsNear(tile.left + (x << level << halvedX),
+                                        tile.top + (y << level << halvedY), reach);
+                });
             }
         }
     }
@@ -166,14 +183,15 @@ struct Tiles {
 };
 
 // The first counter gets the sum of all.
-void CountAll(std::vector<Counter>& counters, const ImageView& image, const Tiles& tiles, int stepLog2) {
+void CountAll(std::vector<Counter>& counters, const ImageView& image, const PlainAreas& plain,
+              const Tiles& tiles, int stepLog2) {
     std::atomic<int> next = 0;
     std::atomic<int32_t> failure = 0;
     WorkerPool::Shared().Run(static_cast<int>(counters.size()), [&](int index, int) {
         counters[index].Begin(stepLog2);
         for (int tile = next++; tile < tiles.count && failure == 0; tile = next++) {
             try {
-                counters[index].Count(image, tiles.Of(image, tile));
+                counters[index].Count(image, plain, tiles.Of(image, tile));
             } catch (const Failure& reason) {
                 failure = reason.code;
             }
@@ -241,14 +259,15 @@ void EstimateNoise(DenoisePool* pool, const ImageView& whole, LevelCounts levels
     const ImageView image = WithoutBorder(whole);
     constexpr int kCoarser = 2, kCoarsest = 4;
     config.Lay(levels);
+    const PlainAreas plain(image);
     const int runners = WorkerPool::Shared().Runners();
     const Tiles tiles(image, ChooseTileSize(image, levels, runners));
     std::vector<Counter> counters = MakeCounters(pool, levels, TileMemory(tiles.tile, *image.format, levels),
                                                  std::min(tiles.count, runners));
     int stepLog2 = 0;
-    CountAll(counters, image, tiles, stepLog2);
+    CountAll(counters, image, plain, tiles, stepLog2);
     while (stepLog2 < kCoarsest && IsBeyondScale(counters[0].Of(0, 0)))
-        CountAll(counters, image, tiles, stepLog2 += kCoarser);
+        CountAll(counters, image, plain, tiles, stepLog2 += kCoarser);
 
     std::vector<Histogram> histograms;
     for (int c = 0; c < 3; ++c) {
