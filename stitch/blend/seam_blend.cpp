@@ -104,6 +104,7 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
         return 0;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     SeamMap map = MeasureDifference();
+    PreferDetail({overlap_, sideBySide_, {}}, a_, b_, map);
     if (!ReportProgress(search.At(1, 2)))
         return kStitchCancelled;
     const SeamLine seam = FindSeam(map);

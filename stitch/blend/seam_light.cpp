@@ -163,3 +163,26 @@ void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std
              {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
     });
 }
+
+void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, SeamMap& map) {
+    constexpr int kCost = 100; // for a whole row
+    constexpr int kBurntOut = 3 * 250, kDetail = 3 * 235;
+    const auto light = [](const uint8_t* pixel) { return pixel[0] + pixel[1] + pixel[2]; };
+    ForRows(0, map.height, [&](int row) {
+        uint16_t* cells = map.Row(row);
+        std::vector<int> costs(map.width); // of a seam in each column: A shows to the left of it
+        int cost = 0;
+        for (int column = 0; column < map.width; column++) {
+            costs[column] = cost;
+            if (cells[column] == SeamMap::kUncovered)
+                continue;
+            const POINT p = course.At(row, column);
+            const int lightA = light(a.Pixel(p.x, p.y)), lightB = light(b.Pixel(p.x, p.y));
+            cost += (lightA >= kBurntOut && lightB < kDetail) - (lightB >= kBurntOut && lightA < kDetail);
+        }
+        const int least = *std::ranges::min_element(costs);
+        for (int column = 0; column < map.width; column++)
+            if (cells[column] != SeamMap::kUncovered)
+                cells[column] += static_cast<uint16_t>((costs[column] - least) * kCost / map.width);
+    });
+}

@@ -14,3 +14,6 @@ std::vector<LightRatio> CompareLight(const SeamCourse& seam, const SeamMap& map,
 // off it, or where the other one ends, each has its own.
 void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std::vector<LightRatio>& light,
                 Layer& a, Layer& b);
+
+// Leads the seam so that clouds show where the other picture's sky is burnt out: the reverse costs something.
+void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, SeamMap& map);

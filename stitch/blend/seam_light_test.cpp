@@ -40,6 +40,7 @@ public:
         for (int row = 0; row < rows; row++)
             std::fill_n(map_.Row(row), column, SeamMap::kUncovered);
     }
+    const SeamCourse& Course() const { return seam_; }
     void Share(int width) { ShareLight(seam_, map_, width, CompareLight(seam_, map_, a, b), a, b); }
 
     Layer a, b;
@@ -100,6 +101,21 @@ TEST(SeamLight, GoesOverWhereAPictureBegins) {
             ASSERT_NEAR(scene.Pixel(scene.b, row, c.column)[2], before.Pixel(before.a, row, c.column)[2], 4)
                 << row;
     }
+}
+
+TEST(SeamLight, CloudsShowWhereTheOtherSkyIsBurntOut) {
+    for (const bool sideBySide : {true, false})
+        for (const bool isFirst : {true, false}) { // that shows the clouds
+            SCOPED_TRACE(testing::Message() << sideBySide << isFirst);
+            const Scene scene(sideBySide, 1, 1);
+            const Layer& white = isFirst ? scene.b : scene.a;
+            std::fill_n(white.image.Pixels(), white.image.PixelBytes(), uint8_t{255});
+            SeamMap map{kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows, 100)};
+            PreferDetail(scene.Course(), scene.a, scene.b, map);
+            const SeamLine seam = FindSeam(map);
+            ASSERT_GT(seam.Rows(), 0);
+            EXPECT_NEAR(seam.Column(kRows / 2), isFirst ? kWidth - 1 : 0, 2);
+        }
 }
 
 } // namespace
