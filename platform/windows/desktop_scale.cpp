@@ -14,11 +14,17 @@ BOOL HasDisplay() {
     return display != nullptr;
 }
 
+static double PositiveOr(double other, const char* text) {
+    const double number = text ? std::atof(text) : 0;
+    return number > 0 ? number : other;
+}
+
 // Qt is told 96 at its start, so it can't be asked.
 double GetDesktopScale() {
     constexpr double kPlainResolution = 96;
-    const char* asked = std::getenv("QT_FONT_DPI");
-    const char* text = asked ? asked : x11::Resource("Xft", "dpi");
-    const double resolution = text ? std::atof(text) : 0;
-    return (resolution > 0 ? resolution / kPlainResolution : 1) * (asked ? 1 : x11::ScaleIn(x11::Settings()));
+    if (const char* asked = std::getenv("QT_FONT_DPI"))
+        return PositiveOr(kPlainResolution, asked) / kPlainResolution *
+               PositiveOr(1, std::getenv("QT_SCALE_FACTOR"));
+    return PositiveOr(kPlainResolution, x11::Resource("Xft", "dpi")) / kPlainResolution *
+           x11::ScaleIn(x11::Settings());
 }

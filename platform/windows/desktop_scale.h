@@ -8,5 +8,5 @@
 EXPORTED_C BOOL HasDisplay();
 
 // How much larger the user wants everything: the desktop's resolution for text (Xft.dpi) over 96, times its
-// scale for windows where it keeps one apart. QT_FONT_DPI over 96 where that is set.
+// scale for windows where it keeps one apart. Where QT_FONT_DPI is set, that over 96, times QT_SCALE_FACTOR.
 EXPORTED_C double GetDesktopScale();

@@ -43,7 +43,7 @@ Journey::~Journey() = default;
 
 void Journey::EnterDesktop() const {
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "LC_ALL", "LC_MESSAGES", "LANGUAGE",
-                             "DISPLAY", "QT_QPA_PLATFORM", "DBUS_SESSION_BUS_ADDRESS"})
+                             "DISPLAY", "QT_QPA_PLATFORM", "QT_SCALE_FACTOR", "DBUS_SESSION_BUS_ADDRESS"})
         unsetenv(name);
     const auto set = [](const char* name, const std::string& value) { setenv(name, value.c_str(), 1); };
     set("HOME", home_.Path());
