@@ -1,4 +1,5 @@
 // Whole stitches of a known world: every pixel of the panorama must show what lies in its direction.
+#include "stitch/blend/seam_search.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
@@ -133,6 +134,23 @@ TEST(Composition, ShowsTheWorld) {
         }
         EXPECT_EQ(PhotographedWorld::blocks, 0);
     }
+}
+
+TEST(Composition, ABurntOutPictureGivesWay) {
+    double columns[2]; // of the seam on average, with the first picture burnt out and with the second
+    for (const int burntOut : {0, 1}) {
+        std::vector<Photograph> row = {{"a", 0, 0}, {"b", 25, 0}};
+        row[burntOut].gain = 4;
+        const StitchedWorld stitched(row, kLayoutRow, 0, 2, 1);
+        ASSERT_EQ(stitched.code, 0);
+        ASSERT_EQ(stitched.seamCount, 1);
+        const SeamLine seam(stitched.seams[0]);
+        double sum = 0;
+        for (int y = seam.FirstRow(); y <= seam.LastRow(); y++)
+            sum += seam.Column(y);
+        columns[burntOut] = sum / seam.Rows() / WidthOf(stitched.overlaps[0]);
+    }
+    EXPECT_GT(columns[1], columns[0] + 0.25);
 }
 
 TEST(Composition, AWiderPictureInTheFirstColumnDoesNotWrapRound) {
