@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -105,51 +106,90 @@ RECT Around(const RECT& part, const std::vector<Move>& moves) {
     return Inflated(part, reach, reach);
 }
 
+// The channels of a pixel side by side; the last lane is not used.
+using Lanes = float __attribute__((vector_size(16)));
+using Whole = int32_t __attribute__((vector_size(16)));
+using Bytes = uint8_t __attribute__((vector_size(16)));
+
+inline Lanes ToLanes(const uint8_t* pixel) {
+    // The byte before a pixel can always be read: there is another pixel, or the picture's header.
+    int32_t four;
+    std::memcpy(&four, pixel - 1, sizeof four);
+    const Bytes bytes = reinterpret_cast<Bytes>(Whole{four}), none{};
+    return __builtin_convertvector(
+        reinterpret_cast<Whole>(__builtin_shufflevector(bytes, none, 1, 16, 16, 16, 2, 16, 16, 16, 3, 16, 16,
+                                                        16, 16, 16, 16, 16)),
+        Lanes);
+}
+
+// The weights of four pixels for a place between the second and the third one.
 struct Weights {
     float of[4];
 
-    // For a place between the second and the third of four pixels.
     explicit Weights(float t)
         : of{((1 - t / 2) * t - 0.5f) * t, (1.5f * t - 2.5f) * t * t + 1, ((2 - 1.5f * t) * t + 0.5f) * t,
              (t - 1) * t * t / 2} {}
 };
 
-VECTOR_CODE void ReadBetween(const uint8_t* corner, ptrdiff_t stride, const Weights& across,
-                             const Weights& down, uint8_t* pixel) {
-    float columns[4 * kChannels];
-    for (int i = 0; i < 4 * kChannels; i++)
-        columns[i] = down.of[0] * corner[i] + down.of[1] * corner[i + stride] +
-                     down.of[2] * corner[i + 2 * stride] + down.of[3] * corner[i + 3 * stride];
-    for (int c = 0; c < kChannels; c++) {
-        const float value = across.of[0] * columns[c] + across.of[1] * columns[c + kChannels] +
-                            across.of[2] * columns[c + 2 * kChannels] +
-                            across.of[3] * columns[c + 3 * kChannels];
-        pixel[c] = static_cast<uint8_t>(std::clamp(value + 0.5f, 0.0f, 255.0f));
+// A place between pixels: the first of four in each of four rows, and how far it lies beyond the second ones.
+struct Between {
+    const uint8_t* corner;
+    float right, down;
+    uint8_t* pixel; // that shows it
+};
+
+VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
+    for (const Between* place = places; place != places + count; place++) {
+        const Weights across(place->right), down(place->down);
+        Lanes columns[4];
+        for (int i = 0; i < 4; i++) {
+            const uint8_t* pixel = place->corner + i * kChannels;
+            columns[i] = down.of[0] * ToLanes(pixel) + down.of[1] * ToLanes(pixel + stride) +
+                         down.of[2] * ToLanes(pixel + 2 * stride) + down.of[3] * ToLanes(pixel + 3 * stride);
+        }
+        const Lanes value = across.of[0] * columns[0] + across.of[1] * columns[1] +
+                            across.of[2] * columns[2] + across.of[3] * columns[3];
+        for (int c = 0; c < kChannels; c++)
+            place->pixel[c] = static_cast<uint8_t>(std::clamp(value[c] + 0.5f, 0.0f, 255.0f));
     }
+}
+
+// Much faster than std::floor, which is a call.
+int WholeBelow(float value) {
+    const int whole = static_cast<int>(value);
+    return whole - (static_cast<float>(whole) > value);
 }
 
 // One of the pictures as it was.
 struct Source {
     Layer layer;
+    bool isWhole = true; // without a gap
 
     // 0 or kStitchNoMemory.
     int Copy(const Layer& from, const RECT& part) {
         const int error = layer.Create(part, 0);
-        if (!error)
-            Paste(from, part, layer);
-        return error;
+        if (error)
+            return error;
+        Paste(from, part, layer);
+        for (int row = 0, width = WidthOf(part); row < HeightOf(part) && isWhole; row++) {
+            isWhole = false;
+            ForEachRun(layer.mask.Row(row), 0, width,
+                       [&](int first, int last) { isWhole = last - first == width; });
+        }
+        return 0;
     }
-    bool Covers(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
-    // False where the picture shows nothing.
-    bool Read(float x, float y, uint8_t* pixel) const {
+    bool Covers(int x, int y) const {
+        return isWhole || layer.mask.Get(x - layer.Place().left, y - layer.Place().top);
+    }
+    // Notes down what is between pixels. False where the picture shows nothing.
+    bool Read(float x, float y, uint8_t* pixel, std::vector<Between>& between) const {
         const RECT& held = layer.Place();
-        const float wholeX = std::floor(x), wholeY = std::floor(y);
-        const int left = static_cast<int>(wholeX) - 1, top = static_cast<int>(wholeY) - 1;
+        const int left = WholeBelow(x) - 1, top = WholeBelow(y) - 1;
         const int right = left + 3, bottom = top + 3;
         if (left >= held.left && top >= held.top && right < held.right && bottom < held.bottom &&
             Covers(left, top) && Covers(right, top) && Covers(left, bottom) && Covers(right, bottom)) {
-            ReadBetween(layer.Pixel(left, top), layer.image.Stride(), Weights(x - wholeX),
-                        Weights(y - wholeY), pixel);
+            between.push_back({layer.Pixel(left, top), x - static_cast<float>(left + 1),
+                               y - static_cast<float>(top + 1), pixel});
             return true;
         }
         // At its edge the nearest pixel.
@@ -194,6 +234,8 @@ int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shift
         return kStitchNoMemory;
     const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
+        std::vector<Between> between;
+        between.reserve(2 * size_t(WidthOf(drawn)));
         for (int x = drawn.left; x < drawn.right; x++) {
             const int right = x - seam.overlap.left, down = y - seam.overlap.top;
             const int row = seam.sideBySide ? down : right, column = seam.sideBySide ? right : down;
@@ -209,13 +251,14 @@ int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shift
             const bool coversA = fromA.Covers(x, y), coversB = fromB.Covers(x, y);
             // Beyond the seam a picture is hidden by the other. Both show the same in a place, so that one
             // can stand in where the other ends.
-            if (coversA && (column <= middle + seen || !coversB) && !fromA.Read(xA, yA, a.Pixel(x, y)) &&
-                coversB)
-                fromB.Read(xB, yB, a.Pixel(x, y));
-            if (coversB && (column >= middle - seen || !coversA) && !fromB.Read(xB, yB, b.Pixel(x, y)) &&
-                coversA)
-                fromA.Read(xA, yA, b.Pixel(x, y));
+            if (coversA && (column <= middle + seen || !coversB) &&
+                !fromA.Read(xA, yA, a.Pixel(x, y), between) && coversB)
+                fromB.Read(xB, yB, a.Pixel(x, y), between);
+            if (coversB && (column >= middle - seen || !coversA) &&
+                !fromB.Read(xB, yB, b.Pixel(x, y), between) && coversA)
+                fromA.Read(xA, yA, b.Pixel(x, y), between);
         }
+        Draw(between.data(), between.size(), fromA.layer.image.Stride());
     });
     return 0;
 }
