@@ -31,13 +31,21 @@ std::u16string Inside(const QString& path) {
 // The toolkit looks at files on the thread of the window, at each letter and click. So an errand looks there
 // first.
 bool IsSilent(const QString& path) {
-    return !RunErrand(
-        Inside(path), {kGlance}, [](const QString& path) { return QFileInfo::exists(path); }, path);
+    const auto look = [](const QString& path) { return QFileInfo(path).isReadable(); };
+    return !RunErrand(Inside(path), {kGlance}, look, path);
+}
+
+// Whether it is a folder, once it can be listed. Some disks still know their names while their server is
+// silent, and hold up the toolkit's lists.
+bool OpenFolder(const QString& path) {
+    std::error_code error;
+    const std::filesystem::directory_iterator first(QFile::encodeName(path).toStdString(), error);
+    return !error;
 }
 
 // Somebody wants to see what is there, and the disk may have to wake up.
 bool IsSilentWhenWanted(const QString& path) {
-    return !FileProgress::Look(nullptr, path.toStdU16String(), [path] { QFileInfo::exists(path); });
+    return !FileProgress::Look(nullptr, path.toStdU16String(), [path] { OpenFolder(path); });
 }
 
 // Of an item in a list of files or places; empty for others.
@@ -60,24 +68,29 @@ void DeleteWhenIdle(QFileSystemModel* files) {
     files->fetchMore(files->index(last));
 }
 
-constexpr const char* kPlaces = "FileDialog/shortcuts";
+constexpr const char *kPlaces = "FileDialog/shortcuts", *kLastFolder = "FileDialog/lastVisited";
 
 // What the dialogs of all programs that use the toolkit remember together.
 QSettings SharedMemory() {
     return QSettings(QSettings::UserScope, QStringLiteral("QtProject"));
 }
 
-// The toolkit would begin in the folder of the last time, and looks at all places that it remembers. What it
-// lists first should be what is wanted: a silent disk that is mounted in a folder holds up the list of that
-// folder, and all after it.
+// The toolkit looks at all places that it remembers. And it begins in the folder of the last time, whatever
+// is wanted: as soon as it has to list a folder in which a silent disk is mounted, it lists no other any
+// more.
 QString FirstFolder(const QString& wanted) {
     QSettings memory = SharedMemory();
-    for (const char* list : {"FileDialog/lastVisited", kPlaces, "FileDialog/history"}) {
+    const auto isSilent = [](const QString& url) {
+        const QString path = QUrl(url).toLocalFile();
+        return !RunErrand(Inside(path), {kGlance}, OpenFolder, path);
+    };
+    for (const char* list : {kPlaces, "FileDialog/history"}) {
         QStringList places = memory.value(QLatin1String(list)).toStringList();
-        if (places.removeIf([](const QString& place) { return IsSilent(QUrl(place).toLocalFile()); }) > 0) {
+        if (places.removeIf(isSilent) > 0) {
             memory.setValue(QLatin1String(list), places);
         }
     }
+    memory.setValue(QLatin1String(kLastFolder), QUrl::fromLocalFile(QDir::rootPath()).toString());
     return !wanted.isEmpty() && IsFolder(wanted) ? wanted : QDir::homePath();
 }
 
@@ -104,15 +117,21 @@ public:
 } // namespace
 
 bool IsFolder(const QString& path) {
-    const auto look = [](const QString& path) { return QFileInfo(path).isDir(); };
-    return RunErrand(Inside(path), {kGlance}, look, path).value_or(false);
+    return RunErrand(Inside(path), {kGlance}, OpenFolder, path).value_or(false);
 }
 
 SharedPlaces::SharedPlaces()
-    : usersPlaces_(QUrl::fromStringList(SharedMemory().value(kPlaces).toStringList())) {}
+    : usersPlaces_(QUrl::fromStringList(SharedMemory().value(kPlaces).toStringList())),
+      lastFolder_(SharedMemory().value(kLastFolder)) {}
 
 void SharedPlaces::Write() const {
-    SharedMemory().setValue(kPlaces, QUrl::toStringList(usersPlaces_));
+    QSettings memory = SharedMemory();
+    memory.setValue(kPlaces, QUrl::toStringList(usersPlaces_));
+    if (lastFolder_.isValid()) {
+        memory.setValue(kLastFolder, lastFolder_);
+    } else {
+        memory.remove(kLastFolder);
+    }
 }
 
 PathDialog::PathDialog(const WCHAR* title, FileMode mode, const QString& folder)
@@ -147,7 +166,7 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode, const QString& folder)
 
 PathDialog::~PathDialog() {
     FollowPlaces();
-    setDirectory(QDir::homePath()); // or the next dialog would look at the last folder before it can be asked
+    setDirectory(QDir::rootPath()); // where the next dialog begins
     for (QFileSystemModel* files : findChildren<QFileSystemModel*>()) {
         DeleteWhenIdle(files);
     }

@@ -5,12 +5,14 @@
 #include "platform/types.h"
 
 #include <QFileDialog>
+#include <QVariant>
 
 // False while its disk is silent.
 bool IsFolder(const QString& path);
 
-// The user's own places beside the files, which the dialogs of all programs share. The toolkit writes down
-// what a dialog showed when it goes, which is more or less than that. So this is written after it.
+// The user's own places beside the files and the folder of the last time, which the dialogs of all programs
+// share. The toolkit writes down what a dialog showed when it goes, which is more or less than that. So this
+// is written after it.
 class SharedPlaces {
 protected:
     SharedPlaces();
@@ -18,6 +20,9 @@ protected:
     void Write() const;
 
     QList<QUrl> usersPlaces_;
+
+private:
+    const QVariant lastFolder_;
 };
 
 class PathDialog : SharedPlaces, public QFileDialog {
