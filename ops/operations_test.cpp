@@ -1,4 +1,8 @@
 // What holds for every operation. The rows come from the families: see test_operations.h.
+#include "ops/drawing/drawing.h"
+#include "ops/filters/filters.h"
+#include "ops/geometry/geometry.h"
+#include "ops/painting/painting.h"
 #include "ops/test_operations.h"
 #include "outside/zelsys/test_counted_heap.h"
 

@@ -1,6 +1,6 @@
 // The editing tools and the operations of the picture view. The module only registers classes: a host makes
 // them by their ids, puts them into the tool list of an image control and talks to them with the messages of
-// viewpane/viewpane.h.
+// viewpane/viewpane.h. What an operation takes is declared in the header of its family in ops/.
 //
 //     Send(ObjectRef::New(kClassSharpenOper), kElementMove, toolList, kLastChild);
 //     const SharpenParams gentle = {.amount = 30, .size = 3, .threshold = 0};

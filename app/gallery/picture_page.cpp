@@ -1,7 +1,7 @@
 #include "app/gallery/picture_page.h"
 
 #include "app/gallery/landscapes.h"
-#include "ops/ops.h"
+#include "ops/filters/filters.h"
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 #include "viewpane/picture_edits.h"

@@ -1,3 +1,4 @@
+#include "ops/adjust/adjust.h"
 #include "ops/adjust/illuminants.h"
 #include "ops/frame/color_models.h"
 #include "ops/test_operations.h"

@@ -1,4 +1,5 @@
 // Removes a colour cast: of the colours that are frequent, the one nearest to grey is made grey.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/color_models.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"

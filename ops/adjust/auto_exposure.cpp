@@ -1,4 +1,5 @@
 // Exposure in linear light, so that the brightest 2 percent of the pixels come near to white.
+#include "ops/adjust/adjust.h"
 #include "ops/adjust/linear_light.h"
 #include "ops/frame/color_models.h"
 #include "ops/frame/histogram.h"

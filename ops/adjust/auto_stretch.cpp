@@ -1,4 +1,5 @@
 // Corrections from the histogram: stretching the channels together or each by itself, and equalising.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/histogram.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"

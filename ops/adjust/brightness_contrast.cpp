@@ -1,4 +1,5 @@
 // Brightness, as a power curve in linear light, and then contrast, on the stored samples.
+#include "ops/adjust/adjust.h"
 #include "ops/adjust/linear_light.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"

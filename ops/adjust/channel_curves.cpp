@@ -1,4 +1,5 @@
 // Curves for one channel or for all: highlights, midtones and shadows, and a few levels.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"
 

@@ -1,4 +1,5 @@
 // Shifts the three channels in the shadows, the midtones or the highlights.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/color_models.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"

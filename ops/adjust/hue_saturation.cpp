@@ -1,4 +1,5 @@
 // Turns the hue, and moves the channels of a pixel towards its largest or away from it.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/operation.h"
 #include "platform/vector_code.h"
 

@@ -1,4 +1,5 @@
 // Levels: a range of samples is stretched to another with a gamma between, for each channel and for all.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"
 

@@ -1,4 +1,5 @@
 // The operations that are one formula for every sample.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"
 

@@ -1,4 +1,5 @@
 // Black and white, with nothing between.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"
 

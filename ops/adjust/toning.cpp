@@ -1,4 +1,5 @@
 // Pictures of one hue: a duotone of any colour, cool, and sepia.
+#include "ops/adjust/adjust.h"
 #include "ops/frame/color_models.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"

@@ -1,4 +1,5 @@
 // White balance for a light that is given, preset or estimated: a matrix on 8 bits of linear light.
+#include "ops/adjust/adjust.h"
 #include "ops/adjust/illuminants.h"
 #include "ops/adjust/linear_light.h"
 #include "ops/frame/color_models.h"

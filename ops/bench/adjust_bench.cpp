@@ -1,4 +1,5 @@
 // Tone and colour. What maps through a table is to take at most twice the time of CopyBytes.
+#include "ops/adjust/adjust.h"
 #include "ops/bench/photograph.h"
 
 namespace {

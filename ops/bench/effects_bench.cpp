@@ -1,5 +1,7 @@
 // The drawings and paintings, at the settings that show them well.
 #include "ops/bench/photograph.h"
+#include "ops/drawing/drawing.h"
+#include "ops/painting/painting.h"
 
 BENCHMARK_CAPTURE(With, Charcoal, zopCharcoal, CharcoalParams{10, 10, 1})->Apply(OnAllCores);
 BENCHMARK_CAPTURE(With, CrossHatch, zopCrossHatch, CrossHatchParams{20})->Apply(OnAllCores);

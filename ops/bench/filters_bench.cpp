@@ -1,5 +1,6 @@
 // The bell and the median beside libvips. A bell of 21 pixels has a deviation of 5.
 #include "ops/bench/libvips.h"
+#include "ops/filters/filters.h"
 
 BENCHMARK_CAPTURE(With, Gaussian5, zopGaussianBlur, 5)->Apply(OnAllCores);
 BENCHMARK_CAPTURE(Vips, Gaussian5, "gaussblur", 1.2)->Apply(OnAllCores);

@@ -1,5 +1,6 @@
 // Scaling and turning beside libvips.
 #include "ops/bench/libvips.h"
+#include "ops/geometry/geometry.h"
 
 namespace {
 

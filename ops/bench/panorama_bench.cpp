@@ -1,6 +1,9 @@
 // What the result page does, and what is done with selections, by the width of the picture: the cost of a
 // pixel is to stay the same, and the memory beyond source and result small.
 #include "ops/bench/photograph.h"
+#include "ops/filters/filters.h"
+#include "ops/geometry/geometry.h"
+#include "ops/selection/selection.h"
 
 #include <fstream>
 #include <functional>

@@ -1,7 +1,7 @@
 // Private. The pixels that the benchmarks work on, and the timing of an operation over them.
 #pragma once
 
-#include "ops/ops.h"
+#include "ops/frame/frame.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,3 +1,4 @@
+#include "ops/borders/borders.h"
 #include "ops/test_operations.h"
 
 namespace {

@@ -1,4 +1,5 @@
 // A frame of light and shade: an outer band that rises like a ramp, a steep inner bevel, and round corners.
+#include "ops/borders/borders.h"
 #include "ops/borders/framing.h"
 #include "platform/numbers.h"
 

@@ -1,5 +1,6 @@
 // A raised band inside the picture, with a white line along its upper left mitre. Afterwards every pixel is
 // mixed with its left neighbour.
+#include "ops/borders/borders.h"
 #include "ops/frame/operation.h"
 
 using namespace ops;

@@ -1,4 +1,5 @@
 // A coloured frame of four mitred bands. The left and top ones grow brighter inwards, the others darker.
+#include "ops/borders/borders.h"
 #include "ops/borders/framing.h"
 #include "platform/numbers.h"
 

@@ -1,5 +1,6 @@
 // A curve of the user's says where each column or row comes from, or how each distance from the centre is
 // magnified or turned.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 
 #include <cmath>

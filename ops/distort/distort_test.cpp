@@ -1,3 +1,4 @@
+#include "ops/distort/distort.h"
 #include "ops/frame/tables.h"
 #include "ops/test_operations.h"
 

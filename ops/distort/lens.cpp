@@ -1,5 +1,6 @@
 // Bends the layer about its centre: each row is scaled by its distance from the middle row, each column
 // likewise.
+#include "ops/distort/distort.h"
 #include "ops/frame/operation.h"
 
 #include <cmath>

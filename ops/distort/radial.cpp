@@ -1,5 +1,6 @@
 // Bubble, pinch, bulge and whirl: within the ellipse, a pixel comes from its own place scaled and turned
 // about the centre, by a table over its squared distance from there.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 
 #include <cmath>

@@ -1,4 +1,5 @@
 // The columns are shifted by a cosine and cut to a band; what lies outside it is white and transparent.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 
 #include <cmath>

@@ -1,4 +1,5 @@
 // Shifts rows sideways, and diagonals up and down, by a wave that swells and fades.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 
 #include <cmath>

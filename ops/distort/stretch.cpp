@@ -1,4 +1,5 @@
 // Maps the columns through an arcsine, as on a cylinder seen from the side.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 
 #include <cmath>

@@ -1,5 +1,6 @@
 // Turns rings of the ellipse by angles that rise and fall within each ring, and are smaller from ring to
 // ring.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 
 #include <cmath>

@@ -1,4 +1,5 @@
 // Shifts rows and columns by two random walks.
+#include "ops/distort/distort.h"
 #include "ops/distort/remapping.h"
 #include "ops/frame/random.h"
 

@@ -1,5 +1,6 @@
 // One point falls into every cell of a grid and takes the colour around it. Each pixel is painted from the
 // nearest points: everywhere, or only within round dots.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 
 #include <cmath>

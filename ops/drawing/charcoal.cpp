@@ -1,5 +1,6 @@
 // The equalised greys are split into a dark and a light range. Each becomes a layer of grainy marks on mid
 // grey, and the marks are stamped as strokes into one picture.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 #include "ops/frame/histogram.h"
 #include "ops/frame/tables.h"

@@ -1,4 +1,5 @@
 // Line pictures: of the strength of edges, and of the outline of one level.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 
 using namespace ops;

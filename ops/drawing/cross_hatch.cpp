@@ -1,5 +1,6 @@
 // Chains of short diagonal strokes, three pixels thick, in the mean colour of what lies under them: first
 // rising ones, then falling ones, which only lighten.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 
 #include <array>

@@ -1,3 +1,4 @@
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 #include "ops/test_operations.h"
 

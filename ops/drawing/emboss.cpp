@@ -1,4 +1,5 @@
 // A relief from the differences between pixels that lie some way apart.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 #include "platform/drawing/drawing_objects.h"
 

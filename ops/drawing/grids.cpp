@@ -1,4 +1,5 @@
 // The layer in cells: bevelled, or each in its mean colour.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 #include "platform/numbers.h"
 

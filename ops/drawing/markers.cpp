@@ -1,4 +1,6 @@
 // Each sample becomes the middle, the darkest or the lightest of a square around it.
+#include "ops/drawing/drawing.h"
+#include "ops/filters/filters.h"
 #include "ops/frame/effects.h"
 
 using namespace ops;

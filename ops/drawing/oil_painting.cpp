@@ -1,4 +1,5 @@
 // Thick paint: each sample becomes the most frequent of 32 levels in the square around it.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/effects.h"
 
 using namespace ops;

@@ -1,4 +1,6 @@
 // Ages a photograph: a blur, faded warm greys, dark spots, and a torn white border before or after these.
+#include "ops/adjust/adjust.h"
+#include "ops/drawing/drawing.h"
 #include "ops/drawing/torn_edge.h"
 #include "ops/frame/bell_filter.h"
 #include "ops/frame/color_models.h"

@@ -1,4 +1,5 @@
 // A colour laid over the layer in slats, and the layer's brightness in the colours of fire.
+#include "ops/drawing/drawing.h"
 #include "ops/frame/color_models.h"
 #include "ops/frame/effects.h"
 #include "ops/frame/tables.h"

@@ -1,5 +1,6 @@
 // Blurring with the mean of a square, plain or with more weight on the pixel's own row.
 #include "ops/filters/filtering.h"
+#include "ops/filters/filters.h"
 #include "ops/frame/box_filter.h"
 
 using namespace ops;

@@ -1,4 +1,5 @@
 // Convolves with the caller's 5 x 5 weights.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 
 using namespace ops;

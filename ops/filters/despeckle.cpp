@@ -1,5 +1,6 @@
 // Averages 3 x 3 samples wherever their gradient shows no edge.
 #include "ops/filters/filtering.h"
+#include "ops/filters/filters.h"
 #include "platform/vector_code.h"
 
 using namespace ops;

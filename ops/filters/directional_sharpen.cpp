@@ -1,6 +1,7 @@
 // Sharpens along rows or along columns with the kernel (-1, 4, -1) / 2. The edges of each tile count as the
 // layer's.
 #include "ops/filters/filtering.h"
+#include "ops/filters/filters.h"
 #include "ops/frame/tile_walk.h"
 #include "platform/vector_code.h"
 

@@ -1,3 +1,4 @@
+#include "ops/filters/filters.h"
 #include "ops/frame/random.h"
 #include "ops/test_operations.h"
 

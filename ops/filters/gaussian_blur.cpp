@@ -1,5 +1,6 @@
 // The two Gaussian blurs differ in how the bell's size is given and in how far it has fallen at its ends.
 #include "ops/filters/filtering.h"
+#include "ops/filters/filters.h"
 #include "ops/frame/bell_filter.h"
 #include "platform/numbers.h"
 

@@ -1,4 +1,5 @@
 // Every sample becomes the median of the square around it.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/rank_filter.h"
 

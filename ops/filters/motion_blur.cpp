@@ -1,4 +1,5 @@
 // Every sample becomes the mean of a run that begins with it and goes in one of eight directions.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 #include "platform/vector_code.h"
 

@@ -1,4 +1,5 @@
 // Film grain and coloured noise. Both go on with the random numbers wherever those stand.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/random.h"
 

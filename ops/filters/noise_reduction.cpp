@@ -1,5 +1,6 @@
 // Denoises tile by tile, each by the noise that is measured in it, in luma and colour differences.
 #include "denoise/denoise.h"
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tile_walk.h"
 

@@ -1,4 +1,5 @@
 // A pixel that is far from nearly the median of the square around it takes that value; all others stay.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/rank_filter.h"
 

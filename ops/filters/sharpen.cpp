@@ -1,5 +1,6 @@
 // An unsharp mask: every sample is pushed away from the mean of the square around it.
 #include "ops/filters/filtering.h"
+#include "ops/filters/filters.h"
 #include "ops/frame/box_filter.h"
 #include "platform/vector_code.h"
 

@@ -1,5 +1,6 @@
 // Gives each pixel the mean brightness of the largest window around it that holds no edge; near edges, that
 // of its similar neighbours. Windows end 6 pixels beyond the block.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 
 #include <array>

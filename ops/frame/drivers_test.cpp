@@ -1,3 +1,4 @@
+#include "ops/adjust/adjust.h"
 #include "ops/frame/tile_walk.h"
 #include "ops/test_operations.h"
 

@@ -1,4 +1,5 @@
-// Private. The frame of an exported operation; this header brings all that a usual one needs.
+// Private. The frame of an exported operation; with the header of its family it brings all that a usual one
+// needs.
 //
 //   ZelLayer* zopDarken(ZelLayer* layer, const int32_t* amount, FilterProgress* progress, int32_t* error) {
 //       return Operation(error, [&] {
@@ -14,7 +15,7 @@
 #pragma once
 
 #include "ops/frame/block_walk.h"
-#include "ops/ops.h"
+#include "ops/frame/frame.h"
 
 namespace ops {
 

@@ -1,4 +1,5 @@
 // Layers in another pixel format.
+#include "ops/geometry/geometry.h"
 #include "ops/geometry/rearranging.h"
 #include "platform/numbers.h"
 #include "platform/vector_code.h"

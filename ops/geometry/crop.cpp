@@ -1,5 +1,6 @@
 // Cutting a layer down to a shape.
 #include "ops/frame/operation.h"
+#include "ops/geometry/geometry.h"
 #include "platform/vector_code.h"
 
 using namespace ops;

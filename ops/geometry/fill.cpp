@@ -1,6 +1,7 @@
 // Painting a colour over a layer, or over an area of it. What is painted becomes covered.
 #include "ops/frame/operation.h"
 #include "ops/frame/paint.h"
+#include "ops/geometry/geometry.h"
 
 using namespace ops;
 

@@ -1,4 +1,5 @@
 // Mirroring within the picture.
+#include "ops/geometry/geometry.h"
 #include "ops/geometry/rearranging.h"
 
 using namespace ops;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "ops/frame/frame.h"
+#include "ops/geometry/resize_params.h"
 
 // ---- Matrices
 
@@ -99,13 +100,6 @@ EXPORTED_C ZelLayer* zopFillColor(ZelLayer* layer, const FillColorParams* params
                                   int32_t* error);
 
 // ---- Size. kFilterArgument is stored, also for a number of a fraction that is not above 0.
-
-enum ResizeMode : int32_t { kResizeNearest = 0, kResizeLinear = 1, kResizeByArea = 2 };
-
-struct ResizeParams {
-    int32_t xNum, xDen, yNum, yDen; // new size over old size
-    int32_t mode;                   // ResizeMode
-};
 
 struct CropResizeParams {
     RECT rect; // the part of the scaled result that is made

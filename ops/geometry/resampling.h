@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ops/frame/operation.h"
+#include "ops/geometry/geometry.h"
 
 namespace ops {
 

@@ -1,4 +1,5 @@
 // Turning a layer by whole degrees: right angles move pixels, the others go through the engine's transform.
+#include "ops/geometry/geometry.h"
 #include "ops/geometry/rearranging.h"
 #include "platform/numbers.h"
 

@@ -1,5 +1,6 @@
 // Turning by any angle about any point, with bilinear samples at 1/1024 of a pixel and a soft edge in the
 // mask.
+#include "ops/geometry/geometry.h"
 #include "ops/geometry/rearranging.h"
 #include "platform/numbers.h"
 

@@ -1,4 +1,5 @@
 // Formats, cropping, filling, scaling and views.
+#include "ops/geometry/geometry.h"
 #include "ops/test_operations.h"
 
 #include <cmath>

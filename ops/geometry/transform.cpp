@@ -1,6 +1,7 @@
 // Layers and rectangles through a matrix.
 #include "ops/frame/matrix.h"
 #include "ops/frame/operation.h"
+#include "ops/geometry/geometry.h"
 #include "platform/numbers.h"
 
 using namespace ops;

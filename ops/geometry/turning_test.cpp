@@ -1,4 +1,5 @@
 // Matrices, mirroring and both kinds of rotation.
+#include "ops/geometry/geometry.h"
 #include "ops/test_operations.h"
 
 #include <cmath>

@@ -1,5 +1,6 @@
 // Zooming a view about a point, and dragging its picture with the mouse.
 #include "ops/frame/operation.h"
+#include "ops/geometry/geometry.h"
 #include "platform/numbers.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window_painting.h"

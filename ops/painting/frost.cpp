@@ -1,6 +1,7 @@
 // Frosted glass: a box blur, needles of ice in eight directions, and some of the blur mixed back in.
 #include "ops/frame/effects.h"
 #include "ops/painting/mirrored_box.h"
+#include "ops/painting/painting.h"
 
 using namespace ops;
 

@@ -1,5 +1,6 @@
 // Pixels picked by chance climb their column for as long as they are as bright as the one above.
 #include "ops/frame/effects.h"
+#include "ops/painting/painting.h"
 #include "platform/numbers.h"
 
 using namespace ops;

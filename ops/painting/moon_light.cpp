@@ -2,6 +2,7 @@
 #include "ops/frame/color_models.h"
 #include "ops/frame/effects.h"
 #include "ops/frame/tables.h"
+#include "ops/painting/painting.h"
 
 using namespace ops;
 

@@ -1,6 +1,7 @@
 #include "ops/frame/effects.h"
 #include "ops/painting/glass_window.h"
 #include "ops/painting/mirrored_box.h"
+#include "ops/painting/painting.h"
 #include "ops/test_operations.h"
 
 #include <cmath>

@@ -1,5 +1,6 @@
 // The brightest or the darkest pixels turn white.
 #include "ops/frame/effects.h"
+#include "ops/painting/painting.h"
 
 using namespace ops;
 

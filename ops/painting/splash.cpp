@@ -1,6 +1,7 @@
 // Every pixel takes the colour of one picked by chance from a square around it.
 #include "ops/frame/effects.h"
 #include "ops/frame/tile_walk.h"
+#include "ops/painting/painting.h"
 
 using namespace ops;
 

@@ -1,6 +1,7 @@
 // A leaded window: panes of one colour each, a glow in the middle, and smooth leads between the panes.
 #include "ops/frame/effects.h"
 #include "ops/painting/glass_window.h"
+#include "ops/painting/painting.h"
 #include "platform/drawing/drawing_objects.h"
 
 #include <array>

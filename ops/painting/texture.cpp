@@ -1,6 +1,8 @@
 // A small picture is scaled and laid over the layer in tiles; its dark places lighten, its light ones darken.
+#include "ops/filters/filters.h"
 #include "ops/frame/effects.h"
 #include "ops/frame/tables.h"
+#include "ops/painting/painting.h"
 
 using namespace ops;
 

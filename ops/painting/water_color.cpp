@@ -3,6 +3,7 @@
 #include "ops/frame/effects.h"
 #include "ops/frame/rank_filter.h"
 #include "ops/frame/tables.h"
+#include "ops/painting/painting.h"
 #include "platform/vector_code.h"
 
 #include <cmath>

@@ -4,6 +4,7 @@
 #include "ops/frame/effects.h"
 #include "ops/frame/tables.h"
 #include "ops/painting/mirrored_box.h"
+#include "ops/painting/painting.h"
 
 #include <cmath>
 #include <ctime>

@@ -1,5 +1,6 @@
 // Streaks along the rows, each row with a length of its own.
 #include "ops/frame/effects.h"
+#include "ops/painting/painting.h"
 
 #include <atomic>
 

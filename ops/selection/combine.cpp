@@ -1,5 +1,6 @@
 // Adding, subtracting and intersecting selections. What is partly selected stays so.
 #include "ops/selection/masks.h"
+#include "ops/selection/selection.h"
 
 using namespace ops;
 

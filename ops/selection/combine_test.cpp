@@ -1,3 +1,4 @@
+#include "ops/selection/selection.h"
 #include "ops/test_operations.h"
 
 namespace {

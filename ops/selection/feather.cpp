@@ -2,6 +2,7 @@
 // pass filters rows and writes them as columns, so two passes do both directions.
 #include "ops/frame/operation.h"
 #include "ops/frame/tile_walk.h"
+#include "ops/selection/selection.h"
 #include "platform/numbers.h"
 
 #include <cmath>

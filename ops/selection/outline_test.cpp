@@ -1,4 +1,5 @@
 // Reshaping, stroking and softening.
+#include "ops/selection/selection.h"
 #include "ops/test_operations.h"
 
 #include <cmath>

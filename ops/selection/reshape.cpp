@@ -1,4 +1,5 @@
 // Expanding a selection, turning it into its border, and smoothing it.
+#include "ops/selection/selection.h"
 #include "ops/selection/stamping.h"
 
 using namespace ops;

@@ -1,6 +1,8 @@
 // Drop shadows: a layer of one colour whose mask is the blurred silhouette of another.
+#include "ops/filters/filters.h"
 #include "ops/frame/operation.h"
 #include "ops/frame/tables.h"
+#include "ops/selection/selection.h"
 
 using namespace ops;
 

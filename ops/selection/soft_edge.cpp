@@ -2,6 +2,7 @@
 // the lowest mean coverage on one of them. Beyond the layer nothing is covered.
 #include "ops/frame/operation.h"
 #include "ops/frame/paint.h"
+#include "ops/selection/selection.h"
 
 using namespace ops;
 

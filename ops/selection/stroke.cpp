@@ -1,5 +1,6 @@
 // Paints a band along the outline of a selection. The band is where the selection, grown outwards, meets its
 // complement, grown inwards.
+#include "ops/selection/selection.h"
 #include "ops/selection/stamping.h"
 #include "platform/drawing/drawing_objects.h"
 

@@ -1,5 +1,8 @@
 // What the operation classes cost. The argument is the picture's size in megapixels: a preview should not
 // depend on it, and applying should cost little more than the function that does the work.
+#include "ops/adjust/adjust.h"
+#include "ops/filters/filters.h"
+#include "ops/geometry/geometry.h"
 #include "tools/bench/bench_stage.h"
 
 #include <benchmark/benchmark.h>

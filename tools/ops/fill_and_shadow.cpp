@@ -1,4 +1,6 @@
 // Two filters that make their layer ready before they are applied.
+#include "ops/geometry/geometry.h"
+#include "ops/selection/selection.h"
 #include "tools/ops/filter_class.h"
 
 namespace tools {

@@ -1,5 +1,6 @@
 // The table of the filters: each row is a class, with the function of ops/ops.h that it runs and how it is
 // previewed.
+#include "ops/ops.h"
 #include "tools/ops/filter_class.h"
 
 namespace tools {

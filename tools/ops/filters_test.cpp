@@ -1,3 +1,4 @@
+#include "ops/ops.h"
 #include "tools/ops/test_operation_rows.h"
 
 namespace {

@@ -1,5 +1,6 @@
 // The operations that change the size, the direction or the depth of a picture. Each puts a floating layer
 // down first and drops the selection last.
+#include "ops/geometry/geometry.h"
 #include "tools/ops/edit_class.h"
 
 #include <utility>

@@ -4,7 +4,7 @@
 // tools/tools.h.
 #pragma once
 
-#include "ops/ops.h"
+#include "ops/geometry/resize_params.h"
 
 // ---- Filters. Each runs the function of ops/ops.h that has its name on the current layer, or on the
 // selected part of it, and takes that function's parameters. Those that have parameters can be previewed.

@@ -1,4 +1,5 @@
 // The operations that reshape the selection or paint along its edge.
+#include "ops/selection/selection.h"
 #include "tools/ops/edit_class.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+#include "ops/selection/selection.h"
 #include "tools/ops/test_operation_rows.h"
 
 namespace {

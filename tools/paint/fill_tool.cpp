@@ -1,5 +1,6 @@
 // The paint bucket: a click fills the connected area that looks like the pixel under it.
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
+#include "ops/selection/selection.h"
 #include "platform/drawing/drawing_objects.h"
 #include "tools/base/tool_class.h"
 #include "tools/paint/paint_tools.h"

@@ -1,6 +1,6 @@
 #include "tools/select/selection_change.h"
 
-#include "ops/ops.h"
+#include "ops/selection/selection.h"
 
 namespace tools {
 namespace {

@@ -1,5 +1,5 @@
 // The two tools that scale a stamp into a dragged box: one cuts its shape out of a layer, one paints it.
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
 #include "platform/drawing/drawing_objects.h"
 #include "platform/numbers.h"
 #include "tools/base/blend_tables.h"

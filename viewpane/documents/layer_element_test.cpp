@@ -1,4 +1,4 @@
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
 #include "platform/system/memory.h"
 #include "viewpane/test_view.h"
 

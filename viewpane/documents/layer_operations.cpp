@@ -1,7 +1,8 @@
 // The messages of a layer element that make another layer of it by an operation.
 #include "viewpane/documents/layer_element.h"
 
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
+#include "ops/selection/selection.h"
 #include "platform/rects.h"
 
 namespace viewpane {

@@ -1,6 +1,6 @@
 #include "viewpane/documents/picture_element.h"
 
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
 #include "viewpane/documents/blocks.h"
 #include "viewpane/documents/layer_element.h"
 #include "viewpane/documents/number_properties.h"

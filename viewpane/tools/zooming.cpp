@@ -1,6 +1,6 @@
 #include "viewpane/tools/zooming.h"
 
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "skin/engine/element_calls.h"

@@ -13,6 +13,8 @@
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/view/image_controls.h"
+#include "ops/adjust/adjust.h"
+#include "ops/filters/filters.h"
 #include "platform/rects.h"
 #include "skin/controls/controls.h"
 #include "tools/tools.h"

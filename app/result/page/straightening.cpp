@@ -2,7 +2,7 @@
 
 #include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"

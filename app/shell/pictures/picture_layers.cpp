@@ -1,7 +1,7 @@
 #include "app/shell/pictures/picture_layers.h"
 
 #include "app/decoding/turning.h"
-#include "ops/ops.h"
+#include "ops/geometry/geometry.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
