@@ -65,6 +65,9 @@ TEST_F(Showing, ADiskThatDoesNotAnswerShowsButKeepsNobodyWaiting) {
     const HTREEITEM item = Send(tree, kTreeGetNextItem, Item("p"), TVGN_CHILD);
     EXPECT_EQ(Fields(item).cChildren, 1);
     EXPECT_FALSE(Send(tree, kTreeSelectPath, top, (home / "p/far away/photos").c_str()));
+    fs::create_symlink("far away/1.jpg", home.Path() / "p/1.jpg"); // which is looked at when it is reported
+    Make({"p/new"});
+    EXPECT_TRUE(ComesToList(Item("p"), "far away,near,new"));
     Make({".local/share/Trash/files/rubbish"});
     const HTREEITEM trash = Send(tree, kTreeGetNextItem, Item("/"), TVGN_NEXT);
     Send(tree, kTreeExpand, trash, TVE_EXPAND);
