@@ -103,6 +103,33 @@ TEST(SeamLight, GoesOverWhereAPictureBegins) {
     }
 }
 
+TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
+    for (const bool endsAtSeam : {false, true}) {
+        SCOPED_TRACE(endsAtSeam);
+        const Scene before(true, 1, 1);
+        Scene scene(true, 1, 1);
+        const int row = (kCarFirst + kCarLast) / 2 - 100;
+        for (int i = row - 30; i < row + 30; i++)
+            for (int column = kSeam; column < kWidth; column++)
+                std::fill_n(scene.Pixel(scene.b, i, column), 3, uint8_t{60});
+        if (endsAtSeam)
+            scene.BeginAt(kSeam, kRows);
+        scene.Share(60);
+        EXPECT_NEAR(scene.Pixel(scene.a, row, kSeam)[0], before.Pixel(before.a, row, kSeam)[0], 3);
+        EXPECT_NEAR(scene.Pixel(scene.b, row, kSeam)[0], 60, 3);
+    }
+}
+
+TEST(SeamLight, NoiseInTheDarkBrightensNoLamp) {
+    Scene scene(true, 1, 1);
+    std::fill_n(scene.a.image.Pixels(), scene.a.image.PixelBytes(), uint8_t{2});
+    std::fill_n(scene.b.image.Pixels(), scene.b.image.PixelBytes(), uint8_t{5});
+    uint8_t* lamp = scene.Pixel(scene.a, kRows / 2, kSeam - 20);
+    *lamp = 150;
+    scene.Share(60);
+    EXPECT_NEAR(*lamp, 150, 20);
+}
+
 TEST(SeamLight, CloudsShowWhereTheOtherSkyIsBurntOut) {
     for (const bool sideBySide : {true, false})
         for (const bool isFirst : {true, false}) { // that shows the clouds
@@ -111,10 +138,16 @@ TEST(SeamLight, CloudsShowWhereTheOtherSkyIsBurntOut) {
             const Layer& white = isFirst ? scene.b : scene.a;
             std::fill_n(white.image.Pixels(), white.image.PixelBytes(), uint8_t{255});
             SeamMap map{kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows, 100)};
-            PreferDetail(scene.Course(), scene.a, scene.b, map);
-            const SeamLine seam = FindSeam(map);
-            ASSERT_GT(seam.Rows(), 0);
-            EXPECT_NEAR(seam.Column(kRows / 2), isFirst ? kWidth - 1 : 0, 2);
+            SeamMap withThing = map; // in the half where the white sky would go
+            for (int row = 0; row < kRows; row++)
+                std::fill_n(withThing.Row(row) + (isFirst ? kWidth / 2 : 0), kWidth / 2 + 1, uint16_t{300});
+            const auto findColumn = [&](SeamMap& among) {
+                PreferDetail(scene.Course(), scene.a, scene.b, among);
+                const SeamLine seam = FindSeam(among);
+                return seam.Rows() > 0 ? seam.Column(kRows / 2) : -1;
+            };
+            EXPECT_NEAR(findColumn(map), isFirst ? kWidth - 1 : 0, 2);
+            EXPECT_NEAR(findColumn(withThing), kWidth / 2, 2);
         }
 }
 
