@@ -18,7 +18,8 @@ namespace {
 
 struct Entry {
     std::string name;
-    bool isFile; // surely, and so on the disk of its folder
+    bool isFile;                       // surely, and so on the disk of its folder
+    std::optional<struct stat> status; // of all else, as far as it is there
 };
 
 struct SearchObject : KernelObject {
@@ -77,7 +78,7 @@ std::vector<Entry> ListEntries(const std::string& folder, const Pattern& pattern
         return entries;
     while (const dirent* entry = readdir(open))
         if (pattern.Takes(FromHostPath(entry->d_name)))
-            entries.push_back({entry->d_name, entry->d_type == DT_REG});
+            entries.push_back({entry->d_name, entry->d_type == DT_REG, {}});
     closedir(open);
     const auto rank = [](const std::string& name) { return name == "." ? 0 : name == ".." ? 1 : 2; };
     std::sort(entries.begin(), entries.end(), [&](const Entry& a, const Entry& b) {
@@ -125,19 +126,27 @@ std::optional<struct stat> StatusOf(const std::string& path) {
 
 // Links and folders may lead to another disk than that of their folder. While it is silent, they are listed
 // as folders.
-std::optional<struct stat> StatusElsewhere(const std::string& path) {
-    struct stat folder = {};
-    folder.st_mode = S_IFDIR;
-    return RunErrand(FromHostPath(path), {}, StatusOf, path).value_or(folder);
+void LookElsewhere(const std::string& folder, std::vector<Entry>& entries) {
+    std::vector<std::string> paths;
+    for (const Entry& entry : entries)
+        if (!entry.isFile)
+            paths.push_back(folder + entry.name);
+    const auto found = AskAboutEach(std::move(paths), {kShortPatience, [] { return true; }}, FromHostPath,
+                                    [](const std::string& path) { return StatusOf(path); });
+    struct stat silent = {};
+    silent.st_mode = S_IFDIR;
+    for (size_t i = 0, next = 0; i < entries.size(); i++)
+        if (!entries[i].isFile)
+            entries[i].status = found[next++].value_or(silent);
 }
 
 template <class FindData>
 bool Next(SearchObject& search, FindData* found) {
     const Guard guard(search.lock);
     while (search.next < search.entries.size()) {
-        const auto& [name, isFile] = search.entries[search.next++];
+        const auto& [name, isFile, known] = search.entries[search.next++];
         const std::string path = search.folder + name;
-        const auto status = isFile ? StatusOf(path) : StatusElsewhere(path);
+        const auto status = isFile ? StatusOf(path) : known;
         if (!status)
             continue;
         Describe(name, *status, found);
@@ -155,6 +164,7 @@ HANDLE FindFirst(std::u16string_view path, FindData* found) {
     auto search = std::make_shared<SearchObject>();
     search->folder = start ? ToHostPath(path.substr(0, start)).native() : "./";
     search->entries = ListEntries(search->folder, Pattern(path.substr(start)));
+    LookElsewhere(search->folder, search->entries);
     if (search->entries.empty() || !Next(*search, found))
         return INVALID_HANDLE_VALUE;
     return KeepObject(std::move(search));
