@@ -8,6 +8,7 @@
 #include <QAbstractFileIconProvider>
 #include <QApplication>
 #include <QDialogButtonBox>
+#include <QElapsedTimer>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -111,7 +112,11 @@ public:
     QIcon icon(IconType type) const override {
         return DialogIcon(type == File ? QStyle::SP_FileIcon : QStyle::SP_DirIcon);
     }
-    QIcon icon(const QFileInfo& file) const override { return icon(file.isDir() ? Folder : File); }
+    QIcon icon(const QFileInfo& file) const override {
+        return icon(areAllFolders || file.isDir() ? Folder : File);
+    }
+
+    bool areAllFolders = false;
 };
 
 } // namespace
@@ -139,8 +144,10 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode, const QString& folder)
     constexpr int kWidth = 820, kHeight = 520, kPlacesWidth = 160, kColumnWidth = 96;
     setOption(DontUseNativeDialog);
     ShowPlaces();
-    static auto* icons = new PlainIcons; // the dialog asks it from a thread of its own, until its very end
+    static auto* icons = new PlainIcons; // the dialog asks it until its very end
+    icons->areAllFolders = true;         // on the way to the first one; nobody has to look
     setIconProvider(icons);
+    icons->areAllFolders = false;
     setFileMode(mode);
     if (title) {
         setWindowTitle(ToText(title, -1));
@@ -215,19 +222,25 @@ bool PathDialog::eventFilter(QObject* target, QEvent* event) {
             : nullptr;
     const bool leaves = (key && key->key() == Qt::Key_Escape) ||
                         widget == findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel);
-    return ((key || mouse) && !leaves && MayHang(*widget, key, mouse)) ||
+    return ((key || mouse) && !leaves && KeepsBack(*widget, key, mouse)) ||
            QFileDialog::eventFilter(target, event);
 }
 
-// Whether the toolkit would wait for a disk when it gets this.
-bool PathDialog::MayHang(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse) const {
+// Whether the toolkit is not to get this, since it would wait for a disk.
+bool PathDialog::KeepsBack(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse) {
     const auto* sidebar = findChild<QAbstractItemView*>(QStringLiteral("sidebar"));
     const bool isInSidebar = sidebar->isAncestorOf(&widget) || &widget == sidebar;
     const auto* list = qobject_cast<const QAbstractItemView*>(key ? &widget : widget.parentWidget());
     const QString item = list ? PathOf(key ? list->currentIndex() : list->indexAt(mouse->pos())) : QString();
     const bool opens = key ? key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter
                            : isInSidebar || mouse->type() == QEvent::MouseButtonDblClick;
+    QElapsedTimer time;
+    time.start();
     if (!item.isEmpty() && (opens ? IsSilentWhenWanted(item) : IsSilent(item))) {
+        return true;
+    }
+    if (constexpr int kWithDialog = 200; time.elapsed() >= kWithDialog && IsFolder(item)) {
+        setDirectory(item); // the list has forgotten the click meanwhile
         return true;
     }
     QStringList places;

@@ -40,7 +40,7 @@ protected:
     bool eventFilter(QObject* target, QEvent* event) override;
 
 private:
-    bool MayHang(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse) const;
+    bool KeepsBack(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse);
     void ShowPlaces();
     void FollowPlaces();
 
