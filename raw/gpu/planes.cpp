@@ -9,16 +9,6 @@
 namespace raw {
 namespace {
 
-constexpr int32_t kCorrectedPlane = 2; // among planeSizes
-
-uint16_t* HostPlane(const ParamRecord& record, Role role) {
-    if (record.previewMode)
-        return role == Role::kSource ? record.previewSource : record.previewImage;
-    uint16_t* const planes[] = {record.sourceImage, record.image, record.image, record.imageAux[0],
-                                record.imageAux[1]};
-    return planes[static_cast<size_t>(role)];
-}
-
 size_t DeviceSamples(Size size) {
     return DeviceImage(nullptr, size).Count() * kDeviceSamplesPerPixel;
 }
@@ -33,42 +23,23 @@ void Reserve(Buffer<uint16_t>& buffer, size_t count) {
 }
 
 void LayOutDevicePlanes(ParamRecord& record) {
-    const size_t large =
-        std::max(DeviceSamples(record.imageSize), DeviceSamples(record.planeSizes[kCorrectedPlane]));
-    const size_t small = DeviceSamples(record.planeSizes[0]);
+    const HostPlanes& twins = record.viewPlanes;
+    const size_t large = std::max(DeviceSamples(twins.image.size), DeviceSamples(twins.developed.size));
+    const size_t small = DeviceSamples(twins.finished.size);
     record.devicePlanes = {};
     Reserve(record.deviceBuffer, 2 * (large + small));
-    uint16_t* first = record.deviceBuffer.data();
-    record.devicePlanes = {first, first + large, first + 2 * large, first + 2 * large + small};
-}
-
-void Download(const ParamRecord& record, Role role) {
-    DownloadImage(DevicePlane(record, role), HostPlane(record, role));
-}
-
-int32_t Upload(RawContext& context, const ParamRecord& record, Role role) {
-    if (!RunsOnDevice(context, record))
-        return kIspOk;
-    return WithDevice(context, [&] { UploadImage(DevicePlane(record, role), HostPlane(record, role)); });
+    uint16_t *source = record.deviceBuffer.data(), *image = source + large, *detailed = image + large;
+    record.devicePlanes = {DeviceImage(source, twins.source.size), DeviceImage(image, twins.image.size),
+                           DeviceImage(image, twins.developed.size),
+                           DeviceImage(detailed, twins.detailed.size),
+                           DeviceImage(detailed + small, twins.finished.size)};
 }
 
 } // namespace
 
 bool RunsOnDevice(const RawContext& context, const ParamRecord& record) {
     return context.useGpu && !record.imageOnHost &&
-           (record.previewMode ? record.previewOnDevice : record.devicePlanes[0] != nullptr);
-}
-
-Pixels DevicePlane(const ParamRecord& record, Role role) {
-    if (record.previewMode)
-        return DeviceImage(record.previewDevicePlanes[role == Role::kSource], record.previewSize);
-    const auto& hosts = record.hostPlanes;
-    uint16_t* twin =
-        record
-            .devicePlanes[std::find(hosts.begin(), hosts.end() - 1, HostPlane(record, role)) - hosts.begin()];
-    return DeviceImage(twin, role <= Role::kImage
-                                 ? record.imageSize
-                                 : record.planeSizes[role == Role::kCorrected ? kCorrectedPlane : 0]);
+           (record.previewMode ? record.previewOnDevice : record.devicePlanes.source.data != nullptr);
 }
 
 void GpuAllocRecordBuffers(RawContext& context, ParamRecord& record) {
@@ -79,7 +50,7 @@ void GpuAllocRecordBuffers(RawContext& context, ParamRecord& record) {
 int32_t GpuPrepareRegionImage(RawContext& context, ParamRecord& record) {
     return WithDevice(context, [&] {
         LayOutDevicePlanes(record);
-        const Pixels image = CurrentDeviceImage(context), source = DevicePlane(record, Role::kSource);
+        const Pixels image = CurrentDeviceImage(context), source = record.devicePlanes.source;
         const int32_t top = record.planeRects.back().top / context.fullAspectY + context.visibleTop;
         const int32_t left = record.planeRects.back().left / context.fullAspectX + context.visibleLeft;
         if (record.viewShift == 0)
@@ -93,32 +64,44 @@ int32_t GpuPrepareRegionImage(RawContext& context, ParamRecord& record) {
 int32_t GpuUploadSourceImage(RawContext& context, ParamRecord& record) {
     return WithDevice(context, [&] {
         LayOutDevicePlanes(record);
-        UploadImage(DevicePlane(record, Role::kSource), record.sourceImage, record.hostFillPlane);
+        const HostPlanes& planes = record.viewPlanes;
+        UploadImage(record.devicePlanes.source, planes.source.samples, planes.gains);
     });
 }
 
 int32_t GpuCopyImageToRecord(RawContext& context, ParamRecord& record) {
     return WithDevice(context, [&] {
-        const size_t samples = DeviceSamples(record.previewSize);
+        const HostPlanes& planes = record.previewPlanes;
+        const size_t samples = DeviceSamples(planes.source.size);
         Reserve(record.previewDevicePair, 2 * samples);
-        uint16_t *image = record.previewDevicePair.data(), *source = image + samples;
-        record.previewDevicePlanes = {image, source};
-        UploadImage(DeviceImage(source, record.previewSize), record.previewSource, record.fillLightImage);
-        kDevice.Copy(image, source, samples);
+        const Pixels image = DeviceImage(record.previewDevicePair.data(), planes.image.size),
+                     source = DeviceImage(image.data + samples, planes.source.size);
+        record.previewDevicePlanes = {source, image, image, image, image};
+        UploadImage(source, planes.source.samples, planes.gains);
         record.previewOnDevice = true;
     });
 }
 
-int32_t GpuDownloadRecordImage(RawContext& context, ParamRecord& record, Role role) {
-    return RunsOnDevice(context, record) ? WithDevice(context, [&] { Download(record, role); }) : kIspOk;
+int32_t GpuDownload(RawContext& context, const ParamRecord& record, Pixels from, PixelBlock to) {
+    return RunsOnDevice(context, record) ? WithDevice(context, [&] { DownloadImage(from, to.samples); })
+                                         : kIspOk;
+}
+
+int32_t GpuUpload(RawContext& context, const ParamRecord& record, PixelBlock from, Pixels to) {
+    return RunsOnDevice(context, record) ? WithDevice(context, [&] { UploadImage(to, from.samples); })
+                                         : kIspOk;
 }
 
 int32_t GpuDownloadRegion(RawContext& context, ParamRecord& record) {
     if (record.previewMode || record.planesFetched || !RunsOnDevice(context, record))
         return kIspOk;
     return WithDevice(context, [&] {
-        for (Role role : {Role::kSource, Role::kCorrected, Role::kDetail, Role::kFinished})
-            Download(record, role);
+        const DevicePlanes& from = record.devicePlanes;
+        const HostPlanes& to = record.viewPlanes;
+        DownloadImage(from.source, to.source.samples);
+        DownloadImage(from.developed, to.developed.samples);
+        DownloadImage(from.detailed, to.detailed.samples);
+        DownloadImage(from.finished, to.finished.samples);
         record.planesFetched = true;
     });
 }
@@ -127,18 +110,18 @@ int32_t GpuDownloadWorkImages(RawContext& context, ParamRecord& record) {
     if (!RunsOnDevice(context, record) || !NeedsHostPass(context, record))
         return kIspOk;
     return WithDevice(context, [&] {
-        Download(record, Role::kSource);
-        Download(record, Role::kImage);
+        const DevicePlanes& from = DevicePlanesInWork(record);
+        const HostPlanes& to = PlanesInWork(record);
+        DownloadImage(from.source, to.source.samples);
+        DownloadImage(from.image, to.image.samples);
         record.imageOnHost = true;
     });
 }
 
 int32_t GpuUploadWorkImage(RawContext& context, ParamRecord& record) {
-    return std::exchange(record.imageOnHost, false) ? Upload(context, record, Role::kImage) : kIspOk;
-}
-
-int32_t GpuUploadAfterSharpen(RawContext& context, ParamRecord& record) {
-    return Upload(context, record, Role::kDetail);
+    return std::exchange(record.imageOnHost, false)
+               ? GpuUpload(context, record, PlanesInWork(record).image, DevicePlanesInWork(record).image)
+               : kIspOk;
 }
 
 void GpuAllocOutputBuffer(ParamRecord& record) {

@@ -12,16 +12,6 @@ namespace raw {
 // Whether the record's next stage is the device's.
 bool RunsOnDevice(const RawContext& context, const ParamRecord& record);
 
-// The images of the stages, in their order. A preview has a source, and one image for all the others.
-enum class Role {
-    kSource,
-    kImage,
-    kCorrected,
-    kDetail,
-    kFinished
-}; // kCorrected: kImage after the lens stage
-Pixels DevicePlane(const ParamRecord& record, Role role);
-
 // With useGpu, makes what context and record lack. A failure only leaves them to the processor.
 void GpuAllocRecordBuffers(RawContext& context, ParamRecord& record);
 
@@ -36,14 +26,15 @@ int32_t GpuCopyImageToRecord(RawContext& context, ParamRecord& record);
 
 // ---- These do nothing for a record that does not run on the device.
 
-// Brings the host's twin up to date, for the host to read.
-int32_t GpuDownloadRecordImage(RawContext& context, ParamRecord& record, Role role);
+// Brings the host's twin up to date, for the host to read; and the device's, after the host has changed its
+// own.
+int32_t GpuDownload(RawContext& context, const ParamRecord& record, Pixels from, PixelBlock to);
+int32_t GpuUpload(RawContext& context, const ParamRecord& record, PixelBlock from, Pixels to);
 // All planes of the last development, once.
 int32_t GpuDownloadRegion(RawContext& context, ParamRecord& record);
 // If NeedsHostPass: the stages go on on the processor, until GpuUploadWorkImage.
 int32_t GpuDownloadWorkImages(RawContext& context, ParamRecord& record);
 int32_t GpuUploadWorkImage(RawContext& context, ParamRecord& record);
-int32_t GpuUploadAfterSharpen(RawContext& context, ParamRecord& record);
 
 // A twin of the reserved outputImage, in which tiles are gathered. Without memory there is none.
 void GpuAllocOutputBuffer(ParamRecord& record);

@@ -10,6 +10,9 @@ void GpuCreateSharedTables(const SdkTables& tables);
 void GpuFreeSharedTables();
 // In device memory: only good for the addresses of its members. May be null.
 const SdkTables* DeviceSdk();
+inline const uint16_t* DeviceTable(SdkTable table) {
+    return (DeviceSdk()->*table).data();
+}
 
 // Makes those that the record lacks.
 [[nodiscard]] bool GpuAllocRecordTables(ParamRecord& record);

@@ -1,6 +1,6 @@
 #include "raw/stages/auto_tone.h"
 
-#include "raw/stages/pixels.h"
+#include "raw/core/context/buffer.h"
 
 #include <cmath>
 #include <numeric>
@@ -21,10 +21,9 @@ constexpr double kWantedSpread = 0.6; // between the two tails, as the eye sees 
 
 class PreviewHistogram {
 public:
-    explicit PreviewHistogram(const ParamRecord& record) : atOrBelow_(kSampleCount) {
-        const size_t count = size_t(record.previewSize.width) * record.previewSize.height;
-        for (size_t i = 0; i < count; ++i)
-            ++atOrBelow_[ClampSample(PixelLuminance(record.previewImage + i * kSamplesPerPixel))];
+    explicit PreviewHistogram(PixelBlock preview) : atOrBelow_(kSampleCount) {
+        for (size_t i = 0; i < preview.Count(); ++i)
+            ++atOrBelow_[ClampSample(PixelLuminance(preview.samples + i * kSamplesPerPixel))];
         std::partial_sum(atOrBelow_.begin(), atOrBelow_.end(), atOrBelow_.begin());
     }
 
@@ -38,12 +37,12 @@ private:
     std::vector<uint32_t> atOrBelow_;
 };
 
-void MeasureExposure(const PreviewHistogram& histogram, ParamRecord& record) {
+void MeasureExposure(const PreviewHistogram& histogram, RecordValues& record) {
     const double gain = std::min(kMiddleGray / histogram.Level(0.5), 1 / histogram.Level(kUnclippedShare));
     record.autoExposureGain = static_cast<float>(std::clamp(gain, 1 / kLargestGain, kLargestGain));
 }
 
-void MeasureTone(const PreviewHistogram& histogram, ParamRecord& record) {
+void MeasureTone(const PreviewHistogram& histogram, RecordValues& record) {
     const double median = histogram.Level(0.5);
     record.autoShadowsValue =
         static_cast<float>(std::min({histogram.Level(kBlackShare), median / 4, kLargestBlack}));
@@ -62,37 +61,33 @@ void MeasureTone(const PreviewHistogram& histogram, ParamRecord& record) {
         static_cast<float>(std::clamp(kWantedSpread / spread, kLeastContrast, kLargestContrast));
 }
 
-int32_t MeasureIfDirty(ParamRecord& record, DirtyFlag flag,
-                       void (*measure)(const PreviewHistogram&, ParamRecord&)) {
+int32_t MeasureIfDirty(PixelBlock preview, RecordValues& record, DirtyFlag flag,
+                       void (*measure)(const PreviewHistogram&, RecordValues&)) {
     return CatchingOutOfMemory([&] {
         if (record.IsDirty(flag)) {
-            measure(PreviewHistogram(record), record);
+            measure(PreviewHistogram(preview), record);
             record.Clear(flag);
         }
         return kIspOk;
     });
 }
 
-void Adopt(ParamRecord& record, bool automatic, float found, float& active, uint32_t stale) {
+void Adopt(RecordValues& record, bool automatic, float found, float& active, uint32_t stale) {
     if (automatic && std::exchange(active, found) != found)
         record.Raise(stale | kGroupsDirty);
 }
 
 } // namespace
 
-int32_t ComputeAutoExposure(ParamRecord& record) {
-    if (!record.previewImage)
-        return kIspOk;
-    const int32_t status = MeasureIfDirty(record, kAutoExposureDirty, MeasureExposure);
+int32_t ComputeAutoExposure(PixelBlock preview, RecordValues& record) {
+    const int32_t status = MeasureIfDirty(preview, record, kAutoExposureDirty, MeasureExposure);
     if (status == kIspOk)
         Adopt(record, record.autoExposure, record.autoExposureGain, record.exposureGain, kExposureDirty);
     return status;
 }
 
-int32_t ComputeAutoTone(ParamRecord& record) {
-    if (!record.previewImage)
-        return kIspOk;
-    if (const int32_t status = MeasureIfDirty(record, kAutoToneDirty, MeasureTone); status != kIspOk)
+int32_t ComputeAutoTone(PixelBlock preview, RecordValues& record) {
+    if (const int32_t status = MeasureIfDirty(preview, record, kAutoToneDirty, MeasureTone); status != kIspOk)
         return status;
     Adopt(record, record.autoShadows, record.autoShadowsValue, record.shadows, kToneDirty | kCurveDirty);
     Adopt(record, record.autoBrightness, record.autoBrightnessValue, record.brightness,

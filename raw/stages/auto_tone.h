@@ -1,16 +1,17 @@
-// Private to raw/. The automatic exposure and tone, from the histogram of a record's preview image.
+// Private to raw/. The automatic exposure and tone, from the histogram of a record's preview.
 //
-// Each measures if its dirty flag is raised and there is a preview. Then it puts in force those results
-// whose automatic switches are on, and raises the flags of the tables that this makes stale.
+// Each measures if its dirty flag is raised. Then it puts in force those results whose automatic switches are
+// on, and raises the flags of the tables that this makes stale.
 #pragma once
 
-#include "raw/core/context/record.h"
+#include "raw/core/context/record_values.h"
+#include "raw/stages/pixels.h"
 
 namespace raw {
 
 // The preview is in linear light, before exposure.
-int32_t ComputeAutoExposure(ParamRecord& record);
+int32_t ComputeAutoExposure(PixelBlock preview, RecordValues& record);
 // Shadows, brightness and contrast. The preview is in linear light, after exposure.
-int32_t ComputeAutoTone(ParamRecord& record);
+int32_t ComputeAutoTone(PixelBlock preview, RecordValues& record);
 
 } // namespace raw

@@ -68,7 +68,7 @@ int32_t InterpolateBlocks(const Mosaic& mosaic, uint8_t* states, AbortCallback a
 } // namespace
 
 int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
-                 uint32_t pattern, const RawImageInfo* info, const ParamRecord* record) {
+                 uint32_t pattern, const RawImageInfo* info, AbortCallback abort) {
     if (method < kBilinearDemosaic || method > kLastDemosaicMethod)
         return kIspBadArgument;
     RawContext* context = ContextOf(info);
@@ -93,8 +93,7 @@ int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes
             CutBackStuckSamples(mosaic);
             context->preFilterDone = true;
         }
-        return InterpolateBlocks(mosaic, context ? context->blockStates.data() : nullptr,
-                                 record ? record->recordAbort : AbortCallback{});
+        return InterpolateBlocks(mosaic, context ? context->blockStates.data() : nullptr, abort);
     });
 }
 

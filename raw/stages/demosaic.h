@@ -21,9 +21,9 @@ constexpr bool IsBayer(uint32_t pattern) {
 //   - only the blocks of blockStates that are wanted and not done are worked on, and then marked as done.
 // The bilinear method is the quick fill for previews: it always does the whole image and marks nothing.
 //
-// The record's abort callback is asked between blocks; after kIspAborted another call does the rest.
+// The abort callback is asked between blocks; after kIspAborted another call does the rest.
 // An unknown method or a pattern that is not 2 x 2 Bayer is kIspBadArgument.
 int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
-                 uint32_t pattern, const RawImageInfo* info, const ParamRecord* record);
+                 uint32_t pattern, const RawImageInfo* info = nullptr, AbortCallback abort = {});
 
 } // namespace raw

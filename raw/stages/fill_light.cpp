@@ -14,10 +14,6 @@ constexpr int32_t kEntriesPerSample = 4;
 
 } // namespace
 
-int16_t* GainTable(ParamRecord& record, GainTableKind kind) {
-    return record.fillLightTables.data() + GainTableOffset(kind);
-}
-
 // Every fourth entry is computed, until the gain has reached its limit; straight lines join them.
 void BuildGainTable(int16_t* table, double amount) {
     const double exponent = kExponentPerAmount * std::clamp(amount, -kLargestAmount, kLargestAmount);
@@ -46,7 +42,7 @@ void BuildGainTable(int16_t* table, double amount) {
 void BuildFillLightTable(ParamRecord& record, double fillLight) {
     if (!record.fillLightTables || !record.IsDirty(kFillLightDirty))
         return;
-    BuildGainTable(GainTable(record, kFillLightTable), fillLight);
+    BuildGainTable(GainTable(record.fillLightTables.data(), kFillLightTable), fillLight);
     GpuUploadGainTables(record);
     record.Clear(kFillLightDirty);
 }
@@ -54,29 +50,22 @@ void BuildFillLightTable(ParamRecord& record, double fillLight) {
 void BuildHighlightShadowTables(ParamRecord& record, int32_t highlight, int32_t shadow) {
     if (!record.fillLightTables || !record.IsDirty(kHighlightShadowDirty))
         return;
-    BuildGainTable(GainTable(record, kHighlightTable), -highlight / kFullRecovery);
-    BuildGainTable(GainTable(record, kShadowTable), shadow / kFullRecovery);
+    BuildGainTable(GainTable(record.fillLightTables.data(), kHighlightTable), -highlight / kFullRecovery);
+    BuildGainTable(GainTable(record.fillLightTables.data(), kShadowTable), shadow / kFullRecovery);
     GpuUploadGainTables(record);
     record.Clear(kHighlightShadowDirty);
 }
 
 void ApplyGainTable(Pixels image, const int16_t* gainPlane, const int16_t* table) {
-    if (gainPlane)
-        RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
-            ScalePixel(image.At(x, y), table[gainPlane[size_t(y) * image.width + x]]);
-        });
+    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+        ScalePixel(image.At(x, y), table[gainPlane[size_t(y) * image.width + x]]);
+    });
 }
 
-void ShadowRecoveryStage(ParamRecord& record) {
-    const Size size = record.previewMode ? record.previewSize : record.imageSize;
-    const Pixels image{record.previewMode ? record.previewImage : record.image, size.width, size.height};
-    const int16_t* gainPlane = record.previewMode ? record.fillLightImage : record.hostFillPlane;
-    if (!image.data || !gainPlane || !record.fillLightTables)
-        return;
-    const int16_t *highlights = GainTable(record, kHighlightTable),
-                  *shadows = GainTable(record, kShadowTable);
-    RunKernel(size, [&](int32_t x, int32_t y) {
-        RecoverPixel(image.At(x, y), gainPlane[size_t(y) * size.width + x], highlights, shadows);
+void RecoverShadows(Pixels image, const int16_t* gainPlane, const int16_t* highlights,
+                    const int16_t* shadows) {
+    RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
+        RecoverPixel(image.At(x, y), gainPlane[size_t(y) * image.width + x], highlights, shadows);
     });
 }
 

@@ -21,12 +21,11 @@ double RunRetinexGain(Machine machine, Pixels image, PixelView<int16_t> gains);
 constexpr size_t kGainTableSize = 65536;
 enum GainTableKind : int32_t { kFillLightTable, kHighlightTable, kShadowTable, kGainTableCount };
 
-constexpr size_t GainTableOffset(GainTableKind kind) {
-    return kind * kGainTableSize + kGainTableSize / 2;
+// Entry 0 of one of three tables that lie behind each other. It takes any int16_t as index.
+template <typename Gain>
+Gain* GainTable(Gain* tables, GainTableKind kind) {
+    return tables + kind * kGainTableSize + kGainTableSize / 2;
 }
-
-// Entry 0 of one of the record's fillLightTables, which must hold all three. It takes any int16_t as index.
-int16_t* GainTable(ParamRecord& record, GainTableKind kind);
 
 // Positive indices tend to e^(1.33 amount); negative ones go a little the other way.
 void BuildGainTable(int16_t* table, double amount);
@@ -35,9 +34,8 @@ void BuildGainTable(int16_t* table, double amount);
 void BuildFillLightTable(ParamRecord& record, double fillLight);
 void BuildHighlightShadowTables(ParamRecord& record, int32_t highlight, int32_t shadow);
 
-// Both do nothing without a gain plane.
 void ApplyGainTable(Pixels image, const int16_t* gainPlane, const int16_t* table);
-// On the record's preview image or its image, as previewMode says.
-void ShadowRecoveryStage(ParamRecord& record);
+void RecoverShadows(Pixels image, const int16_t* gainPlane, const int16_t* highlights,
+                    const int16_t* shadows);
 
 } // namespace raw

@@ -228,7 +228,7 @@ void MapRegionBeforePerspective(const RawContext& context, RecordValues& record)
     record.planeRects[kBeforePerspective] = rect;
 }
 
-void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record) {
+void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record, const RecordEdits& edits) {
     const Size picture = PictureSize(context);
     Rect rect = record.planeRects[kBeforePerspective];
     if (IsSet(record.distortionRate))
@@ -238,8 +238,8 @@ void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record) {
         rect = Widened(rect, kBloomReach, picture);
     if (HasAberration(record))
         rect = Widened(rect, kAberrationReach + 1, picture);
-    rect = Widened(rect, LocalAdjustReach(record) << record.viewShift, picture);
-    rect = WidenedForSpots(record, rect).Within(picture.Whole());
+    rect = Widened(rect, LocalAdjustReach(edits, record.viewShift) << record.viewShift, picture);
+    rect = WidenedForSpots(edits, record.viewShift, rect).Within(picture.Whole());
     record.planeRects[kBeforeDistortion] = OnViewGrid(rect, record.viewShift);
 }
 

@@ -31,7 +31,7 @@ void MapRegionBeforeRotation(const RawContext& context, RecordValues& record);
 void MapRegionBeforePerspective(const RawContext& context, RecordValues& record);
 // Rectangle 5 from 4, with what the aberration and blooming corrections read, and before them the local
 // adjustments and the spots.
-void MapRegionBeforeDistortion(const RawContext& context, ParamRecord& record);
+void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record, const RecordEdits& edits);
 
 // In place. A preview or a whole view gets vignetting, distortion and perspective; it is turned later, in 8
 // bits. A partial region also gets the rotation and, at full size, the aberration and blooming corrections:

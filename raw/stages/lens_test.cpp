@@ -30,7 +30,7 @@ protected:
         record.planeRects[2] = region;
         MapRegionBeforeRotation(context, record);
         MapRegionBeforePerspective(context, record);
-        MapRegionBeforeDistortion(context, record);
+        MapRegionBeforeDistortion(context, record, *record.edits);
         for (int32_t plane = 0; plane < kPlaneCount; ++plane)
             record.planeSizes[plane] = {record.planeRects[plane].Width(), record.planeRects[plane].Height()};
         const Rect source = record.planeRects[5];

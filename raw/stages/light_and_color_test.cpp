@@ -84,7 +84,8 @@ TEST(FillLightStage, LiftsShadowsAndRecoveryLowersHighlights) {
     ASSERT_TRUE(ComputeRetinexGain(image.View(), plane.data()));
     ParamRecord record;
     ASSERT_TRUE(record.fillLightTables.Allocate(kGainTableCount * kGainTableSize));
-    const int16_t* table = GainTable(record, kFillLightTable);
+    const auto tableOf = [&](GainTableKind kind) { return GainTable(record.fillLightTables.data(), kind); };
+    const int16_t* table = tableOf(kFillLightTable);
     record.Raise(kAllDirty);
     BuildFillLightTable(record, 0);
     BuildFillLightTable(record, 1); // the flag is clear
@@ -99,12 +100,9 @@ TEST(FillLightStage, LiftsShadowsAndRecoveryLowersHighlights) {
 
     for (bool highlights : {false, true}) {
         image = scene;
-        record.image = image.data();
-        record.imageSize = image.View().Extent();
-        record.hostFillPlane = plane.data();
         record.Raise(kHighlightShadowDirty);
         BuildHighlightShadowTables(record, highlights ? 100 : 0, highlights ? 0 : 100);
-        ShadowRecoveryStage(record);
+        RecoverShadows(image.View(), plane.data(), tableOf(kHighlightTable), tableOf(kShadowTable));
         EXPECT_EQ(image.At(5, 9)[0] > 100, !highlights);
         EXPECT_EQ(image.At(95, 9)[0] < 12000, highlights);
     }
@@ -124,10 +122,9 @@ TEST(AutoToneStage, LeavesTheBrightnessOfAWellExposedPicture) {
     for (const int32_t level : {3000, 6200}) {
         TestImage image = Row({Gray(level)});
         ParamRecord record;
-        record.previewImage = image.data();
-        record.previewSize = {1, 1};
+        const PixelBlock preview = {image.data(), {1, 1}};
         record.Raise(kAutoToneDirty);
-        ASSERT_EQ(ComputeAutoTone(record), kIspOk);
+        ASSERT_EQ(ComputeAutoTone(preview, record), kIspOk);
         EXPECT_EQ(record.autoBrightnessValue, 0);
     }
 }
@@ -143,12 +140,11 @@ TEST(AutoToneStage, AimsAtMiddleGrayWithoutClipping) {
     for (const auto& [brightest, gain] : {std::pair{737, 4.0}, {8192, 2.0}}) {
         TestImage image(10, 1, [&](int32_t x, int32_t) { return Gray(x == 0 ? brightest : 737); });
         ParamRecord record;
-        record.previewImage = image.data();
-        record.previewSize = {10, 1};
+        const PixelBlock preview = {image.data(), {10, 1}};
         record.autoExposure = record.autoBrightness = true;
         record.Raise(kAutoExposureDirty | kAutoToneDirty);
-        ASSERT_EQ(ComputeAutoExposure(record), kIspOk);
-        ASSERT_EQ(ComputeAutoTone(record), kIspOk);
+        ASSERT_EQ(ComputeAutoExposure(preview, record), kIspOk);
+        ASSERT_EQ(ComputeAutoTone(preview, record), kIspOk);
         EXPECT_NEAR(record.exposureGain, gain, 0.01);
         EXPECT_GT(record.brightness, 0);
         EXPECT_GT(record.autoContrastValue, 1);

@@ -32,6 +32,15 @@ struct PixelView {
 };
 using Pixels = PixelView<uint16_t>;
 
+// Someone else's image on the host: three samples a pixel, rows without padding.
+struct PixelBlock {
+    uint16_t* samples = nullptr;
+    Size size;
+
+    size_t Count() const { return size.Whole().IsEmpty() ? 0 : size_t(size.width) * size.height; }
+    Pixels View() const { return {samples, size.width, size.height}; }
+};
+
 constexpr uint16_t ClampSample(int64_t value) {
     return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kMaxSample));
 }

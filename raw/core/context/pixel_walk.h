@@ -6,32 +6,18 @@
 
 namespace raw {
 
-// Someone else's image: three samples a pixel, rows without padding.
-struct PixelBlock {
-    uint16_t* samples = nullptr;
-    Size size;
-
-    size_t Count() const { return size.Whole().IsEmpty() ? 0 : size_t(size.width) * size.height; }
-    Pixels View() const { return {samples, size.width, size.height}; }
-};
-
-// The preview in preview mode, else the record's image.
-inline PixelBlock ImageInWork(const ParamRecord& record) {
-    return record.previewMode ? PixelBlock{record.previewImage, record.previewSize}
-                              : PixelBlock{record.image, record.imageSize};
-}
-
-// Where ImageInWork lies in the picture that is halved `shift` times.
+// Where an image lies in the picture that is halved `shift` times.
 struct ViewPlacement {
     Rect rect;
     int32_t shift = 0;
 };
 
-inline ViewPlacement PlacementInWork(const RecordValues& record) {
+// Of the image that a record's light, colour and retouching work on.
+inline ViewPlacement PlacementOf(const RecordValues& record, PixelBlock image) {
     if (record.previewMode)
-        return {record.previewSize.Whole(), record.previewImageShift};
+        return {image.size.Whole(), record.previewImageShift};
     const Rect source = record.planeRects.back().Halved(record.viewShift);
-    return {record.imageSize.Whole().Moved(source.left, source.top), record.viewShift};
+    return {image.size.Whole().Moved(source.left, source.top), record.viewShift};
 }
 
 // Shares `count` pixels among the cores: work(first, end) gets a run of them.
@@ -52,10 +38,10 @@ void ForEachPixel(PixelBlock image, Work work) {
     });
 }
 
-// Makes `image` a copy of `source`, unless it is that image.
-inline void CopyPixels(const uint16_t* source, PixelBlock image) {
-    if (source != image.samples)
-        CopyOnAllCores(source, image.Count() * kSamplesPerPixel, image.samples);
+// Of the same size. An image is not copied to itself.
+inline void CopyPixels(PixelBlock from, PixelBlock to) {
+    if (from.samples != to.samples)
+        CopyOnAllCores(from.samples, to.Count() * kSamplesPerPixel, to.samples);
 }
 
 // Towards zero, and safe for any value: what is not a number gives 0.

@@ -8,6 +8,12 @@ ParamRecord MakeWorkCopy(const ParamRecord& record) {
     return copy;
 }
 
+void ShowPreview(ParamRecord& record, uint16_t* pair, Size size) {
+    const PixelBlock image = {pair, size}, source = {pair + PixelCount(size) * kSamplesPerPixel, size};
+    record.previewPlanes = {{source, image, image, image, image}, nullptr};
+    record.previewSize = size;
+}
+
 void FreeRecordWorkBuffers(ParamRecord& record) {
     static_cast<RecordWork&>(record) = RecordWork();
 }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "raw/core/context/buffer.h"
+#include "raw/core/context/planes.h"
 #include "raw/core/context/record_edits.h"
 #include "raw/core/context/record_values.h"
 #include "raw/core/context/switches.h"
@@ -20,14 +21,14 @@ namespace raw {
 // What a record holds in device memory while its context uses the device. Images have kDeviceSamplesPerPixel.
 struct RecordDeviceWork {
     Buffer<uint16_t> previewDevicePair;
-    std::array<uint16_t*, 2> previewDevicePlanes{}; // in it, the twins of previewImage and previewSource
-    bool previewOnDevice = false;                   // for the length of one refresh
+    DevicePlanes previewDevicePlanes; // in it, the twins of previewPlanes
+    bool previewOnDevice = false;     // for the length of one refresh
 
-    Buffer<uint16_t> deviceBuffer;           // only grows
-    std::array<uint16_t*, 4> devicePlanes{}; // in it, the twins of hostPlanes
-    Buffer<uint8_t> deviceOutput;            // of outputImage, while a conversion gathers its tiles
-    bool planesFetched = false;              // the host has all of them as they are
-    bool imageOnHost = false;                // brought back: the next stages run on the processor
+    Buffer<uint16_t> deviceBuffer; // only grows
+    DevicePlanes devicePlanes;     // in it, the twins of viewPlanes
+    Buffer<uint8_t> deviceOutput;  // of outputImage, while a conversion gathers its tiles
+    bool planesFetched = false;    // the host has all of them as they are
+    bool imageOnHost = false;      // brought back: the next stages run on the processor
 
     Buffer<int16_t> deviceGainTables;
     Buffer<uint16_t> deviceExposureCurve, deviceExposureMap, deviceHighlightsShadowsTable, deviceWorkingCurve;
@@ -39,27 +40,19 @@ struct RecordWork : RecordDeviceWork {
     bool imageReady = false; // the tables and the preview buffer exist
 
     // ---- The preview: the whole picture, small
-    Buffer<uint16_t> previewBuffer;        // two images
-    uint16_t* previewSourceCopy = nullptr; // its second half
-    uint16_t* previewSource = nullptr;     // what the preview pipeline starts from
-    uint16_t* previewImage = nullptr;      // and what it works on
+    Buffer<uint16_t> previewBuffer; // two images
     Buffer<int16_t> fillLightBuffer;
-    int16_t* fillLightImage = nullptr; // the preview's gain plane while fill light is in use
+    HostPlanes previewPlanes; // two images: the source, and one for all the others
 
-    // ---- The refresh thumbnail: a pair of images, the second of them, and their gain plane
+    // ---- The refresh thumbnail: two images as well, and their gain plane
     Buffer<uint16_t> thumbBuffer;
-    uint16_t* thumbSource = nullptr;
     Buffer<int16_t> thumbFillPlane;
 
     // ---- The view or region
-    Buffer<uint16_t> hostBuffer;           // holds all planes; its capacity is hostBuffer.bytes()
-    std::array<uint16_t*, 4> hostPlanes{}; // each 16-byte aligned; noise reduction works in the last two
-    int16_t* hostFillPlane = nullptr;
-    uint16_t* sourceImage = nullptr;
-    uint16_t* image = nullptr;           // after the development group
-    std::array<uint16_t*, 2> imageAux{}; // after the detail and the finishing group
-    size_t viewPixels = 0;
-    Switches developedUnder; // as they stood when the planes were last developed
+    Buffer<uint16_t> hostBuffer; // holds all planes; its capacity is hostBuffer.bytes()
+    HostPlanes viewPlanes;       // each 16-byte aligned; noise reduction works in the last two
+    bool hasDetail = false;      // else the detail group had nothing to do, and `developed` is its result
+    Switches developedUnder;     // as they stood when the planes were last developed
     Buffer<uint8_t> outputImage;
     size_t outputBytes = 0;
     std::list<SolvedPatch> solvedPatches; // a spot may lie in many tiles, or in one view after the other
@@ -89,6 +82,22 @@ struct ParamRecord : RecordValues, RecordWork {
     RecordValues& Values() { return *this; }
     const RecordValues& Values() const { return *this; }
 };
+
+// The preview's planes in preview mode, else the view's.
+inline const HostPlanes& PlanesInWork(const ParamRecord& record) {
+    return record.previewMode ? record.previewPlanes : record.viewPlanes;
+}
+inline const DevicePlanes& DevicePlanesInWork(const ParamRecord& record) {
+    return record.previewMode ? record.previewDevicePlanes : record.devicePlanes;
+}
+// Of these planes, the one that the finishing group reads.
+template <typename Image>
+const Image& DetailedOf(const ParamRecord& record, const Planes<Image>& planes) {
+    return record.hasDetail ? planes.detailed : planes.developed;
+}
+
+// Makes a pair of images the record's preview: the second is its source.
+void ShowPreview(ParamRecord& record, uint16_t* pair, Size size);
 
 // A record to develop with other values while the original stays as it is. It has no buffers yet, and takes
 // those that it gets with it.

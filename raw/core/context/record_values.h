@@ -112,8 +112,6 @@ struct RecordValues {
     CameraCorrectParam base{};
 
     // Worked out by the colour scaling; blue, green, red, with kFixedOne.
-    std::array<int32_t, 3> recordWbGains{};   // the record's multipliers over the camera's
-    std::array<int32_t, 3> recordWbInverse{}; // 1 over the record's multipliers
     std::array<int32_t, 9> scaleMatrix{};
     std::array<uint16_t, 3> clipLevels{}; // samples
 
@@ -153,9 +151,7 @@ struct RecordValues {
     int32_t builtViewShift = 0; // for which the view's source was built
     Size viewImage;
     std::array<Rect, kPlaneCount + 1> planeRects{}; // from the region back to the source that it needs
-    std::array<Size, kPlaneCount> planeSizes{};     // the size of the sixth rectangle is imageSize
-    std::array<size_t, kPlaneCount> planePixels{};
-    Size imageSize;
+    std::array<Size, kPlaneCount> planeSizes{};     // the sizes of the others, in pixels of the view
     Size previewSize;
     int32_t previewShift = 0, previewImageShift = 0, thumbShift = 0;
     Size output;
@@ -166,7 +162,7 @@ struct RecordValues {
 
     // ---- The state of a run
     uint32_t dirty = 0;           // DirtyFlag
-    bool previewMode = false;     // the stages work on previewImage instead of image
+    bool previewMode = false;     // the stages work on previewPlanes instead of viewPlanes
     bool convertActive = false;   // a rectangle is converted, or an analysis develops the record
     bool convertRunning = false;  // tiles are developed, or were last: the planes hold only one of them
     bool geometryApplied = false; // to the record's image

@@ -27,13 +27,12 @@ int32_t ShareSource(RawImageInfo& info, const ParamRecord& record, ParamRecord& 
         copy.regionPartial = false;
         return SetupViewPlanes(info, copy);
     }
-    if (!copy.hostBuffer.Allocate(ImageInWork(record).Count() * kSamplesPerPixel))
+    const PixelBlock source = PlanesInWork(record).source;
+    if (!copy.hostBuffer.Allocate(source.Count() * kSamplesPerPixel))
         return kIspOutOfMemory;
-    copy.image = copy.previewImage = copy.hostBuffer.data();
-    copy.sourceImage = record.sourceImage;
-    copy.previewSource = record.previewSource;
-    if (record.previewMode)
-        CopyPixels(record.previewSource, ImageInWork(copy));
+    HostPlanes& planes = record.previewMode ? copy.previewPlanes : copy.viewPlanes;
+    planes.source = source;
+    planes.image = {copy.hostBuffer.data(), source.size};
     return kIspOk;
 }
 
@@ -48,20 +47,19 @@ int32_t DelightAnalyseView(RawImageInfo& info, const ParamRecord& record, Deligh
     if (const int32_t status = ShareSource(info, record, neutral))
         return status;
     BuildDevelopTables(context, neutral);
-    if (const int32_t status = ScaleColorsStage(context, neutral))
-        return status;
+    const PixelBlock image = PlanesInWork(neutral).image;
+    ScaleColors(PlanesInWork(neutral).source, image, neutral.scaleMatrix, neutral.clipLevels);
     if (const int32_t status = ExposureStage(info, neutral))
         return status;
-    const PixelBlock image = ImageInWork(neutral);
     if (const int32_t status = ColorSpaceStage(context, neutral, image))
         return status;
-    analysis = DelightBuildAnalysis({image.samples, image.size.width, image.size.height});
+    analysis = DelightBuildAnalysis(image.View());
     return kIspOk;
 }
 
 } // namespace
 
-int32_t DelightStage(RawImageInfo& info, ParamRecord& record, PixelBlock image) {
+int32_t DelightStage(RawImageInfo& info, const ParamRecord& record, PixelBlock image) {
     if (record.delightFlags == 0)
         return kIspOk;
     return CatchingOutOfMemory([&]() -> int32_t {
@@ -70,8 +68,8 @@ int32_t DelightStage(RawImageInfo& info, ParamRecord& record, PixelBlock image) 
         if (const int32_t status =
                 atFullSize ? DelightAnalyseImage(info, record) : DelightAnalyseView(info, record, ofView))
             return status;
-        const Rect place = PlacementInWork(record).rect;
-        return DelightApply({image.samples, image.size.width, image.size.height}, place.left, place.top,
+        const Rect place = PlacementOf(record, image).rect;
+        return DelightApply(image.View(), place.left, place.top,
                             atFullSize ? *info.context->delightAnalysis : ofView,
                             record.delightState.value_or(DelightParams()).strength);
     });

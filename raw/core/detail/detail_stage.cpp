@@ -17,27 +17,27 @@ Window PlaneWindow(const RecordValues& record, Plane plane, uint16_t* samples) {
 
 // It works in the destination's plane and in the spare one. A denoiser that can't work, for its type, leaves
 // the noise in.
-int32_t Denoise(const RawContext& context, ParamRecord& record, const Window& from, const Window& to,
-                uint16_t* spare) {
+int32_t Denoise(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
+                const Window& from, const Window& to, uint16_t* spare) {
     const Size size = from.pixels.Extent();
-    const int32_t status = DenoiseStage(
-        from.pixels, to.pixels, to.left - from.left, to.top - from.top, DenoiseLevels(context, record),
-        record.viewShift, record.denoiseHandle.get(), YccImage(to.pixels.data, size), YccImage(spare, size));
+    const int32_t status = DenoiseStage(from.pixels, to.pixels, to.left - from.left, to.top - from.top,
+                                        DenoiseLevels(context, record), record.viewShift, handle,
+                                        YccImage(to.pixels.data, size), YccImage(spare, size));
     return status == kIspOutOfMemory ? status : kIspOk;
 }
 
 } // namespace
 
-int32_t SharpenAndDenoiseStage(const RawContext& context, ParamRecord& record) {
-    Window source = PlaneWindow(record, kBeforeDenoising, record.image);
-    const Window result = PlaneWindow(record, kRegion, record.imageAux[0]);
-    uint16_t* finishing = record.imageAux[1]; // free until the next group writes it anew
+int32_t SharpenAndDenoiseStage(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
+                               PixelBlock from, PixelBlock to, PixelBlock spare) {
+    Window source = PlaneWindow(record, kBeforeDenoising, from.samples);
+    const Window result = PlaneWindow(record, kRegion, to.samples);
     if (!NeedsSharpen(context, record))
-        return Denoise(context, record, source, result, finishing);
+        return Denoise(context, record, handle, source, result, spare.samples);
 
     if (NeedsDenoise(context, record)) {
-        const Window denoised = PlaneWindow(record, kBeforeSharpening, finishing);
-        if (const int32_t status = Denoise(context, record, source, denoised, result.pixels.data))
+        const Window denoised = PlaneWindow(record, kBeforeSharpening, spare.samples);
+        if (const int32_t status = Denoise(context, record, handle, source, denoised, result.pixels.data))
             return status;
         source = denoised;
     }

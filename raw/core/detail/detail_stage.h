@@ -5,9 +5,9 @@
 
 namespace raw {
 
-// From the record's image, as the lens stage left it (planeSizes[2]), into imageAux[0] (planeSizes[0]). To be
-// called when NeedsDenoise or NeedsSharpen. Noise reduction also overwrites imageAux[1]; both have room for a
-// YccImage of the first size.
-int32_t SharpenAndDenoiseStage(const RawContext& context, ParamRecord& record);
+// To be called when NeedsDenoise or NeedsSharpen. The first two are rectangles 2 and 0 of planeRects. Noise
+// reduction works in the memory of `to` and of `spare`; both have room for a YccImage of the size of `from`.
+int32_t SharpenAndDenoiseStage(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
+                               PixelBlock from, PixelBlock to, PixelBlock spare);
 
 } // namespace raw

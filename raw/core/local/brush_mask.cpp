@@ -108,7 +108,7 @@ void AddStroke(StrokeMask& mask, const StrokeMask& stroke, const ColorGate& gate
 
 } // namespace
 
-int32_t BuildLocalMask(RawImageInfo& info, ParamRecord& record, const LocalAdjust& adjustment,
+int32_t BuildLocalMask(RawImageInfo& info, const RecordValues& record, const LocalAdjust& adjustment,
                        const ViewPlacement& view, StrokeMask& mask) {
     const std::vector<StrokeMask>& strokes = adjustment.tables.masks;
     Rect all;
@@ -129,7 +129,7 @@ int32_t BuildLocalMask(RawImageInfo& info, ParamRecord& record, const LocalAdjus
                       y = stroke.ownSample ? stroke.sampleY : adjustment.values.sampleY;
         if (selectivity > 0)
             for (const Rect read : {strokes[i].bounds.Within(inPicture), SampledAround(SizeOf(info), x, y)})
-                if (const int32_t status = GetFinishedImage(info, record, read, image))
+                if (const int32_t status = GetFinishedImage(info, record.recordAbort, read, image))
                     return status;
         const ColorGate gate(*info.context, record, image, x, y, selectivity);
         AddStroke(mask, strokes[i], gate, stroke.erase != 0, view.shift);

@@ -129,8 +129,9 @@ void ApplyLocalEffects(Pixels image, const LocalEffects& effects, const EffectTa
     if (const int32_t amount = BlurAmount(effects, shift); amount > 0)
         LocalGaussianBlur(image, kSigmaPerAmount * amount, BlurRadius(amount));
     if (tables.hueSaturation)
-        ApplyHueSaturation({image.data, image.Extent()},
-                           static_cast<int32_t>(std::remainder(effects.hue, kTurn)), *tables.hueSaturation);
+        ApplyHueSaturation(
+            {image.data, image.Extent()}, {image.data, image.Extent()},
+            {static_cast<int32_t>(std::remainder(effects.hue, kTurn)), tables.hueSaturation.get()});
 }
 
 } // namespace raw

@@ -44,11 +44,8 @@ VECTOR_CODE void BlendRow(uint16_t* __restrict pixel, const uint16_t* __restrict
 // The image in work, and how an effect is put onto a part of it.
 class LocalPass {
 public:
-    LocalPass(RawImageInfo& info, ParamRecord& record)
-        : info_(info), record_(record), view_(PlacementInWork(record)) {
-        const PixelBlock image = ImageInWork(record);
-        image_ = image.View();
-    }
+    LocalPass(RawImageInfo& info, const RecordValues& record, PixelBlock image)
+        : info_(info), record_(record), view_(PlacementOf(record, image)), image_(image.View()) {}
 
     int32_t Shift() const { return view_.shift; }
 
@@ -103,7 +100,7 @@ private:
     }
 
     RawImageInfo& info_;
-    ParamRecord& record_;
+    const RecordValues& record_;
     ViewPlacement view_;
     Pixels image_;
 };
@@ -156,21 +153,23 @@ int32_t ApplyEffects(const LocalPass& pass, const RecordEdits& edits, bool shows
 
 } // namespace
 
-int32_t LocalExposureStage(RawImageInfo& info, ParamRecord& record) {
-    return CatchingOutOfMemory([&] { return ApplyExposures({info, record}, *record.edits); });
+int32_t LocalExposureStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
+                           PixelBlock image) {
+    return CatchingOutOfMemory([&] { return ApplyExposures({info, record, image}, edits); });
 }
 
-int32_t LocalAdjustStage(RawImageInfo& info, ParamRecord& record) {
+int32_t LocalAdjustStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
+                         PixelBlock image) {
     const bool showsMasks = !record.previewMode && !record.convertActive;
-    return CatchingOutOfMemory([&] { return ApplyEffects({info, record}, *record.edits, showsMasks); });
+    return CatchingOutOfMemory([&] { return ApplyEffects({info, record, image}, edits, showsMasks); });
 }
 
-int32_t LocalAdjustReach(const ParamRecord& record) {
+int32_t LocalAdjustReach(const RecordEdits& edits, int32_t viewShift) {
     int32_t reach = 0;
-    for (const LocalAdjust& brush : record.edits->localAdjusts)
-        reach += LocalEffects(brush.values).Reach(record.viewShift);
-    for (const GraduatedAdjust& filter : record.edits->graduatedAdjusts)
-        reach += LocalEffects(filter.values).Reach(record.viewShift);
+    for (const LocalAdjust& brush : edits.localAdjusts)
+        reach += LocalEffects(brush.values).Reach(viewShift);
+    for (const GraduatedAdjust& filter : edits.graduatedAdjusts)
+        reach += LocalEffects(filter.values).Reach(viewShift);
     return reach;
 }
 

@@ -80,7 +80,7 @@ int32_t RepairViewEyes(RawImageInfo& info, ParamRecord& record) {
         view = {picture.bytes,    picture.size,        record.planeRects[0].left, record.planeRects[0].top,
                 record.viewShift, record.regionPartial};
     FlipImage8(picture, info.context->flipMode);
-    const int32_t status = RedEyeRepairPass(*info.context, record, view);
+    const int32_t status = RedEyeRepairPass(*info.context, record, *record.edits, view);
     FlipImage8(picture, info.context->flipMode);
     return status;
 }
@@ -115,8 +115,9 @@ int32_t RotateOutputStage(RawImageInfo& info, ParamRecord& record) {
 int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size, bool widened) {
     const RawContext& context = *info.context;
     const Picture8 tiles = ResultOf(info, record);
-    if (const int32_t status = RedEyeRepairPass(
-            context, record, {tiles.bytes, tiles.size, record.outputX, record.outputY, 0, true}))
+    if (const int32_t status =
+            RedEyeRepairPass(context, record, *record.edits,
+                             {tiles.bytes, tiles.size, record.outputX, record.outputY, 0, true}))
         return status;
     if (widened) {
         const Restoring notFlippedYet(info.context->flipMode, kIspFlipNone);

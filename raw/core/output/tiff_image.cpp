@@ -70,10 +70,10 @@ void FreeTiffImage(RawImageInfo& info, ParamRecord& record) {
     std::free(std::exchange(record.tiffImage, nullptr));
 }
 
-void WriteTiffRows(const ParamRecord& record) {
-    const Size size = record.planeSizes[0];
+void WriteTiffRows(const ParamRecord& record, PixelBlock finished) {
+    const Size size = finished.size;
     const size_t count = size_t(size.width) * kSamplesPerPixel;
-    const auto source = [&](int32_t y) { return record.imageAux[1] + y * count; };
+    const auto source = [&](int32_t y) { return finished.samples + y * count; };
     const auto destination = [&](int32_t y) {
         return TiffRow(record, record.region.top - record.crop.top + y) +
                size_t(record.region.left - record.crop.left) * kSamplesPerPixel;
@@ -104,8 +104,9 @@ int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record) {
         std::transform(TiffRow(record, y), TiffRow(record, y) + count, high.Row(y),
                        [](uint16_t sample) { return sample >> kByteBits; });
     });
-    const int32_t status = RedEyeRepairPass(
-        *info.context, record, {high.bytes, high.size, record.crop.left, record.crop.top, 0, true});
+    const int32_t status =
+        RedEyeRepairPass(*info.context, record, *record.edits,
+                         {high.bytes, high.size, record.crop.left, record.crop.top, 0, true});
     ForEachRow(high.size.height, [&](int32_t y) {
         std::transform(
             TiffRow(record, y), TiffRow(record, y) + count, high.Row(y), TiffRow(record, y),

@@ -19,7 +19,7 @@ void FreeTiffImage(RawImageInfo& info, ParamRecord& record);
 
 // The finished plane of one tile. The picture starts at the corner of the record's crop. May throw
 // std::bad_alloc, like the next two.
-void WriteTiffRows(const ParamRecord& record);
+void WriteTiffRows(const ParamRecord& record, PixelBlock finished);
 int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record);
 // Around the picture on its canvas: the host's colour, without what the stages behind the turn made of it.
 void PaintTiffBackground(const RawContext& context, const ParamRecord& record);

@@ -4,8 +4,9 @@
 #include "raw/core/output/exposure_warning.h"
 #include "raw/core/output/flip.h"
 #include "raw/core/output/tiff_image.h"
-#include "raw/gpu/drivers.h"
+#include "raw/gpu/modules/process.h"
 #include "raw/gpu/planes.h"
+#include "raw/gpu/tables.h"
 
 #include <vector>
 
@@ -53,6 +54,43 @@ void WriteRows(RawContext& context, const RecordValues& record, PixelBlock sourc
         writeRow(y);
 }
 
+// The finished plane as the record's result, flipped as the context says.
+int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
+    RawContext& context = *info.context;
+    const int32_t x = record.regionPartial ? record.region.left : context.canvasMarginX;
+    const int32_t y = record.regionPartial ? record.region.top : context.canvasMarginY;
+    if (const int32_t status = ReserveResult(info, record, finished.size, x, y))
+        return status;
+    if (!record.convertActive)
+        if (const int32_t status = ResetWarningMap(info, finished.size))
+            return status;
+    WriteRows(context, record, finished, {ResultOf(info, record), 0, 0, context.flipMode});
+    return kIspOk;
+}
+
+void WriteTileOnDevice(ParamRecord& record, Pixels finished) {
+    const Output24 output = {{record.deviceOutput.data(), record.output.width, record.output.height,
+                              kSamplesPerPixel, PaddedRowBytes(record.output.width)},
+                             record.region.left - record.outputX,
+                             record.region.top - record.outputY};
+    const ColorSpaceState& state = record.colorSpaceState;
+    if (ConvertsTo8(record))
+        LaunchOutput24Convert(finished, output, DeviceTable(state.decode), DeviceTable(state.encode),
+                              state.matrix);
+    else
+        LaunchOutput24Copy(finished, output);
+}
+
+// The finished plane of one tile, unflipped, into its place in the result that the conversion has reserved.
+void WriteTileOutput8(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
+    if (record.deviceOutput && RunsOnDevice(*info.context, record))
+        return WriteTileOnDevice(record, record.devicePlanes.finished);
+    GpuDownloadOutput(record); // what the device gathered before it was given up
+    WriteRows(
+        *info.context, record, finished,
+        {ResultOf(info, record), record.region.left - record.outputX, record.region.top - record.outputY});
+}
+
 } // namespace
 
 bool ConvertsTo8(const RecordValues& record) {
@@ -89,27 +127,12 @@ void ConvertRow8(const RecordValues& record, const uint16_t* source, int32_t wid
     }
 }
 
-int32_t WriteThumbnail8(RawImageInfo& info, ParamRecord& record) {
+int32_t WriteThumbnail8(RawImageInfo& info, const RecordValues& record, PixelBlock image) {
     OwnedPicture8 picture;
-    if (!picture.Allocate(record.previewSize))
+    if (!picture.Allocate(image.size))
         return kIspOutOfMemory;
-    WriteRows(*info.context, record, {record.previewImage, record.previewSize},
-              {picture.View(), 0, 0, info.context->flipMode});
+    WriteRows(*info.context, record, image, {picture.View(), 0, 0, info.context->flipMode});
     KeepThumbnail(info, std::move(picture));
-    return kIspOk;
-}
-
-int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record) {
-    RawContext& context = *info.context;
-    const Size size = record.planeSizes[0];
-    const int32_t x = record.regionPartial ? record.region.left : context.canvasMarginX;
-    const int32_t y = record.regionPartial ? record.region.top : context.canvasMarginY;
-    if (const int32_t status = ReserveResult(info, record, size, x, y))
-        return status;
-    if (!record.convertActive)
-        if (const int32_t status = ResetWarningMap(info, size))
-            return status;
-    WriteRows(context, record, {record.imageAux[1], size}, {ResultOf(info, record), 0, 0, context.flipMode});
     return kIspOk;
 }
 
@@ -117,24 +140,13 @@ bool DeviceCanWrite8(const RecordValues& record) {
     return !UsesHook(record) && !WarningsAreOn(record);
 }
 
-void WriteTileOutput8(RawImageInfo& info, ParamRecord& record) {
-    if (record.deviceOutput && RunsOnDevice(*info.context, record))
-        return GpuOutput24(record, ConvertsTo8(record));
-    GpuDownloadOutput(record); // what the device gathered before it was given up
-    WriteRows(
-        *info.context, record, {record.imageAux[1], record.planeSizes[0]},
-        {ResultOf(info, record), record.region.left - record.outputX, record.region.top - record.outputY});
-}
-
-int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record) {
-    if (record.previewMode)
-        return WriteThumbnail8(info, record);
+int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
     if (record.regionFromConvert)
-        WriteTiffRows(record);
+        WriteTiffRows(record, finished);
     else if (record.convertRunning)
-        WriteTileOutput8(info, record);
+        WriteTileOutput8(info, record, finished);
     else
-        return WriteOutput8(info, record);
+        return WriteOutput8(info, record, finished);
     return kIspOk;
 }
 

@@ -13,16 +13,12 @@ void ConvertRow8(const RecordValues& record, const uint16_t* source, int32_t wid
 // A pixel in the output space, by the tables.
 std::array<uint16_t, kSamplesPerPixel> InOutputSpace(const ColorSpaceState& state, const uint16_t* pixel);
 
-// The preview image as the info's thumbnail, flipped as the context says.
-int32_t WriteThumbnail8(RawImageInfo& info, ParamRecord& record);
-// The finished plane as the record's result, likewise flipped.
-int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record);
+// A preview as the info's thumbnail, flipped as the context says.
+int32_t WriteThumbnail8(RawImageInfo& info, const RecordValues& record, PixelBlock image);
 // The device calls no hook and marks no warnings.
 bool DeviceCanWrite8(const RecordValues& record);
-// The finished plane of one tile, unflipped, into its place in the result that the conversion has reserved.
-void WriteTileOutput8(RawImageInfo& info, ParamRecord& record);
 
-// Whichever of those, or WriteTiffRows, the record's run asks for.
-int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record);
+// The finished plane of a view or a tile, into the record's result of 8 or 16 bits.
+int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record, PixelBlock finished);
 
 } // namespace raw

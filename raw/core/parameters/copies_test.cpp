@@ -22,7 +22,7 @@ protected:
         ASSERT_TRUE(record.exposureMap.Allocate(kSampleCount) && record.hostBuffer.Allocate(64) &&
                     record.outputImage.Allocate(64));
         record.exposureMap[5] = 55;
-        record.image = record.hostBuffer.data();
+        record.viewPlanes.image.samples = record.hostBuffer.data();
         record.imageReady = true;
     }
 
@@ -79,14 +79,14 @@ TEST_F(Copies, ARecordsCloneOutlivesItsSource) {
 
     EXPECT_EQ(ispFreeImageBufferByParam(&info, 0), kIspOk);
     EXPECT_EQ(Record().hue, 33);
-    EXPECT_TRUE(!Record().image && !Record().exposureMap && !Record().denoiseHandle &&
+    EXPECT_TRUE(!Record().viewPlanes.image.samples && !Record().exposureMap && !Record().denoiseHandle &&
                 Record().edits->spotPoints.empty());
     EXPECT_EQ(ispCloneParamInfo(&info, 0, 1), kIspOutOfMemory) << "the source has no denoise handle now";
 
     const ParamRecord& clone = Context().records[1];
     EXPECT_EQ(std::tuple(clone.hue, clone.exposureMap[5], clone.delightState->strength),
               std::tuple(33, 55, 80));
-    EXPECT_TRUE(clone.denoiseHandle && !clone.image && !clone.imageReady);
+    EXPECT_TRUE(clone.denoiseHandle && !clone.viewPlanes.image.samples && !clone.imageReady);
     EXPECT_EQ(clone.edits->spotPoints.size(), 1u);
     EXPECT_EQ(clone.edits->graduatedAdjusts.at(0).tables.tone.at(8), 7);
     EXPECT_EQ(clone.edits->localAdjusts.at(0).strokes.at(0).ys.at(1), 7);

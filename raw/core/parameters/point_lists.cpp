@@ -44,7 +44,7 @@ int32_t ispSetParamHealingPoint(RawImageInfo* info, HealingPoint* point) {
             return kIspBadArgument;
         // If no source can be chosen now, the next development tries again.
         if (point->source == kIspChoose)
-            AutoPickHealingSource(*info, record, *point);
+            AutoPickHealingSource(*info, record.recordAbort, *point);
         record.edits->healingPoints.push_back({*point});
         return kIspOk;
     });

@@ -200,7 +200,7 @@ int32_t RunConvertPipeline(RawImageInfo& info, ParamRecord& record) {
     if (const int32_t status = EnsureImageReady(info, record))
         return status;
     if (record.viewShift == 0 && !record.regionPartial)
-        if (const int32_t status = RunDemosaicStep(info, record))
+        if (const int32_t status = RunDemosaicStep(info, record.recordAbort))
             return status;
     if (const int32_t status = PrepareDevelopment(info, record))
         return status;
@@ -218,7 +218,7 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
     const TiledJob job(info, record);
     if (!job.IsSound())
         return kIspBadArgument;
-    if (const int32_t status = RunDemosaicStep(info, record))
+    if (const int32_t status = RunDemosaicStep(info, record.recordAbort))
         return status;
     if (const int32_t status = PrepareDevelopment(info, record))
         return status;

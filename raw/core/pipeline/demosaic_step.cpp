@@ -59,8 +59,8 @@ Rect InFullImage(const RawContext& context, Rect rect) {
                 context.fullAspectY - 1};
 }
 
-int32_t BalanceOnce(RawContext& context, ParamRecord& record) {
-    return context.wbScaleDone ? kIspOk : ApplyWhiteBalanceGains(context, record);
+int32_t BalanceOnce(RawContext& context, AbortCallback abort) {
+    return context.wbScaleDone ? kIspOk : ApplyWhiteBalanceGains(context, abort);
 }
 
 bool NeedsChromaFilter(const RawImageInfo& info) {
@@ -87,22 +87,22 @@ Size BlockGrid(Size image, int32_t side) {
     return {(image.width + side - 1) / side, (image.height + side - 1) / side};
 }
 
-int32_t DemosaicBlocks(RawImageInfo& info, ParamRecord& record, int32_t method) {
+int32_t DemosaicBlocks(RawImageInfo& info, AbortCallback abort, int32_t method) {
     RawContext& context = *info.context;
     return Demosaic(context.fullImage.data(), context.fullWidth, context.fullHeight,
                     size_t(context.fullWidth) * kSamplesPerPixel * sizeof(uint16_t), method,
-                    context.fullFilterPattern, &info, &record);
+                    context.fullFilterPattern, &info, abort);
 }
 
-int32_t DemosaicWhole(RawImageInfo& info, ParamRecord& record, int32_t method) {
+int32_t DemosaicWhole(RawImageInfo& info, AbortCallback abort, int32_t method) {
     RawContext& context = *info.context;
     if (context.demosaicDone)
         return kIspOk;
     WantBlocks(context, FullSize(context).Whole());
     if (!DemosaicOnDevice(context, method)) {
-        if (const int32_t status = BalanceOnce(context, record))
+        if (const int32_t status = BalanceOnce(context, abort))
             return status;
-        if (const int32_t status = DemosaicBlocks(info, record, method))
+        if (const int32_t status = DemosaicBlocks(info, abort, method))
             return status;
     }
     WantBlocks(context, {});
@@ -115,36 +115,36 @@ int32_t DemosaicWhole(RawImageInfo& info, ParamRecord& record, int32_t method) {
     return kIspOk;
 }
 
-int32_t RunDemosaicStep(RawImageInfo& info, ParamRecord& record) {
+int32_t RunDemosaicStep(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     const HostLock lock(context.mutex);
-    if (const int32_t status = context.fullImageReady ? EnsureSdkStarted() : EnsureImageReady(info, record))
+    if (const int32_t status = EnsureFullImage(info, abort))
         return status;
     if (context.hostImageMode)
-        return FinishImageUnder(info, record, FullSize(context).Whole());
-    return DemosaicWhole(info, record, switches.demosaicMethod);
+        return FinishImageUnder(info, abort, FullSize(context).Whole());
+    return DemosaicWhole(info, abort, switches.demosaicMethod);
 }
 
-int32_t FinishImageUnder(RawImageInfo& info, ParamRecord& record, Rect rect) {
+int32_t FinishImageUnder(RawImageInfo& info, AbortCallback abort, Rect rect) {
     RawContext& context = *info.context;
     if (context.demosaicDone)
         return kIspOk;
     WantBlocks(context, InFullImage(context, rect));
     if (context.hostImageMode)
-        return ApplyWorkSpaceHook(context, record);
+        return ApplyWorkSpaceHook(context, abort);
     // These three know no blocks.
     if (context.useGpu || NeedsChromaFilter(info) || switches.demosaicMethod == kBilinearDemosaic)
-        return RunDemosaicStep(info, record);
-    if (const int32_t status = BalanceOnce(context, record))
+        return RunDemosaicStep(info, abort);
+    if (const int32_t status = BalanceOnce(context, abort))
         return status;
-    return DemosaicBlocks(info, record, switches.demosaicMethod);
+    return DemosaicBlocks(info, abort, switches.demosaicMethod);
 }
 
-int32_t ApplyFillLight(RawImageInfo& info, ParamRecord& record) {
+int32_t ApplyFillLight(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     if (!switches.isFilllight || context.fillLightSource)
         return kIspOk;
-    if (const int32_t status = RunDemosaicStep(info, record))
+    if (const int32_t status = RunDemosaicStep(info, abort))
         return status;
     Buffer<int16_t> plane;
     if (!plane.Allocate(PixelCount(FullSize(context))))
@@ -165,5 +165,7 @@ int32_t ApplyFillLight(RawImageInfo& info, ParamRecord& record) {
 using namespace raw;
 
 int32_t ispProcessingDemosaicking(RawImageInfo* info) {
-    return RunExport(info, GetCurrentRecord(info), RunDemosaicStep);
+    return RunExport(info, GetCurrentRecord(info), [](RawImageInfo& picture, ParamRecord& record) {
+        return RunDemosaicStep(picture, record.recordAbort);
+    });
 }

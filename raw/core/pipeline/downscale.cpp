@@ -159,17 +159,17 @@ void DownscaleGainPlane(const RawContext& context, int32_t left, int32_t top, in
 }
 
 int32_t ShowGainPlane(const RawContext& context, ParamRecord& record, Buffer<int16_t>& kept) {
-    record.fillLightImage = nullptr;
     if (!HasGainPlane(context))
         return kIspOk;
     if (!kept) {
         Buffer<int16_t> plane;
-        if (!plane.Allocate(PixelCount(record.previewSize)))
+        const Size size = record.previewPlanes.image.size;
+        if (!plane.Allocate(PixelCount(size)))
             return kIspOutOfMemory;
-        DownscaleGainPlane(context, 0, 0, record.previewImageShift, plane.data(), record.previewSize);
+        DownscaleGainPlane(context, 0, 0, record.previewImageShift, plane.data(), size);
         kept = std::move(plane);
     }
-    record.fillLightImage = kept.data();
+    record.previewPlanes.gains = kept.data();
     return kIspOk;
 }
 

@@ -16,8 +16,8 @@ bool HasGainPlane(const RawContext& context);
 // The same for fillLightSource.
 void DownscaleGainPlane(const RawContext& context, int32_t left, int32_t top, int32_t shift, int16_t* out,
                         Size size);
-// Points fillLightImage at the gain plane of the record's preview, or at nothing. It is made in `kept`,
-// unless that holds it already.
+// Gives the record's new preview its gain plane, if there is one. It is made in `kept`, unless that holds it
+// already.
 int32_t ShowGainPlane(const RawContext& context, ParamRecord& record, Buffer<int16_t>& kept);
 
 } // namespace raw

@@ -26,9 +26,8 @@ int32_t CheckAbort(const ParamRecord& record) {
 int32_t DevelopGroup(RawImageInfo& info, ParamRecord& record) {
     record.Raise(kFromDetailDirty);
     const Restoring endsHostPass(record.imageOnHost, false);
-    if (const int32_t status = ColorAndFillLightStages(info, record))
-        return status;
-    if (const int32_t status = InputHistogramStage(info, record, record.histogramBefore))
+    ColorAndFillLightStages(*info.context, record);
+    if (const int32_t status = InputHistogramStage(*info.context, record, record.histogramBefore))
         return status;
     ClipRampStage(*info.context, record);
     if (const int32_t status = StyleAndExposureStages(info, record))
@@ -40,15 +39,15 @@ int32_t DevelopGroup(RawImageInfo& info, ParamRecord& record) {
 
 int32_t DetailGroup(RawImageInfo& info, ParamRecord& record) {
     record.Raise(kFinishDirty);
-    return DetailStages(info, record);
+    return DetailStages(*info.context, record);
 }
 
 int32_t FinishGroup(RawImageInfo& info, ParamRecord& record) {
     if (const int32_t status = BuildFinishTables(*info.context, record))
         return status;
-    if (const int32_t status = FinishStages(info, record, record.histogramAfter))
+    if (const int32_t status = FinishStages(*info.context, record, record.histogramAfter))
         return status;
-    if (const int32_t status = WriteRecordOutput(info, record))
+    if (const int32_t status = WriteRecordOutput(info, record, record.viewPlanes.finished))
         return status;
     return record.convertRunning ? kIspOk : FinishViewOutput(info, record);
 }

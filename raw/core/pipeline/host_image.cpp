@@ -118,8 +118,7 @@ void ForgetOldPixels(RawContext& context) {
         record.Raise(kAllDirty & ~kThumbDirty);
         record.fillLightBuffer.Release();
         record.thumbBuffer.Release();
-        record.previewImage = record.previewSource = nullptr;
-        record.fillLightImage = nullptr;
+        record.previewPlanes = {};
     }
 }
 
@@ -266,7 +265,7 @@ void ConvertToWorkSpace(const RawContext& context, const void* pixels, size_t ro
     }
 }
 
-int32_t ApplyWorkSpaceHook(RawContext& context, const ParamRecord& record) {
+int32_t ApplyWorkSpaceHook(RawContext& context, AbortCallback abort) {
     if (!WaitsForHook(context))
         return kIspOk;
     BlockConverter converter(context);
@@ -278,7 +277,7 @@ int32_t ApplyWorkSpaceHook(RawContext& context, const ParamRecord& record) {
             converter.Convert(block % grid.width * kHostImageBlockSide,
                               block / grid.width * kHostImageBlockSide);
             state = kBlockDone;
-            if (record.recordAbort.WantsStop())
+            if (abort.WantsStop())
                 return kIspAborted;
         }
         allDone &= (state & kBlockDone) != 0;

@@ -101,14 +101,17 @@ int32_t ispSetParamFillLight(RawImageInfo* info, float amount) {
                              return kIspOk;
                          record.fillLight = std::clamp(amount, -kLargestFillLight, kLargestFillLight);
                          record.Raise(kFillLightDirty | kGroupsDirty);
-                         return ApplyFillLight(picture, record);
+                         return ApplyFillLight(picture, record.recordAbort);
                      });
 }
 
 int32_t ispGetParamAutoFillLight(RawImageInfo* info, float* amount) {
     if (!amount)
         return kIspBadArgument;
-    const int32_t status = RunExport(info, GetCurrentRecord(info), ApplyFillLight);
+    const int32_t status =
+        RunExport(info, GetCurrentRecord(info), [](RawImageInfo& picture, ParamRecord& record) {
+            return ApplyFillLight(picture, record.recordAbort);
+        });
     if (status == kIspOk)
         *amount = info->context->autoFillLight;
     return status;
@@ -117,6 +120,6 @@ int32_t ispGetParamAutoFillLight(RawImageInfo* info, float* amount) {
 int32_t ispSetParamHighLightAndShadow(RawImageInfo* info, int32_t highlight, int32_t shadow) {
     return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
         const bool changed = StoreHighLightAndShadow(*picture.context, record, highlight, shadow);
-        return changed ? ApplyFillLight(picture, record) : kIspOk;
+        return changed ? ApplyFillLight(picture, record.recordAbort) : kIspOk;
     });
 }

@@ -282,12 +282,13 @@ TEST_F(DevelopmentTest, OnlyTheStagesBehindAChangeRunAgain) {
     // How many of the four planes, from the source on, keep a mark.
     const auto planesKept = [&](int32_t status) {
         EXPECT_EQ(status, kIspOk);
-        const auto planes = photo.Record().hostPlanes;
+        const HostPlanes& of = photo.Record().viewPlanes;
+        const std::array planes = {of.source, of.image, of.detailed, of.finished};
         constexpr uint16_t kMark = 12345;
-        for (uint16_t* plane : planes)
-            *plane = kMark;
+        for (const PixelBlock& plane : planes)
+            *plane.samples = kMark;
         photo.Convert();
-        return std::ranges::count_if(planes, [](uint16_t* plane) { return *plane == kMark; });
+        return std::ranges::count_if(planes, [](PixelBlock plane) { return *plane.samples == kMark; });
     };
     photo.Convert();
     EXPECT_EQ(planesKept(kIspOk), 4);

@@ -23,8 +23,4 @@ int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record);
 // A work copy that develops as the record itself would, into the info's thumbnail.
 ParamRecord MakeRectangleCopy(const ParamRecord& record);
 
-// The preview through scaleMatrix, with no clip levels and room above white; and back within white.
-void ScalePreviewColors(ParamRecord& record);
-void ClampPreviewImage(ParamRecord& record);
-
 } // namespace raw

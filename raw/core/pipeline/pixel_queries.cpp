@@ -22,10 +22,11 @@ const uint16_t* PixelOf(const uint16_t* plane, Size size, int64_t x, int64_t y) 
 
 const uint16_t* PixelAtStage(const RawContext& context, const ParamRecord& record, int64_t x, int64_t y,
                              int32_t stage) {
-    const auto inPlane = [&](const uint16_t* plane, Rect rect) {
-        return record.builtViewShift == 0 ? PixelOf(plane, SizeOf(rect), x - rect.left, y - rect.top)
+    const auto inPlane = [&](PixelBlock plane, Rect rect) {
+        return record.builtViewShift == 0 ? PixelOf(plane.samples, SizeOf(rect), x - rect.left, y - rect.top)
                                           : nullptr;
     };
+    const HostPlanes& planes = record.viewPlanes;
     switch (stage) {
     case kIspStageSensor:
     case kIspStageFullImage:
@@ -35,12 +36,13 @@ const uint16_t* PixelAtStage(const RawContext& context, const ParamRecord& recor
                        context.visibleLeft + x / context.fullAspectX,
                        context.visibleTop + y / context.fullAspectY);
     case kIspStageViewSource:
-        return inPlane(record.sourceImage, record.planeRects.back());
+        return inPlane(planes.source, record.planeRects.back());
     case kIspStageDeveloped:
-        return inPlane(record.image, record.planeRects[2]);
+        return inPlane(planes.developed, record.planeRects[2]);
     case kIspStageDetailed:
+        return inPlane(DetailedOf(record, planes), record.planeRects[0]);
     case kIspStageFinished:
-        return inPlane(record.imageAux[stage - kIspStageDetailed], record.planeRects[0]);
+        return inPlane(planes.finished, record.planeRects[0]);
     default:
         return nullptr;
     }
@@ -129,8 +131,8 @@ int32_t ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, i
     }
     const Rect rect = record.planeRects[0];
     const uint16_t* samples =
-        PixelOf(record.imageAux[1], record.planeSizes[0], (x - rect.left) >> record.builtViewShift,
-                (y - rect.top) >> record.builtViewShift);
+        PixelOf(record.viewPlanes.finished.samples, record.planeSizes[0],
+                (x - rect.left) >> record.builtViewShift, (y - rect.top) >> record.builtViewShift);
     if (!samples)
         return kIspBadArgument;
     if (const int32_t status = EnsureSdkStarted())

@@ -12,18 +12,37 @@
 namespace raw {
 namespace {
 
+// Through scaleMatrix, with no clip levels and room above white.
+void ScalePreviewColors(PixelBlock preview, const FixedMatrix& matrix) {
+    const auto limited = [](int64_t value) {
+        return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, UINT16_MAX));
+    };
+    ForEachPixel(preview, [=](uint16_t* pixel) {
+        const uint16_t blue = pixel[0], green = pixel[1], red = pixel[2];
+        pixel[0] = limited(WeightedSum(&matrix[0], blue, green, ClampSample(red)));
+        pixel[1] = limited(WeightedSum(&matrix[3], ClampSample(blue), green, ClampSample(red)));
+        pixel[2] = limited(WeightedSum(&matrix[6], ClampSample(blue), green, red));
+    });
+}
+
+void ClampSamples(PixelBlock preview) {
+    std::transform(preview.samples, preview.samples + preview.Count() * kSamplesPerPixel, preview.samples,
+                   ClampSample);
+}
+
 int32_t MeasurePreview(RawImageInfo& info, ParamRecord& record) {
     const RawContext& context = *info.context;
     const Restoring previewMode(record.previewMode, true);
     BuildColorScale(context, record);
-    ScalePreviewColors(record);
-    if (const int32_t status = ComputeAutoExposure(record))
+    const PixelBlock preview = record.previewPlanes.image;
+    ScalePreviewColors(preview, record.scaleMatrix);
+    if (const int32_t status = ComputeAutoExposure(preview, record))
         return status;
     BuildExposureTables(context, record);
-    ClampPreviewImage(record);
+    ClampSamples(preview);
     if (const int32_t status = ExposureTablesStage(info, record))
         return status;
-    return ComputeAutoTone(record);
+    return ComputeAutoTone(preview, record);
 }
 
 bool UsesFillLight(const RecordValues& record) {
@@ -47,28 +66,9 @@ int32_t RunPreviewPipeline(RawImageInfo& info, ParamRecord& record) {
 
 int32_t PrepareDevelopment(RawImageInfo& info, ParamRecord& record) {
     if (UsesFillLight(record))
-        if (const int32_t status = ApplyFillLight(info, record))
+        if (const int32_t status = ApplyFillLight(info, record.recordAbort))
             return status;
     return RunPreviewPipeline(info, record);
-}
-
-void ScalePreviewColors(ParamRecord& record) {
-    const auto limited = [](int64_t value) {
-        return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, UINT16_MAX));
-    };
-    ForEachPixel({record.previewImage, record.previewSize},
-                 [&, matrix = record.scaleMatrix](uint16_t* pixel) {
-                     const uint16_t blue = pixel[0], green = pixel[1], red = pixel[2];
-                     pixel[0] = limited(WeightedSum(&matrix[0], blue, green, ClampSample(red)));
-                     pixel[1] = limited(WeightedSum(&matrix[3], ClampSample(blue), green, ClampSample(red)));
-                     pixel[2] = limited(WeightedSum(&matrix[6], ClampSample(blue), green, red));
-                 });
-}
-
-void ClampPreviewImage(ParamRecord& record) {
-    uint16_t* samples = record.previewImage;
-    std::transform(samples, samples + PixelCount(record.previewSize) * kSamplesPerPixel, samples,
-                   ClampSample);
 }
 
 } // namespace raw

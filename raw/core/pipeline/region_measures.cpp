@@ -7,9 +7,9 @@
 #include "raw/core/pipeline/downscale.h"
 #include "raw/core/pipeline/work_image.h"
 #include "raw/core/rendering/color_scale.h"
+#include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/exposure.h"
 #include "raw/raw.h"
-#include "raw/stages/kernels/color.h"
 
 using namespace raw;
 
@@ -40,7 +40,7 @@ int32_t MeanOfRegion(RawImageInfo& info, ParamRecord& record, Rect shown, Vec3& 
     const Rect rect = shown.IsEmpty() ? shown : BeforeCorrections(context, record, shown);
     if (rect.IsEmpty())
         return kIspBadArgument;
-    if (const int32_t status = FinishImageUnder(info, record, rect))
+    if (const int32_t status = FinishImageUnder(info, record.recordAbort, rect))
         return status;
 
     mean = {};
@@ -70,13 +70,14 @@ int32_t BalanceOn(RawImageInfo& info, ParamRecord& record, const Vec3& mean) {
 
 // The luminance, 0 to 1, that a colour has behind the record's exposure and the camera's tone curve.
 double ExposedLuminance(const RawContext& context, ParamRecord& record, const Vec3& color) {
-    uint16_t source[kSamplesPerPixel], pixel[kSamplesPerPixel];
-    std::ranges::transform(color, source, RoundedSample);
+    uint16_t samples[kSamplesPerPixel], pixel[kSamplesPerPixel];
+    std::ranges::transform(color, samples, RoundedSample);
+    const PixelBlock source = {samples, {1, 1}}, image = {pixel, {1, 1}};
     BuildColorScale(context, record);
     BuildExposureTables(context, record);
-    ScaleColor(source, pixel, record.scaleMatrix, record.clipLevels);
-    ApplyClipRamp(context, {pixel, {1, 1}});
-    ApplyExposureTables(context, record, {pixel, {1, 1}}, source);
+    ScaleColors(source, image, record.scaleMatrix, record.clipLevels);
+    ApplyTable(context.clipRampTable.data(), image);
+    Expose(image, source, ExposureTablesOf(context, record));
     const Matrix3& toXYZ = BuiltInSpace(context.srgbPrimaries ? kIspSrgb : kIspProPhotoRgb).toXYZ;
     return Matrix3MulVec3(toXYZ, {double(pixel[2]), double(pixel[1]), double(pixel[0])})[1] / kMaxSample;
 }
@@ -93,7 +94,6 @@ int32_t ExposeFor(RawImageInfo& info, ParamRecord& record, const Vec3& mean) {
         SetManualExposure(trial, middle);
         (ExposedLuminance(context, trial, mean) < kMiddleGray ? low : high) = middle;
     }
-    SetRegionGains(context, record);
     return SetManualExposure(record, (low + high) / 2);
 }
 

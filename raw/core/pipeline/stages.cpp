@@ -10,12 +10,17 @@
 #include "raw/core/rendering/style_colors.h"
 #include "raw/core/rendering/work_space.h"
 #include "raw/core/retouch/spots.h"
+#include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/exposure.h"
 #include "raw/core/tone/foveon_tone.h"
 #include "raw/core/tone/levels.h"
 #include "raw/core/tone/tone_curve.h"
-#include "raw/gpu/drivers.h"
+#include "raw/gpu/choice.h"
+#include "raw/gpu/modules/fill_light.h"
+#include "raw/gpu/modules/process.h"
 #include "raw/gpu/planes.h"
+#include "raw/gpu/tables.h"
+#include "raw/gpu/transfers.h"
 #include "raw/stages/color_adjust.h"
 #include "raw/stages/fill_light.h"
 #include "raw/stages/lens.h"
@@ -26,64 +31,66 @@ namespace {
 
 constexpr int32_t kGrayRed = 299, kGrayGreen = 587, kGrayBlue = 114;
 
-const int16_t* GainPlaneInWork(const ParamRecord& record) {
-    return record.previewMode ? record.fillLightImage : record.hostFillPlane;
-}
-
-void FillLightStages(const RawContext& context, ParamRecord& record) {
+void FillLightStages(const RawContext& context, const ParamRecord& record) {
     if (!switches.isFilllight)
         return;
-    const Pixels image = ImageInWork(record).View();
-    const int16_t* table = GainTable(record, kFillLightTable);
     const bool onDevice = RunsOnDevice(context, record);
+    const Pixels image = onDevice ? DevicePlanesInWork(record).image : PlanesInWork(record).image.View();
+    const int16_t *gains = PlanesInWork(record).gains,
+                  *tables = (onDevice ? record.deviceGainTables : record.fillLightTables).data();
+    const int16_t* fillLight = GainTable(tables, kFillLightTable);
     if (context.isX3F)
-        ApplyFillLightAndToneCurve(context, record, image, GainPlaneInWork(record), table);
-    else if (std::abs(GetEffectiveFillLight(record)) > kNegligible)
-        onDevice ? GpuApplyGainTable(record) : ApplyGainTable(image, GainPlaneInWork(record), table);
-    if (record.highLight > 0 || record.shadow > 0)
-        onDevice ? GpuShadowRecovery(record) : ShadowRecoveryStage(record);
+        ApplyFillLightAndToneCurve(context, record, image, gains, fillLight);
+    if (!gains)
+        return;
+    if (!context.isX3F && std::abs(GetEffectiveFillLight(record)) > kNegligible)
+        onDevice ? LaunchGainTable(image, fillLight) : ApplyGainTable(image, gains, fillLight);
+    if (record.highLight <= 0 && record.shadow <= 0)
+        return;
+    const int16_t *highlights = GainTable(tables, kHighlightTable),
+                  *shadows = GainTable(tables, kShadowTable);
+    onDevice ? LaunchShadowRecovery(image, highlights, shadows)
+             : RecoverShadows(image, gains, highlights, shadows);
 }
 
-// It also brings the detail plane into the finishing one.
-int32_t HueSaturationStage(RawContext& context, ParamRecord& record) {
-    const bool onDevice = RunsOnDevice(context, record);
-    if (record.previewMode || CombinedHue(record) != 0 || GetEffectiveSaturation(record) != 0 ||
-        record.dppSaturation != 0)
-        return onDevice ? GpuHueSaturation(context, record) : HueSaturationCpu(record);
-    onDevice ? GpuCopyDeviceImage(record)
-             : CopyPixels(record.imageAux[0], {record.imageAux[1], record.planeSizes[0]});
-    return kIspOk;
+int32_t SharpenOnDevice(RawContext& context, const ParamRecord& record) {
+    const DevicePlanes& planes = DevicePlanesInWork(record);
+    const Rect &source = record.planeRects[2], &region = record.planeRects[0];
+    const int32_t shift = record.viewShift;
+    return WithDevice(context, [&] {
+        LaunchUnsharpMask(planes.developed, planes.detailed, (region.left >> shift) - (source.left >> shift),
+                          (region.top >> shift) - (source.top >> shift), SharpeningOf(context, record));
+    });
 }
 
-// Only the processor reduces noise. It then sharpens too, which saves a transfer.
-int32_t DetailOnDevice(RawContext& context, ParamRecord& record) {
-    if (!NeedsDenoise(context, record))
-        return GpuUnsharpMask(context, record);
-    if (const int32_t status = GpuDownloadRecordImage(context, record, Role::kCorrected))
-        return status;
-    if (const int32_t status = SharpenAndDenoiseStage(context, record))
-        return status;
-    return GpuUploadAfterSharpen(context, record);
-}
-
-// Behind hue and saturation. The host gets the result, unless the device gathers the tiles.
-int32_t FinishOnDevice(RawContext& context, ParamRecord& record, PixelBlock onHost, uint32_t* lumaHistogram) {
-    if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
-        if (const int32_t status = GpuColorAdjust(context, record, values))
-            return status;
-    if (const int32_t status = GpuToneCurve(context, record))
-        return status;
-    if (lumaHistogram)
-        if (const int32_t status = GpuDownloadRecordImage(context, record, Role::kFinished))
-            return status;
-    BuildLumaHistogram(lumaHistogram, onHost);
-    GpuCurves(record);
-    if (record.monoMix == kIspMonoGray)
-        GpuMonoMix(record, kGrayRed, kGrayGreen, kGrayBlue);
-    else if (record.monoMix == kIspMonoSepia)
-        if (const int32_t status = GpuSepia(context, record))
-            return status;
-    return record.deviceOutput ? kIspOk : GpuDownloadRecordImage(context, record, Role::kFinished);
+// The host gets the result, unless the device gathers the tiles.
+int32_t FinishOnDevice(RawContext& context, const ParamRecord& record, const HueSaturation& change,
+                       uint32_t* lumaHistogram) {
+    const DevicePlanes& planes = DevicePlanesInWork(record);
+    const Pixels source = DetailedOf(record, planes), image = planes.finished;
+    const PixelBlock onHost = PlanesInWork(record).finished;
+    return WithDevice(context, [&] {
+        if (change.tables)
+            LaunchHueSaturation(source, image, change.hue, *change.tables);
+        else if (source.data != image.data)
+            kDevice.Copy(image.data, source.data, source.Count() * source.step);
+        if (change.dppSaturation != 0)
+            LaunchScaleColors(image, image, DppSaturationMatrix(change.dppSaturation), kNoClipping);
+        if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
+            LaunchColorAdjust(image, AmountsOf(values));
+        if (record.monoMixRGB != ToneCurveAmounts{})
+            LaunchToneCurve(image, BuildToneCurveTables(record.monoMixRGB));
+        if (lumaHistogram)
+            DownloadImage(image, onHost.samples);
+        BuildLumaHistogram(lumaHistogram, onHost);
+        LaunchCurves(image, LevelTablesOf(record, kDevice));
+        if (record.monoMix == kIspMonoGray)
+            LaunchMonoMix(image, *GrayWeightsOf(kGrayRed, kGrayGreen, kGrayBlue));
+        else if (record.monoMix == kIspMonoSepia)
+            LaunchSepia(image, kSepiaTables);
+        if (!record.deviceOutput)
+            DownloadImage(image, onHost.samples);
+    });
 }
 
 } // namespace
@@ -107,107 +114,131 @@ int32_t BuildFinishTables(const RawContext& context, ParamRecord& record) {
     return BuildHighlightsShadowsTable(record);
 }
 
-int32_t ColorAndFillLightStages(RawImageInfo& info, ParamRecord& record) {
+void ColorAndFillLightStages(const RawContext& context, const ParamRecord& record) {
+    const HostPlanes& planes = PlanesInWork(record);
     // Foveon samples get their light before the matrix.
-    const bool lightFirst = switches.isFilllight && info.context->isX3F;
+    const bool lightFirst = switches.isFilllight && context.isX3F;
     if (lightFirst) {
-        if (!record.previewMode)
-            CopyPixels(record.sourceImage, ImageInWork(record));
-        FillLightStages(*info.context, record);
+        CopyPixels(planes.source, planes.image);
+        FillLightStages(context, record);
     }
-    if (RunsOnDevice(*info.context, record))
-        GpuScaleColors(record);
-    else if (const int32_t status = ScaleColorsStage(*info.context, record))
-        return status;
+    if (RunsOnDevice(context, record))
+        LaunchScaleColors(DevicePlanesInWork(record).source, DevicePlanesInWork(record).image,
+                          record.scaleMatrix, record.clipLevels);
+    else
+        ScaleColors(lightFirst ? planes.image : planes.source, planes.image, record.scaleMatrix,
+                    record.clipLevels);
     if (!lightFirst)
-        FillLightStages(*info.context, record);
-    return kIspOk;
+        FillLightStages(context, record);
 }
 
-int32_t InputHistogramStage(RawImageInfo& info, ParamRecord& record, uint32_t* histogram) {
+int32_t InputHistogramStage(RawContext& context, const ParamRecord& record, uint32_t* histogram) {
+    const PixelBlock image = PlanesInWork(record).image;
     if (histogram)
-        if (const int32_t status = GpuDownloadRecordImage(*info.context, record, Role::kImage))
+        if (const int32_t status = GpuDownload(context, record, DevicePlanesInWork(record).image, image))
             return status;
-    BuildLogHistogram(record, histogram, ImageInWork(record));
+    BuildLogHistogram(record, histogram, image);
     return kIspOk;
 }
 
 void ClipRampStage(const RawContext& context, const ParamRecord& record) {
-    RunsOnDevice(context, record) ? GpuApplyContextTable(context, record)
-                                  : ApplyClipRamp(context, ImageInWork(record));
+    if (RunsOnDevice(context, record))
+        LaunchTableMap(DevicePlanesInWork(record).image, context.deviceContextCurve.data());
+    else
+        ApplyTable(context.clipRampTable.data(), PlanesInWork(record).image);
 }
 
 int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = GpuDownloadWorkImages(*info.context, record))
+    RawContext& context = *info.context;
+    if (const int32_t status = GpuDownloadWorkImages(context, record))
         return status;
-    if (RunsOnDevice(*info.context, record)) {
-        GpuExposureTone(*info.context, record);
+    if (RunsOnDevice(context, record)) {
+        const DevicePlanes& planes = DevicePlanesInWork(record);
+        LaunchExposure(planes.image, planes.source, ExposureTablesOf(context, record, kDevice));
         return kIspOk;
     }
-    ApplyExposureTables(*info.context, record, ImageInWork(record),
-                        record.previewMode ? record.previewSource : record.sourceImage);
-    return LocalExposureStage(info, record);
+    const HostPlanes& planes = PlanesInWork(record);
+    Expose(planes.image, planes.source, ExposureTablesOf(context, record));
+    return LocalExposureStage(info, record, *record.edits, planes.image);
 }
 
 int32_t ExposureStage(RawImageInfo& info, ParamRecord& record) {
     if (const int32_t status = ExposureTablesStage(info, record))
         return status;
-    RunsOnDevice(*info.context, record) ? GpuApplyRecordCurve(record)
-                                        : ApplyWorkingCurve(record, ImageInWork(record));
+    if (RunsOnDevice(*info.context, record))
+        LaunchTableMap(DevicePlanesInWork(record).image, record.deviceWorkingCurve.data());
+    else
+        ApplyTable(record.workingCurve.data(), PlanesInWork(record).image);
     return kIspOk;
 }
 
 int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record) {
-    const RawContext& context = *info.context;
-    if (const int32_t status = GpuDownloadWorkImages(*info.context, record))
+    RawContext& context = *info.context;
+    if (const int32_t status = GpuDownloadWorkImages(context, record))
         return status;
     if (context.pictureStyleActive > 0 || !record.edits->pictureStyles.empty())
-        PictureStyleStage(context, record, ImageInWork(record));
+        PictureStyleStage(context, record.edits->pictureStyles, PlanesInWork(record).image);
     return ExposureStage(info, record);
 }
 
 int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
-    const PixelBlock image = ImageInWork(record);
-    if (RunsOnDevice(*info.context, record))
-        GpuColorSpace(*info.context, record);
-    else if (const int32_t status = ColorSpaceStage(*info.context, record, image))
+    RawContext& context = *info.context;
+    const PixelBlock image = PlanesInWork(record).image;
+    if (RunsOnDevice(context, record)) {
+        const WorkSpaceConversion conversion = GetWorkSpaceMatrix(context, record);
+        LaunchColorSpace(DevicePlanesInWork(record).image, DeviceTable(conversion.encode),
+                         Matrix3ToFixed(conversion.matrix), conversion.mode);
+    } else if (const int32_t status = ColorSpaceStage(context, record, image)) {
         return status;
+    }
     if (const int32_t status = DelightStage(info, record, image))
         return status;
-    if (const int32_t status = SpotHealingStage(info, record, image))
+    if (const int32_t status = SpotHealingStage(info, record, *record.edits, record.solvedPatches, image))
         return status;
-    if (const int32_t status = LocalAdjustStage(info, record))
+    if (const int32_t status = LocalAdjustStage(info, record, *record.edits, image))
         return status;
-    if (const int32_t status = GpuUploadWorkImage(*info.context, record))
+    if (const int32_t status = GpuUploadWorkImage(context, record))
         return status;
-    if (RunsOnDevice(*info.context, record))
-        return GpuLensGeometry(*info.context, record);
-    return ApplyLensGeometry(*info.context, record, image.View());
+    if (!RunsOnDevice(context, record))
+        return ApplyLensGeometry(context, record, image.View());
+    const int32_t status = ApplyLensGeometry(context, record, DevicePlanesInWork(record).image, kDevice);
+    if (status == kIspOutOfMemory)
+        GpuFallBackToCpu(context);
+    return status;
 }
 
-int32_t DetailStages(RawImageInfo& info, ParamRecord& record) {
-    const RawContext& context = *info.context;
-    if (!NeedsDenoise(context, record) && !NeedsSharpen(context, record)) {
-        record.imageAux[0] = record.image;
+int32_t DetailStages(RawContext& context, ParamRecord& record) {
+    const bool denoises = NeedsDenoise(context, record);
+    record.hasDetail = denoises || NeedsSharpen(context, record);
+    if (!record.hasDetail)
         return kIspOk;
-    }
-    record.imageAux[0] = record.hostPlanes[2];
-    return RunsOnDevice(context, record) ? DetailOnDevice(*info.context, record)
-                                         : SharpenAndDenoiseStage(context, record);
+    if (!denoises && RunsOnDevice(context, record))
+        return SharpenOnDevice(context, record);
+    // Only the processor reduces noise. It then sharpens too, which saves a transfer.
+    const HostPlanes& planes = PlanesInWork(record);
+    const DevicePlanes& twins = DevicePlanesInWork(record);
+    if (const int32_t status = GpuDownload(context, record, twins.developed, planes.developed))
+        return status;
+    if (const int32_t status = SharpenAndDenoiseStage(context, record, record.denoiseHandle.get(),
+                                                      planes.developed, planes.detailed, planes.finished))
+        return status;
+    return GpuUpload(context, record, planes.detailed, twins.detailed);
 }
 
-int32_t FinishStages(RawImageInfo& info, ParamRecord& record, uint32_t* lumaHistogram) {
-    if (const int32_t status = HueSaturationStage(*info.context, record))
-        return status;
-    const PixelBlock image =
-        record.previewMode ? ImageInWork(record) : PixelBlock{record.imageAux[1], record.planeSizes[0]};
-    if (RunsOnDevice(*info.context, record))
-        return FinishOnDevice(*info.context, record, image, lumaHistogram);
+int32_t FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHistogram) {
+    const std::optional<HueSaturation> change = HueSaturationOf(record);
+    if (!change)
+        return kIspBadArgument;
+    if (RunsOnDevice(context, record))
+        return FinishOnDevice(context, record, *change, lumaHistogram);
+    const HostPlanes& planes = PlanesInWork(record);
+    const PixelBlock image = planes.finished;
+    ApplyHueSaturation(DetailedOf(record, planes), image, *change);
     if (const ColorAdjustment values = GetEffectiveColorAdjustment(record); IsColorAdjustActive(values))
         ApplyColorAdjustment(image.View(), values);
     ToneCurveStage(image, record.monoMixRGB);
     BuildLumaHistogram(lumaHistogram, image);
-    ApplyCurvesAndLevels(record, image);
+    ApplyCurvesAndLevels(image, LevelTablesOf(record));
     if (record.monoMix == kIspMonoGray)
         MonoMixImage(image.View(), kGrayRed, kGrayGreen, kGrayBlue);
     else if (record.monoMix == kIspMonoSepia)

@@ -1,5 +1,6 @@
-// Private to raw/. The runs of stages that the full pipeline and the thumbnails have in common. They work on
-// the record's preview in preview mode, else on its planes; and on the device where RunsOnDevice says so.
+// Private to raw/. The runs of stages that the full pipeline and the thumbnails have in common. They give
+// each stage its images out of PlanesInWork, or have its twin work on those of the device where RunsOnDevice
+// says so.
 #pragma once
 
 #include "raw/core/context/context.h"
@@ -12,9 +13,9 @@ void BuildDevelopTables(const RawContext& context, ParamRecord& record);
 int32_t BuildFinishTables(const RawContext& context, ParamRecord& record);
 
 // The colour matrix, then fill light and the recovery of highlights and shadows.
-int32_t ColorAndFillLightStages(RawImageInfo& info, ParamRecord& record);
+void ColorAndFillLightStages(const RawContext& context, const ParamRecord& record);
 // The logarithmic histogram of the image, if one is given.
-int32_t InputHistogramStage(RawImageInfo& info, ParamRecord& record, uint32_t* histogram);
+int32_t InputHistogramStage(RawContext& context, const ParamRecord& record, uint32_t* histogram);
 void ClipRampStage(const RawContext& context, const ParamRecord& record);
 // The exposure tables, then the local exposures.
 int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record);
@@ -25,11 +26,11 @@ int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record);
 // The working space; then Delight, spots, local adjustments and the lens, on its encoded samples.
 int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record);
 
-// From image into imageAux[0], which is the image itself when there is nothing to do.
-int32_t DetailStages(RawImageInfo& info, ParamRecord& record);
+// From `developed` into `detailed`, if there is anything to do.
+int32_t DetailStages(RawContext& context, ParamRecord& record);
 
-// Hue and saturation, colour adjustment, curves and monochrome: from imageAux[0] into imageAux[1], or on the
-// preview. The histogram, if any, is taken before the curves.
-int32_t FinishStages(RawImageInfo& info, ParamRecord& record, uint32_t* lumaHistogram);
+// Hue and saturation, colour adjustment, curves and monochrome: from DetailedOf into `finished`. The
+// histogram, if any, is taken before the curves.
+int32_t FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHistogram);
 
 } // namespace raw

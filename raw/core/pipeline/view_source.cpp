@@ -27,37 +27,33 @@ void MapRegion(const RawImageInfo& info, ParamRecord& record) {
     ExpandRegionForFilters(context, record);
     MapRegionBeforeRotation(context, record);
     MapRegionBeforePerspective(context, record);
-    MapRegionBeforeDistortion(context, record);
+    MapRegionBeforeDistortion(context, record, *record.edits);
 }
 
 // A failure leaves the record without planes.
 int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
-    for (int32_t plane = 0; plane < kPlaneCount; ++plane) {
+    for (int32_t plane = 0; plane < kPlaneCount; ++plane)
         record.planeSizes[plane] = Reduced(SizeOf(record.planeRects[plane]), record.viewShift);
-        record.planePixels[plane] = PixelCount(record.planeSizes[plane]);
-    }
-    record.imageSize = Reduced(SizeOf(record.planeRects.back()), record.viewShift);
-    record.viewImage = record.planeSizes[0];
-    record.viewPixels = record.planePixels[0];
+    const Size source = Reduced(SizeOf(record.planeRects.back()), record.viewShift),
+               developed = record.planeSizes[kFilteredPlane], result = record.planeSizes[0];
+    record.viewImage = result;
 
-    const size_t pixels = std::max(PixelCount(record.imageSize), record.planePixels[kFilteredPlane]);
-    const size_t large = Aligned(pixels * kSamplesPerPixel),
-                 small = YccImage::SamplesFor(record.planeSizes[kFilteredPlane]);
+    const size_t pixels = std::max(PixelCount(source), PixelCount(developed));
+    const size_t large = Aligned(pixels * kSamplesPerPixel), small = YccImage::SamplesFor(developed);
     const size_t needed = 2 * (large + small) + (HasGainPlane(context) ? pixels : 0);
-    record.hostPlanes = record.devicePlanes = {};
-    record.hostFillPlane = nullptr;
-    ResetCurrentPlanes(record);
+    record.viewPlanes = {};
+    record.devicePlanes = {};
     // The next change may give a region a wider rim, and should not have to wait for memory.
     const size_t spare =
         record.regionPartial && !record.isTemporary && !record.convertActive ? needed / 2 : 0;
     if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed + spare))
         return kIspOutOfMemory;
 
-    uint16_t* first = record.hostBuffer.data();
-    record.hostPlanes = {first, first + large, first + 2 * large, first + 2 * large + small};
-    if (HasGainPlane(context))
-        record.hostFillPlane = reinterpret_cast<int16_t*>(first + 2 * (large + small));
-    ResetCurrentPlanes(record);
+    uint16_t *first = record.hostBuffer.data(), *image = first + large, *detailed = image + large,
+             *finished = detailed + small, *gains = finished + small;
+    record.viewPlanes = {
+        {{first, source}, {image, source}, {image, developed}, {detailed, result}, {finished, result}},
+        HasGainPlane(context) ? reinterpret_cast<int16_t*>(gains) : nullptr};
     return kIspOk;
 }
 
@@ -66,17 +62,17 @@ int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
 int32_t FillSourceImage(RawImageInfo& info, ParamRecord& record) {
     const RawContext& context = *info.context;
     const Rect rect = record.planeRects.back();
-    const PixelBlock source = {record.sourceImage, record.imageSize};
+    const PixelBlock source = record.viewPlanes.source;
     if (record.viewShift > 0 && WaitsForHook(context)) {
         if (const int32_t status = BoxDownscaleHost(context, rect.left, rect.top, record.viewShift, source))
             return status;
     } else {
-        if (const int32_t status = FinishImageUnder(info, record, rect))
+        if (const int32_t status = FinishImageUnder(info, record.recordAbort, rect))
             return status;
         CopyFromFullImage(context, rect.left, rect.top, record.viewShift, source);
     }
-    if (record.hostFillPlane)
-        DownscaleGainPlane(context, rect.left, rect.top, record.viewShift, record.hostFillPlane, source.size);
+    if (int16_t* gains = record.viewPlanes.gains)
+        DownscaleGainPlane(context, rect.left, rect.top, record.viewShift, gains, source.size);
     return kIspOk;
 }
 
@@ -86,7 +82,7 @@ int32_t FillDeviceSource(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
     const bool stretched = record.viewShift == 0 && context.fullAspectX * context.fullAspectY > 1;
     if (!WaitsForHook(context) && !stretched) {
-        if (const int32_t status = FinishImageUnder(info, record, record.planeRects.back()))
+        if (const int32_t status = FinishImageUnder(info, record.recordAbort, record.planeRects.back()))
             return status;
         if (context.useGpu)
             return GpuPrepareRegionImage(context, record);
@@ -114,7 +110,7 @@ int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
     MapRegion(info, record);
     const bool upToDate = !record.IsDirty(kViewDirty | kSourceDirty) && record.planeRects == built &&
                           record.builtViewShift == record.viewShift &&
-                          HasGainPlane(*info.context) == (record.hostFillPlane != nullptr);
+                          HasGainPlane(*info.context) == (record.viewPlanes.gains != nullptr);
     if (!upToDate)
         if (const int32_t status = BuildPlanes(info, record, info.context->useGpu))
             return status;
@@ -140,12 +136,6 @@ void ClampRegionToImage(const RawImageInfo& info, RecordValues& record) {
     Rect& rect = record.planeRects[0] = record.region;
     clamp(rect.left, rect.right, frame.width);
     clamp(rect.top, rect.bottom, frame.height);
-}
-
-void ResetCurrentPlanes(ParamRecord& record) {
-    record.sourceImage = record.hostPlanes[0];
-    record.image = record.hostPlanes[1];
-    record.imageAux = {record.hostPlanes[2], record.hostPlanes[3]};
 }
 
 } // namespace raw

@@ -16,7 +16,4 @@ int32_t SetupViewPlanes(RawImageInfo& info, ParamRecord& record);
 // Rectangle 0 of planeRects: the region within the frame, on whole pixels of the view.
 void ClampRegionToImage(const RawImageInfo& info, RecordValues& record);
 
-// sourceImage, image and imageAux become the four hostPlanes.
-void ResetCurrentPlanes(ParamRecord& record);
-
 } // namespace raw

@@ -89,15 +89,15 @@ void TurnRow(const RawContext& context, Turn turn, int32_t y, uint16_t* pixel) {
 }
 
 // Two makes need their whole demosaic at once; the others get a quick one that the real one overwrites.
-int32_t FillMissingColors(RawImageInfo& info, ParamRecord& record) {
+int32_t FillMissingColors(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     const bool diagonal =
         MakeOf(info) == "FUJIFILM" && ModelOf(info) != "FinePix S5500" && !context.fujiPrepared;
     if (!diagonal && MakeOf(info) != "Sharp")
-        return DemosaicBlocks(info, record, kBilinearDemosaic);
+        return DemosaicBlocks(info, abort, kBilinearDemosaic);
 
     if (const int32_t status =
-            DemosaicWhole(info, record, diagonal ? switches.demosaicMethod : kSharpDemosaicMethod))
+            DemosaicWhole(info, abort, diagonal ? switches.demosaicMethod : kSharpDemosaicMethod))
         return status;
     if (diagonal) {
         if (const int32_t status = FujiRotate45(context))
@@ -108,19 +108,19 @@ int32_t FillMissingColors(RawImageInfo& info, ParamRecord& record) {
 }
 
 // After a failure the next call goes on where this one stopped.
-int32_t PrepareFullImage(RawImageInfo& info, ParamRecord& record) {
+int32_t PrepareFullImage(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     if (context.rawSamples) {
         if (const int32_t status = PrepareContextBuffers(info))
             return status;
         if (std::abs(context.cameraWbMultipliers[0]) < kNegligible)
             EstimateWhiteBalance(context);
-        if (const int32_t status = BuildFullImage(info, record.recordAbort))
+        if (const int32_t status = BuildFullImage(info, abort))
             return status;
     }
     if (!context.fullImage)
         return kIspBadArgument;
-    if (const int32_t status = FillMissingColors(info, record))
+    if (const int32_t status = FillMissingColors(info, abort))
         return status;
     // Made now, the automatic values don't depend on how much has been demosaiced when they are asked for.
     if (const int32_t status = PrepareScaledImage(context))
@@ -135,12 +135,15 @@ Size ScaledSize(const RawContext& context) {
 
 } // namespace
 
-int32_t EnsureImageReady(RawImageInfo& info, ParamRecord& record) {
+int32_t EnsureFullImage(RawImageInfo& info, AbortCallback abort) {
     if (const int32_t status = EnsureSdkStarted())
         return status;
-    if (!info.context->fullImageReady)
-        if (const int32_t status = PrepareFullImage(info, record))
-            return status;
+    return info.context->fullImageReady ? kIspOk : PrepareFullImage(info, abort);
+}
+
+int32_t EnsureImageReady(RawImageInfo& info, ParamRecord& record) {
+    if (const int32_t status = EnsureFullImage(info, record.recordAbort))
+        return status;
     if (const int32_t status = PrepareRecordBuffers(*info.context, record))
         return status;
     GpuAllocRecordBuffers(*info.context, record);
@@ -218,8 +221,7 @@ int32_t PrepareRecordBuffers(const RawContext& context, ParamRecord& record) {
     const size_t samples = PixelCount(ScaledSize(context)) * kSamplesPerPixel;
     if (AllocateToneTables(record) != kIspOk || !record.previewBuffer.Allocate(2 * samples))
         return kIspOutOfMemory;
-    record.previewImage = record.previewSource = nullptr;
-    record.previewSourceCopy = record.previewBuffer.data() + samples;
+    record.previewPlanes = {};
     record.previewShift = context.scaleLevel;
     record.previewSize = ScaledSize(context);
     record.imageReady = true;
@@ -243,12 +245,11 @@ int32_t PrepareScaledImage(RawContext& context) {
 int32_t CopyScaledToRecord(RawContext& context, ParamRecord& record) {
     if (const int32_t status = PrepareScaledImage(context))
         return status;
-    record.previewSource = record.previewSourceCopy;
-    record.previewImage = record.previewBuffer.data();
+    const PixelBlock scaled = {context.scaledImage.data(), ScaledSize(context)};
+    ShowPreview(record, record.previewBuffer.data(), scaled.size);
     record.previewImageShift = record.previewShift;
-    record.previewSize = ScaledSize(context);
-    CopyPixels(context.scaledImage.data(), {record.previewSource, record.previewSize});
-    CopyPixels(context.scaledImage.data(), {record.previewImage, record.previewSize});
+    CopyPixels(scaled, record.previewPlanes.source);
+    CopyPixels(scaled, record.previewPlanes.image);
     return ShowGainPlane(context, record, record.fillLightBuffer);
 }
 

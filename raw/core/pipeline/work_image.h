@@ -10,7 +10,10 @@ namespace raw {
 // The longer side of the scaled image keeps at least this.
 constexpr int32_t kScaledSide = 160;
 
-// Starts the library if need be, and makes what is missing of both. kIspBadArgument without samples.
+// Starts the library if need be, and makes what is missing of the context's images. kIspBadArgument without
+// samples.
+int32_t EnsureFullImage(RawImageInfo& info, AbortCallback abort);
+// The same, and what the record lacks.
 int32_t EnsureImageReady(RawImageInfo& info, ParamRecord& record);
 
 // All buffers of the context but the pixels of fullImage.
@@ -25,7 +28,7 @@ int32_t PrepareRecordBuffers(const RawContext& context, ParamRecord& record);
 
 // Makes the scaled image unless it is valid.
 int32_t PrepareScaledImage(RawContext& context);
-// Makes a fresh copy of the scaled image the record's previewSource and previewImage.
+// Makes fresh copies of the scaled image the record's preview.
 int32_t CopyScaledToRecord(RawContext& context, ParamRecord& record);
 
 inline Size OrientedSize(const RawContext& context) {

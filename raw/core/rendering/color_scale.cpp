@@ -44,24 +44,15 @@ Matrix3 SaturationMatrix(int32_t amount) {
     return {own, other, other, other, own, other, other, other, own};
 }
 
-// They also bring whiteLevel to 14 bits.
-template <typename Gain>
-void FillGains(const RawContext& context, const Multipliers& multipliers, std::array<Gain, 3>& gains) {
-    const double range =
-        context.whiteLevel > 0 ? (std::exp2(context.sampleBits) - 1) / context.whiteLevel : 1;
-    for (int c = 0; c < kSamplesPerPixel; ++c)
-        gains[c] =
-            Fixed(std::ldexp(UsableMultiplier(multipliers[2 - c]), kWorkBits - context.sampleBits) * range);
-}
-
 } // namespace
 
 void ComputeWbGains(RawContext& context) {
-    FillGains(context, context.cameraWbMultipliers, context.wbGains);
-}
-
-void SetRegionGains(const RawContext& context, RecordValues& record) {
-    FillGains(context, record.wbMultipliers, record.recordWbGains);
+    const double range =
+        context.whiteLevel > 0 ? (std::exp2(context.sampleBits) - 1) / context.whiteLevel : 1;
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        context.wbGains[c] = Fixed(
+            std::ldexp(UsableMultiplier(context.cameraWbMultipliers[2 - c]), kWorkBits - context.sampleBits) *
+            range);
 }
 
 void ApplyWbGains(const RawContext& context, PixelBlock image) {
@@ -70,25 +61,24 @@ void ApplyWbGains(const RawContext& context, PixelBlock image) {
             image, [gains = context.wbGains](uint16_t* pixel) { ScaleChannelsBy(pixel, gains, UINT16_MAX); });
 }
 
-int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
+int32_t ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort) {
     ComputeWbGains(context);
     if (!NeedsGains(context))
         return kIspOk;
     const std::array<uint32_t, 3> gains = context.wbGains;
-    std::copy(gains.begin(), gains.end(), record.recordWbGains.begin());
     const size_t rowSamples = size_t(context.fullWidth) * kSamplesPerPixel;
     context.wbScaleDone = false;
     const auto scaleRow = [&](int32_t y) {
         ScaleRow(context.fullImage.data() + rowSamples * y, rowSamples, gains);
     };
-    if (!record.recordAbort.function) { // nobody to ask between the rows
+    if (!abort.function) { // nobody to ask between the rows
         const int32_t first = context.wbRowCounter;
         ForEachRow(context.fullHeight - first, [&](int32_t y) { scaleRow(first + y); });
         context.wbRowCounter = context.fullHeight;
     }
     while (context.wbRowCounter < context.fullHeight) {
         scaleRow(context.wbRowCounter++);
-        if (record.recordAbort.WantsStop())
+        if (abort.WantsStop())
             return kIspAborted;
     }
     context.wbScaleDone = true;
@@ -96,17 +86,11 @@ int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record) {
 }
 
 void BuildColorScale(const RawContext& context, RecordValues& record) {
-    Vec3 divisors;
-    for (int c = 0; c < kSamplesPerPixel; ++c) {
-        const double own = UsableMultiplier(record.wbMultipliers[2 - c]);
-        const double camera = UsableMultiplier(context.cameraWbMultipliers[2 - c]);
-        record.recordWbGains[c] = Fixed(own / camera);
-        record.recordWbInverse[c] = Fixed(1 / own);
-        divisors[c] = context.isX3F ? 1 : camera;
-    }
     if (!record.IsDirty(kScaleDirty))
         return;
-
+    Vec3 divisors;
+    for (int c = 0; c < kSamplesPerPixel; ++c)
+        divisors[c] = context.isX3F ? 1 : UsableMultiplier(context.cameraWbMultipliers[2 - c]);
     const Matrix3 total = Matrix3Mul(SaturationMatrix(context.modeSaturation),
                                      Matrix3Mul(record.profileMatrix, record.wbMatrixB));
     const bool keepsGray =
@@ -123,20 +107,11 @@ void BuildColorScale(const RawContext& context, RecordValues& record) {
     record.Clear(kScaleDirty);
 }
 
-int32_t ScaleColorsStage(const RawContext& context, ParamRecord& record) {
-    const PixelBlock image = ImageInWork(record);
-    if (!image.samples || image.Count() == 0)
-        return kIspBadArgument;
-    const bool inPlace = record.previewMode || (switches.isFilllight && context.isX3F);
-    const uint16_t* source = inPlace ? image.samples : record.sourceImage;
-    if (SuitsVectorBody(record.scaleMatrix)) {
-        MultiplyByMatrix(source, image, record.scaleMatrix, record.clipLevels);
-        return kIspOk;
-    }
-    ForEachPixel(image, [&, matrix = record.scaleMatrix, clip = record.clipLevels](uint16_t* pixel) {
-        ScaleColor(source + (pixel - image.samples), pixel, matrix, clip);
-    });
-    return kIspOk;
+void ScaleColors(PixelBlock from, PixelBlock to, const FixedMatrix& matrix, const ClipLevels& clip) {
+    if (SuitsVectorBody(matrix))
+        return MultiplyByMatrix(from.samples, to, matrix, clip);
+    ForEachPixel(
+        to, [=](uint16_t* pixel) { ScaleColor(from.samples + (pixel - to.samples), pixel, matrix, clip); });
 }
 
 } // namespace raw

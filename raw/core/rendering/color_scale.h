@@ -4,21 +4,20 @@
 
 #include "raw/core/context/context.h"
 #include "raw/core/context/pixel_walk.h"
+#include "raw/stages/kernels/color.h"
 
 namespace raw {
 
 // Fills wbGains, which also bring whiteLevel to 14 bits.
 void ComputeWbGains(RawContext& context);
-// The same for the record's own multipliers, into its recordWbGains.
-void SetRegionGains(const RawContext& context, RecordValues& record);
 // For a copy of unscaled samples. The results may pass kMaxSample.
 void ApplyWbGains(const RawContext& context, PixelBlock image);
 // Scales fullImage. After kIspAborted the next call goes on at the next row.
-int32_t ApplyWhiteBalanceGains(RawContext& context, ParamRecord& record);
+int32_t ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort);
 
-// The record's gains, and while kScaleDirty its scaleMatrix and clipLevels.
+// While kScaleDirty, the record's scaleMatrix and clipLevels.
 void BuildColorScale(const RawContext& context, RecordValues& record);
-// From sourceImage into image; in preview mode on previewImage in place.
-int32_t ScaleColorsStage(const RawContext& context, ParamRecord& record);
+// Both may be one image.
+void ScaleColors(PixelBlock from, PixelBlock to, const FixedMatrix& matrix, const ClipLevels& clip);
 
 } // namespace raw

@@ -18,21 +18,18 @@ void BuildHueSaturationTables(HueTables& tables, int32_t saturation) {
     }
 }
 
-void UpdateHueSaturationTables(ParamRecord& record) {
+std::optional<HueSaturation> HueSaturationOf(ParamRecord& record) {
+    const int32_t saturation = GetEffectiveSaturation(record);
+    if (std::abs(record.hue) > kHalfTurn || std::abs(saturation) > 100)
+        return std::nullopt;
+    const int32_t sum = record.hue + record.dppHue;
+    const int32_t hue = sum > kHalfTurn ? sum - kTurn : sum < -kHalfTurn ? sum + kTurn : sum;
+    if (hue == 0 && saturation == 0)
+        return HueSaturation{0, nullptr, record.dppSaturation};
     if (record.IsDirty(kHueSatDirty))
-        BuildHueSaturationTables(record.hueTables, GetEffectiveSaturation(record));
+        BuildHueSaturationTables(record.hueTables, saturation);
     record.Clear(kHueSatDirty);
-}
-
-int32_t CombinedHue(const RecordValues& record) {
-    const int32_t hue = record.hue + record.dppHue;
-    return hue > kHalfTurn ? hue - kTurn : hue < -kHalfTurn ? hue + kTurn : hue;
-}
-
-void ApplyHueSaturation(PixelBlock image, int32_t hue, const HueTables& tables) {
-    ForEachPixel(image, [&](uint16_t* pixel) {
-        TurnAndSaturate(pixel, hue, tables[0].data(), tables[1].data(), tables[2].data());
-    });
+    return HueSaturation{hue, &record.hueTables, record.dppSaturation};
 }
 
 FixedMatrix DppSaturationMatrix(int32_t amount) {
@@ -45,31 +42,16 @@ FixedMatrix DppSaturationMatrix(int32_t amount) {
     return matrix;
 }
 
-void ApplyDppSaturation(PixelBlock image, int32_t amount) {
-    if (amount == 0)
-        return;
-    const FixedMatrix matrix = DppSaturationMatrix(amount);
-    ForEachPixel(image, [&](uint16_t* pixel) { ScaleColor(pixel, pixel, matrix, kNoClipping); });
-}
-
-bool HasValidHueAndSaturation(const RecordValues& record) {
-    return std::abs(record.hue) <= kHalfTurn && std::abs(GetEffectiveSaturation(record)) <= 100;
-}
-
-int32_t HueSaturationCpu(ParamRecord& record) {
-    if (!HasValidHueAndSaturation(record))
-        return kIspBadArgument;
-    PixelBlock image = ImageInWork(record);
-    if (!record.previewMode) {
-        image = {record.imageAux[1], record.planeSizes[0]};
-        CopyPixels(record.imageAux[0], image);
-    }
-    if (const int32_t hue = CombinedHue(record); hue != 0 || GetEffectiveSaturation(record) != 0) {
-        UpdateHueSaturationTables(record);
-        ApplyHueSaturation(image, hue, record.hueTables);
-    }
-    ApplyDppSaturation(image, record.dppSaturation);
-    return kIspOk;
+void ApplyHueSaturation(PixelBlock from, PixelBlock to, const HueSaturation& change) {
+    CopyPixels(from, to);
+    if (change.tables)
+        ForEachPixel(to, [hue = change.hue, &tables = *change.tables](uint16_t* pixel) {
+            TurnAndSaturate(pixel, hue, tables[0].data(), tables[1].data(), tables[2].data());
+        });
+    if (change.dppSaturation != 0)
+        ForEachPixel(to, [matrix = DppSaturationMatrix(change.dppSaturation)](uint16_t* pixel) {
+            ScaleColor(pixel, pixel, matrix, kNoClipping);
+        });
 }
 
 } // namespace raw

@@ -4,6 +4,8 @@
 #include "raw/core/context/pixel_walk.h"
 #include "raw/stages/kernels/color.h"
 
+#include <optional>
+
 namespace raw {
 
 // kSampleCount entries each. The shares of a channel itself and of the largest one, times 128; then the
@@ -11,20 +13,19 @@ namespace raw {
 using HueTables = std::array<Buffer<int32_t>, 3>;
 
 void BuildHueSaturationTables(HueTables& tables, int32_t saturation);
-void UpdateHueSaturationTables(ParamRecord& record); // while kHueSatDirty
 
-// The record's hue and its recipe's together, -180..180.
-int32_t CombinedHue(const RecordValues& record);
-bool HasValidHueAndSaturation(const RecordValues& record);
+struct HueSaturation {
+    int32_t hue = 0;                   // -180..180
+    const HueTables* tables = nullptr; // null: hue and saturation stay
+    int32_t dppSaturation = 0;         // of the recipe
+};
+// What the record asks for, with tables that are up to date; nothing if its values are out of range.
+std::optional<HueSaturation> HueSaturationOf(ParamRecord& record);
 FixedMatrix DppSaturationMatrix(int32_t amount);
 
-// All three work in place.
-void ApplyHueSaturation(PixelBlock image, int32_t hue, const HueTables& tables);
-void ApplyDppSaturation(PixelBlock image, int32_t amount);
+// Both may be one image.
+void ApplyHueSaturation(PixelBlock from, PixelBlock to, const HueSaturation& change);
 void ApplySepia(PixelBlock image);
-
-// From imageAux[0] into imageAux[1], which is always written; in preview mode on previewImage in place.
-int32_t HueSaturationCpu(ParamRecord& record);
 
 extern const std::array<std::array<uint8_t, kCurvePointCount>, kSamplesPerPixel> kSepiaTables;
 

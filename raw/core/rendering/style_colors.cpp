@@ -231,8 +231,7 @@ void PreparePictureStyles(std::span<Entry> entries) {
                 ShareHues(a, b);
 }
 
-void PictureStyleStage(const RawContext& context, ParamRecord& record, PixelBlock image) {
-    const std::span<Entry> entries = record.edits->pictureStyles;
+void PictureStyleStage(const RawContext& context, std::span<Entry> entries, PixelBlock image) {
     PreparePictureStyles(entries);
     ForEachPixel(image, [&](uint16_t* pixel) {
         std::transform(pixel, pixel + kSamplesPerPixel, pixel, ClampSample);

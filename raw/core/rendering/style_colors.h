@@ -13,6 +13,6 @@ namespace raw {
 void PreparePictureStyles(std::span<PictureStyleEntry> entries);
 
 // In place, on the processor.
-void PictureStyleStage(const RawContext& context, ParamRecord& record, PixelBlock image);
+void PictureStyleStage(const RawContext& context, std::span<PictureStyleEntry> entries, PixelBlock image);
 
 } // namespace raw

@@ -10,7 +10,7 @@ using StyleColors = PictureTest;
 TEST_F(StyleColors, AnEntryTurnsItsOwnColorAndSparesTheDark) {
     Record().edits->pictureStyles = {{0, 255, 0, -90, 0, 0, 0, 0, 0, 0}};
     uint16_t pixels[] = {0, 0, 8000, 0, 0, 1000};
-    PictureStyleStage(Context(), Record(), {pixels, {2, 1}});
+    PictureStyleStage(Context(), Record().edits->pictureStyles, {pixels, {2, 1}});
     EXPECT_NEAR(pixels[0], 4000, 2); // 30 degrees at most
     EXPECT_EQ(pixels[3], 0);
 }
@@ -34,7 +34,7 @@ TEST_F(StyleColors, FlatAndSolidMapsScaleTheValue) {
         for (int i = 0; i < values * 12; ++i)
             Context().styleLut[i] = std::array<int16_t, 3>{0, 1024, 512}[i % 3];
         uint16_t pixel[] = {16382, 0, 0};
-        PictureStyleStage(Context(), Record(), {pixel, {1, 1}});
+        PictureStyleStage(Context(), Record().edits->pictureStyles, {pixel, {1, 1}});
         EXPECT_NEAR(pixel[0], 8191, 1);
         EXPECT_EQ(pixel[1], 0);
     }

@@ -12,10 +12,9 @@ using VectorBodies = PictureTest;
 TEST_F(VectorBodies, GiveThePixelsOfThePlainOnes) {
     GiveSamples(0x16161616, 1, 1, 1);
     BuildColorScale(Context(), Record());
-    Record().previewMode = true;
-    Record().previewSize = {211, 173};
-    Record().clipLevels = {9000, 12000, 7000};
-    std::vector<uint16_t> noise(211 * 173 * kSamplesPerPixel);
+    constexpr Size kSize = {211, 173};
+    constexpr ClipLevels kClip = {9000, 12000, 7000};
+    std::vector<uint16_t> noise(PixelCount(kSize) * kSamplesPerPixel);
     std::minstd_rand random;
     for (uint16_t& sample : noise)
         sample = static_cast<uint16_t>(random()) >> random() % 8;
@@ -23,9 +22,9 @@ TEST_F(VectorBodies, GiveThePixelsOfThePlainOnes) {
     const auto develop = [&](bool vectorBodies) {
         switches.vectorBodies = vectorBodies;
         std::vector<uint16_t> scaled = noise, encoded = noise;
-        Record().previewImage = scaled.data();
-        EXPECT_EQ(ScaleColorsStage(Context(), Record()), kIspOk);
-        EXPECT_EQ(ColorSpaceStage(Context(), Record(), {encoded.data(), Record().previewSize}), kIspOk);
+        const PixelBlock image = {scaled.data(), kSize};
+        ScaleColors(image, image, Record().scaleMatrix, kClip);
+        EXPECT_EQ(ColorSpaceStage(Context(), Record(), {encoded.data(), kSize}), kIspOk);
         return std::pair(scaled, encoded);
     };
     for (const int32_t weight : {1500, 10900, 90000}) { // the last is too large for the vector body

@@ -4,10 +4,10 @@
 
 namespace raw {
 
-int32_t GetFinishedImage(RawImageInfo& info, ParamRecord& record, Rect read, VisibleImage& image) {
+int32_t GetFinishedImage(RawImageInfo& info, AbortCallback abort, Rect read, VisibleImage& image) {
     const RawContext& context = *info.context;
     if (const int32_t status =
-            context.fullImageReady ? FinishImageUnder(info, record, read) : RunDemosaicStep(info, record))
+            context.fullImageReady ? FinishImageUnder(info, abort, read) : RunDemosaicStep(info, abort))
         return status;
     const VisibleImage full{context.fullImage.data(), context.fullWidth, context.fullHeight};
     image = {full.At(context.visibleLeft, context.visibleTop), context.orientedWidth / context.fullAspectX,

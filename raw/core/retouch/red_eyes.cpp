@@ -123,9 +123,10 @@ private:
 
 } // namespace
 
-int32_t RedEyeRepairPass(const RawContext& context, ParamRecord& record, const FinishedPicture& picture) {
+int32_t RedEyeRepairPass(const RawContext& context, const RecordValues& record, RecordEdits& edits,
+                         const FinishedPicture& picture) {
     const EyePicture eyes(context, record, picture);
-    for (auto& [eye, mark] : record.edits->redEyePoints) {
+    for (auto& [eye, mark] : edits.redEyePoints) {
         if (record.recordAbort.WantsStop())
             return kIspAborted;
         if (!eyes.Holds(eyes.PlaceOf(eye)))

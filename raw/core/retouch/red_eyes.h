@@ -15,7 +15,8 @@ struct FinishedPicture {
 };
 
 // In place. Without red eyes it does nothing.
-int32_t RedEyeRepairPass(const RawContext& context, ParamRecord& record, const FinishedPicture& picture);
+int32_t RedEyeRepairPass(const RawContext& context, const RecordValues& record, RecordEdits& edits,
+                         const FinishedPicture& picture);
 
 // Replaces the point by the eye near it in the record's output. Without an eye there the point stays.
 int32_t FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePoint& point);

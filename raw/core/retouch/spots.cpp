@@ -17,19 +17,19 @@ Rect ReachOf(const SpotPoint& point) {
 }
 
 // A spot is solved in the view and, at another scale, in the thumbnail.
-void KeepLatestPatches(ParamRecord& record, Size picture) {
+void KeepLatestPatches(const RecordEdits& edits, std::list<SolvedPatch>& solved, Size picture) {
     constexpr size_t kScales = 2;
-    const size_t most = kScales * (record.edits->spotPoints.size() + record.edits->healingPoints.size());
+    const size_t most = kScales * (edits.spotPoints.size() + edits.healingPoints.size());
     size_t count = 0, pixels = 0;
-    record.solvedPatches.remove_if([&](const SolvedPatch& patch) {
+    solved.remove_if([&](const SolvedPatch& patch) {
         return ++count > most || (pixels += patch.patched.size()) > PixelCount(picture);
     });
 }
 
 } // namespace
 
-int32_t AutoPickHealingSource(RawImageInfo& info, ParamRecord& record, SpotPoint& point) {
-    if (record.recordAbort.WantsStop())
+int32_t AutoPickHealingSource(RawImageInfo& info, AbortCallback abort, SpotPoint& point) {
+    if (abort.WantsStop())
         return kIspAborted;
     if (point.x < 0 || point.x >= info.width || point.y < 0 || point.y >= info.height || point.radius < 1)
         return kIspBadArgument;
@@ -38,34 +38,35 @@ int32_t AutoPickHealingSource(RawImageInfo& info, ParamRecord& record, SpotPoint
     // The eight candidates, whose pixels may be twice as wide or high as the picture's.
     const int32_t stretch = std::max(context.pixelAspectX, context.pixelAspectY);
     const Rect read = ReachOf({point.x, point.y, (point.radius + 1) * stretch, kIspChoose});
-    if (const int32_t status = GetFinishedImage(info, record, read, image))
+    if (const int32_t status = GetFinishedImage(info, abort, read, image))
         return status;
     point.source = FindSpotSource(
         image, {point.x / context.fullAspectX, point.y / context.fullAspectY, point.radius, 0});
     return kIspOk;
 }
 
-int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock image) {
-    const ViewPlacement view = PlacementInWork(record);
+int32_t SpotHealingStage(RawImageInfo& info, const RecordValues& record, RecordEdits& edits,
+                         std::list<SolvedPatch>& solved, PixelBlock image) {
+    const ViewPlacement view = PlacementOf(record, image);
     const auto heal = [&](SpotPoint& point) -> int32_t {
         if (record.recordAbort.WantsStop())
             return kIspAborted;
         // A point that can have no source is passed over.
         if (point.source == kIspChoose)
-            if (const int32_t status = AutoPickHealingSource(info, record, point))
+            if (const int32_t status = AutoPickHealingSource(info, record.recordAbort, point))
                 return status == kIspBadArgument ? kIspOk : status;
         const SpotPoint seen = {(point.x >> view.shift) - view.rect.left,
                                 (point.y >> view.shift) - view.rect.top, point.radius >> view.shift,
                                 point.source};
         if (seen.radius < kSmallestRadius)
             return kIspOk;
-        const int32_t status = HealSpot(image.View(), seen, record.solvedPatches, record.recordAbort);
-        KeepLatestPatches(record, SizeOf(info));
+        const int32_t status = HealSpot(image.View(), seen, solved, record.recordAbort);
+        KeepLatestPatches(edits, solved, SizeOf(info));
         return status;
     };
-    KeepLatestPatches(record, SizeOf(info));
+    KeepLatestPatches(edits, solved, SizeOf(info));
     return CatchingOutOfMemory([&]() -> int32_t {
-        for (auto* list : {&record.edits->spotPoints, &record.edits->healingPoints})
+        for (auto* list : {&edits.spotPoints, &edits.healingPoints})
             for (auto& entry : *list)
                 if (const int32_t status = heal(entry.point))
                     return status;
@@ -74,9 +75,9 @@ int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock ima
 }
 
 // Backwards, for a point reads what the points before it have left.
-Rect WidenedForSpots(const ParamRecord& record, Rect rect) {
-    const int32_t room = (kHealBorder + kRoundingRoom) << record.viewShift;
-    for (const auto* list : {&record.edits->healingPoints, &record.edits->spotPoints})
+Rect WidenedForSpots(const RecordEdits& edits, int32_t viewShift, Rect rect) {
+    const int32_t room = (kHealBorder + kRoundingRoom) << viewShift;
+    for (const auto* list : {&edits.healingPoints, &edits.spotPoints})
         for (auto entry = list->rbegin(); entry != list->rend(); ++entry)
             if (!BoxOf(entry->point).Grown(room).Within(rect).IsEmpty())
                 rect = rect.With(ReachOf(entry->point).Grown(room));

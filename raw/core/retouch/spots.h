@@ -8,12 +8,14 @@ namespace raw {
 
 // Chooses the point's source in the full image, which it finishes first. kIspBadArgument for a point outside
 // the picture or without a radius.
-int32_t AutoPickHealingSource(RawImageInfo& info, ParamRecord& record, SpotPoint& point);
+int32_t AutoPickHealingSource(RawImageInfo& info, AbortCallback abort, SpotPoint& point);
 
-// In place, on ImageInWork(record), before the lens stage. Without points it does nothing.
-int32_t SpotHealingStage(RawImageInfo& info, ParamRecord& record, PixelBlock image);
+// In place, before the lens stage. Without points it does nothing. It chooses the sources that are still
+// open, and keeps what it has solved.
+int32_t SpotHealingStage(RawImageInfo& info, const RecordValues& record, RecordEdits& edits,
+                         std::list<SolvedPatch>& solved, PixelBlock image);
 
 // A rectangle of the uncorrected picture with all that healing it reads; not cut to the picture.
-Rect WidenedForSpots(const ParamRecord& record, Rect rect);
+Rect WidenedForSpots(const RecordEdits& edits, int32_t viewShift, Rect rect);
 
 } // namespace raw

@@ -10,6 +10,7 @@
 #include "raw/core/rendering/color_scale.h"
 #include "raw/core/rendering/work_space.h"
 #include "raw/core/sensor/sensor_grid.h"
+#include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/exposure.h"
 #include "raw/raw.h"
 #include "raw/stages/pixels.h"
@@ -37,17 +38,17 @@ int32_t WithCameraValues(RawImageInfo& info, Render render) {
 }
 
 int32_t EncodeAndWrite(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = ColorSpaceStage(*info.context, record, ImageInWork(record)))
+    const PixelBlock image = record.previewPlanes.image;
+    if (const int32_t status = ColorSpaceStage(*info.context, record, image))
         return status;
-    return WriteThumbnail8(info, record);
+    return WriteThumbnail8(info, record, image);
 }
 
 int32_t DevelopQuickly(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = BalanceThumbnailPreview(*info.context, record))
-        return status;
+    BalanceThumbnailPreview(*info.context, record);
     // A picture that is rendered already gets no tone curve in its full development either.
     if (info.context->decoder.colorimetricReference == 0)
-        ApplyExposureMap(info.context->contextToneCurve.data(), ImageInWork(record));
+        ApplyExposureMap(info.context->contextToneCurve.data(), record.previewPlanes.image);
     return EncodeAndWrite(info, record);
 }
 
@@ -61,7 +62,7 @@ int32_t BinAndDevelop(RawImageInfo& info, ParamRecord& record) {
     const int32_t shift = ShrinkLevelFor(std::max(size.width, size.height), kScaledSide);
     if (const int32_t status = NewThumbnailPreview(context, record, Reduced(size, shift)))
         return status;
-    CfaBinDownscale(context, ImageInWork(record), shift);
+    CfaBinDownscale(context, record.previewPlanes.image, shift);
     return DevelopQuickly(info, record);
 }
 
@@ -72,13 +73,12 @@ int32_t RenderPreviewThumbnail(RawImageInfo& info) {
         RawContext& context = *info.context;
         if (const int32_t status = RunPreviewPipeline(info, record))
             return status;
-        CopyPixels(record.previewSource, ImageInWork(record));
         BuildDevelopTables(context, record);
-        if (const int32_t status = ScaleColorsStage(context, record))
-            return status;
+        const HostPlanes& planes = record.previewPlanes;
+        ScaleColors(planes.source, planes.image, record.scaleMatrix, record.clipLevels);
         ReleaseFullImage(context);
-        ApplyExposureTables(context, record, ImageInWork(record), record.previewSource);
-        ApplyWorkingCurve(record, ImageInWork(record));
+        Expose(planes.image, planes.source, ExposureTablesOf(context, record));
+        ApplyTable(record.workingCurve.data(), planes.image);
         return EncodeAndWrite(info, record);
     });
 }
@@ -97,7 +97,7 @@ int32_t RenderThumbnail640(RawImageInfo& info) {
             return BinAndDevelop(info, record);
         if (const int32_t status = NewThumbnailPreview(context, record, size))
             return status;
-        if (CfaAreaDownscale(context, ImageInWork(record), scale) != kIspOk)
+        if (CfaAreaDownscale(context, record.previewPlanes.image, scale) != kIspOk)
             return BinAndDevelop(info, record);
         return DevelopQuickly(info, record);
     });
@@ -137,17 +137,16 @@ int32_t NewThumbnailPreview(RawContext& context, ParamRecord& record, Size size)
         return kIspOutOfMemory;
     record.imageReady = false;
     record.previewMode = true;
-    record.previewSize = size;
-    record.previewImage = record.previewBuffer.data();
-    record.previewSource = record.previewSourceCopy = record.previewImage + samples;
+    ShowPreview(record, record.previewBuffer.data(), size);
     return kIspOk;
 }
 
-int32_t BalanceThumbnailPreview(RawContext& context, ParamRecord& record) {
+void BalanceThumbnailPreview(RawContext& context, ParamRecord& record) {
+    const PixelBlock image = record.previewPlanes.image;
     ComputeWbGains(context);
-    ApplyWbGains(context, ImageInWork(record));
+    ApplyWbGains(context, image);
     BuildColorScale(context, record);
-    return ScaleColorsStage(context, record);
+    ScaleColors(image, image, record.scaleMatrix, record.clipLevels);
 }
 
 } // namespace raw

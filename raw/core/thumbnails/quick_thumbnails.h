@@ -23,6 +23,6 @@ void CfaBinDownscale(const RawContext& context, PixelBlock out, int32_t shift);
 // again.
 int32_t NewThumbnailPreview(RawContext& context, ParamRecord& record, Size size);
 // The preview's samples through white balance and the colour matrix.
-int32_t BalanceThumbnailPreview(RawContext& context, ParamRecord& record);
+void BalanceThumbnailPreview(RawContext& context, ParamRecord& record);
 
 } // namespace raw

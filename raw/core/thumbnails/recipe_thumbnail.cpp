@@ -5,6 +5,7 @@
 #include "raw/core/pipeline/work_image.h"
 #include "raw/core/rendering/work_space.h"
 #include "raw/core/thumbnails/quick_thumbnails.h"
+#include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/exposure.h"
 #include "raw/core/tone/levels.h"
 #include "raw/raw.h"
@@ -42,21 +43,20 @@ void SetRecipe(RawImageInfo& info, const DppMapInfo& recipe) {
 
 int32_t DevelopRecipe(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
-    const PixelBlock image = ImageInWork(record);
-    CopyPixels(image.samples, {record.previewSource, image.size});
+    const PixelBlock image = record.previewPlanes.image, source = record.previewPlanes.source;
+    CopyPixels(image, source);
     if (const int32_t status = AllocateToneTables(record))
         return status;
-    if (const int32_t status = BalanceThumbnailPreview(context, record))
-        return status;
+    BalanceThumbnailPreview(context, record);
     BuildDevelopTables(context, record);
     if (const int32_t status = BuildFinishTables(context, record))
         return status;
-    ApplyExposureTables(context, record, image, record.previewSource);
-    ApplyWorkingCurve(record, image);
+    Expose(image, source, ExposureTablesOf(context, record));
+    ApplyTable(record.workingCurve.data(), image);
     if (const int32_t status = ColorSpaceStage(context, record, image))
         return status;
-    ApplyCurvesAndLevels(record, image);
-    return WriteThumbnail8(info, record);
+    ApplyCurvesAndLevels(image, LevelTablesOf(record));
+    return WriteThumbnail8(info, record, image);
 }
 
 struct Between {
@@ -98,7 +98,7 @@ int32_t RenderRecipeThumbnail(RawImageInfo& info, const DppMapInfo& recipe, Size
     if (const int32_t status =
             NewThumbnailPreview(context, record, {scaled(rect.Width()), scaled(rect.Height())}))
         return status;
-    ResampleEmbeddedRgb(context, rect, ImageInWork(record));
+    ResampleEmbeddedRgb(context, rect, record.previewPlanes.image);
     return DevelopRecipe(info, record);
 }
 

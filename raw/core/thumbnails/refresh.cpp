@@ -48,7 +48,7 @@ int32_t RefreshThumbRegion(RawImageInfo& info, const ParamRecord& record, Reques
 int32_t ReduceForRefresh(RawImageInfo& info, ParamRecord& record, int32_t level, Size size) {
     const RawContext& context = *info.context;
     if (!context.hostImageMode)
-        if (const int32_t status = FinishImageUnder(info, record, OrientedSize(context).Whole()))
+        if (const int32_t status = FinishImageUnder(info, record.recordAbort, OrientedSize(context).Whole()))
             return status;
     const size_t samples = PixelCount(size) * kSamplesPerPixel;
     Buffer<uint16_t> pair;
@@ -57,7 +57,6 @@ int32_t ReduceForRefresh(RawImageInfo& info, ParamRecord& record, int32_t level,
     if (const int32_t status = BoxDownscaleHost(context, 0, 0, level, {pair.data() + samples, size}))
         return status;
     record.thumbBuffer = std::move(pair);
-    record.thumbSource = record.thumbBuffer.data() + samples;
     record.thumbShift = level;
     record.thumbFillPlane.Release();
     return kIspOk;
@@ -71,34 +70,30 @@ int32_t PrepareRefreshImage(RawImageInfo& info, ParamRecord& record, int32_t lev
     if (!record.thumbBuffer || record.thumbShift != level)
         if (const int32_t status = ReduceForRefresh(info, record, level, size))
             return status;
-    record.previewImage = record.thumbBuffer.data();
-    record.previewSource = record.thumbSource;
-    record.previewSize = size;
+    ShowPreview(record, record.thumbBuffer.data(), size);
     record.previewImageShift = level;
-    CopyPixels(record.previewSource, ImageInWork(record));
     return ShowGainPlane(*info.context, record, record.thumbFillPlane);
 }
 
 int32_t DevelopPreview(RawImageInfo& info, ParamRecord& record, Request request) {
-    const RawContext& context = *info.context;
+    RawContext& context = *info.context;
     BuildDevelopTables(context, record);
     if (const int32_t status = BuildFinishTables(context, record))
         return status;
-    if (const int32_t status = ColorAndFillLightStages(info, record))
-        return status;
-    if (const int32_t status = InputHistogramStage(info, record, request.inputHistogram))
+    ColorAndFillLightStages(context, record);
+    if (const int32_t status = InputHistogramStage(context, record, request.inputHistogram))
         return status;
     ClipRampStage(context, record);
     if (const int32_t status = StyleAndExposureStages(info, record))
         return status;
     if (const int32_t status = RetouchAndLensStages(info, record))
         return status;
-    if (const int32_t status = FinishStages(info, record, request.lumaHistogram))
+    if (const int32_t status = FinishStages(context, record, request.lumaHistogram))
         return status;
 
     record.Raise(request.outputFlag);
     const OnLeaving endOutput([&] { record.Clear(kThumbDirty); });
-    if (const int32_t status = WriteThumbnail8(info, record))
+    if (const int32_t status = WriteThumbnail8(info, record, record.previewPlanes.finished))
         return status;
     return FinishViewOutput(info, record);
 }

@@ -25,4 +25,8 @@ inline void ApplyChannelMaps(const ChannelMaps& maps, PixelBlock image) {
     });
 }
 
+inline void ApplyTable(const uint16_t* table, PixelBlock image) {
+    ApplyChannelMaps({table, table, table}, image);
+}
+
 } // namespace raw

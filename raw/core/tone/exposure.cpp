@@ -3,7 +3,6 @@
 #include "platform/vector_code.h"
 #include "raw/core/context/effective_values.h"
 #include "raw/core/context/tone_tables.h"
-#include "raw/core/tone/channel_maps.h"
 #include "raw/gpu/tables.h"
 
 #include <cmath>
@@ -46,10 +45,6 @@ uint16_t Stretched(int32_t sample, float low, float high) {
 
 float SampleOfLevel(int32_t level) {
     return static_cast<float>(std::exp2(level * kSampleBits / kMaxLevel) - 1);
-}
-
-void ApplyTable(const uint16_t* table, PixelBlock image) {
-    ApplyChannelMaps({table, table, table}, image);
 }
 
 // MapKeepingHue in vector code, to the same bit: a double divides these integers exactly enough.
@@ -165,16 +160,16 @@ void StoreDiscreteCurve(RecordValues& record, std::span<const float> xs, std::sp
         store(x, ys.back());
 }
 
-void ApplyClipRamp(const RawContext& context, PixelBlock image) {
-    ApplyTable(context.clipRampTable.data(), image);
-}
-
-IndexWeights ExposureIndexWeights(const RawContext& context) {
-    IndexWeights weights;
+ExposureTables ExposureTablesOf(const RawContext& context, const ParamRecord& record, Machine machine) {
+    const auto& [map, curve] = machine.isDevice
+                                   ? std::tie(record.deviceExposureMap, record.deviceExposureCurve)
+                                   : std::tie(record.exposureMap, record.exposureCurve);
+    ExposureTables tables = {
+        map.data(), Darkens(GetExposureGain(context, record)) ? curve.data() : nullptr, {}};
     for (int c = 0; c < kSamplesPerPixel; ++c)
-        weights[c] =
+        tables.weights[c] =
             Truncated(kIndexWeights[c] / UsableMultiplier(context.cameraWbMultipliers[2 - c]), 0, INT32_MAX);
-    return weights;
+    return tables;
 }
 
 void ApplyExposureMap(const uint16_t* map, PixelBlock image) {
@@ -185,20 +180,13 @@ void ApplyExposureMap(const uint16_t* map, PixelBlock image) {
     });
 }
 
-void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
-                         const uint16_t* source) {
-    const uint16_t* map = record.exposureMap.data();
-    if (!Darkens(GetExposureGain(context, record)))
-        return ApplyExposureMap(map, image);
-
-    const IndexWeights weights = ExposureIndexWeights(context);
-    ForEachPixel(image, [&](uint16_t* pixel) {
-        DarkenAndMap(map, record.exposureCurve.data(), weights, source + (pixel - image.samples), pixel);
+void Expose(PixelBlock image, PixelBlock source, const ExposureTables& tables) {
+    if (!tables.factors)
+        return ApplyExposureMap(tables.map, image);
+    ForEachPixel(image, [=](uint16_t* pixel) {
+        DarkenAndMap(tables.map, tables.factors, tables.weights, source.samples + (pixel - image.samples),
+                     pixel);
     });
-}
-
-void ApplyWorkingCurve(const ParamRecord& record, PixelBlock image) {
-    ApplyTable(record.workingCurve.data(), image);
 }
 
 } // namespace raw

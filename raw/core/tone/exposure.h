@@ -5,6 +5,7 @@
 #include "raw/core/context/context.h"
 #include "raw/core/context/pixel_walk.h"
 #include "raw/stages/kernels/tone.h"
+#include "raw/stages/machine.h"
 
 #include <span>
 
@@ -27,14 +28,12 @@ void CommitCurveTable(ParamRecord& record);                               // kCu
 void StoreDiscreteCurve(RecordValues& record, std::span<const float> xs, std::span<const float> ys,
                         IspChannel channel);
 
-void ApplyClipRamp(const RawContext& context, PixelBlock image);
-IndexWeights ExposureIndexWeights(const RawContext& context);
+// Those of the record, for the machine.
+ExposureTables ExposureTablesOf(const RawContext& context, const ParamRecord& record,
+                                Machine machine = kProcessor);
 // Keeps the hue. How much a pixel is darkened follows from the same pixel of `source`.
-void ApplyExposureTables(const RawContext& context, const ParamRecord& record, PixelBlock image,
-                         const uint16_t* source);
-// What ApplyExposureTables does with a gain of 1 or more, for any map.
+void Expose(PixelBlock image, PixelBlock source, const ExposureTables& tables);
+// What Expose does where nothing is darkened.
 void ApplyExposureMap(const uint16_t* map, PixelBlock image);
-// Follows the exposure tables and the local exposures.
-void ApplyWorkingCurve(const ParamRecord& record, PixelBlock image);
 
 } // namespace raw

@@ -4,7 +4,6 @@
 #include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/parametric_curve.h"
 #include "raw/gpu/tables.h"
-#include "raw/stages/kernels/tone.h"
 
 #include <cmath>
 #include <numeric>
@@ -29,11 +28,11 @@ uint16_t ThroughLevels(const RecordValues& record, int channel, int32_t sample) 
     return RoundedSample((gamma == 1 ? x : std::pow(x, 1 / gamma)) * kMaxSample);
 }
 
-} // namespace
-
 bool BendsCurve(const HighlightsShadowsParam& values) {
     return values.highlights || values.lights || values.darks || values.shadows;
 }
+
+} // namespace
 
 void BuildContrastTable(const RawContext& context, ParamRecord& record) {
     if (!record.IsDirty(kContrastDirty))
@@ -82,14 +81,18 @@ int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
     });
 }
 
-void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image) {
-    const uint16_t* parametric =
-        BendsCurve(record.highlightsShadows) ? record.levelTables[1].data() : nullptr;
-    const ChannelMaps maps = {record.channelTables[0].data(), record.channelTables[1].data(),
-                              record.channelTables[2].data()};
-    if (!parametric)
-        return ApplyChannelMaps(maps, image);
-    ForEachPixel(image, [&](uint16_t* pixel) { MapThroughCurves(parametric, maps, pixel); });
+LevelTables LevelTablesOf(const ParamRecord& record, Machine machine) {
+    const auto& [parametric, maps] =
+        machine.isDevice ? std::tie(record.deviceHighlightsShadowsTable, record.deviceChannelTables)
+                         : std::tie(record.levelTables[1], record.channelTables);
+    return {BendsCurve(record.highlightsShadows) ? parametric.data() : nullptr,
+            {maps[0].data(), maps[1].data(), maps[2].data()}};
+}
+
+void ApplyCurvesAndLevels(PixelBlock image, const LevelTables& tables) {
+    if (!tables.parametric)
+        return ApplyChannelMaps(tables.maps, image);
+    ForEachPixel(image, [=](uint16_t* pixel) { MapThroughCurves(tables.parametric, tables.maps, pixel); });
 }
 
 } // namespace raw

@@ -4,6 +4,8 @@
 
 #include "raw/core/context/context.h"
 #include "raw/core/context/pixel_walk.h"
+#include "raw/stages/kernels/tone.h"
+#include "raw/stages/machine.h"
 
 namespace raw {
 
@@ -13,8 +15,8 @@ void BuildLevelTables(ParamRecord& record);
 // On every call. A lack of memory keeps the old table.
 int32_t BuildHighlightsShadowsTable(ParamRecord& record);
 
-bool BendsCurve(const HighlightsShadowsParam& values);
-// The parametric curve moves the three channels of a pixel alike; then each goes through its own table.
-void ApplyCurvesAndLevels(const ParamRecord& record, PixelBlock image);
+// Those of the record, for the machine.
+LevelTables LevelTablesOf(const ParamRecord& record, Machine machine = kProcessor);
+void ApplyCurvesAndLevels(PixelBlock image, const LevelTables& tables);
 
 } // namespace raw

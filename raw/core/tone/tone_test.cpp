@@ -2,6 +2,7 @@
 #include "raw/core/rendering/color_scale.h"
 #include "raw/core/rendering/hue_saturation.h"
 #include "raw/core/rendering/work_space.h"
+#include "raw/core/tone/channel_maps.h"
 #include "raw/core/tone/exposure.h"
 #include "raw/core/tone/foveon_tone.h"
 #include "raw/core/tone/levels.h"
@@ -57,10 +58,10 @@ TEST_F(ToneStages, AGrayRampStaysGrayAndRisesAtEveryExposure) {
         for (int i = 0; i < 256 * 3; ++i)
             ramp.push_back(static_cast<uint16_t>(i / 3 * 64));
         const PixelBlock image{ramp.data(), {16, 16}};
-        ApplyExposureTables(Context(), Record(), image, ramp.data());
-        ApplyWorkingCurve(Record(), image);
+        Expose(image, image, ExposureTablesOf(Context(), Record()));
+        ApplyTable(Record().workingCurve.data(), image);
         ASSERT_EQ(ColorSpaceStage(Context(), Record(), image), kIspOk);
-        ApplyCurvesAndLevels(Record(), image);
+        ApplyCurvesAndLevels(image, LevelTablesOf(Record()));
         for (size_t i = 3; i < ramp.size(); ++i)
             ASSERT_TRUE(i % 3 ? ramp[i] == ramp[i - 1] : ramp[i] >= ramp[i - 1]) << gain << " " << i;
         EXPECT_EQ(ramp.front(), 0);
@@ -111,17 +112,18 @@ TEST(ParametricCurve, FollowsItsShapesAndSurvivesExtremePoints) {
 TEST_F(ToneStages, HueSaturationAndSepia) {
     Build();
     Pixel source{1000, 1000, 9000}, pixel{};
-    Record().imageAux = {source.data(), pixel.data()};
-    Record().planeSizes[0] = {1, 1};
-    ASSERT_EQ(HueSaturationCpu(Record()), kIspOk);
+    const auto change = [&] {
+        ApplyHueSaturation(One(source), One(pixel), HueSaturationOf(Record()).value());
+    };
+    change();
     EXPECT_EQ(pixel, source);
     Record().hue = 120;
-    ASSERT_EQ(HueSaturationCpu(Record()), kIspOk);
+    change();
     EXPECT_EQ(pixel[1], 9000);
     EXPECT_NEAR(pixel[0], 1000, 4);
     EXPECT_NEAR(pixel[2], 1000, 4);
     ispSetParamSaturation(&info, -100);
-    ASSERT_EQ(HueSaturationCpu(Record()), kIspOk);
+    change();
     EXPECT_NEAR(pixel[0], 9000, 1);
     pixel.fill(kMaxSample);
     ApplySepia(One(pixel));
@@ -137,10 +139,8 @@ TEST_F(ToneStages, GainsResumeAfterAnAbortAndTheMatrixClips) {
     context.fullHeight = 2;
     ASSERT_TRUE(context.fullImage.Allocate(6));
     std::fill_n(context.fullImage.data(), 6, 100);
-    Record().recordAbort.function = [](void*) { return 1; };
-    EXPECT_EQ(ApplyWhiteBalanceGains(context, Record()), kIspAborted);
-    Record().recordAbort = {};
-    EXPECT_EQ(ApplyWhiteBalanceGains(context, Record()), kIspOk);
+    EXPECT_EQ(ApplyWhiteBalanceGains(context, {[](void*) { return 1; }}), kIspAborted);
+    EXPECT_EQ(ApplyWhiteBalanceGains(context, {}), kIspOk);
     EXPECT_EQ((Pixel{context.fullImage[0], context.fullImage[4], context.fullImage[5]}),
               (Pixel{400, 200, 400}));
 
@@ -150,10 +150,7 @@ TEST_F(ToneStages, GainsResumeAfterAnAbortAndTheMatrixClips) {
     Record().Raise(kScaleDirty);
     BuildColorScale(context, Record());
     Pixel source{9000, 9000, 300}, pixel{};
-    Record().sourceImage = source.data();
-    Record().image = pixel.data();
-    Record().imageSize = {1, 1};
-    ASSERT_EQ(ScaleColorsStage(context, Record()), kIspOk);
+    ScaleColors(One(source), One(pixel), Record().scaleMatrix, Record().clipLevels);
     EXPECT_EQ(pixel, (Pixel{9000, 2 * 4095, 300}));
 }
 

@@ -173,16 +173,15 @@ void LaunchSubImage(Pixels destination, Pixels source, int32_t top, int32_t left
     Launch<CopyWindow>(destination, destination, source, top, left);
 }
 
-void LaunchScaleColors(Pixels source, Pixels destination, const ClipLevels& clip, const FixedMatrix& matrix) {
+void LaunchScaleColors(Pixels source, Pixels destination, const FixedMatrix& matrix, const ClipLevels& clip) {
     Launch<ScaleColors>(destination, source, destination, clip, matrix);
 }
 
-void LaunchExposure(Pixels image, Pixels source, const uint16_t* map, const uint16_t* curve,
-                    const IndexWeights& weights, bool darkens) {
-    if (darkens)
-        Launch<Darken>(image, image, source, map, curve, weights);
+void LaunchExposure(Pixels image, Pixels source, const ExposureTables& tables) {
+    if (tables.factors)
+        Launch<Darken>(image, image, source, tables.map, tables.factors, tables.weights);
     else
-        Launch<MapTone>(image, image, map);
+        Launch<MapTone>(image, image, tables.map);
 }
 
 void LaunchTableMap(Pixels image, const uint16_t* table) {
@@ -207,16 +206,16 @@ void LaunchHueSaturation(Pixels source, Pixels destination, int32_t hue,
                              copies[2].data());
 }
 
-void LaunchCurves(Pixels image, const uint16_t* parametric, const ChannelMaps& maps) {
-    if (parametric)
-        Launch<AllCurves>(image, image, parametric, maps);
+void LaunchCurves(Pixels image, const LevelTables& tables) {
+    if (tables.parametric)
+        Launch<AllCurves>(image, image, tables.parametric, tables.maps);
     else
-        Launch<ChannelCurves>(image, image, maps);
+        Launch<ChannelCurves>(image, image, tables.maps);
 }
 
 void LaunchToneCurve(Pixels image, std::span<const uint16_t> tables) {
     const Buffer<uint16_t> copy = kDevice.TableFrom(tables);
-    LaunchCurves(image, nullptr, {copy.data(), copy.data() + kSampleCount, copy.data() + 2 * kSampleCount});
+    LaunchCurves(image, {nullptr, {copy.data(), copy.data() + kSampleCount, copy.data() + 2 * kSampleCount}});
 }
 
 void LaunchMonoMix(Pixels image, const GrayWeights& weights) {

@@ -21,15 +21,13 @@ void LaunchThumbReduce(Pixels source, int32_t binningX, int32_t binningY, int32_
 void LaunchSubImage(Pixels destination, Pixels source, int32_t top, int32_t left);
 
 // Takes the gain along.
-void LaunchScaleColors(Pixels source, Pixels destination, const ClipLevels& clip, const FixedMatrix& matrix);
-void LaunchExposure(Pixels image, Pixels source, const uint16_t* map, const uint16_t* curve,
-                    const IndexWeights& weights, bool darkens);
+void LaunchScaleColors(Pixels source, Pixels destination, const FixedMatrix& matrix, const ClipLevels& clip);
+void LaunchExposure(Pixels image, Pixels source, const ExposureTables& tables);
 void LaunchTableMap(Pixels image, const uint16_t* table);
 void LaunchColorSpace(Pixels image, const uint16_t* encode, const FixedMatrix& matrix, ColorSpaceMode mode);
 void LaunchHueSaturation(Pixels source, Pixels destination, int32_t hue,
                          std::span<const Buffer<int32_t>, 3> tables);
-// The parametric curve may be null.
-void LaunchCurves(Pixels image, const uint16_t* parametric, const ChannelMaps& maps);
+void LaunchCurves(Pixels image, const LevelTables& tables);
 // The tables of blue, green and red, one behind the other.
 void LaunchToneCurve(Pixels image, std::span<const uint16_t> tables);
 void LaunchMonoMix(Pixels image, const GrayWeights& weights);

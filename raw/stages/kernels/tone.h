@@ -11,6 +11,17 @@ using ChannelMaps = std::array<const uint16_t*, kSamplesPerPixel>;
 
 constexpr int32_t kUnitGain = 256; // of the fill light and the recovery
 
+struct ExposureTables {
+    const uint16_t* map;
+    const uint16_t* factors; // for levels of brightness; null unless the exposure darkens
+    IndexWeights weights;    // of the channels in that brightness
+};
+
+struct LevelTables {
+    const uint16_t* parametric; // moves the three channels of a pixel alike; null where it is straight
+    ChannelMaps maps;
+};
+
 inline void MapChannels(const uint16_t* map, uint16_t* pixel) {
     for (int c = 0; c < kSamplesPerPixel; ++c)
         pixel[c] = map[ClampSample(pixel[c])];
