@@ -133,6 +133,11 @@ int OrderLine(StitchSession& session, ProgressBand band, Arrangement& found) {
     }
     if (const int error = ImageOrderer(session).Run(layout, count, count, searching, found))
         return error;
+    if (!found.Found()) {
+        if (const int error = witness.FindPlaces(band.end))
+            return error;
+        found = witness.LineUp(layout == kLayoutColumn ? 1 : count);
+    }
     if (!present && !witness.Confirms(found, true)) {
         const auto areNeighbours = [&](int a, int b, bool toRight) {
             return witness.AreNeighbours(a, b, toRight);

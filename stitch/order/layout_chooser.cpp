@@ -11,12 +11,14 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <tuple>
 
 namespace {
 
 constexpr double kClose = 0.21;     // of the better cost
 constexpr double kSameShift = 0.05; // of a picture's width
 constexpr int kFewestInCircle = 6;  // of the widest lenses
+constexpr double kMostDoubt = 0.25; // of the links, when keypoints hold the pictures together elsewhere
 
 // The host hears all of it as one run. Keypoints take most of the time.
 constexpr ProgressBand kArranging{0, 10}, kLooking{10, 80}, kClosing{80, 100};
@@ -46,6 +48,8 @@ public:
             error = FindConfirmed(session_.keypointLevel - 1, kDoubting, chosen);
         if (!chosen && partlyBare_.Found())
             chosen = &(*partlyBareKind_ = partlyBare_);
+        if (!error && !chosen)
+            error = ArrangeByPlaces(*witness_, chosen);
         if (error || !chosen)
             return error ? error : kStitchNoArrangement;
 
@@ -99,25 +103,43 @@ private:
         return error ? error : ChooseConfirmed(witness, chosen);
     }
 
-    // The favourite, else the others from the cheapest on; null when keypoints confirm none.
+    // The arrangement that keypoints doubt least, if they confirm it: of several the favourite, else the
+    // cheapest.
     int ChooseConfirmed(OverlapWitness& witness, const Arrangement*& chosen) {
         const Arrangement* favourite = nullptr;
         if (const int error = Choose(favourite))
             return error;
         std::vector<Arrangement*> all{&grid_, &row_, &column_};
-        std::ranges::stable_sort(
-            all, {}, [&](const Arrangement* one) { return std::pair(one != favourite, one->meanCost); });
-        chosen = nullptr;
-        for (Arrangement* one : all) {
-            if (witness.Confirms(*one, false)) {
-                chosen = one;
-                break;
-            }
+        std::ranges::stable_sort(all, {}, [&](const Arrangement* one) {
+            return std::tuple(witness.Doubt(*one), one != favourite, one->meanCost);
+        });
+        if (witness.Confirms(*all[0], false)) {
+            chosen = all[0];
+            return 0;
+        }
+        for (Arrangement* one : all)
             if (!partlyBare_.Found() && witness.Confirms(*one, true)) {
                 partlyBare_ = *one;
                 partlyBareKind_ = one;
             }
-        }
+        return 0;
+    }
+
+    // At the coarsest level a picture may cost as much where it doesn't belong. In the end keypoints alone
+    // say where each one lies.
+    int ArrangeByPlaces(OverlapWitness& witness, const Arrangement*& chosen) {
+        if (const int error = witness.FindPlaces(kDoubting.end))
+            return error;
+        const int count = session_.grid.count;
+        Arrangement best;
+        for (int columns = count; columns >= 1; --columns)
+            if (count % columns == 0 && columns <= maximum_.cx && count / columns <= maximum_.cy)
+                if (Arrangement found = witness.LineUp(columns); found.meanCost < best.meanCost)
+                    best = std::move(found);
+        if (best.meanCost > kMostDoubt * kNoArrangement)
+            return 0;
+        Arrangement& kind = best.rows == 1 ? row_ : best.columns == 1 ? column_ : grid_;
+        chosen = &(kind = std::move(best));
         return 0;
     }
 

@@ -129,6 +129,81 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
     return answer->second;
 }
 
+OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
+    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
+    const auto hasMoved = [&](float dx, float dy) { return !IsSamePlace(dx, dy, a.Width(), a.Height()); };
+    const PlaceTest mayLie = ShowTheSame(first, second) ? PlaceTest() : hasMoved;
+    const std::vector<KeypointPair> pairs = AgreeingPairs(a, b, LookalikesOf(first, second), mayLie);
+    Step step{pairs.size(), {}};
+    for (const KeypointPair& pair : pairs) {
+        step.shift.x += double(pair.xA - pair.xB) / a.Width() / double(pairs.size());
+        step.shift.y += double(pair.yA - pair.yB) / a.Height() / double(pairs.size());
+    }
+    return step;
+}
+
+// Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
+// for nothing, and a circle is cut where its pictures share least.
+int OverlapWitness::FindPlaces(int percent) {
+    const int count = int(pictures_.size());
+    std::vector<PlanePoint> places(count);
+    std::vector<size_t> strongest(count);
+    std::vector<int> waiting(count);
+    std::iota(waiting.begin(), waiting.end(), 0);
+    places_.clear();
+    for (auto next = waiting.begin(); next != waiting.end();) {
+        const int last = *next;
+        waiting.erase(next);
+        for (const int picture : waiting)
+            if (const Step step = StepTo(last, picture); step.witnesses > strongest[picture]) {
+                strongest[picture] = step.witnesses;
+                places[picture] = {places[last].x + step.shift.x, places[last].y + step.shift.y};
+            }
+        if (!ReportProgress(percent))
+            return kStitchCancelled;
+        next = std::ranges::max_element(waiting, {}, [&](int picture) { return strongest[picture]; });
+        if (next != waiting.end() && strongest[*next] == 0)
+            return 0;
+    }
+    places_ = std::move(places);
+    return 0;
+}
+
+Arrangement OverlapWitness::LineUp(int columns) {
+    const int count = int(places_.size());
+    Arrangement found{.slots = {}, .columns = columns, .rows = count / columns};
+    std::vector<int> pictures(count);
+    std::iota(pictures.begin(), pictures.end(), 0);
+    std::ranges::stable_sort(pictures, {}, [&](int picture) { return places_[picture].y; });
+    for (auto line = pictures.begin(); line != pictures.end(); line += columns)
+        std::ranges::stable_sort(line, line + columns, {}, [&](int picture) { return places_[picture].x; });
+    const int width = session_.largestWidth >> session_.coarsestLevel;
+    for (const int picture : pictures)
+        found.slots.push_back({.picture = picture});
+    if (columns == count && count > 1) // a circle may close there
+        found.slots.back().rightDx = int(ShiftTo(pictures.back(), pictures.front()).value_or(0) * width);
+    if (found.Found())
+        found.meanCost = Doubt(found) * kNoArrangement;
+    return found;
+}
+
+double OverlapWitness::Doubt(const Arrangement& arrangement) {
+    const std::vector<OrderSlot>& slots = arrangement.slots;
+    const int count = int(slots.size()), columns = arrangement.columns;
+    int links = 0, confirmed = 0;
+    const auto ask = [&](int place, int next, bool toRight) {
+        ++links;
+        confirmed += AreNeighbours(slots[place].picture, slots[next].picture, toRight);
+    };
+    for (int place = 0; place < count; ++place) {
+        if ((place + 1) % columns != 0)
+            ask(place, place + 1, true);
+        if (place + columns < count)
+            ask(place, place + columns, false);
+    }
+    return links > 0 ? 1 - double(confirmed) / links : 1;
+}
+
 bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
     const int scale = 1 << (session_.coarsestLevel - level_);

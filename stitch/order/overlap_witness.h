@@ -26,11 +26,25 @@ public:
     // By how many widths the second picture lies to the right of the first one, when they share a part.
     std::optional<double> ShiftTo(int first, int second);
 
+    // Finds where keypoints put each picture. 0, or an error.
+    int FindPlaces(int percent);
+    // The pictures as they lie there, in lines of so many; nothing when keypoints don't join them all. Its
+    // cost says how many links lack confirmation.
+    Arrangement LineUp(int columns);
+
+    // Which part of an arrangement's links keypoints don't confirm.
+    double Doubt(const Arrangement& arrangement);
+
     // Whether the links that keypoints confirm hold all pictures together. If `bareCounts`, so does a link
     // between two places so bare that nobody could tell, as long as most links are better.
     bool Confirms(const Arrangement& arrangement, bool bareCounts);
 
 private:
+    struct Step {
+        size_t witnesses = 0; // none: they share nothing
+        PlanePoint shift;     // in widths and heights
+    };
+    Step StepTo(int first, int second);
     // The keypoints of the second picture that are found again in the first one.
     const std::vector<Lookalike>& LookalikesOf(int first, int second);
     bool ShowTheSame(int first, int second);
@@ -42,4 +56,5 @@ private:
     std::map<std::pair<int, int>, std::vector<Lookalike>> lookalikes_;
     std::map<std::tuple<int, int, bool>, bool> answers_;
     std::map<std::pair<int, int>, std::optional<double>> shifts_;
+    std::vector<PlanePoint> places_; // in widths and heights
 };

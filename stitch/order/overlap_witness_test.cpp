@@ -21,3 +21,32 @@ TEST(OverlapWitness, RefutesARowTheOtherWayRound) {
     EXPECT_FALSE(confirms({0, 1, 3, 2}));
     MosReleaseStitch(stitch);
 }
+
+TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
+    const struct {
+        std::vector<Photograph> photographs;
+        int columns;
+        std::string order;
+    } cases[] = {
+        {{{"f", 64, 22}, {"b", 32, 0}, {"d", 0, 22}, {"a", 0, 1}, {"e", 33, 23}, {"c", 65, 0}}, 3, "abcdef"},
+        // The second picture shows almost what the first does.
+        {{{"d", 62, -1}, {"b", 4, 0}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
+        {{{"b", 0, 0}, {"a", 150, 0}}, 2, ""},
+    };
+    for (const auto& c : cases) {
+        PhotographedWorld world(c.photographs);
+        const StitchCallbacks callbacks = world.Callbacks();
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+        ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+        OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
+        ASSERT_EQ(witness.Look({0, 100}), 0);
+        ASSERT_EQ(witness.FindPlaces(100), 0);
+        const Arrangement found = witness.LineUp(c.columns);
+        std::string order;
+        for (const OrderSlot& slot : found.slots)
+            order += c.photographs[slot.picture].name;
+        EXPECT_EQ(order, c.order);
+        EXPECT_EQ(witness.Doubt(found), c.order.empty() ? 1 : 0);
+        MosReleaseStitch(stitch);
+    }
+}
