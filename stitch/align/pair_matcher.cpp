@@ -103,6 +103,8 @@ public:
         return true;
     }
 
+    const Matrix3d& Model() const { return model_; }
+
 private:
     static double SquaredDistance(const POINT& a, const POINT& b) {
         const double dx = double(a.x) - b.x, dy = double(a.y) - b.y;
@@ -257,17 +259,31 @@ public:
                                                           PictureCentre(*pair_.neighbour, level_));
             return std::abs(expected.x - p.xA) <= kFineReach && std::abs(expected.y - p.yA) <= kFineReach;
         };
-        const int count = std::min(int(pairs.size()), kMaximumLinkPoints);
-        if (std::ssize(pairs) < leastKeypoints ||
+        if (pairs.empty() ||
             (!link_.syntheticPoints && 2 * std::ranges::count_if(pairs, wasInReach) > std::ssize(pairs)))
             return found;
+        const NeighbourLink before = link_;
         link_.syntheticPoints = false;
         link_.points.count = 0;
+        const int count = std::min(int(pairs.size()), kMaximumLinkPoints);
         for (int i = 0; i < count; ++i) {
             const KeypointPair& p = pairs[i * pairs.size() / count];
             link_.points.Add({p.xA, p.yA, p.xB, p.yB});
         }
-        return UpdateOverlap();
+        if (std::ssize(pairs) >= leastKeypoints)
+            return UpdateOverlap();
+        // The next window of a front looks the same, and a few keypoints know better: they name the place,
+        // and the blocks there decide.
+        MatchRansac place(PictureCentre(*pair_.picture, level_), PictureCentre(*pair_.neighbour, level_),
+                          focal_, false);
+        if (place.Fit(Pairs()))
+            link_.transform = place.Model();
+        UpdateOverlap();
+        const Redundant there = MatchFine();
+        if (!link_.syntheticPoints && link_.points.count > before.points.count)
+            return there;
+        link_ = before;
+        return found;
     }
 
     // Where walls are bare, each finer level finds fewer points, and the last few would decide alone. Then
@@ -348,10 +364,15 @@ private:
         return list.count >= kLeastPoints;
     }
 
-    bool LeaveOutFalseMatches(const PlanePoint& centreA, const PlanePoint& centreB) {
+    std::vector<PointPair> Pairs() const {
         std::vector<PointPair> pairs;
         for (const LinkPoint& p : link_.points)
             pairs.push_back({{p.x, p.y}, {p.neighbourX, p.neighbourY}});
+        return pairs;
+    }
+
+    bool LeaveOutFalseMatches(const PlanePoint& centreA, const PlanePoint& centreB) {
+        const std::vector<PointPair> pairs = Pairs();
         MatchRansac ransac(centreA, centreB, focal_, planar_);
         if (!ransac.Run(pairs, 16, 0.99, 500))
             return false;
