@@ -1,6 +1,7 @@
 // Pictures of a known world are registered against the cameras that took them.
 #include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
+#include "stitch/exposure/likeness.h"
 #include "stitch/photographed_world.h"
 
 #include <gtest/gtest.h>
@@ -165,6 +166,35 @@ TEST(Registration, FindsANeighbourTooDimForBlocks) {
     Album album(dim, kLayoutRow);
     ASSERT_EQ(AlignPictures(*album.stitch), 0);
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], dim[0], dim[1]), 1);
+}
+
+TEST(Registration, FindsANarrowOverlap) {
+    for (const double yaw : {48.0, 51.0, 52.5}) {
+        SCOPED_TRACE(yaw);
+        const std::vector<Photograph> narrow = {{"a", 0, 0, 640, 480, false, 2},
+                                                {"b", yaw, 1, 640, 480, false, 2}};
+        Album album(narrow, kLayoutRow);
+        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        const GridPair pair = album.stitch->grid.Pairs()[0];
+        EXPECT_TRUE(pair.Link().fits);
+        EXPECT_LT(LinkError(*album.stitch, pair, narrow[0], narrow[1]), 3);
+    }
+}
+
+TEST(Registration, MovesAPairToWhereItsPicturesAreAlike) {
+    const double degree = std::numbers::pi / 180;
+    for (const double away : {-7.0, 0.0, 7.0}) {
+        SCOPED_TRACE(away);
+        const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 35, 1}};
+        Album album(row, kLayoutRow);
+        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        const GridPair pair = album.stitch->grid.Pairs()[0];
+        NeighbourLink& link = pair.Link();
+        link.transform = Matrix3d::FromAxisAngle({0, 1, 0}, away * degree) * link.transform;
+        ASSERT_EQ(JudgeLinks(*album.stitch), 0);
+        EXPECT_TRUE(link.fits);
+        EXPECT_LT(LinkError(*album.stitch, pair, row[0], row[1]), 3);
+    }
 }
 
 TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {

@@ -1,11 +1,13 @@
 #include "stitch/exposure/likeness.h"
 
 #include "platform/parallel.h"
+#include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
+#include <map>
+#include <vector>
 
 namespace {
 
@@ -15,6 +17,12 @@ constexpr int kFewBlocks = 8;
 constexpr int kFarthestOff = 4; // pixels
 constexpr double kLeastLikeness = 0.4;
 constexpr double kNearColours = 32;
+
+// For a pair that doesn't fit: how far around a better place is looked for, of the picture's sides, and how
+// alike the pictures must be there. Strangers hardly ever are, wherever they are laid.
+constexpr double kFarthestAlong = 0.35, kFarthestAcross = 0.04;
+constexpr double kSureLikeness = 0.6;
+constexpr int kLargestToSearch = 480; // pixels
 
 // How the levels of two pictures go together, whatever their exposure.
 class Correlation {
@@ -66,7 +74,90 @@ public:
                 link.sharesLight = Likeness({x, y}) >= kLeastLikeness;
     }
 
+    // Moves the link to the place around its own where both pictures are most alike, if they fit there.
+    void LookAround() {
+        const int width = here_.Width(), height = here_.Height();
+        if (session_.IsPlanar() || std::max(width, height) > kLargestToSearch)
+            return;
+        NeighbourLink& link = pair_.Link();
+        const Matrix3d before = link.transform;
+        const int along = int(kFarthestAlong * (pair_.toRight ? width : height));
+        const int across = int(kFarthestAcross * (pair_.toRight ? height : width));
+        const int step = 2;
+        POINT shift{};
+        double best = 0;
+        for (int u = -along; u <= along; u += step)
+            for (int v = -across; v <= across; v += step) {
+                const POINT tried = pair_.toRight ? POINT{u, v} : POINT{v, u};
+                if (const double likeness = Likeness(tried); likeness > best && blocks_ >= kFewBlocks) {
+                    best = likeness;
+                    shift = tried;
+                }
+            }
+
+        // The camera's turn that makes this shift at the rim, where the overlap is; then smaller and smaller
+        // turns about all axes.
+        const double focal = session_.camera.focalLength / (1 << level_);
+        const double rim = (pair_.toRight ? width : height) / 2.0 / focal, stretch = 1 + rim * rim;
+        const Vector3d sideways{0, -1, 0}, upwards{1, 0, 0}, round{0, 0, 1};
+        link.transform = Matrix3d::FromAxisAngle(sideways, shift.x / focal / (pair_.toRight ? stretch : 1)) *
+                         Matrix3d::FromAxisAngle(upwards, shift.y / focal / (pair_.toRight ? 1 : stretch)) *
+                         before;
+        best = LikenessThroughLink();
+        for (double pixels = 2 * step; pixels >= 0.5; pixels /= 2)
+            for (bool hasMoved = true; hasMoved;) {
+                hasMoved = false;
+                for (const Vector3d& axis : {sideways, upwards, round})
+                    for (const double way : {-pixels, pixels}) {
+                        const Matrix3d settled = link.transform;
+                        const double radius = axis.z != 0 ? std::max(width, height) / 2.0 : focal;
+                        link.transform = Matrix3d::FromAxisAngle(axis, way / radius) * settled;
+                        if (const double likeness = LikenessThroughLink();
+                            likeness > best && blocks_ >= kFewBlocks) {
+                            best = likeness;
+                            hasMoved = true;
+                        } else {
+                            link.transform = settled;
+                        }
+                    }
+            }
+        if (best < kSureLikeness) {
+            link.transform = before;
+            return;
+        }
+        link.fits = link.sharesLight = true;
+        TakePoints();
+    }
+
 private:
+    // Gives the link points that its transform joins.
+    void TakePoints() {
+        constexpr int kRows = 6, kColumns = 50;
+        const int level = session_.finestLevel;
+        const RECT whole{0, 0, pair_.picture->width >> level, pair_.picture->height >> level};
+        const int width = pair_.neighbour->width >> level, height = pair_.neighbour->height >> level;
+        std::vector<LinkPoint> found;
+        for (int row = 0; row < kRows; row++)
+            for (int column = 0; column < kColumns; column++) {
+                const POINT there{(2 * column + 1) * width / (2 * kColumns),
+                                  (2 * row + 1) * height / (2 * kRows)};
+                if (const POINT place = PlaceInPicture(session_, pair_, level, there); Contains(whole, place))
+                    found.push_back({place.x, place.y, there.x, there.y});
+            }
+        NeighbourLink& link = pair_.Link();
+        const size_t count = std::min<size_t>(found.size(), kMaximumLinkPoints);
+        link.syntheticPoints = false;
+        link.points.count = 0;
+        for (size_t i = 0; i < count; i++)
+            link.points.Add(found[i * found.size() / count]);
+    }
+
+    double LikenessThroughLink() {
+        places_.clear();
+        FindPlaces();
+        return Likeness({0, 0});
+    }
+
     void FindPlaces() {
         for (int y = 0; y < there_.Height(); y++)
             for (int x = 0; x < there_.Width(); x++) {
@@ -91,6 +182,10 @@ private:
         std::vector<double> found;
         for (int top = 0; top + kBlock <= height; top += kBlock / 2)
             for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
+                const size_t corner = size_t(top) * width + left,
+                             last = corner + (kBlock - 1) * size_t(width + 1);
+                if (seenHere[corner] < 0 || seenHere[last] < 0)
+                    continue;
                 Correlation block;
                 for (int y = top; y < top + kBlock; y++)
                     for (int x = left; x < left + kBlock; x++)
@@ -137,19 +232,29 @@ POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int lev
 }
 
 int JudgeLinks(StitchSession& session) {
-    // Large enough to show something, and so small that near things hardly shift.
-    const int level = std::max(session.coarsestLevel - 1, session.finestLevel);
-    std::deque<LevelPicture> pictures;
-    for (const GridCell& cell : session.grid.VisitOrder())
-        if (pictures.emplace_back(session, *session.grid.GetItem(cell.column, cell.row), level).Error())
-            return kStitchNoPicture;
-    const auto pictureOf = [&](const ImageEntry* entry) -> const CImage& {
-        return *pictures[entry - session.grid.entries.data()];
-    };
-    const std::vector<GridPair> pairs = session.grid.Pairs();
-    ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
-        LinkJudge(session, pairs[i], pictureOf(pairs[i].picture), pictureOf(pairs[i].neighbour), level)
-            .Judge();
-    });
-    return 0;
+    // Large enough to show something, and so small that near things hardly shift. A narrow overlap shows
+    // enough only in larger pictures: these may speak for a pair, but not against it.
+    const int first = std::max(session.coarsestLevel - 1, session.finestLevel);
+    const int last = std::max(first - 1, session.finestLevel);
+    std::vector<GridPair> pairs = session.grid.Pairs();
+    for (int level = first; level >= last && !pairs.empty(); level--) {
+        std::map<ImageEntry*, LevelPicture> pictures;
+        for (const GridPair& pair : pairs)
+            for (ImageEntry* entry : {pair.picture, pair.neighbour})
+                if (pictures.try_emplace(entry, session, *entry, level).first->second.Error())
+                    return kStitchNoPicture;
+        ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
+            const GridPair& pair = pairs[i];
+            NeighbourLink& link = pair.Link();
+            const NeighbourLink before = link;
+            LinkJudge judge(session, pair, *pictures.at(pair.picture), *pictures.at(pair.neighbour), level);
+            judge.Judge();
+            if (level < first && !link.fits) {
+                link = before;
+                judge.LookAround();
+            }
+        });
+        std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
+    }
+    return FitLinkTransforms(session, session.finestLevel);
 }

@@ -4,7 +4,8 @@
 
 #include "stitch/session/session.h"
 
-// Fills in `fits` and `sharesLight` of every link, from its transform. 0 or kStitchNoPicture.
+// Fills in `fits` and `sharesLight` of every link, from its transform. A pair that doesn't fit there but
+// nearby is moved. 0 or kStitchNoPicture.
 int JudgeLinks(StitchSession& session);
 
 // Where a pixel of the neighbour lies in the picture, both at a level, by their transform.
