@@ -17,9 +17,9 @@ constexpr int kPictures = 10, kWidth = 600, kHeight = 400;
 constexpr double kFocalLength = 500, kDegree = std::numbers::pi / 180;
 
 // Each picture is 36 degrees further on. The neighbours in wrong pairs lie a fifth of the height too high,
-// and all others by the drift.
+// all others by the drift, and the second pair by the rise.
 void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set<int>& doubtful,
-              int drift = 0) {
+              int drift = 0, int rise = 0) {
     session.grid.mode = kLayoutRing;
     session.grid.Reshape(kPictures, 1);
     session.grid.count = kPictures;
@@ -39,11 +39,18 @@ void MakeRing(StitchSession& session, const std::set<int>& wrong, const std::set
                 const double scale = -kFocalLength / ray.z;
                 entry.right.points.Add({int(std::lround(ray.x * scale + (kWidth - 1) / 2.0)),
                                         int(std::lround(ray.y * scale + (kHeight - 1) / 2.0)) +
-                                            (wrong.contains(i) ? kHeight / 5 : drift),
+                                            (wrong.contains(i) ? kHeight / 5 : drift) + (i == 1 ? rise : 0),
                                         x, y});
             }
     }
     FitLinkTransforms(session, 0);
+}
+
+// By how much two neighbours are placed otherwise than their points say, in radians.
+double Bend(const ImageEntry& picture, const ImageEntry& neighbour) {
+    const Matrix3d off =
+        picture.right.transform.Transposed() * picture.placement.Transposed() * neighbour.placement;
+    return std::acos(std::clamp((off.m00 + off.m11 + off.m22 - 1) / 2, -1.0, 1.0));
 }
 
 } // namespace
@@ -52,23 +59,33 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
     const struct {
         const char* name;
         std::set<int> wrong, doubtful;
+        int rise = 0;
     } cases[] = {
         {"none", {}, {}},
         {"the last one", {9}, {9}},
         {"one in the middle", {4}, {4}},
         {"two, and one that is right", {3, 9}, {3, 6, 9}},
         {"both of one picture", {5, 6}, {5, 6}},
+        {"one, in a circle that misses its beginning", {4}, {4}, 20},
+        {"two in such a circle", {4, 7}, {4, 7}, 20},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         StitchSession session;
-        MakeRing(session, c.wrong, c.doubtful);
+        MakeRing(session, c.wrong, c.doubtful, 0, c.rise);
         LoopClosure loop;
         ASSERT_EQ(PlaceRing(session, 0, loop), 0);
         EXPECT_NEAR(session.camera.focalLength, kFocalLength, 2);
         EXPECT_LT(loop.angle, 0.5 * kDegree);
         for (const ImageEntry& entry : session.grid.entries)
-            EXPECT_GT(entry.placement.m11, std::cos(0.5 * kDegree)) << "leans";
+            EXPECT_GT(entry.placement.m11, std::cos((c.rise > 0 ? 3 : 0.5) * kDegree)) << "leans";
+        // The gaps take all that the others miss.
+        for (int i = 0; i < kPictures; ++i) {
+            const ImageEntry &here = session.grid.entries[i],
+                             &next = session.grid.entries[(i + 1) % kPictures];
+            EXPECT_LT(c.wrong.contains(i) ? 0 : Bend(here, next), (c.wrong.empty() ? 0.3 : 0.05) * kDegree)
+                << i;
+        }
     }
 }
 
