@@ -78,3 +78,19 @@ TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
     EXPECT_EQ(ReadJpeg(row[1]).width, kRow.size.cy);
     EXPECT_EQ(ReadJpeg(row[4]).width, kRow.size.cx);
 }
+
+TEST_F(Journey, AStartWithoutTheLastDiskRemembersItsFolder) {
+    AddPictures(kRow);
+    const auto startIn = [&](const std::string& folder, const std::string& chosen) {
+        Start({}, [&] {
+            DismissSplash();
+            WaitFor(folder, [&] { return TextOf("text_folderpath").ends_with(folder); });
+            if (!chosen.empty())
+                ChooseFolder(chosen);
+        });
+    };
+    startIn("Pictures", Pictures(kRow.name));
+    if (const TestMount disk(Pictures(kRow.name), TestMount::kSilent); disk.Works())
+        startIn("Pictures", "");
+    startIn(kRow.name, "");
+}
