@@ -40,7 +40,9 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         AnswerMessage(kStringDiskIsSilent);
 
         std::optional<bool> isAnswered;
-        LetProgramCall([&] { isAnswered = CThumbLoader().LoadThumbnailsNow({FromHostPath(paths[0])}); });
+        LetProgramCall([&] {
+            isAnswered = CThumbLoader().LoadThumbnailsNow({FromHostPath(paths[0]), FromHostPath(paths[1])});
+        });
         WaitFor("the disk to be given up", [&] { return isAnswered.has_value(); });
         EXPECT_EQ(isAnswered, false);
         EXPECT_TRUE(HasHelpers()) << "the thread that was left behind has them";

@@ -119,8 +119,9 @@ void CStep1Page::InitControls() {
     if (!handedOver_.empty())
         return;
     const std::u16string last = LoadLastTreeFolder();
-    SelectFolder(last);
-    if (folder_ != last)
+    const bool isSilent = !PathsExist({last}, {kGlance});
+    SelectFolder(isSilent ? GetMyPicturesFolder() : last);
+    if (isSilent)
         lastFolder_.emplace(last, folder_);
 }
 
