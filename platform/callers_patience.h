@@ -43,12 +43,13 @@ auto DoForCaller(std::u16string where, Work work, Needs... needs) {
     return std::optional<Answer>(std::invoke(work, needs...));
 }
 
-// For what has to be removed again, also after a cancel. It is waited for a little.
+// For what has to be removed again, also after a cancel. It is waited for a little, since its folder may have
+// to go next; but by now the user expects to go on.
 template <class Work, class... Needs>
 void CleanUpForCaller(std::u16string where, Work work, Needs... needs) {
     try {
         if (CallersPatience::Find())
-            RunErrand(std::move(where), {}, work, std::move(needs)...);
+            RunErrand(std::move(where), {std::chrono::seconds(1)}, work, std::move(needs)...);
         else
             std::invoke(work, needs...);
     } catch (...) { // nobody could do anything about it

@@ -43,9 +43,9 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         LetProgramCall([&] {
             isAnswered = CThumbLoader().LoadThumbnailsNow({FromHostPath(paths[0]), FromHostPath(paths[1])});
         });
-        WaitFor("the disk to be given up", [&] { return isAnswered.has_value(); });
-        EXPECT_EQ(isAnswered, false);
-        EXPECT_TRUE(HasHelpers()) << "the thread that was left behind has them";
+        // Not by EXPECT_...: with threads that still wait for the disk, the program ends at once.
+        WaitFor("the disk to be given up", [&] { return isAnswered == false; });
+        WaitFor("the helpers of loops, which no thread that was left behind may keep", HasHelpers);
 
         OpenSaveDialog();
         Click("butn_Ok");
@@ -74,8 +74,6 @@ TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
         for (const char* name : {"row-3", "row-4", "row-5"})
             EXPECT_NE(text.find(name), text.npos) << text;
         Click("butn_ok");
-        Press("Ctrl+Q");
-        WaitForEnd();
     });
     EXPECT_EQ(ReadJpeg(row[1]).width, kRow.size.cy);
     EXPECT_EQ(ReadJpeg(row[4]).width, kRow.size.cx);
