@@ -3,7 +3,7 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
-#include "platform/kernel/folders.h"
+#include "platform/kernel/files.h"
 #include "platform/kernel/paths.h"
 #include "platform/shell/special_folders.h"
 #include "platform/system/modules.h"
@@ -25,15 +25,12 @@ static bool IsNumbered(std::u16string_view name, std::u16string_view beginning, 
 
 std::vector<std::u16string> NamesInFolder(const std::u16string& folder) {
     std::vector<std::u16string> names;
-    WIN32_FIND_DATAW found;
-    const HANDLE search = FindFirstFileW(JoinPath(folder, u"*").c_str(), &found);
-    if (search == INVALID_HANDLE_VALUE)
-        return names;
-    do {
-        if (PathIsFileSpecW(found.cFileName))
-            names.emplace_back(found.cFileName);
-    } while (FindNextFileW(search, &found));
-    FindClose(search);
+    std::error_code error;
+    for (std::filesystem::directory_iterator at(ToHostPath(folder), error), end; !error && at != end;
+         at.increment(error))
+        if (const std::u16string name = FromHostPath(at->path().filename()); PathIsFileSpecW(name.c_str()))
+            names.push_back(name);
+    std::ranges::sort(names);
     return names;
 }
 

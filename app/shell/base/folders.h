@@ -20,7 +20,8 @@ std::u16string GetSpecialFolder(int id, bool create);
 std::u16string GetMyDocumentsFolder(bool create = true);
 std::u16string GetMyPicturesFolder(bool create = true);
 
-// Of files and folders, sorted. For the program's own folders, and for errands to others.
+// Of files and folders, sorted, without a look at them. For the program's own folders, and for errands to
+// others.
 std::vector<std::u16string> NamesInFolder(const std::u16string& folder);
 
 // "Result.BMP" gives the first free one of Result1.BMP, Result2.BMP, ... in the cache folder.

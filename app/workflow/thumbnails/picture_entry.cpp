@@ -3,7 +3,6 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/dialogs/long_work.h"
-#include "platform/kernel/folders.h"
 #include "platform/system/text.h"
 
 #include <algorithm>
@@ -16,22 +15,20 @@ int64_t StampOf(const struct stat& status) {
     return status.st_mtim.tv_sec * kStampsPerSecond + status.st_mtim.tv_nsec;
 }
 
+// It looks only at what is named like a picture: any folder in it may lead to a silent disk.
 FolderListing ReadListing(const std::u16string& folder) {
     FolderListing listing;
-    WIN32_FIND_DATAW found;
-    const HANDLE search = FindFirstFileW(JoinPath(folder, u"*.*").c_str(), &found);
-    if (search == INVALID_HANDLE_VALUE)
-        return listing;
-    do {
-        const std::u16string path = JoinPath(folder, found.cFileName);
+    std::error_code error;
+    for (std::filesystem::directory_iterator at(ToHostPath(folder), error), end; !error && at != end;
+         at.increment(error)) {
+        const std::u16string path = JoinPath(folder, FromHostPath(at->path().filename()));
+        if (path.size() >= MAX_PATH || !IsSupportedPictureExtension(FindExtension(path)))
+            continue;
         struct stat status = {};
-        if (!(found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) && path.size() < MAX_PATH &&
-            IsSupportedPictureExtension(FindExtension(path)) &&
-            (stat(ToHostPath(path).c_str(), &status) != 0 ||
-             S_ISREG(status.st_mode))) // a pipe may wait for ever
+        const bool isThere = stat(at->path().c_str(), &status) == 0;
+        if (!isThere || S_ISREG(status.st_mode)) // a pipe may wait for ever
             listing.emplace(path, StampOf(status));
-    } while (FindNextFileW(search, &found));
-    FindClose(search);
+    }
     return listing;
 }
 
