@@ -18,7 +18,8 @@ struct Photograph {
     int bareLeft = 0, bareRight = 0; // columns at its sides that show a grey wall
     double shade = 0;                // how much darker it gets from the first row to the last
     int blueLeft = 0;                // columns at the left that show a screen, which looks blue from here
-    double bend = 0; // how much farther its lens sees at the left and right than in the middle
+    double bend = 0;  // how much farther its lens sees at the left and right than in the middle
+    double front = 0; // how much a house front hides of the world
 };
 
 class PaintedWorld {
@@ -49,7 +50,7 @@ public:
     void Expose(const Photograph& photograph, uint8_t* rows, ptrdiff_t stride,
                 double focalLength = kFocalLength) const {
         const auto& [name, yaw, pitch, width, height, flat, zoom, gain, bareLeft, bareRight, shade, blueLeft,
-                     bend] = photograph;
+                     bend, houseFront] = photograph;
         const double a = yaw * std::numbers::pi / 180, b = pitch * std::numbers::pi / 180;
         for (int row = 0; row < height; ++row) {
             uint8_t* pixels = rows + row * stride;
@@ -68,6 +69,11 @@ public:
                 const double right = x * std::cos(a) + ahead * std::sin(a);
                 const double front = ahead * std::cos(a) - x * std::sin(a);
                 Look(std::atan2(right, front), std::atan2(up, std::hypot(right, front)), pixels + 3 * column);
+                const int wall =
+                    houseFront > 0 ? LookAtFront(std::atan2(right, front), up / std::hypot(right, front)) : 0;
+                for (int i = 0; i < 3; ++i)
+                    pixels[3 * column + i] =
+                        uint8_t(houseFront * wall + (1 - houseFront) * pixels[3 * column + i]);
             }
             const double light = gain * (1 - shade * row / height);
             for (int i = 0; i < 3 * width; ++i)
@@ -80,6 +86,20 @@ public:
     }
 
 private:
+    // Windows side by side that look much alike: most of them lack a part above or below.
+    static int LookAtFront(double azimuth, double height) {
+        constexpr double kWindow = 0.13; // radians
+        const int column = int(std::floor(azimuth / kWindow)), row = int(std::floor(height / kWindow));
+        const double x = azimuth / kWindow - column, y = height / kWindow - row;
+        const auto lacks = [](int window) {
+            const uint32_t random = uint32_t(window + 1000) * 2654435761u;
+            return (random >> 16) % 100 < 75 ? 0.2 * ((random >> 8) % 100) / 100 : 0;
+        };
+        const bool isGlass = x > 0.3 && x < 0.8 && std::abs(x - 0.5) > 0.03 &&
+                             y > 0.2 + lacks(column * 31 + row) && y < 0.75 - lacks(column * 17 + 5 * row);
+        return isGlass ? 60 : 190;
+    }
+
     static constexpr int kMapWidth = 2160, kMapHeight = 1080; // of all directions
     static constexpr uint8_t kWallGrey = 128;
 

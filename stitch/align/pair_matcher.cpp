@@ -188,7 +188,10 @@ public:
         const int reach = (planar_ ? 7 : kFineReach) + 4;
         MatchCorners(corners, predict, {-reach, -reach, reach + 1, reach + 1}, true,
                      {2, 2, a_.Width() - 2, a_.Height() - 2});
-        if (!FilterPairs() || !LeaveOutFalseMatches(centreA, centreB)) {
+        const int found = link_.points.count;
+        const bool agree = FilterPairs() && LeaveOutFalseMatches(centreA, centreB);
+        mostDisagree_ = 2 * link_.points.count < found;
+        if (!agree) {
             MakePoints(area, predict);
             for (LinkPoint& point : link_.points) {
                 if (pair_.toRight)
@@ -285,6 +288,10 @@ public:
         link_ = before;
         return found;
     }
+
+    // Whether most blocks were found somewhere, but few of them in the same place. The next window of a front
+    // gives such points; in woods and on bare walls few blocks are found at all.
+    bool MostDisagree() const { return mostDisagree_; }
 
     // Where walls are bare, each finer level finds fewer points, and the last few would decide alone. Then
     // those of the level before serve better.
@@ -427,6 +434,7 @@ private:
     int level_;
     double focal_;
     bool planar_;
+    bool mostDisagree_ = false;
 };
 
 // Matches all pairs side by side; the host is only called from here.
@@ -520,13 +528,15 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         // A fair number of points may lie wrong too, but gives way only to far more keypoints.
         const int leastKeypoints =
             HasFewPoints(pairs[i].Link()) ? 1 : int(pairs[i].Link().points.count * kKeypointsPerPoint);
+        const bool disagree = matcher.MostDisagree() && !HasPlentyOfPoints(pairs[i].Link());
         if (level <= wideLevel || session.IsPlanar())
             matcher.KeepIfRicher(before);
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
         const bool isLastResort =
             level == lastResortLevel
                 ? isDoubtful
-                : level == lastResortLevel - 1 && HasFewPoints(before) && HasFewPoints(pairs[i].Link());
+                : level == lastResortLevel - 1 &&
+                      (disagree || (HasFewPoints(before) && HasFewPoints(pairs[i].Link())));
         if (isLastResort && !session.IsPlanar())
             found[i] = matcher.MatchByKeypoints(found[i], leastKeypoints);
     };

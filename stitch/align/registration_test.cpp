@@ -168,6 +168,21 @@ TEST(Registration, FindsANeighbourTooDimForBlocks) {
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], dim[0], dim[1]), 1);
 }
 
+TEST(Registration, LosesNoWindowOfAFront) {
+    for (const double yaw : {26.0, 35.0, 38.0, 41.0}) {
+        SCOPED_TRACE(yaw);
+        std::vector<Photograph> street(
+            2, {.name = "a", .yaw = 0, .pitch = 0, .width = 640, .height = 480, .zoom = 2});
+        street[1].name = "b";
+        street[1].yaw = yaw;
+        street[1].pitch = 1;
+        street[0].front = street[1].front = yaw == 26 ? 0.9 : 0.5;
+        Album album(street, kLayoutRow);
+        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], street[0], street[1]), 1);
+    }
+}
+
 TEST(Registration, FindsANarrowOverlap) {
     for (const double yaw : {48.0, 51.0, 52.5}) {
         SCOPED_TRACE(yaw);
