@@ -17,6 +17,8 @@
 #include "platform/export.h"
 #include "platform/types.h"
 
+#include <array>
+
 // ---- Objects. These types only tell the kinds apart; what lies at the address is the engine's.
 
 struct ZelEngineObject {
@@ -58,80 +60,6 @@ enum PixelFormat : int32_t {
     kPixel24 = 24,
     kPixel32 = 32,
     kPixel48 = 48,
-};
-
-// Ids that are not listed, and those marked "bag", are kept with the object as they are given. A number has 4
-// bytes unless noted; a handle or address has the size of a pointer.
-enum LayerPropertyId : int32_t {
-    kLayerName = -101,       // bag: up to 260 units
-    kLayerPicture = -102,    // handle
-    kLayerBlockCount = -103, // only read
-    kLayerRect = -104,       // RECT in picture coordinates
-    kLayerPosition = -105,
-    kLayerCallerWord = -106, // the engine only keeps this one, the next and kLayerCoverageLock
-    kLayerMergeMark = -107,
-    kLayerOpacity = -108, // 0 to 255, read and written with 1, 2 or 4 bytes
-    kLayerPalette = -109, // handle of a LayerPalette block, which the layer then owns
-    kLayerVisible = -110,
-    kLayerContentKind = -111, // LayerContentKind
-    kLayerBitsPerPixel = -112,
-    kLayerBlockWidth = -113,
-    kLayerBlockHeight = -114,
-    kLayerCoverageLock = -115,
-    kLayerEffect = -116,     // address of a LayerEffect, which stays the caller's
-    kLayerTextRecord = -117, // TextLayerRecord; reading gives a copy whose text block the caller frees
-    kLayerBackColor = -118,
-    kLayerOverlay = -119,
-    kLayerOutline = -120, // TransformMatrix, only written
-    kLayerIsBitmap = -121,
-    kLayerElement = -1100, // handle of the host; copies drop it
-};
-
-enum PicturePropertyId : int32_t {
-    kPicturePath = -201, // bag: 260 units
-    kPictureFormat = -202,
-    kPictureWidth = -203,
-    kPictureHeight = -204,
-    kPictureModified = -205,
-    kPictureLayerCount = -206,     // only read
-    kPictureAuxiliaryLayer = -207, // handle
-    kPictureBitsPerPixel = -208,
-    kPictureUndoCapacity = -209,
-    kPicturePalette = -212, // handle of a LayerPalette block; the picture keeps a copy of its own
-    kPictureCurrentLayer = -214,
-    kPictureViewCount = -215,    // only read
-    kPictureBitmapLayout = -216, // bag
-    kPictureCallerValue = -217,
-    kPictureRecordsUndo = -218, // bag
-    kPictureShowsLevels = -219, // 0: no reduced copies of layers are used
-    kPictureColorTransform = -220,
-};
-
-// What hosts keep with a picture about the way it is to be saved.
-enum SaveOptionId : int32_t {
-    kSaveQuality = 101,
-    kSaveCompression = 103, // also: whether rows are run-length coded
-    kSaveBits = 104,
-    kSaveInterlaced = 105,
-    kSavePaletteMethod = 107,
-    kSaveDitherMethod = 108,
-    kSaveOptionWord = 113, // goes into ExportOptions::word2
-    kSaveSourceFile = 114,
-};
-
-enum ViewPropertyId : int32_t {
-    kViewRect = -301,    // RECT in window coordinates
-    kViewZoom = -302,    // ZoomFactor
-    kViewScroll = -303,  // POINT in zoomed picture pixels
-    kViewPicture = -305, // handle
-    kViewWindow = -306,
-    kViewBackground = -308, // address of a BlockRecord, which the view then owns
-    kViewTransparent = -309,
-    kViewGammaRed = -312, // times 1000, shared by all views
-    kViewGammaGreen = -313,
-    kViewGammaBlue = -314,
-    kViewGammaOn = -315, // bag
-    kViewColorManaged = -316,
 };
 
 enum LayerContentKind : int32_t { kContentRaster = 0, kContentText = 2, kContentOutline = 3 };
@@ -277,6 +205,88 @@ using EnumPropertyCallback = int32_t (*)(ZelEngineObject* object, int32_t id, vo
 
 // 0 ends the walk.
 using EnumBlockCallback = int32_t (*)(BlockRecord* block, void* user);
+
+// ---- Properties. An id is a number whose type says what kind of object has it and what it holds, which
+// PropertyOf and SetPropertyOf of imaging/layers.h check. Ids that are not listed, and those marked "bag",
+// are kept with the object as they are given.
+
+template <class Object, class Value>
+struct PropertyId {
+    int32_t number;
+    constexpr operator int32_t() const { return number; }
+};
+template <class Value = int32_t>
+using LayerProperty = PropertyId<ZelLayer, Value>;
+template <class Value = int32_t>
+using PictureProperty = PropertyId<ZelPicture, Value>;
+template <class Value = int32_t>
+using ViewProperty = PropertyId<ZelView, Value>;
+
+constexpr LayerProperty<std::array<char16_t, 260>> kLayerName{-101}; // bag: up to 260 units
+constexpr LayerProperty<ZelPicture*> kLayerPicture{-102};
+constexpr LayerProperty<> kLayerBlockCount{-103}; // only read
+constexpr LayerProperty<RECT> kLayerRect{-104};   // in picture coordinates
+constexpr LayerProperty<> kLayerPosition{-105};
+// The engine only keeps these two and kLayerCoverageLock.
+constexpr LayerProperty<> kLayerCallerWord{-106};
+constexpr LayerProperty<> kLayerMergeMark{-107};
+constexpr LayerProperty<> kLayerOpacity{-108};       // 0 to 255, read and written with 1, 2 or 4 bytes
+constexpr LayerProperty<HANDLE> kLayerPalette{-109}; // of a LayerPalette block, which the layer then owns
+constexpr LayerProperty<> kLayerVisible{-110};
+constexpr LayerProperty<> kLayerContentKind{-111}; // LayerContentKind
+constexpr LayerProperty<> kLayerBitsPerPixel{-112};
+constexpr LayerProperty<> kLayerBlockWidth{-113};
+constexpr LayerProperty<> kLayerBlockHeight{-114};
+constexpr LayerProperty<> kLayerCoverageLock{-115};
+constexpr LayerProperty<const LayerEffect*> kLayerEffect{-116}; // stays the caller's
+// Reading gives a copy whose text block the caller frees.
+constexpr LayerProperty<TextLayerRecord> kLayerTextRecord{-117};
+constexpr LayerProperty<> kLayerBackColor{-118};
+constexpr LayerProperty<> kLayerOverlay{-119};
+constexpr LayerProperty<TransformMatrix> kLayerOutline{-120}; // only written
+constexpr LayerProperty<> kLayerIsBitmap{-121};
+constexpr LayerProperty<struct ZelObjectBody*> kLayerElement{-1100}; // the host's; copies drop it
+
+constexpr PictureProperty<std::array<char16_t, 260>> kPicturePath{-201}; // bag
+constexpr PictureProperty<> kPictureFormat{-202};
+constexpr PictureProperty<> kPictureWidth{-203};
+constexpr PictureProperty<> kPictureHeight{-204};
+constexpr PictureProperty<> kPictureModified{-205};
+constexpr PictureProperty<> kPictureLayerCount{-206}; // only read
+constexpr PictureProperty<ZelLayer*> kPictureAuxiliaryLayer{-207};
+constexpr PictureProperty<> kPictureBitsPerPixel{-208};
+constexpr PictureProperty<> kPictureUndoCapacity{-209};
+constexpr PictureProperty<HANDLE> kPicturePalette{-212}; // of a LayerPalette block; the picture keeps a copy
+constexpr PictureProperty<> kPictureCurrentLayer{-214};
+constexpr PictureProperty<> kPictureViewCount{-215};    // only read
+constexpr PictureProperty<> kPictureBitmapLayout{-216}; // bag
+constexpr PictureProperty<> kPictureCallerValue{-217};
+constexpr PictureProperty<> kPictureRecordsUndo{-218}; // bag
+constexpr PictureProperty<> kPictureShowsLevels{-219}; // 0: no reduced copies of layers are used
+constexpr PictureProperty<ZelColorTransform> kPictureColorTransform{-220};
+
+// What hosts keep with a picture about the way it is to be saved.
+constexpr PictureProperty<> kSaveQuality{101};
+constexpr PictureProperty<> kSaveCompression{103}; // also: whether rows are run-length coded
+constexpr PictureProperty<> kSaveBits{104};
+constexpr PictureProperty<> kSaveInterlaced{105};
+constexpr PictureProperty<> kSavePaletteMethod{107};
+constexpr PictureProperty<> kSaveDitherMethod{108};
+constexpr PictureProperty<> kSaveOptionWord{113}; // goes into ExportOptions::word2
+constexpr PictureProperty<std::array<char16_t, 260>> kSaveSourceFile{114};
+
+constexpr ViewProperty<RECT> kViewRect{-301}; // in window coordinates
+constexpr ViewProperty<ZoomFactor> kViewZoom{-302};
+constexpr ViewProperty<POINT> kViewScroll{-303}; // in zoomed picture pixels
+constexpr ViewProperty<ZelPicture*> kViewPicture{-305};
+constexpr ViewProperty<HWND> kViewWindow{-306};
+constexpr ViewProperty<BlockRecord*> kViewBackground{-308}; // which the view then owns
+constexpr ViewProperty<> kViewTransparent{-309};
+constexpr ViewProperty<> kViewGammaRed{-312}; // times 1000, shared by all views
+constexpr ViewProperty<> kViewGammaGreen{-313};
+constexpr ViewProperty<> kViewGammaBlue{-314};
+constexpr ViewProperty<> kViewGammaOn{-315}; // bag
+constexpr ViewProperty<> kViewColorManaged{-316};
 
 // ---- Objects and properties (objects/)
 

@@ -40,23 +40,22 @@ public:
         Insert(picture_, BlankLayer(kSeveralBlocks, format.bits));
         layer = Insert(picture_, std::move(made));
         Insert(picture_, BlankLayer(kSeveralBlocks, format.bits));
-        SetProperty(picture_.get(), kPictureCurrentLayer, 2);
+        Expect(SetPropertyOf(picture_, kPictureCurrentLayer, 2));
         before_ = State();
     }
 
-    bool IsAsItWas() const { return State() == before_ && zelGetLayer(picture_.get(), 2, nullptr) == layer; }
+    bool IsAsItWas() const { return State() == before_ && zelGetLayer(picture_, 2, nullptr) == layer; }
 
     ZelLayer* layer;
 
 private:
     std::vector<Samples> State() const {
         ZelLayer* mask = MaskOf(layer);
-        return {
-            Image(layer).samples,
-            mask ? Image(mask).samples : Samples(),
-            EdgesOf(RectOf(layer)),
-            EdgesOf(RectOf(mask)),
-            {Property(picture_.get(), kPictureLayerCount), Property(picture_.get(), kPictureCurrentLayer)}};
+        return {Image(layer).samples,
+                mask ? Image(mask).samples : Samples(),
+                EdgesOf(RectOf(layer)),
+                EdgesOf(RectOf(mask)),
+                {PropertyOf(picture_, kPictureLayerCount), PropertyOf(picture_, kPictureCurrentLayer)}};
     }
 
     OwnedPicture picture_;
@@ -68,15 +67,15 @@ OwnedLayer WithEmptyCells(int32_t bits) {
     const OwnedLayer noise = NoiseLayer(RectAt({20, 2}, {12, 9}), bits);
     const POINT corner{27, 11};
     zelCopyLayer(layer, noise, &corner, nullptr);
-    FillLayer(layer, RectAt({0, 0}, kTestBlock), 0x204060); // a block without memory
-    FillLayer(AttachEmptyMask(layer), RectAt({0, 0}, kTestBlock), 200);
+    Expect(FillPixels(layer, RectAt({0, 0}, kTestBlock), 0x204060)); // a block without memory
+    Expect(FillPixels(AttachEmptyMask(layer), RectAt({0, 0}, kTestBlock), 200));
     return layer;
 }
 
 // Its mask is an outline, where the engine makes one.
 OwnedLayer Turned(int32_t bits) {
     const TransformMatrix turn{{0.8, 0.6, 0, -0.6, 0.8, 0, 0, 0, 1}};
-    return OwnedLayer(zelTransform(NoiseLayer(kSeveralBlocks, bits), &turn, 1, 0));
+    return Made(zelTransform(NoiseLayer(kSeveralBlocks, bits), &turn, 1, 0));
 }
 
 std::vector<Subject> SubjectsOf(Format format) {
@@ -120,7 +119,7 @@ Outcome Try(const OperationCall& call, const Subject& subject, FilterProgress* p
     ZelLayer* result = call(subject.layer, progress, &code);
     blocksBeforeFailure = -1;
     EXPECT_NE(result, subject.layer);
-    EXPECT_EQ(Property<ZelLayer*>(result, kLayerPicture), nullptr);
+    EXPECT_EQ(PropertyOf(result, kLayerPicture), nullptr);
     zelDestroyLayer(result);
     EXPECT_EQ(liveBlocks, live);
     EXPECT_TRUE(subject.IsAsItWas());
@@ -209,13 +208,13 @@ TEST_P(EveryOperation, EndsCleanlyWhenMemoryRunsOut) {
 // A block there would be opaque black.
 TEST(Operations, ThatWorkOnBlocksLeaveEmptyCellsEmpty) {
     const OwnedLayer layer = WithEmptyCells(kPixel24);
-    ASSERT_FALSE(HasBlockAt(layer, 0, kTestBlock.cy));
+    ASSERT_FALSE(HasBlockAt(layer, {0, kTestBlock.cy}));
     for (const OperationCall& call :
          {CallOf(zopMedian, 2), CallOf(zopCrossHatch, {12}), CallOf(zopWetBrush, {6, 50, 50}),
           CallOf(zopDarkMarker, {4}), CallOf(zopFillColor, {1, 2, 3, 0, nullptr})}) {
-        const OwnedLayer result(call(layer, nullptr, nullptr));
-        EXPECT_TRUE(HasBlockAt(result, 0, 0));
-        EXPECT_FALSE(HasBlockAt(result, 0, kTestBlock.cy));
+        const OwnedLayer result = Made(call(layer, nullptr, nullptr));
+        EXPECT_TRUE(HasBlockAt(result, {0, 0}));
+        EXPECT_FALSE(HasBlockAt(result, {0, kTestBlock.cy}));
     }
 }
 
@@ -230,10 +229,10 @@ TEST_P(EveryOperation, DISABLED_ShowsItselfOnAPhotograph) {
     const auto stored = [&](int32_t x, int32_t y, int32_t channel) {
         return rgb.at((size_t(y) * width + x) * kChannels + kRed - channel);
     };
-    const int32_t bits = BitsOf(UsualSubject(GetParam()).layer);
+    const int32_t bits = DepthOf(UsualSubject(GetParam()).layer);
     const OwnedLayer photo = Image(width, height, bits, stored).ToLayer({}, {256, 256});
 
-    const OwnedLayer result(GetParam().call(photo, nullptr, nullptr));
+    const OwnedLayer result = Made(GetParam().call(photo, nullptr, nullptr));
     const Image colors(result);
     const Image coverage = MaskOf(result) ? Image(CoverageOf(result)) : Image(RowLayer(kPixel8, {255}));
     std::ofstream out(GetParam().name + ".ppm", std::ios::binary);

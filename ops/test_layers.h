@@ -18,16 +18,16 @@ constexpr SIZE kTestBlock{19, 13};
 
 // Without pixels.
 inline OwnedLayer BlankLayer(const RECT& rect, int32_t bitsPerPixel, SIZE block = kTestBlock) {
-    OwnedLayer layer = NewLayer(rect, bitsPerPixel);
-    SetProperty(layer, kLayerBlockWidth, block.cx);
-    SetProperty(layer, kLayerBlockHeight, block.cy);
+    OwnedLayer layer = Made(NewLayer(rect, bitsPerPixel));
+    Expect(SetPropertyOf(layer, kLayerBlockWidth, block.cx));
+    Expect(SetPropertyOf(layer, kLayerBlockHeight, block.cy));
     return layer;
 }
 
 // The whole layer in plain numbers, whatever the size of its samples. 0 where it has no block.
 class Image {
 public:
-    explicit Image(ZelLayer* layer) : Image(BoundsOf(layer).right, BoundsOf(layer).bottom, BitsOf(layer)) {
+    explicit Image(ZelLayer* layer) : Image(BoundsOf(layer).right, BoundsOf(layer).bottom, DepthOf(layer)) {
         const PixelBuffer pixels(BoundsOf(layer), PixelSizeOf(bits));
         ReadPixels(layer, pixels);
         for (size_t i = 0; i < samples.size(); ++i)
@@ -106,7 +106,7 @@ inline OwnedLayer WithNoiseMask(OwnedLayer layer) {
 
 // Of what an operation has answered, which is destroyed.
 inline Image ImageOf(ZelLayer* result) {
-    return Image(OwnedLayer(result));
+    return Image(Made(result));
 }
 
 inline Samples SamplesOf(ZelLayer* result) {
@@ -119,8 +119,8 @@ inline Samples EdgesOf(const RECT& rect) {
 
 // The picture owns the layer.
 inline ZelLayer* Insert(const OwnedPicture& picture, OwnedLayer layer) {
-    zelInsertLayer(picture.get(), layer, 0);
-    return layer.Release();
+    zelInsertLayer(picture, layer, 0);
+    return layer.release();
 }
 
 // Entry i is blue i, green 2 i, red 3 i.
@@ -129,7 +129,7 @@ inline void GivePalette(ZelLayer* layer, int32_t count) {
     block.As<LayerPalette>()->count = count;
     for (int32_t i = 0; i < 256; ++i)
         block.As<LayerPalette>()->colors[i] = {uint8_t(i), uint8_t(2 * i), uint8_t(3 * i), 0};
-    SetProperty(layer, kLayerPalette, block.Release());
+    Expect(SetPropertyOf(layer, kLayerPalette, block.Release()));
 }
 
 // A progress record that writes down what it hears, and cancels from the n-th question on.

@@ -32,9 +32,10 @@ public:
     friend void PrintTo(const PictureState& state, std::ostream* out) { *out << state.text_; }
 
 private:
-    void Note(const char* what, ZelEngineObject* object, std::initializer_list<int32_t> ids) {
+    template <class Object>
+    void Note(const char* what, Object* object, std::initializer_list<PropertyId<Object, int32_t>> ids) {
         text_ += std::string("\n") + what;
-        for (int32_t id : ids)
+        for (const auto id : ids)
             NoteNumber(PropertyOf(object, id));
     }
     void NoteNumber(int64_t number) { (text_ += ' ') += std::to_string(number); }
@@ -50,20 +51,20 @@ private:
         Note(what, layer,
              {kLayerBitsPerPixel, kLayerOpacity, kLayerVisible, kLayerContentKind, kLayerCoverageLock,
               kLayerMergeMark});
-        const RECT rect = tools::LayerRect(layer);
+        const RECT rect = RectOf(layer);
         for (int32_t edge : {rect.left, rect.top, rect.right, rect.bottom})
             NoteNumber(edge);
-        const int32_t stride = WidthOf(rect) * (tools::DepthOf(layer) / 8);
+        const int32_t stride = WidthOf(rect) * (DepthOf(layer) / 8);
         std::vector<uint8_t> pixels(static_cast<size_t>(stride) * HeightOf(rect), missing);
-        tools::ReadPixels(layer, {0, 0, WidthOf(rect), HeightOf(rect)}, pixels.data(), stride);
+        ReadPixels(layer, {0, 0, WidthOf(rect), HeightOf(rect)}, pixels.data(), stride);
         NoteBytes(pixels.data(), pixels.size());
-        const auto name = PropertyOf<std::array<char16_t, MAX_PATH>>(layer, kLayerName);
+        const auto name = PropertyOf(layer, kLayerName);
         NoteBytes(name.data(), sizeof name);
-        if (HANDLE text = PropertyOf<TextLayerRecord>(layer, kLayerTextRecord).text) {
+        if (HANDLE text = PropertyOf(layer, kLayerTextRecord).text) {
             NoteBytes(zelHeapLock(nullptr, text, 0), zelHeapSize(nullptr, text));
             zelHeapFree(nullptr, text);
         }
-        NoteLayer("  mask", zelLayerGetMask(layer, nullptr), tools::kOpaque);
+        NoteLayer("  mask", MaskOf(layer), tools::kOpaque);
         NoteLayer("  floating", zelLayerGetFloat(layer, nullptr), 0);
     }
 

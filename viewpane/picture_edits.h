@@ -3,32 +3,17 @@
 // handles here, unless they are called elements.
 #pragma once
 
+#include "imaging/layers.h"
 #include "viewpane/viewpane.h"
 
-#include <memory>
 #include <ranges>
 #include <vector>
-
-// ---- Properties of pictures, layers, views and actions
-
-// Zeros when it is not there. Each of the engine's calls for properties takes all kinds of objects.
-template <class Value = int32_t>
-Value PropertyOf(ZelEngineObject* object, int32_t id) {
-    Value value = {};
-    zelGetPictureProperty(static_cast<ZelPicture*>(object), id, &value, sizeof value, nullptr);
-    return value;
-}
-
-template <class Value>
-bool SetPropertyOf(ZelEngineObject* object, int32_t id, const Value& value) {
-    return zelSetPictureProperty(static_cast<ZelPicture*>(object), id, &value, sizeof value, 0) > 0;
-}
 
 // ---- Layers and their elements
 
 // Null when the layer has none yet.
 inline ZelObject ExistingElementOf(ZelLayer* layer) {
-    return PropertyOf<ZelObject>(layer, kLayerElement);
+    return PropertyOf(layer, kLayerElement);
 }
 
 // Made when it is missing. Its one reference goes with the layer: it is the caller's when the layer is.
@@ -45,7 +30,7 @@ inline void DisposeLayer(ZelLayer* layer) {
     if (ZelObject element = ExistingElementOf(layer))
         return Zel0Release(element);
     // Only a part with an element needs to be taken off first.
-    if (ZelLayer* mask = zelLayerGetMask(layer, nullptr); ExistingElementOf(mask)) {
+    if (ZelLayer* mask = MaskOf(layer); ExistingElementOf(mask)) {
         zelLayerAttachMask(layer, nullptr);
         DisposeLayer(mask);
     }
@@ -57,9 +42,12 @@ inline void DisposeLayer(ZelLayer* layer) {
 }
 
 struct LayerDisposer {
+    LayerDisposer() = default;
+    LayerDisposer(EngineDestroyer) {} // takes over what an OwnedLayer has
     void operator()(ZelLayer* layer) const { DisposeLayer(layer); }
 };
-using LooseLayer = std::unique_ptr<ZelLayer, LayerDisposer>;
+// A layer that is in no picture, but may have been or come into one.
+using LooseLayer = OwnerOf<ZelLayer, LayerDisposer>;
 
 // With its mask and its floating layer; null when memory runs out. The pixels are shared until one changes.
 inline LooseLayer CloneWholeLayer(ZelLayer* layer) {
@@ -71,7 +59,7 @@ inline LooseLayer CloneWholeLayer(ZelLayer* layer) {
         if (part && !partCopy)
             return nullptr;
         if (part)
-            attach(copy.get(), partCopy.release());
+            attach(copy, partCopy.release());
     }
     return copy;
 }
@@ -80,7 +68,7 @@ inline LooseLayer CloneWholeLayer(ZelLayer* layer) {
 inline LooseLayer MergedWithFloat(ZelLayer* layer) {
     ZelObject element = ExistingElementOf(layer);
     LooseLayer merged(zelDiscardFloatLayer(layer, nullptr));
-    SetPropertyOf(merged.get(), kLayerElement, ZelObject{});
+    SetPropertyOf(merged, kLayerElement, ZelObject{});
     Send(element, kLayerBind, layer);
     return merged;
 }
@@ -101,12 +89,12 @@ inline void TurnTextIntoPixels(ZelLayer* layer) {
 inline LooseLayer WithSelectionLifted(ZelLayer* layer, ZelLayer* selection, bool keepsSource,
                                       LooseLayer floating = nullptr) {
     LooseLayer copy = CloneWholeLayer(layer);
-    TurnTextIntoPixels(copy.get());
+    TurnTextIntoPixels(copy);
     if (!floating)
-        floating.reset(zelCreateFloatLayer(copy.get(), selection, keepsSource, nullptr));
+        floating.reset(zelCreateFloatLayer(copy, selection, keepsSource, nullptr));
     if (!copy || !floating)
         return nullptr;
-    zelLayerAttachFloat(copy.get(), floating.release());
+    zelLayerAttachFloat(copy, floating.release());
     return copy;
 }
 
@@ -126,7 +114,7 @@ inline bool SwapLayerAt(ZelPicture* picture, int32_t index, LooseLayer& layer) {
     if (!leaving || !layer)
         return false;
     const int32_t current = PropertyOf(picture, kPictureCurrentLayer);
-    ExchangeElements(leaving, layer.get());
+    ExchangeElements(leaving, layer);
     zelRemoveLayer(picture, index, nullptr);
     zelInsertLayer(picture, layer.release(), index);
     SetPropertyOf(picture, kPictureCurrentLayer, current);
@@ -140,7 +128,7 @@ inline bool SwapFloatAt(ZelPicture* picture, int32_t index, LooseLayer& floating
     ZelLayer* leaving = zelLayerGetFloat(layer, nullptr);
     if (!leaving || !floating)
         return false;
-    ExchangeElements(leaving, floating.get());
+    ExchangeElements(leaving, floating);
     zelLayerAttachFloat(layer, floating.release());
     floating.reset(leaving);
     return true;

@@ -458,7 +458,7 @@ constexpr MessageOf<ZelObject(const RECT* crop, const TransformRecord*)> kLayerT
 // releases it when its callback hears kActionDropped.
 
 // The engine's property in which an action knows its element.
-constexpr int32_t kActionElementProperty = -1000;
+constexpr PropertyId<ZelAction, ZelObject> kActionElementProperty{-1000};
 
 // `operation` is an ActionOperation; the answer is 0 when it is done.
 using UndoCallback = int32_t (*)(ZelObject action, HANDLE data, int32_t operation, intptr_t creatorWord);

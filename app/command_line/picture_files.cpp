@@ -3,6 +3,7 @@
 #include "app/decoding/turning.h"
 #include "app/decoding/upright_bitmap.h"
 #include "codec/rewriting.h"
+#include "imaging/layers.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/numbers.h"
 #include "platform/system/memory.h"
@@ -12,31 +13,23 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <memory>
-#include <utility>
 
 namespace {
 
 constexpr int32_t kQuality = 95;
 
-using Document = std::unique_ptr<ZelPicture, int32_t (*)(ZelPicture*)>;
-
 FileReference ReferenceTo(const std::string& path) {
     return FileReference(Zel0FSRCreateAbs(FromHostPath(std::filesystem::absolute(path)).c_str()));
 }
 
-Document NewDocument() {
-    return {zelCreatePicture(nullptr), zelDestroyPicture};
-}
-
 // Null when the file can't be read.
-Document Import(const std::string& path, int32_t mode) {
-    Document document = NewDocument();
+OwnedPicture Import(const std::string& path, int32_t mode) {
+    OwnedPicture document(zelCreatePicture(nullptr));
     ImportOptions options{};
     options.size = sizeof options;
     options.flags = kImport24;
     options.mode = mode;
-    if (zelImportToPictureRef(nullptr, document.get(), ReferenceTo(path).get(), &options) != 0)
+    if (zelImportToPictureRef(nullptr, document, ReferenceTo(path).get(), &options) != 0)
         document = nullptr;
     return document;
 }
@@ -51,10 +44,10 @@ SIZE StoredSize(ZelPicture* document) {
 } // namespace
 
 std::optional<SIZE> ReadPictureSize(const std::string& path) {
-    const Document document = Import(path, kImportInformation);
+    const OwnedPicture document = Import(path, kImportInformation);
     if (!document)
         return std::nullopt;
-    return PixelTurn::OfDocument(document.get()).SizeAfter(StoredSize(document.get()));
+    return PixelTurn::OfDocument(document).SizeAfter(StoredSize(document));
 }
 
 bool IsCutOff(const std::string& path) {
@@ -67,18 +60,18 @@ HANDLE LoadPicture(const std::string& path) {
 
 int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel,
                     const std::function<void()>& whenCopied) {
-    const int32_t width = part.right - part.left, height = part.bottom - part.top, bits = 24;
-    const Document document = NewDocument();
+    const int32_t width = part.right - part.left, height = part.bottom - part.top;
+    const OwnedPicture document(zelCreatePicture(nullptr));
     ZelLayer* const layer = zelCreateLayer(0, 0, width, height, nullptr);
-    if (zelInsertLayer(document.get(), layer, 0) == 0) {
+    if (zelInsertLayer(document, layer, 0) == 0) {
         zelDestroyLayer(layer);
         return kImagingMemory;
     }
-    for (const auto& [id, value] :
-         {std::pair{kPictureWidth, width}, {kPictureHeight, height}, {kPictureBitsPerPixel, bits}})
-        zelSetPictureProperty(document.get(), id, &value, sizeof value, 0);
-    zelSetPictureProperty(document.get(), kSaveQuality, &kQuality, sizeof kQuality, 0);
-    zelSetLayerProperty(layer, kLayerBitsPerPixel, &bits, sizeof bits, 0);
+    SetPropertyOf(document, kPictureWidth, width);
+    SetPropertyOf(document, kPictureHeight, height);
+    SetPropertyOf(document, kPictureBitsPerPixel, kPixel24);
+    SetPropertyOf(document, kSaveQuality, kQuality);
+    SetPropertyOf(layer, kLayerBitsPerPixel, kPixel24);
 
     const auto* block = static_cast<const uint8_t*>(GlobalLock(picture));
     if (!block)
@@ -96,5 +89,5 @@ int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, C
     ExportOptions options{};
     options.size = sizeof options;
     options.cancel = cancel;
-    return zelExportImageRef(nullptr, ReferenceTo(path).get(), document.get(), &options);
+    return zelExportImageRef(nullptr, ReferenceTo(path).get(), document, &options);
 }

@@ -1,5 +1,7 @@
 #include "app/decoding/turning.h"
 
+#include "imaging/layers.h"
+
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -39,9 +41,7 @@ PixelTurn PixelTurn::OfOrientation(uint32_t orientation) {
 }
 
 PixelTurn PixelTurn::OfDocument(ZelPicture* document) {
-    uint16_t orientation = 0;
-    zelGetPictureProperty(document, kItemOrientation, &orientation, sizeof orientation, nullptr);
-    return OfOrientation(orientation);
+    return OfOrientation(PropertyOf(document, kItemOrientation));
 }
 
 PixelTurn PixelTurn::OfAngle(int32_t angle) {

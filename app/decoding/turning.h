@@ -3,7 +3,7 @@
 
 #include "imaging/imaging.h"
 
-constexpr int32_t kItemOrientation = kItemTagsPicture + 10;
+constexpr PictureProperty<uint16_t> kItemOrientation{kItemTagsPicture + 10};
 
 // How the stored rows and columns become those of the turned picture.
 struct PixelTurn {

@@ -2,6 +2,7 @@
 
 #include "app/decoding/turning.h"
 #include "codec/rewriting.h"
+#include "imaging/layers.h"
 #include "platform/background_work.h"
 #include "platform/drawing/bitmaps.h"
 #include "platform/errors.h"
@@ -9,7 +10,6 @@
 #include "platform/rects.h"
 
 #include <cstring>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -19,9 +19,6 @@ constexpr int32_t kPixelBytes = 3;
 constexpr int32_t kBandRows = 128;
 constexpr int32_t kPixelsPerMetre = 72;
 constexpr uint32_t kProfileInMemory = 2, kPerceptual = 0, kBestQuality = 3;
-
-using Document = std::unique_ptr<ZelPicture, int32_t (*)(ZelPicture*)>;
-using Block = std::unique_ptr<BlockRecord, int32_t (*)(BlockRecord*)>;
 
 // The engine holds no picture of more than 4 GB. One that is larger is refused before minutes and gigabytes
 // are spent on it.
@@ -44,7 +41,7 @@ HeapBlock MakeUprightDib(ZelPicture* document, Fill fill) {
 
     HeapBlock dib = NewDib(size);
     // Readers may write a little beyond their last row.
-    const Block band(zelCreateBlock(storedStride * (kBandRows + 1), kBlockTopDown, nullptr), zelDestroyBlock);
+    const OwnedBlock band(zelCreateBlock(storedStride * (kBandRows + 1), kBlockTopDown, nullptr));
     if (!dib || !band)
         throw CodedError(kImagingMemory);
     band->bitsPerPixel = kPixel24;
@@ -65,13 +62,13 @@ HeapBlock MakeUprightDib(ZelPicture* document, Fill fill) {
     return dib;
 }
 
-Document Import(const std::u16string& path, int32_t mode) {
-    Document document(zelCreatePicture(nullptr), zelDestroyPicture);
+OwnedPicture Import(const std::u16string& path, int32_t mode) {
+    OwnedPicture document(zelCreatePicture(nullptr));
     ImportOptions options{};
     options.size = sizeof options;
     options.flags = kImport24;
     options.mode = mode;
-    if (const int32_t error = zelImportToPicture(nullptr, document.get(), path.c_str(), &options))
+    if (const int32_t error = zelImportToPicture(nullptr, document, path.c_str(), &options))
         throw CodedError(error);
     return document;
 }
@@ -81,11 +78,11 @@ HeapBlock LoadAnyPicture(const std::u16string& path) {
     info.size = sizeof info;
     if (zelGetImageInfo(nullptr, path.c_str(), &info) == 0)
         CheckSize(info);
-    const Document document = Import(path, kImportFlattened);
-    return MakeUprightDib(document.get(), [&](BlockRecord& band) {
+    const OwnedPicture document = Import(path, kImportFlattened);
+    return MakeUprightDib(document, [&](BlockRecord& band) {
         const RECT part = band.rect;
         std::memset(band.data, 255, size_t(band.stride) * HeightOf(part));
-        if (zelGetPictureBits(&band, document.get(), part.left, part.top, part.right, part.bottom, 0) != 0)
+        if (zelGetPictureBits(&band, document, part.left, part.top, part.right, part.bottom, 0) != 0)
             throw CodedError(kImagingMemory);
     });
 }
@@ -103,8 +100,8 @@ HeapBlock LoadColorJpeg(const std::u16string& path) {
         zelIOStartReadImage(image.get(), &rows) != 0)
         return {};
     CheckSize(info);
-    const Document tags = Import(path, kImportInformation);
-    return MakeUprightDib(tags.get(), [&](BlockRecord& band) {
+    const OwnedPicture tags = Import(path, kImportInformation);
+    return MakeUprightDib(tags, [&](BlockRecord& band) {
         if (WidthOf(band.rect) != info.width) // the file was replaced meanwhile
             throw CodedError(kImagingFile);
         for (int32_t done = 0; done < HeightOf(band.rect);) {

@@ -12,7 +12,7 @@ namespace {
 constexpr double kGammaPerLighter = 0.0045, kGammaPerDarker = 0.035;
 
 OwnedLayer MapChannel(ZelLayer* layer, const ByteTable& table, int32_t choice, const Progress& progress) {
-    if (choice == kChannelAll || BitsOf(layer) == kPixel8)
+    if (choice == kChannelAll || DepthOf(layer) == kPixel8)
         return MapThrough(layer, table, {progress});
     const auto tableFor = [&](int32_t channel) { return channel == choice ? table : IdentityTable(); };
     return MapThrough(layer, {tableFor(kChannelBlue), tableFor(kChannelGreen), tableFor(kChannelRed)},

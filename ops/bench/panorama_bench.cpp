@@ -1,5 +1,6 @@
 // What the result page does, and what is done with selections, by the width of the picture: the cost of a
 // pixel is to stay the same, and the memory beyond source and result small.
+#include "imaging/layers.h"
 #include "ops/bench/photograph.h"
 #include "ops/filters/filters.h"
 #include "ops/geometry/geometry.h"
@@ -22,24 +23,21 @@ double Megabytes(const std::string& name) {
 }
 
 double MegabytesOf(ZelLayer* layer) {
-    RECT rect{};
-    zelGetLayerProperty(layer, kLayerRect, &rect, sizeof(rect), nullptr);
-    int32_t bits = 0;
-    zelGetLayerProperty(layer, kLayerBitsPerPixel, &bits, sizeof(bits), nullptr);
-    const int32_t pixelSize = bits / 8 + (zelLayerGetMask(layer, nullptr) ? 1 : 0);
-    return double(rect.right - rect.left) * (rect.bottom - rect.top) * pixelSize / (1 << 20);
+    const RECT rect = RectOf(layer);
+    const int32_t pixelSize = DepthOf(layer) / 8 + (MaskOf(layer) ? 1 : 0);
+    return double(WidthOf(rect)) * HeightOf(rect) * pixelSize / (1 << 20);
 }
 
 // Discs side by side, with a soft rim.
 ZelLayer* NewSelection(int32_t width) {
-    constexpr int32_t kSide = 2000, kRadius = 900, kBits = 8;
+    constexpr int32_t kSide = 2000, kRadius = 900;
     std::vector<uint8_t> disc;
     for (int32_t y = 0; y < kSide; ++y)
         for (int32_t x = 0; x < kSide; ++x)
             disc.push_back(
                 std::clamp((kRadius - std::hypot(x - kSide / 2, y - kSide / 2)) * 128, 0.0, 255.0));
     ZelLayer* selection = zelCreateLayer(0, 0, width, kPhotoHeight, nullptr);
-    zelSetLayerProperty(selection, kLayerBitsPerPixel, &kBits, sizeof(kBits), 0);
+    SetPropertyOf(selection, kLayerBitsPerPixel, kPixel8);
     for (int32_t y = 0; y < kPhotoHeight; y += kSide)
         for (int32_t x = 0; x < width; x += kSide)
             zelSetLayerBits(disc.data(), selection, x, y, x + kSide, y + kSide, kSide, 0);

@@ -32,7 +32,8 @@ TEST(Distortions, TheMirrorFollowsItsCurve) {
 }
 
 TEST(Distortions, TheRibbonIsWhiteAndTransparentOutsideItsBand) {
-    const OwnedLayer ribbon(CallOf(zopRibbon, {0, 40})(Places(10, 20).ToLayer({5, -7}), nullptr, nullptr));
+    const OwnedLayer ribbon =
+        Made(CallOf(zopRibbon, {0, 40})(Places(10, 20).ToLayer({5, -7}), nullptr, nullptr));
     EXPECT_THAT(Image(ribbon).Pixel(4, 0), ElementsAre(4, 6, 7));
     EXPECT_THAT(Image(ribbon).Pixel(4, 14), ElementsAre(255, 255, 255));
     EXPECT_EQ(Image(MaskOf(ribbon)),

@@ -30,11 +30,11 @@ ZelLayer* zopRibbon(ZelLayer* layer, const RibbonParams* params, FilterProgress*
 
         OwnedLayer mask = CoverageOf(layer);
         if (!mask) {
-            mask = EmptyMaskFor(layer);
-            FillLayer(mask, bounds, 255);
+            mask = Made(NewMaskFor(layer));
+            Expect(FillPixels(mask, bounds, 255));
         }
         const Progress whole(progress);
-        OwnedLayer result = waved(OwnedLayer(zelCloneLayer(layer, 1, nullptr)), 255, whole.Share(0, 1, 2));
+        OwnedLayer result = waved(Made(zelCloneLayer(layer, 1, nullptr)), 255, whole.Share(0, 1, 2));
         AttachMask(result, waved(mask, 0, whole.Share(1, 2, 2)));
         return result;
     });

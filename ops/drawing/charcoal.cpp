@@ -18,7 +18,7 @@ constexpr uint32_t kGrainSeed = 2; // of every block
 
 OwnedLayer GreysOf(ZelLayer* layer, const Progress& progress) {
     const LayerReader source(layer);
-    OwnedLayer greys = EmptyMaskFor(layer);
+    OwnedLayer greys = Made(NewMaskFor(layer));
     FillBlocks(greys, {progress}, [&](Cell& cell) {
         const PixelBuffer colors = source.Fetch(cell.rect);
         const uint8_t* color = colors.data;

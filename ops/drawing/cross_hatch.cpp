@@ -17,7 +17,7 @@ public:
         : layer_(layer), writes_(writes), bounds_(BoundsOf(layer)), size_(BlockSizeOf(layer)) {}
 
     const RECT& Bounds() const { return bounds_; }
-    int32_t PixelSize() const { return PixelSizeOf(BitsOf(layer_)); }
+    int32_t PixelSize() const { return PixelSizeOf(DepthOf(layer_)); }
 
     // Null in a cell without a block.
     uint8_t* At(POINT place) {
@@ -49,7 +49,7 @@ private:
         auto found = cells_.find(corner);
         if (found == cells_.end()) {
             const RECT cell = Intersect(RectAt({corner.first, corner.second}, size_), bounds_);
-            if (!HasBlockAt(layer_, cell.left, cell.top)) {
+            if (!HasBlockAt(layer_, {cell.left, cell.top})) {
                 last_ = {nullptr, cell};
                 return;
             }

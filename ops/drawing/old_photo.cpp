@@ -36,7 +36,7 @@ OwnedLayer WithBorder(ZelLayer* layer, int32_t width, const Progress& progress) 
     const int32_t blur = std::min<int32_t>(static_cast<int16_t>(width), kLargestBorderBlur);
     const RECT bounds = BoundsOf(layer);
     Expect(blur >= 2 && width > 0 && 2 * int64_t{width} < std::min(bounds.right, bounds.bottom));
-    if (BitsOf(layer) != kPixel24)
+    if (DepthOf(layer) != kPixel24)
         return CopyOf(layer);
     const OwnedLayer mask =
         FineBellFilter(TornEdgeMask(layer, width, progress.Silent()), {blur}, progress.Share(0, 7, 10));
@@ -54,12 +54,12 @@ OwnedLayer Faded(ZelLayer* layer, const Progress& progress) {
         EmptyCells::kCountAsBlack);
     constexpr ColorBalanceParams kWarmShadows = {30, 0, -30, kToneShadows, 1};
     FilterProgress rest = progress.Share(2, 3, 3).Record();
-    return OwnedLayer(zopColorBalance(greys, &kWarmShadows, &rest, nullptr));
+    return Made(zopColorBalance(greys, &kWarmShadows, &rest, nullptr));
 }
 
 OwnedLayer WithSpots(ZelLayer* layer, const Progress& progress) {
     const RECT bounds = BoundsOf(layer);
-    const OwnedLayer noise = EmptyMaskFor(layer);
+    const OwnedLayer noise = Made(NewMaskFor(layer));
     for (const RECT& rows : CellsOf(bounds, {bounds.right, BlockSizeOf(layer).cy})) {
         progress.CheckCancel();
         const PixelBuffer band(rows, 1);
@@ -76,7 +76,7 @@ OwnedLayer WithSpots(ZelLayer* layer, const Progress& progress) {
 ZelLayer* zopOldPhoto(ZelLayer* layer, const OldPhotoParams* params, FilterProgress* progress,
                       int32_t* error) {
     return Operation(error, Stores::kFailures, [&] {
-        const bool isColor = BitsOf(layer) == kPixel24;
+        const bool isColor = DepthOf(layer) == kPixel24;
         Expect(params && (isColor || IsGreyLayer(layer)));
 
         const Progress whole(progress);

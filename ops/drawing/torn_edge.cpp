@@ -104,7 +104,7 @@ OwnedLayer TornEdgeMask(ZelLayer* layer, int32_t width, const Progress& progress
 
     const std::vector<Taps> across = TapsOf(small.Width(), bounds.right),
                             down = TapsOf(small.Height(), bounds.bottom);
-    OwnedLayer mask = EmptyMaskFor(layer);
+    OwnedLayer mask = Made(NewMaskFor(layer));
     FillBlocks(mask, {progress}, [&](Cell& cell) {
         const auto [left, top, right, bottom] = cell.rect;
         RECT reached{left, small.Height(), right, 0};

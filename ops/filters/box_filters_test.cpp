@@ -67,9 +67,9 @@ TEST(BoxFilters, FilterTheMaskUnlessItIsLockedOrTheLayerIsDeep) {
     const int32_t size = 5;
     for (auto [bits, lock, isFiltered] : {std::tuple{24, 0, true}, {24, 1, false}, {48, 0, false}}) {
         const OwnedLayer layer = WithNoiseMask(NoiseLayer({0, 0, 30, 30}, bits));
-        SetProperty(layer, kLayerCoverageLock, lock);
+        Expect(SetPropertyOf(layer, kLayerCoverageLock, lock));
         const Image mask(MaskOf(layer));
-        const OwnedLayer result(zopAverage(layer, &size, nullptr, nullptr));
+        const OwnedLayer result = Made(zopAverage(layer, &size, nullptr, nullptr));
         EXPECT_EQ(Image(MaskOf(result)), isFiltered ? BoxMeans(mask, size) : mask);
     }
 }

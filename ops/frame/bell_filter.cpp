@@ -75,7 +75,7 @@ OwnedLayer Blur(ZelLayer* layer, Bell bell, const Progress& progress, Masking ma
 } // namespace
 
 OwnedLayer BellFilter(ZelLayer* layer, Bell bell, const Progress& progress, Masking masking) {
-    const auto blur = BitsOf(layer) == kPixel48 ? Blur<uint16_t, uint16_t> : Blur<uint8_t, uint16_t>;
+    const auto blur = DepthOf(layer) == kPixel48 ? Blur<uint16_t, uint16_t> : Blur<uint8_t, uint16_t>;
     return blur(layer, bell, progress, masking);
 }
 

@@ -62,7 +62,7 @@ void Cell::InsertInto(ZelLayer* layer) {
 }
 
 void FillCells(ZelLayer* target, std::span<const RECT> cells, const CellWork& fill) {
-    const int32_t bits = BitsOf(target);
+    const int32_t bits = DepthOf(target);
     std::vector<Cell> made;
     made.reserve(cells.size());
     for (const RECT& rect : cells)
@@ -101,7 +101,7 @@ OwnedLayer MapPixels(ZelLayer* layer, const Walk& walk, const PixelWork& change,
 }
 
 Masking MaskingByLock(ZelLayer* layer) {
-    return Property(layer, kLayerCoverageLock) ? Masking::kCopy : Masking::kFilter;
+    return PropertyOf(layer, kLayerCoverageLock) ? Masking::kCopy : Masking::kFilter;
 }
 
 OwnedLayer DrawBlocks(ZelLayer* layer, const Walk& walk, const DrawWork& draw, Masking masking) {

@@ -90,11 +90,11 @@ TEST(BlockWalk, ACancelFromTheStartLetsNoWorkRun) {
 
 TEST(BlockWalk, EmptyCellsStayEmptyAndTheirMaskCoversOnlyWherePixelsAre) {
     const OwnedLayer layer = BlankLayer({0, 0, 4, 1}, kPixel8, {2, 1});
-    FillLayer(layer, {0, 0, 2, 1}, 0x55);
+    Expect(FillPixels(layer, {0, 0, 2, 1}, 0x55));
     AttachEmptyMask(layer);
-    const OwnedLayer negative(zopNegative(layer, nullptr, nullptr));
+    const OwnedLayer negative = Made(zopNegative(layer, nullptr, nullptr));
     EXPECT_THAT(Image(negative).samples, ElementsAre(0xAA, 0xAA, 0, 0));
-    EXPECT_FALSE(HasBlockAt(negative, 2, 0));
+    EXPECT_FALSE(HasBlockAt(negative, {2, 0}));
     EXPECT_THAT(Image(CoverageOf(layer)).samples, ElementsAre(255, 255, 0, 0));
 }
 
@@ -135,7 +135,7 @@ TEST(ExportedDrivers, GiveTheirSourcesAndStridesAndCountOn) {
     for (ZelLayer* made : {ZopProc_PixelUnCorrelation_Layer(layer, CopyBlock, &context, 0),
                            ZopProc_VelyPixelUnCorrelation_Layer(layer, CopyBlock, &context, 0),
                            ZopProc_BlockProcess_Layer(layer, ReadBlock, &context, 1)}) {
-        const OwnedLayer result(made);
+        const OwnedLayer result = Made(made);
         EXPECT_EQ(Image(result), Image(layer));
         EXPECT_EQ(Image(MaskOf(result)), Image(MaskOf(layer)));
     }
@@ -147,7 +147,7 @@ TEST(ExportedDrivers, GiveTheirSourcesAndStridesAndCountOn) {
 
 TEST(ExportedDrivers, TheNeighbourhoodDriverRemembersWhereResultsAre) {
     const OwnedLayer layer = WithNoiseMask(NoiseLayer({0, 0, 25, 10}, kPixel24));
-    const OwnedLayer result(InvertByTiles(layer, nullptr, nullptr));
+    const OwnedLayer result = Made(InvertByTiles(layer, nullptr, nullptr));
     EXPECT_EQ(Image(result), ImageOf(zopNegative(layer, nullptr, nullptr)));
     EXPECT_EQ(Image(MaskOf(result)), ImageOf(zopNegative(MaskOf(layer), nullptr, nullptr)));
 }

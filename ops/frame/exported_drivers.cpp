@@ -41,13 +41,13 @@ ZelLayer* ZopProc_PixelUnCorrelation_Layer(ZelLayer* layer, BlockFilterCallback 
         Require(callback && context);
         CheckLayer(layer);
         return MakeBlocks(layer, WalkOf(*context), filtersMask, [&](const RECT& cell, ZelLayer* source) {
-            if (!HasBlockAt(source, cell.left, cell.top))
+            if (!HasBlockAt(source, {cell.left, cell.top}))
                 return FreeBlock();
             const std::unique_ptr<BlockRecord, Unlock> own(
                 zelLockBlock(source, cell.left, cell.top, nullptr));
             Expect(own && own->data);
-            FreeBlock block(cell, BitsOf(source));
-            Expect(callback(block.Record(), own.get(), BitsOf(source), context->user));
+            FreeBlock block(cell, DepthOf(source));
+            Expect(callback(block.Record(), own.get(), DepthOf(source), context->user));
             return block;
         });
     });
@@ -76,8 +76,8 @@ ZelLayer* ZopProc_PixelProcess_Layer(ZelLayer* layer, LayerBlockCallback callbac
         Require(callback && context);
         CheckLayer(layer);
         return MakeBlocks(layer, WalkOf(*context), filtersMask, [&](const RECT& cell, ZelLayer* source) {
-            FreeBlock block(cell, BitsOf(source), false);
-            Expect(callback(block.Record(), source, BitsOf(source), context->user));
+            FreeBlock block(cell, DepthOf(source), false);
+            Expect(callback(block.Record(), source, DepthOf(source), context->user));
             return block;
         });
     });
@@ -96,7 +96,7 @@ ZelLayer* ZopProc_PixelCorrelation_Layer(ZelLayer* layer, const NeighbourhoodPar
         const Walk walk{params->progress, Order::kInTurn, 1};
         int32_t resultInSource = 1;
         return MakeBlocks(layer, walk, !params->keepMask, [&](const RECT& cell, ZelLayer* source) {
-            const int32_t bits = BitsOf(source);
+            const int32_t bits = DepthOf(source);
             const RECT fetched = margins.Around(cell, BoundsOf(layer));
             const PixelBuffer pixels(fetched, PixelSizeOf(bits)), spare(fetched, PixelSizeOf(bits));
             ReadPixels(source, pixels);

@@ -39,7 +39,7 @@ auto CounterFor(int32_t bitsPerPixel) {
 } // namespace
 
 Histograms LayerHistogram(ZelLayer* layer, const Progress& progress) {
-    const int32_t bits = BitsOf(layer);
+    const int32_t bits = DepthOf(layer);
     const auto count = CounterFor(bits);
     const auto mask = bits == kPixel8 || bits == kPixel24 ? MaskReader(layer) : nullptr;
 

@@ -4,8 +4,8 @@ namespace ops {
 
 LayerReader::LayerReader(ZelLayer* layer)
     : original_(zelCloneLayer(layer, 1, nullptr)), bounds_(BoundsOf(layer)), blockSize_(BlockSizeOf(layer)),
-      pixelSize_(PixelSizeOf(BitsOf(layer))),
-      clones_([this] { return OwnedLayer(zelCloneLayer(original_, 1, nullptr)); }) {}
+      pixelSize_(PixelSizeOf(DepthOf(layer))),
+      clones_([this] { return Made(zelCloneLayer(original_, 1, nullptr)); }) {}
 
 void LayerReader::WithLayer(const std::function<void(ZelLayer*)>& work) const {
     clones_.Use([&](const OwnedLayer& clone) { work(clone); });
@@ -43,7 +43,7 @@ bool LayerReader::HasPixelsIn(const RECT& rect) const {
     WithLayer([&](ZelLayer* layer) {
         for (int32_t y = inside.top / height * height; y < inside.bottom && !isFound; y += height)
             for (int32_t x = inside.left / width * width; x < inside.right && !isFound; x += width)
-                isFound = HasBlockAt(layer, x, y);
+                isFound = HasBlockAt(layer, {x, y});
     });
     return isFound;
 }

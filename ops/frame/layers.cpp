@@ -4,72 +4,53 @@
 
 namespace ops {
 
-// ---- Properties
-
-RECT BoundsOf(ZelLayer* layer) {
-    const RECT rect = RectOf(layer);
-    return {0, 0, WidthOf(rect), HeightOf(rect)};
-}
-
 int64_t AreaOf(ZelLayer* layer) {
     const RECT bounds = BoundsOf(layer);
     return int64_t{bounds.right} * bounds.bottom;
 }
 
-SIZE BlockSizeOf(ZelLayer* layer) {
-    const RECT bounds = BoundsOf(layer);
-    return {std::clamp(Property(layer, kLayerBlockWidth), 1, std::max(bounds.right, 1)),
-            std::clamp(Property(layer, kLayerBlockHeight), 1, std::max(bounds.bottom, 1))};
-}
-
 bool IsGreyLayer(ZelLayer* layer) {
-    return BitsOf(layer) == kPixel8 &&
-           !Property<HANDLE>(Property<ZelPicture*>(layer, kLayerPicture), kPicturePalette);
+    return DepthOf(layer) == kPixel8 && !PropertyOf(PropertyOf(layer, kLayerPicture), kPicturePalette);
 }
 
 void MoveLayer(ZelLayer* layer, int64_t left, int64_t top) {
     const RECT bounds = BoundsOf(layer);
     Expect(std::in_range<int32_t>(left) && std::in_range<int32_t>(left + bounds.right) &&
            std::in_range<int32_t>(top) && std::in_range<int32_t>(top + bounds.bottom));
-    SetProperty(layer, kLayerRect, Moved(bounds, static_cast<int32_t>(left), static_cast<int32_t>(top)));
+    Expect(SetPropertyOf(layer, kLayerRect,
+                         Moved(bounds, static_cast<int32_t>(left), static_cast<int32_t>(top))));
 }
 
 void DropTextContent(ZelLayer* layer) {
-    if (Property(layer, kLayerContentKind) != kContentText)
+    if (PropertyOf(layer, kLayerContentKind) != kContentText)
         return;
-    SetProperty(layer, kLayerContentKind, kContentRaster);
-    SetProperty(layer, kLayerTextRecord, TextLayerRecord{});
+    Expect(SetPropertyOf(layer, kLayerContentKind, kContentRaster));
+    Expect(SetPropertyOf(layer, kLayerTextRecord, TextLayerRecord{}));
 }
 
 void DropPalette(ZelLayer* layer) {
-    const auto palette = Property<HANDLE>(layer, kLayerPalette);
-    SetProperty(layer, kLayerPalette, HANDLE{});
+    const auto palette = PropertyOf(layer, kLayerPalette);
+    Expect(SetPropertyOf(layer, kLayerPalette, HANDLE{}));
     zelHeapFree(nullptr, palette);
 }
 
 // ---- New layers
 
-OwnedLayer NewLayer(const RECT& rect, int32_t bitsPerPixel) {
-    OwnedLayer layer(zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr));
-    SetProperty(layer, kLayerBitsPerPixel, bitsPerPixel);
-    return layer;
-}
-
 OwnedLayer EmptyLike(ZelLayer* source) {
-    OwnedLayer layer(zelCloneLayer(source, 0, nullptr));
-    if (Property(layer, kLayerContentKind) == kContentOutline) // it would ignore its pixels
-        SetProperty(layer, kLayerContentKind, kContentRaster);
+    OwnedLayer layer = Made(zelCloneLayer(source, 0, nullptr));
+    if (PropertyOf(layer, kLayerContentKind) == kContentOutline) // it would ignore its pixels
+        Expect(SetPropertyOf(layer, kLayerContentKind, kContentRaster));
     return layer;
 }
 
 OwnedLayer EmptyLike(ZelLayer* source, const RECT& rect) {
     OwnedLayer layer = EmptyLike(source);
-    SetProperty(layer, kLayerRect, rect);
+    Expect(SetPropertyOf(layer, kLayerRect, rect));
     return layer;
 }
 
 OwnedLayer CopyOf(ZelLayer* source) {
-    OwnedLayer copy(zelCloneLayer(source, 1, nullptr));
+    OwnedLayer copy = Made(zelCloneLayer(source, 1, nullptr));
     CopyMask(source, copy);
     return copy;
 }
@@ -79,78 +60,50 @@ OwnedLayer CopyOf(ZelLayer* source) {
 void AttachMask(ZelLayer* layer, OwnedLayer mask) {
     zelLayerAttachMask(layer, mask);
     Expect(MaskOf(layer) == mask);
-    mask.Release();
+    mask.release();
 }
 
 void CopyMask(ZelLayer* source, ZelLayer* layer) {
     if (ZelLayer* mask = MaskOf(source))
-        AttachMask(layer, OwnedLayer(zelCloneLayer(mask, 1, nullptr)));
-}
-
-OwnedLayer EmptyMaskFor(ZelLayer* layer) {
-    OwnedLayer mask = NewLayer(RectOf(layer), kPixel8);
-    for (int32_t id : {kLayerBlockWidth, kLayerBlockHeight})
-        SetProperty(mask, id, Property(layer, id));
-    return mask;
+        AttachMask(layer, Made(zelCloneLayer(mask, 1, nullptr)));
 }
 
 ZelLayer* AttachEmptyMask(ZelLayer* layer) {
-    AttachMask(layer, EmptyMaskFor(layer));
+    AttachMask(layer, Made(NewMaskFor(layer)));
     return MaskOf(layer);
 }
 
 static OwnedLayer RasterisedMaskOf(ZelLayer* layer) {
     const OwnedLayer carrier = EmptyLike(layer);
     CopyMask(layer, carrier);
-    Expect(zelLayerRaster(carrier) == 0 && Property(MaskOf(carrier), kLayerContentKind) == kContentRaster);
-    return OwnedLayer(zelCloneLayer(MaskOf(carrier), 1, nullptr));
+    Expect(zelLayerRaster(carrier) == 0 && PropertyOf(MaskOf(carrier), kLayerContentKind) == kContentRaster);
+    return Made(zelCloneLayer(MaskOf(carrier), 1, nullptr));
 }
 
 OwnedLayer CoverageOf(ZelLayer* layer) {
     ZelLayer* mask = MaskOf(layer);
     if (!mask)
         return {};
-    if (Property(mask, kLayerContentKind) == kContentOutline)
+    if (PropertyOf(mask, kLayerContentKind) == kContentOutline)
         return RasterisedMaskOf(layer);
-    OwnedLayer coverage(zelCloneLayer(mask, 1, nullptr));
+    OwnedLayer coverage = Made(zelCloneLayer(mask, 1, nullptr));
     const RECT bounds = BoundsOf(coverage);
     const SIZE cell = BlockSizeOf(coverage);
     for (int32_t y = 0; y < bounds.bottom; y += cell.cy)
         for (int32_t x = 0; x < bounds.right; x += cell.cx)
-            if (!HasBlockAt(coverage, x, y))
-                FillLayer(coverage, RectAt({x, y}, cell), HasBlockAt(layer, x, y) ? 255 : 0);
+            if (!HasBlockAt(coverage, {x, y}))
+                Expect(FillPixels(coverage, RectAt({x, y}, cell), HasBlockAt(layer, {x, y}) ? 255 : 0));
     return coverage;
 }
 
 // ---- Pixels
 
 void ReadPixels(ZelLayer* layer, const Pixels& target) {
-    const RECT& rect = target.rect;
-    Expect(zelGetLayerBits(target.data, layer, rect.left, rect.top, rect.right, rect.bottom,
-                           static_cast<int32_t>(target.stride)) == 0);
+    Expect(::ReadPixels(layer, target.rect, target.data, target.stride));
 }
 
 void WritePixels(ZelLayer* layer, const Pixels& source) {
-    const RECT& rect = source.rect;
-    Expect(zelSetLayerBits(source.data, layer, rect.left, rect.top, rect.right, rect.bottom,
-                           static_cast<int32_t>(source.stride), 0) == 0);
-}
-
-void FillLayer(ZelLayer* layer, const RECT& rect, uint32_t value) {
-    Expect(zelSetLayerBits(nullptr, layer, rect.left, rect.top, rect.right, rect.bottom, 0,
-                           static_cast<int32_t>(value)) == 0);
-}
-
-// A lock would tell, but it is for writing and so copies pixels that are shared. Reading leaves a buffer
-// alone where there is no block, and no pixel can be mistaken for both of these.
-bool HasBlockAt(ZelLayer* layer, int32_t x, int32_t y) {
-    for (uint8_t untouched : {0x55, 0xAA}) {
-        uint8_t pixel[PixelSizeOf(kPixel48)] = {untouched};
-        ReadPixels(layer, {pixel, RectAt({x, y}, {1, 1}), sizeof(pixel), sizeof(pixel)});
-        if (pixel[0] != untouched)
-            return true;
-    }
-    return false;
+    Expect(::WritePixels(layer, source.rect, source.data, source.stride));
 }
 
 FreeBlock::FreeBlock(const RECT& rect, int32_t bitsPerPixel, bool padsRows) {

@@ -1,11 +1,8 @@
-// Private. Layers and blocks with owners, and their properties by name. What cannot be made or set throws.
+// Private. What operations add to imaging/layers.h. Here, what cannot be made or set throws.
 #pragma once
 
+#include "imaging/layers.h"
 #include "ops/frame/pixels.h"
-#include "platform/errors.h"
-
-#include <memory>
-#include <utility>
 
 namespace ops {
 
@@ -15,61 +12,16 @@ inline void Expect(bool isDone) {
         throw CodedError(kImagingNotMade);
 }
 
-class OwnedLayer {
-public:
-    OwnedLayer() = default;
-    // Takes what a call of the engine or another operation made; null means that it failed.
-    explicit OwnedLayer(ZelLayer* made) : layer_(made) { Expect(made); }
-    OwnedLayer(OwnedLayer&& other) noexcept : layer_(other.Release()) {}
-    OwnedLayer& operator=(OwnedLayer other) noexcept {
-        std::swap(layer_, other.layer_);
-        return *this;
-    }
-    ~OwnedLayer() { zelDestroyLayer(layer_); }
-
-    operator ZelLayer*() const { return layer_; }
-    ZelLayer* Release() { return std::exchange(layer_, nullptr); }
-
-private:
-    ZelLayer* layer_ = nullptr;
-};
-
-struct DestroyPicture {
-    void operator()(ZelPicture* picture) const { zelDestroyPicture(picture); }
-};
-using OwnedPicture = std::unique_ptr<ZelPicture, DestroyPicture>;
-
-// ---- Properties of layers, pictures and views
-
-// All zero when the object has none. Each of the engine's calls for properties takes all kinds of objects.
-template <class Value = int32_t>
-Value Property(ZelEngineObject* object, int32_t id) {
-    Value value{};
-    zelGetLayerProperty(static_cast<ZelLayer*>(object), id, &value, sizeof(value), nullptr);
-    return value;
+// Takes what a call of the engine or another operation made; null means that it failed.
+inline OwnedLayer Made(OwnedLayer made) {
+    Expect(made);
+    return made;
+}
+inline OwnedLayer Made(ZelLayer* made) {
+    return Made(OwnedLayer(made));
 }
 
-template <class Value>
-void SetProperty(ZelEngineObject* object, int32_t id, const Value& value) {
-    Expect(zelSetLayerProperty(static_cast<ZelLayer*>(object), id, &value, sizeof(value), 0) > 0);
-}
-
-// 0 for what is no layer.
-inline int32_t BitsOf(ZelLayer* layer) {
-    return Property(layer, kLayerBitsPerPixel);
-}
-// In picture coordinates.
-inline RECT RectOf(ZelLayer* layer) {
-    return Property<RECT>(layer, kLayerRect);
-}
-// In layer coordinates.
-RECT BoundsOf(ZelLayer* layer);
 int64_t AreaOf(ZelLayer* layer);
-SIZE BlockSizeOf(ZelLayer* layer);
-
-inline ZelLayer* MaskOf(ZelLayer* layer) {
-    return zelLayerGetMask(layer, nullptr);
-}
 bool IsGreyLayer(ZelLayer* layer);
 
 // Puts the corner there; the mask follows.
@@ -80,8 +32,6 @@ void DropTextContent(ZelLayer* layer);
 void DropPalette(ZelLayer* layer);
 
 // ---- New layers. Rectangle, format and block size are set before the first pixel.
-
-OwnedLayer NewLayer(const RECT& rect, int32_t bitsPerPixel);
 
 // With the source's properties, but without pixels and mask.
 OwnedLayer EmptyLike(ZelLayer* source);
@@ -97,8 +47,6 @@ void AttachMask(ZelLayer* layer, OwnedLayer mask);
 // Does nothing when the source has none.
 void CopyMask(ZelLayer* source, ZelLayer* layer);
 
-// Without pixels, of the layer's rectangle and block size.
-OwnedLayer EmptyMaskFor(ZelLayer* layer);
 ZelLayer* AttachEmptyMask(ZelLayer* layer);
 
 // A copy of a layer's mask with a value for every pixel of the layer, as it is drawn: an outline becomes
@@ -110,10 +58,6 @@ OwnedLayer CoverageOf(ZelLayer* layer);
 // What lies outside the layer or in a cell without a block is left as it is.
 void ReadPixels(ZelLayer* layer, const Pixels& target);
 void WritePixels(ZelLayer* layer, const Pixels& source);
-
-// With 0x00BBGGRR; grey layers take the low byte.
-void FillLayer(ZelLayer* layer, const RECT& rect, uint32_t value);
-bool HasBlockAt(ZelLayer* layer, int32_t x, int32_t y);
 
 // A block of zeros that belongs to no layer yet. Any thread may make one.
 class FreeBlock {
@@ -128,10 +72,7 @@ public:
     void InsertInto(ZelLayer* layer);
 
 private:
-    struct Destroy {
-        void operator()(BlockRecord* block) const { zelDestroyBlock(block); }
-    };
-    std::unique_ptr<BlockRecord, Destroy> block_;
+    OwnedBlock block_;
 };
 
 } // namespace ops

@@ -4,7 +4,7 @@ namespace ops {
 namespace {
 
 uint32_t FormatOf(ZelLayer* layer) {
-    switch (BitsOf(layer)) {
+    switch (DepthOf(layer)) {
     case kPixel8:
         return IsGreyLayer(layer) ? kGrey8 : kPalette8;
     case kPixel16:
@@ -27,7 +27,7 @@ int32_t StatusOfException() {
 } // namespace
 
 int32_t CheckLayer(ZelLayer* layer, uint32_t formats) {
-    const int32_t bits = BitsOf(layer);
+    const int32_t bits = DepthOf(layer);
     Require(bits > 0);
     if (!(FormatOf(layer) & formats))
         throw Refusal{kFilterFormat};

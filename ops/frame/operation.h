@@ -65,7 +65,7 @@ ZelLayer* Operation(int32_t* error, Stores stores, Work work) {
         OwnedLayer result = work();
         if (error && TellsSuccess(stores))
             *error = kFilterDone;
-        return result.Release();
+        return result.release();
     } catch (...) {
         StoreFailure(error, stores);
         return nullptr;

@@ -17,10 +17,10 @@ class Paint {
 public:
     // The opacity is 0 to 100 percent. Under the layer's coverage lock only colours change.
     Paint(ZelLayer* layer, Rgb color, int32_t percent)
-        : channels_(PixelSizeOf(BitsOf(layer))), samples_{channels_ == 1
-                                                              ? GreyOf(color.red, color.green, color.blue)
-                                                              : color.blue,
-                                                          color.green, color.red},
+        : channels_(PixelSizeOf(DepthOf(layer))), samples_{channels_ == 1
+                                                               ? GreyOf(color.red, color.green, color.blue)
+                                                               : color.blue,
+                                                           color.green, color.red},
           opacity_((percent * kOpaque + 50) / 100), keepsCoverage_(MaskingByLock(layer) == Masking::kCopy) {}
 
     // `coverage` is null for a layer without a mask.

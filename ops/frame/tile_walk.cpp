@@ -35,15 +35,15 @@ RECT Margins::Around(const RECT& tile, const RECT& bounds) const {
 
 OwnedLayer FilterTiles(ZelLayer* layer, const Progress& progress, Margins margins, Masking masking,
                        const TileWork& filter) {
-    const OwnedLayer source(zelCloneLayer(layer, 1, nullptr));
+    const OwnedLayer source = Made(zelCloneLayer(layer, 1, nullptr));
     const OwnedLayer coverage = masking == Masking::kFilter ? CoverageOf(layer) : OwnedLayer();
     OwnedLayer result = EmptyResult(layer, masking);
 
     const RECT bounds = BoundsOf(layer);
-    const TileBuffers buffers = LargestBuffers(bounds, margins, PixelSizeOf(BitsOf(layer)));
+    const TileBuffers buffers = LargestBuffers(bounds, margins, PixelSizeOf(DepthOf(layer)));
     const auto pass = [&](ZelLayer* from, ZelLayer* to, const RECT& rect, const Progress& share) {
         const RECT fetched = margins.Around(rect, bounds);
-        const int32_t pixelSize = PixelSizeOf(BitsOf(from));
+        const int32_t pixelSize = PixelSizeOf(DepthOf(from));
         const ptrdiff_t stride = ptrdiff_t{WidthOf(fetched)} * pixelSize;
         const Tile tile{rect,
                         {buffers.source.data, fetched, pixelSize, stride},

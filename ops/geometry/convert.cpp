@@ -41,9 +41,9 @@ VECTOR_CODE void DoubleBytes(const uint8_t* from, uint8_t* to, int32_t width) {
 
 // Of the layer, or else of its picture, or else the greys. Black beyond its end.
 std::array<PaletteColor, 256> ColorsOf(ZelLayer* layer) {
-    HANDLE block = Property<HANDLE>(layer, kLayerPalette);
+    HANDLE block = PropertyOf(layer, kLayerPalette);
     if (!block)
-        block = Property<HANDLE>(Property<ZelPicture*>(layer, kLayerPicture), kPicturePalette);
+        block = PropertyOf(PropertyOf(layer, kLayerPicture), kPicturePalette);
     std::array<PaletteColor, 256> colors{};
     if (const HeapLock lock(nullptr, block); lock) {
         LayerPalette palette{};
@@ -108,7 +108,7 @@ ZelLayer* zopConvertLayer(ZelLayer* layer, int32_t mode, FilterProgress* progres
         OwnedLayer result = EmptyLike(layer);
         DropTextContent(result);
         DropPalette(result);
-        SetProperty(result, kLayerBitsPerPixel, conversion.bitsPerPixel);
+        Expect(SetPropertyOf(result, kLayerBitsPerPixel, conversion.bitsPerPixel));
         CopyMask(layer, result);
 
         FillBlocks(result, StripWalk(progress, source.Bounds().bottom), [&](Cell& cell) {
@@ -124,6 +124,6 @@ ZelLayer* zopConvertLayer(ZelLayer* layer, int32_t mode, FilterProgress* progres
 }
 
 ZelLayer* zopConvertLayer24ToGray(ZelLayer* layer, int32_t* error) {
-    const int32_t bits = BitsOf(layer);
+    const int32_t bits = DepthOf(layer);
     return bits == 0 || bits == kPixel24 ? zopConvertLayer(layer, kConvertTo8, nullptr, error) : nullptr;
 }

@@ -79,19 +79,19 @@ OwnedLayer Rearranged(ZelLayer* layer, Rearrangement how, SIZE picture, const Pr
 bool ReplaceLayers(ZelPicture* picture, const Progress& progress, int32_t* status, const LayerMaker& make) {
     try {
         Require(zelCheckBaseObjectType(picture, kTypePicture));
-        const int32_t count = Property(picture, kPictureLayerCount);
+        const int32_t count = PropertyOf(picture, kPictureLayerCount);
         std::vector<OwnedLayer> made;
         for (int32_t i = 0; i < count; ++i) {
             ZelLayer* layer = zelGetLayer(picture, i + 1, nullptr);
             CheckLayer(layer);
             made.push_back(make(layer, progress.Share(i, i + 1, count)));
         }
-        const int32_t current = Property(picture, kPictureCurrentLayer);
+        const int32_t current = PropertyOf(picture, kPictureCurrentLayer);
         for (int32_t i = 0; i < count; ++i) {
             zelDestroyLayer(zelRemoveLayer(picture, i + 1, nullptr));
-            zelInsertLayer(picture, made[i].Release(), i + 1);
+            zelInsertLayer(picture, made[i].release(), i + 1);
         }
-        zelSetPictureProperty(picture, kPictureCurrentLayer, &current, sizeof(current), 0);
+        SetPropertyOf(picture, kPictureCurrentLayer, current);
         return true;
     } catch (...) {
         StoreFailure(status, Stores::kStatus);

@@ -50,7 +50,7 @@ OwnedLayer RotateByMatrix(ZelLayer* layer, RotateParams& params) {
     zopTransformRect(&bounds, &picture, matrix.m);
     Expect(!IsEmpty(bounds));
 
-    OwnedLayer result(zelCropTransform(layer, nullptr, &matrix, 1, 0));
+    OwnedLayer result = Made(zelCropTransform(layer, nullptr, &matrix, 1, 0));
     zelLayerRaster(result); // an outline that stays one cuts the same edges
     const RECT rect = RectOf(result);
     MoveLayer(result, int64_t{rect.left} - bounds.left, int64_t{rect.top} - bounds.top);

@@ -138,14 +138,14 @@ void RotateBilinear(ZelLayer* layer, const Turn& turn, ZelLayer* target, const P
 }
 
 OwnedLayer EmptyTurned(ZelLayer* layer, const Turn& turn) {
-    OwnedLayer result = NewLayer(turn.Bounds(RectOf(layer)), BitsOf(layer));
+    OwnedLayer result = Made(NewLayer(turn.Bounds(RectOf(layer)), DepthOf(layer)));
     AttachEmptyMask(result);
     return result;
 }
 
 OwnedLayer EmptyDestination(ZelLayer* layer, const RECT& rect) {
     OwnedLayer result = EmptyLike(layer, rect);
-    if (BitsOf(layer) != kPixel8 || !Property<HANDLE>(layer, kLayerPalette))
+    if (DepthOf(layer) != kPixel8 || !PropertyOf(layer, kLayerPalette))
         AttachEmptyMask(result);
     return result;
 }
@@ -190,8 +190,8 @@ int32_t zopRotatePicture(ZelPicture* picture, RotateParams* params, FilterProgre
     if (!params)
         return 0;
     RotateSpec record{double(params->angle),
-                      params->useCentre ? params->centreX : Property(picture, kPictureWidth) * 0.5,
-                      params->useCentre ? params->centreY : Property(picture, kPictureHeight) * 0.5};
+                      params->useCentre ? params->centreX : PropertyOf(picture, kPictureWidth) * 0.5,
+                      params->useCentre ? params->centreY : PropertyOf(picture, kPictureHeight) * 0.5};
     const Turn turn = TurnOf(record);
     params->angle = static_cast<int32_t>(record.angle);
     return ReplaceLayers(picture, progress, status, [&](ZelLayer* layer, const Progress& share) {

@@ -12,9 +12,10 @@ ZelLayer* Convert(ZelLayer* layer, const int32_t* mode, FilterProgress* progress
 
 ZelLayer* CropToStripes(ZelLayer* layer, FilterProgress*, int32_t* error) {
     const RECT rect = RectOf(layer);
-    const OwnedLayer shape(zelCreateLayer(rect.left - 5, rect.top, rect.left + 300, rect.top + 200, nullptr));
-    SetProperty(shape, kLayerBitsPerPixel, kPixel8);
-    FillLayer(shape, {0, 0, 256, 256}, 200);
+    const OwnedLayer shape =
+        Made(zelCreateLayer(rect.left - 5, rect.top, rect.left + 300, rect.top + 200, nullptr));
+    Expect(SetPropertyOf(shape, kLayerBitsPerPixel, kPixel8));
+    Expect(FillPixels(shape, {0, 0, 256, 256}, 200));
     return zopCropLayer(layer, shape, error);
 }
 
@@ -30,17 +31,15 @@ OperationRow Quiet(OperationRow row) {
 class View {
 public:
     View() : picture_(zelCreatePicture(nullptr)), view_(zelCreateView(nullptr, nullptr)) {
-        SetProperty(picture_.get(), kPictureWidth, 500);
-        SetProperty(picture_.get(), kPictureHeight, 50);
-        SetProperty(view_, kViewPicture, picture_.get());
-        SetProperty(view_, kViewRect, RECT{0, 0, 200, 100});
+        Expect(SetPropertyOf(picture_, kPictureWidth, 500));
+        Expect(SetPropertyOf(picture_, kPictureHeight, 50));
+        Expect(SetPropertyOf(view_, kViewPicture, picture_));
+        Expect(SetPropertyOf(view_, kViewRect, RECT{0, 0, 200, 100}));
     }
     ~View() { zelDestroyView(view_); }
 
     operator ZelView*() const { return view_; }
-    Samples Origin() const {
-        return {Property<POINT>(view_, kViewScroll).x, Property<POINT>(view_, kViewScroll).y};
-    }
+    Samples Origin() const { return {PropertyOf(view_, kViewScroll).x, PropertyOf(view_, kViewScroll).y}; }
 
 private:
     OwnedPicture picture_;
@@ -74,9 +73,9 @@ TEST(Conversion, KnownValues) {
 TEST(Conversion, LooksIndicesUpAndLeavesThePaletteBehind) {
     const OwnedLayer layer = RowLayer(8, {5, 6});
     GivePalette(layer, 6);
-    const OwnedLayer color(zopConvertLayer(layer, kConvertTo24, nullptr, nullptr));
+    const OwnedLayer color = Made(zopConvertLayer(layer, kConvertTo24, nullptr, nullptr));
     EXPECT_THAT(Image(color).samples, ElementsAre(5, 10, 15, 0, 0, 0));
-    EXPECT_EQ(Property<HANDLE>(color, kLayerPalette), nullptr);
+    EXPECT_EQ(PropertyOf(color, kLayerPalette), nullptr);
 }
 
 TEST(Conversion, TellsOfStrips) {
@@ -89,13 +88,13 @@ TEST(Crop, MultipliesTheShapeIntoTheMask) {
     const OwnedLayer layer = RowLayer(8, {1, 2, 3}), shape = RowLayer(8, {128, 128, 255});
     MoveLayer(layer, 10, 4);
     MoveLayer(shape, 11, 4);
-    const OwnedLayer plain(zopCropLayer(layer, shape, nullptr));
+    const OwnedLayer plain = Made(zopCropLayer(layer, shape, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(plain)), ElementsAre(11, 4, 13, 5));
     EXPECT_THAT(Image(plain).samples, ElementsAre(2, 3));
     EXPECT_THAT(Image(MaskOf(plain)).samples, ElementsAre(128, 128));
 
     AttachMask(layer, RowLayer(8, {0, 255, 128}));
-    EXPECT_THAT(Image(MaskOf(OwnedLayer(zopCropLayer(layer, shape, nullptr)))).samples, ElementsAre(128, 64));
+    EXPECT_THAT(Image(MaskOf(Made(zopCropLayer(layer, shape, nullptr)))).samples, ElementsAre(128, 64));
     MoveLayer(shape, 13, 4);
     EXPECT_EQ(zopCropLayer(layer, shape, nullptr), nullptr);
 }
@@ -106,8 +105,8 @@ TEST(Fill, PaintsInsideTheAreaAndCoversUnlessLocked) {
     MoveLayer(area, 1, 0);
     const FillColorParams half{200, 100, 50, 50, area};
     for (int32_t lock : {0, 1}) {
-        SetProperty(layer, kLayerCoverageLock, lock);
-        const OwnedLayer result(zopFillColor(layer, &half, nullptr, nullptr));
+        Expect(SetPropertyOf(layer, kLayerCoverageLock, lock));
+        const OwnedLayer result = Made(zopFillColor(layer, &half, nullptr, nullptr));
         EXPECT_THAT(Image(result).samples, ElementsAre(0, 0, 0, 25, 50, 100, 50, 100, 200));
         EXPECT_THAT(Image(MaskOf(result)).samples, ElementsAre(9, 255, lock ? 0 : 128));
     }
@@ -122,7 +121,7 @@ TEST(Resize, NearestPicksByTheFractionAlsoInAWidePanorama) {
           {{0, 0, 1, 1}, {1, 3, 1, 3, 0}, {0, 0, 1, 1}},
           {{0, 0, 50000, 2}, {45000, 50000, 1, 1, 0}, {0, 0, 45000, 2}}}) {
         const OwnedLayer layer = WithNoiseMask(NoiseLayer(rect, kPixel24));
-        const OwnedLayer result(zopResize(layer, &scale, nullptr, nullptr));
+        const OwnedLayer result = Made(zopResize(layer, &scale, nullptr, nullptr));
         EXPECT_EQ(EdgesOf(RectOf(result)), place);
         for (auto [from, to] :
              {std::pair<ZelLayer*, ZelLayer*>{layer, result}, {MaskOf(layer), MaskOf(result)}}) {
@@ -180,7 +179,7 @@ TEST(CropResize, MakesAPartOfTheWholeResult) {
 TEST(CropResize, UnscaledCutsLayerAndMaskInPlace) {
     const OwnedLayer layer = WithNoiseMask(NoiseLayer({30, 10, 70, 40}, kPixel8));
     const CropResizeParams params{{5, 6, 99, 20}, {1, 1, 1, 1, kResizeByArea}};
-    const OwnedLayer result(zopCropResizeLayer(layer, &params, nullptr, nullptr));
+    const OwnedLayer result = Made(zopCropResizeLayer(layer, &params, nullptr, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(result)), ElementsAre(35, 16, 70, 30));
     EXPECT_EQ(Image(result)(30, 13), Image(layer)(35, 19));
     EXPECT_EQ(Image(MaskOf(result))(30, 13), Image(MaskOf(layer))(35, 19));
@@ -201,7 +200,7 @@ TEST(Views, ZoomKeepsThePointUnderTheAnchor) {
     const ZoomFactor closer{4, 1};
     zopZoomView(view, &closer, nullptr);
     EXPECT_THAT(view.Origin(), ElementsAre(100, 50));
-    EXPECT_EQ(Property<ZoomFactor>(view, kViewZoom).numerator, 4);
+    EXPECT_EQ(PropertyOf(view, kViewZoom).numerator, 4);
 }
 
 TEST(Views, ADragScrollsWithinThePicture) {

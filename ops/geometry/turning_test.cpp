@@ -27,11 +27,11 @@ void ExpectMoved(ZelLayer* source, ZelLayer* result, const std::function<POINT(i
 
 OwnedPicture PictureOfTwoLayers() {
     OwnedPicture picture(zelCreatePicture(nullptr));
-    SetProperty(picture.get(), kPictureWidth, kPicture.cx);
-    SetProperty(picture.get(), kPictureHeight, kPicture.cy);
+    Expect(SetPropertyOf(picture, kPictureWidth, kPicture.cx));
+    Expect(SetPropertyOf(picture, kPictureHeight, kPicture.cy));
     Insert(picture, NoiseLayer(kPlace, kPixel24));
     Insert(picture, WithNoiseMask(NoiseLayer({0, 0, 30, 30}, kPixel24)));
-    SetProperty(picture.get(), kPictureCurrentLayer, 1);
+    Expect(SetPropertyOf(picture, kPictureCurrentLayer, 1));
     return picture;
 }
 
@@ -47,7 +47,7 @@ ZelLayer* RotateFine(ZelLayer* layer, RotateSpec* turn, FilterProgress* progress
     ZelLayer* result = zopRotateLayerEx(&rect, layer, turn, progress, &code);
     if (code == 0)
         return result;
-    EXPECT_FALSE(HasBlockAt(result, 0, 0));
+    EXPECT_FALSE(HasBlockAt(result, {0, 0}));
     zelDestroyLayer(result);
     if (status)
         *status = code;
@@ -114,7 +114,7 @@ TEST(Rotation, RightAnglesMoveWholePixelsAndTheMask) {
         for (const auto& turn : cases) {
             const OwnedLayer layer = WithNoiseMask(NoiseLayer(kPlace, bits));
             RotateParams params = Degrees(turn.angle);
-            const OwnedLayer result(zopRotateLayer(layer, &params, nullptr, nullptr));
+            const OwnedLayer result = Made(zopRotateLayer(layer, &params, nullptr, nullptr));
             EXPECT_EQ(params.angle, turn.normalised);
             EXPECT_EQ(EdgesOf(RectOf(result)), turn.place);
             EXPECT_EQ((Samples{params.newWidth, params.newHeight}), turn.size);
@@ -124,14 +124,14 @@ TEST(Rotation, RightAnglesMoveWholePixelsAndTheMask) {
 
 TEST(Rotation, AboutACentreKeepsThatPointInPlace) {
     RotateParams params{90, 300, 200, 0, 0, -40, 20, 1};
-    const OwnedLayer result(zopRotateLayer(NoiseLayer(kPlace, 8), &params, nullptr, nullptr));
+    const OwnedLayer result = Made(zopRotateLayer(NoiseLayer(kPlace, 8), &params, nullptr, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(result)), ElementsAre(-40, -130, 10, -30));
 }
 
 TEST(Rotation, OtherAnglesTurnCounterClockwiseAndStartAtTheOrigin) {
     const Image rightIsBright(100, 100, kPixel24, [](int32_t x, auto...) { return x < 80 ? 50 : 200; });
     RotateParams params = Degrees(45, {100, 100});
-    const OwnedLayer result(zopRotateLayer(rightIsBright.ToLayer(), &params, nullptr, nullptr));
+    const OwnedLayer result = Made(zopRotateLayer(rightIsBright.ToLayer(), &params, nullptr, nullptr));
     EXPECT_THAT((Samples{params.newWidth, params.newHeight}), ElementsAre(142, 142));
     EXPECT_THAT(EdgesOf(RectOf(result)), ElementsAre(0, 0, 142, 142));
     const Image colors(result), mask(MaskOf(result));
@@ -142,17 +142,17 @@ TEST(Rotation, OtherAnglesTurnCounterClockwiseAndStartAtTheOrigin) {
 TEST(Rotation, OfAWidePanorama) {
     const OwnedLayer layer = NoiseLayer({0, 0, 50000, 5}, kPixel24, 1, {256, 256});
     const int32_t angle = 90;
-    ExpectMoved(layer, OwnedLayer(RotateWhole(layer, &angle, nullptr, nullptr)), [](int x, int y) {
+    ExpectMoved(layer, Made(RotateWhole(layer, &angle, nullptr, nullptr)), [](int x, int y) {
         return POINT{49999 - y, x};
     });
 }
 
 TEST(Rotation, StraightensAWidePanoramaUpToItsFarEnd) {
     const OwnedLayer layer = BlankLayer({0, 0, 50000, 30}, kPixel8, {256, 256});
-    FillLayer(layer, BoundsOf(layer), 50);
-    FillLayer(layer, {49898, 13, 49902, 17}, 200);
+    Expect(FillPixels(layer, BoundsOf(layer), 50));
+    Expect(FillPixels(layer, {49898, 13, 49902, 17}, 200));
     RotateParams params = Degrees(1, {50000, 30});
-    const OwnedLayer result(zopRotateLayer(layer, &params, nullptr, nullptr));
+    const OwnedLayer result = Made(zopRotateLayer(layer, &params, nullptr, nullptr));
     EXPECT_THAT((Samples{params.newWidth, params.newHeight}), ElementsAre(49994, 904));
     // The mark was 24,900 pixels right of the centre, which is now at (24997, 452).
     const PixelBuffer colors({49893, 17, 49898, 18}, 1), coverage(colors.rect, 1);
@@ -163,16 +163,16 @@ TEST(Rotation, StraightensAWidePanoramaUpToItsFarEnd) {
 
 TEST(Flip, MirrorsWithinThePictureAndTellsOfStrips) {
     const OwnedLayer layer = WithNoiseMask(NoiseLayer({10, 20, 110, 37}, kPixel24));
-    SetProperty(layer, kLayerContentKind, kContentText);
+    Expect(SetPropertyOf(layer, kLayerContentKind, kContentText));
     Listener listener;
     const FlipParams across{1, 300, 200}, down{0, 300, 200};
-    const OwnedLayer mirrored(zopFlipLayer(layer, &across, &listener, nullptr));
+    const OwnedLayer mirrored = Made(zopFlipLayer(layer, &across, &listener, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(mirrored)), ElementsAre(190, 20, 290, 37));
     EXPECT_THAT(listener.positions, ElementsAre(0, 23, 47, 50, 73, 97));
-    EXPECT_EQ(Property(mirrored, kLayerContentKind), kContentRaster);
+    EXPECT_EQ(PropertyOf(mirrored, kLayerContentKind), kContentRaster);
     ExpectMoved(layer, mirrored, [](int x, int y) { return POINT{99 - x, y}; });
 
-    const OwnedLayer upsideDown(zopFlipLayer(layer, &down, nullptr, nullptr));
+    const OwnedLayer upsideDown = Made(zopFlipLayer(layer, &down, nullptr, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(upsideDown)), ElementsAre(10, 163, 110, 180));
     ExpectMoved(layer, upsideDown, [](int x, int y) { return POINT{x, 16 - y}; });
 }
@@ -190,11 +190,11 @@ TEST(WholePictures, AreReplacedAllOrNotAtAll) {
     for (const auto& call : calls) {
         const OwnedPicture done = PictureOfTwoLayers(), cancelled = PictureOfTwoLayers();
         const auto left = [](const OwnedPicture& picture, int32_t position) {
-            return RectOf(zelGetLayer(picture.get(), position, nullptr)).left;
+            return RectOf(zelGetLayer(picture, position, nullptr)).left;
         };
         Listener whole, cancelling;
         EXPECT_EQ(call(done.get(), &whole), 1);
-        EXPECT_THAT((Samples{left(done, 1), left(done, 2), Property(done.get(), kPictureCurrentLayer)}),
+        EXPECT_THAT((Samples{left(done, 1), left(done, 2), PropertyOf(done.get(), kPictureCurrentLayer)}),
                     ElementsAre(190, 270, 1));
         cancelling.cancelsAt = whole.questions;
         EXPECT_EQ(call(cancelled.get(), &cancelling), 0);
@@ -213,12 +213,11 @@ TEST(FineRotation, StoresTheClockwiseAngle) {
 TEST(FineRotation, ARightAngleIsExact) {
     const OwnedLayer layer = WithNoiseMask(NoiseLayer({0, 0, 40, 40}, kPixel24));
     RotateSpec turn{90, 20, 20}, again = turn;
-    const RECT rect = RectOf(OwnedLayer(zopCreateRotateLayer(layer, &turn)));
+    const RECT rect = RectOf(Made(zopCreateRotateLayer(layer, &turn)));
     EXPECT_THAT(EdgesOf(rect), ElementsAre(0, 0, 40, 40));
-    ExpectMoved(layer, OwnedLayer(zopRotateLayerEx(&rect, layer, &again, nullptr, nullptr)),
-                [](int x, int y) {
-                    return POINT{39 - y, x};
-                });
+    ExpectMoved(layer, Made(zopRotateLayerEx(&rect, layer, &again, nullptr, nullptr)), [](int x, int y) {
+        return POINT{39 - y, x};
+    });
 }
 
 TEST(FineRotation, WithoutATurnChangesNothing) {
@@ -228,10 +227,9 @@ TEST(FineRotation, WithoutATurnChangesNothing) {
         RECT rect{};
         zopRotateRect(&rect, &kPlace, &turn);
         EXPECT_EQ(EdgesOf(rect), EdgesOf(kPlace));
-        ExpectMoved(layer, OwnedLayer(zopRotateLayerEx(&rect, layer, &again, nullptr, nullptr)),
-                    [](int x, int y) {
-                        return POINT{x, y};
-                    });
+        ExpectMoved(layer, Made(zopRotateLayerEx(&rect, layer, &again, nullptr, nullptr)), [](int x, int y) {
+            return POINT{x, y};
+        });
     }
 }
 
@@ -240,7 +238,7 @@ TEST(FineRotation, MixesNeighboursAndSoftensTheEdge) {
     const Image ramp(3, 9, kPixel8, [](int32_t x, auto...) { return 100 * x; });
     RotateSpec turn{30, 0.5, 0.5};
     const RECT rect{0, 0, 5, 1};
-    const OwnedLayer result(zopRotateLayerEx(&rect, ramp.ToLayer(), &turn, nullptr, nullptr));
+    const OwnedLayer result = Made(zopRotateLayerEx(&rect, ramp.ToLayer(), &turn, nullptr, nullptr));
     EXPECT_THAT(Image(result).samples, ElementsAre(0, 87, 173, 200, 0));
     EXPECT_THAT(Image(MaskOf(result)).samples, ElementsAre(255, 255, 255, 103, 0));
 }

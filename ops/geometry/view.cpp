@@ -15,11 +15,6 @@ struct {
     POINT last{};
 } drag;
 
-template <class Value>
-void SetViewProperty(ZelView* view, int32_t id, const Value& value) {
-    zelSetViewProperty(view, id, &value, sizeof(value), 0);
-}
-
 // Along one axis. A step beyond the start is not made at all; one beyond the end stops there.
 int32_t Scrolled(int32_t origin, int32_t step, int32_t pictureSize, ZoomFactor zoom, int32_t viewSize) {
     const int64_t most = int64_t{pictureSize} * zoom.numerator / zoom.denominator - viewSize;
@@ -29,29 +24,30 @@ int32_t Scrolled(int32_t origin, int32_t step, int32_t pictureSize, ZoomFactor z
 
 void PanTo(ZelView* view, POINT mouse) {
     const POINT last = std::exchange(drag.last, mouse);
-    const auto zoom = Property<ZoomFactor>(view, kViewZoom);
+    const auto zoom = PropertyOf(view, kViewZoom);
     if (zoom.denominator == 0)
         return;
-    const auto origin = Property<POINT>(view, kViewScroll);
-    const auto rect = Property<RECT>(view, kViewRect);
-    const auto picture = Property<ZelLayer*>(view, kViewPicture);
-    SetViewProperty(
+    const auto origin = PropertyOf(view, kViewScroll);
+    const auto rect = PropertyOf(view, kViewRect);
+    const auto picture = PropertyOf(view, kViewPicture);
+    SetPropertyOf(
         view, kViewScroll,
-        POINT{Scrolled(origin.x, last.x - mouse.x, Property(picture, kPictureWidth), zoom, WidthOf(rect)),
-              Scrolled(origin.y, last.y - mouse.y, Property(picture, kPictureHeight), zoom, HeightOf(rect))});
-    if (HWND window = Property<HWND>(view, kViewWindow))
+        POINT{
+            Scrolled(origin.x, last.x - mouse.x, PropertyOf(picture, kPictureWidth), zoom, WidthOf(rect)),
+            Scrolled(origin.y, last.y - mouse.y, PropertyOf(picture, kPictureHeight), zoom, HeightOf(rect))});
+    if (HWND window = PropertyOf(view, kViewWindow))
         InvalidateRect(window, nullptr, 1);
 }
 
 } // namespace
 
 int32_t zopZoomView(ZelView* view, const ZoomFactor* zoom, const POINT* anchor) {
-    const auto old = Property<ZoomFactor>(view, kViewZoom);
+    const auto old = PropertyOf(view, kViewZoom);
     if (!zoom || !zoom->numerator || !zoom->denominator || !old.numerator || !old.denominator ||
         (zoom->numerator == old.numerator && zoom->denominator == old.denominator))
         return 1;
-    const auto origin = Property<POINT>(view, kViewScroll);
-    SetViewProperty(view, kViewZoom, *zoom);
+    const auto origin = PropertyOf(view, kViewScroll);
+    SetPropertyOf(view, kViewZoom, *zoom);
     if (anchor) {
         // Pixels of the picture for one of the view.
         const double before = double(old.denominator) / old.numerator;
@@ -59,7 +55,7 @@ int32_t zopZoomView(ZelView* view, const ZoomFactor* zoom, const POINT* anchor) 
         const auto kept = [&](int32_t at, int32_t scrolled) {
             return ToInt(((before - after) * at + before * scrolled) / after);
         };
-        SetViewProperty(view, kViewScroll, POINT{kept(anchor->x, origin.x), kept(anchor->y, origin.y)});
+        SetPropertyOf(view, kViewScroll, POINT{kept(anchor->x, origin.x), kept(anchor->y, origin.y)});
     }
     return 1;
 }

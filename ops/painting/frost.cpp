@@ -81,7 +81,7 @@ private:
 OwnedLayer WithNeedles(ZelLayer* blurred, const FrostParams& params, const Progress& progress) {
     OwnedLayer work = CopyOf(blurred);
     const RECT bounds = BoundsOf(work);
-    const int32_t reach = 2 * params.strokeLength, pixelSize = PixelSizeOf(BitsOf(work));
+    const int32_t reach = 2 * params.strokeLength, pixelSize = PixelSizeOf(DepthOf(work));
     const int32_t sparseness = (reach / 5 + 1) * (params.density / 20 + 1) * 100;
     const int32_t threshold = (7 + kRandomMax * params.density / sparseness) & ~7;
     const bool isSlow = bounds.bottom > 1200 && reach * params.density > 2500;

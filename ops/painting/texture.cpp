@@ -65,11 +65,11 @@ PixelBuffer Scaled(const Pixels& texture, double percent) {
 void SmoothSeam(const Pixels& texture, const RECT& first, POINT shift, POINT band) {
     const Pixels head = texture.Part(first).MovedBy(band.x, band.y);
     const Pixels tail = texture.Part(Moved(first, shift.x, shift.y)).MovedBy(-shift.x, -shift.y);
-    const OwnedLayer seam = NewLayer(Unite(head.rect, tail.rect), 8 * texture.pixelSize);
+    const OwnedLayer seam = Made(NewLayer(Unite(head.rect, tail.rect), 8 * texture.pixelSize));
     WritePixels(seam, head);
     WritePixels(seam, tail);
     const int32_t size = band.x + band.y;
-    const OwnedLayer blurred(zopGaussianBlur(seam, &size, nullptr, nullptr));
+    const OwnedLayer blurred = Made(zopGaussianBlur(seam, &size, nullptr, nullptr));
     ReadPixels(blurred, head);
     ReadPixels(blurred, tail);
 }

@@ -70,7 +70,7 @@ OwnedLayer Difference(ZelLayer* first, ZelLayer* second) {
 
 OwnedLayer Combination(ZelLayer* current, ZelLayer* other, int32_t combination) {
     const RECT shared = Intersect(RectOf(current), RectOf(other));
-    const auto copy = [&] { return OwnedLayer(zelCloneLayer(current, 1, nullptr)); };
+    const auto copy = [&] { return Made(zelCloneLayer(current, 1, nullptr)); };
     switch (combination) {
     case kMasksAdd:
         if (!other)

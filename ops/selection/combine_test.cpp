@@ -5,7 +5,7 @@ namespace {
 
 OwnedLayer Flat(const RECT& rect, int32_t value) {
     OwnedLayer selection = BlankLayer(rect, kPixel8);
-    FillLayer(selection, BoundsOf(selection), value);
+    Expect(FillPixels(selection, BoundsOf(selection), value));
     return selection;
 }
 
@@ -23,19 +23,19 @@ OperationRow CombinationRow(std::string name, int32_t combination) {
 
 TEST(SelectOperation, CombinesGradedValuesAtTheirPlaces) {
     const OwnedLayer current = Flat({-10, 5, 290, 7}, 128), other = Flat({280, 6, 300, 9}, 100);
-    const OwnedLayer sum(zopSelectOperation(current, other, kMasksAdd));
+    const OwnedLayer sum = Made(zopSelectOperation(current, other, kMasksAdd));
     EXPECT_THAT(EdgesOf(RectOf(sum)), ElementsAre(-10, 5, 300, 9));
     const Image added(sum);
     EXPECT_THAT((Samples{added(289, 1), added(290, 1), added(300, 1), added(300, 0)}),
                 ElementsAre(128, 178, 100, 0));
 
-    const OwnedLayer shared(zopSelectOperation(current, other, kMasksIntersect));
+    const OwnedLayer shared = Made(zopSelectOperation(current, other, kMasksIntersect));
     EXPECT_THAT(EdgesOf(RectOf(shared)), ElementsAre(280, 6, 290, 7));
     EXPECT_EQ(Image(shared).samples, Samples(10, 50));
 
     const Image rest = ImageOf(zopSelectOperation(current, other, kMasksSubtract));
     EXPECT_THAT((Samples{rest(289, 1), rest(290, 1), rest(290, 0)}), ElementsAre(128, 77, 128));
-    const OwnedLayer cut(zopSelectOperation(current, Flat({-50, 0, 30, 50}, 255), kMasksSubtract));
+    const OwnedLayer cut = Made(zopSelectOperation(current, Flat({-50, 0, 30, 50}, 255), kMasksSubtract));
     EXPECT_THAT(EdgesOf(RectOf(cut)), ElementsAre(30, 5, 290, 7));
 }
 
@@ -55,10 +55,10 @@ TEST(SelectOperation, BearsMissingAndDistantSelections) {
 TEST(SelectBounding, CutsDownToWhatIsSelected) {
     const OwnedLayer selection = Flat({100, 200, 160, 240}, 0);
     EXPECT_EQ(zopSelectBounding(selection), nullptr);
-    FillLayer(selection, RectAt({41, 3}, {1, 1}), 7);
+    Expect(FillPixels(selection, RectAt({41, 3}, {1, 1}), 7));
     EXPECT_THAT(SamplesOf(zopSelectBounding(selection)), ElementsAre(7));
-    FillLayer(selection, RectAt({5, 30}, {2, 2}), 255);
-    EXPECT_THAT(EdgesOf(RectOf(OwnedLayer(zopSelectBounding(selection)))), ElementsAre(105, 203, 142, 232));
+    Expect(FillPixels(selection, RectAt({5, 30}, {2, 2}), 255));
+    EXPECT_THAT(EdgesOf(RectOf(Made(zopSelectBounding(selection)))), ElementsAre(105, 203, 142, 232));
 }
 
 INSTANTIATE_TEST_SUITE_P(Combinations, EveryOperation,

@@ -36,7 +36,7 @@ private:
 // A new selection of any rectangle. Each block holds the source's values at its place when `change` gets it.
 inline OwnedLayer MapSelection(ZelLayer* source, const RECT& rect, const Progress& progress,
                                const PixelWork& change) {
-    OwnedLayer result = NewLayer(rect, kPixel8);
+    OwnedLayer result = Made(NewLayer(rect, kPixel8));
     const SelectionReader reader(source, rect);
     FillBlocks(result, {progress}, [&](Cell& cell) {
         const Pixels block = cell.Block().View();

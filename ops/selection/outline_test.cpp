@@ -11,8 +11,8 @@ OwnedLayer Flat(const RECT& rect, int32_t bits, int32_t value) {
         .ToLayer({rect.left, rect.top});
 }
 
-OwnedLayer Made(OperationWith<const int32_t> operation, ZelLayer* layer, int32_t size) {
-    return OwnedLayer(operation(layer, &size, nullptr, nullptr));
+OwnedLayer Reshaped(OperationWith<const int32_t> operation, ZelLayer* layer, int32_t size) {
+    return Made(operation(layer, &size, nullptr, nullptr));
 }
 
 Samples RowOfImage(const Image& image, int32_t y, int32_t from, int32_t count) {
@@ -68,7 +68,7 @@ OperationCall StrokeCall(int32_t width, int32_t position, int32_t opacity) {
         ZelLayer* made = Operation(error, Stores::kFailures, [&] { return DiscIn(RectOf(layer)); });
         if (!made)
             return nullptr;
-        const OwnedLayer disc(made);
+        const OwnedLayer disc = Made(made);
         const StrokeParams params{width, position, 0x0020FF, opacity, disc};
         return zopSelectStroke(layer, &params, progress, error);
     };
@@ -101,14 +101,14 @@ TEST(SelectExpand, UnitesTheSquaresOfAllPixels) {
         return x < 60 ? (noise(x, y) == 255 ? 255 : 0) : x < 150 ? noise(x, y) % 3 : noise(x, y) / (1 + y);
     });
     for (int32_t radius : {1, 4, 12}) {
-        const OwnedLayer grown = Made(zopSelectExpand, graded.ToLayer({7, 9}), radius);
+        const OwnedLayer grown = Reshaped(zopSelectExpand, graded.ToLayer({7, 9}), radius);
         EXPECT_EQ(EdgesOf(RectOf(grown)), EdgesOf(Inflated({7, 9, 287, 49}, radius, radius)));
         EXPECT_TRUE(Image(grown) == StampedPlainly(graded, radius)) << radius;
     }
 }
 
 TEST(SelectBorder, StraddlesTheOutline) {
-    const OwnedLayer band = Made(zopSelectBorder, Flat({10, 10, 18, 40}, kPixel8, 255), 3);
+    const OwnedLayer band = Reshaped(zopSelectBorder, Flat({10, 10, 18, 40}, kPixel8, 255), 3);
     EXPECT_THAT(EdgesOf(RectOf(band)), ElementsAre(8, 8, 20, 42));
     EXPECT_THAT(RowOfImage(Image(band), 15, 0, 12),
                 ElementsAre(255, 255, 255, 0, 0, 0, 0, 255, 255, 255, 0, 0));
@@ -116,12 +116,12 @@ TEST(SelectBorder, StraddlesTheOutline) {
 
 TEST(SelectSmooth, FollowsTheMajority) {
     const OwnedLayer holed = Flat({0, 0, 40, 30}, kPixel8, 255);
-    FillLayer(holed, RectAt({19, 13}, {1, 1}), 0);
-    const Image smooth(Made(zopSelectSmooth, holed, 0));
+    Expect(FillPixels(holed, RectAt({19, 13}, {1, 1}), 0));
+    const Image smooth(Reshaped(zopSelectSmooth, holed, 0));
     EXPECT_THAT((Samples{smooth(19, 13), smooth(0, 0), smooth(1, 0), smooth(39, 29)}),
                 ElementsAre(255, 0, 255, 0));
-    EXPECT_EQ(Image(Made(zopSelectSmooth, Flat({0, 0, 9, 9}, kPixel8, 128), 2))(4, 4), 255);
-    EXPECT_EQ(Image(Made(zopSelectSmooth, Flat({0, 0, 9, 9}, kPixel8, 100), 2))(4, 4), 0);
+    EXPECT_EQ(Image(Reshaped(zopSelectSmooth, Flat({0, 0, 9, 9}, kPixel8, 128), 2))(4, 4), 255);
+    EXPECT_EQ(Image(Reshaped(zopSelectSmooth, Flat({0, 0, 9, 9}, kPixel8, 100), 2))(4, 4), 0);
 }
 
 TEST(SelectStroke, LiesInsideOutsideOrOnTheOutline) {
@@ -142,21 +142,21 @@ TEST(SelectStroke, SharesCoverageWithTheLayerUnlessItIsLocked) {
     AttachMask(layer, RowLayer(kPixel8, {0, 255}));
     const StrokeParams params{1, kStrokeInside, 0x0064FF, 50, selection};
     for (int32_t isLocked : {0, 1}) {
-        SetProperty(layer, kLayerCoverageLock, isLocked);
-        const OwnedLayer stroked(zopSelectStroke(layer, &params, nullptr, nullptr));
+        Expect(SetPropertyOf(layer, kLayerCoverageLock, isLocked));
+        const OwnedLayer stroked = Made(zopSelectStroke(layer, &params, nullptr, nullptr));
         EXPECT_THAT(Image(stroked).samples, ElementsAre(0, 100, 255, 0, 50, 128));
         EXPECT_THAT(Image(MaskOf(stroked)).samples, ElementsAre(isLocked ? 0 : 128, 255));
     }
 }
 
 TEST(Feather, FadesTowardsBlackAndShowsNoTiles) {
-    EXPECT_THAT(RowOfImage(Image(Made(zopFeather, Flat({0, 0, 9, 9}, kPixel8, 255), 0)), 4, 0, 5),
+    EXPECT_THAT(RowOfImage(Image(Reshaped(zopFeather, Flat({0, 0, 9, 9}, kPixel8, 255), 0)), 4, 0, 5),
                 ElementsAre(178, 240, 254, 255, 255));
     const OwnedLayer stripes = Image(1800, 80, kPixel24, [](int32_t x, int32_t, int32_t channel) {
                                    return channel ? 255 : x % 100;
                                }).ToLayer();
     for (int32_t radius : {10, 11, 13}) {
-        const Image soft(Made(zopFeather, stripes, radius));
+        const Image soft(Reshaped(zopFeather, stripes, radius));
         EXPECT_EQ(RowOfImage(soft, 40, 1550, 100), RowOfImage(soft, 40, 550, 100));
         EXPECT_EQ(soft(900, 40, kGreen), 255);
         EXPECT_NEAR(soft(radius, 40, kGreen), 217, 3); // one deviation inside
@@ -165,14 +165,14 @@ TEST(Feather, FadesTowardsBlackAndShowsNoTiles) {
 }
 
 TEST(SoftEdge, TakesTheLowestOfEightRays) {
-    const Image plain(MaskOf(Made(zopSoftEdge, Flat({3, 3, 50, 40}, kPixel24, 9), 4)));
+    const Image plain(MaskOf(Reshaped(zopSoftEdge, Flat({3, 3, 50, 40}, kPixel24, 9), 4)));
     EXPECT_THAT((Samples{plain(0, 0), plain(2, 20), plain(20, 20), plain(46, 20)}),
                 ElementsAre(51, 153, 255, 51));
 
     const OwnedLayer layer = WithNoiseMask(NoiseLayer({5, 5, 63, 45}, kPixel24));
     const Image mask(MaskOf(layer));
     for (int32_t width : {0, 5, 70}) {
-        const OwnedLayer soft = Made(zopSoftEdge, layer, width);
+        const OwnedLayer soft = Reshaped(zopSoftEdge, layer, width);
         EXPECT_TRUE(Image(soft) == Image(layer));
         EXPECT_TRUE(Image(MaskOf(soft)) ==
                     Image(mask.width, mask.height, kPixel8,

@@ -11,10 +11,10 @@ OwnedLayer GreySquare() {
 
 TEST(Shadow, IsTheBlurredSilhouetteInOneColour) {
     const CreateShadowParams params{10, 20, 0x700 + 30, 10, 5, 4, 50};
-    const OwnedLayer shadow(zopCreateShadow(GreySquare(), &params, nullptr, nullptr));
+    const OwnedLayer shadow = Made(zopCreateShadow(GreySquare(), &params, nullptr, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(shadow)), ElementsAre(106, 101, 134, 129));
     EXPECT_EQ(EdgesOf(RectOf(MaskOf(shadow))), EdgesOf(RectOf(shadow)));
-    EXPECT_EQ(Property(shadow, kLayerOpacity), 128);
+    EXPECT_EQ(PropertyOf(shadow, kLayerOpacity), 128);
     EXPECT_THAT(Image(shadow).Pixel(27, 27), ElementsAre(30, 20, 10));
     const Image mask(MaskOf(shadow));
     EXPECT_THAT((Samples{mask(2, 14), mask(3, 14), mask(4, 14), mask(5, 14), mask(6, 14)}),
@@ -23,7 +23,7 @@ TEST(Shadow, IsTheBlurredSilhouetteInOneColour) {
 
 TEST(Shadow, IsMergedUnderTheLayer) {
     const AddShadowParams params{255, 0, 0, -10, 8, 2, 100};
-    const OwnedLayer merged(zopAddShadow(GreySquare(), &params, nullptr, nullptr));
+    const OwnedLayer merged = Made(zopAddShadow(GreySquare(), &params, nullptr, nullptr));
     EXPECT_THAT(EdgesOf(RectOf(merged)), ElementsAre(88, 100, 120, 130));
     const Image colors(merged), coverage(CoverageOf(merged));
     EXPECT_THAT(colors.Pixel(15, 15), ElementsAre(200, 200, 200));
@@ -35,8 +35,8 @@ TEST(Shadow, IsMergedUnderTheLayer) {
 TEST(Shadow, IsAsOpaqueInEveryFormat) {
     const AddShadowParams params{255, 0, 0, -10, 8, 2, 40};
     for (int32_t bits : {8, 16, 24, 48}) {
-        const OwnedLayer merged(
-            zopAddShadow(FlatImage(20, 20, bits, 200).ToLayer(), &params, nullptr, nullptr));
+        const OwnedLayer merged =
+            Made(zopAddShadow(FlatImage(20, 20, bits, 200).ToLayer(), &params, nullptr, nullptr));
         EXPECT_EQ(Image(CoverageOf(merged))(6, 22), 102) << bits;
     }
 }

@@ -65,7 +65,7 @@ ZelLayer* zopSoftEdge(ZelLayer* layer, const int32_t* width, FilterProgress* pro
         const int32_t length = std::clamp(*width, 0, kLongestRay) + 1;
         const LayerReader source(layer);
         const auto mask = MaskReader(layer);
-        OwnedLayer result(zelCloneLayer(layer, 1, nullptr));
+        OwnedLayer result = Made(zelCloneLayer(layer, 1, nullptr));
         AttachEmptyMask(result);
         FillBlocks(result, {progress}, [&](Cell& cell) {
             if (!source.HasPixelsIn(cell.rect))

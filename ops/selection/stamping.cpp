@@ -61,7 +61,7 @@ OwnedLayer StampSquares(ZelLayer* selection, const SelectionValues& values, Squa
                         const Progress& progress) {
     const int32_t margin = square.before;
     const SIZE blockSize = BlockSizeOf(selection);
-    OwnedLayer result = NewLayer(Inflated(RectOf(selection), margin, margin), kPixel8);
+    OwnedLayer result = Made(NewLayer(Inflated(RectOf(selection), margin, margin), kPixel8));
     FillBlocks(result, {progress}, [&](Cell& cell) {
         StampBlock(cell.Block().View().MovedBy(-margin, -margin), values, blockSize, square);
     });

@@ -41,9 +41,9 @@ TEST(ScratchBuffer, EachThreadKeepsItsOwn) {
 }
 
 uint32_t ValueAt(ZelLayer* layer, int x, int y) {
-    const RECT rect = tools::LayerRect(layer);
+    const RECT rect = RectOf(layer);
     uint32_t value = 0;
-    tools::ReadPixels(layer, RectAt({x - rect.left, y - rect.top}, {1, 1}), &value, sizeof value);
+    ReadPixels(layer, RectAt({x - rect.left, y - rect.top}, {1, 1}), &value, sizeof value);
     return value;
 }
 
@@ -52,20 +52,20 @@ TEST_F(ToolsTest, AGrownLayerIsTransparentWhereTheSourceHadNothing) {
     const ObjectRef element = ObjectRef::New(kClassLayer);
     Send(element, kLayerCreate, 0, &rect);
     ZelLayer* source = Send(element, kLayerGetHandle);
-    tools::FillPixels(source, {0, 0, 256, 70}, 0x010203); // the second block stays missing
+    FillPixels(source, {0, 0, 256, 70}, 0x010203); // the second block stays missing
 
     for (uint32_t coverage : {255, 77}) {
         const LooseLayer grown = tools::CopyLayerToRect(source, {0, 0, 500, 300}, nullptr, tools::kWhite);
-        ZelLayer* mask = zelLayerGetMask(grown.get(), nullptr);
+        ZelLayer* mask = MaskOf(grown);
         for (POINT inside : {POINT{0, 20}, POINT{225, 89}}) {
-            EXPECT_EQ(ValueAt(grown.get(), inside.x, inside.y), 0x030201u);
+            EXPECT_EQ(ValueAt(grown, inside.x, inside.y), 0x030201u);
             EXPECT_EQ(ValueAt(mask, inside.x, inside.y), coverage);
         }
         for (POINT outside : {POINT{0, 19}, POINT{226, 89}, POINT{225, 90}, POINT{499, 299}}) {
-            EXPECT_EQ(ValueAt(grown.get(), outside.x, outside.y), tools::kWhite);
+            EXPECT_EQ(ValueAt(grown, outside.x, outside.y), tools::kWhite);
             EXPECT_EQ(ValueAt(mask, outside.x, outside.y), 0u);
         }
-        if (!zelLayerGetMask(source, nullptr))
+        if (!MaskOf(source))
             tools::AttachNewMask(source, 77);
     }
     FilterProgress cancelling = {0, 100, nullptr, nullptr, [](void*) { return 1; }};
@@ -75,7 +75,7 @@ TEST_F(ToolsTest, AGrownLayerIsTransparentWhereTheSourceHadNothing) {
 TEST_F(ToolsTest, ALayerIsMadeOfBits) {
     uint8_t pixels[] = {1, 2, 0, 0, 3, 4, 0, 0};
     LayerBitsRecord bits = {kBlockTopDown, pixels, {10, 10, 12, 12}, kPixel8, 4};
-    EXPECT_EQ(ValueAt(tools::CreateLayerFromBits(&bits).get(), 1, 1), 4u);
+    EXPECT_EQ(ValueAt(tools::CreateLayerFromBits(&bits), 1, 1), 4u);
     bits.rect.right = 9;
     EXPECT_FALSE(tools::CreateLayerFromBits(&bits));
 }

@@ -9,7 +9,7 @@ constexpr int32_t kBitmapTileSide = 256; // a layer of a single block is copied 
 constexpr int32_t kTilesBetweenPolls = 15;
 
 bool FillWhole(ZelLayer* layer, COLORREF value) {
-    return layer && FillPixels(layer, InLayer(layer, LayerRect(layer)), value);
+    return layer && FillPixels(layer, BoundsOf(layer), value);
 }
 
 // Copies rectangles of the picture, each within one block of the source, to a layer that has a mask.
@@ -18,10 +18,9 @@ public:
     TileCopier(ZelLayer* source, ZelLayer* target) : source_(source), target_(target) {}
 
     bool Copy(const RECT& tile) {
-        return !HasBlockAt(source_, {tile.left, tile.top}) ||
+        return !HasBlockUnder(source_, {tile.left, tile.top}) ||
                (CopyPart(source_, target_, tile, 0) &&
-                CopyPart(zelLayerGetMask(source_, nullptr), zelLayerGetMask(target_, nullptr), tile,
-                         kOpaque));
+                CopyPart(MaskOf(source_), MaskOf(target_), tile, kOpaque));
     }
 
 private:
@@ -41,11 +40,11 @@ private:
 SIZE TileSizeOf(ZelLayer* layer) {
     if (PropertyOf(layer, kLayerIsBitmap))
         return {kBitmapTileSide, kBitmapTileSide};
-    return {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+    return BlockSizeOf(layer);
 }
 
 bool CopyTiles(ZelLayer* source, ZelLayer* target, const FilterProgress& progress) {
-    const RECT from = LayerRect(source), to = LayerRect(target);
+    const RECT from = RectOf(source), to = RectOf(target);
     const SIZE most = TileSizeOf(source);
     const SIZE size = {std::clamp(WidthOf(from), 1, most.cx), std::clamp(HeightOf(from), 1, most.cy)};
     const int64_t columns = DivideUp(WidthOf(from), size.cx);
@@ -69,26 +68,16 @@ bool CopyTiles(ZelLayer* source, ZelLayer* target, const FilterProgress& progres
 
 } // namespace
 
-// Only where there is no block does reading give back whatever the buffer held.
-bool HasBlockAt(ZelLayer* layer, POINT inPicture) {
-    uint64_t cleared = 0, set = UINT64_MAX;
-    const RECT pixel = InLayer(layer, RectAt(inPicture, {1, 1}));
-    ReadPixels(layer, pixel, &cleared, sizeof cleared);
-    ReadPixels(layer, pixel, &set, sizeof set);
-    return cleared != 0 || set != UINT64_MAX;
-}
-
 bool OverwritePixels(ZelLayer* layer, const RECT& rect, const uint8_t* buffer, int32_t stride) {
-    const RECT place = LayerRect(layer), inside = Intersect(rect, InLayer(layer, place));
-    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+    const RECT inside = Intersect(rect, BoundsOf(layer));
+    const SIZE block = BlockSizeOf(layer);
     const RECT cells = {inside.left - inside.left % block.cx, inside.top - inside.top % block.cy,
                         inside.right, inside.bottom};
     return std::ranges::all_of(TilesOf(cells, block), [&](const RECT& cell) {
         const RECT part = Intersect(cell, inside);
         const ptrdiff_t offset =
             ptrdiff_t{part.top - rect.top} * stride + (part.left - rect.left) * (DepthOf(layer) / 8);
-        return !HasBlockAt(layer, {place.left + part.left, place.top + part.top}) ||
-               WritePixels(layer, part, buffer + offset, stride);
+        return !HasBlockAt(layer, {part.left, part.top}) || WritePixels(layer, part, buffer + offset, stride);
     });
 }
 
@@ -114,23 +103,16 @@ std::vector<RECT> TilesOf(const RECT& area, SIZE size) {
     return tiles;
 }
 
-LooseLayer NewEmptyLayer(const RECT& rect, int32_t depth) {
-    LooseLayer layer(zelCreateLayer(rect.left, rect.top, rect.right, rect.bottom, nullptr));
-    return SetPropertyOf(layer.get(), kLayerBitsPerPixel, depth) ? std::move(layer) : nullptr;
-}
-
 LooseLayer NewFilledLayer(const RECT& rect, int32_t depth, COLORREF value) {
-    LooseLayer layer = NewEmptyLayer(rect, depth);
-    return FillWhole(layer.get(), value) ? std::move(layer) : nullptr;
+    LooseLayer layer = NewLayer(rect, depth);
+    return FillWhole(layer, value) ? std::move(layer) : nullptr;
 }
 
 ZelLayer* AttachNewMask(ZelLayer* layer, uint8_t value) {
-    LooseLayer mask = layer ? NewEmptyLayer(LayerRect(layer), kPixel8) : nullptr;
-    for (int32_t id : {kLayerBlockWidth, kLayerBlockHeight})
-        SetPropertyOf(mask.get(), id, PropertyOf(layer, id));
-    if (!FillWhole(mask.get(), value))
+    OwnedLayer mask = NewMaskFor(layer);
+    if (!FillWhole(mask, value))
         return nullptr;
-    zelLayerAttachMask(layer, mask.get());
+    zelLayerAttachMask(layer, mask);
     return mask.release();
 }
 
@@ -138,34 +120,34 @@ LooseLayer CreateLayerFromBits(const LayerBitsRecord* bits) {
     if (!bits || !bits->data)
         return nullptr;
     const RECT rect = {0, 0, WidthOf(bits->rect), HeightOf(bits->rect)};
-    LooseLayer layer = NewEmptyLayer(rect, bits->bitsPerPixel);
-    return WritePixels(layer.get(), rect, bits->data, bits->stride) ? std::move(layer) : nullptr;
+    LooseLayer layer = NewLayer(rect, bits->bitsPerPixel);
+    return WritePixels(layer, rect, bits->data, bits->stride) ? std::move(layer) : nullptr;
 }
 
 LooseLayer CloneWithPixelMask(ZelLayer* layer) {
     LooseLayer copy = CloneWholeLayer(layer);
-    zelLayerRaster(copy.get());
-    return HasOutlineMask(copy.get()) ? nullptr : std::move(copy);
+    zelLayerRaster(copy);
+    return HasOutlineMask(copy) ? nullptr : std::move(copy);
 }
 
 LooseLayer CopyLayerToRect(ZelLayer* layer, const RECT& rect, FilterProgress* progress, COLORREF blank) {
     if (HasOutlineMask(layer))
-        return CopyLayerToRect(CloneWithPixelMask(layer).get(), rect, progress, blank);
+        return CopyLayerToRect(CloneWithPixelMask(layer), rect, progress, blank);
     LooseLayer copy(zelCloneLayer(layer, 0, nullptr));
-    const bool isMade = SetPropertyOf(copy.get(), kLayerRect, rect) && FillWhole(copy.get(), blank) &&
-                        AttachNewMask(copy.get(), 0) &&
-                        CopyTiles(layer, copy.get(), progress ? *progress : FilterProgress{});
+    const bool isMade = SetPropertyOf(copy, kLayerRect, rect) && FillWhole(copy, blank) &&
+                        AttachNewMask(copy, 0) &&
+                        CopyTiles(layer, copy, progress ? *progress : FilterProgress{});
     return isMade ? std::move(copy) : nullptr;
 }
 
 bool CoversPicture(ZelLayer* layer, ZelPicture* picture) {
-    const RECT rect = LayerRect(layer);
+    const RECT rect = RectOf(layer);
     return AreEqual(Unite(rect, RectAt({}, PictureSize(picture))), rect);
 }
 
 LooseLayer ExtendLayerToPicture(ZelLayer* layer, ZelPicture* picture, FilterProgress* progress,
                                 COLORREF blank) {
-    return CopyLayerToRect(layer, Unite(LayerRect(layer), RectAt({}, PictureSize(picture))), progress, blank);
+    return CopyLayerToRect(layer, Unite(RectOf(layer), RectAt({}, PictureSize(picture))), progress, blank);
 }
 
 } // namespace tools

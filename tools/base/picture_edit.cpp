@@ -3,14 +3,6 @@
 namespace tools {
 namespace {
 
-// None when the property is not there; writing none removes it.
-std::vector<std::byte> BytesOfProperty(ZelPicture* object, int32_t id) {
-    const int32_t size = std::max(zelGetPictureProperty(object, id, nullptr, 0, nullptr), 0);
-    std::vector<std::byte> bytes(size);
-    zelGetPictureProperty(object, id, bytes.data(), size, nullptr);
-    return bytes;
-}
-
 // Puts the layer in, or takes one out when it holds none.
 void InsertOrRemove(ZelPicture* picture, int32_t index, LooseLayer& layer) {
     if (layer)
@@ -96,25 +88,12 @@ void PictureEdit::SetSelection(LooseLayer selection) {
     Make([held = std::move(selection)](ZelPicture* picture) mutable {
         // With no other to take its place, a selection keeps its element.
         if (ZelLayer* leaving = zelGetSelection(picture, nullptr); leaving && held)
-            ExchangeElements(leaving, held.get());
+            ExchangeElements(leaving, held);
         held.reset(zelSetSelection(picture, held.release(), nullptr));
     });
 }
 
 // ---- Properties
-
-void PictureEdit::Keep(int32_t index, int32_t id) {
-    // The calls for properties take all kinds of objects.
-    const auto objectIn = [index](ZelPicture* picture) {
-        return index == kOfPicture ? picture
-                                   : static_cast<ZelPicture*>(
-                                         static_cast<ZelEngineObject*>(zelGetLayer(picture, index, nullptr)));
-    };
-    Add([objectIn, id, held = BytesOfProperty(objectIn(picture_), id)](ZelPicture* picture) mutable {
-        const std::vector<std::byte> coming = std::exchange(held, BytesOfProperty(objectIn(picture), id));
-        zelSetPictureProperty(objectIn(picture), id, coming.data(), static_cast<int32_t>(coming.size()), 0);
-    });
-}
 
 void PictureEdit::SetSize(SIZE size) {
     SetProperty(kPictureWidth, size.cx);

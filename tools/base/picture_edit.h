@@ -54,19 +54,22 @@ public:
     // ---- Properties that are plain bytes: no handles, no text record
 
     // What the property is now comes back with undo, however it is changed from here on.
-    void KeepProperty(int32_t id) { Keep(kOfPicture, id); }
+    template <class Value>
+    void KeepProperty(PictureProperty<Value> id) {
+        Keep(id, [](ZelPicture* picture) { return picture; });
+    }
 
     template <class Value>
-    bool SetProperty(int32_t id, const Value& value) {
+    bool SetProperty(PictureProperty<Value> id, const std::type_identity_t<Value>& value) {
         KeepProperty(id);
         return SetPropertyOf(picture_, id, value);
     }
     template <class Value>
-    bool SetLayerProperty(int32_t index, int32_t id, const Value& value) {
-        ZelLayer* layer = zelGetLayer(picture_, index, nullptr);
-        if (layer)
-            Keep(index, id);
-        return SetPropertyOf(layer, id, value);
+    bool SetLayerProperty(int32_t index, LayerProperty<Value> id, const std::type_identity_t<Value>& value) {
+        const auto layerIn = [index](ZelPicture* picture) { return zelGetLayer(picture, index, nullptr); };
+        if (layerIn(picture_))
+            Keep(id, layerIn);
+        return SetPropertyOf(layerIn(picture_), id, value);
     }
     void SetSize(SIZE size);
 
@@ -95,8 +98,6 @@ public:
     bool Record(uint32_t creatorClass, const StepOptions& options = {});
 
 private:
-    static constexpr int32_t kOfPicture = 0; // in place of a layer's index
-
     struct Change {
         virtual ~Change() = default;
         virtual void Run(ZelPicture* picture) = 0;
@@ -116,7 +117,23 @@ private:
         Add(std::move(exchange));
         changes_.back()->Run(picture_);
     }
-    void Keep(int32_t index, int32_t id);
+
+    // None when the property is not there; writing none removes it.
+    template <class Object, class Value>
+    static std::vector<std::byte> BytesOf(Object* object, PropertyId<Object, Value> id) {
+        const auto get = PropertyCalls<Object>::kGet;
+        std::vector<std::byte> bytes(std::max(get(object, id, nullptr, 0, nullptr), 0));
+        get(object, id, bytes.data(), static_cast<int32_t>(bytes.size()), nullptr);
+        return bytes;
+    }
+    template <class Object, class Value, class Find>
+    void Keep(PropertyId<Object, Value> id, Find objectIn) {
+        Add([=, held = BytesOf(objectIn(picture_), id)](ZelPicture* picture) mutable {
+            const std::vector<std::byte> coming = std::exchange(held, BytesOf(objectIn(picture), id));
+            PropertyCalls<Object>::kSet(objectIn(picture), id, coming.data(),
+                                        static_cast<int32_t>(coming.size()), 0);
+        });
+    }
 
     ElementLink control_;
     const ObjectRef element_; // the host may let go of the picture while it hears of the progress

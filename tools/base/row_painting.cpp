@@ -34,10 +34,7 @@ private:
 };
 
 bool HasAllBlocks(ZelLayer* layer) {
-    const RECT rect = LayerRect(layer);
-    const SIZE block = {std::min(PropertyOf(layer, kLayerBlockWidth), WidthOf(rect)),
-                        std::min(PropertyOf(layer, kLayerBlockHeight), HeightOf(rect))};
-    return std::ranges::all_of(TilesOf(rect, block), [&](const RECT& cell) {
+    return std::ranges::all_of(TilesOf(BoundsOf(layer), BlockSizeOf(layer)), [&](const RECT& cell) {
         return HasBlockAt(layer, {cell.left, cell.top});
     });
 }
@@ -47,8 +44,8 @@ bool HasAllBlocks(ZelLayer* layer) {
 LooseLayer CopyForPainting(ZelLayer* layer, ZelPicture* picture, bool mayGrow) {
     LooseLayer copy = mayGrow && !CoversPicture(layer, picture) ? ExtendLayerToPicture(layer, picture)
                       : HasAllBlocks(layer)                     ? CloneWithPixelMask(layer)
-                                                                : CopyLayerToRect(layer, LayerRect(layer));
-    TurnTextIntoPixels(copy.get());
+                                                                : CopyLayerToRect(layer, RectOf(layer));
+    TurnTextIntoPixels(copy);
     return copy;
 }
 
@@ -57,8 +54,8 @@ bool PaintRows(ZelLayer* layer, const RECT& area, ZelLayer* stencil,
     const int32_t depth = DepthOf(layer);
     if (depth != kPixel8 && depth != kPixel24)
         return false;
-    const RECT place = LayerRect(layer), painted = Intersect(area, place);
-    Band pixels(layer, 0), mask(zelLayerGetMask(layer, nullptr), kOpaque), shape(stencil, 0);
+    const RECT place = RectOf(layer), painted = Intersect(area, place);
+    Band pixels(layer, 0), mask(MaskOf(layer), kOpaque), shape(stencil, 0);
     for (int32_t top = place.top; top < place.bottom; top += kBandRows) {
         const RECT band = Intersect(painted, {place.left, top, place.right, top + kBandRows});
         if (IsEmpty(band))

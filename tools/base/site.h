@@ -26,7 +26,7 @@ struct Site {
     SIZE PictureSize() const { return tools::PictureSize(picture); }
     RECT PictureRect() const { return RectAt({}, PictureSize()); }
     int32_t Depth() const { return PropertyOf(picture, kPictureBitsPerPixel); }
-    bool HasPalette() const { return Depth() == kPixel8 && PropertyOf<HANDLE>(picture, kPicturePalette); }
+    bool HasPalette() const { return Depth() == kPixel8 && PropertyOf(picture, kPicturePalette); }
     bool IsGreyOrColor() const { return Depth() == kPixel24 || (Depth() == kPixel8 && !HasPalette()); }
 
     // For a POINT or a RECT.

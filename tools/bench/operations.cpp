@@ -63,7 +63,7 @@ ZelLayer* Sharpen(ZelLayer* layer) {
 }
 
 ZelLayer* Mirror(ZelLayer* layer) {
-    const auto rect = PropertyOf<RECT>(layer, kLayerRect);
+    const auto rect = RectOf(layer);
     const FlipParams flip = {1, WidthOf(rect), HeightOf(rect)};
     return zopFlipLayer(layer, &flip, nullptr, nullptr);
 }

@@ -55,13 +55,13 @@ CloneBrush::CloneBrush(const BrushSetup& setup, const CloneSource& source, int32
 
 LayerPatch CloneBrush::ReadSource(const RECT& rect) const {
     if (readable_)
-        return ReadLayerPatch(readable_.get(), rect);
+        return ReadLayerPatch(readable_, rect);
     if (!source_.isMerged)
         return isOwnLayer_ ? context.Original(rect) : ReadLayerPatch(LayerOf(source_), rect);
     ZelPicture* picture = Send(source_.picture, kPictureGetHandle);
     const RECT area = Intersect(rect, RectAt({}, PictureSize(picture)));
     const LooseLayer merged(zelMergeLayers(picture, 1, 1, nullptr, &area, 0, nullptr));
-    return ReadLayerPatch(merged.get(), rect);
+    return ReadLayerPatch(merged, rect);
 }
 
 LayerPatch CloneBrush::SourceFor(const RECT& rect) const {
@@ -80,13 +80,13 @@ void CloneBrush::Paint(Patch& mask, LayerPatch& live) {
 // ---- Healing
 
 HealingBrush::HealingBrush(const BrushSetup& setup, const CloneSource& source)
-    : CloneBrush(setup, source, kOpaque, {}), coverage_(NewEmptyLayer(context.Reach(), kPixel8)) {}
+    : CloneBrush(setup, source, kOpaque, {}), coverage_(NewLayer(context.Reach(), kPixel8)) {}
 
 void HealingBrush::Paint(Patch& mask, LayerPatch& live) {
     CloneBrush::Paint(mask, live);
-    Patch most = ReadPatch(coverage_.get(), mask.rect);
+    Patch most = ReadPatch(coverage_, mask.rect);
     std::ranges::transform(most.bytes, mask.bytes, most.bytes.begin(), std::ranges::max);
-    most.WriteTo(coverage_.get());
+    most.WriteTo(coverage_);
     painted_ = Unite(painted_, mask.rect);
 }
 
@@ -102,12 +102,12 @@ void HealingBrush::EndStroke() {
 
 void HealingBrush::Heal() {
     const RECT box = Intersect(Inflated(painted_, kHealingMargin, kHealingMargin), context.Reach());
-    const Patch coverage = ReadPatch(coverage_.get(), box);
+    const Patch coverage = ReadPatch(coverage_, box);
     std::vector<RECT> parts; // of the box: those with paint on them
     Patch healed = ReadPatch(context.Layer(), box);
     ForCells(context.Reach(), kTileSize, painted_, [&](const RECT& tile) {
         const RECT part = Intersect(tile, painted_);
-        if (ReadPatch(coverage_.get(), part).IsBlank())
+        if (ReadPatch(coverage_, part).IsBlank())
             return;
         parts.push_back(part);
         const Patch source = SourceFor(part).pixels;

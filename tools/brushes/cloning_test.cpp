@@ -84,8 +84,8 @@ TEST_F(Cloning, TheCornersOfATurnedLayerStayTransparent) {
     EXPECT_EQ(At(360, 160), 0x123456u);
 
     const LooseLayer grown = tools::CopyLayerToRect(LayerAt(2), {0, 0, 560, 300});
-    EXPECT_EQ(LevelOf(zelLayerGetMask(grown.get(), nullptr), 40, 30), 0);
-    EXPECT_EQ(LevelOf(zelLayerGetMask(grown.get(), nullptr), 100, 90), 255);
+    EXPECT_EQ(LevelOf(MaskOf(grown), 40, 30), 0);
+    EXPECT_EQ(LevelOf(MaskOf(grown), 100, 90), 255);
 
     Send(picture, kPictureSetCurrentIndex, 2);
     UseTool(kClassWandSelectTool, WandParams{.isContiguous = 1});

@@ -25,7 +25,7 @@ PaintContext::PaintContext(const Site& site, uint32_t toolClass, StrokeNeeds nee
     : element_(ObjectRef::Keep(site.element)), picture_(site.picture), toolClass_(toolClass),
       place_(UppermostAt(picture_, site.CurrentIndex())),
       isCoverageLocked_(PropertyOf(site.CurrentLayer(), kLayerCoverageLock) != 0), needs_(needs),
-      layer_(place_.In(picture_)), reach_(LayerRect(layer_)) {
+      layer_(place_.In(picture_)), reach_(RectOf(layer_)) {
     control_ = site.control;
     if (needs.growsLayer && !isCoverageLocked_ && zelFindLayerWithFloat(picture_) == 0)
         reach_ = Unite(reach_, site.PictureRect());
@@ -33,7 +33,7 @@ PaintContext::PaintContext(const Site& site, uint32_t toolClass, StrokeNeeds nee
 
 bool PaintContext::IsIntact() const {
     return Site::OfControl(control_).picture == picture_ && place_.In(picture_) == layer_ &&
-           !(record_ && (record_->wasUndone || !AreEqual(LayerRect(layer_), reach_)));
+           !(record_ && (record_->wasUndone || !AreEqual(RectOf(layer_), reach_)));
 }
 
 void PaintContext::CutToSelection(Patch& mask) const {
@@ -57,8 +57,7 @@ void PaintContext::Change(const RECT& rect, const std::function<void(LayerPatch&
         Prepare();
     // Writing would make a missing block black, and one of the mask transparent.
     ForCells(reach_, kTileSize, rect, [&](const RECT& tile) {
-        if (!MissingBlocks(layer_, tile).empty() ||
-            !MissingBlocks(zelLayerGetMask(layer_, nullptr), tile).empty())
+        if (!MissingBlocks(layer_, tile).empty() || !MissingBlocks(MaskOf(layer_), tile).empty())
             Replace(CopyLayerToRect(layer_, reach_));
     });
     saved_->Save(layer_, rect);
@@ -70,7 +69,7 @@ void PaintContext::Change(const RECT& rect, const std::function<void(LayerPatch&
     if (live.pixels.bytes != before.pixels.bytes)
         live.pixels.WriteTo(layer_);
     if (live.alpha.bytes != before.alpha.bytes)
-        live.alpha.WriteTo(zelLayerGetMask(layer_, nullptr));
+        live.alpha.WriteTo(MaskOf(layer_));
 }
 
 void PaintContext::ShowChanges() {
@@ -86,7 +85,7 @@ void PaintContext::ShowChanges() {
 
 void PaintContext::Prepare() {
     LooseLayer copy = PaintableCopy();
-    auto saved = std::make_shared<SavedBlockList>(copy ? copy.get() : layer_);
+    auto saved = std::make_shared<SavedBlockList>(copy ? copy : layer_);
     record_ = std::make_shared<StrokeRecord>(StrokeRecord{place_, saved, nullptr});
     saved_ = saved;
 
@@ -99,17 +98,17 @@ void PaintContext::Prepare() {
 
 // Null when the layer itself will do.
 LooseLayer PaintContext::PaintableCopy() const {
-    ZelLayer* mask = zelLayerGetMask(layer_, nullptr);
-    const bool grows = !AreEqual(LayerRect(layer_), reach_);
+    ZelLayer* mask = MaskOf(layer_);
+    const bool grows = !AreEqual(RectOf(layer_), reach_);
     const bool lacksMask = needs_.needsMask && !isCoverageLocked_ && !mask;
     if (!HasOutlineMask(layer_) && !grows && !lacksMask && !IsTextLayer(layer_))
         return nullptr;
 
     LooseLayer copy = CloneWithPixelMask(layer_);
-    TurnTextIntoPixels(copy.get());
+    TurnTextIntoPixels(copy);
     if (copy && grows)
-        copy = CopyLayerToRect(copy.get(), reach_, nullptr, kWhite);
-    else if (lacksMask && !AttachNewMask(copy.get(), kOpaque))
+        copy = CopyLayerToRect(copy, reach_, nullptr, kWhite);
+    else if (lacksMask && !AttachNewMask(copy, kOpaque))
         copy.reset();
     if (!copy)
         throw std::bad_alloc();
@@ -118,7 +117,7 @@ LooseLayer PaintContext::PaintableCopy() const {
 
 // The copy has what was painted so far, and the first layer that leaves is kept without it.
 void PaintContext::Replace(LooseLayer copy) {
-    ZelLayer* coming = copy.get();
+    ZelLayer* coming = copy;
     if (!place_.Swap(picture_, copy))
         throw std::bad_alloc();
     layer_ = coming;
@@ -126,7 +125,7 @@ void PaintContext::Replace(LooseLayer copy) {
         return;
     record_->replaced = std::move(copy);
     record_->saved = nullptr;
-    saved_->Restore(record_->replaced.get());
+    saved_->Restore(record_->replaced);
 }
 
 } // namespace tools::brushes

@@ -134,7 +134,7 @@ TEST_F(Painting, WhereALayerHasNoBlocksItStaysTransparent) {
     ZelLayer* layer = AddEmptyLayer({0, 0, 560, 300});
     for (bool hasFirstBlock : {false, true}) {
         if (hasFirstBlock)
-            tools::FillPixels(layer, {0, 0, 256, 256}, 0x00FF00);
+            FillPixels(layer, {0, 0, 256, 256}, 0x00FF00);
         const PictureState before = State();
         Stroke({{200, 50}, {300, 50}});
         EXPECT_EQ(At(220, 50), 0x0000FFu);
@@ -149,7 +149,7 @@ TEST_F(Painting, WhereALayerHasNoBlocksItStaysTransparent) {
 TEST_F(Painting, UndoHoldsOnlyTheTilesThatAStrokePassed) {
     UseTool(kClassPencilTool, PaintToolParams{4, 100, kBluePaint});
     Stroke({{20, 20}, {20, 280}, {540, 280}});
-    tools::FillPixels(LayerAt(1), {300, 100, 301, 101}, 0); // within the stroke's bounds
+    FillPixels(LayerAt(1), {300, 100, 301, 101}, 0); // within the stroke's bounds
     Undo();
     EXPECT_EQ(At(300, 280), kGrey);
     EXPECT_EQ(At(300, 100), 0u);
@@ -187,7 +187,7 @@ TEST_F(Painting, TheColourBrushLightensOrDarkensOnce) {
 TEST_F(Painting, TheEraserLowersTheAlphaOrPaintsWhereThatIsLocked) {
     UseTool(kClassEraserTool, EraserParams{.radius = 8, .opacity = 50, .color = kBluePaint});
     Stroke({{40, 50}, {60, 50}});
-    ZelLayer* mask = zelLayerGetMask(LayerAt(1), nullptr);
+    ZelLayer* mask = MaskOf(LayerAt(1));
     EXPECT_EQ(LevelOf(mask, 50, 50), 127);
     EXPECT_EQ(LevelOf(mask, 50, 70), 255);
     SetPropertyOf(LayerAt(1), kLayerCoverageLock, 1);

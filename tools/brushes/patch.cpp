@@ -13,7 +13,7 @@ int32_t ChannelsOf(ZelLayer* layer) {
 RECT PlaceIn(ZelLayer* layer, const Patch& patch) {
     if (ChannelsOf(layer) != patch.channels)
         throw CodedError(kImagingArgument);
-    const RECT whole = LayerRect(layer);
+    const RECT whole = RectOf(layer);
     return Moved(patch.rect, -whole.left, -whole.top);
 }
 
@@ -50,7 +50,7 @@ void Patch::SwapWith(ZelLayer* layer) {
 }
 
 void Patch::SwapWithMoved(ZelLayer* layer, const RECT& then) {
-    const RECT now = LayerRect(layer), place = rect;
+    const RECT now = RectOf(layer), place = rect;
     rect = Moved(place, now.left - then.left, now.top - then.top);
     SwapWith(layer);
     rect = place;
@@ -73,8 +73,8 @@ Patch ReadPatch(ZelLayer* layer, const RECT& rect, uint8_t missing) {
 }
 
 LayerPatch ReadLayerPatch(ZelLayer* layer, const RECT& rect) {
-    LayerPatch patch = {ReadPatch(layer, rect), ReadPatch(zelLayerGetMask(layer, nullptr), rect, kOpaque)};
-    for (const RECT& outside : Around(rect, LayerRect(layer)))
+    LayerPatch patch = {ReadPatch(layer, rect), ReadPatch(MaskOf(layer), rect, kOpaque)};
+    for (const RECT& outside : Around(rect, RectOf(layer)))
         Fill(patch.alpha, outside, 0);
     for (const RECT& cell : MissingBlocks(layer, rect))
         Fill(patch.alpha, cell, 0);
@@ -83,9 +83,9 @@ LayerPatch ReadLayerPatch(ZelLayer* layer, const RECT& rect) {
 
 std::vector<RECT> MissingBlocks(ZelLayer* layer, const RECT& rect) {
     std::vector<RECT> missing;
-    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
-    ForCells(LayerRect(layer), block, rect, [&](const RECT& cell) {
-        if (!HasBlockAt(layer, {cell.left, cell.top}))
+    const SIZE block = BlockSizeOf(layer);
+    ForCells(RectOf(layer), block, rect, [&](const RECT& cell) {
+        if (!HasBlockUnder(layer, {cell.left, cell.top}))
             missing.push_back(cell);
     });
     return missing;

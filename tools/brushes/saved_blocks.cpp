@@ -4,20 +4,20 @@ namespace tools::brushes {
 namespace {
 
 LooseLayer NewTiledLayer(const RECT& rect, int32_t depth) {
-    LooseLayer layer = NewEmptyLayer(rect, depth);
-    if (!SetPropertyOf(layer.get(), kLayerBlockWidth, kTileSize.cx) ||
-        !SetPropertyOf(layer.get(), kLayerBlockHeight, kTileSize.cy))
+    LooseLayer layer = NewLayer(rect, depth);
+    if (!SetPropertyOf(layer, kLayerBlockWidth, kTileSize.cx) ||
+        !SetPropertyOf(layer, kLayerBlockHeight, kTileSize.cy))
         throw std::bad_alloc();
     return layer;
 }
 
 } // namespace
 
-SavedBlockList::SavedBlockList(ZelLayer* layer) : pixels_(NewTiledLayer(LayerRect(layer), DepthOf(layer))) {}
+SavedBlockList::SavedBlockList(ZelLayer* layer) : pixels_(NewTiledLayer(RectOf(layer), DepthOf(layer))) {}
 
 void SavedBlockList::Save(ZelLayer* layer, const RECT& rect) {
-    const RECT whole = LayerRect(layer);
-    if (!alpha_ && zelLayerGetMask(layer, nullptr))
+    const RECT whole = RectOf(layer);
+    if (!alpha_ && MaskOf(layer))
         alpha_ = NewTiledLayer(whole, kPixel8);
     ForCells(whole, kTileSize, rect, [&](const RECT& tile) {
         if (tiles_.contains(tile))
@@ -28,8 +28,8 @@ void SavedBlockList::Save(ZelLayer* layer, const RECT& rect) {
 }
 
 void SavedBlockList::Overlay(LayerPatch& patch) const {
-    patch.pixels.ReadFrom(pixels_.get());
-    patch.alpha.ReadFrom(alpha_.get());
+    patch.pixels.ReadFrom(pixels_);
+    patch.alpha.ReadFrom(alpha_);
 }
 
 void SavedBlockList::Restore(ZelLayer* layer) const {
@@ -41,7 +41,7 @@ void SavedBlockList::Swap(ZelLayer* layer) {
     for (const RECT& tile : tiles_)
         ForPlanes(layer, [&](ZelLayer* saved, ZelLayer* live) {
             Patch patch = ReadPatch(saved, tile);
-            patch.SwapWithMoved(live, LayerRect(saved));
+            patch.SwapWithMoved(live, RectOf(saved));
             patch.WriteTo(saved);
         });
 }

@@ -27,9 +27,9 @@ private:
     // Calls back with the saved and the live layer, then with their masks.
     template <class Visit>
     void ForPlanes(ZelLayer* layer, Visit visit) const {
-        visit(pixels_.get(), layer);
-        if (ZelLayer* mask = zelLayerGetMask(layer, nullptr); mask && alpha_)
-            visit(alpha_.get(), mask);
+        visit(pixels_, layer);
+        if (ZelLayer* mask = MaskOf(layer); mask && alpha_)
+            visit(alpha_, mask);
     }
 
     LooseLayer pixels_, alpha_;

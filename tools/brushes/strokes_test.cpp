@@ -118,7 +118,7 @@ TEST_P(EveryBrush, PaintsOnTheFloatingLayer) {
     const std::vector<uint32_t> old = ComposedPixels(picture);
     CrossTiles();
     EXPECT_NE(ComposedPixels(picture), old);
-    EXPECT_EQ(LevelOf(zelLayerGetMask(LayerAt(1), nullptr), 250, 240), 0);
+    EXPECT_EQ(LevelOf(MaskOf(LayerAt(1)), 250, 240), 0);
     ExpectOneStepSince(before);
 }
 

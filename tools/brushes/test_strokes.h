@@ -30,7 +30,7 @@ protected:
     // Of a layer or mask of 8 bits.
     static int LevelOf(ZelLayer* layer, int x, int y) {
         uint8_t level = 0;
-        tools::ReadPixels(layer, {x, y, x + 1, y + 1}, &level, 1);
+        ReadPixels(layer, {x, y, x + 1, y + 1}, &level, 1);
         return level;
     }
 

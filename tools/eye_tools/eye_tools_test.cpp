@@ -127,8 +127,8 @@ TEST_F(RedEyePoint, AClickLeavesTheEmptyCellBesideTheEyeTransparent) {
     // The eye lies near the right edge of the only column of cells that has blocks.
     const int32_t edge = eye.x + 30, block = PropertyOf(LayerAt(1), kLayerBlockWidth);
     const RECT filled = {edge - block, 0, edge, 420};
-    LooseLayer sparse = tools::NewEmptyLayer({filled.left, 0, edge + block, 420}, kPixel24);
-    tools::SetPixelsOf(sparse.get(), filled, tools::PixelsOf(LayerAt(1), filled));
+    LooseLayer sparse = NewLayer({filled.left, 0, edge + block, 420}, kPixel24);
+    tools::SetPixelsOf(sparse, filled, tools::PixelsOf(LayerAt(1), filled));
     zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
     Send(picture, kPictureSetCurrentIndex, 2);
     const uint32_t beside = At(edge + 5, eye.y);

@@ -79,14 +79,14 @@ bool StartMarks(ZelObject element, const RECT& rect) {
     ZelLayer* old = Send(element, kLayerGetHandle);
     if (!Send(element, kLayerCreate, 0, &rect))
         return false;
-    if (old && !PropertyOf<ZelLayer*>(old, kLayerPicture))
+    if (old && !PropertyOf(old, kLayerPicture))
         DisposeLayer(old);
     return Send(element, kLayerSetDepth, kPixel8);
 }
 
 // The two layers are laid corner on corner.
 void CorrectMarked(ZelLayer* target, ZelLayer* marks) {
-    const RECT whole = LayerRect(target), from = LayerRect(marks);
+    const RECT whole = RectOf(target), from = RectOf(marks);
     ForCells(whole, kTileSize, whole, [&](const RECT& tile) {
         Patch marked = ReadPatch(marks, Moved(tile, from.left - whole.left, from.top - whole.top));
         if (marked.IsBlank() || !MissingBlocks(target, tile).empty())
@@ -127,7 +127,7 @@ struct RedEyeMaskBrushTool
     }
 
     Pressed Press(const Site& site, Dab) {
-        if (!StartMarks(mask, LayerRect(site.CurrentLayer())))
+        if (!StartMarks(mask, RectOf(site.CurrentLayer())))
             return nullptr;
         return std::make_unique<RedEyeMaskBrush>(SoftSetup(site, kSpacing), mask);
     }

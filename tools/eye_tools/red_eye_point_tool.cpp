@@ -19,7 +19,7 @@ struct Target {
     explicit Target(const Site& site)
         : place(site.Selection() ? UppermostAt(site.picture, site.CurrentIndex())
                                  : LayerPlace{site.CurrentIndex(), false}),
-          layer(place.In(site.picture)), rect(LayerRect(layer)),
+          layer(place.In(site.picture)), rect(RectOf(layer)),
           isUsable(site && PropertyOf(site.picture, kPictureBitsPerPixel) == kPixel24 &&
                    DepthOf(layer) == kPixel24) {}
 

@@ -128,7 +128,7 @@ std::unique_ptr<GradientFill> GradientFill::Begin(const GradientStyle& style, PO
 }
 
 bool GradientFill::Render(ZelLayer* layer, ZelLayer* selection, bool keepsCoverage) const {
-    return PaintRows(layer, LayerRect(layer), selection,
+    return PaintRows(layer, RectOf(layer), selection,
                      [&](const PaintedRow& row) { RenderRow(row, keepsCoverage); });
 }
 

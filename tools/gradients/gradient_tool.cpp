@@ -54,11 +54,11 @@ bool PaintGradient(const Site& site, const GradientStyle& style, DragCorners dra
     ZelLayer* floating = zelLayerGetFloat(site.CurrentLayer(), nullptr);
     LooseLayer target = CopyForPainting(floating ? floating : site.CurrentLayer(), site.picture, !floating);
     for (POINT* point : {&drag.start, &drag.end})
-        zelVPtoLP(site.view, target.get(), point, 1);
+        zelVPtoLP(site.view, target, point, 1);
     drag = FittedToType(style.type, drag);
 
     const auto fill = GradientFill::Begin(style, drag.start, drag.end);
-    if (!fill || !fill->Render(target.get(), site.Selection(), keepsCoverage))
+    if (!fill || !fill->Render(target, site.Selection(), keepsCoverage))
         return false;
     const int32_t index = site.CurrentIndex();
     floating ? edit.ReplaceFloat(index, std::move(target)) : edit.ReplaceLayer(index, std::move(target));

@@ -35,8 +35,7 @@ using BandKernel =
 
 bool RunBand(ZelLayer* layer, ZelLayer* result, const RECT& core, const Bands& bands,
              const BandKernel& kernel) {
-    const RECT read =
-        Intersect(Inflated(core, 0, bands.margin), {0, 0, core.right, HeightOf(LayerRect(layer))});
+    const RECT read = Intersect(Inflated(core, 0, bands.margin), {0, 0, core.right, HeightOf(RectOf(layer))});
     const int32_t depth = DepthOf(layer), stride = core.right * (depth / 8);
     const KernelImage source = {depth == kPixel24 ? KernelKind::kColor : KernelKind::kMask, core.right,
                                 HeightOf(read), stride, bands.buffer.data()};
@@ -48,7 +47,7 @@ bool RunBand(ZelLayer* layer, ZelLayer* result, const RECT& core, const Bands& b
 }
 
 ZelLayer* RunInBands(ZelLayer* layer, const Site& site, const Bands& bands, const BandKernel& kernel) {
-    const RECT rect = LayerRect(layer);
+    const RECT rect = RectOf(layer);
     const int32_t depth = DepthOf(layer), width = WidthOf(rect), height = HeightOf(rect);
     if ((depth != kPixel24 && depth != kPixel8) || IsEmpty(rect))
         return nullptr;
@@ -62,7 +61,7 @@ ZelLayer* RunInBands(ZelLayer* layer, const Site& site, const Bands& bands, cons
     const HostProgress progress(bands.reports == Reports::kNothing ? nullptr : site.control);
     for (int32_t band = 0; band < count; band++) {
         const RECT core = {0, band * rows, width, std::min((band + 1) * rows, height)};
-        if (!RunBand(layer, result.get(), core, bands, kernel))
+        if (!RunBand(layer, result, core, bands, kernel))
             return nullptr;
         if (band < full) {
             progress.Report(band * HostProgress::kAll / (bands.reports == Reports::kAllBands ? count : full));
@@ -121,10 +120,10 @@ POINT NearestIn(const std::vector<RECT>& cells, POINT at) {
 // take the nearest colour that is there. The image holds `band`, in picture coordinates.
 void ExtendIntoEmptyCells(ZelLayer* layer, const KernelImage& image, const RECT& band, int32_t reach) {
     std::vector<RECT> filled, empty;
-    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
-    for (const RECT& cell : TilesOf(LayerRect(layer), block))
+    const SIZE block = BlockSizeOf(layer);
+    for (const RECT& cell : TilesOf(RectOf(layer), block))
         if (const RECT part = Moved(Intersect(cell, band), -band.left, -band.top); !IsEmpty(part))
-            (HasBlockAt(layer, {cell.left, cell.top}) ? filled : empty).push_back(part);
+            (HasBlockUnder(layer, {cell.left, cell.top}) ? filled : empty).push_back(part);
     const int32_t size = image.PixelSize();
     ParallelFor(static_cast<int>(empty.size()), [&](int index) {
         const RECT& gap = empty[index];
@@ -143,7 +142,7 @@ ZelLayer* BlurAroundSelection(ZelLayer* layer, const MaskedBlendParams& params, 
     if (params.feather < 1 || params.feather > kMostFeather || params.blur < 1 || params.blur > kMostBlur ||
         !site.Selection())
         return nullptr;
-    const RECT place = LayerRect(layer);
+    const RECT place = RectOf(layer);
     const auto reach = static_cast<int32_t>(3 * std::max(params.feather, params.blur) / 2);
     std::vector<uint8_t> selected;
     const auto blend = [&](const KernelImage& source, const KernelImage& destination, int32_t top) {

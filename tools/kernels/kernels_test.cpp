@@ -95,8 +95,8 @@ TEST_F(KernelOperations, BlurLeavesNoSeamBetweenBands) {
 TEST_F(KernelOperations, LeaveEmptyCellsTransparent) {
     OpenView(100, 100);
     Show(NewTestPicture(600, 50, Plain(0x204060)));
-    LooseLayer sparse = NewEmptyLayer({0, 0, 600, 50}, kPixel24);
-    ASSERT_TRUE(FillPixels(sparse.get(), {0, 0, 10, 10}, 0x808080));
+    LooseLayer sparse = NewLayer({0, 0, 600, 50}, kPixel24);
+    ASSERT_TRUE(FillPixels(sparse, {0, 0, 10, 10}, 0x808080));
     zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
     Send(picture, kPictureSetCurrentIndex, 2);
     EXPECT_TRUE(Apply(kClassChannelMapOper, ChannelMapParams{10, -5, 0, 4}));
@@ -109,8 +109,8 @@ TEST_F(KernelOperations, LeaveEmptyCellsTransparentInAndBesideASelection) {
     const auto check = [&](uint32_t operation, const auto& params) {
         SCOPED_TRACE(operation);
         Show(NewTestPicture(600, 50, Plain(0x204060)));
-        LooseLayer sparse = NewEmptyLayer({0, 0, 600, 50}, kPixel24);
-        ASSERT_TRUE(FillPixels(sparse.get(), {0, 0, 10, 10}, 0x808080));
+        LooseLayer sparse = NewLayer({0, 0, 600, 50}, kPixel24);
+        ASSERT_TRUE(FillPixels(sparse, {0, 0, 10, 10}, 0x808080));
         zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
         Send(picture, kPictureSetCurrentIndex, 2);
         SelectRect(picture, {5, 0, 400, 30});
@@ -127,8 +127,8 @@ TEST_F(KernelOperations, LeaveEmptyCellsTransparentInAndBesideASelection) {
 TEST_F(KernelOperations, BlurDrawsNoBlackFromEmptyCells) {
     OpenView(100, 100);
     Show(NewTestPicture(600, 600, Plain(0x204060)));
-    LooseLayer sparse = NewEmptyLayer({0, 0, 600, 600}, kPixel24);
-    ASSERT_TRUE(FillPixels(sparse.get(), {256, 256, 512, 512}, 0xC0C0C0));
+    LooseLayer sparse = NewLayer({0, 0, 600, 600}, kPixel24);
+    ASSERT_TRUE(FillPixels(sparse, {256, 256, 512, 512}, 0xC0C0C0));
     zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
     Send(picture, kPictureSetCurrentIndex, 2);
     SelectRect(picture, {380, 380, 390, 390});

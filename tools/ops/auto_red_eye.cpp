@@ -28,7 +28,7 @@ bool WriteChanges(ZelLayer* layer, const uint8_t* pixels, SIZE size) {
 }
 
 ZelLayer* RepairEyes(ZelLayer* layer, void*, const Site& site) {
-    const RECT rect = LayerRect(layer);
+    const RECT rect = RectOf(layer);
     const SIZE size = {WidthOf(rect), HeightOf(rect)};
     const int32_t stride = size.cx * kPixelSize;
     std::vector<uint8_t> pixels(DepthOf(layer) == kPixel24 ? static_cast<size_t>(stride) * size.cy : 0);
@@ -38,7 +38,7 @@ ZelLayer* RepairEyes(ZelLayer* layer, void*, const Site& site) {
         return nullptr;
     }
     LooseLayer result = CloneWholeLayer(layer);
-    return result && WriteChanges(result.get(), pixels.data(), size) ? result.release() : nullptr;
+    return result && WriteChanges(result, pixels.data(), size) ? result.release() : nullptr;
 }
 
 struct AutoRedEyeOper : OperClass<AutoRedEyeOper, kClassAutoRedEyeOper> {

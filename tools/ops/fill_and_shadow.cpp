@@ -15,7 +15,7 @@ ZelLayer* FillColor(ZelLayer* layer, void* parameters, const Site& site) {
     if (fill->area || PropertyOf(layer, kLayerCoverageLock) || CoversPicture(layer, site.picture))
         return zopFillColor(layer, fill, progress.Range(), nullptr);
     const LooseLayer grown = ExtendLayerToPicture(layer, site.picture, progress.Range(0, kGrowingPercent));
-    return zopFillColor(grown.get(), fill, progress.Range(kGrowingPercent), nullptr);
+    return zopFillColor(grown, fill, progress.Range(kGrowingPercent), nullptr);
 }
 
 // The layer is merged over its shadow as if it were opaque and shown; the result is as faint as the layer.

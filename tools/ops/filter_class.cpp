@@ -8,7 +8,7 @@ void SetEffect(ZelLayer* layer, const LayerEffect* effect) {
 }
 
 const LayerEffect* EffectOf(ZelLayer* layer) {
-    return PropertyOf<const LayerEffect*>(layer, kLayerEffect);
+    return PropertyOf(layer, kLayerEffect);
 }
 
 } // namespace

@@ -121,7 +121,7 @@ TEST_F(FilterClasses, ThePreviewFollowsTheLastParametersAndIsOffWhileApplying) {
     const uint32_t previewed = Screen().At(50, 50);
 
     answer = [&](uint32_t code, intptr_t, intptr_t) {
-        EXPECT_FALSE(code == kNotifyProgress && PropertyOf<const LayerEffect*>(LayerAt(1), kLayerEffect));
+        EXPECT_FALSE(code == kNotifyProgress && PropertyOf(LayerAt(1), kLayerEffect));
         return 0;
     };
     EXPECT_TRUE(Apply(kClassBriAndContOper, last));

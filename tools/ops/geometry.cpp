@@ -65,11 +65,11 @@ bool CanCrop(const Site& site) {
 
 // A layer that lies outside becomes a transparent one.
 LooseLayer Cropped(ZelLayer* layer, ZelLayer* selection) {
-    const RECT frame = LayerRect(selection);
-    const bool isOutside = IsEmpty(Intersect(LayerRect(layer), frame));
+    const RECT frame = RectOf(selection);
+    const bool isOutside = IsEmpty(Intersect(RectOf(layer), frame));
     LooseLayer part = AsPixels(isOutside ? CopyLayerToRect(layer, frame).release()
                                          : zopCropLayer(layer, selection, nullptr));
-    SetPropertyOf(part.get(), kLayerRect, Moved(LayerRect(part.get()), -frame.left, -frame.top));
+    SetPropertyOf(part, kLayerRect, Moved(RectOf(part), -frame.left, -frame.top));
     return part;
 }
 
@@ -78,7 +78,7 @@ void Crop(const Site& site) {
         return;
     PictureEdit edit(site);
     ZelLayer* selection = site.Selection();
-    const RECT frame = LayerRect(selection);
+    const RECT frame = RectOf(selection);
     if (IsEmpty(frame)) {
         if (edit.MergeFloat() && !edit.IsEmpty())
             Finish(edit, kClassCropOper);
@@ -94,7 +94,7 @@ void SetResolution(const Site& site, PictureEdit& edit, int32_t across, int32_t 
     constexpr int32_t kTagAcross = kItemTagsPicture + 14, kTagDown = kItemTagsPicture + 15;
     constexpr int32_t kTagUnit = kItemTagsPicture + 17, kInches = 2;
     for (int32_t id : {int32_t{kItemXResolution}, int32_t{kItemYResolution}, kTagAcross, kTagDown, kTagUnit})
-        edit.KeepProperty(id);
+        edit.KeepProperty(PictureProperty<>{id});
     Send(site.element, kPictureSetResolutionX, across);
     Send(site.element, kPictureSetResolutionY, down);
     zelSetExifInfo(site.picture, kTagUnit, &kInches, sizeof kInches);
@@ -116,7 +116,7 @@ void Resize(const Site& site, const ResizeOperParams& params) {
 }
 
 bool MoveLayer(const Site& site, PictureEdit& edit, int32_t index, int64_t dx, int64_t dy) {
-    const RECT rect = LayerRect(site.Layer(index));
+    const RECT rect = RectOf(site.Layer(index));
     for (int64_t edge : {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy})
         if (!std::in_range<int32_t>(edge))
             return false;
@@ -188,7 +188,7 @@ void FlipRotate(const Site& site, const FlipRotateOperParams& params) {
             LooseLayer turned =
                 AsPixels(zopRotateLayer(layer, &turn, progress.Range(share.start, middle), nullptr));
             if (params.mirror != kMirrorNone)
-                turned.reset(zopFlipLayer(turned.get(), &flip, progress.Range(middle, share.end), nullptr));
+                turned.reset(zopFlipLayer(turned, &flip, progress.Range(middle, share.end), nullptr));
             return turned;
         }))
         return;

@@ -21,7 +21,7 @@ void SetLayerProperties(const Site& site, const LayerPropertiesBlock& block) {
         edit.SetProperty(kPictureCurrentLayer, block.currentIndex.value);
     if (auto name = block.name; name.isSet) {
         name.value[std::size(name.value) - 1] = 0;
-        edit.SetLayerProperty(block.layerIndex, kLayerName, name.value);
+        edit.SetLayerProperty(block.layerIndex, kLayerName, std::to_array(name.value));
     }
     for (auto [id, setting] :
          {std::pair{kLayerOpacity, block.opacity}, std::pair{kLayerCoverageLock, block.coverageLock},

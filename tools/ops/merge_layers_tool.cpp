@@ -47,10 +47,10 @@ bool MergeLayers(const Site& site, LayerMerge mode) {
     if (!merged)
         return false;
     const int32_t current = site.CurrentIndex();
-    SetPropertyOf(merged.get(), kLayerCoverageLock, 0);
+    SetPropertyOf(merged, kLayerCoverageLock, 0);
     if (mode == LayerMerge::kDown) {
         const int32_t lowerMark = PropertyOf(site.Layer(current - 1), kLayerMergeMark);
-        SetPropertyOf(merged.get(), kLayerMergeMark,
+        SetPropertyOf(merged, kLayerMergeMark,
                       lowerMark ? lowerMark : PropertyOf(site.CurrentLayer(), kLayerMergeMark));
     }
 

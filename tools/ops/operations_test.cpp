@@ -52,7 +52,7 @@ TEST_P(EveryOperationClass, IsAppliedAndUndone) {
     EXPECT_TRUE(ApplyRow());
 
     EXPECT_TRUE(expected.empty() || ComposedPixels(picture) == expected);
-    EXPECT_FALSE(PropertyOf<const LayerEffect*>(LayerAt(1), kLayerEffect));
+    EXPECT_FALSE(PropertyOf(LayerAt(1), kLayerEffect));
     EXPECT_EQ(StepsDone(), 1);
     ExpectOneStepSince(before);
     Apply(kClassUndoOper);

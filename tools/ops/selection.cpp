@@ -42,20 +42,20 @@ ZelLayer* Stroke(const Site& site, const StrokeOperParams& params) {
         return nullptr;
 
     ZelLayer* layer = site.Layer(index);
-    const RECT rect = LayerRect(layer);
-    RECT needed = Unite(rect, Inflated(LayerRect(site.Selection()), margin, margin));
+    const RECT rect = RectOf(layer);
+    RECT needed = Unite(rect, Inflated(RectOf(site.Selection()), margin, margin));
     if (!hasFloat)
         needed = Intersect(needed, Unite(rect, site.PictureRect()));
     LooseLayer grown;
     if (!AreEqual(needed, rect)) {
         grown = CopyLayerToRect(layer, needed, nullptr, kWhite);
-        layer = grown.get();
+        layer = grown;
     }
 
     const StrokeParams stroke = {params.width, params.position, params.color, params.opacity,
                                  site.Selection()};
     LooseLayer stroked(zopSelectStroke(layer, &stroke, HostProgress(site.control).Range(), nullptr));
-    TurnTextIntoPixels(stroked.get());
+    TurnTextIntoPixels(stroked);
     if (!edit.ReplaceLayer(index, std::move(stroked)))
         return nullptr;
     edit.Record(kClassSelectStrokeOper, {.kind = ChangeKind::kPicture, .isAlwaysRecorded = true});

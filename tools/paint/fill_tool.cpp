@@ -12,14 +12,14 @@ namespace tools {
 namespace {
 
 LooseLayer AreaToFill(ZelLayer* layer, ZelLayer* selection, POINT seed, int32_t tolerance) {
-    LooseLayer area = FloodFillMask({layer, LayerRect(layer), seed, {tolerance, tolerance, tolerance}});
+    LooseLayer area = FloodFillMask({layer, RectOf(layer), seed, {tolerance, tolerance, tolerance}});
     if (!area || !selection)
         return area;
-    return LooseLayer(zopSelectOperation(selection, area.get(), kMasksIntersect));
+    return LooseLayer(zopSelectOperation(selection, area, kMasksIntersect));
 }
 
 bool HasAnyIn(ZelLayer* mask, const RECT& tile) {
-    return !IsEmpty(Intersect(tile, LayerRect(mask))) && std::ranges::max(PixelsOf(mask, tile)) != 0;
+    return !IsEmpty(Intersect(tile, RectOf(mask))) && std::ranges::max(PixelsOf(mask, tile)) != 0;
 }
 
 void Fill(const Site& site, POINT seed, const FillToolParams& params) {
@@ -28,12 +28,12 @@ void Fill(const Site& site, POINT seed, const FillToolParams& params) {
         return;
     const LooseLayer area = AreaToFill(painting.Target(), site.Selection(), seed, params.tolerance);
     const FillColorParams fill = {GetRValue(params.color), GetGValue(params.color), GetBValue(params.color),
-                                  params.transparency, area.get()};
+                                  params.transparency, area};
     const auto paint = [&](LooseLayer tile) {
-        return LooseLayer(zopFillColor(tile.get(), &fill, nullptr, nullptr));
+        return LooseLayer(zopFillColor(tile, &fill, nullptr, nullptr));
     };
     for (const RECT& tile : painting.Tiles())
-        if (HasAnyIn(area.get(), tile) && !painting.PaintTile(tile, paint))
+        if (HasAnyIn(area, tile) && !painting.PaintTile(tile, paint))
             return;
     painting.Record(kClassFillTool);
 }

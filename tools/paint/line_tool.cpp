@@ -60,22 +60,21 @@ void ClearWhereMaskIsZero(Values& coverage, ZelLayer* mask, const RECT& tile, ui
 
 // The engine blends, as it does a layer of the colour with the coverage as its mask.
 LooseLayer WithColorOver(LooseLayer tile, const Values& coverage, COLORREF color) {
-    const RECT place = LayerRect(tile.get()), rect = InLayer(tile.get(), place);
-    const int32_t depth = DepthOf(tile.get());
+    const RECT place = RectOf(tile), rect = InLayer(tile, place);
+    const int32_t depth = DepthOf(tile);
     LooseLayer paint = NewFilledLayer(rect, depth, color);
-    ZelLayer* mask = AttachNewMask(paint.get(), 0);
-    const std::unique_ptr<ZelPicture, decltype(&zelDestroyPicture)> both(zelCreatePicture(nullptr),
-                                                                         zelDestroyPicture);
+    ZelLayer* mask = AttachNewMask(paint, 0);
+    const OwnedPicture both(zelCreatePicture(nullptr));
     if (!mask || !both)
         return nullptr;
     SetPixelsOf(mask, rect, coverage);
-    SetPropertyOf(tile.get(), kLayerRect, rect);
-    SetPropertyOf(both.get(), kPictureWidth, rect.right);
-    SetPropertyOf(both.get(), kPictureHeight, rect.bottom);
-    SetPropertyOf(both.get(), kPictureBitsPerPixel, depth);
-    zelInsertLayer(both.get(), tile.release(), 1);
-    zelInsertLayer(both.get(), paint.release(), 2);
-    return LooseLayer(zelMergeLayers(both.get(), 1, 1, nullptr, nullptr, 0, nullptr));
+    SetPropertyOf(tile, kLayerRect, rect);
+    SetPropertyOf(both, kPictureWidth, rect.right);
+    SetPropertyOf(both, kPictureHeight, rect.bottom);
+    SetPropertyOf(both, kPictureBitsPerPixel, depth);
+    zelInsertLayer(both, tile.release(), 1);
+    zelInsertLayer(both, paint.release(), 2);
+    return LooseLayer(zelMergeLayers(both, 1, 1, nullptr, nullptr, 0, nullptr));
 }
 
 // The line is in the picture.
@@ -91,7 +90,7 @@ bool RenderLineTiles(const Site& site, const DragCorners& line, const LineParams
             continue;
         Values coverage = DrawLineCoverage(line, params, tile);
         if (isLocked)
-            ClearWhereMaskIsZero(coverage, zelLayerGetMask(painting.Target(), nullptr), tile, kOpaque);
+            ClearWhereMaskIsZero(coverage, MaskOf(painting.Target()), tile, kOpaque);
         ClearWhereMaskIsZero(coverage, site.Selection(), tile, 0);
         const auto paint = [&](LooseLayer before) { return WithColorOver(std::move(before), coverage, ink); };
         if (std::ranges::max(coverage) != 0 && !painting.PaintTile(tile, paint))

@@ -13,28 +13,25 @@ ZelLayer* TargetIn(ZelPicture* picture, int32_t index) {
     return floating ? floating : layer;
 }
 
-ZelLayer* MaskOf(ZelLayer* layer) {
-    return zelLayerGetMask(layer, nullptr);
-}
-
 // A block that writing makes cannot be taken away again, and a mask of outlines ignores what is written.
 bool CanRewrite(ZelLayer* layer, const RECT& tile) {
     if (PropertyOf(layer, kLayerContentKind) != kContentRaster)
         return false;
-    const SIZE block = {PropertyOf(layer, kLayerBlockWidth), PropertyOf(layer, kLayerBlockHeight)};
+    const SIZE block = BlockSizeOf(layer);
     return std::ranges::all_of(TilesOf(tile, block), [&](const RECT& part) {
-        return HasBlockAt(layer, {part.left, part.top}) && HasBlockAt(layer, {part.right - 1, part.top}) &&
-               HasBlockAt(layer, {part.left, part.bottom - 1}) &&
-               HasBlockAt(layer, {part.right - 1, part.bottom - 1});
+        return HasBlockUnder(layer, {part.left, part.top}) &&
+               HasBlockUnder(layer, {part.right - 1, part.top}) &&
+               HasBlockUnder(layer, {part.left, part.bottom - 1}) &&
+               HasBlockUnder(layer, {part.right - 1, part.bottom - 1});
     });
 }
 
 LooseLayer CopyOfTile(ZelLayer* layer, const RECT& tile) {
     LooseLayer copy = NewFilledLayer(tile, DepthOf(layer), 0);
-    ZelLayer* mask = AttachNewMask(copy.get(), kOpaque);
+    ZelLayer* mask = AttachNewMask(copy, kOpaque);
     if (!mask)
         return nullptr;
-    SetPixelsOf(copy.get(), tile, PixelsOf(layer, tile));
+    SetPixelsOf(copy, tile, PixelsOf(layer, tile));
     if (MaskOf(layer))
         SetPixelsOf(mask, tile, PixelsOf(MaskOf(layer), tile));
     return copy;
@@ -44,10 +41,10 @@ LooseLayer CopyOfTile(ZelLayer* layer, const RECT& tile) {
 void ExchangePixels(ZelLayer* layer, const RECT& place, ZelLayer* tile) {
     if (!layer)
         return;
-    const RECT rect = LayerRect(layer), inPicture = Moved(place, rect.left, rect.top);
+    const RECT rect = RectOf(layer), inPicture = Moved(place, rect.left, rect.top);
     const std::vector<uint8_t> leaving = PixelsOf(layer, inPicture);
-    SetPixelsOf(layer, inPicture, PixelsOf(tile, LayerRect(tile)));
-    SetPixelsOf(tile, LayerRect(tile), leaving);
+    SetPixelsOf(layer, inPicture, PixelsOf(tile, RectOf(tile)));
+    SetPixelsOf(tile, RectOf(tile), leaving);
 }
 
 bool ExchangeTile(ZelLayer* layer, const RECT& place, ZelLayer* tile) {
@@ -65,11 +62,11 @@ ZelLayer* TilePainting::Target() const {
 }
 
 std::vector<RECT> TilePainting::Tiles() const {
-    return TilesOf(LayerRect(Target()), kTile);
+    return TilesOf(RectOf(Target()), kTile);
 }
 
 bool TilePainting::ReplaceTarget(LooseLayer layer) {
-    TurnTextIntoPixels(layer.get());
+    TurnTextIntoPixels(layer);
     return Target() == site_.Layer(index_) ? edit_.ReplaceLayer(index_, std::move(layer))
                                            : edit_.ReplaceFloat(index_, std::move(layer));
 }
@@ -90,17 +87,17 @@ bool TilePainting::Prepare(bool liftsSelection) {
 bool TilePainting::PaintTile(const RECT& tile, const std::function<LooseLayer(LooseLayer)>& paint) {
     const bool isReady =
         CanRewrite(Target(), tile) && (!MaskOf(Target()) || CanRewrite(MaskOf(Target()), tile));
-    if (!isReady && !ReplaceTarget(CopyLayerToRect(Target(), LayerRect(Target()))))
+    if (!isReady && !ReplaceTarget(CopyLayerToRect(Target(), RectOf(Target()))))
         return false;
     LooseLayer copy = CopyOfTile(Target(), tile);
-    SetPropertyOf(copy.get(), kLayerCoverageLock, PropertyOf(Target(), kLayerCoverageLock));
+    SetPropertyOf(copy, kLayerCoverageLock, PropertyOf(Target(), kLayerCoverageLock));
     LooseLayer painted = copy ? paint(std::move(copy)) : nullptr;
     const RECT place = InLayer(Target(), tile);
-    const bool hasMask = MaskOf(painted.get()) || AttachNewMask(painted.get(), kOpaque);
-    if (!hasMask || !ExchangeTile(Target(), place, painted.get()))
+    const bool hasMask = MaskOf(painted) || AttachNewMask(painted, kOpaque);
+    if (!hasMask || !ExchangeTile(Target(), place, painted))
         return false;
     edit_.Add([index = index_, place, held = std::move(painted)](ZelPicture* picture) {
-        ExchangeTile(TargetIn(picture, index), place, held.get());
+        ExchangeTile(TargetIn(picture, index), place, held);
     });
     hasPainted_ = true;
     return true;

@@ -19,7 +19,7 @@ class ColorMatcher {
 public:
     explicit ColorMatcher(const ColorSearch& search)
         : search_(search), pixelSize_(DepthOf(search.layer) / 8),
-          isExtended_(!AreEqual(search.area, LayerRect(search.layer))),
+          isExtended_(!AreEqual(search.area, RectOf(search.layer))),
           readable_(HasOutlineMask(search.layer) ? CloneWithPixelMask(search.layer) : nullptr) {
         const RECT seed = RectAt(search.seed, {1, 1});
         const Values pixel = PixelsOf(search.layer, seed);
@@ -55,7 +55,7 @@ public:
 
 private:
     Values CoverageOf(const RECT& tile, const Values& pixels) const {
-        ZelLayer* mask = zelLayerGetMask(readable_ ? readable_.get() : search_.layer, nullptr);
+        ZelLayer* mask = MaskOf(readable_ ? readable_ : search_.layer);
         Values coverage = PixelsOf(mask, tile, kOpaque);
         if (!isExtended_)
             return coverage;
@@ -119,7 +119,7 @@ public:
             for (uint8_t& value : values)
                 value = value == kMember ? kMember : kOther;
             if (!values.empty())
-                WriteMaskTile(mask.get(), rects_[i], values);
+                WriteMaskTile(mask, rects_[i], values);
         }
         return mask;
     }

@@ -39,7 +39,7 @@ TEST_F(Masks, AFloodReachesWhatAWalkReaches) {
                                  {0, size.cy / 3}}) {
             const LooseLayer mask = FloodFillMask(
                 {Send(layer, kLayerGetHandle), rect, {rect.left + seed.x, rect.top + seed.y}, {9, 9, 9}});
-            EXPECT_TRUE(PixelsOf(mask.get(), rect) == Reachable(size, seed, [&](int x, int y) {
+            EXPECT_TRUE(PixelsOf(mask, rect) == Reachable(size, seed, [&](int x, int y) {
                             return level(x, y) == level(seed.x, seed.y);
                         }));
         }
@@ -68,12 +68,12 @@ TEST_F(Masks, ColoursAreComparedByChannelAndCoverage) {
     for (const auto& each : cases) {
         SCOPED_TRACE(&each - cases);
         const LooseLayer layer = NewFilledLayer(rect, each.depth, 0);
-        SetPixelsOf(layer.get(), rect, each.pixels);
+        SetPixelsOf(layer, rect, each.pixels);
         if (!each.coverage.empty())
-            SetPixelsOf(AttachNewMask(layer.get(), 0), rect, each.coverage);
-        const ColorSearch search = {layer.get(), rect, {0, 0}, each.tolerances};
-        EXPECT_EQ(WidthOf(LayerRect(FloodFillMask(search).get())), 1 + each.floods);
-        EXPECT_EQ(WidthOf(LayerRect(ColorMatchMask(search).get())), 1 + each.matches);
+            SetPixelsOf(AttachNewMask(layer, 0), rect, each.coverage);
+        const ColorSearch search = {layer, rect, {0, 0}, each.tolerances};
+        EXPECT_EQ(WidthOf(RectOf(FloodFillMask(search))), 1 + each.floods);
+        EXPECT_EQ(WidthOf(RectOf(ColorMatchMask(search))), 1 + each.matches);
     }
 }
 
@@ -83,8 +83,8 @@ TEST_F(Masks, LargeShapesHaveNoSeams) {
     const auto belowDiagonal = [](double x, double y) { return x + y - 1200; };
     const auto outsideCircle = [](double x, double y) { return std::hypot(x - 600, y - 600) - 600; };
     const auto expectShape = [&](const LooseLayer& mask, auto distance) {
-        ASSERT_TRUE(AreEqual(LayerRect(mask.get()), box));
-        const std::vector<uint8_t> values = PixelsOf(mask.get(), box);
+        ASSERT_TRUE(AreEqual(RectOf(mask), box));
+        const std::vector<uint8_t> values = PixelsOf(mask, box);
         int wrong = 0;
         for (int y = 0; y < 1200; y++)
             for (int x = 0; x < 1200; x++)
@@ -100,8 +100,8 @@ TEST_F(Masks, LargeShapesHaveNoSeams) {
 TEST_F(Masks, AreasThatAnOutlineGoesRoundTwiceAreOutside) {
     const POINT star[] = {{50, 0}, {80, 90}, {0, 35}, {100, 35}, {20, 90}};
     for (const LooseLayer& mask : {PointsToMaskLayer(star), OutlineToMaskLayer(star)}) {
-        EXPECT_EQ(PixelsOf(mask.get(), RectAt({50, 50}, {1, 1}))[0], 0);
-        EXPECT_EQ(PixelsOf(mask.get(), RectAt({50, 20}, {1, 1}))[0], 255);
+        EXPECT_EQ(PixelsOf(mask, RectAt({50, 50}, {1, 1}))[0], 0);
+        EXPECT_EQ(PixelsOf(mask, RectAt({50, 20}, {1, 1}))[0], 255);
     }
 }
 

@@ -10,7 +10,7 @@ void MoveSelectionBy(ZelPicture* picture, int32_t index, POINT distance) {
     for (ZelLayer* layer :
          {zelGetSelection(picture, nullptr), zelLayerGetFloat(zelGetLayer(picture, index, nullptr), nullptr)})
         if (layer)
-            SetPropertyOf(layer, kLayerRect, Moved(LayerRect(layer), distance.x, distance.y));
+            SetPropertyOf(layer, kLayerRect, Moved(RectOf(layer), distance.x, distance.y));
 }
 
 // From the press on. One that ends without Record leaves the picture as it was.
@@ -83,7 +83,7 @@ private:
             return static_cast<bool>(site);
         const POINT point = site.ToPicture(press);
         drag_ = std::make_unique<SelectionDrag>(site, point);
-        if (Contains(LayerRect(site.Selection()), point))
+        if (Contains(RectOf(site.Selection()), point))
             TakeCapture(site.control);
         else
             End(site.control); // such a press only puts the floating layer down

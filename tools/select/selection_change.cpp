@@ -12,8 +12,8 @@ LooseLayer Combined(ZelLayer* selection, LooseLayer shape, SelectCombineMode mod
     if (!shape && mode != kAdd && mode != kSubtract)
         return nullptr;
     if (mode == kSubtractFromShape)
-        return LooseLayer(zopSelectOperation(shape.get(), selection, kMasksSubtract));
-    return LooseLayer(zopSelectOperation(selection, shape.get(), static_cast<int32_t>(mode)));
+        return LooseLayer(zopSelectOperation(shape, selection, kMasksSubtract));
+    return LooseLayer(zopSelectOperation(selection, shape, static_cast<int32_t>(mode)));
 }
 
 } // namespace

@@ -50,7 +50,7 @@ TEST_F(Marquee, RoundsCornersInPixelsOfThePicture) {
     Zoom(2, 1);
     UseTool(kClassMarqueeSelectTool, MarqueeParams{.shape = kRounded, .cornerWidth = 40, .cornerHeight = 40});
     DragAlong({{21, 21}, {220, 140}});
-    EXPECT_TRUE(AreEqual(tools::LayerRect(Selection()), {10, 10, 110, 70}));
+    EXPECT_TRUE(AreEqual(RectOf(Selection()), {10, 10, 110, 70}));
     EXPECT_NEAR(CountMisselected(In({10, 10, 110, 70})), 40 * 40 * (1 - M_PI / 4), 20);
 }
 
@@ -131,7 +131,7 @@ TEST_F(Wand, SelectsOneAreaOrAllOfTheColour) {
         UseTool(kClassWandSelectTool, WandParams{.isContiguous = isContiguous, .red = 4});
         Click(30, 30);
         EXPECT_EQ(CountMisselected(isContiguous ? first : both), 0);
-        EXPECT_EQ(tools::LayerRect(Selection()).right, isContiguous ? 60 : 290);
+        EXPECT_EQ(RectOf(Selection()).right, isContiguous ? 60 : 290);
         ExpectOneStepSince(before);
     }
 }
@@ -295,7 +295,7 @@ TEST_F(Moving, TakesTheSelectionAlongAndPutsItsPixelsDown) {
     const PictureState before = State();
     UseTool(kClassElementMoveTool);
     DragAlong({{20, 20}, {100, 30}, {350, 50}});
-    EXPECT_TRUE(AreEqual(tools::LayerRect(Selection()), {290, 40, 340, 90}));
+    EXPECT_TRUE(AreEqual(RectOf(Selection()), {290, 40, 340, 90}));
     EXPECT_TRUE(ComposedPixels(picture) == pixels);
     ExpectOneStepSince(before);
 

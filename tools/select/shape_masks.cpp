@@ -30,7 +30,7 @@ LooseLayer MaskOfTiles(const RECT& bounds, const std::function<Values(const RECT
     LooseLayer mask = IsEmpty(bounds) ? nullptr : NewFilledLayer(bounds, kPixel8, 0);
     if (mask)
         for (const RECT& tile : TilesOf(bounds, kTile))
-            WriteMaskTile(mask.get(), tile, valuesOf(tile));
+            WriteMaskTile(mask, tile, valuesOf(tile));
     return mask;
 }
 

@@ -77,7 +77,7 @@ bool IsSpotPixel(SpotColor color, SpotColor seed) {
 // ---- The search
 
 Patch PatchOf(ZelLayer* layer, const RECT& rect) {
-    return brushes::ReadPatch(layer, Intersect(rect, LayerRect(layer)));
+    return brushes::ReadPatch(layer, Intersect(rect, RectOf(layer)));
 }
 
 RECT SquareAround(POINT point, int32_t reach) {

@@ -26,7 +26,7 @@ bool RepairSpotAtPoint(const Site& site, POINT inView) {
         return false;
     patch->keepsGaps = true;
     patch->SwapWith(place.In(site.picture));
-    edit.Add(brushes::PatchExchange{place, LayerRect(layer), std::move(*patch)});
+    edit.Add(brushes::PatchExchange{place, RectOf(layer), std::move(*patch)});
     // Hosts know this step by the class of the marquee.
     edit.Record(kClassMarqueeSelectTool, {.kind = ChangeKind::kLayer, .layerIndex = index});
     site.Redraw();

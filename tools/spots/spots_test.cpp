@@ -71,9 +71,9 @@ TEST_F(Spots, ARepairTurnsTextIntoPixelsUntilUndo) {
 
 TEST_F(Spots, ARepairLeavesTheEmptyCellBesideItTransparent) {
     ShowBlemish({});
-    LooseLayer sparse = NewEmptyLayer({0, 0, 300, 200}, kPixel24);
-    const int32_t edge = PropertyOf(sparse.get(), kLayerBlockWidth);
-    ASSERT_TRUE(FillPixels(sparse.get(), {edge - 20, 20, edge, 40}, RGB(210, 40, 40)));
+    LooseLayer sparse = NewLayer({0, 0, 300, 200}, kPixel24);
+    const int32_t edge = PropertyOf(sparse, kLayerBlockWidth);
+    ASSERT_TRUE(FillPixels(sparse, {edge - 20, 20, edge, 40}, RGB(210, 40, 40)));
     zelInsertLayer(Send(picture, kPictureGetHandle), sparse.release(), 0);
     Send(picture, kPictureSetCurrentIndex, 2);
     const PictureState before = State();

@@ -21,7 +21,7 @@ int32_t LuminanceOf(const uint8_t* pixel) {
 class Tiles {
 public:
     Tiles(ZelLayer* pattern, PatternTiling tiling, int32_t layerWidth) : tiling_(tiling) {
-        const RECT rect = LayerRect(pattern);
+        const RECT rect = RectOf(pattern);
         size_ = {WidthOf(rect), HeightOf(rect)};
         pixels_.resize(Stride() * size_.cy);
         if (!ReadPixels(pattern, rect, pixels_.data(), static_cast<int32_t>(Stride())))
@@ -81,11 +81,11 @@ bool ApplyPattern(const Site& site, ZelLayer* pattern, const PatternParams& para
 
     LooseLayer target =
         CopyForPainting(floating ? floating : site.CurrentLayer(), site.picture, !floating && !isLocked);
-    const Tiles tiles(pattern, params.tiling, WidthOf(LayerRect(target.get())));
+    const Tiles tiles(pattern, params.tiling, WidthOf(RectOf(target)));
     ZelLayer* selection = site.Selection();
-    if (!PaintRows(
-            target.get(), LayerRect(selection ? selection : target.get()), selection,
-            [&](const PaintedRow& row) { PatternKernel(row, tiles.RowAt(row.start), params, isLocked); }))
+    if (!PaintRows(target, RectOf(selection ? selection : target), selection, [&](const PaintedRow& row) {
+            PatternKernel(row, tiles.RowAt(row.start), params, isLocked);
+        }))
         return false;
     floating ? edit.ReplaceFloat(index, std::move(target)) : edit.ReplaceLayer(index, std::move(target));
     edit.Record(kClassPatternFillTool);

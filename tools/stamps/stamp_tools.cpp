@@ -21,17 +21,17 @@ struct Imprint {
 };
 
 LooseLayer ScaledInto(ZelLayer* stamp, const RECT& box) {
-    const RECT rect = LayerRect(stamp);
+    const RECT rect = RectOf(stamp);
     const ResizeParams scale = {WidthOf(box), WidthOf(rect), HeightOf(box), HeightOf(rect), kResizeByArea};
     LooseLayer scaled(zopResize(stamp, &scale, nullptr, nullptr));
-    return SetPropertyOf(scaled.get(), kLayerRect, box) ? std::move(scaled) : nullptr;
+    return SetPropertyOf(scaled, kLayerRect, box) ? std::move(scaled) : nullptr;
 }
 
 // Null when nothing shows of the layer under the imprint afterwards.
 LooseLayer Stamped(LooseLayer layer, const Imprint& imprint,
                    const std::function<void(const PaintedRow&)>& kernel) {
     std::atomic<bool> shows = false;
-    const bool isDone = PaintRows(layer.get(), LayerRect(imprint.shape), imprint.shape, [&](const auto& row) {
+    const bool isDone = PaintRows(layer, RectOf(imprint.shape), imprint.shape, [&](const auto& row) {
         kernel(row);
         if (!row.mask || std::any_of(row.mask, row.mask + row.length, std::identity()))
             shows = true;
@@ -40,8 +40,8 @@ LooseLayer Stamped(LooseLayer layer, const Imprint& imprint,
 }
 
 LooseLayer CutToShape(const Site& site, const Imprint& imprint) {
-    LooseLayer cropped = CopyLayerToRect(site.CurrentLayer(), LayerRect(imprint.shape));
-    TurnTextIntoPixels(cropped.get());
+    LooseLayer cropped = CopyLayerToRect(site.CurrentLayer(), RectOf(imprint.shape));
+    TurnTextIntoPixels(cropped);
     return Stamped(std::move(cropped), imprint, [&](const PaintedRow& row) {
         for (int32_t i = 0; i < row.length; i++)
             row.mask[i] = ProductTable(ProductTable(imprint.opacity, row.mask[i]), row.stencil[i]);
@@ -140,7 +140,7 @@ private:
     RECT BoxTo(const Site& site, POINT point) const {
         DragCorners corners = drag_.CornersInPicture(site, point, params_.shape.isCentred);
         if (params_.shape.keepsStampRatio && stamp_) {
-            const RECT rect = LayerRect(stamp_.get());
+            const RECT rect = RectOf(stamp_.get());
             const double ratio = static_cast<double>(WidthOf(rect)) / HeightOf(rect);
             const auto [width, height] = corners.Extent();
             if (width > ratio * height)
@@ -154,7 +154,7 @@ private:
     LooseLayer StampedLayer(const Site& site, const RECT& box) const {
         const LooseLayer shape = ScaledInto(stamp_.get(), box);
         const int32_t opacity = kFullLevel - std::clamp(params_.shape.transparency, 0, kFullLevel);
-        return shape ? (kCrops ? CutToShape : PaintShapeLayer)(site, {shape.get(), opacity, params_.color})
+        return shape ? (kCrops ? CutToShape : PaintShapeLayer)(site, {shape, opacity, params_.color})
                      : nullptr;
     }
 

@@ -34,7 +34,7 @@ TEST_F(Stamps, CropLeavesTheShapeOfTheLayer) {
     const PictureState before = State();
     UseTool(kClassCropTool, CropToolParams{0, 1, 0, &kStamp});
     DragBox({0, 40}, {90, 130});
-    EXPECT_TRUE(AreEqual(LayerRect(LayerAt(2)), {0, 40, 90, 85}));
+    EXPECT_TRUE(AreEqual(RectOf(LayerAt(2)), {0, 40, 90, 85}));
     EXPECT_EQ((std::array{At(10, 50), At(30, 50), At(88, 50)}), (std::array{kGreen, kBlue, kGreen}));
     EXPECT_FALSE(Send(picture, kPictureGetSelection));
     ExpectOneStepSince(before);

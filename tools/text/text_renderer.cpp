@@ -80,7 +80,7 @@ LooseLayer BuildTextLayer(const TextBlock& text, const Ink& ink, int32_t depth) 
     const POINT corner = {ink.offset.x - after, ink.offset.y - after};
     LooseLayer layer = NewFilledLayer(RectAt(corner, size), depth,
                                       depth == kPixel8 ? LumaOfColor(ink.color) : ink.color & kWhite);
-    ZelLayer* mask = AttachNewMask(layer.get(), 0);
+    ZelLayer* mask = AttachNewMask(layer, 0);
     if (!mask)
         return nullptr;
     std::vector<uint8_t> levels(static_cast<size_t>(size.cx) * size.cy);
@@ -94,20 +94,19 @@ LooseLayer BuildTextLayer(const TextBlock& text, const Ink& ink, int32_t depth) 
 }
 
 LooseLayer MergeTwoLayers(LooseLayer upper, LooseLayer lower) {
-    const std::unique_ptr<ZelPicture, decltype(&zelDestroyPicture)> picture(zelCreatePicture(nullptr),
-                                                                            zelDestroyPicture);
+    const OwnedPicture picture(zelCreatePicture(nullptr));
     if (!upper || !lower || !picture)
         return nullptr;
-    const RECT both = Unite(LayerRect(upper.get()), LayerRect(lower.get()));
-    SetPropertyOf(picture.get(), kPictureWidth, WidthOf(both));
-    SetPropertyOf(picture.get(), kPictureHeight, HeightOf(both));
-    SetPropertyOf(picture.get(), kPictureBitsPerPixel, DepthOf(lower.get()));
+    const RECT both = Unite(RectOf(upper), RectOf(lower));
+    SetPropertyOf(picture, kPictureWidth, WidthOf(both));
+    SetPropertyOf(picture, kPictureHeight, HeightOf(both));
+    SetPropertyOf(picture, kPictureBitsPerPixel, DepthOf(lower));
     for (ZelLayer* layer : {upper.release(), lower.release()}) {
-        SetPropertyOf(layer, kLayerRect, Moved(LayerRect(layer), -both.left, -both.top));
-        zelInsertLayer(picture.get(), layer, 1);
+        SetPropertyOf(layer, kLayerRect, Moved(RectOf(layer), -both.left, -both.top));
+        zelInsertLayer(picture, layer, 1);
     }
-    LooseLayer merged(zelMergeLayers(picture.get(), 1, 1, nullptr, nullptr, 0, nullptr));
-    return SetPropertyOf(merged.get(), kLayerRect, both) ? std::move(merged) : nullptr;
+    LooseLayer merged(zelMergeLayers(picture, 1, 1, nullptr, nullptr, 0, nullptr));
+    return SetPropertyOf(merged, kLayerRect, both) ? std::move(merged) : nullptr;
 }
 
 int32_t TapsOf(const TextLayerRecord& record) {
@@ -142,8 +141,8 @@ LooseLayer RenderTextLayer(const TextFonts& fonts, const TextLayerRecord& record
     LooseLayer layer = BuildTextLayer(block, {record.color}, depth);
     if (layer && record.hasShadow)
         layer = MergeTwoLayers(std::move(layer), BuildTextLayer(block, ShadowOf(record), depth));
-    const bool isMade = SetPropertyOf(layer.get(), kLayerContentKind, kContentText) &&
-                        SetPropertyOf(layer.get(), kLayerTextRecord, record);
+    const bool isMade = SetPropertyOf(layer, kLayerContentKind, kContentText) &&
+                        SetPropertyOf(layer, kLayerTextRecord, record);
     return isMade ? std::move(layer) : nullptr;
 }
 

@@ -177,15 +177,15 @@ TEST_F(TextTool, ShowsAllOfTheLettersAndTheirShadow) {
     wide.origin = {150, 0};
     ASSERT_TRUE(Place(wide));
     EXPECT_LE(BoundsOf(0xFF0000).right, 300);
-    EXPECT_LE(LayerRect(LayerAt(2)).right, 300);
+    EXPECT_LE(RectOf(LayerAt(2)).right, 300);
     Undo();
 
     Lettering soft(u"HH");
     soft.SetShadow({0, 0}, 41);
     soft.origin = {100, 100};
     ASSERT_TRUE(Place(soft));
-    const RECT rect = LayerRect(LayerAt(2));
-    const std::vector<uint8_t> mask = PixelsOf(zelLayerGetMask(LayerAt(2), nullptr), rect);
+    const RECT rect = RectOf(LayerAt(2));
+    const std::vector<uint8_t> mask = PixelsOf(MaskOf(LayerAt(2)), rect);
     EXPECT_LT(*std::max_element(mask.begin(), mask.begin() + WidthOf(rect)), 8) << "in the first row";
 }
 

@@ -7,16 +7,16 @@ namespace {
 
 // Where the text itself starts in the picture.
 POINT OriginOfText(ZelLayer* layer) {
-    const auto record = PropertyOf<TextLayerRecord>(layer, kLayerTextRecord);
+    const auto record = PropertyOf(layer, kLayerTextRecord);
     zelHeapFree(nullptr, record.text);
-    const RECT rect = LayerRect(layer);
+    const RECT rect = RectOf(layer);
     const POINT reach = ReachBeforeText(record);
     return {rect.left - reach.x, rect.top - reach.y};
 }
 
 LooseLayer RenderAt(const Site& site, const TextToolParams& params, POINT origin) {
     LooseLayer layer = RenderTextLayer(params.fonts, params.record, site.Depth());
-    SetPropertyOf(layer.get(), kLayerRect, Moved(LayerRect(layer.get()), origin.x, origin.y));
+    SetPropertyOf(layer, kLayerRect, Moved(RectOf(layer), origin.x, origin.y));
     return layer;
 }
 
@@ -32,9 +32,9 @@ bool RestyleTextLayer(const Site& site, const TextToolParams& params) {
     LooseLayer layer = RenderAt(site, params, OriginOfText(old));
     std::array<char16_t, MAX_PATH> name = {};
     const int32_t nameSize = zelGetLayerProperty(old, kLayerName, name.data(), sizeof name, nullptr);
-    zelSetLayerProperty(layer.get(), kLayerName, name.data(), std::min<int32_t>(nameSize, sizeof name), 0);
-    for (int32_t id : {kLayerCoverageLock, kLayerOpacity, kLayerVisible, kLayerMergeMark})
-        SetPropertyOf(layer.get(), id, PropertyOf(old, id));
+    zelSetLayerProperty(layer, kLayerName, name.data(), std::min<int32_t>(nameSize, sizeof name), 0);
+    for (const auto id : {kLayerCoverageLock, kLayerOpacity, kLayerVisible, kLayerMergeMark})
+        SetPropertyOf(layer, id, PropertyOf(old, id));
 
     PictureEdit edit(site);
     if (!edit.ReplaceLayer(site.CurrentIndex(), std::move(layer)))
@@ -49,7 +49,7 @@ bool PlaceTextLayer(const Site& site, TextToolParams& params, POINT& origin) {
     origin = {within(origin.x, size.cx), within(origin.y, size.cy)};
     params.record.wrapWidth = size.cx - origin.x;
     LooseLayer layer = RenderAt(site, params, origin);
-    SetPropertyOf(layer.get(), kLayerCoverageLock, 1);
+    SetPropertyOf(layer, kLayerCoverageLock, 1);
 
     PictureEdit edit(site);
     if (!layer || !edit.MergeFloat())

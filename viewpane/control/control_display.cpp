@@ -77,7 +77,7 @@ Word ImageControl::HandleDisplay(const Call& call) {
         Redraw(call.B(kImageControlRedraw), call.message == kImageControlRedraw);
         return 1;
     case kImageControlSetColorManaged:
-        SetPropertyOf<int32_t>(view_, kViewColorManaged, call.A(kImageControlSetColorManaged));
+        SetPropertyOf(view_, kViewColorManaged, call.A(kImageControlSetColorManaged));
         if (window_)
             window_->Invalidate(nullptr);
         [[fallthrough]];
@@ -162,7 +162,7 @@ void ImageControl::LayOut(const RECT* clip) {
         return;
     }
     // The same zoom again keeps the origin within the picture and sets the scroll bars.
-    const ZoomParams again = {nullptr, PropertyOf<ZoomFactor>(view_, kViewZoom)};
+    const ZoomParams again = {nullptr, PropertyOf(view_, kViewZoom)};
     Apply(kClassZoomOper, &again);
     Redraw(nullptr, true);
 }
@@ -198,7 +198,7 @@ bool ImageControl::GetDisplayedSize(SIZE* size) const {
         return false;
     SIZE picture = {};
     Send(picture_, kPictureGetSize, 0, &picture);
-    const auto zoom = PropertyOf<ZoomFactor>(view_, kViewZoom);
+    const auto zoom = PropertyOf(view_, kViewZoom);
     *size = {Zoomed(picture.cx, zoom), Zoomed(picture.cy, zoom)};
     return true;
 }
@@ -239,8 +239,7 @@ bool ImageControl::ShowSelection(HDC context, const RECT* area, int32_t mode) {
         return false;
     if (area)
         return window_->ShowSelection(context, *area, mode);
-    const auto selected =
-        PropertyOf<RECT>(zelGetSelection(Send(picture_, kPictureGetHandle), nullptr), kLayerRect);
+    const auto selected = PropertyOf(zelGetSelection(Send(picture_, kPictureGetHandle), nullptr), kLayerRect);
     POINT corners[] = {{selected.left, selected.top}, {selected.right, selected.bottom}};
     zelPPtoVP(view_, corners, std::size(corners));
     return window_->ShowSelection(context, {corners[0].x, corners[0].y, corners[1].x + 1, corners[1].y + 1},

@@ -62,7 +62,7 @@ Word ImageControl::HandleScrolling(const Call& call) {
 // ---- The origin
 
 POINT ImageControl::OriginWith(int axis, int32_t position) const {
-    POINT origin = PropertyOf<POINT>(view_, kViewScroll);
+    POINT origin = PropertyOf(view_, kViewScroll);
     (axis == kBarHorizontal ? origin.x : origin.y) = position;
     return origin;
 }
@@ -76,7 +76,7 @@ bool ImageControl::Scroll(int axis, int32_t position, Word b) {
 }
 
 void ImageControl::ScrollWindowTo(POINT origin) {
-    const auto before = PropertyOf<POINT>(view_, kViewScroll);
+    const auto before = PropertyOf(view_, kViewScroll);
     if (!window_ || (before.x == origin.x && before.y == origin.y))
         return;
     Send(self, kImageControlSetOrigin, 0, &origin);
@@ -114,7 +114,7 @@ bool ImageControl::SetBar(int axis, const ScrollBarRecord* record) {
         return true;
 
     // A bar that is missing or never shows says nothing about where the view is.
-    const auto origin = PropertyOf<POINT>(view_, kViewScroll);
+    const auto origin = PropertyOf(view_, kViewScroll);
     const bool movesView = record->mask == kBarPosition && (!bar || barMode_ == ScrollBarMode::kNever) &&
                            record->position != (axis == kBarHorizontal ? origin.x : origin.y);
     if (movesBar || movesView)

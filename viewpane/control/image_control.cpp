@@ -44,11 +44,11 @@ std::optional<uint32_t> ToolCodeOf(Input input) {
 }
 
 bool SetBackground(ZelView* view, const BlockRecord* source) {
-    FreeBlock block = source ? CopyIntoBlock(*source) : nullptr;
+    OwnedBlock block = source ? CopyIntoBlock(*source) : nullptr;
     if (!block)
         return false;
-    const FreeBlock before(PropertyOf<BlockRecord*>(view, kViewBackground));
-    return SetPropertyOf(view, kViewBackground, block.release());
+    const OwnedBlock before(PropertyOf(view, kViewBackground));
+    return view && SetPropertyOf(view, kViewBackground, block.release());
 }
 
 bool SetGamma(ZelView* view, const DisplayGamma* gamma) {
@@ -162,7 +162,7 @@ Word ImageControl::Handle(const Call& call) {
 Word ImageControl::HandleSettings(const Call& call) {
     switch (call.message) {
     case kImageControlGetZoom: {
-        const auto zoom = PropertyOf<ZoomFactor>(view_, kViewZoom);
+        const auto zoom = PropertyOf(view_, kViewZoom);
         Give(call.A(kImageControlGetZoom), zoom.numerator);
         Give(call.B(kImageControlGetZoom), zoom.denominator);
         return 1;
@@ -179,7 +179,7 @@ Word ImageControl::HandleSettings(const Call& call) {
     case kImageControlGetPicture:
         return Give(call.B(kImageControlGetPicture), picture_);
     case kImageControlGetOrigin:
-        return Give(call.B(kImageControlGetOrigin), PropertyOf<POINT>(view_, kViewScroll));
+        return Give(call.B(kImageControlGetOrigin), PropertyOf(view_, kViewScroll));
     case kImageControlGetViewRect:
         return Give(call.B(kImageControlGetViewRect), viewRect_);
     case kImageControlGetView:

@@ -57,7 +57,7 @@ Word ViewImage::Handle(const Call& call) {
 }
 
 RECT ViewImage::Area() const {
-    RECT area = PropertyOf<RECT>(layer_, kLayerRect);
+    RECT area = RectOf(layer_);
     if (IsEmpty(area))
         Send(control_, kImageControlGetViewRect, 0, &area);
     return area;
@@ -115,8 +115,7 @@ void GiveViewImages(ZelObject element) {
 void BindViewImages(ZelObject element, ZelLayer* cache, ZelObject control) {
     const ZelObject canvas = Send(Send(element, kElementGetPart, 1, 0), kLookGetCanvas, 0);
     Send(Send(canvas, kCanvasGetPicture, kPlaneColor), kViewImageBind, cache, control);
-    Send(Send(canvas, kCanvasGetPicture, kPlaneAlpha), kViewImageBind, zelLayerGetMask(cache, nullptr),
-         control);
+    Send(Send(canvas, kCanvasGetPicture, kPlaneAlpha), kViewImageBind, MaskOf(cache), control);
 }
 
 } // namespace viewpane

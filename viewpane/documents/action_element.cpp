@@ -11,7 +11,7 @@ ActionFinder::~ActionFinder() {
 }
 
 ZelObject ActionFinder::ElementOf(ZelAction* action) {
-    ZelObject element = PropertyOf<ZelObject>(action, kActionElementProperty);
+    ZelObject element = PropertyOf(action, kActionElementProperty);
     if (!element) {
         element = made_.emplace_back(ObjectRef::New(kClassAction));
         Send(element, kActionBind, action);
@@ -80,7 +80,7 @@ bool ActionElement::Create(intptr_t creatorWord, const ActionDescriptor& descrip
 }
 
 void ActionElement::Bind(ZelAction* action) {
-    if (PropertyOf<ZelObject>(action_, kActionElementProperty) == self)
+    if (PropertyOf(action_, kActionElementProperty) == self)
         SetPropertyOf(action_, kActionElementProperty, ZelObject{});
     isCreator_ = isCreator_ && action == action_;
     action_ = action;

@@ -95,13 +95,12 @@ LooseLayer Import(const Bytes& bytes) {
         !std::ranges::count(kDepths, header.biBitCount))
         return nullptr;
     const SIZE size = {header.biWidth, std::abs(header.biHeight)};
-    LooseLayer layer(zelCreateLayer(0, 0, size.cx, size.cy, nullptr));
+    LooseLayer layer = NewLayer(RectAt({}, size), std::max<int32_t>(header.biBitCount, kPixel8));
     if (!layer)
         return nullptr;
-    SetPropertyOf(layer.get(), kLayerBitsPerPixel, std::max<int32_t>(header.biBitCount, kPixel8));
     if (header.biBitCount <= kPixel8)
-        AttachPalette(layer.get(), bytes, header);
-    return WriteRows(layer.get(), bytes, header, size) == 0 ? std::move(layer) : nullptr;
+        AttachPalette(layer, bytes, header);
+    return WriteRows(layer, bytes, header, size) == 0 ? std::move(layer) : nullptr;
 }
 
 } // namespace

@@ -6,11 +6,11 @@
 
 namespace viewpane {
 
-FreeBlock CopyIntoBlock(const BlockRecord& source) {
+OwnedBlock CopyIntoBlock(const BlockRecord& source) {
     if (!source.data || IsEmpty(source.rect))
         return nullptr;
     const ptrdiff_t rowSize = std::abs(ptrdiff_t{source.stride}), rows = HeightOf(source.rect);
-    FreeBlock block(zelCreateBlock(rowSize * rows, source.kind, nullptr));
+    OwnedBlock block(zelCreateBlock(rowSize * rows, source.kind, nullptr));
     if (!block || !block->data)
         return nullptr;
     block->rect = source.rect;

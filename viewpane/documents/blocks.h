@@ -1,18 +1,11 @@
 // Private: blocks of the engine made from records that callers fill in.
 #pragma once
 
-#include "imaging/imaging.h"
-
-#include <memory>
+#include "imaging/layers.h"
 
 namespace viewpane {
 
-struct BlockDestroyer {
-    void operator()(BlockRecord* block) const { zelDestroyBlock(block); }
-};
-using FreeBlock = std::unique_ptr<BlockRecord, BlockDestroyer>;
-
 // With a copy of the record's pixels; null when it has none.
-FreeBlock CopyIntoBlock(const BlockRecord& source);
+OwnedBlock CopyIntoBlock(const BlockRecord& source);
 
 } // namespace viewpane

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int32_t kLayerExtra = -122;
 
-constexpr NumberProperty kNumbers[] = {
+constexpr NumberProperty<ZelLayer> kNumbers[] = {
     {kLayerPosition, kLayerGetIndex, kOnlyRead},
     {kLayerMergeMark, kLayerIsLinked, kLayerSetLinked},
     {kLayerOpacity, kLayerGetOpacity, kLayerSetOpacity},
@@ -35,7 +35,7 @@ bool ReadBits(ZelLayer* layer, const LayerBitsRecord* bits) {
 
 ZelObject LayerElement::NewOwning(ZelLayer* layer) {
     // What was made from a layer has the elements of neither that nor its mask.
-    for (ZelLayer* part : {layer, zelLayerGetMask(layer, nullptr)})
+    for (ZelLayer* part : {layer, MaskOf(layer)})
         if (ExistingElementOf(part))
             SetPropertyOf(part, kLayerElement, ZelObject{});
     ZelObject element = ElementOfLayer(layer);
@@ -129,7 +129,7 @@ Word LayerElement::HandleLayer(const Call& call) {
     case kLayerSetMask:
         return zelLayerAttachMask(layer_, LayerOf(call.A(kLayerSetMask))) == 0;
     case kLayerGetMask:
-        return ElementOfLayer(zelLayerGetMask(layer_, nullptr));
+        return ElementOfLayer(MaskOf(layer_));
     case kLayerCreateFloat:
         return NewOwning(zelCreateFloatLayer(layer_, LayerOf(call.A(kLayerCreateFloat)),
                                              call.B(kLayerCreateFloat), nullptr));
@@ -172,7 +172,7 @@ Word LayerElement::HandleProperty(const Call& call) {
         SetPropertyOf(layer_, kLayerPalette, call.A(kLayerSetPalette));
         return 1;
     case kLayerGetPalette:
-        return call.Answer(kLayerGetPalette, PropertyOf<HANDLE>(layer_, kLayerPalette));
+        return call.Answer(kLayerGetPalette, PropertyOf(layer_, kLayerPalette));
     case kLayerSetText:
         return zelSetLayerProperty(layer_, kLayerTextRecord, call.B(kLayerSetText), sizeof(TextLayerRecord),
                                    0);
@@ -189,11 +189,10 @@ Word LayerElement::HandleProperty(const Call& call) {
 }
 
 bool LayerElement::Fill(int32_t value) {
-    const int32_t depth = PropertyOf(layer_, kLayerBitsPerPixel);
+    const int32_t depth = DepthOf(layer_);
     if (depth != kPixel8 && depth != kPixel24)
         return false;
-    const auto rect = PropertyOf<RECT>(layer_, kLayerRect);
-    return zelSetLayerBits(nullptr, layer_, 0, 0, WidthOf(rect), HeightOf(rect), 0, value) == 0;
+    return FillPixels(layer_, BoundsOf(layer_), value);
 }
 
 } // namespace viewpane

@@ -64,8 +64,8 @@ TEST_F(PictureTest, OperationsMakeNewLayersAndLeaveTheirSource) {
     // The reduced copy stays the layer's.
     ZelLayer* reduced = Send(made(kLayerGetReduced, 100), kLayerGetHandle);
     ASSERT_TRUE(reduced);
-    EXPECT_LT(PropertyOf<RECT>(reduced, kLayerRect).right, 600);
-    EXPECT_GE(PropertyOf<RECT>(reduced, kLayerRect).right, 100);
+    EXPECT_LT(RectOf(reduced).right, 600);
+    EXPECT_GE(RectOf(reduced).right, 100);
     EXPECT_EQ(Send(picture, kPictureGetLayer, 1), layer);
     EXPECT_EQ(ComposedPixel(picture, 0, 7), PlaceColor(0, 7));
 }

@@ -32,7 +32,7 @@ ZelLayer* CreateShadow(ZelLayer* layer, const AddShadowParams* shadow, const Fil
 }
 
 ZelLayer* Flip(ZelLayer* layer, bool horizontally, FilterProgress* progress) {
-    const auto rect = PropertyOf<RECT>(layer, kLayerRect);
+    const auto rect = RectOf(layer);
     const FlipParams params = {horizontally, WidthOf(rect), HeightOf(rect)};
     return zopFlipLayer(layer, &params, progress, nullptr);
 }

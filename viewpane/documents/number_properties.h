@@ -4,21 +4,22 @@
 #include "viewpane/picture_edits.h"
 
 #include <optional>
-#include <span>
 
 namespace viewpane {
 
+template <class Object>
 struct NumberProperty {
-    int32_t id;
+    PropertyId<Object, int32_t> id;
     Message get, set; // the second one takes the number in a
 };
 
 constexpr Message kOnlyRead = {}, kOnlyWritten = {};
 
 // Nothing when the table does not have the message.
-inline std::optional<Word> AnswerNumberProperty(std::span<const NumberProperty> table,
-                                                ZelEngineObject* object, const Call& call) {
-    for (const NumberProperty& property : table) {
+template <class Object, size_t kCount>
+std::optional<Word> AnswerNumberProperty(const NumberProperty<Object> (&table)[kCount], Object* object,
+                                         const Call& call) {
+    for (const NumberProperty<Object>& property : table) {
         if (call.message == property.get)
             return PropertyOf(object, property.id);
         if (call.message == property.set)

@@ -11,9 +11,9 @@
 namespace viewpane {
 namespace {
 
-constexpr int32_t kPictureSelection = -213;
+constexpr PictureProperty<ZelLayer*> kPictureSelection{-213};
 
-constexpr NumberProperty kNumbers[] = {
+constexpr NumberProperty<ZelPicture> kNumbers[] = {
     {kPictureLayerCount, kPictureGetLayerCount, kOnlyRead},
     {kPictureCurrentLayer, kPictureGetCurrentIndex, kPictureSetCurrentIndex},
     {kPictureModified, kPictureIsModified, kPictureSetModified},
@@ -39,10 +39,11 @@ int32_t SetPath(ZelPicture* picture, const char16_t* path) {
 
 // A resolution is kept twice: as an item of the picture, and as an EXIF tag, which is believed first.
 struct Resolution {
-    int32_t item, tag;
+    PictureProperty<> item;
+    int32_t tag;
 };
-constexpr Resolution kAcross = {kItemXResolution, kItemTagsPicture + 14};
-constexpr Resolution kDown = {kItemYResolution, kItemTagsPicture + 15};
+constexpr Resolution kAcross = {{kItemXResolution}, kItemTagsPicture + 14};
+constexpr Resolution kDown = {{kItemYResolution}, kItemTagsPicture + 15};
 
 struct Rational {
     uint32_t numerator, denominator;
@@ -79,18 +80,17 @@ int32_t PassRecord(ZelPicture* picture, Message message, const PicturePropertyRe
 // ---- Pixels
 
 ZelLayer* Flatten(ZelPicture* picture, const RECT* area, const BlockRecord* background) {
-    const FreeBlock tile = background ? CopyIntoBlock(*background) : nullptr;
-    return zelMergeLayers(picture, 1, 1, tile.get(), area, 0, nullptr);
+    const OwnedBlock tile = background ? CopyIntoBlock(*background) : nullptr;
+    return zelMergeLayers(picture, 1, 1, tile, area, 0, nullptr);
 }
 
 bool ReadBits(ZelPicture* picture, const LayerBitsRecord* bits) {
-    const FreeBlock block(bits && bits->data ? zelCreateBlock(0, bits->kind, nullptr) : nullptr);
+    const OwnedBlock block(bits && bits->data ? zelCreateBlock(0, bits->kind, nullptr) : nullptr);
     if (!block)
         return false;
     const RECT& rect = bits->rect;
     *block = {bits->kind, static_cast<uint8_t*>(bits->data), rect, bits->bitsPerPixel, bits->stride};
-    return zelGetPictureBits(block.get(), picture, rect.left, rect.top, rect.right, rect.bottom,
-                             bits->stride) == 0;
+    return zelGetPictureBits(block, picture, rect.left, rect.top, rect.right, rect.bottom, bits->stride) == 0;
 }
 
 int32_t ReadConvertedBits(decltype(&zelGetBitsInTargetCS) read, ZelPicture* picture,
@@ -273,7 +273,7 @@ Word PictureElement::HandleProperties(const Call& call) {
     case kPictureSetPalette:
         return SetPropertyOf(picture_, kPicturePalette, call.A(kPictureSetPalette));
     case kPictureGetPalette:
-        return call.Answer(kPictureGetPalette, PropertyOf<HANDLE>(picture_, kPicturePalette));
+        return call.Answer(kPictureGetPalette, PropertyOf(picture_, kPicturePalette));
     case kPictureSetResolutionX:
         return SetResolution(picture_, kAcross, number);
     case kPictureGetResolutionX:

@@ -10,13 +10,9 @@ namespace {
 constexpr int32_t kRecorded = 2;
 constexpr int32_t kUndoneOrRedone = 3;
 
-RECT RectOf(ZelLayer* layer) {
-    return PropertyOf<RECT>(layer, kLayerRect);
-}
-
 // Whether a mask is above 0 at a point of the picture. It is `unwritten` where it has no pixels.
 bool IsSetAt(ZelLayer* mask, POINT point, uint8_t unwritten) {
-    if (!Contains(RectOf(mask), point) || PropertyOf(mask, kLayerBitsPerPixel) != kPixel8)
+    if (!Contains(RectOf(mask), point) || DepthOf(mask) != kPixel8)
         return false;
     zelPPtoLP(mask, &point, 1);
     uint8_t value = unwritten;
@@ -25,7 +21,7 @@ bool IsSetAt(ZelLayer* mask, POINT point, uint8_t unwritten) {
 }
 
 bool IsHit(ZelLayer* layer, ZelLayer* selection, POINT point) {
-    ZelLayer* mask = zelLayerGetMask(layer, nullptr);
+    ZelLayer* mask = MaskOf(layer);
     if (Contains(RectOf(layer), point) && (!mask || IsSetAt(mask, point, UINT8_MAX)))
         return true;
     return zelLayerGetFloat(layer, nullptr) && Contains(RectOf(selection), point);

@@ -69,7 +69,7 @@ void EditLayer::UseWholeLayer() {
     layer_ = base_ = zelGetLayer(picture_, index_, nullptr);
     if (!IsTextLayer(base_))
         return;
-    const auto record = PropertyOf<TextLayerRecord>(base_, kLayerTextRecord);
+    const auto record = PropertyOf(base_, kLayerTextRecord);
     text_ = SavedText{record, {record.text, [](HANDLE block) { zelHeapFree(nullptr, block); }}};
     TurnTextIntoPixels(base_);
 }
@@ -87,8 +87,8 @@ bool EditLayer::IsStillFor(ZelObject picture) const {
 
 // The effect is a record of the operation. Also a layer that has gone into the history must forget it.
 void EditLayer::EndEffect() {
-    if (Send(element_, kPictureGetHandle) == picture_ && PropertyOf<const LayerEffect*>(layer_, kLayerEffect))
-        SetPropertyOf<const LayerEffect*>(layer_, kLayerEffect, nullptr);
+    if (Send(element_, kPictureGetHandle) == picture_ && PropertyOf(layer_, kLayerEffect))
+        SetPropertyOf(layer_, kLayerEffect, nullptr);
 }
 
 void EditLayer::RestoreText() {

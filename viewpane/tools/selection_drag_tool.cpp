@@ -8,7 +8,7 @@ namespace {
 
 bool IsColorOrGrey(ZelPicture* picture) {
     const int32_t depth = PropertyOf(picture, kPictureBitsPerPixel);
-    return depth == kPixel24 || (depth == kPixel8 && !PropertyOf<HANDLE>(picture, kPicturePalette));
+    return depth == kPixel24 || (depth == kPixel8 && !PropertyOf(picture, kPicturePalette));
 }
 
 bool AreSame(POINT a, POINT b) {

@@ -121,7 +121,7 @@ bool ToolList::ApplyToEditLayer(ZelObject operation, const void* parameters) {
     isApplying_ = false;
 
     const std::unique_ptr<EditLayer> edit = std::move(edit_);
-    if (result.get() == edit->Layer())
+    if (result == edit->Layer())
         static_cast<void>(result.release()); // no new layer, and not ours to end
     if (result && edit->Finish(std::move(result), Zel0GetType(operation)))
         return true;

@@ -19,7 +19,7 @@ struct Negative : ZelClass<Negative, Tag("nega"), kClassOper> {
                 byte = ~byte;
             return 1;
         };
-        zelEnumBlocks(copy.get(), invert, nullptr);
+        zelEnumBlocks(copy, invert, nullptr);
         return copy.release();
     }
 
@@ -81,9 +81,8 @@ protected:
     auto State() {
         std::vector<HANDLE> layers;
         for (int i = 1; ZelLayer* layer = zelGetLayer(Send(picture, kPictureGetHandle), i, nullptr); i++)
-            layers.insert(layers.end(),
-                          {layer, zelLayerGetFloat(layer, nullptr), zelLayerGetMask(layer, nullptr),
-                           Send(picture, kPictureGetLayer, i)});
+            layers.insert(layers.end(), {layer, zelLayerGetFloat(layer, nullptr), MaskOf(layer),
+                                         Send(picture, kPictureGetLayer, i)});
         return std::pair(layers, ComposedPixels(picture));
     }
 
