@@ -44,7 +44,7 @@ int64_t FailEachAllocation(Work work) {
     ParallelFor(1, [&](int) {
         for (bool failed = true; failed; count += failed) {
             const Restoring failure(allocationsBeforeFailure, count);
-            failed = CatchingOutOfMemory([&] { return work(), kIspOk; }) == kIspOutOfMemory;
+            failed = Guarded([&] { return work(), kIspOk; }) == kIspOutOfMemory;
         }
     });
     return count;

@@ -28,7 +28,7 @@ protected:
 
     void Open(const char* make, const char* model, uint16_t iso) {
         ispDisposeRawImage(&info);
-        ASSERT_EQ(CreateContext(info), kIspOk);
+        CreateContext(info);
         info.width = 4000;
         info.height = 3000;
         info.iso = iso;

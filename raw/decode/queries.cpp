@@ -10,8 +10,6 @@ using namespace raw::dng;
 
 namespace {
 
-constexpr FailureCodes kFailures = {kIspOutOfMemory, kIspDamagedFile};
-
 struct DngFile {
     explicit DngFile(const RawDecoderState& decoder)
         : directories(ReadDirectories({decoder.fileData, decoder.fileSize})),
@@ -38,7 +36,7 @@ void DescribeSamples(const DngFile& file, ContextValues& context) {
     context.fujiPrepared = true; // a DNG's mosaic is never turned by 45 degrees
 }
 
-int32_t Describe(RawImageInfo& info) {
+void Describe(RawImageInfo& info) {
     RawContext& context = *info.context;
     const DngFile file(context.decoder);
     DescribeSamples(file, context);
@@ -49,10 +47,9 @@ int32_t Describe(RawImageInfo& info) {
     info.height = static_cast<uint16_t>(context.visibleHeight);
     if (info.rotation % 180 != 0)
         std::swap(info.width, info.height);
-    return kIspOk;
 }
 
-int32_t DecodeSamples(RawContext& context) {
+void DecodeSamples(RawContext& context) {
     const DngFile file(context.decoder);
     const Layout& layout = file.layout;
     // The bytes may be a mapped file that has changed since.
@@ -60,7 +57,7 @@ int32_t DecodeSamples(RawContext& context) {
                  layout.filterPattern == context.filterPattern && file.levels.White() == context.whiteLevel);
     Buffer<uint16_t> samples;
     if (!samples.Allocate(static_cast<size_t>(context.rawWidth) * context.rawHeight * layout.planes))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const int32_t count = layout.SegmentCount();
     const auto decode = [&](int index) { DecodeSegment(layout, file.levels, index, samples.data()); };
     const auto goOn = [&](int done) {
@@ -68,9 +65,8 @@ int32_t DecodeSamples(RawContext& context) {
         return !context.abort.WantsStop();
     };
     if (!ParallelFor(count, decode, goOn) || !goOn(count))
-        return kIspAborted;
+        throw CodedError(kIspAborted);
     context.rawSamples = std::move(samples);
-    return kIspOk;
 }
 
 } // namespace
@@ -81,11 +77,12 @@ int32_t IspQueryImageInfo(const void* data, size_t size, RawImageInfo* info) {
     std::memset(info, 0, sizeof *info);
     if (!data)
         return kIspBadArgument;
-    if (const int32_t status = CreateContext(*info))
-        return status;
-    info->context->decoder.fileData = static_cast<const uint8_t*>(data);
-    info->context->decoder.fileSize = size;
-    const int32_t status = Answer(kFailures, [&] { return Describe(*info); });
+    const int32_t status = Guarded([&] {
+        CreateContext(*info);
+        info->context->decoder.fileData = static_cast<const uint8_t*>(data);
+        info->context->decoder.fileSize = size;
+        Describe(*info);
+    });
     if (status != kIspOk)
         ispDisposeRawImage(info);
     return status;
@@ -106,5 +103,5 @@ int32_t IspQueryImageData(RawImageInfo* info) {
         return kIspOk;
     if (!context->decoder.fileData)
         return kIspBadArgument;
-    return Answer(kFailures, [&] { return DecodeSamples(*context); });
+    return Guarded([&] { DecodeSamples(*context); });
 }

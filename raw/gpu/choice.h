@@ -20,14 +20,13 @@ void GpuFallBackToCpu(RawContext& context);
 // Runs work that throws std::bad_alloc when the device has no memory. That ends this development, and the
 // next is the processor's.
 template <typename Work>
-int32_t WithDevice(RawContext& context, Work work) {
-    const int32_t status = CatchingOutOfMemory([&] {
+void WithDevice(RawContext& context, Work work) {
+    try {
         work();
-        return kIspOk;
-    });
-    if (status != kIspOk)
+    } catch (const std::bad_alloc&) {
         GpuFallBackToCpu(context);
-    return status;
+        throw;
+    }
 }
 
 } // namespace raw

@@ -66,7 +66,7 @@ bool MakeOnDevice(RawContext& context, Step step) {
         step(WorkImage(context));
         GpuDownloadContextImage(context);
     };
-    return GpuAllocImageBuffers(context) && WithDevice(context, work) == kIspOk;
+    return GpuAllocImageBuffers(context) && Guarded([&] { WithDevice(context, work); }) == kIspOk;
 }
 
 } // namespace
@@ -81,7 +81,7 @@ bool GpuAllocImageBuffers(RawContext& context) {
         if (!context.deviceContextCurve)
             context.deviceContextCurve = kDevice.TableFrom(context.clipRampTable);
     };
-    return WithDevice(context, allocate) == kIspOk;
+    return Guarded([&] { WithDevice(context, allocate); }) == kIspOk;
 }
 
 void GpuFreeImageBuffers(RawContext& context) {

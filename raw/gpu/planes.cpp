@@ -47,7 +47,7 @@ void GpuAllocRecordBuffers(RawContext& context, ParamRecord& record) {
         GpuFallBackToCpu(context);
 }
 
-int32_t GpuPrepareRegionImage(RawContext& context, ParamRecord& record) {
+void GpuPrepareRegionImage(RawContext& context, ParamRecord& record) {
     return WithDevice(context, [&] {
         LayOutDevicePlanes(record);
         const Pixels image = CurrentDeviceImage(context), source = record.devicePlanes.source;
@@ -61,7 +61,7 @@ int32_t GpuPrepareRegionImage(RawContext& context, ParamRecord& record) {
     });
 }
 
-int32_t GpuUploadSourceImage(RawContext& context, ParamRecord& record) {
+void GpuUploadSourceImage(RawContext& context, ParamRecord& record) {
     return WithDevice(context, [&] {
         LayOutDevicePlanes(record);
         const HostPlanes& planes = record.viewPlanes;
@@ -69,7 +69,7 @@ int32_t GpuUploadSourceImage(RawContext& context, ParamRecord& record) {
     });
 }
 
-int32_t GpuCopyImageToRecord(RawContext& context, ParamRecord& record) {
+void GpuCopyImageToRecord(RawContext& context, ParamRecord& record) {
     return WithDevice(context, [&] {
         const HostPlanes& planes = record.previewPlanes;
         const size_t samples = DeviceSamples(planes.source.size);
@@ -82,19 +82,19 @@ int32_t GpuCopyImageToRecord(RawContext& context, ParamRecord& record) {
     });
 }
 
-int32_t GpuDownload(RawContext& context, const ParamRecord& record, Pixels from, PixelBlock to) {
-    return RunsOnDevice(context, record) ? WithDevice(context, [&] { DownloadImage(from, to.samples); })
-                                         : kIspOk;
+void GpuDownload(RawContext& context, const ParamRecord& record, Pixels from, PixelBlock to) {
+    if (RunsOnDevice(context, record))
+        WithDevice(context, [&] { DownloadImage(from, to.samples); });
 }
 
-int32_t GpuUpload(RawContext& context, const ParamRecord& record, PixelBlock from, Pixels to) {
-    return RunsOnDevice(context, record) ? WithDevice(context, [&] { UploadImage(to, from.samples); })
-                                         : kIspOk;
+void GpuUpload(RawContext& context, const ParamRecord& record, PixelBlock from, Pixels to) {
+    if (RunsOnDevice(context, record))
+        WithDevice(context, [&] { UploadImage(to, from.samples); });
 }
 
-int32_t GpuDownloadRegion(RawContext& context, ParamRecord& record) {
+void GpuDownloadRegion(RawContext& context, ParamRecord& record) {
     if (record.previewMode || record.planesFetched || !RunsOnDevice(context, record))
-        return kIspOk;
+        return;
     return WithDevice(context, [&] {
         const DevicePlanes& from = record.devicePlanes;
         const HostPlanes& to = record.viewPlanes;
@@ -106,9 +106,9 @@ int32_t GpuDownloadRegion(RawContext& context, ParamRecord& record) {
     });
 }
 
-int32_t GpuDownloadWorkImages(RawContext& context, ParamRecord& record) {
+void GpuDownloadWorkImages(RawContext& context, ParamRecord& record) {
     if (!RunsOnDevice(context, record) || !NeedsHostPass(context, record))
-        return kIspOk;
+        return;
     return WithDevice(context, [&] {
         const DevicePlanes& from = DevicePlanesInWork(record);
         const HostPlanes& to = PlanesInWork(record);
@@ -118,10 +118,9 @@ int32_t GpuDownloadWorkImages(RawContext& context, ParamRecord& record) {
     });
 }
 
-int32_t GpuUploadWorkImage(RawContext& context, ParamRecord& record) {
-    return std::exchange(record.imageOnHost, false)
-               ? GpuUpload(context, record, PlanesInWork(record).image, DevicePlanesInWork(record).image)
-               : kIspOk;
+void GpuUploadWorkImage(RawContext& context, ParamRecord& record) {
+    if (std::exchange(record.imageOnHost, false))
+        GpuUpload(context, record, PlanesInWork(record).image, DevicePlanesInWork(record).image);
 }
 
 void GpuAllocOutputBuffer(ParamRecord& record) {

@@ -18,23 +18,23 @@ void GpuAllocRecordBuffers(RawContext& context, ParamRecord& record);
 // ---- The start of a development. The host's planes or preview are laid out.
 
 // Cuts or reduces the view's source out of the finished full image.
-int32_t GpuPrepareRegionImage(RawContext& context, ParamRecord& record);
+void GpuPrepareRegionImage(RawContext& context, ParamRecord& record);
 // Takes the source that the host has made instead.
-int32_t GpuUploadSourceImage(RawContext& context, ParamRecord& record);
+void GpuUploadSourceImage(RawContext& context, ParamRecord& record);
 // Takes the preview's source, for one development of it.
-int32_t GpuCopyImageToRecord(RawContext& context, ParamRecord& record);
+void GpuCopyImageToRecord(RawContext& context, ParamRecord& record);
 
 // ---- These do nothing for a record that does not run on the device.
 
 // Brings the host's twin up to date, for the host to read; and the device's, after the host has changed its
 // own.
-int32_t GpuDownload(RawContext& context, const ParamRecord& record, Pixels from, PixelBlock to);
-int32_t GpuUpload(RawContext& context, const ParamRecord& record, PixelBlock from, Pixels to);
+void GpuDownload(RawContext& context, const ParamRecord& record, Pixels from, PixelBlock to);
+void GpuUpload(RawContext& context, const ParamRecord& record, PixelBlock from, Pixels to);
 // All planes of the last development, once.
-int32_t GpuDownloadRegion(RawContext& context, ParamRecord& record);
+void GpuDownloadRegion(RawContext& context, ParamRecord& record);
 // If NeedsHostPass: the stages go on on the processor, until GpuUploadWorkImage.
-int32_t GpuDownloadWorkImages(RawContext& context, ParamRecord& record);
-int32_t GpuUploadWorkImage(RawContext& context, ParamRecord& record);
+void GpuDownloadWorkImages(RawContext& context, ParamRecord& record);
+void GpuUploadWorkImage(RawContext& context, ParamRecord& record);
 
 // A twin of the reserved outputImage, in which tiles are gathered. Without memory there is none.
 void GpuAllocOutputBuffer(ParamRecord& record);

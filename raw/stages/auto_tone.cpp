@@ -61,15 +61,12 @@ void MeasureTone(const PreviewHistogram& histogram, RecordValues& record) {
         static_cast<float>(std::clamp(kWantedSpread / spread, kLeastContrast, kLargestContrast));
 }
 
-int32_t MeasureIfDirty(PixelBlock preview, RecordValues& record, DirtyFlag flag,
-                       void (*measure)(const PreviewHistogram&, RecordValues&)) {
-    return CatchingOutOfMemory([&] {
-        if (record.IsDirty(flag)) {
-            measure(PreviewHistogram(preview), record);
-            record.Clear(flag);
-        }
-        return kIspOk;
-    });
+void MeasureIfDirty(PixelBlock preview, RecordValues& record, DirtyFlag flag,
+                    void (*measure)(const PreviewHistogram&, RecordValues&)) {
+    if (record.IsDirty(flag)) {
+        measure(PreviewHistogram(preview), record);
+        record.Clear(flag);
+    }
 }
 
 void Adopt(RecordValues& record, bool automatic, float found, float& active, uint32_t stale) {
@@ -79,22 +76,18 @@ void Adopt(RecordValues& record, bool automatic, float found, float& active, uin
 
 } // namespace
 
-int32_t ComputeAutoExposure(PixelBlock preview, RecordValues& record) {
-    const int32_t status = MeasureIfDirty(preview, record, kAutoExposureDirty, MeasureExposure);
-    if (status == kIspOk)
-        Adopt(record, record.autoExposure, record.autoExposureGain, record.exposureGain, kExposureDirty);
-    return status;
+void ComputeAutoExposure(PixelBlock preview, RecordValues& record) {
+    MeasureIfDirty(preview, record, kAutoExposureDirty, MeasureExposure);
+    Adopt(record, record.autoExposure, record.autoExposureGain, record.exposureGain, kExposureDirty);
 }
 
-int32_t ComputeAutoTone(PixelBlock preview, RecordValues& record) {
-    if (const int32_t status = MeasureIfDirty(preview, record, kAutoToneDirty, MeasureTone); status != kIspOk)
-        return status;
+void ComputeAutoTone(PixelBlock preview, RecordValues& record) {
+    MeasureIfDirty(preview, record, kAutoToneDirty, MeasureTone);
     Adopt(record, record.autoShadows, record.autoShadowsValue, record.shadows, kToneDirty | kCurveDirty);
     Adopt(record, record.autoBrightness, record.autoBrightnessValue, record.brightness,
           kToneDirty | kCurveDirty);
     Adopt(record, record.autoContrast, record.autoContrastValue, record.contrast,
           kContrastDirty | kCurveDirty | kLevelsDirty);
-    return kIspOk;
 }
 
 } // namespace raw

@@ -10,8 +10,8 @@
 namespace raw {
 
 // The preview is in linear light, before exposure.
-int32_t ComputeAutoExposure(PixelBlock preview, RecordValues& record);
+void ComputeAutoExposure(PixelBlock preview, RecordValues& record);
 // Shadows, brightness and contrast. The preview is in linear light, after exposure.
-int32_t ComputeAutoTone(PixelBlock preview, RecordValues& record);
+void ComputeAutoTone(PixelBlock preview, RecordValues& record);
 
 } // namespace raw

@@ -42,7 +42,7 @@ int32_t BlocksAlong(int32_t length) {
 }
 
 // Without states, all blocks.
-int32_t InterpolateBlocks(const Mosaic& mosaic, uint8_t* states, AbortCallback abort) {
+void InterpolateBlocks(const Mosaic& mosaic, uint8_t* states, AbortCallback abort) {
     const Size size = mosaic.pixels.Extent();
     const int32_t columns = BlocksAlong(size.width);
     std::vector<int32_t> due;
@@ -59,42 +59,40 @@ int32_t InterpolateBlocks(const Mosaic& mosaic, uint8_t* states, AbortCallback a
             states[block] |= kBlockDone;
     };
     if (!due.empty() && abort.WantsStop())
-        return kIspAborted;
+        throw CodedError(kIspAborted);
     const bool finished =
         ParallelFor(static_cast<int>(due.size()), interpolate, [&](int) { return !abort.WantsStop(); });
-    return finished ? kIspOk : kIspAborted;
+    if (!finished)
+        throw CodedError(kIspAborted);
 }
 
 } // namespace
 
-int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
-                 uint32_t pattern, const RawImageInfo* info, AbortCallback abort) {
+void Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
+              uint32_t pattern, const RawImageInfo* info, AbortCallback abort) {
     if (method < kBilinearDemosaic || method > kLastDemosaicMethod)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     RawContext* context = ContextOf(info);
     if (pattern == 0 || (context && context->demosaicDone))
-        return kIspOk;
+        return;
     const size_t rowSamples = rowBytes / sizeof *image;
     if (!image || width < 2 || height < 2 || rowSamples < size_t(width) * kSamplesPerPixel ||
         !IsBayer(pattern))
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const Mosaic mosaic{{image, width, height, kSamplesPerPixel, rowSamples}, pattern};
 
-    return CatchingOutOfMemory([&]() -> int32_t {
-        if (method == kBilinearDemosaic) {
-            InterpolateBilinearly(mosaic);
-            return kIspOk;
-        }
-        if (context && context->blockStates.size() < size_t(BlocksAlong(width)) * BlocksAlong(height))
-            return kIspBadArgument;
-        if (const int32_t status = EnsureSdkStarted(); status != kIspOk)
-            return status;
-        if (context && !context->preFilterDone) {
-            CutBackStuckSamples(mosaic);
-            context->preFilterDone = true;
-        }
-        return InterpolateBlocks(mosaic, context ? context->blockStates.data() : nullptr, abort);
-    });
+    if (method == kBilinearDemosaic) {
+        InterpolateBilinearly(mosaic);
+        return;
+    }
+    if (context && context->blockStates.size() < size_t(BlocksAlong(width)) * BlocksAlong(height))
+        throw CodedError(kIspBadArgument);
+    EnsureSdkStarted();
+    if (context && !context->preFilterDone) {
+        CutBackStuckSamples(mosaic);
+        context->preFilterDone = true;
+    }
+    InterpolateBlocks(mosaic, context ? context->blockStates.data() : nullptr, abort);
 }
 
 } // namespace raw

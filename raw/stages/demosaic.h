@@ -23,7 +23,7 @@ constexpr bool IsBayer(uint32_t pattern) {
 //
 // The abort callback is asked between blocks; after kIspAborted another call does the rest.
 // An unknown method or a pattern that is not 2 x 2 Bayer is kIspBadArgument.
-int32_t Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
-                 uint32_t pattern, const RawImageInfo* info = nullptr, AbortCallback abort = {});
+void Demosaic(uint16_t* image, int32_t width, int32_t height, size_t rowBytes, int32_t method,
+              uint32_t pattern, const RawImageInfo* info = nullptr, AbortCallback abort = {});
 
 } // namespace raw

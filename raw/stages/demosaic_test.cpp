@@ -22,8 +22,10 @@ TestImage MosaicOf(Size size, uint32_t pattern, Draw draw) {
 }
 
 int32_t Develop(TestImage& image, int32_t method, uint32_t pattern, RawImageInfo* info = nullptr) {
-    return Demosaic(image.data(), image.width, image.height, image.width * 6, method, pattern, info,
-                    info ? GetCurrentRecord(info)->recordAbort : AbortCallback{});
+    return Guarded([&] {
+        Demosaic(image.data(), image.width, image.height, image.width * 6, method, pattern, info,
+                 info ? GetCurrentRecord(info)->recordAbort : AbortCallback{});
+    });
 }
 
 // The mean and the greatest distance between a pixel's channels.

@@ -15,7 +15,7 @@ namespace raw {
 
 // Writes a value for each pixel and gives the fill light that suits the picture; nothing without memory.
 std::optional<double> ComputeRetinexGain(Pixels image, int16_t* gainPlane);
-// The same in the machine's memory, for an image that is not empty. Throws std::bad_alloc.
+// The same in the machine's memory, for an image that is not empty.
 double RunRetinexGain(Machine machine, Pixels image, PixelView<int16_t> gains);
 
 constexpr size_t kGainTableSize = 65536;

@@ -243,11 +243,8 @@ void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record, 
     record.planeRects[kBeforeDistortion] = OnViewGrid(rect, record.viewShift);
 }
 
-int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image, Machine machine) {
-    return CatchingOutOfMemory([&] {
-        CorrectLens(context, record, image, machine);
-        return kIspOk;
-    });
+void ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image, Machine machine) {
+    CorrectLens(context, record, image, machine);
 }
 
 } // namespace raw

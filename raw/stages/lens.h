@@ -36,7 +36,7 @@ void MapRegionBeforeDistortion(const RawContext& context, RecordValues& record, 
 // In place. A preview or a whole view gets vignetting, distortion and perspective; it is turned later, in 8
 // bits. A partial region also gets the rotation and, at full size, the aberration and blooming corrections:
 // it comes in as rectangle 5 and always leaves as rectangle 2, of planeSizes[2], for which it must have room.
-int32_t ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image,
-                          Machine machine = kProcessor);
+void ApplyLensGeometry(const RawContext& context, RecordValues& record, Pixels image,
+                       Machine machine = kProcessor);
 
 } // namespace raw

@@ -1,5 +1,5 @@
 // Private to raw/. The lens corrections that leave the picture's shape alone. Each works in place on a window
-// of a picture of the given size, and may throw std::bad_alloc.
+// of a picture of the given size.
 #pragma once
 
 #include "raw/stages/kernels/lens.h"

@@ -37,7 +37,7 @@ protected:
         TestImage image(source.Width(), source.Height(),
                         [&](int32_t x, int32_t y) { return Texture(x + source.left, y + source.top); });
         image.samples.resize(120 * 90 * kSamplesPerPixel);
-        EXPECT_EQ(ApplyLensGeometry(context, record, image.View()), kIspOk);
+        ApplyLensGeometry(context, record, image.View());
         image.width = region.Width();
         return image;
     }
@@ -96,15 +96,18 @@ TEST_F(LensStage, KnownValuesOfTheCorrections) {
 TEST_F(LensStage, BothDepthsTurnClockwiseOntoTheBackground) {
     switches.isScale = false;
     TestImage source(3, 3, Texture), canvas(5, 5, Texture);
-    ASSERT_EQ(RotateRegion({source.View()}, {canvas.View()}, {3, 3}, 1, 1, kQuarterTurn), kIspOk);
+    RotateRegion({source.View()}, {canvas.View()}, {3, 3}, 1, 1, kQuarterTurn);
     EXPECT_EQ(canvas.At(3, 1), source.At(0, 0));
     EXPECT_EQ(canvas.At(0, 2), Gray(8192));
 
     std::array<uint8_t, 3 * 12> small{};
     std::array<uint8_t, 5 * 16> turned{};
     small[2 * 12] = 200; // top left
-    ASSERT_EQ(RotateImage16({small.data(), 3, 3, 3, 12}, {turned.data(), 5, 5, 3, 16}, 1, 1, kQuarterTurn),
-              kIspOk);
+    ASSERT_EQ(
+        Guarded([&] {
+            RotateImage16({small.data(), 3, 3, 3, 12}, {turned.data(), 5, 5, 3, 16}, 1, 1, kQuarterTurn);
+        }),
+        kIspOk);
     EXPECT_EQ(turned[3 * 16 + 3 * 3], 200);
     EXPECT_EQ(turned[0], 128);
 }

@@ -68,11 +68,12 @@ TEST(BoxDownscaleStage, AveragesSignedBlocks) {
 TEST(UnsharpMaskStage, SteepensAnEdgeAndAWindowEqualsTheWhole) {
     TestImage image(12, 8, [](int32_t x, int32_t) { return Gray(x < 6 ? 4000 : 5600); });
     TestImage window(4, 1, [](int32_t, int32_t) { return Gray(0); });
-    ASSERT_EQ(UnsharpMaskStage(image.View(), window.View(), 4, 3, SharpeningOf(50, 0)), kIspOk);
+    UnsharpMaskStage(image.View(), window.View(), 4, 3, SharpeningOf(50, 0));
     // Details of 100 stay below the threshold of 150; those of 500 are added 500 / 256 times.
     EXPECT_EQ(window.samples, Row({Gray(4000), Gray(3023), Gray(6576), Gray(5600)}).samples);
-    EXPECT_EQ(UnsharpMaskStage(image.View(), window.View(), 9, 3, SharpeningOf(50, 0)), kIspBadArgument);
-    ASSERT_EQ(UnsharpMaskStage(image.View(), image.View(), 0, 0, SharpeningOf(50, 0)), kIspOk);
+    EXPECT_EQ(Guarded([&] { UnsharpMaskStage(image.View(), window.View(), 9, 3, SharpeningOf(50, 0)); }),
+              kIspBadArgument);
+    UnsharpMaskStage(image.View(), image.View(), 0, 0, SharpeningOf(50, 0));
     EXPECT_EQ(image.At(5, 3), Gray(3023));
     EXPECT_EQ(image.At(5, 1), Gray(4000));
 }
@@ -124,14 +125,14 @@ TEST(AutoToneStage, LeavesTheBrightnessOfAWellExposedPicture) {
         ParamRecord record;
         const PixelBlock preview = {image.data(), {1, 1}};
         record.Raise(kAutoToneDirty);
-        ASSERT_EQ(ComputeAutoTone(preview, record), kIspOk);
+        ComputeAutoTone(preview, record);
         EXPECT_EQ(record.autoBrightnessValue, 0);
     }
 }
 
 TEST(UnsharpMaskStage, ANegativeAmountSoftensAndNeverInverts) {
     TestImage image(9, 9, [](int32_t x, int32_t) { return Gray(x == 4 ? 9000 : 1000); });
-    ASSERT_EQ(UnsharpMaskStage(image.View(), image.View(), 0, 0, SharpeningOf(-100, 0)), kIspOk);
+    UnsharpMaskStage(image.View(), image.View(), 0, 0, SharpeningOf(-100, 0));
     EXPECT_EQ(image.At(4, 4), Gray(4000));
     EXPECT_EQ(image.At(3, 4), Gray(3000));
 }
@@ -143,8 +144,8 @@ TEST(AutoToneStage, AimsAtMiddleGrayWithoutClipping) {
         const PixelBlock preview = {image.data(), {10, 1}};
         record.autoExposure = record.autoBrightness = true;
         record.Raise(kAutoExposureDirty | kAutoToneDirty);
-        ASSERT_EQ(ComputeAutoExposure(preview, record), kIspOk);
-        ASSERT_EQ(ComputeAutoTone(preview, record), kIspOk);
+        ComputeAutoExposure(preview, record);
+        ComputeAutoTone(preview, record);
         EXPECT_NEAR(record.exposureGain, gain, 0.01);
         EXPECT_GT(record.brightness, 0);
         EXPECT_GT(record.autoContrastValue, 1);

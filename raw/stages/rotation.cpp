@@ -4,10 +4,10 @@
 
 namespace raw {
 
-int32_t RotateRegion(const Window& source, const Window& destination, Size picture, int32_t marginX,
-                     int32_t marginY, double radians, Machine machine) {
+void RotateRegion(const Window& source, const Window& destination, Size picture, int32_t marginX,
+                  int32_t marginY, double radians, Machine machine) {
     if (!source.pixels.data || !destination.pixels.data)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const Size size = destination.pixels.Extent();
     if (IsSet(radians))
         machine.Run<RotatePixel>(size, source, destination, RotationMap(picture, marginX, marginY, radians),
@@ -16,13 +16,12 @@ int32_t RotateRegion(const Window& source, const Window& destination, Size pictu
         machine.Run<PlacePixel>(size, source.pixels, marginX + source.left - destination.left,
                                 marginY + source.top - destination.top, destination.pixels,
                                 BackgroundColor14());
-    return kIspOk;
 }
 
-int32_t RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destination, int32_t marginX,
-                      int32_t marginY, double radians) {
+void RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destination, int32_t marginX,
+                   int32_t marginY, double radians) {
     if (!source.data || !destination.data || source.Count() == 0)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const RotationMap map(source.Extent(), marginX, marginY, radians);
     RunKernel(destination.Extent(), [&](int32_t x, int32_t y) {
         const Tap tap(map(x, y), 0, 0);
@@ -43,7 +42,6 @@ int32_t RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destin
                 within.Blend([&](int32_t right, int32_t lower) { return corners[lower][right][channel]; }));
         std::ranges::copy(color, pixel);
     });
-    return kIspOk;
 }
 
 } // namespace raw

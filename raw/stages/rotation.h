@@ -9,11 +9,11 @@
 namespace raw {
 
 // The source is a window of the picture, the destination one of the canvas; all is at the view's scale.
-int32_t RotateRegion(const Window& source, const Window& destination, Size picture, int32_t marginX,
-                     int32_t marginY, double radians, Machine machine = kProcessor);
+void RotateRegion(const Window& source, const Window& destination, Size picture, int32_t marginX,
+                  int32_t marginY, double radians, Machine machine = kProcessor);
 
 // For finished 8-bit pictures, whose bottom row is first. rowSamples is the length of a row in bytes.
-int32_t RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destination, int32_t marginX,
-                      int32_t marginY, double radians);
+void RotateImage16(PixelView<const uint8_t> source, PixelView<uint8_t> destination, int32_t marginX,
+                   int32_t marginY, double radians);
 
 } // namespace raw

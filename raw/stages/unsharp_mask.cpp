@@ -79,14 +79,14 @@ Sharpening SharpeningOf(const RawContext& context, const RecordValues& record) {
     return sharpening;
 }
 
-int32_t UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t y0,
-                         const Sharpening& sharpening) {
+void UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t y0,
+                      const Sharpening& sharpening) {
     if (!source.data || !destination.data || x0 < 0 || y0 < 0 || destination.width > source.width - x0 ||
         destination.height > source.height - y0)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     Buffer<uint16_t> planes;
     if (!planes.Allocate(2 * source.Count()))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const Pixels luminance{planes.data(), source.width, source.height, 1};
     const Pixels rowBlur{planes.data() + source.Count(), source.width, source.height, 1};
     const bool usualBlur = sharpening.weights == Sharpening{}.weights && sharpening.reach == kBlurReach;
@@ -111,7 +111,6 @@ int32_t UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t 
                    source.width, end - first, sharpening, destination.At(first, row));
         plainly(end, destination.width);
     });
-    return kIspOk;
 }
 
 } // namespace raw

@@ -16,7 +16,7 @@ Sharpening SharpeningOf(const RawContext& context, const RecordValues& record);
 // The destination is the source itself, or a separate image that takes the window at x0, y0 in the source.
 // The source's edge is not sharpened as far as the blur reaches. A window that sticks out is
 // kIspBadArgument.
-int32_t UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t y0,
-                         const Sharpening& sharpening);
+void UnsharpMaskStage(Pixels source, Pixels destination, int32_t x0, int32_t y0,
+                      const Sharpening& sharpening);
 
 } // namespace raw

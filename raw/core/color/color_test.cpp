@@ -49,18 +49,18 @@ TEST_F(Tables, HoldTheEncodingsAndTheDefaultCurve) {
 TEST_F(Tables, OfTheContextFollowItsExposure) {
     RawContext& c = Context();
     const Buffer<uint16_t>& ramp = c.clipRampTable;
-    ASSERT_EQ(BuildContextToneTables(c), kIspOk);
+    BuildContextToneTables(c);
     EXPECT_THAT((std::array{ramp[82], ramp[83], ramp[1000], ramp[8192], ramp[16382], ramp[16383]}),
                 ElementsAre(0, 1, 923, 8151, 16382, 16383));
     EXPECT_EQ(c.contextExposureCurve[9000], 0);
     EXPECT_EQ(c.contextToneCurve[9000], Sdk().defaultToneCurve[9000]);
 
     c.contextExposure = 1;
-    ASSERT_EQ(BuildContextToneTables(c), kIspOk);
+    BuildContextToneTables(c);
     EXPECT_THAT((std::array{ramp[83], ramp[8192]}), ElementsAre(2, 16383));
 
     c.contextExposure = -1;
-    ASSERT_EQ(BuildContextToneTables(c), kIspOk);
+    BuildContextToneTables(c);
     const Buffer<uint16_t>& curve = c.contextExposureCurve;
     EXPECT_THAT((std::array{curve[2000], curve[4096], curve[16383]}), ElementsAre(1000, 2048, 16383));
     EXPECT_EQ(c.contextToneCurve[2000], Sdk().defaultToneCurve[1000]);

@@ -99,8 +99,9 @@ double HermiteSegment(double x, double x1, double y1, double d1, double x2, doub
     return t * t * ((3 - 2 * t) * y2 - s * h * d2) + ((1 + 2 * t) * y1 + h * d1 * t) * s * s;
 }
 
-int32_t EnsureSdkStarted() {
-    return sdkRefCount > 0 ? kIspOk : ispStartSDK();
+void EnsureSdkStarted() {
+    if (sdkRefCount == 0)
+        Require(ispStartSDK());
 }
 
 const SdkTables& Sdk() {
@@ -116,13 +117,12 @@ int32_t SdkRefCount() {
 using namespace raw;
 
 int32_t ispStartSDK() {
-    return CatchingOutOfMemory([] {
+    return Guarded([] {
         if (sdkRefCount == 0) {
             sdkTables = BuildTables();
             GpuCreateSharedTables(*sdkTables);
         }
         ++sdkRefCount;
-        return kIspOk;
     });
 }
 

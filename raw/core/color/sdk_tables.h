@@ -22,7 +22,7 @@ struct alignas(16) SdkTables {
 };
 
 // Starts the library if the host has not.
-int32_t EnsureSdkStarted();
+void EnsureSdkStarted();
 // Only while the library is started.
 const SdkTables& Sdk();
 int32_t SdkRefCount();

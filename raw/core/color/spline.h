@@ -5,7 +5,7 @@
 
 namespace raw {
 
-// A natural cubic spline. Making one may throw std::bad_alloc.
+// A natural cubic spline.
 class NaturalSpline {
 public:
     struct Point {

@@ -1,6 +1,7 @@
-// Private to raw/. Owned memory, and how a lack of it becomes a status.
+// Private to raw/. Owned memory, and how failures become statuses.
 #pragma once
 
+#include "platform/errors.h"
 #include "raw/core/context/blocks.h"
 #include "raw/records.h"
 
@@ -68,14 +69,26 @@ private:
     std::unique_ptr<T, Owner> block_;
 };
 
-// Runs work that fills containers. Every export that does so goes through here, so that nothing is thrown.
+// A failure is thrown where it arises: a lack of memory as std::bad_alloc, any other as a CodedError. Exports
+// run their work through here, and so throw nothing. The status is the work's own, if it gives one.
 template <typename Work>
-int32_t CatchingOutOfMemory(Work work) {
-    try {
-        return work();
-    } catch (const std::bad_alloc&) {
-        return kIspOutOfMemory;
-    }
+int32_t Guarded(Work work) {
+    return Answer({kIspOutOfMemory, kIspDamagedFile}, [&]() -> int32_t {
+        if constexpr (std::is_void_v<decltype(work())>) {
+            work();
+            return kIspOk;
+        } else {
+            return work();
+        }
+    });
+}
+
+// For an export that is called by work.
+inline void Require(int32_t status) {
+    if (status == kIspOutOfMemory)
+        throw std::bad_alloc();
+    if (status != kIspOk)
+        throw CodedError(status);
 }
 
 } // namespace raw

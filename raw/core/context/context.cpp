@@ -7,12 +7,9 @@
 
 namespace raw {
 
-int32_t CreateContext(RawImageInfo& info) {
+void CreateContext(RawImageInfo& info) {
     std::memset(&info, 0, sizeof info);
-    return CatchingOutOfMemory([&] {
-        info.context = new RawContext();
-        return kIspOk;
-    });
+    info.context = new RawContext();
 }
 
 RawContext* ContextOf(const RawImageInfo* info) {

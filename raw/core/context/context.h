@@ -164,7 +164,7 @@ struct RawContext : ContextValues, ContextDeviceWork {
 };
 
 // Zeroes the info, without releasing what it held, and gives it an empty context.
-int32_t CreateContext(RawImageInfo& info);
+void CreateContext(RawImageInfo& info);
 
 // Each is null without an info or a context.
 RawContext* ContextOf(const RawImageInfo* info);

@@ -1,5 +1,5 @@
 // Private to raw/. The lists of a parameter record: what the host adds to a picture one entry at a time.
-// Copying any of these types copies all that it holds, and may throw std::bad_alloc.
+// Copying any of these types copies all that it holds.
 #pragma once
 
 #include "raw/core/context/basics.h"

@@ -44,11 +44,11 @@ void FillRollOff(uint16_t* curve, double gain) {
     }
 }
 
-int32_t BuildContextToneTables(RawContext& context) {
+void BuildContextToneTables(RawContext& context) {
     Buffer<uint16_t> tone, exposure, ramp;
-    if (EnsureSdkStarted() != kIspOk || !tone.Allocate(kSampleCount) || !exposure.Allocate(kSampleCount) ||
-        !ramp.Allocate(kSampleCount))
-        return kIspOutOfMemory;
+    EnsureSdkStarted();
+    if (!tone.Allocate(kSampleCount) || !exposure.Allocate(kSampleCount) || !ramp.Allocate(kSampleCount))
+        throw std::bad_alloc();
 
     const double gain = std::pow(2.0, context.contextExposure);
     if (gain < 1)
@@ -61,7 +61,6 @@ int32_t BuildContextToneTables(RawContext& context) {
     context.contextExposureCurve = std::move(exposure);
     context.clipRampTable = std::move(ramp);
     GpuUploadContextTable(context);
-    return kIspOk;
 }
 
 } // namespace raw

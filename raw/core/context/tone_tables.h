@@ -8,7 +8,7 @@ namespace raw {
 // clipRampTable takes away the black point and applies a positive exposure. A negative one goes into
 // contextExposureCurve (else all zero), which keeps white white; contextToneCurve is the default curve behind
 // that. A failure keeps the old tables.
-int32_t BuildContextToneTables(RawContext& context);
+void BuildContextToneTables(RawContext& context);
 
 // A line with the gain as its slope over the first quarter, then the parabola from there to white.
 void FillCompression(uint16_t* curve, double gain);

@@ -205,11 +205,11 @@ DelightAnalysis DelightBuildAnalysis(Pixels image) {
     return {image.Extent(), DelightBuildMap(image, found.meanLog), found.key};
 }
 
-int32_t DelightApply(Pixels image, int32_t left, int32_t top, const DelightAnalysis& analysis,
-                     int32_t strength) {
+void DelightApply(Pixels image, int32_t left, int32_t top, const DelightAnalysis& analysis,
+                  int32_t strength) {
     const Rect part = image.Extent().Whole().Moved(left, top);
     if (part != part.Within(analysis.size.Whole()))
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     std::vector<int16_t> table(kGainTableSize);
     int16_t* gains = table.data() + kGainTableSize / 2;
     BuildGainTable(gains, analysis.key * (strength * kFactorPerStrength));
@@ -219,7 +219,6 @@ int32_t DelightApply(Pixels image, int32_t left, int32_t top, const DelightAnaly
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel)
             pixel[channel] = ClampSample(pixel[channel] * gain / kUnitGain);
     });
-    return kIspOk;
 }
 
 } // namespace raw

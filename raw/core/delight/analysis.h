@@ -14,11 +14,10 @@ struct DelightAnalysis {
     double key = 0;          // how much lifting the picture needs, 0.1..1
 };
 
-// Of encoded samples. Both may throw std::bad_alloc.
+// Of encoded samples.
 DelightAnalysis DelightBuildAnalysis(Pixels image);
 // The image is the part of the analysed picture that starts at left, top; one that sticks out is
 // kIspBadArgument.
-int32_t DelightApply(Pixels image, int32_t left, int32_t top, const DelightAnalysis& analysis,
-                     int32_t strength);
+void DelightApply(Pixels image, int32_t left, int32_t top, const DelightAnalysis& analysis, int32_t strength);
 
 } // namespace raw

@@ -12,67 +12,55 @@ namespace raw {
 namespace {
 
 // Once for the context.
-int32_t DelightAnalyseImage(RawImageInfo& info, const ParamRecord& record) {
+void DelightAnalyseImage(RawImageInfo& info, const ParamRecord& record) {
     if (info.context->delightAnalysis)
-        return kIspOk;
-    return AnalyseNeutralPicture(info, record, [&](Pixels picture) {
+        return;
+    AnalyseNeutralPicture(info, record, [&](Pixels picture) {
         info.context->delightAnalysis = std::make_shared<DelightAnalysis>(DelightBuildAnalysis(picture));
-        return kIspOk;
     });
 }
 
 // Gives the copy the whole picture at the record's scale, so that a region is lifted as the whole view is.
-int32_t ShareSource(RawImageInfo& info, const ParamRecord& record, ParamRecord& copy) {
+void ShareSource(RawImageInfo& info, const ParamRecord& record, ParamRecord& copy) {
     if (record.regionPartial && !record.previewMode) {
         copy.regionPartial = false;
         return SetupViewPlanes(info, copy);
     }
     const PixelBlock source = PlanesInWork(record).source;
     if (!copy.hostBuffer.Allocate(source.Count() * kSamplesPerPixel))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     HostPlanes& planes = record.previewMode ? copy.previewPlanes : copy.viewPlanes;
     planes.source = source;
     planes.image = {copy.hostBuffer.data(), source.size};
-    return kIspOk;
 }
 
 // A reduced picture is analysed for each run, developed anew without the record's exposure and tone.
-int32_t DelightAnalyseView(RawImageInfo& info, const ParamRecord& record, DelightAnalysis& analysis) {
+void DelightAnalyseView(RawImageInfo& info, const ParamRecord& record, DelightAnalysis& analysis) {
     const RawContext& context = *info.context;
     ParamRecord neutral = MakeWorkCopy(record);
     neutral.exposureGain = 1;
     neutral.shadows = neutral.brightness = 0;
-    if (const int32_t status = AllocateToneTables(neutral))
-        return status;
-    if (const int32_t status = ShareSource(info, record, neutral))
-        return status;
+    AllocateToneTables(neutral);
+    ShareSource(info, record, neutral);
     BuildDevelopTables(context, neutral);
     const PixelBlock image = PlanesInWork(neutral).image;
     ScaleColors(PlanesInWork(neutral).source, image, neutral.scaleMatrix, neutral.clipLevels);
-    if (const int32_t status = ExposureStage(info, neutral))
-        return status;
-    if (const int32_t status = ColorSpaceStage(context, neutral, image))
-        return status;
+    ExposureStage(info, neutral);
+    ColorSpaceStage(context, neutral, image);
     analysis = DelightBuildAnalysis(image.View());
-    return kIspOk;
 }
 
 } // namespace
 
-int32_t DelightStage(RawImageInfo& info, const ParamRecord& record, PixelBlock image) {
+void DelightStage(RawImageInfo& info, const ParamRecord& record, PixelBlock image) {
     if (record.delightFlags == 0)
-        return kIspOk;
-    return CatchingOutOfMemory([&]() -> int32_t {
-        const bool atFullSize = record.viewShift == 0 && !record.previewMode;
-        DelightAnalysis ofView;
-        if (const int32_t status =
-                atFullSize ? DelightAnalyseImage(info, record) : DelightAnalyseView(info, record, ofView))
-            return status;
-        const Rect place = PlacementOf(record, image).rect;
-        return DelightApply(image.View(), place.left, place.top,
-                            atFullSize ? *info.context->delightAnalysis : ofView,
-                            record.delightState.value_or(DelightParams()).strength);
-    });
+        return;
+    const bool atFullSize = record.viewShift == 0 && !record.previewMode;
+    DelightAnalysis ofView;
+    atFullSize ? DelightAnalyseImage(info, record) : DelightAnalyseView(info, record, ofView);
+    const Rect place = PlacementOf(record, image).rect;
+    DelightApply(image.View(), place.left, place.top, atFullSize ? *info.context->delightAnalysis : ofView,
+                 record.delightState.value_or(DelightParams()).strength);
 }
 
 } // namespace raw

@@ -8,6 +8,6 @@ namespace raw {
 
 // In place, after ColorSpaceStage. It does nothing while delightFlags is 0. It analyses a neutral development
 // of a copy of the record, so other pipelines run inside the one that calls it.
-int32_t DelightStage(RawImageInfo& info, const ParamRecord& record, PixelBlock image);
+void DelightStage(RawImageInfo& info, const ParamRecord& record, PixelBlock image);
 
 } // namespace raw

@@ -71,14 +71,13 @@ DenoiseImage YccImage::Record() const {
     return image;
 }
 
-int32_t StatusOfDenoiser(int32_t result) {
-    if (result == 0)
-        return kIspOk;
-    return result == kDenoiseOutOfMemory ? kIspOutOfMemory : kIspBadArgument;
+void RequireDenoiser(int32_t result) {
+    if (result != 0)
+        Require(result == kDenoiseOutOfMemory ? kIspOutOfMemory : kIspBadArgument);
 }
 
-int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
-                     int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised) {
+void DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
+                  int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised) {
     NRX_SetDenoiserType(handle, switches.noiseType);
     NRX_SetTunerLevel(handle, levels.luminance >> shift, kLuminanceGroup, kReduction);
     NRX_SetTunerLevel(handle, levels.chroma >> shift, kChromaGroup, kReduction);
@@ -93,7 +92,7 @@ int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, 
     if (!filters || result != 0)
         denoised.ConvertFrom(source);
     denoised.ConvertTo(destination, x0, y0);
-    return StatusOfDenoiser(result);
+    RequireDenoiser(result);
 }
 
 } // namespace raw

@@ -24,12 +24,13 @@ private:
     Pixels pixels_;
 };
 
-int32_t StatusOfDenoiser(int32_t result);
+// Throws what a result of the denoise library stands for.
+void RequireDenoiser(int32_t result);
 
 // Gives the destination the filtered part at x0, y0 of the source, which is halved `shift` times and begins
 // at a corner of the view's tiles of kDenoiseTileSide. It works in the last two, which have its size; the
 // destination may lie in the memory of the first of them.
-int32_t DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
-                     int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised);
+void DenoiseStage(Pixels source, Pixels destination, int32_t x0, int32_t y0, NoiseLevels levels,
+                  int32_t shift, DenoiseHandle* handle, YccImage converted, YccImage denoised);
 
 } // namespace raw

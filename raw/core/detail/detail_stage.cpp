@@ -17,19 +17,21 @@ Window PlaneWindow(const RecordValues& record, Plane plane, uint16_t* samples) {
 
 // It works in the destination's plane and in the spare one. A denoiser that can't work, for its type, leaves
 // the noise in.
-int32_t Denoise(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
-                const Window& from, const Window& to, uint16_t* spare) {
+void Denoise(const RawContext& context, const RecordValues& record, DenoiseHandle* handle, const Window& from,
+             const Window& to, uint16_t* spare) {
     const Size size = from.pixels.Extent();
-    const int32_t status = DenoiseStage(from.pixels, to.pixels, to.left - from.left, to.top - from.top,
-                                        DenoiseLevels(context, record), record.viewShift, handle,
-                                        YccImage(to.pixels.data, size), YccImage(spare, size));
-    return status == kIspOutOfMemory ? status : kIspOk;
+    try {
+        DenoiseStage(from.pixels, to.pixels, to.left - from.left, to.top - from.top,
+                     DenoiseLevels(context, record), record.viewShift, handle, YccImage(to.pixels.data, size),
+                     YccImage(spare, size));
+    } catch (const CodedError&) {
+    }
 }
 
 } // namespace
 
-int32_t SharpenAndDenoiseStage(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
-                               PixelBlock from, PixelBlock to, PixelBlock spare) {
+void SharpenAndDenoiseStage(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
+                            PixelBlock from, PixelBlock to, PixelBlock spare) {
     Window source = PlaneWindow(record, kBeforeDenoising, from.samples);
     const Window result = PlaneWindow(record, kRegion, to.samples);
     if (!NeedsSharpen(context, record))
@@ -37,12 +39,11 @@ int32_t SharpenAndDenoiseStage(const RawContext& context, const RecordValues& re
 
     if (NeedsDenoise(context, record)) {
         const Window denoised = PlaneWindow(record, kBeforeSharpening, spare.samples);
-        if (const int32_t status = Denoise(context, record, handle, source, denoised, result.pixels.data))
-            return status;
+        Denoise(context, record, handle, source, denoised, result.pixels.data);
         source = denoised;
     }
-    return UnsharpMaskStage(source.pixels, result.pixels, result.left - source.left, result.top - source.top,
-                            SharpeningOf(context, record));
+    UnsharpMaskStage(source.pixels, result.pixels, result.left - source.left, result.top - source.top,
+                     SharpeningOf(context, record));
 }
 
 } // namespace raw

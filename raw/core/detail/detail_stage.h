@@ -7,7 +7,7 @@ namespace raw {
 
 // To be called when NeedsDenoise or NeedsSharpen. The first two are rectangles 2 and 0 of planeRects. Noise
 // reduction works in the memory of `to` and of `spare`; both have room for a YccImage of the size of `from`.
-int32_t SharpenAndDenoiseStage(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
-                               PixelBlock from, PixelBlock to, PixelBlock spare);
+void SharpenAndDenoiseStage(const RawContext& context, const RecordValues& record, DenoiseHandle* handle,
+                            PixelBlock from, PixelBlock to, PixelBlock spare);
 
 } // namespace raw

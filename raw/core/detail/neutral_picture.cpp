@@ -11,32 +11,31 @@ namespace {
 // The development takes two thirds of the record's progress, and the analysis the rest.
 constexpr int32_t kProgressSteps = 9, kStepsOfDevelopment = 6, kStepsBeforeAnalysis = 7;
 
-int32_t GiveDefaults(RawImageInfo& info, ParamRecord& neutral) {
+void GiveDefaults(RawImageInfo& info, ParamRecord& neutral) {
     // Only the context's own records can be given their defaults.
     ParamRecord& current = info.context->Current();
     std::swap(current, neutral);
     const OnLeaving swapBack([&] { std::swap(current, neutral); });
-    return ispSetParamDefaultForIndex(&info, info.context->currentRecord);
+    Require(ispSetParamDefaultForIndex(&info, info.context->currentRecord));
 }
 
-int32_t Develop(RawImageInfo& info, ParamRecord& neutral) {
+void Develop(RawImageInfo& info, ParamRecord& neutral) {
     RawContext& context = *info.context;
     neutral.convertActive = neutral.isTemporary = true;
     neutral.crop = neutral.region = SizeOf(info).Whole().Moved(context.canvasMarginX, context.canvasMarginY);
     const Restoring luminance(context.modeNoiseLuminance, 0), chroma(context.modeNoiseChroma, 0),
         third(context.modeNoiseThird, 0), sharpness(context.modeSharpness, 0),
         contrast(context.modeContrast, 0), flip(context.flipMode, 0), rotation(context.outputRotation, 0);
-    return RunTiffPipeline(info, neutral);
+    RunTiffPipeline(info, neutral);
 }
 
 } // namespace
 
-int32_t AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
-                              const std::function<int32_t(Pixels)>& analyse) {
+void AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
+                           const std::function<void(Pixels)>& analyse) {
     ParamRecord neutral;
     neutral.denoiseHandle = record.denoiseHandle;
-    if (const int32_t status = GiveDefaults(info, neutral))
-        return status;
+    GiveDefaults(info, neutral);
     const ProgressCallback progress = record.recordProgress;
     neutral.base = record.base;
     neutral.recordAbort = record.recordAbort;
@@ -45,14 +44,14 @@ int32_t AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
         progress.start + (int64_t{progress.end} - progress.start) * kStepsOfDevelopment / kProgressSteps);
 
     const OnLeaving release([&] { FreeTiffImage(info, neutral); });
-    if (const int32_t status = Develop(info, neutral))
-        return status;
+    Develop(info, neutral);
     progress.Report(kStepsBeforeAnalysis, kProgressSteps);
-    const int32_t status = analyse({neutral.tiffImage, neutral.tiffSize.width, neutral.tiffSize.height,
-                                    kSamplesPerPixel, neutral.tiffRowStride / sizeof(uint16_t)});
-    if (const ProgressCallback& ofPicture = info.context->progress; ofPicture.function)
-        ofPicture.function(progress.end, ofPicture.user);
-    return status;
+    const OnLeaving reportEnd([&] {
+        if (const ProgressCallback& ofPicture = info.context->progress; ofPicture.function)
+            ofPicture.function(progress.end, ofPicture.user);
+    });
+    analyse({neutral.tiffImage, neutral.tiffSize.width, neutral.tiffSize.height, kSamplesPerPixel,
+             neutral.tiffRowStride / sizeof(uint16_t)});
 }
 
 } // namespace raw

@@ -10,9 +10,9 @@
 
 namespace raw {
 
-// Develops it and gives it to `analyse`, whose status is the result. Of the record, only the callbacks and
-// the camera's base values count. May throw std::bad_alloc.
-int32_t AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
-                              const std::function<int32_t(Pixels)>& analyse);
+// Develops it and gives it to `analyse`. Of the record, only the callbacks and the camera's base values
+// count.
+void AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
+                           const std::function<void(Pixels)>& analyse);
 
 } // namespace raw

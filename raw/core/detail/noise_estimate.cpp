@@ -10,32 +10,31 @@ using namespace raw;
 namespace {
 
 // The table is kept even if nothing could be measured, so that this is not tried again.
-int32_t Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
+void Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
     Buffer<uint16_t> yccSamples;
     if (!yccSamples.Allocate(YccImage::SamplesFor(picture.Extent())))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const YccImage converted(yccSamples.data(), picture.Extent());
     converted.ConvertFrom(picture);
     const DenoiseImage image = converted.Record();
-    const int32_t status = StatusOfDenoiser(NRX_NoiseConfigFromImage(handle, &image));
-    if (status == kIspOutOfMemory)
-        return status;
+    const int32_t result = NRX_NoiseConfigFromImage(handle, &image);
+    if (result == kDenoiseOutOfMemory)
+        throw std::bad_alloc();
 
     RawContext& context = *info.context;
     const NoiseLevels before = {context.autoDenoiseLuminance, context.autoDenoiseChroma};
-    const int32_t stored = ispSetNoiseEstimateTable(&info, NRX_AccessNoiseConfig(handle), kIspNoiseTableSize);
-    if (status == kIspOk)
-        return stored;
+    Require(ispSetNoiseEstimateTable(&info, NRX_AccessNoiseConfig(handle), kIspNoiseTableSize));
+    if (result == 0)
+        return;
     context.autoDenoiseLuminance = before.luminance;
     context.autoDenoiseChroma = before.chroma;
-    return status;
+    RequireDenoiser(result);
 }
 
-int32_t EstimateNoise(RawImageInfo& info, ParamRecord& record) {
+void EstimateNoise(RawImageInfo& info, ParamRecord& record) {
     if (info.context->noiseEstimateTable || record.convertActive)
-        return kIspOk;
-    if (const int32_t status = EnsureDenoiseHandle(*info.context, record))
-        return status;
+        return;
+    EnsureDenoiseHandle(*info.context, record);
     return AnalyseNeutralPicture(
         info, record, [&](Pixels picture) { return Measure(info, record.denoiseHandle.get(), picture); });
 }

@@ -6,7 +6,6 @@
 namespace raw {
 
 // In place, with a sigma of at most 50 pixels. Taps beyond the image are left out, and so are their weights.
-// May throw std::bad_alloc.
 void LocalGaussianBlur(Pixels image, double sigma, int32_t radius);
 
 } // namespace raw

@@ -108,15 +108,15 @@ void AddStroke(StrokeMask& mask, const StrokeMask& stroke, const ColorGate& gate
 
 } // namespace
 
-int32_t BuildLocalMask(RawImageInfo& info, const RecordValues& record, const LocalAdjust& adjustment,
-                       const ViewPlacement& view, StrokeMask& mask) {
+void BuildLocalMask(RawImageInfo& info, const RecordValues& record, const LocalAdjust& adjustment,
+                    const ViewPlacement& view, StrokeMask& mask) {
     const std::vector<StrokeMask>& strokes = adjustment.tables.masks;
     Rect all;
     for (const StrokeMask& stroke : strokes)
         all = all.With(stroke.bounds);
     mask = {all.Halved(view.shift).Within(view.rect), {}};
     if (mask.bounds.IsEmpty())
-        return kIspOk;
+        return;
     mask.data.resize(size_t(mask.bounds.Width()) * mask.bounds.Height());
 
     const Rect inPicture = {mask.bounds.left << view.shift, mask.bounds.right << view.shift,
@@ -129,12 +129,10 @@ int32_t BuildLocalMask(RawImageInfo& info, const RecordValues& record, const Loc
                       y = stroke.ownSample ? stroke.sampleY : adjustment.values.sampleY;
         if (selectivity > 0)
             for (const Rect read : {strokes[i].bounds.Within(inPicture), SampledAround(SizeOf(info), x, y)})
-                if (const int32_t status = GetFinishedImage(info, record.recordAbort, read, image))
-                    return status;
+                GetFinishedImage(info, record.recordAbort, read, image);
         const ColorGate gate(*info.context, record, image, x, y, selectivity);
         AddStroke(mask, strokes[i], gate, stroke.erase != 0, view.shift);
     }
-    return kIspOk;
 }
 
 } // namespace raw

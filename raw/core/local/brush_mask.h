@@ -8,8 +8,7 @@ namespace raw {
 
 // The mask is in pixels of the view, and covers the box of all strokes as far as it lies in the view's
 // rectangle. Strokes add or erase in their order, each as far as a pixel's colour is like its sample's.
-// May throw std::bad_alloc.
-int32_t BuildLocalMask(RawImageInfo& info, const RecordValues& record, const LocalAdjust& adjustment,
-                       const ViewPlacement& view, StrokeMask& mask);
+void BuildLocalMask(RawImageInfo& info, const RecordValues& record, const LocalAdjust& adjustment,
+                    const ViewPlacement& view, StrokeMask& mask);
 
 } // namespace raw

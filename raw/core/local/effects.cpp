@@ -123,9 +123,8 @@ void ApplyLocalEffects(Pixels image, const LocalEffects& effects, const EffectTa
     constexpr double kTurn = 360;
     if (!tables.tone.empty())
         MapSamples(image, tables.tone);
-    if (effects.sharpness != 0 &&
-        UnsharpMaskStage(image, image, 0, 0, SharpeningOf(effects.sharpness, shift)) != kIspOk)
-        throw std::bad_alloc();
+    if (effects.sharpness != 0)
+        UnsharpMaskStage(image, image, 0, 0, SharpeningOf(effects.sharpness, shift));
     if (const int32_t amount = BlurAmount(effects, shift); amount > 0)
         LocalGaussianBlur(image, kSigmaPerAmount * amount, BlurRadius(amount));
     if (tables.hueSaturation)

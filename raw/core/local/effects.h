@@ -1,5 +1,4 @@
-// Private to raw/. What a brush adjustment or a graduated filter does where its mask is full. All of it may
-// throw std::bad_alloc.
+// Private to raw/. What a brush adjustment or a graduated filter does where its mask is full.
 #pragma once
 
 #include "raw/core/context/record_edits.h"

@@ -50,15 +50,13 @@ public:
     int32_t Shift() const { return view_.shift; }
 
     template <typename Blend>
-    int32_t Paint(const LocalAdjust& adjustment, const Effect& effect, Blend blend) const {
+    void Paint(const LocalAdjust& adjustment, const Effect& effect, Blend blend) const {
         StrokeMask mask;
-        if (const int32_t status = BuildLocalMask(info_, record_, adjustment, view_, mask))
-            return status;
+        BuildLocalMask(info_, record_, adjustment, view_, mask);
         const auto maskRow = [&](int32_t y, std::span<uint8_t> shares) {
             std::copy_n(&mask.At(mask.bounds.left, y), shares.size(), shares.begin());
         };
         Apply(mask.bounds, maskRow, effect, blend);
-        return kIspOk;
     }
 
     void Graduate(const GraduatedAdjust& filter, const Effect& effect) const {
@@ -105,7 +103,7 @@ private:
     Pixels image_;
 };
 
-int32_t ApplyExposures(const LocalPass& pass, const RecordEdits& edits) {
+void ApplyExposures(const LocalPass& pass, const RecordEdits& edits) {
     const auto exposureOf = [](const auto& adjustment) {
         const auto change = [&adjustment](Pixels image) {
             ApplyLocalExposure(image, LocalEffects(adjustment.values), adjustment.tables);
@@ -119,15 +117,13 @@ int32_t ApplyExposures(const LocalPass& pass, const RecordEdits& edits) {
     };
     for (const LocalAdjust& brush : edits.localAdjusts)
         if (!brush.tables.exposure.empty())
-            if (const int32_t status = pass.Paint(brush, exposureOf(brush), blendEncoded))
-                return status;
+            pass.Paint(brush, exposureOf(brush), blendEncoded);
     for (const GraduatedAdjust& filter : edits.graduatedAdjusts)
         if (!filter.tables.exposure.empty())
             pass.Graduate(filter, exposureOf(filter));
-    return kIspOk;
 }
 
-int32_t ApplyEffects(const LocalPass& pass, const RecordEdits& edits, bool showsMasks) {
+void ApplyEffects(const LocalPass& pass, const RecordEdits& edits, bool showsMasks) {
     const auto effectsOf = [&pass](const auto& adjustment) {
         const LocalEffects effects(adjustment.values);
         const auto change = [&adjustment, effects, shift = pass.Shift()](Pixels image) {
@@ -142,26 +138,24 @@ int32_t ApplyEffects(const LocalPass& pass, const RecordEdits& edits, bool shows
             return Mixed(Mixed(old, adjusted, share), tint[channel] * kSamplesPerLevel, share * opacity >> 8);
         };
         if (opacity > 0 || HasLocalEffects(LocalEffects(brush.values), brush.tables))
-            if (const int32_t status = pass.Paint(brush, effectsOf(brush), blend))
-                return status;
+            pass.Paint(brush, effectsOf(brush), blend);
     }
     for (const GraduatedAdjust& filter : edits.graduatedAdjusts)
         if (HasLocalEffects(LocalEffects(filter.values), filter.tables))
             pass.Graduate(filter, effectsOf(filter));
-    return kIspOk;
 }
 
 } // namespace
 
-int32_t LocalExposureStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
-                           PixelBlock image) {
-    return CatchingOutOfMemory([&] { return ApplyExposures({info, record, image}, edits); });
+void LocalExposureStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
+                        PixelBlock image) {
+    ApplyExposures({info, record, image}, edits);
 }
 
-int32_t LocalAdjustStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
-                         PixelBlock image) {
+void LocalAdjustStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
+                      PixelBlock image) {
     const bool showsMasks = !record.previewMode && !record.convertActive;
-    return CatchingOutOfMemory([&] { return ApplyEffects({info, record, image}, edits, showsMasks); });
+    ApplyEffects({info, record, image}, edits, showsMasks);
 }
 
 int32_t LocalAdjustReach(const RecordEdits& edits, int32_t viewShift) {

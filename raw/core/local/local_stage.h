@@ -7,11 +7,11 @@
 namespace raw {
 
 // On linear samples, straight after Expose.
-int32_t LocalExposureStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
-                           PixelBlock image);
+void LocalExposureStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
+                        PixelBlock image);
 // On encoded samples: tone, sharpness, blur, hue and saturation, and the tint that shows a mask.
-int32_t LocalAdjustStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
-                         PixelBlock image);
+void LocalAdjustStage(RawImageInfo& info, const RecordValues& record, const RecordEdits& edits,
+                      PixelBlock image);
 
 // How far around a pixel the two passes read, in pixels of the view.
 int32_t LocalAdjustReach(const RecordEdits& edits, int32_t viewShift);

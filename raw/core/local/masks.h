@@ -11,7 +11,6 @@ namespace raw {
 int64_t OuterRadius(const LocalStroke& stroke);
 
 // Moves the stroke's points into the picture. Without points, or with a negative radius, the mask is empty.
-// May throw std::bad_alloc.
 StrokeMask BuildStrokeMask(Size picture, StoredStroke& stroke);
 
 // A graduated filter's mask covers the picture, and is worked out where it is read: here for pixels from x, y

@@ -32,15 +32,14 @@ bool WarningsAreOn(const RecordValues& record) {
            (record.exposureWarnShadow || record.exposureWarnHighlight);
 }
 
-int32_t ResetWarningMap(RawImageInfo& info, Size picture) {
+void ResetWarningMap(RawImageInfo& info, Size picture) {
     Buffer<uint8_t>& map = info.context->exposureWarningMap;
     const size_t bytes = RowBytes(picture) * picture.height;
     if (bytes <= map.size())
         std::fill_n(map.data(), map.size(), 0);
     else if (!map.Allocate(bytes))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     info.exposureWarningMap = map.data();
-    return kIspOk;
 }
 
 uint8_t* WarningBits(RawContext& context, Size picture, int32_t storedRow) {
@@ -56,17 +55,15 @@ void MarkWarnings(const uint16_t* samples, int32_t width, WarningRow row) {
          switches.exposureWarning.high * kLevelWidth - kLevelWidth / 2);
 }
 
-int32_t RemakeWarningMap(RawImageInfo& info, ParamRecord& record) {
+void RemakeWarningMap(RawImageInfo& info, ParamRecord& record) {
     if (!WarningsAreOn(record))
-        return kIspOk;
+        return;
     const Picture8 picture = ResultOf(info, record);
-    if (const int32_t status = ResetWarningMap(info, picture.size))
-        return status;
+    ResetWarningMap(info, picture.size);
     ForEachRow(picture.size.height, [&](int32_t row) {
         MarkWarnings(picture.StoredRow(row), picture.size.width,
                      {WarningBits(*info.context, picture.size, row), 0, 1});
     });
-    return kIspOk;
 }
 
 } // namespace raw

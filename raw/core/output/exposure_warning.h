@@ -9,7 +9,7 @@ namespace raw {
 bool WarningsAreOn(const RecordValues& record);
 
 // Grows the map to the picture's size, and clears it.
-int32_t ResetWarningMap(RawImageInfo& info, Size picture);
+void ResetWarningMap(RawImageInfo& info, Size picture);
 
 // Where the pixels of one row are marked: pixel i at column first + i * step.
 struct WarningRow {
@@ -21,6 +21,6 @@ void MarkWarnings(const uint8_t* levels, int32_t width, WarningRow row);
 void MarkWarnings(const uint16_t* samples, int32_t width, WarningRow row);
 
 // For a result that has changed its shape since it was written. Nothing while warnings are off.
-int32_t RemakeWarningMap(RawImageInfo& info, ParamRecord& record);
+void RemakeWarningMap(RawImageInfo& info, ParamRecord& record);
 
 } // namespace raw

@@ -18,21 +18,19 @@ struct Canvas {
     int32_t marginX = 0, marginY = 0;
 };
 
-int32_t TurnOnto(RawImageInfo& info, ParamRecord& record, Canvas canvas) {
+void TurnOnto(RawImageInfo& info, ParamRecord& record, Canvas canvas) {
     const Picture8 source = ResultOf(info, record);
     OwnedPicture8 owner;
     if (!owner.Allocate(canvas.size))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const Picture8 turned = owner.View();
     // The picture is flipped already, and must turn as its mirror image does.
     const double degrees = info.context->flipMode == kIspFlipNone ? record.rotation : -record.rotation;
-    if (const int32_t status = RotateImage16(
-            {source.bytes, source.size.width, source.size.height, kSamplesPerPixel, source.Stride()},
-            {turned.bytes, turned.size.width, turned.size.height, kSamplesPerPixel, turned.Stride()},
-            canvas.marginX, canvas.marginY, degrees * std::numbers::pi / 180))
-        return status;
+    RotateImage16({source.bytes, source.size.width, source.size.height, kSamplesPerPixel, source.Stride()},
+                  {turned.bytes, turned.size.width, turned.size.height, kSamplesPerPixel, turned.Stride()},
+                  canvas.marginX, canvas.marginY, degrees * std::numbers::pi / 180);
     KeepResult(info, record, std::move(owner), 0, 0);
-    return RemakeWarningMap(info, record);
+    RemakeWarningMap(info, record);
 }
 
 // What the lens corrections leave ragged is cut straight.
@@ -56,106 +54,105 @@ void PaintLensBorder(RawImageInfo& info, ParamRecord& record) {
     FlipImage8(picture, context.flipMode);
 }
 
-int32_t RotatePreview(RawImageInfo& info, ParamRecord& record) {
+void RotatePreview(RawImageInfo& info, ParamRecord& record) {
     const RawContext& context = *info.context;
     const Size size = record.previewSize;
     if (!switches.rotationExt ||
-        record.thumbRegion != Size{context.canvasWidth, context.canvasHeight}.Whole())
-        return IsSet(record.rotation) ? TurnOnto(info, record, {size}) : kIspOk;
+        record.thumbRegion != Size{context.canvasWidth, context.canvasHeight}.Whole()) {
+        if (IsSet(record.rotation))
+            TurnOnto(info, record, {size});
+        return;
+    }
     const Size canvas = {
         static_cast<int32_t>(int64_t{size.width} * context.canvasWidth / context.orientedWidth),
         static_cast<int32_t>(int64_t{size.height} * context.canvasHeight / context.orientedHeight)};
-    return TurnOnto(info, record,
-                    {canvas, context.canvasMarginX >> record.previewImageShift,
-                     context.canvasMarginY >> record.previewImageShift});
+    TurnOnto(info, record,
+             {canvas, context.canvasMarginX >> record.previewImageShift,
+              context.canvasMarginY >> record.previewImageShift});
 }
 
 // The eyes are known in the unflipped picture.
-int32_t RepairViewEyes(RawImageInfo& info, ParamRecord& record) {
+void RepairViewEyes(RawImageInfo& info, ParamRecord& record) {
     if (record.edits->redEyePoints.empty())
-        return kIspOk;
+        return;
     const Picture8 picture = ResultOf(info, record);
     FinishedPicture view = {picture.bytes, picture.size, 0, 0, record.previewImageShift, false};
     if (!record.previewMode)
         view = {picture.bytes,    picture.size,        record.planeRects[0].left, record.planeRects[0].top,
                 record.viewShift, record.regionPartial};
     FlipImage8(picture, info.context->flipMode);
-    const int32_t status = RedEyeRepairPass(*info.context, record, *record.edits, view);
-    FlipImage8(picture, info.context->flipMode);
-    return status;
+    const OnLeaving flipBack([&] { FlipImage8(picture, info.context->flipMode); });
+    RedEyeRepairPass(*info.context, record, *record.edits, view);
 }
 
 } // namespace
 
-int32_t FinishViewOutput(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = RepairViewEyes(info, record))
-        return status;
-    return RotateOutputStage(info, record);
+void FinishViewOutput(RawImageInfo& info, ParamRecord& record) {
+    RepairViewEyes(info, record);
+    RotateOutputStage(info, record);
 }
 
-int32_t RotateOutputStage(RawImageInfo& info, ParamRecord& record) {
+void RotateOutputStage(RawImageInfo& info, ParamRecord& record) {
     if (record.previewMode)
         return RotatePreview(info, record);
     if (record.regionPartial)
-        return kIspOk;
-    if (!switches.rotationExt)
-        return IsSet(record.rotation) ? TurnOnto(info, record, {record.viewImage}) : kIspOk;
+        return;
+    if (!switches.rotationExt) {
+        if (IsSet(record.rotation))
+            TurnOnto(info, record, {record.viewImage});
+        return;
+    }
 
     const auto isInset = [](Rect rect) { return rect.left > 0 && rect.top > 0; };
     if (!IsSet(record.rotation) && (isInset(record.crop) || isInset(record.region)))
-        return kIspOk;
+        return;
     PaintLensBorder(info, record);
     const RawContext& context = *info.context;
     const int32_t shift = record.viewShift;
-    return TurnOnto(info, record,
-                    {Reduced({context.canvasWidth, context.canvasHeight}, shift),
-                     context.canvasMarginX >> shift, context.canvasMarginY >> shift});
+    TurnOnto(info, record,
+             {Reduced({context.canvasWidth, context.canvasHeight}, shift), context.canvasMarginX >> shift,
+              context.canvasMarginY >> shift});
 }
 
-int32_t FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size, bool widened) {
+void FinishTiledOutput(RawImageInfo& info, ParamRecord& record, Size size, bool widened) {
     const RawContext& context = *info.context;
     const Picture8 tiles = ResultOf(info, record);
-    if (const int32_t status =
-            RedEyeRepairPass(context, record, *record.edits,
-                             {tiles.bytes, tiles.size, record.outputX, record.outputY, 0, true}))
-        return status;
+    RedEyeRepairPass(context, record, *record.edits,
+                     {tiles.bytes, tiles.size, record.outputX, record.outputY, 0, true});
     if (widened) {
         const Restoring notFlippedYet(info.context->flipMode, kIspFlipNone);
-        if (const int32_t status = CropOutputToRegion(info, record))
-            return status;
+        CropOutputToRegion(info, record);
         size = record.output;
     }
     const Picture8 developed = ResultOf(info, record);
     const int32_t x = record.outputX, y = record.outputY;
     if (size == developed.size && context.outputRotation == 0 && context.flipMode == kIspFlipNone)
-        return kIspOk;
+        return;
 
     OwnedPicture8 picture;
     if (!picture.Allocate(size))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     if (size == developed.size)
         std::copy_n(developed.bytes, picture.buffer.size(), picture.buffer.data());
-    else if (const int32_t status =
-                 ScaleBgr24Mitchell(developed.bytes, picture.buffer.data(), developed.size, size))
-        return status;
-    if (const int32_t status = RotateImage8(picture, context.outputRotation))
-        return status;
+    else
+        ScaleBgr24Mitchell(developed.bytes, picture.buffer.data(), developed.size, size);
+    RotateImage8(picture, context.outputRotation);
     FlipImage8(picture.View(), context.flipMode);
     KeepResult(info, record, std::move(picture), x, y);
-    return RemakeWarningMap(info, record);
+    RemakeWarningMap(info, record);
 }
 
-int32_t CropOutputToRegion(RawImageInfo& info, ParamRecord& record) {
+void CropOutputToRegion(RawImageInfo& info, ParamRecord& record) {
     const Picture8 widened = ResultOf(info, record);
     const Rect asked = record.redEyeSavedRegion;
     const Size size = Reduced(SizeOf(asked), record.outputShift);
     if (size == widened.size)
-        return kIspOk;
+        return;
     int32_t x = (asked.left - record.outputX) >> record.outputShift;
     int32_t y = (asked.top - record.outputY) >> record.outputShift;
     const int32_t spareX = widened.size.width - size.width, spareY = widened.size.height - size.height;
     if (x < 0 || y < 0 || x > spareX || y > spareY)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     if (info.context->flipMode == kIspFlipMirror)
         x = spareX - x;
     if (info.context->flipMode != kIspFlipUpsideDown)
@@ -163,11 +160,11 @@ int32_t CropOutputToRegion(RawImageInfo& info, ParamRecord& record) {
 
     OwnedPicture8 picture;
     if (!picture.Allocate(size))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     CropCopyBgr24(widened.bytes, picture.buffer.data(), widened.size,
                   {x, x + size.width, y, y + size.height});
     KeepResult(info, record, std::move(picture), asked.left, asked.top);
-    return RemakeWarningMap(info, record);
+    RemakeWarningMap(info, record);
 }
 
 } // namespace raw

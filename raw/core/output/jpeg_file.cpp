@@ -43,18 +43,17 @@ JpegExifInfo DescribeShot(const RawImageInfo& info, Size size, Picture8 thumbnai
     return exif;
 }
 
-int32_t Save(const RawImageInfo& info, Picture8 picture, const char* path) {
+void Save(const RawImageInfo& info, Picture8 picture, const char* path) {
     OwnedPicture8 thumbnail;
-    if (const int32_t status =
-            ResampleThumbnail(picture, FittedInto(picture.size, kExifThumbnailBox), thumbnail))
-        return status;
+    ResampleThumbnail(picture, FittedInto(picture.size, kExifThumbnailBox), thumbnail);
     const JpegExifInfo exif = DescribeShot(info, picture.size, thumbnail.View());
     FileReplacement file(path);
     const bool saved = WriteJpegFromTemplate(picture.bytes, picture.size.width, picture.size.height,
                                              static_cast<int32_t>(picture.Stride()), &exif,
                                              file.Path().c_str()) == kJpegOk &&
                        file.Settle() && file.Commit(false);
-    return saved ? kIspOk : kIspBadArgument;
+    if (!saved)
+        throw CodedError(kIspBadArgument);
 }
 
 } // namespace
@@ -64,7 +63,5 @@ int32_t ispSaveRawImageAsJpg(RawImageInfo* info, const char* path) {
         return kIspBadArgument;
     if (const int32_t status = ispConvertImage(info))
         return status;
-    return CatchingOutOfMemory([&] {
-        return Save(*info, {info->outputImage, info->context->Record(0).output}, path);
-    });
+    return Guarded([&] { return Save(*info, {info->outputImage, info->context->Record(0).output}, path); });
 }

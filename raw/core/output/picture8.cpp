@@ -36,18 +36,17 @@ void FlipImage8(Picture8 picture, int32_t mode) {
     FlipRows(picture.bytes, picture.size, picture.Stride(), mode);
 }
 
-int32_t RotateImage8(OwnedPicture8& picture, int32_t degrees) {
+void RotateImage8(OwnedPicture8& picture, int32_t degrees) {
     if (degrees == 180) {
         FlipImage8(picture.View(), kIspFlipMirror);
         FlipImage8(picture.View(), kIspFlipUpsideDown);
     } else if (degrees == 90 || degrees == 270) {
         OwnedPicture8 turned;
         if (!turned.Allocate({picture.size.height, picture.size.width}))
-            return kIspOutOfMemory;
+            throw std::bad_alloc();
         TurnByQuarter(picture.View(), turned.View(), degrees == 90);
         picture = std::move(turned);
     }
-    return kIspOk;
 }
 
 Size FittedInto(Size size, Size box) {
@@ -60,21 +59,18 @@ Size FittedInto(Size size, Size box) {
 }
 
 // The resampler has two taps, so a step that more than halved a side would pass over pixels.
-int32_t ResampleThumbnail(Picture8 picture, Size size, OwnedPicture8& result) {
+void ResampleThumbnail(Picture8 picture, Size size, OwnedPicture8& result) {
     OwnedPicture8 latest;
     do {
         OwnedPicture8 next;
         if (!next.Allocate({std::max(size.width, picture.size.width / 2),
                             std::max(size.height, picture.size.height / 2)}))
-            return kIspOutOfMemory;
-        if (const int32_t status = ResampleBgr24(picture.bytes, next.buffer.data(), picture.size, next.size,
-                                                 ResampleMode::kBilinear))
-            return status;
+            throw std::bad_alloc();
+        ResampleBgr24(picture.bytes, next.buffer.data(), picture.size, next.size, ResampleMode::kBilinear);
         latest = std::move(next);
         picture = latest.View();
     } while (picture.size != size);
     result = std::move(latest);
-    return kIspOk;
 }
 
 void KeepThumbnail(RawImageInfo& info, OwnedPicture8 picture) {
@@ -112,21 +108,20 @@ void KeepResult(RawImageInfo& info, ParamRecord& record, OwnedPicture8 picture, 
     }
 }
 
-int32_t ReserveResult(RawImageInfo& info, ParamRecord& record, Size size, int32_t x, int32_t y) {
+void ReserveResult(RawImageInfo& info, ParamRecord& record, Size size, int32_t x, int32_t y) {
     const size_t stride = PaddedRowBytes(size.width);
     if (GoesToThumbnail(record) || stride * size.height > record.outputImage.bytes()) {
         OwnedPicture8 picture;
         if (!picture.Allocate(size))
-            return kIspOutOfMemory;
+            throw std::bad_alloc();
         KeepResult(info, record, std::move(picture), x, y);
-        return kIspOk;
+        return;
     }
     SetOutputGeometry(record, size, x, y, record.viewShift, record.outputImage.bytes());
     const Picture8 picture = ResultOf(info, record);
     for (int32_t row = 0; row < size.height; ++row)
         std::fill(picture.StoredRow(row) + size_t(size.width) * kSamplesPerPixel, picture.StoredRow(row + 1),
                   0);
-    return kIspOk;
 }
 
 } // namespace raw

@@ -29,12 +29,12 @@ struct OwnedPicture8 {
 // The mode is an IspFlip.
 void FlipImage8(Picture8 picture, int32_t mode);
 // Clockwise by 0, 90, 180 or 270 degrees. A failure keeps the old picture.
-int32_t RotateImage8(OwnedPicture8& picture, int32_t degrees);
+void RotateImage8(OwnedPicture8& picture, int32_t degrees);
 
 // The largest size of the same shape inside a box.
 Size FittedInto(Size size, Size box);
 // A small picture of any picture, which may be the result's own. A failure keeps the old result.
-int32_t ResampleThumbnail(Picture8 picture, Size size, OwnedPicture8& result);
+void ResampleThumbnail(Picture8 picture, Size size, OwnedPicture8& result);
 
 void KeepThumbnail(RawImageInfo& info, OwnedPicture8 picture);
 OwnedPicture8 TakeThumbnail(RawImageInfo& info);
@@ -44,6 +44,6 @@ Picture8 ResultOf(const RawImageInfo& info, ParamRecord& record);
 // x and y are where it lies in the frame, at full size.
 void KeepResult(RawImageInfo& info, ParamRecord& record, OwnedPicture8 picture, int32_t x, int32_t y);
 // Room for a result that is yet to be written. An output that is large enough is used again.
-int32_t ReserveResult(RawImageInfo& info, ParamRecord& record, Size size, int32_t x, int32_t y);
+void ReserveResult(RawImageInfo& info, ParamRecord& record, Size size, int32_t x, int32_t y);
 
 } // namespace raw

@@ -2,6 +2,7 @@
 
 #include "platform/system/memory.h"
 #include "platform/vector_code.h"
+#include "raw/core/context/restoring.h"
 #include "raw/core/output/flip.h"
 #include "raw/core/output/writers.h"
 #include "raw/core/retouch/red_eyes.h"
@@ -56,12 +57,11 @@ VECTOR_CODE void ToSixteenBits(const uint16_t* samples, size_t count, uint16_t* 
         wide[i] = static_cast<uint16_t>(samples[i] << kSpareBits);
 }
 
-int32_t NewTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {
+void NewTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {
     TiffMemory memory = AllocateTiff(size);
     if (!memory)
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     Install(info, record, std::move(memory), size);
-    return kIspOk;
 }
 
 void FreeTiffImage(RawImageInfo& info, ParamRecord& record) {
@@ -92,27 +92,27 @@ void WriteTiffRows(const ParamRecord& record, PixelBlock finished) {
 }
 
 // The repair works on the high bytes.
-int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record) {
+void ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record) {
     if (record.edits->redEyePoints.empty())
-        return kIspOk;
+        return;
     OwnedPicture8 owner;
     if (!owner.Allocate(record.tiffSize))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const Picture8 high = owner.View();
     const size_t count = size_t(high.size.width) * kSamplesPerPixel;
     ForEachRow(high.size.height, [&](int32_t y) {
         std::transform(TiffRow(record, y), TiffRow(record, y) + count, high.Row(y),
                        [](uint16_t sample) { return sample >> kByteBits; });
     });
-    const int32_t status =
-        RedEyeRepairPass(*info.context, record, *record.edits,
-                         {high.bytes, high.size, record.crop.left, record.crop.top, 0, true});
-    ForEachRow(high.size.height, [&](int32_t y) {
-        std::transform(
-            TiffRow(record, y), TiffRow(record, y) + count, high.Row(y), TiffRow(record, y),
-            [](uint16_t sample, uint8_t level) { return level << kByteBits | (sample & UINT8_MAX); });
+    const OnLeaving bringBack([&] {
+        ForEachRow(high.size.height, [&](int32_t y) {
+            std::transform(
+                TiffRow(record, y), TiffRow(record, y) + count, high.Row(y), TiffRow(record, y),
+                [](uint16_t sample, uint8_t level) { return level << kByteBits | (sample & UINT8_MAX); });
+        });
     });
-    return status;
+    RedEyeRepairPass(*info.context, record, *record.edits,
+                     {high.bytes, high.size, record.crop.left, record.crop.top, 0, true});
 }
 
 void PaintTiffBackground(const RawContext& context, const ParamRecord& record) {
@@ -128,17 +128,15 @@ void PaintTiffBackground(const RawContext& context, const ParamRecord& record) {
     });
 }
 
-int32_t ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {
+void ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size) {
     if (size == record.tiffSize)
-        return kIspOk;
+        return;
     TiffMemory scaled = AllocateTiff(size);
     if (!scaled)
-        return kIspOutOfMemory;
-    if (const int32_t status = ScaleRgb48Mitchell(record.tiffImage, scaled.get(), record.tiffSize,
-                                                  record.tiffRowStride, size, TiffRowBytes(size.width)))
-        return status;
+        throw std::bad_alloc();
+    ScaleRgb48Mitchell(record.tiffImage, scaled.get(), record.tiffSize, record.tiffRowStride, size,
+                       TiffRowBytes(size.width));
     Install(info, record, std::move(scaled), size);
-    return kIspOk;
 }
 
 void FlipImage16(ParamRecord& record, int32_t mode) {

@@ -13,17 +13,16 @@ constexpr size_t TiffRowBytes(int32_t width) {
 void ToSixteenBits(const uint16_t* samples, size_t count, uint16_t* wide);
 
 // Replaces the record's picture by a black one. A failure keeps the old one.
-int32_t NewTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
+void NewTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
 // Nothing else releases it, not the record's end either.
 void FreeTiffImage(RawImageInfo& info, ParamRecord& record);
 
-// The finished plane of one tile. The picture starts at the corner of the record's crop. May throw
-// std::bad_alloc, like the next two.
+// The finished plane of one tile. The picture starts at the corner of the record's crop.
 void WriteTiffRows(const ParamRecord& record, PixelBlock finished);
-int32_t ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record);
+void ApplyRedEyeToTiff(RawImageInfo& info, ParamRecord& record);
 // Around the picture on its canvas: the host's colour, without what the stages behind the turn made of it.
 void PaintTiffBackground(const RawContext& context, const ParamRecord& record);
-int32_t ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
+void ResizeTiffImage(RawImageInfo& info, ParamRecord& record, Size size);
 // The mode is an IspFlip.
 void FlipImage16(ParamRecord& record, int32_t mode);
 

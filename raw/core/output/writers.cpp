@@ -55,17 +55,14 @@ void WriteRows(RawContext& context, const RecordValues& record, PixelBlock sourc
 }
 
 // The finished plane as the record's result, flipped as the context says.
-int32_t WriteOutput8(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
+void WriteOutput8(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
     RawContext& context = *info.context;
     const int32_t x = record.regionPartial ? record.region.left : context.canvasMarginX;
     const int32_t y = record.regionPartial ? record.region.top : context.canvasMarginY;
-    if (const int32_t status = ReserveResult(info, record, finished.size, x, y))
-        return status;
+    ReserveResult(info, record, finished.size, x, y);
     if (!record.convertActive)
-        if (const int32_t status = ResetWarningMap(info, finished.size))
-            return status;
+        ResetWarningMap(info, finished.size);
     WriteRows(context, record, finished, {ResultOf(info, record), 0, 0, context.flipMode});
-    return kIspOk;
 }
 
 void WriteTileOnDevice(ParamRecord& record, Pixels finished) {
@@ -127,27 +124,25 @@ void ConvertRow8(const RecordValues& record, const uint16_t* source, int32_t wid
     }
 }
 
-int32_t WriteThumbnail8(RawImageInfo& info, const RecordValues& record, PixelBlock image) {
+void WriteThumbnail8(RawImageInfo& info, const RecordValues& record, PixelBlock image) {
     OwnedPicture8 picture;
     if (!picture.Allocate(image.size))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     WriteRows(*info.context, record, image, {picture.View(), 0, 0, info.context->flipMode});
     KeepThumbnail(info, std::move(picture));
-    return kIspOk;
 }
 
 bool DeviceCanWrite8(const RecordValues& record) {
     return !UsesHook(record) && !WarningsAreOn(record);
 }
 
-int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
+void WriteRecordOutput(RawImageInfo& info, ParamRecord& record, PixelBlock finished) {
     if (record.regionFromConvert)
         WriteTiffRows(record, finished);
     else if (record.convertRunning)
         WriteTileOutput8(info, record, finished);
     else
         return WriteOutput8(info, record, finished);
-    return kIspOk;
 }
 
 } // namespace raw

@@ -1,5 +1,4 @@
-// Private to raw/. From developed samples to 8-bit pixels in the output colour space. All may throw
-// std::bad_alloc.
+// Private to raw/. From developed samples to 8-bit pixels in the output colour space.
 #pragma once
 
 #include "raw/core/output/picture8.h"
@@ -14,11 +13,11 @@ void ConvertRow8(const RecordValues& record, const uint16_t* source, int32_t wid
 std::array<uint16_t, kSamplesPerPixel> InOutputSpace(const ColorSpaceState& state, const uint16_t* pixel);
 
 // A preview as the info's thumbnail, flipped as the context says.
-int32_t WriteThumbnail8(RawImageInfo& info, const RecordValues& record, PixelBlock image);
+void WriteThumbnail8(RawImageInfo& info, const RecordValues& record, PixelBlock image);
 // The device calls no hook and marks no warnings.
 bool DeviceCanWrite8(const RecordValues& record);
 
 // The finished plane of a view or a tile, into the record's result of 8 or 16 bits.
-int32_t WriteRecordOutput(RawImageInfo& info, ParamRecord& record, PixelBlock finished);
+void WriteRecordOutput(RawImageInfo& info, ParamRecord& record, PixelBlock finished);
 
 } // namespace raw

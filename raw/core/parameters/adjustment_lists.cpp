@@ -106,11 +106,10 @@ int32_t Append(const RawImageInfo* info, std::vector<Adjustment> RecordEdits::*m
     return ChangeList(info, kAdjustmentChanged, [&](ParamRecord& record) {
         std::vector<Adjustment>& list = *record.edits.*member;
         if (!IsUsable(param) || list.size() >= kMaxAdjustments)
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         Adjustment adjustment;
         update(SizeOf(*info), adjustment, *param);
         list.push_back(std::move(adjustment));
-        return kIspOk;
     });
 }
 
@@ -129,14 +128,13 @@ int32_t ispSetParamUpdateLocalAdjustParam(RawImageInfo* info, const LocalAdjustP
                                           int32_t index) {
     return ChangeList(info, kAdjustmentChanged, [&](ParamRecord& record) {
         if (!IsUsable(param) || !IsIndexOf(record.edits->localAdjusts, index))
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         LocalAdjust& brush = record.edits->localAdjusts[index];
         LocalAdjustParam values = *param;
         values.sampleX = brush.values.sampleX;
         values.sampleY = brush.values.sampleY;
         const Rect built = UpdateBrush(SizeOf(*info), brush, values);
         Tell(built.IsEmpty() ? Rect{info->width, 0, info->height, 0} : built, changed);
-        return kIspOk;
     });
 }
 
@@ -152,11 +150,10 @@ int32_t ispSetParamUpdateGraduatedAdjustParam(RawImageInfo* info, const Graduate
                                               int32_t* changed, int32_t index) {
     return ChangeList(info, kAdjustmentChanged, [&](ParamRecord& record) {
         if (!IsUsable(param) || !IsIndexOf(record.edits->graduatedAdjusts, index))
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         GraduatedAdjust& filter = record.edits->graduatedAdjusts[index];
         if (const Rect built = UpdateFilter(SizeOf(*info), filter, *param); !built.IsEmpty())
             Tell(built, changed);
-        return kIspOk;
     });
 }
 

@@ -8,16 +8,16 @@ using namespace raw;
 
 namespace {
 
-int32_t CloneRecord(const RawContext& context, const ParamRecord& source, ParamRecord& copy) {
+void CloneRecord(const RawContext& context, const ParamRecord& source, ParamRecord& copy) {
     copy.Values() = source.Values();
     copy.denoiseHandle = source.denoiseHandle ? NewDenoiseHandle() : nullptr;
     if (!copy.denoiseHandle || !copy.exposureMap.CopyFrom(source.exposureMap))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     *copy.edits = *source.edits;
     for (LocalAdjust& adjustment : copy.edits->localAdjusts)
         adjustment.values.showMask = 0;
     RaiseAllStages(copy);
-    return LoadNoiseConfig(context, copy, copy.noiseEstimateMethod != 0);
+    LoadNoiseConfig(context, copy, copy.noiseEstimateMethod != 0);
 }
 
 // A picture that was developed has lost its samples: the upright image takes their place.
@@ -76,7 +76,7 @@ void ForgetResults(RawImageInfo& info) {
     info.thumbnailWidth = info.thumbnailHeight = 0;
 }
 
-int32_t ClonePicture(const RawImageInfo& sourceInfo, RawImageInfo& result) {
+void ClonePicture(const RawImageInfo& sourceInfo, RawImageInfo& result) {
     RawContext& source = *sourceInfo.context;
     auto context = std::make_unique<RawContext>();
     static_cast<ContextValues&>(*context) = source;
@@ -89,15 +89,13 @@ int32_t ClonePicture(const RawImageInfo& sourceInfo, RawImageInfo& result) {
     copy.context = context.get();
     ForgetResults(copy);
     if (!CopyPixels(source, copy) || !CopyTables(source, *context))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     if (!source.rawSamples)
-        if (const int32_t status = ispSetParamDefault(&copy))
-            return status;
+        Require(ispSetParamDefault(&copy));
     context->Current().delightState = source.Current().delightState;
 
     copy.context = context.release();
     result = copy;
-    return kIspOk;
 }
 
 } // namespace
@@ -107,19 +105,17 @@ int32_t ispCloneParamInfo(RawImageInfo* info, int32_t sourceIndex, int32_t desti
     ParamRecord* destination = GetParamRecord(info, destinationIndex);
     if (source == destination)
         return kIspBadArgument;
-    return CatchingOutOfMemory([&]() -> int32_t {
+    return Guarded([&] {
         ParamRecord copy;
-        if (const int32_t status = CloneRecord(*info->context, *source, copy))
-            return status;
+        CloneRecord(*info->context, *source, copy);
         ispFreeImageBufferByParam(info, destinationIndex);
         copy.tiffImage = destination->tiffImage;
         *destination = std::move(copy);
-        return kIspOk;
     });
 }
 
 int32_t ispCloneRawImageInfo(RawImageInfo* copy, const RawImageInfo* source) {
     if (!copy || !ContextOf(source) || copy == source)
         return kIspBadArgument;
-    return CatchingOutOfMemory([&] { return ClonePicture(*source, *copy); });
+    return Guarded([&] { return ClonePicture(*source, *copy); });
 }

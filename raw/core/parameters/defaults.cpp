@@ -52,10 +52,9 @@ void ResetTone(const RawContext& context, RecordValues& record) {
             curve[k] = static_cast<uint16_t>(std::min(k, kMaxLevel) * kSamplesPerLevel);
 }
 
-int32_t ResetColor(RawImageInfo& info, RecordValues& record) {
+void ResetColor(RawImageInfo& info, RecordValues& record) {
     record.wbMode = kNoWbMode;
-    if (const int32_t status = ispSetParamTemperatureTint(&info, kIspWbAsShot, 0, 0))
-        return status;
+    Require(ispSetParamTemperatureTint(&info, kIspWbAsShot, 0, 0));
     record.customTemperature = record.temperature;
     record.customTint = record.tint;
 
@@ -70,7 +69,6 @@ int32_t ResetColor(RawImageInfo& info, RecordValues& record) {
     record.colorSpaceState = SetupOutputConversion(kIspSrgb, kIspSrgb);
     record.clipLevels.fill(kMaxSample);
     record.scaleMatrix[0] = record.scaleMatrix[4] = record.scaleMatrix[8] = kFixedOne;
-    return kIspOk;
 }
 
 void ResetGeometry(const RawImageInfo& info, RecordValues& record) {
@@ -85,13 +83,11 @@ void ResetGeometry(const RawImageInfo& info, RecordValues& record) {
 }
 
 // What is not named stays: rotation and perspective, fill light, Delight, spots and graduated adjustments.
-int32_t ResetCurrentRecord(RawImageInfo& info) {
-    if (const int32_t status = ispSetNoiseEstimateMethods(&info, 0))
-        return status;
+void ResetCurrentRecord(RawImageInfo& info) {
+    Require(ispSetNoiseEstimateMethods(&info, 0));
     ParamRecord& record = info.context->Current();
     ResetTone(*info.context, record);
-    if (const int32_t status = ResetColor(info, record))
-        return status;
+    ResetColor(info, record);
     ResetGeometry(info, record);
     record.sharpness = record.noiseLuminance = record.noiseChroma = 0;
     record.noiseMethod = kNoiseMethod;
@@ -101,7 +97,6 @@ int32_t ResetCurrentRecord(RawImageInfo& info) {
     record.edits->pictureStyles.clear();
     record.edits->localAdjusts.clear();
     RaiseAllStages(record);
-    return kIspOk;
 }
 
 } // namespace
@@ -140,7 +135,7 @@ int32_t ispSetParamDefaultForIndex(RawImageInfo* info, int32_t index) {
     if (!ContextOf(info))
         return kIspBadArgument;
     const int32_t current = std::exchange(info->context->currentRecord, index);
-    const int32_t status = ResetCurrentRecord(*info);
+    const int32_t status = Guarded([&] { ResetCurrentRecord(*info); });
     info->context->currentRecord = current;
     return status;
 }

@@ -38,14 +38,13 @@ int32_t AboveOffset(int32_t level, int32_t offset) {
     return static_cast<int32_t>(std::clamp<int64_t>(int64_t{level} - offset, kPercent.low, kPercent.high));
 }
 
-int32_t StoreNoiseTable(RawContext& context, const void* table) {
+void StoreNoiseTable(RawContext& context, const void* table) {
     Buffer<uint8_t> copy;
     const std::shared_ptr<DenoiseHandle> trial = NewDenoiseHandle();
-    if (!trial || !copy.Allocate(kIspNoiseTableSize))
-        return kIspOutOfMemory;
+    if (!copy.Allocate(kIspNoiseTableSize))
+        throw std::bad_alloc();
     std::memcpy(copy.data(), table, copy.bytes());
-    if (const int32_t status = StatusOfDenoiser(NRX_NoiseConfigFromMemory(trial.get(), copy.data())))
-        return status;
+    RequireDenoiser(NRX_NoiseConfigFromMemory(trial.get(), copy.data()));
 
     // The host may still hold the address of the table that is there.
     if (context.noiseEstimateTable)
@@ -63,7 +62,6 @@ int32_t StoreNoiseTable(RawContext& context, const void* table) {
                 LoadNoiseConfig(context, record, true);
             record.Raise(kFromDetailDirty);
         }
-    return kIspOk;
 }
 
 } // namespace
@@ -72,26 +70,25 @@ std::shared_ptr<DenoiseHandle> NewDenoiseHandle() {
     std::shared_ptr<DenoiseHandle> owner;
     DenoiseHandle* handle = nullptr;
     NRX_CreateHandle(nullptr, &handle);
-    const int32_t status = CatchingOutOfMemory([&] {
-        owner.reset(handle, NRX_ReleaseHandle);
-        return NRX_SetDefaultNoiseConfig(handle);
-    });
-    return status == 0 ? owner : nullptr;
+    owner.reset(handle, NRX_ReleaseHandle);
+    if (NRX_SetDefaultNoiseConfig(handle) != 0)
+        throw std::bad_alloc();
+    return owner;
 }
 
-int32_t LoadNoiseConfig(const RawContext& context, ParamRecord& record, bool wantsTable) {
+void LoadNoiseConfig(const RawContext& context, ParamRecord& record, bool wantsTable) {
     DenoiseHandle* handle = record.denoiseHandle.get();
     record.hasNoiseTable = wantsTable && context.noiseEstimateTable;
-    return StatusOfDenoiser(record.hasNoiseTable
-                                ? NRX_NoiseConfigFromMemory(handle, context.noiseEstimateTable.data())
-                                : NRX_SetDefaultNoiseConfig(handle));
+    RequireDenoiser(record.hasNoiseTable
+                        ? NRX_NoiseConfigFromMemory(handle, context.noiseEstimateTable.data())
+                        : NRX_SetDefaultNoiseConfig(handle));
 }
 
-int32_t EnsureDenoiseHandle(const RawContext& context, ParamRecord& record) {
+void EnsureDenoiseHandle(const RawContext& context, ParamRecord& record) {
     if (record.denoiseHandle)
-        return kIspOk;
+        return;
     record.denoiseHandle = NewDenoiseHandle();
-    return record.denoiseHandle ? LoadNoiseConfig(context, record, record.hasNoiseTable) : kIspOutOfMemory;
+    LoadNoiseConfig(context, record, record.hasNoiseTable);
 }
 
 } // namespace raw
@@ -152,21 +149,22 @@ int32_t ispSetNoiseMethods(RawImageInfo* info, int32_t method) {
 }
 
 int32_t ispSetNoiseEstimateMethods(RawImageInfo* info, int32_t method) {
-    return WithRecord(info, [&](ParamRecord& record) -> int32_t {
-        if (const int32_t status = EnsureDenoiseHandle(*info->context, record))
-            return status;
+    return WithRecord(info, [&](ParamRecord& record) {
+        EnsureDenoiseHandle(*info->context, record);
         if (method == record.noiseEstimateMethod)
-            return kIspOk;
-        if (const int32_t status = LoadNoiseConfig(*info->context, record, method != 0))
-            return status;
-        return SetField(info, &RecordValues::noiseEstimateMethod, method, kFromDetailDirty);
+            return;
+        LoadNoiseConfig(*info->context, record, method != 0);
+        Require(SetField(info, &RecordValues::noiseEstimateMethod, method, kFromDetailDirty));
     });
 }
 
 int32_t ispSetNoiseEstimateTable(RawImageInfo* info, const void* table, int32_t size) {
     if (!ContextOf(info))
         return kIspBadArgument;
-    return table && size == kIspNoiseTableSize ? StoreNoiseTable(*info->context, table) : kIspOk;
+    return Guarded([&] {
+        if (table && size == kIspNoiseTableSize)
+            StoreNoiseTable(*info->context, table);
+    });
 }
 
 int32_t ispGetNoiseEstimateTable(RawImageInfo* info, const void** table, int32_t* size) {

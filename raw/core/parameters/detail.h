@@ -10,9 +10,9 @@ std::shared_ptr<DenoiseHandle> NewDenoiseHandle();
 
 // Gives the record's handle the context's noise table if that is wanted and there is one, else the default
 // configuration.
-int32_t LoadNoiseConfig(const RawContext& context, ParamRecord& record, bool wantsTable);
+void LoadNoiseConfig(const RawContext& context, ParamRecord& record, bool wantsTable);
 
 // Makes the handle if there is none, with the configuration that the last one had.
-int32_t EnsureDenoiseHandle(const RawContext& context, ParamRecord& record);
+void EnsureDenoiseHandle(const RawContext& context, ParamRecord& record);
 
 } // namespace raw

@@ -5,12 +5,12 @@
 
 namespace raw {
 
-// Runs `change` on the current record and raises the flags if it gives kIspOk. Without memory it must leave
+// Runs `change` on the current record and raises the flags if it succeeds. Without memory it must leave
 // the lists as they were.
 template <typename Change>
 int32_t ChangeList(const RawImageInfo* info, uint32_t flags, Change change) {
     return WithRecord(info, [&](ParamRecord& record) {
-        const int32_t status = CatchingOutOfMemory([&]() -> int32_t { return change(record); });
+        const int32_t status = Guarded([&] { return change(record); });
         if (status == kIspOk)
             record.Raise(flags);
         return status;
@@ -22,9 +22,8 @@ int32_t RemoveLast(const RawImageInfo* info, List RecordEdits::*member, uint32_t
     return ChangeList(info, flags, [&](ParamRecord& record) {
         List& list = *record.edits.*member;
         if (list.empty())
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         list.pop_back();
-        return kIspOk;
     });
 }
 

@@ -14,66 +14,61 @@ constexpr Range kCalibrationModes = {0, 2};
 constexpr double kMaxLookupEntries = 1 << 24;
 constexpr size_t kValuesPerEntry = 3;
 
-int32_t ReadCalibration(const PictureStyleModeParam& style, Calibration& calibration) {
+void ReadCalibration(const PictureStyleModeParam& style, Calibration& calibration) {
     if (style.calibrationMode == 0)
-        return kIspOk;
+        return;
     calibration.mode = style.calibrationMode;
     std::ranges::copy(style.matrix1, calibration.matrix1.begin());
     std::ranges::copy(style.matrix2, calibration.matrix2.begin());
     const bool sound = kCalibrationModes.Holds(calibration.mode) && Matrix3Invert(calibration.matrix1) &&
                        (calibration.mode < 2 || Matrix3Invert(calibration.matrix2));
-    return sound ? kIspOk : kIspBadArgument;
+    if (!sound)
+        throw CodedError(kIspBadArgument);
 }
 
-int32_t BuildStyleToneTable(const PictureStyleModeParam& style, RawContext& context,
-                            Buffer<uint16_t>& table) {
+void BuildStyleToneTable(const PictureStyleModeParam& style, RawContext& context, Buffer<uint16_t>& table) {
     if (style.pointCount == 0)
-        return kIspOk;
+        return;
     if (style.pointCount < 0 || style.pointCount > kSampleCount || !style.inputs || !style.outputs)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     std::vector<NaturalSpline::Point> points;
     for (int32_t i = 0; i < style.pointCount; ++i)
         points.push_back({double{style.inputs[i]} * kMaxSample, double{style.outputs[i]} * kMaxLevel});
     if (!NaturalSpline::Accepts(points))
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
 
     const bool darkened = context.contextExposure < 0;
-    if (darkened && !context.contextExposureCurve && BuildContextToneTables(context) != kIspOk)
-        return kIspOutOfMemory;
+    if (darkened && !context.contextExposureCurve)
+        BuildContextToneTables(context);
     if (!table.Allocate(kSampleCount))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const NaturalSpline curve(std::move(points));
     for (int32_t i = 0; i < kSampleCount; ++i) {
         const double level =
             std::clamp<double>(curve.At(darkened ? context.contextExposureCurve[i] : i), 0, kMaxLevel);
         table[i] = static_cast<uint16_t>(level * kMaxSample / kMaxLevel + 0.5);
     }
-    return kIspOk;
 }
 
-int32_t CopyLookupTable(const PictureStyleModeParam& style, Buffer<int16_t>& table) {
+void CopyLookupTable(const PictureStyleModeParam& style, Buffer<int16_t>& table) {
     if (!style.hasLookupTable)
-        return kIspOk;
+        return;
     const double entries = 1.0 * style.valueDivisions * style.hueDivisions * style.saturationDivisions;
     if (!style.lookupTable || style.valueDivisions < 1 || style.hueDivisions < 1 ||
         style.saturationDivisions < 2 || entries > kMaxLookupEntries)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     if (!table.Allocate(static_cast<size_t>(entries) * kValuesPerEntry))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     std::copy_n(style.lookupTable, table.size(), table.data());
-    return kIspOk;
 }
 
-int32_t Install(const PictureStyleModeParam& style, RawContext& context) {
+void Install(const PictureStyleModeParam& style, RawContext& context) {
     Calibration calibration = context.decoder.calibration;
     Buffer<uint16_t> toneTable;
     Buffer<int16_t> lookupTable;
-    if (const int32_t status = ReadCalibration(style, calibration))
-        return status;
-    if (const int32_t status = BuildStyleToneTable(style, context, toneTable))
-        return status;
-    if (const int32_t status = CopyLookupTable(style, lookupTable))
-        return status;
+    ReadCalibration(style, calibration);
+    BuildStyleToneTable(style, context, toneTable);
+    CopyLookupTable(style, lookupTable);
 
     context.calibration = calibration;
     context.styleToneMode = style.pointCount;
@@ -91,7 +86,6 @@ int32_t Install(const PictureStyleModeParam& style, RawContext& context) {
         TempTintToWhiteBalance(context, record);
         record.Raise(kWhiteBalanceDirty);
     }
-    return kIspOk;
 }
 
 } // namespace
@@ -99,5 +93,5 @@ int32_t Install(const PictureStyleModeParam& style, RawContext& context) {
 int32_t ispSetPictureStyleMode(RawImageInfo* info, const PictureStyleModeParam* style) {
     if (!ContextOf(info) || !style)
         return kIspBadArgument;
-    return CatchingOutOfMemory([&] { return Install(*style, *info->context); });
+    return Guarded([&] { return Install(*style, *info->context); });
 }

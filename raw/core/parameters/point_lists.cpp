@@ -28,7 +28,6 @@ int32_t ispSetParamSpotPoint(RawImageInfo* info, const SpotPoint* points, int32_
         for (int32_t i = 0; i < count; ++i)
             list.push_back({points[i]});
         record.edits->spotPoints = std::move(list);
-        return kIspOk;
     });
 }
 
@@ -41,12 +40,11 @@ int32_t ispSetParamRemoveSpotPoint(RawImageInfo* info) {
 int32_t ispSetParamHealingPoint(RawImageInfo* info, HealingPoint* point) {
     return ChangeList(info, kSpotsChanged, [&](ParamRecord& record) {
         if (!point || !IsPlausible(*point) || record.edits->healingPoints.size() >= kMaxHealingPoints)
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         // If no source can be chosen now, the next development tries again.
         if (point->source == kIspChoose)
-            AutoPickHealingSource(*info, record.recordAbort, *point);
+            Guarded([&] { AutoPickHealingSource(*info, record.recordAbort, *point); });
         record.edits->healingPoints.push_back({*point});
-        return kIspOk;
     });
 }
 
@@ -57,12 +55,11 @@ int32_t ispSetParamRemoveHealingPoint(RawImageInfo* info) {
 int32_t ispSetParamRedEyePoint(RawImageInfo* info, RedEyePoint* point) {
     return ChangeList(info, kFinishDirty, [&](ParamRecord& record) {
         if (!point || !IsPlausible(*point))
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         // A point outside the last result is stored as it is.
-        if (point->refine == kIspChoose && FillRedEyePoint(*info->context, record, *point) == kIspOutOfMemory)
-            return kIspOutOfMemory;
+        if (point->refine == kIspChoose)
+            FillRedEyePoint(*info->context, record, *point);
         record.edits->redEyePoints.push_back({*point});
-        return kIspOk;
     });
 }
 
@@ -73,18 +70,16 @@ int32_t ispSetParamRemoveRedEyePoint(RawImageInfo* info) {
 int32_t ispSetParamPictureStyle(RawImageInfo* info, const PictureStyleEntry* entry) {
     return ChangeList(info, kGroupsDirty, [&](ParamRecord& record) {
         if (!entry || record.edits->pictureStyles.size() >= kMaxPictureStyles)
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         record.edits->pictureStyles.push_back(*entry);
-        return kIspOk;
     });
 }
 
 int32_t ispSetParamUpdatePictureStyle(RawImageInfo* info, const PictureStyleEntry* entry, int32_t index) {
     return ChangeList(info, kGroupsDirty, [&](ParamRecord& record) {
         if (!entry || !IsIndexOf(record.edits->pictureStyles, index))
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         record.edits->pictureStyles[index] = *entry;
-        return kIspOk;
     });
 }
 
@@ -92,8 +87,7 @@ int32_t ispSetParamRemovePictureStyle(RawImageInfo* info, int32_t index) {
     return ChangeList(info, kRawEditDirty | kGroupsDirty, [&](ParamRecord& record) {
         auto& styles = record.edits->pictureStyles;
         if (styles.empty() || index < 0)
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         styles.erase(styles.begin() + std::min<size_t>(index, styles.size() - 1));
-        return kIspOk;
     });
 }

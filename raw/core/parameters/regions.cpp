@@ -121,9 +121,9 @@ Size ViewFrame(const RawImageInfo& info) {
                                                            : SizeOf(info);
 }
 
-int32_t ApplyRegion(const RawImageInfo& info, RecordValues& record, Rect region, Size* viewSize) {
+void ApplyRegion(const RawImageInfo& info, RecordValues& record, Rect region, Size* viewSize) {
     if (region.IsEmpty())
-        return kIspBadArgument;
+        return;
     record.thumbRegion = region;
 
     const Size frame = ViewFrame(info);
@@ -139,12 +139,11 @@ int32_t ApplyRegion(const RawImageInfo& info, RecordValues& record, Rect region,
 
     const Size request = viewSize ? *viewSize : SizeOf(info);
     if (region == record.region && request == record.viewRequest)
-        return kIspOk;
+        return;
     record.viewRequest = request;
     record.region = region;
     record.regionPartial = IsPartial(info, region, request);
     record.Raise(kViewDirty | kGroupsDirty);
-    return kIspOk;
 }
 
 void SetConvertRegion(const RawImageInfo& info, RecordValues& record, Rect region) {

@@ -20,8 +20,8 @@ RotationCanvas GetRotationCanvasSize(Size picture);
 Size ViewFrame(const RawImageInfo& info);
 
 // Makes a region the view. The wanted size goes in and the region's size in the view comes out; without it
-// the region has full size. Nothing is added for red eyes.
-int32_t ApplyRegion(const RawImageInfo& info, RecordValues& record, Rect region, Size* viewSize);
+// the region has full size. Nothing is added for red eyes, and an empty region changes nothing.
+void ApplyRegion(const RawImageInfo& info, RecordValues& record, Rect region, Size* viewSize);
 
 // The region of a conversion or of one of its tiles. The same region again is developed only if kSourceDirty.
 void SetConvertRegion(const RawImageInfo& info, RecordValues& record, Rect region);

@@ -20,18 +20,13 @@ inline bool NearlyEqual(double a, double b) {
     return std::abs(a - b) < kNegligible;
 }
 
-// Runs `work`, which gives a status or nothing, on the current record.
+// Runs `work` on the current record for an export.
 template <typename Work>
 int32_t WithRecord(const RawImageInfo* info, Work work) {
     ParamRecord* record = GetCurrentRecord(info);
     if (!record)
         return kIspBadArgument;
-    if constexpr (std::is_void_v<decltype(work(*record))>) {
-        work(*record);
-        return kIspOk;
-    } else {
-        return work(*record);
-    }
+    return Guarded([&] { return work(*record); });
 }
 
 // Stores a value and raises the flags, unless it is there already.

@@ -116,20 +116,17 @@ Light CustomLight(RecordValues& record) {
 int32_t ispSetParamTemperatureTint(RawImageInfo* info, int32_t mode, int32_t temperature, int32_t tint) {
     if (!kModes.Holds(mode))
         return kIspBadArgument;
-    return WithRecord(info, [&](ParamRecord& record) -> int32_t {
+    return WithRecord(info, [&](ParamRecord& record) {
         RawContext& context = *info->context;
         const bool sameLight = temperature == record.temperature && tint == record.tint;
         if (mode == record.wbMode && (mode != kIspWbCustom || sameLight))
-            return kIspOk;
-        if (mode == kIspWbAsShot && context.sampleLayout == kFourColorMosaic && context.cameraGpuOff) {
-            if (const int32_t status = ConvertFourColors(context))
-                return status;
-        }
+            return;
+        if (mode == kIspWbAsShot && context.sampleLayout == kFourColorMosaic && context.cameraGpuOff)
+            ConvertFourColors(context);
         record.wbMode = mode;
         ChooseLight(*info, record, {temperature, tint});
         TempTintToWhiteBalance(context, record);
         record.Raise(kWhiteBalanceDirty);
-        return kIspOk;
     });
 }
 

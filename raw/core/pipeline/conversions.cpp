@@ -50,7 +50,7 @@ struct TiledJob {
 };
 
 // Tiles are regions at full size. Afterwards the record has its own view again, but not that view's planes.
-int32_t DevelopTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
+void DevelopTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
     const Restoring region(record.region);
     const Restoring partial(record.regionPartial, true);
     const OnLeaving forgetPlanes([&] {
@@ -67,37 +67,32 @@ int32_t DevelopTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
         record.region = {left, std::min(left + kTileSide, area.right), top,
                          std::min(top + kTileSide, area.bottom)};
         record.Raise(kSourceDirty);
-        if (const int32_t status = RunFullPipeline(info, record))
-            return status;
+        RunFullPipeline(info, record);
         record.recordProgress.Report(tile + 1, count);
         if (record.recordAbort.WantsStop())
-            return kIspAborted;
+            throw CodedError(kIspAborted);
     }
-    return kIspOk;
 }
 
 // Into the reserved output, which gets the tiles that are done on every way out.
-int32_t GatherTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
+void GatherTiles(RawImageInfo& info, ParamRecord& record, Rect area) {
     if (info.context->useGpu && DeviceCanWrite8(record))
         GpuAllocOutputBuffer(record);
     const OnLeaving fetch([&] { GpuDownloadOutput(record); });
-    return DevelopTiles(info, record, area);
+    DevelopTiles(info, record, area);
 }
 
-int32_t ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& job) {
+void ConvertInTiles(RawImageInfo& info, ParamRecord& record, const TiledJob& job) {
     if (!job.IsSound())
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     record.Raise(kFinishDirty); // the view's result is about to be lost
-    if (const int32_t status = ReserveResult(info, record, SizeOf(job.area), job.area.left, job.area.top))
-        return status;
-    if (const int32_t status = ResetWarningMap(info, SizeOf(job.area)))
-        return status;
-    if (const int32_t status = GatherTiles(info, record, job.area))
-        return status;
+    ReserveResult(info, record, SizeOf(job.area), job.area.left, job.area.top);
+    ResetWarningMap(info, SizeOf(job.area));
+    GatherTiles(info, record, job.area);
     const bool widened = job.isWhole && record.regionWidened;
     record.outputPart = {widened ? record.redEyeSavedRegion : job.area, info.context->outputRotation,
                          info.context->flipMode};
-    return FinishTiledOutput(info, record, job.size, widened);
+    FinishTiledOutput(info, record, job.size, widened);
 }
 
 // Of the frame, by a result that was written in one run.
@@ -112,7 +107,7 @@ Rect ShownArea(const RawImageInfo& info, const RecordValues& record) {
                : record.planeRects[0].Moved(info.context->canvasMarginX, info.context->canvasMarginY);
 }
 
-int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
+void ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
     record.convertRunning = false;
     if (!record.outputImage)
         record.Raise(kFinishDirty);
@@ -121,10 +116,10 @@ int32_t ConvertDirectly(RawImageInfo& info, ParamRecord& record) {
     const bool isLast =
         switches.rotationExt && (!IsSet(record.rotation) || record.region == ViewFrame(info).Whole());
     const Restoring partial(record.regionPartial, record.regionPartial || (record.viewShift == 0 && !isLast));
-    if (const int32_t status = RunFullPipeline(info, record))
-        return status;
+    RunFullPipeline(info, record);
     record.outputPart = {ShownArea(info, record), 0, info.context->flipMode};
-    return record.regionWidened ? CropOutputToRegion(info, record) : kIspOk;
+    if (record.regionWidened)
+        CropOutputToRegion(info, record);
 }
 
 bool IsDirect(const RawImageInfo& info, const RecordValues& record, const TiledJob& job) {
@@ -136,12 +131,11 @@ bool IsDirect(const RawImageInfo& info, const RecordValues& record, const TiledJ
 
 enum class RectangleKind { kOutputSpace, kWorkingSpace, kDefaultValues };
 
-int32_t DevelopRectangle(RawImageInfo& info, const ParamRecord& record, Rect rect, RectangleKind kind) {
+void DevelopRectangle(RawImageInfo& info, const ParamRecord& record, Rect rect, RectangleKind kind) {
     ParamRecord copy = MakeRectangleCopy(record);
     const Rect inFrame = rect.Within(ViewFrame(info).Whole());
     Size size = inFrame.IsEmpty() ? Size{} : SizeOf(inFrame);
-    if (const int32_t status = SetRectRegion(info, copy, inFrame.IsEmpty() ? rect : inFrame, &size))
-        return status;
+    SetRectRegion(info, copy, inFrame.IsEmpty() ? rect : inFrame, &size);
     copy.viewShift = 0;
     if (kind == RectangleKind::kWorkingSpace)
         copy.Raise(kThumbDirty);
@@ -154,7 +148,7 @@ int32_t DevelopRectangle(RawImageInfo& info, const ParamRecord& record, Rect rec
     const Restoring luminance(info.context->modeNoiseLuminance, 0), chroma(info.context->modeNoiseChroma, 0),
         third(info.context->modeNoiseThird, 0);
     const Restoring styles(copy.edits->pictureStyles, {});
-    return RunConvertPipeline(info, copy);
+    RunConvertPipeline(info, copy);
 }
 
 int32_t ConvertRectangle(RawImageInfo* given, uint8_t* destination, int32_t rowBytes, Rect rect,
@@ -162,17 +156,16 @@ int32_t ConvertRectangle(RawImageInfo* given, uint8_t* destination, int32_t rowB
     if (!destination || rowBytes <= 0)
         return kIspBadArgument;
     return RunExport(given, GetCurrentRecord(given), [&](RawImageInfo& info, ParamRecord& record) {
-        const int32_t status = DevelopRectangle(info, record, rect, kind);
-        if (status == kIspOk) {
-            const Picture8 picture = {info.thumbnail, {info.thumbnailWidth, info.thumbnailHeight}};
-            const int64_t rows = std::min<int64_t>(picture.size.height, int64_t{rect.bottom} - rect.top);
-            for (int32_t row = 0; row < rows; ++row)
-                std::copy_n(picture.StoredRow(row), std::min<size_t>(picture.Stride(), rowBytes),
-                            destination + size_t(row) * rowBytes);
-        }
-        if (kind == RectangleKind::kDefaultValues)
-            KeepThumbnail(info, {});
-        return status;
+        const OnLeaving release([&] {
+            if (kind == RectangleKind::kDefaultValues)
+                KeepThumbnail(info, {});
+        });
+        DevelopRectangle(info, record, rect, kind);
+        const Picture8 picture = {info.thumbnail, {info.thumbnailWidth, info.thumbnailHeight}};
+        const int64_t rows = std::min<int64_t>(picture.size.height, int64_t{rect.bottom} - rect.top);
+        for (int32_t row = 0; row < rows; ++row)
+            std::copy_n(picture.StoredRow(row), std::min<size_t>(picture.Stride(), rowBytes),
+                        destination + size_t(row) * rowBytes);
     });
 }
 
@@ -195,49 +188,38 @@ ParamRecord MakeRectangleCopy(const ParamRecord& record) {
     return copy;
 }
 
-int32_t RunConvertPipeline(RawImageInfo& info, ParamRecord& record) {
+void RunConvertPipeline(RawImageInfo& info, ParamRecord& record) {
     record.previewMode = record.regionFromConvert = false;
-    if (const int32_t status = EnsureImageReady(info, record))
-        return status;
+    EnsureImageReady(info, record);
     if (record.viewShift == 0 && !record.regionPartial)
-        if (const int32_t status = RunDemosaicStep(info, record.recordAbort))
-            return status;
-    if (const int32_t status = PrepareDevelopment(info, record))
-        return status;
+        RunDemosaicStep(info, record.recordAbort);
+    PrepareDevelopment(info, record);
     if (record.recordAbort.WantsStop())
-        return kIspAborted;
+        throw CodedError(kIspAborted);
     const TiledJob job(info, record);
-    return IsDirect(info, record, job) ? ConvertDirectly(info, record) : ConvertInTiles(info, record, job);
+    IsDirect(info, record, job) ? ConvertDirectly(info, record) : ConvertInTiles(info, record, job);
 }
 
-int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
+void RunTiffPipeline(RawImageInfo& info, ParamRecord& record) {
     record.previewMode = false;
-    if (const int32_t status = EnsureImageReady(info, record))
-        return status;
+    EnsureImageReady(info, record);
     const Restoring toTiff(record.regionFromConvert, true);
     const TiledJob job(info, record);
     if (!job.IsSound())
-        return kIspBadArgument;
-    if (const int32_t status = RunDemosaicStep(info, record.recordAbort))
-        return status;
-    if (const int32_t status = PrepareDevelopment(info, record))
-        return status;
+        throw CodedError(kIspBadArgument);
+    RunDemosaicStep(info, record.recordAbort);
+    PrepareDevelopment(info, record);
 
     const Restoring crop(record.crop, job.area);
     const Restoring shift(record.viewShift, 0);
-    if (const int32_t status = NewTiffImage(info, record, SizeOf(job.area)))
-        return status;
-    if (const int32_t status = DevelopTiles(info, record, job.area))
-        return status;
-    if (const int32_t status = ApplyRedEyeToTiff(info, record))
-        return status;
+    NewTiffImage(info, record, SizeOf(job.area));
+    DevelopTiles(info, record, job.area);
+    ApplyRedEyeToTiff(info, record);
     if (switches.rotationExt && !record.isTemporary)
         PaintTiffBackground(*info.context, record);
-    if (const int32_t status = ResizeTiffImage(info, record, job.size))
-        return status;
+    ResizeTiffImage(info, record, job.size);
     FlipImage16(record, info.context->flipMode);
     record.tiffPart = {job.area, 0, info.context->flipMode};
-    return kIspOk;
 }
 
 } // namespace raw

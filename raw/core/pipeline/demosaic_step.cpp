@@ -59,8 +59,9 @@ Rect InFullImage(const RawContext& context, Rect rect) {
                 context.fullAspectY - 1};
 }
 
-int32_t BalanceOnce(RawContext& context, AbortCallback abort) {
-    return context.wbScaleDone ? kIspOk : ApplyWhiteBalanceGains(context, abort);
+void BalanceOnce(RawContext& context, AbortCallback abort) {
+    if (!context.wbScaleDone)
+        ApplyWhiteBalanceGains(context, abort);
 }
 
 bool NeedsChromaFilter(const RawImageInfo& info) {
@@ -87,77 +88,69 @@ Size BlockGrid(Size image, int32_t side) {
     return {(image.width + side - 1) / side, (image.height + side - 1) / side};
 }
 
-int32_t DemosaicBlocks(RawImageInfo& info, AbortCallback abort, int32_t method) {
+void DemosaicBlocks(RawImageInfo& info, AbortCallback abort, int32_t method) {
     RawContext& context = *info.context;
-    return Demosaic(context.fullImage.data(), context.fullWidth, context.fullHeight,
-                    size_t(context.fullWidth) * kSamplesPerPixel * sizeof(uint16_t), method,
-                    context.fullFilterPattern, &info, abort);
+    Demosaic(context.fullImage.data(), context.fullWidth, context.fullHeight,
+             size_t(context.fullWidth) * kSamplesPerPixel * sizeof(uint16_t), method,
+             context.fullFilterPattern, &info, abort);
 }
 
-int32_t DemosaicWhole(RawImageInfo& info, AbortCallback abort, int32_t method) {
+void DemosaicWhole(RawImageInfo& info, AbortCallback abort, int32_t method) {
     RawContext& context = *info.context;
     if (context.demosaicDone)
-        return kIspOk;
+        return;
     WantBlocks(context, FullSize(context).Whole());
     if (!DemosaicOnDevice(context, method)) {
-        if (const int32_t status = BalanceOnce(context, abort))
-            return status;
-        if (const int32_t status = DemosaicBlocks(info, abort, method))
-            return status;
+        BalanceOnce(context, abort);
+        DemosaicBlocks(info, abort, method);
     }
     WantBlocks(context, {});
     if (NeedsChromaFilter(info)) {
         context.deviceImageCurrent = false;
-        if (const int32_t status = ApplyPanasonicFilter(context))
-            return status;
+        ApplyPanasonicFilter(context);
     }
     context.demosaicDone = true;
-    return kIspOk;
 }
 
-int32_t RunDemosaicStep(RawImageInfo& info, AbortCallback abort) {
+void RunDemosaicStep(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     const HostLock lock(context.mutex);
-    if (const int32_t status = EnsureFullImage(info, abort))
-        return status;
+    EnsureFullImage(info, abort);
     if (context.hostImageMode)
         return FinishImageUnder(info, abort, FullSize(context).Whole());
-    return DemosaicWhole(info, abort, switches.demosaicMethod);
+    DemosaicWhole(info, abort, switches.demosaicMethod);
 }
 
-int32_t FinishImageUnder(RawImageInfo& info, AbortCallback abort, Rect rect) {
+void FinishImageUnder(RawImageInfo& info, AbortCallback abort, Rect rect) {
     RawContext& context = *info.context;
     if (context.demosaicDone)
-        return kIspOk;
+        return;
     WantBlocks(context, InFullImage(context, rect));
     if (context.hostImageMode)
         return ApplyWorkSpaceHook(context, abort);
     // These three know no blocks.
     if (context.useGpu || NeedsChromaFilter(info) || switches.demosaicMethod == kBilinearDemosaic)
         return RunDemosaicStep(info, abort);
-    if (const int32_t status = BalanceOnce(context, abort))
-        return status;
-    return DemosaicBlocks(info, abort, switches.demosaicMethod);
+    BalanceOnce(context, abort);
+    DemosaicBlocks(info, abort, switches.demosaicMethod);
 }
 
-int32_t ApplyFillLight(RawImageInfo& info, AbortCallback abort) {
+void ApplyFillLight(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     if (!switches.isFilllight || context.fillLightSource)
-        return kIspOk;
-    if (const int32_t status = RunDemosaicStep(info, abort))
-        return status;
+        return;
+    RunDemosaicStep(info, abort);
     Buffer<int16_t> plane;
     if (!plane.Allocate(PixelCount(FullSize(context))))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     std::optional<double> amount = context.useGpu ? GpuFillLightRetinex(context, plane.data()) : std::nullopt;
     if (!amount)
         amount = ComputeRetinexGain({context.fullImage.data(), context.fullWidth, context.fullHeight},
                                     plane.data());
     if (!amount)
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     context.autoFillLight = static_cast<float>(*amount);
     context.fillLightSource = std::move(plane);
-    return kIspOk;
 }
 
 } // namespace raw

@@ -111,22 +111,20 @@ void Reduce(const Source<Sample>& source, int32_t left, int32_t top, int32_t shi
 }
 
 template <typename Sample>
-int32_t DownscaleHostImage(const RawContext& context, int32_t left, int32_t top, int32_t shift,
-                           PixelBlock out, size_t rowSamples) {
+void DownscaleHostImage(const RawContext& context, int32_t left, int32_t top, int32_t shift, PixelBlock out,
+                        size_t rowSamples) {
     Buffer<Sample> reduced;
     if (!reduced.Allocate(rowSamples * out.size.height))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const auto* pixels = reinterpret_cast<const Sample*>(context.workSpaceBuffer.data());
     Reduce(Source(context, pixels, kSamplesPerPixel), left, top, shift, reduced.data(), out.size, rowSamples);
     ConvertToWorkSpace(context, reduced.data(), rowSamples * sizeof(Sample), out.size, out.samples,
                        size_t(out.size.width) * kSamplesPerPixel);
-    return kIspOk;
 }
 
 } // namespace
 
-int32_t BoxDownscaleHost(const RawContext& context, int32_t left, int32_t top, int32_t shift,
-                         PixelBlock out) {
+void BoxDownscaleHost(const RawContext& context, int32_t left, int32_t top, int32_t shift, PixelBlock out) {
     const size_t rowSamples = size_t(out.size.width) * kSamplesPerPixel;
     if (WaitsForHook(context))
         return context.workSpacePending == kPending8Bit
@@ -134,7 +132,6 @@ int32_t BoxDownscaleHost(const RawContext& context, int32_t left, int32_t top, i
                                                  PaddedRowBytes(out.size.width))
                    : DownscaleHostImage<uint16_t>(context, left, top, shift, out, rowSamples);
     CopyFromFullImage(context, left, top, shift, out);
-    return kIspOk;
 }
 
 void CopyFromFullImage(const RawContext& context, int32_t left, int32_t top, int32_t shift, PixelBlock out) {
@@ -158,19 +155,18 @@ void DownscaleGainPlane(const RawContext& context, int32_t left, int32_t top, in
                    context.fullAspectY, source.down.Place(top), source.across.Place(left), out, size, shift);
 }
 
-int32_t ShowGainPlane(const RawContext& context, ParamRecord& record, Buffer<int16_t>& kept) {
+void ShowGainPlane(const RawContext& context, ParamRecord& record, Buffer<int16_t>& kept) {
     if (!HasGainPlane(context))
-        return kIspOk;
+        return;
     if (!kept) {
         Buffer<int16_t> plane;
         const Size size = record.previewPlanes.image.size;
         if (!plane.Allocate(PixelCount(size)))
-            return kIspOutOfMemory;
+            throw std::bad_alloc();
         DownscaleGainPlane(context, 0, 0, record.previewImageShift, plane.data(), size);
         kept = std::move(plane);
     }
     record.previewPlanes.gains = kept.data();
-    return kIspOk;
 }
 
 } // namespace raw

@@ -10,7 +10,7 @@ namespace raw {
 // size, pixels that are not square are stretched. Beyond its edge the image repeats itself.
 void CopyFromFullImage(const RawContext& context, int32_t left, int32_t top, int32_t shift, PixelBlock out);
 // The same, but a host's pixels that still wait for their hook are reduced first and converted then.
-int32_t BoxDownscaleHost(const RawContext& context, int32_t left, int32_t top, int32_t shift, PixelBlock out);
+void BoxDownscaleHost(const RawContext& context, int32_t left, int32_t top, int32_t shift, PixelBlock out);
 
 bool HasGainPlane(const RawContext& context);
 // The same for fillLightSource.
@@ -18,6 +18,6 @@ void DownscaleGainPlane(const RawContext& context, int32_t left, int32_t top, in
                         Size size);
 // Gives the record's new preview its gain plane, if there is one. It is made in `kept`, unless that holds it
 // already.
-int32_t ShowGainPlane(const RawContext& context, ParamRecord& record, Buffer<int16_t>& kept);
+void ShowGainPlane(const RawContext& context, ParamRecord& record, Buffer<int16_t>& kept);
 
 } // namespace raw

@@ -98,19 +98,17 @@ void StartResult(Picture8 shown, EasyAdjustResult& result) {
     result.images = NewArray<uint8_t*>(kVariantCount);
 }
 
-int32_t DevelopVariants(RawImageInfo& info, const ParamRecord& record, Rect rect, EasyAdjustResult& result) {
+void DevelopVariants(RawImageInfo& info, const ParamRecord& record, Rect rect, EasyAdjustResult& result) {
     result = {};
     ParamRecord copy = MakeRectangleCopy(record);
     copy.convertActive = copy.convertRunning = copy.previewMode = copy.regionFromConvert = false;
     copy.exposureWarnShadow = copy.exposureWarnHighlight = false;
     copy.Clear(kThumbDirty);
     if (!ChooseRegion(info, copy, rect))
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const Restoring unflipped(info.context->flipMode, kIspFlipNone);
-    if (const int32_t status = PrepareDevelopment(info, copy))
-        return status;
-    if (const int32_t status = RunFullPipeline(info, copy))
-        return status;
+    PrepareDevelopment(info, copy);
+    RunFullPipeline(info, copy);
     StartResult(ResultOf(info, copy), result);
 
     const Restoring eyes(copy.edits->redEyePoints, {});
@@ -120,12 +118,10 @@ int32_t DevelopVariants(RawImageInfo& info, const ParamRecord& record, Rect rect
     for (int32_t variant = 0; variant < kVariantCount; ++variant) {
         copy.colorAdjustment = EasyAdjustVariant(inForce, variant, result);
         copy.Raise(kFinishDirty);
-        if (const int32_t status = RunFullPipeline(info, copy))
-            return status;
+        RunFullPipeline(info, copy);
         result.images[variant] = NewArray<uint8_t>(bytes);
         std::copy_n(ResultOf(info, copy).bytes, bytes, result.images[variant]);
     }
-    return kIspOk;
 }
 
 } // namespace

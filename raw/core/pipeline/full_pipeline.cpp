@@ -19,64 +19,56 @@ void NoticeSwitches(ParamRecord& record) {
         record.Raise(kSourceDirty);
 }
 
-int32_t CheckAbort(const ParamRecord& record) {
-    return record.recordAbort.WantsStop() ? kIspAborted : kIspOk;
+void CheckAbort(const ParamRecord& record) {
+    if (record.recordAbort.WantsStop())
+        throw CodedError(kIspAborted);
 }
 
-int32_t DevelopGroup(RawImageInfo& info, ParamRecord& record) {
+void DevelopGroup(RawImageInfo& info, ParamRecord& record) {
     record.Raise(kFromDetailDirty);
     const Restoring endsHostPass(record.imageOnHost, false);
     ColorAndFillLightStages(*info.context, record);
-    if (const int32_t status = InputHistogramStage(*info.context, record, record.histogramBefore))
-        return status;
+    InputHistogramStage(*info.context, record, record.histogramBefore);
     ClipRampStage(*info.context, record);
-    if (const int32_t status = StyleAndExposureStages(info, record))
-        return status;
-    if (const int32_t status = CheckAbort(record))
-        return status;
-    return RetouchAndLensStages(info, record);
+    StyleAndExposureStages(info, record);
+    CheckAbort(record);
+    RetouchAndLensStages(info, record);
 }
 
-int32_t DetailGroup(RawImageInfo& info, ParamRecord& record) {
+void DetailGroup(RawImageInfo& info, ParamRecord& record) {
     record.Raise(kFinishDirty);
-    return DetailStages(*info.context, record);
+    DetailStages(*info.context, record);
 }
 
-int32_t FinishGroup(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = BuildFinishTables(*info.context, record))
-        return status;
-    if (const int32_t status = FinishStages(*info.context, record, record.histogramAfter))
-        return status;
-    if (const int32_t status = WriteRecordOutput(info, record, record.viewPlanes.finished))
-        return status;
-    return record.convertRunning ? kIspOk : FinishViewOutput(info, record);
+void FinishGroup(RawImageInfo& info, ParamRecord& record) {
+    BuildFinishTables(*info.context, record);
+    FinishStages(*info.context, record, record.histogramAfter);
+    WriteRecordOutput(info, record, record.viewPlanes.finished);
+    if (!record.convertRunning)
+        FinishViewOutput(info, record);
 }
 
 struct Group {
     DirtyFlag flag;
-    int32_t (*run)(RawImageInfo&, ParamRecord&);
+    void (*run)(RawImageInfo&, ParamRecord&);
 };
 constexpr Group kGroups[] = {
     {kDevelopDirty, DevelopGroup}, {kDetailDirty, DetailGroup}, {kFinishDirty, FinishGroup}};
 
 } // namespace
 
-int32_t RunFullPipeline(RawImageInfo& info, ParamRecord& record) {
+void RunFullPipeline(RawImageInfo& info, ParamRecord& record) {
     NoticeSwitches(record);
     record.planesFetched = false;
-    if (const int32_t status = PrepareViewSource(info, record))
-        return status;
+    PrepareViewSource(info, record);
     BuildDevelopTables(*info.context, record);
     for (const Group& group : kGroups) {
-        if (const int32_t status = CheckAbort(record))
-            return status;
+        CheckAbort(record);
         if (!record.IsDirty(group.flag))
             continue;
-        if (const int32_t status = group.run(info, record))
-            return status;
+        group.run(info, record);
         record.Clear(group.flag);
     }
-    return kIspOk;
 }
 
 } // namespace raw

@@ -57,7 +57,7 @@ const auto& DecodeTable() {
         return Sdk().gamma18Decode16;
 }
 
-int32_t DescribeHostImage(RawImageInfo& info, Size size) {
+void DescribeHostImage(RawImageInfo& info, Size size) {
     info.width = static_cast<uint16_t>(size.width);
     info.height = static_cast<uint16_t>(size.height);
     std::strcpy(info.model, "BMP");
@@ -77,12 +77,10 @@ int32_t DescribeHostImage(RawImageInfo& info, Size size) {
     context.Current().resize = size;
     UpdateGpuEnable(info);
     ComputeWbGains(context);
-    if (const int32_t status = PrepareContextBuffers(info))
-        return status;
+    PrepareContextBuffers(info);
     if (!context.fullImage.Allocate(PixelCount(size) * kSamplesPerPixel))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     context.fullImageReady = true;
-    return kIspOk;
 }
 
 // Runs load(context, whether it is new) on the picture of that size. A failure leaves no new context.
@@ -93,16 +91,13 @@ int32_t WithHostImage(RawImageInfo* info, Size size, Load load) {
     const bool isNew = !info->context;
     if (!isNew && (!info->context->hostImageMode || size != SizeOf(*info)))
         return kIspBadArgument;
-    const int32_t result = CatchingOutOfMemory([&]() -> int32_t {
-        if (const int32_t status = EnsureSdkStarted())
-            return status;
+    const int32_t result = Guarded([&] {
+        EnsureSdkStarted();
         if (isNew) {
-            if (const int32_t status = CreateContext(*info))
-                return status;
-            if (const int32_t status = DescribeHostImage(*info, size))
-                return status;
+            CreateContext(*info);
+            DescribeHostImage(*info, size);
         }
-        return load(*info->context, isNew);
+        load(*info->context, isNew);
     });
     if (result != kIspOk && isNew)
         ispDisposeRawImage(info);
@@ -133,7 +128,7 @@ int32_t SetWholeImage(RawImageInfo* info, HostRows<Sample> rows) {
         if (context.useGpu &&
             GpuCreateSubHdrImage(context, rows.Row(0), rows.topDown ? rows.stride : -rows.stride,
                                  sizeof(Sample) > 1))
-            return kIspOk;
+            return;
         const auto& decode = DecodeTable<Sample>();
         const size_t count = rows.RowSamples();
         ForEachRow(rows.size.height, [&](int32_t y) {
@@ -142,7 +137,6 @@ int32_t SetWholeImage(RawImageInfo* info, HostRows<Sample> rows) {
             for (size_t i = 0; i < count; ++i)
                 to[i] = decode[rows.At(from, i)];
         });
-        return kIspOk;
     });
 }
 
@@ -170,19 +164,18 @@ void FillFromPictureSoFar(const RawContext& context, Sample* buffer) {
 }
 
 template <typename Sample>
-int32_t ProvideWorkSpaceBuffer(RawContext& context, bool isNew) {
+void ProvideWorkSpaceBuffer(RawContext& context, bool isNew) {
     if (context.workSpacePending == HostRows<Sample>::kPending)
-        return kIspOk;
+        return;
     Buffer<uint8_t> buffer;
     if (!buffer.Allocate(context.fullImage.size() * sizeof(Sample)))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     if (!isNew)
         FillFromPictureSoFar(context, reinterpret_cast<Sample*>(buffer.data()));
     if (context.workSpacePending == kNothingPending)
         std::fill_n(context.blockStates.data(), context.blockStates.size(), isNew ? 0 : kBlockDone);
     context.workSpaceBuffer = std::move(buffer);
     context.workSpacePending = HostRows<Sample>::kPending;
-    return kIspOk;
 }
 
 template <typename Sample>
@@ -205,12 +198,10 @@ int32_t SetSubImage(RawImageInfo* info, Size size, int32_t x, int32_t y, HostRow
     if (!rows.IsSound() || x < 0 || y < 0 || int64_t{x} + rows.size.width > size.width ||
         int64_t{y} + rows.size.height > size.height)
         return kIspBadArgument;
-    return WithHostImage(info, size, [&](RawContext& context, bool isNew) -> int32_t {
-        if (const int32_t status = ProvideWorkSpaceBuffer<Sample>(context, isNew))
-            return status;
+    return WithHostImage(info, size, [&](RawContext& context, bool isNew) {
+        ProvideWorkSpaceBuffer<Sample>(context, isNew);
         ForgetOldPixels(context);
         CopyHostSubImage(context, rows, x, y);
-        return kIspOk;
     });
 }
 
@@ -265,9 +256,9 @@ void ConvertToWorkSpace(const RawContext& context, const void* pixels, size_t ro
     }
 }
 
-int32_t ApplyWorkSpaceHook(RawContext& context, AbortCallback abort) {
+void ApplyWorkSpaceHook(RawContext& context, AbortCallback abort) {
     if (!WaitsForHook(context))
-        return kIspOk;
+        return;
     BlockConverter converter(context);
     const Size grid = BlockGrid({context.fullWidth, context.fullHeight}, kHostImageBlockSide);
     bool allDone = true;
@@ -278,12 +269,11 @@ int32_t ApplyWorkSpaceHook(RawContext& context, AbortCallback abort) {
                               block / grid.width * kHostImageBlockSide);
             state = kBlockDone;
             if (abort.WantsStop())
-                return kIspAborted;
+                throw CodedError(kIspAborted);
         }
         allDone &= (state & kBlockDone) != 0;
     }
     context.demosaicDone = allDone;
-    return kIspOk;
 }
 
 } // namespace raw

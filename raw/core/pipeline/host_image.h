@@ -18,6 +18,6 @@ void ConvertToWorkSpace(const RawContext& context, const void* pixels, size_t ro
                         uint16_t* samples, size_t rowSamples);
 
 // Converts the blocks that are wanted and not done, and sets demosaicDone after the last of the image.
-int32_t ApplyWorkSpaceHook(RawContext& context, AbortCallback abort);
+void ApplyWorkSpaceHook(RawContext& context, AbortCallback abort);
 
 } // namespace raw

@@ -32,15 +32,12 @@ int32_t SetTone(RawImageInfo* info, const ToneValue& tone, Value value, uint8_t 
                 SetManual setManual) {
     if (!automatic)
         return WithRecord(info, [&](ParamRecord& record) { return setManual(record, value); });
-    return RunExport(
-        info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) -> int32_t {
-            if (const int32_t status = RunPreviewPipeline(picture, record))
-                return status;
-            record.*tone.isAutomatic = true;
-            if (std::exchange(record.*tone.inForce, record.*tone.measured) != record.*tone.measured)
-                record.Raise(tone.changed);
-            return kIspOk;
-        });
+    return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
+        RunPreviewPipeline(picture, record);
+        record.*tone.isAutomatic = true;
+        if (std::exchange(record.*tone.inForce, record.*tone.measured) != record.*tone.measured)
+            record.Raise(tone.changed);
+    });
 }
 
 template <typename Value>
@@ -48,14 +45,11 @@ int32_t GetTone(RawImageInfo* info, const ToneValue& tone, Value* value, uint8_t
                 Value (*exported)(float)) {
     if (!value)
         return kIspBadArgument;
-    return RunExport(info, GetCurrentRecord(info),
-                     [&](RawImageInfo& picture, ParamRecord& record) -> int32_t {
-                         if (automatic || record.*tone.isAutomatic)
-                             if (const int32_t status = RunPreviewPipeline(picture, record))
-                                 return status;
-                         *value = exported(record.*(automatic ? tone.measured : tone.inForce));
-                         return kIspOk;
-                     });
+    return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
+        if (automatic || record.*tone.isAutomatic)
+            RunPreviewPipeline(picture, record);
+        *value = exported(record.*(automatic ? tone.measured : tone.inForce));
+    });
 }
 
 } // namespace
@@ -95,14 +89,13 @@ int32_t ispGetParamContrast(RawImageInfo* info, int32_t* value, uint8_t automati
 int32_t ispSetParamFillLight(RawImageInfo* info, float amount) {
     if (std::isnan(amount))
         return kIspBadArgument;
-    return RunExport(info, GetCurrentRecord(info),
-                     [&](RawImageInfo& picture, ParamRecord& record) -> int32_t {
-                         if (!switches.isFilllight || NearlyEqual(amount, record.fillLight))
-                             return kIspOk;
-                         record.fillLight = std::clamp(amount, -kLargestFillLight, kLargestFillLight);
-                         record.Raise(kFillLightDirty | kGroupsDirty);
-                         return ApplyFillLight(picture, record.recordAbort);
-                     });
+    return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
+        if (!switches.isFilllight || NearlyEqual(amount, record.fillLight))
+            return;
+        record.fillLight = std::clamp(amount, -kLargestFillLight, kLargestFillLight);
+        record.Raise(kFillLightDirty | kGroupsDirty);
+        ApplyFillLight(picture, record.recordAbort);
+    });
 }
 
 int32_t ispGetParamAutoFillLight(RawImageInfo* info, float* amount) {
@@ -119,7 +112,7 @@ int32_t ispGetParamAutoFillLight(RawImageInfo* info, float* amount) {
 
 int32_t ispSetParamHighLightAndShadow(RawImageInfo* info, int32_t highlight, int32_t shadow) {
     return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
-        const bool changed = StoreHighLightAndShadow(*picture.context, record, highlight, shadow);
-        return changed ? ApplyFillLight(picture, record.recordAbort) : kIspOk;
+        if (StoreHighLightAndShadow(*picture.context, record, highlight, shadow))
+            ApplyFillLight(picture, record.recordAbort);
     });
 }

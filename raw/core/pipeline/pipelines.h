@@ -7,18 +7,18 @@
 namespace raw {
 
 // Makes the image ready, gives the record a fresh preview and brings its automatic values up to date.
-int32_t RunPreviewPipeline(RawImageInfo& info, ParamRecord& record);
+void RunPreviewPipeline(RawImageInfo& info, ParamRecord& record);
 // The same, and the fill light's gain plane if the record needs it: all that comes before a development.
-int32_t PrepareDevelopment(RawImageInfo& info, ParamRecord& record);
+void PrepareDevelopment(RawImageInfo& info, ParamRecord& record);
 
 // Develops the record's view or region into its result, running only the groups that are dirty.
-int32_t RunFullPipeline(RawImageInfo& info, ParamRecord& record);
+void RunFullPipeline(RawImageInfo& info, ParamRecord& record);
 
 // The record's 8-bit result (see ResultOf): its view in one run, or its crop in tiles.
-int32_t RunConvertPipeline(RawImageInfo& info, ParamRecord& record);
+void RunConvertPipeline(RawImageInfo& info, ParamRecord& record);
 // The record's crop as its tiffImage, at full size whatever its view. FreeTiffImage releases that, also after
 // a failure.
-int32_t RunTiffPipeline(RawImageInfo& info, ParamRecord& record);
+void RunTiffPipeline(RawImageInfo& info, ParamRecord& record);
 
 // A work copy that develops as the record itself would, into the info's thumbnail.
 ParamRecord MakeRectangleCopy(const ParamRecord& record);

@@ -93,35 +93,34 @@ std::optional<Point> PlaceOf(const ShownPart& part, Size picture, int64_t x, int
 
 // The planes hold only the last tile. An export in 16 bits leaves the 8-bit picture that the host shows; it
 // is read itself where there is no other.
-int32_t ReadResult(const RawImageInfo& info, ParamRecord& record, int64_t x, int64_t y, uint8_t* pixel) {
+void ReadResult(const RawImageInfo& info, ParamRecord& record, int64_t x, int64_t y, uint8_t* pixel) {
     const RawContext& context = *info.context;
     const Place inPicture =
         switches.rotationExt ? BeforeTurn(context, record, x, y) : Place{x + 0.0, y + 0.0};
     if (inPicture.x < 0 || inPicture.y < 0 || inPicture.x >= context.orientedWidth ||
         inPicture.y >= context.orientedHeight)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     if (record.outputImage) {
         const Picture8 picture = {record.outputImage.data(), record.output};
         const std::optional<Point> place = PlaceOf(record.outputPart, picture.size, x, y);
         if (!place)
-            return kIspBadArgument;
+            throw CodedError(kIspBadArgument);
         std::copy_n(picture.Row(place->y) + place->x * kSamplesPerPixel, kSamplesPerPixel, pixel);
         LookUnderWarning(info, record, static_cast<int64_t>(inPicture.x), static_cast<int64_t>(inPicture.y),
                          pixel);
-        return kIspOk;
+        return;
     }
     const std::optional<Point> place =
         record.tiffImage ? PlaceOf(record.tiffPart, record.tiffSize, x, y) : std::nullopt;
     if (!place)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const uint16_t* wide =
         record.tiffImage + place->y * (record.tiffRowStride / sizeof(uint16_t)) + place->x * kSamplesPerPixel;
     std::transform(wide, wide + kSamplesPerPixel, pixel, [](uint16_t sample) { return sample >> 8; });
-    return kIspOk;
 }
 
-int32_t ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, int64_t x, int64_t y,
-                          uint8_t* pixel) {
+void ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, int64_t x, int64_t y,
+                       uint8_t* pixel) {
     const RawContext& context = *info.context;
     // A whole view is turned only after its plane is written.
     if (!record.geometryApplied && (switches.rotationExt || IsSet(record.rotation))) {
@@ -134,11 +133,9 @@ int32_t ReadFinishedPlane(const RawImageInfo& info, const ParamRecord& record, i
         PixelOf(record.viewPlanes.finished.samples, record.planeSizes[0],
                 (x - rect.left) >> record.builtViewShift, (y - rect.top) >> record.builtViewShift);
     if (!samples)
-        return kIspBadArgument;
-    if (const int32_t status = EnsureSdkStarted())
-        return status;
+        throw CodedError(kIspBadArgument);
+    EnsureSdkStarted();
     ConvertRow8(record, samples, 1, pixel);
-    return kIspOk;
 }
 
 } // namespace
@@ -149,7 +146,7 @@ int32_t ispGetImageInfo(RawImageInfo* info, uint16_t* red, uint16_t* green, uint
     if (!record || !red || !green || !blue)
         return kIspBadArgument;
     *red = *green = *blue = 0;
-    if (const int32_t status = GpuDownloadRegion(*info->context, *record))
+    if (const int32_t status = Guarded([&] { GpuDownloadRegion(*info->context, *record); }))
         return status;
     const RawContext& context = *info->context;
     const uint16_t* pixel = record->viewShift == 0 ? PixelAtStage(context, *record, x, y, stage) : nullptr;
@@ -170,14 +167,11 @@ int32_t ispGetImageInfoByCoordinate(RawImageInfo* info, int32_t x, int32_t y, ui
         return kIspBadArgument;
     return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord& record) {
         uint8_t pixel[PaddedRowBytes(1)] = {};
-        const int32_t status = record.convertRunning ? ReadResult(picture, record, x, y, pixel)
-                                                     : ReadFinishedPlane(picture, record, x, y, pixel);
-        if (status == kIspOk) {
-            *blue = pixel[0];
-            *green = pixel[1];
-            *red = pixel[2];
-        }
-        return status;
+        record.convertRunning ? ReadResult(picture, record, x, y, pixel)
+                              : ReadFinishedPlane(picture, record, x, y, pixel);
+        *blue = pixel[0];
+        *green = pixel[1];
+        *red = pixel[2];
     });
 }
 

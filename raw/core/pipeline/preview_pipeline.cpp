@@ -30,19 +30,17 @@ void ClampSamples(PixelBlock preview) {
                    ClampSample);
 }
 
-int32_t MeasurePreview(RawImageInfo& info, ParamRecord& record) {
+void MeasurePreview(RawImageInfo& info, ParamRecord& record) {
     const RawContext& context = *info.context;
     const Restoring previewMode(record.previewMode, true);
     BuildColorScale(context, record);
     const PixelBlock preview = record.previewPlanes.image;
     ScalePreviewColors(preview, record.scaleMatrix);
-    if (const int32_t status = ComputeAutoExposure(preview, record))
-        return status;
+    ComputeAutoExposure(preview, record);
     BuildExposureTables(context, record);
     ClampSamples(preview);
-    if (const int32_t status = ExposureTablesStage(info, record))
-        return status;
-    return ComputeAutoTone(preview, record);
+    ExposureTablesStage(info, record);
+    ComputeAutoTone(preview, record);
 }
 
 bool UsesFillLight(const RecordValues& record) {
@@ -51,24 +49,22 @@ bool UsesFillLight(const RecordValues& record) {
 
 } // namespace
 
-int32_t RunPreviewPipeline(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = EnsureImageReady(info, record))
-        return status;
-    if (const int32_t status = CopyScaledToRecord(*info.context, record))
-        return status;
+void RunPreviewPipeline(RawImageInfo& info, ParamRecord& record) {
+    EnsureImageReady(info, record);
+    CopyScaledToRecord(*info.context, record);
     // The automatic values follow all that comes before them, in whatever order that was set.
     if (record.IsDirty(kScaleDirty))
         record.Raise(kAutoExposureDirty);
     if (record.IsDirty(kAutoExposureDirty | kExposureDirty))
         record.Raise(kAutoToneDirty);
-    return record.IsDirty(kAutoToneDirty) ? MeasurePreview(info, record) : kIspOk;
+    if (record.IsDirty(kAutoToneDirty))
+        MeasurePreview(info, record);
 }
 
-int32_t PrepareDevelopment(RawImageInfo& info, ParamRecord& record) {
+void PrepareDevelopment(RawImageInfo& info, ParamRecord& record) {
     if (UsesFillLight(record))
-        if (const int32_t status = ApplyFillLight(info, record.recordAbort))
-            return status;
-    return RunPreviewPipeline(info, record);
+        ApplyFillLight(info, record.recordAbort);
+    RunPreviewPipeline(info, record);
 }
 
 } // namespace raw

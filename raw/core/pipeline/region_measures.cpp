@@ -32,16 +32,14 @@ Rect BeforeCorrections(const RawContext& context, const RecordValues& record, Re
 }
 
 // Blue, green, red, as the full image holds them: with the camera's white balance.
-int32_t MeanOfRegion(RawImageInfo& info, ParamRecord& record, Rect shown, Vec3& mean) {
-    if (const int32_t status = EnsureImageReady(info, record))
-        return status;
+void MeanOfRegion(RawImageInfo& info, ParamRecord& record, Rect shown, Vec3& mean) {
+    EnsureImageReady(info, record);
     const RawContext& context = *info.context;
     shown = shown.Within(ViewFrame(info).Whole());
     const Rect rect = shown.IsEmpty() ? shown : BeforeCorrections(context, record, shown);
     if (rect.IsEmpty())
-        return kIspBadArgument;
-    if (const int32_t status = FinishImageUnder(info, record.recordAbort, rect))
-        return status;
+        throw CodedError(kIspBadArgument);
+    FinishImageUnder(info, record.recordAbort, rect);
 
     mean = {};
     std::vector<uint16_t> row(size_t(rect.Width()) * kSamplesPerPixel);
@@ -52,20 +50,19 @@ int32_t MeanOfRegion(RawImageInfo& info, ParamRecord& record, Rect shown, Vec3& 
     }
     for (double& sum : mean)
         sum /= PixelCount(SizeOf(rect));
-    return kIspOk;
 }
 
-int32_t BalanceOn(RawImageInfo& info, ParamRecord& record, const Vec3& mean) {
+void BalanceOn(RawImageInfo& info, ParamRecord& record, const Vec3& mean) {
     const RawContext& context = *info.context;
     if (std::ranges::min(mean) <= 0)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     Vec3 neutral;
     for (int32_t c = 0; c < kSamplesPerPixel; ++c)
         neutral[c] = mean[2 - c] / (context.isX3F ? 1 : UsableMultiplier(context.cameraWbMultipliers[c]));
     RecordValues light = record;
     light.wbMultipliers = MultipliersFor(neutral);
     WhiteBalanceToTempTint(context, light);
-    return ispSetParamTemperatureTint(&info, kIspWbCustom, light.temperature, light.tint);
+    Require(ispSetParamTemperatureTint(&info, kIspWbCustom, light.temperature, light.tint));
 }
 
 // The luminance, 0 to 1, that a colour has behind the record's exposure and the camera's tone curve.
@@ -82,27 +79,25 @@ double ExposedLuminance(const RawContext& context, ParamRecord& record, const Ve
     return Matrix3MulVec3(toXYZ, {double(pixel[2]), double(pixel[1]), double(pixel[0])})[1] / kMaxSample;
 }
 
-int32_t ExposeFor(RawImageInfo& info, ParamRecord& record, const Vec3& mean) {
+void ExposeFor(RawImageInfo& info, ParamRecord& record, const Vec3& mean) {
     const RawContext& context = *info.context;
     ParamRecord trial = MakeWorkCopy(record);
     trial.Raise(kScaleDirty);
-    if (const int32_t status = AllocateToneTables(trial))
-        return status;
+    AllocateToneTables(trial);
     float low = -kWidestExposure, high = kWidestExposure;
     while (high - low > kExposureStep) {
         const float middle = (low + high) / 2;
         SetManualExposure(trial, middle);
         (ExposedLuminance(context, trial, mean) < kMiddleGray ? low : high) = middle;
     }
-    return SetManualExposure(record, (low + high) / 2);
+    Require(SetManualExposure(record, (low + high) / 2));
 }
 
-int32_t SetFromRegion(RawImageInfo* given, Rect rect,
-                      int32_t (*set)(RawImageInfo&, ParamRecord&, const Vec3&)) {
+int32_t SetFromRegion(RawImageInfo* given, Rect rect, void (*set)(RawImageInfo&, ParamRecord&, const Vec3&)) {
     return RunExport(given, GetCurrentRecord(given), [&](RawImageInfo& info, ParamRecord& record) {
         Vec3 mean;
-        const int32_t status = MeanOfRegion(info, record, rect, mean);
-        return status == kIspOk ? set(info, record, mean) : status;
+        MeanOfRegion(info, record, rect, mean);
+        set(info, record, mean);
     });
 }
 

@@ -53,7 +53,7 @@ void FillLightStages(const RawContext& context, const ParamRecord& record) {
              : RecoverShadows(image, gains, highlights, shadows);
 }
 
-int32_t SharpenOnDevice(RawContext& context, const ParamRecord& record) {
+void SharpenOnDevice(RawContext& context, const ParamRecord& record) {
     const DevicePlanes& planes = DevicePlanesInWork(record);
     const Rect &source = record.planeRects[2], &region = record.planeRects[0];
     const int32_t shift = record.viewShift;
@@ -64,8 +64,8 @@ int32_t SharpenOnDevice(RawContext& context, const ParamRecord& record) {
 }
 
 // The host gets the result, unless the device gathers the tiles.
-int32_t FinishOnDevice(RawContext& context, const ParamRecord& record, const HueSaturation& change,
-                       uint32_t* lumaHistogram) {
+void FinishOnDevice(RawContext& context, const ParamRecord& record, const HueSaturation& change,
+                    uint32_t* lumaHistogram) {
     const DevicePlanes& planes = DevicePlanesInWork(record);
     const Pixels source = DetailedOf(record, planes), image = planes.finished;
     const PixelBlock onHost = PlanesInWork(record).finished;
@@ -106,12 +106,12 @@ void BuildDevelopTables(const RawContext& context, ParamRecord& record) {
     CommitCurveTable(record);
 }
 
-int32_t BuildFinishTables(const RawContext& context, ParamRecord& record) {
+void BuildFinishTables(const RawContext& context, ParamRecord& record) {
     if (record.IsDirty(kContrastDirty))
         record.Raise(kLevelsDirty);
     BuildContrastTable(context, record);
     BuildLevelTables(record);
-    return BuildHighlightsShadowsTable(record);
+    BuildHighlightsShadowsTable(record);
 }
 
 void ColorAndFillLightStages(const RawContext& context, const ParamRecord& record) {
@@ -132,13 +132,11 @@ void ColorAndFillLightStages(const RawContext& context, const ParamRecord& recor
         FillLightStages(context, record);
 }
 
-int32_t InputHistogramStage(RawContext& context, const ParamRecord& record, uint32_t* histogram) {
+void InputHistogramStage(RawContext& context, const ParamRecord& record, uint32_t* histogram) {
     const PixelBlock image = PlanesInWork(record).image;
     if (histogram)
-        if (const int32_t status = GpuDownload(context, record, DevicePlanesInWork(record).image, image))
-            return status;
+        GpuDownload(context, record, DevicePlanesInWork(record).image, image);
     BuildLogHistogram(record, histogram, image);
-    return kIspOk;
 }
 
 void ClipRampStage(const RawContext& context, const ParamRecord& record) {
@@ -148,87 +146,76 @@ void ClipRampStage(const RawContext& context, const ParamRecord& record) {
         ApplyTable(context.clipRampTable.data(), PlanesInWork(record).image);
 }
 
-int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record) {
+void ExposureTablesStage(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
-    if (const int32_t status = GpuDownloadWorkImages(context, record))
-        return status;
+    GpuDownloadWorkImages(context, record);
     if (RunsOnDevice(context, record)) {
         const DevicePlanes& planes = DevicePlanesInWork(record);
         LaunchExposure(planes.image, planes.source, ExposureTablesOf(context, record, kDevice));
-        return kIspOk;
+        return;
     }
     const HostPlanes& planes = PlanesInWork(record);
     Expose(planes.image, planes.source, ExposureTablesOf(context, record));
-    return LocalExposureStage(info, record, *record.edits, planes.image);
+    LocalExposureStage(info, record, *record.edits, planes.image);
 }
 
-int32_t ExposureStage(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = ExposureTablesStage(info, record))
-        return status;
+void ExposureStage(RawImageInfo& info, ParamRecord& record) {
+    ExposureTablesStage(info, record);
     if (RunsOnDevice(*info.context, record))
         LaunchTableMap(DevicePlanesInWork(record).image, record.deviceWorkingCurve.data());
     else
         ApplyTable(record.workingCurve.data(), PlanesInWork(record).image);
-    return kIspOk;
 }
 
-int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record) {
+void StyleAndExposureStages(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
-    if (const int32_t status = GpuDownloadWorkImages(context, record))
-        return status;
+    GpuDownloadWorkImages(context, record);
     if (context.pictureStyleActive > 0 || !record.edits->pictureStyles.empty())
         PictureStyleStage(context, record.edits->pictureStyles, PlanesInWork(record).image);
-    return ExposureStage(info, record);
+    ExposureStage(info, record);
 }
 
-int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
+void RetouchAndLensStages(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
     const PixelBlock image = PlanesInWork(record).image;
     if (RunsOnDevice(context, record)) {
         const WorkSpaceConversion conversion = GetWorkSpaceMatrix(context, record);
         LaunchColorSpace(DevicePlanesInWork(record).image, DeviceTable(conversion.encode),
                          Matrix3ToFixed(conversion.matrix), conversion.mode);
-    } else if (const int32_t status = ColorSpaceStage(context, record, image)) {
-        return status;
+    } else {
+        ColorSpaceStage(context, record, image);
     }
-    if (const int32_t status = DelightStage(info, record, image))
-        return status;
-    if (const int32_t status = SpotHealingStage(info, record, *record.edits, record.solvedPatches, image))
-        return status;
-    if (const int32_t status = LocalAdjustStage(info, record, *record.edits, image))
-        return status;
-    if (const int32_t status = GpuUploadWorkImage(context, record))
-        return status;
-    if (!RunsOnDevice(context, record))
-        return ApplyLensGeometry(context, record, image.View());
-    const int32_t status = ApplyLensGeometry(context, record, DevicePlanesInWork(record).image, kDevice);
-    if (status == kIspOutOfMemory)
-        GpuFallBackToCpu(context);
-    return status;
+    DelightStage(info, record, image);
+    SpotHealingStage(info, record, *record.edits, record.solvedPatches, image);
+    LocalAdjustStage(info, record, *record.edits, image);
+    GpuUploadWorkImage(context, record);
+    if (RunsOnDevice(context, record))
+        WithDevice(context,
+                   [&] { ApplyLensGeometry(context, record, DevicePlanesInWork(record).image, kDevice); });
+    else
+        ApplyLensGeometry(context, record, image.View());
 }
 
-int32_t DetailStages(RawContext& context, ParamRecord& record) {
+void DetailStages(RawContext& context, ParamRecord& record) {
     const bool denoises = NeedsDenoise(context, record);
     record.hasDetail = denoises || NeedsSharpen(context, record);
     if (!record.hasDetail)
-        return kIspOk;
+        return;
     if (!denoises && RunsOnDevice(context, record))
         return SharpenOnDevice(context, record);
     // Only the processor reduces noise. It then sharpens too, which saves a transfer.
     const HostPlanes& planes = PlanesInWork(record);
     const DevicePlanes& twins = DevicePlanesInWork(record);
-    if (const int32_t status = GpuDownload(context, record, twins.developed, planes.developed))
-        return status;
-    if (const int32_t status = SharpenAndDenoiseStage(context, record, record.denoiseHandle.get(),
-                                                      planes.developed, planes.detailed, planes.finished))
-        return status;
-    return GpuUpload(context, record, planes.detailed, twins.detailed);
+    GpuDownload(context, record, twins.developed, planes.developed);
+    SharpenAndDenoiseStage(context, record, record.denoiseHandle.get(), planes.developed, planes.detailed,
+                           planes.finished);
+    GpuUpload(context, record, planes.detailed, twins.detailed);
 }
 
-int32_t FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHistogram) {
+void FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHistogram) {
     const std::optional<HueSaturation> change = HueSaturationOf(record);
     if (!change)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     if (RunsOnDevice(context, record))
         return FinishOnDevice(context, record, *change, lumaHistogram);
     const HostPlanes& planes = PlanesInWork(record);
@@ -243,7 +230,6 @@ int32_t FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHis
         MonoMixImage(image.View(), kGrayRed, kGrayGreen, kGrayBlue);
     else if (record.monoMix == kIspMonoSepia)
         ApplySepia(image);
-    return kIspOk;
 }
 
 } // namespace raw

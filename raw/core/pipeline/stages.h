@@ -10,27 +10,27 @@ namespace raw {
 
 // Each table that is out of date: those that the development group reads, and those of the finishing group.
 void BuildDevelopTables(const RawContext& context, ParamRecord& record);
-int32_t BuildFinishTables(const RawContext& context, ParamRecord& record);
+void BuildFinishTables(const RawContext& context, ParamRecord& record);
 
 // The colour matrix, then fill light and the recovery of highlights and shadows.
 void ColorAndFillLightStages(const RawContext& context, const ParamRecord& record);
 // The logarithmic histogram of the image, if one is given.
-int32_t InputHistogramStage(RawContext& context, const ParamRecord& record, uint32_t* histogram);
+void InputHistogramStage(RawContext& context, const ParamRecord& record, uint32_t* histogram);
 void ClipRampStage(const RawContext& context, const ParamRecord& record);
 // The exposure tables, then the local exposures.
-int32_t ExposureTablesStage(RawImageInfo& info, ParamRecord& record);
+void ExposureTablesStage(RawImageInfo& info, ParamRecord& record);
 // Those and the working curve.
-int32_t ExposureStage(RawImageInfo& info, ParamRecord& record);
+void ExposureStage(RawImageInfo& info, ParamRecord& record);
 // The picture style, then ExposureStage.
-int32_t StyleAndExposureStages(RawImageInfo& info, ParamRecord& record);
+void StyleAndExposureStages(RawImageInfo& info, ParamRecord& record);
 // The working space; then Delight, spots, local adjustments and the lens, on its encoded samples.
-int32_t RetouchAndLensStages(RawImageInfo& info, ParamRecord& record);
+void RetouchAndLensStages(RawImageInfo& info, ParamRecord& record);
 
 // From `developed` into `detailed`, if there is anything to do.
-int32_t DetailStages(RawContext& context, ParamRecord& record);
+void DetailStages(RawContext& context, ParamRecord& record);
 
 // Hue and saturation, colour adjustment, curves and monochrome: from DetailedOf into `finished`. The
 // histogram, if any, is taken before the curves.
-int32_t FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHistogram);
+void FinishStages(RawContext& context, ParamRecord& record, uint32_t* lumaHistogram);
 
 } // namespace raw

@@ -31,7 +31,7 @@ void MapRegion(const RawImageInfo& info, ParamRecord& record) {
 }
 
 // A failure leaves the record without planes.
-int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
+void LayOutPlanes(const RawContext& context, ParamRecord& record) {
     for (int32_t plane = 0; plane < kPlaneCount; ++plane)
         record.planeSizes[plane] = Reduced(SizeOf(record.planeRects[plane]), record.viewShift);
     const Size source = Reduced(SizeOf(record.planeRects.back()), record.viewShift),
@@ -47,64 +47,58 @@ int32_t LayOutPlanes(const RawContext& context, ParamRecord& record) {
     const size_t spare =
         record.regionPartial && !record.isTemporary && !record.convertActive ? needed / 2 : 0;
     if (needed > record.hostBuffer.size() && !record.hostBuffer.Allocate(needed + spare))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
 
     uint16_t *first = record.hostBuffer.data(), *image = first + large, *detailed = image + large,
              *finished = detailed + small, *gains = finished + small;
     record.viewPlanes = {
         {{first, source}, {image, source}, {image, developed}, {detailed, result}, {finished, result}},
         HasGainPlane(context) ? reinterpret_cast<int16_t*>(gains) : nullptr};
-    return kIspOk;
 }
 
 // A reduced view too is made of finished pixels, so that it is the same whatever was developed before. Only
 // a host's hook is spared the pixels that such a view does not show.
-int32_t FillSourceImage(RawImageInfo& info, ParamRecord& record) {
+void FillSourceImage(RawImageInfo& info, ParamRecord& record) {
     const RawContext& context = *info.context;
     const Rect rect = record.planeRects.back();
     const PixelBlock source = record.viewPlanes.source;
     if (record.viewShift > 0 && WaitsForHook(context)) {
-        if (const int32_t status = BoxDownscaleHost(context, rect.left, rect.top, record.viewShift, source))
-            return status;
+        BoxDownscaleHost(context, rect.left, rect.top, record.viewShift, source);
     } else {
-        if (const int32_t status = FinishImageUnder(info, record.recordAbort, rect))
-            return status;
+        FinishImageUnder(info, record.recordAbort, rect);
         CopyFromFullImage(context, rect.left, rect.top, record.viewShift, source);
     }
     if (int16_t* gains = record.viewPlanes.gains)
         DownscaleGainPlane(context, rect.left, rect.top, record.viewShift, gains, source.size);
-    return kIspOk;
 }
 
 // The device cuts its source out of a finished image. Pixels that wait for a hook or are to be stretched it
 // takes from the host.
-int32_t FillDeviceSource(RawImageInfo& info, ParamRecord& record) {
+void FillDeviceSource(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
     const bool stretched = record.viewShift == 0 && context.fullAspectX * context.fullAspectY > 1;
     if (!WaitsForHook(context) && !stretched) {
-        if (const int32_t status = FinishImageUnder(info, record.recordAbort, record.planeRects.back()))
-            return status;
+        FinishImageUnder(info, record.recordAbort, record.planeRects.back());
         if (context.useGpu)
             return GpuPrepareRegionImage(context, record);
     }
-    if (const int32_t status = FillSourceImage(info, record))
-        return status;
-    return context.useGpu ? GpuUploadSourceImage(context, record) : kIspOk;
+    FillSourceImage(info, record);
+    if (context.useGpu)
+        GpuUploadSourceImage(context, record);
 }
 
-int32_t BuildPlanes(RawImageInfo& info, ParamRecord& record, bool onDevice) {
+void BuildPlanes(RawImageInfo& info, ParamRecord& record, bool onDevice) {
     record.Raise(kSourceDirty | kGroupsDirty);
-    if (const int32_t status = LayOutPlanes(*info.context, record))
-        return status;
+    LayOutPlanes(*info.context, record);
     record.builtViewShift = record.viewShift;
-    return onDevice ? FillDeviceSource(info, record) : FillSourceImage(info, record);
+    onDevice ? FillDeviceSource(info, record) : FillSourceImage(info, record);
 }
 
 } // namespace
 
-int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
+void PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
     if (!info.context->fullImage)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     // Many values decide how wide a region's rim is, so the rectangles themselves are compared.
     const auto built = record.planeRects;
     MapRegion(info, record);
@@ -112,15 +106,13 @@ int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record) {
                           record.builtViewShift == record.viewShift &&
                           HasGainPlane(*info.context) == (record.viewPlanes.gains != nullptr);
     if (!upToDate)
-        if (const int32_t status = BuildPlanes(info, record, info.context->useGpu))
-            return status;
+        BuildPlanes(info, record, info.context->useGpu);
     record.Clear(kViewDirty | kSourceDirty | kRawEditDirty);
-    return kIspOk;
 }
 
-int32_t SetupViewPlanes(RawImageInfo& info, ParamRecord& record) {
+void SetupViewPlanes(RawImageInfo& info, ParamRecord& record) {
     record.planeRects.fill(OrientedSize(*info.context).Whole());
-    return BuildPlanes(info, record, false);
+    BuildPlanes(info, record, false);
 }
 
 void ClampRegionToImage(const RawImageInfo& info, RecordValues& record) {

@@ -7,11 +7,11 @@
 namespace raw {
 
 // Does nothing while they are up to date; else all three groups become dirty.
-int32_t PrepareViewSource(RawImageInfo& info, ParamRecord& record);
+void PrepareViewSource(RawImageInfo& info, ParamRecord& record);
 
 // The whole picture at the record's viewShift, whatever its region, for the processor. The image must be
 // ready.
-int32_t SetupViewPlanes(RawImageInfo& info, ParamRecord& record);
+void SetupViewPlanes(RawImageInfo& info, ParamRecord& record);
 
 // Rectangle 0 of planeRects: the region within the frame, on whole pixels of the view.
 void ClampRegionToImage(const RawImageInfo& info, RecordValues& record);

@@ -89,44 +89,35 @@ void TurnRow(const RawContext& context, Turn turn, int32_t y, uint16_t* pixel) {
 }
 
 // Two makes need their whole demosaic at once; the others get a quick one that the real one overwrites.
-int32_t FillMissingColors(RawImageInfo& info, AbortCallback abort) {
+void FillMissingColors(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     const bool diagonal =
         MakeOf(info) == "FUJIFILM" && ModelOf(info) != "FinePix S5500" && !context.fujiPrepared;
     if (!diagonal && MakeOf(info) != "Sharp")
         return DemosaicBlocks(info, abort, kBilinearDemosaic);
 
-    if (const int32_t status =
-            DemosaicWhole(info, abort, diagonal ? switches.demosaicMethod : kSharpDemosaicMethod))
-        return status;
+    DemosaicWhole(info, abort, diagonal ? switches.demosaicMethod : kSharpDemosaicMethod);
     if (diagonal) {
-        if (const int32_t status = FujiRotate45(context))
-            return status;
+        FujiRotate45(context);
         context.fujiPrepared = true;
     }
-    return kIspOk;
 }
 
 // After a failure the next call goes on where this one stopped.
-int32_t PrepareFullImage(RawImageInfo& info, AbortCallback abort) {
+void PrepareFullImage(RawImageInfo& info, AbortCallback abort) {
     RawContext& context = *info.context;
     if (context.rawSamples) {
-        if (const int32_t status = PrepareContextBuffers(info))
-            return status;
+        PrepareContextBuffers(info);
         if (std::abs(context.cameraWbMultipliers[0]) < kNegligible)
             EstimateWhiteBalance(context);
-        if (const int32_t status = BuildFullImage(info, abort))
-            return status;
+        BuildFullImage(info, abort);
     }
     if (!context.fullImage)
-        return kIspBadArgument;
-    if (const int32_t status = FillMissingColors(info, abort))
-        return status;
+        throw CodedError(kIspBadArgument);
+    FillMissingColors(info, abort);
     // Made now, the automatic values don't depend on how much has been demosaiced when they are asked for.
-    if (const int32_t status = PrepareScaledImage(context))
-        return status;
+    PrepareScaledImage(context);
     context.fullImageReady = true;
-    return kIspOk;
 }
 
 Size ScaledSize(const RawContext& context) {
@@ -135,22 +126,19 @@ Size ScaledSize(const RawContext& context) {
 
 } // namespace
 
-int32_t EnsureFullImage(RawImageInfo& info, AbortCallback abort) {
-    if (const int32_t status = EnsureSdkStarted())
-        return status;
-    return info.context->fullImageReady ? kIspOk : PrepareFullImage(info, abort);
+void EnsureFullImage(RawImageInfo& info, AbortCallback abort) {
+    EnsureSdkStarted();
+    if (!info.context->fullImageReady)
+        PrepareFullImage(info, abort);
 }
 
-int32_t EnsureImageReady(RawImageInfo& info, ParamRecord& record) {
-    if (const int32_t status = EnsureFullImage(info, record.recordAbort))
-        return status;
-    if (const int32_t status = PrepareRecordBuffers(*info.context, record))
-        return status;
+void EnsureImageReady(RawImageInfo& info, ParamRecord& record) {
+    EnsureFullImage(info, record.recordAbort);
+    PrepareRecordBuffers(*info.context, record);
     GpuAllocRecordBuffers(*info.context, record);
-    return kIspOk;
 }
 
-int32_t PrepareContextBuffers(RawImageInfo& info) {
+void PrepareContextBuffers(RawImageInfo& info) {
     RawContext& context = *info.context;
     context.fullImage.Release();
     GpuFreeImageBuffers(context);
@@ -166,38 +154,36 @@ int32_t PrepareContextBuffers(RawImageInfo& info) {
     const Size blocks = BlockGrid({context.rawWidth, context.rawHeight}, kDemosaicBlockSide);
     if (!context.blockStates.Allocate(PixelCount(blocks)) ||
         (!context.scaledImageValid && !context.scaledImage.Allocate(PixelCount(scaled) * kSamplesPerPixel)))
-        return kIspOutOfMemory;
-    if (const int32_t status = BuildContextToneTables(context))
-        return status;
-    return ResetWarningMap(info, SizeOf(info));
+        throw std::bad_alloc();
+    BuildContextToneTables(context);
+    ResetWarningMap(info, SizeOf(info));
 }
 
-int32_t BuildFullImage(RawImageInfo& info, AbortCallback recordAbort) {
+void BuildFullImage(RawImageInfo& info, AbortCallback recordAbort) {
     RawContext& context = *info.context;
     const Turn turn = {info.rotation, {context.rawWidth, context.rawHeight}};
     SetUprightGeometry(context, turn);
     const auto goOn = [&](int) { return !context.abort.WantsStop() && !recordAbort.WantsStop(); };
     if (!goOn(0))
-        return kIspAborted;
+        throw CodedError(kIspAborted);
     if (turn.degrees == 0 && context.sampleLayout == kThreeSamples) {
         context.fullImage = std::move(context.rawSamples);
-        return kIspOk;
+        return;
     }
 
     Buffer<uint16_t> image;
     const size_t rowSamples = size_t(context.fullWidth) * kSamplesPerPixel;
     if (!image.Allocate(rowSamples * context.fullHeight))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     constexpr int32_t kBandRows = 64;
     const auto turnBand = [&](int band) {
         for (int32_t y = band * kBandRows; y < std::min(context.fullHeight, (band + 1) * kBandRows); ++y)
             TurnRow(context, turn, y, image.data() + y * rowSamples);
     };
     if (!ParallelFor((context.fullHeight + kBandRows - 1) / kBandRows, turnBand, goOn))
-        return kIspAborted;
+        throw CodedError(kIspAborted);
     context.fullImage = std::move(image);
     context.rawSamples.Release();
-    return kIspOk;
 }
 
 void ReleaseFullImage(RawContext& context) {
@@ -207,50 +193,46 @@ void ReleaseFullImage(RawContext& context) {
     context.wbRowCounter = 0;
 }
 
-int32_t PrepareRecordBuffers(const RawContext& context, ParamRecord& record) {
+void PrepareRecordBuffers(const RawContext& context, ParamRecord& record) {
     if (switches.isFilllight && !record.fillLightTables) {
         if (!record.fillLightTables.Allocate(kGainTableCount * kGainTableSize))
-            return kIspOutOfMemory;
+            throw std::bad_alloc();
         record.Raise(kFillLightDirty | kHighlightShadowDirty);
     }
     if (record.imageReady)
-        return kIspOk;
-    if (const int32_t status = EnsureDenoiseHandle(context, record))
-        return status;
+        return;
+    EnsureDenoiseHandle(context, record);
     record.Raise(kAllDirty & ~kThumbDirty);
     const size_t samples = PixelCount(ScaledSize(context)) * kSamplesPerPixel;
-    if (AllocateToneTables(record) != kIspOk || !record.previewBuffer.Allocate(2 * samples))
-        return kIspOutOfMemory;
+    AllocateToneTables(record);
+    if (!record.previewBuffer.Allocate(2 * samples))
+        throw std::bad_alloc();
     record.previewPlanes = {};
     record.previewShift = context.scaleLevel;
     record.previewSize = ScaledSize(context);
     record.imageReady = true;
-    return kIspOk;
 }
 
-int32_t PrepareScaledImage(RawContext& context) {
+void PrepareScaledImage(RawContext& context) {
     if (context.scaledImageValid)
-        return kIspOk;
+        return;
     const PixelBlock scaled = {context.scaledImage.data(), ScaledSize(context)};
-    if (const int32_t status = BoxDownscaleHost(context, 0, 0, context.scaleLevel, scaled))
-        return status;
+    BoxDownscaleHost(context, 0, 0, context.scaleLevel, scaled);
     if (!context.wbScaleDone) {
         ComputeWbGains(context);
         ApplyWbGains(context, scaled);
     }
     context.scaledImageValid = true;
-    return kIspOk;
 }
 
-int32_t CopyScaledToRecord(RawContext& context, ParamRecord& record) {
-    if (const int32_t status = PrepareScaledImage(context))
-        return status;
+void CopyScaledToRecord(RawContext& context, ParamRecord& record) {
+    PrepareScaledImage(context);
     const PixelBlock scaled = {context.scaledImage.data(), ScaledSize(context)};
     ShowPreview(record, record.previewBuffer.data(), scaled.size);
     record.previewImageShift = record.previewShift;
     CopyPixels(scaled, record.previewPlanes.source);
     CopyPixels(scaled, record.previewPlanes.image);
-    return ShowGainPlane(context, record, record.fillLightBuffer);
+    ShowGainPlane(context, record, record.fillLightBuffer);
 }
 
 } // namespace raw

@@ -61,10 +61,10 @@ void ApplyWbGains(const RawContext& context, PixelBlock image) {
             image, [gains = context.wbGains](uint16_t* pixel) { ScaleChannelsBy(pixel, gains, UINT16_MAX); });
 }
 
-int32_t ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort) {
+void ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort) {
     ComputeWbGains(context);
     if (!NeedsGains(context))
-        return kIspOk;
+        return;
     const std::array<uint32_t, 3> gains = context.wbGains;
     const size_t rowSamples = size_t(context.fullWidth) * kSamplesPerPixel;
     context.wbScaleDone = false;
@@ -79,10 +79,9 @@ int32_t ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort) {
     while (context.wbRowCounter < context.fullHeight) {
         scaleRow(context.wbRowCounter++);
         if (abort.WantsStop())
-            return kIspAborted;
+            throw CodedError(kIspAborted);
     }
     context.wbScaleDone = true;
-    return kIspOk;
 }
 
 void BuildColorScale(const RawContext& context, RecordValues& record) {

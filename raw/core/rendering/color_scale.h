@@ -13,7 +13,7 @@ void ComputeWbGains(RawContext& context);
 // For a copy of unscaled samples. The results may pass kMaxSample.
 void ApplyWbGains(const RawContext& context, PixelBlock image);
 // Scales fullImage. After kIspAborted the next call goes on at the next row.
-int32_t ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort);
+void ApplyWhiteBalanceGains(RawContext& context, AbortCallback abort);
 
 // While kScaleDirty, the record's scaleMatrix and clipLevels.
 void BuildColorScale(const RawContext& context, RecordValues& record);

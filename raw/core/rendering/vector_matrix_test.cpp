@@ -24,7 +24,7 @@ TEST_F(VectorBodies, GiveThePixelsOfThePlainOnes) {
         std::vector<uint16_t> scaled = noise, encoded = noise;
         const PixelBlock image = {scaled.data(), kSize};
         ScaleColors(image, image, Record().scaleMatrix, kClip);
-        EXPECT_EQ(ColorSpaceStage(Context(), Record(), {encoded.data(), kSize}), kIspOk);
+        ColorSpaceStage(Context(), Record(), {encoded.data(), kSize});
         return std::pair(scaled, encoded);
     };
     for (const int32_t weight : {1500, 10900, 90000}) { // the last is too large for the vector body

@@ -21,9 +21,8 @@ WorkSpaceConversion GetWorkSpaceMatrix(const RawContext& context, const RecordVa
             to.encode, ModeFor(context, record)};
 }
 
-int32_t ColorSpaceStage(const RawContext& context, const RecordValues& record, PixelBlock image) {
-    if (const int32_t status = EnsureSdkStarted(); status != kIspOk)
-        return status;
+void ColorSpaceStage(const RawContext& context, const RecordValues& record, PixelBlock image) {
+    EnsureSdkStarted();
     const WorkSpaceConversion conversion = GetWorkSpaceMatrix(context, record);
     const std::array<int32_t, 9> matrix = Matrix3ToFixed(conversion.matrix);
     const Table14& encode = Sdk().*conversion.encode;
@@ -32,7 +31,6 @@ int32_t ColorSpaceStage(const RawContext& context, const RecordValues& record, P
     else
         ForEachPixel(image,
                      [&](uint16_t* pixel) { EncodeColor(pixel, matrix, encode.data(), conversion.mode); });
-    return kIspOk;
 }
 
 } // namespace raw

@@ -17,6 +17,6 @@ struct WorkSpaceConversion {
 WorkSpaceConversion GetWorkSpaceMatrix(const RawContext& context, const RecordValues& record);
 
 // On the processor, in place.
-int32_t ColorSpaceStage(const RawContext& context, const RecordValues& record, PixelBlock image);
+void ColorSpaceStage(const RawContext& context, const RecordValues& record, PixelBlock image);
 
 } // namespace raw

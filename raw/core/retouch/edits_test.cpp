@@ -221,7 +221,10 @@ TEST_F(Edits, ALargeSpotIsStoppedOnTheWayAndSolvedOnceForAllViews) {
     std::list<SolvedPatch> solved;
     int32_t questions = 0;
     const auto stopsAtSecond = [](void* count) -> int32_t { return ++*static_cast<int32_t*>(count) >= 2; };
-    EXPECT_EQ(HealSpot(image.View(), {200, 200, 70, 0x23}, solved, {stopsAtSecond, &questions}), kIspAborted);
+    EXPECT_EQ(Guarded([&] {
+                  HealSpot(image.View(), {200, 200, 70, 0x23}, solved, {stopsAtSecond, &questions});
+              }),
+              kIspAborted);
     EXPECT_TRUE(solved.empty());
 
     const Rect second = {180, 400, 150, 300};

@@ -4,15 +4,12 @@
 
 namespace raw {
 
-int32_t GetFinishedImage(RawImageInfo& info, AbortCallback abort, Rect read, VisibleImage& image) {
+void GetFinishedImage(RawImageInfo& info, AbortCallback abort, Rect read, VisibleImage& image) {
     const RawContext& context = *info.context;
-    if (const int32_t status =
-            context.fullImageReady ? FinishImageUnder(info, abort, read) : RunDemosaicStep(info, abort))
-        return status;
+    context.fullImageReady ? FinishImageUnder(info, abort, read) : RunDemosaicStep(info, abort);
     const VisibleImage full{context.fullImage.data(), context.fullWidth, context.fullHeight};
     image = {full.At(context.visibleLeft, context.visibleTop), context.orientedWidth / context.fullAspectX,
              context.orientedHeight / context.fullAspectY, full.step, full.rowSamples};
-    return kIspOk;
 }
 
 } // namespace raw

@@ -10,6 +10,6 @@ using VisibleImage = PixelView<const uint16_t>;
 
 // Finishes what lies under a rectangle of the picture, so that what is read there does not depend on what was
 // developed before, and gives the visible part of the whole. Its pixels have the context's aspect.
-int32_t GetFinishedImage(RawImageInfo& info, AbortCallback abort, Rect read, VisibleImage& image);
+void GetFinishedImage(RawImageInfo& info, AbortCallback abort, Rect read, VisibleImage& image);
 
 } // namespace raw

@@ -200,9 +200,9 @@ public:
         });
     }
 
-    int32_t Settle(AbortCallback abort) {
+    void Settle(AbortCallback abort) {
         if (!SolveOnce(abort))
-            return kIspAborted;
+            throw CodedError(kIspAborted);
         const size_t steps = grid_.StepsPerLine();
         const auto descend = [&](std::span<const LineSystem> systems, double damping) {
             const auto batch = [&](size_t first, size_t count) {
@@ -216,11 +216,10 @@ public:
         for (int32_t sweep = 0; sweep < kMostSweeps; ++sweep) {
             // The helpers may take all lines before the caller's thread is asked.
             if (abort.WantsStop() || !descend(columns_, 1) || !descend(rows_, kRowDamping))
-                return kIspAborted;
+                throw CodedError(kIspAborted);
             if (EndSweep())
                 break;
         }
-        return kIspOk;
     }
 
     LargeVector<Pixel> Result() const {
@@ -337,20 +336,18 @@ private:
 };
 
 // Brings the patch to the front of the list, solving it if it is not there.
-int32_t Solve(const HealGrid& grid, SolvedPatch patch, std::list<SolvedPatch>& solved, AbortCallback abort) {
+void Solve(const HealGrid& grid, SolvedPatch patch, std::list<SolvedPatch>& solved, AbortCallback abort) {
     const auto known = std::ranges::find_if(solved, [&](const SolvedPatch& other) {
         return other.area == patch.area && other.radius == patch.radius && other.patched == patch.patched;
     });
     if (known != solved.end()) {
         solved.splice(solved.begin(), solved, known);
-        return kIspOk;
+        return;
     }
     PatchSolver solver(grid, patch.patched);
-    if (const int32_t status = solver.Settle(abort))
-        return status;
+    solver.Settle(abort);
     patch.solution = solver.Result();
     solved.push_front(std::move(patch));
-    return kIspOk;
 }
 
 } // namespace
@@ -396,12 +393,12 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point) 
     return source;
 }
 
-int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& solved, AbortCallback abort) {
+void HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& solved, AbortCallback abort) {
     if (BoxOf(point).Within(image.Extent().Whole()).IsEmpty())
-        return kIspOk;
+        return;
     const HealGrid grid(image.Extent(), point);
     if (grid.columns.empty())
-        return kIspOk;
+        return;
     const LargeVector<Pixel> before = grid.PixelsOf(image);
     ForEachPair(image, point, [&](int32_t x, int32_t y, const uint16_t* from) {
         if (grid.mask[grid.CellAt(x, y)])
@@ -410,8 +407,7 @@ int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& s
     });
 
     SolvedPatch patch = {grid.area.Moved(-point.x, -point.y), point.radius, grid.PixelsOf(image), {}};
-    if (const int32_t status = Solve(grid, std::move(patch), solved, abort))
-        return status;
+    Solve(grid, std::move(patch), solved, abort);
     const LargeVector<Pixel>& solution = solved.front().solution;
     grid.ForEachCell([&](int32_t x, int32_t y, size_t cell) {
         for (int32_t channel = 0; channel < kSamplesPerPixel; ++channel) {
@@ -420,7 +416,6 @@ int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& s
                 static_cast<uint16_t>(old + ((solution[cell][channel] - old) * grid.mask[cell] >> 8));
         }
     });
-    return kIspOk;
 }
 
 } // namespace raw

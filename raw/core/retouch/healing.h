@@ -23,7 +23,7 @@ int32_t FindSpotSource(PixelView<const uint16_t> image, const SpotPoint& point);
 
 // The radius is at least 2. Circle and source may leave the image. The time grows with the cube of the
 // radius, so the abort callback is asked between the lines of the solver, and a patch that is in `solved` is
-// taken from there. The one used is first in that list afterwards. May throw std::bad_alloc.
-int32_t HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& solved, AbortCallback abort);
+// taken from there. The one used is first in that list afterwards.
+void HealSpot(Pixels image, const SpotPoint& point, std::list<SolvedPatch>& solved, AbortCallback abort);
 
 } // namespace raw

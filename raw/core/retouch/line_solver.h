@@ -34,7 +34,7 @@ struct LineSystem {
 constexpr size_t kLinesAtOnce = 8;
 
 // Conjugate gradients on each line and channel, from the values that are in the cells. Lines of one cell are
-// left alone. May throw std::bad_alloc.
+// left alone.
 void DescendLines(std::span<const LineSystem> systems, size_t steps, double damping, Color* cells);
 
 } // namespace raw

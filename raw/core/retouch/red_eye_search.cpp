@@ -17,7 +17,7 @@ constexpr Size kSearchSize = {800, 600};
 constexpr float kLowestBlackPoint = -0.005f; // as ispSetParamShadows stores 0
 
 // Into the info's thumbnail.
-int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
+void RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
     RawContext& context = *info.context;
     const Restoring unflipped(context.flipMode, kIspFlipNone);
     auto corrections = std::tie(record.rotation, record.distortionRate, record.persHori, record.persVert,
@@ -29,20 +29,19 @@ int32_t RefreshUncorrected(RawImageInfo& info, RecordValues& record) {
     Size size = kSearchSize;
     const int32_t status = ispGetRefreshThumbImage(&info, nullptr, &picture, &size.width, &size.height);
     corrections = saved;
-    return status;
+    Require(status);
 }
 
 // Even the neutral black point leaves of a dark brown iris only a trace of red. To the detector, which
 // measures red against lightness, that is as red as the pupil, and it would pass over the eye.
-int32_t RefreshForSearch(RawImageInfo& info, ParamRecord& record) {
+void RefreshForSearch(RawImageInfo& info, ParamRecord& record) {
     // First, for an automatic black point is put in force here.
-    if (const int32_t status = PrepareDevelopment(info, record))
-        return status;
+    PrepareDevelopment(info, record);
     const Restoring blackPoint(record.shadows, kLowestBlackPoint);
     const auto forgetTables = [&] { record.Raise(kToneDirty | kCurveDirty); };
     forgetTables();
     const OnLeaving afterwards(forgetTables);
-    return RefreshUncorrected(info, record);
+    RefreshUncorrected(info, record);
 }
 
 } // namespace
@@ -50,19 +49,18 @@ int32_t RefreshForSearch(RawImageInfo& info, ParamRecord& record) {
 int32_t ispSetParamAutoRemoveRedEye(RawImageInfo* info, uint32_t* count, RedEyePoint** points) {
     if (!count || !points)
         return kIspBadArgument;
-    return WithRecord(info, [&](ParamRecord& record) -> int32_t {
-        if (const int32_t status = RunExport(info, &record, RefreshForSearch))
-            return status;
+    return WithRecord(info, [&](ParamRecord& record) {
+        RefreshForSearch(*info, record);
         const int32_t width = info->thumbnailWidth, height = info->thumbnailHeight;
         redeye::RedEyeResult eyes[redeye::kMostEyes];
         const int found =
             redeye::RedEyeDetectAll(info->thumbnail, redeye::kBlueFirst, width, height,
                                     static_cast<int>(PaddedRowBytes(width)), eyes, redeye::kMostEyes);
         if (found < 0)
-            return found == redeye::kNoMemory ? kIspRedEyeWorkArea : kIspBadArgument;
+            throw CodedError(found == redeye::kNoMemory ? kIspRedEyeWorkArea : kIspBadArgument);
         RedEyePoint* list = new (std::nothrow) RedEyePoint[found];
         if (!list)
-            return kIspOutOfMemory;
+            throw std::bad_alloc();
         const auto full = [shift = record.previewImageShift](int32_t length) {
             return (length << shift) + (1 << shift) / 2;
         };
@@ -70,7 +68,6 @@ int32_t ispSetParamAutoRemoveRedEye(RawImageInfo* info, uint32_t* count, RedEyeP
             list[i] = {full(eyes[i].x), full(height - 1 - eyes[i].y), full(eyes[i].radius), 0};
         *count = found;
         *points = list;
-        return kIspOk;
     });
 }
 

@@ -1,5 +1,6 @@
 #include "raw/core/retouch/red_eyes.h"
 
+#include "raw/core/context/restoring.h"
 #include "raw/core/context/switches.h"
 #include "raw/core/geometry/point_maps.h"
 #include "raw/core/output/picture8.h"
@@ -27,8 +28,9 @@ Rect WindowAt(Size frame, Point eye) {
 }
 
 // An eye that the library refuses, or does not find, is passed over.
-int32_t StatusOf(int result) {
-    return result == redeye::kNoMemory ? kIspOutOfMemory : kIspOk;
+void RequireMemory(int result) {
+    if (result == redeye::kNoMemory)
+        throw std::bad_alloc();
 }
 
 // A finished picture as the red-eye library sees it: in its own pixels, with rows that count from the bottom.
@@ -60,7 +62,7 @@ public:
         return picture_.shift == 0 && window == window.Within(picture_.size.Whole());
     }
 
-    int32_t Refine(RedEyePoint& eye) const {
+    void Refine(RedEyePoint& eye) const {
         const Point place = PlaceOf(eye);
         const uint16_t known[] = {static_cast<uint16_t>(place.x), static_cast<uint16_t>(place.y),
                                   static_cast<uint16_t>(std::clamp<int32_t>(eye.radius, 0, UINT16_MAX))};
@@ -69,10 +71,10 @@ public:
                                                    picture_.size.height, stride_, known, found);
         if (!std::ranges::equal(known, found))
             Move(eye, {found[0], found[1]}, found[2]);
-        return StatusOf(result);
+        RequireMemory(result);
     }
 
-    int32_t Find(RedEyePoint& eye) const {
+    void Find(RedEyePoint& eye) const {
         const Point place = PlaceOf(eye);
         const Rect window = Window(place);
         int x = 0, y = 0, radius = 0, score = 0;
@@ -84,17 +86,17 @@ public:
             Move(eye, {x, y}, radius);
             eye.refine = score;
         }
-        return StatusOf(result);
+        RequireMemory(result);
     }
 
-    int32_t Repair(const RedEyePoint& eye) const {
+    void Repair(const RedEyePoint& eye) const {
         const Point place = PlaceOf(eye);
         const Rect window = Window(place);
         const int result = redeye::RedEyeRepairAt(picture_.pixels, redeye::kBlueFirst, picture_.size.width,
                                                   picture_.size.height, stride_, window.left, window.top,
                                                   window.Width(), window.Height(), place.x, place.y,
                                                   eye.radius >> picture_.shift, eye.refine);
-        return StatusOf(result);
+        RequireMemory(result);
     }
 
 private:
@@ -123,38 +125,34 @@ private:
 
 } // namespace
 
-int32_t RedEyeRepairPass(const RawContext& context, const RecordValues& record, RecordEdits& edits,
-                         const FinishedPicture& picture) {
+void RedEyeRepairPass(const RawContext& context, const RecordValues& record, RecordEdits& edits,
+                      const FinishedPicture& picture) {
     const EyePicture eyes(context, record, picture);
     for (auto& [eye, mark] : edits.redEyePoints) {
         if (record.recordAbort.WantsStop())
-            return kIspAborted;
+            throw CodedError(kIspAborted);
         if (!eyes.Holds(eyes.PlaceOf(eye)))
             continue;
         if (mark != kRefined && eyes.CanRefine(eye)) {
-            if (const int32_t status = eyes.Refine(eye))
-                return status;
+            eyes.Refine(eye);
             mark = kRefined;
         }
-        if (const int32_t status = eyes.Repair(eye))
-            return status;
+        eyes.Repair(eye);
     }
-    return kIspOk;
 }
 
-int32_t FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePoint& point) {
+void FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePoint& point) {
     const int32_t shift = record.outputShift;
     const bool onCanvas = record.geometryApplied || record.output.width == context.canvasWidth >> shift;
     const EyePicture eyes(context, record,
                           {record.outputImage.data(), record.output, record.outputX, record.outputY, shift,
                            !switches.rotationExt || onCanvas});
     if (!record.outputImage || !eyes.Holds(eyes.PlaceOf(point)))
-        return kIspBadArgument;
+        return;
     const Picture8 picture = {record.outputImage.data(), record.output};
     FlipImage8(picture, context.flipMode);
-    const int32_t status = eyes.Find(point);
-    FlipImage8(picture, context.flipMode);
-    return status;
+    const OnLeaving flipBack([&] { FlipImage8(picture, context.flipMode); });
+    eyes.Find(point);
 }
 
 // Backwards, for an eye's window may hold the eyes before it.
@@ -175,9 +173,9 @@ Rect WidenedForRedEyes(const RawImageInfo& info, const ParamRecord& record, Rect
     return region;
 }
 
-int32_t SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region, Size* viewSize) {
+void SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region, Size* viewSize) {
     if (region.IsEmpty())
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const Rect shown = region.Within(ViewFrame(info).Whole());
     const bool atFullSize = viewSize && viewSize->width == int64_t{region.right} - region.left &&
                             viewSize->height == int64_t{region.bottom} - region.top;
@@ -192,12 +190,11 @@ int32_t SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region
         return ApplyRegion(info, record, region, viewSize);
 
     Size size = {widened.Width(), widened.Height()};
-    const int32_t status = ApplyRegion(info, record, widened, &size);
+    ApplyRegion(info, record, widened, &size);
     record.regionPartial = true; // even if it has grown to the whole frame, which is turned in another way
     record.thumbRegion = region;
     record.redEyeSavedRegion = shown;
     *viewSize = {shown.Width(), shown.Height()};
-    return status;
 }
 
 } // namespace raw
@@ -210,9 +207,8 @@ int32_t ispSetRectRegion(RawImageInfo* info, int32_t left, int32_t right, int32_
         if (!width || !height)
             return SetRectRegion(*info, record, {left, right, top, bottom}, nullptr);
         Size size = {*width, *height};
-        const int32_t status = SetRectRegion(*info, record, {left, right, top, bottom}, &size);
+        SetRectRegion(*info, record, {left, right, top, bottom}, &size);
         *width = size.width;
         *height = size.height;
-        return status;
     });
 }

@@ -15,17 +15,17 @@ struct FinishedPicture {
 };
 
 // In place. Without red eyes it does nothing.
-int32_t RedEyeRepairPass(const RawContext& context, const RecordValues& record, RecordEdits& edits,
-                         const FinishedPicture& picture);
+void RedEyeRepairPass(const RawContext& context, const RecordValues& record, RecordEdits& edits,
+                      const FinishedPicture& picture);
 
 // Replaces the point by the eye near it in the record's output. Without an eye there the point stays.
-int32_t FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePoint& point);
+void FillRedEyePoint(const RawContext& context, ParamRecord& record, RedEyePoint& point);
 
 // A region of the frame at full size, with all that repairing the eyes in it reads.
 Rect WidenedForRedEyes(const RawImageInfo& info, const ParamRecord& record, Rect region);
 
 // ApplyRegion for any record, as ispSetRectRegion does it: a region that is wanted at full size is widened
 // for red eyes, which sets regionWidened and redEyeSavedRegion.
-int32_t SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region, Size* viewSize);
+void SetRectRegion(const RawImageInfo& info, ParamRecord& record, Rect region, Size* viewSize);
 
 } // namespace raw

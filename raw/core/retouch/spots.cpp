@@ -28,50 +28,43 @@ void KeepLatestPatches(const RecordEdits& edits, std::list<SolvedPatch>& solved,
 
 } // namespace
 
-int32_t AutoPickHealingSource(RawImageInfo& info, AbortCallback abort, SpotPoint& point) {
+bool AutoPickHealingSource(RawImageInfo& info, AbortCallback abort, SpotPoint& point) {
     if (abort.WantsStop())
-        return kIspAborted;
+        throw CodedError(kIspAborted);
     if (point.x < 0 || point.x >= info.width || point.y < 0 || point.y >= info.height || point.radius < 1)
-        return kIspBadArgument;
+        return false;
     VisibleImage image;
     const RawContext& context = *info.context;
     // The eight candidates, whose pixels may be twice as wide or high as the picture's.
     const int32_t stretch = std::max(context.pixelAspectX, context.pixelAspectY);
     const Rect read = ReachOf({point.x, point.y, (point.radius + 1) * stretch, kIspChoose});
-    if (const int32_t status = GetFinishedImage(info, abort, read, image))
-        return status;
+    GetFinishedImage(info, abort, read, image);
     point.source = FindSpotSource(
         image, {point.x / context.fullAspectX, point.y / context.fullAspectY, point.radius, 0});
-    return kIspOk;
+    return true;
 }
 
-int32_t SpotHealingStage(RawImageInfo& info, const RecordValues& record, RecordEdits& edits,
-                         std::list<SolvedPatch>& solved, PixelBlock image) {
+void SpotHealingStage(RawImageInfo& info, const RecordValues& record, RecordEdits& edits,
+                      std::list<SolvedPatch>& solved, PixelBlock image) {
     const ViewPlacement view = PlacementOf(record, image);
-    const auto heal = [&](SpotPoint& point) -> int32_t {
+    const auto heal = [&](SpotPoint& point) {
         if (record.recordAbort.WantsStop())
-            return kIspAborted;
+            throw CodedError(kIspAborted);
         // A point that can have no source is passed over.
-        if (point.source == kIspChoose)
-            if (const int32_t status = AutoPickHealingSource(info, record.recordAbort, point))
-                return status == kIspBadArgument ? kIspOk : status;
+        if (point.source == kIspChoose && !AutoPickHealingSource(info, record.recordAbort, point))
+            return;
         const SpotPoint seen = {(point.x >> view.shift) - view.rect.left,
                                 (point.y >> view.shift) - view.rect.top, point.radius >> view.shift,
                                 point.source};
         if (seen.radius < kSmallestRadius)
-            return kIspOk;
-        const int32_t status = HealSpot(image.View(), seen, solved, record.recordAbort);
+            return;
+        HealSpot(image.View(), seen, solved, record.recordAbort);
         KeepLatestPatches(edits, solved, SizeOf(info));
-        return status;
     };
     KeepLatestPatches(edits, solved, SizeOf(info));
-    return CatchingOutOfMemory([&]() -> int32_t {
-        for (auto* list : {&edits.spotPoints, &edits.healingPoints})
-            for (auto& entry : *list)
-                if (const int32_t status = heal(entry.point))
-                    return status;
-        return kIspOk;
-    });
+    for (auto* list : {&edits.spotPoints, &edits.healingPoints})
+        for (auto& entry : *list)
+            heal(entry.point);
 }
 
 // Backwards, for a point reads what the points before it have left.

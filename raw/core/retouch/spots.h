@@ -6,14 +6,14 @@
 
 namespace raw {
 
-// Chooses the point's source in the full image, which it finishes first. kIspBadArgument for a point outside
-// the picture or without a radius.
-int32_t AutoPickHealingSource(RawImageInfo& info, AbortCallback abort, SpotPoint& point);
+// Chooses the point's source in the full image, which it finishes first. False for a point outside the
+// picture or without a radius.
+bool AutoPickHealingSource(RawImageInfo& info, AbortCallback abort, SpotPoint& point);
 
 // In place, before the lens stage. Without points it does nothing. It chooses the sources that are still
 // open, and keeps what it has solved.
-int32_t SpotHealingStage(RawImageInfo& info, const RecordValues& record, RecordEdits& edits,
-                         std::list<SolvedPatch>& solved, PixelBlock image);
+void SpotHealingStage(RawImageInfo& info, const RecordValues& record, RecordEdits& edits,
+                      std::list<SolvedPatch>& solved, PixelBlock image);
 
 // A rectangle of the uncorrected picture with all that healing it reads; not cut to the picture.
 Rect WidenedForSpots(const RecordEdits& edits, int32_t viewShift, Rect rect);

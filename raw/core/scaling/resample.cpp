@@ -114,64 +114,57 @@ bool CanScale(const void* source, const void* destination, Size from, Size to) {
 
 // Between the two passes a line has 16 bits, whatever the picture has.
 template <typename Sample>
-int32_t ScaleMitchell(const Sample* source, Sample* destination, Size from, size_t fromRowBytes, Size to,
-                      size_t toRowBytes) {
+void ScaleMitchell(const Sample* source, Sample* destination, Size from, size_t fromRowBytes, Size to,
+                   size_t toRowBytes) {
     if (!CanScale(source, destination, from, to))
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     constexpr int kExtraBits = sizeof(Sample) == 1 ? 8 : 0;
     const ptrdiff_t fromStep = fromRowBytes / sizeof(Sample), toStep = toRowBytes / sizeof(Sample);
-    return CatchingOutOfMemory([&] {
-        const Filter across = MitchellFilter(from.width, to.width, kWideBits);
-        const Filter down = MitchellFilter(from.height, to.height, kExtraBits ? kWideBits + 1 : kWideBits);
-        ParallelFor(to.height, [&](int y) {
-            std::vector<uint16_t> line(size_t(from.width) * kSamplesPerPixel);
-            FilterDown(source + fromStep * (from.height - 1), -fromStep, line.data(), line.size(),
-                       down.taps[y], down.bits - kExtraBits);
-            FilterAcross(line.data(), destination + toStep * (to.height - 1 - y), across,
-                         across.bits + kExtraBits);
-        });
-        return kIspOk;
+    const Filter across = MitchellFilter(from.width, to.width, kWideBits);
+    const Filter down = MitchellFilter(from.height, to.height, kExtraBits ? kWideBits + 1 : kWideBits);
+    ParallelFor(to.height, [&](int y) {
+        std::vector<uint16_t> line(size_t(from.width) * kSamplesPerPixel);
+        FilterDown(source + fromStep * (from.height - 1), -fromStep, line.data(), line.size(), down.taps[y],
+                   down.bits - kExtraBits);
+        FilterAcross(line.data(), destination + toStep * (to.height - 1 - y), across,
+                     across.bits + kExtraBits);
     });
 }
 
 } // namespace
 
-int32_t ResampleBgr24(const uint8_t* source, uint8_t* destination, Size from, Size to, ResampleMode mode) {
+void ResampleBgr24(const uint8_t* source, uint8_t* destination, Size from, Size to, ResampleMode mode) {
     if (!CanScale(source, destination, from, to))
-        return kIspBadArgument;
-    return CatchingOutOfMemory([&] {
-        const Filter across = ThumbnailFilter(from.width, to.width, mode);
-        const Filter down = ThumbnailFilter(from.height, to.height, mode);
-        const size_t count = size_t(to.width) * kSamplesPerPixel;
-        std::vector<uint8_t> narrow(count * from.height);
-        for (int32_t y = 0; y < from.height; ++y)
-            FilterAcross(source + PaddedRowBytes(from.width) * y, &narrow[count * y], across, across.bits);
-        for (int32_t y = 0; y < to.height; ++y)
-            FilterDown(narrow.data(), count, destination + PaddedRowBytes(to.width) * y, count, down.taps[y],
-                       down.bits);
-        return kIspOk;
-    });
+        throw CodedError(kIspBadArgument);
+    const Filter across = ThumbnailFilter(from.width, to.width, mode);
+    const Filter down = ThumbnailFilter(from.height, to.height, mode);
+    const size_t count = size_t(to.width) * kSamplesPerPixel;
+    std::vector<uint8_t> narrow(count * from.height);
+    for (int32_t y = 0; y < from.height; ++y)
+        FilterAcross(source + PaddedRowBytes(from.width) * y, &narrow[count * y], across, across.bits);
+    for (int32_t y = 0; y < to.height; ++y)
+        FilterDown(narrow.data(), count, destination + PaddedRowBytes(to.width) * y, count, down.taps[y],
+                   down.bits);
 }
 
-int32_t CropCopyBgr24(const uint8_t* source, uint8_t* destination, Size from, Rect crop) {
+void CropCopyBgr24(const uint8_t* source, uint8_t* destination, Size from, Rect crop) {
     if (!source || !destination)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     crop = {std::max(crop.left, 0), std::min(crop.right, from.width), std::max(crop.top, 0),
             std::min(crop.bottom, from.height)};
     for (int32_t y = crop.top; y < crop.bottom && !crop.IsEmpty(); ++y)
         std::copy_n(source + PaddedRowBytes(from.width) * y + size_t(crop.left) * kSamplesPerPixel,
                     size_t(crop.Width()) * kSamplesPerPixel,
                     destination + PaddedRowBytes(crop.Width()) * (y - crop.top));
-    return kIspOk;
 }
 
-int32_t ScaleBgr24Mitchell(const uint8_t* source, uint8_t* destination, Size from, Size to) {
-    return ScaleMitchell(source, destination, from, PaddedRowBytes(from.width), to, PaddedRowBytes(to.width));
+void ScaleBgr24Mitchell(const uint8_t* source, uint8_t* destination, Size from, Size to) {
+    ScaleMitchell(source, destination, from, PaddedRowBytes(from.width), to, PaddedRowBytes(to.width));
 }
 
-int32_t ScaleRgb48Mitchell(const uint16_t* source, uint16_t* destination, Size from, size_t fromRowBytes,
-                           Size to, size_t toRowBytes) {
-    return ScaleMitchell(source, destination, from, fromRowBytes, to, toRowBytes);
+void ScaleRgb48Mitchell(const uint16_t* source, uint16_t* destination, Size from, size_t fromRowBytes,
+                        Size to, size_t toRowBytes) {
+    ScaleMitchell(source, destination, from, fromRowBytes, to, toRowBytes);
 }
 
 } // namespace raw

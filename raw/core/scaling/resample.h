@@ -16,14 +16,14 @@ constexpr size_t PaddedRowBytes(int32_t width) {
 enum class ResampleMode { kBilinear, kBSpline };
 
 // For thumbnails.
-int32_t ResampleBgr24(const uint8_t* source, uint8_t* destination, Size from, Size to, ResampleMode mode);
+void ResampleBgr24(const uint8_t* source, uint8_t* destination, Size from, Size to, ResampleMode mode);
 
 // The part of `crop`, in rows of memory, that lies inside the source; it may be nothing.
-int32_t CropCopyBgr24(const uint8_t* source, uint8_t* destination, Size from, Rect crop);
+void CropCopyBgr24(const uint8_t* source, uint8_t* destination, Size from, Rect crop);
 
 // For the output. The bottom row is first.
-int32_t ScaleBgr24Mitchell(const uint8_t* source, uint8_t* destination, Size from, Size to);
-int32_t ScaleRgb48Mitchell(const uint16_t* source, uint16_t* destination, Size from, size_t fromRowBytes,
-                           Size to, size_t toRowBytes);
+void ScaleBgr24Mitchell(const uint8_t* source, uint8_t* destination, Size from, Size to);
+void ScaleRgb48Mitchell(const uint16_t* source, uint16_t* destination, Size from, size_t fromRowBytes,
+                        Size to, size_t toRowBytes);
 
 } // namespace raw

@@ -57,12 +57,12 @@ void FilterPass(PixelBlock image, const int32_t (&kernel)[kTaps], int32_t* ring,
 
 } // namespace
 
-int32_t PanasonicChromaFilter(PixelBlock image) {
+void PanasonicChromaFilter(PixelBlock image) {
     if (image.size.width < kRingRows || image.size.height < kFewestRows)
-        return kIspOk;
+        return;
     Buffer<int32_t> ring;
     if (!ring.Allocate(size_t(image.size.width) * kSamplesPerPixel * kRingRows))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     FilterPass(image, kFineKernel, ring.data(), [](uint16_t* pixel, const Sums& sums) {
         Pull(pixel, {sums[0] / 4, sums[1] / 4, sums[2] / 4}, kFineLimit);
     });
@@ -76,13 +76,12 @@ int32_t PanasonicChromaFilter(PixelBlock image) {
             sum = (sum * ratio + kRatioOne / 2) / kRatioOne;
         Pull(pixel, sums, kCoarseLimit);
     });
-    return kIspOk;
 }
 
-int32_t ApplyPanasonicFilter(RawContext& context, PixelBlock image) {
+void ApplyPanasonicFilter(RawContext& context, PixelBlock image) {
     if (context.demosaicDone)
-        return kIspOk;
-    return PanasonicChromaFilter(
+        return;
+    PanasonicChromaFilter(
         image.samples ? image
                       : PixelBlock{context.fullImage.data(), {context.fullWidth, context.fullHeight}});
 }

@@ -7,9 +7,9 @@
 namespace raw {
 
 // In place. Images under 5 x 4 pixels stay as they are, and so does any when memory runs out.
-int32_t PanasonicChromaFilter(PixelBlock image);
+void PanasonicChromaFilter(PixelBlock image);
 
 // Nothing once demosaicDone. Without an image, on fullImage.
-int32_t ApplyPanasonicFilter(RawContext& context, PixelBlock image = {});
+void ApplyPanasonicFilter(RawContext& context, PixelBlock image = {});
 
 } // namespace raw

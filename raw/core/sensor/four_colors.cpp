@@ -42,10 +42,10 @@ int32_t ToFixed(double value) {
 
 } // namespace
 
-int32_t FourColorScale(RawContext& context, Buffer<uint16_t>& scaled) {
+void FourColorScale(RawContext& context, Buffer<uint16_t>& scaled) {
     RawDecoderState& decoder = context.decoder;
     if (!scaled.Allocate(size_t(context.rawWidth) * context.rawHeight * kFourColors))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     decoder.preMul = Normalized(MeasureMultipliers(decoder));
     std::array<int64_t, kFourColors> factors;
     for (int32_t color = 0; color < kFourColors; ++color)
@@ -58,13 +58,12 @@ int32_t FourColorScale(RawContext& context, Buffer<uint16_t>& scaled) {
         const int64_t sample = context.rawSamples[size_t(y) * image.width + x];
         image.At(x, y)[color] = ClampSample((sample - decoder.black) * factors[color] / kFixedOne);
     });
-    return kIspOk;
 }
 
-int32_t FourColorToRgb(RawContext& context, Pixels image) {
+void FourColorToRgb(RawContext& context, Pixels image) {
     Buffer<uint16_t> samples;
     if (!samples.Allocate(image.Count() * kSamplesPerPixel))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     std::array<std::array<int64_t, kFourColors>, kSamplesPerPixel> weights; // blue, green, red
     for (int32_t c = 0; c < kSamplesPerPixel; ++c)
         std::ranges::transform(context.decoder.rgbCam[kRedChannel - c], weights[c].begin(), ToFixed);
@@ -79,24 +78,19 @@ int32_t FourColorToRgb(RawContext& context, Pixels image) {
         }
     });
     context.rawSamples = std::move(samples);
-    return kIspOk;
 }
 
-int32_t ConvertFourColors(RawContext& context) {
+void ConvertFourColors(RawContext& context) {
     if (!context.rawSamples)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     Buffer<uint16_t> scaled;
-    if (const int32_t status = FourColorScale(context, scaled))
-        return status;
+    FourColorScale(context, scaled);
     const Pixels image = {scaled.data(), context.rawWidth, context.rawHeight, kFourColors};
-    if (const int32_t status = FourColorInterpolate(image, context.decoder.filters))
-        return status;
-    if (const int32_t status = FourColorToRgb(context, image))
-        return status;
+    FourColorInterpolate(image, context.decoder.filters);
+    FourColorToRgb(context, image);
     context.sampleLayout = kThreeSamples;
     context.filterPattern = context.fullFilterPattern = 0;
     context.wbScaleDone = context.demosaicDone = context.preFilterDone = true;
-    return kIspOk;
 }
 
 } // namespace raw

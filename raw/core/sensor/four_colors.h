@@ -1,5 +1,5 @@
 // Private to raw/. A mosaic of four colours (kFourColorMosaic) becomes three samples a pixel, in three steps
-// over rawSamples. Each gives kIspOutOfMemory or kIspOk.
+// over rawSamples.
 #pragma once
 
 #include "raw/core/context/context.h"
@@ -10,14 +10,14 @@ namespace raw {
 constexpr int32_t kFourColors = 4;
 
 // All three steps; the samples are then balanced and demosaiced. A failure keeps the mosaic.
-int32_t ConvertFourColors(RawContext& context);
+void ConvertFourColors(RawContext& context);
 
 // Balances the mosaic into four samples a pixel, three of them 0. Also settles the decoder's preMul.
-int32_t FourColorScale(RawContext& context, Buffer<uint16_t>& scaled);
+void FourColorScale(RawContext& context, Buffer<uint16_t>& scaled);
 // Fills in the missing colours along the smoothest directions (a variable number of gradients).
-int32_t FourColorInterpolate(Pixels image, uint32_t pattern);
+void FourColorInterpolate(Pixels image, uint32_t pattern);
 // Replaces rawSamples by blue, green and red.
-int32_t FourColorToRgb(RawContext& context, Pixels image);
+void FourColorToRgb(RawContext& context, Pixels image);
 
 // Within `border` pixels of the edge, each missing colour becomes the mean of the neighbours that have it.
 // The image's step is the number of colours.

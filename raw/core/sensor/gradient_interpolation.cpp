@@ -160,21 +160,18 @@ void BorderInterpolate(Pixels image, uint32_t pattern, int32_t border) {
     });
 }
 
-int32_t FourColorInterpolate(Pixels image, uint32_t pattern) {
-    return CatchingOutOfMemory([&] {
-        BorderInterpolate(image, pattern, 1);
-        RunInside(image, 1, [&](int32_t x, int32_t y) { InterpolateLinearly(image, pattern, x, y); });
+void FourColorInterpolate(Pixels image, uint32_t pattern) {
+    BorderInterpolate(image, pattern, 1);
+    RunInside(image, 1, [&](int32_t x, int32_t y) { InterpolateLinearly(image, pattern, x, y); });
 
-        std::vector<Cell> cells;
-        for (int32_t place = 0; place < kPatternRows * kPatternColumns; ++place)
-            cells.push_back(MakeCell(image, pattern, place / kPatternColumns, place % kPatternColumns));
-        std::vector<uint16_t> samples(image.data, image.data + image.Count() * kFourColors);
-        const Pixels linear = {samples.data(), image.width, image.height, kFourColors};
-        RunInside(image, kReach, [&](int32_t x, int32_t y) {
-            const Cell& cell = cells[y % kPatternRows * kPatternColumns + x % kPatternColumns];
-            InterpolateByGradients(cell, linear.At(x, y), image.At(x, y));
-        });
-        return kIspOk;
+    std::vector<Cell> cells;
+    for (int32_t place = 0; place < kPatternRows * kPatternColumns; ++place)
+        cells.push_back(MakeCell(image, pattern, place / kPatternColumns, place % kPatternColumns));
+    std::vector<uint16_t> samples(image.data, image.data + image.Count() * kFourColors);
+    const Pixels linear = {samples.data(), image.width, image.height, kFourColors};
+    RunInside(image, kReach, [&](int32_t x, int32_t y) {
+        const Cell& cell = cells[y % kPatternRows * kPatternColumns + x % kPatternColumns];
+        InterpolateByGradients(cell, linear.At(x, y), image.At(x, y));
     });
 }
 

@@ -34,12 +34,12 @@ struct Blocks {
 
 } // namespace
 
-int32_t FujiRotate45(RawContext& context) {
+void FujiRotate45(RawContext& context) {
     const int32_t width = context.fullWidth, height = context.fullHeight;
     const size_t rowSamples = size_t(width) * kSamplesPerPixel;
     Buffer<uint16_t> turned;
     if (!turned.Allocate(rowSamples * height))
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const int64_t step = std::lround(std::ldexp(DiagonalScale(width) / std::numbers::sqrt2, kPlaceBits));
     const int64_t downStep = context.decoderColorFlag < 1 || TurnsBackwards(width) ? -step : step;
     const auto center = [](int32_t side) { return (int64_t{side / 2} * 2 + 1) << (kPlaceBits - 1); };
@@ -62,17 +62,16 @@ int32_t FujiRotate45(RawContext& context) {
         }
     });
     context.fullImage = std::move(turned);
-    return kIspOk;
 }
 
-int32_t CfaAreaDownscale(const RawContext& context, PixelBlock out, double scale) {
+bool CfaAreaDownscale(const RawContext& context, PixelBlock out, double scale) {
     const int32_t side = Truncated(scale, 0, UINT16_MAX);
     const Blocks columns(side / std::max(context.pixelAspectX, 1), out.size.width, context.visibleWidth);
     const Blocks rows(side / std::max(context.pixelAspectY, 1), out.size.height, context.visibleHeight);
     const int64_t cells = int64_t{columns.Pairs()} * rows.Pairs();
     if (cells < 1 || columns.Start(out.size.width - 1) + columns.length > context.visibleWidth ||
         rows.Start(out.size.height - 1) + rows.length > context.visibleHeight)
-        return kIspBadArgument;
+        return false;
     ForEachPixel(out, [&](uint16_t* pixel) {
         const ptrdiff_t index = (pixel - out.samples) / kSamplesPerPixel;
         const auto left = static_cast<int32_t>(context.leftMargin +
@@ -87,7 +86,7 @@ int32_t CfaAreaDownscale(const RawContext& context, PixelBlock out, double scale
         for (int c = 0; c < kSamplesPerPixel; ++c)
             pixel[c] = static_cast<uint16_t>(sums[c] / (c == 1 ? 2 * cells : cells));
     });
-    return kIspOk;
+    return true;
 }
 
 } // namespace raw

@@ -7,10 +7,10 @@
 namespace raw {
 
 // Turns a fullImage with a diagonal grid upright; its corners become black. A failure keeps the old one.
-int32_t FujiRotate45(RawContext& context);
+void FujiRotate45(RawContext& context);
 
 // Averages the visible mosaic in rawSamples down to `out`, as the sensor lies. Refuses a scale below twice
 // the pixel aspect, and an output that needs more samples than there are.
-int32_t CfaAreaDownscale(const RawContext& context, PixelBlock out, double scale);
+bool CfaAreaDownscale(const RawContext& context, PixelBlock out, double scale);
 
 } // namespace raw

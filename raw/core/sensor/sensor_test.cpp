@@ -14,11 +14,11 @@ TEST_F(SensorGrid, BinningKeepsTheColorsOfEveryPatternAndMargin) {
         Context().leftMargin = 1;
         Context().visibleWidth = 15;
         uint16_t out[4 * 5 * 3];
-        ASSERT_EQ(CfaAreaDownscale(Context(), {out, {4, 5}}, 3.2), kIspOk);
+        ASSERT_TRUE(CfaAreaDownscale(Context(), {out, {4, 5}}, 3.2));
         for (size_t i = 0; i < std::size(out); ++i)
             ASSERT_EQ(out[i], 1000 * (i % 3 + 1));
-        EXPECT_EQ(CfaAreaDownscale(Context(), {out, {4, 5}}, 1.5), kIspBadArgument);
-        EXPECT_EQ(CfaAreaDownscale(Context(), {out, {4, 5}}, 4), kIspBadArgument);
+        EXPECT_FALSE(CfaAreaDownscale(Context(), {out, {4, 5}}, 1.5));
+        EXPECT_FALSE(CfaAreaDownscale(Context(), {out, {4, 5}}, 4));
     }
 }
 
@@ -26,7 +26,7 @@ TEST_F(SensorGrid, TurningKeepsTheMiddleAndClearsTheCorners) {
     Context().fullWidth = Context().fullHeight = 10;
     ASSERT_TRUE(Context().fullImage.Allocate(300));
     std::fill_n(Context().fullImage.data(), 300, 65535);
-    ASSERT_EQ(FujiRotate45(Context()), kIspOk);
+    FujiRotate45(Context());
     EXPECT_EQ(Context().fullImage[0], 0);
     EXPECT_EQ(Context().fullImage[55 * 3], 65535);
 }
@@ -71,7 +71,7 @@ TEST(FourColors, GradientsKeepAGrayEdgeNearlyGray) {
         RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
             image.At(x, y)[FilterColor(kFourColorPattern, y, x)] = level(x, y);
         });
-        ASSERT_EQ(FourColorInterpolate(image, kFourColorPattern), kIspOk);
+        FourColorInterpolate(image, kFourColorPattern);
         for (int32_t y = 2; y < 14; ++y)
             for (int32_t x = 2; x < 14; ++x)
                 for (int32_t color = 0; color < kFourColors; ++color)
@@ -84,7 +84,7 @@ TEST(ChromaFilter, CalmsASpeckAndLeavesAnEdge) {
     std::fill_n(image.begin(), 3 * 12 * 3, 2000);
     const size_t speck = (8 * 12 + 6) * 3;
     image[speck] += 40;
-    ASSERT_EQ(PanasonicChromaFilter({image.data(), {12, 12}}), kIspOk);
+    PanasonicChromaFilter({image.data(), {12, 12}});
     EXPECT_NEAR(image[speck], image[speck + 1], 12);
     EXPECT_NEAR(image[2 * 12 * 3], 2000, 30);
     EXPECT_NEAR(image[3 * 12 * 3], 15000, 30);

@@ -22,57 +22,52 @@ constexpr int32_t kLargeThumbnailWidth = 640;
 constexpr int32_t kCellSide = 2;
 
 template <typename Render>
-int32_t WithCameraValues(RawImageInfo& info, Render render) {
-    return RunExport(&info, GetCurrentRecord(&info), [&](RawImageInfo&, ParamRecord& record) -> int32_t {
-        if (!info.context->rawSamples)
-            return kIspBadArgument;
-        if (const int32_t status = ispSetParamDefault(&info))
-            return status;
-        record.previewMode = true;
-        SetManualContrast(record, 0);
-        SetManualBrightness(record, 0);
-        SetManualShadows(record, 0);
-        SetManualExposure(record, 0);
-        return render(record);
-    });
+void WithCameraValues(RawImageInfo& info, Render render) {
+    ParamRecord& record = info.context->Current();
+    if (!info.context->rawSamples)
+        throw CodedError(kIspBadArgument);
+    Require(ispSetParamDefault(&info));
+    record.previewMode = true;
+    SetManualContrast(record, 0);
+    SetManualBrightness(record, 0);
+    SetManualShadows(record, 0);
+    SetManualExposure(record, 0);
+    render(record);
 }
 
-int32_t EncodeAndWrite(RawImageInfo& info, ParamRecord& record) {
+void EncodeAndWrite(RawImageInfo& info, ParamRecord& record) {
     const PixelBlock image = record.previewPlanes.image;
-    if (const int32_t status = ColorSpaceStage(*info.context, record, image))
-        return status;
-    return WriteThumbnail8(info, record, image);
+    ColorSpaceStage(*info.context, record, image);
+    WriteThumbnail8(info, record, image);
 }
 
-int32_t DevelopQuickly(RawImageInfo& info, ParamRecord& record) {
+void DevelopQuickly(RawImageInfo& info, ParamRecord& record) {
     BalanceThumbnailPreview(*info.context, record);
     // A picture that is rendered already gets no tone curve in its full development either.
     if (info.context->decoder.colorimetricReference == 0)
         ApplyExposureMap(info.context->contextToneCurve.data(), record.previewPlanes.image);
-    return EncodeAndWrite(info, record);
+    EncodeAndWrite(info, record);
 }
 
 Size StretchedSize(const RawContext& context) {
     return {context.visibleWidth * context.pixelAspectX, context.visibleHeight * context.pixelAspectY};
 }
 
-int32_t BinAndDevelop(RawImageInfo& info, ParamRecord& record) {
+void BinAndDevelop(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
     const Size size = StretchedSize(context);
     const int32_t shift = ShrinkLevelFor(std::max(size.width, size.height), kScaledSide);
-    if (const int32_t status = NewThumbnailPreview(context, record, Reduced(size, shift)))
-        return status;
+    NewThumbnailPreview(context, record, Reduced(size, shift));
     CfaBinDownscale(context, record.previewPlanes.image, shift);
-    return DevelopQuickly(info, record);
+    DevelopQuickly(info, record);
 }
 
 } // namespace
 
-int32_t RenderPreviewThumbnail(RawImageInfo& info) {
-    return WithCameraValues(info, [&](ParamRecord& record) -> int32_t {
+void RenderPreviewThumbnail(RawImageInfo& info) {
+    return WithCameraValues(info, [&](ParamRecord& record) {
         RawContext& context = *info.context;
-        if (const int32_t status = RunPreviewPipeline(info, record))
-            return status;
+        RunPreviewPipeline(info, record);
         BuildDevelopTables(context, record);
         const HostPlanes& planes = record.previewPlanes;
         ScaleColors(planes.source, planes.image, record.scaleMatrix, record.clipLevels);
@@ -83,21 +78,20 @@ int32_t RenderPreviewThumbnail(RawImageInfo& info) {
     });
 }
 
-int32_t RenderQuickThumbnail(RawImageInfo& info) {
+void RenderQuickThumbnail(RawImageInfo& info) {
     return WithCameraValues(info, [&](ParamRecord& record) { return BinAndDevelop(info, record); });
 }
 
-int32_t RenderThumbnail640(RawImageInfo& info) {
-    return WithCameraValues(info, [&](ParamRecord& record) -> int32_t {
+void RenderThumbnail640(RawImageInfo& info) {
+    return WithCameraValues(info, [&](ParamRecord& record) {
         RawContext& context = *info.context;
         const double scale = static_cast<double>(StretchedSize(context).width) / kLargeThumbnailWidth;
         const Size size = {kLargeThumbnailWidth,
                            Truncated(StretchedSize(context).height / scale, 1, INT32_MAX)};
         if (context.sampleLayout == kThreeSamples || scale < kCellSide)
             return BinAndDevelop(info, record);
-        if (const int32_t status = NewThumbnailPreview(context, record, size))
-            return status;
-        if (CfaAreaDownscale(context, record.previewPlanes.image, scale) != kIspOk)
+        NewThumbnailPreview(context, record, size);
+        if (!CfaAreaDownscale(context, record.previewPlanes.image, scale))
             return BinAndDevelop(info, record);
         return DevelopQuickly(info, record);
     });
@@ -131,14 +125,14 @@ void CfaBinDownscale(const RawContext& context, PixelBlock out, int32_t shift) {
     });
 }
 
-int32_t NewThumbnailPreview(RawContext& context, ParamRecord& record, Size size) {
+void NewThumbnailPreview(RawContext& context, ParamRecord& record, Size size) {
     const size_t samples = PixelCount(size) * kSamplesPerPixel;
-    if (BuildContextToneTables(context) != kIspOk || !record.previewBuffer.Allocate(2 * samples))
-        return kIspOutOfMemory;
+    BuildContextToneTables(context);
+    if (!record.previewBuffer.Allocate(2 * samples))
+        throw std::bad_alloc();
     record.imageReady = false;
     record.previewMode = true;
     ShowPreview(record, record.previewBuffer.data(), size);
-    return kIspOk;
 }
 
 void BalanceThumbnailPreview(RawContext& context, ParamRecord& record) {

@@ -41,22 +41,19 @@ void SetRecipe(RawImageInfo& info, const DppMapInfo& recipe) {
     ispSetParamCurve(&info);
 }
 
-int32_t DevelopRecipe(RawImageInfo& info, ParamRecord& record) {
+void DevelopRecipe(RawImageInfo& info, ParamRecord& record) {
     RawContext& context = *info.context;
     const PixelBlock image = record.previewPlanes.image, source = record.previewPlanes.source;
     CopyPixels(image, source);
-    if (const int32_t status = AllocateToneTables(record))
-        return status;
+    AllocateToneTables(record);
     BalanceThumbnailPreview(context, record);
     BuildDevelopTables(context, record);
-    if (const int32_t status = BuildFinishTables(context, record))
-        return status;
+    BuildFinishTables(context, record);
     Expose(image, source, ExposureTablesOf(context, record));
     ApplyTable(record.workingCurve.data(), image);
-    if (const int32_t status = ColorSpaceStage(context, record, image))
-        return status;
+    ColorSpaceStage(context, record, image);
     ApplyCurvesAndLevels(image, LevelTablesOf(record));
-    return WriteThumbnail8(info, record, image);
+    WriteThumbnail8(info, record, image);
 }
 
 struct Between {
@@ -76,14 +73,13 @@ struct Between {
 
 } // namespace
 
-int32_t RenderRecipeThumbnail(RawImageInfo& info, const DppMapInfo& recipe, Size box) {
+void RenderRecipeThumbnail(RawImageInfo& info, const DppMapInfo& recipe, Size box) {
     RawContext& context = *info.context;
     const Rect crop = {std::max(recipe.cropLeft, 0), std::min<int32_t>(recipe.cropRight, info.width),
                        std::max(recipe.cropTop, 0), std::min<int32_t>(recipe.cropBottom, info.height)};
     if (!context.embeddedRgbImage || crop.IsEmpty() || box.Whole().IsEmpty())
-        return kIspBadArgument;
-    if (const int32_t status = ispSetParamDefault(&info))
-        return status;
+        throw CodedError(kIspBadArgument);
+    Require(ispSetParamDefault(&info));
     if (recipe.pictureStyle == kRecipeInForce)
         SetRecipe(info, recipe);
 
@@ -95,11 +91,9 @@ int32_t RenderRecipeThumbnail(RawImageInfo& info, const DppMapInfo& recipe, Size
                          info.width / embedded.width;
     const auto scaled = [scale](int32_t length) { return Truncated(length * scale + 0.5, 1, UINT16_MAX); };
     ParamRecord& record = context.Current();
-    if (const int32_t status =
-            NewThumbnailPreview(context, record, {scaled(rect.Width()), scaled(rect.Height())}))
-        return status;
+    NewThumbnailPreview(context, record, {scaled(rect.Width()), scaled(rect.Height())});
     ResampleEmbeddedRgb(context, rect, record.previewPlanes.image);
-    return DevelopRecipe(info, record);
+    DevelopRecipe(info, record);
 }
 
 void ResampleEmbeddedRgb(const RawContext& context, Rect rect, PixelBlock out) {
@@ -143,7 +137,7 @@ int32_t IspQueryDPPMapInfo(RawImageInfo*, DppMapInfo* recipe) {
 int32_t IspQueueDPPThumbnail(RawImageInfo* info, int32_t boxWidth, int32_t boxHeight) {
     return RunExport(info, GetCurrentRecord(info), [&](RawImageInfo& picture, ParamRecord&) {
         DppMapInfo recipe;
-        const int32_t status = IspQueryDPPMapInfo(info, &recipe);
-        return status != kIspOk ? status : RenderRecipeThumbnail(picture, recipe, {boxWidth, boxHeight});
+        Require(IspQueryDPPMapInfo(info, &recipe));
+        RenderRecipeThumbnail(picture, recipe, {boxWidth, boxHeight});
     });
 }

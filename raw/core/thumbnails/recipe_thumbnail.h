@@ -8,8 +8,8 @@
 namespace raw {
 
 // The recipe's crop, scaled to cover the box, as the info's thumbnail. The current record keeps the recipe's
-// values. May throw std::bad_alloc.
-int32_t RenderRecipeThumbnail(RawImageInfo& info, const DppMapInfo& recipe, Size box);
+// values.
+void RenderRecipeThumbnail(RawImageInfo& info, const DppMapInfo& recipe, Size box);
 
 // A rectangle of the context's embeddedRgbImage, bilinearly.
 void ResampleEmbeddedRgb(const RawContext& context, Rect rect, PixelBlock out);

@@ -34,73 +34,61 @@ bool ShowsWholePicture(const RawContext& context, Rect region) {
            region.bottom >= context.canvasMarginY + context.orientedHeight;
 }
 
-int32_t RefreshThumbRegion(RawImageInfo& info, const ParamRecord& record, Request request) {
+void RefreshThumbRegion(RawImageInfo& info, const ParamRecord& record, Request request) {
     ParamRecord copy = MakeRectangleCopy(record);
-    if (const int32_t status = SetRectRegion(info, copy, record.thumbRegion, &request.size))
-        return status;
+    SetRectRegion(info, copy, record.thumbRegion, &request.size);
     copy.histogramAfter = request.lumaHistogram;
     copy.histogramBefore = request.inputHistogram;
     copy.showCrop = true;
     copy.Raise(request.outputFlag);
-    return RunConvertPipeline(info, copy);
+    RunConvertPipeline(info, copy);
 }
 
-int32_t ReduceForRefresh(RawImageInfo& info, ParamRecord& record, int32_t level, Size size) {
+void ReduceForRefresh(RawImageInfo& info, ParamRecord& record, int32_t level, Size size) {
     const RawContext& context = *info.context;
     if (!context.hostImageMode)
-        if (const int32_t status = FinishImageUnder(info, record.recordAbort, OrientedSize(context).Whole()))
-            return status;
+        FinishImageUnder(info, record.recordAbort, OrientedSize(context).Whole());
     const size_t samples = PixelCount(size) * kSamplesPerPixel;
     Buffer<uint16_t> pair;
     if (!pair.Allocate(2 * samples))
-        return kIspOutOfMemory;
-    if (const int32_t status = BoxDownscaleHost(context, 0, 0, level, {pair.data() + samples, size}))
-        return status;
+        throw std::bad_alloc();
+    BoxDownscaleHost(context, 0, 0, level, {pair.data() + samples, size});
     record.thumbBuffer = std::move(pair);
     record.thumbShift = level;
     record.thumbFillPlane.Release();
-    return kIspOk;
 }
 
 // Makes the picture at that level the record's preview.
-int32_t PrepareRefreshImage(RawImageInfo& info, ParamRecord& record, int32_t level) {
+void PrepareRefreshImage(RawImageInfo& info, ParamRecord& record, int32_t level) {
     if (level >= record.previewShift)
         return CopyScaledToRecord(*info.context, record);
     const Size size = Reduced(OrientedSize(*info.context), level);
     if (!record.thumbBuffer || record.thumbShift != level)
-        if (const int32_t status = ReduceForRefresh(info, record, level, size))
-            return status;
+        ReduceForRefresh(info, record, level, size);
     ShowPreview(record, record.thumbBuffer.data(), size);
     record.previewImageShift = level;
-    return ShowGainPlane(*info.context, record, record.thumbFillPlane);
+    ShowGainPlane(*info.context, record, record.thumbFillPlane);
 }
 
-int32_t DevelopPreview(RawImageInfo& info, ParamRecord& record, Request request) {
+void DevelopPreview(RawImageInfo& info, ParamRecord& record, Request request) {
     RawContext& context = *info.context;
     BuildDevelopTables(context, record);
-    if (const int32_t status = BuildFinishTables(context, record))
-        return status;
+    BuildFinishTables(context, record);
     ColorAndFillLightStages(context, record);
-    if (const int32_t status = InputHistogramStage(context, record, request.inputHistogram))
-        return status;
+    InputHistogramStage(context, record, request.inputHistogram);
     ClipRampStage(context, record);
-    if (const int32_t status = StyleAndExposureStages(info, record))
-        return status;
-    if (const int32_t status = RetouchAndLensStages(info, record))
-        return status;
-    if (const int32_t status = FinishStages(context, record, request.lumaHistogram))
-        return status;
+    StyleAndExposureStages(info, record);
+    RetouchAndLensStages(info, record);
+    FinishStages(context, record, request.lumaHistogram);
 
     record.Raise(request.outputFlag);
     const OnLeaving endOutput([&] { record.Clear(kThumbDirty); });
-    if (const int32_t status = WriteThumbnail8(info, record, record.previewPlanes.finished))
-        return status;
-    return FinishViewOutput(info, record);
+    WriteThumbnail8(info, record, record.previewPlanes.finished);
+    FinishViewOutput(info, record);
 }
 
-int32_t RunRefreshThumbPipeline(RawImageInfo& info, ParamRecord& record, Request request) {
-    if (const int32_t status = PrepareDevelopment(info, record))
-        return status;
+void RunRefreshThumbPipeline(RawImageInfo& info, ParamRecord& record, Request request) {
+    PrepareDevelopment(info, record);
     if (!ShowsWholePicture(*info.context, record.thumbRegion))
         return RefreshThumbRegion(info, record, request);
 
@@ -108,13 +96,11 @@ int32_t RunRefreshThumbPipeline(RawImageInfo& info, ParamRecord& record, Request
     const Restoring runsToItsEnd(record.recordAbort, {});
     const int32_t level = std::max(ShrinkLevelFor(info.width, request.size.width),
                                    ShrinkLevelFor(info.height, request.size.height));
-    if (const int32_t status = PrepareRefreshImage(info, record, level))
-        return status;
+    PrepareRefreshImage(info, record, level);
     const Restoring leavesDevice(record.previewOnDevice, false), endsHostPass(record.imageOnHost, false);
     if (info.context->useGpu)
-        if (const int32_t status = GpuCopyImageToRecord(*info.context, record))
-            return status;
-    return DevelopPreview(info, record, request);
+        GpuCopyImageToRecord(*info.context, record);
+    DevelopPreview(info, record, request);
 }
 
 int32_t Refresh(RawImageInfo* info, uint32_t* lumaHistogram, uint8_t** picture, int32_t* width,

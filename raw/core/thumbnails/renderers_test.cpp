@@ -15,7 +15,7 @@ Levels TwoColors(int32_t, int32_t y) {
 
 TEST_F(RendererTest, ThumbnailsHaveTheColorsOfTheWholePicture) {
     struct Case {
-        int32_t (*render)(RawImageInfo&);
+        void (*render)(RawImageInfo&);
         Size sensor, made;
     };
     const Case cases[] = {{RenderQuickThumbnail, {1400, 120}, {174, 14}},
@@ -28,7 +28,7 @@ TEST_F(RendererTest, ThumbnailsHaveTheColorsOfTheWholePicture) {
         file.tags[dng::Tag::kDefaultCropOrigin] = {dng::kLong, {1, 1}};
         file.tags[dng::Tag::kDefaultCropSize] = {dng::kLong, {sensor.width - 1.0, sensor.height - 1.0}};
         TestPhoto photo(file.Write());
-        ASSERT_EQ(render(photo.info), kIspOk);
+        render(photo.info);
         const Shot thumbnail = photo.Thumbnail();
         ASSERT_EQ(thumbnail.size, made);
         // The context is still good for the whole picture.
@@ -98,11 +98,11 @@ TEST_F(RendererTest, TheEmbeddedPreviewIsDevelopedByARecipe) {
     recipe.levelHigh = 255;
     recipe.cropRight = 80;
     recipe.cropBottom = 40;
-    ASSERT_EQ(RenderRecipeThumbnail(photo.info, recipe, {20, 20}), kIspOk);
+    RenderRecipeThumbnail(photo.info, recipe, {20, 20});
     const Shot plain = photo.Thumbnail();
     ASSERT_EQ(plain.size, (Size{40, 20}));
     recipe.exposure = 1;
-    ASSERT_EQ(RenderRecipeThumbnail(photo.info, recipe, {20, 20}), kIspOk);
+    RenderRecipeThumbnail(photo.info, recipe, {20, 20});
     EXPECT_GT(photo.Thumbnail().At(39, 0)[1], plain.At(39, 0)[1] + 20);
 }
 

@@ -11,31 +11,27 @@ using namespace raw;
 
 namespace {
 
-using Renderer = int32_t (*)(RawImageInfo&);
+using Renderer = void (*)(RawImageInfo&);
 
-int32_t Render(const RawImageInfo& info, Renderer render, OwnedPicture8& picture) {
+void Render(const RawImageInfo& info, Renderer render, OwnedPicture8& picture) {
     const RawContext& context = *info.context;
     RawImageInfo own;
-    if (const int32_t status = IspQueryImageInfo(context.decoder.fileData, context.decoder.fileSize, &own))
-        return status;
+    Require(IspQueryImageInfo(context.decoder.fileData, context.decoder.fileSize, &own));
     const OnLeaving dispose([&] { ispDisposeRawImage(&own); });
     own.context->progress = context.progress;
     own.context->abort = context.abort;
-    if (const int32_t status = IspQueryImageData(&own))
-        return status;
-    if (const int32_t status = render(own))
-        return status;
+    Require(IspQueryImageData(&own));
+    render(own);
     picture = TakeThumbnail(own);
-    return kIspOk;
 }
 
-int32_t RenderUpright(const RawImageInfo& info, Renderer asSensorLies, OwnedPicture8& picture) {
-    const int32_t status = Render(info, asSensorLies, picture);
-    return status == kIspOk ? RotateImage8(picture, info.rotation) : status;
+void RenderUpright(const RawImageInfo& info, Renderer asSensorLies, OwnedPicture8& picture) {
+    Render(info, asSensorLies, picture);
+    RotateImage8(picture, info.rotation);
 }
 
 // A preview that cannot be decoded whole counts as none.
-int32_t EmbeddedOrQuick(const RawImageInfo& info, Size least, OwnedPicture8& picture) {
+void EmbeddedOrQuick(const RawImageInfo& info, Size least, OwnedPicture8& picture) {
     const RawDecoderState& decoder = info.context->decoder;
     const std::span<const uint8_t> stream = dng::LargestJpegPreview({decoder.fileData, decoder.fileSize});
     Size& size = picture.size = info.rotation % 180 == 0 ? least : Size{least.height, least.width};
@@ -44,25 +40,24 @@ int32_t EmbeddedOrQuick(const RawImageInfo& info, Size least, OwnedPicture8& pic
             kJpegOk ||
         wasCut || size.Whole().IsEmpty())
         return RenderUpright(info, RenderQuickThumbnail, picture);
-    return RotateImage8(picture, info.rotation);
+    RotateImage8(picture, info.rotation);
 }
 
-int32_t EmbeddedToFit(const RawImageInfo& info, Size box, OwnedPicture8& picture) {
+void EmbeddedToFit(const RawImageInfo& info, Size box, OwnedPicture8& picture) {
     if (box.Whole().IsEmpty() || std::max(box.width, box.height) > UINT16_MAX)
-        return kIspBadArgument;
-    if (const int32_t status = EmbeddedOrQuick(info, FittedInto(SizeOf(info), box), picture))
-        return status;
-    return ResampleThumbnail(picture.View(), FittedInto(picture.size, box), picture);
+        throw CodedError(kIspBadArgument);
+    EmbeddedOrQuick(info, FittedInto(SizeOf(info), box), picture);
+    ResampleThumbnail(picture.View(), FittedInto(picture.size, box), picture);
 }
 
-// make(info, wanted size, picture) gives a status.
+// By make(info, wanted size, picture).
 template <typename Make>
 int32_t Query(RawImageInfo* info, uint8_t** picture, int32_t* width, int32_t* height, Make make) {
     if (!ContextOf(info) || !info->context->decoder.fileData || !picture || !width || !height || *width < 0 ||
         *height < 0)
         return kIspBadArgument;
     OwnedPicture8 made;
-    if (const int32_t status = CatchingOutOfMemory([&] { return make(*info, Size{*width, *height}, made); }))
+    if (const int32_t status = Guarded([&] { make(*info, Size{*width, *height}, made); }))
         return status;
     KeepThumbnail(*info, std::move(made));
     *picture = info->thumbnail;

@@ -20,29 +20,28 @@ struct DiscreteCurve {
 };
 
 // A sample at every whole level from the first control point to the last.
-int32_t GenerateBSplineCurve(DiscreteCurve& curve, const float* controlXs, const float* controlYs,
-                             int32_t controlCount) {
+void GenerateBSplineCurve(DiscreteCurve& curve, const float* controlXs, const float* controlYs,
+                          int32_t controlCount) {
     std::vector<NaturalSpline::Point> points;
     for (int32_t i = 0; i < controlCount; ++i)
         points.push_back({controlXs[i], controlYs[i]});
     if (!NaturalSpline::Accepts(points))
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
     const int32_t first = Truncated(std::ceil(points.front().x), 0, kMaxLevel + 1);
     const int32_t last = Truncated(std::floor(points.back().x), -1, kMaxLevel);
     if (first > last)
-        return kIspBadArgument;
+        throw CodedError(kIspBadArgument);
 
     curve.count = last - first + 1;
     for (CurveArray* values : {&curve.xs, &curve.ys})
         values->reset(static_cast<float*>(std::malloc(curve.count * sizeof(float))));
     if (!curve.xs || !curve.ys)
-        return kIspOutOfMemory;
+        throw std::bad_alloc();
     const NaturalSpline spline(std::move(points));
     for (int32_t x = first; x <= last; ++x) {
         curve.xs[x - first] = static_cast<float>(x);
         curve.ys[x - first] = static_cast<float>(std::clamp<double>(spline.At(x), 0, kMaxLevel));
     }
-    return kIspOk;
 }
 
 } // namespace
@@ -54,8 +53,8 @@ int32_t ispGenerateBSplineAndSetCurve(RawImageInfo* info, float** xs, float** ys
     if (!record || !controlXs || !controlYs || channel < 0 || channel >= kIspChannelCount)
         return kIspBadArgument;
     DiscreteCurve curve;
-    if (const int32_t status = CatchingOutOfMemory(
-            [&] { return GenerateBSplineCurve(curve, controlXs, controlYs, controlCount); }))
+    if (const int32_t status =
+            Guarded([&] { return GenerateBSplineCurve(curve, controlXs, controlYs, controlCount); }))
         return status;
     StoreDiscreteCurve(*record, {curve.xs.get(), curve.count}, {curve.ys.get(), curve.count},
                        static_cast<IspChannel>(channel));

@@ -80,7 +80,7 @@ VECTOR_CODE void MapBatchKeepingHue(const uint16_t* map, uint16_t* pixels, size_
 
 } // namespace
 
-int32_t AllocateToneTables(ParamRecord& record) {
+void AllocateToneTables(ParamRecord& record) {
     const auto have = [&](auto& table, uint32_t flags, size_t count = kSampleCount) {
         if (!table)
             record.Raise(flags);
@@ -93,7 +93,8 @@ int32_t AllocateToneTables(ParamRecord& record) {
                have(record.levelTables[1], kHighlightsShadowsDirty);
     for (int c = 0; c < kSamplesPerPixel; ++c)
         all = all && have(record.channelTables[c], kLevelsDirty) && have(record.hueTables[c], kHueSatDirty);
-    return all ? kIspOk : kIspOutOfMemory;
+    if (!all)
+        throw std::bad_alloc();
 }
 
 void BuildExposureTables(const RawContext& context, ParamRecord& record) {

@@ -13,7 +13,7 @@ namespace raw {
 
 // Makes those tables of tone/ and rendering/ that the record lacks, and raises their flags. It comes before
 // every builder.
-int32_t AllocateToneTables(ParamRecord& record);
+void AllocateToneTables(ParamRecord& record);
 
 // Which of its two meanings exposureCurve has: a factor for each level, else a roll-off of the highlights.
 inline bool Darkens(float gain) {

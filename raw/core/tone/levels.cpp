@@ -61,24 +61,20 @@ void BuildLevelTables(ParamRecord& record) {
     record.Clear(kLevelsDirty);
 }
 
-int32_t BuildHighlightsShadowsTable(ParamRecord& record) {
+void BuildHighlightsShadowsTable(ParamRecord& record) {
     uint16_t* table = record.levelTables[1].data();
     if (!BendsCurve(record.highlightsShadows)) {
         std::iota(table, table + kSampleCount, uint16_t{0});
-        return kIspOk;
+        return;
     }
-    return CatchingOutOfMemory([&] {
-        const PercentCurve curve = BuildHighlightsShadowsCurve(record.highlightsShadows);
-        std::array<int32_t, kCurvePointCount> points;
-        for (int32_t i = 0; i <= kMaxLevel; ++i)
-            points[i] =
-                RoundedSample(CurveAt(curve, i * 100.0 / kMaxLevel) * (kMaxLevel / 100.0) * kPointScale);
-        points.back() = (kMaxLevel + 1) * kPointScale;
-        for (int32_t i = 0; i < kSampleCount; ++i)
-            table[i] = ClampSample(BetweenPoints(points, i) / kPointScale);
-        GpuUploadToneTable(record);
-        return kIspOk;
-    });
+    const PercentCurve curve = BuildHighlightsShadowsCurve(record.highlightsShadows);
+    std::array<int32_t, kCurvePointCount> points;
+    for (int32_t i = 0; i <= kMaxLevel; ++i)
+        points[i] = RoundedSample(CurveAt(curve, i * 100.0 / kMaxLevel) * (kMaxLevel / 100.0) * kPointScale);
+    points.back() = (kMaxLevel + 1) * kPointScale;
+    for (int32_t i = 0; i < kSampleCount; ++i)
+        table[i] = ClampSample(BetweenPoints(points, i) / kPointScale);
+    GpuUploadToneTable(record);
 }
 
 LevelTables LevelTablesOf(const ParamRecord& record, Machine machine) {

@@ -13,7 +13,7 @@ void BuildContrastTable(const RawContext& context, ParamRecord& record); // whil
 // While kLevelsDirty: contrast, master curve, channel curve, master levels and channel levels in one.
 void BuildLevelTables(ParamRecord& record);
 // On every call. A lack of memory keeps the old table.
-int32_t BuildHighlightsShadowsTable(ParamRecord& record);
+void BuildHighlightsShadowsTable(ParamRecord& record);
 
 // Those of the record, for the machine.
 LevelTables LevelTablesOf(const ParamRecord& record, Machine machine = kProcessor);

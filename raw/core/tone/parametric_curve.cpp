@@ -134,11 +134,10 @@ using namespace raw;
 int32_t ispGetParamToneCurve(int32_t* levels, int32_t count, const HighlightsShadowsParam* values) {
     if (!values || count == 1 || (count > 0 && !levels))
         return kIspBadArgument;
-    return CatchingOutOfMemory([&] {
+    return Guarded([&] {
         const PercentCurve curve = BuildHighlightsShadowsCurve(*values);
         const double step = kFull / (count - 1.0);
         for (int32_t i = 0; i < count; ++i)
             levels[i] = static_cast<int32_t>(CurveAt(curve, i * step) / step + 0.5);
-        return kIspOk;
     });
 }

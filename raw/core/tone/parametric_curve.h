@@ -11,7 +11,7 @@ using PercentCurve = std::array<double, 101>; // 0..100 at every whole percent
 
 double CurveAt(const PercentCurve& curve, double percent);
 
-// Takes any values, and limits them. May throw std::bad_alloc.
+// Takes any values, and limits them.
 PercentCurve BuildHighlightsShadowsCurve(const HighlightsShadowsParam& given);
 
 } // namespace raw

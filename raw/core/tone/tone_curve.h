@@ -1,5 +1,5 @@
 // Private to raw/. The finishing tone curve: four amounts of -100..100 that lift or lower the middle tones of
-// all channels, of red, of green and of blue. Black and white stay. Both may throw std::bad_alloc.
+// all channels, of red, of green and of blue. Black and white stay.
 #pragma once
 
 #include "raw/core/context/pixel_walk.h"

@@ -29,13 +29,13 @@ protected:
         Record().base = {};
         Record().exposureGain = gain;
         Record().Raise(kAllDirty);
-        ASSERT_EQ(AllocateToneTables(Record()), kIspOk);
+        AllocateToneTables(Record());
         BuildExposureTables(Context(), Record());
         BuildToneTable(Context(), Record());
         CommitCurveTable(Record());
         BuildContrastTable(Context(), Record());
         BuildLevelTables(Record());
-        ASSERT_EQ(BuildHighlightsShadowsTable(Record()), kIspOk);
+        BuildHighlightsShadowsTable(Record());
     }
 };
 
@@ -60,7 +60,7 @@ TEST_F(ToneStages, AGrayRampStaysGrayAndRisesAtEveryExposure) {
         const PixelBlock image{ramp.data(), {16, 16}};
         Expose(image, image, ExposureTablesOf(Context(), Record()));
         ApplyTable(Record().workingCurve.data(), image);
-        ASSERT_EQ(ColorSpaceStage(Context(), Record(), image), kIspOk);
+        ColorSpaceStage(Context(), Record(), image);
         ApplyCurvesAndLevels(image, LevelTablesOf(Record()));
         for (size_t i = 3; i < ramp.size(); ++i)
             ASSERT_TRUE(i % 3 ? ramp[i] == ramp[i - 1] : ramp[i] >= ramp[i - 1]) << gain << " " << i;
@@ -139,8 +139,8 @@ TEST_F(ToneStages, GainsResumeAfterAnAbortAndTheMatrixClips) {
     context.fullHeight = 2;
     ASSERT_TRUE(context.fullImage.Allocate(6));
     std::fill_n(context.fullImage.data(), 6, 100);
-    EXPECT_EQ(ApplyWhiteBalanceGains(context, {[](void*) { return 1; }}), kIspAborted);
-    EXPECT_EQ(ApplyWhiteBalanceGains(context, {}), kIspOk);
+    EXPECT_EQ(Guarded([&] { ApplyWhiteBalanceGains(context, {[](void*) { return 1; }}); }), kIspAborted);
+    ApplyWhiteBalanceGains(context, {});
     EXPECT_EQ((Pixel{context.fullImage[0], context.fullImage[4], context.fullImage[5]}),
               (Pixel{400, 200, 400}));
 
@@ -193,7 +193,7 @@ TEST_F(ToneStages, ControlPointsBecomeAChannelsCurve) {
 }
 
 TEST_F(ToneStages, LayeredSensorsGetFillLightAheadOfTheCurve) {
-    ASSERT_EQ(BuildContextToneTables(Context()), kIspOk);
+    BuildContextToneTables(Context());
     const Buffer<uint16_t>& curve = Context().contextToneCurve;
     const int16_t index = 0, doubling = 512;
     for (const float fillLight : {0, 1}) {
