@@ -1,4 +1,4 @@
-// The scale of a layer's new size, which tools put into records of their own. Part of ops/geometry/geometry.h.
+// How a layer is scaled, which tools put into records of their own. Part of ops/geometry/geometry.h.
 #pragma once
 
 #include <cstdint>
