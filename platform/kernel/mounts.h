@@ -12,7 +12,7 @@ struct Mount {
 };
 
 // In the order in which they were mounted.
-std::vector<Mount> Mounts();
+EXPORTED std::vector<Mount> Mounts();
 
 // Whether one is mounted on the folder itself or below it. A link holds nothing.
 bool HoldsMount(const std::filesystem::path& path);

@@ -4,8 +4,10 @@
 #include "app/journeys/harness/script.h"
 #include "app/shell/base/folders.h"
 #include "app/shell/frame/main_app.h"
+#include "platform/kernel/mounts.h"
 
 #include <algorithm>
+#include <sys/mount.h>
 
 namespace fs = std::filesystem;
 
@@ -39,7 +41,12 @@ Journey::Journey() {
     desktop.hasXServer = std::getenv("JOURNEY_DISPLAY");
 }
 
-Journey::~Journey() = default;
+// A program that leaves threads behind ends without taking its mounts along.
+Journey::~Journey() {
+    for (const Mount& mount : Mounts())
+        if (mount.folder.starts_with(home_.Path().native()))
+            umount2(mount.folder.c_str(), MNT_DETACH);
+}
 
 void Journey::EnterDesktop() const {
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "LC_ALL", "LC_MESSAGES", "LANGUAGE",
