@@ -287,6 +287,9 @@ TEST_F(Saving, OnlyAPictureFileEndsTheQuestion) {
         Stitch(picture);
         SaveAs(kExportWebPage, "Page");
         WaitForPage(kPageResult);
+        WaitForText("status_bar", "Ready – “Page.HTML” was saved");
+        Press("P");
+        WaitForText("status_bar", "Ready");
         Press("Ctrl+Q");
         AnswerMessage(kStringSaveChanges, "butn_yes");
         WaitFor("the dialog", [] { return IsShown("comb_size1"); });

@@ -3,6 +3,7 @@
 #include "app/journeys/harness/result_steps.h"
 #include "app/journeys/harness/script.h"
 #include "app/journeys/harness/the_panorama.h"
+#include "app/shell/dialogs/progress_dialog.h"
 #include "app/workflow/thumbnails/thumb_loader.h"
 #include "platform/kernel/test_mount.h"
 #include "platform/parallel.h"
@@ -54,6 +55,23 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         WaitForEnd();
     });
     EXPECT_TRUE(std::filesystem::exists(Pictures("Panorama 1.JPG")));
+}
+
+TEST_F(Journey, AFolderOfASilentDiskIsNotCalledEmpty) {
+    const std::string picture = AddPictures(kRow).front();
+    std::filesystem::create_directory(Pictures("net"));
+    if (!TestMount(Pictures("net"), TestMount::kSilent).Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    Start({}, [&] {
+        DismissSplash();
+        ChooseFolder(Pictures("net"));
+        OpenPicture(picture);
+        const TestMount disk(Pictures("net"), TestMount::kSilent);
+        Press("Ctrl+N"); // the folder is read again
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        Press("Esc");
+        WaitForText("no_pictures", ToUtf8(GetSkinString(kStringDiskIsSilent)));
+    });
 }
 
 TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {

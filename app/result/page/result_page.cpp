@@ -68,7 +68,6 @@ void CResultPage::BindDefaults() {
 void CResultPage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
-    MainView().SetStatusText(GetSkinString(kStringReady));
     SetElementVisible(FindControl("butn_back"), !panorama_.isAutomaticLayout);
     // The percentage needs the size that the page has now.
     Send(parent_, kElementRedraw);

@@ -94,7 +94,6 @@ void CPrintPage::BindList(ControlName name, std::function<void(int32_t)> chosen)
 void CPrintPage::Show() {
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
-    MainView().SetStatusText(GetSkinString(kStringReady));
     SetElementText(FindControl(kLeaveButton), cancelText_);
     Send(parent_, kElementRedraw);
     FocusPageOf(Child());

@@ -42,7 +42,7 @@ CPrinterChoice::~CPrinterChoice() = default;
 // On another thread, because a print server may be slow to answer.
 void CPrinterChoice::MakeDesk() {
     desk_.reset();
-    LongWork(kStringLoading).RunAside([this] {
+    LongWork(kStringFindingPrinters).RunAside([this] {
         desk_ = std::make_unique<CPrintDesk>();
         std::u16string templates = GetProgramFolder() + u"Template/";
         if (desk_->GetPrinterCount() > 0)

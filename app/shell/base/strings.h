@@ -94,6 +94,7 @@ enum StringId : int {
     kStringNoDetail = 235,
     kStringNoBrowser = 236,
     kStringBack = 237,
+    kStringFindingPrinters = 238,
     kStringNoArrangement = 260,
     kStringDoubtfulPair = 261, // two %s
     kStringPictureKinds = 270,

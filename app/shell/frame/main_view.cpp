@@ -116,6 +116,7 @@ void CMainView::ShowPage(PageSlot slot) {
         return;
     if (CSubLayoutBase* live = LivePage())
         live->Hide();
+    SetStatusText(GetSkinString(kStringReady)); // what was said about the last page is over
     if (CSubLayoutBase* page = CreatePage(slot))
         page->Show();
     currentPage_ = slot;

@@ -3,6 +3,7 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
+#include "app/shell/frame/main_view.h"
 #include "app/shell/frame/pages.h"
 
 Panorama::Panorama() : stitchSession_(MakeStitchBridge()), resultDoc_(MakeResultDoc()) {}
@@ -11,6 +12,13 @@ bool Panorama::IsVertical() const {
     if (stitchMode_ == StitchMode::kHorizontal || stitchMode_ == StitchMode::k360)
         return false;
     return stitchMode_ == StitchMode::kVertical || isPortraitResult;
+}
+
+// The status line may still say that it was saved.
+void Panorama::SetModified(bool modified) {
+    isModified_ = modified;
+    if (modified)
+        MainView().SetStatusText(GetSkinString(kStringReady));
 }
 
 // A web page or a movie is no picture that could be edited or printed again: after it, the question comes

@@ -33,7 +33,7 @@ public:
 
     // Whether it has changes that no picture file holds.
     bool IsModified() const { return isModified_; }
-    void SetModified(bool modified) { isModified_ = modified; }
+    void SetModified(bool modified);
     // Before it goes: asks about such changes. `save` answers false when the user changed their mind or it
     // failed; then, and after a cancel, the panorama stays.
     bool MayBeDropped(const std::function<bool()>& save);

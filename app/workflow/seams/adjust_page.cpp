@@ -235,6 +235,5 @@ void CAdjustPage::OnStartOver() {
 }
 
 void CAdjustPage::OnBack() {
-    MainView().SetStatusText(GetSkinString(kStringReady));
     MainView().ShowPage(MainView().FineTunePage());
 }

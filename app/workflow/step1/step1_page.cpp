@@ -30,6 +30,7 @@ constexpr int32_t kSmallerThumbs = 80, kMiddleThumbs = 160, kBiggerThumbs = 350;
 
 constexpr ControlName kHideTreeBox = "chck";
 constexpr ControlName kWholeSeriesBox = "chck_CropMarquee";
+constexpr ControlName kNoPictures = "no_pictures";
 constexpr ControlName kOutputSizeList = "comb_zoom";
 constexpr ControlName kThumbSizes = "radg", kSmaller = "rado_smaller", kMiddle = "rado_middle";
 constexpr ControlName kArrangementGroup = "radg_stitch";
@@ -103,6 +104,7 @@ void CStep1Page::BindDefaults() {
 
 void CStep1Page::InitControls() {
     Send(FindControl("splt_splt"), kSplitterSetNames, "cata_tree", "hcata_thumb");
+    noPicturesText_ = GetElementText(FindControl(kNoPictures));
     FitSmallScreen();
     Send(FindControl(kThumbSizes), kRadioGroupSet, 0, kMiddle.Text());
     Send(FindControl(kArrangementGroup), kRadioGroupSet, 0, kArrangements[0].radio.Text());
@@ -296,7 +298,9 @@ void CStep1Page::OpenFolder(const std::u16string& folder) {
     SetElementText(FindControl("text_folderpath"), FolderDisplayText(folder));
     // What is no folder of the disk has a name in the place of its path.
     thumbnails_->OpenFolder(folder.starts_with(u'/') ? folder : u"");
-    SetElementVisible(FindControl("no_pictures"), thumbnails_->GetFileCount() == 0);
+    SetElementText(FindControl(kNoPictures),
+                   thumbnails_->IsFolderSilent() ? GetSkinString(kStringDiskIsSilent) : noPicturesText_);
+    SetElementVisible(FindControl(kNoPictures), thumbnails_->GetFileCount() == 0);
     UpdateGroupCheck();
     MainView().UpdateMenu();
 }

@@ -49,7 +49,7 @@ private:
 
     std::unique_ptr<CThumbnailView> thumbnails_;
     std::unique_ptr<FolderPane> folders_;
-    std::u16string folder_;
+    std::u16string folder_, noPicturesText_;
     // The folder of the last time, when its disk is silent or has to wake up. It takes the place of its
     // stand-in when it answers soon, and is remembered for the next time, unless another one is chosen
     // meanwhile.

@@ -39,13 +39,12 @@ int64_t FileStamp(std::u16string_view path) {
     return stat(ToHostPath(path).c_str(), &status) == 0 ? StampOf(status) : 0;
 }
 
-FolderListing ListPictureFolder(std::u16string_view folder) {
+std::optional<FolderListing> ListPictureFolder(std::u16string_view folder) {
     constexpr std::chrono::hours kUntilCancelled(24);
     const std::u16string path(folder);
     if (path.empty())
-        return {};
-    return RunErrand(path, LongWork(kStringLoading, true).ForErrand(kUntilCancelled), ReadListing, path)
-        .value_or(FolderListing());
+        return FolderListing();
+    return RunErrand(path, LongWork(kStringLoading, true).ForErrand(kUntilCancelled), ReadListing, path);
 }
 
 void SortPictureEntries(std::vector<PictureEntry>& entries) {

@@ -123,10 +123,12 @@ void CThumbnailView::SetLoaderPaused(bool paused) {
 void CThumbnailView::OpenFolder(const std::u16string& path) {
     const std::u16string folder = path; // it may be our own
     wantedFolder_ = folder;
-    FolderListing listing = ListPictureFolder(folder);
-    const bool isOutdated = wantedFolder_ != folder; // another one was opened meanwhile
-    if (!isOutdated && (folder != folder_ || folder.empty() || loader_.HasChanged(listing)))
-        ShowListing(folder, std::move(listing));
+    std::optional<FolderListing> listing = ListPictureFolder(folder);
+    if (wantedFolder_ != folder) // another one was opened meanwhile
+        return;
+    isSilent_ = !listing;
+    if (folder != folder_ || folder.empty() || (listing && loader_.HasChanged(*listing)))
+        ShowListing(folder, std::move(listing).value_or(FolderListing()));
 }
 
 void CThumbnailView::ShowListing(const std::u16string& path, FolderListing listing) {

@@ -41,7 +41,7 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
         "mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d "
         "@2000 bad.jpg");
     CThumbLoader loader;
-    loader.Open(ListPictureFolder(folder / ""));
+    loader.Open(ListPictureFolder(folder / "").value());
     ASSERT_EQ(loader.GetFileCount(), 3);
     EXPECT_EQ(loader.IndexOfPath(folder / "b.JPG"), 0);
     EXPECT_EQ(loader.IndexOfPath(folder / "a.jpg"), 2);
@@ -59,7 +59,7 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
     EXPECT_EQ(PictureSize(loader.GetCached(folder / "a.jpg")).cx, 160);
 
     Shell("cp a.jpg bad.jpg");
-    loader.Open(ListPictureFolder(folder / ""));
+    loader.Open(ListPictureFolder(folder / "").value());
     EXPECT_TRUE(loader.IsCached(folder / "a.jpg"));
     EXPECT_FALSE(loader.IsCached(folder / "bad.jpg"));
 
@@ -75,7 +75,7 @@ TEST_F(ThumbLoader, KeepsTheThumbnailsNearTheView) {
     for (int i = 1; i < 450; ++i)
         folder.Write(std::to_string(i) + ".jpg", file);
     CThumbLoader loader;
-    loader.Open(ListPictureFolder(folder / ""));
+    loader.Open(ListPictureFolder(folder / "").value());
     for (int i = 0; i < 450; ++i)
         loader.QueueRequest({i, 160}, false);
     WaitUntilServed(loader);
