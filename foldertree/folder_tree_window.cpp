@@ -280,7 +280,8 @@ LRESULT FolderTreeWindow::HandleNotification(NMHDR& header) {
     return owner_ ? listener_(header) : 0;
 }
 
-// A folder that can't be opened is refused. A held arrow key runs over all without looking.
+// A folder that can't be opened is refused; one whose disk doesn't answer is not, so that its page can say
+// so. A held arrow key runs over all without looking.
 bool FolderTreeWindow::MaySelect(HTREEITEM item, UINT cause) {
     const auto* record = model.Find(item);
     if (!record || cause == TVC_UNKNOWN || (cause == TVC_BYKEYBOARD && isKeyRepeated_))
@@ -289,8 +290,12 @@ bool FolderTreeWindow::MaySelect(HTREEITEM item, UINT cause) {
     const auto look = [canBeOpened, shown = record->item] {
         *canBeOpened = !shown.FindAttributes(SFGAO_FOLDER) || shown.CanBeOpened();
     };
-    if (!LookAtItem(SurfaceWindow(), record->item, look) || !model.Find(item))
+    bool isCancelled = false;
+    const bool isSeen = LookAtItem(SurfaceWindow(), record->item, look, &isCancelled);
+    if (isCancelled || !model.Find(item))
         return false;
+    if (!isSeen)
+        return true;
     if (model.IsWatching() && !model.IsStillInParent(item)) {
         tracker.Refresh(item, false);
         return true;

@@ -68,6 +68,8 @@ TEST_F(Showing, ADiskThatDoesNotAnswerShowsButKeepsNobodyWaiting) {
     fs::create_symlink("far away/1.jpg", home.Path() / "p/1.jpg"); // which is looked at when it is reported
     Make({"p/new"});
     EXPECT_TRUE(ComesToList(Item("p"), "far away,near,new"));
+    Click(item);
+    EXPECT_EQ(Selected(), item); // whoever shows it says why it is empty
     Make({".local/share/Trash/files/rubbish"});
     const HTREEITEM trash = Send(tree, kTreeGetNextItem, Item("/"), TVGN_NEXT);
     Send(tree, kTreeExpand, trash, TVE_EXPAND);

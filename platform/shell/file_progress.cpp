@@ -140,13 +140,16 @@ bool FileProgress::Run(std::u16string where, std::function<void()> work) {
     return true;
 }
 
-bool FileProgress::Look(HWND owner, const std::u16string& path, std::function<void()> look) {
+bool FileProgress::Look(HWND owner, const std::u16string& path, std::function<void()> look,
+                        bool* isCancelled) {
     const auto progress = std::make_shared<FileProgress>(owner, ShellText::kOpening);
     progress->onlyLooks_ = true;
     progress->Change([&](State& state) { state.path = ToHostPath(path); });
     progress->Start(path + u"/.", std::move(look));
     const State now = progress->WaitUntilNeeded();
     progress->errand_.reset();
+    if (isCancelled)
+        *isCancelled = now.isCancelled;
     return now.hasEnded && !now.isCancelled;
 }
 

@@ -21,7 +21,8 @@ public:
     // it uses.
     bool Run(std::u16string where, std::function<void()> work);
     // For work that only looks. False when the user has cancelled, or nothing was heard of it for long.
-    static bool Look(HWND owner, const std::u16string& path, std::function<void()> look);
+    static bool Look(HWND owner, const std::u16string& path, std::function<void()> look,
+                     bool* isCancelled = nullptr);
 
     // ---- For the work
 

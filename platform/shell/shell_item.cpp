@@ -383,6 +383,6 @@ bool ShellItem::StandsBefore(const ShellItem& sibling) const {
     return order ? order < 0 : own < other;
 }
 
-bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look) {
-    return FileProgress::Look(owner, item.Path(), std::move(look));
+bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look, bool* isCancelled) {
+    return FileProgress::Look(owner, item.Path(), std::move(look), isCancelled);
 }

@@ -92,7 +92,8 @@ private:
 // An errand for somebody who wants to see the item. When it isn't back in a moment, a dialog lets the user
 // cancel it; messages are handled meanwhile. False when it was given up: `look` may still be at it, and has
 // to own what it uses.
-EXPORTED bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look);
+EXPORTED bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look,
+                         bool* isCancelled = nullptr);
 
 // "New folder" in the user's language.
 EXPORTED std::u16string NewFolderName();
