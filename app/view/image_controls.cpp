@@ -50,12 +50,6 @@ POINT ScrollOriginOf(ZelObject control) {
     return origin;
 }
 
-bool IsFitted(ZelObject control) {
-    FitMode mode = FitMode::kNone;
-    Send(control, kImageControlGetFitMode, 0, &mode);
-    return mode != FitMode::kNone;
-}
-
 void RedrawImageControl(ZelObject control) {
     Send(control, kImageControlRedraw);
 }

@@ -17,7 +17,6 @@ ZelObject ShownPictureOf(ZelObject control);
 SIZE DisplayedSizeOf(ZelObject control);
 // The pixel of the zoomed picture that lies at the corner of the view.
 POINT ScrollOriginOf(ZelObject control);
-bool IsFitted(ZelObject control);
 // Draws it anew from the pixels of its picture.
 void RedrawImageControl(ZelObject control);
 void FitImageControl(ZelObject control);

@@ -71,11 +71,6 @@ void CPictureView::SetZoomPosition(int level) {
         onZoomed();
 }
 
-void CPictureView::Refit() {
-    navigator_.Relayout();
-    SetZoomPosition(zoomBar_.Level());
-}
-
 void CPictureView::Redraw() {
     RedrawImageControl(control_);
     navigator_.Redraw();

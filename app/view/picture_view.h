@@ -28,8 +28,6 @@ public:
     // meanwhile, the view follows only afterwards.
     void RestDuring(const std::function<void()>& work);
     void SetZoomPosition(int level);
-    // After the size of the picture has changed. That of the control is followed without this.
-    void Refit();
     // After its pixels have changed.
     void Redraw();
 

@@ -41,17 +41,12 @@ void CPreviewControl::SetPicture(ZelObject picture) {
     marquee_.Detach();
     Send(thumbnail_, kImageControlSetPicture);
     picture_ = ObjectRef::Keep(picture);
-    Relayout();
-}
-
-void CPreviewControl::Relayout() {
-    overlays_->SetPicture(picture_);
-    const SIZE picture = PictureSize(picture_);
-    if (picture.cx < 1 || picture.cy < 1)
+    overlays_->SetPicture(picture);
+    const SIZE size = PictureSize(picture);
+    if (size.cx < 1 || size.cy < 1)
         return;
     SizeBox();
-    if (!marquee_.IsAttached())
-        marquee_.Attach(thumbnail_, RectAt({}, picture));
+    marquee_.Attach(thumbnail_, RectAt({}, size));
     marquee_.SetFixed();
     Redraw();
 }

@@ -17,8 +17,6 @@ public:
 
     // Null shows none.
     void SetPicture(ZelObject picture);
-    // After the picture's size has changed.
-    void Relayout();
     // After its pixels have changed.
     void Redraw();
     void Show(bool visible);

@@ -1,4 +1,4 @@
-// Private to raw/. The quick demosaic: FillBilinear for every pixel, in vector code and on all cores.
+// Private to raw/. The quick demosaic: each missing colour is the mean of its nearest samples.
 #pragma once
 
 #include "raw/stages/mosaic.h"

@@ -1,4 +1,4 @@
-// Private to raw/. A Bayer mosaic, and the kernels that need no more than a pixel's nearest neighbours.
+// Private to raw/. A Bayer mosaic, and its samples without the stuck ones.
 #pragma once
 
 #include "raw/core/context/context.h"
@@ -23,22 +23,6 @@ struct Mosaic {
         return pixels.At(MirrorPlace(x, pixels.width), MirrorPlace(y, pixels.height))[ColorAt(x, y)];
     }
 };
-
-inline void FillBilinear(const Mosaic& mosaic, int32_t x, int32_t y) {
-    uint16_t* pixel = mosaic.pixels.At(x, y);
-    const int32_t own = mosaic.ColorAt(x, y);
-    const int32_t across = mosaic.SampleAt(x - 1, y) + mosaic.SampleAt(x + 1, y);
-    const int32_t down = mosaic.SampleAt(x, y - 1) + mosaic.SampleAt(x, y + 1);
-    if (own == kGreenChannel) {
-        pixel[mosaic.ColorAt(x + 1, y)] = static_cast<uint16_t>((across + 1) >> 1);
-        pixel[mosaic.ColorAt(x, y + 1)] = static_cast<uint16_t>((down + 1) >> 1);
-        return;
-    }
-    const int32_t corners = mosaic.SampleAt(x - 1, y - 1) + mosaic.SampleAt(x + 1, y - 1) +
-                            mosaic.SampleAt(x - 1, y + 1) + mosaic.SampleAt(x + 1, y + 1);
-    pixel[kGreenChannel] = static_cast<uint16_t>((across + down + 2) >> 2);
-    pixel[kRedChannel - own] = static_cast<uint16_t>((corners + 2) >> 2);
-}
 
 constexpr int32_t kStuckDistance = 2048;
 

@@ -207,11 +207,6 @@ void CMainView::SetStatusText(const std::u16string& text, bool redrawNow) {
     UpdateWindow(MainFrameWindow());
 }
 
-void CMainView::Redraw() {
-    Send(root_, kElementRedraw);
-    UpdateWindow(MainFrameWindow());
-}
-
 void CMainView::FollowWindowState() {
     const bool isMaximized = IsZoomed(MainFrameWindow());
     const ZelObject button = Find("chck_maxwindows");

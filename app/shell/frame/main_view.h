@@ -43,8 +43,6 @@ public:
 
     ZelObject Root() const { return root_; }
     void SetStatusText(const std::u16string& text, bool redrawNow = false);
-    // Lays out and paints the whole window at once.
-    void Redraw();
     // Asks the live page which commands it has.
     void UpdateMenu();
     void ShowViewMenu(bool visible);
