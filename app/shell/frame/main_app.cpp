@@ -48,8 +48,8 @@ bool CMainApp::InitInstance() {
     StoreCommandLineFiles(Config().arguments);
     if (CheckSingleInstance())
         return false;
+    SetUpLook(); // starts Qt, which sets environment variables: no other thread may read them meanwhile
     DeleteLeftovers();
-    SetUpLook();
     InitAppHeap();
     frame_ = std::make_unique<CMainFrame>();
     if (!frame_->Open()) {
