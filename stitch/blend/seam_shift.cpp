@@ -8,6 +8,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 namespace {
 
@@ -253,70 +254,52 @@ void SetCosts(std::vector<Window>& windows) {
 constexpr int kFarthestStep = 2;
 constexpr float kStepCosts[kFarthestStep + 1] = {0, 0.3f, 1.2f};
 
-VECTOR_CODE void TakeCheaper(const float* costs, ptrdiff_t step, float more, int count, float* cheapest) {
-    for (int i = 0; i < count; i++) {
-        const float before = costs[i - step], after = costs[i + step];
-        const float beside = (before < after ? before : after) + more;
-        cheapest[i] = beside < costs[i] ? beside : costs[i];
-    }
-}
-
-// What such a change costs where it goes along the seam, and where it goes across, which bends every line
-// that runs along it.
-struct BendCosts {
-    float along, across;
-
-    BendCosts(const Window& a, const Window& b) : along(std::min(a.contrast, b.contrast)) {
-        constexpr float kLines = 12;
-        across = std::max(along, kLines * std::min(a.lines, b.lines));
-    }
+// The cheapest ways along the seam to each place, and where they came from.
+struct Ways {
+    PerPlace costs;
+    std::array<int, kPlaces> from;
 };
 
-void StepOn(PerPlace& costs, const BendCosts& bend) {
-    for (int step = 1; step <= kFarthestStep; step++) {
-        const float more = kStepCosts[step] - kStepCosts[step - 1];
-        PerPlace rows = costs;
-        for (int y = 0; y < kPlaces; y += kSide)
-            TakeCheaper(&costs[y + 1], 1, bend.across * more, kSide - 2, &rows[y + 1]);
-        costs = rows;
-        TakeCheaper(&rows[kSide], kSide, bend.along * more, kPlaces - 2 * kSide, &costs[kSide]);
-    }
+VECTOR_CODE void TakeCheaper(const Ways& ways, int first, int count, int step, float more, Ways& cheapest) {
+    for (int i = first; i < first + count; i++)
+        for (const int beside : {i - step, i + step}) {
+            const float cost = ways.costs[beside] + more, least = cheapest.costs[i];
+            const int from = ways.from[beside], best = cheapest.from[i];
+            cheapest.costs[i] = cost < least ? cost : least;
+            cheapest.from[i] = cost < least ? from : best;
+        }
 }
 
-// The place from which a step led here most cheaply.
-int StepBack(const PerPlace& costs, int place, const BendCosts& bend) {
-    int best = place;
-    float least = costs[place];
-    const int x = ColumnOf(place), y = RowOf(place);
-    for (int row = -kFarthestStep; row <= kFarthestStep; row++)
-        for (int column = -kFarthestStep; column <= kFarthestStep; column++) {
-            if (std::abs(x + column) > kFarthestShift || std::abs(y + row) > kFarthestShift)
-                continue;
-            const int from = place + row * kSide + column;
-            const float cost = costs[from] + bend.along * kStepCosts[std::abs(row)] +
-                               bend.across * kStepCosts[std::abs(column)];
-            if (cost < least) {
-                least = cost;
-                best = from;
-            }
-        }
-    return best;
+void StepOn(Ways& ways, const Window& here, const Window& next) {
+    // A change across the seam bends every line that runs along it.
+    constexpr float kLines = 12;
+    const float along = std::min(here.contrast, next.contrast);
+    const float across = std::max(along, kLines * std::min(here.lines, next.lines));
+    std::iota(ways.from.begin(), ways.from.end(), 0);
+    for (int step = 1; step <= kFarthestStep; step++) {
+        const float more = kStepCosts[step] - kStepCosts[step - 1];
+        Ways rows = ways;
+        for (int y = 0; y < kPlaces; y += kSide)
+            TakeCheaper(ways, y + 1, kSide - 2, 1, across * more, rows);
+        ways = rows;
+        TakeCheaper(rows, kSide, kPlaces - 2 * kSide, kSide, along * more, ways);
+    }
 }
 
 // Neighbours settle on places that go together: the cheapest way along the seam.
 std::vector<int> Settle(const std::vector<Window>& windows) {
     const size_t count = windows.size();
-    const auto bend = [&](size_t i) { return BendCosts(windows[i - 1], windows[i]); };
-    std::vector<PerPlace> ways{windows[0].costs};
+    std::vector<Ways> ways(count);
+    ways[0].costs = windows[0].costs;
     for (size_t i = 1; i < count; i++) {
-        PerPlace& way = ways.emplace_back(ways.back());
-        StepOn(way, bend(i));
-        std::ranges::transform(way, windows[i].costs, way.begin(), std::plus());
+        ways[i].costs = ways[i - 1].costs;
+        StepOn(ways[i], windows[i - 1], windows[i]);
+        std::ranges::transform(ways[i].costs, windows[i].costs, ways[i].costs.begin(), std::plus());
     }
     std::vector<int> places(count);
-    places.back() = static_cast<int>(std::ranges::min_element(ways.back()) - ways.back().begin());
+    places.back() = static_cast<int>(std::ranges::min_element(ways.back().costs) - ways.back().costs.begin());
     for (size_t i = count - 1; i > 0; i--)
-        places[i - 1] = StepBack(ways[i - 1], places[i], bend(i));
+        places[i - 1] = ways[i].from[places[i]];
     return places;
 }
 
