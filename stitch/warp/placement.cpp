@@ -122,9 +122,10 @@ public:
             if (leftOut_ == mostLeftOut || (closes && LieWell()))
                 break;
         }
-        const Matrix3d level0 = LevelToUp(MeanUp(), FirstCorners());
+        const double missed = leftOut_ > 0 ? 0 : turn->angle;
+        const Matrix3d level0 = LevelToUp(MeanUp({turn->axis, missed}), FirstCorners());
         Apply(level0);
-        loop = {level0 * turn->axis, leftOut_ > 0 ? 0 : turn->angle};
+        loop = {level0 * turn->axis, missed};
         return 0;
     }
 
@@ -193,11 +194,15 @@ private:
         return MainAxis(turns, Normalize(side), MeanUp());
     }
 
-    Vector3d MeanUp() const {
+    // Of the pictures as the canvas will turn them, which spreads over a circle what it misses.
+    Vector3d MeanUp(const AxisAngle& missed = {}) const {
         Vector3d up;
-        for (const ImageEntry* picture : pictures_)
-            if (picture->placement.m11 > 0)
-                up = up + picture->placement.Column(1);
+        for (size_t i = 0; i < pictures_.size(); i++) {
+            const Matrix3d& placement = pictures_[i]->placement;
+            const double share = double(i) / double(pictures_.size());
+            if (placement.m11 > 0)
+                up = up + Matrix3d::FromAxisAngle(missed.axis, share * missed.angle) * placement.Column(1);
+        }
         return Normalize(up);
     }
 

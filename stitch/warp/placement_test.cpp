@@ -102,3 +102,15 @@ TEST(Placement, ADoubtfulPairThatLiesWellCounts) {
         EXPECT_EQ(sure.camera.focalLength, doubtful.camera.focalLength);
     }
 }
+
+TEST(Placement, ACircleStandsUprightOnceWhatItMissesIsSpread) {
+    StitchSession session;
+    MakeRing(session, {}, {}, 0, 30); // 3.4 degrees
+    LoopClosure loop;
+    ASSERT_EQ(PlaceRing(session, 0, loop), 0);
+    Vector3d up;
+    for (int i = 0; i < kPictures; ++i)
+        up = up + Matrix3d::FromAxisAngle(loop.axis, loop.angle * i / kPictures) *
+                      session.grid.entries[i].placement.Column(1);
+    EXPECT_GT(Normalize(up).y, std::cos(0.1 * kDegree));
+}
