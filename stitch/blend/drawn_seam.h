@@ -35,7 +35,10 @@ public:
         const POINT place = seam_.At(row, column);
         return layer.Pixel(place.x, place.y);
     }
-    int LineUp() { return ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b), kWidth, a, b); }
+    int LineUp() {
+        GreyPair cells;
+        return ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b, seam_.overlap, cells), kWidth, a, b);
+    }
 
     // How much changes at the seam from one picture to the other, on average and in levels.
     double Breaks() const { return Difference(a, *this, b, seam_.columns[0]); }

@@ -39,30 +39,31 @@ struct CellRow {
 };
 
 // Where one picture has nothing, the other stands in for it.
-GreyPair ReadCells(const Layer& a, const Layer& b, const RECT& held, const SeamCourse& seam, int cell) {
+void ReadCells(const Layer& a, const Layer& b, const RECT& held, const SeamCourse& seam, int cell,
+               GreyPair& pair) {
     const RECT& overlap = seam.overlap;
     const int width = WidthOf(overlap) / cell, height = HeightOf(overlap) / cell, full = cell * cell;
-    const Plane<uint8_t> none =
-        seam.sideBySide ? Plane<uint8_t>(width, height) : Plane<uint8_t>(height, width);
-    GreyPair pair{none, none, none};
-    ForRows(0, height, 1, nullptr, [&](int row) {
+    if (pair.a.cells.empty())
+        pair.a = pair.b = pair.shared =
+            seam.sideBySide ? Plane<uint8_t>(width, height) : Plane<uint8_t>(height, width);
+    const auto firstCell = [&](int pixels) { return static_cast<int>(DivideUp(pixels, cell)); };
+    const int left = firstCell(held.left - overlap.left), right = (held.right - overlap.left) / cell;
+    ForRows(firstCell(held.top - overlap.top), (held.bottom - overlap.top) / cell, 1, nullptr, [&](int row) {
         CellRow rowA(width), rowB(width);
-        const int top = overlap.top + row * cell;
-        for (int y = std::max<int>(top, held.top); y < std::min<int>(top + cell, held.bottom); y++) {
+        for (int y = overlap.top + row * cell; y < overlap.top + (row + 1) * cell; y++) {
             rowA.Add(a, held, y, overlap.left, cell);
             rowB.Add(b, held, y, overlap.left, cell);
         }
-        for (int column = 0; column < width; column++) {
+        for (int column = left; column < right; column++) {
             const bool inA = rowA.pixels[column] == full, inB = rowB.pixels[column] == full;
-            if (!inA && !inB)
-                continue;
+            const int grey[2] = {(inA ? rowA : rowB).sums[column] / (4 * full),
+                                 (inB ? rowB : rowA).sums[column] / (4 * full)};
             const size_t at = seam.sideBySide ? size_t(row) * width + column : size_t(column) * height + row;
-            pair.a.cells[at] = static_cast<uint8_t>((inA ? rowA : rowB).sums[column] / (4 * full));
-            pair.b.cells[at] = static_cast<uint8_t>((inB ? rowB : rowA).sums[column] / (4 * full));
+            pair.a.cells[at] = static_cast<uint8_t>(inA || inB ? grey[0] : 0);
+            pair.b.cells[at] = static_cast<uint8_t>(inA || inB ? grey[1] : 0);
             pair.shared.cells[at] = inA && inB;
         }
     });
-    return pair;
 }
 
 // In pixels of the canvas, for every row of the seam.
@@ -209,16 +210,20 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
-int FarthestMove(int cell) {
-    return kFarthestShift * cell + kBeside;
+int FarthestMove(const std::vector<SeamShift>& shifts, int cell) {
+    float farthest = 0;
+    for (const SeamShift& shift : shifts)
+        farthest = std::max({farthest, std::abs(shift.column), std::abs(shift.row)});
+    return static_cast<int>(farthest * static_cast<float>(cell)) + kBeside;
 }
 
-std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Layer& a, const Layer& b) {
-    const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
+std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Layer& a, const Layer& b,
+                                    const RECT& part, GreyPair& cells) {
+    ReadCells(a, b, part, seam, cell, cells);
     std::vector<int> columns;
     for (size_t row = cell / 2; row < seam.columns.size(); row += cell)
         columns.push_back(seam.columns[row] / cell);
-    return FollowShifts(ReadCells(a, b, held, seam, cell), columns);
+    return FollowShifts(cells, columns);
 }
 
 int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen, Layer& a,

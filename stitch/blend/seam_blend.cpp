@@ -4,20 +4,19 @@
 #include "stitch/blend/line_up.h"
 #include "stitch/blend/pyramid_blend.h"
 #include "stitch/blend/seam_light.h"
+#include "stitch/blend/seam_shift.h"
+#include "stitch/blend/seam_view.h"
 #include "stitch/gpu/cuda_blend.h"
 #include "stitch/session/rows.h"
 
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
 constexpr int kSmallestOverlap = 8;
 constexpr int kAlike = 45; // the largest difference, over three channels, that a band runs across
 constexpr int kChannels = 3;
-
-bool Has(const Layer& layer, int x, int y) {
-    return layer.mask.Get(x - layer.Place().left, y - layer.Place().top);
-}
 
 uint16_t Difference(const uint8_t* p, const uint8_t* q) {
     return static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) + std::abs(p[2] - q[2]));
@@ -27,54 +26,101 @@ int CellOf(const StitchSession& session) {
     return ShiftCell(std::max(session.largestWidth, session.largestHeight) >> session.finestLevel);
 }
 
-} // namespace
-
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide) {
-    if (IsEmpty(Intersect(region, overlap)))
-        return region;
-    const int reach = kBlendReach + FarthestMove(CellOf(session));
-    const RECT reached = Inflated(region, reach, reach);
-    return Unite(region,
-                 sideBySide ? Intersect(overlap, {overlap.left, reached.top, overlap.right, reached.bottom})
-                            : Intersect(overlap, {reached.left, overlap.top, reached.right, overlap.bottom}));
+// Beyond its ends a seam runs straight on: the pictures meet there too, if only in a corner.
+SeamCourse Follow(const SeamTrace& trace, const SeamPlace& place) {
+    const SeamLine seam(trace.words.data());
+    const int rows = place.Rows();
+    SeamCourse course{place, std::vector<int>(rows), std::vector<bool>(rows)};
+    std::vector<int>& columns = course.columns;
+    int known = -1;
+    for (int row = 0; row < rows; row++) {
+        const uint16_t column = seam.Holds(row) ? seam.Column(row) : SeamLine::kNoColumn;
+        course.broken[row] = seam.Holds(row) && column == SeamLine::kNoColumn;
+        if (column == SeamLine::kNoColumn)
+            continue;
+        // The rows of a gap go to the nearer end of it.
+        for (int gap = known + 1; gap < row; gap++)
+            columns[gap] = known >= 0 && gap - known <= row - gap ? columns[known] : column;
+        columns[row] = column;
+        known = row;
+    }
+    for (int gap = known + 1; gap < rows; gap++)
+        columns[gap] = known >= 0 ? columns[known] : 0;
+    return course;
 }
 
-// The cells around a seam, a row of them for each row of the map; the seam runs through cell `half`.
+// The rows in which two seams run apart.
+SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
+    SeamRows rows;
+    for (int row = 0; row < a.Rows(); row++)
+        if (a.columns[row] != b.columns[row] || a.broken[row] != b.broken[row])
+            rows.Add({row, row + 1});
+    return rows;
+}
+
+int ReachOfBlend(const StitchSession& session, const SeamTrace& seam) {
+    return kBlendReach + (seam.measures ? FarthestMove(seam.measures->shifts, CellOf(session)) : 0);
+}
+
+} // namespace
+
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamPlace& place,
+                   const SeamTrace& seam) {
+    if (IsEmpty(Intersect(region, place.overlap)))
+        return region;
+    const int reach = ReachOfBlend(session, seam);
+    const RECT rows = place.Turn(region);
+    return Unite(region, place.PartOf({rows.top - reach, rows.bottom + reach}));
+}
+
+RECT PartToMeasure(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
+                   const SeamTrace& now) {
+    const SeamRows moved = FindDifference(Follow(before, place), Follow(now, place));
+    if (moved.IsEmpty())
+        return {};
+    // Cells around those that change, whose shifts change too.
+    constexpr int kAround = 48;
+    const int reach = ReachOfBlend(session, before) + kAround * CellOf(session);
+    const SeamRows lit = SpreadByLight(moved, place.Columns());
+    return place.PartOf({lit.first - reach, lit.last + reach});
+}
+
+RECT PartToBlend(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
+                 const SeamTrace& now) {
+    const SeamMeasures &was = *before.measures, &is = *now.measures;
+    SeamRows rows = FindDifference(Follow(before, place), Follow(now, place));
+    rows.Add(FindDifference(was.light, is.light, LightBlockSize(place.Columns())));
+    rows.Add(FindDifference(was.shifts, is.shifts, kRowsPerWindow * CellOf(session)));
+    const int reach = std::max(ReachOfBlend(session, before), ReachOfBlend(session, now));
+    return place.PartOf({rows.first - reach, rows.last + reach});
+}
+
+// The cells around a seam, a row of them for each row that is held; the seam runs through cell `half`.
 struct SeamBlender::Band {
-    int half, width, rows;
-    std::vector<int> columns;    // the seam, with gaps taken from the nearest row that has a column
-    std::vector<uint8_t> broken; // rows without a column inside the seam: nothing is drawn there
+    const SeamCourse* course;
+    SeamRows rows;
+    int half, width;
     std::array<Plane<uint8_t>, kChannels> mixed;
 
-    // Beyond its ends the seam runs straight on: the pictures meet there too, if only in a corner.
-    Band(const SeamLine& seam, int half, int width, int rows)
-        : half(half), width(width), rows(rows), columns(rows), broken(rows) {
-        ParallelFor(kChannels, [&](int c) { mixed[c] = Plane<uint8_t>(width, rows); });
-        int known = -1;
-        for (int row = 0; row < rows; row++) {
-            const uint16_t column = seam.Holds(row) ? seam.Column(row) : SeamLine::kNoColumn;
-            broken[row] = seam.Holds(row) && column == SeamLine::kNoColumn;
-            if (column == SeamLine::kNoColumn)
-                continue;
-            // The rows of a gap go to the nearer end of it.
-            for (int gap = known + 1; gap < row; gap++)
-                columns[gap] = known >= 0 && gap - known <= row - gap ? columns[known] : column;
-            columns[row] = column;
-            known = row;
-        }
-        for (int gap = known + 1; gap < rows; gap++)
-            columns[gap] = known >= 0 ? columns[known] : 0;
+    Band(const SeamCourse& course, const SeamRows& rows, int half, int width)
+        : course(&course), rows(rows), half(half), width(width) {
+        ParallelFor(kChannels, [&](int c) { mixed[c] = Plane<uint8_t>(width, rows.last - rows.first); });
     }
 
-    // The map column under a cell, which may lie outside the map.
-    int MapColumn(int row, int cell) const { return columns[row] - half + cell; }
+    // The column under a cell, which may lie outside the overlap.
+    int ColumnOf(int row, int cell) const { return course->columns[row] - half + cell; }
+    // The cells of a row that lie over some columns.
+    SeamRows CellsOver(int row, int firstColumn, int lastColumn) const {
+        const int first = ColumnOf(row, 0);
+        return {std::max(firstColumn - first, 0), std::min(lastColumn - first, width)};
+    }
 
     // A's share in each cell of a row: it falls evenly across the cells where the pictures are alike, and at
     // once where they are not.
     void Weigh(const std::vector<uint16_t>& difference, int row, float* weights) const {
         std::fill(weights, weights + half, 1.0f);
         std::fill(weights + half, weights + width, 0.0f);
-        if (broken[row] || difference[half] > kAlike)
+        if (course->broken[row] || difference[half] > kAlike)
             return;
         int left = 0, right = 0;
         while (left < half && difference[half - left - 1] <= kAlike)
@@ -98,13 +144,12 @@ struct SeamBlender::BandPart {
 int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
     if (!ReportProgress(band.start))
         return kStitchCancelled;
-    overlap_ = held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
-    sideBySide_ = sideBySide;
-    if (WidthOf(overlap_) < kSmallestOverlap || HeightOf(overlap_) < kSmallestOverlap)
+    Enter({Intersect(Intersect(overlap, a_.Place()), b_.Place()), sideBySide});
+    if (WidthOf(place_.overlap) < kSmallestOverlap || HeightOf(place_.overlap) < kSmallestOverlap)
         return 0;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     SeamMap map = MeasureDifference();
-    PreferDetail({overlap_, sideBySide_, {}}, a_, b_, map);
+    PreferDetail({place_, {}}, a_, b_, map);
     if (!ReportProgress(search.At(1, 2)))
         return kStitchCancelled;
     const SeamLine seam = FindSeam(map);
@@ -117,50 +162,66 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     std::copy(seam.Words().begin(), seam.Words().end(), kept.found.words.begin());
     if (!ReportProgress(search.end))
         return kStitchCancelled;
-    if (const int error = BlendBand(map, kept.found, kept.fits, {search.end, band.end}))
+    const SeamCourse course = Follow(kept.found, place_);
+    auto measures = std::make_shared<SeamMeasures>();
+    Measure(course, map, place_.overlap, kept.fits, *measures);
+    if (const int error = BlendBand(course, *measures, kept.fits, {search.end, band.end}))
         return error;
+    kept.found.measures = std::move(measures);
     kept.now = kept.found;
     return session_.files.ParkWords(kept.map, std::move(map.cells), map.width, map.height);
 }
 
-int SeamBlender::BlendAlong(const RECT& overlap, SeamTrace& seam, bool linesGoOn, bool sideBySide,
+int SeamBlender::BlendAlong(const SeamPlace& place, const SeamTrace& seam, bool linesGoOn,
                             ProgressBand band) {
-    overlap_ = overlap;
-    held_ = Intersect(Intersect(overlap, a_.Place()), b_.Place());
-    sideBySide_ = sideBySide;
+    Enter(place);
     if (seam.words.empty() || IsEmpty(held_))
         return 0;
-    return BlendBand(MeasureDifference(), seam, linesGoOn, band);
+    const SeamCourse course = Follow(seam, place);
+    if (!std::exchange(sharesLight_, true))
+        ShareLight(course, MeasureDifference(), LightWidth(), seam.measures->light, a_, b_);
+    return BlendBand(course, *seam.measures, linesGoOn, band);
 }
 
-SeamBlender::Range SeamBlender::HeldRows() const {
-    return sideBySide_ ? Range{held_.top - overlap_.top, held_.bottom - overlap_.top}
-                       : Range{held_.left - overlap_.left, held_.right - overlap_.left};
+void SeamBlender::Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
+                          bool linesGoOn) {
+    Enter(place);
+    auto measures = std::make_shared<SeamMeasures>(*before.measures);
+    Measure(Follow(now, place), MeasureDifference(), part, linesGoOn, *measures);
+    now.measures = std::move(measures);
 }
 
-SeamBlender::Range SeamBlender::HeldCells(const Band& band, int row) const {
-    const Range columns = sideBySide_ ? Range{held_.left - overlap_.left, held_.right - overlap_.left}
-                                      : Range{held_.top - overlap_.top, held_.bottom - overlap_.top};
-    const int first = band.MapColumn(row, 0);
-    return {std::max(columns.first - first, 0), std::min(columns.last - first, band.width)};
+void SeamBlender::Measure(const SeamCourse& course, const SeamMap& map, const RECT& part, bool linesGoOn,
+                          SeamMeasures& measures) {
+    const RECT rows = place_.Turn(part);
+    measures.light = CompareLight(course, map, a_, b_, {rows.top, rows.bottom}, measures.blocks);
+    ShareLight(course, map, LightWidth(), measures.light, a_, b_);
+    sharesLight_ = true;
+    if (linesGoOn)
+        measures.shifts = CompareLines(course, CellOf(session_), a_, b_, part, measures.cells);
+}
+
+void SeamBlender::Enter(const SeamPlace& place) {
+    place_ = place;
+    held_ = Intersect(Intersect(place.overlap, a_.Place()), b_.Place());
+    rows_ = place.Turn(held_);
 }
 
 SeamMap SeamBlender::MeasureDifference() const {
-    SeamMap map{MapColumns(), MapRows(), {}};
+    SeamMap map{place_.Columns(), HeightOf(rows_), {}, rows_.top};
     ReserveInLargePages(map.cells, size_t(map.width) * map.height);
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
-    const size_t step = sideBySide_ ? 1 : map.width;
+    const size_t step = place_.sideBySide ? 1 : map.width;
     const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
-        const int row = y - overlap_.top;
-        uint16_t* cells = map.cells.data() + (sideBySide_ ? size_t(row) * map.width : row);
         ForEachRun(a_.mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
                    [&](int first, int last) {
                        const int shift = a.left - b.left;
                        ForEachRun(b_.mask.Row(y - b.top), first + shift, last + shift, [&](int from, int to) {
                            const uint8_t* p = a_.Pixel(from + b.left, y);
                            const uint8_t* q = b_.Pixel(from + b.left, y);
-                           uint16_t* cell = cells + (from + b.left - overlap_.left) * step;
+                           const RECT run = place_.Turn({from + b.left, y, to + b.left, y + 1});
+                           uint16_t* cell = map.Row(run.top) + run.left;
                            for (int x = from; x < to; x++, p += 3, q += 3, cell += step)
                                *cell = Difference(p, q);
                        });
@@ -169,28 +230,16 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-int SeamBlender::BlendBand(const SeamMap& map, SeamTrace& seam, bool linesGoOn, ProgressBand progress) {
-    const int widest = std::max(128 >> session_.finestLevel, map.width >> 3);
-    const int half = std::min(widest, (map.width - 1) >> 1);
-    const auto makeBand = [&](int width) {
-        return Band(SeamLine(seam.words.data()), half, width, map.height);
-    };
+int SeamBlender::BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn,
+                           ProgressBand progress) {
+    const int half = std::min(WidestBand(), (place_.Columns() - 1) >> 1);
+    const auto makeBand = [&](int width) { return Band(course, {rows_.top, rows_.bottom}, half, width); };
     bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
-    const SeamCourse course{overlap_, sideBySide_, band.columns};
-    SeamMeasures& measures = seam.measures;
-    const bool isMeasured = !measures.light.empty();
-    if (!isMeasured)
-        measures.light = CompareLight(course, map, a_, b_);
-    ShareLight(course, map, 2 * widest, measures.light, a_, b_);
-    if (linesGoOn) {
-        const int cell = CellOf(session_);
-        if (!isMeasured)
-            measures.shifts = CompareLines(course, cell, a_, b_);
-        if (const int error = LineUp(course, cell, measures.shifts, half, a_, b_))
+    if (linesGoOn)
+        if (const int error = LineUp(course, CellOf(session_), measures.shifts, half, a_, b_))
             return error;
-    }
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;
         band = makeBand(2 * half + 1);
@@ -204,24 +253,27 @@ int SeamBlender::BlendBand(const SeamMap& map, SeamTrace& seam, bool linesGoOn, 
 
 bool SeamBlender::Mix(Band& band, ProgressBand progress) const {
     constexpr int kRows = 128;
-    const Range held = HeldRows();
-    return ForPieces(held.first / kRows * kRows, held.last, kRows, &progress, [&](int first, int last) {
-        const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, band.rows);
+    const int start = rows_.top / kRows * kRows;
+    return ForPieces(start, rows_.bottom, kRows, &progress, [&](int first, int last) {
+        const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, place_.Rows());
         BandPart part = ReadBand(band, from, to);
         Plane<int32_t> weights(band.width, to - from);
         std::transform(part.shares.cells.begin(), part.shares.cells.end(), weights.cells.begin(),
                        [](float share) { return static_cast<int32_t>(share * kFullWeight); });
         const WeightPyramid pyramid = MakeWeightPyramid(std::move(weights));
+        first = std::max(first, band.rows.first);
         for (int c = 0; c < kChannels; c++) {
             const Plane<uint8_t> mixed = BlendPyramids(std::move(part.a[c]), std::move(part.b[c]), pyramid);
-            std::copy_n(mixed.Row(first - from), size_t(last - first) * band.width, band.mixed[c].Row(first));
+            std::copy_n(mixed.Row(first - from), size_t(last - first) * band.width,
+                        band.mixed[c].Row(first - band.rows.first));
         }
     });
 }
 
 // False when the device fails.
 bool SeamBlender::MixOnDevice(Band& band) const {
-    const BandPart part = ReadBand(band, 0, band.rows);
+    const int first = band.rows.first / 4 * 4;
+    const BandPart part = ReadBand(band, first, band.rows.last);
     const size_t cells = part.shares.cells.size();
     std::vector<float> a(kChannels * cells), b(kChannels * cells);
     for (size_t i = 0; i < cells; i++)
@@ -229,12 +281,12 @@ bool SeamBlender::MixOnDevice(Band& band) const {
             a[kChannels * i + c] = part.a[c].cells[i];
             b[kChannels * i + c] = part.b[c].cells[i];
         }
-    if (!CudaBlend(a.data(), b.data(), part.shares.cells.data(), band.width, band.rows))
+    if (!CudaBlend(a.data(), b.data(), part.shares.cells.data(), band.width, part.shares.height))
         return false;
-    for (size_t i = 0; i < cells; i++)
-        for (int c = 0; c < kChannels; c++)
-            band.mixed[c].cells[i] =
-                static_cast<uint8_t>(std::clamp(a[kChannels * i + c] + 0.5f, 0.0f, 255.0f));
+    const float* value = &a[kChannels * size_t(band.rows.first - first) * band.width];
+    for (size_t i = 0; i < band.mixed[0].cells.size(); i++)
+        for (Plane<uint8_t>& channel : band.mixed)
+            channel.cells[i] = static_cast<uint8_t>(std::clamp(*value++ + 0.5f, 0.0f, 255.0f));
     return true;
 }
 
@@ -246,23 +298,21 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
     part.shares = Plane<float>(band.width, to - from);
     const COLORREF colour = session_.background;
     const uint8_t background[kChannels] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
-    const Range held = HeldRows();
+    const SeamView viewA(place_, a_), viewB(place_, b_);
     std::vector<uint16_t> difference(band.width);
-    for (int row = std::max(from, held.first); row < std::min(to, held.last); row++) {
+    for (int row = std::max<int>(from, rows_.top); row < std::min<int>(to, rows_.bottom); row++) {
         std::ranges::fill(difference, SeamMap::kUncovered);
         std::array<int16_t*, kChannels> rowA, rowB;
         for (int c = 0; c < kChannels; c++) {
             rowA[c] = part.a[c].Row(row - from);
             rowB[c] = part.b[c].Row(row - from);
         }
-        const Range cells = HeldCells(band, row);
+        const SeamRows cells = band.CellsOver(row, rows_.left, rows_.right);
         for (int cell = cells.first; cell < cells.last; cell++) {
-            const int column = band.MapColumn(row, cell);
-            const int x = overlap_.left + (sideBySide_ ? column : row);
-            const int y = overlap_.top + (sideBySide_ ? row : column);
-            const bool inA = Has(a_, x, y), inB = Has(b_, x, y);
-            const uint8_t* b = inB ? b_.Pixel(x, y) : inA ? a_.Pixel(x, y) : background;
-            const uint8_t* a = inA ? a_.Pixel(x, y) : b;
+            const int column = band.ColumnOf(row, cell);
+            const bool inA = viewA.Covers(row, column), inB = viewB.Covers(row, column);
+            const uint8_t* b = inB ? viewB.Pixel(row, column) : inA ? viewA.Pixel(row, column) : background;
+            const uint8_t* a = inA ? viewA.Pixel(row, column) : b;
             if (inA && inB)
                 difference[cell] = Difference(a, b);
             for (int c = 0; c < kChannels; c++) {
@@ -276,18 +326,15 @@ SeamBlender::BandPart SeamBlender::ReadBand(const Band& band, int from, int to) 
 }
 
 void SeamBlender::WriteBand(const Band& band) {
-    const Range held = HeldRows();
-    ForRows(held.first, held.last, [&](int row) {
-        if (band.broken[row])
+    const SeamView view(place_, b_);
+    ForRows(rows_.top, rows_.bottom, [&](int row) {
+        if (band.course->broken[row])
             return;
-        const Range cells = HeldCells(band, row);
-        for (int cell = cells.first; cell < cells.last; cell++) {
-            const int column = band.MapColumn(row, cell);
-            uint8_t* pixel = sideBySide_ ? b_.Pixel(overlap_.left + column, overlap_.top + row)
-                                         : b_.Pixel(overlap_.left + row, overlap_.top + column);
+        const SeamRows cells = band.CellsOver(row, rows_.left, rows_.right);
+        uint8_t* pixel = view.Pixel(row, band.ColumnOf(row, cells.first));
+        for (int cell = cells.first; cell < cells.last; cell++, pixel += view.NextColumn())
             for (int c = 0; c < kChannels; c++)
-                pixel[c] = band.mixed[c].Row(row)[cell];
-        }
+                pixel[c] = band.mixed[c].Row(row - band.rows.first)[cell];
     });
 }
 
@@ -297,14 +344,14 @@ void SeamBlender::CopyBeside(const Band& band) {
     struct Limits {
         int pixels = 0, coverage = 0;
     };
-    std::vector<Limits> limits(MapRows());
-    for (int row = 0; row < MapRows(); row++)
-        if (!band.broken[row])
-            limits[row] = {std::max(band.MapColumn(row, 0), 0),
-                           std::min(band.MapColumn(row, band.width), MapColumns())};
+    std::vector<Limits> limits(place_.Rows());
+    for (int row = 0; row < place_.Rows(); row++)
+        if (!band.course->broken[row])
+            limits[row] = {std::max(band.ColumnOf(row, 0), 0),
+                           std::min(band.ColumnOf(row, band.width), place_.Columns())};
     const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
-        const int row = y - overlap_.top;
+        const int row = y - place_.overlap.top;
         uint8_t* covered = b_.mask.Row(y - b.top);
         auto take = [&](int from, int to, bool pixels) {
             from = std::max<int>(from, held_.left);
@@ -316,13 +363,13 @@ void SeamBlender::CopyBeside(const Band& band) {
                 SetRun(covered, x - b.left, x - b.left + last - first);
             });
         };
-        if (sideBySide_) {
-            take(overlap_.left, overlap_.left + limits[row].pixels, true);
-            take(overlap_.left + limits[row].pixels, overlap_.left + limits[row].coverage, false);
+        if (place_.sideBySide) {
+            take(place_.overlap.left, place_.overlap.left + limits[row].pixels, true);
+            take(place_.overlap.left + limits[row].pixels, place_.overlap.left + limits[row].coverage, false);
             return;
         }
         const auto part = [&](int x) {
-            const Limits& limit = limits[x - overlap_.left];
+            const Limits& limit = limits[x - place_.overlap.left];
             return row < limit.pixels ? 2 : row < limit.coverage ? 1 : 0;
         };
         for (int x = held_.left; x < held_.right;) {

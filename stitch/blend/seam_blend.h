@@ -10,8 +10,17 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
-// The region that has to be there for a blend, so that another one comes out right.
-RECT SpreadByBlend(const StitchSession& session, const RECT& region, const RECT& overlap, bool sideBySide);
+// The region that has to be there for a blend along a seam, so that another one comes out right. As far
+// spreads what changes there.
+RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamPlace& place,
+                   const SeamTrace& seam);
+
+// What may change when a seam is led elsewhere; nothing when it runs as before. Mostly this is enough.
+RECT PartToMeasure(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
+                   const SeamTrace& now);
+// What does change, as its measures tell.
+RECT PartToBlend(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
+                 const SeamTrace& now);
 
 class SeamBlender {
 public:
@@ -21,19 +30,22 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends along a seam that is known; no words: the overlap had none. When nothing was measured along it
-    // yet, that is done first, and the layers have to hold the whole overlap.
-    int BlendAlong(const RECT& overlap, SeamTrace& seam, bool linesGoOn, bool sideBySide, ProgressBand band);
+    // Blends along a seam that is known, as far as the layers hold the overlap; no words: it had none.
+    int BlendAlong(const SeamPlace& place, const SeamTrace& seam, bool linesGoOn, ProgressBand band);
+    // Before that, for a seam that was led elsewhere: measures along it again in a part of the overlap.
+    void Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
+                 bool linesGoOn);
 
 private:
     struct Band;
     struct BandPart;
-    struct Range {
-        int first, last;
-    };
 
+    void Enter(const SeamPlace& place);
     SeamMap MeasureDifference() const;
-    int BlendBand(const SeamMap& map, SeamTrace& seam, bool linesGoOn, ProgressBand band);
+    // Brings the light of both layers together too.
+    void Measure(const SeamCourse& course, const SeamMap& map, const RECT& part, bool linesGoOn,
+                 SeamMeasures& measures);
+    int BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
     bool Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;
@@ -41,17 +53,14 @@ private:
     void CopyBeside(const Band& band);
 
     // Rows of a grid rather than two pictures.
-    bool JoinsStrips() const { return !sideBySide_ && session_.grid.mode == kLayoutTiles; }
-    // Seams run through the rows of their map: the overlap's rows, or its columns for pictures above each
-    // other.
-    int MapRows() const { return sideBySide_ ? HeightOf(overlap_) : WidthOf(overlap_); }
-    int MapColumns() const { return sideBySide_ ? WidthOf(overlap_) : HeightOf(overlap_); }
-    // Of the map, and of a row of the band, what lies in the held part.
-    Range HeldRows() const;
-    Range HeldCells(const Band& band, int row) const;
+    bool JoinsStrips() const { return !place_.sideBySide && session_.grid.mode == kLayoutTiles; }
+    // To either side of the seam.
+    int WidestBand() const { return std::max(128 >> session_.finestLevel, place_.Columns() >> 3); }
+    int LightWidth() const { return 2 * WidestBand(); }
 
     StitchSession& session_;
     Layer &a_, &b_;
-    RECT overlap_{}, held_{}; // the second is the part of it that both layers hold
-    bool sideBySide_ = true;
+    SeamPlace place_{};
+    RECT held_{}, rows_{}; // what both layers hold of the overlap, on the canvas and by columns and rows
+    bool sharesLight_ = false;
 };

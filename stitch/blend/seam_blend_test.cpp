@@ -25,8 +25,11 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
             }
         }
         const std::vector<uint8_t> before(b.Pixel(kBeside, 100), b.Pixel(kSide, 100));
-        SeamTrace seam{SeamLine(0, std::vector<uint16_t>(kSide, kSeam)).Words(), {}};
-        ASSERT_EQ(SeamBlender(session, a, b).BlendAlong(place, seam, fits, true, {}), 0);
+        SeamTrace seam{SeamLine(0, std::vector<uint16_t>(kSide, kSeam)).Words(),
+                       std::make_shared<SeamMeasures>()};
+        SeamBlender blender(session, a, b);
+        blender.Measure({place, true}, place, seam, seam, fits);
+        ASSERT_EQ(blender.BlendAlong({place, true}, seam, fits, {}), 0);
         EXPECT_EQ(before == std::vector<uint8_t>(b.Pixel(kBeside, 100), b.Pixel(kSide, 100)), !fits);
     }
 }

@@ -2,37 +2,82 @@
 #pragma once
 
 #include "platform/rects.h"
+#include "stitch/blend/pyramid_blend.h"
 
 #include <algorithm>
 #include <array>
 #include <cstddef>
 #include <vector>
 
-// Where a seam runs on the canvas: through the rows of the overlap, or through its columns for pictures above
-// each other. Everything that goes by rows and columns here is turned with it.
-struct SeamCourse {
+// Some rows along a seam; the last one lies outside.
+struct SeamRows {
+    int first = 0, last = 0;
+
+    bool IsEmpty() const { return first >= last; }
+    void Add(const SeamRows& rows) {
+        if (!rows.IsEmpty())
+            *this = IsEmpty() ? rows : SeamRows{std::min(first, rows.first), std::max(last, rows.last)};
+    }
+};
+
+// The overlap of two pictures as their seam goes through it: from row to row, or from column to column for
+// pictures above each other. Everything that has rows and columns here is turned with it.
+struct SeamPlace {
     RECT overlap;
     bool sideBySide;
-    std::vector<int> columns; // one for each row
 
+    int Rows() const { return sideBySide ? HeightOf(overlap) : WidthOf(overlap); }
+    int Columns() const { return sideBySide ? WidthOf(overlap) : HeightOf(overlap); }
     POINT At(int row, int column) const {
         return sideBySide ? POINT{overlap.left + column, overlap.top + row}
                           : POINT{overlap.left + row, overlap.top + column};
     }
+    // A part of the canvas by columns and rows.
+    RECT Turn(const RECT& part) const {
+        const RECT turned = Moved(part, -overlap.left, -overlap.top);
+        return sideBySide ? turned : RECT{turned.top, turned.left, turned.bottom, turned.right};
+    }
+    // Some rows on the canvas.
+    RECT PartOf(const SeamRows& rows) const {
+        const POINT first = At(rows.first, 0), last = At(rows.last, Columns());
+        return Intersect(overlap, {first.x, first.y, last.x, last.y});
+    }
+};
+
+// Where a seam runs.
+struct SeamCourse : SeamPlace {
+    std::vector<int> columns;   // one for each row
+    std::vector<bool> broken{}; // the rows where the pictures don't meet
 };
 
 // How far lines lie beside each other, in cells: what the first picture shows at a place less half of this,
 // the second one shows at the place plus the other half.
 struct SeamShift {
     float column = 0, row = 0;
+    bool operator==(const SeamShift&) const = default;
+};
+
+// Both pictures where they overlap, in grey, and 1 for the cells that both cover. Rows run along the seam.
+struct GreyPair {
+    Plane<uint8_t> a, b, shared;
 };
 
 // The second picture's light to the first one's, for each channel, as logarithms.
 using LightRatio = std::array<float, 3>;
 
-// What is measured along a seam, block by block and window by window.
+// What both pictures show in a block, to the left of the seam and to the right of it.
+struct LightSums {
+    int pixels = 0;
+    std::array<int, 3> a{}, b{};
+};
+using LightBlock = std::array<LightSums, 2>;
+
+// What is measured along a seam, block by block and window by window. When it is led elsewhere, only what
+// lies around that is measured again.
 struct SeamMeasures {
+    std::vector<LightBlock> blocks;
     std::vector<LightRatio> light;
+    GreyPair cells; // in that light
     std::vector<SeamShift> shifts;
 };
 
@@ -49,3 +94,14 @@ struct BetweenBlocks {
         share = at - static_cast<float>(first);
     }
 };
+
+// The rows between blocks that differ.
+template <class Value>
+SeamRows FindDifference(const std::vector<Value>& a, const std::vector<Value>& b, int blockSize) {
+    SeamRows rows;
+    const int count = static_cast<int>(std::max(a.size(), b.size()));
+    for (int i = 0; i < count; i++)
+        if (a.size() != b.size() || a[i] != b[i])
+            rows.Add({i * blockSize - blockSize / 2 - 1, (i + 1) * blockSize + blockSize / 2 + 1});
+    return rows;
+}

@@ -1,5 +1,6 @@
 #include "stitch/blend/seam_light.h"
 
+#include "stitch/blend/seam_view.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
@@ -11,51 +12,40 @@ namespace {
 constexpr int kChannels = 3;
 using Ratio = LightRatio;
 
-// Light is compared in blocks of so many rows along the seam, which reach as far to both sides of it.
-int BlockSize(int overlapWidth) {
-    constexpr int kSmallest = 12, kOfOverlap = 32;
-    return std::max(kSmallest, overlapWidth / kOfOverlap);
-}
-
 // What a block tells is smoothed over those around it; one so far away doesn't matter any more.
 constexpr int kNeighbours = 7;
 
 // Noise in the dark would count for much if light were compared from 0 on.
 constexpr int kBase = 16;
 
-struct Sums {
-    int pixels = 0;
-    std::array<int, kChannels> a{}, b{};
-
-    void Add(const uint8_t* pixelA, const uint8_t* pixelB) {
-        pixels++;
-        for (int c = 0; c < kChannels; c++) {
-            a[c] += pixelA[c];
-            b[c] += pixelB[c];
-        }
+void Add(const uint8_t* a, const uint8_t* b, LightSums& sums) {
+    sums.pixels++;
+    for (int c = 0; c < kChannels; c++) {
+        sums.a[c] += a[c];
+        sums.b[c] += b[c];
     }
-    float Compare(int channel) const {
-        const float base = static_cast<float>(kBase * pixels);
-        return std::log((static_cast<float>(b[channel]) + base) / (static_cast<float>(a[channel]) + base));
-    }
-};
+}
 
-// On A's side of the seam and on B's.
-using Block = std::array<Sums, 2>;
+float Compare(const LightSums& sums, int channel) {
+    const auto level = [&](int sum) {
+        return static_cast<float>(sum) + static_cast<float>(kBase * sums.pixels);
+    };
+    return std::log(level(sums.b[channel]) / level(sums.a[channel]));
+}
 
 // As logarithms, which can be averaged. False where the pictures show different things, or hardly anything.
-bool FindRatio(const Block& block, int blockSize, Ratio& ratio) {
+bool FindRatio(const LightBlock& block, int blockSize, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
     // It differs up to threefold in a room with a window, but not so much from colour to colour.
     constexpr float kMost = 1.1f, kMostTint = 0.4f;
     // Where a picture ends at the seam, only one side can tell. Then more may be a thing that moved.
     constexpr float kMostAtEnd = 0.15f;
-    const auto isSeen = [&](const Sums& side) { return side.pixels >= blockSize * blockSize / 4; };
+    const auto isSeen = [&](const LightSums& side) { return side.pixels >= blockSize * blockSize / 4; };
     const bool left = isSeen(block[0]), right = isSeen(block[1]);
     if (!left && !right)
         return false;
     for (int c = 0; c < kChannels; c++) {
-        const float one = block[!left].Compare(c), other = block[right].Compare(c);
+        const float one = Compare(block[!left], c), other = Compare(block[right], c);
         if (std::abs(one - other) > kSame)
             return false;
         ratio[c] = (one + other) / 2;
@@ -65,7 +55,7 @@ bool FindRatio(const Block& block, int blockSize, Ratio& ratio) {
            std::max(highest, -lowest) <= (left && right ? kMost : kMostAtEnd);
 }
 
-std::vector<Ratio> Smooth(const std::vector<Block>& blocks, int blockSize) {
+std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks, int blockSize) {
     // Of all the weight that neighbours can have. Where fewer know the light, it changes less.
     constexpr float kEnough = 0.25f * kNeighbours * kNeighbours;
     const int count = static_cast<int>(blocks.size());
@@ -126,25 +116,42 @@ int FindMeeting(const SeamMap& map, int row, int seam) {
 
 } // namespace
 
+int LightBlockSize(int overlapWidth) {
+    constexpr int kSmallest = 12, kOfOverlap = 32;
+    return std::max(kSmallest, overlapWidth / kOfOverlap);
+}
+
+SeamRows SpreadByLight(const SeamRows& rows, int overlapWidth) {
+    const int size = LightBlockSize(overlapWidth);
+    return {(rows.first / size - kNeighbours) * size, ((rows.last - 1) / size + 1 + kNeighbours) * size};
+}
+
 std::vector<LightRatio> CompareLight(const SeamCourse& seam, const SeamMap& map, const Layer& a,
-                                     const Layer& b) {
-    const int size = BlockSize(map.width);
-    std::vector<Block> blocks(DivideUp(map.height, size));
-    for (int row = 0; row < map.height; row++) {
-        const int middle = FindMeeting(map, row, seam.columns[row]);
-        for (int column = std::max(middle - size, 0); column < std::min(middle + size, map.width); column++)
-            if (map.Row(row)[column] != SeamMap::kUncovered) {
-                const POINT p = seam.At(row, column);
-                blocks[row / size][column >= middle].Add(a.Pixel(p.x, p.y), b.Pixel(p.x, p.y));
-            }
-    }
+                                     const Layer& b, const SeamRows& rows, std::vector<LightBlock>& blocks) {
+    const int size = LightBlockSize(map.width), count = static_cast<int>(seam.columns.size());
+    blocks.resize(DivideUp(count, size));
+    const int first = static_cast<int>(DivideUp(rows.first, size));
+    const int last = static_cast<int>(rows.last == count ? blocks.size() : rows.last / size);
+    const SeamView viewA(seam, a), viewB(seam, b);
+    ForRows(first, last, 1, nullptr, [&](int i) {
+        LightBlock block;
+        for (int row = i * size; row < std::min((i + 1) * size, count); row++) {
+            const int middle = FindMeeting(map, row, seam.columns[row]);
+            const int end = std::min(middle + size, map.width);
+            for (int column = std::max(middle - size, 0); column < end; column++)
+                if (map.Row(row)[column] != SeamMap::kUncovered)
+                    Add(viewA.Pixel(row, column), viewB.Pixel(row, column), block[column >= middle]);
+        }
+        blocks[i] = block;
+    });
     return Smooth(blocks, size);
 }
 
 void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std::vector<LightRatio>& light,
                 Layer& a, Layer& b) {
-    const int size = BlockSize(map.width);
-    ForRows(0, map.height, [&](int row) {
+    const int size = LightBlockSize(map.width);
+    const SeamView viewA(seam, a), viewB(seam, b);
+    ForRows(map.firstRow, map.EndRow(), [&](int row) {
         // As far as both pictures reach without a gap.
         const uint16_t* cells = map.Row(row);
         const int middle = FindMeeting(map, row, seam.columns[row]);
@@ -155,11 +162,9 @@ void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std
             to++;
         if (from == to)
             return;
-        const POINT first = seam.At(row, from);
         const Ratio ratio = LightInRow(light, size, row), own{1, 1, 1};
-        Fade(a.Pixel(first.x, first.y), seam.sideBySide ? kChannels : a.image.Stride(), to - from, own,
-             ratio);
-        Fade(b.Pixel(first.x, first.y), seam.sideBySide ? kChannels : b.image.Stride(), to - from,
+        Fade(viewA.Pixel(row, from), viewA.NextColumn(), to - from, own, ratio);
+        Fade(viewB.Pixel(row, from), viewB.NextColumn(), to - from,
              {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
     });
 }
@@ -168,6 +173,7 @@ void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, Seam
     constexpr int kCost = 100; // for a whole row
     constexpr int kBurntOut = 3 * 250, kDetail = 3 * 235;
     const auto light = [](const uint8_t* pixel) { return pixel[0] + pixel[1] + pixel[2]; };
+    const SeamView viewA(course, a), viewB(course, b);
     ForRows(0, map.height, [&](int row) {
         uint16_t* cells = map.Row(row);
         std::vector<int> costs(map.width); // of a seam in each column: A shows to the left of it
@@ -176,8 +182,7 @@ void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, Seam
             costs[column] = cost;
             if (cells[column] == SeamMap::kUncovered)
                 continue;
-            const POINT p = course.At(row, column);
-            const int lightA = light(a.Pixel(p.x, p.y)), lightB = light(b.Pixel(p.x, p.y));
+            const int lightA = light(viewA.Pixel(row, column)), lightB = light(viewB.Pixel(row, column));
             cost += (lightA >= kBurntOut && lightB < kDetail) - (lightB >= kBurntOut && lightA < kDetail);
         }
         const int least = *std::ranges::min_element(costs);

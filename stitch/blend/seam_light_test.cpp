@@ -41,7 +41,10 @@ public:
             std::fill_n(map_.Row(row), column, SeamMap::kUncovered);
     }
     const SeamCourse& Course() const { return seam_; }
-    void Share(int width) { ShareLight(seam_, map_, width, CompareLight(seam_, map_, a, b), a, b); }
+    void Share(int width) {
+        std::vector<LightBlock> blocks;
+        ShareLight(seam_, map_, width, CompareLight(seam_, map_, a, b, {0, kRows}, blocks), a, b);
+    }
 
     Layer a, b;
 

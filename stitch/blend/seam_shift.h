@@ -10,11 +10,6 @@
 
 #include <vector>
 
-// Both pictures where they overlap, in grey, and 1 for the cells that both cover.
-struct GreyPair {
-    Plane<uint8_t> a, b, shared;
-};
-
 constexpr int kFarthestShift = 32; // to any side
 
 // The pictures are compared in windows, one for so many rows.

@@ -46,48 +46,58 @@ int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vec
 // A seam in the place of another, which comes back unless this is told otherwise.
 class SeamChange {
 public:
-    SeamChange(KeptSeam& kept, const SeamLine& seam) : kept_(kept), old_(kept.now) {
-        Lead(seam.Words(), {});
-        if (!kept.IsMoved())
-            kept.now.measures = kept.found.measures;
-    }
+    SeamChange(KeptSeam& kept, const SeamLine& seam) : kept_(kept), before_(kept.now) { Lead(seam.Words()); }
     SeamChange(const SeamChange&) = delete;
     ~SeamChange() {
-        if (!stays_)
-            Lead(old_.words, old_.measures);
+        if (stays_)
+            return;
+        Lead(before_.words);
+        kept_.now.measures = before_.measures;
     }
+    const SeamTrace& Before() const { return before_; }
     void Stay() { stays_ = true; }
 
 private:
     // The host may hold the words.
-    void Lead(const std::vector<uint16_t>& words, const SeamMeasures& measures) {
-        std::ranges::copy(words, kept_.now.words.begin());
-        kept_.now.measures = measures;
-    }
+    void Lead(const std::vector<uint16_t>& words) { std::ranges::copy(words, kept_.now.words.begin()); }
 
     KeptSeam& kept_;
-    const SeamTrace old_;
+    const SeamTrace before_;
     bool stays_ = false;
 };
 
 // Two pictures of a row, a column or a ring: nothing else lies where they overlap.
 int RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRing,
-               const ComposedPicture& next, bool sideBySide, CImage& picture) {
-    const RECT& place = closesRing ? composed.wrapped : composed.placed;
-    Layer a, b;
-    const RECT overlap = Intersect(place, next.placed);
-    if (!LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, place, overlap, a) ||
-        !LoadTile(session, next.tile, next.placed, overlap, b))
-        return kStitchNoMemory;
+               const ComposedPicture& next, const SeamTrace& before, bool sideBySide, CImage& picture) {
+    const RECT& from = closesRing ? composed.wrapped : composed.placed;
+    const SeamPlace place{Intersect(from, next.placed), sideBySide};
     KeptSeam& seam = composed.seam;
-    if (const int error = SeamBlender(session, a, b).BlendAlong(overlap, seam.now, seam.fits, sideBySide, {}))
+    const BlockRecycling recycling;
+    Layer a, b;
+    const auto load = [&](const RECT& part) {
+        return LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, from, part, a) &&
+               LoadTile(session, next.tile, next.placed, part, b);
+    };
+    const RECT measured = PartToMeasure(session, place, before, seam.now);
+    if (!load(measured))
+        return kStitchNoMemory;
+    std::optional<SeamBlender> blender(std::in_place, session, a, b);
+    blender->Measure(place, measured, before, seam.now, seam.fits);
+    const RECT changed = PartToBlend(session, place, before, seam.now);
+    if (const RECT needed = SpreadByBlend(session, changed, place, seam.now);
+        !AreEqual(Intersect(measured, needed), needed)) {
+        if (!load(needed))
+            return kStitchNoMemory;
+        blender.emplace(session, a, b);
+    }
+    if (const int error = blender->BlendAlong(place, seam.now, seam.fits, {}))
         return error;
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.
     if (closesRing)
         a.image.FillColor(session.background);
-    Paste(a, overlap, picture, session.canvas);
-    Paste(b, overlap, picture, session.canvas);
+    Paste(a, changed, picture, session.canvas);
+    Paste(b, changed, picture, session.canvas);
     return 0;
 }
 
@@ -118,12 +128,11 @@ int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit
         CImage picture;
         if (const int error = TakeResult(session, picture))
             return error;
-        const bool isSame = seam->Words() == SeamLine(kept.now.words.data()).Words();
         SeamChange change(kept, *seam);
-        if (!isSame)
-            if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, picture)
+        if (!IsEmpty(PartToMeasure(session, {overlap, toRight}, change.Before(), kept.now)))
+            if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, change.Before(), picture)
                                            : RejoinPair(session, composed, closesRing, neighbour->composed,
-                                                        toRight, picture))
+                                                        change.Before(), toRight, picture))
                 return error;
         change.Stay();
         // The host's path is mostly the kept seam itself.

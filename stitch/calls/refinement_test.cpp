@@ -103,6 +103,71 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
     }
 }
 
+// A long seam, of which a short piece is moved.
+class MovedPieces : public testing::TestWithParam<int> {
+protected:
+    // By a few pixels, between two points where it stays.
+    void Move(int row, int by) {
+        const auto at = [&](int along, int beside) {
+            const int column = seam[2 + seam[1] - along] + beside;
+            return toRight ? POINT{column, along} : POINT{along, column};
+        };
+        const POINT first = at(row - 20, 0), through = at(row, by), last = at(row + 20, 0);
+        const SeamEdit edit{through.x, through.y, first.x, first.y, last.x, last.y};
+        int32_t changed = 0;
+        void* result = nullptr;
+        EXPECT_EQ(MosAdjustPath(stitched.stitch, 0, 0, toRight, &edit, 0, &changed, &seam, &result), 0);
+        EXPECT_EQ(changed, 1);
+    }
+
+    const bool toRight = GetParam() == kLayoutRow;
+    StitchedWorld stitched{toRight
+                               ? std::vector<Photograph>{{.name = "a", .yaw = 0, .pitch = 0, .height = 700},
+                                                         {.name = "b",
+                                                          .yaw = 31,
+                                                          .pitch = 0,
+                                                          .height = 700,
+                                                          .shade = 0.3,
+                                                          .bend = 0.03}}
+                               : kTiles,
+                           GetParam(), 0, 2, toRight ? 1 : 2};
+    uint16_t*& seam = stitched.seams[toRight ? 0 : 2];
+};
+
+TEST_P(MovedPieces, NothingElseIsDrawnAgain) {
+    ASSERT_EQ(stitched.code, 0);
+    const RECT overlap = stitched.overlaps[toRight ? 0 : 3];
+    const auto forFarPixels = [&](auto work) {
+        const size_t stride = RowStride(WidthOf(stitched.stitch->canvas));
+        for (int y = toRight ? (overlap.top + overlap.bottom) / 2 : overlap.top; y < overlap.bottom; ++y)
+            for (int x = toRight ? overlap.left : (overlap.left + overlap.right) / 2; x < overlap.right; ++x)
+                work(static_cast<uint8_t*>(
+                    stitched.stitch->result)[sizeof(BITMAPINFOHEADER) + stride * y + 3 * x]);
+    };
+    constexpr uint8_t kPaint = 99;
+    forFarPixels([](uint8_t& pixel) { pixel = kPaint; });
+    Move(30, 5);
+    int drawn = 0;
+    forFarPixels([&](uint8_t pixel) { drawn += pixel != kPaint; });
+    EXPECT_EQ(drawn, 0);
+}
+
+TEST_P(MovedPieces, TheirOrderDoesNotMatter) {
+    ASSERT_EQ(stitched.code, 0);
+    constexpr int kFirst = 250, kSecond = 330;
+    Move(kFirst, 8);
+    Move(kSecond, 8);
+    const std::vector<uint8_t> pixels = stitched.Pixels();
+    Move(kFirst, -8);
+    Move(kSecond, -8);
+    EXPECT_NE(pixels, stitched.Pixels());
+    Move(kSecond, 8);
+    Move(kFirst, 8);
+    EXPECT_EQ(pixels, stitched.Pixels());
+}
+
+INSTANTIATE_TEST_SUITE_P(Refinement, MovedPieces, testing::Values(kLayoutRow, kLayoutTiles));
+
 TEST(Refinement, AFullDiskCostsOnlyTheMovingOfSeams) {
     const FullDisk disk;
     StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);

@@ -12,21 +12,31 @@ struct Part {
 
 class TileJoiner {
 public:
-    explicit TileJoiner(StitchSession& session) : session_(session), grid_(session.grid) {}
+    // For a seam that was led elsewhere.
+    TileJoiner(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before)
+        : session_(session), grid_(session.grid), cell_(cell), toRight_(toRight), before_(before) {}
+
+    // What changes along it changes the seams with it that are joined later.
+    RECT PartToJoin() const {
+        const SeamPlace place = PlaceOf(cell_, toRight_);
+        RECT part = PartToBlend(session_, place, before_, SeamInGrid(session_, cell_, toRight_).now);
+        for (int column = cell_.column + 1; toRight_ && column + 1 < grid_.columns; column++)
+            part = Spread(part, {column, cell_.row}, true);
+        for (int row = toRight_ ? std::max(cell_.row - 1, 0) : cell_.row + 1; row + 1 < grid_.rows; row++)
+            part = Spread(part, {0, row}, false);
+        return Intersect(part, place.overlap);
+    }
 
     // The canvas in a part of it. Around that it may hold more, which is not right.
     int Join(const Part& part, Layer& canvas, ProgressBand progress) {
-        moved_ = &part.moved;
+        part_ = &part;
         // The parts of the rows that it depends on.
         std::vector<RECT> parts(grid_.rows, part.place);
         for (int row = grid_.rows - 1; row > 0; row--)
             parts[row - 1] = parts[row] = Spread(parts[row], {0, row - 1}, false);
         const RECT all = parts[0];
-        for (int row = 0; row < grid_.rows; row++) {
-            for (int column = grid_.columns - 2; column >= 0; column--)
-                parts[row] = Spread(parts[row], {column, row}, true);
-            parts[row] = Intersect(parts[row], grid_.GetItem(0, row)->composed.strip);
-        }
+        for (int row = 0; row < grid_.rows; row++)
+            parts[row] = SpreadInRow(parts[row], row);
 
         // The first row is joined right on the canvas.
         if (const int error = canvas.Create(Unite(all, parts[0]), session_.background))
@@ -91,15 +101,29 @@ public:
     }
 
 private:
+    SeamPlace PlaceOf(GridCell cell, bool toRight) const {
+        return {OverlapInGrid(session_, cell, toRight), toRight};
+    }
     RECT Spread(const RECT& region, GridCell cell, bool toRight) const {
-        return SpreadByBlend(session_, region, OverlapInGrid(session_, cell, toRight), toRight);
+        const SeamPlace place = PlaceOf(cell, toRight);
+        const KeptSeam& seam = SeamInGrid(session_, cell, toRight);
+        return Unite(SpreadByBlend(session_, region, place, seam.found),
+                     SpreadByBlend(session_, region, place, seam.now));
+    }
+    RECT SpreadInRow(RECT region, int row) const {
+        for (int column = grid_.columns - 2; column >= 0; column--)
+            region = Spread(region, {column, row}, true);
+        return Intersect(region, grid_.GetItem(0, row)->composed.strip);
     }
 
     int Blend(GridCell cell, bool toRight, Layer& a, Layer& b, ProgressBand band) {
         KeptSeam& seam = SeamInGrid(session_, cell, toRight);
-        SeamTrace& trace = std::ranges::count(*moved_, &seam) ? seam.now : seam.found;
-        return SeamBlender(session_, a, b)
-            .BlendAlong(OverlapInGrid(session_, cell, toRight), trace, seam.fits, toRight, band);
+        SeamTrace& trace = std::ranges::count(part_->moved, &seam) ? seam.now : seam.found;
+        const SeamPlace place = PlaceOf(cell, toRight);
+        SeamBlender blender(session_, a, b);
+        if (!trace.words.empty() && !trace.measures)
+            blender.Measure(place, part_->place, before_, trace, seam.fits);
+        return blender.BlendAlong(place, trace, seam.fits, band);
     }
 
     int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
@@ -123,20 +147,25 @@ private:
 
     StitchSession& session_;
     ImageGrid& grid_;
-    const std::vector<const KeptSeam*>* moved_ = nullptr;
+    const GridCell cell_;
+    const bool toRight_;
+    const SeamTrace& before_;
+    const Part* part_ = nullptr; // at work
 };
 
 } // namespace
 
 bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part,
               Layer& tile) {
-    const int firstRow = part.top - place.top, rows = HeightOf(part);
-    if (!session.files.LoadImage(parked.image, tile.image, firstRow, rows) ||
-        !session.files.LoadMask(parked.mask, tile.mask, firstRow, rows) || tile.image.Lock())
+    // Masks are read in whole bytes.
+    RECT read = Moved(part, -place.left, -place.top);
+    read.left = read.left / 8 * 8;
+    read.right = std::min<int>(DivideUp(read.right, 8) * 8, WidthOf(place));
+    if (!session.files.LoadImage(parked.image, tile.image, read) ||
+        !session.files.LoadMask(parked.mask, tile.mask, read) || tile.image.Lock())
         return false;
-    tile.mask.place = {place.left, part.top, place.right, part.bottom};
-    return tile.image.Width() == WidthOf(place) && tile.image.Height() == rows &&
-           tile.mask.Width() == WidthOf(place);
+    tile.mask.place = Moved(read, place.left, place.top);
+    return tile.image.Width() == WidthOf(read) && tile.image.Height() == HeightOf(read);
 }
 
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {
@@ -150,26 +179,37 @@ KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight) {
     return toRight ? composed.seam : composed.stripSeam;
 }
 
-int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, CImage& picture) {
+int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
+                CImage& picture) {
     const BlockRecycling recycling;
-    TileJoiner joiner(session);
-    const RECT overlap = OverlapInGrid(session, cell, toRight);
-    const KeptSeam& seam = SeamInGrid(session, cell, toRight);
-    std::vector<Part> parts = joiner.Divide(overlap);
-    // What was never measured along a seam is measured in the whole overlap.
-    const bool isMeasured = !seam.now.measures.light.empty();
-    if (!isMeasured && parts.size() > 1)
-        parts.insert(parts.begin(), {overlap, {&seam}});
-    Layer joined;
-    if (const int error = joined.Create(overlap, session.background))
+    TileJoiner joiner(session, cell, toRight, before);
+    // Along a seam is measured as if it were the only one that was led elsewhere.
+    KeptSeam& seam = SeamInGrid(session, cell, toRight);
+    Part alone{PartToMeasure(session, {OverlapInGrid(session, cell, toRight), toRight}, before, seam.now),
+               {&seam}};
+    seam.now.measures = nullptr;
+    Layer canvas;
+    if (const int error = joiner.Join(alone, canvas, {0, 50}))
+        return error;
+    const RECT changed = joiner.PartToJoin();
+    if (!AreEqual(Intersect(alone.place, changed), changed)) {
+        alone.place = changed;
+        if (const int error = joiner.Join(alone, canvas, {50, 75}))
+            return error;
+    }
+
+    const std::vector<Part> parts = joiner.Divide(changed);
+    Layer joined, others;
+    if (const int error = joined.Create(changed, session.background))
         return error;
     const int count = static_cast<int>(parts.size());
     for (int i = 0; i < count; i++) {
-        Layer canvas;
-        if (const int error = joiner.Join(parts[i], canvas, {100 * i / count, 100 * (i + 1) / count}))
-            return error;
-        Paste(canvas, parts[i].place, joined);
+        if (parts[i].moved != alone.moved)
+            if (const int error =
+                    joiner.Join(parts[i], others, {75 + 25 * i / count, 75 + 25 * (i + 1) / count}))
+                return error;
+        Paste(parts[i].moved == alone.moved ? canvas : others, parts[i].place, joined);
     }
-    Paste(joined, overlap, picture, session.canvas);
+    Paste(joined, changed, picture, session.canvas);
     return 0;
 }

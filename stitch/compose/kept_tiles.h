@@ -16,5 +16,6 @@ RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight);
 KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight);
 
 // Joins the pictures of a tile grid again where a seam was led elsewhere, and puts that into the finished
-// picture. Only the overlap changes. A failure leaves the picture as it was.
-int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, CImage& picture);
+// picture. Only what lies around the moved piece changes. A failure leaves the picture as it was.
+int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
+                CImage& picture);

@@ -57,6 +57,16 @@ public:
         return true;
     }
 
+    // Pieces of rows, which lie so many bytes apart in the file and in the memory.
+    bool ReadRows(uint64_t position, uint64_t apart, int rows, size_t bytes, uint8_t* to, size_t toApart) {
+        if (apart == toApart)
+            return Seek(position) && Read(to, apart * (rows - 1) + bytes);
+        for (int row = 0; row < rows; ++row)
+            if (!Seek(position + apart * row) || !Read(to + toApart * row, bytes))
+                return false;
+        return true;
+    }
+
 private:
     int descriptor_;
 };

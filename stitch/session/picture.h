@@ -35,9 +35,9 @@ public:
     void Free();
 
     // A JPEG file comes from the host and is attached: the caller gives its block back. Any other file is one
-    // that Save wrote; 8 bits become 24, and only so many rows from the first one on are read. Null means the
-    // file loaded last.
-    int Load(const char16_t* path, int firstRow = 0, int rows = INT_MAX);
+    // that Save wrote; 8 bits become 24. Of such a file a part will do, whose left side is a multiple of 8.
+    // Null means the file loaded last.
+    int Load(const char16_t* path, const RECT& part = {0, 0, INT_MAX, INT_MAX});
     // In the engine's own format, so the ending of a JPEG file gives way to ".BMP".
     int Save(std::u16string_view path) const;
     // Of 8 bits: each index becomes that grey, whatever the palette says.
@@ -67,7 +67,7 @@ private:
         return sizeof(BITMAPINFOHEADER) + PaletteSize(bits) * sizeof(RGBQUAD);
     }
     void Take(void* block, bool attached, int width, int height, int bits);
-    int ReadFile(const std::string& path, int firstRow, int rows);
+    int ReadFile(const std::string& path, const RECT& part);
 
     void* block_ = nullptr;
     bool attached_ = false;

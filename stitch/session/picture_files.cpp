@@ -24,7 +24,7 @@ bool IsJpeg(const std::filesystem::path& path) {
 
 } // namespace
 
-int CImage::Load(const char16_t* path, int firstRow, int rows) {
+int CImage::Load(const char16_t* path, const RECT& part) {
     CImage loaded;
     loaded.path_ = path ? path : path_;
     if (const std::filesystem::path file = ToHostPath(loaded.path_); IsJpeg(file)) {
@@ -35,14 +35,14 @@ int CImage::Load(const char16_t* path, int firstRow, int rows) {
             ReleaseHostPicture(block);
             return error;
         }
-    } else if (const int error = loaded.ReadFile(file, firstRow, rows)) {
+    } else if (const int error = loaded.ReadFile(file, part)) {
         return error;
     }
     *this = std::move(loaded);
     return 0;
 }
 
-int CImage::ReadFile(const std::string& path, int firstRow, int rows) {
+int CImage::ReadFile(const std::string& path, const RECT& part) {
     File file(path, O_RDONLY);
     if (!file.IsOpen())
         return kPictureNotThere;
@@ -50,19 +50,23 @@ int CImage::ReadFile(const std::string& path, int firstRow, int rows) {
     BITMAPINFOHEADER info;
     if (!file.Read(head, sizeof head) || std::memcmp(head, kSignature, sizeof kSignature) != 0 ||
         !file.Read(&info, sizeof info) || info.biSize != sizeof info || !IsKnownDepth(info.biBitCount) ||
-        info.biWidth < 1 || info.biHeight <= firstRow)
+        info.biWidth < 1 || info.biHeight < 1)
         return kPictureDamaged;
     const uint64_t pixelOffset = uint32_t(Get(head + kPixelOffsetAt));
     const auto stride = RowStride<uint64_t>(info.biWidth, info.biBitCount);
     if (stride > INT32_MAX || file.Size() < pixelOffset + stride * info.biHeight)
         return kPictureDamaged;
 
-    rows = std::min(rows, info.biHeight - firstRow);
-    if (Create(info.biWidth, rows, info.biBitCount) != 0 || Lock() != 0)
+    const RECT read = Intersect(part, {0, 0, info.biWidth, info.biHeight});
+    if (IsEmpty(read))
+        return kPictureDamaged;
+    if (Create(WidthOf(read), HeightOf(read), info.biBitCount) != 0 || Lock() != 0)
         return kPictureNoMemory;
     const DWORD room = PaletteSize(bits_), colors = info.biClrUsed ? std::min(info.biClrUsed, room) : room;
+    const uint64_t left = uint64_t(read.left) * bits_ / 8;
     const bool isRead = file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD)) &&
-                        file.Seek(pixelOffset + stride * firstRow) && file.Read(pixels_, PixelBytes());
+                        file.ReadRows(pixelOffset + stride * read.top + left, stride, height_,
+                                      std::min<uint64_t>(stride_, stride - left), pixels_, stride_);
     Unlock();
     return isRead ? ToRgb24() : kPictureDamaged;
 }

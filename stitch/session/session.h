@@ -11,6 +11,7 @@
 #include "stitch/session/temp_files.h"
 
 #include <cmath>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -63,7 +64,7 @@ struct NeighbourLink {
 // Where a seam runs, as the host reads it, and what was measured along it.
 struct SeamTrace {
     std::vector<uint16_t> words; // with room for every row; empty when there is none
-    SeamMeasures measures;
+    std::shared_ptr<const SeamMeasures> measures;
 };
 
 struct KeptSeam {

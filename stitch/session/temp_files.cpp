@@ -121,10 +121,10 @@ bool TempFileCache::SaveImage(int number, const CImage& picture) const {
     return picture.Save(FromHostPath(PathOf(number))) == 0;
 }
 
-bool TempFileCache::LoadImage(int number, CImage& picture, int firstRow, int rows) {
+bool TempFileCache::LoadImage(int number, CImage& picture, const RECT& part) {
     WaitForWriters();
     CImage loaded;
-    if (loaded.Load(FromHostPath(PathOf(number)).c_str(), firstRow, rows) != 0 || !loaded.IsRgb24())
+    if (loaded.Load(FromHostPath(PathOf(number)).c_str(), part) != 0 || !loaded.IsRgb24())
         return false;
     picture = std::move(loaded);
     return true;
@@ -141,21 +141,22 @@ bool TempFileCache::SaveMask(int number, const CoverageMask& mask) const {
     return file.IsOpen() && file.Write(head, sizeof head) && file.Write(mask.Bits(), mask.Bytes());
 }
 
-bool TempFileCache::LoadMask(int number, CoverageMask& mask, int firstRow, int rows) {
+bool TempFileCache::LoadMask(int number, CoverageMask& mask, const RECT& part) {
     WaitForWriters();
     File file(PathOf(number), O_RDONLY);
     uint8_t head[28];
     if (!file.IsOpen() || !file.Read(head, sizeof head))
         return false;
     const int width = Get(head), height = Get(head + 4);
-    if (width < 1 || firstRow < 0 || rows < 1 || rows > height - firstRow ||
-        Get(head + 8) != RowStride(width, 1) ||
-        file.Size() < sizeof head + uint64_t(RowStride(width, 1)) * height)
+    const int stride = Get(head + 8);
+    if (width < 1 || IsEmpty(part) || !AreEqual(Intersect(part, {0, 0, width, height}), part) ||
+        stride != RowStride(width, 1) || file.Size() < sizeof head + uint64_t(stride) * height)
         return false;
-    CoverageMask loaded(width, rows);
-    loaded.place = {Get(head + 12), Get(head + 16), Get(head + 20), Get(head + 24)};
-    if (!file.Seek(sizeof head + uint64_t(loaded.Stride()) * firstRow) ||
-        !file.Read(loaded.Bits(), loaded.Bytes()))
+    CoverageMask loaded(WidthOf(part), HeightOf(part));
+    const int left = Get(head + 12), top = Get(head + 16);
+    loaded.place = Moved(part, left, top);
+    if (!file.ReadRows(sizeof head + uint64_t(stride) * part.top + part.left / 8, stride, HeightOf(part),
+                       DivideUp(WidthOf(part), 8), loaded.Bits(), loaded.Stride()))
         return false;
     mask = std::move(loaded);
     return true;

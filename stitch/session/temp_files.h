@@ -33,9 +33,9 @@ public:
     bool SaveMask(int number, const CoverageMask& mask) const;
     bool SaveWords(int number, const uint16_t* values, int width, int height) const;
 
-    // These two read so many rows from the first one on.
-    bool LoadImage(int number, CImage& picture, int firstRow, int rows);
-    bool LoadMask(int number, CoverageMask& mask, int firstRow, int rows);
+    // These two read a part, whose left side is a multiple of 8.
+    bool LoadImage(int number, CImage& picture, const RECT& part);
+    bool LoadMask(int number, CoverageMask& mask, const RECT& part);
     bool LoadWords(int number, std::vector<uint16_t>& values, int& width, int& height);
 
     // Reserves two numbers and saves copies of a tile and its mask in the background. 0, -2 or -4.
