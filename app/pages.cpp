@@ -23,7 +23,7 @@ std::unique_ptr<CSubLayoutBase> MakePage(Panorama& panorama, ZelObject parent, P
 
     case kPageResult:
     case kPageResultVertical:
-        return std::make_unique<CResultPage>(panorama, parent, kPageLayouts[slot]);
+        return std::make_unique<CResultPage>(panorama, parent, slot);
 
     case kPageFrame:
     case kPageFrameVertical:

@@ -158,6 +158,29 @@ TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
     });
 }
 
+TEST_F(Finishing, TheNextPictureTakesNothingFromTheLast) {
+    DrawSphere(Pictures("sphere.jpg"));
+    WithPanorama(kRow, [&] {
+        const RECT frame = FrameOver();
+        Drag({frame.left, frame.top}, {frame.left + 100, frame.top + 40});
+        Click("chck");
+        Click("butn_right");
+        Press("Return");
+        WaitFor("the panel to go", [] { return IsEnabled("butn_save"); });
+        Click("chck_CropMarquee");
+        WillChooseFiles({Pictures("sphere.jpg")});
+        Press("Ctrl+O");
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitFor("the picture", [] { return !IsEnabled("butn_finetune"); });
+        EXPECT_FALSE(IsEnabled("butn_restore"));
+        EXPECT_FALSE(IsEmpty(FrameOver()));
+        EXPECT_EQ(SizeToSave().cy, ShownSize().cy);
+        EXPECT_EQ(CacheFiles().size(), 1u);
+        Press("Ctrl+N");
+        WaitForPage(kPageStep1);
+    });
+}
+
 TEST_F(Finishing, StraighteningLeavesNoBlackCornerInTheCrop) {
     ASSERT_TRUE(RunCommand("convert -size 1501x500 xc:white " + Pictures("white.bmp")));
     Start({}, [&] {

@@ -2,7 +2,6 @@
 // else can be done.
 #include "app/result/page/result_page.h"
 
-#include "app/result/page/straightening.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/base/texts.h"
 #include "app/shell/dialogs/long_work.h"
@@ -10,6 +9,7 @@
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
+#include "app/shell/pictures/straightening.h"
 #include "app/shell/windows/application.h"
 #include "app/shell/windows/elements.h"
 #include "app/view/image_controls.h"
@@ -57,11 +57,9 @@ void CResultPage::OnModeBox(Mode mode, ZelObject box) {
     if (mode_ != Mode::kNone)
         return LeaveMode(false);
     view_.SetZoomPosition(kZoomFit);
-    cropWasOn_ = marquee_.IsAttached();
     wasModified_ = panorama_.IsModified();
-    CropModeOff();
     mode_ = mode;
-    UpdateControls();
+    FollowPanorama();
     popup_.Open(mode == Mode::kStraighten ? u"straighten.vui" : u"brightness.vui", box);
     popup_.BindClick(kApplyButton, [this] { LeaveMode(true); });
     popup_.BindClick(kCancelButton, [this] { LeaveMode(false); });
@@ -81,9 +79,7 @@ void CResultPage::LeaveMode(bool apply) {
         LeaveStraightenMode(apply);
     else
         LeaveBrightnessMode(apply);
-    if (cropWasOn_)
-        CropModeOn();
-    UpdateControls();
+    FollowPanorama();
     MainView().SetStatusText(GetSkinString(kStringReady));
     view_.FocusPage();
 }
@@ -93,17 +89,11 @@ void CResultPage::NotePreview(bool changesPicture) {
     panorama_.SetModified(changesPicture || wasModified_);
 }
 
-void CResultPage::MarkEdited() {
-    isEdited_ = true;
-    PublishModified(true);
-    UpdateControls();
-}
-
 // ---- Straightening
 
 void CResultPage::EnterStraightenMode() {
     referenceLines_ = LoadPictureFromPath(App().UiFolder() + u"RefLine.vle");
-    reducedPicture_ = ReducedCopyOf(picture_);
+    reducedPicture_ = ReducedCopyOf(panorama_.Picture());
     BindSlider(popup_, kAngleSlider, -kLargestStraightenAngle, kLargestStraightenAngle, [this](int angle) {
         if (angle != straightenAngle_)
             SetStraightenAngle(angle);
@@ -145,33 +135,11 @@ void CResultPage::BuildStraightenPreview() {
 void CResultPage::LeaveStraightenMode(bool apply) {
     referenceLines_.Reset();
     reducedPicture_.Reset();
-    LongWork work(kStringStraightening);
-    ObjectRef picture = std::exchange(picture_, {});
-    bool isTurned = false;
+    view_.KeepOnlyPreview();
     if (apply && straightenAngle_ != 0) {
         MainView().SetStatusText(GetSkinString(kStringStraightening), true);
-        view_.KeepOnlyPreview();
-        work.RunAside([&] {
-            ObjectRef turned = StraightenPicture(picture, 1, straightenAngle_);
-            isTurned = turned.Get();
-            if (!isTurned)
-                return;
-            // The first picture goes before the third is made.
-            picture = std::move(turned);
-            if (ObjectRef flat = FlattenOnBlack(picture))
-                picture = std::move(flat);
-        });
+        panorama_.Straighten(straightenAngle_);
     }
-    ShowPicture(std::move(picture));
-    if (isTurned) {
-        KeepCropClean();
-        MarkEdited();
-    }
-}
-
-void CResultPage::KeepCropClean() {
-    turns_.push_back(straightenAngle_);
-    cropRect_ = CropAfterTurns(OrWhole(cropRect_), PictureSize(picture_), OrWhole(resetCropRect_), turns_);
 }
 
 // ---- Brightness and sharpness
@@ -213,8 +181,8 @@ void CResultPage::ApplyOperation(uint32_t operation, const void* parameters) {
         operationWork_ = &work;
         isApplied = Send(view_.Control(), kImageControlApply, operation, parameters);
         operationWork_ = nullptr;
-        work.PrepareToShow(picture_);
+        work.PrepareToShow(panorama_.Picture());
     });
     if (isApplied)
-        MarkEdited();
+        panorama_.NoteEdit();
 }

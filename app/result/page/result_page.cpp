@@ -6,7 +6,6 @@
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/elements.h"
-#include "platform/rects.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "skin/controls/controls.h"
@@ -22,9 +21,9 @@ constexpr ControlName kWaitingControls[] = {"chck_CropMarquee", "butn_fullscreen
 
 } // namespace
 
-CResultPage::CResultPage(Panorama& panorama, ZelObject parent, const char16_t* layout)
-    : CSubLayout(panorama, parent, layout), view_(Child(), {kClassBriAndContOper, kClassSharpenOper}),
-      popup_(FindIn(Child(), "popup_layer")) {
+CResultPage::CResultPage(Panorama& panorama, ZelObject parent, PageSlot slot)
+    : CSubLayout(panorama, parent, kPageLayouts[slot]), slot_(slot),
+      view_(Child(), {kClassBriAndContOper, kClassSharpenOper}), popup_(FindIn(Child(), "popup_layer")) {
     AttachRoot(Child());
     CSubLayout::Hide();
     view_.onZoomed = [] { MainView().UpdateMenu(); };
@@ -32,7 +31,7 @@ CResultPage::CResultPage(Panorama& panorama, ZelObject parent, const char16_t* l
         if (mode_ == Mode::kStraighten)
             BuildStraightenPreview();
     };
-    marquee_.SetDropCallback([this](const RECT& before) { OnCropMoved(before); });
+    marquee_.SetDropCallback([this](const RECT&) { panorama_.MoveCropFrame(marquee_.GetRect()); });
     view_.onNotify = [this](uint32_t code, intptr_t percent, intptr_t) {
         if (code == kNotifyViewRedrawn)
             marquee_.Redraw();
@@ -42,20 +41,19 @@ CResultPage::CResultPage(Panorama& panorama, ZelObject parent, const char16_t* l
     };
     SetElementVisible(FindControl("butn_frame"), IsManualFrameSupported());
     SetElementVisible(FindControl("butn_finetune"), IsManualFrameSupported());
-    UpdateControls();
 }
 
 CResultPage::~CResultPage() {
     view_.onZoomed = nullptr;
     view_.onNotify = nullptr;
-    ReleaseAll();
+    panorama_.onPictureChanged = [] {};
 }
 
 void CResultPage::BindDefaults() {
-    BindClick("chck_CropMarquee", [this] { marquee_.IsAttached() ? CropModeOff() : CropModeOn(); });
+    BindClick("chck_CropMarquee", [this] { panorama_.SetCropped(!panorama_.IsCropped()); });
     BindClick(kStraightenBox, [this] { OnModeBox(Mode::kStraighten, FindControl(kStraightenBox)); });
     BindClick(kBrightnessBox, [this] { OnModeBox(Mode::kBrightness, FindControl(kBrightnessBox)); });
-    BindClick("butn_restore", [this] { OnRestore(); });
+    BindClick("butn_restore", [this] { panorama_.Restore(); });
     BindClick("butn_finetune", [this] { OnFineTune(); });
     BindClick("butn_frame", [this] { OnFrame(); });
     BindClick("butn_back", [this] { OnBack(); });
@@ -66,6 +64,8 @@ void CResultPage::BindDefaults() {
 }
 
 void CResultPage::Show() {
+    panorama_.onPictureChanged = [this] { FollowPanorama(); };
+    FollowPanorama();
     CSubLayout::Show();
     MainView().ShowViewMenu(true);
     SetElementVisible(FindControl("butn_back"), !panorama_.isAutomaticLayout);
@@ -78,16 +78,25 @@ void CResultPage::Show() {
 void CResultPage::Hide() {
     CSubLayout::Hide();
     MainView().ShowViewMenu(false);
+    panorama_.onPictureChanged = [] {};
 }
 
-void CResultPage::UpdateControls() {
-    const bool isFree = mode_ == Mode::kNone;
+// A picture of the other form is for the other page.
+void CResultPage::FollowPanorama() {
+    const ZelObject picture = MainView().ResultPage() == slot_ ? panorama_.Picture() : nullptr;
+    const bool isFree = mode_ == Mode::kNone, isCropShown = picture && isFree && panorama_.IsCropped();
+    if (!isCropShown)
+        marquee_.Detach();
+    if (picture != view_.Picture())
+        view_.SetPicture(picture);
+    if (isCropShown)
+        marquee_.Attach(view_.Control(), panorama_.CropFrame());
+    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, isCropShown);
     for (ControlName name : kWaitingControls)
         SetElementEnabled(FindControl(name), isFree);
-    SetElementEnabled(FindControl("butn_back"), isFree && backAllowed_);
-    SetElementEnabled(FindControl("butn_finetune"), isFree && backAllowed_);
-    const bool hasFirstCrop = AreEqual(CurrentCrop(), OrWhole(resetCropRect_));
-    SetElementEnabled(FindControl("butn_restore"), isFree && (isEdited_ || !hasFirstCrop));
+    SetElementEnabled(FindControl("butn_back"), isFree && !panorama_.IsOpenedPicture());
+    SetElementEnabled(FindControl("butn_finetune"), isFree && !panorama_.IsOpenedPicture());
+    SetElementEnabled(FindControl("butn_restore"), isFree && panorama_.CanRestore());
     for (const auto& [name, mode] :
          {std::pair{kStraightenBox, Mode::kStraighten}, {kBrightnessBox, Mode::kBrightness}}) {
         SetElementEnabled(FindControl(name), isFree || mode_ == mode);
@@ -96,16 +105,6 @@ void CResultPage::UpdateControls() {
     view_.ZoomBar().SetLocked(!isFree);
     if (IsLive())
         MainView().UpdateMenu();
-}
-
-void CResultPage::PublishModified(bool modified) {
-    savedCrop_.reset();
-    panorama_.SetModified(modified);
-}
-
-void CResultPage::EnableBackAndFineTune(bool enabled) {
-    backAllowed_ = enabled;
-    UpdateControls();
 }
 
 // ---- Keys and menu
@@ -156,54 +155,4 @@ void CResultPage::LimitMenu(MenuState& menu) const {
     if (mode_ != Mode::kNone)
         menu.Disable({kCommandNew, kCommandOpen, kCommandSave, kCommandFullScreen});
     view_.LimitMenu(menu);
-}
-
-// ---- Crop
-
-void CResultPage::SetCropRect(const RECT& rect) {
-    cropRect_ = resetCropRect_ = rect;
-    isCropMoved_ = false;
-    cropWasOn_ = true;
-}
-
-void CResultPage::FollowCropRect(const RECT& rect) {
-    cropRect_ = KeptCrop(rect);
-    resetCropRect_ = rect;
-}
-
-// One that held a black edge before is meant to.
-RECT CResultPage::KeptCrop(const RECT& rect) const {
-    const bool wasClean = AreEqual(Intersect(cropRect_, resetCropRect_), cropRect_);
-    const RECT kept = wasClean ? Intersect(cropRect_, rect) : cropRect_;
-    return isCropMoved_ && !IsEmpty(kept) ? kept : rect;
-}
-
-void CResultPage::CropModeOn() {
-    marquee_.Attach(view_.Control(), OrWhole(cropRect_));
-    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, 1);
-}
-
-void CResultPage::CropModeOff() {
-    if (marquee_.IsAttached())
-        cropRect_ = marquee_.GetRect();
-    marquee_.Detach();
-    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, 0);
-}
-
-void CResultPage::OnCropMoved(const RECT& before) {
-    isCropMoved_ = true;
-    if (!panorama_.IsModified())
-        savedCrop_ = before;
-    panorama_.SetModified(!savedCrop_ || !AreEqual(*savedCrop_, CurrentCrop()));
-    UpdateControls();
-}
-
-RECT CResultPage::CurrentCrop() const {
-    return OrWhole(marquee_.IsAttached() ? marquee_.GetRect() : cropRect_);
-}
-
-// As far as it lies in the picture.
-RECT CResultPage::OrWhole(const RECT& rect) const {
-    const RECT whole = RectAt({}, PictureSize(picture_)), inside = Intersect(rect, whole);
-    return IsEmpty(inside) ? whole : inside;
 }

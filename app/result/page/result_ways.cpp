@@ -10,21 +10,31 @@
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/windows/application.h"
 #include "app/view/overlays/output_pictures.h"
-#include "platform/rects.h"
+
+namespace {
+
+// It shares the picture's pixels: it may be moved, and may get another size and more layers, but it is not
+// drawn into. Null when it fails, after telling the user.
+ObjectRef OutputOf(ZelObject picture, const RECT& part) {
+    ObjectRef output = SharePicture(picture, part);
+    if (!output)
+        ShowMessageById(kStringNoMemory, kIconError);
+    return output;
+}
+
+} // namespace
 
 bool CResultPage::ExportResult() {
     LeaveMode(true);
-    const ObjectRef output = GetOutputPicture();
-    return output && ::ExportResult(panorama_, output);
+    return ExportPart(panorama_.Picture(), panorama_.KeptPart());
 }
 
-bool CResultPage::ExportCorrected(ZelObject picture, const RECT& crop) {
-    const RECT whole = RectAt({}, PictureSize(picture));
-    const RECT kept = cropWasOn_ ? Intersect(KeptCrop(crop), whole) : RECT{};
-    const ObjectRef output = SharePicture(picture, IsEmpty(kept) ? whole : kept);
-    if (!output)
-        ShowMessageById(kStringNoMemory, kIconError);
-    return ::ExportResult(panorama_, output);
+bool CResultPage::ExportPart(ZelObject picture, const RECT& part) {
+    return ::ExportResult(panorama_, OutputOf(picture, part));
+}
+
+ObjectRef CResultPage::GetOutputPicture() {
+    return OutputOf(panorama_.Picture(), panorama_.KeptPart());
 }
 
 void CResultPage::OnFullScreen() {
@@ -54,29 +64,11 @@ void CResultPage::OnFineTune() {
         return;
     }
     auto* page = dynamic_cast<FineTunePageInterface*>(main.CreatePage(main.FineTunePage()));
-    if (!page)
+    ObjectRef stitched = panorama_.BeginCorrections();
+    if (!stitched)
         return;
-    ObjectRef stitched = isEdited_ ? LoadCacheFile(resultPath_) : picture_;
-    if (!stitched || !PutPictureAside())
-        return;
-    cropWasOn_ = marquee_.IsAttached();
-    CropModeOff();
-    ShowPicture({});
     main.ShowPage(main.FineTunePage());
-    page->BeginVisit(std::move(stitched), panorama_.IsModified(), isEdited_);
-}
-
-// The edited picture stays until the other one is there.
-void CResultPage::OnRestore() {
-    const RECT before = CurrentCrop();
-    SetCropRect(resetCropRect_);
-    if (!isEdited_) {
-        CropModeOn();
-        OnCropMoved(before);
-        isCropMoved_ = false;
-    } else if (LoadResult(true)) {
-        PublishModified(backAllowed_);
-    }
+    page->BeginVisit(std::move(stitched));
 }
 
 // ---- Ways on which the result is lost
@@ -89,8 +81,7 @@ void CResultPage::OnStartOver() {
     if (!MayDropResult())
         return;
     LeaveMode(false);
-    ReleaseAll();
-    PublishModified(false);
+    panorama_.Drop();
     MainView().ShowPage(kPageStep1);
 }
 
@@ -111,8 +102,7 @@ void CResultPage::OnBack() {
     ProgressClose();
     if (!isReloaded)
         return main.SetStatusText(GetSkinString(kStringReady));
-    ReleaseAll();
-    PublishModified(false);
+    panorama_.Drop();
     main.ShowPage(slot);
 }
 

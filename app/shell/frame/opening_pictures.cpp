@@ -6,7 +6,6 @@
 #include "app/shell/dialogs/open_picture_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
-#include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 
@@ -29,27 +28,12 @@ void OpenPictureAsResult(Panorama& panorama) {
                         kIconWarning);
         return;
     }
-    const bool isTall = size.cx < size.cy;
-    CMainView& main = MainView();
-    auto* page =
-        dynamic_cast<ResultPageInterface*>(main.CreatePage(isTall ? kPageResultVertical : kPageResult));
-    if (!page->SaveResultFile(picture))
-        return;
-
-    if (auto* other = main.GetPage<ResultPageInterface>(isTall ? kPageResult : kPageResultVertical))
-        other->ReleaseAll();
     SIZE resolution = panorama.OutputResolution();
     GetPictureFileResolution(path, &resolution.cx, &resolution.cy, work.ForErrand(kShortPatience));
-    panorama.SetOutputResolution(resolution.cx, resolution.cy);
-    panorama.SetSourcePath(path, true);
-    panorama.fullTurn = 0;
-    panorama.SetStitchMode(isTall ? StitchMode::kVertical : StitchMode::kHorizontal);
-    page->SetCropRect({});
-    const bool isLoaded = page->LoadResult(true);
-    page->PublishModified(false);
-    page->EnableBackAndFineTune(false);
+    const bool isTaken = panorama.TakeOpened(CachedPicture(picture), path, resolution);
     ProgressClose();
-    main.ShowPage(isLoaded ? main.ResultPage() : kPageStep1);
+    if (isTaken)
+        MainView().ShowPage(MainView().ResultPage());
 }
 
 void WarnIfFileIsGone(const std::u16string& path) {

@@ -11,7 +11,7 @@ Panorama::Panorama() : stitchSession_(MakeStitchBridge()), resultDoc_(MakeResult
 bool Panorama::IsVertical() const {
     if (stitchMode_ == StitchMode::kHorizontal || stitchMode_ == StitchMode::k360)
         return false;
-    return stitchMode_ == StitchMode::kVertical || isPortraitResult;
+    return stitchMode_ == StitchMode::kVertical || isPortrait_;
 }
 
 // The status line may still say that it was saved.

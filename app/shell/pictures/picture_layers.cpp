@@ -105,6 +105,15 @@ SIZE PictureSize(ZelObject picture) {
     return size;
 }
 
+bool IsPlainPicture(ZelObject picture) {
+    const ZelObject layer = Send(picture, kPictureGetLayer, 1);
+    RECT covered = {};
+    Send(layer, kLayerGetRect, 0, &covered);
+    const RECT whole = RectAt({}, PictureSize(picture));
+    return Send(picture, kPictureGetLayerCount) == 1 && Send(layer, kLayerGetDepth) == kPixel24 &&
+           !Send(layer, kLayerGetMask) && AreEqual(Intersect(covered, whole), whole);
+}
+
 ObjectRef WrapImageInPicture(ObjectRef layer) {
     const RECT rect = RectOf(layer);
     if (IsEmpty(rect))

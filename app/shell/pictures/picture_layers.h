@@ -8,6 +8,9 @@ struct PixelTurn;
 // 0 x 0 for null.
 SIZE PictureSize(ZelObject picture);
 
+// Whether it is one layer of 24 bits without a mask, which covers all of it.
+bool IsPlainPicture(ZelObject picture);
+
 constexpr bool IsTooLargeForLayer(SIZE size) {
     constexpr int32_t kSideLimit = 60000;
     return size.cx >= kSideLimit || size.cy >= kSideLimit;

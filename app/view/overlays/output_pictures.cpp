@@ -7,15 +7,6 @@
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
-bool IsPlainPicture(ZelObject picture) {
-    const ZelObject layer = Send(picture, kPictureGetLayer, 1);
-    RECT covered = {};
-    Send(layer, kLayerGetRect, 0, &covered);
-    const RECT whole = RectAt({}, PictureSize(picture));
-    return Send(picture, kPictureGetLayerCount) == 1 && Send(layer, kLayerGetDepth) == kPixel24 &&
-           !Send(layer, kLayerGetMask) && AreEqual(Intersect(covered, whole), whole);
-}
-
 ObjectRef SharePicture(ZelObject picture, const RECT& part) {
     if (IsEmpty(part))
         return {};

@@ -4,9 +4,6 @@
 #include "app/view/overlays/result_document.h"
 #include "outside/zelbase/zelbase.h"
 
-// Whether it is one layer of 24 bits without a mask, which covers all of it.
-bool IsPlainPicture(ZelObject picture);
-
 // A part of a picture as a new one of one layer, without tags. Of a plain picture no pixel is copied: the two
 // share them, and the layer reaches beyond the new picture. Null when it fails.
 ObjectRef SharePicture(ZelObject picture, const RECT& part);

@@ -93,8 +93,7 @@ void CAlbumPage::OnStitch() {
 }
 
 void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
-    panorama_.SetSourcePath(panorama_.StitchSession().GetPath(MiddleOfGrid(shape.columns, shape.rows)),
-                            false);
+    panorama_.SetSourcePath(panorama_.StitchSession().GetPath(MiddleOfGrid(shape.columns, shape.rows)));
     if (panorama_.GetStitchMode() == StitchMode::kTile)
         panorama_.tileColumns = shape.columns;
     const bool isTooLarge = IsDibTooLarge(result);

@@ -4,7 +4,6 @@
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
-#include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/pictures/heap_dib.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 
@@ -16,17 +15,10 @@ bool ShowStitchResult(Panorama& panorama, HeapDib result) {
         ShowMessageById(kStringPanoramaTooLarge, kIconError);
         return false;
     }
-    const SIZE size = DibSize(result);
-    panorama.isPortraitResult = size.cy > size.cx;
-    auto* page = dynamic_cast<ResultPageInterface*>(MainView().CreatePage(MainView().ResultPage()));
-    const bool isWritten = page->SetResultDib(result);
-    page->SetCropRect(bridge.GetCropRect());
-    panorama.fullTurn = bridge.GetFullTurn();
+    CachedPicture stitch(result);
     bridge.ReleaseResultDib();
-    if (!isWritten || !page->LoadResult(true))
+    if (!panorama.TakeStitch(std::move(stitch), bridge.GetCropRect(), bridge.GetFullTurn()))
         return false;
-    page->PublishModified(true);
-    page->EnableBackAndFineTune(true);
     MainView().ShowPage(MainView().ResultPage());
     if (const auto pair = bridge.DoubtfulPair())
         MainView().SetStatusText(WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));

@@ -18,10 +18,6 @@ namespace {
 constexpr ControlName kMatchRadio = "rado_rado_text", kSeamRadio = "rado_rado_text1";
 constexpr ControlName kMatchHint = "view122", kSeamHint = "view1221";
 
-ResultPageInterface& ResultPage() {
-    return dynamic_cast<ResultPageInterface&>(*MainView().CreatePage(MainView().ResultPage()));
-}
-
 // Both at once, and ready to be shown. Nothing when their disk doesn't answer.
 std::optional<CAdjustPage::Pictures> LoadPair(const std::u16string& first, const std::u16string& second) {
     const auto load = [](const std::u16string& path) { return LoadPictureFromPath(path); };
@@ -86,10 +82,9 @@ void CFineTunePage::Hide() {
 
 // ---- What it shows
 
-void CFineTunePage::BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) {
-    wasModified_ = wasModified;
+void CFineTunePage::BeginVisit(ObjectRef picture) {
     isChanged_ = false;
-    takesEdits_ = hasEdits;
+    takesEdits_ = panorama_.IsEdited();
     selected_ = 0;
     Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio.Text());
     ShowPanorama(std::move(picture));
@@ -163,7 +158,9 @@ void CFineTunePage::LimitMenu(MenuState& menu) const {
 std::optional<bool> CFineTunePage::SaveResult() {
     if (!isChanged_)
         return std::nullopt;
-    return ResultPage().ExportCorrected(view_.Picture(), panorama_.StitchSession().GetCropRect());
+    auto* result = MainView().GetPage<ResultPageInterface>(MainView().ResultPage());
+    const RECT crop = panorama_.StitchSession().GetCropRect();
+    return result->ExportPart(view_.Picture(), panorama_.KeptPartOf(view_.Picture(), crop));
 }
 
 // ---- To the two pictures of an overlap, and back
@@ -216,19 +213,13 @@ void CFineTunePage::OnDone() {
     if (!isChanged_ && LeaveUnchanged())
         return;
     CStitchBridge& bridge = panorama_.StitchSession();
-    ResultPageInterface& result = ResultPage();
     {
         const LongWork work(kStringLoading);
-        if (!result.SaveResultFile(view_.Picture()))
-            return;
-        bridge.SetSavedLines(overlay_.GetEditLines());
-        result.FollowCropRect(bridge.GetCropRect());
-        panorama_.fullTurn = bridge.GetFullTurn();
-        if (!result.LoadResult(true))
+        if (!panorama_.TakeStitch(CachedPicture(view_.Picture()), bridge.GetCropRect(), bridge.GetFullTurn()))
             return;
     }
-    result.EnableBackAndFineTune(true);
-    Leave(true);
+    bridge.SetSavedLines(overlay_.GetEditLines());
+    Leave();
 }
 
 void CFineTunePage::OnBack() {
@@ -241,34 +232,27 @@ void CFineTunePage::OnBack() {
 // The engine can't take corrections back, so they go only together with the whole panorama. When the user
 // keeps that after all, the visit goes on where it was.
 void CFineTunePage::DiscardWithPanorama() {
-    ObjectRef corrected = ObjectRef::Keep(view_.Picture());
-    const std::vector<FineTuneLine> edits = overlay_.GetEditLines();
-    if (!LeaveUnchanged())
+    if (!panorama_.DropCorrections())
         return;
-    CSubLayoutBase* page = MainView().GetPage(MainView().ResultPage());
-    page->StepTowardsStart();
-    if (!page->IsLive())
-        return;
-    ResultPage().OnFineTune();
-    if (!IsLive())
-        return ResultPage().EnableBackAndFineTune(false);
+    CMainView& main = MainView();
+    main.ShowPage(main.ResultPage());
+    CSubLayoutBase* result = main.GetPage(main.ResultPage());
+    result->StepTowardsStart();
+    if (!result->IsLive())
+        return Clear();
     NoteChange();
-    takesEdits_ = false;
-    ShowPanorama(std::move(corrected));
-    overlay_.SetEditLines(edits);
-    UpdateControls();
+    main.ShowPage(main.FineTunePage());
 }
 
 bool CFineTunePage::LeaveUnchanged() {
-    const bool isLoaded = ResultPage().LoadResult(false);
-    if (isLoaded)
-        Leave(wasModified_);
-    return isLoaded;
+    if (!panorama_.DropCorrections())
+        return false;
+    Leave();
+    return true;
 }
 
-void CFineTunePage::Leave(bool isModified) {
+void CFineTunePage::Leave() {
     Clear();
-    ResultPage().PublishModified(isModified);
     MainView().ShowPage(MainView().ResultPage());
 }
 

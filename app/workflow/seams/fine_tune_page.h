@@ -18,7 +18,7 @@ public:
     CFineTunePage(Panorama& panorama, ZelObject parent, const char16_t* layout);
     ~CFineTunePage() override;
 
-    void BeginVisit(ObjectRef picture, bool wasModified, bool hasEdits) override;
+    void BeginVisit(ObjectRef picture) override;
     // Asks before the first change takes the edits of the result page.
     bool MayChange();
     // With the progress dialog open. Seams that the user has led keep their points. When it fails, the page
@@ -46,7 +46,7 @@ private:
     void OnBack();
     void DiscardWithPanorama();
     bool LeaveUnchanged();
-    void Leave(bool isModified);
+    void Leave();
     void Clear();
     void NoteChange();
 
@@ -79,7 +79,6 @@ private:
     };
     std::optional<Press> press_;
 
-    bool wasModified_ = false; // the panorama's flag before the visit
-    bool isChanged_ = false;   // during the visit
-    bool takesEdits_ = false;  // the first change, and nobody has agreed yet
+    bool isChanged_ = false;  // during the visit
+    bool takesEdits_ = false; // the first change, and nobody has agreed yet
 };

@@ -57,7 +57,7 @@ void StitchUnordered(Panorama& panorama, EngineList list) {
     BeginWork(kStringStitching);
     const HeapDib result =
         panorama.StitchSession().AutoStyleStitch(list.paths, list.sizes, &layout, &columns, &rows);
-    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
+    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)]);
     if (result) {
         panorama.SetStitchMode(StitchModeOf(layout));
         TurnRowsOver(list.paths, columns);
@@ -88,7 +88,7 @@ void LoadIntoAlbum(Panorama& panorama, EngineList list, std::vector<ChosenPictur
         columns = mode == StitchMode::kVertical ? 1 : mode == StitchMode::kTile ? UsualColumns(count) : count;
         rows = count / columns;
     }
-    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)], false);
+    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)]);
     std::ranges::sort(pictures, {}, [&](const ChosenPicture& picture) {
         return std::ranges::find(list.paths, picture.entry.path);
     });

@@ -1,4 +1,4 @@
-#include "app/result/page/straightening.h"
+#include "app/shell/pictures/straightening.h"
 
 #include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
