@@ -6,8 +6,11 @@
 #include "platform/controls/edit.h"
 #include "platform/rects.h"
 #include "platform/system/clock.h"
+#include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "skin/controls/plus/fields.h"
+
+#include <algorithm>
 
 CCaptionField::CCaptionField(CSkinEventTarget& page, std::function<void(const std::u16string&)> typed,
                              std::function<void()> pressed)
@@ -39,12 +42,25 @@ bool CCaptionField::Covers(POINT client) const {
     return Contains(GetElementRect(Send(Element(), kElementGetParent)), client);
 }
 
+// Where the field shows several lines, it would type Tab, and paste line ends into what is one line.
 std::optional<LRESULT> CCaptionField::Filter(UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message != WM_SETFOCUS)
+    if (message == WM_KEYDOWN && wParam == VK_TAB)
+        return SendMessageW(GetControlWindow(Element()), message, wParam, lParam);
+    if (message == WM_CHAR && wParam == u'\t')
+        return 0;
+    if (message != WM_SETFOCUS && message != WM_PASTE)
         return {};
     const LRESULT answer = filter_->PassOn(message, wParam, lParam);
-    SelectName();
+    message == WM_SETFOCUS ? SelectName() : JoinLines();
     return answer;
+}
+
+void CCaptionField::JoinLines() {
+    std::u16string text = GetElementText(Element());
+    if (std::erase(text, u'\r') > 0) {
+        std::ranges::replace(text, u'\n', u' ');
+        SetElementText(Element(), text);
+    }
 }
 
 void CCaptionField::SelectName() {

@@ -19,6 +19,7 @@ public:
 private:
     std::optional<LRESULT> Filter(UINT message, WPARAM wParam, LPARAM lParam);
     void SelectName();
+    void JoinLines();
 
     std::u16string year_, rights_;
     std::optional<WindowFilter> filter_, hostFilter_;

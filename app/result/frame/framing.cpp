@@ -24,7 +24,20 @@ RECT MarginsFor(SIZE picture) {
     return {margin, margin, margin, 2 * ShorterSide(picture) / kMarginsInSide};
 }
 
-// An item that is larger than the picture begins at its edge.
+// Without a frame the picture reaches to its edges.
+RECT MarginsOf(const CResultDoc& document) {
+    return document.FrameStyle() != 0 ? document.FrameMargins() : RECT{};
+}
+
+// A text that would reach over the picture gets smaller, so that all of it can be read.
+void ShrinkToFit(TextItem& item, SIZE picture, const CResultDoc& document) {
+    const RECT margins = MarginsOf(document);
+    item.shrinkage = 1;
+    const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
+    item.shrinkage = std::min({1.0, 1.0 * (picture.cx - margins.left - margins.right) / std::max(size.cx, 1),
+                               1.0 * picture.cy / std::max(size.cy, 1)});
+}
+
 void KeepInside(TextItem& item, SIZE picture) {
     const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
     item.x = std::max(std::min(item.x, picture.cx - size.cx), 0);
@@ -62,6 +75,7 @@ void SetFrame(ZelObject picture, CResultDoc& document, bool on) {
     for (int32_t i = 0; TextItem* item = document.GetItem(i); i++) {
         item->x += sign * margins.left;
         item->y += sign * margins.top;
+        ShrinkToFit(*item, size, document);
         KeepInside(*item, size);
     }
 }
@@ -96,10 +110,11 @@ TextItem MakeCaption(const std::u16string& words, COLORREF color, SIZE picture, 
                              std::max(PointSizeFor(picture, kPoints), kLeastPointSize), color);
     item.alignment = kTextRight;
     item.isCaption = true;
-    const SIZE size = CGdiRenderer::MeasureTextItem(item, 1);
-    const RECT margins = document.FrameStyle() != 0 ? document.FrameMargins() : RECT{0, 0, 0, size.cy};
-    item.x = std::max(picture.cx - size.cx - margins.right, 0);
-    item.y = std::max(picture.cy - margins.bottom, 0);
+    ShrinkToFit(item, picture, document);
+    const RECT margins = MarginsOf(document);
+    item.x = picture.cx - CGdiRenderer::MeasureTextItem(item, 1).cx - margins.right;
+    item.y = picture.cy - margins.bottom;
+    KeepInside(item, picture);
     return item;
 }
 
@@ -112,6 +127,7 @@ void ReplaceAnchored(CResultDoc& document, int32_t index, TextItem changed, SIZE
     const TextItem* before = document.GetItem(index);
     if (!before)
         return;
+    ShrinkToFit(changed, picture, document);
     const int32_t oldWidth = CGdiRenderer::MeasureTextItem(*before, 1).cx;
     const int32_t width = CGdiRenderer::MeasureTextItem(changed, 1).cx;
     changed.x = before->x;

@@ -144,7 +144,7 @@ void DrawLine(HDC context, std::span<const POINT> points, POINT origin) {
 } // namespace
 
 TextItemStyle::TextItemStyle(const TextItem& item, double zoom) {
-    const double letterSize = item.pointSize * kScreenDotsPerInch * zoom / kPointsPerInch;
+    const double letterSize = item.pointSize * item.shrinkage * kScreenDotsPerInch * zoom / kPointsPerInch;
     const std::u16string_view stored(item.font.lfFaceName, LF_FACESIZE);
     const bool isVertical = stored.starts_with(u'@');
     const std::u16string face(stored.substr(0, stored.find(u'\0')).substr(isVertical));

@@ -17,6 +17,7 @@ struct TextItem {
     std::u16string text;
     COLORREF color = 0;
     double pointSize = 0; // at a zoom of 1, with 96 pixels an inch
+    double shrinkage = 1; // what of that size is shown, where the text would be wider than the picture
     int32_t alignment = kTextCentred;
     int32_t x = 0, y = 0;   // the upper left corner, in pixels of the picture
     bool isCaption = false; // the line that the frame page keeps in step with its field
