@@ -248,8 +248,10 @@ LRESULT FolderTreeWindow::HandleNotification(NMHDR& header) {
     case TVN_ITEMEXPANDINGW:
         if (const auto* record = model.Find(change().itemNew.hItem); record && !record->isLoaded) {
             const HCURSOR before = SetCursor(LoadCursorW(nullptr, IDC_WAIT));
-            model.LoadChildren(change().itemNew.hItem);
+            const bool isSilent = model.LoadChildren(change().itemNew.hItem);
             SetCursor(before ? before : LoadCursorW(nullptr, IDC_ARROW));
+            if (isSilent)
+                ShowDiskIsSilent(SurfaceWindow());
         }
         break;
     case TVN_SELCHANGINGW:

@@ -258,9 +258,9 @@ void ShellTreeModel::Reload(HTREEITEM item) {
         SetRoot(item, record->item);
 }
 
-void ShellTreeModel::LoadChildren(HTREEITEM item) {
-    if (const Record* record = Find(item); record && !record->isLoaded)
-        FillChildren(item);
+bool ShellTreeModel::LoadChildren(HTREEITEM item) {
+    const Record* record = Find(item);
+    return record && !record->isLoaded && FillChildren(item);
 }
 
 HTREEITEM ShellTreeModel::ChildShowing(HTREEITEM parent, const ShellItem& shown) const {
@@ -270,25 +270,28 @@ HTREEITEM ShellTreeModel::ChildShowing(HTREEITEM parent, const ShellItem& shown)
     return nullptr;
 }
 
-bool ShellTreeModel::LookAt(const ShellItem& shown, std::function<void()> look) const {
-    return LookAtItem(GetParent(GetParent(view_.Window())), shown, std::move(look));
+bool ShellTreeModel::LookAt(const ShellItem& shown, std::function<void()> look, bool* isCancelled) const {
+    return LookAtItem(GetParent(GetParent(view_.Window())), shown, std::move(look), isCancelled);
 }
 
 // Without an answer from its disk the item stays closed, and is asked again the next time.
-void ShellTreeModel::FillChildren(HTREEITEM item) {
+bool ShellTreeModel::FillChildren(HTREEITEM item) {
     records_.at(item).isLoaded = true;
     Watch(item);
     const auto children = std::make_shared<std::vector<ShellItem>>();
-    const bool isRead = LookAt(Find(item)->item, [children, folder = Find(item)->item, listed = Listed()] {
+    const auto look = [children, folder = Find(item)->item, listed = Listed()] {
         *children = folder.Children(listed);
-    });
+    };
+    bool isCancelled = false;
+    const bool isRead = LookAt(Find(item)->item, look, &isCancelled);
     if (!Find(item)) // messages were handled
-        return;
+        return false;
     records_.at(item).isLoaded = isRead;
     if (!isRead)
-        return;
+        return !isCancelled;
     Watch(item); // which may have had to wait for the disk
     ShowChildren(item, *children);
+    return false;
 }
 
 // Those that are there already stay.

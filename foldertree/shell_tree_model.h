@@ -50,7 +50,8 @@ public:
     // ---- Filling
     void SetRoot(HTREEITEM item, ShellItem shown);
     void Reload(HTREEITEM item);
-    void LoadChildren(HTREEITEM item);
+    // Whether the disk is silent, and the user hasn't cancelled before.
+    bool LoadChildren(HTREEITEM item);
     // Brings an item and its own children up to date; deletes it when it is gone.
     void Refresh(HTREEITEM item);
     // The same in two steps, for whoever doesn't wait.
@@ -90,9 +91,9 @@ private:
     void Describe(HTREEITEM item, UINT mask, DWORD attributes);
     HTREEITEM Insert(HTREEITEM parent, HTREEITEM after, const ShellItem& shown, DWORD attributes,
                      bool isWatched);
-    void FillChildren(HTREEITEM item);
+    bool FillChildren(HTREEITEM item);
     void ShowChildren(HTREEITEM item, const std::vector<ShellItem>& children);
-    bool LookAt(const ShellItem& shown, std::function<void()> look) const;
+    bool LookAt(const ShellItem& shown, std::function<void()> look, bool* isCancelled = nullptr) const;
     HTREEITEM ChildShowing(HTREEITEM parent, const ShellItem& shown) const;
     DWORD Listed(bool withHidden = false) const;
     bool IsFilteredOut(const ShellItem& shown) const;

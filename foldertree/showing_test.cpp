@@ -1,6 +1,7 @@
 // What the tree shows, how it is used by mouse and keys, and how it follows the disk.
 #include "foldertree/test_tree.h"
 #include "platform/kernel/test_mount.h"
+#include "platform/shell/common_dialogs.h"
 #include "platform/transfer/drag_pictures.h"
 #include "skin/engine/element_calls.h"
 
@@ -74,6 +75,10 @@ TEST_F(Showing, ADiskThatDoesNotAnswerShowsButKeepsNobodyWaiting) {
     const HTREEITEM trash = Send(tree, kTreeGetNextItem, Item("/"), TVGN_NEXT);
     Send(tree, kTreeExpand, trash, TVE_EXPAND);
     EXPECT_EQ(Listing(trash), "rubbish");
+    std::u16string message;
+    UseNextDialogForTests([&](ShownDialog& dialog) { message = dialog.Text(); });
+    Send(tree, kTreeExpand, item, TVE_EXPAND);
+    EXPECT_FALSE(message.empty());
     mount.GiveUp();
     Send(tree, kTreeExpand, item, TVE_EXPAND);
     EXPECT_EQ(Fields(item).cChildren, 0);

@@ -68,9 +68,13 @@ TEST_F(Journey, AFolderOfASilentDiskIsNotCalledEmpty) {
         OpenPicture(picture);
         const TestMount disk(Pictures("net"), TestMount::kSilent);
         Press("Ctrl+N"); // the folder is read again
-        WaitFor("the wait for the disk", ProgressIsOpen);
-        Press("Esc");
-        WaitForText("no_pictures", ToUtf8(GetSkinString(kStringDiskIsSilent)));
+        for (const bool byClick : {false, true}) {
+            if (byClick)
+                ClickChosenFolder();
+            WaitFor("the wait for the disk", ProgressIsOpen);
+            Press("Esc");
+            WaitForText("no_pictures", ToUtf8(GetSkinString(kStringDiskIsSilent)));
+        }
     });
 }
 

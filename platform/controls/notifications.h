@@ -9,6 +9,7 @@ struct NMHDR {
     UINT code;
 };
 
+constexpr UINT NM_CLICK = static_cast<UINT>(-2); // of the left button, after what it has changed
 constexpr UINT NM_SETFOCUS = static_cast<UINT>(-7);
 constexpr UINT NM_KILLFOCUS = static_cast<UINT>(-8);
 constexpr UINT NM_CUSTOMDRAW = static_cast<UINT>(-12); // the control looks different now

@@ -104,8 +104,12 @@ void TreeControl::Press(UINT message, POINT point) {
         SetCapture(Self());
         press_ = {item, point, isRight,
                   !isRight && hadFocus && item == selected_ && hit.flags == TVHT_ONITEMLABEL};
-        if (!isRight)
-            Select(item, TVC_BYMOUSE);
+        if (isRight)
+            return;
+        const HWND self = Self();
+        Select(item, TVC_BYMOUSE);
+        if (NMHDR record; IsWindow(self)) // whom the parent told of it may have closed it
+            Notify(NM_CLICK, record);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "platform/drawing/text_layout.h"
 #include "platform/errand.h"
 #include "platform/shell/file_progress.h"
+#include "platform/shell/shell_item.h"
 
 #include <QAbstractFileIconProvider>
 #include <QApplication>
@@ -46,7 +47,13 @@ bool OpenFolder(const QString& path) {
 
 // Somebody wants to see what is there, and the disk may have to wake up.
 bool IsSilentWhenWanted(const QString& path) {
-    return !FileProgress::Look(nullptr, path.toStdU16String(), [path] { OpenFolder(path); });
+    bool isCancelled = false;
+    const bool isSeen = FileProgress::Look(
+        nullptr, path.toStdU16String(), [path] { OpenFolder(path); }, &isCancelled);
+    if (!isSeen && !isCancelled) {
+        ShowDiskIsSilent(nullptr);
+    }
+    return !isSeen;
 }
 
 // Of an item in a list of files or places; empty for others.

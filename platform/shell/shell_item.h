@@ -94,6 +94,8 @@ private:
 // to own what it uses.
 EXPORTED bool LookAtItem(HWND owner, const ShellItem& item, std::function<void()> look,
                          bool* isCancelled = nullptr);
+// For whoever asked to see it in vain.
+EXPORTED void ShowDiskIsSilent(HWND owner);
 
 // "New folder" in the user's language.
 EXPORTED std::u16string NewFolderName();

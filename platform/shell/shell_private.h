@@ -63,6 +63,7 @@ enum class ShellText {
     kGone,
     kHoldsDisk,
     kStillWritten,
+    kDiskIsSilent,
 };
 
 // In the user's language, with the name in its place.

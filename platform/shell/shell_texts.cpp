@@ -70,8 +70,9 @@ constexpr Translations kTexts[] = {
     {u"Another disk is mounted in it. Eject that first.",
      u"Darin ist ein anderer Datenträger eingehängt. Werfen Sie ihn zuerst aus."},
     {u"Another program is still writing to it.", u"Ein anderes Programm schreibt noch hinein."},
+    {u"The disk does not answer. Is it connected?", u"Der Datenträger antwortet nicht. Ist er verbunden?"},
 };
-static_assert(std::size(kTexts) == static_cast<size_t>(ShellText::kStillWritten) + 1);
+static_assert(std::size(kTexts) == static_cast<size_t>(ShellText::kDiskIsSilent) + 1);
 
 std::u16string ReasonOf(int error) {
     switch (error) {
@@ -123,6 +124,10 @@ std::u16string TitleOf(HWND owner) {
 
 int ShowShellMessage(HWND owner, const std::u16string& text, UINT flags) {
     return MessageBoxW(owner, text.c_str(), TitleOf(owner).c_str(), flags);
+}
+
+void ShowDiskIsSilent(HWND owner) {
+    ShowShellMessage(owner, TextOf(ShellText::kDiskIsSilent), MB_OK | MB_ICONWARNING);
 }
 
 void ShowShellError(HWND owner, ShellText what, const std::filesystem::path& path, int error) {

@@ -36,12 +36,8 @@ HTREEITEM UncoverFolder(ZelObject tree, const fs::path& path) {
     return find();
 }
 
-} // namespace
-
-void ChooseFolder(const std::string& path) {
-    WaitForPage(kPageStep1);
-    const ZelObject tree = Control("TreeControl");
-    TreeRectRequest request = {UncoverFolder(tree, path), TRUE};
+void ClickFolder(ZelObject tree, HTREEITEM folder) {
+    TreeRectRequest request = {folder, TRUE};
     Send(tree, kTreeEnsureVisible, request.item);
     Settle();
     RECT place = {};
@@ -49,9 +45,22 @@ void ChooseFolder(const std::string& path) {
     POINT point = {place.left + 1, MiddleOf(place).y};
     ClientToScreen(Send(tree, kTreeGetWindow), &point);
     Click(point);
+}
+
+} // namespace
+
+void ChooseFolder(const std::string& path) {
+    WaitForPage(kPageStep1);
+    const ZelObject tree = Control("TreeControl");
+    ClickFolder(tree, UncoverFolder(tree, path));
     WaitFor("the folder " + path,
             [&] { return TextOf("text_folderpath").ends_with(fs::path(path).filename().native()); });
     Settle();
+}
+
+void ClickChosenFolder() {
+    const ZelObject tree = Control("TreeControl");
+    ClickFolder(tree, Send(tree, kTreeGetSelected));
 }
 
 ZelObject Thumbnail(const std::string& name) {

@@ -5,6 +5,7 @@
 
 // Opens the folders above it in the tree, clicks it, and waits until the first page shows it.
 void ChooseFolder(const std::string& path);
+void ClickChosenFolder();
 
 // The cell with that file name under it, on the first page or in an album; waits until its picture is there
 // or known to be unreadable.

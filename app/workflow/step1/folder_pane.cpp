@@ -23,7 +23,7 @@ std::u16string PathOfList(const ITEMIDLIST* list) {
 
 } // namespace
 
-FolderPane::FolderPane(ZelObject pane, std::function<bool()> onSelected, std::function<bool()> onChanged)
+FolderPane::FolderPane(ZelObject pane, std::function<bool(bool)> onSelected, std::function<bool()> onChanged)
     : tree_(ObjectRef::Keep(Send(FindIn(pane, "trev1"), kTreeViewGetTree))),
       onSelected_(std::move(onSelected)), onChanged_(std::move(onChanged)) {
     AttachRoot(pane);
@@ -43,7 +43,7 @@ FolderPane::FolderPane(ZelObject pane, std::function<bool()> onSelected, std::fu
                [this](ZelObject, uint32_t code, Word param) { return OnTreeEvent(code, param); });
     AddBinding(pane, kNotifyTimer, [this](ZelObject element, uint32_t, Word) {
         Send(element, kTimerStop);
-        if (!onSelected_())
+        if (!onSelected_(std::exchange(isClicked_, false)))
             AnnounceSelection();
         return 0;
     });
@@ -77,7 +77,9 @@ void FolderPane::AnnounceSelection() {
 }
 
 intptr_t FolderPane::OnTreeEvent(uint32_t code, Word param) {
-    if (code == kTreeNotifyControl && static_cast<const NMHDR*>(param)->code == TVN_SELCHANGEDW) {
+    const UINT change = code == kTreeNotifyControl ? static_cast<const NMHDR*>(param)->code : 0;
+    if (change == TVN_SELCHANGEDW || change == NM_CLICK) {
+        isClicked_ = change == NM_CLICK;
         AnnounceSelection();
     } else if (code == kTreeNotifyShellChange) {
         if (ConcernsSelectedFolder(*static_cast<const ShellChangeRecord*>(param)))

@@ -10,8 +10,10 @@ struct ShellChangeRecord;
 class FolderPane : public CSkinEventTarget {
 public:
     // `pane` holds the tree "trev1". The functions are called from a timer, a moment after another folder was
-    // selected, or after pictures of the selected one have changed; when they answer false, again later.
-    FolderPane(ZelObject pane, std::function<bool()> onSelected, std::function<bool()> onChanged);
+    // selected, or after pictures of the selected one have changed; when they answer false, again later. A
+    // click selects the selected folder again.
+    FolderPane(ZelObject pane, std::function<bool(bool isClicked)> onSelected,
+               std::function<bool()> onChanged);
     ~FolderPane() override;
 
     // False when the tree has no such folder.
@@ -27,7 +29,9 @@ private:
     bool ConcernsSelectedFolder(const ShellChangeRecord& change) const;
 
     const ObjectRef tree_;
-    const std::function<bool()> onSelected_, onChanged_;
+    const std::function<bool(bool)> onSelected_;
+    const std::function<bool()> onChanged_;
+    bool isClicked_ = false;
 };
 
 // The documents and the desktop stand in it by their names, not by their paths.

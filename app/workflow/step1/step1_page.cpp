@@ -113,7 +113,7 @@ void CStep1Page::InitControls() {
     thumbnails_ = std::make_unique<CThumbnailView>(FindControl("cata_standard"),
                                                    [this](int32_t count) { OnSelectionChanged(count); });
     folders_ = std::make_unique<FolderPane>(
-        FindControl("cata_tree"), [this] { return OnFolderSelected(); },
+        FindControl("cata_tree"), [this](bool isClicked) { return OnFolderSelected(isClicked); },
         [this] { return OnFolderChanged(); });
     SetGroupMode(true);
     OnSelectionChanged(0);
@@ -275,12 +275,13 @@ bool CStep1Page::WaitsForLastFolder() {
     return false;
 }
 
-bool CStep1Page::OnFolderSelected() {
+// A click asks a disk once more that didn't answer.
+bool CStep1Page::OnFolderSelected(bool isClicked) {
     // Pictures of the command line wait, or the rest of the start would come after their panorama.
     if (isBusy_ || (!handedOver_.empty() && !App().IsRunning()))
         return false;
     const std::u16string folder = folders_->SelectedFolder();
-    if (folder != thumbnails_->GetFolderPath())
+    if (folder != thumbnails_->GetFolderPath() || (isClicked && thumbnails_->IsFolderSilent()))
         OpenFolder(folder);
     if (!handedOver_.empty())
         ChooseHandedOverFiles();

@@ -36,7 +36,7 @@ private:
     void UpdateGroupCheck();
 
     void SelectFolder(const std::u16string& folder);
-    bool OnFolderSelected();
+    bool OnFolderSelected(bool isClicked);
     bool WaitsForLastFolder();
     bool OnFolderChanged();
     void OpenFolder(const std::u16string& folder);
