@@ -10,7 +10,9 @@
 #include "platform/system/text.h"
 #include "skin/controls/plus/fields.h"
 
+#include <atomic>
 #include <span>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -264,7 +266,9 @@ TEST_F(Printing, ThePageFollowsTheWindowAndSavesBeforeTheEnd) {
 
 TEST_F(Printing, AJobThatIsStoppedOrFailsPrintsNothing) {
     WithPicture([&] {
-        const PrinterDescription photo = PdfPrinter(u"Photo", Home("missing/job.pdf"), kDotsPerInch);
+        PrinterDescription photo = PdfPrinter(u"Photo", Home("missing/job.pdf"), kDotsPerInch);
+        std::atomic<bool> isOpenedAside = false; // a slow server must not hold up the window
+        photo.driverCheck = [&](DEVMODEW&) { isOpenedAside = isOpenedAside || gettid() != getpid(); };
         const PrintersForTests printers({Office(), photo});
         OpenPrintPage();
         Choose("comb_zoom", u"3 x 2 ");
@@ -275,6 +279,7 @@ TEST_F(Printing, AJobThatIsStoppedOrFailsPrintsNothing) {
         EXPECT_EQ(StatusText(), "Ready");
 
         Choose("comb_printer", u"Photo");
+        EXPECT_TRUE(isOpenedAside);
         EXPECT_FALSE(IsShown("comb_mediatype"));
         Choose("comb_zoom", u"1 x 1 ");
         Click("butn_print");

@@ -1,6 +1,7 @@
 #include "app/result/printing/poster_printing.h"
 
 #include "app/shell/base/strings.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/pictures/heap_dib.h"
 #include "app/view/overlays/gdi_renderer.h"
 #include "app/view/overlays/text_overlay.h"
@@ -128,8 +129,11 @@ bool PosterJob::PrintTextItem(const TextItem& item, int32_t sheet) const {
 PrintOutcome PrintPoster(CPrintDesk& desk, const Poster& poster, ZelObject picture,
                          const CResultDoc& document, const std::function<bool(int)>& isCancelled) {
     const PosterJob job = {desk, poster, picture, document, isCancelled};
-    PrintOutcome outcome = desk.StartPrint(GetSkinString(kStringPanorama).c_str()) ? PrintOutcome::kPrinted
-                                                                                   : PrintOutcome::kFailed;
+    PrintOutcome outcome = PrintOutcome::kFailed;
+    LongWork(kStringPrinting).RunAside([&] { // a print server may be slow to answer
+        if (desk.StartPrint(GetSkinString(kStringPanorama).c_str()))
+            outcome = PrintOutcome::kPrinted;
+    });
     desk.SetPrintMode(0);
     for (int32_t sheet = 0; sheet < poster.SheetCount() && outcome == PrintOutcome::kPrinted; sheet++)
         outcome = job.PrintSheet(sheet);

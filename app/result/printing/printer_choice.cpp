@@ -29,6 +29,17 @@ int32_t IndexOf(const std::vector<std::u16string>& names, const std::u16string& 
     return found == names.end() ? -1 : static_cast<int32_t>(found - names.begin());
 }
 
+// On another thread, because a print server may be slow to answer.
+void AskServer(const std::function<void()>& question) {
+    LongWork(kStringFindingPrinters).RunAside(question);
+}
+
+std::vector<std::u16string> InstalledPrinters() {
+    std::vector<std::u16string> names;
+    AskServer([&] { names = CPrintDesk::GetInstalledPrinters(); });
+    return names;
+}
+
 bool Refuse(StringId reason, uint32_t icon = kIconError) {
     ShowMessageById(reason, icon);
     return false;
@@ -39,10 +50,9 @@ bool Refuse(StringId reason, uint32_t icon = kIconError) {
 CPrinterChoice::CPrinterChoice() = default;
 CPrinterChoice::~CPrinterChoice() = default;
 
-// On another thread, because a print server may be slow to answer.
 void CPrinterChoice::MakeDesk() {
     desk_.reset();
-    LongWork(kStringFindingPrinters).RunAside([this] {
+    AskServer([this] {
         desk_ = std::make_unique<CPrintDesk>();
         std::u16string templates = GetProgramFolder() + u"Template/";
         if (desk_->GetPrinterCount() > 0)
@@ -51,7 +61,7 @@ void CPrinterChoice::MakeDesk() {
 }
 
 bool CPrinterChoice::Prepare(bool portrait) {
-    if (!desk_ || !std::ranges::is_permutation(Printers().names, CPrintDesk::GetInstalledPrinters()))
+    if (!desk_ || !std::ranges::is_permutation(Printers().names, InstalledPrinters()))
         MakeDesk();
     if (desk_->GetPrinterCount() == 0)
         return Refuse(kStringNoPrinter, kIconWarning);
@@ -97,7 +107,7 @@ std::u16string CPrinterChoice::PaperName() const {
 }
 
 bool CPrinterChoice::CheckPrinter(int32_t index) const {
-    const std::vector<std::u16string> installed = CPrintDesk::GetInstalledPrinters();
+    const std::vector<std::u16string> installed = InstalledPrinters();
     if (installed.empty())
         return Refuse(kStringNoPrinter, kIconWarning);
     char16_t name[kPrintNameSize] = {};
@@ -120,7 +130,9 @@ bool CPrinterChoice::SelectPrinter(int32_t index) {
     const std::u16string paper = PaperName();
     if (!CheckPrinter(index))
         return false;
-    if (!desk_->SelectPrinter(index))
+    bool isSelected = false;
+    AskServer([&] { isSelected = desk_->SelectPrinter(index); });
+    if (!isSelected)
         return Refuse(kStringPrinterGone);
     KeepPaper(paper);
     desk_->SetPortrait(isPortrait_);
