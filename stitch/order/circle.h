@@ -32,6 +32,7 @@ public:
 
 private:
     bool IsConfirmed(double length, int end, int start) const;
+    void CloseByDetails();
 
     OverlapWitness& witness_;
     std::vector<int> row_;

@@ -129,6 +129,16 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
     return answer->second;
 }
 
+std::vector<OverlapWitness::Detail> OverlapWitness::CommonDetails(int first, int second) {
+    const double width = pictures_[first]->Width(), height = pictures_[first]->Height();
+    std::vector<Detail> details;
+    for (const auto& [a, b] : LookalikesOf(first, second))
+        if (!IsSamePlace(a->x - b->x, a->y - b->y, int(width), int(height)))
+            details.push_back(
+                {{a->x / width, a->y / height}, {(a->x - b->x) / width, (a->y - b->y) / height}});
+    return details;
+}
+
 OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
     const auto hasMoved = [&](float dx, float dy) { return !IsSamePlace(dx, dy, a.Width(), a.Height()); };

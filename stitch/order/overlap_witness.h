@@ -26,6 +26,13 @@ public:
     // By how many widths the second picture lies to the right of the first one, when they share a part.
     std::optional<double> ShiftTo(int first, int second);
 
+    // A thing that looks alike in two pictures: where it is in the first one, and where it would put the
+    // second one, in widths and heights.
+    struct Detail {
+        PlanePoint place, shift;
+    };
+    std::vector<Detail> CommonDetails(int first, int second);
+
     // Finds where keypoints put each picture. 0, or an error.
     int FindPlaces(int percent);
     // The pictures as they lie there, in lines of so many; nothing when keypoints don't join them all. Its
