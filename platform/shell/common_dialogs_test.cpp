@@ -6,8 +6,11 @@
 #include "platform/windows/window_placement.h"
 #include "platform/windows/windows.h"
 
+#include <QApplication>
+#include <QDeadlineTimer>
 #include <QSettings>
 #include <QUrl>
+#include <QWidget>
 #include <gmock/gmock.h>
 
 using namespace std::string_literals;
@@ -122,6 +125,32 @@ TEST_F(CommonDialogs, ASilentDiskHoldsUpNoDialog) {
     });
     EXPECT_TRUE(GetOpenFileNameW(&files));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+TEST_F(CommonDialogs, FoldersAreListedAfterOneWithASilentDisk) {
+    std::filesystem::create_directories(folder.Path() / "disks/far");
+    const TestMount disk(folder.Path() / "disks/far", TestMount::kSilent);
+    if (!disk.Works()) {
+        GTEST_SKIP() << "Nothing can be mounted here";
+    }
+    std::filesystem::create_directory(folder.Path() / "near");
+    UseNextDialogForTests([&](ShownDialog& dialog) {
+        for (const char* name : {"disks", "near"}) {
+            dialog.ChoosePaths({folder / name});
+            EXPECT_FALSE(dialog.Press(IDOK));
+        }
+        const QDeadlineTimer end(std::chrono::seconds(20));
+        const QWidget* shown = QApplication::activeModalWidget();
+        while (shown->isVisible() && !end.hasExpired()) {
+            QApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
+        }
+        UseNextDialogForTests([&](ShownDialog& next) { EXPECT_EQ(next.Text(), folder / "near"); });
+    });
+    EXPECT_FALSE(GetOpenFileNameW(&files));
+    bool isNext = false;
+    UseNextDialogForTests([&](ShownDialog&) { isNext = true; });
+    EXPECT_FALSE(GetOpenFileNameW(&files));
+    EXPECT_TRUE(isNext) << "No dialog took the place of the first";
 }
 
 TEST_F(CommonDialogs, AHookCanRefuseAFileWithAMessage) {

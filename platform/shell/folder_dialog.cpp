@@ -32,14 +32,15 @@ public:
         rows.addWidget(status_, rows.rowCount(), 0, 1, -1);
     }
 
-    ITEMIDLIST* Choose() {
+    // Begins in `folder`, or where the caller wants to.
+    ITEMIDLIST* Choose(const QString& folder) {
         DialogRun run(*this, request_.hwndOwner);
         window_ = run.StandIn();
         SetWindowLongW(window_, GWL_USERDATA, reinterpret_cast<intptr_t>(this));
         SetWindowLongW(window_, GWL_WNDPROC, reinterpret_cast<intptr_t>(Procedure));
         Tell(BFFM_INITIALIZED, 0);
-        if (!hasFolder_) {
-            setDirectory(QDir::homePath());
+        if (!folder.isEmpty() || !hasFolder_) {
+            setDirectory(folder.isEmpty() ? QDir::homePath() : folder);
         }
         // Each after the toolkit has had its say about the button.
         const auto follow = [this] { IsAcceptable(); };
@@ -94,5 +95,15 @@ private:
 } // namespace
 
 ITEMIDLIST* SHBrowseForFolderW(BROWSEINFOW* request) {
-    return request && PrepareDialogs() ? FolderDialog(*request).Choose() : nullptr;
+    if (!request || !PrepareDialogs()) {
+        return nullptr;
+    }
+    ITEMIDLIST* chosen = nullptr;
+    QString folder;
+    do {
+        FolderDialog dialog(*request);
+        chosen = dialog.Choose(folder);
+        folder = dialog.GoesOnIn();
+    } while (!folder.isEmpty());
+    return chosen;
 }

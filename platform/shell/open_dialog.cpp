@@ -29,9 +29,9 @@ QStringList ToFilters(const WCHAR* pairs) {
 
 class OpenDialog : public PathDialog {
 public:
-    explicit OpenDialog(OPENFILENAMEW& request)
+    OpenDialog(OPENFILENAMEW& request, const QString& folder)
         : PathDialog(request.lpstrTitle, request.Flags & OFN_ALLOWMULTISELECT ? ExistingFiles : ExistingFile,
-                     request.lpstrInitialDir ? ToText(request.lpstrInitialDir, -1) : QString()),
+                     folder),
           request_(request), filters_(ToFilters(request.lpstrFilter)) {
         setOption(ReadOnly);
         setOption(HideNameFilterDetails);
@@ -108,8 +108,17 @@ private:
 
 BOOL GetOpenFileNameW(OPENFILENAMEW* request) {
     lastError = 0;
-    return request && request->lpstrFile && request->nMaxFile > 0 && PrepareDialogs() &&
-           OpenDialog(*request).Choose();
+    if (!request || !request->lpstrFile || request->nMaxFile <= 0 || !PrepareDialogs()) {
+        return FALSE;
+    }
+    bool isChosen = false;
+    QString folder = request->lpstrInitialDir ? ToText(request->lpstrInitialDir, -1) : QString();
+    do {
+        OpenDialog dialog(*request, folder);
+        isChosen = dialog.Choose();
+        folder = dialog.GoesOnIn();
+    } while (!folder.isEmpty());
+    return isChosen;
 }
 
 DWORD CommDlgExtendedError() {

@@ -18,6 +18,7 @@
 #include <QSettings>
 #include <QSplitter>
 #include <QStandardPaths>
+#include <QTimer>
 #include <QTreeView>
 #include <QValidator>
 
@@ -45,11 +46,18 @@ bool OpenFolder(const QString& path) {
     return !error;
 }
 
+// As the toolkit does.
+void ListFolder(const QString& path) {
+    for (QFileInfo file : QDir(path).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System)) {
+        file.stat();
+    }
+}
+
 // Somebody wants to see what is there, and the disk may have to wake up.
-bool IsSilentWhenWanted(const QString& path) {
+bool IsSilentWhenWanted(const QString& path, const std::function<void(const QString&)>& look = OpenFolder) {
     bool isCancelled = false;
     const bool isSeen = FileProgress::Look(
-        nullptr, path.toStdU16String(), [path] { OpenFolder(path); }, &isCancelled);
+        nullptr, path.toStdU16String(), [=] { look(path); }, &isCancelled);
     if (!isSeen && !isCancelled) {
         ShowDiskIsSilent(nullptr);
     }
@@ -176,6 +184,7 @@ PathDialog::PathDialog(const WCHAR* title, FileMode mode, const QString& folder)
     for (QWidget* child : findChildren<QWidget*>()) {
         child->installEventFilter(this);
     }
+    WatchLists();
 }
 
 PathDialog::~PathDialog() {
@@ -183,6 +192,36 @@ PathDialog::~PathDialog() {
     setDirectory(QDir::rootPath()); // where the next dialog begins
     for (QFileSystemModel* files : findChildren<QFileSystemModel*>()) {
         DeleteWhenIdle(files);
+    }
+}
+
+// The toolkit lists one folder after the other. A silent disk that lies in one of them holds up all that are
+// opened after it.
+void PathDialog::WatchLists() {
+    unlisted_.insert(directory().path());
+    for (const QFileSystemModel* files : findChildren<QFileSystemModel*>()) {
+        connect(files, &QFileSystemModel::directoryLoaded, this, [this](const QString& folder) {
+            unlisted_.remove(folder);
+            listed_.insert(folder);
+        });
+        connect(files, &QFileSystemModel::rootPathChanged, this, [this](const QString& folder) {
+            if (!listed_.contains(folder)) {
+                unlisted_.insert(folder);
+                QTimer::singleShot(kGlance, this, [=, this] { ReplaceWhenHeldUp(folder); });
+            }
+        });
+    }
+}
+
+// Another dialog takes its place, since the toolkit offers no other list. The user reads it when the silent
+// disk lies in this very folder.
+void PathDialog::ReplaceWhenHeldUp(const QString& folder) {
+    const auto isMissing = [=, this] {
+        return isVisible() && directory().path() == folder && unlisted_.contains(folder);
+    };
+    if (isMissing() && !IsSilentWhenWanted(folder, ListFolder) && isMissing() && unlisted_.size() > 1) {
+        goesOnIn_ = folder;
+        QFileDialog::done(Rejected);
     }
 }
 

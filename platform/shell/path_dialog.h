@@ -5,6 +5,7 @@
 #include "platform/types.h"
 
 #include <QFileDialog>
+#include <QSet>
 #include <QVariant>
 
 // False while its disk is silent.
@@ -26,6 +27,10 @@ private:
 };
 
 class PathDialog : SharedPlaces, public QFileDialog {
+public:
+    // Not empty when this one has closed because it can't list that folder, and a new one can.
+    const QString& GoesOnIn() const { return goesOnIn_; }
+
 protected:
     // Begins in the home folder when there is no folder of that name.
     PathDialog(const WCHAR* title, FileMode mode, const QString& folder);
@@ -41,8 +46,12 @@ protected:
 
 private:
     bool KeepsBack(const QWidget& widget, const QKeyEvent* key, const QMouseEvent* mouse);
+    void WatchLists();
+    void ReplaceWhenHeldUp(const QString& folder);
     void ShowPlaces();
     void FollowPlaces();
 
     QList<QUrl> shownPlaces_;
+    QSet<QString> listed_, unlisted_; // the folders that were opened
+    QString goesOnIn_;
 };
