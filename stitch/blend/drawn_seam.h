@@ -37,7 +37,8 @@ public:
     }
     int LineUp() {
         GreyPair cells;
-        return ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b, seam_.overlap, cells), kWidth, a, b);
+        return ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b, seam_.overlap, cells), kWidth, seam_.overlap,
+                        a, b);
     }
 
     // How much changes at the seam from one picture to the other, on average and in levels.

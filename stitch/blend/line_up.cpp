@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -148,12 +149,33 @@ VECTOR_CODE void Draw(const Between* places, size_t count, ptrdiff_t stride) {
             columns[i] = down.of[0] * ToLanes(pixel) + down.of[1] * ToLanes(pixel + stride) +
                          down.of[2] * ToLanes(pixel + 2 * stride) + down.of[3] * ToLanes(pixel + 3 * stride);
         }
-        const Lanes value = across.of[0] * columns[0] + across.of[1] * columns[1] +
-                            across.of[2] * columns[2] + across.of[3] * columns[3];
+        Lanes value = across.of[0] * columns[0] + across.of[1] * columns[1] + across.of[2] * columns[2] +
+                      across.of[3] * columns[3];
+        value += 0.5f;
+        value = value < 0 ? Lanes{} : value;
+        const Whole levels = __builtin_convertvector(value > 255 ? Lanes{} + 255 : value, Whole);
         for (int c = 0; c < kChannels; c++)
-            place->pixel[c] = static_cast<uint8_t>(std::clamp(value[c] + 0.5f, 0.0f, 255.0f));
+            place->pixel[c] = static_cast<uint8_t>(levels[c]);
     }
 }
+
+// Places wait here until there are enough of them.
+class Drawing {
+public:
+    explicit Drawing(ptrdiff_t stride) : stride_(stride) {}
+    ~Drawing() { Draw(places_.data(), count_, stride_); }
+
+    void Add(const Between& place) {
+        if (count_ == places_.size())
+            Draw(places_.data(), std::exchange(count_, 0), stride_);
+        places_[count_++] = place;
+    }
+
+private:
+    const ptrdiff_t stride_;
+    size_t count_ = 0;
+    std::array<Between, 256> places_;
+};
 
 // Much faster than std::floor, which is a call.
 int WholeBelow(float value) {
@@ -164,7 +186,11 @@ int WholeBelow(float value) {
 // One of the pictures as it was.
 struct Source {
     Layer layer;
-    bool isWhole = true; // without a gap
+    // The longest covered piece of each row, which answers most questions faster than the mask.
+    struct Piece {
+        int first = 0, last = 0;
+    };
+    std::vector<Piece> pieces;
 
     // 0 or kStitchNoMemory.
     int Copy(const Layer& from, const RECT& part) {
@@ -172,28 +198,38 @@ struct Source {
         if (error)
             return error;
         Paste(from, part, layer);
-        for (int row = 0, width = WidthOf(part); row < HeightOf(part) && isWhole; row++) {
-            isWhole = false;
-            ForEachRun(layer.mask.Row(row), 0, width,
-                       [&](int first, int last) { isWhole = last - first == width; });
-        }
+        pieces.resize(HeightOf(part));
+        ForRows(part.top, part.bottom, [&](int y) {
+            Piece& longest = pieces[y - part.top];
+            ForEachRun(layer.mask.Row(y - part.top), 0, WidthOf(part), [&](int first, int last) {
+                if (last - first > longest.last - longest.first)
+                    longest = {part.left + first, part.left + last};
+            });
+        });
         return 0;
     }
-    bool Covers(int x, int y) const {
-        return isWhole || layer.mask.Get(x - layer.Place().left, y - layer.Place().top);
+    // Both ends of a piece.
+    bool Covers(int left, int right, int y) const {
+        const Piece& piece = pieces[y - layer.Place().top];
+        return (left >= piece.first && right < piece.last) || (IsSet(left, y) && IsSet(right, y));
     }
-    // Notes down what is between pixels. False where the picture shows nothing.
-    bool Read(float x, float y, uint8_t* pixel, std::vector<Between>& between) const {
+    bool Covers(int x, int y) const { return Covers(x, x, y); }
+    bool IsSet(int x, int y) const { return layer.mask.Get(x - layer.Place().left, y - layer.Place().top); }
+    // False where the picture shows nothing.
+    bool Read(float x, float y, uint8_t* pixel, Drawing& drawing) const {
         const RECT& held = layer.Place();
         const int left = WholeBelow(x) - 1, top = WholeBelow(y) - 1;
         const int right = left + 3, bottom = top + 3;
-        if (left >= held.left && top >= held.top && right < held.right && bottom < held.bottom &&
-            Covers(left, top) && Covers(right, top) && Covers(left, bottom) && Covers(right, bottom)) {
-            between.push_back({layer.Pixel(left, top), x - static_cast<float>(left + 1),
-                               y - static_cast<float>(top + 1), pixel});
-            return true;
-        }
-        // At its edge the nearest pixel.
+        if (left < held.left || top < held.top || right >= held.right || bottom >= held.bottom ||
+            !Covers(left, right, top) || !Covers(left, right, bottom))
+            return ReadNearest(x, y, pixel);
+        drawing.Add({layer.Pixel(left, top), x - static_cast<float>(left + 1),
+                     y - static_cast<float>(top + 1), pixel});
+        return true;
+    }
+    // At its edge.
+    bool ReadNearest(float x, float y, uint8_t* pixel) const {
+        const RECT& held = layer.Place();
         const int nearestX = static_cast<int>(std::lrint(x)), nearestY = static_cast<int>(std::lrint(y));
         if (nearestX < held.left || nearestY < held.top || nearestX >= held.right ||
             nearestY >= held.bottom || !Covers(nearestX, nearestY))
@@ -210,10 +246,12 @@ int ShiftCell(int longerSide) {
     return std::max((longerSide + kCells / 2) / kCells, 1);
 }
 
-int FarthestMove(const std::vector<SeamShift>& shifts, int cell) {
+int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows& rows) {
+    const int size = kRowsPerWindow * cell, around = kFarthestShift / kRowsPerWindow + 1;
+    const int last = std::min<int>(rows.last / size + around, static_cast<int>(shifts.size()) - 1);
     float farthest = 0;
-    for (const SeamShift& shift : shifts)
-        farthest = std::max({farthest, std::abs(shift.column), std::abs(shift.row)});
+    for (int i = std::max(rows.first / size - around, 0); i <= last; i++)
+        farthest = std::max({farthest, std::abs(shifts[i].column), std::abs(shifts[i].row)});
     return static_cast<int>(farthest * static_cast<float>(cell)) + kBeside;
 }
 
@@ -226,21 +264,19 @@ std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Laye
     return FollowShifts(cells, columns);
 }
 
-int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen, Layer& a,
-           Layer& b) {
-    const RECT held = Intersect(Intersect(seam.overlap, a.Place()), b.Place());
+int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen, const RECT& part,
+           Layer& a, Layer& b) {
     const std::vector<Move> moves = MovesAlong(seam, shifts, cell);
-    const RECT drawn = Intersect(held, PartThatMoves(seam, moves, kRestsAt * cell));
+    const RECT drawn = Intersect(part, PartThatMoves(seam, moves, kRestsAt * cell));
     if (IsEmpty(drawn))
         return 0;
     Source fromA, fromB;
-    const RECT read = Intersect(held, Around(drawn, moves));
+    const RECT read = Intersect(part, Around(drawn, moves));
     if (fromA.Copy(a, read) || fromB.Copy(b, read))
         return kStitchNoMemory;
     const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
-        std::vector<Between> between;
-        between.reserve(2 * size_t(WidthOf(drawn)));
+        Drawing drawing(fromA.layer.image.Stride());
         for (int x = drawn.left; x < drawn.right; x++) {
             const int right = x - seam.overlap.left, down = y - seam.overlap.top;
             const int row = seam.sideBySide ? down : right, column = seam.sideBySide ? right : down;
@@ -257,13 +293,12 @@ int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shift
             // Beyond the seam a picture is hidden by the other. Both show the same in a place, so that one
             // can stand in where the other ends.
             if (coversA && (column <= middle + seen || !coversB) &&
-                !fromA.Read(xA, yA, a.Pixel(x, y), between) && coversB)
-                fromB.Read(xB, yB, a.Pixel(x, y), between);
+                !fromA.Read(xA, yA, a.Pixel(x, y), drawing) && coversB)
+                fromB.Read(xB, yB, a.Pixel(x, y), drawing);
             if (coversB && (column >= middle - seen || !coversA) &&
-                !fromB.Read(xB, yB, b.Pixel(x, y), between) && coversA)
-                fromA.Read(xA, yA, b.Pixel(x, y), between);
+                !fromB.Read(xB, yB, b.Pixel(x, y), drawing) && coversA)
+                fromA.Read(xA, yA, b.Pixel(x, y), drawing);
         }
-        Draw(between.data(), between.size(), fromA.layer.image.Stride());
     });
     return 0;
 }

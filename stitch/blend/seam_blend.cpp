@@ -58,8 +58,11 @@ SeamRows FindDifference(const SeamCourse& a, const SeamCourse& b) {
     return rows;
 }
 
-int ReachOfBlend(const StitchSession& session, const SeamTrace& seam) {
-    return kBlendReach + (seam.measures ? FarthestMove(seam.measures->shifts, CellOf(session)) : 0);
+// The rows whose blend hangs on these, and those on which theirs does.
+SeamRows Spread(const StitchSession& session, const SeamRows& rows, const SeamTrace& seam) {
+    const int reach =
+        kBlendReach + (seam.measures ? FarthestMove(seam.measures->shifts, CellOf(session), rows) : 0);
+    return {rows.first - reach, rows.last + reach};
 }
 
 } // namespace
@@ -68,9 +71,8 @@ RECT SpreadByBlend(const StitchSession& session, const RECT& region, const SeamP
                    const SeamTrace& seam) {
     if (IsEmpty(Intersect(region, place.overlap)))
         return region;
-    const int reach = ReachOfBlend(session, seam);
     const RECT rows = place.Turn(region);
-    return Unite(region, place.PartOf({rows.top - reach, rows.bottom + reach}));
+    return Unite(region, place.PartOf(Spread(session, {rows.top, rows.bottom}, seam)));
 }
 
 RECT PartToMeasure(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
@@ -78,11 +80,11 @@ RECT PartToMeasure(const StitchSession& session, const SeamPlace& place, const S
     const SeamRows moved = FindDifference(Follow(before, place), Follow(now, place));
     if (moved.IsEmpty())
         return {};
-    // Cells around those that change, whose shifts change too.
-    constexpr int kAround = 48;
-    const int reach = ReachOfBlend(session, before) + kAround * CellOf(session);
+    // Around cells that change, shifts change too.
+    const int around = 48 * CellOf(session);
     const SeamRows lit = SpreadByLight(moved, place.Columns());
-    return place.PartOf({lit.first - reach, lit.last + reach});
+    const SeamRows bent{lit.first - around, lit.last + around};
+    return place.PartOf(Spread(session, Spread(session, bent, before), before));
 }
 
 RECT PartToBlend(const StitchSession& session, const SeamPlace& place, const SeamTrace& before,
@@ -91,8 +93,9 @@ RECT PartToBlend(const StitchSession& session, const SeamPlace& place, const Sea
     SeamRows rows = FindDifference(Follow(before, place), Follow(now, place));
     rows.Add(FindDifference(was.light, is.light, LightBlockSize(place.Columns())));
     rows.Add(FindDifference(was.shifts, is.shifts, kRowsPerWindow * CellOf(session)));
-    const int reach = std::max(ReachOfBlend(session, before), ReachOfBlend(session, now));
-    return place.PartOf({rows.first - reach, rows.last + reach});
+    SeamRows changed = Spread(session, rows, before);
+    changed.Add(Spread(session, rows, now));
+    return place.PartOf(changed);
 }
 
 // The cells around a seam, a row of them for each row that is held; the seam runs through cell `half`.
@@ -144,7 +147,8 @@ struct SeamBlender::BandPart {
 int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
     if (!ReportProgress(band.start))
         return kStitchCancelled;
-    Enter({Intersect(Intersect(overlap, a_.Place()), b_.Place()), sideBySide});
+    const RECT shared = Intersect(Intersect(overlap, a_.Place()), b_.Place());
+    Enter({shared, sideBySide}, shared);
     if (WidthOf(place_.overlap) < kSmallestOverlap || HeightOf(place_.overlap) < kSmallestOverlap)
         return 0;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
@@ -172,9 +176,9 @@ int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, 
     return session_.files.ParkWords(kept.map, std::move(map.cells), map.width, map.height);
 }
 
-int SeamBlender::BlendAlong(const SeamPlace& place, const SeamTrace& seam, bool linesGoOn,
+int SeamBlender::BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
                             ProgressBand band) {
-    Enter(place);
+    Enter(place, part);
     if (seam.words.empty() || IsEmpty(held_))
         return 0;
     const SeamCourse course = Follow(seam, place);
@@ -185,7 +189,7 @@ int SeamBlender::BlendAlong(const SeamPlace& place, const SeamTrace& seam, bool 
 
 void SeamBlender::Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
                           bool linesGoOn) {
-    Enter(place);
+    Enter(place, place.overlap);
     auto measures = std::make_shared<SeamMeasures>(*before.measures);
     Measure(Follow(now, place), MeasureDifference(), part, linesGoOn, *measures);
     now.measures = std::move(measures);
@@ -201,9 +205,9 @@ void SeamBlender::Measure(const SeamCourse& course, const SeamMap& map, const RE
         measures.shifts = CompareLines(course, CellOf(session_), a_, b_, part, measures.cells);
 }
 
-void SeamBlender::Enter(const SeamPlace& place) {
+void SeamBlender::Enter(const SeamPlace& place, const RECT& part) {
     place_ = place;
-    held_ = Intersect(Intersect(place.overlap, a_.Place()), b_.Place());
+    held_ = Intersect(Intersect(part, a_.Place()), b_.Place());
     rows_ = place.Turn(held_);
 }
 
@@ -238,7 +242,7 @@ int SeamBlender::BlendBand(const SeamCourse& course, const SeamMeasures& measure
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     if (linesGoOn)
-        if (const int error = LineUp(course, CellOf(session_), measures.shifts, half, a_, b_))
+        if (const int error = LineUp(course, CellOf(session_), measures.shifts, half, held_, a_, b_))
             return error;
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;

@@ -30,9 +30,11 @@ public:
     // map. Overlaps too small for a seam are left alone: 0.
     int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
-    // Blends along a seam that is known, as far as the layers hold the overlap; no words: it had none.
-    int BlendAlong(const SeamPlace& place, const SeamTrace& seam, bool linesGoOn, ProgressBand band);
-    // Before that, for a seam that was led elsewhere: measures along it again in a part of the overlap.
+    // Blends a part of the overlap along a seam that is known, as far as the layers hold it; no words: it had
+    // none.
+    int BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
+                   ProgressBand band);
+    // Before that, for a seam that was led elsewhere: measures along it again in a part.
     void Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
                  bool linesGoOn);
 
@@ -40,7 +42,7 @@ private:
     struct Band;
     struct BandPart;
 
-    void Enter(const SeamPlace& place);
+    void Enter(const SeamPlace& place, const RECT& part);
     SeamMap MeasureDifference() const;
     // Brings the light of both layers together too.
     void Measure(const SeamCourse& course, const SeamMap& map, const RECT& part, bool linesGoOn,

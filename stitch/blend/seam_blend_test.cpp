@@ -29,7 +29,7 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
                        std::make_shared<SeamMeasures>()};
         SeamBlender blender(session, a, b);
         blender.Measure({place, true}, place, seam, seam, fits);
-        ASSERT_EQ(blender.BlendAlong({place, true}, seam, fits, {}), 0);
+        ASSERT_EQ(blender.BlendAlong({place, true}, place, seam, fits, {}), 0);
         EXPECT_EQ(before == std::vector<uint8_t>(b.Pixel(kBeside, 100), b.Pixel(kSide, 100)), !fits);
     }
 }

@@ -1,5 +1,6 @@
 #include "stitch/blend/seam_light.h"
 
+#include "platform/vector_code.h"
 #include "stitch/blend/seam_view.h"
 #include "stitch/session/rows.h"
 
@@ -17,6 +18,9 @@ constexpr int kNeighbours = 7;
 
 // Noise in the dark would count for much if light were compared from 0 on.
 constexpr int kBase = 16;
+
+// A ratio of 1 in whole numbers.
+constexpr int kLightBits = 20, kLight = 1 << kLightBits;
 
 void Add(const uint8_t* a, const uint8_t* b, LightSums& sums) {
     sums.pixels++;
@@ -86,20 +90,42 @@ Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
     return light;
 }
 
+// So many pixels change their light at once.
+constexpr int kAtOnce = 8;
+using Shades = std::array<int, kAtOnce * kChannels>;
+
+VECTOR_CODE void Shade(uint8_t* bytes, int times, int* light, const int* step) {
+    for (; times > 0; times--, bytes += kAtOnce * kChannels)
+        for (int i = 0; i < kAtOnce * kChannels; i++) {
+            const int lit = (((bytes[i] + kBase) * light[i] + kLight / 2) >> kLightBits) - kBase;
+            bytes[i] = static_cast<uint8_t>(lit < 0 ? 0 : lit > 255 ? 255 : lit);
+            light[i] += step[i];
+        }
+}
+
 // Changes the light of a picture across the seam, from one ratio to another.
 void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const Ratio& last) {
-    constexpr int kBits = 20, kOne = 1 << kBits;
-    std::array<int, kChannels> light, step;
-    for (int c = 0; c < kChannels; c++) {
-        step[c] = static_cast<int>((last[c] - first[c]) * kOne / static_cast<float>(pixels + 1));
-        light[c] = static_cast<int>(first[c] * kOne);
+    Shades light, step;
+    for (int i = 0; i < kAtOnce * kChannels; i++) {
+        const int c = i % kChannels;
+        const int each = static_cast<int>((last[c] - first[c]) * kLight / static_cast<float>(pixels + 1));
+        light[i] = static_cast<int>(first[c] * kLight) + (i / kChannels + 1) * each;
+        step[i] = kAtOnce * each;
     }
-    for (; pixels > 0; pixels--, pixel += next)
-        for (int c = 0; c < kChannels; c++) {
-            light[c] += step[c];
-            const int lit = (((pixel[c] + kBase) * light[c] + kOne / 2) >> kBits) - kBase;
-            pixel[c] = static_cast<uint8_t>(std::clamp(lit, 0, 255));
-        }
+    if (next == kChannels) {
+        Shade(pixel, pixels / kAtOnce, light.data(), step.data());
+        pixel += pixels / kAtOnce * kAtOnce * next;
+        pixels %= kAtOnce;
+    }
+    for (; pixels > 0; pixels -= kAtOnce, pixel += kAtOnce * next) {
+        const int count = std::min(pixels, kAtOnce);
+        std::array<uint8_t, kAtOnce * kChannels> bytes{};
+        for (int i = 0; i < count; i++)
+            std::copy_n(pixel + i * next, kChannels, &bytes[i * kChannels]);
+        Shade(bytes.data(), 1, light.data(), step.data());
+        for (int i = 0; i < count; i++)
+            std::copy_n(&bytes[i * kChannels], kChannels, pixel + i * next);
+    }
 }
 
 // Where both pictures are, nearest to the seam. At the rim of a circle one of them may end before it.

@@ -84,13 +84,13 @@ int RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRin
     std::optional<SeamBlender> blender(std::in_place, session, a, b);
     blender->Measure(place, measured, before, seam.now, seam.fits);
     const RECT changed = PartToBlend(session, place, before, seam.now);
-    if (const RECT needed = SpreadByBlend(session, changed, place, seam.now);
-        !AreEqual(Intersect(measured, needed), needed)) {
+    const RECT needed = SpreadByBlend(session, changed, place, seam.now);
+    if (!AreEqual(Intersect(measured, needed), needed)) {
         if (!load(needed))
             return kStitchNoMemory;
         blender.emplace(session, a, b);
     }
-    if (const int error = blender->BlendAlong(place, seam.now, seam.fits, {}))
+    if (const int error = blender->BlendAlong(place, needed, seam.now, seam.fits, {}))
         return error;
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.

@@ -123,7 +123,7 @@ private:
         SeamBlender blender(session_, a, b);
         if (!trace.words.empty() && !trace.measures)
             blender.Measure(place, part_->place, before_, trace, seam.fits);
-        return blender.BlendAlong(place, trace, seam.fits, band);
+        return blender.BlendAlong(place, place.overlap, trace, seam.fits, band);
     }
 
     int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {

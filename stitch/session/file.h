@@ -27,8 +27,6 @@ public:
         return fstat(descriptor_, &about) == 0 ? uint64_t(about.st_size) : 0;
     }
 
-    bool Seek(uint64_t position) { return lseek(descriptor_, off_t(position), SEEK_SET) >= 0; }
-
     bool Write(const void* bytes, size_t count) {
         auto* from = static_cast<const uint8_t*>(bytes);
         while (count > 0) {
@@ -43,32 +41,29 @@ public:
         return true;
     }
 
-    bool Read(void* bytes, size_t count) {
+    bool ReadAt(uint64_t position, void* bytes, size_t count) {
         auto* to = static_cast<uint8_t*>(bytes);
         while (count > 0) {
-            const ssize_t got = read(descriptor_, to, count);
+            const ssize_t got = pread(descriptor_, to, count, off_t(position));
             if (got == 0 || (got < 0 && errno != EINTR))
                 return false;
             if (got > 0) {
                 to += got;
+                position += size_t(got);
                 count -= size_t(got);
             }
         }
         return true;
     }
-
-    // Pieces of rows, which lie so many bytes apart in the file and in the memory.
-    bool ReadRows(uint64_t position, uint64_t apart, int rows, size_t bytes, uint8_t* to, size_t toApart) {
-        if (apart == toApart)
-            return Seek(position) && Read(to, apart * (rows - 1) + bytes);
-        for (int row = 0; row < rows; ++row)
-            if (!Seek(position + apart * row) || !Read(to + toApart * row, bytes))
-                return false;
-        return true;
+    // Goes on where it ended.
+    bool Read(void* bytes, size_t count) {
+        position_ += count;
+        return ReadAt(position_ - count, bytes, count);
     }
 
 private:
     int descriptor_;
+    uint64_t position_ = 0;
 };
 
 constexpr int kWriting = O_WRONLY | O_CREAT | O_TRUNC;

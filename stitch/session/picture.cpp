@@ -54,12 +54,13 @@ int CImage::Create(int width, int height, int bits) {
         const auto grey = static_cast<uint8_t>(i * UINT8_MAX / (colors - 1));
         palette[i] = {grey, grey, grey, 0};
     }
-    // This is where the system hands out the pages, so all cores do it.
-    if (const int used = static_cast<int>(int64_t{width} * bits / 8); used < stride)
-        ForRowsInPieces(height, stride, [&](int y) {
-            std::memset(reinterpret_cast<uint8_t*>(palette + colors) + size_t(y) * stride + used, 0,
-                        stride - used);
-        });
+    // Up to four bytes from the end of each row. This is where the system hands out the pages, so all cores
+    // do it.
+    constexpr int kMostPadding = 4;
+    ForRowsInPieces(height, stride, [&](int y) {
+        std::memset(reinterpret_cast<uint8_t*>(palette + colors) + size_t(y + 1) * stride - kMostPadding, 0,
+                    kMostPadding);
+    });
     header->biSize = sizeof(BITMAPINFOHEADER);
     header->biWidth = width;
     header->biHeight = height;

@@ -63,10 +63,14 @@ int CImage::ReadFile(const std::string& path, const RECT& part) {
     if (Create(WidthOf(read), HeightOf(read), info.biBitCount) != 0 || Lock() != 0)
         return kPictureNoMemory;
     const DWORD room = PaletteSize(bits_), colors = info.biClrUsed ? std::min(info.biClrUsed, room) : room;
-    const uint64_t left = uint64_t(read.left) * bits_ / 8;
-    const bool isRead = file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD)) &&
-                        file.ReadRows(pixelOffset + stride * read.top + left, stride, height_,
-                                      std::min<uint64_t>(stride_, stride - left), pixels_, stride_);
+    bool isRead = file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD));
+    // Whole rows at once, or of each what is wanted.
+    const uint64_t first = pixelOffset + stride * read.top + uint64_t(read.left) * bits_ / 8;
+    if (uint64_t(stride_) == stride)
+        isRead = isRead && file.ReadAt(first, pixels_, PixelBytes() - (first - pixelOffset) % stride);
+    else
+        for (int row = 0; row < height_ && isRead; ++row)
+            isRead = file.ReadAt(first + stride * row, Row(row), size_t(width_) * bits_ / 8);
     Unlock();
     return isRead ? ToRgb24() : kPictureDamaged;
 }

@@ -155,9 +155,11 @@ bool TempFileCache::LoadMask(int number, CoverageMask& mask, const RECT& part) {
     CoverageMask loaded(WidthOf(part), HeightOf(part));
     const int left = Get(head + 12), top = Get(head + 16);
     loaded.place = Moved(part, left, top);
-    if (!file.ReadRows(sizeof head + uint64_t(stride) * part.top + part.left / 8, stride, HeightOf(part),
-                       DivideUp(WidthOf(part), 8), loaded.Bits(), loaded.Stride()))
+    std::vector<uint8_t> rows(size_t(stride) * HeightOf(part));
+    if (!file.ReadAt(sizeof head + uint64_t(stride) * part.top, rows.data(), rows.size()))
         return false;
+    for (int row = 0; row < HeightOf(part); ++row)
+        std::copy_n(&rows[size_t(stride) * row + part.left / 8], DivideUp(WidthOf(part), 8), loaded.Row(row));
     mask = std::move(loaded);
     return true;
 }
