@@ -147,7 +147,6 @@ bool PrintResult(ZelObject picture) {
         return false;
     }
     main.ShowPage(kPagePrint);
-    page->SetPicture(picture);
-    page->SetReturnPage(from);
+    page->BeginVisit(picture, from);
     return true;
 }

@@ -77,7 +77,7 @@ void CFramePage::BindDefaults() {
 }
 
 void CFramePage::SetPicture(ZelObject picture) {
-    wasModified_ = panorama_.IsModified();
+    panorama_.BeginTrial();
     document_.SetFrameColor(ChosenColors().frame);
     const bool isRefused = choices.hasFrame && !HasRoomForFrame(PictureSize(picture));
     choices.hasFrame = choices.hasFrame && !isRefused;
@@ -146,7 +146,7 @@ void CFramePage::UpdateControls() {
 }
 
 void CFramePage::NoteChange() {
-    panorama_.SetModified(HasFrameOrText() || wasModified_);
+    panorama_.NoteTrial(HasFrameOrText());
 }
 
 // ---- Frame
@@ -381,5 +381,5 @@ void CFramePage::OnDone() {
     }
     ShowPicture(nullptr);
     MainView().ShowPage(MainView().ResultPage());
-    panorama_.SetModified(wasModified_);
+    panorama_.NoteTrial(false);
 }

@@ -60,6 +60,5 @@ private:
     CDocumentOverlays overlays_;
     CColorPanel colors_;
     std::optional<CCaptionField> caption_;
-    bool wasModified_ = false;   // before the visit
     bool isDoubleClick_ = false; // the last press
 };

@@ -57,7 +57,7 @@ void CResultPage::OnModeBox(Mode mode, ZelObject box) {
     if (mode_ != Mode::kNone)
         return LeaveMode(false);
     view_.SetZoomPosition(kZoomFit);
-    wasModified_ = panorama_.IsModified();
+    panorama_.BeginTrial();
     mode_ = mode;
     FollowPanorama();
     popup_.Open(mode == Mode::kStraighten ? u"straighten.vui" : u"brightness.vui", box);
@@ -74,7 +74,7 @@ void CResultPage::LeaveMode(bool apply) {
     if (mode == Mode::kNone)
         return;
     popup_.Close();
-    NotePreview(false);
+    panorama_.NoteTrial(false);
     if (mode == Mode::kStraighten)
         LeaveStraightenMode(apply);
     else
@@ -82,11 +82,6 @@ void CResultPage::LeaveMode(bool apply) {
     FollowPanorama();
     MainView().SetStatusText(GetSkinString(kStringReady));
     view_.FocusPage();
-}
-
-// What only the preview shows is a change to lose, too: saving applies it.
-void CResultPage::NotePreview(bool changesPicture) {
-    panorama_.SetModified(changesPicture || wasModified_);
 }
 
 // ---- Straightening
@@ -118,7 +113,7 @@ void CResultPage::SetStraightenAngle(int angle) {
     SetElementText(popup_.FindControl("view_angle"), DegreesText(straightenAngle_));
     SetElementEnabled(popup_.FindControl("butn_left"), straightenAngle_ > -kLargestStraightenAngle);
     SetElementEnabled(popup_.FindControl("butn_right"), straightenAngle_ < kLargestStraightenAngle);
-    NotePreview(straightenAngle_ != 0);
+    panorama_.NoteTrial(straightenAngle_ != 0);
     BuildStraightenPreview();
 }
 
@@ -151,7 +146,7 @@ void CResultPage::EnterBrightnessMode() {
         BindSlider(popup_, name, kLeastTone, kMostTone, [this, value = field](int position) {
             if (std::exchange(*value, position) == position)
                 return;
-            NotePreview(brightness_ != 0 || contrast_ != 0);
+            panorama_.NoteTrial(brightness_ != 0 || contrast_ != 0);
             const BriAndContParams values = {static_cast<int16_t>(brightness_),
                                              static_cast<int16_t>(contrast_), 0};
             Send(view_.Control(), kImageControlStartPreview, kClassBriAndContOper, &values);

@@ -46,7 +46,6 @@ private:
 
     void OnModeBox(Mode mode, ZelObject box);
     void LeaveMode(bool apply);
-    void NotePreview(bool changesPicture);
     void EnterStraightenMode();
     void LeaveStraightenMode(bool apply);
     void SetStraightenAngle(int angle);
@@ -62,7 +61,6 @@ private:
 
     Mode mode_ = Mode::kNone;
     CPagePopup popup_;
-    bool wasModified_ = false; // the panorama, before the mode
     ObjectRef reducedPicture_;
     ObjectRef referenceLines_;
     int straightenAngle_ = 0; // tenths of a degree, clockwise

@@ -107,7 +107,8 @@ void CPrintPage::Hide() {
     ShowPicture(nullptr);
 }
 
-void CPrintPage::SetPicture(ZelObject picture) {
+void CPrintPage::BeginVisit(ZelObject picture, PageSlot from) {
+    returnPage_ = from;
     ShowPicture(picture);
     overlays_.Attach(&panorama_.ResultDoc(), false);
     poster_ = {};

@@ -14,8 +14,7 @@ public:
     ~CPrintPage() override;
 
     bool Prepare(bool portrait) override { return printer_.Prepare(portrait); }
-    void SetPicture(ZelObject picture) override;
-    void SetReturnPage(PageSlot page) override { returnPage_ = page; }
+    void BeginVisit(ZelObject picture, PageSlot from) override;
 
     void Show() override;
     void Hide() override;

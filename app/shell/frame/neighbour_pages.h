@@ -47,9 +47,8 @@ class PrintPageInterface {
 public:
     // Before it is shown. False when nothing can be printed, after saying why; the page is then deleted.
     virtual bool Prepare(bool portrait) = 0;
-    // After it is shown.
-    virtual void SetPicture(ZelObject picture) = 0;
-    virtual void SetReturnPage(PageSlot page) = 0;
+    // After it is shown. It leads back to that page.
+    virtual void BeginVisit(ZelObject picture, PageSlot from) = 0;
 
 protected:
     ~PrintPageInterface() = default;

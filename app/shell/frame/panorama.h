@@ -36,6 +36,10 @@ public:
     // Whether it has changes that no picture file holds.
     bool IsModified() const { return isModified_; }
     void SetModified(bool modified);
+    // For what the user may still give up: a preview, a frame, corrections. The answer of before then holds
+    // again.
+    void BeginTrial() { wasModified_ = isModified_; }
+    void NoteTrial(bool hasChanges) { SetModified(hasChanges || wasModified_); }
     // Before it goes: asks about such changes. `save` answers false when the user changed their mind or it
     // failed; then, and after a cancel, the panorama stays.
     bool MayBeDropped(const std::function<bool()>& save);
@@ -48,10 +52,7 @@ public:
 
     // The picture whose tags go into an export. Unless it was opened as the result itself, the other source
     // pictures may stand in for it.
-    void SetSourcePath(std::u16string path) {
-        sourcePath_ = std::move(path);
-        isOpenedPicture_ = false;
-    }
+    void SetSourcePath(std::u16string path) { sourcePath_ = std::move(path); }
     const std::u16string& SourcePath() const { return sourcePath_; }
     bool IsOpenedPicture() const { return isOpenedPicture_; }
 
@@ -126,13 +127,12 @@ private:
 
     Finished finished_;
     bool isPortrait_ = false;
-    bool wasModified_ = false; // before the corrections
 
     // Shared pointers, because the shell deletes these two without knowing their classes.
     std::shared_ptr<CStitchBridge> stitchSession_;
     std::shared_ptr<CResultDoc> resultDoc_;
     StitchMode stitchMode_ = StitchMode::kAutomatic;
-    bool isModified_ = false;
+    bool isModified_ = false, wasModified_ = false;
     std::vector<std::u16string> pictures_;
     std::u16string sourcePath_;
     bool isOpenedPicture_ = false;

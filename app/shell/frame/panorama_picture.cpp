@@ -41,6 +41,7 @@ bool Panorama::TakeStitch(CachedPicture stitch, const RECT& crop, int turn) {
     if (!Finish(std::move(stitch), CropFollowing(crop)))
         return false;
     fullTurn = turn;
+    isOpenedPicture_ = false;
     NotePicture(true);
     return true;
 }
@@ -164,7 +165,7 @@ ObjectRef Panorama::BeginCorrections() {
         finished_.putAside.KeepOnlyFile();
     }
     finished_.picture.Reset();
-    wasModified_ = isModified_;
+    BeginTrial();
     onPictureChanged();
     return stitched;
 }

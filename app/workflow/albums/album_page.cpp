@@ -9,7 +9,6 @@
 #include "app/shell/windows/skin_window.h"
 #include "app/workflow/albums/album_table.h"
 #include "app/workflow/albums/tile_album_table.h"
-#include "app/workflow/bridge/grid_order.h"
 #include "app/workflow/bridge/showing_results.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
@@ -93,11 +92,8 @@ void CAlbumPage::OnStitch() {
 }
 
 void CAlbumPage::ShowResult(HeapDib result, GridShape shape) {
-    panorama_.SetSourcePath(panorama_.StitchSession().GetPath(MiddleOfGrid(shape.columns, shape.rows)));
-    if (panorama_.GetStitchMode() == StitchMode::kTile)
-        panorama_.tileColumns = shape.columns;
     const bool isTooLarge = IsDibTooLarge(result);
-    if (ShowStitchResult(panorama_, result))
+    if (ShowStitchResult(panorama_, result, shape.columns, shape.rows))
         return;
     // With fewer pictures it may do. The engine needs those back that it has dropped as superfluous.
     const bool holdsAll = panorama_.StitchSession().PictureCount() == table_->GetCount();

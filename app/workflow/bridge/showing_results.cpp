@@ -5,9 +5,10 @@
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
 #include "app/shell/pictures/heap_dib.h"
+#include "app/workflow/bridge/grid_order.h"
 #include "app/workflow/bridge/stitch_bridge.h"
 
-bool ShowStitchResult(Panorama& panorama, HeapDib result) {
+bool ShowStitchResult(Panorama& panorama, HeapDib result, int32_t columns, int32_t rows) {
     CStitchBridge& bridge = panorama.StitchSession();
     if (IsDibTooLarge(result)) {
         bridge.ReleaseResultDib();
@@ -19,6 +20,8 @@ bool ShowStitchResult(Panorama& panorama, HeapDib result) {
     bridge.ReleaseResultDib();
     if (!panorama.TakeStitch(std::move(stitch), bridge.GetCropRect(), bridge.GetFullTurn()))
         return false;
+    panorama.SetSourcePath(bridge.GetPath(MiddleOfGrid(columns, rows)));
+    panorama.tileColumns = columns;
     MainView().ShowPage(MainView().ResultPage());
     if (const auto pair = bridge.DoubtfulPair())
         MainView().SetStatusText(WFormat(GetSkinString(kStringDoubtfulPair), {pair->first, pair->second}));

@@ -57,15 +57,12 @@ void StitchUnordered(Panorama& panorama, EngineList list) {
     BeginWork(kStringStitching);
     const HeapDib result =
         panorama.StitchSession().AutoStyleStitch(list.paths, list.sizes, &layout, &columns, &rows);
-    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)]);
     if (result) {
         panorama.SetStitchMode(StitchModeOf(layout));
         TurnRowsOver(list.paths, columns);
         panorama.SetPictureList(list.paths);
-        if (layout == kLayoutTiles)
-            panorama.tileColumns = columns;
     }
-    if (!result || !ShowStitchResult(panorama, result)) {
+    if (!result || !ShowStitchResult(panorama, result, columns, rows)) {
         panorama.StitchSession().Release();
         ShowCount(kStringPicturesInPanorama, list.sizes.size());
     }
@@ -88,7 +85,6 @@ void LoadIntoAlbum(Panorama& panorama, EngineList list, std::vector<ChosenPictur
         columns = mode == StitchMode::kVertical ? 1 : mode == StitchMode::kTile ? UsualColumns(count) : count;
         rows = count / columns;
     }
-    panorama.SetSourcePath(list.paths[MiddleOfGrid(columns, rows)]);
     std::ranges::sort(pictures, {}, [&](const ChosenPicture& picture) {
         return std::ranges::find(list.paths, picture.entry.path);
     });
