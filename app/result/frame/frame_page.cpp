@@ -102,7 +102,6 @@ void CFramePage::ShowPicture(ZelObject picture) {
 
 void CFramePage::Show() {
     CSubLayout::Show();
-    MainView().ShowViewMenu(true);
     FillElementImage(FindControl(kFrameColor), ChosenColors().frame);
     // The overlays need the size that the page has now.
     Send(parent_, kElementRedraw);
@@ -115,7 +114,6 @@ void CFramePage::Show() {
 void CFramePage::Hide() {
     colors_.Close();
     CSubLayout::Hide();
-    MainView().ShowViewMenu(false);
     view_.Navigator().DetachDocument();
     overlays_.Detach();
 }

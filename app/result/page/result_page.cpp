@@ -67,7 +67,6 @@ void CResultPage::Show() {
     panorama_.onPictureChanged = [this] { FollowPanorama(); };
     FollowPanorama();
     CSubLayout::Show();
-    MainView().ShowViewMenu(true);
     SetElementVisible(FindControl("butn_back"), !panorama_.isAutomaticLayout);
     // The percentage needs the size that the page has now.
     Send(parent_, kElementRedraw);
@@ -77,7 +76,6 @@ void CResultPage::Show() {
 
 void CResultPage::Hide() {
     CSubLayout::Hide();
-    MainView().ShowViewMenu(false);
     panorama_.onPictureChanged = [] {};
 }
 

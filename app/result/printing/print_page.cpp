@@ -93,7 +93,6 @@ void CPrintPage::BindList(ControlName name, std::function<void(int32_t)> chosen)
 
 void CPrintPage::Show() {
     CSubLayout::Show();
-    MainView().ShowViewMenu(true);
     SetElementText(FindControl(kLeaveButton), cancelText_);
     Send(parent_, kElementRedraw);
     FocusPageOf(Child());
@@ -101,7 +100,6 @@ void CPrintPage::Show() {
 
 void CPrintPage::Hide() {
     CSubLayout::Hide();
-    MainView().ShowViewMenu(false);
     grid_.Clear();
     overlays_.Detach();
     ShowPicture(nullptr);

@@ -180,10 +180,7 @@ void CMainView::UpdateMenu() {
         SetElementVisible(item, menu.IsVisible(command));
         SetElementEnabled(item, menu.IsEnabled(command));
     }
-}
-
-void CMainView::ShowViewMenu(bool visible) {
-    SetElementVisible(FindMenuItem("View"), visible);
+    SetElementVisible(FindMenuItem("View"), menu.IsVisible(kCommandZoomIn)); // or nothing would be left in it
 }
 
 void CMainView::OnCommand(Command command) {

@@ -45,7 +45,6 @@ public:
     void SetStatusText(const std::u16string& text, bool redrawNow = false);
     // Asks the live page which commands it has.
     void UpdateMenu();
-    void ShowViewMenu(bool visible);
 
     // ---- For the main frame
 

@@ -29,7 +29,6 @@ void CAlbumPage::BindDefaults() {
 
 void CAlbumPage::Show() {
     CSubLayout::Show();
-    MainView().ShowViewMenu(false);
     Send(MainView().Root(), kElementRedraw); // the cells are measured by the page
     table_->Show();
 }

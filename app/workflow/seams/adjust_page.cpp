@@ -65,13 +65,11 @@ void CAdjustPage::BindDefaults() {
 
 void CAdjustPage::Show() {
     CSubLayout::Show();
-    MainView().ShowViewMenu(true);
     FocusPageOf(Child());
 }
 
 void CAdjustPage::Hide() {
     CSubLayout::Hide();
-    MainView().ShowViewMenu(false);
     SetPictures({});
 }
 

@@ -65,7 +65,6 @@ void CFineTunePage::BindDefaults() {
 
 void CFineTunePage::Show() {
     CSubLayout::Show();
-    MainView().ShowViewMenu(true);
     // The seams of a grid cross each other, and can't be moved.
     SetElementEnabled(FindControl(kSeamRadio), panorama_.GetStitchMode() != StitchMode::kTile &&
                                                    !panorama_.StitchSession().Seams().empty());
@@ -73,11 +72,6 @@ void CFineTunePage::Show() {
     Send(parent_, kElementRedraw);
     view_.SetZoomPosition(view_.ZoomBar().Level());
     view_.FocusPage();
-}
-
-void CFineTunePage::Hide() {
-    CSubLayout::Hide();
-    MainView().ShowViewMenu(false);
 }
 
 // ---- What it shows

@@ -27,7 +27,6 @@ public:
     const CSeamOverlay& Overlay() const { return overlay_; }
 
     void Show() override;
-    void Hide() override;
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
     void OnCommand(Command command) override { view_.OnCommand(command); }
     void LimitMenu(MenuState& menu) const override;

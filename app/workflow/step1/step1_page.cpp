@@ -150,7 +150,6 @@ void CStep1Page::FillOutputSizes() {
 // ---- As a page
 
 void CStep1Page::Show() {
-    MainView().ShowViewMenu(false);
     CSubLayout::Show();
     thumbnails_->Show();
     panorama_.StitchSession().Release();
