@@ -1,6 +1,7 @@
 #include "app/view/overlays/text_overlay.h"
 
 #include "app/shell/base/cursors.h"
+#include "app/shell/base/display_scale.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/pictures/layers.h"
 #include "app/shell/pictures/picture_layers.h"
@@ -138,13 +139,14 @@ void CTextOverlay::SyncCanvasSize() {
         Send(GetPicture(), kPictureSetSize, 0, &size);
 }
 
+// Where its lines are thicker than a pixel they grow outwards, or they would cover the letters' edges.
 void CTextOverlay::ShowSelection() {
-    const RECT rect = editable_ && document_ ? Intersect(LayerRect(document_->CurrentItem() + 1),
-                                                         RectAt({}, PictureSize(GetPicture())))
-                                             : RECT{};
-    if (WidthOf(rect) <= 1 || HeightOf(rect) <= 1)
+    const RECT canvas = RectAt({}, PictureSize(GetPicture()));
+    const RECT text = editable_ && document_ ? LayerRect(document_->CurrentItem() + 1) : RECT{};
+    if (const RECT shown = Intersect(text, canvas); WidthOf(shown) <= 1 || HeightOf(shown) <= 1)
         return selection_.Detach();
-    selection_.Attach(GetControl(), rect);
+    const int32_t reach = Scaled(1) - 1;
+    selection_.Attach(GetControl(), Intersect(Inflated(text, reach, reach), canvas));
     selection_.SetFixed();
     selection_.SetPassive();
 }
