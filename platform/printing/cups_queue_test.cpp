@@ -139,6 +139,18 @@ TEST(CupsSpooler, GivesUpASilentServerUntilItAnswers) {
     server.answers.notify_all();
     EXPECT_TRUE(WaitForBackgroundThreads(10s));
     EXPECT_NE(CupsSpooler()->Describe(u"Office"), nullptr);
+
+    while (CupsSpooler()->List().empty() && std::chrono::steady_clock::now() - start < 20s) {
+    }
+    server.answers = false;
+    auto asked = std::chrono::steady_clock::now();
+    while (CupsSpooler()->List().size() == 1 && std::chrono::steady_clock::now() - asked < 100ms) {
+        asked = std::chrono::steady_clock::now(); // that was the list of a moment ago
+    }
+    EXPECT_EQ(CupsSpooler()->List().size(), 1u);
+    server.answers = true;
+    server.answers.notify_all();
+    EXPECT_TRUE(WaitForBackgroundThreads(10s));
 }
 
 TEST(CupsSpooler, AJobThatWasGivenUpIsNeverPrinted) {

@@ -54,15 +54,16 @@ std::vector<PrinterDescription> ListQueues() {
     return list;
 }
 
+// Nothing while the server is silent.
 template <class Work, class... Needs>
 auto Ask(Work work, Needs... needs) {
     const Patience patience{OnDesktopThread() ? kShortPatience : kStartOfServer};
-    using Answer = std::invoke_result_t<Work, Needs&...>;
-    return RunErrand(kQuestions, patience, work, std::move(needs)...).value_or(Answer());
+    return RunErrand(kQuestions, patience, work, std::move(needs)...);
 }
 
 class Queues : public Spooler {
 public:
+    // The printers of a server that has fallen silent are still installed.
     std::vector<PrinterDescription> List() override {
         {
             const Guard guard(lock_);
@@ -70,10 +71,10 @@ public:
                 return list_;
             }
         }
-        std::vector<PrinterDescription> list = Ask(ListQueues);
+        std::optional<std::vector<PrinterDescription>> list = Ask(ListQueues);
         const Guard guard(lock_);
         listed_ = Clock::now();
-        return list_ = std::move(list);
+        return list_ = std::move(list).value_or(list_);
     }
 
     // While a printer is open it stays as it was described.
@@ -87,7 +88,8 @@ public:
         }
         const SharedPrinter printer =
             Ask([](const std::u16string& queue) { return Answers() ? CupsQueue(queue).Describe() : nullptr; },
-                key);
+                key)
+                .value_or(nullptr);
         const Guard guard(lock_);
         described_[key] = printer;
         return printer;
@@ -95,7 +97,8 @@ public:
 
     bool TakesJobs(std::u16string_view name) override {
         return Ask([](const std::u16string& queue) { return Answers() && CupsQueue(queue).TakesJobs(); },
-                   std::u16string(name));
+                   std::u16string(name))
+            .value_or(false);
     }
 
     bool Submit(const PrintJob& job, const SharedFile& pdf, const std::function<bool()>& goesOn) override {
