@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <climits>
 #include <cmath>
 #include <cstdlib>
 #include <map>
@@ -67,7 +68,7 @@ public:
             std::copy(shown.begin(), shown.end(), static_cast<uint8_t*>(dib));
             return int32_t{0};
         };
-        callbacks.allocate = [](uint32_t bytes) { return Allocate(bytes); };
+        callbacks.allocate = [](uint32_t bytes) { return roomFor-- > 0 ? Allocate(bytes) : nullptr; };
         callbacks.lock = [](void* block) { return block; };
         callbacks.unlock = [](void*) { return 0; };
         callbacks.free = Free;
@@ -78,6 +79,7 @@ public:
     std::vector<uint8_t> shown;                // the block of the result that the host shows
     int cancelAt = -1;                         // the number of the report that is answered with a cancel
     static inline std::atomic<int> blocks = 0; // of the host's memory, not yet given back
+    static inline std::atomic<int> roomFor = INT_MAX; // so many more blocks
 
 private:
     static constexpr int kPathUnits = 260;

@@ -1,12 +1,12 @@
 #include "stitch/align/alignment.h"
 
-#include "platform/parallel.h"
 #include "stitch/align/block_match.h"
 #include "stitch/align/coarse_match.h"
 #include "stitch/align/pair_matcher.h"
 #include "stitch/exposure/exposure.h"
 #include "stitch/exposure/likeness.h"
 #include "stitch/order/circle.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -59,18 +59,16 @@ bool ClosesBadly(const std::vector<GridPair>& pairs) {
 }
 
 // Gives every pair one point: where the neighbour's first pixel lies. When an overlap is so small that the
-// level hardly shows it, the next finer one is to begin; the points are then already its own.
-int MatchCoarsestLevel(StitchSession& session, bool& beginFiner) {
+// level hardly shows it, the next finer one is to begin; the points are then already its own. Gives the level
+// that begins.
+int MatchCoarsestLevel(StitchSession& session) {
     const int level = session.coarsestLevel;
     std::vector<GridPair> pairs = session.grid.Pairs();
     std::vector<ContrastMap> maps;
     for (ImageEntry& entry : session.grid.entries) {
         if (int(maps.size()) == session.grid.count)
             break;
-        LevelPicture picture(session, entry, level);
-        if (picture.Error() != 0)
-            return picture.Error();
-        maps.emplace_back(*picture);
+        maps.emplace_back(*LevelPicture(session, entry, level));
     }
     const auto mapOf = [&](const ImageEntry* entry) -> const ContrastMap& {
         return maps[entry - session.grid.entries.data()];
@@ -89,13 +87,9 @@ int MatchCoarsestLevel(StitchSession& session, bool& beginFiner) {
         link.coarseScore = found.score;
         small[i] = (pair.toRight ? picture.Width() - found.dx : picture.Height() - found.dy) <= kSmallOverlap;
     };
-    const ProgressBand band{0, kCoarseEnd};
-    if (!ParallelFor(int(pairs.size()), match,
-                     [&](int begun) { return band.Report(begun, int(pairs.size())); }))
-        return kStitchCancelled;
+    ParallelFor(int(pairs.size()), {0, kCoarseEnd}, match);
     if (session.grid.mode == kLayoutRing && !pairs.empty() && ClosesBadly(pairs)) {
-        if (const int error = LeaveOutSurplus(session, {kCoarseEnd, kCoarseEnd}))
-            return error;
+        LeaveOutSurplus(session, {kCoarseEnd, kCoarseEnd});
         if (session.grid.count < int(pairs.size())) {
             pairs = session.grid.Pairs();
             small.resize(pairs.size());
@@ -105,29 +99,26 @@ int MatchCoarsestLevel(StitchSession& session, bool& beginFiner) {
     if (session.grid.mode == kLayoutTiles)
         RepairLoops(session.grid);
 
-    beginFiner = level > session.finestLevel && std::count(small.begin(), small.end(), true) > 0;
+    const bool beginFiner = level > session.finestLevel && std::count(small.begin(), small.end(), true) > 0;
     if (beginFiner)
         for (const GridPair& pair : pairs) {
             pair.Link().points.points[0].x *= 2;
             pair.Link().points.points[0].y *= 2;
         }
-    return ReportProgress(kCoarseEnd) ? 0 : kStitchCancelled;
+    ReportProgress(kCoarseEnd);
+    return level - beginFiner;
 }
 
 } // namespace
 
-int AlignPictures(StitchSession& session) {
-    if (!ReportProgress(0))
-        return kStitchCancelled;
-    bool beginFiner = false;
-    if (const int error = MatchCoarsestLevel(session, beginFiner); error != 0)
-        return error;
-    const int first = session.coarsestLevel - (beginFiner ? 1 : 0), last = session.finestLevel;
+void AlignPictures(StitchSession& session) {
+    ReportProgress(0);
+    const int first = MatchCoarsestLevel(session), last = session.finestLevel;
 
     const auto fitModel = [&](int level) {
         if (session.camera.model == kModelRotationEstimated)
             session.camera.focalLength = EstimateFocalLength(session, level);
-        return FitLinkTransforms(session, level);
+        FitLinkTransforms(session, level);
     };
 
     // Each level takes three times as long as the one before.
@@ -141,35 +132,26 @@ int AlignPictures(StitchSession& session) {
         const int start = int(reached);
         reached += float(share) * step;
         const ProgressBand band{start, int(reached)};
-        int error =
-            level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
-        if (error != 0)
-            return error;
-        bool matchedAgain = false;
-        if ((error = fitModel(level)) != 0 ||
-            (level < first && (error = MatchAroundLoops(session, level, band.end, matchedAgain)) != 0) ||
-            (matchedAgain && (error = fitModel(level)) != 0))
-            return error;
+        level == first ? MatchFirstLevel(session, level, band) : MatchFineLevel(session, level, band);
+        fitModel(level);
+        if (level < first && MatchAroundLoops(session, level, band.end))
+            fitModel(level);
     }
 
-    if (const int error = JudgeLinks(session); error != 0)
-        return error;
-    if (const int error = EqualizeExposure(session, false); error != 0)
-        return error;
-    return ReportProgress(100) ? 0 : kStitchCancelled;
+    JudgeLinks(session);
+    EqualizeExposure(session, false);
+    ReportProgress(100);
 }
 
-int AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
-                   const POINT& inNeighbour, POINT& inPicture) {
+void AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
+                    const POINT& inNeighbour, POINT& inPicture) {
     ImageEntry* entry = session.grid.GetItem(column, row);
     ImageEntry* neighbour = session.grid.Neighbour(column, row, toRight);
     if (!entry || !neighbour)
-        return kStitchNoPicture;
+        throw CodedError(kStitchNoPicture);
     LevelPicture picture(session, *entry, 0), other(session, *neighbour, 0);
-    if (picture.Error() != 0 || other.Error() != 0)
-        return kStitchNoPicture;
     if (other->Width() < kBlockSide || other->Height() < kBlockSide)
-        return 0;
+        return;
     const POINT centre{std::clamp(inNeighbour.x, 4, other->Width() - 4),
                        std::clamp(inNeighbour.y, 4, other->Height() - 4)};
     const RECT whole{0, 0, picture->Width() - 1, picture->Height() - 1};
@@ -178,5 +160,4 @@ int AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, in
     const RECT area = Intersect(whole, Moved(around, found.x, found.y));
     if (MatchBlock(*other, centre, *picture, area, !session.IsPlanar(), found) > kReliableMatch)
         inPicture = found;
-    return 0;
 }

@@ -6,15 +6,15 @@
 
 // The first half of a stitch, with its own run of 0 to 100. Afterwards every link holds points, a transform,
 // a residual and overlaps, the session a focal length, every picture its exposure tables.
-int AlignPictures(StitchSession& session);
+void AlignPictures(StitchSession& session);
 
 // Finds the focal length again from the points that the links hold, in pixels of the level.
 double EstimateFocalLength(StitchSession& session, int level);
 
 // Fits the transform of every link again to its points, in pixels of the level.
-int FitLinkTransforms(StitchSession& session, int level);
+void FitLinkTransforms(StitchSession& session, int level);
 
 // Moves a point of this picture to where the neighbour's point is found again within the radius, both in
 // full-size pixels. The point stays when nothing matches.
-int AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
-                   const POINT& inNeighbour, POINT& inPicture);
+void AutoMatchPoint(StitchSession& session, int column, int row, bool toRight, int radius,
+                    const POINT& inNeighbour, POINT& inPicture);

@@ -302,25 +302,20 @@ bool SiftContext::Refine(SiftKeypoint& candidate) const {
     return true;
 }
 
-int SiftContext::Detect(int from, int to, const KeypointProgress& progress) try {
+void SiftContext::Detect(int from, int to, const KeypointProgress& progress) {
     const int built = int(float(from) + 0.2f * float(to - from));
-    if (int result = BuildScaleSpace(from, built, progress))
-        return result;
+    BuildScaleSpace(from, built, progress);
     const std::vector<SiftKeypoint> candidates = FindExtrema();
 
     Gradients gradients;
     float percent = float(built);
-    int result = 0;
-    for (size_t at = 0; at < candidates.size() && result == 0;) {
+    for (size_t at = 0; at < candidates.size();) {
         // A batch lies in one level, whose gradients it shares.
         size_t end = at;
         while (end < candidates.size() && end < at + kBatch &&
                candidates[end].octave == candidates[at].octave &&
                candidates[end].level == candidates[at].level) {
-            if (!progress(int(percent))) {
-                result = -1;
-                break;
-            }
+            progress(int(percent));
             percent += float(to - built) / float(candidates.size());
             ++end;
         }
@@ -339,9 +334,4 @@ int SiftContext::Detect(int from, int to, const KeypointProgress& progress) try 
         at = end;
     }
     octaves_.clear();
-    return result;
-} catch (const std::bad_alloc&) {
-    octaves_.clear();
-    grey_ = {};
-    return -2;
 }

@@ -124,19 +124,11 @@ float SiftContext::LevelSigma(int octave, int level) {
     return kBaseSigma * std::exp2(octaves);
 }
 
-int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progress) {
+void SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progress) {
     const float range = float(to - from);
-    auto stopped = [&](float percent) {
-        if (progress(int(percent)))
-            return false;
-        octaves_.clear();
-        grey_ = std::vector<float>();
-        return true;
-    };
-    if (stopped(float(from)))
-        return -1;
+    progress(from);
     if (grey_.empty())
-        return 0;
+        return;
 
     // The base blur is applied whole: what the camera has blurred already is not taken into account.
     const float baseSigma = kBaseSigma / std::exp2(1.0f / kLevelsPerOctave);
@@ -146,21 +138,18 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
         octaves_.push_back({width, height, std::make_unique_for_overwrite<float[]>(samples)});
         PreferLargePages(octaves_.back().gaussian.get(), samples * sizeof(float));
     }
-    if (stopped(from + 0.08f * range))
-        return -1;
+    progress(int(from + 0.08f * range));
     const Octave& first = octaves_[0];
     float* doubled = first.Gaussian(kLastLevel); // which is made last
     DoubleSize(grey_.data(), doubled, width_, height_);
     GaussianSmooth(first.Gaussian(kFirstLevel), doubled, first.width, first.height, baseSigma);
     const int start = int(from + 0.08f * range + 0.12f * range);
-    if (stopped(float(start)))
-        return -1;
+    progress(start);
 
     const float step = float(to - start) / octaveCount_;
     for (int o = 0; o < octaveCount_; ++o) {
         const int low = int(start + step * o), high = int(start + step * (o + 1));
-        if (stopped(float(low)))
-            return -1;
+        progress(low);
         Octave& octave = octaves_[o];
         const size_t samples = size_t(octave.width) * octave.height;
         if (o > 0) {
@@ -170,12 +159,11 @@ int SiftContext::BuildScaleSpace(int from, int to, const KeypointProgress& progr
         }
         // Each level is the previous one blurred by the full sigma of its step, not by the difference.
         for (int n = 1; n < kLevels; ++n) {
-            if (stopped(float(low + (n - 1) * (high - low) / (kLevels - 1))))
-                return -1;
+            progress(low + (n - 1) * (high - low) / (kLevels - 1));
             GaussianSmooth(octave.gaussian.get() + n * samples, octave.gaussian.get() + (n - 1) * samples,
                            octave.width, octave.height, baseSigma * std::exp2(float(n) / kLevelsPerOctave));
         }
     }
     grey_ = std::vector<float>();
-    return stopped(float(to)) ? -1 : 0;
+    progress(to);
 }

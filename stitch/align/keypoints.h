@@ -26,8 +26,8 @@ struct SiftKeypoint {
     std::array<uint8_t, 128> descriptor = {};
 };
 
-// Gets a percentage; false stops the work.
-using KeypointProgress = std::function<bool(int)>;
+// Gets a percentage, and stops the work by an exception.
+using KeypointProgress = std::function<void(int)>;
 
 // One region: first its picture, after the detection its keypoints.
 class SiftContext {
@@ -45,8 +45,8 @@ public:
     int Height() const { return height_; }
     const std::vector<SiftKeypoint>& Keypoints() const { return keypoints_; }
 
-    // Reports within from .. to. 0, -1 when stopped, -2 when memory runs out. A context is searched once.
-    int Detect(int from, int to, const KeypointProgress& progress);
+    // Reports within from .. to. A context is searched once.
+    void Detect(int from, int to, const KeypointProgress& progress);
 
     static float LevelSigma(int octave, int level);
 
@@ -57,7 +57,7 @@ public:
             return gaussian.get() + size_t(level - kFirstLevel) * width * height;
         }
     };
-    int BuildScaleSpace(int from, int to, const KeypointProgress& progress);
+    void BuildScaleSpace(int from, int to, const KeypointProgress& progress);
     const std::vector<Octave>& Octaves() const { return octaves_; }
 
 private:

@@ -1,6 +1,7 @@
 // Keypoints of picture regions: found again after a shift, a turn and a change of size, and not where the
 // regions have nothing in common.
 #include "stitch/align/lookalikes.h"
+#include "stitch/session/host_callbacks.h"
 
 #include <gtest/gtest.h>
 
@@ -55,9 +56,7 @@ struct Scene {
     }
 };
 
-bool GoOn(int) {
-    return true;
-}
+void GoOn(int) {}
 
 std::pair<float, float> Same(float x, float y) {
     return {x, y};
@@ -65,7 +64,7 @@ std::pair<float, float> Same(float x, float y) {
 
 SiftContext Detected(const Scene::Picture& picture) {
     SiftContext context(picture.Description());
-    EXPECT_EQ(context.Detect(0, 0, GoOn), 0);
+    context.Detect(0, 0, GoOn);
     return context;
 }
 
@@ -139,7 +138,7 @@ TEST(Keypoints, LookalikesAreClearlyNearerThanAllOthers) {
 TEST(Keypoints, OctavesFollowTheShorterSide) {
     for (auto [width, height, octaves] : {std::tuple(40, 300, 2u), {20, 20, 1u}, {301, 277, 3u}}) {
         SiftContext context(Scene(4).Draw(width, height, Same).Description());
-        ASSERT_EQ(context.BuildScaleSpace(0, 100, GoOn), 0);
+        context.BuildScaleSpace(0, 100, GoOn);
         ASSERT_EQ(context.Octaves().size(), octaves);
         for (size_t o = 1; o < octaves; ++o) {
             const auto &octave = context.Octaves()[o], &finer = context.Octaves()[o - 1];
@@ -155,19 +154,15 @@ TEST(Keypoints, ReportAndStop) {
     const Scene::Picture picture = Scene(5).Draw(120, 100, Same);
     std::vector<int> reports;
     SiftContext whole(picture.Description());
-    EXPECT_EQ(whole.Detect(10, 90,
-                           [&](int percent) {
-                               reports.push_back(percent);
-                               return true;
-                           }),
-              0);
+    whole.Detect(10, 90, [&](int percent) { reports.push_back(percent); });
     EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
     EXPECT_EQ(reports.front(), 10);
     EXPECT_LE(reports.back(), 90);
     for (size_t last : {size_t(1), size_t(4), reports.size() - 1}) {
         SiftContext stopped(picture.Description());
         size_t count = 0;
-        EXPECT_EQ(stopped.Detect(10, 90, [&](int) { return ++count < last; }), -1);
+        const auto stop = [&](int) { ++count == last ? throw CodedError(kStitchCancelled) : void(); };
+        EXPECT_THROW(stopped.Detect(10, 90, stop), CodedError);
         EXPECT_EQ(count, last);
     }
 }

@@ -56,7 +56,7 @@ void FitPlanar(const GridPair& pair) {
 
 } // namespace
 
-int FitLinkTransforms(StitchSession& session, int level) {
+void FitLinkTransforms(StitchSession& session, int level) {
     const std::vector<GridPair> pairs = session.grid.Pairs();
     ParallelFor(int(pairs.size()), [&](int i) {
         NeighbourLink& link = pairs[i].Link();
@@ -69,5 +69,4 @@ int FitLinkTransforms(StitchSession& session, int level) {
         if (link.syntheticPoints)
             link.residual = kSyntheticResidual;
     });
-    return 0;
 }

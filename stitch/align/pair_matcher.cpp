@@ -1,11 +1,11 @@
 #include "stitch/align/pair_matcher.h"
 
-#include "platform/parallel.h"
 #include "stitch/align/block_match.h"
 #include "stitch/align/corners.h"
 #include "stitch/align/keypoints.h"
 #include "stitch/align/ransac.h"
 #include "stitch/align/transforms.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,8 +61,7 @@ bool HasPlentyOfPoints(const NeighbourLink& link) {
 
 SiftContext KeypointsOf(const CImage& picture) {
     SiftContext found({picture.Width(), picture.Height(), picture.Stride(), picture.Row(0)});
-    if (found.Detect(0, 0, [](int) { return true; }) == kStitchNoMemory)
-        throw std::bad_alloc();
+    found.Detect(0, 0, [](int) {});
     return found;
 }
 
@@ -439,8 +438,8 @@ private:
 
 // Matches all pairs side by side; the host is only called from here.
 template <class Match>
-int MatchPairs(StitchSession& session, const std::vector<GridPair>& pairs, int level, ProgressBand band,
-               Match match) {
+void MatchPairs(StitchSession& session, const std::vector<GridPair>& pairs, int level, ProgressBand band,
+                Match match) {
     std::map<ImageEntry*, std::unique_ptr<LevelPicture>> held;
     const int total = int(pairs.size());
     for (int begin = 0, end; begin < total; begin = end) {
@@ -457,26 +456,20 @@ int MatchPairs(StitchSession& session, const std::vector<GridPair>& pairs, int l
             if (const auto found = held.find(entry); found != held.end())
                 picture = std::move(found->second);
         held = std::move(needed);
-        for (auto& [entry, picture] : held) {
-            if (picture)
-                continue;
-            picture = std::make_unique<LevelPicture>(session, *entry, level);
-            if (picture->Error() != 0)
-                return picture->Error();
-        }
+        for (auto& [entry, picture] : held)
+            if (!picture)
+                picture = std::make_unique<LevelPicture>(session, *entry, level);
         const auto work = [&](int i) {
             const GridPair& pair = pairs[begin + i];
             PairMatcher matcher(session, pair, **held.at(pair.picture), **held.at(pair.neighbour), level);
             match(matcher, begin + i);
         };
-        if (!ParallelFor(end - begin, work, [&](int begun) { return band.Report(begin + begun, total); }))
-            return kStitchCancelled;
+        ParallelFor(end - begin, {band.At(begin, total), band.At(end, total)}, work);
     }
-    return 0;
 }
 
 // Takes the picture at `place` of the line out, and joins its two neighbours.
-int RemovePicture(StitchSession& session, int place, int level, Redundant& joined) {
+Redundant RemovePicture(StitchSession& session, int place, int level) {
     ImageGrid& grid = session.grid;
     const bool toRight = grid.mode != kLayoutColumn;
     ImageEntry& before = grid.entries[place - 1];
@@ -494,25 +487,22 @@ int RemovePicture(StitchSession& session, int place, int level, Redundant& joine
     const int column = toRight ? place - 1 : 0, row = toRight ? 0 : place - 1;
     ImageEntry* after = grid.Neighbour(column, row, toRight);
     if (!after)
-        return 0;
+        return Redundant::kNone;
     const GridPair pair{column, row, toRight, &before, after};
     SetOverlaps(pair.Link(), before, *after, chained.x, chained.y);
     LevelPicture a(session, before, level), b(session, *after, level);
-    if (a.Error() != 0 || b.Error() != 0)
-        return kStitchNoPicture;
     const int scale = 1 << level;
-    joined = PairMatcher(session, pair, *a, *b, level).MatchAgain({chained.x / scale, chained.y / scale});
-    return 0;
+    return PairMatcher(session, pair, *a, *b, level).MatchAgain({chained.x / scale, chained.y / scale});
 }
 
 } // namespace
 
-int MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
-    return MatchPairs(session, session.grid.Pairs(), level, band,
-                      [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
+void MatchFirstLevel(StitchSession& session, int level, ProgressBand band) {
+    MatchPairs(session, session.grid.Pairs(), level, band,
+               [](PairMatcher& matcher, int) { matcher.MatchFirst(); });
 }
 
-int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
+void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
     ImageGrid& grid = session.grid;
     const int wideLevel = std::max(session.coarsestLevel - kLevelsToWideSearch, session.finestLevel);
     const int lastResortLevel = std::max(wideLevel - 1, session.finestLevel); // large enough for keypoints
@@ -540,10 +530,9 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         if (isLastResort && !session.IsPlanar())
             found[i] = matcher.MatchByKeypoints(found[i], leastKeypoints);
     };
-    if (const int error = MatchPairs(session, pairs, level, band, match); error != 0)
-        return error;
+    MatchPairs(session, pairs, level, band, match);
     if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)
-        return 0;
+        return;
 
     // Pair i joins the pictures i and i + 1 of the line. A picture goes when the pair after it is reached, so
     // that both its neighbours are known.
@@ -555,9 +544,7 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         if (redundant[i] && i > 0) {
             found.erase(found.begin() + i);
             redundant.erase(redundant.begin() + i);
-            Redundant joined = Redundant::kNone;
-            if (const int error = RemovePicture(session, i, level, joined); error != 0)
-                return error;
+            const Redundant joined = RemovePicture(session, i, level);
             redundant[i % grid.count] = joined == Redundant::kNeighbour;
             continue;
         }
@@ -565,14 +552,12 @@ int MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
             grid.Drop(next);
         ++i;
     }
-    return 0;
 }
 
-int MatchAroundLoops(StitchSession& session, int level, int percent, bool& matched) {
+bool MatchAroundLoops(StitchSession& session, int level, int percent) {
     ImageGrid& grid = session.grid;
-    matched = false;
     if (grid.mode != kLayoutTiles || session.IsPlanar())
-        return 0;
+        return false;
 
     // The transform of a sure link, from the neighbour to the picture or the other way.
     const auto step = [&](int column, int row, bool toRight, bool back) -> std::optional<Matrix3d> {
@@ -604,9 +589,7 @@ int MatchAroundLoops(StitchSession& session, int level, int percent, bool& match
             break;
         }
     }
-    if (pairs.empty())
-        return 0;
-    matched = true;
-    return MatchPairs(session, pairs, level, {percent, percent},
-                      [&](PairMatcher& matcher, int i) { matcher.MatchFrom(ways[i]); });
+    MatchPairs(session, pairs, level, {percent, percent},
+               [&](PairMatcher& matcher, int i) { matcher.MatchFrom(ways[i]); });
+    return !pairs.empty();
 }

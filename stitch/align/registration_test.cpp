@@ -83,7 +83,7 @@ TEST(Registration, FindsTheCameras) {
         Album album(photographs, c.layout);
         ImageGrid& grid = album.stitch->grid;
         grid.Reshape(c.columns, c.rows);
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         // A ring settles its focal length only when it is closed.
         const bool isRing = c.layout == kLayoutRing;
         EXPECT_NEAR(album.stitch->camera.focalLength, PhotographedWorld::kFocalLength, isRing ? 20 : 12);
@@ -99,7 +99,7 @@ TEST(Registration, FindsFlatOriginals) {
     const std::vector<Photograph> pieces = {
         {"a", 0, 0, 320, 240, true}, {"b", 210, 6, 320, 240, true}, {"c", 430, -3, 320, 240, true}};
     Album album(pieces, kLayoutRow, kModelOptionPlanar);
-    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    AlignPictures(*album.stitch);
     const std::vector<GridPair> pairs = album.stitch->grid.Pairs();
     for (int i = 0; i < 2; ++i) {
         const Matrix3d& m = pairs[i].Link().transform;
@@ -112,7 +112,7 @@ TEST(Registration, FindsFlatOriginals) {
 TEST(Registration, TakesRedundantPicturesOut) {
     // The second picture shows almost what the first does.
     Album album({{"a", 0, 0}, {"b", 2, 0}, {"c", 30, 0}, {"d", 62, 0}}, kLayoutRow);
-    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    AlignPictures(*album.stitch);
     ImageGrid& grid = album.stitch->grid;
     ASSERT_EQ(grid.columns, 3);
     EXPECT_EQ(grid.count, 3);
@@ -128,7 +128,7 @@ TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirstOrLiesBeyondIt) {
         std::vector<Photograph> circle = Photographs(9, 1, yaw / 9, 0, 0);
         circle.push_back({"again", yaw, 1});
         Album ring(circle, kLayoutRing);
-        ASSERT_EQ(AlignPictures(*ring.stitch), 0);
+        AlignPictures(*ring.stitch);
         ASSERT_EQ(ring.stitch->grid.count, 9);
         EXPECT_LT(LinkError(*ring.stitch, ring.stitch->grid.Pairs().back(), circle[8], circle[0]), 3);
     }
@@ -137,7 +137,7 @@ TEST(Registration, ARingDropsALastPictureThatRepeatsTheFirstOrLiesBeyondIt) {
 TEST(Registration, ARingLeavesOutAllThatLiesBeyondIt) {
     const std::vector<Photograph> circle = Photographs(12, 1, 40, 0, 0); // a third more than once round
     Album ring(circle, kLayoutRing);
-    ASSERT_EQ(AlignPictures(*ring.stitch), 0);
+    AlignPictures(*ring.stitch);
     ASSERT_EQ(ring.stitch->grid.count, 9);
     EXPECT_LT(LinkError(*ring.stitch, ring.stitch->grid.Pairs().back(), circle[8], circle[0]), 3);
 }
@@ -145,7 +145,7 @@ TEST(Registration, ARingLeavesOutAllThatLiesBeyondIt) {
 TEST(Registration, APictureTakenTwiceLiesOnItsTwin) {
     const std::vector<Photograph> twins = {{"a", 1, 0}, {"b", 0, 0}};
     Album pair(twins, kLayoutRow);
-    ASSERT_EQ(AlignPictures(*pair.stitch), 0);
+    AlignPictures(*pair.stitch);
     EXPECT_LT(LinkError(*pair.stitch, pair.stitch->grid.Pairs()[0], twins[0], twins[1]), 1);
 }
 
@@ -154,7 +154,7 @@ TEST(Registration, FindsANeighbourFarOutOfLine) {
         const std::vector<Photograph> photographs = {
             {"a", 0, 0}, layout == kLayoutRow ? Photograph{"b", 30, -14} : Photograph{"b", 18, 22}};
         Album album(photographs, layout);
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], photographs[0], photographs[1]),
                   0.6);
     }
@@ -164,7 +164,7 @@ TEST(Registration, FindsANeighbourTooDimForBlocks) {
     const std::vector<Photograph> dim = {{.name = "a", .yaw = 0, .pitch = 0, .gain = 0.25},
                                          {.name = "b", .yaw = 30, .pitch = -8, .gain = 0.25}};
     Album album(dim, kLayoutRow);
-    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    AlignPictures(*album.stitch);
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], dim[0], dim[1]), 1);
 }
 
@@ -178,7 +178,7 @@ TEST(Registration, LosesNoWindowOfAFront) {
         street[1].pitch = 1;
         street[0].front = street[1].front = yaw == 26 ? 0.9 : 0.5;
         Album album(street, kLayoutRow);
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], street[0], street[1]), 1);
     }
 }
@@ -189,7 +189,7 @@ TEST(Registration, FindsANarrowOverlap) {
         const std::vector<Photograph> narrow = {{"a", 0, 0, 640, 480, false, 2},
                                                 {"b", yaw, 1, 640, 480, false, 2}};
         Album album(narrow, kLayoutRow);
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         const GridPair pair = album.stitch->grid.Pairs()[0];
         EXPECT_TRUE(pair.Link().fits);
         EXPECT_LT(LinkError(*album.stitch, pair, narrow[0], narrow[1]), 3);
@@ -202,11 +202,11 @@ TEST(Registration, MovesAPairToWhereItsPicturesAreAlike) {
         SCOPED_TRACE(away);
         const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 35, 1}};
         Album album(row, kLayoutRow);
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         const GridPair pair = album.stitch->grid.Pairs()[0];
         NeighbourLink& link = pair.Link();
         link.transform = Matrix3d::FromAxisAngle({0, 1, 0}, away * degree) * link.transform;
-        ASSERT_EQ(JudgeLinks(*album.stitch), 0);
+        JudgeLinks(*album.stitch);
         EXPECT_TRUE(link.fits);
         EXPECT_LT(LinkError(*album.stitch, pair, row[0], row[1]), 3);
     }
@@ -216,7 +216,7 @@ TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {
     const std::vector<Photograph> soft = {{"a", 0, 0, 1280, 960, false, 4},
                                           {"b", 33, 1, 1280, 960, false, 4}};
     Album album(soft, kLayoutRow);
-    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    AlignPictures(*album.stitch);
     const GridPair pair = album.stitch->grid.Pairs()[0];
     EXPECT_GE(pair.Link().points.count, 15);
     EXPECT_LT(LinkError(*album.stitch, pair, soft[0], soft[1]), 1.5);
@@ -228,7 +228,7 @@ TEST(Registration, NoPictureBurnsOutToFollowAnother) {
     for (const bool isNamedByHost : {false, true}) {
         Album album(row, kLayoutRow);
         album.stitch->grid.entries[0].isReference = isNamedByHost;
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         EXPECT_EQ(album.stitch->grid.entries[1].exposure[1][128] > 200, isNamedByHost);
     }
 }

@@ -19,7 +19,7 @@ public:
         : seam_{sideBySide ? RECT{-20, 30, width - 20, kRows + 30} : RECT{-20, 30, kRows - 20, width + 30},
                 sideBySide, std::vector<int>(kRows, std::min(kSeam, width / 2))} {
         for (Layer* layer : {&a, &b}) {
-            layer->Create(seam_.overlap, 0);
+            *layer = Layer(seam_.overlap, 0);
             const int covered = layer == &a ? std::min(firstEnds, width) : width;
             for (int row = 0; row < kRows; row++)
                 for (int column = 0; column < covered; column++) {
@@ -35,10 +35,9 @@ public:
         const POINT place = seam_.At(row, column);
         return layer.Pixel(place.x, place.y);
     }
-    int LineUp() {
+    void LineUp() {
         GreyPair cells;
-        return ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b, seam_.overlap, cells), kWidth, seam_.overlap,
-                        a, b);
+        ::LineUp(seam_, 1, CompareLines(seam_, 1, a, b, seam_.overlap, cells), kWidth, seam_.overlap, a, b);
     }
 
     // How much changes at the seam from one picture to the other, on average and in levels.

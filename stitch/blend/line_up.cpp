@@ -192,11 +192,7 @@ struct Source {
     };
     std::vector<Piece> pieces;
 
-    // 0 or kStitchNoMemory.
-    int Copy(const Layer& from, const RECT& part) {
-        const int error = layer.Create(part, 0);
-        if (error)
-            return error;
+    Source(const Layer& from, const RECT& part) : layer(part, 0) {
         Paste(from, part, layer);
         pieces.resize(HeightOf(part));
         ForRows(part.top, part.bottom, [&](int y) {
@@ -206,7 +202,6 @@ struct Source {
                     longest = {part.left + first, part.left + last};
             });
         });
-        return 0;
     }
     // Both ends of a piece.
     bool Covers(int left, int right, int y) const {
@@ -264,16 +259,14 @@ std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Laye
     return FollowShifts(cells, columns);
 }
 
-int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen, const RECT& part,
-           Layer& a, Layer& b) {
+void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen,
+            const RECT& part, Layer& a, Layer& b) {
     const std::vector<Move> moves = MovesAlong(seam, shifts, cell);
     const RECT drawn = Intersect(part, PartThatMoves(seam, moves, kRestsAt * cell));
     if (IsEmpty(drawn))
-        return 0;
-    Source fromA, fromB;
+        return;
     const RECT read = Intersect(part, Around(drawn, moves));
-    if (fromA.Copy(a, read) || fromB.Copy(b, read))
-        return kStitchNoMemory;
+    const Source fromA(a, read), fromB(b, read);
     const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
         Drawing drawing(fromA.layer.image.Stride());
@@ -300,5 +293,4 @@ int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shift
                 fromA.Read(xA, yA, b.Pixel(x, y), drawing);
         }
     });
-    return 0;
 }

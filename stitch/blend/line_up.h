@@ -14,8 +14,8 @@ std::vector<SeamShift> CompareLines(const SeamCourse& seam, int cell, const Laye
 
 // At the seam both pictures then show the same in the same place; farther and farther away from it each comes
 // to rest. Where one ends, the other stands in for it. Each may be seen up to so many pixels beyond the seam,
-// and where the other one shows nothing. 0 or kStitchNoMemory.
-int LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen, const RECT& part,
-           Layer& a, Layer& b);
+// and where the other one shows nothing.
+void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shifts, int seen,
+            const RECT& part, Layer& a, Layer& b);
 // From no pixel farther away than this, or to none, by what some rows show.
 int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows& rows);

@@ -144,47 +144,43 @@ struct SeamBlender::BandPart {
     Plane<float> shares;
 };
 
-int SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
-    if (!ReportProgress(band.start))
-        return kStitchCancelled;
+void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band) {
+    ReportProgress(band.start);
     const RECT shared = Intersect(Intersect(overlap, a_.Place()), b_.Place());
     Enter({shared, sideBySide}, shared);
     if (WidthOf(place_.overlap) < kSmallestOverlap || HeightOf(place_.overlap) < kSmallestOverlap)
-        return 0;
+        return;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     SeamMap map = MeasureDifference();
     PreferDetail({place_, {}}, a_, b_, map);
-    if (!ReportProgress(search.At(1, 2)))
-        return kStitchCancelled;
+    ReportProgress(search.At(1, 2));
     const SeamLine seam = FindSeam(map);
     if (seam.Rows() < kShortestSeam)
-        return 0;
+        return;
     // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.
     KeptSeam& kept = JoinsStrips() ? entry.composed.stripSeam : entry.composed.seam;
     kept.fits = JoinsStrips() || entry.Link(sideBySide).fits;
     kept.found = {std::vector<uint16_t>(map.height + 2), {}};
     std::copy(seam.Words().begin(), seam.Words().end(), kept.found.words.begin());
-    if (!ReportProgress(search.end))
-        return kStitchCancelled;
+    ReportProgress(search.end);
     const SeamCourse course = Follow(kept.found, place_);
     auto measures = std::make_shared<SeamMeasures>();
     Measure(course, map, place_.overlap, kept.fits, *measures);
-    if (const int error = BlendBand(course, *measures, kept.fits, {search.end, band.end}))
-        return error;
+    BlendBand(course, *measures, kept.fits, {search.end, band.end});
     kept.found.measures = std::move(measures);
     kept.now = kept.found;
-    return session_.files.ParkWords(kept.map, std::move(map.cells), map.width, map.height);
+    session_.files.ParkWords(kept.map, std::move(map.cells), map.width, map.height);
 }
 
-int SeamBlender::BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
-                            ProgressBand band) {
+void SeamBlender::BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
+                             ProgressBand band) {
     Enter(place, part);
     if (seam.words.empty() || IsEmpty(held_))
-        return 0;
+        return;
     const SeamCourse course = Follow(seam, place);
     if (!std::exchange(sharesLight_, true))
         ShareLight(course, MeasureDifference(), LightWidth(), seam.measures->light, a_, b_);
-    return BlendBand(course, *seam.measures, linesGoOn, band);
+    BlendBand(course, *seam.measures, linesGoOn, band);
 }
 
 void SeamBlender::Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
@@ -234,31 +230,30 @@ SeamMap SeamBlender::MeasureDifference() const {
     return map;
 }
 
-int SeamBlender::BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn,
-                           ProgressBand progress) {
+void SeamBlender::BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn,
+                            ProgressBand progress) {
     const int half = std::min(WidestBand(), (place_.Columns() - 1) >> 1);
     const auto makeBand = [&](int width) { return Band(course, {rows_.top, rows_.bottom}, half, width); };
     bool onDevice = SelectCudaDevice();
     // A graphics card takes an even number of cells.
     Band band = makeBand(onDevice ? 2 * half : 2 * half + 1);
     if (linesGoOn)
-        if (const int error = LineUp(course, CellOf(session_), measures.shifts, half, held_, a_, b_))
-            return error;
+        LineUp(course, CellOf(session_), measures.shifts, half, held_, a_, b_);
     if (onDevice && !MixOnDevice(band)) {
         onDevice = false;
         band = makeBand(2 * half + 1);
     }
-    if (!onDevice && !Mix(band, progress))
-        return kStitchCancelled;
+    if (!onDevice)
+        Mix(band, progress);
     WriteBand(band);
     CopyBeside(band);
-    return ReportProgress(progress.end) ? 0 : kStitchCancelled;
+    ReportProgress(progress.end);
 }
 
-bool SeamBlender::Mix(Band& band, ProgressBand progress) const {
+void SeamBlender::Mix(Band& band, ProgressBand progress) const {
     constexpr int kRows = 128;
     const int start = rows_.top / kRows * kRows;
-    return ForPieces(start, rows_.bottom, kRows, &progress, [&](int first, int last) {
+    ForPieces(start, rows_.bottom, kRows, &progress, [&](int first, int last) {
         const int from = std::max(first - kBlendReach, 0), to = std::min(last + kBlendReach, place_.Rows());
         BandPart part = ReadBand(band, from, to);
         Plane<int32_t> weights(band.width, to - from);

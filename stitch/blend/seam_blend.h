@@ -27,13 +27,13 @@ public:
     SeamBlender(StitchSession& session, Layer& a, Layer& b) : session_(session), a_(a), b_(b) {}
 
     // The overlap is given in canvas coordinates. The entry of the picture on A's side keeps the seam and its
-    // map. Overlaps too small for a seam are left alone: 0.
-    int Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
+    // map. Overlaps too small for a seam are left alone.
+    void Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide, ProgressBand band);
 
     // Blends a part of the overlap along a seam that is known, as far as the layers hold it; no words: it had
     // none.
-    int BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
-                   ProgressBand band);
+    void BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,
+                    ProgressBand band);
     // Before that, for a seam that was led elsewhere: measures along it again in a part.
     void Measure(const SeamPlace& place, const RECT& part, const SeamTrace& before, SeamTrace& now,
                  bool linesGoOn);
@@ -47,8 +47,8 @@ private:
     // Brings the light of both layers together too.
     void Measure(const SeamCourse& course, const SeamMap& map, const RECT& part, bool linesGoOn,
                  SeamMeasures& measures);
-    int BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
-    bool Mix(Band& band, ProgressBand progress) const;
+    void BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
+    void Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;
     BandPart ReadBand(const Band& band, int from, int to) const;
     void WriteBand(const Band& band);

@@ -17,7 +17,7 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
         session.largestWidth = session.largestHeight = kSide << session.finestLevel;
         Layer a, b;
         for (Layer* layer : {&a, &b}) {
-            ASSERT_EQ(layer->Create(place, 0), 0);
+            *layer = Layer(place, 0);
             for (int y = 0; y < kSide; y++) {
                 SetRun(layer->mask.Row(y), 0, kSide);
                 for (int x = 0; x < kSide; x++)
@@ -29,7 +29,7 @@ TEST(SeamBlender, BendsOnlyPicturesThatFit) {
                        std::make_shared<SeamMeasures>()};
         SeamBlender blender(session, a, b);
         blender.Measure({place, true}, place, seam, seam, fits);
-        ASSERT_EQ(blender.BlendAlong({place, true}, place, seam, fits, {}), 0);
+        blender.BlendAlong({place, true}, place, seam, fits, {});
         EXPECT_EQ(before == std::vector<uint8_t>(b.Pixel(kBeside, 100), b.Pixel(kSide, 100)), !fits);
     }
 }

@@ -18,7 +18,7 @@ public:
         : seam_{Overlap(sideBySide), sideBySide, std::vector<int>(kRows, kSeam)} {
         map_ = {kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows)};
         for (Layer* layer : {&a, &b}) {
-            layer->Create(seam_.overlap, 0);
+            *layer = Layer(seam_.overlap, 0);
             for (int row = 0; row < kRows; row++)
                 for (int column = 0; column < kWidth; column++) {
                     const int shown = 90 + column / 4 + row % 40;

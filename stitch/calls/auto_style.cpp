@@ -13,20 +13,12 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         const int count = *columns * *rows;
         stitch->background = background;
         stitch->grid.mode = kLayoutRow;
-        int error = stitch->LoadList(count, paths, sizes);
-        if (error == kStitchCancelled)
-            RestoreEarlierUserData();
-        if (error)
-            return error;
-        ForgetEarlierUserData();
-        if (!stitch->files.MakeFolder())
-            return int{kStitchFailed};
-        if ((error = ChooseAutoStyleLayout(*stitch, count, count)) != 0)
-            return error;
+        stitch->LoadList(count, paths, sizes);
+        stitch->files.MakeFolder();
+        ChooseAutoStyleLayout(*stitch, count, count);
         if (layout)
             *layout = stitch->grid.mode;
-        if ((error = StitchGrid(*stitch)) != 0)
-            return error;
+        StitchGrid(*stitch);
         stitch->isLayoutFound = true;
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);
         stitch->ReleaseDropped(stitch->grid.mode == kLayoutColumn ? 1 : count,
@@ -34,6 +26,5 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         *columns = stitch->grid.columns;
         *rows = stitch->grid.rows;
         WritePaths(*stitch, paths);
-        return int{kStitchDone};
     });
 }

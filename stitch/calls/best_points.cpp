@@ -210,7 +210,7 @@ int32_t MosAutoMatch(StitchSession* stitch, int32_t column, int32_t row, int32_t
     constexpr double kScreenPixels = 32, kWidest = 100;
     const double radius = viewScale > 0 ? std::min(kScreenPixels / viewScale, kWidest) : kWidest;
     return Guarded([&] {
-        return AutoMatchPoint(*stitch, column, row, toRight != 0, static_cast<int>(radius), *inNeighbour,
-                              *inPicture);
+        AutoMatchPoint(*stitch, column, row, toRight != 0, static_cast<int>(radius), *inNeighbour,
+                       *inPicture);
     });
 }

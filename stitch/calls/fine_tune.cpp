@@ -61,13 +61,13 @@ bool AreConsistent(const LinkPointList& points, const LinkPointList& known) {
            std::max(kFarthestOff, StretchOf(known, known.count) + kRoomToCorrect);
 }
 
-int FineTune(StitchSession& session, const LinkPointList& points, GridCell cell, bool toRight,
-             const StitchOutputs& outputs) {
+void FineTune(StitchSession& session, const LinkPointList& points, GridCell cell, bool toRight,
+              const StitchOutputs& outputs) {
     ImageEntry* entry = session.grid.GetItem(cell.column, cell.row);
     if (!entry || !session.grid.Neighbour(cell.column, cell.row, toRight))
-        return kStitchNoPicture;
+        throw CodedError(kStitchNoPicture);
     if (!AreConsistent(points, entry->Link(toRight).points))
-        return kStitchFailed;
+        throw CodedError(kStitchFailed);
 
     LinksBefore before(session);
     NeighbourLink& link = entry->Link(toRight);
@@ -76,13 +76,10 @@ int FineTune(StitchSession& session, const LinkPointList& points, GridCell cell,
     const int level = session.finestLevel;
     if (session.camera.model == kModelRotationEstimated)
         session.camera.focalLength = EstimateFocalLength(session, level);
-    if (const int error = FitLinkTransforms(session, level))
-        return error;
-    if (const int error = ComposePanorama(session, true))
-        return error;
+    FitLinkTransforms(session, level);
+    ComposePanorama(session, true);
     before.Discard();
     GiveResults(session, outputs, true);
-    return 0;
 }
 
 } // namespace
@@ -105,8 +102,8 @@ int32_t MosFineTuneEx(StitchSession* stitch, POINT* pairs, int32_t count, int32_
             }
             points.Add({pairs[2 * i].x, pairs[2 * i].y, pairs[2 * i + 1].x, pairs[2 * i + 1].y});
         }
-        return FineTune(*stitch, points, {column, row}, toRight != 0,
-                        {result, overlaps, overlapCount, seams, seamCount, crop});
+        FineTune(*stitch, points, {column, row}, toRight != 0,
+                 {result, overlaps, overlapCount, seams, seamCount, crop});
     });
 }
 

@@ -8,15 +8,16 @@
 namespace {
 
 // The finished picture, from the host when it was given away.
-int TakeResult(StitchSession& session, CImage& result) {
-    if (session.result)
-        return result.Attach(session.result) || result.Lock() ? kStitchNoMemory : 0;
-    CImage picture;
-    if (!HostKeepsResult() || picture.Create(WidthOf(session.canvas), HeightOf(session.canvas)) ||
-        FetchHostResult(picture.Block()))
-        return kStitchNoPicture;
-    session.result = picture.Detach();
-    return TakeResult(session, result);
+CImage TakeResult(StitchSession& session) {
+    CImage result;
+    if (!session.result)
+        FetchFromHost([&] {
+            result.Create(WidthOf(session.canvas), HeightOf(session.canvas));
+            FetchHostResult(result.Block());
+            session.result = result.Detach();
+        });
+    result.Attach(session.result);
+    return result;
 }
 
 bool IsOnEdge(const SeamEdit& edit, const RECT& overlap) {
@@ -24,9 +25,8 @@ bool IsOnEdge(const SeamEdit& edit, const RECT& overlap) {
 }
 
 // The seam led through a point, by the map in which it was found. None when that changes nothing.
-int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vector<uint16_t>& old,
-            const SeamEdit& edit, bool sideBySide, std::optional<SeamLine>& seam) {
-    SeamMap differences;
+std::optional<SeamLine> Reroute(StitchSession& session, const RECT& overlap, int map,
+                                const std::vector<uint16_t>& old, const SeamEdit& edit, bool sideBySide) {
     SIZE size{WidthOf(overlap), HeightOf(overlap)};
     SeamPull pull{
         {edit.x, edit.y}, {edit.firstAnchorX, edit.firstAnchorY}, {edit.lastAnchorX, edit.lastAnchorY}};
@@ -35,12 +35,11 @@ int Reroute(StitchSession& session, const RECT& overlap, int map, const std::vec
         for (POINT* point : {&pull.through, &pull.upper, &pull.lower})
             std::swap(point->x, point->y);
     }
-    if (!session.files.LoadWords(map, differences.cells, differences.width, differences.height))
-        return kStitchNoMemory;
+    SeamMap differences;
+    differences.cells = session.files.LoadWords(map, differences.width, differences.height);
     if (differences.width != size.cx || differences.height != size.cy)
-        return kStitchNoPicture;
-    seam = RerouteSeam(differences, old.empty() ? SeamLine() : SeamLine(old.data()), pull);
-    return 0;
+        throw CodedError(kStitchNoPicture);
+    return RerouteSeam(differences, old.empty() ? SeamLine() : SeamLine(old.data()), pull);
 }
 
 // A seam in the place of another, which comes back unless this is told otherwise.
@@ -67,47 +66,44 @@ private:
 };
 
 // Two pictures of a row, a column or a ring: nothing else lies where they overlap.
-int RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRing,
-               const ComposedPicture& next, const SeamTrace& before, bool sideBySide, CImage& picture) {
+void RejoinPair(StitchSession& session, ComposedPicture& composed, bool closesRing,
+                const ComposedPicture& next, const SeamTrace& before, bool sideBySide, CImage& picture) {
     const RECT& from = closesRing ? composed.wrapped : composed.placed;
     const SeamPlace place{Intersect(from, next.placed), sideBySide};
     KeptSeam& seam = composed.seam;
     const BlockRecycling recycling;
     Layer a, b;
     const auto load = [&](const RECT& part) {
-        return LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, from, part, a) &&
-               LoadTile(session, next.tile, next.placed, part, b);
+        a = LoadTile(session, closesRing ? composed.wrappedTile : composed.tile, from, part);
+        b = LoadTile(session, next.tile, next.placed, part);
     };
     const RECT measured = PartToMeasure(session, place, before, seam.now);
-    if (!load(measured))
-        return kStitchNoMemory;
+    load(measured);
     std::optional<SeamBlender> blender(std::in_place, session, a, b);
     blender->Measure(place, measured, before, seam.now, seam.fits);
     const RECT changed = PartToBlend(session, place, before, seam.now);
     const RECT needed = SpreadByBlend(session, changed, place, seam.now);
     if (!AreEqual(Intersect(measured, needed), needed)) {
-        if (!load(needed))
-            return kStitchNoMemory;
+        load(needed);
         blender.emplace(session, a, b);
     }
-    if (const int error = blender->BlendAlong(place, needed, seam.now, seam.fits, {}))
-        return error;
+    blender->BlendAlong(place, needed, seam.now, seam.fits, {});
     // The seam decides how far the second picture covers the first. Beside it the first one shows, but for
     // the end of a ring, which only comes round as far as that goes.
     if (closesRing)
         a.image.FillColor(session.background);
     Paste(a, changed, picture, session.canvas);
     Paste(b, changed, picture, session.canvas);
-    return 0;
 }
 
-int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit& edit, bool preview,
-             int32_t& changed, uint16_t* path, void** result) {
+// Whether there was anything to change.
+bool MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit& edit, bool preview,
+              uint16_t* path, void** result) {
     const ImageGrid& grid = session.grid;
     ImageEntry* entry = session.grid.GetItem(cell.column, cell.row);
     const ImageEntry* neighbour = session.grid.Neighbour(cell.column, cell.row, toRight);
     if (!entry || !neighbour)
-        return kStitchNoPicture;
+        throw CodedError(kStitchNoPicture);
     ComposedPicture& composed = entry->composed;
     const bool isInGrid = grid.mode == kLayoutTiles, joinsRows = isInGrid && !toRight;
     const bool closesRing = grid.mode == kLayoutRing && cell.column == grid.columns - 1;
@@ -116,32 +112,26 @@ int MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdit
         isInGrid ? OverlapInGrid(session, cell, toRight) : Intersect(place, neighbour->composed.placed);
     // Before the first stitch, or a row of a grid that is not named by its first picture.
     if (composed.tile.image < 0 || (joinsRows && IsEmpty(overlap)))
-        return kStitchNoMemory;
+        throw CodedError(kStitchNoMemory);
     if (IsOnEdge(edit, overlap))
-        return 0;
+        return false;
 
     KeptSeam& kept = joinsRows ? composed.stripSeam : composed.seam;
-    std::optional<SeamLine> seam;
-    if (const int error = Reroute(session, overlap, kept.map, kept.now.words, edit, toRight, seam))
-        return error;
-    if (seam && !preview) {
-        CImage picture;
-        if (const int error = TakeResult(session, picture))
-            return error;
-        SeamChange change(kept, *seam);
-        if (!IsEmpty(PartToMeasure(session, {overlap, toRight}, change.Before(), kept.now)))
-            if (const int error = isInGrid ? RejoinTiles(session, cell, toRight, change.Before(), picture)
-                                           : RejoinPair(session, composed, closesRing, neighbour->composed,
-                                                        change.Before(), toRight, picture))
-                return error;
-        change.Stay();
-        // The host's path is mostly the kept seam itself.
-        std::copy(seam->Words().begin(), seam->Words().end(), path);
-        if (result)
-            *result = session.result;
-    }
-    changed = seam.has_value();
-    return 0;
+    const std::optional<SeamLine> seam = Reroute(session, overlap, kept.map, kept.now.words, edit, toRight);
+    if (!seam || preview)
+        return seam.has_value();
+    CImage picture = TakeResult(session);
+    SeamChange change(kept, *seam);
+    if (!IsEmpty(PartToMeasure(session, {overlap, toRight}, change.Before(), kept.now)))
+        isInGrid ? RejoinTiles(session, cell, toRight, change.Before(), picture)
+                 : RejoinPair(session, composed, closesRing, neighbour->composed, change.Before(), toRight,
+                              picture);
+    change.Stay();
+    // The host's path is mostly the kept seam itself.
+    std::copy(seam->Words().begin(), seam->Words().end(), path);
+    if (result)
+        *result = session.result;
+    return true;
 }
 
 } // namespace
@@ -155,6 +145,6 @@ int32_t MosAdjustPath(StitchSession* stitch, int32_t column, int32_t row, int32_
     if (!*path)
         return kStitchDone;
     return Guarded([&] {
-        return MoveSeam(*stitch, {column, row}, toRight != 0, *edit, preview != 0, *changed, *path, result);
+        *changed = MoveSeam(*stitch, {column, row}, toRight != 0, *edit, preview != 0, *path, result);
     });
 }

@@ -12,11 +12,9 @@ StitchSession* MosCreateStitch(int32_t layout, int32_t alignmentLevel, int32_t m
                                const StitchCallbacks* callbacks) {
     if (!callbacks)
         return nullptr;
-    StitchSession* made = nullptr;
-    Guarded([&] {
+    return AnswerOr<StitchSession*>(nullptr, [&] {
         auto stitch = std::make_unique<StitchSession>();
-        if (!stitch->files.MakeFolder())
-            return kStitchFailed;
+        stitch->files.MakeFolder();
         stitch->grid.mode = layout;
         stitch->alignmentLevel = alignmentLevel;
         stitch->projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
@@ -27,10 +25,8 @@ StitchSession* MosCreateStitch(int32_t layout, int32_t alignmentLevel, int32_t m
             stitch->camera.model = kModelRotationGiven;
         }
         SetHost(*callbacks);
-        made = stitch.release();
-        return kStitchDone;
+        return stitch.release();
     });
-    return made;
 }
 
 void MosReleaseStitch(StitchSession* stitch) {
@@ -50,12 +46,7 @@ int32_t MosGetFullTurn(const StitchSession* stitch) {
 int32_t MosLoadImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
     if (!stitch || !paths || !sizes || count < 0)
         return kStitchNoPicture;
-    const int32_t error = Guarded([&] { return stitch->LoadList(count, paths, sizes); });
-    if (error == 0)
-        ForgetEarlierUserData();
-    else if (error == kStitchCancelled)
-        RestoreEarlierUserData();
-    return error;
+    return Guarded([&] { stitch->LoadList(count, paths, sizes); });
 }
 
 int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* paths, const ImageSize* sizes) {
@@ -67,18 +58,14 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         ImageGrid& grid = stitch->grid;
         grid.TakeDroppedBack();
         std::vector<ImageEntry> added(count);
-        int error = ReportProgress(0) ? 0 : kStitchCancelled;
-        const ProgressBand whole;
-        for (int i = 0; i < count && error == 0; ++i) {
-            added[i].path = PathAt(paths, i);
-            error = stitch->LoadEntry(added[i], {whole.At(i, count), whole.At(i + 1, count)});
-        }
-        ReportProgress(100);
-        if (error != 0) {
+        try {
+            stitch->LoadEntries(added, paths);
+        } catch (...) {
             for (ImageEntry& entry : added)
                 stitch->ReleaseEntry(entry);
-            return error;
+            throw;
         }
+        TellHost(100);
         // Others that were dropped may still stand behind the list.
         for (size_t i = grid.count; i < grid.entries.size(); ++i)
             stitch->ReleaseEntry(grid.entries[i]);
@@ -87,7 +74,6 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         grid.count += count;
         if (grid.mode != kLayoutTiles)
             grid.ReshapeToLine(grid.count);
-        return int{kStitchDone};
     });
 }
 
@@ -108,7 +94,6 @@ int32_t MosDeleteImages(StitchSession* stitch, int32_t count, const int32_t* ind
         grid.count = static_cast<int>(grid.entries.size());
         if (grid.count > 0 && grid.mode != kLayoutTiles)
             grid.ReshapeToLine(grid.count);
-        return int{kStitchDone};
     });
 }
 
@@ -118,7 +103,6 @@ int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths) {
     return Guarded([&] {
         stitch->grid.TakeDroppedBack();
         stitch->AdjustOrder(paths);
-        return kStitchDone;
     });
 }
 
@@ -126,12 +110,12 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
                      int32_t chooseGrid, int32_t maximumColumns, int32_t maximumRows) {
     if (!stitch || !paths || !columns || !rows)
         return kStitchNoMemory;
-    return Guarded([&]() -> int {
+    return Guarded([&] {
         ImageGrid& grid = stitch->grid;
         grid.TakeDroppedBack();
         const int count = grid.count;
         if (count == 0)
-            return kStitchDone;
+            return;
         if (grid.mode == kLayoutTiles && int64_t{grid.columns} * grid.rows != count) {
             int width = 2;
             while (width <= std::min(count / 2, maximumColumns) &&
@@ -145,21 +129,17 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
         if (!stitch->chooseGrid && *columns > 0 && int64_t{*columns} * *rows == count)
             grid.Reshape(*columns, *rows);
 
-        Arrangement found;
-        int error = grid.mode == kLayoutTiles
-                        ? ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90}, found)
-                        : OrderLine(*stitch, {0, 90}, found);
-        if (error == 0)
-            error = ApplyArrangement(*stitch, found, {90, 100});
-        if (error != 0) {
-            ReportProgress(100);
-            return error;
-        }
+        EndingProgress([&] {
+            ApplyArrangement(*stitch,
+                             grid.mode == kLayoutTiles
+                                 ? ImageOrderer(*stitch).Run(grid.mode, maximumColumns, maximumRows, {0, 90})
+                                 : OrderLine(*stitch, {0, 90}),
+                             {90, 100});
+        });
         WritePaths(*stitch, paths);
         if (stitch->chooseGrid) {
             *columns = grid.columns;
             *rows = grid.rows;
         }
-        return kStitchDone;
     });
 }

@@ -78,23 +78,23 @@ private:
     ImageGrid& grid_;
 };
 
-int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns, int32_t& rows,
-                  char16_t* paths, const StitchOutputs& outputs) {
+void StitchForHost(StitchSession& session, COLORREF background, int32_t& columns, int32_t& rows,
+                   char16_t* paths, const StitchOutputs& outputs) {
     ImageGrid& grid = session.grid;
     session.background = background;
     session.isLayoutFound = false;
-    if (!session.files.MakeFolder())
-        return kStitchFailed;
+    session.files.MakeFolder();
     grid.TakeDroppedBack();
     if (columns < 1 || rows < 1 || int64_t{columns} * rows > static_cast<int64_t>(grid.entries.size()))
-        return kStitchNoPicture;
+        throw CodedError(kStitchNoPicture);
     grid.Reshape(columns, rows);
     grid.count = columns * rows;
 
-    const int error = StitchGrid(session);
-    if (error) {
+    try {
+        StitchGrid(session);
+    } catch (...) {
         grid.TakeDroppedBack();
-        return error;
+        throw;
     }
     // Flat pictures have neither overlaps nor seams to show.
     GiveResults(session, outputs, !session.IsPlanar());
@@ -104,7 +104,6 @@ int StitchForHost(StitchSession& session, COLORREF background, int32_t& columns,
         rows = grid.rows;
         WritePaths(session, paths);
     }
-    return 0;
 }
 
 } // namespace
@@ -137,13 +136,11 @@ void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool with
         *outputs.seamCount = static_cast<int32_t>(session.seams.size());
 }
 
-int StitchGrid(StitchSession& session) {
-    int error = AlignPictures(session);
-    if (!error)
-        error = ComposePanorama(session, false);
-    if (error)
-        ReportProgress(100);
-    return error;
+void StitchGrid(StitchSession& session) {
+    EndingProgress([&] {
+        AlignPictures(session);
+        ComposePanorama(session, false);
+    });
 }
 
 int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* columns, int32_t* rows,
@@ -152,8 +149,8 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
     if (!stitch || !result || !columns || !rows)
         return kStitchNoMemory;
     return Guarded([&] {
-        return StitchForHost(*stitch, background, *columns, *rows, paths,
-                             {result, overlaps, overlapCount, seams, seamCount, crop});
+        StitchForHost(*stitch, background, *columns, *rows, paths,
+                      {result, overlaps, overlapCount, seams, seamCount, crop});
     });
 }
 

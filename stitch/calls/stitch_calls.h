@@ -19,4 +19,4 @@ void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool with
 
 // The two halves of a stitch of the pictures as they lie in the grid. After a cancel or a failure the run of
 // progress has ended.
-int StitchGrid(StitchSession& session);
+void StitchGrid(StitchSession& session);

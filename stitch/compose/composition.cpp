@@ -61,7 +61,7 @@ private:
     bool kept_ = false;
 };
 
-int RunVariant(Compositor& compositor, int projection) {
+void RunVariant(Compositor& compositor, int projection) {
     const BlockRecycling recycling;
     switch (projection) {
     case kProjectionPlanar:
@@ -75,34 +75,24 @@ int RunVariant(Compositor& compositor, int projection) {
 
 } // namespace
 
-int ComposePanorama(StitchSession& session, bool fineTuning) {
+void ComposePanorama(StitchSession& session, bool fineTuning) {
     const int level = session.finestLevel;
     Snapshot before(session);
     if (fineTuning) {
-        if (const int error = EqualizeExposure(session, true))
-            return error;
+        EqualizeExposure(session, true);
         // The host has the picture and can give it back.
         if (HostKeepsResult())
             session.FreeResult();
     }
-    LoopClosure loop;
-    if (session.grid.mode == kLayoutRing) {
-        if (const int error = PlaceRing(session, level, loop))
-            return error;
-    } else {
-        PlacePictures(session);
-    }
-    const CanvasLayout layout = LayOutCanvas(session, level, loop);
+    const CanvasLayout layout = LayOutCanvas(session, level, PlacePictures(session, level));
     if (WidthOf(layout.canvas) < kSmallestCanvas || HeightOf(layout.canvas) < kSmallestCanvas)
-        return kStitchFailed;
+        throw CodedError(kStitchFailed);
     session.canvas = layout.canvas;
 
     // Before the canvas takes its memory: a host may give up pictures when it hears that this pass begins.
-    if (!ReportProgress(0))
-        return kStitchCancelled;
+    ReportProgress(0);
     Compositor compositor(session, layout);
-    if (const int error = RunVariant(compositor, session.projection))
-        return error;
+    RunVariant(compositor, session.projection);
     Layer& canvas = compositor.Canvas();
     session.crop = FindCrop(canvas.mask, session.grid.mode);
     session.FreeResult();
@@ -111,9 +101,8 @@ int ComposePanorama(StitchSession& session, bool fineTuning) {
     session.seams.clear();
     session.circumference = layout.circumference;
     before.Discard();
-    ReportProgress(100);
+    TellHost(100);
     const bool planar = session.projection == kProjectionPlanar;
     for (int k = planar ? level : level + 1; k <= session.coarsestLevel - (planar ? 0 : 1); k++)
         session.FreeLevelOfAll(k);
-    return 0;
 }

@@ -5,4 +5,4 @@
 
 // Leaves the result block, the canvas, the crop, and what each picture keeps of the composition. A fine-tune
 // gets everything back as it was when the composition fails.
-int ComposePanorama(StitchSession& session, bool fineTuning);
+void ComposePanorama(StitchSession& session, bool fineTuning);

@@ -23,8 +23,7 @@ Matrix3d ToWorld(const StitchedWorld& stitched, const Photograph& first) {
 double Difference(const StitchedWorld& stitched, const Photograph& first) {
     StitchSession& stitch = *stitched.stitch;
     CImage result;
-    if (result.Attach(stitch.result) || result.Lock())
-        return 255;
+    result.Attach(stitch.result);
     const ProjectionMapper mapper(stitch.grid.mode == kLayoutColumn, stitch.projection);
     const double radius =
         int(stitch.camera.focalLength * 2 * std::numbers::pi + 0.5) / (2 * std::numbers::pi);
@@ -186,6 +185,16 @@ TEST(Composition, ACancelledStitchLeavesNothing) {
     EXPECT_TRUE(std::filesystem::is_empty(folder));
     unsetenv("TMPDIR");
     std::filesystem::remove_all(folder);
+}
+
+TEST(Composition, MemoryThatRunsOutLeavesNothing) {
+    for (const int room : {0, 4, 6, 7, 8, 10}) { // the last ones are enough to load the pictures
+        PhotographedWorld::roomFor = room;
+        EXPECT_EQ(StitchedWorld({{"a", 0, 0}, {"b", 31, 0}}, kLayoutRow, 0, 2, 1).code, kStitchNoMemory)
+            << room;
+        EXPECT_EQ(PhotographedWorld::blocks, 0) << room;
+    }
+    PhotographedWorld::roomFor = INT_MAX;
 }
 
 TEST(Composition, RefusesWhatLiesOutside) {

@@ -10,59 +10,51 @@ ImageEntry* Compositor::Before(GridCell cell) {
 }
 
 // Warps a picture into a new tile and keeps a copy of it for later changes to its seams.
-int Compositor::Warp(GridCell cell, Layer& tile, ProgressBand band) {
+Layer Compositor::Warp(GridCell cell, ProgressBand band) {
     ImageEntry& entry = *grid_.GetItem(cell.column, cell.row);
     const int index = cell.row * grid_.columns + cell.column;
+    const bool line = grid_.mode == kLayoutRow || grid_.mode == kLayoutColumn;
+    Layer tile;
     {
         LevelPicture source(session_, entry, layout_.level);
-        if (source.Error())
-            return source.Error();
-        const bool line = grid_.mode == kLayoutRow || grid_.mode == kLayoutColumn;
-        const int error = line && warpRenderer
-                              ? warpRenderer->Warp(session_, layout_, index, entry, *source, tile, band)
-                              : WarpPicture(session_, layout_, index, entry, *source, tile, band);
-        if (error)
-            return error;
+        tile = line && warpRenderer ? warpRenderer->Warp(session_, layout_, index, entry, *source, band)
+                                    : WarpPicture(session_, layout_, index, entry, *source, band);
     }
     if (grid_.mode != kLayoutTiles)
-        if (const int error = CutTriple(cell, tile))
-            return error;
-    return session_.files.Park(entry.composed.tile, tile.image, tile.mask);
+        CutTriple(cell, tile);
+    session_.files.Park(entry.composed.tile, tile.image, tile.mask);
+    return tile;
 }
 
-int Compositor::Crop(Layer& layer, const RECT& rect) {
-    Layer cut;
-    if (const int error = cut.Create(rect, session_.background))
-        return error;
+void Compositor::Crop(Layer& layer, const RECT& rect) {
+    Layer cut(rect, session_.background);
     Paste(layer, rect, cut);
     layer = std::move(cut);
-    return 0;
 }
 
 // Where three pictures in a row show the same, the third one gives way.
-int Compositor::CutTriple(GridCell cell, Layer& tile) {
+void Compositor::CutTriple(GridCell cell, Layer& tile) {
     const bool down = grid_.mode == kLayoutColumn;
     const int index = down ? cell.row : cell.column;
     if (index < 2)
-        return 0;
+        return;
     const ImageEntry* b = Before(cell);
     const ImageEntry* a = down ? grid_.GetItem(0, index - 2) : grid_.GetItem(index - 2, 0);
     if (!a || !b)
-        return 0;
+        return;
     const RECT joined = Intersect(a->composed.placed, b->composed.placed);
     if (IsEmpty(Intersect(joined, Intersect(b->composed.placed, tile.Place()))))
-        return 0;
+        return;
     RECT rest = tile.Place();
     (down ? rest.top : rest.left) = down ? joined.bottom : joined.right;
     if (IsEmpty(rest))
-        return 0;
+        return;
     grid_.GetItem(cell.column, cell.row)->composed.placed = rest;
-    return Crop(tile, rest);
+    Crop(tile, rest);
 }
 
-int Compositor::Cylinder() {
-    if (const int error = canvas_.Create(layout_.canvas, session_.background))
-        return error;
+void Compositor::Cylinder() {
+    canvas_ = Layer(layout_.canvas, session_.background);
     const bool ring = grid_.mode == kLayoutRing;
     const int cells = grid_.columns * grid_.rows;
     const int steps = 3 * (ring ? cells + 1 : cells) - 2;
@@ -72,36 +64,32 @@ int Compositor::Cylinder() {
             continue;
         const int start = i ? 100 * (3 * i - 2) / steps : 0, end = 100 * (3 * i + 1) / steps;
         const int warped = start + (end - start) * (i ? 2 : 3) / 5;
-        Layer tile;
-        if (const int error = Warp(cell, tile, {start, warped}))
-            return error;
+        Layer tile = Warp(cell, {start, warped});
         if (ring) {
-            if (const int error = JoinToRing(cell, tile, {warped, end}))
-                return error;
+            JoinToRing(cell, tile, {warped, end});
             continue;
         }
         if (ImageEntry* before = Before(cell)) {
             const RECT overlap = Intersect(before->composed.placed, tile.Place());
-            if (const int error = SeamBlender(session_, canvas_, tile)
-                                      .Blend(overlap, *before, grid_.mode == kLayoutRow, {warped, end}))
-                return error;
+            SeamBlender(session_, canvas_, tile)
+                .Blend(overlap, *before, grid_.mode == kLayoutRow, {warped, end});
         }
         Paste(tile, tile.Place(), canvas_);
     }
-    return ring && wrap_.Exists() ? CloseRing({50 * cells / (cells + 1) + 50, 100}) : 0;
+    if (ring && wrap_.Exists())
+        CloseRing({50 * cells / (cells + 1) + 50, 100});
 }
 
 // Pictures across the end of the turn are gathered in an image of their own, and so is every picture after
 // them.
-int Compositor::JoinToRing(GridCell cell, Layer& tile, ProgressBand band) {
+void Compositor::JoinToRing(GridCell cell, Layer& tile, ProgressBand band) {
     const int turn = layout_.circumference;
     if (ImageEntry* before = Before(cell)) {
         const RECT& placed = before->composed.placed;
         const RECT overlap = Intersect(placed, tile.Place());
         Layer& target = placed.right > turn ? wrap_ : canvas_;
         if (!IsEmpty(overlap) && target.Exists())
-            if (const int error = SeamBlender(session_, target, tile).Blend(overlap, *before, true, band))
-                return error;
+            SeamBlender(session_, target, tile).Blend(overlap, *before, true, band);
     }
     if (tile.Place().right > turn) {
         if (!wrap_.Exists()) {
@@ -112,8 +100,7 @@ int Compositor::JoinToRing(GridCell cell, Layer& tile, ProgressBand band) {
                     rect.right = entry->composed.placed.right;
             rect.top = layout_.canvas.top;
             rect.bottom = layout_.canvas.bottom;
-            if (const int error = wrap_.Create(rect, session_.background))
-                return error;
+            wrap_ = Layer(rect, session_.background);
         }
         Paste(tile, tile.Place(), wrap_);
     } else if (!wrap_.Exists()) {
@@ -121,10 +108,9 @@ int Compositor::JoinToRing(GridCell cell, Layer& tile, ProgressBand band) {
     }
     if (cell.column == 0)
         first_ = std::move(tile);
-    return 0;
 }
 
-int Compositor::CloseRing(ProgressBand band) {
+void Compositor::CloseRing(ProgressBand band) {
     const int turn = layout_.circumference;
     ImageEntry& last = *grid_.GetItem(grid_.columns - 1, 0);
     const ImageEntry* second = grid_.GetItem(1, 0);
@@ -132,8 +118,7 @@ int Compositor::CloseRing(ProgressBand band) {
     Paste(wrap_, {whole.left, whole.top, turn, whole.bottom}, canvas_);
 
     // What reaches past the end comes round to the beginning, but not as far as the second picture.
-    if (const int error = Crop(wrap_, {turn, whole.top, whole.right, whole.bottom}))
-        return error;
+    Crop(wrap_, {turn, whole.top, whole.right, whole.bottom});
     wrap_.mask.place = Moved(wrap_.Place(), -turn, 0);
     if (second) {
         const RECT joined = Intersect(wrap_.Place(), first_.Place());
@@ -141,44 +126,35 @@ int Compositor::CloseRing(ProgressBand band) {
         RECT rest = wrap_.Place();
         rest.right = next.left;
         if (!IsEmpty(Intersect(joined, next)) && !IsEmpty(rest))
-            if (const int error = Crop(wrap_, rest))
-                return error;
+            Crop(wrap_, rest);
     }
     last.composed.wrapped = wrap_.Place();
-    if (const int error = session_.files.Park(last.composed.wrappedTile, wrap_.image, wrap_.mask))
-        return error;
+    session_.files.Park(last.composed.wrappedTile, wrap_.image, wrap_.mask);
 
     const RECT overlap = Intersect(wrap_.Place(), first_.Place());
-    if (const int error = SeamBlender(session_, wrap_, first_).Blend(overlap, last, true, band))
-        return error;
+    SeamBlender(session_, wrap_, first_).Blend(overlap, last, true, band);
     Paste(first_, overlap, canvas_);
-    return 0;
 }
 
 // Joins the pictures of a row from left to right.
-int Compositor::JoinRow(int row, Layer& strip, ProgressBand band) {
+void Compositor::JoinRow(int row, Layer& strip, ProgressBand band) {
     bool joined = false;
     for (int column = 0; column < grid_.columns; column++) {
         if (!grid_.GetItem(column, row))
             continue;
         const ProgressBand share{band.At(column, grid_.columns), band.At(column + 1, grid_.columns)};
         const int warped = joined ? share.At(2, 5) : share.end;
-        Layer tile;
-        if (const int error = Warp({column, row}, tile, {share.start, warped}))
-            return error;
+        Layer tile = Warp({column, row}, {share.start, warped});
         if (ImageEntry* before = Before({column, row})) {
             const RECT overlap = Intersect(before->composed.placed, tile.Place());
-            if (const int error =
-                    SeamBlender(session_, strip, tile).Blend(overlap, *before, true, {warped, share.end}))
-                return error;
+            SeamBlender(session_, strip, tile).Blend(overlap, *before, true, {warped, share.end});
         }
         Paste(tile, tile.Place(), strip);
         joined = true;
     }
-    return 0;
 }
 
-int Compositor::Sphere() {
+void Compositor::Sphere() {
     // The first picture of each row stands for the row.
     std::vector<ImageEntry*> leaders(grid_.rows);
     for (int row = 0; row < grid_.rows; row++) {
@@ -191,8 +167,7 @@ int Compositor::Sphere() {
         if (leaders[row])
             leaders[row]->composed.strip = strip;
     }
-    if (const int error = canvas_.Create(layout_.canvas, session_.background))
-        return error;
+    canvas_ = Layer(layout_.canvas, session_.background);
     ImageEntry* above = nullptr;
     const int steps = 2 * grid_.rows - 1;
     for (int row = 0; row < grid_.rows; row++) {
@@ -200,40 +175,28 @@ int Compositor::Sphere() {
             continue;
         const ProgressBand band{row ? 100 * (2 * row - 1) / steps : 0, 100 * (2 * row + 1) / steps};
         if (!above) {
-            if (const int error = JoinRow(row, canvas_, band))
-                return error;
+            JoinRow(row, canvas_, band);
         } else {
             const RECT& rect = leaders[row]->composed.strip;
             const int joined = band.At(3, 5);
-            Layer strip;
-            int error = strip.Create(rect, session_.background);
-            if (!error)
-                error = JoinRow(row, strip, {band.start, joined});
-            if (!error)
-                error = SeamBlender(session_, canvas_, strip)
-                            .Blend(Intersect(above->composed.strip, rect), *above, false, {joined, band.end});
-            if (error)
-                return error;
+            Layer strip(rect, session_.background);
+            JoinRow(row, strip, {band.start, joined});
+            SeamBlender(session_, canvas_, strip)
+                .Blend(Intersect(above->composed.strip, rect), *above, false, {joined, band.end});
             Paste(strip, rect, canvas_);
         }
         above = leaders[row];
     }
-    return 0;
 }
 
-int Compositor::Planar() {
-    if (const int error = canvas_.Create(layout_.canvas, session_.background))
-        return error;
+void Compositor::Planar() {
+    canvas_ = Layer(layout_.canvas, session_.background);
     const int cells = grid_.columns * grid_.rows;
     for (int i = 0; i < cells; i++) {
         const GridCell cell{i % grid_.columns, i / grid_.columns};
         const int start = 100 * i / cells, end = 100 * (i + 1) / cells;
-        if (!ReportProgress(start))
-            return kStitchCancelled;
+        ReportProgress(start);
         if (grid_.GetItem(cell.column, cell.row))
-            if (const int error =
-                    WarpPlanar(session_, layout_, cell, canvas_, {start + (end - start) / 5, end}))
-                return error;
+            WarpPlanar(session_, layout_, cell, canvas_, {start + (end - start) / 5, end});
     }
-    return 0;
 }

@@ -11,25 +11,25 @@ public:
         : session_(session), grid_(session.grid), layout_(layout) {}
 
     // Rows, columns and rings, picture by picture.
-    int Cylinder();
+    void Cylinder();
     // Tile grids: each row is joined in a strip, and the strips to the canvas.
-    int Sphere();
+    void Sphere();
     // Flat pictures, which only fade into each other.
-    int Planar();
+    void Planar();
 
-    // The finished picture, once a variant has ended with 0.
+    // The finished picture, once a variant has ended.
     Layer& Canvas() { return canvas_; }
 
 private:
     ImageEntry* Before(GridCell cell);
-    int Warp(GridCell cell, Layer& tile, ProgressBand band);
-    int CutTriple(GridCell cell, Layer& tile);
-    int Crop(Layer& layer, const RECT& rect);
+    Layer Warp(GridCell cell, ProgressBand band);
+    void CutTriple(GridCell cell, Layer& tile);
+    void Crop(Layer& layer, const RECT& rect);
 
-    int JoinToRing(GridCell cell, Layer& tile, ProgressBand band);
-    int CloseRing(ProgressBand band);
+    void JoinToRing(GridCell cell, Layer& tile, ProgressBand band);
+    void CloseRing(ProgressBand band);
 
-    int JoinRow(int row, Layer& strip, ProgressBand band);
+    void JoinRow(int row, Layer& strip, ProgressBand band);
 
     StitchSession& session_;
     ImageGrid& grid_;

@@ -28,7 +28,7 @@ public:
     }
 
     // The canvas in a part of it. Around that it may hold more, which is not right.
-    int Join(const Part& part, Layer& canvas, ProgressBand progress) {
+    Layer Join(const Part& part, ProgressBand progress) {
         part_ = &part;
         // The parts of the rows that it depends on.
         std::vector<RECT> parts(grid_.rows, part.place);
@@ -39,29 +39,22 @@ public:
             parts[row] = SpreadInRow(parts[row], row);
 
         // The first row is joined right on the canvas.
-        if (const int error = canvas.Create(Unite(all, parts[0]), session_.background))
-            return error;
+        Layer canvas(Unite(all, parts[0]), session_.background);
         for (int row = 0; row < grid_.rows; row++) {
             const ProgressBand band{progress.At(row, grid_.rows), progress.At(row + 1, grid_.rows)};
             const int joined = band.At(1, 2);
             if (IsEmpty(parts[row]))
                 continue;
             if (row == 0) {
-                if (const int error = JoinRow(row, parts[row], canvas, band))
-                    return error;
+                JoinRow(row, parts[row], canvas, band);
                 continue;
             }
-            Layer strip;
-            int error = strip.Create(parts[row], session_.background);
-            if (!error)
-                error = JoinRow(row, parts[row], strip, {band.start, joined});
-            if (!error)
-                error = Blend({0, row - 1}, false, canvas, strip, {joined, band.end});
-            if (error)
-                return error;
+            Layer strip(parts[row], session_.background);
+            JoinRow(row, parts[row], strip, {band.start, joined});
+            Blend({0, row - 1}, false, canvas, strip, {joined, band.end});
             Paste(strip, strip.Place(), canvas);
         }
-        return 0;
+        return canvas;
     }
 
     // A seam changes nothing outside its overlap. So each place is shown as if all seams were where the
@@ -116,33 +109,28 @@ private:
         return Intersect(region, grid_.GetItem(0, row)->composed.strip);
     }
 
-    int Blend(GridCell cell, bool toRight, Layer& a, Layer& b, ProgressBand band) {
+    void Blend(GridCell cell, bool toRight, Layer& a, Layer& b, ProgressBand band) {
         KeptSeam& seam = SeamInGrid(session_, cell, toRight);
         SeamTrace& trace = std::ranges::count(part_->moved, &seam) ? seam.now : seam.found;
         const SeamPlace place = PlaceOf(cell, toRight);
         SeamBlender blender(session_, a, b);
         if (!trace.words.empty() && !trace.measures)
             blender.Measure(place, part_->place, before_, trace, seam.fits);
-        return blender.BlendAlong(place, place.overlap, trace, seam.fits, band);
+        blender.BlendAlong(place, place.overlap, trace, seam.fits, band);
     }
 
-    int JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
+    void JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
         for (int column = 0; column < grid_.columns; column++) {
             const ComposedPicture& composed = grid_.GetItem(column, row)->composed;
             const RECT held = Intersect(composed.placed, part);
             if (IsEmpty(held))
                 continue;
-            Layer tile;
-            if (!LoadTile(session_, composed.tile, composed.placed, held, tile))
-                return kStitchNoMemory;
+            Layer tile = LoadTile(session_, composed.tile, composed.placed, held);
             if (column > 0)
-                if (const int error =
-                        Blend({column - 1, row}, true, strip, tile,
-                              {band.At(column, grid_.columns), band.At(column + 1, grid_.columns)}))
-                    return error;
+                Blend({column - 1, row}, true, strip, tile,
+                      {band.At(column, grid_.columns), band.At(column + 1, grid_.columns)});
             Paste(tile, held, strip);
         }
-        return 0;
     }
 
     StitchSession& session_;
@@ -155,17 +143,19 @@ private:
 
 } // namespace
 
-bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part,
-              Layer& tile) {
+Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part) {
     // Masks are read in whole bytes.
     RECT read = Moved(part, -place.left, -place.top);
     read.left = read.left / 8 * 8;
     read.right = std::min<int>(DivideUp(read.right, 8) * 8, WidthOf(place));
-    if (!session.files.LoadImage(parked.image, tile.image, read) ||
-        !session.files.LoadMask(parked.mask, tile.mask, read) || tile.image.Lock())
-        return false;
+    Layer tile;
+    tile.image = session.files.LoadImage(parked.image, read);
+    tile.mask = session.files.LoadMask(parked.mask, read);
+    tile.image.Lock();
     tile.mask.place = Moved(read, place.left, place.top);
-    return tile.image.Width() == WidthOf(read) && tile.image.Height() == HeightOf(read);
+    if (tile.image.Width() != WidthOf(read) || tile.image.Height() != HeightOf(read))
+        throw CodedError(kStitchNoMemory);
+    return tile;
 }
 
 RECT OverlapInGrid(StitchSession& session, GridCell cell, bool toRight) {
@@ -179,8 +169,8 @@ KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight) {
     return toRight ? composed.seam : composed.stripSeam;
 }
 
-int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
-                CImage& picture) {
+void RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
+                 CImage& picture) {
     const BlockRecycling recycling;
     TileJoiner joiner(session, cell, toRight, before);
     // Along a seam is measured as if it were the only one that was led elsewhere.
@@ -188,28 +178,22 @@ int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamT
     Part alone{PartToMeasure(session, {OverlapInGrid(session, cell, toRight), toRight}, before, seam.now),
                {&seam}};
     seam.now.measures = nullptr;
-    Layer canvas;
-    if (const int error = joiner.Join(alone, canvas, {0, 50}))
-        return error;
+    Layer canvas = joiner.Join(alone, {0, 50});
     const RECT changed = joiner.PartToJoin();
     if (!AreEqual(Intersect(alone.place, changed), changed)) {
         alone.place = changed;
-        if (const int error = joiner.Join(alone, canvas, {50, 75}))
-            return error;
+        canvas = joiner.Join(alone, {50, 75});
     }
 
     const std::vector<Part> parts = joiner.Divide(changed);
-    Layer joined, others;
-    if (const int error = joined.Create(changed, session.background))
-        return error;
+    Layer joined(changed, session.background);
     const int count = static_cast<int>(parts.size());
     for (int i = 0; i < count; i++) {
-        if (parts[i].moved != alone.moved)
-            if (const int error =
-                    joiner.Join(parts[i], others, {75 + 25 * i / count, 75 + 25 * (i + 1) / count}))
-                return error;
-        Paste(parts[i].moved == alone.moved ? canvas : others, parts[i].place, joined);
+        const RECT& place = parts[i].place;
+        if (parts[i].moved == alone.moved)
+            Paste(canvas, place, joined);
+        else
+            Paste(joiner.Join(parts[i], {75 + 25 * i / count, 75 + 25 * (i + 1) / count}), place, joined);
     }
     Paste(joined, changed, picture, session.canvas);
-    return 0;
 }

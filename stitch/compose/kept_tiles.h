@@ -4,9 +4,8 @@
 #include "stitch/session/layer.h"
 #include "stitch/session/session.h"
 
-// The rows that lie in a part of the canvas, of a tile at its place. False when they can't be read.
-bool LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part,
-              Layer& tile);
+// The rows that lie in a part of the canvas, of a tile at its place.
+Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& place, const RECT& part);
 
 // Where the two sides of a seam of a tile grid meet: a picture and its right neighbour, or the row that it
 // begins and the next one.
@@ -17,5 +16,5 @@ KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight);
 
 // Joins the pictures of a tile grid again where a seam was led elsewhere, and puts that into the finished
 // picture. Only what lies around the moved piece changes. A failure leaves the picture as it was.
-int RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
-                CImage& picture);
+void RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
+                 CImage& picture);

@@ -5,8 +5,8 @@
 // and black stays black and white white. All gains are logarithms here.
 #include "stitch/exposure/exposure.h"
 
-#include "platform/parallel.h"
 #include "stitch/exposure/likeness.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <array>
@@ -145,20 +145,19 @@ private:
 
 } // namespace
 
-int EqualizeExposure(StitchSession& session, bool quiet) {
+void EqualizeExposure(StitchSession& session, bool quiet) {
     constexpr double kPrice = 0.1, kPriceBesideReference = 0.001, kPriceOfReference = 1e9;
     ImageGrid& grid = session.grid;
     std::deque<LevelPicture> pictures;
     for (int i = 0; i < grid.count; i++)
-        if (pictures.emplace_back(session, grid.entries[i], session.coarsestLevel).Error())
-            return kStitchNoPicture;
+        pictures.emplace_back(session, grid.entries[i], session.coarsestLevel);
     const std::vector<GridPair> pairs = grid.Pairs();
     // Rows of tiles also hang together by other columns, and a ring in any case.
     if (std::ranges::any_of(pairs, [&](const GridPair& pair) {
             return IsEmpty(pair.Link().overlapHere) && grid.mode != kLayoutRing &&
                    (grid.mode != kLayoutTiles || pair.toRight);
         }))
-        return kStitchFailed;
+        throw CodedError(kStitchFailed);
 
     const auto indexOf = [&](const ImageEntry* entry) { return int(entry - grid.entries.data()); };
     const int count = int(pairs.size());
@@ -167,9 +166,7 @@ int EqualizeExposure(StitchSession& session, bool quiet) {
         steps[i] = Compare(session, pairs[i], *pictures[indexOf(pairs[i].picture)],
                            *pictures[indexOf(pairs[i].neighbour)]);
     };
-    const ProgressBand band{80, 100};
-    if (!ParallelFor(count, compare, [&](int begun) { return quiet || band.Report(begun, count); }))
-        return kStitchCancelled;
+    quiet ? ParallelFor(count, compare) : ParallelFor(count, {80, 100}, compare);
 
     Balance balance(grid.count);
     const bool isMarked = std::ranges::any_of(grid.entries, &ImageEntry::isReference);
@@ -185,5 +182,4 @@ int EqualizeExposure(StitchSession& session, bool quiet) {
         for (int c = 0; c < kChannels; c++)
             for (int v = 0; v < 256; v++)
                 grid.entries[i].exposure[c][v] = uint8_t(std::lround(255 * Lit(v / 255.0, gains[i][c])));
-    return 0;
 }

@@ -4,5 +4,5 @@
 #include "stitch/session/session.h"
 
 // Fills the exposure tables of every picture from what it and its neighbours both show. Quiet runs neither
-// report progress nor hear a cancel. 0, -1, -3, or -4 for an empty overlap.
-int EqualizeExposure(StitchSession& session, bool quiet);
+// report progress nor hear a cancel. An empty overlap is kStitchFailed.
+void EqualizeExposure(StitchSession& session, bool quiet);

@@ -231,7 +231,7 @@ POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int lev
                                   PictureCentre(*pair.picture, level), PictureCentre(*pair.neighbour, level));
 }
 
-int JudgeLinks(StitchSession& session) {
+void JudgeLinks(StitchSession& session) {
     // Large enough to show something, and so small that near things hardly shift. A narrow overlap shows
     // enough only in larger pictures: these may speak for a pair, but not against it.
     const int first = std::max(session.coarsestLevel - 1, session.finestLevel);
@@ -241,8 +241,7 @@ int JudgeLinks(StitchSession& session) {
         std::map<ImageEntry*, LevelPicture> pictures;
         for (const GridPair& pair : pairs)
             for (ImageEntry* entry : {pair.picture, pair.neighbour})
-                if (pictures.try_emplace(entry, session, *entry, level).first->second.Error())
-                    return kStitchNoPicture;
+                pictures.try_emplace(entry, session, *entry, level);
         ParallelFor(static_cast<int>(pairs.size()), [&](int i) {
             const GridPair& pair = pairs[i];
             NeighbourLink& link = pair.Link();
@@ -256,5 +255,5 @@ int JudgeLinks(StitchSession& session) {
         });
         std::erase_if(pairs, [](const GridPair& pair) { return pair.Link().fits; });
     }
-    return FitLinkTransforms(session, session.finestLevel);
+    FitLinkTransforms(session, session.finestLevel);
 }

@@ -5,8 +5,8 @@
 #include "stitch/session/session.h"
 
 // Fills in `fits` and `sharesLight` of every link, from its transform. A pair that doesn't fit there but
-// nearby is moved. 0 or kStitchNoPicture.
-int JudgeLinks(StitchSession& session);
+// nearby is moved.
+void JudgeLinks(StitchSession& session);
 
 // Where a pixel of the neighbour lies in the picture, both at a level, by their transform.
 POINT PlaceInPicture(const StitchSession& session, const GridPair& pair, int level, POINT inNeighbour);

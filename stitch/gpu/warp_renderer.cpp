@@ -78,18 +78,16 @@ D3DWarpRenderer::D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device)
     : device_(std::move(device)), largestSide_(std::min(device_->GetDeviceCaps().MaxTextureWidth,
                                                         device_->GetDeviceCaps().MaxTextureHeight)) {}
 
-int D3DWarpRenderer::Warp(const StitchSession& session, const CanvasLayout& layout, int cell,
-                          const ImageEntry& entry, const CImage& source, Layer& tile, ProgressBand band) {
+Layer D3DWarpRenderer::Warp(const StitchSession& session, const CanvasLayout& layout, int cell,
+                            const ImageEntry& entry, const CImage& source, ProgressBand band) {
     if (device_) {
-        if (!ReportProgress(band.start))
-            return kStitchCancelled;
-        if (const int error = tile.Create(layout.outlines[cell].placed, session.background))
-            return error;
+        ReportProgress(band.start);
+        Layer tile(layout.outlines[cell].placed, session.background);
         if (Draw(session, layout, entry, source, tile))
-            return 0;
+            return tile;
         device_.reset();
     }
-    return WarpPicture(session, layout, cell, entry, source, tile, band);
+    return WarpPicture(session, layout, cell, entry, source, band);
 }
 
 bool D3DWarpRenderer::Draw(const StitchSession& session, const CanvasLayout& layout, const ImageEntry& entry,
@@ -172,13 +170,11 @@ Direct3DPicture D3DWarpRenderer::TextureOf(const CImage& source, const uint8_t (
 }
 
 int32_t MosInitializeDxFrame(HWND) {
-    if (!warpRenderer) {
-        try {
+    return AnswerOr(0, [] {
+        if (!warpRenderer)
             warpRenderer = D3DWarpRenderer::Create(Direct3DKind::GraphicsCard);
-        } catch (const std::bad_alloc&) {
-        }
-    }
-    return warpRenderer != nullptr;
+        return int{warpRenderer != nullptr};
+    });
 }
 
 void MosDeInitializeDxFrame() {

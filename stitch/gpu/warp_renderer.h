@@ -11,8 +11,8 @@ public:
     static std::unique_ptr<D3DWarpRenderer> Create(Direct3DKind kind);
 
     // A card that fails is not asked again: this picture and all later ones are then warped on the processor.
-    int Warp(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
-             const CImage& source, Layer& tile, ProgressBand band) override;
+    Layer Warp(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
+               const CImage& source, ProgressBand band) override;
 
 private:
     explicit D3DWarpRenderer(std::unique_ptr<IDirect3DDevice8> device);

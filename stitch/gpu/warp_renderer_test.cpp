@@ -11,8 +11,8 @@ constexpr int kWidth = 1300, kHeight = 700; // of the picture: more than one ren
 
 // Soft waves, one phase a channel.
 void Paint(CImage& picture) {
-    ASSERT_EQ(picture.Create(kWidth, kHeight), 0);
-    ASSERT_EQ(picture.Lock(), 0);
+    picture.Create(kWidth, kHeight);
+    picture.Lock();
     for (int y = 0; y < kHeight; ++y)
         for (int x = 0; x < 3 * kWidth; ++x)
             picture.Row(y)[x] = uint8_t(128 + 120 * std::sin(x / 3 * 0.05 + x % 3) * std::cos(y * 0.04));
@@ -44,9 +44,8 @@ TEST(WarpRenderer, AgreesWithTheProcessor) {
                 table[i] = uint8_t(40 + i * 215 / 255);
 
         const CanvasLayout canvas = LayOutCanvas(session, 0, {});
-        Layer exact, drawn;
-        ASSERT_EQ(WarpPicture(session, canvas, 0, entry, picture, exact, {}), 0);
-        ASSERT_EQ(renderer->Warp(session, canvas, 0, entry, picture, drawn, {}), 0);
+        const Layer exact = WarpPicture(session, canvas, 0, entry, picture, {});
+        const Layer drawn = renderer->Warp(session, canvas, 0, entry, picture, {});
         int covered = 0, differing = 0;
         double difference = 0;
         const RECT& place = exact.Place();

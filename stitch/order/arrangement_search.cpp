@@ -17,7 +17,6 @@ constexpr int kStepsBetweenReports = 1 << 16;
 // What both searches share. Every start goes on from the best arrangement of those before it.
 struct ImageOrderer::Search {
     double best = std::numeric_limits<double>::max();
-    bool cancelled = false;
     std::vector<OrderSlot> slots, bestSlots;
 
     Search(int pictures, ProgressBand band)
@@ -90,10 +89,9 @@ private:
     };
 
     bool GoOn() {
-        if (++steps_ % kStepsBetweenReports == 0 &&
-            !band_.Report(steps_ / kStepsBetweenReports, kMaximumSteps / kStepsBetweenReports + 1))
-            cancelled = true;
-        return !cancelled && steps_ < kMaximumSteps;
+        if (++steps_ % kStepsBetweenReports == 0)
+            band_.Report(steps_ / kStepsBetweenReports, kMaximumSteps / kStepsBetweenReports + 1);
+        return steps_ < kMaximumSteps;
     }
 
     std::vector<char> used_;
@@ -151,8 +149,9 @@ struct ImageOrderer::LineSearch : Search {
     }
 };
 
-int ImageOrderer::SearchLine(int layout, ProgressBand band, Arrangement& found) {
+Arrangement ImageOrderer::SearchLine(int layout, ProgressBand band) {
     const int count = session_.grid.count;
+    Arrangement found;
     found.columns = layout == kLayoutColumn ? 1 : count;
     found.rows = layout == kLayoutColumn ? count : 1;
 
@@ -170,8 +169,10 @@ int ImageOrderer::SearchLine(int layout, ProgressBand band, Arrangement& found) 
                          [](const Candidate& a, const Candidate& b) { return a.cost < b.cost; });
         if (list.kept > 0)
             continue;
-        if (start >= 0) // two first pictures: no single line
-            return ReportProgress(band.end) ? 0 : kStitchCancelled;
+        if (start >= 0) { // two first pictures: no single line
+            ReportProgress(band.end);
+            return found;
+        }
         start = i;
     }
     if (layout == kLayoutRing && start < 0 && end_ < 0)
@@ -186,16 +187,15 @@ int ImageOrderer::SearchLine(int layout, ProgressBand band, Arrangement& found) 
     else
         for (int end = count - 1; end >= 0; --end)
             search.From(end);
-    if (search.cancelled || !ReportProgress(band.end))
-        return kStitchCancelled;
+    ReportProgress(band.end);
     if (search.bestSlots.empty())
-        return 0;
+        return found;
     found.slots = std::move(search.bestSlots);
     if (backwards)
         std::reverse(found.slots.begin(), found.slots.end());
     const int links = layout == kLayoutRing ? count : count - 1;
     found.meanCost = links > 0 ? search.best / links : 0;
-    return 0;
+    return found;
 }
 
 // Fills the rows one after the other.
@@ -244,7 +244,7 @@ struct ImageOrderer::GridSearch : Search {
     }
 };
 
-int ImageOrderer::SearchGrid(int maximumColumns, int maximumRows, ProgressBand band, Arrangement& found) {
+Arrangement ImageOrderer::SearchGrid(int maximumColumns, int maximumRows, ProgressBand band) {
     const ImageGrid& grid = session_.grid;
     const int count = grid.count;
     const auto fits = [&](int columns) {
@@ -270,17 +270,17 @@ int ImageOrderer::SearchGrid(int maximumColumns, int maximumRows, ProgressBand b
         for (int start = 0; start < count; ++start)
             search.From(start);
     }
-    if (search.cancelled || !ReportProgress(band.end))
-        return kStitchCancelled;
+    ReportProgress(band.end);
+    Arrangement found;
     if (search.bestSlots.empty()) {
         found.columns = fallback > 0 ? fallback : std::min(2, count);
         found.rows = found.columns > 0 ? count / found.columns : 0;
-        return 0;
+        return found;
     }
     found.slots = std::move(search.bestSlots);
     found.columns = search.bestColumns;
     found.rows = count / found.columns;
     const int links = found.rows * (found.columns - 1) + found.columns * (found.rows - 1);
     found.meanCost = links > 0 ? search.best / links : 0;
-    return 0;
+    return found;
 }

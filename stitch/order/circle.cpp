@@ -148,12 +148,11 @@ int Circle::PutSurplusLast() {
     return int(surplus.size());
 }
 
-int OrderLine(StitchSession& session, ProgressBand band, Arrangement& found) {
+Arrangement OrderLine(StitchSession& session, ProgressBand band) {
     const int layout = session.grid.mode, count = session.grid.count;
     const ProgressBand looking{band.start, band.At(1, 2)}, searching{looking.end, band.end};
     OverlapWitness witness(session, ChooseKeypointLevel(session));
-    if (const int error = witness.Look(looking))
-        return error;
+    witness.Look(looking);
     std::vector<int> row(count);
     std::iota(row.begin(), row.end(), 0);
     std::optional<Circle> present;
@@ -168,53 +167,44 @@ int OrderLine(StitchSession& session, ProgressBand band, Arrangement& found) {
                                 .columns = layout == kLayoutColumn ? 1 : count,
                                 .rows = layout == kLayoutColumn ? count : 1};
     if (isRight) {
-        found = unchanged;
-        return ReportProgress(band.end) ? 0 : kStitchCancelled;
+        ReportProgress(band.end);
+        return unchanged;
     }
-    if (const int error = ImageOrderer(session).Run(layout, count, count, searching, found))
-        return error;
+    Arrangement found = ImageOrderer(session).Run(layout, count, count, searching);
     if (!found.Found()) {
-        if (const int error = witness.FindPlaces(band.end))
-            return error;
+        witness.FindPlaces(band.end);
         found = witness.LineUp(layout == kLayoutColumn ? 1 : count);
     }
     if (!present && !witness.Confirms(found, true)) {
         const auto areNeighbours = [&](int a, int b, bool toRight) {
             return witness.AreNeighbours(a, b, toRight);
         };
-        Arrangement confirmed;
-        const int error =
-            ImageOrderer(session, areNeighbours).Run(layout, count, count, {band.end, band.end}, confirmed);
-        if (!error && witness.Confirms(confirmed, true))
-            found = std::move(confirmed);
-        return error;
+        Arrangement confirmed =
+            ImageOrderer(session, areNeighbours).Run(layout, count, count, {band.end, band.end});
+        return witness.Confirms(confirmed, true) ? confirmed : found;
     }
     if (!found.Found() || !present)
-        return 0;
+        return found;
 
     std::ranges::transform(found.slots, row.begin(), &OrderSlot::picture);
     Circle circle(witness, row);
     // Bare walls make a wrong order cheap.
-    if (present->IsInOrder() && present->Joined() >= circle.Joined()) {
-        found = unchanged;
-        return 0;
-    }
+    if (present->IsInOrder() && present->Joined() >= circle.Joined())
+        return unchanged;
     if (circle.IsClosed() && !circle.IsInOrder())
         circle.Sort();
     for (int i = 0; i < count; ++i)
         found.slots[i].picture = circle.Pictures()[i];
-    return 0;
+    return found;
 }
 
-int LeaveOutSurplus(StitchSession& session, ProgressBand band) {
+void LeaveOutSurplus(StitchSession& session, ProgressBand band) {
     OverlapWitness witness(session, ChooseKeypointLevel(session));
-    if (const int error = witness.Look(band))
-        return error;
+    witness.Look(band);
     std::vector<int> row(session.grid.count);
     std::iota(row.begin(), row.end(), 0);
     const Circle circle(witness, row);
     if (circle.IsClosed() && circle.IsInOrder())
         for (int i = circle.Surplus(); i > 0; --i)
             session.grid.Drop(session.grid.count - 1);
-    return 0;
 }

@@ -41,8 +41,8 @@ private:
     double length_ = 0; // once round
 };
 
-// Finds the order of a row, a column or a full circle. One that is right already stays. 0, or an error.
-int OrderLine(StitchSession& session, ProgressBand band, Arrangement& found);
+// The order of a row, a column or a full circle. One that is right already stays.
+Arrangement OrderLine(StitchSession& session, ProgressBand band);
 
-// Takes the pictures at the end of a full circle out that lie on its first one or beyond. 0, or an error.
-int LeaveOutSurplus(StitchSession& session, ProgressBand band);
+// Takes the pictures at the end of a full circle out that lie on its first one or beyond.
+void LeaveOutSurplus(StitchSession& session, ProgressBand band);

@@ -19,7 +19,7 @@ TEST(Circle, IsClosedByWhatSeveralPairsShareTogether) {
         StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-        ASSERT_EQ(witness.Look({0, 100}), 0);
+        witness.Look({0, 100});
         std::vector<int> row(count);
         std::iota(row.begin(), row.end(), 0);
         EXPECT_EQ(Circle(witness, row).IsClosed(), count == 18);

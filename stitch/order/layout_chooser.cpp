@@ -35,101 +35,83 @@ public:
         : session_(session), width_(session.largestWidth >> session.coarsestLevel),
           height_(session.largestHeight >> session.coarsestLevel) {}
 
-    int Run(int maximumColumns, int maximumRows) {
+    void Run(int maximumColumns, int maximumRows) {
         const int count = session_.grid.count;
         maximum_ = {maximumColumns, maximumRows};
         ChooseKeypointLevel(session_);
-        const Arrangement* chosen = nullptr;
-        int error = ArrangeAll(nullptr);
-        if (!error)
-            error = FindConfirmed(session_.keypointLevel, kLooking, chosen);
+        ArrangeAll(nullptr);
+        const Arrangement* chosen = FindConfirmed(session_.keypointLevel, kLooking);
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
-        if (!error && !chosen && session_.keypointLevel > session_.finestLevel)
-            error = FindConfirmed(session_.keypointLevel - 1, kDoubting, chosen);
+        if (!chosen && session_.keypointLevel > session_.finestLevel)
+            chosen = FindConfirmed(session_.keypointLevel - 1, kDoubting);
         if (!chosen && partlyBare_.Found())
             chosen = &(*partlyBareKind_ = partlyBare_);
-        if (!error && !chosen)
-            error = ArrangeByPlaces(*witness_, chosen);
-        if (error || !chosen)
-            return error ? error : kStitchNoArrangement;
+        if (!chosen)
+            chosen = ArrangeByPlaces(*witness_);
+        if (!chosen)
+            throw CodedError(kStitchNoArrangement);
 
         int layout = chosen == &grid_ ? kLayoutTiles : chosen == &row_ ? kLayoutRow : kLayoutColumn;
-        if (layout == kLayoutRow && count >= kFewestInCircle && !session_.IsPlanar()) {
-            const int closes = CloseRow();
-            if (closes < 0)
-                return closes;
-            if (closes)
-                layout = kLayoutRing;
-        }
+        if (layout == kLayoutRow && count >= kFewestInCircle && !session_.IsPlanar() && CloseRow())
+            layout = kLayoutRing;
         session_.grid.mode = layout;
         if (!session_.IsPlanar())
             session_.projection = layout == kLayoutTiles ? kProjectionSphere : kProjectionCylinder;
-        error = ApplyArrangement(session_, *chosen, {kClosing.end, kClosing.end});
-        for (int i = 0; i < surplus_ && !error; ++i)
+        ApplyArrangement(session_, *chosen, {kClosing.end, kClosing.end});
+        for (int i = 0; i < surplus_; ++i)
             session_.grid.Drop(session_.grid.count - 1);
-        return error;
     }
 
 private:
-    int ArrangeAll(const ImageOrderer::Witness& witness) {
+    void ArrangeAll(const ImageOrderer::Witness& witness) {
         const int count = session_.grid.count;
         ImageOrderer orderer(session_, witness);
-        auto arrange = [&](int layout, ProgressBand share, Arrangement& found) {
+        auto arrange = [&](int layout, ProgressBand share) {
             const ProgressBand band{kArranging.At(share.start, 100), kArranging.At(share.end, 100)};
-            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kDoubting : band, found);
+            return orderer.Run(layout, maximum_.cx, maximum_.cy, witness ? kDoubting : band);
         };
         // A grid needs at least two rows of two.
         const bool gridPossible = count > 3 && !IsPrime(count);
-        int error = gridPossible ? arrange(kLayoutTiles, {0, 80}, grid_) : 0;
-        if (!error)
-            error = arrange(kLayoutRow, gridPossible ? ProgressBand{80, 90} : ProgressBand{0, 50}, row_);
-        if (!error)
-            error =
-                arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100}, column_);
-        return error;
+        if (gridPossible)
+            grid_ = arrange(kLayoutTiles, {0, 80});
+        row_ = arrange(kLayoutRow, gridPossible ? ProgressBand{80, 90} : ProgressBand{0, 50});
+        column_ = arrange(kLayoutColumn, gridPossible ? ProgressBand{90, 100} : ProgressBand{50, 100});
     }
 
     // When none of the arrangements is confirmed, they are made again of confirmed links alone.
-    int FindConfirmed(int level, ProgressBand band, const Arrangement*& chosen) {
+    const Arrangement* FindConfirmed(int level, ProgressBand band) {
         OverlapWitness& witness = witness_.emplace(session_, level);
-        int error = witness.Look(band);
-        if (!error)
-            error = ChooseConfirmed(witness, chosen);
-        if (error || chosen)
-            return error;
-        error = ArrangeAll([&](int first, int second, bool toRight) {
+        witness.Look(band);
+        if (const Arrangement* chosen = ChooseConfirmed(witness))
+            return chosen;
+        ArrangeAll([&](int first, int second, bool toRight) {
             return witness.AreNeighbours(first, second, toRight);
         });
-        return error ? error : ChooseConfirmed(witness, chosen);
+        return ChooseConfirmed(witness);
     }
 
     // The arrangement that keypoints doubt least, if they confirm it: of several the favourite, else the
     // cheapest.
-    int ChooseConfirmed(OverlapWitness& witness, const Arrangement*& chosen) {
-        const Arrangement* favourite = nullptr;
-        if (const int error = Choose(favourite))
-            return error;
+    const Arrangement* ChooseConfirmed(OverlapWitness& witness) {
+        const Arrangement* favourite = Choose();
         std::vector<Arrangement*> all{&grid_, &row_, &column_};
         std::ranges::stable_sort(all, {}, [&](const Arrangement* one) {
             return std::tuple(witness.Doubt(*one), one != favourite, one->meanCost);
         });
-        if (witness.Confirms(*all[0], false)) {
-            chosen = all[0];
-            return 0;
-        }
+        if (witness.Confirms(*all[0], false))
+            return all[0];
         for (Arrangement* one : all)
             if (!partlyBare_.Found() && witness.Confirms(*one, true)) {
                 partlyBare_ = *one;
                 partlyBareKind_ = one;
             }
-        return 0;
+        return nullptr;
     }
 
     // At the coarsest level a picture may cost as much where it doesn't belong. In the end keypoints alone
     // say where each one lies.
-    int ArrangeByPlaces(OverlapWitness& witness, const Arrangement*& chosen) {
-        if (const int error = witness.FindPlaces(kDoubting.end))
-            return error;
+    const Arrangement* ArrangeByPlaces(OverlapWitness& witness) {
+        witness.FindPlaces(kDoubting.end);
         const int count = session_.grid.count;
         Arrangement best;
         for (int columns = count; columns >= 1; --columns)
@@ -137,14 +119,13 @@ private:
                 if (Arrangement found = witness.LineUp(columns); found.meanCost < best.meanCost)
                     best = std::move(found);
         if (best.meanCost > kMostDoubt * kNoArrangement)
-            return 0;
+            return nullptr;
         Arrangement& kind = best.rows == 1 ? row_ : best.columns == 1 ? column_ : grid_;
-        chosen = &(kind = std::move(best));
-        return 0;
+        return &(kind = std::move(best));
     }
 
     // The cheapest arrangement, unless the second is close and the keypoints speak for it.
-    int Choose(const Arrangement*& chosen) {
+    const Arrangement* Choose() {
         const double row = row_.meanCost, column = column_.meanCost, grid = grid_.meanCost;
         const Arrangement *best, *second;
         if (row < column && row < grid) {
@@ -157,20 +138,14 @@ private:
             best = &grid_;
             second = row < column ? &row_ : &column_;
         }
-        chosen = best;
         if (!second->Found() || (second->meanCost - best->meanCost) / best->meanCost >= kClose)
-            return 0;
+            return best;
 
         // One of the two is a line; the keypoints confirm the other or leave it at that line.
         const bool withRow = best == &row_ || second == &row_, withGrid = best == &grid_ || second == &grid_;
-        const int answer = withGrid ? GridPairOverlaps(!withRow) : NoRowPairLooksVertical();
-        if (answer < 0)
-            return answer;
         if (withGrid)
-            chosen = answer ? &grid_ : withRow ? &row_ : &column_;
-        else
-            chosen = answer ? &row_ : &column_;
-        return 0;
+            return GridPairOverlaps(!withRow) ? &grid_ : withRow ? &row_ : &column_;
+        return NoRowPairLooksVertical() ? &row_ : &column_;
     }
 
     // Whether a neighbour lies where one below would lie, or one beside.
@@ -181,25 +156,20 @@ private:
         return o.dx >= width_ / 4 || (o.dy <= o.dx && std::abs(o.dy) >= height_ / 10);
     }
 
-    // The rules below give 1, 0, or an error.
-
-    int NoRowPairLooksVertical() {
+    bool NoRowPairLooksVertical() {
         for (size_t i = 0; i + 1 < row_.slots.size(); ++i) {
             const OrderSlot& slot = row_.slots[i];
             const Offset offset{slot.rightDx, slot.rightDy};
-            if (!LooksVertical(offset))
-                continue;
-            const int overlaps = Overlap(slot, row_.slots[i + 1], offset, session_.keypointLevel);
-            if (overlaps)
-                return overlaps < 0 ? overlaps : 0;
+            if (LooksVertical(offset) && Overlap(slot, row_.slots[i + 1], offset, session_.keypointLevel))
+                return false;
         }
         return row_.Found();
     }
 
     // Whether the grid is right about pictures side by side, or about those one above the other.
-    int GridPairOverlaps(bool sideBySide) {
+    bool GridPairOverlaps(bool sideBySide) {
         if (!grid_.Found())
-            return 0;
+            return false;
         const int columns = grid_.columns, rows = grid_.rows;
         const int lines = sideBySide ? rows : columns, pairs = (sideBySide ? columns : rows) - 1;
         for (int line = 0; line < lines; ++line) {
@@ -208,25 +178,24 @@ private:
                 const OrderSlot &slot = grid_.slots[at], &next = grid_.slots[at + (sideBySide ? 1 : columns)];
                 const Offset offset =
                     sideBySide ? Offset{slot.rightDx, slot.rightDy} : Offset{slot.lowerDx, slot.lowerDy};
-                if (!(sideBySide ? LooksHorizontal(offset) : LooksVertical(offset)))
-                    continue;
-                if (const int overlaps = Overlap(slot, next, offset, session_.keypointLevel))
-                    return overlaps;
+                if ((sideBySide ? LooksHorizontal(offset) : LooksVertical(offset)) &&
+                    Overlap(slot, next, offset, session_.keypointLevel))
+                    return true;
             }
         }
-        return 0;
+        return false;
     }
 
     // Whether the row leads all the way round. It may go on beyond its first picture, or have found its way
     // to and fro between pictures of the same part.
-    int CloseRow() {
+    bool CloseRow() {
         std::vector<int> pictures;
         for (const OrderSlot& slot : row_.slots)
             pictures.push_back(slot.picture);
         Circle circle(*witness_, std::move(pictures));
         if (!circle.IsClosed()) {
-            if (const int closes = ClosingPairOverlaps(); closes <= 0)
-                return closes;
+            if (!ClosingPairOverlaps())
+                return false;
             circle.Close();
         }
         if (!circle.IsInOrder())
@@ -234,29 +203,29 @@ private:
         surplus_ = circle.PutSurplusLast();
         for (size_t i = 0; i < row_.slots.size(); ++i)
             row_.slots[i].picture = circle.Pictures()[i];
-        return 1;
+        return true;
     }
 
-    int ClosingPairOverlaps() {
+    bool ClosingPairOverlaps() {
         const OrderSlot& last = row_.slots.back();
         // A last picture that repeats the first closes the circle; one that lies beyond the first can't.
         if (const int first = row_.slots.front().picture; witness_->AreNeighbours(first, last.picture, true))
             return witness_->AreNeighbours(last.picture, first, true);
         const Offset offset{last.rightDx, last.rightDy};
         if (offset.dx < offset.dy && offset.dx < width_ / 4)
-            return 0;
+            return false;
         // When the keypoints of the whole pictures put it there too, nobody needs to look closer.
         if (const std::optional<double> shift = witness_->ShiftTo(last.picture, row_.slots.front().picture);
             shift && std::abs(*shift - double(offset.dx) / width_) < kSameShift)
-            return 1;
+            return true;
         const bool coarse = row_.slots.size() > 20 && double(offset.dx) / width_ < 0.4;
         const int level = std::max(session_.keypointLevel - (coarse ? 0 : 1), session_.finestLevel);
         return Overlap(last, row_.slots.front(), offset, level, kClosing);
     }
 
     // Whether two pictures show the same scene where the second lies at the offset from the first.
-    int Overlap(const OrderSlot& first, const OrderSlot& second, const Offset& offset, int level,
-                ProgressBand band = kDoubting) {
+    bool Overlap(const OrderSlot& first, const OrderSlot& second, const Offset& offset, int level,
+                 ProgressBand band = kDoubting) {
         ImageEntry* const entries[] = {&session_.grid.entries[first.picture],
                                        &session_.grid.entries[second.picture]};
         const int scale = 1 << (session_.coarsestLevel - level);
@@ -264,24 +233,19 @@ private:
         RECT whole[2];
         for (int i = 0; i < 2; ++i)
             whole[i] = {0, 0, (entries[i]->width - 1) >> level, (entries[i]->height - 1) >> level};
-        const RECT shared[] = {Intersect(whole[0], Moved(whole[1], dx, dy)),
-                               Intersect(whole[1], Moved(whole[0], -dx, -dy))};
-        std::optional<SiftContext> regions[2];
-        for (int i = 0; i < 2; ++i)
-            if (const int error = FindKeypoints(*entries[i], level, shared[i],
-                                                {band.At(i, 2), band.At(i + 1, 2)}, regions[i]))
-                return error;
-        return SiftMatchContexts(*regions[0], *regions[1]).empty() ? 0 : 1;
+        const SiftContext a = FindKeypoints(*entries[0], level, Intersect(whole[0], Moved(whole[1], dx, dy)),
+                                            {band.start, band.At(1, 2)});
+        const SiftContext b = FindKeypoints(
+            *entries[1], level, Intersect(whole[1], Moved(whole[0], -dx, -dy)), {band.At(1, 2), band.end});
+        return !SiftMatchContexts(a, b).empty();
     }
 
-    int FindKeypoints(ImageEntry& entry, int level, const RECT& region, ProgressBand band,
-                      std::optional<SiftContext>& found) {
+    SiftContext FindKeypoints(ImageEntry& entry, int level, const RECT& region, ProgressBand band) {
         LevelPicture picture(session_, entry, level);
-        if (picture.Error())
-            return picture.Error();
-        found.emplace(SiftImageDesc{WidthOf(region), HeightOf(region), picture->Stride(),
-                                    picture->Row(region.top) + 3 * region.left});
-        return found->Detect(band.start, band.end, ReportProgress);
+        SiftContext found({WidthOf(region), HeightOf(region), picture->Stride(),
+                           picture->Row(region.top) + 3 * region.left});
+        found.Detect(band.start, band.end, ReportProgress);
+        return found;
     }
 
     StitchSession& session_;
@@ -298,9 +262,6 @@ private:
 
 } // namespace
 
-int ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows) {
-    const int error = LayoutChooser(session).Run(maximumColumns, maximumRows);
-    if (error)
-        ReportProgress(100);
-    return error;
+void ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows) {
+    EndingProgress([&] { LayoutChooser(session).Run(maximumColumns, maximumRows); });
 }

@@ -4,5 +4,5 @@
 #include "stitch/session/session.h"
 
 // Puts the pictures in their places and sets layout, columns, rows and projection. On entry they are a row.
-// 0, -1 when cancelled, -2, -3, or -5 when no arrangement fits.
-int ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows);
+// When no arrangement fits, that is kStitchNoArrangement.
+void ChooseAutoStyleLayout(StitchSession& session, int maximumColumns, int maximumRows);

@@ -1,7 +1,7 @@
 #include "stitch/order/orderer.h"
 
-#include "platform/parallel.h"
 #include "platform/vector_code.h"
+#include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <limits>
@@ -99,15 +99,11 @@ const ImageOrderer::Candidate* ImageOrderer::CandidateList::Find(int picture) co
     return nullptr;
 }
 
-int ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
+void ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
     const int count = session_.grid.count;
     std::vector<Sample> samples;
-    for (int i = 0; i < count; ++i) {
-        LevelPicture level(session_, session_.grid.entries[i], session_.coarsestLevel);
-        if (level.Error() != 0)
-            return level.Error();
-        samples.emplace_back(*level);
-    }
+    for (int i = 0; i < count; ++i)
+        samples.emplace_back(*LevelPicture(session_, session_.grid.entries[i], session_.coarsestLevel));
 
     const auto search = [&](int from, int to, const Window& window) {
         const Sample &a = samples[from], &b = samples[to];
@@ -134,24 +130,21 @@ int ImageOrderer::EvaluateAll(int layout, ProgressBand band) {
     };
     fresh(right_);
     fresh(lower_);
-    const int pairs = count * (count - 1);
-    const bool done = ParallelFor(
-        pairs,
-        [&](int pair) {
-            const int from = pair / (count - 1), place = pair % (count - 1);
-            const int to = place < from ? place : place + 1;
-            const int width = samples[from].width, height = samples[from].height;
-            const Window below = Window::Lower(width, height);
-            const Window beside = Window::Right(width, height, layout == kLayoutRing || count > 10);
-            right_[from].all[place] = search(from, to, layout == kLayoutColumn ? below : beside);
-            if (layout == kLayoutTiles)
-                lower_[from].all[place] = search(from, to, below);
-        },
-        [&](int begun) { return band.Report(begun, pairs); });
-    return done && ReportProgress(band.end) ? AskWitness(layout, band.end) : kStitchCancelled;
+    ParallelFor(count * (count - 1), band, [&](int pair) {
+        const int from = pair / (count - 1), place = pair % (count - 1);
+        const int to = place < from ? place : place + 1;
+        const int width = samples[from].width, height = samples[from].height;
+        const Window below = Window::Lower(width, height);
+        const Window beside = Window::Right(width, height, layout == kLayoutRing || count > 10);
+        right_[from].all[place] = search(from, to, layout == kLayoutColumn ? below : beside);
+        if (layout == kLayoutTiles)
+            lower_[from].all[place] = search(from, to, below);
+    });
+    ReportProgress(band.end);
+    AskWitness(layout, band.end);
 }
 
-int ImageOrderer::AskWitness(int layout, int percent) {
+void ImageOrderer::AskWitness(int layout, int percent) {
     const auto weigh = [&](int from, CandidateList& list, bool toRight) {
         for (Candidate& to : list.all)
             to.cost = witness_(from, to.picture, toRight) ? std::min(to.cost, LinkThreshold(kLayoutRow) - 1)
@@ -161,10 +154,8 @@ int ImageOrderer::AskWitness(int layout, int percent) {
         weigh(from, right_[from], layout != kLayoutColumn);
         if (layout == kLayoutTiles)
             weigh(from, lower_[from], false);
-        if (!ReportProgress(percent))
-            return kStitchCancelled;
+        ReportProgress(percent);
     }
-    return 0;
 }
 
 void ImageOrderer::TrimLists(int layout, bool reused) {
@@ -200,39 +191,35 @@ void ImageOrderer::TrimLists(int layout, bool reused) {
     }
 }
 
-int ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, ProgressBand band,
-                      Arrangement& found) {
-    found = {};
-    if (!ReportProgress(band.start))
-        return kStitchCancelled;
+Arrangement ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, ProgressBand band) {
+    ReportProgress(band.start);
     const bool reuse = haveTiles_ && layout != kLayoutTiles && !IsPrime(session_.grid.count);
     const ProgressBand evaluation{band.start, band.At(8, 9)};
     if (reuse) {
         if (layout == kLayoutColumn)
             right_ = lower_;
-    } else if (const int error = EvaluateAll(layout, evaluation); error != 0) {
-        return error;
+    } else {
+        EvaluateAll(layout, evaluation);
     }
     haveTiles_ = layout == kLayoutTiles || reuse;
     TrimLists(layout, reuse);
     const ProgressBand search{evaluation.end, band.end};
-    return layout == kLayoutTiles ? SearchGrid(maximumColumns, maximumRows, search, found)
-                                  : SearchLine(layout, search, found);
+    return layout == kLayoutTiles ? SearchGrid(maximumColumns, maximumRows, search)
+                                  : SearchLine(layout, search);
 }
 
-int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band) {
+void ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band) {
     ImageGrid& grid = session.grid;
     grid.Reshape(arrangement.columns, arrangement.rows);
     std::vector<int> target(grid.count);
     for (int place = 0; place < int(arrangement.slots.size()); ++place)
         target[arrangement.slots[place].picture] = place;
     for (int i = 0; i < grid.count && arrangement.Found(); ++i) {
-        if (!band.Report(i, grid.count))
-            return kStitchCancelled;
+        band.Report(i, grid.count);
         while (target[i] != i) {
             SwapEntries(grid.entries[i], grid.entries[target[i]]);
             std::swap(target[i], target[target[i]]);
         }
     }
-    return ReportProgress(band.end) ? 0 : kStitchCancelled;
+    ReportProgress(band.end);
 }

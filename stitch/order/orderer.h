@@ -44,8 +44,8 @@ public:
     explicit ImageOrderer(StitchSession& session, Witness witness = nullptr)
         : session_(session), witness_(std::move(witness)) {}
 
-    // Finding nothing is no error. -1, -2, or -3 for a picture without levels.
-    int Run(int layout, int maximumColumns, int maximumRows, ProgressBand band, Arrangement& found);
+    // Finding nothing is no error.
+    Arrangement Run(int layout, int maximumColumns, int maximumRows, ProgressBand band);
 
 private:
     // A neighbour that is possible, and where it lies.
@@ -63,11 +63,11 @@ private:
     struct LineSearch;
     struct GridSearch;
 
-    int EvaluateAll(int layout, ProgressBand band);
-    int AskWitness(int layout, int percent);
+    void EvaluateAll(int layout, ProgressBand band);
+    void AskWitness(int layout, int percent);
     void TrimLists(int layout, bool reused);
-    int SearchLine(int layout, ProgressBand band, Arrangement& found);
-    int SearchGrid(int maximumColumns, int maximumRows, ProgressBand band, Arrangement& found);
+    Arrangement SearchLine(int layout, ProgressBand band);
+    Arrangement SearchGrid(int maximumColumns, int maximumRows, ProgressBand band);
 
     StitchSession& session_;
     Witness witness_;
@@ -76,5 +76,5 @@ private:
     bool haveTiles_ = false;
 };
 
-// Gives the list the order and the grid the shape of an arrangement. -1 when the host wants to stop.
-int ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band);
+// Gives the list the order and the grid the shape of an arrangement.
+void ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band);

@@ -42,7 +42,7 @@ int ChooseKeypointLevel(StitchSession& session) {
     return session.keypointLevel = std::clamp(level, session.finestLevel, session.coarsestLevel);
 }
 
-int OverlapWitness::Look(ProgressBand band) {
+void OverlapWitness::Look(ProgressBand band) {
     const int count = session_.grid.count;
     pictures_ = std::vector<std::optional<SiftContext>>(count);
     const std::thread::id caller = std::this_thread::get_id();
@@ -52,30 +52,25 @@ int OverlapWitness::Look(ProgressBand band) {
         const int batch = std::min(kPicturesAtOnce, count - first);
         for (int i = first; i < first + batch; ++i) {
             LevelPicture picture(session_, session_.grid.entries[i], level_);
-            if (picture.Error())
-                return picture.Error();
             pictures_[i].emplace(
                 SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
         }
         const auto detect = [&](int i) {
             int own = 0;
-            const auto goOn = [&](int percent) {
+            pictures_[first + i]->Detect(0, 100, [&](int percent) {
                 if (percent > own) {
                     percents += percent - std::exchange(own, percent);
-                    if (std::this_thread::get_id() == caller && !band.Report(percents, 100 * count))
+                    if (std::this_thread::get_id() == caller && !TellHost(band.At(percents, 100 * count)))
                         isCancelled = true;
                 }
-                return !isCancelled;
-            };
-            if (pictures_[first + i]->Detect(0, 100, goOn) == kStitchNoMemory)
-                throw std::bad_alloc();
+                if (isCancelled)
+                    throw CodedError(kStitchCancelled);
+            });
         };
         ParallelFor(batch, detect);
         percents = 100 * (first + batch); // a search ends without reporting its last step
-        if (isCancelled || !band.Report(first + batch, count))
-            return kStitchCancelled;
+        band.Report(first + batch, count);
     }
-    return 0;
 }
 
 const std::vector<Lookalike>& OverlapWitness::LookalikesOf(int first, int second) {
@@ -154,7 +149,7 @@ OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
 
 // Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
 // for nothing, and a circle is cut where its pictures share least.
-int OverlapWitness::FindPlaces(int percent) {
+void OverlapWitness::FindPlaces(int percent) {
     const int count = int(pictures_.size());
     std::vector<PlanePoint> places(count);
     std::vector<size_t> strongest(count);
@@ -169,14 +164,12 @@ int OverlapWitness::FindPlaces(int percent) {
                 strongest[picture] = step.witnesses;
                 places[picture] = {places[last].x + step.shift.x, places[last].y + step.shift.y};
             }
-        if (!ReportProgress(percent))
-            return kStitchCancelled;
+        ReportProgress(percent);
         next = std::ranges::max_element(waiting, {}, [&](int picture) { return strongest[picture]; });
         if (next != waiting.end() && strongest[*next] == 0)
-            return 0;
+            return;
     }
     places_ = std::move(places);
-    return 0;
 }
 
 Arrangement OverlapWitness::LineUp(int columns) {

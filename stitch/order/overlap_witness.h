@@ -16,8 +16,8 @@ class OverlapWitness {
 public:
     OverlapWitness(StitchSession& session, int level) : session_(session), level_(level) {}
 
-    // Finds the keypoints of every picture. 0, or an error.
-    int Look(ProgressBand band);
+    // Finds the keypoints of every picture.
+    void Look(ProgressBand band);
 
     // Whether the second picture lies to the right of the first one, or below it, and shares a part with it.
     // Pictures are named by their index in the list.
@@ -33,8 +33,8 @@ public:
     };
     std::vector<Detail> CommonDetails(int first, int second);
 
-    // Finds where keypoints put each picture. 0, or an error.
-    int FindPlaces(int percent);
+    // Finds where keypoints put each picture.
+    void FindPlaces(int percent);
     // The pictures as they lie there, in lines of so many; nothing when keypoints don't join them all. Its
     // cost says how many links lack confirmation.
     Arrangement LineUp(int columns);

@@ -10,7 +10,7 @@ TEST(OverlapWitness, RefutesARowTheOtherWayRound) {
     StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
     ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
     OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-    ASSERT_EQ(witness.Look({0, 100}), 0);
+    witness.Look({0, 100});
     const auto confirms = [&](std::vector<int> pictures) {
         Arrangement arrangement{.slots = {}, .columns = 2, .rows = 2};
         for (const int picture : pictures)
@@ -39,8 +39,8 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
         OverlapWitness witness(*stitch, ChooseKeypointLevel(*stitch));
-        ASSERT_EQ(witness.Look({0, 100}), 0);
-        ASSERT_EQ(witness.FindPlaces(100), 0);
+        witness.Look({0, 100});
+        witness.FindPlaces(100);
         const Arrangement found = witness.LineUp(c.columns);
         std::string order;
         for (const OrderSlot& slot : found.slots)

@@ -1,6 +1,9 @@
 // Private: the engine's own files, written and read whole or not at all, and never through links.
 #pragma once
 
+#include "platform/errors.h"
+#include "stitch/stitch.h"
+
 #include <cerrno>
 #include <cstdint>
 #include <fcntl.h>
@@ -10,55 +13,56 @@
 
 namespace stitch_files {
 
+// -1 when it can't be opened.
+inline int Open(const std::string& path, int flags) {
+    return open(path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, 0600);
+}
+
+// Whatever goes wrong, the file is lost: that is kStitchNoMemory.
 class File {
 public:
-    File(const std::string& path, int flags)
-        : descriptor_(open(path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, 0600)) {}
-    ~File() {
-        if (descriptor_ >= 0)
-            close(descriptor_);
+    File(const std::string& path, int flags) : descriptor_(Open(path, flags)) {
+        if (descriptor_ < 0)
+            throw CodedError(kStitchNoMemory);
     }
+    ~File() { close(descriptor_); }
     File(const File&) = delete;
-
-    bool IsOpen() const { return descriptor_ >= 0; }
 
     uint64_t Size() const {
         struct stat about {};
         return fstat(descriptor_, &about) == 0 ? uint64_t(about.st_size) : 0;
     }
 
-    bool Write(const void* bytes, size_t count) {
+    void Write(const void* bytes, size_t count) {
         auto* from = static_cast<const uint8_t*>(bytes);
         while (count > 0) {
             const ssize_t written = write(descriptor_, from, count);
             if (written <= 0 && errno != EINTR)
-                return false;
+                throw CodedError(kStitchNoMemory);
             if (written > 0) {
                 from += written;
                 count -= size_t(written);
             }
         }
-        return true;
     }
 
-    bool ReadAt(uint64_t position, void* bytes, size_t count) {
+    void ReadAt(uint64_t position, void* bytes, size_t count) {
         auto* to = static_cast<uint8_t*>(bytes);
         while (count > 0) {
             const ssize_t got = pread(descriptor_, to, count, off_t(position));
             if (got == 0 || (got < 0 && errno != EINTR))
-                return false;
+                throw CodedError(kStitchNoMemory);
             if (got > 0) {
                 to += got;
                 position += size_t(got);
                 count -= size_t(got);
             }
         }
-        return true;
     }
     // Goes on where it ended.
-    bool Read(void* bytes, size_t count) {
+    void Read(void* bytes, size_t count) {
+        ReadAt(position_, bytes, count);
         position_ += count;
-        return ReadAt(position_ - count, bytes, count);
     }
 
 private:

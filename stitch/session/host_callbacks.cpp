@@ -109,16 +109,25 @@ void ForgetEarlierUserData() {
     earlierUserData = nullptr;
 }
 
-bool ReportProgress(int percent) {
+bool TellHost(int percent) {
     int32_t cancel = 0;
     if (host.progress)
         host.progress(percent, &cancel, host.userData);
     return cancel == 0;
 }
 
-int LoadHostPicture(const char16_t* path, void** block) {
-    *block = nullptr;
-    return host.loadImage ? host.loadImage(path, block, host.userData) : kStitchNoPicture;
+void ReportProgress(int percent) {
+    if (!TellHost(percent))
+        throw CodedError(kStitchCancelled);
+}
+
+int LoadHostPicture(const char16_t* path, HostPicture& picture) {
+    if (!host.loadImage)
+        return kStitchNoPicture;
+    void* block = nullptr;
+    const int32_t error = host.loadImage(path, &block, host.userData);
+    picture.reset(error == 0 ? block : nullptr);
+    return error;
 }
 
 void ReleaseHostPicture(void* block) {
@@ -130,13 +139,17 @@ bool HostKeepsResult() {
     return host.fetchResult != nullptr;
 }
 
-int FetchHostResult(void* block) {
-    return host.fetchResult ? host.fetchResult(block, host.userData) : kStitchNoPicture;
+void FetchHostResult(void* block) {
+    if (!host.fetchResult || host.fetchResult(block, host.userData) != 0)
+        throw CodedError(kStitchNoPicture);
 }
 
 void* AllocateBlock(uint64_t bytes) {
     const Guard guard(recyclingLock);
-    return isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
+    void* block = isRecycling && bytes >= kRecycledStep ? AllocateRecycled(bytes) : AllocateFromHost(bytes);
+    if (!block)
+        throw std::bad_alloc();
+    return block;
 }
 
 void* LockBlock(void* block) {

@@ -2,9 +2,10 @@
 // the stitch made last.
 #pragma once
 
+#include "platform/errors.h"
 #include "stitch/stitch.h"
 
-#include <new>
+#include <memory>
 
 // Takes the callbacks over and keeps the user data that served before.
 void SetHost(const StitchCallbacks& callbacks);
@@ -14,7 +15,20 @@ void RestoreEarlierUserData();
 void ForgetEarlierUserData();
 
 // Only on the thread that called the engine. Gives false when the host wants to stop.
-bool ReportProgress(int percent);
+bool TellHost(int percent);
+// The same for a step that then ends: it throws kStitchCancelled.
+void ReportProgress(int percent);
+
+// A run of progress ends when the work fails, too.
+template <class Work>
+void EndingProgress(Work work) {
+    try {
+        work();
+    } catch (...) {
+        TellHost(100);
+        throw;
+    }
+}
 
 // A share of the percentages of one run.
 struct ProgressBand {
@@ -23,20 +37,50 @@ struct ProgressBand {
     int At(int done, int total) const {
         return total > 0 ? start + static_cast<int>(int64_t{end - start} * done / total) : end;
     }
-    bool Report(int done, int total) const { return ReportProgress(At(done, total)); }
+    void Report(int done, int total) const { ReportProgress(At(done, total)); }
 };
 
-// A picture from the host in *block; the code is the host's.
-int LoadHostPicture(const char16_t* path, void** block);
 void ReleaseHostPicture(void* block);
+struct HostPictureRelease {
+    void operator()(void* block) const { ReleaseHostPicture(block); }
+};
+using HostPicture = std::unique_ptr<void, HostPictureRelease>;
+// What the host answers: 0, or a code of its own.
+int LoadHostPicture(const char16_t* path, HostPicture& picture);
 bool HostKeepsResult(); // whether it can give the result picture back
-int FetchHostResult(void* block);
+void FetchHostResult(void* block);
+
+// For what has to come from the host: whatever keeps it away, a picture is missing then.
+template <class Work>
+void FetchFromHost(Work work) {
+    try {
+        work();
+    } catch (const std::exception&) {
+        throw CodedError(kStitchNoPicture);
+    }
+}
 
 // Blocks behind handles. Any thread may lock, unlock and free.
-void* AllocateBlock(uint64_t bytes); // null also when the size does not fit the interface
+void* AllocateBlock(uint64_t bytes);
 void* LockBlock(void* block);
 void UnlockBlock(void* block);
 void FreeBlock(void* block);
+
+// A block that is locked for as long as this lives.
+class LockedBlock {
+public:
+    explicit LockedBlock(void* block) : block_(block), bytes_(static_cast<uint8_t*>(LockBlock(block))) {
+        if (!bytes_)
+            throw std::bad_alloc();
+    }
+    LockedBlock(const LockedBlock&) = delete;
+    ~LockedBlock() { UnlockBlock(block_); }
+    uint8_t* Bytes() const { return bytes_; }
+
+private:
+    void* block_;
+    uint8_t* bytes_;
+};
 
 // While one of these lives, large blocks that are freed serve the next requests of about their size: fresh
 // memory costs the system more time than most of the work that is done in it. One at a time.
@@ -47,14 +91,12 @@ public:
     ~BlockRecycling();
 };
 
-// The body of an exported function: running out of memory becomes its code.
+// The body of an exported function. A failure is thrown where it arises: a lack of memory as std::bad_alloc,
+// any other as a CodedError.
 template <class Body>
 int32_t Guarded(Body body) {
-    try {
-        return body();
-    } catch (const std::bad_alloc&) {
-        return kStitchNoMemory;
-    } catch (...) {
-        return kStitchFailed;
-    }
+    return Answer({kStitchNoMemory, kStitchFailed}, [&] {
+        body();
+        return int32_t{kStitchDone};
+    });
 }

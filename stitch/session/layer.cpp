@@ -4,13 +4,14 @@
 
 #include <cstring>
 
-int Layer::Create(const RECT& place, COLORREF colour) {
-    if (IsEmpty(place) || image.Create(WidthOf(place), HeightOf(place)) || image.Lock())
-        return kStitchNoMemory;
+Layer::Layer(const RECT& place, COLORREF colour) {
+    if (IsEmpty(place))
+        throw CodedError(kStitchNoMemory);
+    image.Create(WidthOf(place), HeightOf(place));
+    image.Lock();
     image.FillColor(colour);
     mask = CoverageMask(WidthOf(place), HeightOf(place));
     mask.place = place;
-    return 0;
 }
 
 void SetRun(uint8_t* bits, int from, int to) {

@@ -12,10 +12,12 @@ struct Layer {
     CImage image;      // stays locked
     CoverageMask mask; // its place holds the canvas coordinates of the layer
 
+    Layer() = default;
+    // Filled with the colour, nothing covered.
+    Layer(const RECT& place, COLORREF colour);
+
     const RECT& Place() const { return mask.place; }
     bool Exists() const { return !mask.IsEmpty(); }
-    // Filled with the colour, nothing covered. 0 or kStitchNoMemory.
-    int Create(const RECT& place, COLORREF colour);
     // The pixel at canvas coordinates.
     uint8_t* Pixel(int x, int y) const { return image.Row(y - Place().top) + 3 * (x - Place().left); }
 };

@@ -35,19 +35,14 @@ CImage& CImage::operator=(CImage&& other) noexcept {
     return *this;
 }
 
-int CImage::Create(int width, int height, int bits) {
+void CImage::Create(int width, int height, int bits) {
     Free();
-    if (!IsKnownDepth(bits))
-        return kPictureNotThere;
     const int stride = RowStride(width, bits);
     const uint64_t pixelBytes = uint64_t(stride) * height;
-    void* block = AllocateBlock(HeadBytes(bits) + pixelBytes);
-    auto* header = static_cast<BITMAPINFOHEADER*>(LockBlock(block));
-    if (!header) {
-        FreeBlock(block);
-        return kPictureNoMemory;
-    }
-    std::memset(static_cast<void*>(header), 0, sizeof(BITMAPINFOHEADER));
+    Take(AllocateBlock(HeadBytes(bits) + pixelBytes), false, width, height, bits);
+    const LockedBlock locked(block_);
+    std::memset(locked.Bytes(), 0, sizeof(BITMAPINFOHEADER));
+    auto* header = reinterpret_cast<BITMAPINFOHEADER*>(locked.Bytes());
     auto* palette = reinterpret_cast<RGBQUAD*>(header + 1);
     const int colors = PaletteSize(bits);
     for (int i = 0; i < colors; ++i) {
@@ -68,49 +63,35 @@ int CImage::Create(int width, int height, int bits) {
     header->biBitCount = static_cast<WORD>(bits);
     header->biClrUsed = static_cast<DWORD>(colors);
     header->biSizeImage = static_cast<DWORD>(pixelBytes);
-    UnlockBlock(block);
-    Take(block, false, width, height, bits);
-    return 0;
 }
 
-int CImage::Copy(const CImage& other) {
+void CImage::Copy(const CImage& other) {
     CImage copy;
-    const void* from = LockBlock(other.block_);
-    void* to =
-        from && copy.Create(other.width_, other.height_, other.bits_) == 0 ? LockBlock(copy.block_) : nullptr;
-    if (to) {
-        const size_t bytes = HeadBytes(other.bits_) + other.PixelBytes();
-        ParallelFor(static_cast<int>((bytes + kPiece - 1) / kPiece), [&](int piece) {
-            const size_t at = piece * kPiece;
-            std::memcpy(static_cast<uint8_t*>(to) + at, static_cast<const uint8_t*>(from) + at,
-                        std::min(kPiece, bytes - at));
-        });
-        UnlockBlock(copy.block_);
-    }
-    if (from)
-        UnlockBlock(other.block_);
-    if (!to)
-        return kPictureNoMemory;
+    copy.Create(other.width_, other.height_, other.bits_);
+    const LockedBlock from(other.block_), to(copy.block_);
+    const size_t bytes = HeadBytes(other.bits_) + other.PixelBytes();
+    ParallelFor(static_cast<int>((bytes + kPiece - 1) / kPiece), [&](int piece) {
+        const size_t at = piece * kPiece;
+        std::memcpy(to.Bytes() + at, from.Bytes() + at, std::min(kPiece, bytes - at));
+    });
     *this = std::move(copy);
-    return 0;
 }
 
-int CImage::Attach(void* block) {
+void CImage::Attach(void* block) {
     Free();
     if (!block)
-        return kPictureNotThere;
+        throw CodedError(kStitchNoPicture);
     auto* header = static_cast<BITMAPINFOHEADER*>(LockBlock(block));
     if (!header)
-        return kPictureNoMemory;
+        throw std::bad_alloc();
     const int width = header->biWidth, height = header->biHeight, bits = header->biBitCount;
-    const bool usable = IsKnownDepth(bits) && width > 0 && height > 0;
-    if (usable)
-        header->biSizeImage = static_cast<DWORD>(uint64_t(RowStride(width, bits)) * height);
-    UnlockBlock(block);
-    if (!usable)
-        return kPictureNotThere;
+    if (!IsKnownDepth(bits) || width < 1 || height < 1) {
+        UnlockBlock(block);
+        throw CodedError(kStitchNoPicture);
+    }
+    header->biSizeImage = static_cast<DWORD>(uint64_t(RowStride(width, bits)) * height);
     Take(block, true, width, height, bits);
-    return 0;
+    pixels_ = reinterpret_cast<uint8_t*>(header) + HeadBytes(bits);
 }
 
 void CImage::Take(void* block, bool attached, int width, int height, int bits) {
@@ -135,14 +116,13 @@ void CImage::Free() {
         FreeBlock(block);
 }
 
-int CImage::Lock() {
+void CImage::Lock() {
     if (pixels_)
-        return 0;
+        return;
     auto* bytes = static_cast<uint8_t*>(LockBlock(block_));
     if (!bytes)
-        return kPictureNoMemory;
+        throw std::bad_alloc();
     pixels_ = bytes + HeadBytes(bits_);
-    return 0;
 }
 
 void CImage::Unlock() {
@@ -150,19 +130,19 @@ void CImage::Unlock() {
         UnlockBlock(block_);
 }
 
-int CImage::ToRgb24() {
+void CImage::ToRgb24() {
     if (bits_ != 8)
-        return 0;
+        return;
     CImage wide;
-    if (wide.Create(width_, height_) != 0 || wide.Lock() != 0 || Lock() != 0)
-        return kPictureNoMemory;
+    wide.Create(width_, height_);
+    wide.Lock();
+    Lock();
     for (int y = 0; y < height_; ++y)
         for (int x = 0; x < width_; ++x)
             std::memset(wide.Row(y) + 3 * x, Row(y)[x], 3);
     wide.Unlock();
     wide.path_ = std::move(path_);
     *this = std::move(wide);
-    return 0;
 }
 
 void CImage::FillByte(uint8_t value) {

@@ -10,11 +10,6 @@
 #include <string>
 #include <vector>
 
-// What the picture layer answers besides 0.
-constexpr int kPictureNoMemory = -1001;
-constexpr int kPictureNotThere = -1002; // no block, an unknown depth, a file that can't be opened or written
-constexpr int kPictureDamaged = -1003;  // a file that is cut short, or not one of the engine's
-
 // A packed bitmap of 1, 8, 24 or 32 bits a pixel behind a block handle; the stages work on 24 bits. It owns
 // the block when it made it; an attached block belongs to somebody else and is never freed here.
 class CImage {
@@ -27,9 +22,10 @@ public:
     ~CImage() { Free(); }
 
     // The pixels are not set yet; only what pads the rows is. A palette runs from black to white.
-    int Create(int width, int height, int bits = kRgbBits);
-    int Copy(const CImage& other);
-    int Attach(void* block);
+    void Create(int width, int height, int bits = kRgbBits);
+    void Copy(const CImage& other);
+    // Locks it, too. Throws kStitchNoPicture when the block holds none.
+    void Attach(void* block);
     // Hands the block over to the caller.
     void* Detach();
     void Free();
@@ -37,13 +33,13 @@ public:
     // A JPEG file comes from the host and is attached: the caller gives its block back. Any other file is one
     // that Save wrote; 8 bits become 24. Of such a file a part will do, whose left side is a multiple of 8.
     // Null means the file loaded last.
-    int Load(const char16_t* path, const RECT& part = {0, 0, INT_MAX, INT_MAX});
+    void Load(const char16_t* path, const RECT& part = {0, 0, INT_MAX, INT_MAX});
     // In the engine's own format, so the ending of a JPEG file gives way to ".BMP".
-    int Save(std::u16string_view path) const;
+    void Save(std::u16string_view path) const;
     // Of 8 bits: each index becomes that grey, whatever the palette says.
-    int ToRgb24();
+    void ToRgb24();
 
-    int Lock();
+    void Lock();
     void Unlock();
 
     void* Block() const { return block_; }
@@ -67,7 +63,7 @@ private:
         return sizeof(BITMAPINFOHEADER) + PaletteSize(bits) * sizeof(RGBQUAD);
     }
     void Take(void* block, bool attached, int width, int height, int bits);
-    int ReadFile(const std::string& path, const RECT& part);
+    void ReadFile(const std::string& path, const RECT& part);
 
     void* block_ = nullptr;
     bool attached_ = false;

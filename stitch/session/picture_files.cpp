@@ -24,70 +24,62 @@ bool IsJpeg(const std::filesystem::path& path) {
 
 } // namespace
 
-int CImage::Load(const char16_t* path, const RECT& part) {
+void CImage::Load(const char16_t* path, const RECT& part) {
     CImage loaded;
     loaded.path_ = path ? path : path_;
     if (const std::filesystem::path file = ToHostPath(loaded.path_); IsJpeg(file)) {
-        void* block = nullptr;
-        if (LoadHostPicture(loaded.path_.c_str(), &block) != 0)
-            return kPictureNotThere;
-        if (const int error = loaded.Attach(block)) {
-            ReleaseHostPicture(block);
-            return error;
-        }
-    } else if (const int error = loaded.ReadFile(file, part)) {
-        return error;
+        HostPicture picture;
+        LoadHostPicture(loaded.path_.c_str(), picture);
+        loaded.Attach(picture.get());
+        picture.release();
+    } else {
+        loaded.ReadFile(file, part);
     }
     *this = std::move(loaded);
-    return 0;
 }
 
-int CImage::ReadFile(const std::string& path, const RECT& part) {
+void CImage::ReadFile(const std::string& path, const RECT& part) {
     File file(path, O_RDONLY);
-    if (!file.IsOpen())
-        return kPictureNotThere;
     uint8_t head[kFileHead];
     BITMAPINFOHEADER info;
-    if (!file.Read(head, sizeof head) || std::memcmp(head, kSignature, sizeof kSignature) != 0 ||
-        !file.Read(&info, sizeof info) || info.biSize != sizeof info || !IsKnownDepth(info.biBitCount) ||
-        info.biWidth < 1 || info.biHeight < 1)
-        return kPictureDamaged;
+    file.Read(head, sizeof head);
+    file.Read(&info, sizeof info);
     const uint64_t pixelOffset = uint32_t(Get(head + kPixelOffsetAt));
+    if (std::memcmp(head, kSignature, sizeof kSignature) != 0 || info.biSize != sizeof info ||
+        !IsKnownDepth(info.biBitCount) || info.biWidth < 1 || info.biHeight < 1)
+        throw CodedError(kStitchNoMemory);
     const auto stride = RowStride<uint64_t>(info.biWidth, info.biBitCount);
     if (stride > INT32_MAX || file.Size() < pixelOffset + stride * info.biHeight)
-        return kPictureDamaged;
+        throw CodedError(kStitchNoMemory);
 
     const RECT read = Intersect(part, {0, 0, info.biWidth, info.biHeight});
     if (IsEmpty(read))
-        return kPictureDamaged;
-    if (Create(WidthOf(read), HeightOf(read), info.biBitCount) != 0 || Lock() != 0)
-        return kPictureNoMemory;
+        throw CodedError(kStitchNoMemory);
+    Create(WidthOf(read), HeightOf(read), info.biBitCount);
+    Lock();
     const DWORD room = PaletteSize(bits_), colors = info.biClrUsed ? std::min(info.biClrUsed, room) : room;
-    bool isRead = file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD));
+    file.Read(pixels_ - room * sizeof(RGBQUAD), colors * sizeof(RGBQUAD));
     // Whole rows at once, or of each what is wanted.
     const uint64_t first = pixelOffset + stride * read.top + uint64_t(read.left) * bits_ / 8;
     if (uint64_t(stride_) == stride)
-        isRead = isRead && file.ReadAt(first, pixels_, PixelBytes() - (first - pixelOffset) % stride);
+        file.ReadAt(first, pixels_, PixelBytes() - (first - pixelOffset) % stride);
     else
-        for (int row = 0; row < height_ && isRead; ++row)
-            isRead = file.ReadAt(first + stride * row, Row(row), size_t(width_) * bits_ / 8);
+        for (int row = 0; row < height_; ++row)
+            file.ReadAt(first + stride * row, Row(row), size_t(width_) * bits_ / 8);
     Unlock();
-    return isRead ? ToRgb24() : kPictureDamaged;
+    ToRgb24();
 }
 
-int CImage::Save(std::u16string_view path) const {
+void CImage::Save(std::u16string_view path) const {
     std::filesystem::path name = ToHostPath(path);
     if (IsJpeg(name))
         name.replace_extension("BMP");
-    const void* block = LockBlock(block_);
-    if (!block)
-        return kPictureNoMemory;
+    const LockedBlock block(block_);
     const size_t bytes = HeadBytes(bits_) + PixelBytes();
     uint8_t head[kFileHead] = {kSignature[0], kSignature[1]};
     Put(head + kFileSizeAt, int32_t(uint32_t(kFileHead + bytes)));
     Put(head + kPixelOffsetAt, int32_t(kFileHead + HeadBytes(bits_)));
     File file(name, kWriting);
-    const bool isSaved = file.IsOpen() && file.Write(head, sizeof head) && file.Write(block, bytes);
-    UnlockBlock(block_);
-    return isSaved ? 0 : kPictureNotThere;
+    file.Write(head, sizeof head);
+    file.Write(block.Bytes(), bytes);
 }

@@ -161,27 +161,38 @@ void StitchSession::AdjustOrder(const char16_t* paths) {
     }
 }
 
-int StitchSession::LoadList(int count, const char16_t* paths, const ImageSize* sizes) {
+void StitchSession::LoadList(int count, const char16_t* paths, const ImageSize* sizes) {
     for (int i = 0; i < count; ++i)
         if (sizes[i].width < 1 || sizes[i].height < 1)
-            return kStitchNoPicture;
+            throw CodedError(kStitchNoPicture);
     ReleaseList();
     grid.entries.resize(count);
-    for (int i = 0; i < count; ++i)
-        grid.entries[i].path = PathAt(paths, i);
     grid.count = count;
     grid.ReshapeToLine(count);
     coarsestLevel = PyramidDepth(count, sizes);
     finestLevel = std::min(alignmentLevel == 0 ? 0 : alignmentLevel == 1 ? 1 : 2, coarsestLevel);
 
     largestWidth = largestHeight = 0;
-    int error = ReportProgress(0) ? 0 : kStitchCancelled;
-    const ProgressBand whole;
-    for (int i = 0; i < count && error == 0; ++i)
-        error = LoadEntry(grid.entries[i], {whole.At(i, count), whole.At(i + 1, count)});
-    if (!ReportProgress(100) && error == 0)
-        error = kStitchCancelled;
-    if (error == 0 && camera.model == kModelRotationGiven)
+    try {
+        LoadEntries(grid.entries, paths);
+        ReportProgress(100);
+    } catch (const CodedError& error) {
+        if (error.Code() == kStitchCancelled)
+            RestoreEarlierUserData();
+        throw;
+    }
+    ForgetEarlierUserData();
+    if (camera.model == kModelRotationGiven)
         camera.focalLength = kGivenFocalLength / 36 * std::max(largestWidth, largestHeight);
-    return error;
+}
+
+void StitchSession::LoadEntries(std::vector<ImageEntry>& entries, const char16_t* paths) {
+    const int count = static_cast<int>(entries.size());
+    for (int i = 0; i < count; ++i)
+        entries[i].path = PathAt(paths, i);
+    EndingProgress([&] {
+        ReportProgress(0);
+        for (int i = 0; i < count; ++i)
+            LoadEntry(entries[i], {100 * i / count, 100 * (i + 1) / count});
+    });
 }

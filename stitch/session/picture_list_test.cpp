@@ -57,7 +57,6 @@ TEST(PictureList, KeepsWhatIsAskedFor) {
         // A level that was given up comes back.
         stitch.FreeLevelOfAll(1);
         LevelPicture level(stitch, stitch.grid.entries[1], 1);
-        ASSERT_EQ(level.Error(), 0);
         EXPECT_EQ(level->Width(), 160);
         EXPECT_EQ(stitch.grid.entries[1].levels[0], nullptr);
     }

@@ -26,14 +26,16 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
     for (const auto& [bits, fileSize, loadedStride] : cases) {
         SCOPED_TRACE(bits);
         CImage picture, loaded;
-        ASSERT_EQ(picture.Create(5, 2, bits) | picture.Lock(), 0);
+        picture.Create(5, 2, bits);
+        picture.Lock();
         picture.FillByte(7);
         picture.Row(1)[0] = 200;
-        ASSERT_EQ(picture.Save(folder / "p.Jpeg"), 0);
+        picture.Save(folder / "p.Jpeg");
         EXPECT_EQ(folder.Read("p.BMP").size(), fileSize);
         EXPECT_TRUE(folder.Read("p.BMP").starts_with("MB"));
-        ASSERT_EQ(loaded.Load((folder / "p.BMP").c_str()), 0);
-        ASSERT_EQ(loaded.Load(nullptr) | loaded.Lock(), 0);
+        loaded.Load((folder / "p.BMP").c_str());
+        loaded.Load(nullptr);
+        loaded.Lock();
         EXPECT_EQ(loaded.Stride(), loadedStride);
         EXPECT_EQ(loaded.Row(1)[0], 200);
         EXPECT_EQ(loaded.Row(1)[2], bits == 8 ? 200 : 7);
@@ -42,16 +44,16 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
 
 TEST_F(PictureFiles, AJpegComesFromTheHostAndABadFileChangesNothing) {
     CImage picture;
-    ASSERT_EQ(picture.Load(u"seen.jpg"), 0);
-    ASSERT_EQ(picture.Save(folder / "good"), 0);
+    picture.Load(u"seen.jpg");
+    picture.Save(folder / "good");
     const std::string good = folder.Read("good");
     folder.Write("ordinary", "BM" + good.substr(2));
     folder.Write("short", good.substr(0, good.size() - 1));
-    for (const auto& [name, error] : {std::pair{"ordinary", kPictureDamaged},
-                                      {"short", kPictureDamaged},
-                                      {"none", kPictureNotThere},
-                                      {"none.JPG", kPictureNotThere}})
-        EXPECT_EQ(picture.Load((folder / name).c_str()), error) << name;
+    for (const auto& [name, error] : {std::pair{"ordinary", kStitchNoMemory},
+                                      {"short", kStitchNoMemory},
+                                      {"none", kStitchNoMemory},
+                                      {"none.JPG", kStitchNoPicture}})
+        EXPECT_EQ(Guarded([&] { picture.Load((folder / name).c_str()); }), error) << name;
     EXPECT_EQ(picture.Width(), 8);
     ReleaseHostPicture(picture.Detach());
 }

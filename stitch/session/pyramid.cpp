@@ -31,99 +31,84 @@ VECTOR_CODE void HalveRow(const uint8_t* upper, const uint8_t* lower, uint8_t* t
 }
 
 // The band is null where nobody is to hear of it.
-int Halve(void* block, CImage& half, const ProgressBand* band) {
-    CImage source;
-    if (source.Attach(block) != 0 || source.Lock() != 0)
-        return kStitchNoPicture;
+void* Halve(const CImage& source, const ProgressBand* band) {
     if (source.Width() < 2 || source.Height() < 2)
-        return kStitchNoPicture;
-    if (half.Create(source.Width() / 2, source.Height() / 2) != 0 || half.Lock() != 0)
-        return kStitchNoMemory;
-    const bool done = ForRows(0, half.Height(), kRowsPerStrip, band, [&](int y) {
-        HalveRow(source.Row(2 * y), source.Row(2 * y + 1), half.Row(y), half.Width());
-    });
-    half.Unlock();
-    return done && (!band || ReportProgress(band->end)) ? 0 : kStitchCancelled;
+        throw CodedError(kStitchNoPicture);
+    CImage half;
+    half.Create(source.Width() / 2, source.Height() / 2);
+    half.Lock();
+    ForRows(0, half.Height(), kRowsPerStrip, band,
+            [&](int y) { HalveRow(source.Row(2 * y), source.Row(2 * y + 1), half.Row(y), half.Width()); });
+    if (band)
+        ReportProgress(band->end);
+    return half.Detach();
+}
+
+SIZE SizeOfPicture(void* block) {
+    CImage picture;
+    FetchFromHost([&] { picture.Attach(block); });
+    if (!picture.IsRgb24())
+        throw CodedError(kStitchNoPicture);
+    return {picture.Width(), picture.Height()};
 }
 
 } // namespace
 
-int StitchSession::LoadEntry(ImageEntry& entry, ProgressBand band) {
-    if (!ReportProgress(band.start))
-        return kStitchCancelled;
+void StitchSession::LoadEntry(ImageEntry& entry, ProgressBand band) {
+    ReportProgress(band.start);
     if (entry.path.empty())
-        return kStitchNoPicture;
-    void* block = nullptr;
-    if (const int error = LoadHostPicture(entry.path.c_str(), &block); error != 0)
-        return error;
-    if (!block)
-        return 0;
+        throw CodedError(kStitchNoPicture);
+    HostPicture picture;
+    if (const int error = LoadHostPicture(entry.path.c_str(), picture))
+        throw CodedError(error);
+    if (!picture)
+        return;
     entry.levels.assign(coarsestLevel + 1, nullptr);
-    entry.levels[0] = block;
-
-    const auto build = [&]() -> int {
-        int start = std::min(band.start + 2, band.end);
-        if (!ReportProgress(start))
-            return kStitchCancelled;
-        CImage picture;
-        if (picture.Attach(block) != 0 || !picture.IsRgb24())
-            return kStitchNoPicture;
-        entry.width = picture.Width();
-        entry.height = picture.Height();
-        largestWidth = std::max(largestWidth, entry.width);
-        largestHeight = std::max(largestHeight, entry.height);
-        if (int64_t{entry.width >> coarsestLevel} * (entry.height >> coarsestLevel) > kLargestCoarsestArea)
-            return kStitchNoPicture;
-
-        // Each level gets half of what is left of the band.
-        for (int level = 1; level <= coarsestLevel; ++level) {
-            const int end = start + (band.end - start) / 2;
-            const ProgressBand share{start, end};
-            CImage half;
-            if (const int error = Halve(entry.levels[level - 1], half, &share); error != 0)
-                return error;
-            entry.levels[level] = half.Detach();
-            start = end;
-            if (level == 1)
-                FreeLevel(entry, 0);
-            if (level == 2 && alignmentLevel == 2)
-                FreeLevel(entry, 1);
-        }
-        return ReportProgress(band.end) ? 0 : kStitchCancelled;
-    };
-    const int error = build();
-    if (error != 0)
+    entry.levels[0] = picture.release();
+    try {
+        BuildLevels(entry, {std::min(band.start + 2, band.end), band.end});
+    } catch (...) {
         FreeLevels(entry);
-    return error;
+        throw;
+    }
+}
+
+void StitchSession::BuildLevels(ImageEntry& entry, ProgressBand band) {
+    ReportProgress(band.start);
+    const SIZE size = SizeOfPicture(entry.levels[0]);
+    entry.width = size.cx;
+    entry.height = size.cy;
+    largestWidth = std::max(largestWidth, entry.width);
+    largestHeight = std::max(largestHeight, entry.height);
+    if (int64_t{entry.width >> coarsestLevel} * (entry.height >> coarsestLevel) > kLargestCoarsestArea)
+        throw CodedError(kStitchNoPicture);
+
+    // Each level gets half of what is left of the band.
+    for (int level = 1; level <= coarsestLevel; ++level) {
+        const ProgressBand share{band.start, band.start + (band.end - band.start) / 2};
+        entry.levels[level] = Halve(*LevelPicture(*this, entry, level - 1), &share);
+        band.start = share.end;
+        if (level == 2 && alignmentLevel == 2)
+            FreeLevel(entry, 1);
+    }
+    ReportProgress(band.end);
 }
 
 void* StitchSession::GetLevel(ImageEntry& entry, int level) {
     if (level < 0 || level >= static_cast<int>(entry.levels.size()))
-        return nullptr;
+        throw CodedError(kStitchNoPicture);
     void*& held = entry.levels[level];
     if (held)
         return held;
     if (level == 0) {
-        void* block = nullptr;
-        if (LoadHostPicture(entry.path.c_str(), &block) != 0 || !block)
-            return nullptr;
-        CImage picture;
+        HostPicture picture;
+        LoadHostPicture(entry.path.c_str(), picture);
         // The file may have changed since it was loaded first.
-        if (picture.Attach(block) != 0 || !picture.IsRgb24() || picture.Width() != entry.width ||
-            picture.Height() != entry.height) {
-            ReleaseHostPicture(block);
-            return nullptr;
-        }
-        return held = block;
+        if (const SIZE size = SizeOfPicture(picture.get()); size.cx != entry.width || size.cy != entry.height)
+            throw CodedError(kStitchNoPicture);
+        return held = picture.release();
     }
-    const bool hadFullPicture = entry.levels[0] != nullptr;
-    void* source = GetLevel(entry, level - 1);
-    CImage half;
-    if (source && Halve(source, half, nullptr) == 0)
-        held = half.Detach();
-    if (!hadFullPicture)
-        FreeLevel(entry, 0);
-    return held;
+    return held = Halve(*LevelPicture(*this, entry, level - 1), nullptr);
 }
 
 void StitchSession::FreeLevel(ImageEntry& entry, int level) {
@@ -149,10 +134,8 @@ void StitchSession::FreeLevels(ImageEntry& entry) {
 
 LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)
     : session_(session), entry_(entry), level_(level) {
+    FetchFromHost([&] { picture_.Attach(session.GetLevel(entry, level)); });
     entry.fullPictureReaders += level == 0;
-    void* block = session.GetLevel(entry, level);
-    if (!block || picture_.Attach(block) != 0 || picture_.Lock() != 0)
-        error_ = kStitchNoPicture;
 }
 
 LevelPicture::~LevelPicture() {

@@ -194,8 +194,8 @@ struct StitchSession {
     bool IsPlanar() const { return camera.model == kModelPlanar; }
     void FreeResult();
 
-    // The block of a level, fetched from the host again when it is not held; null when that fails. Calls the
-    // host: only on the caller's thread.
+    // The block of a level, fetched from the host again when it is not held. Calls the host: only on the
+    // caller's thread.
     void* GetLevel(ImageEntry& entry, int level);
     void FreeLevel(ImageEntry& entry, int level);
     void FreeLevelOfAll(int level);
@@ -210,20 +210,25 @@ struct StitchSession {
     void AdjustOrder(const char16_t* paths);
 
     // Replaces the list by `count` pictures and loads them, with a run of progress of its own.
-    int LoadList(int count, const char16_t* paths, const ImageSize* sizes);
-    // With levels for the alignment; a failure leaves the entry without any.
-    int LoadEntry(ImageEntry& entry, ProgressBand band);
+    void LoadList(int count, const char16_t* paths, const ImageSize* sizes);
+    // Loads pictures, with levels for the alignment; one that fails is left without any. The caller ends the
+    // run of progress, unless there is a failure.
+    void LoadEntries(std::vector<ImageEntry>& entries, const char16_t* paths);
+
+private:
+    void LoadEntry(ImageEntry& entry, ProgressBand band);
+    void BuildLevels(ImageEntry& entry, ProgressBand band);
 };
 
 // A level of a picture: fetched, locked and readable for as long as this lives. The last reader of a full
-// picture gives it back to the host; the other levels are small, and stay.
+// picture gives it back to the host; the other levels are small, and stay. One that can't be had is
+// kStitchNoPicture.
 class LevelPicture {
 public:
     LevelPicture(StitchSession& session, ImageEntry& entry, int level);
     ~LevelPicture();
     LevelPicture(const LevelPicture&) = delete;
 
-    int Error() const { return error_; } // kStitchNoPicture when the level can't be had
     CImage& operator*() { return picture_; }
     CImage* operator->() { return &picture_; }
 
@@ -231,7 +236,6 @@ private:
     StitchSession& session_;
     ImageEntry& entry_;
     int level_;
-    int error_ = 0;
     CImage picture_;
 };
 

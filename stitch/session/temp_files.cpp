@@ -43,21 +43,20 @@ TempFileCache::~TempFileCache() {
     LeaveFolder();
 }
 
-bool TempFileCache::MakeFolder() {
+void TempFileCache::MakeFolder() {
     // Once it is known the path stays as it is: writers at work read it.
     if (folder_.empty()) {
         char16_t temporary[MAX_PATH];
         if (GetTempPathW(MAX_PATH, temporary) >= MAX_PATH)
-            return false;
+            throw CodedError(kStitchFailed);
         folder_ = ToHostPath(temporary).native() + "QNT_Tmp/";
     }
     if (mkdir(folder_.c_str(), 0700) == 0)
         LeaveFolder(); // it is no longer the one that was joined
     else if (errno != EEXIST)
-        return false;
+        throw CodedError(kStitchFailed);
     if (folderLock_ < 0)
         JoinFolder();
-    return true;
 }
 
 void TempFileCache::JoinFolder() {
@@ -88,21 +87,16 @@ std::string TempFileCache::PathOf(int number) const {
 int TempFileCache::ReserveNumber() {
     for (;;) {
         const int number = nextNumber++;
-        if (File(PathOf(number), O_WRONLY | O_CREAT | O_EXCL).IsOpen())
+        if (const int file = Open(PathOf(number), O_WRONLY | O_CREAT | O_EXCL); file >= 0) {
+            close(file);
             return number;
+        }
         // Another stitch that ends may have taken the folder with it before this one had joined.
-        if (errno == ENOENT && MakeFolder())
-            continue;
-        if (errno != EEXIST)
-            return -1;
+        if (errno == ENOENT)
+            MakeFolder();
+        else if (errno != EEXIST)
+            throw CodedError(kStitchFailed);
     }
-}
-
-// A part of a file would serve nobody, and only keep a full disk full. Whoever reads it learns that it is
-// missing. The empty file stays: another program would be given its number, and lose that file when this one
-// is deleted.
-void TempFileCache::GiveUp(int number) const {
-    File(PathOf(number), O_WRONLY | O_TRUNC);
 }
 
 void TempFileCache::DeleteNumber(int& number) {
@@ -117,20 +111,20 @@ void TempFileCache::Delete(ParkedPicture& parked) {
     DeleteNumber(parked.mask);
 }
 
-bool TempFileCache::SaveImage(int number, const CImage& picture) const {
-    return picture.Save(FromHostPath(PathOf(number))) == 0;
+void TempFileCache::SaveImage(int number, const CImage& picture) const {
+    picture.Save(FromHostPath(PathOf(number)));
 }
 
-bool TempFileCache::LoadImage(int number, CImage& picture, const RECT& part) {
+CImage TempFileCache::LoadImage(int number, const RECT& part) {
     WaitForWriters();
     CImage loaded;
-    if (loaded.Load(FromHostPath(PathOf(number)).c_str(), part) != 0 || !loaded.IsRgb24())
-        return false;
-    picture = std::move(loaded);
-    return true;
+    loaded.Load(FromHostPath(PathOf(number)).c_str(), part);
+    if (!loaded.IsRgb24())
+        throw CodedError(kStitchNoMemory);
+    return loaded;
 }
 
-bool TempFileCache::SaveMask(int number, const CoverageMask& mask) const {
+void TempFileCache::SaveMask(int number, const CoverageMask& mask) const {
     uint8_t head[28];
     const RECT& place = mask.place;
     const int32_t words[7] = {mask.Width(), mask.Height(), mask.Stride(), place.left,
@@ -138,92 +132,87 @@ bool TempFileCache::SaveMask(int number, const CoverageMask& mask) const {
     for (int i = 0; i < 7; ++i)
         Put(head + 4 * i, words[i]);
     File file(PathOf(number), kWriting);
-    return file.IsOpen() && file.Write(head, sizeof head) && file.Write(mask.Bits(), mask.Bytes());
+    file.Write(head, sizeof head);
+    file.Write(mask.Bits(), mask.Bytes());
 }
 
-bool TempFileCache::LoadMask(int number, CoverageMask& mask, const RECT& part) {
+CoverageMask TempFileCache::LoadMask(int number, const RECT& part) {
     WaitForWriters();
     File file(PathOf(number), O_RDONLY);
     uint8_t head[28];
-    if (!file.IsOpen() || !file.Read(head, sizeof head))
-        return false;
+    file.Read(head, sizeof head);
     const int width = Get(head), height = Get(head + 4);
     const int stride = Get(head + 8);
     if (width < 1 || IsEmpty(part) || !AreEqual(Intersect(part, {0, 0, width, height}), part) ||
         stride != RowStride(width, 1) || file.Size() < sizeof head + uint64_t(stride) * height)
-        return false;
-    CoverageMask loaded(WidthOf(part), HeightOf(part));
+        throw CodedError(kStitchNoMemory);
+    CoverageMask mask(WidthOf(part), HeightOf(part));
     const int left = Get(head + 12), top = Get(head + 16);
-    loaded.place = Moved(part, left, top);
+    mask.place = Moved(part, left, top);
     std::vector<uint8_t> rows(size_t(stride) * HeightOf(part));
-    if (!file.ReadAt(sizeof head + uint64_t(stride) * part.top, rows.data(), rows.size()))
-        return false;
+    file.ReadAt(sizeof head + uint64_t(stride) * part.top, rows.data(), rows.size());
     for (int row = 0; row < HeightOf(part); ++row)
-        std::copy_n(&rows[size_t(stride) * row + part.left / 8], DivideUp(WidthOf(part), 8), loaded.Row(row));
-    mask = std::move(loaded);
-    return true;
+        std::copy_n(&rows[size_t(stride) * row + part.left / 8], DivideUp(WidthOf(part), 8), mask.Row(row));
+    return mask;
 }
 
-bool TempFileCache::SaveWords(int number, const uint16_t* values, int width, int height) const {
+void TempFileCache::SaveWords(int number, const std::vector<uint16_t>& values, int width, int height) const {
     uint8_t head[8];
     Put(head, width);
     Put(head + 4, height);
     File file(PathOf(number), kWriting);
-    return file.IsOpen() && file.Write(head, sizeof head) &&
-           file.Write(values, size_t(width) * height * sizeof(uint16_t));
+    file.Write(head, sizeof head);
+    file.Write(values.data(), size_t(width) * height * sizeof(uint16_t));
 }
 
-bool TempFileCache::LoadWords(int number, std::vector<uint16_t>& values, int& width, int& height) {
+std::vector<uint16_t> TempFileCache::LoadWords(int number, int& width, int& height) {
     WaitForWriters();
     File file(PathOf(number), O_RDONLY);
     uint8_t head[8];
-    if (!file.IsOpen() || !file.Read(head, sizeof head))
-        return false;
-    const int columns = Get(head), rows = Get(head + 4);
-    if (columns < 1 || rows < 1 || file.Size() < sizeof head + uint64_t(columns) * rows * sizeof(uint16_t))
-        return false;
-    values.resize(size_t(columns) * rows);
-    width = columns;
-    height = rows;
-    return file.Read(values.data(), values.size() * sizeof(uint16_t));
+    file.Read(head, sizeof head);
+    width = Get(head);
+    height = Get(head + 4);
+    if (width < 1 || height < 1 || file.Size() < sizeof head + uint64_t(width) * height * sizeof(uint16_t))
+        throw CodedError(kStitchNoMemory);
+    std::vector<uint16_t> values(size_t(width) * height);
+    file.Read(values.data(), values.size() * sizeof(uint16_t));
+    return values;
 }
 
-int TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask) {
+void TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask) {
     auto picture = std::make_shared<CImage>();
-    if (picture->Copy(tile) != 0)
-        return kStitchNoMemory;
-    parked = {ReserveNumber(), ReserveNumber()};
-    if (parked.image < 0 || parked.mask < 0)
-        return kStitchFailed;
-    return StartWriter([this, parked, picture, mask] {
-        if (!SaveImage(parked.image, *picture) || !SaveMask(parked.mask, mask)) {
-            GiveUp(parked.image);
-            GiveUp(parked.mask);
-        }
+    picture->Copy(tile);
+    parked.image = ReserveNumber();
+    parked.mask = ReserveNumber();
+    StartWriter({parked.image, parked.mask}, [this, parked, picture, mask] {
+        SaveImage(parked.image, *picture);
+        SaveMask(parked.mask, mask);
     });
 }
 
-int TempFileCache::ParkWords(int& number, std::vector<uint16_t> words, int width, int height) {
+void TempFileCache::ParkWords(int& number, std::vector<uint16_t> words, int width, int height) {
     number = ReserveNumber();
-    if (number < 0)
-        return kStitchFailed;
-    return StartWriter([this, number = number, values = std::move(words), width, height] {
-        if (!SaveWords(number, values.data(), width, height))
-            GiveUp(number);
+    StartWriter({number}, [this, number = number, values = std::move(words), width, height] {
+        SaveWords(number, values, width, height);
     });
 }
 
-int TempFileCache::StartWriter(std::function<void()> write) {
+void TempFileCache::StartWriter(std::vector<int> numbers, std::function<void()> write) {
     if (writers_.size() >= kMaximumWriters) {
         writers_.front().join();
         writers_.erase(writers_.begin());
     }
-    try {
-        writers_.emplace_back(std::move(write));
-    } catch (const std::system_error&) {
-        return kStitchFailed;
-    }
-    return 0;
+    writers_.emplace_back([this, numbers = std::move(numbers), write = std::move(write)] {
+        try {
+            write();
+        } catch (const std::exception&) {
+            // A part of a file would serve nobody, and only keep a full disk full. Whoever reads it learns
+            // that it is missing. The empty file stays: another program would be given its number, and lose
+            // that file when this one is deleted.
+            for (const int number : numbers)
+                close(Open(PathOf(number), O_WRONLY | O_TRUNC));
+        }
+    });
 }
 
 void TempFileCache::WaitForWriters() {

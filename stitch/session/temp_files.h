@@ -19,29 +19,29 @@ public:
     ~TempFileCache();
 
     // Makes the folder when it is missing; all stitches of the user share it. The first of them deletes
-    // what a killed program has left there.
-    bool MakeFolder();
+    // what a killed program has left there. Throws kStitchFailed.
+    void MakeFolder();
     // Stays while other stitches use it.
     void RemoveFolder();
 
-    // A new empty file's number, or -1.
+    // A new empty file's number. Throws kStitchFailed.
     int ReserveNumber();
     void DeleteNumber(int& number); // nothing for -1; the number becomes -1
     void Delete(ParkedPicture& parked);
 
-    bool SaveImage(int number, const CImage& picture) const;
-    bool SaveMask(int number, const CoverageMask& mask) const;
-    bool SaveWords(int number, const uint16_t* values, int width, int height) const;
+    void SaveImage(int number, const CImage& picture) const;
+    void SaveMask(int number, const CoverageMask& mask) const;
+    void SaveWords(int number, const std::vector<uint16_t>& values, int width, int height) const;
 
-    // These two read a part, whose left side is a multiple of 8.
-    bool LoadImage(int number, CImage& picture, const RECT& part);
-    bool LoadMask(int number, CoverageMask& mask, const RECT& part);
-    bool LoadWords(int number, std::vector<uint16_t>& values, int& width, int& height);
+    // These two read a part, whose left side is a multiple of 8. A file that is lost is kStitchNoMemory.
+    CImage LoadImage(int number, const RECT& part);
+    CoverageMask LoadMask(int number, const RECT& part);
+    std::vector<uint16_t> LoadWords(int number, int& width, int& height);
 
-    // Reserves two numbers and saves copies of a tile and its mask in the background. 0, -2 or -4.
-    int Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask);
-    // Reserves a number and saves the map in the background. 0, -2 or -4.
-    int ParkWords(int& number, std::vector<uint16_t> words, int width, int height);
+    // Reserves two numbers and saves copies of a tile and its mask in the background.
+    void Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask);
+    // Reserves a number and saves the map in the background.
+    void ParkWords(int& number, std::vector<uint16_t> words, int width, int height);
 
     void WaitForWriters();
 
@@ -49,8 +49,8 @@ private:
     void JoinFolder();
     void LeaveFolder();
     std::string PathOf(int number) const;
-    void GiveUp(int number) const;
-    int StartWriter(std::function<void()> write);
+    // Gives the files up when they can't be written.
+    void StartWriter(std::vector<int> numbers, std::function<void()> write);
 
     std::string folder_;  // ends in a separator
     int folderLock_ = -1; // the open folder: every living stitch has a shared lock on it

@@ -1,5 +1,6 @@
 #include "stitch/session/temp_files.h"
 
+#include "platform/errors.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_full_disk.h"
@@ -14,21 +15,20 @@ TEST(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
     char16_t temporary[MAX_PATH];
     GetTempPathW(MAX_PATH, temporary);
     TempFileCache files;
-    ASSERT_TRUE(files.MakeFolder());
+    files.MakeFolder();
     unsetenv("TMPDIR");
 
     int number = -1;
     {
         const FullDisk full;
-        ASSERT_EQ(files.ParkWords(number, std::vector<uint16_t>(10000), 100, 100), 0);
+        files.ParkWords(number, std::vector<uint16_t>(10000), 100, 100);
         files.WaitForWriters();
     }
     const std::filesystem::path file = ToHostPath(temporary) / "QNT_Tmp" / std::to_string(number);
     ASSERT_TRUE(exists(file));
     EXPECT_EQ(file_size(file), 0u);
-    std::vector<uint16_t> words;
     int width = 0, height = 0;
-    EXPECT_FALSE(files.LoadWords(number, words, width, height));
+    EXPECT_THROW(files.LoadWords(number, width, height), CodedError);
     files.DeleteNumber(number);
     EXPECT_FALSE(exists(file));
 }

@@ -94,7 +94,7 @@ public:
         LevelGrid(GridAxis());
     }
 
-    int Ring(int level, LoopClosure& loop) {
+    LoopClosure Ring(int level) {
         // A doubtful pair would bend all others. Those with the fewest points are left out first. So many
         // that agree are right, unless they lay their pictures askew.
         constexpr int kEnoughPoints = 15;
@@ -106,16 +106,15 @@ public:
         const int mostLeftOut = std::ssize(doubtful_) < grid_.columns ? int(doubtful_.size()) : 0;
         std::optional<AxisAngle> turn;
         for (leftOut_ = 0;; leftOut_++) {
-            if (const int error = CloseLoop(level))
-                return error;
+            CloseLoop(level);
             Chain();
             if (pictures_.empty())
-                return kStitchFailed;
+                throw CodedError(kStitchFailed);
             Matrix3d left = (pictures_.back()->placement * Step(pictures_.back()->right)).Transposed();
             left.ClampEntries(false);
             turn = left.ToAxisAngle();
             if (!turn)
-                return kStitchFailed;
+                throw CodedError(kStitchFailed);
             const bool closes = leftOut_ > 0 || left.m00 + left.m11 + left.m22 >= 1 + 2 * kMostDrift;
             if (leftOut_ > 0)
                 SpreadOverGaps(*turn);
@@ -125,8 +124,7 @@ public:
         const double missed = leftOut_ > 0 ? 0 : turn->angle;
         const Matrix3d level0 = LevelToUp(MeanUp({turn->axis, missed}), FirstCorners());
         Apply(level0);
-        loop = {level0 * turn->axis, missed};
-        return 0;
+        return {level0 * turn->axis, missed};
     }
 
 private:
@@ -324,7 +322,7 @@ private:
         return std::clamp(product.m02, -1.0, 1.0);
     }
 
-    int CloseLoop(int level) {
+    void CloseLoop(int level) {
         double& focal = session_.camera.focalLength;
         const double error = LoopError();
         double low = focal, high = focal;
@@ -334,12 +332,10 @@ private:
             high = (1 + std::asin(-error) / std::numbers::pi) * focal;
         for (int i = 0; i < 20; i++) {
             focal = (low + high) / 2;
-            if (const int failure = FitLinkTransforms(session_, level))
-                return failure;
+            FitLinkTransforms(session_, level);
             (LoopError() > 0 ? high : low) = focal;
         }
         focal = (low + high) / 2;
-        return 0;
     }
 
     StitchSession& session_;
@@ -352,18 +348,19 @@ private:
 
 } // namespace
 
-void PlacePictures(StitchSession& session) {
+LoopClosure PlacePictures(StitchSession& session, int level) {
     PlacementSolver solver(session);
     switch (session.grid.mode) {
+    case kLayoutRing:
+        return solver.Ring(level);
     case kLayoutColumn:
-        return solver.Column();
+        solver.Column();
+        break;
     case kLayoutTiles:
-        return solver.Grid();
+        solver.Grid();
+        break;
     default:
-        return solver.Row();
+        solver.Row();
     }
-}
-
-int PlaceRing(StitchSession& session, int level, LoopClosure& loop) {
-    return PlacementSolver(session).Ring(level, loop);
+    return {};
 }

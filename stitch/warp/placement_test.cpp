@@ -73,8 +73,7 @@ TEST(Placement, ADoubtfulPairBendsNoOther) {
         SCOPED_TRACE(c.name);
         StitchSession session;
         MakeRing(session, c.wrong, c.doubtful, 0, c.rise);
-        LoopClosure loop;
-        ASSERT_EQ(PlaceRing(session, 0, loop), 0);
+        const LoopClosure loop = PlacePictures(session, 0);
         EXPECT_NEAR(session.camera.focalLength, kFocalLength, 2);
         EXPECT_LT(loop.angle, 0.5 * kDegree);
         for (const ImageEntry& entry : session.grid.entries)
@@ -95,10 +94,7 @@ TEST(Placement, ADoubtfulPairThatLiesWellCounts) {
         StitchSession sure, doubtful;
         MakeRing(sure, {}, {}, drift);
         MakeRing(doubtful, {}, {0, 9}, drift);
-        LoopClosure ofSure, ofDoubtful;
-        ASSERT_EQ(PlaceRing(sure, 0, ofSure), 0);
-        ASSERT_EQ(PlaceRing(doubtful, 0, ofDoubtful), 0);
-        EXPECT_EQ(ofSure.angle, ofDoubtful.angle);
+        EXPECT_EQ(PlacePictures(sure, 0).angle, PlacePictures(doubtful, 0).angle);
         EXPECT_EQ(sure.camera.focalLength, doubtful.camera.focalLength);
     }
 }
@@ -106,8 +102,7 @@ TEST(Placement, ADoubtfulPairThatLiesWellCounts) {
 TEST(Placement, ACircleStandsUprightOnceWhatItMissesIsSpread) {
     StitchSession session;
     MakeRing(session, {}, {}, 0, 30); // 3.4 degrees
-    LoopClosure loop;
-    ASSERT_EQ(PlaceRing(session, 0, loop), 0);
+    const LoopClosure loop = PlacePictures(session, 0);
     Vector3d up;
     for (int i = 0; i < kPictures; ++i)
         up = up + Matrix3d::FromAxisAngle(loop.axis, loop.angle * i / kPictures) *

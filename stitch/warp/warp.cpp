@@ -147,11 +147,12 @@ private:
     std::vector<int> twisted_;
 };
 
-// Runs the rows of a rectangle over the whole band of progress; false when the host wants to stop.
+// Runs the rows of a rectangle over the whole band of progress.
 template <class Work>
-bool WarpRows(const RECT& placed, ProgressBand band, Work work) {
-    return ReportProgress(band.start) &&
-           ForRows(placed.top, placed.bottom, kWarpedRowsPerPiece, &band, work) && ReportProgress(band.end);
+void WarpRows(const RECT& placed, ProgressBand band, Work work) {
+    ReportProgress(band.start);
+    ForRows(placed.top, placed.bottom, kWarpedRowsPerPiece, &band, work);
+    ReportProgress(band.end);
 }
 
 // Where a flat picture gives way to its neighbours: it fades in between outer and inner, and ends at outer.
@@ -198,33 +199,30 @@ PlanarBands FindBands(ImageGrid& grid, const CanvasLayout& layout, GridCell cell
 
 } // namespace
 
-int WarpPicture(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
-                const CImage& source, Layer& tile, ProgressBand band) {
+Layer WarpPicture(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
+                  const CImage& source, ProgressBand band) {
     const PictureOutline& outline = layout.outlines[cell];
-    if (const int error = tile.Create(outline.placed, session.background))
-        return error;
+    Layer tile(outline.placed, session.background);
     const Sampler sampler(source, entry.exposure);
     const CurvedWarp warp(session, layout, outline, entry, source);
-    const bool done = WarpRows(outline.placed, band, [&](int y) { warp.Row(sampler, y, tile); });
-    return done ? 0 : kStitchCancelled;
+    WarpRows(outline.placed, band, [&](int y) { warp.Row(sampler, y, tile); });
+    return tile;
 }
 
-int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell, Layer& canvas,
-               ProgressBand band) {
+void WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell, Layer& canvas,
+                ProgressBand band) {
     ImageEntry& entry = *session.grid.GetItem(cell.column, cell.row);
     const PictureOutline& outline = layout.outlines[cell.row * session.grid.columns + cell.column];
     const PlanarBands bands = FindBands(session.grid, layout, cell);
     const RECT &placed = bands.placed, &outer = bands.outer, &inner = bands.inner;
     LevelPicture source(session, entry, layout.level);
-    if (source.Error())
-        return source.Error();
     const Sampler sampler(*source, entry.exposure);
 
     const Matrix3d& m = entry.placement;
     const double determinant = m.m00 * m.m11 - m.m10 * m.m01;
     const int acrossStep = 256 / (inner.left - outer.left), downStep = 256 / (inner.top - outer.top);
     const int left = placed.left, width = WidthOf(placed);
-    const bool done = WarpRows(placed, band, [&](int y) {
+    WarpRows(placed, band, [&](int y) {
         std::vector<double> px(width), py(width);
         for (int i = 0; i < width; i++) {
             const double dx = left + i - m.m02, dy = y - m.m12;
@@ -252,5 +250,4 @@ int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell
             }
         });
     });
-    return done ? 0 : kStitchCancelled;
 }

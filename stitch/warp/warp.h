@@ -6,21 +6,21 @@
 
 #include <memory>
 
-// Fills a new tile with the picture as the cylinder or the sphere shows it. The source is the picture's level
-// of the layout. 0, kStitchCancelled or kStitchNoMemory.
-int WarpPicture(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
-                const CImage& source, Layer& tile, ProgressBand band);
+// A tile that shows the picture as the cylinder or the sphere does. The source is the picture's level of the
+// layout.
+Layer WarpPicture(const StitchSession& session, const CanvasLayout& layout, int cell, const ImageEntry& entry,
+                  const CImage& source, ProgressBand band);
 
 // Draws a flat picture straight into the canvas and lets it fade in over its left and upper neighbours.
-int WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell, Layer& canvas,
-               ProgressBand band);
+void WarpPlanar(StitchSession& session, const CanvasLayout& layout, GridCell cell, Layer& canvas,
+                ProgressBand band);
 
 // A graphics card that draws rows and columns in place of the processor.
 class WarpRenderer {
 public:
     virtual ~WarpRenderer() = default;
-    virtual int Warp(const StitchSession& session, const CanvasLayout& layout, int cell,
-                     const ImageEntry& entry, const CImage& source, Layer& tile, ProgressBand band) = 0;
+    virtual Layer Warp(const StitchSession& session, const CanvasLayout& layout, int cell,
+                       const ImageEntry& entry, const CImage& source, ProgressBand band) = 0;
 };
 // None until the host starts one.
 extern std::unique_ptr<WarpRenderer> warpRenderer;
