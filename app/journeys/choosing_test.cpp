@@ -185,6 +185,14 @@ TEST_F(Choosing, TheCommandLineMayNameHiddenAndUnreadableFiles) {
     });
 }
 
+TEST_F(Choosing, APhotographThatIsOpenedAloneBringsItsSeries) {
+    const std::vector<std::string> row = AddPictures(kRow);
+    Start({row[2]}, [&] {
+        WaitForText("status_bar", "Pictures chosen: " + std::to_string(row.size()));
+        EXPECT_TRUE(IsEnabled("butn_next"));
+    });
+}
+
 TEST_F(Choosing, AStitchCanBeStoppedAndBegunAgain) {
     AddPictures(kRow, 3);
     Start({}, [&] {

@@ -370,6 +370,8 @@ void CStep1Page::ChooseHandedOverFiles() {
         ShowMessageById(kStringCannotOpen, kIconWarning);
     if (files.size() > 1)
         StartStitch(panorama_, std::move(*pictures), ChosenMode());
+    else if (IsGroupMode()) // as if it had been clicked here
+        thumbnails_->SelectCurrentGroup();
 }
 
 StitchMode CStep1Page::ChosenMode() const {
