@@ -44,9 +44,9 @@ void ReadCells(const Layer& a, const Layer& b, const RECT& held, const SeamCours
                GreyPair& pair) {
     const RECT& overlap = seam.overlap;
     const int width = WidthOf(overlap) / cell, height = HeightOf(overlap) / cell, full = cell * cell;
+    const SeamPlace place{{0, 0, width, height}, seam.sideBySide};
     if (pair.a.cells.empty())
-        pair.a = pair.b = pair.shared =
-            seam.sideBySide ? Plane<uint8_t>(width, height) : Plane<uint8_t>(height, width);
+        pair.a = pair.b = pair.shared = Plane<uint8_t>(place.Columns(), place.Rows());
     const auto firstCell = [&](int pixels) { return static_cast<int>(DivideUp(pixels, cell)); };
     const int left = firstCell(held.left - overlap.left), right = (held.right - overlap.left) / cell;
     ForRows(firstCell(held.top - overlap.top), (held.bottom - overlap.top) / cell, 1, nullptr, [&](int row) {
@@ -55,14 +55,14 @@ void ReadCells(const Layer& a, const Layer& b, const RECT& held, const SeamCours
             rowA.Add(a, held, y, overlap.left, cell);
             rowB.Add(b, held, y, overlap.left, cell);
         }
-        for (int column = left; column < right; column++) {
+        SeamWalk at = place.From(left, row);
+        for (int column = left; column < right; column++, at.Next()) {
             const bool inA = rowA.pixels[column] == full, inB = rowB.pixels[column] == full;
             const int grey[2] = {(inA ? rowA : rowB).sums[column] / (4 * full),
                                  (inB ? rowB : rowA).sums[column] / (4 * full)};
-            const size_t at = seam.sideBySide ? size_t(row) * width + column : size_t(column) * height + row;
-            pair.a.cells[at] = static_cast<uint8_t>(inA || inB ? grey[0] : 0);
-            pair.b.cells[at] = static_cast<uint8_t>(inA || inB ? grey[1] : 0);
-            pair.shared.cells[at] = inA && inB;
+            pair.a.Row(at.row)[at.column] = static_cast<uint8_t>(inA || inB ? grey[0] : 0);
+            pair.b.Row(at.row)[at.column] = static_cast<uint8_t>(inA || inB ? grey[1] : 0);
+            pair.shared.Row(at.row)[at.column] = inA && inB;
         }
     });
 }
@@ -267,16 +267,14 @@ void LineUp(const SeamCourse& seam, int cell, const std::vector<SeamShift>& shif
         return;
     const RECT read = Intersect(part, Around(drawn, moves));
     const Source fromA(a, read), fromB(b, read);
-    const int width = seam.sideBySide ? WidthOf(seam.overlap) : HeightOf(seam.overlap);
     ForRows(drawn.top, drawn.bottom, [&](int y) {
         Drawing drawing(fromA.layer.image.Stride());
-        for (int x = drawn.left; x < drawn.right; x++) {
-            const int right = x - seam.overlap.left, down = y - seam.overlap.top;
-            const int row = seam.sideBySide ? down : right, column = seam.sideBySide ? right : down;
-            const int middle = seam.columns[row];
+        SeamWalk at = seam.From(drawn.left, y);
+        for (int x = drawn.left; x < drawn.right; x++, at.Next()) {
+            const int column = at.column, middle = seam.columns[at.row];
             const int first = std::max(middle - kRestsAt * cell, -1);
-            const int last = std::min(middle + kRestsAt * cell, width);
-            const Move& move = moves[row];
+            const int last = std::min(middle + kRestsAt * cell, seam.Columns());
+            const Move& move = moves[at.row];
             if (move.IsNone() || column <= first || column >= last)
                 continue;
             const float share = static_cast<float>(column - first) / static_cast<float>(last - first);

@@ -165,7 +165,7 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     ReportProgress(search.end);
     const SeamCourse course = Follow(kept.found, place_);
     auto measures = std::make_shared<SeamMeasures>();
-    Measure(course, map, place_.overlap, kept.fits, *measures);
+    Measure(course, place_.overlap, kept.fits, *measures);
     BlendBand(course, *measures, kept.fits, {search.end, band.end});
     kept.found.measures = std::move(measures);
     kept.now = kept.found;
@@ -179,7 +179,7 @@ void SeamBlender::BlendAlong(const SeamPlace& place, const RECT& part, const Sea
         return;
     const SeamCourse course = Follow(seam, place);
     if (!std::exchange(sharesLight_, true))
-        ShareLight(course, MeasureDifference(), LightWidth(), seam.measures->light, a_, b_);
+        ShareLight(course, LightWidth(), seam.measures->light, a_, b_);
     BlendBand(course, *seam.measures, linesGoOn, band);
 }
 
@@ -187,15 +187,15 @@ void SeamBlender::Measure(const SeamPlace& place, const RECT& part, const SeamTr
                           bool linesGoOn) {
     Enter(place, place.overlap);
     auto measures = std::make_shared<SeamMeasures>(*before.measures);
-    Measure(Follow(now, place), MeasureDifference(), part, linesGoOn, *measures);
+    Measure(Follow(now, place), part, linesGoOn, *measures);
     now.measures = std::move(measures);
 }
 
-void SeamBlender::Measure(const SeamCourse& course, const SeamMap& map, const RECT& part, bool linesGoOn,
+void SeamBlender::Measure(const SeamCourse& course, const RECT& part, bool linesGoOn,
                           SeamMeasures& measures) {
     const RECT rows = place_.Turn(part);
-    measures.light = CompareLight(course, map, a_, b_, {rows.top, rows.bottom}, measures.blocks);
-    ShareLight(course, map, LightWidth(), measures.light, a_, b_);
+    measures.light = CompareLight(course, a_, b_, {rows.top, rows.bottom}, measures.blocks);
+    ShareLight(course, LightWidth(), measures.light, a_, b_);
     sharesLight_ = true;
     if (linesGoOn)
         measures.shifts = CompareLines(course, CellOf(session_), a_, b_, part, measures.cells);
@@ -208,10 +208,9 @@ void SeamBlender::Enter(const SeamPlace& place, const RECT& part) {
 }
 
 SeamMap SeamBlender::MeasureDifference() const {
-    SeamMap map{place_.Columns(), HeightOf(rows_), {}, rows_.top};
+    SeamMap map{place_.Columns(), place_.Rows(), {}};
     ReserveInLargePages(map.cells, size_t(map.width) * map.height);
     map.cells.assign(size_t(map.width) * map.height, SeamMap::kUncovered);
-    const size_t step = place_.sideBySide ? 1 : map.width;
     const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
         ForEachRun(a_.mask.Row(y - a.top), held_.left - a.left, held_.right - a.left,
@@ -220,8 +219,9 @@ SeamMap SeamBlender::MeasureDifference() const {
                        ForEachRun(b_.mask.Row(y - b.top), first + shift, last + shift, [&](int from, int to) {
                            const uint8_t* p = a_.Pixel(from + b.left, y);
                            const uint8_t* q = b_.Pixel(from + b.left, y);
-                           const RECT run = place_.Turn({from + b.left, y, to + b.left, y + 1});
-                           uint16_t* cell = map.Row(run.top) + run.left;
+                           const SeamWalk at = place_.From(from + b.left, y);
+                           const int step = at.nextRow * map.width + at.nextColumn;
+                           uint16_t* cell = map.Row(at.row) + at.column;
                            for (int x = from; x < to; x++, p += 3, q += 3, cell += step)
                                *cell = Difference(p, q);
                        });
@@ -339,44 +339,32 @@ void SeamBlender::WriteBand(const Band& band) {
 
 // A's side of the band goes over to B, and with it and the band A's coverage.
 void SeamBlender::CopyBeside(const Band& band) {
-    // Up to where each row of the map takes A's pixels, and up to where its coverage.
-    struct Limits {
-        int pixels = 0, coverage = 0;
-    };
-    std::vector<Limits> limits(place_.Rows());
-    for (int row = 0; row < place_.Rows(); row++)
+    // Up to where each row takes A's pixels, and up to where only its coverage.
+    std::vector<std::array<int, 2>> limits(place_.Rows());
+    for (int row = rows_.top; row < rows_.bottom; row++)
         if (!band.course->broken[row])
-            limits[row] = {std::max(band.ColumnOf(row, 0), 0),
-                           std::min(band.ColumnOf(row, band.width), place_.Columns())};
+            limits[row] = {band.ColumnOf(row, 0), band.ColumnOf(row, band.width)};
     const RECT &a = a_.Place(), &b = b_.Place();
     ForRows(held_.top, held_.bottom, [&](int y) {
-        const int row = y - place_.overlap.top;
-        uint8_t* covered = b_.mask.Row(y - b.top);
-        auto take = [&](int from, int to, bool pixels) {
-            from = std::max<int>(from, held_.left);
-            to = std::min<int>(to, held_.right);
-            ForEachRun(a_.mask.Row(y - a.top), from - a.left, to - a.left, [&](int first, int last) {
-                const int x = first + a.left;
-                if (pixels)
-                    std::copy_n(a_.Pixel(x, y), 3 * (last - first), b_.Pixel(x, y));
-                SetRun(covered, x - b.left, x - b.left + last - first);
-            });
+        enum Taken { kNothing, kCoverage, kPixels };
+        const auto takenAt = [&](const SeamWalk& at) {
+            const auto& [pixels, coverage] = limits[at.row];
+            return at.column < pixels ? kPixels : at.column < coverage ? kCoverage : kNothing;
         };
-        if (place_.sideBySide) {
-            take(place_.overlap.left, place_.overlap.left + limits[row].pixels, true);
-            take(place_.overlap.left + limits[row].pixels, place_.overlap.left + limits[row].coverage, false);
-            return;
-        }
-        const auto part = [&](int x) {
-            const Limits& limit = limits[x - place_.overlap.left];
-            return row < limit.pixels ? 2 : row < limit.coverage ? 1 : 0;
-        };
+        SeamWalk at = place_.From(held_.left, y);
         for (int x = held_.left; x < held_.right;) {
-            const int from = x, kind = part(x);
-            while (x < held_.right && part(x) == kind)
-                x++;
-            if (kind)
-                take(from, x, kind == 2);
+            const int from = x;
+            const Taken taken = takenAt(at);
+            for (; x < held_.right && takenAt(at) == taken; x++)
+                at.Next();
+            if (taken == kNothing)
+                continue;
+            ForEachRun(a_.mask.Row(y - a.top), from - a.left, x - a.left, [&](int first, int last) {
+                const int start = first + a.left;
+                if (taken == kPixels)
+                    std::copy_n(a_.Pixel(start, y), 3 * (last - first), b_.Pixel(start, y));
+                SetRun(b_.mask.Row(y - b.top), start - b.left, start - b.left + last - first);
+            });
         }
     });
 }

@@ -45,8 +45,7 @@ private:
     void Enter(const SeamPlace& place, const RECT& part);
     SeamMap MeasureDifference() const;
     // Brings the light of both layers together too.
-    void Measure(const SeamCourse& course, const SeamMap& map, const RECT& part, bool linesGoOn,
-                 SeamMeasures& measures);
+    void Measure(const SeamCourse& course, const RECT& part, bool linesGoOn, SeamMeasures& measures);
     void BlendBand(const SeamCourse& course, const SeamMeasures& measures, bool linesGoOn, ProgressBand band);
     void Mix(Band& band, ProgressBand progress) const;
     bool MixOnDevice(Band& band) const;

@@ -20,6 +20,17 @@ struct SeamRows {
     }
 };
 
+// Where a pixel of the canvas lies along a seam. The one to its right lies in the next row or column.
+struct SeamWalk {
+    int row, column;
+    const int nextRow, nextColumn;
+
+    void Next() {
+        row += nextRow;
+        column += nextColumn;
+    }
+};
+
 // The overlap of two pictures as their seam goes through it: from row to row, or from column to column for
 // pictures above each other. Everything that has rows and columns here is turned with it.
 struct SeamPlace {
@@ -31,6 +42,10 @@ struct SeamPlace {
     POINT At(int row, int column) const {
         return sideBySide ? POINT{overlap.left + column, overlap.top + row}
                           : POINT{overlap.left + row, overlap.top + column};
+    }
+    SeamWalk From(int x, int y) const {
+        const int right = x - overlap.left, down = y - overlap.top;
+        return sideBySide ? SeamWalk{down, right, 0, 1} : SeamWalk{right, down, 1, 0};
     }
     // A part of the canvas by columns and rows.
     RECT Turn(const RECT& part) const {

@@ -129,12 +129,12 @@ void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const 
 }
 
 // Where both pictures are, nearest to the seam. At the rim of a circle one of them may end before it.
-int FindMeeting(const SeamMap& map, int row, int seam) {
-    const uint16_t* cells = map.Row(row);
-    for (int off = 0; off < map.width; off++) {
-        if (seam + off < map.width && cells[seam + off] != SeamMap::kUncovered)
+int FindMeeting(const SeamPair& pair, int row, int seam) {
+    const int farthest = std::max(seam - pair.held.left, pair.held.right - seam);
+    for (int off = 0; off < farthest; off++) {
+        if (pair.Meet(row, seam + off))
             return seam + off;
-        if (seam - off > 0 && cells[seam - off - 1] != SeamMap::kUncovered)
+        if (pair.Meet(row, seam - off - 1))
             return seam - off;
     }
     return seam;
@@ -152,45 +152,42 @@ SeamRows SpreadByLight(const SeamRows& rows, int overlapWidth) {
     return {(rows.first / size - kNeighbours) * size, ((rows.last - 1) / size + 1 + kNeighbours) * size};
 }
 
-std::vector<LightRatio> CompareLight(const SeamCourse& seam, const SeamMap& map, const Layer& a,
-                                     const Layer& b, const SeamRows& rows, std::vector<LightBlock>& blocks) {
-    const int size = LightBlockSize(map.width), count = static_cast<int>(seam.columns.size());
-    blocks.resize(DivideUp(count, size));
+std::vector<LightRatio> CompareLight(const SeamCourse& seam, const Layer& a, const Layer& b,
+                                     const SeamRows& rows, std::vector<LightBlock>& blocks) {
+    const int size = LightBlockSize(seam.Columns());
+    blocks.resize(DivideUp(seam.Rows(), size));
     const int first = static_cast<int>(DivideUp(rows.first, size));
-    const int last = static_cast<int>(rows.last == count ? blocks.size() : rows.last / size);
-    const SeamView viewA(seam, a), viewB(seam, b);
+    const int last = static_cast<int>(rows.last == seam.Rows() ? blocks.size() : rows.last / size);
+    const SeamPair pair(seam, a, b);
     ForRows(first, last, 1, nullptr, [&](int i) {
         LightBlock block;
-        for (int row = i * size; row < std::min((i + 1) * size, count); row++) {
-            const int middle = FindMeeting(map, row, seam.columns[row]);
-            const int end = std::min(middle + size, map.width);
-            for (int column = std::max(middle - size, 0); column < end; column++)
-                if (map.Row(row)[column] != SeamMap::kUncovered)
-                    Add(viewA.Pixel(row, column), viewB.Pixel(row, column), block[column >= middle]);
+        for (int row = i * size; row < std::min((i + 1) * size, seam.Rows()); row++) {
+            const int middle = FindMeeting(pair, row, seam.columns[row]);
+            for (int column = middle - size; column < middle + size; column++)
+                if (pair.Meet(row, column))
+                    Add(pair.a.Pixel(row, column), pair.b.Pixel(row, column), block[column >= middle]);
         }
         blocks[i] = block;
     });
     return Smooth(blocks, size);
 }
 
-void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std::vector<LightRatio>& light,
-                Layer& a, Layer& b) {
-    const int size = LightBlockSize(map.width);
-    const SeamView viewA(seam, a), viewB(seam, b);
-    ForRows(map.firstRow, map.EndRow(), [&](int row) {
+void ShareLight(const SeamCourse& seam, int width, const std::vector<LightRatio>& light, Layer& a, Layer& b) {
+    const int size = LightBlockSize(seam.Columns());
+    const SeamPair pair(seam, a, b);
+    ForRows(pair.held.top, pair.held.bottom, [&](int row) {
         // As far as both pictures reach without a gap.
-        const uint16_t* cells = map.Row(row);
-        const int middle = FindMeeting(map, row, seam.columns[row]);
+        const int middle = FindMeeting(pair, row, seam.columns[row]);
         int from = middle, to = middle;
-        while (from > std::max(middle - width, 0) && cells[from - 1] != SeamMap::kUncovered)
+        while (from > middle - width && pair.Meet(row, from - 1))
             from--;
-        while (to < std::min(middle + width, map.width) && cells[to] != SeamMap::kUncovered)
+        while (to < middle + width && pair.Meet(row, to))
             to++;
         if (from == to)
             return;
         const Ratio ratio = LightInRow(light, size, row), own{1, 1, 1};
-        Fade(viewA.Pixel(row, from), viewA.NextColumn(), to - from, own, ratio);
-        Fade(viewB.Pixel(row, from), viewB.NextColumn(), to - from,
+        Fade(pair.a.Pixel(row, from), pair.a.NextColumn(), to - from, own, ratio);
+        Fade(pair.b.Pixel(row, from), pair.b.NextColumn(), to - from,
              {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
     });
 }

@@ -8,8 +8,8 @@
 
 // A lies to the left, or has the smaller rows. Things that moved between the pictures don't count as light.
 // Only blocks that lie whole in some rows are looked at; the others stay as they were.
-std::vector<LightRatio> CompareLight(const SeamCourse& seam, const SeamMap& map, const Layer& a,
-                                     const Layer& b, const SeamRows& rows, std::vector<LightBlock>& blocks);
+std::vector<LightRatio> CompareLight(const SeamCourse& seam, const Layer& a, const Layer& b,
+                                     const SeamRows& rows, std::vector<LightBlock>& blocks);
 
 // Light is compared in blocks of so many rows along the seam, which reach as far to both sides of it.
 int LightBlockSize(int overlapWidth);
@@ -18,8 +18,7 @@ SeamRows SpreadByLight(const SeamRows& rows, int overlapWidth);
 
 // Lets the light of each picture go over into the other's: at the seam both have the same, and so many pixels
 // off it, or where the other one ends, each has its own.
-void ShareLight(const SeamCourse& seam, const SeamMap& map, int width, const std::vector<LightRatio>& light,
-                Layer& a, Layer& b);
+void ShareLight(const SeamCourse& seam, int width, const std::vector<LightRatio>& light, Layer& a, Layer& b);
 
 // Leads the seam so that clouds show where the other picture's sky is burnt out: the reverse costs something.
 void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, SeamMap& map);

@@ -16,9 +16,9 @@ class Scene {
 public:
     Scene(bool sideBySide, double light, double red)
         : seam_{Overlap(sideBySide), sideBySide, std::vector<int>(kRows, kSeam)} {
-        map_ = {kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows)};
         for (Layer* layer : {&a, &b}) {
             *layer = Layer(seam_.overlap, 0);
+            std::fill_n(layer->mask.Bits(), layer->mask.Bytes(), uint8_t{0xFF});
             for (int row = 0; row < kRows; row++)
                 for (int column = 0; column < kWidth; column++) {
                     const int shown = 90 + column / 4 + row % 40;
@@ -38,12 +38,16 @@ public:
     // In these first rows the second picture begins only at the column.
     void BeginAt(int column, int rows) {
         for (int row = 0; row < rows; row++)
-            std::fill_n(map_.Row(row), column, SeamMap::kUncovered);
+            for (int i = 0; i < column; i++) {
+                const POINT place = seam_.At(row, i);
+                const int x = place.x - b.Place().left;
+                b.mask.Row(place.y - b.Place().top)[x / 8] &= ~(1 << x % 8);
+            }
     }
     const SeamCourse& Course() const { return seam_; }
     void Share(int width) {
         std::vector<LightBlock> blocks;
-        ShareLight(seam_, map_, width, CompareLight(seam_, map_, a, b, {0, kRows}, blocks), a, b);
+        ShareLight(seam_, width, CompareLight(seam_, a, b, {0, kRows}, blocks), a, b);
     }
 
     Layer a, b;
@@ -54,7 +58,6 @@ private:
     }
 
     SeamCourse seam_;
-    SeamMap map_;
 };
 
 TEST(SeamLight, GoesOverFromOnePictureToTheOther) {

@@ -17,11 +17,9 @@ struct SeamMap {
 
     int width = 0, height = 0;
     std::vector<uint16_t> cells;
-    int firstRow = 0; // of a part of the overlap
 
-    const uint16_t* Row(int row) const { return cells.data() + static_cast<size_t>(row - firstRow) * width; }
-    uint16_t* Row(int row) { return cells.data() + static_cast<size_t>(row - firstRow) * width; }
-    int EndRow() const { return firstRow + height; }
+    const uint16_t* Row(int row) const { return cells.data() + static_cast<size_t>(row) * width; }
+    uint16_t* Row(int row) { return cells.data() + static_cast<size_t>(row) * width; }
 };
 
 // A seam as the host reads it: the number of words, the last row, then a column a row from the last row up.

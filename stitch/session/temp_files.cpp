@@ -1,6 +1,7 @@
 #include "stitch/session/temp_files.h"
 
 #include "platform/kernel/files.h"
+#include "platform/system/memory.h"
 #include "platform/system/text.h"
 #include "stitch/session/file.h"
 #include "stitch/session/host_callbacks.h"
@@ -174,7 +175,9 @@ std::vector<uint16_t> TempFileCache::LoadWords(int number, int& width, int& heig
     height = Get(head + 4);
     if (width < 1 || height < 1 || file.Size() < sizeof head + uint64_t(width) * height * sizeof(uint16_t))
         throw CodedError(kStitchNoMemory);
-    std::vector<uint16_t> values(size_t(width) * height);
+    std::vector<uint16_t> values;
+    ReserveInLargePages(values, size_t(width) * height);
+    values.resize(size_t(width) * height);
     file.Read(values.data(), values.size() * sizeof(uint16_t));
     return values;
 }
