@@ -16,7 +16,7 @@
 namespace {
 
 // Pixels. The engine does not say how far it is with a seam, so the size decides about the progress dialog.
-constexpr int64_t kQuickOverlap = 6'000'000;
+constexpr int64_t kQuickOverlap = 60'000'000;
 constexpr int kPercentBlended = 80;
 
 void ShowStatusString(StringId text) {
