@@ -11,6 +11,8 @@
 #include "skin/surface/surface.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <new>
 
 namespace {
 
@@ -25,9 +27,11 @@ POINT OnScreen(HWND window, LPARAM lParam) {
 
 } // namespace
 
-// Never destructed: its links must not outlive the engine's books.
+// Never destructed: its links must not outlive the engine's books. It lies in the module's own memory, and
+// goes with it.
 MenuManager& Menus() {
-    static MenuManager& manager = *new MenuManager;
+    alignas(MenuManager) static std::byte place[sizeof(MenuManager)];
+    static MenuManager& manager = *new (place) MenuManager;
     return manager;
 }
 
