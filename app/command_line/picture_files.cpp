@@ -62,16 +62,14 @@ int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, C
                     const std::function<void()>& whenCopied) {
     const int32_t width = part.right - part.left, height = part.bottom - part.top;
     const OwnedPicture document(zelCreatePicture(nullptr));
-    ZelLayer* const layer = zelCreateLayer(0, 0, width, height, nullptr);
-    if (zelInsertLayer(document, layer, 0) == 0) {
-        zelDestroyLayer(layer);
+    OwnedLayer made = NewLayer({0, 0, width, height}, kPixel24);
+    if (zelInsertLayer(document, made, 0) <= 0)
         return kImagingMemory;
-    }
+    ZelLayer* const layer = made.release();
     SetPropertyOf(document, kPictureWidth, width);
     SetPropertyOf(document, kPictureHeight, height);
     SetPropertyOf(document, kPictureBitsPerPixel, kPixel24);
     SetPropertyOf(document, kSaveQuality, kQuality);
-    SetPropertyOf(layer, kLayerBitsPerPixel, kPixel24);
 
     const auto* block = static_cast<const uint8_t*>(GlobalLock(picture));
     if (!block)
@@ -80,10 +78,10 @@ int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, C
     std::memcpy(&header, block, sizeof header);
     const int32_t rowBytes = RowStride(header.biWidth);
     const uint8_t* topLeft = block + sizeof header + size_t(rowBytes) * (part.bottom - 1) + part.left * 3;
-    const int32_t error = zelSetLayerBits(topLeft, layer, 0, 0, width, height, -rowBytes, 0);
+    const bool isCopied = WritePixels(layer, {0, 0, width, height}, topLeft, -rowBytes);
     GlobalUnlock(picture);
-    if (error != 0)
-        return error;
+    if (!isCopied)
+        return kImagingNotMade;
     if (whenCopied)
         whenCopied();
     ExportOptions options{};

@@ -55,25 +55,24 @@ void AttachPalette(ZelLayer* layer, const Bytes& bytes, const BITMAPINFOHEADER& 
     SetPropertyOf(layer, kLayerPalette, block.Release());
 }
 
-// 0 or the engine's error.
-int32_t WriteOneBitRows(ZelLayer* layer, const uint8_t* topRow, ptrdiff_t stride, SIZE size) {
+bool WriteOneBitRows(ZelLayer* layer, const uint8_t* topRow, ptrdiff_t stride, SIZE size) {
     std::vector<uint8_t> grey(size.cx);
     for (int32_t y = 0; y < size.cy; y++) {
         const uint8_t* bits = topRow + y * stride;
         for (int32_t x = 0; x < size.cx; x++)
             grey[x] = bits[x / 8] << x % 8 & 0x80 ? 255 : 0;
-        if (const int32_t error = zelSetLayerBits(grey.data(), layer, 0, y, size.cx, y + 1, size.cx, 0))
-            return error;
+        if (!WritePixels(layer, {0, y, size.cx, y + 1}, grey.data(), size.cx))
+            return false;
     }
-    return 0;
+    return true;
 }
 
-int32_t WriteRows(ZelLayer* layer, const Bytes& bytes, const BITMAPINFOHEADER& header, SIZE size) {
+bool WriteRows(ZelLayer* layer, const Bytes& bytes, const BITMAPINFOHEADER& header, SIZE size) {
     Bytes rows = bytes.From(StartOfRows(header));
     std::vector<uint8_t> unpacked;
     if (header.biCompression == BI_RLE8 || header.biCompression == BI_RLE4) {
         if (header.biBitCount != kPixel8)
-            return kImagingFile;
+            return false;
         unpacked = UnpackRunLengths(rows.Part(0, rows.Size()), size, header.biCompression == BI_RLE4);
         rows = Bytes(unpacked);
     }
@@ -85,7 +84,7 @@ int32_t WriteRows(ZelLayer* layer, const Bytes& bytes, const BITMAPINFOHEADER& h
     }
     if (header.biBitCount == kOneBit)
         return WriteOneBitRows(layer, topRow, stride, size);
-    return zelSetLayerBits(topRow, layer, 0, 0, size.cx, size.cy, stride, 0);
+    return WritePixels(layer, RectAt({}, size), topRow, stride);
 }
 
 LooseLayer Import(const Bytes& bytes) {
@@ -100,7 +99,7 @@ LooseLayer Import(const Bytes& bytes) {
         return nullptr;
     if (header.biBitCount <= kPixel8)
         AttachPalette(layer, bytes, header);
-    return WriteRows(layer, bytes, header, size) == 0 ? std::move(layer) : nullptr;
+    return WriteRows(layer, bytes, header, size) ? std::move(layer) : nullptr;
 }
 
 } // namespace

@@ -16,7 +16,7 @@ bool IsSetAt(ZelLayer* mask, POINT point, uint8_t unwritten) {
         return false;
     zelPPtoLP(mask, &point, 1);
     uint8_t value = unwritten;
-    zelGetLayerBits(&value, mask, point.x, point.y, point.x + 1, point.y + 1, sizeof value);
+    ReadPixels(mask, RectAt(point, {1, 1}), &value, sizeof value);
     return value != 0;
 }
 
