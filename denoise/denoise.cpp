@@ -84,7 +84,7 @@ struct DenoiseHandle {
         if (!config) {
             void* memory = denoise::AlignedPoolAlloc(pool, sizeof(denoise::NoiseConfig), 16);
             if (!memory)
-                throw denoise::Failure{kDenoiseOutOfMemory};
+                throw CodedError(kDenoiseOutOfMemory);
             config = new (memory) denoise::NoiseConfig;
         }
         return *config;
@@ -112,18 +112,6 @@ namespace denoise {
 
 namespace {
 
-// Runs the body of an exported function and answers its result, or the code of its failure.
-template <class Body>
-int32_t Guarded(Body body) {
-    try {
-        return body();
-    } catch (const Failure& failure) {
-        return failure.code;
-    } catch (const std::bad_alloc&) {
-        return kDenoiseOutOfMemory;
-    }
-}
-
 int32_t Denoise(DenoiseHandle& handle, const ImageView& in, const ImageView& out, const DenoiseArea* area,
                 DenoiseProgress progress, void* user) {
     handle.AdaptTo(in);
@@ -150,7 +138,8 @@ int32_t CheckAndDenoise(DenoiseHandle* handle, const DenoiseImage* in, const Den
     if (!handle || !in || !out || in->width != out->width || in->height != out->height ||
         in->format != out->format)
         return kDenoiseBadRecord;
-    return Guarded([&] { return Denoise(*handle, ViewOf(*in), ViewOf(*out), area, progress, user); });
+    return Answer(kFailureCodes,
+                  [&] { return Denoise(*handle, ViewOf(*in), ViewOf(*out), area, progress, user); });
 }
 
 } // namespace
@@ -212,7 +201,7 @@ int32_t NRX_InchingTunerLevel(DenoiseHandle* handle, int32_t value, int32_t grou
 int32_t NRX_NoiseConfigFromImage(DenoiseHandle* handle, const DenoiseImage* image) {
     if (!handle || !image)
         return kDenoiseBadRecord;
-    return denoise::Guarded([&] {
+    return Answer(denoise::kFailureCodes, [&] {
         const denoise::ImageView view = denoise::ViewOf(*image);
         handle->AdaptTo(view);
         denoise::EstimateNoise(handle->pool, view, handle->Levels(), handle->MakeConfig());
@@ -223,7 +212,7 @@ int32_t NRX_NoiseConfigFromImage(DenoiseHandle* handle, const DenoiseImage* imag
 int32_t NRX_NoiseConfigFromMemory(DenoiseHandle* handle, const void* source) {
     if (!handle || !source)
         return kDenoiseBadRecord;
-    return denoise::Guarded([&]() -> int32_t {
+    return Answer(denoise::kFailureCodes, [&]() -> int32_t {
         denoise::NoiseConfig loaded;
         if (!loaded.Load(source))
             return kDenoiseBadRecord;
@@ -235,7 +224,7 @@ int32_t NRX_NoiseConfigFromMemory(DenoiseHandle* handle, const void* source) {
 int32_t NRX_SetDefaultNoiseConfig(DenoiseHandle* handle) {
     if (!handle)
         return kDenoiseBadRecord;
-    return denoise::Guarded([&] {
+    return Answer(denoise::kFailureCodes, [&] {
         handle->MakeConfig().SetDefault();
         return 0;
     });

@@ -78,7 +78,7 @@ public:
         Allocate(pool, isInPlace);
         if (!isInPlace)
             workers_.Run(workers_.Runners(),
-                         [&](int part, int) { CopyPixels(in, out, part, workers_.Runners()); });
+                         [&](int part) { CopyPixels(in, out, part, workers_.Runners()); });
     }
 
     int Count() const { return grid_.Count(); }
@@ -89,7 +89,7 @@ public:
         while (first < end && failure_ == 0) {
             const int count = original_ ? std::min(original_->Prepare(first), end - first) : end - first;
             std::atomic<int> next = first;
-            workers_.Run(std::min(count, pools_->Count()), [&](int queue, int) {
+            workers_.Run(std::min(count, pools_->Count()), [&](int queue) {
                 for (int tile = next++; tile < first + count; tile = next++)
                     Denoise(tile, queue);
             });
@@ -108,7 +108,7 @@ private:
                 if (isInPlace)
                     original_.emplace(pool, in_, grid_);
                 return;
-            } catch (const Failure&) {
+            } catch (const CodedError&) {
                 pools_.reset();
                 if (queues == 1)
                     throw;
@@ -127,8 +127,8 @@ private:
         try {
             DenoiseTile(pools_->Of(queue), original_ ? original_->Pixels() : in_, out_, grid_.Tile(index),
                         config_, settings_);
-        } catch (const Failure& failure) {
-            failure_ = failure.code;
+        } catch (...) {
+            failure_ = CodeOfException(kFailureCodes);
         }
     }
 
@@ -187,13 +187,10 @@ size_t TileMemory(Size tile, const Format& format, const Settings& settings) {
 int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& out, const NoiseConfig& config,
                      const Settings& settings, const DenoiseArea* area, DenoiseProgress progress,
                      void* user) {
-    int32_t result;
-    try {
+    const int32_t result = Answer(kFailureCodes, [&] {
         TileRun run(pool, in, out, config, settings, area);
-        result = progress ? RunInBatches(run, progress, user) : run.Run(0, run.Count());
-    } catch (const Failure& failure) {
-        result = failure.code;
-    }
+        return progress ? RunInBatches(run, progress, user) : run.Run(0, run.Count());
+    });
     if (progress)
         progress(100, 0, user);
     return result;

@@ -12,7 +12,7 @@ inline int ContextOf(LevelCounts levels) {
 }
 
 // Reads the tile and its surroundings from `source` and writes the tile, as far as it lies in the picture,
-// into `destination`. Throws a Failure; the destination is unchanged then.
+// into `destination`. Throws a CodedError; the destination is unchanged then.
 void DenoiseTile(DenoisePool* pool, const ImageView& source, const ImageView& destination, const Rect& tile,
                  const NoiseConfig& config, const Settings& settings);
 

@@ -61,7 +61,7 @@ ZelFSRef* InternPath(std::u16string_view path) {
 ZelFSRef* Zel0FSRCreateAbs(const char16_t* path) {
     if (!path)
         return nullptr;
-    return UnlessOutOfMemory<ZelFSRef*>(nullptr, [&] { return InternPath(path); });
+    return AnswerOr<ZelFSRef*>(nullptr, [&] { return InternPath(path); });
 }
 
 ZelFSRef* Zel0FSRCreateWithPath(const char16_t* path) {
@@ -71,7 +71,7 @@ ZelFSRef* Zel0FSRCreateWithPath(const char16_t* path) {
 ZelFSRef* Zel0FSRCreateTK(const PathKey* key) {
     if (!key)
         return nullptr;
-    return UnlessOutOfMemory<ZelFSRef*>(nullptr, [&]() -> ZelFSRef* {
+    return AnswerOr<ZelFSRef*>(nullptr, [&]() -> ZelFSRef* {
         auto folder = RegisteredFolder(*key);
         return folder ? InternPath(*folder) : nullptr;
     });
@@ -106,7 +106,7 @@ int32_t Zel0FSRToAbs(const ZelFSRef* reference, char16_t* buffer, int32_t size) 
 }
 
 int32_t Zel0FSRIsBaseOnKey(const ZelFSRef* reference, const PathKey* key, const ZelFSRef* base) {
-    return UnlessOutOfMemory(0, [&] { return PathBelow(reference, key, base) ? 1 : 0; });
+    return AnswerOr(0, [&] { return PathBelow(reference, key, base) ? 1 : 0; });
 }
 
 ZelFSRef* ReferenceBelow(const ZelFSRef* folder, std::u16string_view name) {
@@ -126,7 +126,7 @@ ZelFSRef* Zel0FSRRemoveLastPathComponent(const ZelFSRef* reference, char16_t* bu
     CopyCut(parts.name, buffer, size);
     if (!parts.hasFolder)
         return nullptr;
-    return UnlessOutOfMemory<ZelFSRef*>(nullptr, [&] { return InternPath(parts.folder); });
+    return AnswerOr<ZelFSRef*>(nullptr, [&] { return InternPath(parts.folder); });
 }
 
 int32_t Zel0FSRGetLastPathComponent(const ZelFSRef* reference, char16_t* buffer, int32_t size) {

@@ -1,10 +1,10 @@
 // Private: what the rest of the room needs of references and registries beyond the exported calls.
 #pragma once
 
+#include "platform/errors.h"
 #include "port/port.h"
 
 #include <atomic>
-#include <new>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,13 +29,3 @@ std::optional<std::u16string> FoldPath(std::u16string_view path);
 
 // The name appended below the folder. It is an ordinary file name: a "%" in it means nothing.
 ZelFSRef* ReferenceBelow(const ZelFSRef* folder, std::u16string_view name);
-
-// No exception leaves the library: running out of memory is an ordinary failure.
-template <class Result, class Body>
-Result UnlessOutOfMemory(Result failure, Body body) noexcept {
-    try {
-        return body();
-    } catch (const std::bad_alloc&) {
-        return failure;
-    }
-}

@@ -121,7 +121,7 @@ int32_t ZelFileDeleteExt(const ZelFSRef* file) {
 int32_t ZelFolderCreateExt(const ZelFSRef* folder) {
     if (!PathOf(folder))
         return 0;
-    return UnlessOutOfMemory(0, [&] {
+    return AnswerOr(0, [&] {
         std::u16string path = folder->path;
         if (path.size() > 1 && path.ends_with(u'/') && !path.ends_with(u"//"))
             path.pop_back();
@@ -138,14 +138,14 @@ int32_t ZelFileMoveFileExt(const ZelFSRef* file, const ZelFSRef* folder) {
     char16_t name[MAX_PATH];
     if (!folder || !Zel0FSRGetLastPathComponent(file, name, MAX_PATH))
         return 0;
-    return UnlessOutOfMemory(0, [&] { return MoveInto(file, folder, name); });
+    return AnswerOr(0, [&] { return MoveInto(file, folder, name); });
 }
 
 int32_t ZelFileRenameExt(const ZelFSRef* file, const char16_t* name) {
     ZelFSRef* folder = name ? Zel0FSRRemoveLastPathComponent(file, nullptr, 0) : nullptr;
     if (!folder)
         return 0;
-    const int32_t result = UnlessOutOfMemory(0, [&] { return MoveInto(file, folder, name); });
+    const int32_t result = AnswerOr(0, [&] { return MoveInto(file, folder, name); });
     Zel0FSRRelease(folder);
     return result;
 }

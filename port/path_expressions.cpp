@@ -100,7 +100,7 @@ ZelFSRef* Resolve(std::u16string_view text, const ZelFSRef* base) {
 
 template <class Text>
 ZelFSExp* NewExpression(Text makeText) {
-    return UnlessOutOfMemory<ZelFSExp*>(nullptr, [&] { return new ZelFSExp{makeText()}; });
+    return AnswerOr<ZelFSExp*>(nullptr, [&] { return new ZelFSExp{makeText()}; });
 }
 
 void AppendSegment(std::u16string& text, std::u16string_view segment) {
@@ -175,7 +175,7 @@ std::optional<std::u16string> PathBelow(const ZelFSRef* reference, const PathKey
 ZelFSRef* Zel0FSRAppendPathComponent(const ZelFSRef* reference, const char16_t* segment) {
     if (!reference || !segment)
         return nullptr;
-    return UnlessOutOfMemory<ZelFSRef*>(nullptr, [&] { return ResolveBelow(reference->path, segment); });
+    return AnswerOr<ZelFSRef*>(nullptr, [&] { return ResolveBelow(reference->path, segment); });
 }
 
 ZelFSExp* Zel0FSExpCreateAbs(const ZelFSRef* reference) {
@@ -200,7 +200,7 @@ ZelFSExp* Zel0FSExpCreateAbsOnKey(const ZelFSRef* reference, const PathKey* key,
     // Without a key's characters the first folder would be taken for them when the expression is resolved.
     if (!key || *key == 0)
         return nullptr;
-    return UnlessOutOfMemory<ZelFSExp*>(nullptr, [&]() -> ZelFSExp* {
+    return AnswerOr<ZelFSExp*>(nullptr, [&]() -> ZelFSExp* {
         auto below = PathBelow(reference, key, base);
         if (!below)
             return nullptr;
@@ -244,7 +244,7 @@ bool Zel0FSExpIsRelPath(const ZelFSExp* expression, char16_t* buffer, int32_t* s
 bool Zel0FSExpAppendSeg(ZelFSExp* expression, const char16_t* segment) {
     if (!expression || !segment)
         return false;
-    return UnlessOutOfMemory(false, [&] {
+    return AnswerOr(false, [&] {
         std::u16string text = expression->text;
         AppendSegment(text, segment);
         expression->text.swap(text);
@@ -255,7 +255,7 @@ bool Zel0FSExpAppendSeg(ZelFSExp* expression, const char16_t* segment) {
 bool Zel0FSExpAppendVal(ZelFSExp* expression, const char* name) {
     if (!expression || !name)
         return false;
-    return UnlessOutOfMemory(false, [&] {
+    return AnswerOr(false, [&] {
         std::u16string text = expression->text;
         if (!text.ends_with(u'/'))
             text += u'/';
@@ -268,7 +268,7 @@ bool Zel0FSExpAppendVal(ZelFSExp* expression, const char* name) {
 ZelFSRef* Zel0FSExpCalculateFSRCreate(const ZelFSExp* expression, const ZelFSRef* base) {
     if (!expression || expression->text.empty())
         return nullptr;
-    return UnlessOutOfMemory<ZelFSRef*>(nullptr, [&] { return Resolve(expression->text, base); });
+    return AnswerOr<ZelFSRef*>(nullptr, [&] { return Resolve(expression->text, base); });
 }
 
 void Zel0FSExpRelease(ZelFSExp* expression) {

@@ -57,14 +57,13 @@ std::optional<std::u16string> RegisteredValue(std::string_view name) {
 const char16_t* Zel0TranPathRegister(const PathKey* key, const char16_t* path) {
     if (!key)
         return nullptr;
-    return UnlessOutOfMemory<const char16_t*>(nullptr,
-                                              [&] { return Register(&Registries::folders, *key, path); });
+    return AnswerOr<const char16_t*>(nullptr, [&] { return Register(&Registries::folders, *key, path); });
 }
 
 const char16_t* Zel0FSValRegister(const char* name, const char16_t* path) {
     if (!name || strnlen(name, kLongestName + 1) > kLongestName)
         return nullptr;
-    return UnlessOutOfMemory<const char16_t*>(nullptr, [&] {
+    return AnswerOr<const char16_t*>(nullptr, [&] {
         const char16_t* stored = Register(&Registries::values, std::string(name), path);
         if (path)
             ++All().changes;

@@ -145,7 +145,7 @@ void FilterBlocks(DenoisePool* pool, const Plane& plane, const NoiseMap& noise, 
 
 void FilterLevel(DenoisePool* pool, const Plane& plane, const NoiseMap& noise, const LevelFilter& filter) {
     if (filter.mode >> 4 != 1 && filter.mode >> 4 != 2)
-        throw Failure{kDenoiseBadFilter};
+        throw CodedError(kDenoiseBadFilter);
     const BlockFilter blocks = Derive(filter, noise.shift);
     WithSampleOf(plane.type, [&](auto sample) {
         FilterBlocks<decltype(sample)>(pool, plane, noise, blocks, filter.coarser);

@@ -118,16 +118,16 @@ void ToBGR(const ImageView& source, const ImageView& target) {
 
 void Convert(const ImageView& source, const ImageView& target) {
     if (target.width < source.width || target.height < source.height)
-        throw Failure{kDenoiseBadRecord};
+        throw CodedError(kDenoiseBadRecord);
     if (source.format == target.format)
         return CopyPixels(source, target);
     if (source.format->isBGR == target.format->isBGR || source.format->code == kDenoiseThreeChannels ||
         target.format->code == kDenoiseThreeChannels)
-        throw Failure{kDenoiseBadFormat};
+        throw CodedError(kDenoiseBadFormat);
     for (const ImageView* side : {&source, &target}) {
         if (source.width % side->format->ColumnsPerChroma() != 0 ||
             source.height % side->format->RowsPerChroma() != 0)
-            throw Failure{kDenoiseOddSize};
+            throw CodedError(kDenoiseOddSize);
     }
     if (source.format->isBGR)
         FromBGR(source, target);
@@ -142,10 +142,8 @@ void Convert(const ImageView& source, const ImageView& target) {
 int32_t NRX_ImgFmtTrans(const DenoiseImage* source, DenoiseImage* destination) {
     if (!source || !destination)
         return kDenoiseBadRecord;
-    try {
+    return Answer(denoise::kFailureCodes, [&] {
         denoise::Convert(denoise::ViewOf(*source), denoise::ViewOf(*destination));
-    } catch (const denoise::Failure& failure) {
-        return failure.code;
-    }
-    return 0;
+        return 0;
+    });
 }

@@ -80,11 +80,11 @@ uint8_t* ImageView::At(int index, int x, int y) const {
 ImageView ViewOf(const DenoiseImage& image) {
     const Format* format = FindFormat(image.format);
     if (!format)
-        throw Failure{kDenoiseBadFormat};
+        throw CodedError(kDenoiseBadFormat);
     // The limit keeps every sample count of a row within an int.
     constexpr int kLongestSide = 1 << 28;
     if (image.width < 1 || image.height < 1 || image.width > kLongestSide || image.height > kLongestSide)
-        throw Failure{kDenoiseBadRecord};
+        throw CodedError(kDenoiseBadRecord);
     ImageView view{format, image.width, image.height, {}, {}};
     const int planes = format->PlaneCount();
     if (planes > 1 && image.planes[0]) {
@@ -106,7 +106,7 @@ ImageView ViewOf(const DenoiseImage& image) {
     }
     for (int i = 0; i < planes; ++i) {
         if (!view.plane[i])
-            throw Failure{kDenoiseBadRecord};
+            throw CodedError(kDenoiseBadRecord);
     }
     return view;
 }
@@ -114,7 +114,7 @@ ImageView ViewOf(const DenoiseImage& image) {
 void CheckWholeBlocks(const ImageView& image) {
     if (image.width % image.format->ColumnsPerChroma() != 0 ||
         image.height % image.format->RowsPerChroma() != 0)
-        throw Failure{kDenoiseOddSize};
+        throw CodedError(kDenoiseOddSize);
 }
 
 void CopyPixels(const ImageView& source, const ImageView& destination, int part, int parts) {

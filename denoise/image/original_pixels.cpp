@@ -41,7 +41,7 @@ OriginalPixels::OriginalPixels(DenoisePool* pool, const ImageView& image, const 
         try {
             buffer_ = PoolArray<uint8_t>(pool, size);
             break;
-        } catch (const Failure&) {
+        } catch (const CodedError&) {
             if (length == least)
                 throw;
         }
@@ -71,7 +71,7 @@ void OriginalPixels::Copy(const ImageView& from, int start, int end) {
     const bool inOrder = from.plane[0] == kept_.plane[0] && !grid_.LinesAreColumns();
     WorkerPool& workers = WorkerPool::Shared();
     const int parts = inOrder ? 1 : workers.Runners();
-    workers.Run(parts, [&](int part, int) {
+    workers.Run(parts, [&](int part) {
         for (int i = 0; i < format.PlaneCount(); ++i) {
             const size_t bytes =
                 size_t(format.SamplesPerRow(i, area.right) - format.SamplesPerRow(i, area.left)) *

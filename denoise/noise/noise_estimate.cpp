@@ -160,7 +160,7 @@ std::vector<Counter> MakeCounters(DenoisePool* pool, LevelCounts levels, size_t 
     try {
         for (int i = 0; i < std::min(wanted, kMost); ++i)
             counters.emplace_back(pool, levels, tileMemory);
-    } catch (const Failure&) {
+    } catch (const CodedError&) {
         if (counters.empty())
             throw;
     }
@@ -187,18 +187,18 @@ void CountAll(std::vector<Counter>& counters, const ImageView& image, const Plai
               const Tiles& tiles, int stepLog2) {
     std::atomic<int> next = 0;
     std::atomic<int32_t> failure = 0;
-    WorkerPool::Shared().Run(static_cast<int>(counters.size()), [&](int index, int) {
+    WorkerPool::Shared().Run(static_cast<int>(counters.size()), [&](int index) {
         counters[index].Begin(stepLog2);
         for (int tile = next++; tile < tiles.count && failure == 0; tile = next++) {
             try {
                 counters[index].Count(image, plain, tiles.Of(image, tile));
-            } catch (const Failure& reason) {
-                failure = reason.code;
+            } catch (...) {
+                failure = CodeOfException(kFailureCodes);
             }
         }
     });
     if (failure != 0)
-        throw Failure{failure};
+        throw CodedError(failure);
     for (size_t i = 1; i < counters.size(); ++i)
         counters[0].Add(counters[i]);
 }

@@ -5,7 +5,7 @@
 
 namespace denoise {
 
-// Lays the configuration out for the levels and fills it. Throws a Failure; the layout stays then.
+// Lays the configuration out for the levels and fills it. Throws a CodedError; the layout stays then.
 void EstimateNoise(DenoisePool* pool, const ImageView& image, LevelCounts levels, NoiseConfig& config);
 
 } // namespace denoise

@@ -2,15 +2,14 @@
 #pragma once
 
 #include "denoise/denoise.h"
+#include "platform/errors.h"
 
 #include <utility>
 
 namespace denoise {
 
-// Carried by C++ exceptions inside the library; the exported functions turn it into their result.
-struct Failure {
-    int32_t code;
-};
+// Only memory can run out without a code of its own.
+constexpr FailureCodes kFailureCodes{kDenoiseOutOfMemory, kDenoiseOutOfMemory};
 
 // Null when there is no room or the alignment is no power of two. A pool is locked meanwhile: two handles
 // may share one.
@@ -25,7 +24,7 @@ public:
     PoolArray(DenoisePool* pool, size_t count)
         : pool_(pool), data_(static_cast<T*>(AlignedPoolAlloc(pool, count * sizeof(T) + 32, 16))) {
         if (!data_)
-            throw Failure{kDenoiseOutOfMemory};
+            throw CodedError(kDenoiseOutOfMemory);
     }
     PoolArray(PoolArray&& other) noexcept : pool_(other.pool_), data_(std::exchange(other.data_, nullptr)) {}
     PoolArray& operator=(PoolArray&& other) noexcept {

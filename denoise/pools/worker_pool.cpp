@@ -23,7 +23,7 @@ void WorkerPool::AddReference() {
     // What can't be started is done by the others.
     try {
         for (int i = 1; i < runners_; ++i)
-            workers_.emplace_back([this, i] { Work(i); });
+            workers_.emplace_back([this] { Work(); });
     } catch (const std::system_error&) {
     } catch (const std::bad_alloc&) {
     }
@@ -56,31 +56,31 @@ void WorkerPool::Run(int count, const Task& task) {
     count_ = count;
     if (count > 1)
         wake_.notify_all();
-    TakeTasks(lock, 0);
+    TakeTasks(lock);
     idle_.wait(lock, [this]() REQUIRES(state_) { return busy_ == 0; });
     task_ = nullptr;
     count_ = 0;
 }
 
-void WorkerPool::Work(int runner) {
+void WorkerPool::Work() {
     Guard lock(state_);
     while (true) {
         wake_.wait(lock, [this]() REQUIRES(state_) { return stopping_ || next_ < count_; });
         if (stopping_)
             return;
         ++busy_;
-        TakeTasks(lock, runner);
+        TakeTasks(lock);
         if (--busy_ == 0)
             idle_.notify_all();
     }
 }
 
 // Not followed, because the caller's lock is open during a task.
-void WorkerPool::TakeTasks(Guard<Mutex>& lock, int runner) NOT_FOLLOWED {
+void WorkerPool::TakeTasks(Guard<Mutex>& lock) NOT_FOLLOWED {
     while (next_ < count_) {
         const int index = next_++;
         lock.unlock();
-        (*task_)(index, runner);
+        (*task_)(index);
         lock.lock();
     }
 }

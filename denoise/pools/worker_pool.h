@@ -22,17 +22,16 @@ public:
     // The number of threads that work on a run, the caller's included.
     int Runners() const { return runners_; }
 
-    // Calls task(index, runner) for every index below count, on the workers and the calling thread, and
-    // returns when all are done. No two calls at the same time have the same runner. Callers wait for each
-    // other.
-    using Task = std::function<void(int index, int runner)>;
+    // Calls task(index) for every index below count, on the workers and the calling thread, and returns when
+    // all are done. Callers wait for each other.
+    using Task = std::function<void(int index)>;
     void Run(int count, const Task& task);
 
 private:
     WorkerPool();
     void Stop() REQUIRES(references_);
-    void Work(int runner);
-    void TakeTasks(Guard<Mutex>& lock, int runner) REQUIRES(state_);
+    void Work();
+    void TakeTasks(Guard<Mutex>& lock) REQUIRES(state_);
 
     const int runners_;
     Mutex references_; // also while the workers start and end

@@ -20,8 +20,7 @@ Owned<CPicture> MakeCopy(CPicture& source, int32_t bitsPerPixel, Fill fill) {
     for (int32_t top = 0; top < source.height; top += kBandHeight) {
         const RECT band{0, top, source.width, std::min(top + kBandHeight, source.height)};
         fill(band, rows.data());
-        if (layer->WritePixels(rows.data(), band, step) != 0)
-            throw CodedError(kImagingMemory);
+        layer->WritePixels(rows.data(), band, step);
     }
     copy->InsertLayer(*layer.release(), 1);
     return copy;

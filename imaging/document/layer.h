@@ -64,8 +64,9 @@ public:
     // The buffer is for the top left pixel of the rectangle and stays as it is where nothing was written yet.
     void ReadPixels(void* buffer, const RECT& part, ptrdiff_t step);
     void ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) const; // even behind an outline
-    int32_t WritePixels(const void* buffer, const RECT& part, ptrdiff_t step);   // 0 or kImagingNotMade
-    int32_t FillPixels(const RECT& part, uint32_t value);                        // the same; 0x00BBGGRR
+    // Both raise kImagingNotMade. The value is 0x00BBGGRR.
+    void WritePixels(const void* buffer, const RECT& part, ptrdiff_t step);
+    void FillPixels(const RECT& part, uint32_t value);
 
     // Blocks with pixel memory in a rectangle of the picture, for the masks too. `byte` as in CDataLayer.
     bool EnsureBlocks(const RECT& pictureRect, int32_t byte);
@@ -138,7 +139,7 @@ private:
     void SetText(const TextLayerRecord* record);
     void RebuildGrid();
     template <class Write>
-    int32_t ChangePixels(const RECT& part, Write write);
+    void ChangePixels(const RECT& part, Write write);
 
     CDataLayer* data_ = nullptr;
     std::optional<TextLayerRecord> text_; // with a text block of its own

@@ -117,19 +117,16 @@ void CLayer::ReadStoredPixels(void* buffer, const RECT& part, ptrdiff_t step) co
 // Calls write(block, shared part, whether that is all of the block) for every cell of a rectangle, with a
 // block that is locked but may have no pixel memory.
 template <class Write>
-int32_t CLayer::ChangePixels(const RECT& part, Write write) {
+void CLayer::ChangePixels(const RECT& part, Write write) {
     RECT inside = Intersect(part, Bounds());
     if (IsEmpty(inside))
-        return 0;
+        return;
     try {
         CDataLayer& data = EnsureData();
         if (BytesPerPixel(data.Shape().bitsPerPixel) != BytesPerPixel(bitsPerPixel))
-            return kImagingNotMade;
-        bool isDone = true;
+            throw CodedError(kImagingNotMade);
         data.ForCellsOf(inside, [&](int32_t cell) {
             RECT cellRect = data.CellRect(cell);
-            if (!isDone)
-                return;
             const bool isNew = !data.BlockAt(cell);
             if (isNew) {
                 auto fresh = CBlock::MakeUniform(cellRect, data.Shape().bitsPerPixel, 0);
@@ -138,21 +135,18 @@ int32_t CLayer::ChangePixels(const RECT& part, Write write) {
             }
             LockedBlock block = data.Lock(cell, false);
             RECT shared = Intersect(inside, cellRect);
-            isDone = block && write(*block, shared, AreEqual(shared, cellRect));
-            if (isDone) // a new block shows everywhere
-                block.SetModified(isNew ? cellRect : shared);
+            if (!block || !write(*block, shared, AreEqual(shared, cellRect)))
+                throw std::bad_alloc();
+            block.SetModified(isNew ? cellRect : shared); // a new block shows everywhere
         });
-        return isDone ? 0 : kImagingNotMade;
-    } catch (const std::bad_alloc&) {
-        return kImagingNotMade;
-    } catch (const CodedError&) {
-        return kImagingNotMade;
+    } catch (const std::exception&) {
+        throw CodedError(kImagingNotMade);
     }
 }
 
-int32_t CLayer::WritePixels(const void* buffer, const RECT& part, ptrdiff_t step) {
+void CLayer::WritePixels(const void* buffer, const RECT& part, ptrdiff_t step) {
     auto source = static_cast<const uint8_t*>(buffer);
-    return ChangePixels(part, [&](CBlock& block, const RECT& shared, bool isWhole) {
+    ChangePixels(part, [&](CBlock& block, const RECT& shared, bool isWhole) {
         if (!block.Materialise(!isWhole))
             return false;
         block.WriteRect(shared,
@@ -163,8 +157,8 @@ int32_t CLayer::WritePixels(const void* buffer, const RECT& part, ptrdiff_t step
     });
 }
 
-int32_t CLayer::FillPixels(const RECT& part, uint32_t value) {
-    return ChangePixels(part, [&](CBlock& block, const RECT& shared, bool isWhole) {
+void CLayer::FillPixels(const RECT& part, uint32_t value) {
+    ChangePixels(part, [&](CBlock& block, const RECT& shared, bool isWhole) {
         if (isWhole && !isBitmap) {
             block.BecomeUniform(value);
             return true;
@@ -194,11 +188,12 @@ int32_t zelSetLayerBits(const void* buffer, ZelLayer* layer, int32_t left, int32
                         int32_t bottom, int32_t stride, int32_t value) {
     return Answer([&] {
         auto found = Find<CLayer>(layer);
-        if (!found)
-            return 0;
-        RECT part{left, top, right, bottom};
-        return buffer ? found->WritePixels(buffer, part, stride)
-                      : found->FillPixels(part, static_cast<uint32_t>(value));
+        const RECT part{left, top, right, bottom};
+        if (found && buffer)
+            found->WritePixels(buffer, part, stride);
+        else if (found)
+            found->FillPixels(part, static_cast<uint32_t>(value));
+        return 0;
     });
 }
 
@@ -241,11 +236,10 @@ int32_t zelCopyLayer(ZelLayer* destination, ZelLayer* source, const POINT* origi
             if (!block)
                 return;
             RECT shared = Intersect(wanted, block->rect), place = Moved(shared, dx, dy);
-            const int32_t error =
-                block->data ? to->WritePixels(block->Pixel(shared.left, shared.top), place, block->RowStep())
-                            : to->FillPixels(place, block->FillValue());
-            if (error)
-                throw CodedError(error);
+            if (block->data)
+                to->WritePixels(block->Pixel(shared.left, shared.top), place, block->RowStep());
+            else
+                to->FillPixels(place, block->FillValue());
         });
         return 0;
     });

@@ -106,8 +106,8 @@ Owned<CLayer> ReadFolderThumbnail(const char16_t* file, SIZE box) {
     size.cx += 4 - size.cx % 4;
     auto layer = CLayer::Make({0, 0, size.cx, size.cy});
     std::vector<uint8_t> rows(size_t(size.cx) * 3 * size.cy);
-    if (!DrawPictureInto(picture.get(), rows.data(), size.cx, size.cy) ||
-        layer->WritePixels(rows.data(), layer->Bounds(), ptrdiff_t{size.cx} * 3) != 0)
+    if (!DrawPictureInto(picture.get(), rows.data(), size.cx, size.cy))
         return nullptr;
+    layer->WritePixels(rows.data(), layer->Bounds(), ptrdiff_t{size.cx} * 3);
     return layer;
 }

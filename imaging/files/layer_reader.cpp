@@ -114,8 +114,7 @@ void Store(CLayer& layer, const FileLayer& source, const uint8_t* pixels, int32_
         pixels += step * (count - 1);
         step = -step;
     }
-    if (const int32_t error = layer.WritePixels(pixels, {0, top, width, top + count}, step))
-        throw CodedError(error);
+    layer.WritePixels(pixels, {0, top, width, top + count}, step);
 }
 
 // Row by row into the memory of the layer's only block; straight from the plug when its rows are the layer's.

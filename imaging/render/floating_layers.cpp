@@ -102,8 +102,7 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
         fresh->bitsPerPixel = kPixel8;
         fresh->blockWidth = layer.blockWidth;
         fresh->blockHeight = layer.blockHeight;
-        if (fresh->FillPixels(fresh->Bounds(), 255) != 0)
-            return kImagingNotMade;
+        fresh->FillPixels(fresh->Bounds(), 255);
     }
     CLayer& mask = fresh ? *fresh : *layer.Mask();
     if (mask.bitsPerPixel != kPixel8)
@@ -111,7 +110,6 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
     const RECT area = Intersect(selection->rect, mask.rect);
     if (selection->Data() && !IsEmpty(area)) {
         PixelsBefore before(mask);
-        int32_t error = 0;
         selection->Data()->ForCellsOf(selection->ToLayer(area), [&](int32_t cell) {
             const RECT part = Intersect(selection->ToPicture(selection->Data()->CellRect(cell)), area);
             const int32_t width = WidthOf(part), height = HeightOf(part);
@@ -122,11 +120,8 @@ int32_t Cut(CLayer& layer, CLayer* selection) {
             for (size_t i = 0; i < selected.size(); ++i)
                 if (selected[i])
                     coverage[i] = 0;
-            if (!error)
-                error = mask.WritePixels(coverage.data(), mask.ToLayer(part), width);
+            mask.WritePixels(coverage.data(), mask.ToLayer(part), width);
         });
-        if (error)
-            return error;
         before.Forget();
     }
     if (fresh)
@@ -159,7 +154,7 @@ ZelLayer* zelCreateFloatLayer(ZelLayer* layer, ZelLayer* selection, int32_t keep
 }
 
 int32_t zelCutLayer(ZelLayer* layer, ZelLayer* selection) {
-    return AnswerOr(int32_t{kImagingFailed}, [&]() -> int32_t {
+    return Answer({kImagingFailed, kImagingFailed}, [&]() -> int32_t {
         auto found = Find<CLayer>(layer);
         return found ? Cut(*found, Find<CLayer>(selection)) : kImagingArgument;
     });

@@ -60,7 +60,7 @@ ZelLayer* zopSolidFrame(ZelLayer* layer, const SolidFrameParams* params, FilterP
                 params->opacity >= 1 && params->opacity <= 100);
         const bool isGrey = CheckLayer(layer, kGrey8 | kColor24) == kPixel8;
         if (params->mode > kSolidFrameFlat)
-            throw Refusal{kFilterFormat};
+            throw Refusal(kFilterFormat);
 
         const RECT bounds = BoundsOf(layer);
         const int32_t side = params->horizontalWidth, end = params->verticalWidth;

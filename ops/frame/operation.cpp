@@ -30,7 +30,7 @@ int32_t CheckLayer(ZelLayer* layer, uint32_t formats) {
     const int32_t bits = DepthOf(layer);
     Require(bits > 0);
     if (!(FormatOf(layer) & formats))
-        throw Refusal{kFilterFormat};
+        throw Refusal(kFilterFormat);
     return bits;
 }
 
@@ -40,7 +40,7 @@ void StoreFailure(int32_t* error, Stores stores) {
     try {
         throw;
     } catch (const Refusal& refusal) {
-        *error = refusal.code;
+        *error = refusal.Code();
     } catch (...) {
         if (stores == Stores::kStatus)
             *error = StatusOfException();

@@ -19,9 +19,9 @@
 
 namespace ops {
 
-// The caller's arguments will not do.
-struct Refusal {
-    FilterError code;
+// The caller's arguments will not do. The code is a FilterError.
+class Refusal : public CodedError {
+    using CodedError::CodedError;
 };
 
 // Sets of pixel formats are sums of these.
@@ -31,7 +31,7 @@ constexpr uint32_t kOtherFormats = 64, kAnyFormat = 127;
 // Refuses with kFilterArgument.
 inline void Require(bool isMet) {
     if (!isMet)
-        throw Refusal{kFilterArgument};
+        throw Refusal(kFilterArgument);
 }
 
 // Refuses what is no layer with kFilterArgument and other formats with kFilterFormat, so it comes after the

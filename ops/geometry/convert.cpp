@@ -83,7 +83,7 @@ Conversion ConversionFor(ZelLayer* layer, int32_t mode) {
         CheckLayer(layer, kColor24);
         return {kPixel48, DoubleBytes<kChannels>};
     }
-    throw Refusal{kFilterArgument};
+    throw Refusal(kFilterArgument);
 }
 
 // Tells of every strip that the blocks so far amount to.

@@ -105,7 +105,7 @@ void FeatherBoxBlur(const Pixels& tile, int32_t radius) {
 ZelLayer* zopFeather(ZelLayer* layer, const int32_t* radius, FilterProgress* progress, int32_t* error) {
     return Operation(error, [&] {
         if (!layer)
-            throw Refusal{kFilterFormat};
+            throw Refusal(kFilterFormat);
         CheckLayer(layer, kGrey8 | kColor24);
         Expect(radius);
         const int32_t limited = std::clamp(*radius, 1, kLargestRadius), margin = kReachInRadii * limited;
