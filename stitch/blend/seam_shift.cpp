@@ -25,6 +25,13 @@ int RowOf(int place) {
     return place / kSide - kFarthestShift;
 }
 
+const PerPlace kDistances = [] {
+    PerPlace distances;
+    for (int place = 0; place < kPlaces; place++)
+        distances[place] = std::hypot(float(ColumnOf(place)), float(RowOf(place)));
+    return distances;
+}();
+
 constexpr int kWindow = 32; // cells
 // What may break is only what lies right at the seam, in a strip down the window: a pole beside it doesn't.
 constexpr int kStrip = 4;
@@ -176,7 +183,7 @@ void Window::SetCosts(bool counts) {
     // do.
     constexpr float kHarm = 2, kIdle = 0.001f, kAgainst = 1, kFar = 0.001f;
     for (int place = 0; place < kPlaces; place++) {
-        const float far = std::hypot(float(ColumnOf(place)), float(RowOf(place)));
+        const float far = kDistances[place];
         const float more = std::max(broken[place] - broken[kUnmoved], 0.0f);
         costs[place] = broken[place] + kHarm * more + kFar * far;
         if (!counts || !Fits(place))
