@@ -71,117 +71,123 @@ using FileOpHook = int (*)(SHFILEOPSTRUCTW* operation, intptr_t user);
 // ---- 45: the container that keeps a tree ("TreeControl") in step with the bars "TreeView_HScrollBar" and
 // "TreeView_VScrollBar", the latter's place "TreeView_VScrollCat", and "TreeView_ScrollCorner".
 
+template <class Signature>
+using ToTreeView = MessageTo<kClassFolderTreeView, Signature>;
+
 constexpr uint32_t kGroupTreeView = 45;
 
-constexpr MessageOf<ZelObject()> kTreeViewGetTree{45, 0};
-constexpr MessageOf<bool()> kTreeViewShowsHorizontalBar{45, 1};
-constexpr MessageOf<bool()> kTreeViewShowsVerticalBar{45, 2};
+constexpr ToTreeView<ZelObject()> kTreeViewGetTree{45, 0};
+constexpr ToTreeView<bool()> kTreeViewShowsHorizontalBar{45, 1};
+constexpr ToTreeView<bool()> kTreeViewShowsVerticalBar{45, 2};
 // SB_HORZ, SB_VERT or SB_BOTH.
-constexpr MessageOf<void(int32_t bar, bool shows)> kTreeViewShowBar{45, 0x80000000};
-constexpr MessageOf<bool(int32_t bar, const ScrollInfo* info)> kTreeViewSetScrollInfo{45, 0x80000001};
-constexpr MessageOf<bool(int32_t bar, ScrollInfo* info)> kTreeViewGetScrollInfo{45, 0x80000002};
-constexpr MessageOf<ZelObject(Unused, ZelObject tree)> kTreeViewSetTree{45, 0x80000003}; // -> the one before
+constexpr ToTreeView<void(int32_t bar, bool shows)> kTreeViewShowBar{45, 0x80000000};
+constexpr ToTreeView<bool(int32_t bar, const ScrollInfo* info)> kTreeViewSetScrollInfo{45, 0x80000001};
+constexpr ToTreeView<bool(int32_t bar, ScrollInfo* info)> kTreeViewGetScrollInfo{45, 0x80000002};
+constexpr ToTreeView<ZelObject(Unused, ZelObject tree)> kTreeViewSetTree{45, 0x80000003}; // -> the one before
 
 // ---- 46: the tree
+
+template <class Signature>
+using ToTree = MessageTo<kClassFolderTree, Signature>;
 
 constexpr uint32_t kGroupFolderTree = 46;
 
 // A TVS_... -> the one before. All starts afresh, items and settings.
-constexpr MessageOf<uint32_t(uint32_t style)> kTreeSetStyle{46, 0};
-constexpr MessageOf<uint32_t()> kTreeGetStyle{46, 1};
-constexpr MessageOf<bool(Unused, const TreeBinding* binding)> kTreeBind{46, 2};
+constexpr ToTree<uint32_t(uint32_t style)> kTreeSetStyle{46, 0};
+constexpr ToTree<uint32_t()> kTreeGetStyle{46, 1};
+constexpr ToTree<bool(Unused, const TreeBinding* binding)> kTreeBind{46, 2};
 // MAX_PATH units; the text of the item when it has no path.
-constexpr MessageOf<bool(HTREEITEM item, char16_t* path)> kTreeGetPath{46, 3};
+constexpr ToTree<bool(HTREEITEM item, char16_t* path)> kTreeGetPath{46, 3};
 // -> found; else the start is selected.
-constexpr MessageOf<bool(HTREEITEM start, const char16_t* path)> kTreeSelectPath{46, 4};
+constexpr ToTree<bool(HTREEITEM start, const char16_t* path)> kTreeSelectPath{46, 4};
 
 // One message to the tree view each, with its answer.
-constexpr MessageOf<HIMAGELIST(HTREEITEM item)> kTreeCreateDragImage{46, 5};
-constexpr MessageOf<bool(HTREEITEM item)> kTreeDeleteItem{46, 6}; // leaves the folder alone
-constexpr MessageOf<HWND(HTREEITEM item)> kTreeEditLabel{46, 7};
-constexpr MessageOf<bool(bool cancels)> kTreeEndEditLabel{46, 8};
-constexpr MessageOf<bool(HTREEITEM item)> kTreeEnsureVisible{46, 9};
-constexpr MessageOf<bool(HTREEITEM item, uint32_t action)> kTreeExpand{46, 10}; // a TVE_...
-constexpr MessageOf<COLORREF()> kTreeGetBackgroundColor{46, 11};
-constexpr MessageOf<int32_t()> kTreeCount{46, 12};
-constexpr MessageOf<HWND()> kTreeGetEditControl{46, 13};
-constexpr MessageOf<HIMAGELIST(uint32_t use)> kTreeGetImageList{46, 14}; // a TVSIL_...
-constexpr MessageOf<int32_t()> kTreeGetIndent{46, 15};
-constexpr MessageOf<COLORREF()> kTreeGetInsertMarkColor{46, 16};
-constexpr MessageOf<int32_t(char16_t* text)> kTreeGetSearchText{46, 17}; // MAX_PATH units -> length
-constexpr MessageOf<bool(TVITEMW* fields)> kTreeGetItem{46, 18};
-constexpr MessageOf<int32_t()> kTreeGetItemHeight{46, 19};
-constexpr MessageOf<bool(const TreeRectRequest* request, RECT* rect)> kTreeGetItemRect{46, 20};
-constexpr MessageOf<uint32_t(HTREEITEM item, uint32_t mask)> kTreeGetItemState{46, 21}; // TVIS_...
-constexpr MessageOf<COLORREF()> kTreeGetLineColor{46, 22};
-constexpr MessageOf<HTREEITEM(HTREEITEM item, uint32_t relation)> kTreeGetNextItem{46, 23}; // a TVGN_...
-constexpr MessageOf<int32_t()> kTreeGetScrollTime{46, 24};
-constexpr MessageOf<COLORREF()> kTreeGetTextColor{46, 25};
-constexpr MessageOf<HWND()> kTreeGetTooltips{46, 26};
-constexpr MessageOf<bool()> kTreeGetUnicodeFormat{46, 27};
-constexpr MessageOf<int32_t()> kTreeGetVisibleCount{46, 28};
-constexpr MessageOf<HTREEITEM(TVHITTESTINFO* hit)> kTreeHitTest{46, 29};
-constexpr MessageOf<HTREEITEM(const TVINSERTSTRUCTW* item)> kTreeInsertItem{46, 30};
-constexpr MessageOf<bool(HTREEITEM item)> kTreeSelectItem{46, 31};
-constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetBackgroundColor{46, 32};
-constexpr MessageOf<HIMAGELIST(HIMAGELIST list, uint32_t use)> kTreeSetImageList{46, 33}; // a TVSIL_...
-constexpr MessageOf<void(int32_t indent)> kTreeSetIndent{46, 34};
-constexpr MessageOf<bool(HTREEITEM item, bool isBelow)> kTreeSetInsertMark{46, 35};
-constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetInsertMarkColor{46, 36};
-constexpr MessageOf<bool(const TVITEMW* fields)> kTreeSetItem{46, 37};
-constexpr MessageOf<int32_t(int32_t height)> kTreeSetItemHeight{46, 38};
-constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetLineColor{46, 39};
-constexpr MessageOf<int32_t(int32_t time)> kTreeSetScrollTime{46, 40};
-constexpr MessageOf<COLORREF(COLORREF color)> kTreeSetTextColor{46, 41};
-constexpr MessageOf<HWND(HWND tooltips)> kTreeSetTooltips{46, 42};
-constexpr MessageOf<bool(bool isUnicode)> kTreeSetUnicodeFormat{46, 43};
-constexpr MessageOf<bool(HTREEITEM item)> kTreeSortChildren{46, 44};
-constexpr MessageOf<bool(bool atAnyDepth, const TVSORTCB* order)> kTreeSortChildrenBy{46, 45};
-constexpr MessageOf<bool()> kTreeDeleteAllItems{46, 46};
-constexpr MessageOf<HTREEITEM()> kTreeGetRootItem{46, 47};
+constexpr ToTree<HIMAGELIST(HTREEITEM item)> kTreeCreateDragImage{46, 5};
+constexpr ToTree<bool(HTREEITEM item)> kTreeDeleteItem{46, 6}; // leaves the folder alone
+constexpr ToTree<HWND(HTREEITEM item)> kTreeEditLabel{46, 7};
+constexpr ToTree<bool(bool cancels)> kTreeEndEditLabel{46, 8};
+constexpr ToTree<bool(HTREEITEM item)> kTreeEnsureVisible{46, 9};
+constexpr ToTree<bool(HTREEITEM item, uint32_t action)> kTreeExpand{46, 10}; // a TVE_...
+constexpr ToTree<COLORREF()> kTreeGetBackgroundColor{46, 11};
+constexpr ToTree<int32_t()> kTreeCount{46, 12};
+constexpr ToTree<HWND()> kTreeGetEditControl{46, 13};
+constexpr ToTree<HIMAGELIST(uint32_t use)> kTreeGetImageList{46, 14}; // a TVSIL_...
+constexpr ToTree<int32_t()> kTreeGetIndent{46, 15};
+constexpr ToTree<COLORREF()> kTreeGetInsertMarkColor{46, 16};
+constexpr ToTree<int32_t(char16_t* text)> kTreeGetSearchText{46, 17}; // MAX_PATH units -> length
+constexpr ToTree<bool(TVITEMW* fields)> kTreeGetItem{46, 18};
+constexpr ToTree<int32_t()> kTreeGetItemHeight{46, 19};
+constexpr ToTree<bool(const TreeRectRequest* request, RECT* rect)> kTreeGetItemRect{46, 20};
+constexpr ToTree<uint32_t(HTREEITEM item, uint32_t mask)> kTreeGetItemState{46, 21}; // TVIS_...
+constexpr ToTree<COLORREF()> kTreeGetLineColor{46, 22};
+constexpr ToTree<HTREEITEM(HTREEITEM item, uint32_t relation)> kTreeGetNextItem{46, 23}; // a TVGN_...
+constexpr ToTree<int32_t()> kTreeGetScrollTime{46, 24};
+constexpr ToTree<COLORREF()> kTreeGetTextColor{46, 25};
+constexpr ToTree<HWND()> kTreeGetTooltips{46, 26};
+constexpr ToTree<bool()> kTreeGetUnicodeFormat{46, 27};
+constexpr ToTree<int32_t()> kTreeGetVisibleCount{46, 28};
+constexpr ToTree<HTREEITEM(TVHITTESTINFO* hit)> kTreeHitTest{46, 29};
+constexpr ToTree<HTREEITEM(const TVINSERTSTRUCTW* item)> kTreeInsertItem{46, 30};
+constexpr ToTree<bool(HTREEITEM item)> kTreeSelectItem{46, 31};
+constexpr ToTree<COLORREF(COLORREF color)> kTreeSetBackgroundColor{46, 32};
+constexpr ToTree<HIMAGELIST(HIMAGELIST list, uint32_t use)> kTreeSetImageList{46, 33}; // a TVSIL_...
+constexpr ToTree<void(int32_t indent)> kTreeSetIndent{46, 34};
+constexpr ToTree<bool(HTREEITEM item, bool isBelow)> kTreeSetInsertMark{46, 35};
+constexpr ToTree<COLORREF(COLORREF color)> kTreeSetInsertMarkColor{46, 36};
+constexpr ToTree<bool(const TVITEMW* fields)> kTreeSetItem{46, 37};
+constexpr ToTree<int32_t(int32_t height)> kTreeSetItemHeight{46, 38};
+constexpr ToTree<COLORREF(COLORREF color)> kTreeSetLineColor{46, 39};
+constexpr ToTree<int32_t(int32_t time)> kTreeSetScrollTime{46, 40};
+constexpr ToTree<COLORREF(COLORREF color)> kTreeSetTextColor{46, 41};
+constexpr ToTree<HWND(HWND tooltips)> kTreeSetTooltips{46, 42};
+constexpr ToTree<bool(bool isUnicode)> kTreeSetUnicodeFormat{46, 43};
+constexpr ToTree<bool(HTREEITEM item)> kTreeSortChildren{46, 44};
+constexpr ToTree<bool(bool atAnyDepth, const TVSORTCB* order)> kTreeSortChildrenBy{46, 45};
+constexpr ToTree<bool()> kTreeDeleteAllItems{46, 46};
+constexpr ToTree<HTREEITEM()> kTreeGetRootItem{46, 47};
 
-constexpr MessageOf<ScrollPolicy(ScrollPolicy policy)> kTreeSetHorizontalBar{46, 48}; // -> the one before
-constexpr MessageOf<ScrollPolicy(ScrollPolicy policy)> kTreeSetVerticalBar{46, 49};   // the same
-constexpr MessageOf<ScrollPolicy()> kTreeGetHorizontalBar{46, 50};
-constexpr MessageOf<ScrollPolicy()> kTreeGetVerticalBar{46, 51};
-constexpr MessageOf<HWND()> kTreeGetWindow{46, 52};
-constexpr MessageOf<void(bool whenNeeded)> kTreeSetBarsWhenNeeded{46, 53}; // both; else both always
-constexpr MessageOf<void(HTREEITEM item)> kTreeReload{46, 54};
-constexpr MessageOf<void(bool watches)> kTreeSetWatching{46, 55}; // follows changes on the disk
-constexpr MessageOf<bool()> kTreeIsWatching{46, 56};
+constexpr ToTree<ScrollPolicy(ScrollPolicy policy)> kTreeSetHorizontalBar{46, 48}; // -> the one before
+constexpr ToTree<ScrollPolicy(ScrollPolicy policy)> kTreeSetVerticalBar{46, 49};   // the same
+constexpr ToTree<ScrollPolicy()> kTreeGetHorizontalBar{46, 50};
+constexpr ToTree<ScrollPolicy()> kTreeGetVerticalBar{46, 51};
+constexpr ToTree<HWND()> kTreeGetWindow{46, 52};
+constexpr ToTree<void(bool whenNeeded)> kTreeSetBarsWhenNeeded{46, 53}; // both; else both always
+constexpr ToTree<void(HTREEITEM item)> kTreeReload{46, 54};
+constexpr ToTree<void(bool watches)> kTreeSetWatching{46, 55}; // follows changes on the disk
+constexpr ToTree<bool()> kTreeIsWatching{46, 56};
 // -> parsed; the caller frees the list.
-constexpr MessageOf<bool(ITEMIDLIST** list, const char16_t* path)> kTreeParsePath{46, 57};
-constexpr MessageOf<HTREEITEM(HTREEITEM start, const char16_t* path)> kTreeFindPath{46, 58}; // item or null
+constexpr ToTree<bool(ITEMIDLIST** list, const char16_t* path)> kTreeParsePath{46, 57};
+constexpr ToTree<HTREEITEM(HTREEITEM start, const char16_t* path)> kTreeFindPath{46, 58}; // item or null
 // -> it has one, which stays the tree's.
-constexpr MessageOf<bool(HTREEITEM item, const ITEMIDLIST** list)> kTreeGetItemList{46, 59};
-constexpr MessageOf<HTREEITEM()> kTreeGetSelected{46, 60};
-constexpr MessageOf<intptr_t(HTREEITEM item)> kTreeGetItemData{46, 61};
-constexpr MessageOf<void(HTREEITEM item, intptr_t data)> kTreeSetItemData{46, 62};
-constexpr MessageOf<ItemOps()> kTreeGetOperations{46, 63};
-constexpr MessageOf<ItemOps(ItemOps allowed)> kTreeSetOperations{46, 64};    // -> the ones before
-constexpr MessageOf<ItemOps(HTREEITEM item)> kTreeGetItemOperations{46, 65}; // that it allows now
+constexpr ToTree<bool(HTREEITEM item, const ITEMIDLIST** list)> kTreeGetItemList{46, 59};
+constexpr ToTree<HTREEITEM()> kTreeGetSelected{46, 60};
+constexpr ToTree<intptr_t(HTREEITEM item)> kTreeGetItemData{46, 61};
+constexpr ToTree<void(HTREEITEM item, intptr_t data)> kTreeSetItemData{46, 62};
+constexpr ToTree<ItemOps()> kTreeGetOperations{46, 63};
+constexpr ToTree<ItemOps(ItemOps allowed)> kTreeSetOperations{46, 64};    // -> the ones before
+constexpr ToTree<ItemOps(HTREEITEM item)> kTreeGetItemOperations{46, 65}; // that it allows now
 
 // These need their bit in the operations of both the tree and the item, and answer whether it was done.
 // Without a name it gets a free one.
-constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeNewFolder{46, 66};
+constexpr ToTree<bool(HTREEITEM item, const char16_t* name)> kTreeNewFolder{46, 66};
 // Into the trash; with Shift held, for good.
-constexpr MessageOf<bool(HTREEITEM item)> kTreeDeleteFolder{46, 67};
-constexpr MessageOf<bool(HTREEITEM item, const char16_t* name)> kTreeRename{46, 68};
-constexpr MessageOf<bool(HTREEITEM item)> kTreeCut{46, 69};
-constexpr MessageOf<bool(HTREEITEM item)> kTreeCopy{46, 70};
-constexpr MessageOf<bool(HTREEITEM item)> kTreePaste{46, 71};
+constexpr ToTree<bool(HTREEITEM item)> kTreeDeleteFolder{46, 67};
+constexpr ToTree<bool(HTREEITEM item, const char16_t* name)> kTreeRename{46, 68};
+constexpr ToTree<bool(HTREEITEM item)> kTreeCut{46, 69};
+constexpr ToTree<bool(HTREEITEM item)> kTreeCopy{46, 70};
+constexpr ToTree<bool(HTREEITEM item)> kTreePaste{46, 71};
 
-constexpr MessageOf<ViewFlags(ViewFlags flags)> kTreeSetViewFlags{46, 72}; // -> the ones before
-constexpr MessageOf<ViewFlags()> kTreeGetViewFlags{46, 73};
+constexpr ToTree<ViewFlags(ViewFlags flags)> kTreeSetViewFlags{46, 72}; // -> the ones before
+constexpr ToTree<ViewFlags()> kTreeGetViewFlags{46, 73};
 // The desktop decides on hidden items -> as it was before.
-constexpr MessageOf<bool(bool follows)> kTreeSetFollowsShell{46, 74};
-constexpr MessageOf<void(FileOpHook hook, Word user)> kTreeSetFileOpHook{46, 75}; // null: none
+constexpr ToTree<bool(bool follows)> kTreeSetFollowsShell{46, 74};
+constexpr ToTree<void(FileOpHook hook, Word user)> kTreeSetFileOpHook{46, 75}; // null: none
 
 // A trev or null -> whether it is one.
-constexpr MessageOf<bool(Unused, ZelObject container)> kTreeSetContainer{46, 0x80000000};
-constexpr MessageOf<bool(int32_t bar, ScrollInfo* info)> kTreeGetScrollInfo{46, 0x80000001};
+constexpr ToTree<bool(Unused, ZelObject container)> kTreeSetContainer{46, 0x80000000};
+constexpr ToTree<bool(int32_t bar, ScrollInfo* info)> kTreeGetScrollInfo{46, 0x80000001};
 // SB_BOTH too.
-constexpr MessageOf<bool(int32_t bar, const ScrollInfo* info)> kTreeSetScrollInfo{46, 0x80000002};
+constexpr ToTree<bool(int32_t bar, const ScrollInfo* info)> kTreeSetScrollInfo{46, 0x80000002};
 
 // ---- What the tree's handler hears. The records live during the call.
 

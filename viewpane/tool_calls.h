@@ -5,6 +5,13 @@
 
 #include <algorithm>
 
+// What the callback of a control answers; 0 without one.
+inline int NotifyHost(ZelObject control, uint32_t code, Word a = {}, Word b = {}) {
+    intptr_t user = 0;
+    const ImageControlCallback callback = Send(control, kImageControlGetCallback, 0, &user);
+    return callback ? callback(control, code, a, b, user) : 0;
+}
+
 namespace viewpane {
 
 // Null while the tool is not attached.

@@ -63,6 +63,9 @@ constexpr uint32_t kClassZoomOper = 769;
 // in "Imgc_cataVert", with "Imgc_Internal_cataCorner" between them. What changes the view shows after the
 // next kImageControlRedraw.
 
+template <class Signature>
+using ToImageControl = MessageTo<kClassImageControl, Signature>;
+
 enum class FitMode : int32_t { kNone = 0, kFit = 1, kFill = 2, kFitWithoutEnlarging = 3 };
 enum class ScrollBarMode : int32_t { kNever = 0, kWhenNeeded = 1, kAlways = 2 };
 
@@ -95,71 +98,75 @@ struct SelectionOutlineRecord {
 using ImageControlCallback = int (*)(ZelObject control, uint32_t code, intptr_t a, intptr_t b, intptr_t user);
 
 // Pixels of the view for those of the picture.
-constexpr MessageOf<void(int32_t inView, int32_t inPicture)> kImageControlSetZoom{100, 0};
-constexpr MessageOf<void(int32_t* inView, int32_t* inPicture)> kImageControlGetZoom{100, 1};
+constexpr ToImageControl<void(int32_t inView, int32_t inPicture)> kImageControlSetZoom{100, 0};
+constexpr ToImageControl<void(int32_t* inView, int32_t* inPicture)> kImageControlGetZoom{100, 1};
 // Holds now and after each change of size.
-constexpr MessageOf<void(FitMode mode)> kImageControlSetFitMode{100, 2};
-constexpr MessageOf<void(Unused, FitMode* mode)> kImageControlGetFitMode{100, 3};
+constexpr ToImageControl<void(FitMode mode)> kImageControlSetFitMode{100, 2};
+constexpr ToImageControl<void(Unused, FitMode* mode)> kImageControlGetFitMode{100, 3};
 // With 0 a child window shows the picture.
-constexpr MessageOf<void(int32_t isOn)> kImageControlSetDrawnBySkin{100, 4};
-constexpr MessageOf<void(Unused, int32_t* isOn)> kImageControlGetDrawnBySkin{100, 5};
-constexpr MessageOf<void(int32_t isOn)> kImageControlSetLayoutEnabled{100, 6};
-constexpr MessageOf<void(Unused, int32_t* isOn)> kImageControlGetLayoutEnabled{100, 7};
-constexpr MessageOf<void(ZelObject picture)> kImageControlSetPicture{100, 8}; // borrowed, or null
-constexpr MessageOf<void(Unused, ZelObject* picture)> kImageControlGetPicture{100, 9};
+constexpr ToImageControl<void(int32_t isOn)> kImageControlSetDrawnBySkin{100, 4};
+constexpr ToImageControl<void(Unused, int32_t* isOn)> kImageControlGetDrawnBySkin{100, 5};
+constexpr ToImageControl<void(int32_t isOn)> kImageControlSetLayoutEnabled{100, 6};
+constexpr ToImageControl<void(Unused, int32_t* isOn)> kImageControlGetLayoutEnabled{100, 7};
+constexpr ToImageControl<void(ZelObject picture)> kImageControlSetPicture{100, 8}; // borrowed, or null
+constexpr ToImageControl<void(Unused, ZelObject* picture)> kImageControlGetPicture{100, 9};
 // The zoomed picture's pixel at the view's corner.
-constexpr MessageOf<void(Unused, const POINT* origin)> kImageControlSetOrigin{100, 10};
-constexpr MessageOf<void(Unused, POINT* origin)> kImageControlGetOrigin{100, 11};
-constexpr MessageOf<void(Unused, RECT* rect)> kImageControlGetViewRect{100, 14}; // {0, 0, width, height}
+constexpr ToImageControl<void(Unused, const POINT* origin)> kImageControlSetOrigin{100, 10};
+constexpr ToImageControl<void(Unused, POINT* origin)> kImageControlGetOrigin{100, 11};
+constexpr ToImageControl<void(Unused, RECT* rect)> kImageControlGetViewRect{100, 14}; // {0, 0, width, height}
 // At once. A part of the view, or null for all.
-constexpr MessageOf<void(Unused, const RECT* part)> kImageControlRedraw{100, 15};
-constexpr MessageOf<void(void* user, ImageControlCallback callback)> kImageControlSetCallback{100, 16};
-constexpr MessageOf<ImageControlCallback(Unused, intptr_t* user)> kImageControlGetCallback{100, 17};
-constexpr MessageOf<void(ZelObject toolList)> kImageControlSetToolList{100, 18}; // it becomes a child
-constexpr MessageOf<void(Unused, ZelObject* toolList)> kImageControlGetToolList{100, 19};
+constexpr ToImageControl<void(Unused, const RECT* part)> kImageControlRedraw{100, 15};
+constexpr ToImageControl<void(void* user, ImageControlCallback callback)> kImageControlSetCallback{100, 16};
+constexpr ToImageControl<ImageControlCallback(Unused, intptr_t* user)> kImageControlGetCallback{100, 17};
+constexpr ToImageControl<void(ZelObject toolList)> kImageControlSetToolList{100, 18}; // it becomes a child
+constexpr ToImageControl<void(Unused, ZelObject* toolList)> kImageControlGetToolList{100, 19};
 // The class of a child of the tool list.
-constexpr MessageOf<void(Unused, uint32_t toolClass)> kImageControlSelectTool{100, 20};
-constexpr MessageOf<void(Unused, ZelObject* tool)> kImageControlGetTool{100, 21};
+constexpr ToImageControl<void(Unused, uint32_t toolClass)> kImageControlSelectTool{100, 20};
+constexpr ToImageControl<void(Unused, ZelObject* tool)> kImageControlGetTool{100, 21};
 // With the parameters of the class. -> false when it failed. Nothing happens, and the answer is true, when
 // the tool list has none of that class.
-constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlApply{100, 22};
+constexpr ToImageControl<bool(uint32_t operation, const void* parameters)> kImageControlApply{100, 22};
 // Again for other parameters.
-constexpr MessageOf<bool(uint32_t operation, const void* parameters)> kImageControlStartPreview{100, 23};
-constexpr MessageOf<bool()> kImageControlEndPreview{100, 24};
-constexpr MessageOf<void(Unused, SIZE* size)> kImageControlGetDisplayedSize{100, 25}; // of the zoomed picture
-constexpr MessageOf<ZelView*()> kImageControlGetView{100, 26};                        // the engine's
+constexpr ToImageControl<bool(uint32_t operation, const void* parameters)> kImageControlStartPreview{100, 23};
+constexpr ToImageControl<bool()> kImageControlEndPreview{100, 24};
+// Of the zoomed picture.
+constexpr ToImageControl<void(Unused, SIZE* size)> kImageControlGetDisplayedSize{100, 25};
+constexpr ToImageControl<ZelView*()> kImageControlGetView{100, 26}; // the engine's
 // The bars are kBarHorizontal and kBarVertical. Setting one scrolls the view.
-constexpr MessageOf<bool(int32_t bar, const ScrollBarRecord* record)> kImageControlSetScrollBar{100, 27};
+constexpr ToImageControl<bool(int32_t bar, const ScrollBarRecord* record)> kImageControlSetScrollBar{100, 27};
 // -> false without bars
-constexpr MessageOf<bool(int32_t bar, ScrollBarRecord* record)> kImageControlGetScrollBar{100, 28};
-constexpr MessageOf<void(int32_t bar, bool isShown)> kImageControlShowScrollBar{100, 29};
-constexpr MessageOf<void(bool whenNeeded)> kImageControlUseScrollBars{100, 30};                 // else never
-constexpr MessageOf<bool(Unused, const BlockRecord* tile)> kImageControlSetBackground{100, 31}; // copied
-constexpr MessageOf<void(Unused, const DisplayGamma* gamma)> kImageControlSetGamma{100, 32};
-constexpr MessageOf<void(Unused, DisplayGamma* gamma)> kImageControlGetGamma{100, 33};
-constexpr MessageOf<HDC()> kImageControlGetContext{100, 34}; // the child window's; null when the skin draws
-constexpr MessageOf<void()> kImageControlReleaseContext{100, 35}; // has no effect
+constexpr ToImageControl<bool(int32_t bar, ScrollBarRecord* record)> kImageControlGetScrollBar{100, 28};
+constexpr ToImageControl<void(int32_t bar, bool isShown)> kImageControlShowScrollBar{100, 29};
+constexpr ToImageControl<void(bool whenNeeded)> kImageControlUseScrollBars{100, 30}; // else never
+constexpr ToImageControl<bool(Unused, const BlockRecord* tile)> kImageControlSetBackground{100, 31}; // copied
+constexpr ToImageControl<void(Unused, const DisplayGamma* gamma)> kImageControlSetGamma{100, 32};
+constexpr ToImageControl<void(Unused, DisplayGamma* gamma)> kImageControlGetGamma{100, 33};
+// The child window's; null when the skin draws.
+constexpr ToImageControl<HDC()> kImageControlGetContext{100, 34};
+constexpr ToImageControl<void()> kImageControlReleaseContext{100, 35}; // has no effect
 // A mode of zelShowSelection, and a part of the view or null.
-constexpr MessageOf<bool(int32_t mode, const RECT* part)> kImageControlShowSelection{100, 36};
-constexpr MessageOf<bool(ZelHeap heap)> kImageControlSetPixelHeap{100, 37}; // -> for the first of the process
-constexpr MessageOf<void(int32_t count, POINT* points)> kImageControlViewToPicture{100, 38}; // in place
-constexpr MessageOf<void(int32_t count, POINT* points)> kImageControlPictureToView{100, 39};
-constexpr MessageOf<bool(int32_t grade)> kImageControlSetQuality{100, 40}; // 0 to 2
-constexpr MessageOf<void(int32_t isOn)> kImageControlSetColorManaged{100, 41};
+constexpr ToImageControl<bool(int32_t mode, const RECT* part)> kImageControlShowSelection{100, 36};
+// -> for the first of the process.
+constexpr ToImageControl<bool(ZelHeap heap)> kImageControlSetPixelHeap{100, 37};
+constexpr ToImageControl<void(int32_t count, POINT* points)> kImageControlViewToPicture{100, 38}; // in place
+constexpr ToImageControl<void(int32_t count, POINT* points)> kImageControlPictureToView{100, 39};
+constexpr ToImageControl<bool(int32_t grade)> kImageControlSetQuality{100, 40}; // 0 to 2
+constexpr ToImageControl<void(int32_t isOn)> kImageControlSetColorManaged{100, 41};
 // As kImageControlRedraw, with the next paint.
-constexpr MessageOf<void(Unused, const RECT* part)> kImageControlInvalidate{100, 42};
-constexpr MessageOf<void()> kImageControlUpdate{100, 43}; // the child window paints what is invalid
-constexpr MessageOf<void(ScrollBarMode mode)> kImageControlSetScrollBarMode{100, 44};
+constexpr ToImageControl<void(Unused, const RECT* part)> kImageControlInvalidate{100, 42};
+constexpr ToImageControl<void()> kImageControlUpdate{100, 43}; // the child window paints what is invalid
+constexpr ToImageControl<void(ScrollBarMode mode)> kImageControlSetScrollBarMode{100, 44};
 // The child window paints without a buffer.
-constexpr MessageOf<void(int32_t isOn)> kImageControlSetDirectPaint{100, 45};
-constexpr MessageOf<int32_t()> kImageControlGetDirectPaint{100, 46};
-constexpr MessageOf<bool(Unused, const SelectionOutlineRecord*)> kImageControlShowSelectionOn{100, 47};
+constexpr ToImageControl<void(int32_t isOn)> kImageControlSetDirectPaint{100, 45};
+constexpr ToImageControl<int32_t()> kImageControlGetDirectPaint{100, 46};
+constexpr ToImageControl<bool(Unused, const SelectionOutlineRecord*)> kImageControlShowSelectionOn{100, 47};
 // -> layer element, the caller's, for the view's cache. The layer stays the view's.
-constexpr MessageOf<ZelObject()> kImageControlGetCache{100, 48};
-constexpr MessageOf<void(int32_t origin)> kImageControlScrollVertically{100, 8192}; // the callback may refuse
-constexpr MessageOf<void(int32_t origin)> kImageControlScrollHorizontally{100, 8193};
+constexpr ToImageControl<ZelObject()> kImageControlGetCache{100, 48};
+// The callback may refuse.
+constexpr ToImageControl<void(int32_t origin)> kImageControlScrollVertically{100, 8192};
+constexpr ToImageControl<void(int32_t origin)> kImageControlScrollHorizontally{100, 8193};
 // From the child window.
-constexpr MessageOf<void(HDC context, const RECT* area)> kImageControlPainted{100, 8195};
+constexpr ToImageControl<void(HDC context, const RECT* area)> kImageControlPainted{100, 8195};
 
 // What the ImageControlCallback of a control hears. Besides the codes below, each input comes with the code
 // of its tool message (kToolPointerDown.code and so on) after the tool had it: b the input record.
@@ -179,13 +186,6 @@ constexpr uint32_t kNotifySourceMissing = 2011;
 constexpr uint32_t kNotifyColorPicked = 2013; // a COLORREF
 constexpr uint32_t kNotifyNothingToRepair = 2014;
 constexpr uint32_t kNotifyRectDone = 2015;
-
-// What the callback of a control answers; 0 without one.
-inline int NotifyHost(ZelObject control, uint32_t code, Word a = {}, Word b = {}) {
-    intptr_t user = 0;
-    const ImageControlCallback callback = Send(control, kImageControlGetCallback, 0, &user);
-    return callback ? callback(control, code, a, b, user) : 0;
-}
 
 // ---- 101: view image, through which the skin reads the view's cache
 

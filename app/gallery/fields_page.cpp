@@ -111,15 +111,15 @@ void Click(HWND window, const std::string& name) {
 } // namespace
 
 void FillFieldsPage(ZelObject root) {
-    for (ControlName name :
-         {ControlName("combo_short"), ControlName("combo_typed"), ControlName("combo_off")}) {
-        const ZelObject combo = FindIn(root, name);
+    for (const auto name :
+         std::initializer_list<ControlNameOf<kClassComboBox>>{"combo_short", "combo_typed", "combo_off"}) {
+        const auto combo = FindIn(root, name);
         for (const char16_t* kind : {u"JPEG", u"TIFF", u"BMP", u"PNG"})
             Send(combo, kComboAdd, 0, kind);
         Send(combo, kComboSelect, 0);
     }
     constexpr int kSizes = 40;
-    const ZelObject sizes = FindIn(root, "combo_long");
+    const auto sizes = FindIn<kClassComboBox>(root, "combo_long");
     for (int size = 1; size <= kSizes; size++)
         Send(sizes, kComboAddA, 0, (std::to_string(size * 5) + " %").c_str());
     Send(sizes, kComboSelect, kSizes / 2 - 1);

@@ -7,7 +7,8 @@
 
 namespace {
 
-intptr_t ShowSelectedPath(ZelObject tree, uint32_t code, intptr_t param, intptr_t label) {
+intptr_t ShowSelectedPath(ZelObject element, uint32_t code, intptr_t param, intptr_t label) {
+    const ControlOf<kClassFolderTree> tree(element);
     if (code == kTreeNotifyControl && reinterpret_cast<const NMHDR*>(param)->code == TVN_SELCHANGEDW) {
         WCHAR path[MAX_PATH] = {};
         Send(tree, kTreeGetPath, Send(tree, kTreeGetSelected), path);
@@ -18,7 +19,7 @@ intptr_t ShowSelectedPath(ZelObject tree, uint32_t code, intptr_t param, intptr_
 
 template <const auto& message>
 intptr_t SendForSelected(ZelObject, uint32_t code, intptr_t, intptr_t user) {
-    auto tree = reinterpret_cast<ZelObject>(user);
+    const ControlOf<kClassFolderTree> tree(reinterpret_cast<ZelObject>(user));
     if (code == kNotifyClick)
         Send(tree, message, Send(tree, kTreeGetSelected));
     return 0;
@@ -27,7 +28,8 @@ intptr_t SendForSelected(ZelObject, uint32_t code, intptr_t, intptr_t user) {
 } // namespace
 
 void SetUpFoldersPage(ZelObject root) {
-    ZelObject tree = Send(FindIn(root, "folder_tree"), kTreeViewGetTree);
+    const ControlOf<kClassFolderTree> tree(
+        Send(FindIn<kClassFolderTreeView>(root, "folder_tree"), kTreeViewGetTree));
     Send(tree, kElementSetHandler, &ShowSelectedPath, FindIn(root, "folder_path"));
     Send(FindIn(root, "folder_new"), kElementSetHandler, &SendForSelected<kTreeNewFolder>, tree);
     Send(FindIn(root, "folder_rename"), kElementSetHandler, &SendForSelected<kTreeEditLabel>, tree);

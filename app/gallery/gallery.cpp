@@ -17,7 +17,11 @@
 namespace {
 
 // What an item of the album shows of its state.
+constexpr ControlNameOf<kClassRadioGroup> kLanguages = "language";
 constexpr ControlName kCurrent = "current", kChosen = "chosen", kTick = "tick";
+
+constexpr ControlNameOf<kClassScrollBar> kSlider = "slider", kSliderOff = "slider_off",
+                                         kProgress = "progress";
 
 constexpr const char* kPages[] = {"buttons", "lists",   "fields",  "menus",
                                   "album",   "picture", "folders", "texts"};
@@ -35,7 +39,8 @@ void ForEachNamed(ZelObject root, Visitor visit) {
                          Visitor& visit = *static_cast<Visitor*>(user);
                          if (const std::string name = NameOf(element); !name.empty())
                              visit(element, name);
-                         if (const ZelObject submenu = Send(element, kEntryGetSubmenu))
+                         if (const ZelObject submenu =
+                                 Send(ControlOf<kClassMenuCell>(element), kEntryGetSubmenu))
                              ForEachNamed(submenu, visit);
                          return 1;
                      },
@@ -102,7 +107,7 @@ bool Gallery::Open(int language, const std::string& page) {
     if (isMaximised)
         Send(surface, kSurfaceMaximize);
 
-    Send(Find("language"), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
+    Send(Find(kLanguages), kRadioGroupSet, 0, language == kEnglish ? "en" : "de");
     FillLists();
     FillFieldsPage(root_);
     FillMenus();
@@ -123,7 +128,8 @@ void Gallery::FollowLanguage() {
 
 std::string Gallery::CurrentPage() const {
     const auto isOpen = [&](const char* page) {
-        return Send(FindBelow(root_, (std::string("tab_") + page).c_str()), kTabIsSelected) != 0;
+        const ControlOf<kClassTabItem> tab(FindBelow(root_, (std::string("tab_") + page).c_str()));
+        return Send(tab, kTabIsSelected);
     };
     const auto* found = std::ranges::find_if(kPages, isOpen);
     return found == std::end(kPages) ? kPages[0] : *found;
@@ -149,7 +155,7 @@ void Gallery::ShowStates() {
         else if (name == "focused")
             change.mask = kStateFocus;
         else if (name == "chosen")
-            Send(element, kCellSelect, 1);
+            Send(ControlOf<kClassCell>(element), kCellSelect, 1);
         if (change.mask) {
             Send(element, kElementChangeState, 0, &change);
             Send(element, kElementSetTakesFocus, 0); // Tab would not lead on from it
@@ -162,7 +168,7 @@ void Gallery::ShowStates() {
 intptr_t Gallery::Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t user) {
     Gallery& gallery = *reinterpret_cast<Gallery*>(user);
     const std::string name = NameOf(element);
-    if (name == "pictures" && HandleAlbum(element, code, param))
+    if (name == "pictures" && HandleAlbum(ControlOf<kClassAlbum>(element), code, param))
         return 0;
     // An open panel had taken the keyboard away.
     if (code == kNotifyInput + static_cast<uint32_t>(Input::kPopupClosed))
@@ -206,7 +212,7 @@ void Gallery::HandleWindow(const std::string& name, uint32_t code) {
         FillAlbum();
     if (name == "language" && code == kNotifyRadioChosen) {
         char chosen[32] = {};
-        Send(Find("language"), kRadioGroupGet, 0, chosen);
+        Send(Find(kLanguages), kRadioGroupGet, 0, chosen);
         wantedLanguage_ = chosen[0] << 8 | chosen[1];
     }
 }
@@ -214,33 +220,33 @@ void Gallery::HandleWindow(const std::string& name, uint32_t code) {
 // ---- Lists and bars
 
 void Gallery::FillLists() {
-    for (ControlName name :
-         {ControlName("list_one"), ControlName("list_several"), ControlName("list_each")}) {
-        const ZelObject list = Find(name);
+    constexpr ControlNameOf<kClassList> kOne = "list_one", kSeveral = "list_several", kEach = "list_each";
+    for (const auto name : {kOne, kSeveral, kEach}) {
+        const auto list = Find(name);
         for (int i = 1; i <= 40; i++) {
             char text[32];
             std::snprintf(text, sizeof(text), "ring-%02d.jpg", i);
             Send(list, kListAddA, 0, text);
         }
     }
-    Send(Find("list_several"), kListSetStyle, kListExtends | kListHasScrollBar);
-    Send(Find("list_one"), kListSelect, 2);
+    Send(Find(kSeveral), kListSetStyle, kListExtends | kListHasScrollBar);
+    Send(Find(kOne), kListSelect, 2);
     for (int index : {1, 2, 5})
-        Send(Find("list_each"), kListSelectItem, 1, index);
+        Send(Find(kEach), kListSelectItem, 1, index);
 }
 
 void Gallery::ShowValue(int32_t value) {
     SetText(Find("slider_value"), std::to_string(value) + " %");
     const ScrollInfo info = {sizeof(info), kScrollAll, 0, 100, value, 0, 1, 10};
-    for (ControlName name : {ControlName("slider"), ControlName("slider_off"), ControlName("progress")})
+    for (const auto name : {kSlider, kSliderOff, kProgress})
         Send(Find(name), kScrollSetInfo, 0, &info);
 }
 
 void Gallery::HandleBars(const std::string& name, uint32_t code) {
     if (name == "slider" && (code == kNotifyScrolled || code == kNotifyDrag)) {
-        const int32_t value = static_cast<int32_t>(Send(Find("slider"), kScrollGetPosition));
+        const int32_t value = static_cast<int32_t>(Send(Find(kSlider), kScrollGetPosition));
         SetText(Find("slider_value"), std::to_string(value) + " %");
-        Send(Find("progress"), kScrollSetPosition, value);
+        Send(Find(kProgress), kScrollSetPosition, value);
     }
 }
 
@@ -248,11 +254,12 @@ void Gallery::HandleBars(const std::string& name, uint32_t code) {
 
 void Gallery::FillMenus() {
     constexpr int kPictures = 80; // more than a screen has room for
-    const ZelObject bar = Find("menu_bar");
+    const auto bar = Find<kClassMenuBar>("menu_bar");
     const ZelObject list = Send(bar, kMenuFind, 1, "menu_long");
     const ZelObject first = Send(list, kContainerGetChild, 0);
     for (int i = 1; i <= kPictures; i++) {
-        const ObjectRef entry = i == 1 ? ObjectRef::Keep(first) : ObjectRef::Take(Zel0CopyObject(first));
+        const ControlOf<kClassMenuCell> entry(i == 1 ? ObjectRef::Keep(first)
+                                                     : ObjectRef::Take(Zel0CopyObject(first)));
         char text[32];
         std::snprintf(text, sizeof(text), "ring-%02d.jpg", i);
         Send(entry, kEntrySetTextA, 0, text);
@@ -266,20 +273,21 @@ void Gallery::OpenContextMenu() {
     POINT point = {};
     Send(Surface(), kSurfaceGetCursorPoint, 0, &point);
     const MenuPopupRequest request = {point.x, point.y, Surface(), 0};
-    Send(Send(Find("menu_bar"), kMenuFind, 1, "menu_view"), kMenuOpenContext, 0, &request);
+    const ControlOf<kClassMenuBar> menu(Send(Find<kClassMenuBar>("menu_bar"), kMenuFind, 1, "menu_view"));
+    Send(menu, kMenuOpenContext, 0, &request);
 }
 
 // ---- Album
 
 void Gallery::FillAlbum() {
     constexpr int kPictures = 2'000'000;
-    const ZelObject album = Find("pictures");
+    const auto album = Find<kClassAlbum>("pictures");
     for (int i = static_cast<int>(Send(album, kAlbumCount)); i < kPictures; i++)
         Send(album, kAlbumInsert, -1, i);
 }
 
 // True for what happens for every picture, which may be millions.
-bool Gallery::HandleAlbum(ZelObject album, uint32_t code, intptr_t param) {
+bool Gallery::HandleAlbum(const ControlOf<kClassAlbum>& album, uint32_t code, intptr_t param) {
     if (code == kNotifyItemHit || code == kNotifyHotArea) {
         // The free border around a picture does not belong to it.
         const RECT picture = {6, 6, static_cast<LONG>(Send(album, kAlbumGetItemWidth)) - 6,
@@ -303,7 +311,8 @@ bool Gallery::HandleAlbum(ZelObject album, uint32_t code, intptr_t param) {
     return code == kNotifyItemShown || code == kNotifyItemSelected;
 }
 
-void Gallery::ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<ControlName> signs) {
+void Gallery::ShowSigns(const ControlOf<kClassAlbum>& album, const ItemState& state,
+                        std::initializer_list<ControlName> signs) {
     const ZelObject item = Send(album, kAlbumGetElement, state.index);
     if (!item)
         return; // out of sight
@@ -311,7 +320,7 @@ void Gallery::ShowSigns(ZelObject album, const ItemState& state, std::initialize
         Send(FindIn(item, sign), kElementSetVisible, state.on);
 }
 
-void Gallery::ShowItem(ZelObject album, int32_t index) {
+void Gallery::ShowItem(const ControlOf<kClassAlbum>& album, int32_t index) {
     const ZelObject item = Send(album, kAlbumGetElement, index);
     const ZelObject look = Send(FindIn(item, "picture"), kElementGetPart, 1, 0);
     const ObjectRef landscape = LandscapeCanvas(index);

@@ -24,9 +24,10 @@ private:
     static intptr_t Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t gallery);
     void HandleWindow(const std::string& name, uint32_t code);
     void HandleBars(const std::string& name, uint32_t code);
-    static bool HandleAlbum(ZelObject album, uint32_t code, intptr_t param);
-    static void ShowItem(ZelObject album, int32_t index);
-    static void ShowSigns(ZelObject album, const ItemState& state, std::initializer_list<ControlName> signs);
+    static bool HandleAlbum(const ControlOf<kClassAlbum>& album, uint32_t code, intptr_t param);
+    static void ShowItem(const ControlOf<kClassAlbum>& album, int32_t index);
+    static void ShowSigns(const ControlOf<kClassAlbum>& album, const ItemState& state,
+                          std::initializer_list<ControlName> signs);
 
     void Listen();
     void ShowStates();
@@ -42,6 +43,10 @@ private:
 
     ZelObject Surface() const { return CSurfaceManage::GetSurfaceManage()->GetSurface(window_); }
     ZelObject Find(ControlName name) const { return FindIn(root_, name); }
+    template <uint32_t kind>
+    ControlOf<kind> Find(ControlNameOf<kind> name) const {
+        return FindIn(root_, name);
+    }
     std::string CurrentPage() const;
 
     ObjectRef resources_;

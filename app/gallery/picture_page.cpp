@@ -8,7 +8,9 @@
 
 namespace {
 
-constexpr ControlName kCommands[] = {"picture_tool", "fit", "actual", "soften", "apply", "undo", "redo"};
+constexpr ControlNameOf<kClassRadioGroup> kToolGroup = "picture_tool";
+constexpr ControlNameOf<kClassCheckBox> kSoftenBox = "soften";
+constexpr ControlName kCommands[] = {kToolGroup, "fit", "actual", kSoftenBox, "apply", "undo", "redo"};
 
 constexpr SIZE kPanorama = {2400, 600};
 constexpr int32_t kUndoSteps = 10;
@@ -68,6 +70,10 @@ PicturePage::~PicturePage() {
     SoftenOper::Unregister();
 }
 
+ControlOf<kClassImageControl> PicturePage::Control() const {
+    return FindIn<kClassImageControl>(root_, "picture_view");
+}
+
 void PicturePage::Load() {
     picture_ = ObjectRef::New(kClassPicture);
     if (path_.empty())
@@ -82,29 +88,30 @@ void PicturePage::SetUp(ZelObject root) {
     if (!picture_)
         Load();
     root_ = root;
-    control_ = Find("picture_view");
+    const auto control = Control();
     const ObjectRef list = ObjectRef::New(kClassToolList);
-    Send(control_, kImageControlSetDrawnBySkin, 1);
-    Send(control_, kImageControlSetToolList, list);
+    Send(control, kImageControlSetDrawnBySkin, 1);
+    Send(control, kImageControlSetToolList, list);
     for (const auto& tool : kTools)
         Send(ObjectRef::New(tool.toolClass), kElementMove, list, kLastChild);
     for (uint32_t operation : {kClassZoomOper, SoftenOper::kId})
         Send(ObjectRef::New(operation), kElementMove, list, kLastChild);
-    Send(control_, kImageControlSetPicture, picture_);
-    Send(control_, kImageControlSetFitMode, FitMode::kFit);
+    Send(control, kImageControlSetPicture, picture_);
+    Send(control, kImageControlSetFitMode, FitMode::kFit);
 
     for (ControlName name : kCommands)
-        Send(Find(name), kElementSetHandler, Handle, Word(this));
-    Send(Find("picture_tool"), kRadioGroupSet, 0, kTools[0].name.Text());
-    Send(control_, kImageControlSelectTool, 0, kTools[0].toolClass);
+        Send(FindIn(root_, name), kElementSetHandler, Handle, Word(this));
+    Send(FindIn(root_, kToolGroup), kRadioGroupSet, 0, kTools[0].name.Text());
+    Send(control, kImageControlSelectTool, 0, kTools[0].toolClass);
     if (loadResult_ != 0)
-        Send(Find("load_result"), kTextSetA, 0, ("kPictureLoad: " + std::to_string(loadResult_)).c_str());
+        Send(FindIn(root_, "load_result"), kTextSetA, 0,
+             ("kPictureLoad: " + std::to_string(loadResult_)).c_str());
 }
 
 intptr_t PicturePage::Handle(ZelObject element, uint32_t code, intptr_t, intptr_t page) {
     char name[32] = {};
     if (code == kNotifyRadioChosen)
-        Send(element, kRadioGroupGet, 0, name);
+        Send(ControlOf<kClassRadioGroup>(element), kRadioGroupGet, 0, name);
     else if (code == kNotifyClick)
         Send(element, kElementGetName, sizeof name, name);
     if (*name)
@@ -113,32 +120,34 @@ intptr_t PicturePage::Handle(ZelObject element, uint32_t code, intptr_t, intptr_
 }
 
 void PicturePage::Do(const std::string& command) {
+    const auto control = Control();
     for (const auto& tool : kTools)
         if (command == tool.name)
-            Send(control_, kImageControlSelectTool, 0, tool.toolClass);
+            Send(control, kImageControlSelectTool, 0, tool.toolClass);
 
     if (command == "fit" || command == "actual") {
         Zoom(command == "fit");
-    } else if (command == "soften" && Send(Find("soften"), kCheckBoxGet)) {
-        Send(control_, kImageControlStartPreview, SoftenOper::kId);
+    } else if (command == "soften" && Send(FindIn(root_, kSoftenBox), kCheckBoxGet)) {
+        Send(control, kImageControlStartPreview, SoftenOper::kId);
     } else {
-        Send(Find("soften"), kCheckBoxSet, 0);
-        Send(control_, kImageControlEndPreview);
+        Send(FindIn(root_, kSoftenBox), kCheckBoxSet, 0);
+        Send(control, kImageControlEndPreview);
     }
     if (command == "apply")
-        Send(control_, kImageControlApply, SoftenOper::kId);
+        Send(control, kImageControlApply, SoftenOper::kId);
     if (command == "undo" || command == "redo")
         Send(picture_, command == "undo" ? kPictureUndo : kPictureRedo);
-    Send(control_, kImageControlRedraw);
+    Send(control, kImageControlRedraw);
 }
 
 void PicturePage::Zoom(bool fits) {
+    const auto control = Control();
     ZoomParams params = {nullptr, {1, 1}};
     for (int axis : {kBarHorizontal, kBarVertical}) // a picture that fits has their room too
         if (fits)
-            Send(control_, kImageControlShowScrollBar, axis, 0);
-    Send(control_, kImageControlSetFitMode, fits ? FitMode::kFit : FitMode::kNone);
+            Send(control, kImageControlShowScrollBar, axis, 0);
+    Send(control, kImageControlSetFitMode, fits ? FitMode::kFit : FitMode::kNone);
     if (fits)
-        Send(control_, kImageControlGetZoom, &params.zoom.numerator, &params.zoom.denominator);
-    Send(control_, kImageControlApply, kClassZoomOper, &params);
+        Send(control, kImageControlGetZoom, &params.zoom.numerator, &params.zoom.denominator);
+    Send(control, kImageControlApply, kClassZoomOper, &params);
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/shell/windows/elements.h"
-#include "skin/engine/engine.h"
+#include "viewpane/viewpane.h"
 
 #include <string>
 
@@ -19,12 +19,12 @@ public:
 private:
     static intptr_t Handle(ZelObject element, uint32_t code, intptr_t param, intptr_t page);
     void Load();
+    ControlOf<kClassImageControl> Control() const;
     void Do(const std::string& command);
     void Zoom(bool fits);
-    ZelObject Find(ControlName name) const { return FindIn(root_, name); }
 
     const std::u16string path_;
     ObjectRef picture_;
     int32_t loadResult_ = 0;
-    ElementLink root_, control_;
+    ElementLink root_;
 };

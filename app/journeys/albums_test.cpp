@@ -180,7 +180,7 @@ TEST_F(Albums, AColumnBeginsAtTheTop) {
         Press("Return");
         WaitForPage(kPageResultVertical);
         OpenSaveDialog();
-        EXPECT_EQ(Send(Control("comb_size1"), kComboCount), 4);
+        EXPECT_EQ(Send(Control<kClassComboBox>("comb_size1"), kComboCount), 4);
         EXPECT_GT(std::stoi(TextOf("cedt_text3")), 2 * kColumn.size.cy);
         Press("Esc");
         WaitForPage(kPageResultVertical);

@@ -246,7 +246,7 @@ TEST_F(Finishing, AnUprightPictureFitsTheSmallestGermanWindowAtTwiceTheSize) {
         EXPECT_EQ(WidthOf(FrameOver()), 600);
         Screenshot("upright");
         OpenSaveDialog();
-        EXPECT_EQ(Send(Control("comb_size1"), kComboCount), 4);
+        EXPECT_EQ(Send(Control<kClassComboBox>("comb_size1"), kComboCount), 4);
         Screenshot("save");
         Press("Esc");
         WaitForPage(kPageResultVertical);

@@ -63,7 +63,8 @@ protected:
         ExpectTextToFollow("the words", [] { Type("Hügel 山"); });
         WaitFor("all letters", [] { return TextAt(1).text == u"Hügel 山"; });
         ExpectTextToFollow("the font", [] {
-            ChooseLine("comb_fontx", Send(Control("comb_fontx"), kComboFind, 0, u"DejaVu Serif"));
+            ChooseLine("comb_fontx",
+                       Send(Control<kClassComboBox>("comb_fontx"), kComboFind, 0, u"DejaVu Serif"));
         });
         ExpectTextToFollow("the size", [] { DragSlider("hscrl_fontsize", 90); });
         ExpectTextToFollow("bold", [] { Click("chck_bold"); });
@@ -255,7 +256,7 @@ TEST_F(Framing, TheDialogKeepsToItsLimits) {
         WaitFor("one letter less", [] { return TextOf("cedt_text").size() == kLongestItemText - 1; });
         DragSlider("hscrl_fontsize", 250);
         AnswerMessage(kStringTextTooLarge);
-        EXPECT_LE(Send(Control("hscrl_fontsize"), kScrollGetPosition), 46);
+        EXPECT_LE(Send(Control<kClassScrollBar>("hscrl_fontsize"), kScrollGetPosition), 46);
         Click("butn_close");
         WaitForPage(kPageFrame);
         EXPECT_EQ(Document().ItemCount(), 1);

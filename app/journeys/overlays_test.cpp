@@ -25,12 +25,14 @@ protected:
             DismissSplash();
             OpenPicture(Pictures("sphere.jpg"));
             Click("chck_CropMarquee");
-            below = Control("imgc_imagcontrol");
+            below = Control<kClassImageControl>("imgc_imagcontrol");
             const ObjectRef spare = App().LoadLayoutObject(u"fullscreen.vui");
-            above = FindBelow(spare, "imgc_textsm");
+            above = FindIn<kClassImageControl>(spare, "imgc_textsm");
             Send(above, kElementMove, Send(below, kElementGetParent), kLastChild);
             Settle();
             script();
+            below.Reset();
+            above.Reset();
         });
     }
 
@@ -41,7 +43,7 @@ protected:
         return ScreenColorAt({PlaceOf(below).left + view.x, PlaceOf(below).top + view.y});
     }
 
-    ZelObject below = nullptr, above = nullptr;
+    ImageControl below, above;
     CResultDoc document;
 };
 

@@ -117,7 +117,7 @@ protected:
     }
 
     static void Choose(const char* list, const char16_t* line) {
-        const intptr_t index = Send(Control(list), kComboFind, 0, line);
+        const intptr_t index = Send(Control<kClassComboBox>(list), kComboFind, 0, line);
         ASSERT_GE(index, 0) << ToUtf8(line);
         ChooseLine(list, static_cast<int>(index));
     }

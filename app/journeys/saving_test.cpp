@@ -372,7 +372,7 @@ TEST_F(Saving, ACancelEndsWithoutAWordOrAFile) {
         OpenPicture(Pictures("sphere.jpg"));
         const std::string pixels = ShownPixels();
         for (const ExportType type : {kExportQtvrMovie, kExportWebPage, kExportSwf}) {
-            const ZelObject picture = ShownPictureOf(Control("imgc_imagcontrol"));
+            const ZelObject picture = ShownPictureOf(Control<kClassImageControl>("imgc_imagcontrol"));
             std::optional<bool> isWritten;
             LetProgramCall([&] {
                 // The key waits in the dialog that the export takes over, however quick that is.

@@ -99,6 +99,21 @@ TEST_F(Shell, FindsFreeNamesAndClearsOnlyItsOwnFiles) {
     EXPECT_TRUE(PathExistsDeep(home / "Result.BMP", true));
 }
 
+template <class Target, class Typed>
+concept Takes = requires(Target target, Typed message) {
+    Send(target, message);
+};
+
+TEST_F(Shell, OnlyControlsThatKnowAMessageTakeIt) {
+    using Get = decltype(kCheckBoxGet);
+    static_assert(Takes<ControlOf<kClassCheckBox>, Get> && Takes<ZelObject, decltype(kElementRedraw)>);
+    static_assert(!Takes<ControlOf<kClassButton>, Get> && !Takes<ZelObject, Get> && !Takes<ObjectRef, Get>);
+    // An element that came with a message shows its class only now.
+    const ObjectRef box = ObjectRef::New(kClassCheckBox);
+    EXPECT_EQ(ControlOf<kClassCheckBox>(box), box);
+    EXPECT_FALSE(ControlOf<kClassButton>(box));
+}
+
 TEST_F(Shell, ABindingReplacesItsLikeAndGoesWithTheRoot) {
     CSkinWindow window;
     ASSERT_TRUE(window.CreateFromLayout(u"Progress.vui", nullptr, nullptr));

@@ -6,9 +6,8 @@
 #include "platform/numbers.h"
 #include "platform/rects.h"
 #include "skin/engine/element_calls.h"
-#include "viewpane/viewpane.h"
 
-void SetUpImageControl(ZelObject control, std::initializer_list<uint32_t> operations) {
+void SetUpImageControl(const ImageControl& control, std::initializer_list<uint32_t> operations) {
     Send(control, kImageControlSetDrawnBySkin, 1);
     Send(control, kImageControlSetQuality, 0);
     Send(control, kImageControlUseScrollBars, 0);
@@ -21,50 +20,50 @@ void SetUpImageControl(ZelObject control, std::initializer_list<uint32_t> operat
     Send(control, kImageControlSelectTool, 0, kClassPanTool);
 }
 
-RECT PreviewRectOf(ZelObject control) {
+RECT PreviewRectOf(const ImageControl& control) {
     const SIZE size = SizeOf(control);
     const RECT insets = InsetsOf(Send(FindIn(control, "Imgc_Preview"), kElementGetParent));
     return {insets.left, insets.top, size.cx - insets.right, size.cy - insets.bottom};
 }
 
-SIZE UsableAreaOf(ZelObject control) {
+SIZE UsableAreaOf(const ImageControl& control) {
     const RECT rect = PreviewRectOf(control);
     return {WidthOf(rect), HeightOf(rect)};
 }
 
-ZelObject ShownPictureOf(ZelObject control) {
+ZelObject ShownPictureOf(const ImageControl& control) {
     ZelObject picture = nullptr;
     Send(control, kImageControlGetPicture, 0, &picture);
     return picture;
 }
 
-SIZE DisplayedSizeOf(ZelObject control) {
+SIZE DisplayedSizeOf(const ImageControl& control) {
     SIZE size = {};
     Send(control, kImageControlGetDisplayedSize, 0, &size);
     return size;
 }
 
-POINT ScrollOriginOf(ZelObject control) {
+POINT ScrollOriginOf(const ImageControl& control) {
     POINT origin = {};
     Send(control, kImageControlGetOrigin, 0, &origin);
     return origin;
 }
 
-void RedrawImageControl(ZelObject control) {
+void RedrawImageControl(const ImageControl& control) {
     Send(control, kImageControlRedraw);
 }
 
-void FitImageControl(ZelObject control) {
+void FitImageControl(const ImageControl& control) {
     Send(control, kImageControlSetFitMode, FitMode::kFit);
 }
 
-void ZoomImageControl(ZelObject control, int32_t numerator, int32_t denominator) {
+void ZoomImageControl(const ImageControl& control, int32_t numerator, int32_t denominator) {
     Send(control, kImageControlSetFitMode, FitMode::kNone);
     const ZoomParams zoom = {nullptr, {numerator, denominator}};
     Send(control, kImageControlApply, kClassZoomOper, &zoom);
 }
 
-RECT VisiblePartOf(ZelObject control) {
+RECT VisiblePartOf(const ImageControl& control) {
     const SIZE area = UsableAreaOf(control);
     POINT corners[] = {{0, 0}, {area.cx, area.cy}};
     Send(control, kImageControlViewToPicture, std::size(corners), corners);
@@ -72,7 +71,7 @@ RECT VisiblePartOf(ZelObject control) {
                      RectAt({}, PictureSize(ShownPictureOf(control))));
 }
 
-void CentreViewOn(ZelObject control, const RECT& part) {
+void CentreViewOn(const ImageControl& control, const RECT& part) {
     int32_t numerator = 1, denominator = 1;
     Send(control, kImageControlGetZoom, &numerator, &denominator);
     const double zoom = double{1} * numerator / denominator;
@@ -89,7 +88,7 @@ void CentreViewOn(ZelObject control, const RECT& part) {
     RedrawImageControl(control);
 }
 
-bool TrackPanning(ZelObject control, uint32_t code, bool isZoomed) {
+bool TrackPanning(const ImageControl& control, uint32_t code, bool isZoomed) {
     if (code != kToolPointerDown.code && code != kToolPointerMove.code && code != kToolPointerUp.code)
         return false;
     const bool wasHeld = Zel0GetGValue(kSlotCapture) == control;
@@ -105,7 +104,7 @@ bool TrackPanning(ZelObject control, uint32_t code, bool isZoomed) {
     return isZoomed && (wasHeld || code == kToolPointerUp.code);
 }
 
-void RefreshPanCursor(ZelObject control, bool isZoomed) {
+void RefreshPanCursor(const ImageControl& control, bool isZoomed) {
     // What lies beside the control in its stack, such as the crop frame, stands for it.
     const ZelObject stack = Send(control, kElementGetParent);
     for (ZelObject hovered = Zel0GetGValue(kSlotHover); hovered; hovered = Send(hovered, kElementGetParent)) {

@@ -1,34 +1,37 @@
 // What the pages ask of the image controls that show their pictures.
 #pragma once
 
-#include "outside/zelbase/zelbase.h"
+#include "app/shell/windows/control.h"
+#include "viewpane/viewpane.h"
 
 #include <initializer_list>
 
+using ImageControl = ControlOf<kClassImageControl>;
+
 // Drawn by the skin, without scroll bars; with the pan tool, the zoom operation and the classes named here.
-void SetUpImageControl(ZelObject control, std::initializer_list<uint32_t> operations = {});
+void SetUpImageControl(const ImageControl& control, std::initializer_list<uint32_t> operations = {});
 
 // The room for the picture.
-SIZE UsableAreaOf(ZelObject control);
+SIZE UsableAreaOf(const ImageControl& control);
 // The same in the control's own coordinates.
-RECT PreviewRectOf(ZelObject control);
-ZelObject ShownPictureOf(ZelObject control);
+RECT PreviewRectOf(const ImageControl& control);
+ZelObject ShownPictureOf(const ImageControl& control);
 // Of the zoomed picture.
-SIZE DisplayedSizeOf(ZelObject control);
+SIZE DisplayedSizeOf(const ImageControl& control);
 // The pixel of the zoomed picture that lies at the corner of the view.
-POINT ScrollOriginOf(ZelObject control);
+POINT ScrollOriginOf(const ImageControl& control);
 // Draws it anew from the pixels of its picture.
-void RedrawImageControl(ZelObject control);
-void FitImageControl(ZelObject control);
+void RedrawImageControl(const ImageControl& control);
+void FitImageControl(const ImageControl& control);
 // Leaves the fit, and keeps the middle of the view.
-void ZoomImageControl(ZelObject control, int32_t numerator, int32_t denominator);
+void ZoomImageControl(const ImageControl& control, int32_t numerator, int32_t denominator);
 
 // In pixels of the picture.
-RECT VisiblePartOf(ZelObject control);
-void CentreViewOn(ZelObject control, const RECT& part);
+RECT VisiblePartOf(const ImageControl& control);
+void CentreViewOn(const ImageControl& control, const RECT& part);
 
 // Shows the hand over a picture that can be moved, and holds the pointer while a button is down. For the
 // codes of the control's callback; true when the picture may have moved.
-bool TrackPanning(ZelObject control, uint32_t code, bool isZoomed);
+bool TrackPanning(const ImageControl& control, uint32_t code, bool isZoomed);
 // After a zoom that came without a movement of the pointer.
-void RefreshPanCursor(ZelObject control, bool isZoomed);
+void RefreshPanCursor(const ImageControl& control, bool isZoomed);

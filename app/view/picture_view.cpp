@@ -8,7 +8,7 @@
 #include "viewpane/viewpane.h"
 
 CPictureView::CPictureView(ZelObject root, std::initializer_list<uint32_t> operations)
-    : control_(ObjectRef::Keep(FindIn(root, "imgc_imagcontrol"))), root_(root),
+    : control_(FindIn<kClassImageControl>(root, "imgc_imagcontrol")), root_(root),
       navigator_(FindIn(root, "cata_browser")),
       zoomBar_(root, [this](int level) { SetZoomPosition(level); }) {
     SetUpImageControl(control_, operations);
@@ -92,26 +92,25 @@ bool CPictureView::OnMessage(UINT message, WPARAM wParam) {
     return true;
 }
 
-int CPictureView::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t a, intptr_t b,
-                                       intptr_t user) {
+int CPictureView::OnImageControlNotify(ZelObject, uint32_t code, intptr_t a, intptr_t b, intptr_t user) {
     CPictureView& self = *reinterpret_cast<CPictureView*>(user);
     if (self.onNotify && self.onNotify(code, a, b))
         return 0;
     // This one comes in the middle of a repaint, when other elements must not change.
     if (code == kNotifyViewPlaced)
-        Send(control, kTimerStart, 1);
-    else if (TrackPanning(control, code, self.zoomBar_.CanZoomOut()))
+        Send(self.control_, kTimerStart, 1);
+    else if (TrackPanning(self.control_, code, self.zoomBar_.CanZoomOut()))
         self.UpdateNavigator();
     return 0;
 }
 
-intptr_t CPictureView::OnTimer(ZelObject control, uint32_t code, intptr_t, intptr_t user) {
+intptr_t CPictureView::OnTimer(ZelObject, uint32_t code, intptr_t, intptr_t user) {
     CPictureView& self = *reinterpret_cast<CPictureView*>(user);
     if (code != kNotifyTimer || self.isResting_)
         return 0;
-    Send(control, kTimerStop);
+    Send(self.control_, kTimerStop);
     if (self.picture_ && self.preview_)
-        self.zoomBar_.SetLevel(kZoomFit, FitOf(PictureSize(self.picture_), UsableAreaOf(control)));
+        self.zoomBar_.SetLevel(kZoomFit, FitOf(PictureSize(self.picture_), UsableAreaOf(self.control_)));
     else if (self.picture_)
         self.SetZoomPosition(self.zoomBar_.Level());
     if (self.onResized)

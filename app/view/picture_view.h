@@ -13,7 +13,7 @@ public:
     explicit CPictureView(ZelObject root, std::initializer_list<uint32_t> operations = {});
     ~CPictureView();
 
-    ZelObject Control() const { return control_; }
+    const ImageControl& Control() const { return control_; }
     CPreviewControl& Navigator() { return navigator_; }
     CZoomBar& ZoomBar() { return zoomBar_; }
 
@@ -53,7 +53,7 @@ private:
     static intptr_t OnTimer(ZelObject control, uint32_t code, intptr_t param, intptr_t user);
     void UpdateNavigator();
 
-    ObjectRef control_;
+    ImageControl control_;
     ZelObject root_;
     ObjectRef picture_;
     ObjectRef preview_;

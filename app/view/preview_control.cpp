@@ -24,9 +24,10 @@ SIZE InsetSizeOf(ZelObject element) {
 
 CPreviewControl::CPreviewControl(ZelObject container)
     : container_(ObjectRef::Keep(container)), frame_(FindIn(container, "vcata")),
-      thumbnail_(FindIn(container, "imgc_imagcontrolsm")),
-      overlays_(std::make_unique<CDocumentOverlays>(thumbnail_, FindIn(container, "imgc_bordersm"),
-                                                    FindIn(container, "imgc_textsm"))) {
+      thumbnail_(FindIn<kClassImageControl>(container, "imgc_imagcontrolsm")),
+      overlays_(std::make_unique<CDocumentOverlays>(thumbnail_,
+                                                    FindIn<kClassImageControl>(container, "imgc_bordersm"),
+                                                    FindIn<kClassImageControl>(container, "imgc_textsm"))) {
     Send(thumbnail_, kImageControlSetDrawnBySkin, 1);
     Send(thumbnail_, kImageControlUseScrollBars, 0);
 }

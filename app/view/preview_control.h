@@ -37,7 +37,7 @@ private:
 
     ObjectRef container_;
     ZelObject frame_;
-    ZelObject thumbnail_;
+    ImageControl thumbnail_;
     ObjectRef picture_;
     CCropMarquee marquee_;
     std::unique_ptr<CDocumentOverlays> overlays_;

@@ -63,7 +63,7 @@ int ZoomDirectionOf(UINT message, WPARAM wParam) {
     return wParam == VK_SUBTRACT || wParam == VK_OEM_MINUS ? -1 : 0;
 }
 
-void SetSliderRange(ZelObject slider, int least, int most) {
+void SetSliderRange(const ControlOf<kClassScrollBar>& slider, int least, int most) {
     ScrollInfo range;
     Send(slider, kScrollGetInfo, 0, &range);
     range.mask = kScrollMinimum | kScrollMaximum;
@@ -77,16 +77,13 @@ bool IsSliderMove(uint32_t code) {
 }
 
 CZoomBar::CZoomBar(ZelObject root, std::function<void(int)> zoom) : zoom_(std::move(zoom)) {
-    const auto take = [&](ControlName name) {
-        const ZelObject control = FindIn(root, name);
+    slider_ = FindIn<kClassScrollBar>(root, "Srcl_Thumb");
+    zoomIn_ = ObjectRef::Keep(FindIn(root, "butn_zoomin"));
+    zoomOut_ = ObjectRef::Keep(FindIn(root, "butn_zoomout"));
+    actual_ = ObjectRef::Keep(FindIn(root, "butn_zoom"));
+    fit_ = ObjectRef::Keep(FindIn(root, "butn_fitin"));
+    for (ZelObject control : std::initializer_list<ZelObject>{slider_, zoomIn_, zoomOut_, actual_, fit_})
         Send(control, kElementSetHandler, &OnControl, Word(this));
-        return ObjectRef::Keep(control);
-    };
-    slider_ = take("Srcl_Thumb");
-    zoomIn_ = take("butn_zoomin");
-    zoomOut_ = take("butn_zoomout");
-    actual_ = take("butn_zoom");
-    fit_ = take("butn_fitin");
     text_ = ObjectRef::Keep(FindIn(root, "view2"));
     SetSliderRange(slider_, kZoomFit, kZoomMost);
     Send(slider_, kScrollSetLineStep, kZoomStep);
@@ -95,7 +92,7 @@ CZoomBar::CZoomBar(ZelObject root, std::function<void(int)> zoom) : zoom_(std::m
 }
 
 CZoomBar::~CZoomBar() {
-    for (ZelObject control : {slider_, zoomIn_, zoomOut_, actual_, fit_})
+    for (ZelObject control : std::initializer_list<ZelObject>{slider_, zoomIn_, zoomOut_, actual_, fit_})
         Send(control, kElementSetHandler);
 }
 

@@ -4,6 +4,8 @@
 #pragma once
 
 #include "app/shell/frame/page.h"
+#include "app/shell/windows/control.h"
+#include "skin/controls/controls.h"
 
 #include <functional>
 
@@ -33,7 +35,7 @@ ButtonStep RepeatStepOf(ZelObject button, uint32_t code);
 int ZoomDirectionOf(UINT message, WPARAM wParam);
 
 // Its positions then run from the one to the other, both included.
-void SetSliderRange(ZelObject slider, int least, int most);
+void SetSliderRange(const ControlOf<kClassScrollBar>& slider, int least, int most);
 // Whether a notification of a slider comes with a new position: a ScrollMoved.
 bool IsSliderMove(uint32_t code);
 
@@ -69,7 +71,8 @@ private:
     void Request(int level);
     void UpdateButtons();
 
-    ObjectRef slider_, text_, zoomIn_, zoomOut_, actual_, fit_;
+    ControlOf<kClassScrollBar> slider_;
+    ObjectRef text_, zoomIn_, zoomOut_, actual_, fit_;
     std::function<void(int level)> zoom_;
     bool isActual_ = false;
     bool locked_ = false;

@@ -80,11 +80,11 @@ ElementSource Expand(const Definitions& definitions, const Statement& statement,
     return element;
 }
 
-void TakeNames(const ElementSource& element, std::set<std::string>& names) {
+void TakeNamed(const ElementSource& element, std::set<std::pair<std::string, std::string>>& named) {
     if (!element.name.empty())
-        names.insert(element.name);
+        named.emplace(element.name, element.tag);
     for (const ElementSource& child : element.children)
-        TakeNames(child, names);
+        TakeNamed(child, named);
 }
 
 // ---- Markup
@@ -270,11 +270,11 @@ std::string WriteElement(const Definitions& definitions, const ElementSource& el
     return ElementWriter(definitions, file).Write(element);
 }
 
-std::set<std::string> NamesIn(const Definitions& definitions) {
-    std::set<std::string> names;
+std::set<std::pair<std::string, std::string>> NamedElementsOf(const Definitions& definitions) {
+    std::set<std::pair<std::string, std::string>> named;
     for (const Statement& layout : definitions.layouts)
-        TakeNames(ExpandElement(definitions, layout), names);
-    return names;
+        TakeNamed(ExpandElement(definitions, layout), named);
+    return named;
 }
 
 std::string CompileLayout(const Definitions& definitions) {

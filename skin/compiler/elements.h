@@ -21,8 +21,8 @@ ElementSource ExpandElement(const Definitions& definitions, const Statement& sta
 
 std::string WriteElement(const Definitions& definitions, const ElementSource& element, VuiFile& file);
 
-// The names by which the program finds the elements of a layout.
-std::set<std::string> NamesIn(const Definitions& definitions);
+// The elements of a layout that the program finds: their names, each with its kind.
+std::set<std::pair<std::string, std::string>> NamedElementsOf(const Definitions& definitions);
 
 // The whole binary file of a layout.
 std::string CompileLayout(const Definitions& definitions);

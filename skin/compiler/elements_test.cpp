@@ -74,7 +74,7 @@ layout
               "elem{name{thumb}spec{x{#6}y{#8}}posi{#1}}elem{name{after}posi{#2}}}}}}");
 }
 
-TEST(LayoutCompiler, KnowsTheNamesOfAllElements) {
+TEST(LayoutCompiler, KnowsTheNamesAndKindsOfAllElements) {
     Definitions definitions;
     definitions.Load(R"(
 piece unused cata
@@ -88,7 +88,9 @@ layout
         elem
 )",
                      "window.layout");
-    EXPECT_THAT(NamesIn(definitions), testing::ElementsAre("after", "root", "thumb", "zoom"));
+    EXPECT_THAT(NamedElementsOf(definitions),
+                testing::ElementsAre(testing::Pair("after", "elem"), testing::Pair("root", "cata"),
+                                     testing::Pair("thumb", "elem"), testing::Pair("zoom", "cata")));
 }
 
 // The names of the pictures that an element gets, in order, and how many of them differ.

@@ -37,21 +37,24 @@ void WriteDependencies(const std::filesystem::path& path, const std::string& tar
     WriteFile(path, dependencies + "\n");
 }
 
-// A header with the names of all controls. It stays as it is while they do, so that nothing compiles anew.
+// A header with the names and classes of all controls. It stays as it is while they do, so that nothing
+// compiles anew.
 void WriteNames(const std::string& target, const std::string& dependencies, std::span<char*> layouts) {
-    std::set<std::string> names;
+    std::set<std::pair<std::string, std::string>> named;
     std::set<std::filesystem::path> files;
     for (const char* layout : layouts) {
         Definitions definitions;
         definitions.Load(std::filesystem::path(layout));
-        names.merge(NamesIn(definitions));
+        named.merge(NamedElementsOf(definitions));
         files.merge(definitions.files);
     }
-    std::string header = "// Made by the build: the names of the controls in all layouts, in order.\n"
-                         "#pragma once\n\n#include <string_view>\n\n"
-                         "inline constexpr std::string_view kControlNames[] = {\n";
-    for (const std::string& name : names)
-        header += "    \"" + name + "\",\n";
+    std::string header =
+        "// Made by the build: the controls of all layouts, in the order of their names.\n"
+        "#pragma once\n\n#include \"outside/zelbase/zelbase.h\"\n\n#include <string_view>\n\n"
+        "struct LayoutControl {\n    std::string_view name;\n    uint32_t kind;\n};\n\n"
+        "inline constexpr LayoutControl kLayoutControls[] = {\n";
+    for (const auto& [name, kind] : named)
+        header += "    {\"" + name + "\", Tag(\"" + kind + "\")},\n";
     header += "};\n";
     std::ostringstream present;
     present << std::ifstream(target, std::ios::binary).rdbuf();

@@ -40,21 +40,30 @@ constexpr uint32_t kClassAlias = Tag("alis");
 
 // ---- 19: check box
 
-constexpr MessageOf<int32_t()> kCheckBoxGet{19, 1};
-constexpr MessageOf<void(int32_t on)> kCheckBoxSet{19, 2}; // tells nobody
+template <class Signature>
+using ToCheckBox = MessageTo<kClassCheckBox, Signature>;
+
+constexpr ToCheckBox<int32_t()> kCheckBoxGet{19, 1};
+constexpr ToCheckBox<void(int32_t on)> kCheckBoxSet{19, 2}; // tells nobody
 
 // ---- 20: radio button
 
-constexpr MessageOf<int32_t()> kRadioGet{20, 1};
-constexpr MessageOf<void(int32_t on)> kRadioSet{20, 2};
+template <class Signature>
+using ToRadio = MessageTo<kClassRadioButton, Signature>;
+
+constexpr ToRadio<int32_t()> kRadioGet{20, 1};
+constexpr ToRadio<void(int32_t on)> kRadioSet{20, 2};
 
 constexpr uint32_t kNotifyRadioSet = 1009; // param: 1 when a key did it
 
 // ---- 22: radio group. The program listens to the group; it has the handlers of its buttons itself.
 
+template <class Signature>
+using ToRadioGroup = MessageTo<kClassRadioGroup, Signature>;
+
 // The name of the chosen one, in a buffer of 32 bytes -> its length.
-constexpr MessageOf<int32_t(Unused, char* name)> kRadioGroupGet{22, 1};
-constexpr MessageOf<bool(Unused, const char* name)> kRadioGroupSet{22, 2}; // -> whether there is one
+constexpr ToRadioGroup<int32_t(Unused, char* name)> kRadioGroupGet{22, 1};
+constexpr ToRadioGroup<bool(Unused, const char* name)> kRadioGroupSet{22, 2}; // -> whether there is one
 
 constexpr uint32_t kNotifyRadioChosen = 1002; // by the user; param: NameChange
 
@@ -64,6 +73,9 @@ struct NameChange {
 };
 
 // ---- 23: scroll bar. Its parts have the names "polarul", "polardr", "pageul", "pagedr" and "thumb".
+
+template <class Signature>
+using ToScrollBar = MessageTo<kClassScrollBar, Signature>;
 
 constexpr uint32_t kScrollMinimum = 0x1;
 constexpr uint32_t kScrollMaximum = 0x2;
@@ -81,27 +93,27 @@ struct ScrollInfo {
     int32_t lineStep = 0, pageStep = 0;
 };
 
-constexpr MessageOf<int32_t()> kScrollGetPosition{23, 1};
-constexpr MessageOf<void(int32_t position)> kScrollSetPosition{23, 2};
-constexpr MessageOf<bool(Unused, ScrollInfo* info)> kScrollGetInfo{23, 3};
-constexpr MessageOf<bool(Unused, const ScrollInfo* info)> kScrollSetInfo{23, 4};
-constexpr MessageOf<void(int32_t minimum)> kScrollSetMinimum{23, 5};
-constexpr MessageOf<void(int32_t maximum)> kScrollSetMaximum{23, 6};
-constexpr MessageOf<void(int32_t page)> kScrollSetPage{23, 7};
-constexpr MessageOf<void(int32_t step)> kScrollSetPageStep{23, 8};
-constexpr MessageOf<void(int32_t step)> kScrollSetLineStep{23, 9};
+constexpr ToScrollBar<int32_t()> kScrollGetPosition{23, 1};
+constexpr ToScrollBar<void(int32_t position)> kScrollSetPosition{23, 2};
+constexpr ToScrollBar<bool(Unused, ScrollInfo* info)> kScrollGetInfo{23, 3};
+constexpr ToScrollBar<bool(Unused, const ScrollInfo* info)> kScrollSetInfo{23, 4};
+constexpr ToScrollBar<void(int32_t minimum)> kScrollSetMinimum{23, 5};
+constexpr ToScrollBar<void(int32_t maximum)> kScrollSetMaximum{23, 6};
+constexpr ToScrollBar<void(int32_t page)> kScrollSetPage{23, 7};
+constexpr ToScrollBar<void(int32_t step)> kScrollSetPageStep{23, 8};
+constexpr ToScrollBar<void(int32_t step)> kScrollSetLineStep{23, 9};
 // Without steps, a click beside the thumb moves it there.
-constexpr MessageOf<void(bool steps)> kScrollSetPageClickSteps{23, 11};
-constexpr MessageOf<void(int32_t delay)> kScrollSetRepeatDelay{23, 12};       // in 1/60 s
-constexpr MessageOf<void(int32_t interval)> kScrollSetRepeatInterval{23, 13}; // in 1/60 s
+constexpr ToScrollBar<void(bool steps)> kScrollSetPageClickSteps{23, 11};
+constexpr ToScrollBar<void(int32_t delay)> kScrollSetRepeatDelay{23, 12};       // in 1/60 s
+constexpr ToScrollBar<void(int32_t interval)> kScrollSetRepeatInterval{23, 13}; // in 1/60 s
 // 0 both arrows, 1 the second, 2 the first, 3 none.
-constexpr MessageOf<void(int32_t which)> kScrollEnableArrows{23, 14};
-constexpr MessageOf<int32_t(bool isHorizontal)> kScrollGetSnapDistance{23, 15};                // thumbs too
-constexpr MessageOf<void(bool isHorizontal, int32_t distance)> kScrollSetSnapDistance{23, 16}; // thumbs too
-constexpr MessageOf<int32_t()> kScrollGetThumbMinimum{23, 17};                                 // its length
-constexpr MessageOf<void(int32_t length)> kScrollSetThumbMinimum{23, 18};
-constexpr MessageOf<int32_t()> kScrollGetThumbMode{23, 19};          // -> kSize...
-constexpr MessageOf<void(int32_t mode)> kScrollSetThumbMode{23, 20}; // kSize...
+constexpr ToScrollBar<void(int32_t which)> kScrollEnableArrows{23, 14};
+constexpr ToScrollBar<int32_t(bool isHorizontal)> kScrollGetSnapDistance{23, 15};                // thumbs too
+constexpr ToScrollBar<void(bool isHorizontal, int32_t distance)> kScrollSetSnapDistance{23, 16}; // thumbs too
+constexpr ToScrollBar<int32_t()> kScrollGetThumbMinimum{23, 17};                                 // its length
+constexpr ToScrollBar<void(int32_t length)> kScrollSetThumbMinimum{23, 18};
+constexpr ToScrollBar<int32_t()> kScrollGetThumbMode{23, 19};          // -> kSize...
+constexpr ToScrollBar<void(int32_t mode)> kScrollSetThumbMode{23, 20}; // kSize...
 
 constexpr uint32_t kNotifyScrolled = 1005; // param: ScrollMoved with a step
 // param: ScrollMoved with the part that was released, 4 the thumb
@@ -128,10 +140,13 @@ enum class ScrollPolicy : int32_t { kNever = 0, kAlways = 1, kWhenNeeded = 2 };
 
 // ---- 25: cell
 
-constexpr MessageOf<bool()> kCellIsSelected{25, 1};
-constexpr MessageOf<void(bool on)> kCellSelect{25, 2};
-constexpr MessageOf<int32_t()> kCellGetKind{25, 0x80000000};
-constexpr MessageOf<void(int32_t kind)> kCellSetKind{25, 0x80000001};
+template <class Signature>
+using ToCell = MessageTo<kClassCell, Signature>;
+
+constexpr ToCell<bool()> kCellIsSelected{25, 1};
+constexpr ToCell<void(bool on)> kCellSelect{25, 2};
+constexpr ToCell<int32_t()> kCellGetKind{25, 0x80000000};
+constexpr ToCell<void(int32_t kind)> kCellSetKind{25, 0x80000001};
 
 constexpr uint32_t kNotifyDraggedOutside = 1;
 constexpr uint32_t kNotifyEntered = 7;
@@ -139,6 +154,9 @@ constexpr uint32_t kNotifyLeft = 8;
 constexpr uint32_t kNotifyCellTooltip = 2002; // the handler answers a string or null
 
 // ---- 27: list. Items are known by their index; each is of a kind, the number of the cell that shows it.
+
+template <class Signature>
+using ToList = MessageTo<kClassList, Signature>;
 
 struct ListItem {
     std::u16string text;
@@ -164,70 +182,70 @@ struct WordPair {
     intptr_t x, y;
 };
 
-constexpr MessageOf<int32_t(Unused, const char* text)> kListAddA{27, 1};
-constexpr MessageOf<int32_t(int32_t index, const char* text)> kListInsertA{27, 2};     // -1 appends -> count
-constexpr MessageOf<int32_t(int32_t start, const char* text)> kListRemoveTextA{27, 3}; // -> count
-constexpr MessageOf<int32_t(int32_t index)> kListRemove{27, 4};
-constexpr MessageOf<int32_t(int32_t start, const char* text)> kListFindA{27, 5}; // -> index or -1
-constexpr MessageOf<void()> kListClear{27, 6};
-constexpr MessageOf<void(Unused, ListOrder order)> kListSetOrder{27, 7}; // or null
-constexpr MessageOf<int32_t()> kListGetSelected{27, 8};
-constexpr MessageOf<int32_t(int32_t index)> kListSelect{27, 9}; // -> the one before
-constexpr MessageOf<int32_t()> kListGetTop{27, 10};
-constexpr MessageOf<int32_t(int32_t index)> kListSetTop{27, 11}; // -> the one before
-constexpr MessageOf<int32_t()> kListGetVisibleRows{27, 12};
+constexpr ToList<int32_t(Unused, const char* text)> kListAddA{27, 1};
+constexpr ToList<int32_t(int32_t index, const char* text)> kListInsertA{27, 2};     // -1 appends -> count
+constexpr ToList<int32_t(int32_t start, const char* text)> kListRemoveTextA{27, 3}; // -> count
+constexpr ToList<int32_t(int32_t index)> kListRemove{27, 4};
+constexpr ToList<int32_t(int32_t start, const char* text)> kListFindA{27, 5}; // -> index or -1
+constexpr ToList<void()> kListClear{27, 6};
+constexpr ToList<void(Unused, ListOrder order)> kListSetOrder{27, 7}; // or null
+constexpr ToList<int32_t()> kListGetSelected{27, 8};
+constexpr ToList<int32_t(int32_t index)> kListSelect{27, 9}; // -> the one before
+constexpr ToList<int32_t()> kListGetTop{27, 10};
+constexpr ToList<int32_t(int32_t index)> kListSetTop{27, 11}; // -> the one before
+constexpr ToList<int32_t()> kListGetVisibleRows{27, 12};
 // Only in drop-down mode -> the number before.
-constexpr MessageOf<int32_t(int32_t rows)> kListSetVisibleRows{27, 13};
-constexpr MessageOf<uint32_t()> kListGetStyle{27, 14};
-constexpr MessageOf<uint32_t(uint32_t style)> kListSetStyle{27, 15}; // kList... bits -> the ones before
+constexpr ToList<int32_t(int32_t rows)> kListSetVisibleRows{27, 13};
+constexpr ToList<uint32_t()> kListGetStyle{27, 14};
+constexpr ToList<uint32_t(uint32_t style)> kListSetStyle{27, 15}; // kList... bits -> the ones before
 // The buffer may be null -> length of the text.
-constexpr MessageOf<int32_t(const ItemRequest* request, char* buffer)> kListGetTextA{27, 16};
-constexpr MessageOf<int32_t(int32_t index, const char* text)> kListSetTextA{27, 17}; // -> length
-constexpr MessageOf<void()> kListSort{27, 18};
-constexpr MessageOf<int32_t()> kListCount{27, 19};
-constexpr MessageOf<int32_t()> kListKindCount{27, 22};
-constexpr MessageOf<int32_t(int32_t index)> kListGetKind{27, 23};
-constexpr MessageOf<int32_t(int32_t kind, const char* text)> kListAddKindA{27, 24};
-constexpr MessageOf<int32_t(const ItemOfKind* where, const char* text)> kListInsertKindA{27, 25};
-constexpr MessageOf<int32_t(const ItemOfKind* start, const char* text)> kListFindKindA{27, 26};
-constexpr MessageOf<int32_t(const ItemOfKind* start, const char* text)> kListRemoveKindTextA{27, 27};
-constexpr MessageOf<int32_t()> kListSelectedCount{27, 28};
-constexpr MessageOf<int32_t(int32_t capacity, int32_t* indices)> kListGetAllSelected{27, 29}; // -> count
-constexpr MessageOf<void(bool on)> kListShowTooltips{27, 30};
-constexpr MessageOf<int32_t(bool on, int32_t index)> kListSelectItem{27, 31}; // -1 for all; toggled lists
+constexpr ToList<int32_t(const ItemRequest* request, char* buffer)> kListGetTextA{27, 16};
+constexpr ToList<int32_t(int32_t index, const char* text)> kListSetTextA{27, 17}; // -> length
+constexpr ToList<void()> kListSort{27, 18};
+constexpr ToList<int32_t()> kListCount{27, 19};
+constexpr ToList<int32_t()> kListKindCount{27, 22};
+constexpr ToList<int32_t(int32_t index)> kListGetKind{27, 23};
+constexpr ToList<int32_t(int32_t kind, const char* text)> kListAddKindA{27, 24};
+constexpr ToList<int32_t(const ItemOfKind* where, const char* text)> kListInsertKindA{27, 25};
+constexpr ToList<int32_t(const ItemOfKind* start, const char* text)> kListFindKindA{27, 26};
+constexpr ToList<int32_t(const ItemOfKind* start, const char* text)> kListRemoveKindTextA{27, 27};
+constexpr ToList<int32_t()> kListSelectedCount{27, 28};
+constexpr ToList<int32_t(int32_t capacity, int32_t* indices)> kListGetAllSelected{27, 29}; // -> count
+constexpr ToList<void(bool on)> kListShowTooltips{27, 30};
+constexpr ToList<int32_t(bool on, int32_t index)> kListSelectItem{27, 31}; // -1 for all; toggled lists
 // Text settings of a kind. A pair holds what the cell's message of that name carries.
-constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListGetKindFont{27, 32};
-constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListSetKindFont{27, 33};
-constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListGetKindColor{27, 34};
-constexpr MessageOf<bool(int32_t kind, const WordPair* pair)> kListSetKindColor{27, 35};
-constexpr MessageOf<int32_t(int32_t kind)> kListGetKindLineBreak{27, 36};
-constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kListSetKindLineBreak{27, 37};
-constexpr MessageOf<int32_t(int32_t kind)> kListGetKindEllipsis{27, 38};
-constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kListSetKindEllipsis{27, 39};
-constexpr MessageOf<int32_t()> kListGetRoom{27, 40}; // -> height for rows
-constexpr MessageOf<int32_t(int32_t kind)> kListGetKindHeight{27, 41};
-constexpr MessageOf<int32_t(int32_t index)> kListGetValue{27, 42};
-constexpr MessageOf<int32_t(int32_t index, int32_t value)> kListSetValue{27, 43};
-constexpr MessageOf<int32_t(bool alsoWithoutFocus)> kListGetCaret{27, 44};
-constexpr MessageOf<int32_t(int32_t index, const char* text)> kListSetTooltipA{27, 45}; // or null
+constexpr ToList<bool(int32_t kind, const WordPair* pair)> kListGetKindFont{27, 32};
+constexpr ToList<bool(int32_t kind, const WordPair* pair)> kListSetKindFont{27, 33};
+constexpr ToList<bool(int32_t kind, const WordPair* pair)> kListGetKindColor{27, 34};
+constexpr ToList<bool(int32_t kind, const WordPair* pair)> kListSetKindColor{27, 35};
+constexpr ToList<int32_t(int32_t kind)> kListGetKindLineBreak{27, 36};
+constexpr ToList<int32_t(int32_t kind, int32_t value)> kListSetKindLineBreak{27, 37};
+constexpr ToList<int32_t(int32_t kind)> kListGetKindEllipsis{27, 38};
+constexpr ToList<int32_t(int32_t kind, int32_t value)> kListSetKindEllipsis{27, 39};
+constexpr ToList<int32_t()> kListGetRoom{27, 40}; // -> height for rows
+constexpr ToList<int32_t(int32_t kind)> kListGetKindHeight{27, 41};
+constexpr ToList<int32_t(int32_t index)> kListGetValue{27, 42};
+constexpr ToList<int32_t(int32_t index, int32_t value)> kListSetValue{27, 43};
+constexpr ToList<int32_t(bool alsoWithoutFocus)> kListGetCaret{27, 44};
+constexpr ToList<int32_t(int32_t index, const char* text)> kListSetTooltipA{27, 45}; // or null
 // From here as above, with UTF-16 texts.
-constexpr MessageOf<int32_t(Unused, const char16_t* text)> kListAdd{27, 50};
-constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kListInsert{27, 51};
-constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kListRemoveText{27, 52};
-constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kListFind{27, 53};
-constexpr MessageOf<int32_t(const ItemRequest* request, char16_t* buffer)> kListGetText{27, 54};
-constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kListSetText{27, 55};
-constexpr MessageOf<int32_t(int32_t kind, const char16_t* text)> kListAddKind{27, 56};
-constexpr MessageOf<int32_t(const ItemOfKind* where, const char16_t* text)> kListInsertKind{27, 57};
-constexpr MessageOf<int32_t(const ItemOfKind* start, const char16_t* text)> kListFindKind{27, 58};
-constexpr MessageOf<int32_t(const ItemOfKind* start, const char16_t* text)> kListRemoveKindText{27, 59};
-constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kListSetTooltip{27, 60};
-constexpr MessageOf<int32_t()> kListGetFirstSelected{27, 0x80000000};
-constexpr MessageOf<int32_t(int32_t index)> kListSelectAgain{27, 0x80000001};              // as kListSelect
-constexpr MessageOf<int32_t(int32_t greatestHeight)> kListPrepareDropDown{27, 0x80000002}; // -> height
-constexpr MessageOf<uint32_t(bool on)> kListSetDropDown{27, 0x80000003}; // -> the style before
-constexpr MessageOf<ZelObject(int32_t kind)> kListGetKindCell{27, 0x80000004};
-constexpr MessageOf<void(bool on)> kListKeepScrollBar{27, 0x80000005};
+constexpr ToList<int32_t(Unused, const char16_t* text)> kListAdd{27, 50};
+constexpr ToList<int32_t(int32_t index, const char16_t* text)> kListInsert{27, 51};
+constexpr ToList<int32_t(int32_t start, const char16_t* text)> kListRemoveText{27, 52};
+constexpr ToList<int32_t(int32_t start, const char16_t* text)> kListFind{27, 53};
+constexpr ToList<int32_t(const ItemRequest* request, char16_t* buffer)> kListGetText{27, 54};
+constexpr ToList<int32_t(int32_t index, const char16_t* text)> kListSetText{27, 55};
+constexpr ToList<int32_t(int32_t kind, const char16_t* text)> kListAddKind{27, 56};
+constexpr ToList<int32_t(const ItemOfKind* where, const char16_t* text)> kListInsertKind{27, 57};
+constexpr ToList<int32_t(const ItemOfKind* start, const char16_t* text)> kListFindKind{27, 58};
+constexpr ToList<int32_t(const ItemOfKind* start, const char16_t* text)> kListRemoveKindText{27, 59};
+constexpr ToList<int32_t(int32_t index, const char16_t* text)> kListSetTooltip{27, 60};
+constexpr ToList<int32_t()> kListGetFirstSelected{27, 0x80000000};
+constexpr ToList<int32_t(int32_t index)> kListSelectAgain{27, 0x80000001};              // as kListSelect
+constexpr ToList<int32_t(int32_t greatestHeight)> kListPrepareDropDown{27, 0x80000002}; // -> height
+constexpr ToList<uint32_t(bool on)> kListSetDropDown{27, 0x80000003};                   // -> the style before
+constexpr ToList<ZelObject(int32_t kind)> kListGetKindCell{27, 0x80000004};
+constexpr ToList<void(bool on)> kListKeepScrollBar{27, 0x80000005};
 
 constexpr uint32_t kListSorted = 0x1;
 constexpr uint32_t kListToggles = 0x2; // every click adds or removes one
@@ -242,6 +260,9 @@ constexpr uint32_t kNotifyItemChosen = 2001; // param: drop-down: index; else 0 
 constexpr uint32_t kNotifyItemPassed = 2003; // param: the index that the pointer or a key came to
 
 // ---- 32: table. It tells its owner everything, and asks it.
+
+template <class Signature>
+using ToTable = MessageTo<kClassTable, Signature>;
 
 // Both from 0, as they are seen.
 struct GridPlace {
@@ -260,85 +281,85 @@ struct ItemState {
 // As the index of kTableSelect. Where only one item can be selected, none is then.
 constexpr int32_t kEveryItem = -1;
 
-constexpr MessageOf<int32_t()> kTableGetCellWidth{32, 0x80000001};
+constexpr ToTable<int32_t()> kTableGetCellWidth{32, 0x80000001};
 // 1 to 12,800 -> the width in force.
-constexpr MessageOf<int32_t(int32_t width)> kTableSetCellWidth{32, 0x80000002};
-constexpr MessageOf<int32_t()> kTableGetCellHeight{32, 0x80000003};
+constexpr ToTable<int32_t(int32_t width)> kTableSetCellWidth{32, 0x80000002};
+constexpr ToTable<int32_t()> kTableGetCellHeight{32, 0x80000003};
 // 1 to 10,240 -> the height in force.
-constexpr MessageOf<int32_t(int32_t height)> kTableSetCellHeight{32, 0x80000004};
-constexpr MessageOf<int32_t()> kTableGetLeastPerLine{32, 0x80000005};
-constexpr MessageOf<int32_t(int32_t count)> kTableSetLeastPerLine{32, 0x80000006}; // -> the one in force
-constexpr MessageOf<int32_t()> kTableGetMostPerLine{32, 0x80000007};
+constexpr ToTable<int32_t(int32_t height)> kTableSetCellHeight{32, 0x80000004};
+constexpr ToTable<int32_t()> kTableGetLeastPerLine{32, 0x80000005};
+constexpr ToTable<int32_t(int32_t count)> kTableSetLeastPerLine{32, 0x80000006}; // -> the one in force
+constexpr ToTable<int32_t()> kTableGetMostPerLine{32, 0x80000007};
 // Up to 20,480 -> the one in force.
-constexpr MessageOf<int32_t(int32_t count)> kTableSetMostPerLine{32, 0x80000008};
-constexpr MessageOf<int32_t()> kTableGetSpreads{32, 0x80000009};
+constexpr ToTable<int32_t(int32_t count)> kTableSetMostPerLine{32, 0x80000008};
+constexpr ToTable<int32_t()> kTableGetSpreads{32, 0x80000009};
 // Whether spare room goes between the cells of a line.
-constexpr MessageOf<int32_t(int32_t on)> kTableSetSpreads{32, 0x8000000a};
-constexpr MessageOf<bool(Unused, POINT* offset)> kTableGetOffset{32, 0x8000000b}; // 0 or negative
+constexpr ToTable<int32_t(int32_t on)> kTableSetSpreads{32, 0x8000000a};
+constexpr ToTable<bool(Unused, POINT* offset)> kTableGetOffset{32, 0x8000000b}; // 0 or negative
 // Clamped, it is none while all fits -> whether it changed.
-constexpr MessageOf<bool(bool isClamped, const POINT* offset)> kTableSetOffset{32, 0x8000000c};
-constexpr MessageOf<void(Unused, SIZE* extent)> kTableGetScrollExtent{32, 0x8000000d};
-constexpr MessageOf<void(Unused, SIZE* viewport)> kTableGetViewport{32, 0x8000000e};
-constexpr MessageOf<int32_t()> kTableCount{32, 0x8000000f};
-constexpr MessageOf<bool()> kTableIsHorizontal{32, 0x80000011};
-constexpr MessageOf<void(bool on)> kTableSetHorizontal{32, 0x80000012};
+constexpr ToTable<bool(bool isClamped, const POINT* offset)> kTableSetOffset{32, 0x8000000c};
+constexpr ToTable<void(Unused, SIZE* extent)> kTableGetScrollExtent{32, 0x8000000d};
+constexpr ToTable<void(Unused, SIZE* viewport)> kTableGetViewport{32, 0x8000000e};
+constexpr ToTable<int32_t()> kTableCount{32, 0x8000000f};
+constexpr ToTable<bool()> kTableIsHorizontal{32, 0x80000011};
+constexpr ToTable<void(bool on)> kTableSetHorizontal{32, 0x80000012};
 // An element above the table.
-constexpr MessageOf<void(Unused, ZelObject owner)> kTableSetOwner{32, 0x80000013};
-constexpr MessageOf<ZelObject(int32_t index)> kTableGetElement{32, 0x80000014}; // or null
-constexpr MessageOf<void(Unused, ZelObject element)> kTableSetTemplate{32, 0x80000015};
+constexpr ToTable<void(Unused, ZelObject owner)> kTableSetOwner{32, 0x80000013};
+constexpr ToTable<ZelObject(int32_t index)> kTableGetElement{32, 0x80000014}; // or null
+constexpr ToTable<void(Unused, ZelObject element)> kTableSetTemplate{32, 0x80000015};
 // Tells the owner about a range; with null -> whether the item is selected.
-constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kTableTellShown{32, 0x80000016};
-constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kTableTellSelected{32, 0x80000017};
-constexpr MessageOf<int32_t()> kTableGetCurrent{32, 0x80000018};
-constexpr MessageOf<bool(int32_t index, int32_t value)> kTableInsert{32, 0x8000001a}; // -1 appends
-constexpr MessageOf<bool(int32_t index)> kTableRemove{32, 0x8000001d};
-constexpr MessageOf<ZelObject()> kTableGetTemplate{32, 0x8000001e};
-constexpr MessageOf<void(Unused, SIZE* size)> kTableGetClientSize{32, 0x8000001f};
-constexpr MessageOf<int32_t()> kTableGetPerLine{32, 0x80000020};
-constexpr MessageOf<int32_t()> kTableGetFitting{32, 0x80000022}; // how many fit in a line
-constexpr MessageOf<int32_t()> kTableGetVisibleLines{32, 0x80000023};
-constexpr MessageOf<int32_t()> kTableLineCount{32, 0x80000026};
-constexpr MessageOf<int32_t()> kTableGetVisibleLinesToo{32, 0x80000028}; // as kTableGetVisibleLines
-constexpr MessageOf<int32_t()> kTableIsSingle{32, 0x80000029};
-constexpr MessageOf<void(int32_t on)> kTableSetSingle{32, 0x8000002a}; // one item at a time
-constexpr MessageOf<void(Unused, const ItemState* wanted)> kTableSelect{32, 0x8000002b};
-constexpr MessageOf<void(Unused, const int32_t* index)> kTableSetCurrent{32, 0x8000002c};
-constexpr MessageOf<void(int32_t pixels)> kTableSetDragThreshold{32, 0x8000002d};
-constexpr MessageOf<void(Unused, SIZE* size)> kTableGetContentSize{32, 0x8000002e};
-constexpr MessageOf<bool(Unused, const POINT* offset)> kTableMoveOffset{32, 0x8000002f}; // asks for no layout
-constexpr MessageOf<int32_t(int32_t index)> kTableGetValue{32, 0x80000031};
+constexpr ToTable<bool(int32_t index, const IndexRange* range)> kTableTellShown{32, 0x80000016};
+constexpr ToTable<bool(int32_t index, const IndexRange* range)> kTableTellSelected{32, 0x80000017};
+constexpr ToTable<int32_t()> kTableGetCurrent{32, 0x80000018};
+constexpr ToTable<bool(int32_t index, int32_t value)> kTableInsert{32, 0x8000001a}; // -1 appends
+constexpr ToTable<bool(int32_t index)> kTableRemove{32, 0x8000001d};
+constexpr ToTable<ZelObject()> kTableGetTemplate{32, 0x8000001e};
+constexpr ToTable<void(Unused, SIZE* size)> kTableGetClientSize{32, 0x8000001f};
+constexpr ToTable<int32_t()> kTableGetPerLine{32, 0x80000020};
+constexpr ToTable<int32_t()> kTableGetFitting{32, 0x80000022}; // how many fit in a line
+constexpr ToTable<int32_t()> kTableGetVisibleLines{32, 0x80000023};
+constexpr ToTable<int32_t()> kTableLineCount{32, 0x80000026};
+constexpr ToTable<int32_t()> kTableGetVisibleLinesToo{32, 0x80000028}; // as kTableGetVisibleLines
+constexpr ToTable<int32_t()> kTableIsSingle{32, 0x80000029};
+constexpr ToTable<void(int32_t on)> kTableSetSingle{32, 0x8000002a}; // one item at a time
+constexpr ToTable<void(Unused, const ItemState* wanted)> kTableSelect{32, 0x8000002b};
+constexpr ToTable<void(Unused, const int32_t* index)> kTableSetCurrent{32, 0x8000002c};
+constexpr ToTable<void(int32_t pixels)> kTableSetDragThreshold{32, 0x8000002d};
+constexpr ToTable<void(Unused, SIZE* size)> kTableGetContentSize{32, 0x8000002e};
+constexpr ToTable<bool(Unused, const POINT* offset)> kTableMoveOffset{32, 0x8000002f}; // asks for no layout
+constexpr ToTable<int32_t(int32_t index)> kTableGetValue{32, 0x80000031};
 // The answer is the value before.
-constexpr MessageOf<int32_t(int32_t index, int32_t value)> kTableSetValue{32, 0x80000032};
-constexpr MessageOf<void()> kTableClampOffset{32, 0x80000033};
+constexpr ToTable<int32_t(int32_t index, int32_t value)> kTableSetValue{32, 0x80000032};
+constexpr ToTable<void()> kTableClampOffset{32, 0x80000033};
 // These two are at the upper left and the lower right corner.
-constexpr MessageOf<bool(Unused, GridPlace* place)> kTableGetFirstPlace{32, 0x80000034};
-constexpr MessageOf<bool(Unused, GridPlace* place)> kTableGetLastPlace{32, 0x80000035};
-constexpr MessageOf<bool(int32_t* index, const POINT* point)> kTableHitTest{32, 0x80000036}; // -> hit
-constexpr MessageOf<bool(int32_t index, GridPlace* place)> kTableGetPlace{32, 0x80000037};
-constexpr MessageOf<bool(int32_t* index, const GridPlace* place)> kTableGetIndex{32, 0x80000038};
+constexpr ToTable<bool(Unused, GridPlace* place)> kTableGetFirstPlace{32, 0x80000034};
+constexpr ToTable<bool(Unused, GridPlace* place)> kTableGetLastPlace{32, 0x80000035};
+constexpr ToTable<bool(int32_t* index, const POINT* point)> kTableHitTest{32, 0x80000036}; // -> hit
+constexpr ToTable<bool(int32_t index, GridPlace* place)> kTableGetPlace{32, 0x80000037};
+constexpr ToTable<bool(int32_t* index, const GridPlace* place)> kTableGetIndex{32, 0x80000038};
 // The place comes to the upper left.
-constexpr MessageOf<bool(Unused, const GridPlace* place)> kTableScrollTo{32, 0x80000039};
-constexpr MessageOf<void(int32_t on)> kTableSetMarquee{32, 0x8000003a};
-constexpr MessageOf<int32_t()> kTableHasMarquee{32, 0x8000003b};
-constexpr MessageOf<void(int32_t on)> kTableSetAutoScroll{32, 0x8000003c};
-constexpr MessageOf<int32_t()> kTableHasAutoScroll{32, 0x8000003d};
-constexpr MessageOf<void(int32_t index)> kTableMakeVisible{32, 0x80000040};
-constexpr MessageOf<int32_t()> kTableSelectedCount{32, 0x80000041};
+constexpr ToTable<bool(Unused, const GridPlace* place)> kTableScrollTo{32, 0x80000039};
+constexpr ToTable<void(int32_t on)> kTableSetMarquee{32, 0x8000003a};
+constexpr ToTable<int32_t()> kTableHasMarquee{32, 0x8000003b};
+constexpr ToTable<void(int32_t on)> kTableSetAutoScroll{32, 0x8000003c};
+constexpr ToTable<int32_t()> kTableHasAutoScroll{32, 0x8000003d};
+constexpr ToTable<void(int32_t index)> kTableMakeVisible{32, 0x80000040};
+constexpr ToTable<int32_t()> kTableSelectedCount{32, 0x80000041};
 // The answer is how many were written.
-constexpr MessageOf<int32_t(int32_t capacity, int32_t* indices)> kTableGetAllSelected{32, 0x80000042};
-constexpr MessageOf<int32_t()> kTableGetSelected{32, 0x80000043}; // when only one can be
-constexpr MessageOf<void()> kTableClear{32, 0x80000044};
-constexpr MessageOf<bool(int32_t index)> kTableIsCurrent{32, 0x80000045};
-constexpr MessageOf<bool()> kTableCancelDrag{32, 0x80000046};
-constexpr MessageOf<void(bool on)> kTableSuspendLayout{32, 0x80000047};
-constexpr MessageOf<bool(int32_t index)> kTableSetAnchor{32, 0x80000048};
-constexpr MessageOf<int32_t()> kTableGetAnchor{32, 0x80000049};
+constexpr ToTable<int32_t(int32_t capacity, int32_t* indices)> kTableGetAllSelected{32, 0x80000042};
+constexpr ToTable<int32_t()> kTableGetSelected{32, 0x80000043}; // when only one can be
+constexpr ToTable<void()> kTableClear{32, 0x80000044};
+constexpr ToTable<bool(int32_t index)> kTableIsCurrent{32, 0x80000045};
+constexpr ToTable<bool()> kTableCancelDrag{32, 0x80000046};
+constexpr ToTable<void(bool on)> kTableSuspendLayout{32, 0x80000047};
+constexpr ToTable<bool(int32_t index)> kTableSetAnchor{32, 0x80000048};
+constexpr ToTable<int32_t()> kTableGetAnchor{32, 0x80000049};
 // Whether ranges follow the index, else the grid.
-constexpr MessageOf<void(int32_t on)> kTableSetLinearRanges{32, 0x8000004a};
-constexpr MessageOf<void(int32_t on)> kTableSetHasMargins{32, 0x8000004b};
-constexpr MessageOf<void(Unused, const RECT* margins)> kTableSetMargins{32, 0x8000004c};
+constexpr ToTable<void(int32_t on)> kTableSetLinearRanges{32, 0x8000004a};
+constexpr ToTable<void(int32_t on)> kTableSetHasMargins{32, 0x8000004b};
+constexpr ToTable<void(Unused, const RECT* margins)> kTableSetMargins{32, 0x8000004c};
 // Acts as if these were held: kModifierCtrl, kModifierShift.
-constexpr MessageOf<void(uint32_t keys, bool on)> kTableHoldKeys{32, 0x8000004d};
+constexpr ToTable<void(uint32_t keys, bool on)> kTableHoldKeys{32, 0x8000004d};
 
 // A press on an item. The owner may take `accept` back.
 struct ItemPress {
@@ -362,6 +383,12 @@ constexpr uint32_t kNotifySelectionSettled = 2060; // all changes of one action 
 // ---- 33: tab. 34: the group of the tabs with one link name. The program listens to the group: a handler
 // that it gives to a tab goes there.
 
+template <class Signature>
+using ToTabGroup = MessageTo<kClassTabGroup, Signature>;
+
+template <class Signature>
+using ToTab = MessageTo<kClassTabItem, Signature>;
+
 struct PageAnimation {
     int32_t kind, time;
     ZelObject top;
@@ -373,28 +400,28 @@ struct PageSwitch {
     ZelObject top;
 };
 
-constexpr MessageOf<bool()> kTabIsSelected{33, 1};
-constexpr MessageOf<void(bool on)> kTabSelect{33, 2};
-constexpr MessageOf<int32_t(int32_t size, char* names)> kTabGetPages{33, 3}; // of the elements that it shows
-constexpr MessageOf<void(Unused, const char* names)> kTabSetPages{33, 4};    // with commas between
-constexpr MessageOf<int32_t(int32_t size, char* name)> kTabGetLink{33, 5};
-constexpr MessageOf<void(Unused, const char* name)> kTabSetLink{33, 6};
-constexpr MessageOf<void(int32_t kind)> kTabSetAnimation{33, 7}; // 0 none, 1 cross-fade
-constexpr MessageOf<int32_t()> kTabGetAnimation{33, 8};
-constexpr MessageOf<void(int32_t milliseconds)> kTabSetAnimationTime{33, 9};
-constexpr MessageOf<int32_t()> kTabGetAnimationTime{33, 10};
-constexpr MessageOf<void(bool on)> kTabShowPages{33, 0x80000000};
+constexpr ToTab<bool()> kTabIsSelected{33, 1};
+constexpr ToTab<void(bool on)> kTabSelect{33, 2};
+constexpr ToTab<int32_t(int32_t size, char* names)> kTabGetPages{33, 3}; // of the elements that it shows
+constexpr ToTab<void(Unused, const char* names)> kTabSetPages{33, 4};    // with commas between
+constexpr ToTab<int32_t(int32_t size, char* name)> kTabGetLink{33, 5};
+constexpr ToTab<void(Unused, const char* name)> kTabSetLink{33, 6};
+constexpr ToTab<void(int32_t kind)> kTabSetAnimation{33, 7}; // 0 none, 1 cross-fade
+constexpr ToTab<int32_t()> kTabGetAnimation{33, 8};
+constexpr ToTab<void(int32_t milliseconds)> kTabSetAnimationTime{33, 9};
+constexpr ToTab<int32_t()> kTabGetAnimationTime{33, 10};
+constexpr ToTab<void(bool on)> kTabShowPages{33, 0x80000000};
 
-constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupAdd{34, 1};
-constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupRemove{34, 2};
-constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupSetCurrent{34, 0x80000000}; // or null
-constexpr MessageOf<ZelObject()> kTabGroupGetCurrent{34, 0x80000001};
-constexpr MessageOf<void(const PageAnimation* animation)> kTabGroupSetAnimation{34, 0x80000002};
-constexpr MessageOf<void(const PageSwitch* pages)> kTabGroupSwitchPages{34, 0x80000003};
-constexpr MessageOf<int32_t()> kTabGroupGetAnimationTime{34, 0x80000004};
-constexpr MessageOf<int32_t()> kTabGroupGetAnimation{34, 0x80000005};
+constexpr ToTabGroup<void(Unused, ZelObject tab)> kTabGroupAdd{34, 1};
+constexpr ToTabGroup<void(Unused, ZelObject tab)> kTabGroupRemove{34, 2};
+constexpr ToTabGroup<void(Unused, ZelObject tab)> kTabGroupSetCurrent{34, 0x80000000}; // or null
+constexpr ToTabGroup<ZelObject()> kTabGroupGetCurrent{34, 0x80000001};
+constexpr ToTabGroup<void(const PageAnimation* animation)> kTabGroupSetAnimation{34, 0x80000002};
+constexpr ToTabGroup<void(const PageSwitch* pages)> kTabGroupSwitchPages{34, 0x80000003};
+constexpr ToTabGroup<int32_t()> kTabGroupGetAnimationTime{34, 0x80000004};
+constexpr ToTabGroup<int32_t()> kTabGroupGetAnimation{34, 0x80000005};
 // The tab goes to another group.
-constexpr MessageOf<void(Unused, ZelObject tab)> kTabGroupForget{34, 0x80000006};
+constexpr ToTabGroup<void(Unused, ZelObject tab)> kTabGroupForget{34, 0x80000006};
 
 constexpr uint32_t kNotifyTabVote = 1012;     // param: TabVote
 constexpr uint32_t kNotifyTabSelected = 1013; // param: NameChange; before its pages show
@@ -407,88 +434,94 @@ struct TabVote {
 
 // ---- 36: album, a table with scroll bars. What it says nothing about is as with the table.
 
+template <class Signature>
+using ToAlbum = MessageTo<kClassAlbum, Signature>;
+
 enum class ScrollMode : int32_t { kPixels = 0, kLines = 1, kPaddedPages = 2 };
 
-constexpr MessageOf<int32_t()> kAlbumGetItemWidth{36, 1};
-constexpr MessageOf<int32_t(int32_t width)> kAlbumSetItemWidth{36, 2}; // -> the width in force
-constexpr MessageOf<int32_t()> kAlbumGetItemHeight{36, 3};
-constexpr MessageOf<int32_t(int32_t height)> kAlbumSetItemHeight{36, 4};
-constexpr MessageOf<int32_t()> kAlbumGetLeastPerLine{36, 5};
-constexpr MessageOf<int32_t(int32_t count)> kAlbumSetLeastPerLine{36, 6};
-constexpr MessageOf<int32_t()> kAlbumGetMostPerLine{36, 7};
-constexpr MessageOf<int32_t(int32_t count)> kAlbumSetMostPerLine{36, 8};
-constexpr MessageOf<int32_t()> kAlbumGetSpreads{36, 9};
-constexpr MessageOf<int32_t(int32_t on)> kAlbumSetSpreads{36, 10}; // -> what was before
-constexpr MessageOf<bool(Unused, POINT* offset)> kAlbumGetOffset{36, 11};
-constexpr MessageOf<bool(bool isClamped, const POINT* offset)> kAlbumSetOffset{36, 12};
-constexpr MessageOf<void(Unused, SIZE* extent)> kAlbumGetScrollExtent{36, 13};
-constexpr MessageOf<void(Unused, SIZE* viewport)> kAlbumGetViewport{36, 14};
-constexpr MessageOf<int32_t()> kAlbumCount{36, 15};
-constexpr MessageOf<bool()> kAlbumIsHorizontal{36, 17};
-constexpr MessageOf<void(int32_t isOn)> kAlbumSetHorizontal{36, 18};
-constexpr MessageOf<ZelObject(int32_t index)> kAlbumGetElement{36, 19};
-constexpr MessageOf<void(Unused, ZelObject element)> kAlbumSetTemplate{36, 20};
-constexpr MessageOf<void(Unused, const RECT* insets)> kAlbumSetInsets{36, 21};
-constexpr MessageOf<void(Unused, RECT* insets)> kAlbumGetInsets{36, 22};
-constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kAlbumTellShown{36, 23};
-constexpr MessageOf<bool(int32_t index, const IndexRange* range)> kAlbumTellSelected{36, 24};
-constexpr MessageOf<int32_t()> kAlbumGetCurrent{36, 25};
-constexpr MessageOf<bool(int32_t index, int32_t value)> kAlbumInsert{36, 27};
-constexpr MessageOf<void(int32_t index)> kAlbumRemove{36, 30};
-constexpr MessageOf<void(bool on)> kAlbumSetLineScrolling{36, 33};
-constexpr MessageOf<void(bool on)> kAlbumSetPageScrolling{36, 34};
-constexpr MessageOf<bool(Unused, const GridPlace* place)> kAlbumScrollTo{36, 35};
-constexpr MessageOf<bool(Unused, GridPlace* place)> kAlbumGetFirstPlace{36, 36};
-constexpr MessageOf<bool(int32_t* index, const POINT* point)> kAlbumHitTest{36, 37}; // in the album
-constexpr MessageOf<int32_t()> kAlbumIsSingle{36, 38};
-constexpr MessageOf<void(int32_t on)> kAlbumSetSingle{36, 39};
-constexpr MessageOf<bool()> kAlbumTakesKeys{36, 40};
-constexpr MessageOf<void(bool on)> kAlbumSetTakesKeys{36, 41};
-constexpr MessageOf<void(Unused, const ItemState* wanted)> kAlbumSelect{36, 42};
-constexpr MessageOf<void(Unused, const int32_t* index)> kAlbumSetCurrent{36, 43};
-constexpr MessageOf<void(ScrollPolicy policy)> kAlbumSetHorizontalBar{36, 44};
-constexpr MessageOf<void(ScrollPolicy policy)> kAlbumSetVerticalBar{36, 45};
-constexpr MessageOf<bool(int32_t index, GridPlace* place)> kAlbumGetPlace{36, 46};
-constexpr MessageOf<bool(Unused, GridPlace* place)> kAlbumGetLastPlace{36, 47};
-constexpr MessageOf<bool(int32_t* index, const GridPlace* place)> kAlbumGetIndex{36, 48};
-constexpr MessageOf<void(Unused, SIZE* size)> kAlbumGetGridSize{36, 50}; // in items
-constexpr MessageOf<void(int32_t pixels)> kAlbumSetDragThreshold{36, 52};
-constexpr MessageOf<void(ScrollMode mode)> kAlbumSetScrollMode{36, 53};
-constexpr MessageOf<ScrollMode()> kAlbumGetScrollMode{36, 54};
-constexpr MessageOf<void(int32_t on)> kAlbumSetMarquee{36, 55};
-constexpr MessageOf<int32_t(int32_t index)> kAlbumGetValue{36, 56};
-constexpr MessageOf<int32_t(int32_t index, int32_t value)> kAlbumSetValue{36, 57};
-constexpr MessageOf<int32_t()> kAlbumHasMarquee{36, 58};
-constexpr MessageOf<void(int32_t on)> kAlbumSetAutoScroll{36, 59};
-constexpr MessageOf<int32_t()> kAlbumHasAutoScroll{36, 60};
-constexpr MessageOf<void(bool on)> kAlbumSetDrags{36, 61};
-constexpr MessageOf<bool()> kAlbumDrags{36, 62};
+constexpr ToAlbum<int32_t()> kAlbumGetItemWidth{36, 1};
+constexpr ToAlbum<int32_t(int32_t width)> kAlbumSetItemWidth{36, 2}; // -> the width in force
+constexpr ToAlbum<int32_t()> kAlbumGetItemHeight{36, 3};
+constexpr ToAlbum<int32_t(int32_t height)> kAlbumSetItemHeight{36, 4};
+constexpr ToAlbum<int32_t()> kAlbumGetLeastPerLine{36, 5};
+constexpr ToAlbum<int32_t(int32_t count)> kAlbumSetLeastPerLine{36, 6};
+constexpr ToAlbum<int32_t()> kAlbumGetMostPerLine{36, 7};
+constexpr ToAlbum<int32_t(int32_t count)> kAlbumSetMostPerLine{36, 8};
+constexpr ToAlbum<int32_t()> kAlbumGetSpreads{36, 9};
+constexpr ToAlbum<int32_t(int32_t on)> kAlbumSetSpreads{36, 10}; // -> what was before
+constexpr ToAlbum<bool(Unused, POINT* offset)> kAlbumGetOffset{36, 11};
+constexpr ToAlbum<bool(bool isClamped, const POINT* offset)> kAlbumSetOffset{36, 12};
+constexpr ToAlbum<void(Unused, SIZE* extent)> kAlbumGetScrollExtent{36, 13};
+constexpr ToAlbum<void(Unused, SIZE* viewport)> kAlbumGetViewport{36, 14};
+constexpr ToAlbum<int32_t()> kAlbumCount{36, 15};
+constexpr ToAlbum<bool()> kAlbumIsHorizontal{36, 17};
+constexpr ToAlbum<void(int32_t isOn)> kAlbumSetHorizontal{36, 18};
+constexpr ToAlbum<ZelObject(int32_t index)> kAlbumGetElement{36, 19};
+constexpr ToAlbum<void(Unused, ZelObject element)> kAlbumSetTemplate{36, 20};
+constexpr ToAlbum<void(Unused, const RECT* insets)> kAlbumSetInsets{36, 21};
+constexpr ToAlbum<void(Unused, RECT* insets)> kAlbumGetInsets{36, 22};
+constexpr ToAlbum<bool(int32_t index, const IndexRange* range)> kAlbumTellShown{36, 23};
+constexpr ToAlbum<bool(int32_t index, const IndexRange* range)> kAlbumTellSelected{36, 24};
+constexpr ToAlbum<int32_t()> kAlbumGetCurrent{36, 25};
+constexpr ToAlbum<bool(int32_t index, int32_t value)> kAlbumInsert{36, 27};
+constexpr ToAlbum<void(int32_t index)> kAlbumRemove{36, 30};
+constexpr ToAlbum<void(bool on)> kAlbumSetLineScrolling{36, 33};
+constexpr ToAlbum<void(bool on)> kAlbumSetPageScrolling{36, 34};
+constexpr ToAlbum<bool(Unused, const GridPlace* place)> kAlbumScrollTo{36, 35};
+constexpr ToAlbum<bool(Unused, GridPlace* place)> kAlbumGetFirstPlace{36, 36};
+constexpr ToAlbum<bool(int32_t* index, const POINT* point)> kAlbumHitTest{36, 37}; // in the album
+constexpr ToAlbum<int32_t()> kAlbumIsSingle{36, 38};
+constexpr ToAlbum<void(int32_t on)> kAlbumSetSingle{36, 39};
+constexpr ToAlbum<bool()> kAlbumTakesKeys{36, 40};
+constexpr ToAlbum<void(bool on)> kAlbumSetTakesKeys{36, 41};
+constexpr ToAlbum<void(Unused, const ItemState* wanted)> kAlbumSelect{36, 42};
+constexpr ToAlbum<void(Unused, const int32_t* index)> kAlbumSetCurrent{36, 43};
+constexpr ToAlbum<void(ScrollPolicy policy)> kAlbumSetHorizontalBar{36, 44};
+constexpr ToAlbum<void(ScrollPolicy policy)> kAlbumSetVerticalBar{36, 45};
+constexpr ToAlbum<bool(int32_t index, GridPlace* place)> kAlbumGetPlace{36, 46};
+constexpr ToAlbum<bool(Unused, GridPlace* place)> kAlbumGetLastPlace{36, 47};
+constexpr ToAlbum<bool(int32_t* index, const GridPlace* place)> kAlbumGetIndex{36, 48};
+constexpr ToAlbum<void(Unused, SIZE* size)> kAlbumGetGridSize{36, 50}; // in items
+constexpr ToAlbum<void(int32_t pixels)> kAlbumSetDragThreshold{36, 52};
+constexpr ToAlbum<void(ScrollMode mode)> kAlbumSetScrollMode{36, 53};
+constexpr ToAlbum<ScrollMode()> kAlbumGetScrollMode{36, 54};
+constexpr ToAlbum<void(int32_t on)> kAlbumSetMarquee{36, 55};
+constexpr ToAlbum<int32_t(int32_t index)> kAlbumGetValue{36, 56};
+constexpr ToAlbum<int32_t(int32_t index, int32_t value)> kAlbumSetValue{36, 57};
+constexpr ToAlbum<int32_t()> kAlbumHasMarquee{36, 58};
+constexpr ToAlbum<void(int32_t on)> kAlbumSetAutoScroll{36, 59};
+constexpr ToAlbum<int32_t()> kAlbumHasAutoScroll{36, 60};
+constexpr ToAlbum<void(bool on)> kAlbumSetDrags{36, 61};
+constexpr ToAlbum<bool()> kAlbumDrags{36, 62};
 // Whether a click moves only what is wholly visible already.
-constexpr MessageOf<void(intptr_t on)> kAlbumSetNudges{36, 63};
-constexpr MessageOf<intptr_t()> kAlbumNudges{36, 64};
-constexpr MessageOf<void(int32_t index)> kAlbumMakeVisible{36, 65};
-constexpr MessageOf<int32_t()> kAlbumSelectedCount{36, 66};
-constexpr MessageOf<int32_t(int32_t capacity, int32_t* indices)> kAlbumGetAllSelected{36, 67};
-constexpr MessageOf<int32_t()> kAlbumGetSelected{36, 68};
-constexpr MessageOf<void()> kAlbumClear{36, 69};
-constexpr MessageOf<bool(int32_t index)> kAlbumIsCurrent{36, 70};
-constexpr MessageOf<bool()> kAlbumCancelDrag{36, 71};
-constexpr MessageOf<bool(int32_t index)> kAlbumSetAnchor{36, 72};
-constexpr MessageOf<int32_t()> kAlbumGetAnchor{36, 73};
-constexpr MessageOf<int32_t()> kAlbumHasLinearRanges{36, 74};
-constexpr MessageOf<void(int32_t on)> kAlbumSetLinearRanges{36, 75};
-constexpr MessageOf<int32_t()> kAlbumHasMargins{36, 76};
-constexpr MessageOf<void(int32_t on)> kAlbumSetHasMargins{36, 77};
-constexpr MessageOf<bool(Unused, RECT* margins)> kAlbumGetMargins{36, 78};
-constexpr MessageOf<bool(Unused, const RECT* margins)> kAlbumSetMargins{36, 79};
-constexpr MessageOf<void(uint32_t keys, bool on)> kAlbumHoldKeys{36, 80};
-constexpr MessageOf<void(bool on)> kAlbumSuspendLayout{36, 0x80000001};
-constexpr MessageOf<void()> kAlbumOffsetChanged{36, 0x80000002}; // from the table
+constexpr ToAlbum<void(intptr_t on)> kAlbumSetNudges{36, 63};
+constexpr ToAlbum<intptr_t()> kAlbumNudges{36, 64};
+constexpr ToAlbum<void(int32_t index)> kAlbumMakeVisible{36, 65};
+constexpr ToAlbum<int32_t()> kAlbumSelectedCount{36, 66};
+constexpr ToAlbum<int32_t(int32_t capacity, int32_t* indices)> kAlbumGetAllSelected{36, 67};
+constexpr ToAlbum<int32_t()> kAlbumGetSelected{36, 68};
+constexpr ToAlbum<void()> kAlbumClear{36, 69};
+constexpr ToAlbum<bool(int32_t index)> kAlbumIsCurrent{36, 70};
+constexpr ToAlbum<bool()> kAlbumCancelDrag{36, 71};
+constexpr ToAlbum<bool(int32_t index)> kAlbumSetAnchor{36, 72};
+constexpr ToAlbum<int32_t()> kAlbumGetAnchor{36, 73};
+constexpr ToAlbum<int32_t()> kAlbumHasLinearRanges{36, 74};
+constexpr ToAlbum<void(int32_t on)> kAlbumSetLinearRanges{36, 75};
+constexpr ToAlbum<int32_t()> kAlbumHasMargins{36, 76};
+constexpr ToAlbum<void(int32_t on)> kAlbumSetHasMargins{36, 77};
+constexpr ToAlbum<bool(Unused, RECT* margins)> kAlbumGetMargins{36, 78};
+constexpr ToAlbum<bool(Unused, const RECT* margins)> kAlbumSetMargins{36, 79};
+constexpr ToAlbum<void(uint32_t keys, bool on)> kAlbumHoldKeys{36, 80};
+constexpr ToAlbum<void(bool on)> kAlbumSuspendLayout{36, 0x80000001};
+constexpr ToAlbum<void()> kAlbumOffsetChanged{36, 0x80000002}; // from the table
 // The answer is whether there is a bar.
-constexpr MessageOf<bool(bool isHorizontal, ScrollInfo* info)> kAlbumGetScrollInfo{36, 0x80000003};
-constexpr MessageOf<void(bool on)> kAlbumIgnoreTree{36, 0x80000004};
+constexpr ToAlbum<bool(bool isHorizontal, ScrollInfo* info)> kAlbumGetScrollInfo{36, 0x80000003};
+constexpr ToAlbum<void(bool on)> kAlbumIgnoreTree{36, 0x80000004};
 
 // ---- 49: scroll pane. It moves its element "frame" behind the bars "horiscrl" and "vertscrl".
+
+template <class Signature>
+using ToPane = MessageTo<kClassScrollPane, Signature>;
 
 // How large the frame is with these bars.
 struct FrameSize {
@@ -499,17 +532,17 @@ struct FrameSize {
 constexpr int32_t kPaneVerticalBar = 1;
 constexpr int32_t kPaneHorizontalBar = 2;
 
-constexpr MessageOf<void(bool isHorizontal, ScrollPolicy policy)> kPaneSetPolicy{49, 0};
-constexpr MessageOf<ScrollPolicy(bool isHorizontal)> kPaneGetPolicy{49, 1};
+constexpr ToPane<void(bool isHorizontal, ScrollPolicy policy)> kPaneSetPolicy{49, 0};
+constexpr ToPane<ScrollPolicy(bool isHorizontal)> kPaneGetPolicy{49, 1};
 // An object that scrolls by itself, or null.
-constexpr MessageOf<void(Unused, ZelObject content)> kPaneSetContent{49, 2};
-constexpr MessageOf<ZelObject()> kPaneGetContent{49, 3};
-constexpr MessageOf<void(Unused, ZelObject link)> kPaneSetLink{49, 4}; // or null for its own
-constexpr MessageOf<ZelObject()> kPaneGetLink{49, 5};
-constexpr MessageOf<bool(int32_t count, FrameSize* sizes)> kPaneGetFrameSizes{49, 6};
-constexpr MessageOf<void(Unused, POINT* position)> kPaneScroll{49, 7}; // which is brought into the range
-constexpr MessageOf<void(Unused, POINT* position)> kPaneScrollWithBars{49, 8};
-constexpr MessageOf<bool(Unused, POINT* position)> kPaneGetPosition{49, 9};
+constexpr ToPane<void(Unused, ZelObject content)> kPaneSetContent{49, 2};
+constexpr ToPane<ZelObject()> kPaneGetContent{49, 3};
+constexpr ToPane<void(Unused, ZelObject link)> kPaneSetLink{49, 4}; // or null for its own
+constexpr ToPane<ZelObject()> kPaneGetLink{49, 5};
+constexpr ToPane<bool(int32_t count, FrameSize* sizes)> kPaneGetFrameSizes{49, 6};
+constexpr ToPane<void(Unused, POINT* position)> kPaneScroll{49, 7}; // which is brought into the range
+constexpr ToPane<void(Unused, POINT* position)> kPaneScrollWithBars{49, 8};
+constexpr ToPane<bool(Unused, POINT* position)> kPaneGetPosition{49, 9};
 
 constexpr uint32_t kNotifyPaneScrolled = 2071; // param: POINT
 

@@ -8,6 +8,11 @@
 #include "skin/engine/classes.h"
 #include "skin/engine/records.h"
 
+// A message that only controls of one class know. The program can't send it to others
+// (app/shell/windows/control.h).
+template <uint32_t kind, class Signature>
+struct MessageTo : MessageOf<Signature> {};
+
 // ---- 1: whatever has a place and a size (elements, image sets, canvases)
 
 // Answers the height of its content; `content` gets {0, its width}.
@@ -496,8 +501,8 @@ constexpr MessageOf<HRGN()> kNativeGetRegion{40, 1}; // of the surface, which th
 
 // ---- 43: menu bar
 
-constexpr MessageOf<ZelObject()> kMenuGetOwner{43, 1};
-constexpr MessageOf<bool()> kMenuIsBar{43, 8}; // else a popup menu
+constexpr MessageTo<kClassMenuBar, ZelObject()> kMenuGetOwner{43, 1};
+constexpr MessageTo<kClassMenuBar, bool()> kMenuIsBar{43, 8}; // else a popup menu
 
 // ---- 56: node. A position is that of another child, kFirstChild or kLastChild.
 

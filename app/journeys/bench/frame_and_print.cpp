@@ -91,7 +91,7 @@ TEST_P(FramedPicture, IsPrinted) {
         Click("butn_print");
         WaitForPage(kPagePrint);
         PrintMemory(0);
-        PrintMemory(static_cast<int>(Send(Control("comb_zoom"), kComboCount)) - 1);
+        PrintMemory(static_cast<int>(Send(Control<kClassComboBox>("comb_zoom"), kComboCount)) - 1);
     });
 }
 

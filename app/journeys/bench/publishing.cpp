@@ -43,7 +43,7 @@ TEST_F(Publishing, CostsLittleMoreThanItsPicture) {
     Start({}, [&] {
         DismissSplash();
         OpenPicture(Home("large.jpg"));
-        const ZelObject picture = ShownPictureOf(Control("imgc_imagcontrol"));
+        const ZelObject picture = ShownPictureOf(Control<kClassImageControl>("imgc_imagcontrol"));
         Cost costs[] = {{u"picture.JPG", kExportJpeg, 0},
                         {u"page.HTML", kExportWebPage, 0},
                         {u"swf.HTML", kExportSwf, 0},

@@ -44,7 +44,7 @@ const TextItem& TextAt(int index) {
 }
 
 POINT ScreenPointOf(POINT pixel) {
-    const ZelObject control = Control("imgc_imagcontrol");
+    const auto control = Control<kClassImageControl>("imgc_imagcontrol");
     Send(control, kImageControlPictureToView, 1, &pixel);
     return {PlaceOf(control).left + pixel.x, PlaceOf(control).top + pixel.y};
 }

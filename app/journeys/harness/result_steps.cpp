@@ -15,19 +15,19 @@ void OpenPicture(const std::string& path, PageSlot page) {
 }
 
 SIZE ShownSize(const char* control) {
-    return PictureSize(ShownPictureOf(Control(control)));
+    return PictureSize(ShownPictureOf(Control<kClassImageControl>(control)));
 }
 
 std::string ShownPixels(const char* control) {
     const SIZE size = ShownSize(control);
     std::string pixels(size_t{3} * size.cx * size.cy, 0);
     const LayerBitsRecord rows = {.data = pixels.data(), .rect = RectAt({}, size), .stride = 3 * size.cx};
-    Send(ShownPictureOf(Control(control)), kPictureReadBits, 0, &rows);
+    Send(ShownPictureOf(Control<kClassImageControl>(control)), kPictureReadBits, 0, &rows);
     return pixels;
 }
 
 RECT PartInView() {
-    return VisiblePartOf(Control("imgc_imagcontrol"));
+    return VisiblePartOf(Control<kClassImageControl>("imgc_imagcontrol"));
 }
 
 RECT FrameOver(const char* control) {
@@ -62,12 +62,13 @@ SIZE SizeToSave() {
 
 void ChooseLine(const char* combo, int line) {
     Click(combo);
-    WaitFor("the list", [&] { return Send(Control(combo), kComboIsOpen) != 0; });
-    const intptr_t distance = line - Send(Control(combo), kComboGetSelected);
+    WaitFor("the list", [&] { return Send(Control<kClassComboBox>(combo), kComboIsOpen) != 0; });
+    const intptr_t distance = line - Send(Control<kClassComboBox>(combo), kComboGetSelected);
     for (intptr_t i = 0; i < std::abs(distance); i++)
         Press(distance > 0 ? "Down" : "Up");
     Press("Return");
     WaitFor("the line", [&] {
-        return !Send(Control(combo), kComboIsOpen) && Send(Control(combo), kComboGetSelected) == line;
+        return !Send(Control<kClassComboBox>(combo), kComboIsOpen) &&
+               Send(Control<kClassComboBox>(combo), kComboGetSelected) == line;
     });
 }

@@ -19,7 +19,7 @@ const std::vector<SeamLine>& SeamLines() {
 }
 
 POINT OnScreen(POINT pixel, const char* control) {
-    Send(Control(control), kImageControlPictureToView, 1, &pixel);
+    Send(Control<kClassImageControl>(control), kImageControlPictureToView, 1, &pixel);
     const RECT place = PlaceOf(Control(control));
     return {place.left + pixel.x, place.top + pixel.y};
 }

@@ -26,7 +26,7 @@ ZelObject ReadyCell(const std::string& name) {
 }
 
 // Opens the way to it without choosing anything.
-HTREEITEM UncoverFolder(ZelObject tree, const fs::path& path) {
+HTREEITEM UncoverFolder(const ControlOf<kClassFolderTree>& tree, const fs::path& path) {
     const auto find = [&]() -> HTREEITEM {
         return Send(tree, kTreeFindPath, Send(tree, kTreeGetRootItem), FromHostPath(path).c_str());
     };
@@ -36,7 +36,7 @@ HTREEITEM UncoverFolder(ZelObject tree, const fs::path& path) {
     return find();
 }
 
-void ClickFolder(ZelObject tree, HTREEITEM folder) {
+void ClickFolder(const ControlOf<kClassFolderTree>& tree, HTREEITEM folder) {
     TreeRectRequest request = {folder, TRUE};
     Send(tree, kTreeEnsureVisible, request.item);
     Settle();
@@ -51,7 +51,7 @@ void ClickFolder(ZelObject tree, HTREEITEM folder) {
 
 void ChooseFolder(const std::string& path) {
     WaitForPage(kPageStep1);
-    const ZelObject tree = Control("TreeControl");
+    const auto tree = Control<kClassFolderTree>("TreeControl");
     ClickFolder(tree, UncoverFolder(tree, path));
     WaitFor("the folder " + path,
             [&] { return TextOf("text_folderpath").ends_with(fs::path(path).filename().native()); });
@@ -59,7 +59,7 @@ void ChooseFolder(const std::string& path) {
 }
 
 void ClickChosenFolder() {
-    const ZelObject tree = Control("TreeControl");
+    const auto tree = Control<kClassFolderTree>("TreeControl");
     ClickFolder(tree, Send(tree, kTreeGetSelected));
 }
 

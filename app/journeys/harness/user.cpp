@@ -141,8 +141,8 @@ bool IsEnabled(const char* name) {
 }
 
 bool IsChecked(const char* name) {
-    const ZelObject control = Control(name);
-    return Send(control, IsA(control, kClassRadioButton) ? kRadioGet : kCheckBoxGet);
+    const ControlOf<kClassRadioButton> radio(Control(name));
+    return radio ? Send(radio, kRadioGet) : Send(Control<kClassCheckBox>(name), kCheckBoxGet);
 }
 
 std::string TextOf(const char* name) {

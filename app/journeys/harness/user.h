@@ -6,6 +6,7 @@
 #include "app/journeys/harness/devices.h"
 #include "app/shell/base/strings.h"
 #include "app/shell/frame/pages.h"
+#include "app/shell/windows/control.h"
 
 #include <functional>
 #include <vector>
@@ -31,6 +32,10 @@ ZelObject FindShown(const char* name);
 std::vector<ZelObject> FindAllShown(const char* name, ZelObject below = nullptr);
 // Waits for it.
 ZelObject Control(const char* name);
+template <uint32_t kind>
+ControlOf<kind> Control(const char* name) {
+    return ControlOf<kind>(Control(name));
+}
 bool IsShown(const char* name);
 bool IsEnabled(const char* name);
 // Check boxes and radio buttons.

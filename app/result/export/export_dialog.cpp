@@ -22,12 +22,9 @@
 
 namespace {
 
-constexpr ControlName kNameField = "cedt_text";
-constexpr ControlName kFolderField = "cedt_text1";
-constexpr ControlName kWidthField = "cedt_text2";
-constexpr ControlName kHeightField = "cedt_text3";
-constexpr ControlName kTypeList = "comb_size1";
-constexpr ControlName kQualityList = "comb_size11";
+constexpr ControlNameOf<kClassEditField> kNameField = "cedt_text", kFolderField = "cedt_text1",
+                                         kWidthField = "cedt_text2", kHeightField = "cedt_text3";
+constexpr ControlNameOf<kClassComboBox> kTypeList = "comb_size1", kQualityList = "comb_size11";
 constexpr ControlName kQualityParts[] = {"quality_row", "view121", "hcata14"};
 
 constexpr int32_t kExportQualities[] = {100, 90, 80, 75, 70};
@@ -44,7 +41,7 @@ std::u16string FileNameFor(const std::u16string& name, int32_t type) {
     return hasEnding ? name : name + ending;
 }
 
-void FillComboFromString(ZelObject combo, int stringId) {
+void FillComboFromString(const ControlOf<kClassComboBox>& combo, int stringId) {
     FillCombo(combo, SplitList(GetSkinString(stringId)), 0);
 }
 
@@ -108,7 +105,7 @@ void CExportDialog::OnCreated() {
 }
 
 void CExportDialog::InitLists() {
-    const ZelObject types = FindControl(kTypeList), qualities = FindControl(kQualityList);
+    const auto types = FindControl(kTypeList), qualities = FindControl(kQualityList);
     FillComboFromString(types, IsOnlyForImageFiles(picture_) ? kStringPictureKinds : kStringAllKinds);
     if (settings_.type < 0 || settings_.type >= Send(types, kComboCount))
         settings_.type = kExportJpeg;
@@ -125,10 +122,12 @@ void CExportDialog::InitLists() {
     ShowQuality();
 }
 
-void CExportDialog::BindList(ControlName name, int32_t& value, std::function<int32_t(int32_t)> valueAt) {
-    BindControlHandler(name, [this, &value, valueAt](ZelObject list, uint32_t code, Word param) {
-        if (code == kNotifyComboChanged && Send(list, kComboGetSelected) >= 0) {
-            value = valueAt(static_cast<int32_t>(Send(list, kComboGetSelected)));
+void CExportDialog::BindList(ControlNameOf<kClassComboBox> name, int32_t& value,
+                             std::function<int32_t(int32_t)> valueAt) {
+    BindControlHandler(name, [this, name, &value, valueAt](ZelObject list, uint32_t code, Word param) {
+        const auto selected = static_cast<int32_t>(Send(FindControl(name), kComboGetSelected));
+        if (code == kNotifyComboChanged && selected >= 0) {
+            value = valueAt(selected);
             ShowQuality();
         }
         return KeepGroupValueHandler(list, code, param);
@@ -142,7 +141,7 @@ void CExportDialog::ShowQuality() {
 
 // Of a long path the end, which tells the folders apart.
 void CExportDialog::ShowFolder() {
-    const ZelObject field = FindControl(kFolderField);
+    const auto field = FindControl(kFolderField);
     SetElementText(field, settings_.folder);
     const auto end = static_cast<WPARAM>(settings_.folder.size());
     SendMessageW(Send(field, kEditGetWindow), EM_SETSEL, end, static_cast<LPARAM>(end));

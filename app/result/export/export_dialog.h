@@ -24,7 +24,8 @@ private:
 
     void InitLists();
     void InitFields();
-    void BindList(ControlName name, int32_t& value, std::function<int32_t(int32_t index)> valueAt);
+    void BindList(ControlNameOf<kClassComboBox> name, int32_t& value,
+                  std::function<int32_t(int32_t index)> valueAt);
     void ShowQuality();
     void ShowFolder();
     void ProposeName();

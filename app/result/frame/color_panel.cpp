@@ -32,7 +32,7 @@ void CColorPanel::Open(ZelObject anchor, bool toTheLeft, int32_t selected) {
 }
 
 void CColorPanel::InitAlbum() {
-    album_ = FindControl("albm_standard");
+    album_ = FindControl<kClassAlbum>("albm_standard");
     BindControlHandler("albm_standard",
                        [this](ZelObject, uint32_t code, Word param) { return OnAlbumEvent(code, param); });
     const ObjectRef cell = App().LoadLayoutObject(u"colorcell.vui");
@@ -45,7 +45,7 @@ void CColorPanel::InitAlbum() {
 }
 
 void CColorPanel::Close() {
-    Send(std::exchange(album_, nullptr), kTimerStop);
+    Send(std::exchange(album_, {}), kTimerStop);
     AttachRoot(nullptr);
     RemoveElement(&popup_);
 }

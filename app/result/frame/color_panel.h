@@ -3,6 +3,7 @@
 
 #include "app/shell/windows/elements.h"
 #include "app/shell/windows/event_target.h"
+#include "skin/controls/controls.h"
 
 class CColorPanel final : private CSkinEventTarget {
 public:
@@ -25,5 +26,5 @@ private:
 
     std::function<void(int32_t)> chosen_;
     ChildLayout popup_;
-    ZelObject album_ = nullptr;
+    ControlOf<kClassAlbum> album_;
 };

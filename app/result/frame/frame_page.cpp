@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr ControlName kFrameBox = "chck_border", kCaptionBox = "chck_border1";
+constexpr ControlNameOf<kClassCheckBox> kFrameBox = "chck_border", kCaptionBox = "chck_border1";
 constexpr ControlName kFrameColor = "vcata4";
 constexpr ControlName kAddText = "butn_text", kDeleteText = "butn_text1";
 
@@ -46,7 +46,8 @@ constexpr uint32_t NotificationOf(Input input) {
 CFramePage::CFramePage(Panorama& panorama, ZelObject parent, PageSlot slot)
     : CSubLayout(panorama, parent, kPageLayouts[slot]), isVertical_(slot == kPageFrameVertical),
       document_(panorama.ResultDoc()), view_(Child()),
-      overlays_(view_.Control(), FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")),
+      overlays_(view_.Control(), FindIn<kClassImageControl>(Child(), "imgc_border"),
+                FindIn<kClassImageControl>(Child(), "imgc_text")),
       colors_([this](int32_t index) { SetColorIndex(index); }) {
     AttachRoot(Child());
     CSubLayout::Hide();

@@ -23,9 +23,10 @@
 
 namespace {
 
-constexpr ControlName kTextField = "cedt_text";
-constexpr ControlName kFontList = "comb_fontx";
-constexpr ControlName kSizeSlider = "hscrl_fontsize";
+constexpr ControlNameOf<kClassEditField> kTextField = "cedt_text";
+constexpr ControlNameOf<kClassComboBox> kFontList = "comb_fontx";
+constexpr ControlNameOf<kClassScrollBar> kSizeSlider = "hscrl_fontsize";
+constexpr ControlNameOf<kClassCheckBox> kBoldBox = "chck_bold", kItalicBox = "chck_italic";
 // By TextAlignment.
 constexpr ControlName kAlignmentButtons[] = {"rado_aligncenter", "rado_alignleft", "rado_alignright"};
 
@@ -52,7 +53,7 @@ uintptr_t CenterColorChooser(HWND chooser, UINT message, WPARAM, LPARAM request)
 
 } // namespace
 
-CTextDialog::CTextDialog(CResultDoc& document, ZelObject control, TypingField& captionField)
+CTextDialog::CTextDialog(CResultDoc& document, const ImageControl& control, TypingField& captionField)
     : document_(document), control_(control), picture_(PictureSize(ShownPictureOf(control))),
       captionField_(captionField) {}
 
@@ -183,7 +184,7 @@ void CTextDialog::FocusField() {
 }
 
 void CTextDialog::InitFonts() {
-    const ZelObject list = FindControl(kFontList);
+    const auto list = FindControl(kFontList);
     faces_ = ScalableFaces();
     const auto own = std::ranges::find_if(
         faces_, [&](const std::u16string& face) { return SameIgnoringCase(face, item_.font.lfFaceName); });
@@ -199,7 +200,7 @@ void CTextDialog::InitFonts() {
 void CTextDialog::InitSize() {
     constexpr double kLeastPoints = 4, kMostPoints = 72;
     constexpr int32_t kLargestSize = 400;
-    const ZelObject slider = FindControl(kSizeSlider);
+    const auto slider = FindControl(kSizeSlider);
     const int32_t least = std::max(ToInt(PointSizeFor(picture_, kLeastPoints)), 1);
     const int32_t most = std::min(ToInt(PointSizeFor(picture_, kMostPoints)), kLargestSize);
     SetSliderRange(slider, least, std::max({most, least, ToInt(item_.pointSize)}));
@@ -213,17 +214,17 @@ void CTextDialog::InitSize() {
 }
 
 void CTextDialog::InitStyle() {
-    Send(FindControl("chck_bold"), kCheckBoxSet, item_.font.lfWeight == FW_BOLD);
-    BindClick("chck_bold", [this] {
-        item_.font.lfWeight = Send(FindControl("chck_bold"), kCheckBoxGet) ? FW_BOLD : FW_NORMAL;
+    Send(FindControl(kBoldBox), kCheckBoxSet, item_.font.lfWeight == FW_BOLD);
+    BindClick(kBoldBox, [this] {
+        item_.font.lfWeight = Send(FindControl(kBoldBox), kCheckBoxGet) ? FW_BOLD : FW_NORMAL;
         Apply();
     });
-    Send(FindControl("chck_italic"), kCheckBoxSet, item_.font.lfItalic != 0);
-    BindClick("chck_italic", [this] {
-        item_.font.lfItalic = Send(FindControl("chck_italic"), kCheckBoxGet) != 0;
+    Send(FindControl(kItalicBox), kCheckBoxSet, item_.font.lfItalic != 0);
+    BindClick(kItalicBox, [this] {
+        item_.font.lfItalic = Send(FindControl(kItalicBox), kCheckBoxGet) != 0;
         Apply();
     });
-    Send(FindControl("radg"), kRadioGroupSet, 0, kAlignmentButtons[item_.alignment].Text());
+    Send(FindControl<kClassRadioGroup>("radg"), kRadioGroupSet, 0, kAlignmentButtons[item_.alignment].Text());
     BindControlEventHandler("radg", kNotifyRadioChosen, [this](ZelObject, Word change) {
         OnAlignmentChosen(static_cast<const NameChange*>(change)->names);
         return 0;

@@ -5,12 +5,13 @@
 #include "app/result/frame/typing.h"
 #include "app/shell/dialogs/centered_dialog.h"
 #include "app/shell/windows/window_filter.h"
+#include "app/view/image_controls.h"
 #include "app/view/overlays/result_document.h"
 
 class CTextDialog final : public CenteredDialog<CSkinDialog> {
 public:
     // `control` shows the picture. The page's field follows while the caption is edited.
-    CTextDialog(CResultDoc& document, ZelObject control, TypingField& captionField);
+    CTextDialog(CResultDoc& document, const ImageControl& control, TypingField& captionField);
 
     // Both answer kDialogOk when the text was accepted.
     int AddText(HWND parent, COLORREF color);
@@ -43,7 +44,7 @@ private:
     std::u16string Words() const { return item_.text.substr(Prefix().size()); }
 
     CResultDoc& document_;
-    ZelObject control_;
+    ImageControl control_;
     SIZE picture_;
     TypingField& captionField_;
     int32_t index_ = kNoItem;

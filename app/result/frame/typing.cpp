@@ -2,11 +2,10 @@
 
 #include "app/shell/windows/elements.h"
 #include "platform/windows/focus.h"
-#include "skin/controls/plus/fields.h"
 
-TypingField::TypingField(CSkinEventTarget& owner, ControlName name,
+TypingField::TypingField(CSkinEventTarget& owner, ControlNameOf<kClassEditField> name,
                          std::function<void(const std::u16string&)> typed)
-    : field_(ObjectRef::Keep(owner.FindControl(name))), typed_(std::move(typed)) {
+    : field_(owner.FindControl(name)), typed_(std::move(typed)) {
     constexpr int kRest = 5; // sixtieths of a second
     owner.BindAction(name, kNotifyEditChanged, [this] {
         Send(field_, kTimerStop);

@@ -3,18 +3,20 @@
 #pragma once
 
 #include "app/shell/windows/event_target.h"
+#include "skin/controls/plus/fields.h"
 
 #include <string>
 
 class TypingField {
 public:
     // `typed` may also hear of a text that it knows.
-    TypingField(CSkinEventTarget& owner, ControlName name, std::function<void(const std::u16string&)> typed);
+    TypingField(CSkinEventTarget& owner, ControlNameOf<kClassEditField> name,
+                std::function<void(const std::u16string&)> typed);
     TypingField(const TypingField&) = delete;
     TypingField& operator=(const TypingField&) = delete;
     ~TypingField();
 
-    ZelObject Element() const { return field_; }
+    const ControlOf<kClassEditField>& Element() const { return field_; }
     HWND Box() const;
     // Nobody hears of this one.
     void SetText(const std::u16string& text);
@@ -25,7 +27,7 @@ public:
 private:
     void StopWaiting();
 
-    ObjectRef field_;
+    ControlOf<kClassEditField> field_;
     std::function<void(const std::u16string&)> typed_;
     bool isWaiting_ = false;
 };

@@ -19,7 +19,7 @@ int32_t ZoomOfStep(int step, double fit) {
 }
 
 CFullScreenView::CFullScreenView(ZelObject root, ZelObject picture)
-    : control_(ObjectRef::Keep(FindIn(root, "imgc_imagcontrol"))), picture_(ObjectRef::Keep(picture)),
+    : control_(FindIn<kClassImageControl>(root, "imgc_imagcontrol")), picture_(ObjectRef::Keep(picture)),
       navigator_(FindIn(root, "cata_browser")) {
     ZelObject tools = nullptr;
     Send(control_, kImageControlGetToolList, 0, &tools);
@@ -70,10 +70,9 @@ void CFullScreenView::SyncNavigator() {
     navigator_.Redraw();
 }
 
-int CFullScreenView::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t, intptr_t,
-                                          intptr_t user) {
+int CFullScreenView::OnImageControlNotify(ZelObject, uint32_t code, intptr_t, intptr_t, intptr_t user) {
     CFullScreenView& self = *reinterpret_cast<CFullScreenView*>(user);
-    if (TrackPanning(control, code, self.CanZoomOut()))
-        self.navigator_.SetMarqueeRect(VisiblePartOf(control));
+    if (TrackPanning(self.control_, code, self.CanZoomOut()))
+        self.navigator_.SetMarqueeRect(VisiblePartOf(self.control_));
     return 0;
 }

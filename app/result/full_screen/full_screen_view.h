@@ -36,7 +36,7 @@ private:
     double Fit() const;
     int ActualStep() const { return Fit() < 1 ? kActualZoomStep : kSmallActualZoomStep; }
 
-    ObjectRef control_;
+    ImageControl control_;
     ObjectRef picture_;
     CPreviewControl navigator_;
     int step_ = 0;

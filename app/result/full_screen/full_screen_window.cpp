@@ -25,8 +25,8 @@
 namespace {
 
 constexpr ControlName kTools = "vcata1";
-constexpr ControlName kTurnBox = "chck_360"; // its timer hides the tools
-constexpr ControlName kActualSizeBox = "chck_left";
+constexpr ControlNameOf<kClassCheckBox> kTurnBox = "chck_360"; // its timer hides the tools
+constexpr ControlNameOf<kClassCheckBox> kActualSizeBox = "chck_left";
 
 class CFullScreenWindow : public CSkinDialog {
 public:
@@ -136,13 +136,13 @@ void CFullScreenWindow::UpdateTools() {
     SetElementEnabled(FindControl("butn_zoomin"), View()->CanZoomIn());
     SetElementEnabled(FindControl("butn_zoomout"), View()->CanZoomOut());
 
-    const ZelObject turn = FindControl(kTurnBox);
+    const auto turn = FindControl(kTurnBox);
     SetElementVisible(turn, IsWide());
     Send(turn, kCheckBoxSet, around_.has_value());
     SetElementTooltip(turn, GetSkinString(around_ ? kStringBackToWholePicture : kStringLookAround));
 
     // Between the two sizes that it offers, it keeps what it said.
-    const ZelObject actual = FindControl(kActualSizeBox);
+    const auto actual = FindControl(kActualSizeBox);
     SetElementVisible(actual, flat_.has_value());
     if (flat_ && (flat_->IsFitted() || flat_->IsActualSize())) {
         const bool isActual = flat_->IsActualSize();

@@ -35,7 +35,7 @@ CylinderSource CylinderSourceOf(ZelObject picture, int32_t fullTurn) {
 
 CPanoViewer360::CPanoViewer360(ZelObject root, CylinderSource source)
     : container_(ObjectRef::Keep(FindIn(root, "cata_360"))),
-      control_(ObjectRef::Keep(FindIn(root, "imgc_imagcontrol360"))),
+      control_(FindIn<kClassImageControl>(root, "imgc_imagcontrol360")),
       source_(std::move(source)), at_{source_.size.cx / 2, 0} {
     Send(control_, kImageControlSetDrawnBySkin, 1);
     Send(control_, kImageControlUseScrollBars, 0);

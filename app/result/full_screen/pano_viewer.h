@@ -4,6 +4,7 @@
 
 #include "app/result/full_screen/cylinder_projection.h"
 #include "app/result/full_screen/screen_view.h"
+#include "app/view/image_controls.h"
 
 #include <memory>
 #include <optional>
@@ -37,7 +38,8 @@ private:
     void SetDirectionCursor() const;
     void RenderView();
 
-    ObjectRef container_, control_;
+    ObjectRef container_;
+    ImageControl control_;
     CylinderSource source_;
     ObjectRef picture_; // what the control shows
     std::vector<uint8_t> output_;

@@ -22,8 +22,8 @@
 namespace {
 
 constexpr ControlName kApplyButton = "butn_text", kCancelButton = "butn_text1"; // of both panels
-constexpr ControlName kAngleSlider = "Srcl_straight";
-constexpr ControlName kBrightnessSlider = "Srcl_Thumb1", kContrastSlider = "Srcl_Thumb11";
+constexpr ControlNameOf<kClassScrollBar> kAngleSlider = "Srcl_straight";
+constexpr ControlNameOf<kClassScrollBar> kBrightnessSlider = "Srcl_Thumb1", kContrastSlider = "Srcl_Thumb11";
 
 constexpr int32_t kPreviewSide = 1024;
 constexpr int kHeldAngleStep = 20;
@@ -41,7 +41,8 @@ ObjectRef ReducedCopyOf(ZelObject picture) {
     return WrapImageInPicture(ResizeImage(Send(picture, kPictureGetLayer, 1), reduced.cx, reduced.cy, false));
 }
 
-void BindSlider(CPagePopup& popup, ControlName name, int least, int most, std::function<void(int)> moved) {
+void BindSlider(CPagePopup& popup, ControlNameOf<kClassScrollBar> name, int least, int most,
+                std::function<void(int)> moved) {
     SetSliderRange(popup.FindControl(name), least, most);
     Send(popup.FindControl(name), kScrollSetPosition, 0);
     popup.BindControlHandler(name, [moved = std::move(moved)](ZelObject, uint32_t code, Word param) {

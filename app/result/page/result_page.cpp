@@ -14,10 +14,11 @@
 
 namespace {
 
-constexpr ControlName kStraightenBox = "chck", kBrightnessBox = "chck1";
+constexpr ControlNameOf<kClassCheckBox> kCropBox = "chck_CropMarquee";
+constexpr ControlNameOf<kClassCheckBox> kStraightenBox = "chck", kBrightnessBox = "chck1";
 // They wait while one of the two is open.
-constexpr ControlName kWaitingControls[] = {"chck_CropMarquee", "butn_fullscreen", "butn_save",
-                                            "butn_startover",   "butn_print",      "butn_frame"};
+constexpr ControlName kWaitingControls[] = {kCropBox,         "butn_fullscreen", "butn_save",
+                                            "butn_startover", "butn_print",      "butn_frame"};
 
 } // namespace
 
@@ -50,7 +51,7 @@ CResultPage::~CResultPage() {
 }
 
 void CResultPage::BindDefaults() {
-    BindClick("chck_CropMarquee", [this] { panorama_.SetCropped(!panorama_.IsCropped()); });
+    BindClick(kCropBox, [this] { panorama_.SetCropped(!panorama_.IsCropped()); });
     BindClick(kStraightenBox, [this] { OnModeBox(Mode::kStraighten, FindControl(kStraightenBox)); });
     BindClick(kBrightnessBox, [this] { OnModeBox(Mode::kBrightness, FindControl(kBrightnessBox)); });
     BindClick("butn_restore", [this] { panorama_.Restore(); });
@@ -89,7 +90,7 @@ void CResultPage::FollowPanorama() {
         view_.SetPicture(picture);
     if (isCropShown)
         marquee_.Attach(view_.Control(), panorama_.CropFrame());
-    Send(FindControl("chck_CropMarquee"), kCheckBoxSet, isCropShown);
+    Send(FindControl(kCropBox), kCheckBoxSet, isCropShown);
     for (ControlName name : kWaitingControls)
         SetElementEnabled(FindControl(name), isFree);
     SetElementEnabled(FindControl("butn_back"), isFree && !panorama_.IsOpenedPicture());

@@ -5,7 +5,7 @@
 #include "app/view/image_controls.h"
 #include "platform/rects.h"
 
-bool CGridOverlay::Create(ZelObject target, int horizontalLines, int verticalLines) {
+bool CGridOverlay::Create(const ImageControl& target, int horizontalLines, int verticalLines) {
     Clear();
     if ((horizontalLines < 1 && verticalLines < 1) || !LoadMask(target))
         return false;
@@ -23,7 +23,7 @@ void CGridOverlay::Clear() {
     RemoveMask();
     horizontal_.clear();
     vertical_.clear();
-    target_ = nullptr;
+    target_.Reset();
 }
 
 void CGridOverlay::PlaceChildren() {

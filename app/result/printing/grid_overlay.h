@@ -1,6 +1,7 @@
 // Evenly spaced lines over an image control: where the sheets of a poster meet.
 #pragma once
 
+#include "app/view/image_controls.h"
 #include "app/view/overlays/free_panel.h"
 
 #include <vector>
@@ -10,12 +11,12 @@ public:
     ~CGridOverlay() { Clear(); }
 
     // False when there are no lines to draw.
-    bool Create(ZelObject target, int horizontalLines, int verticalLines);
+    bool Create(const ImageControl& target, int horizontalLines, int verticalLines);
     void Clear();
 
 private:
     void PlaceChildren() override;
 
-    ZelObject target_ = nullptr;
+    ImageControl target_;
     std::vector<ZelObject> horizontal_, vertical_; // the mask holds them
 };

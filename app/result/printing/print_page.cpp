@@ -24,11 +24,9 @@
 
 namespace {
 
-constexpr ControlName kPrinterList = "comb_printer";
-constexpr ControlName kPaperList = "comb_papersize";
-constexpr ControlName kMediaList = "comb_mediatype";
-constexpr ControlName kLayoutList = "comb_zoom";
-constexpr ControlName kSizeSlider = "Srcl_Thumb";
+constexpr ControlNameOf<kClassComboBox> kPrinterList = "comb_printer", kPaperList = "comb_papersize",
+                                        kMediaList = "comb_mediatype", kLayoutList = "comb_zoom";
+constexpr ControlNameOf<kClassScrollBar> kSizeSlider = "Srcl_Thumb";
 constexpr ControlName kSizeLabel = "view123111";
 constexpr ControlName kMediaRow = "hcata33";
 constexpr ControlName kLeaveButton = "butn_cancel";
@@ -45,8 +43,9 @@ void ShowLineAsTip(ZelObject combo) {
 
 CPrintPage::CPrintPage(Panorama& panorama, ZelObject parent)
     : CSubLayout(panorama, parent, kPageLayouts[kPagePrint]),
-      control_(ObjectRef::Keep(FindIn(Child(), "imgc_imagcontrol"))),
-      overlays_(control_, FindIn(Child(), "imgc_border"), FindIn(Child(), "imgc_text")) {
+      control_(FindIn<kClassImageControl>(Child(), "imgc_imagcontrol")),
+      overlays_(control_, FindIn<kClassImageControl>(Child(), "imgc_border"),
+                FindIn<kClassImageControl>(Child(), "imgc_text")) {
     AttachRoot(Child());
     cancelText_ = GetElementText(FindControl(kLeaveButton));
     CSubLayout::Hide();
@@ -62,7 +61,7 @@ CPrintPage::~CPrintPage() {
 void CPrintPage::BindDefaults() {
     using Select = bool (CPrinterChoice::*)(int32_t);
     for (const auto& [name, select] :
-         {std::pair<ControlName, Select>{kPrinterList, &CPrinterChoice::SelectPrinter},
+         {std::pair<ControlNameOf<kClassComboBox>, Select>{kPrinterList, &CPrinterChoice::SelectPrinter},
           {kPaperList, &CPrinterChoice::SelectPaper},
           {kMediaList, &CPrinterChoice::SelectMediaType}}) {
         BindList(name, [this, select = select](int32_t index) {
@@ -82,11 +81,11 @@ void CPrintPage::BindDefaults() {
     BindClick(kLeaveButton, [this] { OnCancel(); });
 }
 
-void CPrintPage::BindList(ControlName name, std::function<void(int32_t)> chosen) {
-    BindControlHandler(name, [chosen](ZelObject list, uint32_t code, Word param) {
+void CPrintPage::BindList(ControlNameOf<kClassComboBox> name, std::function<void(int32_t)> chosen) {
+    BindControlHandler(name, [this, name, chosen](ZelObject list, uint32_t code, Word param) {
         KeepGroupValueHandler(list, code, param);
         if (code == kNotifyComboChanged)
-            chosen(static_cast<int32_t>(Send(list, kComboGetSelected)));
+            chosen(static_cast<int32_t>(Send(FindControl(name), kComboGetSelected)));
         return 0;
     });
 }
@@ -159,7 +158,7 @@ void CPrintPage::SelectLayout(size_t index) {
         return;
     poster_.layout = layouts_[index];
     range_ = ResolutionsOf(poster_.layout, poster_.picture, poster_.sheet);
-    const ZelObject slider = FindControl(kSizeSlider);
+    const auto slider = FindControl(kSizeSlider);
     SetSliderRange(slider, -range_.most, -range_.least);
     Send(slider, kScrollSetLineStep, std::max((range_.most - range_.least) / kSizeSteps, 1));
     FitPaperFrame();
@@ -238,7 +237,7 @@ LRESULT CPrintPage::OnMessage(UINT message, WPARAM wParam, LPARAM, bool* handled
     }
     const bool isListOpen =
         std::ranges::any_of(std::array{kPrinterList, kPaperList, kMediaList, kLayoutList},
-                            [&](ControlName name) { return Send(FindControl(name), kComboIsOpen) != 0; });
+                            [&](auto name) { return Send(FindControl(name), kComboIsOpen) != 0; });
     if (!IsKeyDown(message) || Zel0GetGValue(kSlotCapture) || isListOpen)
         return 0;
     const int direction = ZoomDirectionOf(message, wParam);

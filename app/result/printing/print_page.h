@@ -7,6 +7,7 @@
 #include "app/shell/frame/neighbour_pages.h"
 #include "app/shell/windows/event_target.h"
 #include "app/view/overlays/document_overlays.h"
+#include "skin/controls/plus/fields.h"
 
 class CPrintPage final : public CSubLayout, public CSkinEventTarget, public PrintPageInterface {
 public:
@@ -26,7 +27,7 @@ public:
 
 private:
     void BindDefaults() override;
-    void BindList(ControlName name, std::function<void(int32_t index)> chosen);
+    void BindList(ControlNameOf<kClassComboBox> name, std::function<void(int32_t index)> chosen);
     void ShowPicture(ZelObject picture);
 
     void FollowPrinter();
@@ -44,7 +45,7 @@ private:
     void OnCancel();
 
     std::u16string cancelText_;
-    ObjectRef control_;
+    ImageControl control_;
     ObjectRef picture_;
     CDocumentOverlays overlays_;
     CGridOverlay grid_;

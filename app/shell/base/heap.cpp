@@ -1,5 +1,6 @@
 #include "app/shell/base/heap.h"
 
+#include "app/shell/windows/control.h"
 #include "outside/zelsys/zelsys.h"
 #include "platform/kernel/files.h"
 #include "platform/system/system.h"
@@ -16,7 +17,8 @@ void InitAppHeap() {
     GetTempPathW(MAX_PATH, folder);
     zelHeapVmmInit(folder, 1);
     pagingHeap = zelHeapCreate(memory.dwTotalPhys / 2);
-    Send(ObjectRef::New(kClassImageControl), kImageControlSetPixelHeap, pagingHeap);
+    Send(ControlOf<kClassImageControl>(ObjectRef::New(kClassImageControl)), kImageControlSetPixelHeap,
+         pagingHeap);
 }
 
 void DestroyAppHeap() {

@@ -73,7 +73,7 @@ private:
         bar.mask = kScrollMinimum | kScrollMaximum | kScrollPosition | kScrollPage;
         bar.maximum = 100;
         bar.position = percent;
-        Send(FindControl("hscrl_process"), kScrollSetInfo, 0, &bar);
+        Send(FindControl<kClassScrollBar>("hscrl_process"), kScrollSetInfo, 0, &bar);
     }
 
     int percent_ = 0;

@@ -21,7 +21,7 @@
 namespace {
 
 struct MenuCommand {
-    ControlName item;
+    ControlNameOf<kClassMenuCell> item;
     Command command;
 };
 
@@ -155,8 +155,9 @@ bool CMainView::ReturnToStart() {
 
 // ---- The menu
 
-ZelObject CMainView::FindMenuItem(ControlName name) const {
-    return Send(Find("rootMenu"), kMenuFind, true, name.Text());
+ControlOf<kClassMenuCell> CMainView::FindMenuItem(ControlNameOf<kClassMenuCell> name) const {
+    const auto menu = FindIn<kClassMenuBar>(root_, "rootMenu");
+    return ControlOf<kClassMenuCell>(Send(menu, kMenuFind, true, name.Text()));
 }
 
 void CMainView::BuildMenu() {
@@ -206,7 +207,7 @@ void CMainView::SetStatusText(const std::u16string& text, bool redrawNow) {
 
 void CMainView::FollowWindowState() {
     const bool isMaximized = IsZoomed(MainFrameWindow());
-    const ZelObject button = Find("chck_maxwindows");
+    const auto button = FindIn<kClassCheckBox>(root_, "chck_maxwindows");
     Send(button, kCheckBoxSet, !isMaximized);
     SetElementTooltip(button, GetSkinString(isMaximized ? kStringRestore : kStringMaximize));
     SetElementVisible(Find("hcata_resize"), !isMaximized);

@@ -3,6 +3,7 @@
 
 #include "app/shell/frame/pages.h"
 #include "app/shell/frame/panorama.h"
+#include "app/shell/windows/control.h"
 #include "app/shell/windows/control_name.h"
 
 #include <array>
@@ -59,7 +60,7 @@ public:
 private:
     void BuildMenu();
     ZelObject Find(ControlName name) const;
-    ZelObject FindMenuItem(ControlName name) const;
+    ControlOf<kClassMenuCell> FindMenuItem(ControlNameOf<kClassMenuCell> name) const;
     CSubLayoutBase* LivePage() const;
     bool SaveResult();
     void FollowWindowState();

@@ -1,5 +1,5 @@
-// The name by which code finds a control of a layout. A name that no layout has doesn't compile: otherwise a
-// slip of the pen would bind nothing, and say nothing.
+// The name by which code finds a control of a layout. A name that no layout has doesn't compile, and neither
+// does one of a control of another class: otherwise a slip of the pen would bind nothing, and say nothing.
 #pragma once
 
 #include "control_names.h" // the build makes it of the layouts
@@ -11,7 +11,7 @@ public:
     // Of no control.
     constexpr ControlName() = default;
     consteval ControlName(const char* name) : text_(name) {
-        if (!std::ranges::binary_search(kControlNames, std::string_view(name)))
+        if (!std::ranges::binary_search(kLayoutControls, std::string_view(name), {}, &LayoutControl::name))
             NoLayoutHasThisName();
     }
 
@@ -22,4 +22,20 @@ private:
     static void NoLayoutHasThisName(); // not constexpr: a call ends the compilation
 
     const char* text_ = "";
+};
+
+// The same for a control that gets messages of its class (kClassCheckBox, ...).
+template <uint32_t kind>
+class ControlNameOf : public ControlName {
+public:
+    consteval ControlNameOf(const char* name) : ControlName(name) {
+        const auto isThis = [&](const LayoutControl& one) {
+            return one.kind == kind && one.name == std::string_view(name);
+        };
+        if (!std::ranges::any_of(kLayoutControls, isThis))
+            TheLayoutsSayAnotherClass();
+    }
+
+private:
+    static void TheLayoutsSayAnotherClass();
 };

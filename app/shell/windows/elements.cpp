@@ -2,8 +2,6 @@
 
 #include "app/shell/windows/application.h"
 #include "platform/rects.h"
-#include "skin/controls/plus/fields.h"
-#include "skin/engine/element_calls.h"
 
 std::u16string GetElementText(ZelObject element) {
     std::u16string text(std::max<intptr_t>(Send(element, kTextGet), 0), u'\0');
@@ -52,7 +50,8 @@ void RemoveElement(ChildLayout* layout) {
     Send(closing.surface, kSurfaceClose);
 }
 
-void FillCombo(ZelObject combo, const std::vector<std::u16string>& lines, intptr_t selected) {
+void FillCombo(const ControlOf<kClassComboBox>& combo, const std::vector<std::u16string>& lines,
+               intptr_t selected) {
     Send(combo, kComboClear);
     for (const std::u16string& line : lines)
         Send(combo, kComboAdd, 0, line.c_str());
@@ -60,7 +59,8 @@ void FillCombo(ZelObject combo, const std::vector<std::u16string>& lines, intptr
     Send(combo, kComboSelect, selected);
 }
 
-intptr_t KeepGroupValueHandler(ZelObject combo, uint32_t code, Word) {
+intptr_t KeepGroupValueHandler(ZelObject control, uint32_t code, Word) {
+    const ControlOf<kClassComboBox> combo(control);
     constexpr intptr_t kNothing = -1;
     static intptr_t remembered = kNothing; // only one list is open at a time
     if (code == kNotifyComboOpened)

@@ -1,8 +1,9 @@
 // What windows and pages do with elements beyond single messages.
 #pragma once
 
+#include "app/shell/windows/control.h"
 #include "app/shell/windows/control_name.h"
-#include "skin/engine/element_calls.h"
+#include "skin/controls/plus/fields.h"
 
 #include <string>
 #include <vector>
@@ -10,6 +11,10 @@
 // The control of this name anywhere below an element, or null.
 inline ZelObject FindIn(ZelObject root, ControlName name) {
     return FindBelow(root, name.Text());
+}
+template <uint32_t kind>
+ControlOf<kind> FindIn(ZelObject root, ControlNameOf<kind> name) {
+    return ControlOf<kind>(FindIn(root, ControlName(name)));
 }
 
 inline void SetElementVisible(ZelObject element, bool visible) {
@@ -50,7 +55,8 @@ ChildLayout InsertChildLayout(ZelObject anchor, const char16_t* name, POINT posi
 void RemoveElement(ChildLayout* layout);
 
 // In place of the lines that it had. With -1 none is chosen.
-void FillCombo(ZelObject combo, const std::vector<std::u16string>& lines, intptr_t selected);
+void FillCombo(const ControlOf<kClassComboBox>& combo, const std::vector<std::u16string>& lines,
+               intptr_t selected);
 
 // A handler for combo boxes: a list that is left without a choice puts the earlier one back.
-intptr_t KeepGroupValueHandler(ZelObject combo, uint32_t code, Word param);
+intptr_t KeepGroupValueHandler(ZelObject control, uint32_t code, Word param);

@@ -1,6 +1,7 @@
 // Functions bound to the named controls of a layout: the base of every window and every page.
 #pragma once
 
+#include "app/shell/windows/control.h"
 #include "app/shell/windows/control_name.h"
 #include "skin/engine/engine.h"
 
@@ -23,6 +24,10 @@ public:
     ZelObject GetRootElement() const { return root_; }
     // Null when the layout has none of that name.
     ZelObject FindControl(ControlName name, bool recursive = true) const;
+    template <uint32_t kind>
+    ControlOf<kind> FindControl(ControlNameOf<kind> name) const {
+        return ControlOf<kind>(FindControl(ControlName(name)));
+    }
 
     // These answer false for a name that the layout lacks. A binding replaces the one of the same control and
     // code. A handler may close its window or bind anew.

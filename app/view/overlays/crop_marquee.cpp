@@ -24,7 +24,7 @@ int ThirdOf(int32_t value, int32_t first, int32_t second, int32_t reach) {
 
 } // namespace
 
-void CCropMarquee::Attach(ZelObject control, const RECT& rect) {
+void CCropMarquee::Attach(const ImageControl& control, const RECT& rect) {
     if (control != control_)
         Detach();
     if (!control || (!IsAttached() && !LoadMask(control)))
@@ -40,7 +40,7 @@ void CCropMarquee::Attach(ZelObject control, const RECT& rect) {
 
 void CCropMarquee::Detach() {
     RemoveMask();
-    control_ = nullptr;
+    control_.Reset();
     dragZone_ = kNoZone;
 }
 

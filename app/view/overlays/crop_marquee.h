@@ -3,6 +3,7 @@
 // chosen.
 #pragma once
 
+#include "app/view/image_controls.h"
 #include "app/view/overlays/free_panel.h"
 
 #include <functional>
@@ -12,7 +13,7 @@ public:
     ~CCropMarquee() { Detach(); }
 
     // Rectangles are in pixels of the picture. It is free after Attach.
-    void Attach(ZelObject control, const RECT& rect);
+    void Attach(const ImageControl& control, const RECT& rect);
     void Detach();
     bool IsAttached() const { return panel_.Get(); }
     void SetFixed();
@@ -58,7 +59,7 @@ private:
     void EndDrag();
     RECT LiveRectInPicture() const;
 
-    ZelObject control_ = nullptr;
+    ImageControl control_;
     std::array<ZelObject, 4> shades_ = {}; // top, left, right, bottom; the mask holds them
     std::array<ZelObject, 4> strips_ = {};
     RECT rect_ = {};

@@ -3,7 +3,8 @@
 #include "app/view/image_controls.h"
 #include "viewpane/viewpane.h"
 
-CDocumentOverlays::CDocumentOverlays(ZelObject below, ZelObject frameControl, ZelObject textControl)
+CDocumentOverlays::CDocumentOverlays(const ImageControl& below, const ImageControl& frameControl,
+                                     const ImageControl& textControl)
     : below_(below) {
     frame_.SetElement(frameControl);
     frame_.SetFollowedControl(below);

@@ -7,7 +7,8 @@
 class CDocumentOverlays {
 public:
     // Three image controls in one stack: the picture's, and the two that are drawn into.
-    CDocumentOverlays(ZelObject below, ZelObject frameControl, ZelObject textControl);
+    CDocumentOverlays(const ImageControl& below, const ImageControl& frameControl,
+                      const ImageControl& textControl);
     ~CDocumentOverlays() { Detach(); }
 
     void Attach(CResultDoc* document, bool showPlaceholder);
@@ -23,7 +24,7 @@ public:
     CTextOverlay& Texts() { return texts_; }
 
 private:
-    ZelObject below_;
+    ImageControl below_;
     CResultDoc* document_ = nullptr;
     CFrameOverlay frame_;
     CTextOverlay texts_;

@@ -12,10 +12,10 @@ CFrameOverlay::~CFrameOverlay() {
     Send(control_, kImageControlSetPicture);
 }
 
-void CFrameOverlay::SetElement(ZelObject control) {
+void CFrameOverlay::SetElement(const ImageControl& control) {
     Send(control_, kImageControlSetPicture);
     canvas_.Reset();
-    control_ = ObjectRef::Keep(control);
+    control_ = control;
     Send(control, kImageControlSetDrawnBySkin, 1);
     Send(control, kImageControlSetFitMode, FitMode::kNone);
     Send(control, kImageControlSetZoom, 1, 1);
@@ -47,7 +47,7 @@ void CFrameOverlay::Render() {
     if (!picture_ || !control_ || !document_)
         return;
     SetElementVisible(control_, document_->FrameStyle() != 0);
-    const SIZE size = SizeOf(followed_ ? followed_ : control_.Get());
+    const SIZE size = SizeOf(followed_ ? followed_ : control_);
     if (document_->FrameStyle() == 0 || size.cx < 1 || size.cy < 1)
         return;
     ObjectRef canvas = WrapImageInPicture(BuildFrameImage(size));

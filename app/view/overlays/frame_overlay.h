@@ -1,17 +1,17 @@
 // Shows the frame of the document on an image control of its own, which lies over that of the picture.
 #pragma once
 
+#include "app/view/image_controls.h"
 #include "app/view/overlays/result_document.h"
-#include "outside/zelbase/zelbase.h"
 
 class CFrameOverlay : public CDocObserver {
 public:
     ~CFrameOverlay() override;
 
     // The image control that it draws into.
-    void SetElement(ZelObject control);
+    void SetElement(const ImageControl& control);
     // The one whose size it takes; without one, its own.
-    void SetFollowedControl(ZelObject control) { followed_ = control; }
+    void SetFollowedControl(const ImageControl& control) { followed_ = control; }
     // The framed picture.
     void SetPicture(ZelObject picture) { picture_ = ObjectRef::Keep(picture); }
     ZelObject GetPicture() const { return picture_; }
@@ -27,8 +27,8 @@ private:
     void Render();
     ObjectRef BuildFrameImage(SIZE size) const;
 
-    ObjectRef control_;
-    ZelObject followed_ = nullptr;
+    ImageControl control_;
+    ImageControl followed_;
     ObjectRef picture_;
     ObjectRef canvas_; // the picture that the control shows
     POINT origin_ = {};

@@ -37,9 +37,9 @@ int32_t CImageOverlay::ItemCount() const {
     return Send(picture_, kPictureGetLayerCount);
 }
 
-void CImageOverlay::Attach(ZelObject control) {
+void CImageOverlay::Attach(const ImageControl& control) {
     Detach();
-    control_ = ObjectRef::Keep(control);
+    control_ = control;
     Send(control, kImageControlSetDrawnBySkin, 1);
     Send(control, kImageControlSetFitMode, FitMode::kNone);
     Send(control, kImageControlSetZoom, 1, 1);

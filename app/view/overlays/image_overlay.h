@@ -2,7 +2,7 @@
 // over the picture's own and follows its zoom and scrolling.
 #pragma once
 
-#include "outside/zelbase/zelbase.h"
+#include "app/view/image_controls.h"
 
 #include <span>
 
@@ -23,10 +23,10 @@ public:
     int32_t ItemCount() const;
 
     // Makes an image control the overlay's own: at 1:1, without scroll bars, and letting the pointer through.
-    virtual void Attach(ZelObject control);
+    virtual void Attach(const ImageControl& control);
     // Drops the picture with all items. The control stays.
     void Detach();
-    ZelObject GetControl() const { return control_; }
+    const ImageControl& GetControl() const { return control_; }
 
     // The picture of the items. The overlay keeps it and the control shows it; null when there is none.
     ZelObject GetPicture() const { return picture_; }
@@ -37,8 +37,8 @@ public:
     void Redraw();
 
     // The image control of the picture underneath.
-    void SetTag(ZelObject control) { tag_ = control; }
-    ZelObject GetTag() const { return tag_; }
+    void SetTag(const ImageControl& control) { tag_ = control; }
+    const ImageControl& GetTag() const { return tag_; }
 
     // The scroll origin and the zoom of the picture underneath. True when they changed.
     virtual bool SetOffset(int32_t x, int32_t y);
@@ -55,9 +55,9 @@ public:
     void ViewToImage(std::span<POINT> points) const;
 
 private:
-    ObjectRef control_;
+    ImageControl control_;
     ObjectRef picture_;
-    ZelObject tag_ = nullptr;
+    ImageControl tag_;
     POINT offset_{};
     int32_t numerator_ = 1, denominator_ = 1;
 };

@@ -17,7 +17,7 @@ TEST_F(PictureTest, OverlaysMapPointsAndFindTheirTopmostItem) {
     EXPECT_EQ(overlay.ImageToView({0, -17}).y, -1);
 
     const HeapBlock large = NewDib({40, 40}), small = NewDib({10, 10});
-    overlay.Attach(ObjectRef::New(kClassImageControl));
+    overlay.Attach(ImageControl(ObjectRef::New(kClassImageControl)));
     overlay.SetPicture(CreatePictureFromDibHandle(large.Handle()));
     MoveLayersInto(CreatePictureFromDibHandle(small.Handle()), overlay.GetPicture(), 20, 20);
     EXPECT_EQ(overlay.HitTestItem({25, 25}), 2);

@@ -23,7 +23,7 @@ CTextOverlay::~CTextOverlay() {
     Send(GetControl(), kElementSetHandler);
 }
 
-void CTextOverlay::Attach(ZelObject control) {
+void CTextOverlay::Attach(const ImageControl& control) {
     selection_.Detach();
     Send(GetControl(), kElementSetHandler);
     CImageOverlay::Attach(control);

@@ -14,7 +14,7 @@ public:
     using CDocObserver::Attach;
     using CDocObserver::Detach;
     using CImageOverlay::Detach;
-    void Attach(ZelObject control) override;
+    void Attach(const ImageControl& control) override;
     void SetEditable(bool editable) { editable_ = editable; }
 
     bool SetOffset(int32_t x, int32_t y) override;

@@ -8,8 +8,8 @@
 #include "skin/controls/controls.h"
 #include "skin/engine/element_calls.h"
 
-AlbumView::AlbumView(ZelObject album, bool isUpright, LabelSide labels)
-    : album_(ObjectRef::Keep(album)), isUpright_(isUpright), labels_(labels) {
+AlbumView::AlbumView(const ControlOf<kClassAlbum>& album, bool isUpright, LabelSide labels)
+    : album_(album), isUpright_(isUpright), labels_(labels) {
     Send(album, kAlbumSetTemplate, 0, App().LoadLayoutObject(u"Thumbnail_view.vui"));
     Send(album, kAlbumSetHorizontal, isUpright); // the direction within a line
     Send(album, kAlbumSetHasMargins, true);

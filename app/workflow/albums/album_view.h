@@ -1,7 +1,9 @@
 // An album element with an item for each of its cells. Points and rectangles are those of the window.
 #pragma once
 
+#include "app/shell/windows/control.h"
 #include "app/workflow/thumbnails/thumb_item.h"
+#include "skin/controls/controls.h"
 
 #include <deque>
 
@@ -10,10 +12,10 @@ constexpr int32_t kNoCell = -1;
 class AlbumView {
 public:
     // `isUpright`: its lines stand one above the other. Without labels, the frames fill their cells.
-    AlbumView(ZelObject album, bool isUpright, LabelSide labels);
+    AlbumView(const ControlOf<kClassAlbum>& album, bool isUpright, LabelSide labels);
     ~AlbumView() { SetCount(0); }
 
-    ZelObject Element() const { return album_; }
+    const ControlOf<kClassAlbum>& Element() const { return album_; }
     void TakeKeyboard() const;
 
     // ---- The items. Their labels are their numbers.
@@ -60,7 +62,7 @@ private:
     int32_t StartOf(int32_t index) const;
     bool IsEndInSight(int32_t index) const;
 
-    const ObjectRef album_;
+    const ControlOf<kClassAlbum> album_;
     const bool isUpright_;
     const LabelSide labels_;
     std::deque<CThumbItem> items_;

@@ -28,7 +28,7 @@ void CPictureTable::BindDefaults() {
     BindAction(kRefreshClock, kNotifyTimer, [this] { Refresh(); });
 }
 
-AlbumView& CPictureTable::AddView(ControlName name, bool isUpright, LabelSide labels) {
+AlbumView& CPictureTable::AddView(ControlNameOf<kClassAlbum> name, bool isUpright, LabelSide labels) {
     AlbumView& view = views_.emplace_back(FindControl(name), isUpright, labels);
     BindControlHandler(name, [this, &view](ZelObject, uint32_t code, Word param) {
         return OnAlbumEvent(view, code, param);

@@ -47,7 +47,7 @@ protected:
     Panorama& panorama_;
 
     // The first one takes the keyboard.
-    AlbumView& AddView(ControlName name, bool isUpright, LabelSide labels);
+    AlbumView& AddView(ControlNameOf<kClassAlbum> name, bool isUpright, LabelSide labels);
     void BindDefaults() override;
 
     const PathList& Places() const { return places_; }

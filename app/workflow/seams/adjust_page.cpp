@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr ControlName kPictureControls[] = {"imgc_imagcontrol1", "imgc_imagcontrol2"};
-constexpr ControlName kMarkControls[] = {"imgc_point1", "imgc_point2"};
+constexpr ControlNameOf<kClassImageControl> kPictureControls[] = {"imgc_imagcontrol1", "imgc_imagcontrol2"};
+constexpr ControlNameOf<kClassImageControl> kMarkControls[] = {"imgc_point1", "imgc_point2"};
 constexpr ControlName kAutoMatchButtons[kMarkCount] = {"butn_automatch1", "butn_automatch2",
                                                        "butn_automatch3"};
 
@@ -126,10 +126,11 @@ void CAdjustPage::SetZoomLevel(int level) {
 
 int CAdjustPage::OnImageControlNotify(ZelObject control, uint32_t code, intptr_t, intptr_t, intptr_t user) {
     CAdjustPage& self = *reinterpret_cast<CAdjustPage*>(user);
+    Side& side = self.sides_[self.sides_[0].control == control ? 0 : 1];
     if (code == kNotifyViewRedrawn)
-        std::ranges::find(self.sides_, control, &Side::control)->marks.Refresh();
+        side.marks.Refresh();
     else
-        TrackPanning(control, code, self.zoomBar_.CanZoomOut());
+        TrackPanning(side.control, code, self.zoomBar_.CanZoomOut());
     return 0;
 }
 

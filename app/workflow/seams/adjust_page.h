@@ -30,7 +30,7 @@ public:
 
 private:
     struct Side {
-        ZelObject control = nullptr;
+        ImageControl control;
         ObjectRef picture;
         CMarkOverlay marks;
     };

@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr ControlName kMatchRadio = "rado_rado_text", kSeamRadio = "rado_rado_text1";
+constexpr ControlNameOf<kClassRadioButton> kMatchRadio = "rado_rado_text", kSeamRadio = "rado_rado_text1";
+constexpr ControlNameOf<kClassCheckBox> kLineBox = "chck_showline";
 constexpr ControlName kMatchHint = "view122", kSeamHint = "view1221";
 
 // Both at once, and ready to be shown. Nothing when their disk doesn't answer.
@@ -40,7 +41,7 @@ std::optional<CAdjustPage::Pictures> LoadPair(const std::u16string& first, const
 CFineTunePage::CFineTunePage(Panorama& panorama, ZelObject parent, const char16_t* layout)
     : CSubLayout(panorama, parent, layout), view_(Child()) {
     AttachRoot(Child());
-    overlay_.Attach(FindControl("imgc_overlaprect"));
+    overlay_.Attach(FindControl<kClassImageControl>("imgc_overlaprect"));
     overlay_.SetTag(view_.Control());
     view_.onZoomed = [] { MainView().UpdateMenu(); };
     view_.onNotify = [this](uint32_t code, intptr_t, intptr_t) {
@@ -59,7 +60,7 @@ void CFineTunePage::BindDefaults() {
     BindClick("butn_done", [this] { OnDone(); });
     BindClick("butn_back", [this] { OnBack(); });
     BindClick("butn_restore", [this] { ResetSeams(); });
-    BindClick("chck_showline", [this] { UpdateControls(); });
+    BindClick(kLineBox, [this] { UpdateControls(); });
     BindAction("radg", kNotifyRadioChosen, [this] { OnModeChanged(); });
 }
 
@@ -80,7 +81,7 @@ void CFineTunePage::BeginVisit(ObjectRef picture) {
     isChanged_ = false;
     takesEdits_ = panorama_.IsEdited();
     selected_ = 0;
-    Send(FindControl("radg"), kRadioGroupSet, 0, kMatchRadio.Text());
+    Send(FindControl<kClassRadioGroup>("radg"), kRadioGroupSet, 0, kMatchRadio.Text());
     ShowPanorama(std::move(picture));
     overlay_.SetEditLines(panorama_.StitchSession().GetSavedLines());
 }
@@ -116,7 +117,7 @@ void CFineTunePage::ShowPanorama(ObjectRef picture) {
 }
 
 void CFineTunePage::OnModeChanged() {
-    Send(FindControl("chck_showline"), kCheckBoxSet, 1);
+    Send(FindControl(kLineBox), kCheckBoxSet, 1);
     UpdateControls();
 }
 
@@ -126,9 +127,9 @@ void CFineTunePage::UpdateControls() {
     SetElementVisible(FindControl(kSeamHint), movesSeams);
     SetElementVisible(FindControl("butn_restore"), movesSeams);
     SetElementEnabled(FindControl("butn_restore"), overlay_.HasEditPoints());
-    overlay_.look = !Send(FindControl("chck_showline"), kCheckBoxGet) ? Look::kNothing
-                    : movesSeams                                      ? Look::kSeams
-                                                                      : Look::kOverlaps;
+    overlay_.look = !Send(FindControl(kLineBox), kCheckBoxGet) ? Look::kNothing
+                    : movesSeams                               ? Look::kSeams
+                                                               : Look::kOverlaps;
     overlay_.Refresh(true);
 }
 

@@ -24,7 +24,7 @@ std::u16string PathOfList(const ITEMIDLIST* list) {
 } // namespace
 
 FolderPane::FolderPane(ZelObject pane, std::function<bool(bool)> onSelected, std::function<bool()> onChanged)
-    : tree_(ObjectRef::Keep(Send(FindIn(pane, "trev1"), kTreeViewGetTree))),
+    : tree_(Send(FindIn<kClassFolderTreeView>(pane, "trev1"), kTreeViewGetTree)),
       onSelected_(std::move(onSelected)), onChanged_(std::move(onChanged)) {
     AttachRoot(pane);
     Send(tree_, kTreeSetStyle,

@@ -2,10 +2,9 @@
 #pragma once
 
 #include "app/shell/windows/event_target.h"
+#include "foldertree/foldertree.h"
 
 #include <string>
-
-struct ShellChangeRecord;
 
 class FolderPane : public CSkinEventTarget {
 public:
@@ -28,7 +27,7 @@ private:
     intptr_t OnTreeEvent(uint32_t code, Word param);
     bool ConcernsSelectedFolder(const ShellChangeRecord& change) const;
 
-    const ObjectRef tree_;
+    const ControlOf<kClassFolderTree> tree_;
     const std::function<bool(bool)> onSelected_;
     const std::function<bool()> onChanged_;
     bool isClicked_ = false;

@@ -28,12 +28,11 @@ namespace {
 constexpr int32_t kTurnLeft = 90, kTurnRight = 270;
 constexpr int32_t kSmallerThumbs = 80, kMiddleThumbs = 160, kBiggerThumbs = 350;
 
-constexpr ControlName kHideTreeBox = "chck";
-constexpr ControlName kWholeSeriesBox = "chck_CropMarquee";
+constexpr ControlNameOf<kClassCheckBox> kHideTreeBox = "chck", kWholeSeriesBox = "chck_CropMarquee";
 constexpr ControlName kNoPictures = "no_pictures";
-constexpr ControlName kOutputSizeList = "comb_zoom";
-constexpr ControlName kThumbSizes = "radg", kSmaller = "rado_smaller", kMiddle = "rado_middle";
-constexpr ControlName kArrangementGroup = "radg_stitch";
+constexpr ControlNameOf<kClassComboBox> kOutputSizeList = "comb_zoom";
+constexpr ControlNameOf<kClassRadioGroup> kThumbSizes = "radg", kArrangementGroup = "radg_stitch";
+constexpr ControlName kSmaller = "rado_smaller", kMiddle = "rado_middle";
 
 struct Arrangement {
     ControlName radio;
@@ -46,7 +45,7 @@ constexpr Arrangement kArrangements[] = {{"rado_auto", StitchMode::kAutomatic},
                                          {"rado_vert", StitchMode::kVertical},
                                          {"rado_tile", StitchMode::kTile}};
 
-std::string ChosenRadio(ZelObject group) {
+std::string ChosenRadio(const ControlOf<kClassRadioGroup>& group) {
     NameChange chosen{};
     Send(group, kRadioGroupGet, 0, chosen.names);
     return chosen.names;
@@ -103,7 +102,7 @@ void CStep1Page::BindDefaults() {
 }
 
 void CStep1Page::InitControls() {
-    Send(FindControl("splt_splt"), kSplitterSetNames, "cata_tree", "hcata_thumb");
+    Send(FindControl<kClassSplitter>("splt_splt"), kSplitterSetNames, "cata_tree", "hcata_thumb");
     noPicturesText_ = GetElementText(FindControl(kNoPictures));
     FitSmallScreen();
     Send(FindControl(kThumbSizes), kRadioGroupSet, 0, kMiddle.Text());
@@ -139,7 +138,7 @@ void CStep1Page::FitSmallScreen() {
 }
 
 void CStep1Page::FillOutputSizes() {
-    const ZelObject combo = FindControl(kOutputSizeList);
+    const auto combo = FindControl(kOutputSizeList);
     Send(combo, kComboClear);
     for (const std::u16string& share :
          {GetSkinString(kStringFull), std::u16string(u"1/4"), std::u16string(u"1/16")})

@@ -15,6 +15,8 @@ namespace {
 constexpr int32_t kFrameWidth = 2;
 constexpr int32_t kBandWidth = 24, kBandHeight = 16;
 
+constexpr ControlNameOf<kClassCheckBox> kSelectedBox = "Picture_Selected";
+constexpr ControlNameOf<kClassImageControl> kPictureControl = "Imgc_View";
 // By LabelSide.
 constexpr ControlName kBands[] = {"cata_Left", "cata_Right", "cata_Top", "cata_Bottom"};
 constexpr ControlName kLabels[] = {"Left", "Right", "Top", "Bottom"};
@@ -40,17 +42,17 @@ void CThumbItem::SetElement(ZelObject cell) {
     if (cell == cell_)
         return;
     // The cell may have gone on to another item already.
-    const ZelObject oldBox = FindIn(cell_, "Picture_Selected");
+    const ZelObject oldBox = FindIn(cell_, kSelectedBox);
     intptr_t owner = 0;
     if (Send(oldBox, kElementGetHandler, 0, &owner) && owner == Word(this)) {
         Send(oldBox, kElementSetHandler);
-        Send(FindIn(cell_, "Imgc_View"), kImageControlSetPicture); // it only borrows ours
+        Send(FindIn(cell_, kPictureControl), kImageControlSetPicture); // it only borrows ours
     }
     cell_ = ObjectRef::Keep(cell);
     if (!cell)
         return;
-    Send(FindIn(cell, "Picture_Selected"), kElementSetHandler, &OnCheckBox, Word(this));
-    Send(FindIn(cell, "Imgc_View"), kImageControlSetDrawnBySkin, 1);
+    Send(FindIn(cell, kSelectedBox), kElementSetHandler, &OnCheckBox, Word(this));
+    Send(FindIn(cell, kPictureControl), kImageControlSetDrawnBySkin, 1);
     ShowPart("Picture_Warning", false);
     SetLabelSide(labelSide_);
     SetState(state_);
@@ -61,7 +63,7 @@ intptr_t CThumbItem::OnCheckBox(ZelObject box, uint32_t code, intptr_t, intptr_t
     if (code != kNotifyClick)
         return 0;
     auto* self = reinterpret_cast<CThumbItem*>(item);
-    self->SetSelected(Send(box, kCheckBoxGet) != 0);
+    self->SetSelected(Send(ControlOf<kClassCheckBox>(box), kCheckBoxGet) != 0);
     if (self->onChecked_)
         self->onChecked_();
     return 0;
@@ -76,7 +78,7 @@ void CThumbItem::SetPicture(ZelObject picture) {
 }
 
 void CThumbItem::ShowPicture() {
-    const ZelObject control = FindIn(cell_, "Imgc_View");
+    const auto control = FindIn(cell_, kPictureControl);
     SetCellSize(cellSize_);
     Send(control, kImageControlSetPicture, picture_);
     Send(control, kImageControlSetFitMode, FitMode::kFit);
@@ -164,7 +166,7 @@ void CThumbItem::ShowPart(ControlName name, bool shown) const {
 
 void CThumbItem::UpdateMarks() {
     ShowPart("Selected", selected_ && ShowsPicture());
-    Send(FindIn(cell_, "Picture_Selected"), kCheckBoxSet, selected_ && ShowsPicture());
+    Send(FindIn(cell_, kSelectedBox), kCheckBoxSet, selected_ && ShowsPicture());
     ShowPart("Current", current_ && ShowsPicture());
     ShowPart("Noncurrent", !current_ && ShowsPicture());
 }

@@ -24,8 +24,7 @@ constexpr int32_t kAtEnd = -1;
 } // namespace
 
 CThumbnailView::CThumbnailView(ZelObject root, std::function<void(int32_t)> onSelectionChanged)
-    : onSelectionChanged_(std::move(onSelectionChanged)),
-      album_(ObjectRef::Keep(FindIn(root, "albm_standard"))) {
+    : onSelectionChanged_(std::move(onSelectionChanged)), album_(FindIn<kClassAlbum>(root, "albm_standard")) {
     AttachRoot(root);
     Send(album_, kAlbumSetTemplate, 0, App().LoadLayoutObject(u"Thumbnail_view.vui"));
     Send(album_, kAlbumSetSpreads, 0);

@@ -76,7 +76,7 @@ private:
     void TellSelection();
 
     const std::function<void(int32_t)> onSelectionChanged_;
-    ObjectRef album_;
+    ControlOf<kClassAlbum> album_;
     CThumbLoader loader_;
     std::deque<CThumbItem> items_; // item i shows the loader's file i
     std::u16string folder_, wantedFolder_;

@@ -25,6 +25,9 @@ constexpr uint32_t kNotifyTextClicked = 32;
 
 // ---- 24: edit field
 
+template <class Signature>
+using ToEdit = MessageTo<kClassEditField, Signature>;
+
 constexpr uint32_t kNotifyFocusLost = 12;
 constexpr uint32_t kNotifyEditChanged = 2091;
 constexpr uint32_t kNotifyEditUpdating = 2092; // before the new text shows
@@ -95,73 +98,76 @@ struct EditOptions {
 };
 
 // Of EditOption::kBackground the value is an EditColor, of the others an int32.
-constexpr MessageOf<bool(EditOption option, void* value)> kEditGetOption{24, 1}; // whether there is one
-constexpr MessageOf<void(EditOption option, const void* value)> kEditSetOption{24, 2};
+constexpr ToEdit<bool(EditOption option, void* value)> kEditGetOption{24, 1}; // whether there is one
+constexpr ToEdit<void(EditOption option, const void* value)> kEditSetOption{24, 2};
 // How much can be typed; 0 for the edit box's own limit.
-constexpr MessageOf<void(int32_t units)> kEditSetLimit{24, 3};
+constexpr ToEdit<void(int32_t units)> kEditSetLimit{24, 3};
 // Once, and before the field has its windows.
-constexpr MessageOf<bool(Unused, const EditOptions* options)> kEditSetOptions{24, 4};
-constexpr MessageOf<HWND()> kEditGetWindow{24, 6}; // the edit box
-constexpr MessageOf<bool()> kEditHasNoMenu{24, 7};
-constexpr MessageOf<void(bool hasNoMenu)> kEditSetNoMenu{24, 8}; // the right button opens no menu
+constexpr ToEdit<bool(Unused, const EditOptions* options)> kEditSetOptions{24, 4};
+constexpr ToEdit<HWND()> kEditGetWindow{24, 6}; // the edit box
+constexpr ToEdit<bool()> kEditHasNoMenu{24, 7};
+constexpr ToEdit<void(bool hasNoMenu)> kEditSetNoMenu{24, 8}; // the right button opens no menu
 // Whether the focus selects all of the text; any number but 0 does.
-constexpr MessageOf<int32_t()> kEditSelectsOnFocus{24, 9};
-constexpr MessageOf<void(int32_t selects)> kEditSetSelectsOnFocus{24, 10};
+constexpr ToEdit<int32_t()> kEditSelectsOnFocus{24, 9};
+constexpr ToEdit<void(int32_t selects)> kEditSetSelectsOnFocus{24, 10};
 // To the window behind; nothing can be typed.
-constexpr MessageOf<void(bool isOn)> kEditSetPassesMouse{24, 0x80000000};
-constexpr MessageOf<void(bool isInside)> kEditSetInComboBox{24, 0x80000001};
+constexpr ToEdit<void(bool isOn)> kEditSetPassesMouse{24, 0x80000000};
+constexpr ToEdit<void(bool isInside)> kEditSetInComboBox{24, 0x80000001};
 
 // ---- 29: combo box. Its parts are "cedt" (an edit field, a text field or a view), the button "popb" and the
 // list "comb_popup_list". What nothing is said of does the same as the list's message of the same name.
 
-constexpr MessageOf<int32_t(Unused, const char* text)> kComboAddA{29, 1};
-constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboInsertA{29, 2};
-constexpr MessageOf<int32_t(int32_t start, const char* text)> kComboRemoveTextA{29, 3};
-constexpr MessageOf<int32_t(int32_t index)> kComboRemove{29, 4};
-constexpr MessageOf<int32_t(int32_t start, const char* text)> kComboFindA{29, 5};
-constexpr MessageOf<void()> kComboClear{29, 6};
-constexpr MessageOf<void(Unused, ListOrder order)> kComboSetOrder{29, 7};
-constexpr MessageOf<int32_t()> kComboGetSelected{29, 8};
-constexpr MessageOf<int32_t(int32_t index)> kComboSelect{29, 9}; // shows its text and tells nobody
-constexpr MessageOf<int32_t()> kComboGetTop{29, 10};
-constexpr MessageOf<int32_t(int32_t index)> kComboSetTop{29, 11};
-constexpr MessageOf<int32_t()> kComboGetVisibleRows{29, 12};
-constexpr MessageOf<int32_t(int32_t rows)> kComboSetVisibleRows{29, 13};
-constexpr MessageOf<uint32_t()> kComboGetStyle{29, 14};
-constexpr MessageOf<uint32_t(uint32_t bits)> kComboSetStyle{29, 15};
-constexpr MessageOf<int32_t(const ItemRequest* request, char* buffer)> kComboGetTextA{29, 16};
-constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboSetTextA{29, 17};
-constexpr MessageOf<void()> kComboSort{29, 18};
-constexpr MessageOf<int32_t()> kComboGetPlacement{29, 19};
+template <class Signature>
+using ToCombo = MessageTo<kClassComboBox, Signature>;
+
+constexpr ToCombo<int32_t(Unused, const char* text)> kComboAddA{29, 1};
+constexpr ToCombo<int32_t(int32_t index, const char* text)> kComboInsertA{29, 2};
+constexpr ToCombo<int32_t(int32_t start, const char* text)> kComboRemoveTextA{29, 3};
+constexpr ToCombo<int32_t(int32_t index)> kComboRemove{29, 4};
+constexpr ToCombo<int32_t(int32_t start, const char* text)> kComboFindA{29, 5};
+constexpr ToCombo<void()> kComboClear{29, 6};
+constexpr ToCombo<void(Unused, ListOrder order)> kComboSetOrder{29, 7};
+constexpr ToCombo<int32_t()> kComboGetSelected{29, 8};
+constexpr ToCombo<int32_t(int32_t index)> kComboSelect{29, 9}; // shows its text and tells nobody
+constexpr ToCombo<int32_t()> kComboGetTop{29, 10};
+constexpr ToCombo<int32_t(int32_t index)> kComboSetTop{29, 11};
+constexpr ToCombo<int32_t()> kComboGetVisibleRows{29, 12};
+constexpr ToCombo<int32_t(int32_t rows)> kComboSetVisibleRows{29, 13};
+constexpr ToCombo<uint32_t()> kComboGetStyle{29, 14};
+constexpr ToCombo<uint32_t(uint32_t bits)> kComboSetStyle{29, 15};
+constexpr ToCombo<int32_t(const ItemRequest* request, char* buffer)> kComboGetTextA{29, 16};
+constexpr ToCombo<int32_t(int32_t index, const char* text)> kComboSetTextA{29, 17};
+constexpr ToCombo<void()> kComboSort{29, 18};
+constexpr ToCombo<int32_t()> kComboGetPlacement{29, 19};
 // kComboListCovers, else the list opens below.
-constexpr MessageOf<void(int32_t placement)> kComboSetPlacement{29, 20};
-constexpr MessageOf<int32_t()> kComboCount{29, 21};
-constexpr MessageOf<void(int32_t least)> kComboSetListWidth{29, 24};
-constexpr MessageOf<void(int32_t units)> kComboSetLimit{29, 25}; // that can be typed
-constexpr MessageOf<void(bool isOn)> kComboShowTooltips{29, 26};
+constexpr ToCombo<void(int32_t placement)> kComboSetPlacement{29, 20};
+constexpr ToCombo<int32_t()> kComboCount{29, 21};
+constexpr ToCombo<void(int32_t least)> kComboSetListWidth{29, 24};
+constexpr ToCombo<void(int32_t units)> kComboSetLimit{29, 25}; // that can be typed
+constexpr ToCombo<void(bool isOn)> kComboShowTooltips{29, 26};
 // These four as the text messages of an element.
-constexpr MessageOf<bool(int32_t face, FontRecordA* font)> kComboGetFont{29, 27};
-constexpr MessageOf<bool(int32_t face, const FontRecordA* font)> kComboSetFont{29, 28};
-constexpr MessageOf<bool(int32_t face, int32_t* color)> kComboGetColor{29, 29};
-constexpr MessageOf<bool(int32_t face, const int32_t* color)> kComboSetColor{29, 30};
-constexpr MessageOf<int32_t(int32_t kind)> kComboGetLineBreak{29, 31};
-constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kComboSetLineBreak{29, 32};
-constexpr MessageOf<int32_t(int32_t kind)> kComboGetEllipsis{29, 33};
-constexpr MessageOf<int32_t(int32_t kind, int32_t value)> kComboSetEllipsis{29, 34};
-constexpr MessageOf<int32_t(int32_t index)> kComboGetValue{29, 35};
-constexpr MessageOf<int32_t(int32_t index, int32_t value)> kComboSetValue{29, 36};
-constexpr MessageOf<void(int32_t rounding)> kComboSetCorners{29, 37}; // of the list's window, 0 for none
-constexpr MessageOf<int32_t(int32_t index, const char* text)> kComboSetTooltipA{29, 38};
+constexpr ToCombo<bool(int32_t face, FontRecordA* font)> kComboGetFont{29, 27};
+constexpr ToCombo<bool(int32_t face, const FontRecordA* font)> kComboSetFont{29, 28};
+constexpr ToCombo<bool(int32_t face, int32_t* color)> kComboGetColor{29, 29};
+constexpr ToCombo<bool(int32_t face, const int32_t* color)> kComboSetColor{29, 30};
+constexpr ToCombo<int32_t(int32_t kind)> kComboGetLineBreak{29, 31};
+constexpr ToCombo<int32_t(int32_t kind, int32_t value)> kComboSetLineBreak{29, 32};
+constexpr ToCombo<int32_t(int32_t kind)> kComboGetEllipsis{29, 33};
+constexpr ToCombo<int32_t(int32_t kind, int32_t value)> kComboSetEllipsis{29, 34};
+constexpr ToCombo<int32_t(int32_t index)> kComboGetValue{29, 35};
+constexpr ToCombo<int32_t(int32_t index, int32_t value)> kComboSetValue{29, 36};
+constexpr ToCombo<void(int32_t rounding)> kComboSetCorners{29, 37}; // of the list's window, 0 for none
+constexpr ToCombo<int32_t(int32_t index, const char* text)> kComboSetTooltipA{29, 38};
 // From here with UTF-16 texts.
-constexpr MessageOf<int32_t(Unused, const char16_t* text)> kComboAdd{29, 50};
-constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboInsert{29, 51};
-constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kComboRemoveText{29, 52};
-constexpr MessageOf<int32_t(int32_t start, const char16_t* text)> kComboFind{29, 53};
-constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboSetTooltip{29, 54};
-constexpr MessageOf<int32_t(const ItemRequest* request, char16_t* buffer)> kComboGetText{29, 55};
-constexpr MessageOf<int32_t(int32_t index, const char16_t* text)> kComboSetText{29, 56};
-constexpr MessageOf<bool()> kComboIsOpen{29, 57};
-constexpr MessageOf<int32_t()> kComboGetListWidth{29, 0x80000000};
+constexpr ToCombo<int32_t(Unused, const char16_t* text)> kComboAdd{29, 50};
+constexpr ToCombo<int32_t(int32_t index, const char16_t* text)> kComboInsert{29, 51};
+constexpr ToCombo<int32_t(int32_t start, const char16_t* text)> kComboRemoveText{29, 52};
+constexpr ToCombo<int32_t(int32_t start, const char16_t* text)> kComboFind{29, 53};
+constexpr ToCombo<int32_t(int32_t index, const char16_t* text)> kComboSetTooltip{29, 54};
+constexpr ToCombo<int32_t(const ItemRequest* request, char16_t* buffer)> kComboGetText{29, 55};
+constexpr ToCombo<int32_t(int32_t index, const char16_t* text)> kComboSetText{29, 56};
+constexpr ToCombo<bool()> kComboIsOpen{29, 57};
+constexpr ToCombo<int32_t()> kComboGetListWidth{29, 0x80000000};
 
 constexpr int32_t kComboListCovers = 1;
 

@@ -97,6 +97,9 @@ constexpr MessageOf<void()> kStateImagesRemoveAll{41, 12};
 // ---- 42: entry. In a text, "&" marks the letter that chooses it, and what follows a tab stands at the
 // right.
 
+template <class Signature>
+using ToEntry = MessageTo<kClassMenuCell, Signature>;
+
 enum MenuEntryKind : int32_t {
     kEntryPlain = 0,
     kEntryOther = 1, // behaves as a plain one
@@ -111,34 +114,37 @@ constexpr uint16_t kModifierCommand = 16;
 constexpr int kLongestAcceleratorText = 255; // bytes, without the final zero
 
 // Who gets a text answers its length; without a buffer that of the whole text.
-constexpr MessageOf<int32_t(int32_t size, char* buffer)> kEntryGetTextA{42, 1};
-constexpr MessageOf<void(Unused, const char* text)> kEntrySetTextA{42, 2};
-constexpr MessageOf<uint16_t(uint16_t* modifiers, char* text)> kEntryGetAccelerator{42, 3}; // -> key
-constexpr MessageOf<int32_t(int32_t size, char* buffer)> kEntryGetHelpA{42, 4};
-constexpr MessageOf<void(Unused, const char* text)> kEntrySetHelpA{42, 5};
-constexpr MessageOf<MenuEntryKind()> kEntryGetKind{42, 6};
-constexpr MessageOf<bool()> kEntryIsChecked{42, 7};
-constexpr MessageOf<bool(bool isChecked)> kEntrySetChecked{42, 8}; // check entries only; tells nobody
-constexpr MessageOf<ZelObject()> kEntryGetSubmenu{42, 9};
-constexpr MessageOf<void(Unused, ZelObject list)> kEntrySetSubmenu{42, 10}; // or null
-constexpr MessageOf<void()> kEntryBuildPictures{42, 11};
-constexpr MessageOf<void(bool highlightsFirst)> kEntryOpenSubmenu{42, 12};
-constexpr MessageOf<void()> kEntryCloseSubmenu{42, 13};
-constexpr MessageOf<void(MenuEntryKind kind)> kEntryAddKind{42, 14};
-constexpr MessageOf<int32_t(bool countsEmptyStates)> kEntryIconCount{42, 16};
-constexpr MessageOf<ZelObject(int32_t state, bool orStandIn)> kEntryGetIcon{42, 17};
-constexpr MessageOf<void(int32_t state, ZelObject imageSet)> kEntrySetIcon{42, 18};
-constexpr MessageOf<void(uint16_t key, uint16_t modifiers)> kEntrySetAccelerator{42, 20};
-constexpr MessageOf<int32_t(int32_t size, char16_t* buffer)> kEntryGetText{42, 21};
-constexpr MessageOf<void(Unused, const char16_t* text)> kEntrySetText{42, 22};
-constexpr MessageOf<void(Unused, const char16_t* text)> kEntrySetHelp{42, 23};
-constexpr MessageOf<bool()> kEntryWasOpenedByClick{42, 25};
-constexpr MessageOf<void(bool shows)> kEntryShowHelp{42, 26}; // else clears it
+constexpr ToEntry<int32_t(int32_t size, char* buffer)> kEntryGetTextA{42, 1};
+constexpr ToEntry<void(Unused, const char* text)> kEntrySetTextA{42, 2};
+constexpr ToEntry<uint16_t(uint16_t* modifiers, char* text)> kEntryGetAccelerator{42, 3}; // -> key
+constexpr ToEntry<int32_t(int32_t size, char* buffer)> kEntryGetHelpA{42, 4};
+constexpr ToEntry<void(Unused, const char* text)> kEntrySetHelpA{42, 5};
+constexpr ToEntry<MenuEntryKind()> kEntryGetKind{42, 6};
+constexpr ToEntry<bool()> kEntryIsChecked{42, 7};
+constexpr ToEntry<bool(bool isChecked)> kEntrySetChecked{42, 8}; // check entries only; tells nobody
+constexpr ToEntry<ZelObject()> kEntryGetSubmenu{42, 9};
+constexpr ToEntry<void(Unused, ZelObject list)> kEntrySetSubmenu{42, 10}; // or null
+constexpr ToEntry<void()> kEntryBuildPictures{42, 11};
+constexpr ToEntry<void(bool highlightsFirst)> kEntryOpenSubmenu{42, 12};
+constexpr ToEntry<void()> kEntryCloseSubmenu{42, 13};
+constexpr ToEntry<void(MenuEntryKind kind)> kEntryAddKind{42, 14};
+constexpr ToEntry<int32_t(bool countsEmptyStates)> kEntryIconCount{42, 16};
+constexpr ToEntry<ZelObject(int32_t state, bool orStandIn)> kEntryGetIcon{42, 17};
+constexpr ToEntry<void(int32_t state, ZelObject imageSet)> kEntrySetIcon{42, 18};
+constexpr ToEntry<void(uint16_t key, uint16_t modifiers)> kEntrySetAccelerator{42, 20};
+constexpr ToEntry<int32_t(int32_t size, char16_t* buffer)> kEntryGetText{42, 21};
+constexpr ToEntry<void(Unused, const char16_t* text)> kEntrySetText{42, 22};
+constexpr ToEntry<void(Unused, const char16_t* text)> kEntrySetHelp{42, 23};
+constexpr ToEntry<bool()> kEntryWasOpenedByClick{42, 25};
+constexpr ToEntry<void(bool shows)> kEntryShowHelp{42, 26}; // else clears it
 
 // Lists and entries: the pictures are made again.
 constexpr MessageOf<void()> kMenuRebuild{42, 19};
 
 // ---- 42 and 43: list. kMenuGetOwner and kMenuIsBar stand with the engine's messages.
+
+template <class Signature>
+using ToMenu = MessageTo<kClassMenuBar, Signature>;
 
 struct MenuPopupRequest {
     int32_t x, y;      // of a context menu, in the client area of the surface
@@ -161,45 +167,45 @@ constexpr uint32_t kMenuCenteredDown = 16;
 constexpr uint32_t kMenuAbove = 32;
 
 // Answers the surface root of the popup.
-constexpr MessageOf<ZelObject(Unused, const MenuPopupRequest* request)> kMenuShow{42, 12};
-constexpr MessageOf<void()> kMenuClose{42, 13}; // and all that were opened after it
-constexpr MessageOf<void()> kMenuHide{42, 27};  // what closing does to one list
+constexpr ToMenu<ZelObject(Unused, const MenuPopupRequest* request)> kMenuShow{42, 12};
+constexpr ToMenu<void()> kMenuClose{42, 13}; // and all that were opened after it
+constexpr ToMenu<void()> kMenuHide{42, 27};  // what closing does to one list
 
-constexpr MessageOf<void(Unused, ZelObject entry)> kMenuSetOwner{43, 2};
-constexpr MessageOf<ZelObject()> kMenuGetRoot{43, 3}; // the bar or context menu that it hangs from
+constexpr ToMenu<void(Unused, ZelObject entry)> kMenuSetOwner{43, 2};
+constexpr ToMenu<ZelObject()> kMenuGetRoot{43, 3}; // the bar or context menu that it hangs from
 // The canvas with its text or its picture.
-constexpr MessageOf<ZelObject(bool wantsText, bool isHighlighted)> kMenuGetArrow{43, 4};
+constexpr ToMenu<ZelObject(bool wantsText, bool isHighlighted)> kMenuGetArrow{43, 4};
 // An image set, also of the lists that it hangs from.
-constexpr MessageOf<ZelObject(int32_t state)> kMenuGetTemplate{43, 5};
-constexpr MessageOf<bool()> kMenuIsInMenuMode{43, 6};
-constexpr MessageOf<void(bool isOn)> kMenuSetMenuMode{43, 7}; // the bar shows one of its submenus
-constexpr MessageOf<void()> kMenuLayOut{43, 9};
-constexpr MessageOf<int32_t()> kMenuGetTextSpacing{43, 10};
-constexpr MessageOf<void()> kMenuCloseOpenChild{43, 13};
-constexpr MessageOf<void(bool isOpen, ZelObject entry)> kMenuSetOpenChild{43, 15};
-constexpr MessageOf<ZelObject(bool inSubmenusToo, const char* name)> kMenuFind{43, 16};
-constexpr MessageOf<ZelObject()> kMenuGetStatusText{43, 17};
+constexpr ToMenu<ZelObject(int32_t state)> kMenuGetTemplate{43, 5};
+constexpr ToMenu<bool()> kMenuIsInMenuMode{43, 6};
+constexpr ToMenu<void(bool isOn)> kMenuSetMenuMode{43, 7}; // the bar shows one of its submenus
+constexpr ToMenu<void()> kMenuLayOut{43, 9};
+constexpr ToMenu<int32_t()> kMenuGetTextSpacing{43, 10};
+constexpr ToMenu<void()> kMenuCloseOpenChild{43, 13};
+constexpr ToMenu<void(bool isOpen, ZelObject entry)> kMenuSetOpenChild{43, 15};
+constexpr ToMenu<ZelObject(bool inSubmenusToo, const char* name)> kMenuFind{43, 16};
+constexpr ToMenu<ZelObject()> kMenuGetStatusText{43, 17};
 // The element shows the help of the entries.
-constexpr MessageOf<void(Unused, ZelObject element)> kMenuSetStatusText{43, 18};
-constexpr MessageOf<bool()> kMenuIsOpen{43, 20};
+constexpr ToMenu<void(Unused, ZelObject element)> kMenuSetStatusText{43, 18};
+constexpr ToMenu<bool()> kMenuIsOpen{43, 20};
 // As kMenuShow; null when it is open already.
-constexpr MessageOf<ZelObject(Unused, const MenuPopupRequest* request)> kMenuOpenContext{43, 21};
-constexpr MessageOf<ZelObject()> kMenuGetDeepestEntry{43, 22};
-constexpr MessageOf<uint32_t(uint32_t bits)> kMenuSetPlacement{43, 23}; // kMenu... -> those before
-constexpr MessageOf<void(bool onlyThisList)> kMenuDismiss{43, 24};      // else all menus
+constexpr ToMenu<ZelObject(Unused, const MenuPopupRequest* request)> kMenuOpenContext{43, 21};
+constexpr ToMenu<ZelObject()> kMenuGetDeepestEntry{43, 22};
+constexpr ToMenu<uint32_t(uint32_t bits)> kMenuSetPlacement{43, 23}; // kMenu... -> those before
+constexpr ToMenu<void(bool onlyThisList)> kMenuDismiss{43, 24};      // else all menus
 // As kMenuOpenContext; the context may be null.
-constexpr MessageOf<ZelObject(const MenuContextRecord* context, const MenuPopupRequest* request)>
+constexpr ToMenu<ZelObject(const MenuContextRecord* context, const MenuPopupRequest* request)>
     kMenuOpenWithCallback{43, 25};
-constexpr MessageOf<ZelObject()> kMenuGetHotEntry{43, 27};                   // the highlighted one
-constexpr MessageOf<void(Unused, ZelObject entry)> kMenuSetHotEntry{43, 28}; // or null
-constexpr MessageOf<ZelObject()> kMenuGetOpenChild{43, 29}; // the entry whose submenu is open
+constexpr ToMenu<ZelObject()> kMenuGetHotEntry{43, 27};                   // the highlighted one
+constexpr ToMenu<void(Unused, ZelObject entry)> kMenuSetHotEntry{43, 28}; // or null
+constexpr ToMenu<ZelObject()> kMenuGetOpenChild{43, 29};                  // the entry whose submenu is open
 // The highlight goes when the pointer leaves the entries.
-constexpr MessageOf<void(bool isOn)> kMenuSetMouseHighlight{43, 30};
-constexpr MessageOf<bool()> kMenuHasMouseHighlight{43, 31};
-constexpr MessageOf<void(bool isOn)> kMenuSetScrolling{43, 32};
-constexpr MessageOf<bool()> kMenuIsScrolling{43, 33};
+constexpr ToMenu<void(bool isOn)> kMenuSetMouseHighlight{43, 30};
+constexpr ToMenu<bool()> kMenuHasMouseHighlight{43, 31};
+constexpr ToMenu<void(bool isOn)> kMenuSetScrolling{43, 32};
+constexpr ToMenu<bool()> kMenuIsScrolling{43, 33};
 
 // ---- 59: check box with a label
 
-constexpr MessageOf<int32_t(int32_t size, char* buffer)> kCheckItemGetLabelA{59, 1};
-constexpr MessageOf<void(Unused, const char* text)> kCheckItemSetLabelA{59, 2};
+constexpr MessageTo<kClassCheckMenuItem, int32_t(int32_t size, char* buffer)> kCheckItemGetLabelA{59, 1};
+constexpr MessageTo<kClassCheckMenuItem, void(Unused, const char* text)> kCheckItemSetLabelA{59, 2};

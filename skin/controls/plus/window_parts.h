@@ -16,16 +16,19 @@ constexpr uint32_t kClassSplitter = Tag("splt");
 // It reports kNotifyPress, then kNotifyClick when it is let go under the pointer, else kNotifyPressEnded, and
 // kNotifyInput with both Input::kLeftDown and Input::kLeftUp. At the release the sizes are changed already.
 
+template <class Signature>
+using ToSplitter = MessageTo<kClassSplitter, Signature>;
+
 constexpr int kSplitterNameSize = 32;
 
 // Buffers of kSplitterNameSize. Both answer 0, or -1.
-constexpr MessageOf<int32_t(char* before, char* after)> kSplitterGetNames{30, 0};
-constexpr MessageOf<int32_t(const char* before, const char* after)> kSplitterSetNames{30, 1};
-constexpr MessageOf<bool()> kSplitterIsLive{30, 0x80000000};
+constexpr ToSplitter<int32_t(char* before, char* after)> kSplitterGetNames{30, 0};
+constexpr ToSplitter<int32_t(const char* before, const char* after)> kSplitterSetNames{30, 1};
+constexpr ToSplitter<bool()> kSplitterIsLive{30, 0x80000000};
 // Else an outline moves until the release.
-constexpr MessageOf<void(bool isLive)> kSplitterSetLive{30, 0x80000001};
+constexpr ToSplitter<void(bool isLive)> kSplitterSetLive{30, 0x80000001};
 // Else the cursor is left alone.
-constexpr MessageOf<void(bool isOn)> kSplitterSetDirectionCursor{30, 0x80000002};
+constexpr ToSplitter<void(bool isOn)> kSplitterSetDirectionCursor{30, 0x80000002};
 
 // ---- 37: shape builder. It also takes kSetSize, kElementSetSpec and kElementPlace for its window.
 
@@ -55,5 +58,5 @@ constexpr MessageOf<HRGN()> kRegionGet{38, 1}; // the vector's; null while it is
 // ---- 60, 61: drag areas
 
 // The window stays, or keeps its size.
-constexpr MessageOf<void(bool isDisabled)> kMoveAreaSetDisabled{60, 0x80000000};
-constexpr MessageOf<void(bool isDisabled)> kResizeGripSetDisabled{61, 0x80000000};
+constexpr MessageTo<kClassMoveArea, void(bool isDisabled)> kMoveAreaSetDisabled{60, 0x80000000};
+constexpr MessageTo<kClassResizeGrip, void(bool isDisabled)> kResizeGripSetDisabled{61, 0x80000000};
