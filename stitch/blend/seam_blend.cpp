@@ -3,6 +3,7 @@
 #include "platform/system/memory.h"
 #include "stitch/blend/line_up.h"
 #include "stitch/blend/pyramid_blend.h"
+#include "stitch/blend/seam_choice.h"
 #include "stitch/blend/seam_light.h"
 #include "stitch/blend/seam_shift.h"
 #include "stitch/blend/seam_view.h"
@@ -152,9 +153,8 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
         return;
     const ProgressBand search{band.start, band.start + (band.end - band.start) / 10};
     SeamMap map = MeasureDifference();
-    PreferDetail({place_, {}}, a_, b_, map);
     ReportProgress(search.At(1, 2));
-    const SeamLine seam = FindSeam(map);
+    const SeamLine seam = ChooseSeam(place_, CellOf(session_), a_, b_, map);
     if (seam.Rows() < kShortestSeam)
         return;
     // For the day when somebody moves the seam by hand. One led elsewhere may grow up to this length.

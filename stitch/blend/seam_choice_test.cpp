@@ -1,0 +1,55 @@
+#include "stitch/blend/seam_choice.h"
+
+#include "stitch/blend/drawn_seam.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace {
+
+constexpr int kRows = DrawnSeam::kRows, kWidth = DrawnSeam::kWidth;
+
+TEST(SeamChoice, CutsNoNearThings) {
+    const struct {
+        const char* name;
+        DrawnSeam::Look look;
+        int first, last; // where the seam may run
+    } cases[] = {
+        {"a table's leg lies in two places on a floor in another light",
+         [](double, double column, bool isSecond, uint8_t* pixel) {
+             const double leg = isSecond ? 15 : 0;
+             Paint(pixel, column >= leg && column < leg + 30 ? 10 : isSecond ? 80 : 100);
+         },
+         45, kWidth - 1},
+        {"hardly anything is cut where the pictures differ least",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double grain = int(row + column) % 2 ? 10 : -10;
+             Paint(pixel, 100 + isSecond * (std::abs(column - 60) < 10 ? 2 : grain));
+         },
+         50, 70},
+    };
+    for (const auto& c : cases)
+        for (const bool sideBySide : {true, false}) {
+            SCOPED_TRACE(c.name);
+            SCOPED_TRACE(sideBySide);
+            const DrawnSeam scene(c.look, sideBySide);
+            SeamMap map{kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows)};
+            for (int row = 0; row < kRows; row++)
+                for (int column = 0; column < kWidth; column++)
+                    map.Row(row)[column] =
+                        static_cast<uint16_t>(3 * std::abs(scene.Pixel(scene.a, row, column)[0] -
+                                                           scene.Pixel(scene.b, row, column)[0]));
+            const SeamPlace place{scene.a.Place(), sideBySide};
+            const SeamLine seam = ChooseSeam(place, 1, scene.a, scene.b, map);
+            ASSERT_EQ(seam.Rows(), kRows);
+            for (int row = 0; row < kRows; row++) {
+                ASSERT_GE(seam.Column(row), c.first) << row;
+                ASSERT_LE(seam.Column(row), c.last) << row;
+            }
+            // What is kept for moving it by hand finds the same again.
+            EXPECT_EQ(FindSeam(map).Words(), seam.Words());
+        }
+}
+
+} // namespace
