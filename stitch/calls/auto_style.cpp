@@ -2,6 +2,34 @@
 #include "stitch/calls/stitch_calls.h"
 #include "stitch/order/layout_chooser.h"
 
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+// Level 2 is always held. Parts of a white sky are no copies of each other.
+bool AreCopies(StitchSession& session, ImageEntry& first, ImageEntry& second) {
+    for (const int level : {session.coarsestLevel, std::min(2, session.coarsestLevel)}) {
+        LevelPicture a(session, first, level), b(session, second, level);
+        if (a->Width() != b->Width() || a->Height() != b->Height() ||
+            std::memcmp(a->Row(0), b->Row(0), a->PixelBytes()) != 0 ||
+            std::memcmp(a->Row(0), a->Row(0) + 3, 3 * (a->Width() - 1)) == 0)
+            return false;
+    }
+    return true;
+}
+
+// A picture that is there twice has no place of its own in a grid.
+void LeaveOutCopies(StitchSession& session) {
+    ImageGrid& grid = session.grid;
+    for (int i = grid.count - 1; i > 0 && grid.count > 2; i--)
+        if (std::any_of(grid.entries.begin(), grid.entries.begin() + i,
+                        [&](ImageEntry& entry) { return AreCopies(session, entry, grid.entries[i]); }))
+            grid.Drop(i);
+}
+
+} // namespace
+
 int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const ImageSize* sizes,
                            int32_t* columns, int32_t* rows, char16_t* paths, int32_t* layout, void** result,
                            RECT* crop, RECT** overlaps, int32_t* overlapCount, uint16_t*** seams,
@@ -15,14 +43,14 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         stitch->grid.mode = kLayoutRow;
         stitch->LoadList(count, paths, sizes);
         stitch->files.MakeFolder();
+        LeaveOutCopies(*stitch);
         ChooseAutoStyleLayout(*stitch, count, count);
         if (layout)
             *layout = stitch->grid.mode;
         StitchGrid(*stitch);
         stitch->isLayoutFound = true;
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);
-        stitch->ReleaseDropped(stitch->grid.mode == kLayoutColumn ? 1 : count,
-                               stitch->grid.mode == kLayoutColumn ? count : 1);
+        stitch->ReleaseDropped(count);
         *columns = stitch->grid.columns;
         *rows = stitch->grid.rows;
         WritePaths(*stitch, paths);

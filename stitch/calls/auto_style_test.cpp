@@ -107,6 +107,15 @@ TEST(UnorderedStitch, AcceptsAPictureTakenTwice) {
     EXPECT_EQ(StitchUnordered(world).code, 0);
 }
 
+TEST(UnorderedStitch, FillsAGridWithoutTheCopyOfAPicture) {
+    PhotographedWorld world({{"d", 33, 22}, {"b", 32, 0}, {"copy", 32, 0}, {"a", 0, 1}, {"c", 0, 22}});
+    const Outcome found = StitchUnordered(world);
+    EXPECT_EQ(found.code, 0);
+    EXPECT_EQ(found.layout, kLayoutTiles);
+    EXPECT_EQ(found.columns, 2);
+    EXPECT_EQ(found.rows, 2);
+}
+
 TEST(UnorderedStitch, NamesAPairThatCannotBeLaidTogether) {
     const struct {
         std::vector<Photograph> photographs;

@@ -10,12 +10,11 @@ namespace {
 // The finished picture, from the host when it was given away.
 CImage TakeResult(StitchSession& session) {
     CImage result;
-    if (!session.result)
-        FetchFromHost([&] {
-            result.Create(WidthOf(session.canvas), HeightOf(session.canvas));
-            FetchHostResult(result.Block());
-            session.result = result.Detach();
-        });
+    if (!session.result) {
+        result.Create(WidthOf(session.canvas), HeightOf(session.canvas));
+        FetchHostResult(result.Block());
+        session.result = result.Detach();
+    }
     result.Attach(session.result);
     return result;
 }

@@ -82,6 +82,9 @@ TEST(Refinement, ASeamGoesThroughAPoint) {
         // The host has taken the result, and gives it back.
         stitched.world.shown = before;
         MosReleaseResultDIB(stitched.stitch);
+        PhotographedWorld::roomFor = 0;
+        EXPECT_EQ(adjust(edit, 0), kStitchNoMemory);
+        PhotographedWorld::roomFor = INT_MAX;
         stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
         EXPECT_EQ(adjust(edit, 0), kStitchCancelled);
         EXPECT_EQ(before, stitched.Pixels());

@@ -99,7 +99,7 @@ void StitchForHost(StitchSession& session, COLORREF background, int32_t& columns
     // Flat pictures have neither overlaps nor seams to show.
     GiveResults(session, outputs, !session.IsPlanar());
     if (paths && (grid.columns != columns || grid.rows != rows)) {
-        session.ReleaseDropped(columns, rows);
+        session.ReleaseDropped(columns * rows);
         columns = grid.columns;
         rows = grid.rows;
         WritePaths(session, paths);

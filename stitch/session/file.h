@@ -14,14 +14,14 @@
 namespace stitch_files {
 
 // -1 when it can't be opened.
-inline int Open(const std::string& path, int flags) {
-    return open(path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, 0600);
+inline int Open(const char* path, int flags) {
+    return open(path, flags | O_CLOEXEC | O_NOFOLLOW, 0600);
 }
 
 // Whatever goes wrong, the file is lost: that is kStitchNoMemory.
 class File {
 public:
-    File(const std::string& path, int flags) : descriptor_(Open(path, flags)) {
+    File(const std::string& path, int flags) : descriptor_(Open(path.c_str(), flags)) {
         if (descriptor_ < 0)
             throw CodedError(kStitchNoMemory);
     }

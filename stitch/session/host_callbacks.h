@@ -50,16 +50,6 @@ int LoadHostPicture(const char16_t* path, HostPicture& picture);
 bool HostKeepsResult(); // whether it can give the result picture back
 void FetchHostResult(void* block);
 
-// For what has to come from the host: whatever keeps it away, a picture is missing then.
-template <class Work>
-void FetchFromHost(Work work) {
-    try {
-        work();
-    } catch (const std::exception&) {
-        throw CodedError(kStitchNoPicture);
-    }
-}
-
 // Blocks behind handles. Any thread may lock, unlock and free.
 void* AllocateBlock(uint64_t bytes);
 void* LockBlock(void* block);

@@ -139,12 +139,9 @@ void StitchSession::ReleaseList() {
     grid.ForgetDropped();
 }
 
-void StitchSession::ReleaseDropped(int hostColumns, int hostRows) {
-    if (grid.mode == kLayoutTiles)
-        return;
-    const bool column = grid.mode == kLayoutColumn;
-    const int end = std::min(column ? hostRows : hostColumns, static_cast<int>(grid.entries.size()));
-    for (int i = column ? grid.rows : grid.columns; i < end; ++i)
+void StitchSession::ReleaseDropped(int hostCount) {
+    const int end = std::min(hostCount, static_cast<int>(grid.entries.size()));
+    for (int i = grid.count; i < end; ++i)
         ReleaseEntry(grid.entries[i]);
     grid.ForgetDropped();
 }

@@ -46,7 +46,7 @@ void* Halve(const CImage& source, const ProgressBand* band) {
 
 SIZE SizeOfPicture(void* block) {
     CImage picture;
-    FetchFromHost([&] { picture.Attach(block); });
+    picture.Attach(block);
     if (!picture.IsRgb24())
         throw CodedError(kStitchNoPicture);
     return {picture.Width(), picture.Height()};
@@ -102,7 +102,8 @@ void* StitchSession::GetLevel(ImageEntry& entry, int level) {
         return held;
     if (level == 0) {
         HostPicture picture;
-        LoadHostPicture(entry.path.c_str(), picture);
+        if (LoadHostPicture(entry.path.c_str(), picture) == kStitchNoMemory)
+            throw std::bad_alloc();
         // The file may have changed since it was loaded first.
         if (const SIZE size = SizeOfPicture(picture.get()); size.cx != entry.width || size.cy != entry.height)
             throw CodedError(kStitchNoPicture);
@@ -134,7 +135,7 @@ void StitchSession::FreeLevels(ImageEntry& entry) {
 
 LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)
     : session_(session), entry_(entry), level_(level) {
-    FetchFromHost([&] { picture_.Attach(session.GetLevel(entry, level)); });
+    picture_.Attach(session.GetLevel(entry, level));
     entry.fullPictureReaders += level == 0;
 }
 

@@ -205,8 +205,8 @@ struct StitchSession {
     // Its files and its levels.
     void ReleaseEntry(ImageEntry& entry);
     void ReleaseList();
-    // After the alignment dropped pictures from a line of columns x rows.
-    void ReleaseDropped(int hostColumns, int hostRows);
+    // The host, which knows of so many pictures, is about to hear which are left.
+    void ReleaseDropped(int hostCount);
     void AdjustOrder(const char16_t* paths);
 
     // Replaces the list by `count` pictures and loads them, with a run of progress of its own.

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
@@ -81,14 +82,16 @@ void TempFileCache::RemoveFolder() {
     LeaveFolder();
 }
 
-std::string TempFileCache::PathOf(int number) const {
-    return folder_ + std::to_string(number);
+std::array<char, PATH_MAX> TempFileCache::PathOf(int number) const {
+    std::array<char, PATH_MAX> path;
+    std::snprintf(path.data(), path.size(), "%s%d", folder_.c_str(), number);
+    return path;
 }
 
 int TempFileCache::ReserveNumber() {
     for (;;) {
         const int number = nextNumber++;
-        if (const int file = Open(PathOf(number), O_WRONLY | O_CREAT | O_EXCL); file >= 0) {
+        if (const int file = Open(PathOf(number).data(), O_WRONLY | O_CREAT | O_EXCL); file >= 0) {
             close(file);
             return number;
         }
@@ -104,7 +107,7 @@ void TempFileCache::DeleteNumber(int& number) {
     if (number < 0)
         return;
     WaitForWriters();
-    unlink(PathOf(std::exchange(number, -1)).c_str());
+    unlink(PathOf(std::exchange(number, -1)).data());
 }
 
 void TempFileCache::Delete(ParkedPicture& parked) {
@@ -113,13 +116,13 @@ void TempFileCache::Delete(ParkedPicture& parked) {
 }
 
 void TempFileCache::SaveImage(int number, const CImage& picture) const {
-    picture.Save(FromHostPath(PathOf(number)));
+    picture.Save(FromHostPath(PathOf(number).data()));
 }
 
 CImage TempFileCache::LoadImage(int number, const RECT& part) {
     WaitForWriters();
     CImage loaded;
-    loaded.Load(FromHostPath(PathOf(number)).c_str(), part);
+    loaded.Load(FromHostPath(PathOf(number).data()).c_str(), part);
     if (!loaded.IsRgb24())
         throw CodedError(kStitchNoMemory);
     return loaded;
@@ -132,14 +135,14 @@ void TempFileCache::SaveMask(int number, const CoverageMask& mask) const {
                               place.top,    place.right,   place.bottom};
     for (int i = 0; i < 7; ++i)
         Put(head + 4 * i, words[i]);
-    File file(PathOf(number), kWriting);
+    File file(PathOf(number).data(), kWriting);
     file.Write(head, sizeof head);
     file.Write(mask.Bits(), mask.Bytes());
 }
 
 CoverageMask TempFileCache::LoadMask(int number, const RECT& part) {
     WaitForWriters();
-    File file(PathOf(number), O_RDONLY);
+    File file(PathOf(number).data(), O_RDONLY);
     uint8_t head[28];
     file.Read(head, sizeof head);
     const int width = Get(head), height = Get(head + 4);
@@ -161,14 +164,14 @@ void TempFileCache::SaveWords(int number, const std::vector<uint16_t>& values, i
     uint8_t head[8];
     Put(head, width);
     Put(head + 4, height);
-    File file(PathOf(number), kWriting);
+    File file(PathOf(number).data(), kWriting);
     file.Write(head, sizeof head);
     file.Write(values.data(), size_t(width) * height * sizeof(uint16_t));
 }
 
 std::vector<uint16_t> TempFileCache::LoadWords(int number, int& width, int& height) {
     WaitForWriters();
-    File file(PathOf(number), O_RDONLY);
+    File file(PathOf(number).data(), O_RDONLY);
     uint8_t head[8];
     file.Read(head, sizeof head);
     width = Get(head);
@@ -213,7 +216,7 @@ void TempFileCache::StartWriter(std::vector<int> numbers, std::function<void()> 
             // that it is missing. The empty file stays: another program would be given its number, and lose
             // that file when this one is deleted.
             for (const int number : numbers)
-                close(Open(PathOf(number), O_WRONLY | O_TRUNC));
+                close(Open(PathOf(number).data(), O_WRONLY | O_TRUNC));
         }
     });
 }

@@ -4,6 +4,8 @@
 
 #include "stitch/session/picture.h"
 
+#include <array>
+#include <climits>
 #include <functional>
 #include <string>
 #include <thread>
@@ -48,7 +50,8 @@ public:
 private:
     void JoinFolder();
     void LeaveFolder();
-    std::string PathOf(int number) const;
+    // Takes no memory: it is needed where that has run out, too.
+    std::array<char, PATH_MAX> PathOf(int number) const;
     // Gives the files up when they can't be written.
     void StartWriter(std::vector<int> numbers, std::function<void()> write);
 
