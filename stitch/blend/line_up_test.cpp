@@ -44,6 +44,11 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              Paint(pixel, 180 - 120 * Line(row - isSecond * 8 - 200 - 0.5 * (column - kSeam), 3));
          },
          2, 0.5},
+        {"a cable before a sky, which fits a little less between the pixels",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, 180 - 120 * Line(row - isSecond * 6 - 200 - 0.3 * (column - kSeam), 2));
+         },
+         1, 0.3},
     };
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {
@@ -95,6 +100,21 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
                  Paint(pixel, 150);
          },
          250},
+        {"faint things beside the seam, behind something near",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row, column - isSecond * (row < 100 ? 12 : 0), pixel);
+             if (row >= 100)
+                 Paint(pixel, 150 + (std::abs(column - kSeam) > 4 ? (pixel[1] - 128) / 13.5 : 0));
+         },
+         320},
+        {"something far between near things",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const bool isFar = std::abs(row - 200) < 30;
+             LookAtWorld(row - isSecond * (isFar ? 0 : 12), column, pixel);
+             if (isFar)
+                 Paint(pixel, pixel[1]);
+         },
+         180, 220},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
