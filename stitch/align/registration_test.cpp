@@ -72,8 +72,11 @@ TEST(Registration, FindsTheCameras) {
         int layout, columns, rows;
         double yawStep, pitchStep, pitch;
     } cases[] = {
-        {"row", kLayoutRow, 4, 1, 35, 0, 5},         {"row that looks down", kLayoutRow, 3, 1, 35, 0, -25},
-        {"column", kLayoutColumn, 1, 3, 0, 26, -30}, {"tiles", kLayoutTiles, 3, 2, 33, 26, -30},
+        {"row", kLayoutRow, 4, 1, 35, 0, 5},
+        {"row that looks down", kLayoutRow, 3, 1, 35, 0, -25},
+        {"row that looks up", kLayoutRow, 3, 1, 35, 0, 40},
+        {"column", kLayoutColumn, 1, 3, 0, 26, -30},
+        {"tiles", kLayoutTiles, 3, 2, 33, 26, -30},
         {"ring", kLayoutRing, 9, 1, 40, 0, 2},
     };
     for (const auto& c : cases) {
@@ -93,6 +96,15 @@ TEST(Registration, FindsTheCameras) {
                 << photographs[a].name << " and " << photographs[b].name;
         }
     }
+}
+
+TEST(Registration, TwoPicturesOfAWallLieWhereTheOthersOfAGridPutThem) {
+    std::vector<Photograph> photographs = Photographs(2, 2, 33, 26, -13);
+    photographs[0].bareRight = photographs[1].bareLeft = 140;
+    Album album(photographs, kLayoutTiles);
+    album.stitch->grid.Reshape(2, 2);
+    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], photographs[0], photographs[1]), 2);
 }
 
 TEST(Registration, FindsFlatOriginals) {

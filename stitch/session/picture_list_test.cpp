@@ -144,8 +144,10 @@ TEST(Ordering, PutsPicturesWhereTheyOverlap) {
         SCOPED_TRACE(c.name);
         std::vector<Photograph> photographs;
         for (int i = 0; i < c.columns * c.rows; ++i)
-            photographs.push_back({std::string(1, char('a' + i)), i % c.columns * c.yawStep,
-                                   (i / c.columns - (c.rows - 1) / 2.0) * c.pitchStep});
+            photographs.push_back({.name = std::string(1, char('a' + i)),
+                                   .yaw = i % c.columns * c.yawStep,
+                                   .pitch = (i / c.columns - (c.rows - 1) / 2.0) * c.pitchStep,
+                                   .gain = i % 2 ? 0.6 : 1});
         std::shuffle(photographs.begin(), photographs.end(), std::mt19937(5));
         Album album(photographs, c.layout);
         ASSERT_EQ(album.Load(), 0);
