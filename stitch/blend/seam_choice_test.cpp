@@ -19,7 +19,7 @@ TEST(SeamChoice, CutsNoNearThings) {
         {"a table's leg lies in two places on a floor in another light",
          [](double, double column, bool isSecond, uint8_t* pixel) {
              const double leg = isSecond ? 15 : 0;
-             Paint(pixel, column >= leg && column < leg + 30 ? 10 : isSecond ? 80 : 100);
+             Paint(pixel, column >= leg && column < leg + 30 ? 10 : isSecond ? 60 : 100);
          },
          45, kWidth - 1},
         {"hardly anything is cut where the pictures differ least",
