@@ -77,7 +77,7 @@ void CFramePage::BindDefaults() {
     BindClick("butn_save1", [this] { OnSave(); });
 }
 
-void CFramePage::SetPicture(ZelObject picture) {
+void CFramePage::BeginVisit(ZelObject picture) {
     panorama_.BeginTrial();
     document_.SetFrameColor(ChosenColors().frame);
     const bool isRefused = choices.hasFrame && !HasRoomForFrame(PictureSize(picture));

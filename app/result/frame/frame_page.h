@@ -13,7 +13,7 @@ public:
     CFramePage(Panorama& panorama, ZelObject parent, PageSlot slot);
     ~CFramePage() override;
 
-    void SetPicture(ZelObject picture) override;
+    void BeginVisit(ZelObject picture) override;
 
     void Show() override;
     void Hide() override;

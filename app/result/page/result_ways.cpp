@@ -54,7 +54,7 @@ void CResultPage::OnFrame() {
     if (!page || !output)
         return;
     main.ShowPage(main.FramePage());
-    page->SetPicture(output);
+    page->BeginVisit(output);
 }
 
 void CResultPage::OnFineTune() {

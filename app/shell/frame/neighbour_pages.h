@@ -37,7 +37,7 @@ protected:
 class FramePageInterface {
 public:
     // After it is shown.
-    virtual void SetPicture(ZelObject picture) = 0;
+    virtual void BeginVisit(ZelObject picture) = 0;
 
 protected:
     ~FramePageInterface() = default;
