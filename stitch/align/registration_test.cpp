@@ -100,7 +100,7 @@ TEST(Registration, TwoPicturesOfAWallLieWhereTheOthersOfAGridPutThem) {
     photographs[0].bareRight = photographs[1].bareLeft = 140;
     Album album(photographs, kLayoutTiles);
     album.stitch->grid.Reshape(2, 2);
-    ASSERT_EQ(AlignPictures(*album.stitch), 0);
+    AlignPictures(*album.stitch);
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], photographs[0], photographs[1]), 2);
 }
 
@@ -174,7 +174,7 @@ TEST(Registration, FindsNeighboursThatLookFarUpOrDown) {
         SCOPED_TRACE(pitch);
         const std::vector<Photograph> row = {{"a", 0, pitch}, {"b", 50, pitch}};
         Album album(row, kLayoutRow);
-        ASSERT_EQ(AlignPictures(*album.stitch), 0);
+        AlignPictures(*album.stitch);
         EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 3);
     }
 }

@@ -8,16 +8,13 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
     const struct {
         const char* name;
         std::vector<Photograph> photographs;
-        int layout;
-        std::string order; // empty: refused
+        std::string order; // of the row; empty: refused
     } cases[] = {
         {"a row whose pictures share nearly everything costs as much as a grid",
          {{"a", 0, 1}, {"b", 3, 0}, {"c", 6, -1}, {"d", 9, 1}},
-         kLayoutRow,
          "abcd"},
         {"a grid costs less, but not all of it is confirmed",
          {{"a", 0, 1}, {"b", 8, -4}, {"c", 16, -2}, {"d", 24, 1}},
-         kLayoutRow,
          "abcd"},
         {"a picture that shows a wall where the next one is, which the one before joins",
          {{"d", 60, 0},
@@ -26,18 +23,15 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
           {"b", 20, 0},
           {"e", 80, 0},
           {.name = "c", .yaw = 40, .pitch = 0, .bareRight = 220}},
-         kLayoutRow,
          "abcdef"},
         {"two pictures that share only a wall",
          {{"d", 62, 0},
           {.name = "b", .yaw = 0, .pitch = 0, .bareRight = 200},
           {"a", -31, 0},
           {.name = "c", .yaw = 31, .pitch = 0, .bareLeft = 200}},
-         kLayoutRow,
          "abcd"},
         {"a row and a column from its end",
          {{"a", 0, 0}, {"b", 31, 0}, {"c", 62, 0}, {"d", 62, 23}, {"e", 62, 46}},
-         kLayoutRow,
          ""},
     };
     for (const auto& c : cases) {
@@ -46,13 +40,17 @@ TEST(LayoutChooser, BelievesTheKeypoints) {
         const StitchCallbacks callbacks = world.Callbacks();
         StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
         ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
-        EXPECT_EQ(ChooseAutoStyleLayout(*stitch, world.Count(), world.Count()),
-                  c.order.empty() ? kStitchNoArrangement : 0);
-        EXPECT_EQ(stitch->grid.mode, c.layout);
-        std::string order;
-        for (int i = 0; i < stitch->grid.count; ++i)
-            order += char(stitch->grid.entries[i].path[0]);
-        EXPECT_TRUE(c.order.empty() || order == c.order) << order;
+        const auto choose = [&] { ChooseAutoStyleLayout(*stitch, world.Count(), world.Count()); };
+        if (c.order.empty()) {
+            EXPECT_THROW(choose(), CodedError);
+        } else {
+            choose();
+            EXPECT_EQ(stitch->grid.mode, kLayoutRow);
+            std::string order;
+            for (int i = 0; i < stitch->grid.count; ++i)
+                order += char(stitch->grid.entries[i].path[0]);
+            EXPECT_EQ(order, c.order);
+        }
         MosReleaseStitch(stitch);
     }
 }
