@@ -83,9 +83,8 @@ public:
 
     int Count() const { return grid_.Count(); }
 
-    // Denoises the tiles from first to end on all processors. Answers 0 or the code of a failure, after which
-    // no further tile is begun.
-    int32_t Run(int first, int end) {
+    // Denoises the tiles from first to end on all processors. After a failure no further tile is begun.
+    void Run(int first, int end) {
         while (first < end && failure_ == 0) {
             const int count = original_ ? std::min(original_->Prepare(first), end - first) : end - first;
             std::atomic<int> next = first;
@@ -95,7 +94,8 @@ public:
             });
             first += count;
         }
-        return failure_;
+        if (failure_ != 0)
+            throw CodedError(failure_);
     }
 
 private:
@@ -145,20 +145,19 @@ private:
 };
 
 // Between batches the caller hears of the progress: after every round of the processors, or less often when
-// there are more than a hundred of them. Answers the first result other than 0.
-int32_t RunInBatches(TileRun& run, DenoiseProgress progress, void* user) {
+// there are more than a hundred of them. It ends the run by any answer but 0.
+void RunInBatches(TileRun& run, DenoiseProgress progress, void* user) {
     const int tiles = run.Count(), runners = WorkerPool::Shared().Runners();
     const int batch = runners * std::max(1, (tiles / runners + 99) / 100);
     const int step = tiles == 1 ? 50 : 100 / std::max(1, tiles / batch);
     int first = 0;
     for (int percent = step; first + batch <= tiles; percent = std::min(percent + step, 100)) {
-        if (const int32_t failure = run.Run(first, first + batch))
-            return failure;
+        run.Run(first, first + batch);
         if (const int32_t stopped = progress(percent, 0, user))
-            return stopped;
+            throw CodedError(stopped);
         first += batch;
     }
-    return run.Run(first, tiles);
+    run.Run(first, tiles);
 }
 
 } // namespace
@@ -189,7 +188,11 @@ int32_t DenoiseTiles(DenoisePool* pool, const ImageView& in, const ImageView& ou
                      void* user) {
     const int32_t result = Answer(kFailureCodes, [&] {
         TileRun run(pool, in, out, config, settings, area);
-        return progress ? RunInBatches(run, progress, user) : run.Run(0, run.Count());
+        if (progress)
+            RunInBatches(run, progress, user);
+        else
+            run.Run(0, run.Count());
+        return 0;
     });
     if (progress)
         progress(100, 0, user);

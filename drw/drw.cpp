@@ -90,10 +90,8 @@ int32_t drwClear(DrawContext* context, const uint8_t color[4]) {
 }
 
 int32_t drwBeginCanvas(DrawContext* context, int32_t type) {
-    bool outOfMemory = false;
-    const bool enabled = context->canvases.Begin(type, outOfMemory);
-    if (outOfMemory)
-        context->state.errors |= kDrawOutOfMemory;
+    bool enabled = false;
+    Guarded(context, [&] { enabled = context->canvases.Begin(type); });
     return enabled;
 }
 

@@ -33,7 +33,7 @@ void CanvasStack::SelectPaintingMask() {
     canvas_.paintingMask = level >= 0 ? levels_[level].mask.get() : nullptr;
 }
 
-bool CanvasStack::Begin(int32_t type, bool& outOfMemory) {
+bool CanvasStack::Begin(int32_t type) {
     SelectPaintingMask();
     enabled_ = true;
     const auto canvasType = static_cast<CanvasType>(type);
@@ -52,7 +52,8 @@ bool CanvasStack::Begin(int32_t type, bool& outOfMemory) {
     canvas_.type = canvasType;
     canvas_.writingMask = levels_.back().mask.get();
     enabled_ = canvas_.writingMask != nullptr;
-    outOfMemory = !enabled_;
+    if (!enabled_)
+        throw std::bad_alloc();
     return enabled_;
 }
 

@@ -10,8 +10,9 @@ class CanvasStack {
 public:
     explicit CanvasStack(DrawCanvasDesc& canvas) : canvas_(canvas) {}
 
-    // False when shapes have nowhere to go. `outOfMemory` is set when a mask could not be made.
-    bool Begin(int32_t type, bool& outOfMemory);
+    // False when shapes have nowhere to go. Throws std::bad_alloc when there is no memory for a mask; the
+    // level has begun all the same.
+    bool Begin(int32_t type);
     int32_t End(int32_t type);
     DrawMask* DestroyTop();
     int32_t Move(int32_t dx, int32_t dy);
