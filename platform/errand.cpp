@@ -35,10 +35,6 @@ SilentPlaces& Silent() {
     return silent;
 }
 
-bool IsInside(const Path& path, const Path& folder) {
-    return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
-}
-
 // The disk, by the host's table. On the home folder's own disk a link may lead anywhere: there it is the
 // folder.
 std::string PlaceOf(const std::u16string& where) {

@@ -11,7 +11,7 @@
 
 using Path = std::filesystem::path;
 
-static bool IsInside(const Path& path, const Path& folder) {
+bool IsInside(const Path& path, const Path& folder) {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 

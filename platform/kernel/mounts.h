@@ -14,6 +14,9 @@ struct Mount {
 // In the order in which they were mounted.
 EXPORTED std::vector<Mount> Mounts();
 
+// Whether a path leads to the folder or below it, as far as the text tells.
+bool IsInside(const std::filesystem::path& path, const std::filesystem::path& folder);
+
 // Whether one is mounted on the folder itself or below it. A link holds nothing.
 bool HoldsMount(const std::filesystem::path& path);
 

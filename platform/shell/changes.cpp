@@ -217,11 +217,8 @@ bool Registration::Unwatch(const Path& path) {
 
 // A watch follows its folder, not its path. So when another folder comes to a path, all there begins anew.
 void Registration::AttachAgain(const Path& top, std::vector<Change>& changes) {
-    const auto isBelow = [&](const Path& path) {
-        return std::mismatch(top.begin(), top.end(), path.begin(), path.end()).first == top.end();
-    };
     std::vector<Path> paths;
-    for (auto at = folders_.lower_bound(top); at != folders_.end() && isBelow(at->first); ++at)
+    for (auto at = folders_.lower_bound(top); at != folders_.end() && IsInside(at->first, top); ++at)
         paths.push_back(at->first);
     for (const Path& path : Attach(paths))
         changes.push_back({SHCNE_UPDATEDIR, ItemOf(path), {}});
