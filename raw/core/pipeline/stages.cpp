@@ -39,11 +39,14 @@ void FillLightStages(const RawContext& context, const ParamRecord& record) {
     const int16_t *gains = PlanesInWork(record).gains,
                   *tables = (onDevice ? record.deviceGainTables : record.fillLightTables).data();
     const int16_t* fillLight = GainTable(tables, kFillLightTable);
+    const bool fills = std::abs(GetEffectiveFillLight(record)) > kNegligible;
     if (context.isX3F)
-        ApplyFillLightAndToneCurve(context, record, image, gains, fillLight);
+        ApplyFillLightAndToneCurve(
+            image, gains, fills ? fillLight : nullptr,
+            (context.styleToneMode > 0 ? context.styleToneTable : context.contextToneCurve).data());
     if (!gains)
         return;
-    if (!context.isX3F && std::abs(GetEffectiveFillLight(record)) > kNegligible)
+    if (!context.isX3F && fills)
         onDevice ? LaunchGainTable(image, fillLight) : ApplyGainTable(image, gains, fillLight);
     if (record.highLight <= 0 && record.shadow <= 0)
         return;

@@ -60,13 +60,13 @@ void FourColorScale(RawContext& context, Buffer<uint16_t>& scaled) {
     });
 }
 
-void FourColorToRgb(RawContext& context, Pixels image) {
+Buffer<uint16_t> FourColorToRgb(Pixels image, const decltype(RawDecoderState::rgbCam)& toRgb) {
     Buffer<uint16_t> samples;
     if (!samples.Allocate(image.Count() * kSamplesPerPixel))
         throw std::bad_alloc();
     std::array<std::array<int64_t, kFourColors>, kSamplesPerPixel> weights; // blue, green, red
     for (int32_t c = 0; c < kSamplesPerPixel; ++c)
-        std::ranges::transform(context.decoder.rgbCam[kRedChannel - c], weights[c].begin(), ToFixed);
+        std::ranges::transform(toRgb[kRedChannel - c], weights[c].begin(), ToFixed);
 
     const Pixels result = {samples.data(), image.width, image.height};
     RunKernel(image.Extent(), [&](int32_t x, int32_t y) {
@@ -77,7 +77,7 @@ void FourColorToRgb(RawContext& context, Pixels image) {
             result.At(x, y)[c] = ClampSample(sum / kFixedOne);
         }
     });
-    context.rawSamples = std::move(samples);
+    return samples;
 }
 
 void ConvertFourColors(RawContext& context) {
@@ -87,7 +87,7 @@ void ConvertFourColors(RawContext& context) {
     FourColorScale(context, scaled);
     const Pixels image = {scaled.data(), context.rawWidth, context.rawHeight, kFourColors};
     FourColorInterpolate(image, context.decoder.filters);
-    FourColorToRgb(context, image);
+    context.rawSamples = FourColorToRgb(image, context.decoder.rgbCam);
     context.sampleLayout = kThreeSamples;
     context.filterPattern = context.fullFilterPattern = 0;
     context.wbScaleDone = context.demosaicDone = context.preFilterDone = true;

@@ -16,8 +16,8 @@ void ConvertFourColors(RawContext& context);
 void FourColorScale(RawContext& context, Buffer<uint16_t>& scaled);
 // Fills in the missing colours along the smoothest directions (a variable number of gradients).
 void FourColorInterpolate(Pixels image, uint32_t pattern);
-// Replaces rawSamples by blue, green and red.
-void FourColorToRgb(RawContext& context, Pixels image);
+// Gives blue, green and red.
+Buffer<uint16_t> FourColorToRgb(Pixels image, const decltype(RawDecoderState::rgbCam)& toRgb);
 
 // Within `border` pixels of the edge, each missing colour becomes the mean of the neighbours that have it.
 // The image's step is the number of colours.

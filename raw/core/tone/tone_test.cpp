@@ -196,10 +196,9 @@ TEST_F(ToneStages, LayeredSensorsGetFillLightAheadOfTheCurve) {
     BuildContextToneTables(Context());
     const Buffer<uint16_t>& curve = Context().contextToneCurve;
     const int16_t index = 0, doubling = 512;
-    for (const float fillLight : {0, 1}) {
-        Record().fillLight = fillLight;
+    for (const int16_t* fillLight : {static_cast<const int16_t*>(nullptr), &doubling}) {
         Pixel pixel = {0, 100, 9000};
-        ApplyFillLightAndToneCurve(Context(), Record(), {pixel.data(), 1, 1}, &index, &doubling);
+        ApplyFillLightAndToneCurve({pixel.data(), 1, 1}, &index, fillLight, curve.data());
         EXPECT_EQ(pixel,
                   (fillLight ? Pixel{0, curve[800], curve[kMaxSample]} : Pixel{0, curve[100], curve[9000]}));
     }
