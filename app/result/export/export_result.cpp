@@ -146,7 +146,6 @@ bool PrintResult(ZelObject picture) {
         main.DeletePage(kPagePrint);
         return false;
     }
-    main.ShowPage(kPagePrint);
-    page->BeginVisit(picture, from);
+    main.Visit<PrintPageInterface>(kPagePrint, picture, from);
     return true;
 }

@@ -48,27 +48,17 @@ void CResultPage::OnPrint() {
 }
 
 void CResultPage::OnFrame() {
-    CMainView& main = MainView();
-    auto* page = dynamic_cast<FramePageInterface*>(main.CreatePage(main.FramePage()));
-    const ObjectRef output = GetOutputPicture();
-    if (!page || !output)
-        return;
-    main.ShowPage(main.FramePage());
-    page->BeginVisit(output);
+    if (const ObjectRef output = GetOutputPicture())
+        MainView().Visit<FramePageInterface>(MainView().FramePage(), output);
 }
 
 void CResultPage::OnFineTune() {
-    CMainView& main = MainView();
     if (const auto exist = panorama_.AllPicturesExist(); exist != true) {
         ShowMessageById(exist ? kStringPictureMissing : kStringDiskIsSilent, kIconError);
         return;
     }
-    auto* page = dynamic_cast<FineTunePageInterface*>(main.CreatePage(main.FineTunePage()));
-    ObjectRef stitched = panorama_.BeginCorrections();
-    if (!stitched)
-        return;
-    main.ShowPage(main.FineTunePage());
-    page->BeginVisit(std::move(stitched));
+    if (ObjectRef stitched = panorama_.BeginCorrections())
+        MainView().Visit<FineTunePageInterface>(MainView().FineTunePage(), std::move(stitched));
 }
 
 // ---- Ways on which the result is lost

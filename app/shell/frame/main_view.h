@@ -8,6 +8,7 @@
 
 #include <array>
 #include <string>
+#include <utility>
 
 // Posted to the main window when the splash has gone.
 constexpr UINT kMessageSplashEnded = 10001;
@@ -25,6 +26,14 @@ public:
 
     // Makes the page at its first use. A page that is live stays as it is.
     void ShowPage(PageSlot slot);
+    // The same for a page that is to show something: `given` is for its BeginVisit.
+    template <class Page, class... Given>
+    void Visit(PageSlot slot, Given&&... given) {
+        if (auto* page = dynamic_cast<Page*>(CreatePage(slot))) {
+            ShowPage(slot);
+            page->BeginVisit(std::forward<Given>(given)...);
+        }
+    }
     // Makes the page without showing it.
     CSubLayoutBase* CreatePage(PageSlot slot);
     void DeletePage(PageSlot slot);

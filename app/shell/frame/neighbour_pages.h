@@ -1,5 +1,6 @@
 // What the result page and the pages that it leads to ask of each other. Such a page derives from its
-// interface here, beside CSubLayout; the others find it in its slot of the main view.
+// interface here, beside CSubLayout; the others find it in its slot of the main view. CMainView::Visit shows
+// a page and then calls its BeginVisit.
 #pragma once
 
 #include "app/shell/frame/pages.h"
@@ -25,8 +26,7 @@ protected:
 
 class FineTunePageInterface {
 public:
-    // After it is shown: what Panorama::BeginCorrections gives. Overlaps and seams are those of the
-    // panorama's stitch.
+    // With what Panorama::BeginCorrections gives. Overlaps and seams are those of the panorama's stitch.
     virtual void BeginVisit(ObjectRef picture) = 0;
 
 protected:
@@ -36,7 +36,6 @@ protected:
 // Frame page and print page get what is kept of the finished picture, and simply drop it when they leave.
 class FramePageInterface {
 public:
-    // After it is shown.
     virtual void BeginVisit(ZelObject picture) = 0;
 
 protected:
@@ -47,7 +46,7 @@ class PrintPageInterface {
 public:
     // Before it is shown. False when nothing can be printed, after saying why; the page is then deleted.
     virtual bool Prepare(bool portrait) = 0;
-    // After it is shown. It leads back to that page.
+    // It leads back to that page.
     virtual void BeginVisit(ZelObject picture, PageSlot from) = 0;
 
 protected:

@@ -16,7 +16,7 @@ public:
     CAdjustPage(Panorama& panorama, ZelObject parent, const char16_t* layout);
     ~CAdjustPage() override;
 
-    // After it is shown. The marks stand on details that the engine has found in both.
+    // The marks stand on details that the engine has found in both.
     void BeginVisit(const PicturePair& pair, Pictures pictures);
     MarkedPair GetMarks() const;
 

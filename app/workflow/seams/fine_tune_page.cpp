@@ -173,9 +173,8 @@ void CFineTunePage::OpenAdjustPage(size_t overlap) {
                         kIconError);
         return;
     }
-    const PageSlot slot = pair.isSideBySide ? kPageAdjust : kPageAdjustVertical;
-    MainView().ShowPage(slot);
-    MainView().GetPage<CAdjustPage>(slot)->BeginVisit(pair, std::move(*pictures));
+    MainView().Visit<CAdjustPage>(pair.isSideBySide ? kPageAdjust : kPageAdjustVertical, pair,
+                                  std::move(*pictures));
 }
 
 bool CFineTunePage::RestitchPair(const PicturePair& pair, const MatchPointSet& points) {
