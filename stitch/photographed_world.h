@@ -94,6 +94,8 @@ private:
     }
 
     int32_t Develop(const char16_t* path, void** dib) const {
+        if (roomFor <= 0)
+            return kStitchNoMemory;
         const auto found = album_.find(path);
         if (found == album_.end())
             return 77;

@@ -153,6 +153,9 @@ TEST_P(MovedPieces, NothingElseIsDrawnAgain) {
     int drawn = 0;
     forFarPixels([&](uint8_t pixel) { drawn += pixel != kPaint; });
     EXPECT_EQ(drawn, 0);
+    const ComposedPicture& composed = stitched.stitch->grid.entries[0].composed;
+    const KeptSeam& kept = toRight ? composed.seam : composed.stripSeam;
+    EXPECT_NE(kept.now.measures, kept.found.measures) << "light and lines are measured at its new place";
 }
 
 TEST_P(MovedPieces, TheirOrderDoesNotMatter) {
@@ -237,6 +240,9 @@ TEST(Refinement, PointsPutAPairRight) {
         << "the last picture has no neighbour";
     const POINT there{100, 100};
     POINT here = there;
+    PhotographedWorld::roomFor = 0; // for the full pictures
+    EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, 1, &there, &here), kStitchNoMemory);
+    PhotographedWorld::roomFor = INT_MAX;
     EXPECT_EQ(MosAutoMatch(&stitch, 0, 0, 1, 1, &there, &here), 0);
     EXPECT_EQ(MosAutoMatch(&stitch, 2, 0, 1, 1, &there, &here), kStitchNoPicture) << "nor the first one's";
 

@@ -50,7 +50,7 @@ TEST(PictureList, KeepsWhatIsAskedFor) {
         EXPECT_EQ(NamesInList(stitch), "abd");
 
         // A picture that fails leaves the list as it was.
-        album.world.Paths()[0] = u'x';
+        album.world.Paths()[kPathUnits] = u'x';
         EXPECT_EQ(MosAppendImages(&stitch, 2, album.world.Paths(), album.world.Sizes()), 77);
         EXPECT_EQ(NamesInList(stitch), "abd");
 

@@ -1,0 +1,50 @@
+// Memory runs out in the middle of a correction and stays out until the call returns: whatever puts things
+// back has to do without. Sanitized builds keep their own operator new, and skip this.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
+
+#include "platform/kernel/test_folder.h"
+#include "stitch/stitched_world.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace {
+
+thread_local int64_t allocationsLeft = INT64_MAX;
+
+} // namespace
+
+// The standard operator delete gives these to free().
+void* operator new(size_t bytes) {
+    if (allocationsLeft-- > 0)
+        if (void* block = std::malloc(bytes))
+            return block;
+    throw std::bad_alloc();
+}
+
+namespace {
+
+TEST(LackOfMemory, LeavesACorrectionUndone) {
+    const TestFolder folder; // its long path takes memory of its own
+    setenv("TMPDIR", folder.Path().c_str(), 1);
+    StitchedWorld stitched({{"a", 0, 0}, {"b", 31, 0}}, kLayoutRow, 0, 2, 1);
+    unsetenv("TMPDIR");
+    ASSERT_EQ(stitched.code, 0);
+    MatchPointSet points;
+    ASSERT_EQ(MosGetBestPoints(stitched.stitch, 0, 0, 1, &points), 0);
+    int failures = 0;
+    for (int32_t code = kStitchNoMemory; code != 0; ++failures) {
+        MatchPointSet again = points;
+        allocationsLeft = 50 * failures;
+        code = MosFineTune(stitched.stitch, &again, 0, 0, 1, &stitched.result, nullptr, nullptr, nullptr,
+                           nullptr, nullptr);
+        allocationsLeft = INT64_MAX;
+        ASSERT_TRUE(code == 0 || code == kStitchNoMemory) << code;
+    }
+    EXPECT_GT(failures, 5);
+}
+
+} // namespace
+
+#endif
