@@ -147,6 +147,15 @@ OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
     return step;
 }
 
+// Two pictures that share little may only be known by what one of them finds in the other.
+OverlapWitness::Step OverlapWitness::StepBetween(int first, int second) {
+    const Step step = StepTo(first, second);
+    if (step.witnesses > 0)
+        return step;
+    const Step back = StepTo(second, first);
+    return {back.witnesses, {-back.shift.x, -back.shift.y}};
+}
+
 // Each picture joins those placed before it by the strongest of its links, so that a chance likeness counts
 // for nothing, and a circle is cut where its pictures share least.
 void OverlapWitness::FindPlaces(int percent) {
@@ -160,7 +169,7 @@ void OverlapWitness::FindPlaces(int percent) {
         const int last = *next;
         waiting.erase(next);
         for (const int picture : waiting)
-            if (const Step step = StepTo(last, picture); step.witnesses > strongest[picture]) {
+            if (const Step step = StepBetween(last, picture); step.witnesses > strongest[picture]) {
                 strongest[picture] = step.witnesses;
                 places[picture] = {places[last].x + step.shift.x, places[last].y + step.shift.y};
             }

@@ -52,6 +52,7 @@ private:
         PlanePoint shift;     // in widths and heights
     };
     Step StepTo(int first, int second);
+    Step StepBetween(int first, int second);
     // The keypoints of the second picture that are found again in the first one.
     const std::vector<Lookalike>& LookalikesOf(int first, int second);
     bool ShowTheSame(int first, int second);
