@@ -29,6 +29,12 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(along, column, pixel);
          },
          10, 4},
+        {"shelves right before the camera that lie askew, with an upright beside the seam",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             const double off = isSecond * (row - kRows / 2.0);
+             LookPastPost(row - 0.08 * off, column - 0.06 * off, kSeam + 25, column - 0.06 * off, pixel);
+         },
+         7, 1},
         {"a narrow overlap",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * 9, column, pixel);
@@ -90,7 +96,7 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
              // Alike in their coarse shapes.
              LookAtWorld(row * 0.25, (column - isSecond * 12) * 0.25, pixel);
              uint8_t fine[3];
-             LookAtWorld(row * 3 + 200 * isSecond, column * 3, fine);
+             LookAtWorld(row * 3 + 400 * isSecond, column * 3, fine);
              Paint(pixel, 128 + 0.5 * (pixel[1] - 128) + (fine[1] - 128));
          }},
         {"a wall behind something near",

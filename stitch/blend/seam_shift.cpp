@@ -8,7 +8,10 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
+#include <random>
+#include <utility>
 
 namespace {
 
@@ -293,8 +296,13 @@ void StepOn(Ways& ways, const Window& here, const Window& next) {
     }
 }
 
+struct Settled {
+    std::vector<int> places; // one for each window
+    float cost;
+};
+
 // Neighbours settle on places that go together: the cheapest way along the seam.
-std::vector<int> Settle(const std::vector<Window>& windows) {
+Settled Settle(const std::vector<Window>& windows) {
     const size_t count = windows.size();
     std::vector<Ways> ways(count);
     ways[0].costs = windows[0].costs;
@@ -307,7 +315,7 @@ std::vector<int> Settle(const std::vector<Window>& windows) {
     places.back() = static_cast<int>(std::ranges::min_element(ways.back().costs) - ways.back().costs.begin());
     for (size_t i = count - 1; i > 0; i--)
         places[i - 1] = ways[i].from[places[i]];
-    return places;
+    return {places, ways.back().costs[places.back()]};
 }
 
 // By how much the top of a curve through three values lies beside the middle one.
@@ -325,43 +333,15 @@ SeamShift ShiftAt(const PerPlace& likeness, int place) {
     return shift;
 }
 
-// With so many empty cells on either side.
-Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside) {
-    Plane<uint8_t> wide(plane.width + 2 * beside, plane.height);
-    for (int y = 0; y < plane.height; y++)
-        std::copy_n(plane.Row(y), plane.width, wide.Row(y) + beside);
-    return wide;
-}
-
 SeamShift Between(const SeamShift& a, const SeamShift& b, float share) {
     return {a.column + share * (b.column - a.column), a.row + share * (b.row - a.row)};
 }
 
-} // namespace
-
-std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
-    const int height = pictures.a.height;
-    if (height < 2 * kMargin)
-        return {};
-    // In a narrow overlap the search needs room too.
-    const int beside = std::max(kMargin - pictures.a.width / 2, 0), width = pictures.a.width + 2 * beside;
-    const Plane<uint8_t> shared = Widen(pictures.shared, beside);
-    const Detail a(Widen(pictures.a, beside), shared), b(Widen(pictures.b, beside), shared);
-    const int count = static_cast<int>(DivideUp(height, kRowsPerWindow));
-    std::vector<Window> windows(count);
-    ParallelFor(count, [&](int i) {
-        const int y = std::min(i * kRowsPerWindow + kRowsPerWindow / 2, height - 1);
-        const int column = seam[y] + beside;
-        windows[i] = Window(a, b, std::clamp(column, kMargin, width - kMargin),
-                            std::clamp(y, kMargin, height - kMargin),
-                            std::clamp(column, kStripMargin, width - kStripMargin));
-    });
-    SetCosts(windows);
-    const std::vector<int> places = Settle(windows);
-
-    // Smoothed over some windows, those that know best weighing most.
+// Smoothed over some windows, those that know best weighing most.
+std::vector<SeamShift> Smooth(const std::vector<Window>& windows, const std::vector<int>& places) {
     constexpr int kSmoothed = 2;
     constexpr float kUnsure = 0.1f;
+    const int count = static_cast<int>(windows.size());
     std::vector<SeamShift> smooth(count);
     for (int i = 0; i < count; i++) {
         float sum = 0;
@@ -374,4 +354,145 @@ std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<
         }
     }
     return smooth;
+}
+
+// What is right before the camera and lies askew in the pictures shifts more and more along the seam, far up
+// one way and far down the other. That bends no line, as long as it changes evenly. One shift for each
+// window.
+using Slant = std::vector<SeamShift>;
+
+// Through the best places of three windows.
+Slant SlantThrough(const std::vector<Window>& windows, const std::array<int, 3>& at) {
+    Slant slant(windows.size());
+    for (int i = 0; i < static_cast<int>(slant.size()); i++)
+        for (int k = 0; k < 3; k++) {
+            const int here = at[k], p = at[(k + 1) % 3], q = at[(k + 2) % 3], place = windows[here].best;
+            const float share = float((i - p) * (i - q)) / float((here - p) * (here - q));
+            slant[i].column += share * float(ColumnOf(place));
+            slant[i].row += share * float(RowOf(place));
+        }
+    return slant;
+}
+
+// No more than the most that it may cost.
+float CostOf(const Slant& slant, const std::vector<Window>& windows, float most) {
+    float cost = 0;
+    for (size_t i = 0; i < windows.size() && cost < most; i++) {
+        const int column = static_cast<int>(std::lrint(slant[i].column)),
+                  row = static_cast<int>(std::lrint(slant[i].row));
+        const int farthest = std::max(std::abs(column), std::abs(row));
+        if (farthest > kFarthestSlant)
+            return most;
+        cost += windows[i].costs[farthest > kFarthestShift ? kUnmoved : kUnmoved + row * kSide + column];
+    }
+    return std::min(cost, most);
+}
+
+// The cheapest of many; none where too little is clear.
+Slant FindSlant(const std::vector<Window>& windows) {
+    constexpr int kTrials = 3000, kApart = 10;
+    constexpr size_t kFewest = 16;
+    constexpr float kClear = 0.8f;
+    std::vector<int> clear;
+    for (size_t i = 0; i < windows.size(); i++)
+        if (windows[i].isOneOnly && windows[i].likeness[windows[i].best] > kClear)
+            clear.push_back(static_cast<int>(i));
+    Slant cheapest;
+    if (clear.size() < kFewest)
+        return cheapest;
+    float least = std::numeric_limits<float>::max();
+    std::minstd_rand random;
+    const auto any = [&] { return clear[random() % clear.size()]; };
+    for (int trial = 0; trial < kTrials; trial++) {
+        std::array<int, 3> at{any(), any(), any()};
+        std::ranges::sort(at);
+        if (at[1] - at[0] < kApart || at[2] - at[1] < kApart)
+            continue;
+        Slant slant = SlantThrough(windows, at);
+        if (const float cost = CostOf(slant, windows, least); cost < least) {
+            least = cost;
+            cheapest = std::move(slant);
+        }
+    }
+    return cheapest;
+}
+
+// Compares both pictures along their seam, with so many empty cells on either side.
+class Comparison {
+public:
+    Comparison(const GreyPair& pictures, const std::vector<int>& seam, int beside)
+        : pictures_(pictures), seam_(seam), beside_(beside) {}
+
+    // Once the slant is taken away, half of it from each.
+    std::vector<Window> Compare(const Slant& slant) const {
+        const Detail a(Move(pictures_.a, slant, false), Move(pictures_.shared, slant, false)),
+            b(Move(pictures_.b, slant, true), Move(pictures_.shared, slant, true));
+        const int height = pictures_.a.height, width = pictures_.a.width + 2 * beside_;
+        std::vector<Window> windows(DivideUp(height, kRowsPerWindow));
+        ParallelFor(static_cast<int>(windows.size()), [&](int i) {
+            const int y = std::min(i * kRowsPerWindow + kRowsPerWindow / 2, height - 1);
+            const int column = seam_[y] + beside_;
+            windows[i] = Window(a, b, std::clamp(column, kMargin, width - kMargin),
+                                std::clamp(y, kMargin, height - kMargin),
+                                std::clamp(column, kStripMargin, width - kStripMargin));
+        });
+        SetCosts(windows);
+        return windows;
+    }
+
+private:
+    Plane<uint8_t> Move(const Plane<uint8_t>& plane, const Slant& slant, bool isSecond) const {
+        Plane<uint8_t> moved(plane.width + 2 * beside_, plane.height);
+        for (int y = 0; y < plane.height; y++) {
+            int right = 0, down = 0;
+            if (!slant.empty()) {
+                const BetweenBlocks between(y, kRowsPerWindow, slant.size());
+                const SeamShift shift = Between(slant[between.first], slant[between.next], between.share);
+                const int column = static_cast<int>(std::lrint(shift.column)),
+                          row = static_cast<int>(std::lrint(shift.row));
+                right = (isSecond ? column : 0) - (column >> 1);
+                down = (isSecond ? row : 0) - (row >> 1);
+            }
+            if (y + down < 0 || y + down >= plane.height)
+                continue;
+            const int first = std::max(right - beside_, 0),
+                      last = std::min(moved.width + right - beside_, plane.width);
+            if (first < last)
+                std::copy(plane.Row(y + down) + first, plane.Row(y + down) + last,
+                          moved.Row(y) + first - right + beside_);
+        }
+        return moved;
+    }
+
+    const GreyPair& pictures_;
+    const std::vector<int>& seam_;
+    const int beside_;
+};
+
+} // namespace
+
+std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
+    if (pictures.a.height < 2 * kMargin)
+        return {};
+    // In a narrow overlap the search needs room too.
+    const Comparison comparison(pictures, seam, std::max(kMargin - pictures.a.width / 2, 0));
+    const std::vector<Window> windows = comparison.Compare({});
+    const Settled settled = Settle(windows);
+    // A slant bends what is far too, so it has to mend much, and some of that where it shows clearly.
+    constexpr float kMuch = 250, kClearly = 40; // levels, over all windows
+    if (const Slant slant = settled.cost > kMuch ? FindSlant(windows) : Slant(); !slant.empty()) {
+        const std::vector<Window> slanted = comparison.Compare(slant);
+        const Settled more = Settle(slanted);
+        float clearly = 0;
+        for (size_t i = 0; i < windows.size(); i++)
+            if (slanted[i].IsAlike(more.places[i]))
+                clearly += windows[i].costs[settled.places[i]] - slanted[i].costs[more.places[i]];
+        if (settled.cost - more.cost > kMuch && clearly > kClearly) {
+            std::vector<SeamShift> shifts = Smooth(slanted, more.places);
+            for (size_t i = 0; i < shifts.size(); i++)
+                shifts[i] = {shifts[i].column + slant[i].column, shifts[i].row + slant[i].row};
+            return shifts;
+        }
+    }
+    return Smooth(windows, settled.places);
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 constexpr int kFarthestShift = 32; // to any side
+constexpr int kFarthestSlant = 64; // what is right before the camera shifts by as much besides
 
 // The pictures are compared in windows, one for so many rows.
 constexpr int kRowsPerWindow = 8;
