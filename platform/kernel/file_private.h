@@ -4,6 +4,7 @@
 
 #include "platform/kernel/kernel_objects.h"
 
+#include <string>
 #include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -16,5 +17,14 @@ struct FileObject : KernelObject {
 
 // False when not all of it could be written; errno tells why.
 bool WriteAll(int file, std::string_view bytes);
+// Moves the next bytes, as many as the piece holds, and answers how many these were: 0 at the end, -1 on an
+// error. The system's own ways to copy don't work on every disk.
+ssize_t CopyPiece(int from, int to, std::string& piece);
+
+// Whether errno says only that the disk has no such thing: cards and shares may know no permissions, flushing
+// or flags. Files are good without them.
+bool IsUnknownToDisk();
+// Like fsync, but 0 on a disk that doesn't know it.
+int FlushToDisk(int file);
 
 DWORD AttributesOf(std::string_view name, const struct stat& status);

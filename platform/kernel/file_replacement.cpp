@@ -43,12 +43,6 @@ bool IsStillWanted() {
     return !IsGivenUp();
 }
 
-// Some file systems have no permissions to take.
-bool TakePermissions(int file, const std::filesystem::path& target) {
-    struct stat old;
-    return stat(target.c_str(), &old) != 0 || fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM;
-}
-
 } // namespace
 
 std::filesystem::path BehindLinks(const std::filesystem::path& path) {
@@ -74,6 +68,12 @@ void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::files
     }
 }
 
+bool TakePermissions(const std::filesystem::path& fresh, const std::filesystem::path& old) {
+    struct stat status;
+    return stat(old.c_str(), &status) != 0 || chmod(fresh.c_str(), status.st_mode & 07777) == 0 ||
+           errno == EPERM || IsUnknownToDisk();
+}
+
 FileReplacement::FileReplacement(const std::filesystem::path& target)
     : target_(BehindLinks(target)), fresh_(FreshNameBeside(target_)) {
     NoteUnfinishedFile(fresh_);
@@ -89,7 +89,7 @@ bool FileReplacement::Write(std::string_view bytes) {
     if (!Succeeded(file))
         return false;
     TakeExtendedAttributes(fresh_, target_);
-    const bool good = TakePermissions(file, target_) && WriteAll(file, bytes) && fsync(file) == 0;
+    const bool good = TakePermissions(fresh_, target_) && WriteAll(file, bytes) && FlushToDisk(file) == 0;
     if (!good)
         SetLastErrorFromHost(errno);
     return Succeeded(close(file)) && good;
@@ -100,7 +100,7 @@ bool FileReplacement::Settle() {
     if (!Succeeded(file))
         return false;
     TakeExtendedAttributes(fresh_, target_);
-    const bool good = Succeeded(TakePermissions(file, target_) ? fsync(file) : -1);
+    const bool good = Succeeded(TakePermissions(fresh_, target_) ? FlushToDisk(file) : -1);
     return Succeeded(close(file)) && good;
 }
 
@@ -120,6 +120,22 @@ bool WriteAll(int file, std::string_view bytes) {
     return true;
 }
 
+ssize_t CopyPiece(int from, int to, std::string& piece) {
+    ssize_t length;
+    do
+        length = read(from, piece.data(), piece.size());
+    while (length < 0 && errno == EINTR);
+    return length <= 0 || WriteAll(to, {piece.data(), size_t(length)}) ? length : -1;
+}
+
+bool IsUnknownToDisk() {
+    return errno == EOPNOTSUPP || errno == EINVAL || errno == ENOSYS;
+}
+
+int FlushToDisk(int file) {
+    return fsync(file) == 0 || IsUnknownToDisk() ? 0 : -1;
+}
+
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to) {
     struct stat there;
     if (lstat(to.c_str(), &there) == 0 && !S_ISREG(there.st_mode) && !S_ISLNK(there.st_mode) &&
@@ -137,7 +153,7 @@ bool RenameToNewName(const std::filesystem::path& from, const std::filesystem::p
         return true;
     if (errno == EEXIST && DiffersOnlyInCase(from, to))
         return rename(from.c_str(), to.c_str()) == 0;
-    if (errno != EINVAL && errno != ENOSYS)
+    if (!IsUnknownToDisk())
         return false;
     // Not every file system knows the flag. A link refuses an existing name in one step; folders and disks
     // without links leave only the look before.

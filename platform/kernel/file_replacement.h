@@ -36,6 +36,8 @@ std::filesystem::path BehindLinks(const std::filesystem::path& path);
 // Gives a fresh file what programs noted on the one that it replaces or copies: tags, ratings, where it came
 // from. What it has itself stays.
 void TakeExtendedAttributes(const std::filesystem::path& fresh, const std::filesystem::path& old);
+// The same with the permissions, as far as the disk knows any. False on an error.
+bool TakePermissions(const std::filesystem::path& fresh, const std::filesystem::path& old);
 
 // Renames over a file that is there, but never over a device or a pipe: what other programs hold open there
 // would be gone. True on success, else errno tells why. Like the next one, it does nothing on an errand that

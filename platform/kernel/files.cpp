@@ -50,6 +50,24 @@ bool MoveAll(size_t bytes, DWORD* moved, Step step) {
     return Succeeded(last < 0 ? -1 : 0);
 }
 
+// In place of the library's copy_file, which fails on disks that know no permissions.
+bool CopyBytes(const std::filesystem::path& source, const std::filesystem::path& fresh) {
+    const FileObject from(Open(source, O_RDONLY)), to(Open(fresh, O_WRONLY | O_CREAT | O_EXCL));
+    struct stat status;
+    if (fstat(from.descriptor, &status) != 0 || !TakePermissions(fresh, source))
+        return false;
+    if (!S_ISREG(status.st_mode)) {
+        errno = EACCES;
+        return false;
+    }
+    std::string piece(1 << 20, '\0');
+    ssize_t moved;
+    do
+        moved = CopyPiece(from.descriptor, to.descriptor, piece);
+    while (moved > 0);
+    return moved == 0 && close(dup(to.descriptor)) == 0; // where a network disk says that it is full
+}
+
 } // namespace
 
 HANDLE CreateFileW(const WCHAR* name, DWORD access, DWORD, void*, DWORD disposition, DWORD attributes,
@@ -159,7 +177,7 @@ BOOL SetEndOfFile(HANDLE handle) {
 
 BOOL FlushFileBuffers(HANDLE handle) {
     const auto file = FindObjectOf<FileObject>(handle);
-    return file && Succeeded(fsync(file->descriptor));
+    return file && Succeeded(FlushToDisk(file->descriptor));
 }
 
 BOOL DeleteFileW(const WCHAR* path) {
@@ -181,7 +199,7 @@ BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags) {
     const std::filesystem::path source = ToHostPath(from);
     if (flags & MOVEFILE_WRITE_THROUGH) {
         const FileObject file(open(source.c_str(), O_RDONLY | O_CLOEXEC));
-        if (!Succeeded(fsync(file.descriptor)))
+        if (!Succeeded(FlushToDisk(file.descriptor)))
             return FALSE;
     }
     if (!(flags & MOVEFILE_REPLACE_EXISTING))
@@ -194,7 +212,7 @@ BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags) {
             return FALSE;
         }
         TakeExtendedAttributes(source, target);
-        if (chmod(source.c_str(), old.st_mode & 07777) != 0 && errno != EPERM)
+        if (!TakePermissions(source, target))
             return Succeeded(-1);
     }
     if (RenameOver(source, target))
@@ -219,10 +237,8 @@ BOOL CopyFileW(const WCHAR* from, const WCHAR* to, BOOL failIfExists) {
         return FALSE;
     }
     FileReplacement replacement(target);
-    if (!std::filesystem::copy_file(source, replacement.Path(), error)) {
-        SetLastErrorFromHost(error.value());
+    if (!Succeeded(CopyBytes(source, replacement.Path()) ? 0 : -1))
         return FALSE;
-    }
     TakeExtendedAttributes(replacement.Path(), source);
     const auto written = std::filesystem::last_write_time(source, error);
     if (!error)

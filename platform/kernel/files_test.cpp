@@ -1,12 +1,18 @@
 #include "platform/kernel/files.h"
 
 #include "platform/errors.h"
+#include "platform/kernel/file_replacement.h"
 #include "platform/kernel/test_folder.h"
 
 #include <gtest/gtest.h>
 
+#include <cstddef>
 #include <cstring>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <thread>
 #include <vector>
@@ -16,6 +22,24 @@ namespace {
 HANDLE Open(const std::u16string& path, DWORD disposition, DWORD access = GENERIC_READ | GENERIC_WRITE) {
     return CreateFileW(path.c_str(), access, FILE_SHARE_READ, nullptr, disposition, FILE_ATTRIBUTE_NORMAL,
                        nullptr);
+}
+
+// Disks are for this work like the shares that a file manager opens.
+void DoOnShare(const std::function<void()>& work) {
+    std::vector<sock_filter> rules = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr))};
+    for (const unsigned call :
+         {SYS_chmod, SYS_fchmod, SYS_fchmodat, SYS_utimensat, SYS_setxattr, SYS_fsync, SYS_link}) {
+        rules.push_back(BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, call, 0, 1));
+        rules.push_back(BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EOPNOTSUPP));
+    }
+    rules.push_back(BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW));
+    std::thread([&] { // which alone the kernel refuses them
+        const sock_fprog program = {static_cast<unsigned short>(rules.size()), rules.data()};
+        ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+        ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
+        work();
+    })
+        .join();
 }
 
 } // namespace
@@ -167,6 +191,22 @@ TEST(Files, AFinishedFileTakesThePlaceOfAnother) {
     EXPECT_FALSE(MoveFileExW((folder / "newer").c_str(), (folder / "pipe").c_str(), kReplace));
     EXPECT_FALSE(CopyFileW((folder / "newer").c_str(), (folder / "pipe").c_str(), FALSE));
     EXPECT_TRUE(std::filesystem::is_fifo(folder.Path() / "pipe"));
+}
+
+TEST(Files, SharesWithoutPermissionsTakeThemToo) {
+    TestFolder folder;
+    folder.Write("new", "new");
+    folder.Write("old", "old");
+    const std::u16string fresh = folder / "new", old = folder / "old", copy = folder / "copy";
+    DoOnShare([&] {
+        EXPECT_NE(chmod(folder.File("new").c_str(), 0600), 0);
+        EXPECT_TRUE(CopyFileW(fresh.c_str(), copy.c_str(), TRUE));
+        EXPECT_TRUE(
+            MoveFileExW(fresh.c_str(), old.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH));
+        FileReplacement replacement(folder.File("copy"));
+        EXPECT_TRUE(replacement.Write("newer") && replacement.Commit(false));
+    });
+    EXPECT_EQ(folder.Read("old") + folder.Read("copy"), "newnewer");
 }
 
 TEST(Files, TemporaryFilesAreNewEmptyAndPrivate) {

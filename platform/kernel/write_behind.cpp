@@ -1,5 +1,7 @@
 #include "platform/kernel/write_behind.h"
 
+#include "platform/kernel/file_private.h"
+
 #include <cerrno>
 #include <fcntl.h>
 
@@ -11,5 +13,5 @@ bool WriteBehind::Follow(size_t bytes) {
         return true;
     waiting_ = 0;
     return sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE) == 0 ||
-           errno == ENOSYS || errno == EINVAL || errno == EOPNOTSUPP || errno == EPERM;
+           errno == EPERM || IsUnknownToDisk();
 }

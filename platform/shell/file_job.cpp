@@ -72,7 +72,7 @@ bool PutOnDisk(const Path& path) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return false;
-    const int error = fsync(file) == 0 || errno == EINVAL ? 0 : errno;
+    const int error = FlushToDisk(file) == 0 ? 0 : errno;
     close(file);
     errno = error;
     return !error;
@@ -219,9 +219,8 @@ void FileJob::PutFolder(const Path& source, const Path& target, bool merges) {
     Require(!moves_ || rmdir(source.c_str()) == 0 || (leftOut_ && errno == ENOTEMPTY), source);
 }
 
-// Reads and writes, since `sendfile` does not work on every file system. Unlike the library's copy_file, this
-// does not fail on disks that know no permissions. A copy that `mustLast` goes to the disk piece by piece: at
-// its end, a slow card would take it all at once, with no way to cancel.
+// A copy that `mustLast` goes to the disk piece by piece: at its end, a slow card would take it all at once,
+// with no way to cancel.
 void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) const {
     constexpr size_t kBytesAtOnce = 1 << 20, kBytesUntilOnDisk = 8 << 20;
     const FileObject from(open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
@@ -230,16 +229,14 @@ void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) c
     Require(to.descriptor >= 0, source);
     std::string piece(kBytesAtOnce, '\0');
     size_t waiting = 0;
-    while (const ssize_t length = read(from.descriptor, piece.data(), piece.size())) {
-        Require(length > 0 || errno == EINTR, source);
-        const auto bytes = static_cast<size_t>(std::max<ssize_t>(length, 0));
-        Require(WriteAll(to.descriptor, {piece.data(), bytes}), source);
-        waiting += bytes;
+    while (const ssize_t bytes = CopyPiece(from.descriptor, to.descriptor, piece)) {
+        Require(bytes > 0, source);
+        waiting += size_t(bytes);
         if (mustLast && waiting >= kBytesUntilOnDisk) {
-            Require(fdatasync(to.descriptor) == 0 || errno == EINVAL, source);
+            Require(FlushToDisk(to.descriptor) == 0, source);
             waiting = 0;
         }
-        Report(source, bytes);
+        Report(source, uint64_t(bytes));
     }
     TakeExtendedAttributes(target, source);
     Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
