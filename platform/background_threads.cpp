@@ -1,5 +1,6 @@
 #include "platform/background_threads.h"
 
+#include "platform/errors.h"
 #include "platform/locks.h"
 
 #include <condition_variable>
@@ -27,18 +28,19 @@ void Count(int change) {
 
 } // namespace
 
-void StartBackgroundThread(std::function<void()> work) {
+bool StartBackgroundThread(std::function<void()> work) {
     Count(1);
-    try {
+    const bool isStarted = AnswerOr(false, [&] {
         std::thread([work = std::move(work)]() mutable {
-            work();
+            AnswerOr(false, [&] { return work(), true; });
             work = nullptr; // what it holds goes first
             Count(-1);
         }).detach();
-    } catch (...) {
+        return true;
+    });
+    if (!isStarted)
         Count(-1);
-        throw;
-    }
+    return isStarted;
 }
 
 bool WaitForBackgroundThreads(std::chrono::milliseconds atMost) {

@@ -7,7 +7,8 @@
 #include <chrono>
 #include <functional>
 
-EXPORTED void StartBackgroundThread(std::function<void()> work);
+// False when the system gives no further thread. What the work throws ends only the thread.
+[[nodiscard]] EXPORTED bool StartBackgroundThread(std::function<void()> work);
 
 // Whether all of them have ended, or do within that time. What they use must stay until then.
 EXPORTED bool WaitForBackgroundThreads(std::chrono::milliseconds atMost);

@@ -44,12 +44,13 @@ auto DoForCaller(std::u16string where, Work work, Needs... needs) {
 }
 
 // For what has to be removed again, also after a cancel. It is waited for a little, since its folder may have
-// to go next; but by now the user expects to go on.
+// to go next; but by now the user expects to go on. For destructors: copies are made where a lack of memory
+// is caught.
 template <class Work, class... Needs>
-void CleanUpForCaller(std::u16string where, Work work, Needs... needs) {
+void CleanUpForCaller(const std::u16string& where, Work work, Needs&&... needs) {
     try {
         if (CallersPatience::Find())
-            RunErrand(std::move(where), {std::chrono::seconds(1)}, work, std::move(needs)...);
+            RunErrand(where, {std::chrono::seconds(1)}, work, std::forward<Needs>(needs)...);
         else
             std::invoke(work, needs...);
     } catch (...) { // nobody could do anything about it

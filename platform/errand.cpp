@@ -10,8 +10,8 @@
 #include <condition_variable>
 #include <cstdlib>
 #include <ctime>
+#include <map>
 #include <pthread.h>
-#include <set>
 
 namespace {
 
@@ -19,14 +19,15 @@ using Clock = std::chrono::steady_clock;
 using Path = std::filesystem::path;
 
 constexpr std::chrono::milliseconds kBetweenLooks(40);
-// How much less there is for a disk that is silent already, and the least that a busy computer needs.
+// The least for a disk that is silent already, as a part of what others get, and what a busy computer needs.
 constexpr int kImpatience = 10;
 constexpr std::chrono::milliseconds kLeastPatience(50);
 
-// Where errands were left behind that still haven't come back.
+// Where errands were left behind that still haven't come back, and since when nothing was heard of them.
 struct SilentPlaces {
+    using Since = std::multimap<std::string, Clock::time_point>;
     Mutex lock;
-    std::multiset<std::string> places GUARDED_BY(lock);
+    Since places GUARDED_BY(lock);
 };
 
 // It is never destroyed: a thread may come back while the process ends.
@@ -49,31 +50,34 @@ std::string PlaceOf(const std::u16string& where) {
     return IsInside(home ? home : "/", place) ? path.parent_path() : place;
 }
 
-class Where {
+// What the work tells of itself.
+class Told {
 public:
-    explicit Where(std::u16string path) : path_(std::move(path)) {}
-    std::u16string Get() const {
+    explicit Told(std::u16string place) : place_(std::move(place)) {}
+    std::u16string Place() const {
         const Guard guard(lock_);
-        return path_;
+        return place_;
     }
-    void Set(const std::u16string& path) {
+    void SetPlace(const std::u16string& place) {
         const Guard guard(lock_);
-        path_ = path;
+        place_ = place;
     }
+    std::atomic<std::chrono::milliseconds> sending{};
 
 private:
     mutable Mutex lock_;
-    std::u16string path_ GUARDED_BY(lock_);
+    std::u16string place_ GUARDED_BY(lock_);
 };
 
 // On the thread of an errand.
 thread_local const std::atomic<bool>* isGivenUpHere = nullptr;
-thread_local Where* here = nullptr;
+thread_local Told* here = nullptr;
 
 } // namespace
 
 struct ErrandThread::State {
-    Where where;
+    Told told;
+    std::function<void()> work; // for whoever does it
     std::atomic<bool> isGivenUp = false;
     Mutex lock;
     std::condition_variable ended;
@@ -81,9 +85,9 @@ struct ErrandThread::State {
     std::optional<clockid_t> clock GUARDED_BY(lock);      // the time that its thread has computed
     std::chrono::nanoseconds computed GUARDED_BY(lock){}; // when it was last heard of
     Clock::time_point lastHeard GUARDED_BY(lock) = Clock::now();
-    std::optional<std::string> silentPlace GUARDED_BY(lock);
+    std::optional<SilentPlaces::Since::iterator> silence GUARDED_BY(lock);
 
-    explicit State(std::u16string where) : where(std::move(where)) {}
+    State(std::u16string where, std::function<void()> work) : told(std::move(where)), work(std::move(work)) {}
 
     void Begin() {
         clockid_t own;
@@ -91,16 +95,18 @@ struct ErrandThread::State {
         if (pthread_getcpuclockid(pthread_self(), &own) == 0)
             clock = own;
         isGivenUpHere = &isGivenUp;
-        here = &where;
+        here = &told;
     }
-    void End() {
+    void Work() {
+        work();
+        work = nullptr; // what it holds goes first
         const Guard guard(lock);
         hasEnded = true;
         ended.notify_all();
-        if (!silentPlace)
+        if (!silence)
             return;
-        const Guard silence(Silent().lock);
-        Silent().places.erase(Silent().places.find(*silentPlace));
+        const Guard silenceGuard(Silent().lock);
+        Silent().places.erase(*silence);
     }
     // It stands still while it waits for a disk, and gets on a little with each answer of it.
     std::chrono::nanoseconds Computed() const REQUIRES(lock) {
@@ -114,19 +120,26 @@ struct ErrandThread::State {
             computed = now;
             lastHeard = Clock::now();
         }
-        return Clock::now() - lastHeard;
+        return Clock::now() - lastHeard - told.sending.load();
     }
-    // While the disk is silent for others already, there is little patience.
+    // What others have waited for the disk already counts: one that wakes up gets its time all the same.
     std::chrono::milliseconds Left(std::chrono::milliseconds time) const {
-        const Guard silence(Silent().lock);
-        const bool isSilent = !Silent().places.empty() && Silent().places.contains(PlaceOf(where.Get()));
-        return isSilent ? std::min(time, std::max(time / kImpatience, kLeastPatience)) : time;
+        const Guard guard(Silent().lock);
+        if (Silent().places.empty())
+            return time;
+        const Clock::time_point now = Clock::now();
+        Clock::time_point since = now;
+        const auto [first, last] = Silent().places.equal_range(PlaceOf(told.Place()));
+        for (auto place = first; place != last; ++place)
+            since = std::min(since, place->second);
+        const auto left = time - std::chrono::duration_cast<std::chrono::milliseconds>(now - since);
+        return std::min(time, std::max({left, time / kImpatience, kLeastPatience}));
     }
     void LeaveBehind() REQUIRES(lock) {
         isGivenUp = true;
-        silentPlace = PlaceOf(where.Get());
-        const Guard silence(Silent().lock);
-        Silent().places.insert(*silentPlace);
+        const std::string place = PlaceOf(told.Place());
+        const Guard guard(Silent().lock);
+        silence = Silent().places.emplace(place, lastHeard);
     }
 };
 
@@ -136,17 +149,23 @@ bool IsGivenUp() {
 
 void TellPlace(const std::u16string& where) {
     if (here)
-        here->Set(where);
+        here->SetPlace(where);
+}
+
+void TellSending(int64_t bytes) {
+    constexpr int64_t kSlowest = 100; // bytes in a millisecond
+    if (here)
+        here->sending = std::chrono::milliseconds(bytes / kSlowest);
 }
 
 ErrandThread::ErrandThread(std::u16string where, std::function<void()> work)
-    : state_(std::make_shared<State>(std::move(where))) {
-    StartBackgroundThread([state = state_, work = std::move(work)]() mutable {
+    : state_(std::make_shared<State>(std::move(where), std::move(work))) {
+    const auto send = [state = state_] {
         state->Begin();
-        work();
-        work = nullptr; // what it holds goes first
-        state->End();
-    });
+        state->Work();
+    };
+    if (!StartBackgroundThread(send))
+        state_->Work();
 }
 
 ErrandThread::~ErrandThread() {

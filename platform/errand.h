@@ -15,6 +15,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -43,12 +44,15 @@ struct Patience {
 EXPORTED bool IsGivenUp();
 // For work that goes to several disks: which one it turns to.
 EXPORTED void TellPlace(const std::u16string& where);
+// For work that closes or flushes a file: some disks send it only then, and nothing is heard of them
+// meanwhile. So much may be on its way from now on.
+EXPORTED void TellSending(int64_t bytes);
 
 // The thread of an errand. What is still under way when this is destroyed is given up.
 class EXPORTED ErrandThread {
 public:
-    // `where`: a path or the name of a machine. While an errand to the same disk is still silent, there is
-    // little patience for others.
+    // `where`: a path or the name of a machine. What was waited for the same disk already counts for all.
+    // When the system gives no further thread, the work is done at once.
     ErrandThread(std::u16string where, std::function<void()> work);
     ErrandThread(ErrandThread&&) = default;
     ~ErrandThread();

@@ -4,6 +4,7 @@
 #include "platform/background_work.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_no_threads.h"
 
 #include <atomic>
 #include <fcntl.h>
@@ -26,6 +27,15 @@ protected:
         close(end);
     }
 
+    // It answers after so many looks at whether it does.
+    Patience UntilItAnswers(std::chrono::milliseconds time, int looks) {
+        return {time, [this, looks]() mutable {
+                    if (--looks == 0)
+                        LetAnswer();
+                    return true;
+                }};
+    }
+
     static bool Opens(const std::string& path) {
         const int file = open(path.c_str(), O_RDONLY);
         return file >= 0 && close(file) == 0;
@@ -39,11 +49,11 @@ protected:
 
 TEST_F(ErrandTest, TellsSilentFromNothingThere) {
     EXPECT_EQ(RunErrand(folder_ / "missing", {}, Opens, folder_.File("missing")), false);
-    EXPECT_EQ(RunErrand(folder_ / "silent", {100ms}, Opens, silent_), std::nullopt);
+    EXPECT_EQ(RunErrand(folder_ / "silent", {1s}, Opens, silent_), std::nullopt);
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(RunErrand(folder_ / "silent", {5s}, Opens, silent_), std::nullopt)
-        << "nobody waits long for a disk that is silent already";
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 3s);
+    EXPECT_EQ(RunErrand(folder_ / "silent", {1s}, Opens, silent_), std::nullopt)
+        << "nobody waits as long again for the same disk";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 700ms);
     LetAnswer();
     folder_.Write("there", "");
     EXPECT_EQ(RunErrand(folder_ / "there", {}, Opens, folder_.File("there")), true);
@@ -63,6 +73,28 @@ TEST_F(ErrandTest, WaitsForWorkThatGetsOn) {
     EXPECT_GT(looks, 1);
     EXPECT_FALSE(RunErrand(folder_ / "silent", patience, Opens, silent_));
     EXPECT_FALSE(RunErrand(folder_ / "silent", {100s, [] { return false; }}, Opens, silent_)) << "cancelled";
+}
+
+TEST_F(ErrandTest, WaitsForADiskThatWakesUp) {
+    EXPECT_EQ(RunErrand(folder_ / "silent", {1s}, Opens, silent_), std::nullopt);
+    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(4s, 15), Opens, silent_), true)
+        << "what others have waited counts, but not for more";
+    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(1s, 6), Opens, silent_), true)
+        << "it is no longer known as silent";
+}
+
+TEST_F(ErrandTest, WaitsForWhatIsBeingSent) {
+    const auto send = [](const std::string& path) {
+        TellSending(1'000'000);
+        return Opens(path);
+    };
+    EXPECT_EQ(RunErrand(folder_ / "silent", UntilItAnswers(100ms, 10), send, silent_), true);
+}
+
+TEST_F(ErrandTest, DoesAtOnceWhatGetsNoThread) {
+    const NoMoreThreads none;
+    EXPECT_FALSE(StartBackgroundThread([] {}));
+    EXPECT_EQ(RunErrand(folder_ / "missing", {}, Opens, folder_.File("missing")), false);
 }
 
 TEST_F(ErrandTest, WhatIsGivenUpIsToldSo) {

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdio>
 #include <cstring>
 #include <random>
 #include <utility>
@@ -30,13 +31,14 @@ std::u16string FreshNameBeside(const std::u16string& target) {
 // left behind: then it goes when the disk is back.
 class FreshFile {
 public:
-    explicit FreshFile(std::u16string path) : path_(std::move(path)) {}
+    explicit FreshFile(const std::u16string& path) : path_(path), hostPath_(ToHostPath(path)) {}
     FreshFile(const FreshFile&) = delete;
     FreshFile& operator=(const FreshFile&) = delete;
     ~FreshFile() { Remove(); }
 
     bool Create() {
         const Guard guard(lock_);
+        isThere_ = true; // perhaps, even without a stream
         stream_.reset(zelIOCreateStdStream(path_.c_str(), kStreamCreate));
         if (stream_)
             KeepPaceWithDisk(stream_.get());
@@ -55,28 +57,33 @@ public:
         bytes.resize(CodecStreamRead(stream_.get(), bytes.data(), count));
         return bytes;
     }
+    // Disks that the file manager opens send a file once it is closed, and can't open it until then. Whoever
+    // asks about it waits.
     bool TakePlaceOf(const std::u16string& target) {
         const Guard guard(lock_);
-        const bool isComplete = stream_ && IsCompleteFileStream(stream_.get());
+        if (!stream_)
+            return false;
+        TellSending(CodecStreamSize(stream_.get()));
+        const bool isComplete = IsWholeOnDisk(stream_.get());
         stream_.reset();
-        if (isComplete &&
-            MoveFileExW(path_.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
-            return true;
-        DeleteFileW(path_.c_str());
-        return false;
+        isThere_ = !isComplete || GetFileAttributesW(path_.c_str()) == INVALID_FILE_ATTRIBUTES ||
+                   !MoveFileExW(path_.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING);
+        return !isThere_;
     }
+    // Takes no memory: it is needed where that has run out, too.
     void Remove() {
         const Guard guard(lock_);
-        if (!stream_)
-            return;
         stream_.reset();
-        DeleteFileW(path_.c_str());
+        if (std::exchange(isThere_, false))
+            std::remove(hostPath_.c_str());
     }
 
 private:
     const std::u16string path_;
+    const std::string hostPath_;
     Mutex lock_; // only errands on this file wait for it
     FileStream stream_ GUARDED_BY(lock_);
+    bool isThere_ GUARDED_BY(lock_) = false;
 };
 
 // What is written is sent to the disk piece by piece, and each is on its way while the next one is made.
@@ -102,10 +109,11 @@ private:
     static ZelIOStream Functions() {
         ZelIOStream stream{};
         stream.read = [](ZelIOStream* self, void* buffer, uint32_t count) {
-            return Of(self).Read(buffer, count);
+            return Of(self).OrLost([&] { return Of(self).Read(buffer, count); });
         };
         stream.write = [](ZelIOStream* self, const void* buffer, uint32_t count) {
-            return Of(self).Write(static_cast<const uint8_t*>(buffer), count);
+            return Of(self).OrLost(
+                [&] { return Of(self).Write(static_cast<const uint8_t*>(buffer), count); });
         };
         stream.seek = [](ZelIOStream* self, int64_t offset, int32_t origin) {
             return Of(self).Seek(offset, origin);
@@ -120,6 +128,16 @@ private:
         return stream;
     }
 
+    // Formats call from C libraries and from destructors, which nothing may be thrown through.
+    template <class Transfer>
+    uint32_t OrLost(Transfer transfer) {
+        try {
+            return transfer();
+        } catch (...) {
+            isLost_ = true;
+            return 0;
+        }
+    }
     uint32_t Write(const uint8_t* bytes, uint32_t count) {
         if (position_ < pieceAt_ || position_ > pieceAt_ + std::ssize(piece_) || piece_.size() >= kPieceBytes)
             SendPiece();

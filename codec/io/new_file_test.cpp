@@ -4,9 +4,12 @@
 #include "platform/callers_patience.h"
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_mount.h"
+#include "platform/kernel/test_no_threads.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
 #include <optional>
+#include <sys/syscall.h>
 
 using namespace std::chrono_literals;
 
@@ -35,17 +38,44 @@ std::string WriteAndPutInPlace(const TestFolder& folder, const std::string& cont
     return folder.Read("a");
 }
 
+// How a disk that sends a file only in the end holds up whoever flushes it.
+std::atomic<bool> isSending = false;
+
 } // namespace
+
+extern "C" int fsync(int file) {
+    EXPECT_NE(fcntl(file, F_GETFL) & O_ACCMODE, O_RDONLY) << "some disks can't open what they still send";
+    isSending.wait(true);
+    return static_cast<int>(syscall(SYS_fsync, file));
+}
+
+TEST(NewFile, IsWaitedForWhileItIsSent) {
+    const TestFolder folder;
+    folder.Write("a", "old");
+    isSending = true;
+    const CallersPatience patience({200ms, [looks = 0]() mutable {
+                                        if (++looks == 20) {
+                                            isSending = false;
+                                            isSending.notify_all();
+                                        }
+                                        return true;
+                                    }});
+    EXPECT_EQ(WriteAndPutInPlace(folder, std::string(1 << 20, 'x')).size(), 1u << 20);
+}
 
 TEST(NewFile, ArrivesWholeWhoeverGoesToTheDisk) {
     const std::string content(5 << 20, 'x');
     std::string expected = content;
     expected.replace(1, 4, "head");
-    for (const bool byErrand : {false, true}) {
+    enum Way { kAtOnce, kByErrand, kWithoutThreads };
+    for (const Way way : {kWithoutThreads, kAtOnce, kByErrand}) {
+        std::optional<NoMoreThreads> none;
+        if (way == kWithoutThreads)
+            none.emplace();
         const TestFolder folder;
         folder.Write("a", "old");
         std::optional<CallersPatience> patience;
-        if (byErrand)
+        if (way != kAtOnce)
             patience.emplace(Patience{10s});
         EXPECT_TRUE(WriteAndPutInPlace(folder, content) == expected);
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);

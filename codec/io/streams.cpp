@@ -165,8 +165,8 @@ bool IsFileStream(const ZelIOStream* stream) {
     return stream->read == ReadFileStream;
 }
 
-bool IsCompleteFileStream(const ZelIOStream* stream) {
-    return !static_cast<const StdStream*>(stream)->lostBytes;
+bool IsWholeOnDisk(ZelIOStream* stream) {
+    return !AsFile(stream)->lostBytes && AsFile(stream)->writeBehind->Finish();
 }
 
 void KeepPaceWithDisk(ZelIOStream* stream) {

@@ -18,11 +18,11 @@ using OwnedMemoryStream = std::unique_ptr<ZelIOStream, MemoryStreamCloser>;
 
 // Whether it was made by zelIOCreateStdStream.
 bool IsFileStream(const ZelIOStream* stream);
-// Whether all writes to such a stream moved all of their bytes. Formats that finish a file when they end
-// cannot report it.
-bool IsCompleteFileStream(const ZelIOStream* stream);
 // For a file that is flushed in the end: its writes wait for a slow disk.
 void KeepPaceWithDisk(ZelIOStream* stream);
+// Flushes it, and answers whether all writes moved all of their bytes. Formats that finish a file when they
+// end cannot report it.
+bool IsWholeOnDisk(ZelIOStream* stream);
 // Goes on with the file that has the stream's name now, for reading and writing.
 bool ReopenFileStream(ZelIOStream* stream);
 

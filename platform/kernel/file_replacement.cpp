@@ -96,7 +96,7 @@ bool FileReplacement::Write(std::string_view bytes) {
 }
 
 bool FileReplacement::Settle() {
-    const int file = open(fresh_.c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = OpenAgain(fresh_);
     if (!Succeeded(file))
         return false;
     TakeExtendedAttributes(fresh_, target_);
@@ -118,6 +118,11 @@ bool WriteAll(int file, std::string_view bytes) {
             return false;
     }
     return true;
+}
+
+int OpenAgain(const std::filesystem::path& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : -1;
 }
 
 ssize_t CopyPiece(int from, int to, std::string& piece) {

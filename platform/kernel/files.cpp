@@ -180,8 +180,9 @@ BOOL FlushFileBuffers(HANDLE handle) {
     return file && Succeeded(FlushToDisk(file->descriptor));
 }
 
+// Called by owners of files that end, also where memory has run out.
 BOOL DeleteFileW(const WCHAR* path) {
-    return Succeeded(unlink(ToHostPath(path).c_str()));
+    return AnswerOr(FALSE, [&] { return BOOL(Succeeded(unlink(ToHostPath(path).c_str()))); });
 }
 
 BOOL MoveFileW(const WCHAR* from, const WCHAR* to) {
@@ -198,7 +199,7 @@ BOOL MoveFileW(const WCHAR* from, const WCHAR* to) {
 BOOL MoveFileExW(const WCHAR* from, const WCHAR* to, DWORD flags) {
     const std::filesystem::path source = ToHostPath(from);
     if (flags & MOVEFILE_WRITE_THROUGH) {
-        const FileObject file(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+        const FileObject file(OpenAgain(source));
         if (!Succeeded(FlushToDisk(file.descriptor)))
             return FALSE;
     }

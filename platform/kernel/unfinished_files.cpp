@@ -1,6 +1,5 @@
 #include "platform/kernel/unfinished_files.h"
 
-#include "platform/background_threads.h"
 #include "platform/errand.h"
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
@@ -86,7 +85,7 @@ void NoteUnfinishedFile(const Path& path) {
     const Guard guard(lock);
     std::error_code error;
     if (list < 0) {
-        StartBackgroundThread(RemoveUnfinishedFiles);
+        RemoveUnfinishedFiles();
         std::filesystem::create_directories(CacheFolder(), error);
         list = OpenNewList(CacheFolder());
     }
@@ -95,9 +94,13 @@ void NoteUnfinishedFile(const Path& path) {
 }
 
 void RemoveUnfinishedFiles() {
-    std::error_code error;
-    for (std::filesystem::directory_iterator at(CacheFolder(), error), end; !error && at != end;
-         at.increment(error))
-        if (at->path().filename().native().starts_with(kListName))
-            RemoveLeftoversOf(at->path());
+    const auto remove = [](const Path& cache) {
+        std::error_code error;
+        for (std::filesystem::directory_iterator at(cache, error), end; !error && at != end;
+             at.increment(error))
+            if (at->path().filename().native().starts_with(kListName))
+                RemoveLeftoversOf(at->path());
+    };
+    const Path cache = CacheFolder();
+    Errand<std::monostate>(FromHostPath(cache), remove, cache); // which nobody waits for
 }

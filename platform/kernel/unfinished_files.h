@@ -9,7 +9,7 @@
 
 // Before the file is made. Nothing has to be said when it is renamed or deleted.
 EXPORTED void NoteUnfinishedFile(const std::filesystem::path& path);
-// Waits a moment for each disk that is silent: not for the thread of the windows.
+// On an errand, since some may lie on a silent disk.
 EXPORTED void RemoveUnfinishedFiles();
 
 // For what can be made again: "$XDG_CACHE_HOME/seamweave". It need not exist.

@@ -1,26 +1,37 @@
 #include "platform/kernel/unfinished_files.h"
 
+#include "platform/background_threads.h"
 #include "platform/kernel/test_folder.h"
+#include "platform/kernel/test_no_threads.h"
 
 #include <gtest/gtest.h>
+#include <optional>
 
 namespace {
 
 TEST(UnfinishedFiles, GoWhenTheirProcessIsGone) {
-    TestFolder folder;
-    setenv("XDG_CACHE_HOME", folder.Path().c_str(), 1);
-    std::filesystem::create_directories(CacheFolder());
-    folder.Write("photo.jpg", "kept");
-    folder.Write(".left\nover", "half");
-    const std::string leftover = folder.Path() / ".left\nover", gone = folder.Path() / "gone";
-    folder.Write("seamweave/unfinished-1", leftover + '\0' + gone + '\0');
-    folder.Write("seamweave/unfinished-2", "/no card/.half" + std::string(1, '\0'));
-    RemoveUnfinishedFiles();
-    unsetenv("XDG_CACHE_HOME");
-    EXPECT_FALSE(exists(folder.Path() / ".left\nover"));
-    EXPECT_EQ(folder.Read("photo.jpg"), "kept");
-    EXPECT_FALSE(exists(folder.Path() / "seamweave/unfinished-1"));
-    EXPECT_TRUE(exists(folder.Path() / "seamweave/unfinished-2")); // the card may come back
+    for (const bool hasThreads : {true, false}) {
+        TestFolder folder;
+        setenv("XDG_CACHE_HOME", folder.Path().c_str(), 1);
+        std::filesystem::create_directories(CacheFolder());
+        folder.Write("photo.jpg", "kept");
+        folder.Write(".left\nover", "half");
+        const std::string leftover = folder.Path() / ".left\nover", gone = folder.Path() / "gone";
+        folder.Write("seamweave/unfinished-1", leftover + '\0' + gone + '\0');
+        folder.Write("seamweave/unfinished-2", "/no card/.half" + std::string(1, '\0'));
+        {
+            std::optional<NoMoreThreads> none;
+            if (!hasThreads)
+                none.emplace();
+            RemoveUnfinishedFiles();
+        }
+        EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(10)));
+        unsetenv("XDG_CACHE_HOME");
+        EXPECT_FALSE(exists(folder.Path() / ".left\nover"));
+        EXPECT_EQ(folder.Read("photo.jpg"), "kept");
+        EXPECT_FALSE(exists(folder.Path() / "seamweave/unfinished-1"));
+        EXPECT_TRUE(exists(folder.Path() / "seamweave/unfinished-2")); // the card may come back
+    }
 }
 
 // As for a service.

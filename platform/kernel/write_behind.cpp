@@ -5,6 +5,10 @@
 #include <cerrno>
 #include <fcntl.h>
 
+bool WriteBehind::Finish() {
+    return FlushToDisk(descriptor_) == 0;
+}
+
 // Waits for the piece before, and sends this one on its way.
 bool WriteBehind::Follow(size_t bytes) {
     constexpr size_t kPieceBytes = 4 << 20;

@@ -15,6 +15,8 @@ public:
 
     // After every write. False when the disk has lost something, which a later flush would not tell again.
     bool Follow(size_t bytes);
+    // Waits until the disk has all that was written.
+    bool Finish();
 
 private:
     int descriptor_;

@@ -2,6 +2,7 @@
 
 #include "platform/controls/native_look.h"
 #include "platform/drawing/painting.h"
+#include "platform/errors.h"
 #include "platform/shell/dialog_run.h"
 #include "platform/system/text.h"
 
@@ -106,7 +107,7 @@ FileProgress::State FileProgress::WaitUntilNeeded() {
 
 void FileProgress::Start(std::u16string where, std::function<void()> work) {
     errand_.emplace(std::move(where), [self = shared_from_this(), work = std::move(work)]() mutable {
-        work();
+        AnswerOr(false, [&] { return work(), true; });
         work = nullptr; // what it holds goes first
         self->Change([](State& state) { state.hasEnded = true; });
     });
@@ -119,6 +120,10 @@ bool FileProgress::IsToBeLeft(const State& state) {
             errand_->IsSilentFor(state.isCancelled ? kShortPatience : kLongPatience));
 }
 
+int FileProgress::Show(const Question& question, const std::filesystem::path& path) {
+    return ShowShellMessage(owner_, TextOf(question.text, FromHostPath(path.filename())), question.flags);
+}
+
 bool FileProgress::Run(std::u16string where, std::function<void()> work) {
     const auto task = std::make_shared<std::packaged_task<void()>>(std::move(work));
     std::future<void> outcome = task->get_future();
@@ -126,11 +131,7 @@ bool FileProgress::Run(std::u16string where, std::function<void()> work) {
     for (State now = WaitUntilNeeded(); !now.hasEnded; now = WaitUntilNeeded()) {
         if (!now.question)
             return errand_.reset(), false;
-        const int answer =
-            now.isCancelled
-                ? IDCANCEL
-                : ShowShellMessage(owner_, TextOf(now.question->text, FromHostPath(now.path.filename())),
-                                   now.question->flags);
+        const int answer = now.isCancelled ? IDCANCEL : Show(*now.question, now.path);
         Change([&](State& state) {
             state.question.reset();
             state.answer = answer;
@@ -165,6 +166,8 @@ bool FileProgress::GoOn(const std::filesystem::path& path, uint64_t bytes) {
 }
 
 int FileProgress::Ask(ShellText question, const std::filesystem::path& path, UINT flags) {
+    if (std::this_thread::get_id() == caller_) // there was no thread for the work
+        return Show({question, flags}, path);
     Guard guard(lock_);
     if (state_.isLeft) // nobody would hear it
         return IDCANCEL;

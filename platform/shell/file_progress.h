@@ -10,6 +10,7 @@
 #include <condition_variable>
 #include <functional>
 #include <optional>
+#include <thread>
 
 class FileProgress : public std::enable_shared_from_this<FileProgress> {
 public:
@@ -56,7 +57,9 @@ private:
     void Start(std::u16string where, std::function<void()> work);
     State WaitUntilNeeded();
     bool IsToBeLeft(const State& state);
+    int Show(const Question& question, const std::filesystem::path& path);
 
+    const std::thread::id caller_ = std::this_thread::get_id();
     const HWND owner_;
     const ShellText doing_;
     bool onlyLooks_ = false;

@@ -205,10 +205,11 @@ void TempFileCache::ParkWords(int& number, std::vector<uint16_t> words, int widt
 
 void TempFileCache::StartWriter(std::vector<int> numbers, std::function<void()> write) {
     if (writers_.size() >= kMaximumWriters) {
-        writers_.front().join();
+        writers_.front().wait();
         writers_.erase(writers_.begin());
     }
-    writers_.emplace_back([this, numbers = std::move(numbers), write = std::move(write)] {
+    // Without a further thread, whoever waits for it does it.
+    writers_.push_back(std::async([this, numbers = std::move(numbers), write = std::move(write)] {
         try {
             write();
         } catch (const std::exception&) {
@@ -218,11 +219,11 @@ void TempFileCache::StartWriter(std::vector<int> numbers, std::function<void()> 
             for (const int number : numbers)
                 close(Open(PathOf(number).data(), O_WRONLY | O_TRUNC));
         }
-    });
+    }));
 }
 
 void TempFileCache::WaitForWriters() {
-    for (std::thread& writer : writers_)
-        writer.join();
+    for (std::future<void>& writer : writers_)
+        writer.wait();
     writers_.clear();
 }

@@ -7,8 +7,8 @@
 #include <array>
 #include <climits>
 #include <functional>
+#include <future>
 #include <string>
-#include <thread>
 
 // The numbers of a parked picture and its mask, -1 when there is none.
 struct ParkedPicture {
@@ -57,5 +57,5 @@ private:
 
     std::string folder_;  // ends in a separator
     int folderLock_ = -1; // the open folder: every living stitch has a shared lock on it
-    std::vector<std::thread> writers_;
+    std::vector<std::future<void>> writers_;
 };

@@ -48,8 +48,8 @@ void LongWork::Report(int percent) {
 
 void LongWork::RunAside(const std::function<void()>& work) {
     constexpr auto kBetweenReports = 40ms;
-    std::future<void> done = std::async(std::launch::async, work);
-    while (done.wait_for(kBetweenReports) != std::future_status::ready)
+    std::future<void> done = std::async(work);
+    while (done.wait_for(kBetweenReports) == std::future_status::timeout)
         Report(PercentByTime());
     done.get();
 }

@@ -31,7 +31,7 @@ void SetUpLook() {
 // engine's working files, which the engine removes when a stitch is made.
 void DeleteLeftovers() {
     DeleteStaleCacheFiles();
-    StartBackgroundThread(RemoveUnfinishedFiles); // some may lie on a silent disk
+    RemoveUnfinishedFiles();
     const StitchCallbacks none = {};
     MosReleaseStitch(MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &none));
 }

@@ -22,8 +22,7 @@ void Complain(StringId text) {
 
 // The picture is made while the file is written, instead of being read back from it.
 CachedPicture::CachedPicture(HeapDib dib) : path_(MakeUniqueCacheFileName(u"Result.BMP")) {
-    std::future<bool> isWritten =
-        std::async(std::launch::async, [&] { return WriteDibToBmpFile(path_, dib); });
+    std::future<bool> isWritten = std::async([&] { return WriteDibToBmpFile(path_, dib); });
     picture_ = CreatePictureFromDibHandle(dib);
     EmptyUnless(isWritten.get());
 }

@@ -5,6 +5,7 @@
 #include "app/workflow/bridge/grid_order.h"
 #include "app/workflow/bridge/stitch_progress.h"
 #include "imaging/imaging.h"
+#include "platform/kernel/test_no_threads.h"
 #include "platform/rects.h"
 
 #include <gmock/gmock.h>
@@ -73,7 +74,8 @@ TEST_F(StitchBridge, SuppliesPicturesWithLittleRoom) {
     EXPECT_EQ(supply.Lend(folder / "gone.bmp", &none, {}), kImagingOpen);
 }
 
-TEST_F(StitchBridge, FindsTheOrderAndStitches) {
+TEST_F(StitchBridge, FindsTheOrderAndStitchesWithoutFurtherThreads) {
+    const NoMoreThreads none;
     PathList paths{row[1], row[2], row[0]};
     int32_t layout = -1, columns = 3, rows = 1;
     ASSERT_TRUE(bridge.Create(kModelOptionRotation, kLayoutRow, 0));

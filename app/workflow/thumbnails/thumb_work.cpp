@@ -34,7 +34,7 @@ std::shared_ptr<ThumbWork> ThumbWork::Begin(const ThumbWork& before, const Folde
     }
     const int cores = std::max<int>(std::thread::hardware_concurrency(), 2);
     for (int i = 1; i < cores; ++i, ++work->threadCount_) // one is the window's
-        if (!AnswerOr(false, [&] { return StartBackgroundThread([work] { work->Run(); }), true; }))
+        if (!AnswerOr(false, [&] { return StartBackgroundThread([work] { work->Run(); }); }))
             break;
     return work;
 }
