@@ -214,8 +214,7 @@ void CBlock::DropReadPixels() {
 void CBlock::Announce(const RECT& changed) {
     if (!owner)
         return;
-    auto users = owner->users;
-    for (ZelLayer* user : users) {
+    for (ZelLayer* user : owner->users) {
         if (auto layer = Find<CLayer>(user)) {
             const RECT shown = layer->ToPicture(changed);
             layer->Notify(kNoticePixels, &shown);

@@ -33,7 +33,7 @@ Owned<CDataLayer> CDataLayer::Clone() const {
 
 // Layers without some of their blocks are scaled in another way, so all of them looks different.
 void CDataLayer::AnnounceWholeness() {
-    for (ZelLayer* user : std::vector(users))
+    for (ZelLayer* user : users)
         if (auto layer = Find<CLayer>(user))
             layer->Notify(kNoticeStack, &layer->rect);
 }

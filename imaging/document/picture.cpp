@@ -35,10 +35,7 @@ void CPicture::DetachView(ZelView* view) {
 }
 
 void CPicture::NotifyViews(int32_t code, const void* data) {
-    if (views_.empty())
-        return;
-    auto views = views_;
-    for (ZelView* view : views)
+    for (ZelView* view : views_)
         if (auto shown = Find<CPictureView>(view))
             shown->Notify(code, data);
 }

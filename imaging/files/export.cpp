@@ -25,7 +25,7 @@ int32_t PropertyOr(CPicture& picture, int32_t id, int32_t usual) {
 // The format whose plug writes files with this ending.
 int32_t FormatByName(PlugTable* table, ZelFSRef* file) {
     struct Search {
-        std::u16string ending;
+        std::u16string ending, endings; // with room for all: a lack of memory is not told in the callback
         int32_t format = kFormatAny;
     } search;
     char16_t name[MAX_PATH] = {};
@@ -35,14 +35,16 @@ int32_t FormatByName(PlugTable* table, ZelFSRef* file) {
     const char16_t* dot = zelStrRChar(name, u'.');
     if (!dot)
         return kFormatAny;
-    search.ending = dot;
+    search.ending = u"*" + std::u16string(dot) + u";";
+    search.endings.reserve(std::size(PlugInfo().extensions));
     zelIOEnumPlugsInfoEx(
         table,
         [](const PlugInfo* info, void* user) {
             auto& wanted = *static_cast<Search*>(user);
-            const std::u16string endings = std::u16string(info->extensions) + u";";
+            wanted.endings = info->extensions;
+            wanted.endings += u';';
             if (info->canWrite && wanted.format == kFormatAny &&
-                endings.find(u"*" + wanted.ending + u";") != endings.npos)
+                wanted.endings.find(wanted.ending) != wanted.endings.npos)
                 wanted.format = info->format;
             return 1;
         },

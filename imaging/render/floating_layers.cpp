@@ -76,7 +76,9 @@ Owned<CLayer> LiftAll(CLayer& layer) {
 // Gives a layer its pixels back unless the work on them is kept. Until then both share what didn't change.
 class PixelsBefore {
 public:
-    explicit PixelsBefore(CLayer& layer) : layer_(layer), data_(layer.EnsureData().Clone()) {}
+    explicit PixelsBefore(CLayer& layer) : layer_(layer), data_(layer.EnsureData().Clone()) {
+        data_->users.reserve(1); // they come back without memory, too
+    }
     ~PixelsBefore() {
         if (!data_)
             return;

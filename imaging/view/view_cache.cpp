@@ -76,14 +76,16 @@ private:
 
 // ---- What is pending
 
+// Tiles without any data are pending as a whole. Nothing here takes memory: blocks that are given back where
+// it has run out tell of their changes, too.
 void CViewCache::MarkAll() {
-    if (CLayer* tiles = Tiles())
-        tiles->EnsureData().MarkPending(tiles->Bounds());
+    if (CLayer* tiles = Tiles(); tiles && tiles->Data())
+        tiles->Data()->MarkPending(tiles->Bounds());
 }
 
 void CViewCache::MarkPicture(const RECT& pictureRect) {
     CLayer* tiles = Tiles();
-    if (!tiles)
+    if (!tiles || !tiles->Data())
         return;
     const int64_t n = view_.zoom.numerator, d = view_.zoom.denominator;
     const POINT scroll = view_.scroll;
@@ -92,10 +94,10 @@ void CViewCache::MarkPicture(const RECT& pictureRect) {
     const auto place = [&](int64_t value, int32_t origin) {
         return static_cast<int32_t>(std::clamp<int64_t>(value - origin, INT32_MIN / 2, INT32_MAX / 2));
     };
-    tiles->EnsureData().MarkPending({place(n * pictureRect.left / d - spread, scroll.x),
-                                     place(n * pictureRect.top / d - spread, scroll.y),
-                                     place((n * pictureRect.right + d - 1) / d + 1 + spread, scroll.x),
-                                     place((n * pictureRect.bottom + d - 1) / d + 1 + spread, scroll.y)});
+    tiles->Data()->MarkPending({place(n * pictureRect.left / d - spread, scroll.x),
+                                place(n * pictureRect.top / d - spread, scroll.y),
+                                place((n * pictureRect.right + d - 1) / d + 1 + spread, scroll.x),
+                                place((n * pictureRect.bottom + d - 1) / d + 1 + spread, scroll.y)});
 }
 
 void CViewCache::Invalidate(int32_t code, const void* data) {

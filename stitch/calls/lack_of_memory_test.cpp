@@ -1,27 +1,14 @@
 // Memory runs out in the middle of a correction and stays out until the call returns: whatever puts things
-// back has to do without. Sanitized builds keep their own operator new, and skip this.
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
+// back has to do without.
+#include "platform/kernel/test_lack_of_memory.h"
 
+#ifdef CAN_RUN_OUT_OF_MEMORY
 #include "platform/kernel/test_folder.h"
 #include "stitch/stitched_world.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-
-namespace {
-
-thread_local int64_t allocationsLeft = INT64_MAX;
-
-} // namespace
-
-// The standard operator delete gives these to free().
-void* operator new(size_t bytes) {
-    if (allocationsLeft-- > 0)
-        if (void* block = std::malloc(bytes))
-            return block;
-    throw std::bad_alloc();
-}
 
 namespace {
 
