@@ -70,6 +70,7 @@ TEST_F(SecondStart, AloneTakesTheKeyboardFromOtherPrograms) {
         SetFocus(MainFrameWindow()); // as at the end of a stitch
         CatchUp();
         EXPECT_TRUE(other.HasKeyboard());
+        other.LeaveWorkspace();
         other.TypeKey();
         EXPECT_EQ(StartAgain({}), 0);
         WaitFor("the keyboard", [&] { return HasKeyboard(MainFrameWindow()) && !other.HasKeyboard(); });

@@ -39,13 +39,38 @@ std::string Property(Display* server, Window window, const char* name) {
     return bytes && bits == 8 && rest == 0 ? std::string(bytes, bytes + count) : std::string();
 }
 
+std::optional<uint32_t> Number(Display* server, Window window, const char* name) {
+    Atom type = None;
+    int bits = 0;
+    unsigned long count = 0, rest = 0;
+    unsigned char* found = nullptr;
+    XGetWindowProperty(server, window, XInternAtom(server, name, False), 0, 1, False, XA_CARDINAL, &type,
+                       &bits, &count, &rest, &found);
+    const std::unique_ptr<unsigned char, int (*)(void*)> owner(found, XFree);
+    return count == 1 && bits == 32 ? std::optional<uint32_t>(LoadAs<long>(found)) : std::nullopt;
+}
+
+// The window manager.
+void Ask(Display* server, Window window, const char* what, long first, long second) {
+    XEvent request = {};
+    request.xclient.type = ClientMessage;
+    request.xclient.window = window;
+    request.xclient.message_type = XInternAtom(server, what, False);
+    request.xclient.format = 32;
+    request.xclient.data.l[0] = first;
+    request.xclient.data.l[1] = second;
+    XSendEvent(server, DefaultRootWindow(server), False, SubstructureRedirectMask | SubstructureNotifyMask,
+               &request);
+}
+
 // Qt takes its time from each of them, right after this.
 struct ChangeOfClass : QAbstractNativeEventFilter {
-    bool isSeen = false;
+    std::optional<xcb_timestamp_t> time;
 
     bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
         const auto* event = static_cast<const xcb_property_notify_event_t*>(message);
-        isSeen |= (event->response_type & 0x7f) == XCB_PROPERTY_NOTIFY && event->atom == XCB_ATOM_WM_CLASS;
+        if ((event->response_type & 0x7f) == XCB_PROPERTY_NOTIFY && event->atom == XCB_ATOM_WM_CLASS)
+            time = event->time;
         return false;
     }
 };
@@ -103,7 +128,7 @@ int x11::ScaleIn(std::string_view settings) {
     return std::max(FindSetting(settings, "Gdk/WindowScalingFactor").value_or(1), 1);
 }
 
-void x11::LearnTime(unsigned long window) {
+void x11::AskToBeShown(unsigned long window) {
     constexpr std::chrono::milliseconds kLongest(300);
     Display* server = Server();
     if (!server)
@@ -113,8 +138,16 @@ void x11::LearnTime(unsigned long window) {
     XChangeProperty(server, window, XA_WM_CLASS, XA_STRING, 8, PropModeAppend, nullptr, 0);
     XFlush(server);
     for (const auto end = std::chrono::steady_clock::now() + kLongest;
-         !heard.isSeen && std::chrono::steady_clock::now() < end;) {
+         !heard.time && std::chrono::steady_clock::now() < end;) {
         QCoreApplication::processEvents();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
+    constexpr uint32_t kOnAllWorkspaces = 0xFFFFFFFF;
+    const uint32_t workspace = Number(server, window, "_NET_WM_DESKTOP").value_or(kOnAllWorkspaces);
+    const long time = heard.time.value_or(CurrentTime);
+    if (workspace != kOnAllWorkspaces)
+        Ask(server, DefaultRootWindow(server), "_NET_CURRENT_DESKTOP", workspace, time);
+    constexpr long kFromTaskbar = 2; // a program may be refused, or only given a mark
+    Ask(server, window, "_NET_ACTIVE_WINDOW", kFromTaskbar, time);
+    XFlush(server);
 }

@@ -14,7 +14,8 @@ const char* Resource(const char* program, const char* name);
 std::string Settings();
 int ScaleIn(std::string_view settings);
 
-// Qt sends its requests with the time of the last event that it has heard. This makes one for its window.
-void LearnTime(unsigned long window);
+// Asks the desktop for the window as a taskbar does, so that it comes from any workspace. Qt hears of the
+// present time by that, and sends its later requests with it.
+void AskToBeShown(unsigned long window);
 
 } // namespace x11

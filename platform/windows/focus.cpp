@@ -118,7 +118,7 @@ bool UserIsElsewhere() {
 
 void WelcomeUser(const Window& topLevel) {
     userIsElsewhere = false;
-    LearnPresentTime(topLevel);
+    AskToBeShown(topLevel);
 }
 
 void ActivateByClick(Window& topLevel) {

@@ -373,9 +373,9 @@ void AskForALook(const Window& topLevel) {
     QApplication::alert(topLevel.widget);
 }
 
-void LearnPresentTime(const Window& topLevel) {
+void AskToBeShown(const Window& topLevel) {
     if (const QWindow* window = topLevel.widget->windowHandle()) {
-        x11::LearnTime(window->winId());
+        x11::AskToBeShown(window->winId());
     }
 }
 

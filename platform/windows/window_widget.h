@@ -38,9 +38,9 @@ void ShowDrawnPixelsNow(const Window& window);
 void AskForAttention(const Window& topLevel);
 // Without taking the keyboard.
 void AskForALook(const Window& topLevel);
-// Desktops refuse the keyboard to who asks with the time of an event that is older than the user's last key
-// elsewhere. This is an event of now.
-void LearnPresentTime(const Window& topLevel);
+// On whichever workspace it lies. Desktops refuse the keyboard to who asks with the time of an event that is
+// older than the user's last key elsewhere; this makes an event of now, for later requests too.
+void AskToBeShown(const Window& topLevel);
 void FocusWidget(const Window& window);
 // The top-level window that the desktop gives the keys to.
 HWND GetDesktopFocus();

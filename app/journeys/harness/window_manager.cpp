@@ -4,18 +4,25 @@
 #include <X11/Xlib.h>
 #include <cstring>
 
+static void Ask(Display* display, Window window, const char* what, long value = 0) {
+    XEvent event = {};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = XInternAtom(display, what, False);
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = value;
+    XSendEvent(display, DefaultRootWindow(display), False, SubstructureRedirectMask | SubstructureNotifyMask,
+               &event);
+}
+
 // It works through its events in order, and answers a question about a window's frame by setting a property.
 void WaitForWindowManager() {
     static Display* const display = XOpenDisplay(nullptr);
     const Window root = DefaultRootWindow(display);
     const Window window = XCreateSimpleWindow(display, root, 0, 0, 1, 1, 0, 0, 0);
     XSelectInput(display, window, PropertyChangeMask);
+    Ask(display, window, "_NET_REQUEST_FRAME_EXTENTS");
     XEvent event = {};
-    event.xclient.type = ClientMessage;
-    event.xclient.window = window;
-    event.xclient.message_type = XInternAtom(display, "_NET_REQUEST_FRAME_EXTENTS", False);
-    event.xclient.format = 32;
-    XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
     XWindowEvent(display, window, PropertyChangeMask, &event);
     XDestroyWindow(display, window);
     XSync(display, True);
@@ -53,6 +60,12 @@ ForeignWindow::~ForeignWindow() {
 
 bool ForeignWindow::HasKeyboard() const {
     return WindowWithKeyboard(display_) == window_;
+}
+
+void ForeignWindow::LeaveWorkspace() {
+    Ask(display_, window_, "_NET_WM_DESKTOP", 1);
+    Ask(display_, DefaultRootWindow(display_), "_NET_CURRENT_DESKTOP", 1);
+    XSync(display_, False);
 }
 
 void ForeignWindow::TypeKey() {

@@ -12,6 +12,8 @@ public:
     ~ForeignWindow();
 
     bool HasKeyboard() const;
+    // Goes to another workspace, with the user.
+    void LeaveWorkspace();
     void TypeKey();
     // Whether the window that has the keyboard now has asked for it with a time after the key, as many
     // desktops demand.
