@@ -125,12 +125,13 @@ static bool HasLimits(const Window& window) {
     return window.IsTopLevel() && window.Has(WS_THICKFRAME) && !window.Has(WS_CHILD);
 }
 
-// The desktop has ways of its own to size a window: keys, its menu, the edges of the screen.
+// The desktop has ways of its own to size a window: keys, its menu, the edges of the screen. One that it
+// maximises has to fit whatever screen comes.
 static void FollowLimits(const Window& window) {
     if (!HasLimits(window)) {
         return;
     }
-    const QSize smallest = SmallestSize(window);
+    const QSize smallest = window.Has(WS_MAXIMIZE) ? QSize(0, 0) : SmallestSize(window);
     if (window.widget) { // not destroyed on the way
         window.widget->setMinimumSize(smallest);
     }
@@ -274,6 +275,21 @@ static void Minimise(Window& window) {
     }
 }
 
+// Since then its monitor may have gone, or become smaller.
+static QRect KeptOnMonitor(QRect place) {
+    const POINT end = {place.right(), place.bottom()};
+    if (MonitorFromPoint(end, MONITOR_DEFAULTTONULL)) {
+        return place;
+    }
+    MONITORINFO monitor = {sizeof monitor, {}, {}, 0};
+    GetMonitorInfoW(MonitorFromPoint(end, MONITOR_DEFAULTTONEAREST), &monitor);
+    const RECT& work = monitor.rcWork;
+    place.setSize(place.size().boundedTo({work.right - work.left, work.bottom - work.top}));
+    place.moveBottomRight(
+        {std::min<int>(place.right(), work.right - 1), std::min<int>(place.bottom(), work.bottom - 1)});
+    return place;
+}
+
 static void Restore(Window& window) {
     if (window.Has(WS_MINIMIZE)) {
         window.style &= ~WS_MINIMIZE;
@@ -285,7 +301,7 @@ static void Restore(Window& window) {
     } else if (window.Has(WS_MAXIMIZE)) {
         window.style &= ~WS_MAXIMIZE;
         FollowState(window);
-        Place(window, window.restored, true);
+        Place(window, KeptOnMonitor(window.restored), true);
     }
 }
 
@@ -323,6 +339,9 @@ void FollowDesktopPlace(HWND handle) {
     TakePlace(*window, place, true);
     if (resized) {
         SendSize(*window, SizeKind(*window));
+    }
+    if (IsWindow(handle)) {
+        FollowLimits(*window);
     }
 }
 

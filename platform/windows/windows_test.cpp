@@ -7,6 +7,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/monitors.h"
 #include "platform/windows/system_values.h"
 #include "platform/windows/timers.h"
 #include "platform/windows/window_painting.h"
@@ -717,9 +718,16 @@ TEST_F(WindowsTest, TheDesktopKnowsTheSmallestSize) {
     };
     const HWND sizable = Make("sizable", WS_POPUP | WS_THICKFRAME, {0, 0, 300, 200}, main_);
     ShowWindow(sizable, SW_SHOWNORMAL);
-    EXPECT_TRUE(std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* window) {
-        return window->minimumSize() == QSize(210, 120);
-    }));
+    const auto isKnown = [] {
+        return std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* window) {
+            return window->minimumSize() == QSize(210, 120);
+        });
+    };
+    EXPECT_TRUE(isKnown());
+    ShowWindow(sizable, SW_MAXIMIZE); // to any screen, also to a smaller one that comes later
+    EXPECT_FALSE(isKnown());
+    ShowWindow(sizable, SW_RESTORE);
+    EXPECT_TRUE(isKnown());
 }
 
 TEST_F(WindowsTest, TheDesktopCannotSizeAWindowWithoutASizingFrame) {
@@ -744,6 +752,17 @@ TEST_F(WindowsTest, AMaximisedWindowStaysLargeWhileItIsMinimised) {
     EXPECT_TRUE(std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* shown) {
         return shown->windowStates() == (Qt::WindowMinimized | Qt::WindowMaximized);
     }));
+}
+
+TEST_F(WindowsTest, AWindowIsRestoredWhereAMonitorIs) {
+    const HWND window = Make("large", WS_POPUP | WS_THICKFRAME | WS_MAXIMIZEBOX, {0, 0, 300, 200}, main_);
+    MoveWindow(window, 5000, 100, 300, 200, TRUE); // as if one had been there
+    ShowWindow(window, SW_MAXIMIZE);
+    ShowWindow(window, SW_RESTORE);
+    RECT place = {};
+    GetWindowRect(window, &place);
+    EXPECT_TRUE(MonitorFromPoint({place.right - 1, place.bottom - 1}, MONITOR_DEFAULTTONULL));
+    EXPECT_EQ(place.right - place.left, 300);
 }
 
 // The way from the widget: double clicks, wheel and keys as Qt reports them.

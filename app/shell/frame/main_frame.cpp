@@ -19,13 +19,17 @@ RECT DesktopWorkArea() {
     return area;
 }
 
+static SIZE SmallestSizeIn(SIZE workArea) {
+    return {std::min(Scaled(kSmallestMainFrame.cx), workArea.cx),
+            std::min(Scaled(kSmallestMainFrame.cy), workArea.cy)};
+}
+
 bool CMainFrame::Open() {
     const RECT work = DesktopWorkArea();
-    minimumSize_ = {std::min(Scaled(kSmallestMainFrame.cx), WidthOf(work)),
-                    std::min(Scaled(kSmallestMainFrame.cy), HeightOf(work))};
-    const POINT corner = {(GetSystemMetrics(SM_CXSCREEN) - minimumSize_.cx) / 2,
-                          (GetSystemMetrics(SM_CYSCREEN) - minimumSize_.cy) / 2};
-    const RECT place = RectAt(corner, minimumSize_);
+    const SIZE size = SmallestSizeIn({WidthOf(work), HeightOf(work)});
+    const POINT corner = {(GetSystemMetrics(SM_CXSCREEN) - size.cx) / 2,
+                          (GetSystemMetrics(SM_CYSCREEN) - size.cy) / 2};
+    const RECT place = RectAt(corner, size);
     if (!CreateFromLayout(u"MainFrame.vui", &place, nullptr))
         return false;
     Show(SW_MAXIMIZE);
@@ -68,10 +72,13 @@ void CMainFrame::OnClosed() {
 
 LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) {
     switch (message) {
-    case WM_GETMINMAXINFO: // comes with the work area of the window's monitor as its maximised place
-        reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {minimumSize_.cx, minimumSize_.cy};
+    case WM_GETMINMAXINFO: { // comes with the work area of the window's monitor as its maximised place
+        auto& limits = *reinterpret_cast<MINMAXINFO*>(lParam);
+        const SIZE smallest = SmallestSizeIn({limits.ptMaxSize.x, limits.ptMaxSize.y});
+        limits.ptMinTrackSize = {smallest.cx, smallest.cy};
         *handled = true;
         break;
+    }
     case WM_KEYDOWN:
     case WM_KEYUP:
     case WM_SYSKEYDOWN:

@@ -26,7 +26,6 @@ private:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* handled) override;
     void TakeHandedOverFiles();
 
-    SIZE minimumSize_ = {};
     bool isHandOverWaiting_ = false;
     bool hasHandOverFailed_ = false;
     Panorama panorama_;
