@@ -38,7 +38,7 @@ ObjectRef ReducedCopyOf(ZelObject picture) {
     if (std::max(size.cx, size.cy) <= kPreviewSide)
         return ObjectRef::Keep(picture);
     const SIZE reduced = FitSizeWithin({kPreviewSide, kPreviewSide}, size);
-    return WrapImageInPicture(ResizeImage(Send(picture, kPictureGetLayer, 1), reduced.cx, reduced.cy, false));
+    return WrapImageInPicture(ResizeImage(Send(picture, kPictureGetLayer, 1), reduced.cx, reduced.cy, true));
 }
 
 void BindSlider(CPagePopup& popup, ControlNameOf<kClassScrollBar> name, int least, int most,
