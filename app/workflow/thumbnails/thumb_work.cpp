@@ -214,7 +214,7 @@ std::optional<ThumbWork::Job> ThumbWork::TakeJob(const std::optional<Job>& done)
         hasDone_.notify_all();
         return std::nullopt;
     }
-    std::deque<Job>& jobs = looks_.empty() ? queue_ : looks_;
+    std::deque<Job>& jobs = isPaused_ || queue_.empty() ? looks_ : queue_;
     inHand_.push_back(std::move(jobs.front()));
     jobs.pop_front();
     return inHand_.back();

@@ -24,7 +24,7 @@ public:
     };
 
     // Takes over what the work before found out of files that are still the same, and looks into the others
-    // of the listing. Requests are served after that.
+    // of the listing. Requests go before that, for on a slow disk it takes long.
     static std::shared_ptr<ThumbWork> Begin(const ThumbWork& before, const FolderListing& listing);
     // Forgets everything. Threads end as soon as they notice, which is waited for only a moment.
     void Stop();

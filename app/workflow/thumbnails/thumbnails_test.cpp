@@ -3,6 +3,7 @@
 #include "app/workflow/thumbnails/photo_tip.h"
 #include "app/workflow/thumbnails/picture_series.h"
 #include "app/workflow/thumbnails/thumb_loader.h"
+#include "platform/kernel/test_mount.h"
 
 #include <gmock/gmock.h>
 
@@ -83,6 +84,26 @@ TEST_F(ThumbLoader, KeepsTheThumbnailsNearTheView) {
     EXPECT_EQ(loader.CachedCount(), kMostCachedThumbs);
     EXPECT_TRUE(loader.IsCached(loader.GetFileEntry(399)->path));
     EXPECT_FALSE(loader.IsCached(loader.GetFileEntry(400)->path));
+}
+
+TEST_F(ThumbLoader, MakesThumbnailsBeforeItLooksIntoFurtherFiles) {
+    Shell("convert -size 16x16 xc:red seen.jpg && mkdir first second");
+    TestMount first(folder.Path() / "first", TestMount::kSilent);
+    const TestMount second(folder.Path() / "second", TestMount::kSilent);
+    if (!second.Works())
+        GTEST_SKIP() << "Nothing can be mounted here";
+    FolderListing listing{{folder / "seen.jpg", 1}};
+    for (unsigned i = 0; i <= std::thread::hardware_concurrency(); ++i) // more than there are threads
+        for (const std::string disk : {"first/", "second/"})
+            listing.emplace(folder / (disk + std::to_string(i)), 1);
+    CThumbLoader loader;
+    loader.Open(listing);
+    loader.QueueRequest({loader.IndexOfPath(folder / "seen.jpg"), 160}, true);
+    first.GiveUp();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (loader.HasPendingRequests() && std::chrono::steady_clock::now() < end)
+        std::this_thread::yield();
+    EXPECT_TRUE(loader.IsCached(folder / "seen.jpg"));
 }
 
 } // namespace
