@@ -39,6 +39,14 @@ public:
     }
     explicit operator bool() const { return path_[0] != 0; }
     const char16_t* Path() const { return path_; }
+    // Nothing of it is left to delete then, so that a disk that falls silent now holds nobody up.
+    bool TakePlaceOf(const std::u16string& target) {
+        const bool isDone =
+            MoveFileExW(path_, target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
+        if (isDone)
+            path_[0] = 0;
+        return isDone;
+    }
 
 private:
     char16_t path_[MAX_PATH] = {};
@@ -67,19 +75,17 @@ int32_t FormatForRotating(const std::u16string& path) {
 }
 
 RotateFault TurnJpeg(const std::u16string& path, const PixelTurn& turn) {
-    const std::unique_ptr<LLJpegHandle, void (*)(LLJpegHandle*)> jpeg(LLImportJpeg(path.c_str()),
-                                                                      LLCloseJpeg);
+    std::unique_ptr<LLJpegHandle, void (*)(LLJpegHandle*)> jpeg(LLImportJpeg(path.c_str()), LLCloseJpeg);
     if (turn.IsNothing()) { // it was only the tag that turned it
         constexpr uint16_t kUpright = 1;
         LLJpegSetExifInfo(jpeg.get(), kMainDirectory, kOrientationTag, kTagShort, &kUpright, 1);
     }
-    const ScratchFile turned(FolderOfPath(path));
+    ScratchFile turned(FolderOfPath(path));
     const int32_t result = turned ? LLTransWholeJpeg(jpeg.get(), turn.AsJpegTransform(), turned.Path()) : 0;
     if (result < 0)
         return RotateFault::Unsupported;
-    const bool isDone = result == 1 && MoveFileExW(turned.Path(), path.c_str(),
-                                                   MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
-    return isDone ? RotateFault::None : RotateFault::NotSaved;
+    jpeg.reset(); // for the same reason it is closed before
+    return result == 1 && turned.TakePlaceOf(path) ? RotateFault::None : RotateFault::NotSaved;
 }
 
 // Turning would make a plain picture of it.

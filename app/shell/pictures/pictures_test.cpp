@@ -8,7 +8,9 @@
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -196,6 +198,24 @@ TEST_F(PictureTest, FilesAreTurnedAsTheyAreSeen) {
                              name),
                       "1\n1\n" + width + width + face);
         }
+    }
+}
+
+// Or a disk that falls silent in that moment would have the user told that it wasn't turned.
+TEST_F(PictureTest, ATurnedFileIsTheLastThatTheDiskHearsOf) {
+    Shell("convert " + kDrawing + "a.jpg && convert a.jpg a.tif && convert a.jpg a.gif");
+    for (const std::string name : {"a.jpg", "a.tif", "a.gif"}) {
+        const int watch = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+        inotify_add_watch(watch, folder.File("").c_str(), IN_ALL_EVENTS);
+        EXPECT_EQ(RotatePictureFile(folder / name, 90), RotateFault::None);
+        alignas(inotify_event) char events[1 << 16];
+        const ssize_t size = read(watch, events, sizeof events);
+        close(watch);
+        const inotify_event* last = nullptr;
+        for (ssize_t at = 0; at < size; at += sizeof *last + last->len)
+            last = reinterpret_cast<const inotify_event*>(events + at);
+        ASSERT_TRUE(last);
+        EXPECT_EQ(last->name + std::to_string(last->mask), name + std::to_string(IN_MOVED_TO));
     }
 }
 
