@@ -38,6 +38,10 @@ TEST_F(Journey, APanoramaOutlivesTheDiskOfItsPictures) {
         WaitForPanorama();
         const TestMount disk(Pictures(kRow.name), TestMount::kSilent);
         Click("butn_finetune");
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        Press("Esc"); // needs no message
+        WaitForPage(kPageResult);
+        Click("butn_finetune");
         AnswerMessage(kStringDiskIsSilent);
 
         std::optional<bool> isAnswered;

@@ -232,12 +232,11 @@ bool CExportDialog::RefuseName(int stringId, uint32_t icon) {
 // True when the user had to be told.
 bool CExportDialog::RefuseExisting(const std::u16string& path) {
     const auto exists = PathsExist({path}, LongWork(kStringSaving).ForErrand());
-    if (exists == false)
+    if (!exists)
+        return !RefuseName(kStringDiskIsSilent, kIconWarning);
+    if (!*exists)
         return false;
-    ShowMessageWithParent(Window(),
-                          exists ? WFormat(GetSkinString(kStringFileExists), {path})
-                                 : GetSkinString(kStringDiskIsSilent),
-                          kIconWarning);
+    ShowMessageWithParent(Window(), WFormat(GetSkinString(kStringFileExists), {path}), kIconWarning);
     FocusName();
     return true;
 }

@@ -10,10 +10,11 @@
 
 using namespace std::chrono_literals;
 
-LongWork::LongWork(int stringId, bool isCancellable) : stringId_(stringId), isCancellable_(isCancellable) {
+LongWork::LongWork(int stringId) : stringId_(stringId) {
     if (outermost_)
         return;
     outermost_ = this;
+    isCancelled_ = false;
     cursor_.emplace();
 }
 
@@ -30,20 +31,21 @@ int LongWork::PercentByTime() const {
     return static_cast<int>(100 * spent / (spent + 1s));
 }
 
-void LongWork::ShowPercent(int percent) {
+bool LongWork::ShowPercent(int percent, bool isCancellable) {
     constexpr auto kPatience = 200ms;
-    if (!isCancelled_ && !ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
-        ProgressShow(GetSkinString(stringId_), GetActiveWindow(), isCancellable_);
+    if (outermost_ != this)
+        return outermost_->ShowPercent(outermost_->PercentByTime(), isCancellable);
+    if (isCancelled_ && isCancellable)
+        return false;
+    if (!ProgressIsOpen() && std::chrono::steady_clock::now() - start_ > kPatience) {
+        ProgressShow(GetSkinString(stringId_), GetActiveWindow(), isCancellable);
         hasDialog_ = true;
     }
-    if (hasDialog_)
-        isCancelled_ = isCancelled_ || ProgressSetPercent(nullptr, percent);
-    else
-        ProgressKeepAlive();
-}
-
-void LongWork::Report(int percent) {
-    outermost_->ShowPercent(outermost_ == this ? percent : outermost_->PercentByTime());
+    if (hasDialog_ && ProgressIsCancellable() != isCancellable)
+        ProgressAllowCancel(isCancellable);
+    const bool isCancelledNow = hasDialog_ ? ProgressSetPercent(nullptr, percent) : ProgressKeepAlive();
+    isCancelled_ = isCancelled_ || isCancelledNow;
+    return !isCancelled_;
 }
 
 void LongWork::RunAside(const std::function<void()>& work) {

@@ -2,6 +2,7 @@
 
 #include "app/shell/dialogs/centered_dialog.h"
 #include "app/shell/dialogs/help.h"
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/windows/application.h"
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
@@ -117,6 +118,10 @@ private:
     const uint32_t flags_;
 };
 
+bool IsKnownAlready(int stringId) {
+    return stringId == kStringDiskIsSilent && LongWork::WasCancelled();
+}
+
 } // namespace
 
 int ShowMessageWithParent(HWND parent, const std::u16string& text, uint32_t flags) {
@@ -124,7 +129,8 @@ int ShowMessageWithParent(HWND parent, const std::u16string& text, uint32_t flag
 }
 
 int ShowMessageTextById(HWND parent, int stringId, uint32_t flags) {
-    return ShowMessageWithParent(parent, GetSkinString(stringId), flags);
+    return IsKnownAlready(stringId) ? kAnswerNone
+                                    : ShowMessageWithParent(parent, GetSkinString(stringId), flags);
 }
 
 int ShowMessageActivated(const std::u16string& text, uint32_t flags) {
@@ -137,5 +143,5 @@ int ShowMessageActivated(const std::u16string& text, uint32_t flags) {
 }
 
 int ShowMessageById(int stringId, uint32_t flags) {
-    return ShowMessageActivated(GetSkinString(stringId), flags);
+    return IsKnownAlready(stringId) ? kAnswerNone : ShowMessageActivated(GetSkinString(stringId), flags);
 }

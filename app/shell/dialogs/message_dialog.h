@@ -20,6 +20,7 @@ constexpr int kAnswerCancel = 2;
 constexpr int kAnswerYes = 6;
 constexpr int kAnswerNo = 7;
 
+// Those that take a number don't tell a user that a disk is silent when he has just given it up himself.
 // These two bring the main window to the front first.
 int ShowMessageById(int stringId, uint32_t flags);
 int ShowMessageActivated(const std::u16string& text, uint32_t flags);

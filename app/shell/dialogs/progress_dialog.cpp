@@ -13,15 +13,19 @@ class CProgressDialog : public CenteredDialog<CSkinModalWindow> {
 public:
     void Open(const std::u16string& text, HWND owner, bool cancelAllowed) {
         isCancelled_ = false;
-        isCancelAllowed_ = cancelAllowed;
         if (!Window() && !CreateFromLayout(u"Progress.vui", nullptr, owner))
             return;
-        SetElementVisible(FindControl("view_notes"), cancelAllowed);
-        SetElementEnabled(FindControl("butn_Cancel"), cancelAllowed);
+        AllowCancel(cancelAllowed);
         SetElementEnabled(FindControl("hscrl_process"), false);
         ShowState(text.c_str(), 0);
         Show(SW_SHOW);
         UpdateWindow(Window());
+    }
+
+    void AllowCancel(bool allowed) {
+        isCancelAllowed_ = allowed;
+        SetElementVisible(FindControl("view_notes"), allowed);
+        SetElementEnabled(FindControl("butn_Cancel"), allowed);
     }
 
     bool SetPercent(const char16_t* text, int percent) {
@@ -33,6 +37,12 @@ public:
         if (isCancelled_)
             Close();
         return isCancelled_;
+    }
+
+    bool KeepAlive() {
+        if (Window())
+            DrainMessages();
+        return Window() && isCancelled_;
     }
 
     void Close() {
@@ -98,9 +108,12 @@ bool ProgressSetPercent(const char16_t* text, int percent) {
     return Dialog().SetPercent(text, percent);
 }
 
-void ProgressKeepAlive() {
-    if (ProgressIsOpen())
-        DrainMessages();
+bool ProgressKeepAlive() {
+    return Dialog().KeepAlive();
+}
+
+void ProgressAllowCancel(bool allowed) {
+    Dialog().AllowCancel(allowed);
 }
 
 void ProgressClose() {

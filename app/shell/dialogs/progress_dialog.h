@@ -9,9 +9,10 @@ void ProgressShow(const std::u16string& text, HWND owner, bool cancelAllowed);
 // Handles the messages that wait. True when the user has cancelled; the window is then closed. False while
 // none is open. A null text keeps the one that is there.
 bool ProgressSetPercent(const char16_t* text, int percent);
-// Only handles the messages, for work that doesn't know how far the whole is. A cancel shows at the next call
-// of the other.
-void ProgressKeepAlive();
+// Only handles the messages, for work that doesn't know how far the whole is. The same answer, but the window
+// stays until the next call of the other, which tells it again.
+bool ProgressKeepAlive();
+void ProgressAllowCancel(bool allowed);
 void ProgressClose();
 bool ProgressIsCancellable();
 bool ProgressIsOpen();

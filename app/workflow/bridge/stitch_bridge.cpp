@@ -79,8 +79,9 @@ public:
     // A picture that did not come because of a cancel is no failure.
     int32_t Result(int32_t code) const { return code != 0 && isCancelled_ ? kStitchCancelled : code; }
 
-    // For work that has no progress dialog yet: it hears the bar's value, and may open one.
-    std::function<void(int percent)> onReport;
+    // For work that has no progress dialog yet: it hears the bar's value, may open one, and answers false for
+    // a cancel.
+    std::function<bool(int percent)> onReport;
 
     static constexpr StitchCallbacks Callbacks() {
         return {nullptr,     OnProgress, OnLoadImage,  OnReleaseImage, OnFetchResult,
@@ -89,9 +90,7 @@ public:
 
 private:
     bool GoOn() {
-        if (onReport)
-            onReport(progress_.Value());
-        isCancelled_ = isCancelled_ ||
+        isCancelled_ = isCancelled_ || (onReport && !onReport(progress_.Value())) ||
                        (ProgressIsCancellable() && GetFocus() && GetAsyncKeyState(VK_ESCAPE) < 0) ||
                        ProgressSetPercent(nullptr, progress_.Value());
         return !isCancelled_;
@@ -425,7 +424,7 @@ bool CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, doub
                               POINT* inPicture, const PathList& pair) {
     LongWork waiting(kStringLoading);
     Work work(*this, {0, 100}, pair, sizes_);
-    work.onReport = [&](int percent) { waiting.Report(percent); };
+    work.onReport = [&](int percent) { return waiting.MayGoOn(percent); };
     return MosAutoMatch(stitch_, column, row, horizontal, scale, &inNeighbour, inPicture) == 0;
 }
 

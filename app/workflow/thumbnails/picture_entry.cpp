@@ -44,7 +44,7 @@ std::optional<FolderListing> ListPictureFolder(std::u16string_view folder) {
     const std::u16string path(folder);
     if (path.empty())
         return FolderListing();
-    return RunErrand(path, LongWork(kStringLoading, true).ForErrand(kUntilCancelled), ReadListing, path);
+    return RunErrand(path, LongWork(kStringLoading).ForErrand(kUntilCancelled), ReadListing, path);
 }
 
 void SortPictureEntries(std::vector<PictureEntry>& entries) {
