@@ -33,12 +33,16 @@ std::u16string DegreesText(int tenths) {
     return (tenths < 0 ? u"-" : u"") + DecimalText(std::abs(tenths) / 10.0, 1);
 }
 
+// Smooth, or a horizon would have steps. The copies that the picture is shown from have most of the work
+// done.
 ObjectRef ReducedCopyOf(ZelObject picture) {
     const SIZE size = PictureSize(picture);
     if (std::max(size.cx, size.cy) <= kPreviewSide)
         return ObjectRef::Keep(picture);
     const SIZE reduced = FitSizeWithin({kPreviewSide, kPreviewSide}, size);
-    return WrapImageInPicture(ResizeImage(Send(picture, kPictureGetLayer, 1), reduced.cx, reduced.cy, true));
+    const ZelObject layer = Send(picture, kPictureGetLayer, 1);
+    const ObjectRef shown = ObjectRef::Take(Send(layer, kLayerGetReduced, reduced.cx));
+    return WrapImageInPicture(ResizeImage(shown ? shown.Get() : layer, reduced.cx, reduced.cy, true));
 }
 
 void BindSlider(CPagePopup& popup, ControlNameOf<kClassScrollBar> name, int least, int most,
