@@ -210,11 +210,14 @@ TEST(Denoise, StrongNoiseFallsBesidePlainAreas) {
     const struct {
         const char* name;
         std::function<bool(int x, int y)> isPlain;
+        unsigned levels = 1; // of which it has all
     } cases[] = {{"a thin frame", isInFrame(5)},
                  {"a frame", isInFrame(40)},
+                 {"a scan's frame", isInFrame(40), 5},
                  {"a caption", [](int, int y) { return y < 40; }},
+                 {"labels", [](int x, int y) { return x % 64 > 40 && y % 64 > 20; }, 3},
                  {"a sky", [](int x, int y) { return y < 30 + 29 * std::sin(x * 0.05); }}};
-    for (const auto& [name, isPlain] : cases) {
+    for (const auto& [name, isPlain, levels] : cases) {
         TestPicture noisy(kDenoiseYCbCr444, kWidth, kHeight), clean = noisy;
         std::mt19937 random(5);
         std::normal_distribution<double> noise(0, 40);
@@ -222,9 +225,8 @@ TEST(Denoise, StrongNoiseFallsBesidePlainAreas) {
         memset(samples, 128, noisy.Bytes());
         for (int y = 0; y < kHeight; ++y) {
             for (int x = 0; x < kWidth; ++x)
-                if (!isPlain(x, y))
-                    samples[3 * (y * kWidth + x)] =
-                        static_cast<uint8_t>(std::clamp(y + noise(random), 0.0, 255.0));
+                samples[3 * (y * kWidth + x)] = static_cast<uint8_t>(
+                    isPlain(x, y) ? 128 + random() % levels : std::clamp(y + noise(random), 0.0, 255.0));
         }
         ASSERT_EQ(NRX_Denoise(MakeHandle().get(), &noisy.image, &clean.image, nullptr, nullptr), 0);
         // The levels change from row to row.

@@ -1,5 +1,6 @@
 // Private: where a picture has exactly the colour of one of its corners, as captions, frames and burnt-out
-// skies have. Places on the rim of such an area would pass for quiet ones of the picture.
+// skies have; and amid strong noise, all that is nearly plain. Places in such an area and on its rim would
+// pass for quiet ones of the picture.
 #pragma once
 
 #include "denoise/image/image_formats.h"
@@ -25,6 +26,10 @@ private:
     static constexpr int kBlock = 8;
 
     static bool HasColorOf(const ImageView& image, int column, int row, int cornerColumn, int cornerRow);
+    template <class IsPlain>
+    void Mark(IsPlain isPlain);
+    static int SpreadOf(const ImageView& image, int column, int row);
+    bool IsRestNoise(const ImageView& image, const std::vector<int>& spreads) const;
     void MeasureDistances();
 
     int columns_, rows_;
