@@ -14,3 +14,5 @@ foreach(header IN LISTS headers)
 endforeach()
 file(CONFIGURE OUTPUT public_headers.cpp CONTENT "${unit}")
 add_library(public_headers OBJECT ${CMAKE_BINARY_DIR}/public_headers.cpp)
+
+add_test(NAME examples COMMAND ${CMAKE_SOURCE_DIR}/cmake/examples_test ${CMAKE_CXX_COMPILER})

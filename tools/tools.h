@@ -10,6 +10,7 @@
 // All of it belongs to the thread of the user interface.
 #pragma once
 
+#include "ops/ops.h"
 #include "tools/brushes/brushes.h"
 #include "tools/eye_tools/eye_tools.h"
 #include "tools/gradients/gradients.h"

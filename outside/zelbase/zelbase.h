@@ -15,7 +15,7 @@
 //                 return length;
 //             case kSpacerSetLength:
 //                 length = call.A(kSpacerSetLength);
-//                 return Send(self, kLayoutChanged);
+//                 return true;
 //             }
 //             return call.Base();
 //         }

@@ -15,6 +15,7 @@
 #pragma once
 
 #include "platform/windows/messages.h"
+#include "platform/windows/windows.h"
 #include "skin/engine/engine.h"
 
 #include <map>
