@@ -45,7 +45,7 @@ int32_t ispDisposeRawImage(RawImageInfo* info) {
     if (!context)
         return kIspBadArgument;
     if (context->mutex.destroy && context->mutex.handle)
-        context->mutex.destroy(context->mutex.handle, context->mutex.user);
+        Guarded([&] { context->mutex.destroy(context->mutex.handle, context->mutex.user); });
     delete context;
     ReleaseSparePages();
     std::memset(info, 0, sizeof *info);

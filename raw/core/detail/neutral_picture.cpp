@@ -48,7 +48,7 @@ void AnalyseNeutralPicture(RawImageInfo& info, const ParamRecord& record,
     progress.Report(kStepsBeforeAnalysis, kProgressSteps);
     const OnLeaving reportEnd([&] {
         if (const ProgressCallback& ofPicture = info.context->progress; ofPicture.function)
-            ofPicture.function(progress.end, ofPicture.user);
+            Guarded([&] { ofPicture.function(progress.end, ofPicture.user); });
     });
     analyse({neutral.tiffImage, neutral.tiffSize.width, neutral.tiffSize.height, kSamplesPerPixel,
              neutral.tiffRowStride / sizeof(uint16_t)});

@@ -28,7 +28,6 @@ void Measure(RawImageInfo& info, DenoiseHandle* handle, Pixels picture) {
         return;
     context.autoDenoiseLuminance = before.luminance;
     context.autoDenoiseChroma = before.chroma;
-    RequireDenoiser(result);
 }
 
 void EstimateNoise(RawImageInfo& info, ParamRecord& record) {
@@ -45,7 +44,8 @@ int32_t ispGetParamAutoDenoise(RawImageInfo* info, int32_t* levels) {
     const RawContext* context = ContextOf(info);
     if (!context || !levels)
         return kIspBadArgument;
-    RunExport(info, GetCurrentRecord(info), EstimateNoise);
+    if (const int32_t status = RunExport(info, GetCurrentRecord(info), EstimateNoise))
+        return status;
     levels[0] = context->autoDenoiseLuminance;
     levels[1] = context->autoDenoiseChroma;
     return kIspOk;

@@ -20,7 +20,9 @@ public:
         Call(mutex.lock);
     }
     HostLock(const HostLock&) = delete;
-    ~HostLock() { Call(mutex_.unlock); }
+    ~HostLock() {
+        Guarded([this] { Call(mutex_.unlock); });
+    }
 
 private:
     void Call(IspMutexProc function) const {

@@ -48,6 +48,19 @@ TEST_F(HostImageTest, AllWaysInGiveOnePicture) {
     EXPECT_EQ(Difference(updated.Convert(), expected), 0);
 }
 
+TEST_F(HostImageTest, NewPixelsAreAnalysedAnew) {
+    ispSetParamIsFilllight(1);
+    const Shot scene(kSize, BusyScene);
+    TestPhoto fresh(scene), updated(Shot(kSize, [](int32_t x, int32_t) { return Levels{x / 2, 9, 9}; }));
+    for (TestPhoto* photo : {&fresh, &updated}) {
+        ispSetParamFillLight(&photo->info, 1);
+        ispSetParamDelight(&photo->info, 100, 75, 32, 1);
+        photo->Convert();
+    }
+    ispUpdateBGR24Image(&updated.info, scene.bytes.data(), kSize.width, kSize.height, 904, 0);
+    EXPECT_EQ(Difference(updated.Convert(), fresh.Convert()), 0);
+}
+
 TEST_F(HostImageTest, GrayStaysGrayAtAnySize) {
     for (const Size size : {Size{1, 1}, Size{700, 1}, Size{2, 900}}) {
         TestPhoto photo(Shot(size, [](int32_t, int32_t) { return Levels{128, 128, 128}; }));

@@ -364,6 +364,18 @@ TEST_F(DevelopmentTest, TheLockIsMadeOnceAndAlwaysGivenBack) {
     EXPECT_EQ(calls, "C()()D");
 }
 
+TEST_F(DevelopmentTest, WhatAHostThrowsWhereItsResultIsIgnoredIsIgnoredToo) {
+    constexpr auto fails = [](auto...) -> int32_t { throw std::runtime_error("host"); };
+    TestPhoto photo(BusyFile());
+    ispSetMutex(
+        &photo.info, [](void** handle, void* user) { return *handle = user, 0; }, fails,
+        [](void*, void*) { return 0; }, fails, &photo);
+    EXPECT_EQ(ispConvertImage(&photo.info), kIspOk);
+    ispSetProcessFunction(&photo.info, fails, 0, 100, nullptr);
+    int32_t levels[2];
+    EXPECT_EQ(ispGetParamAutoDenoise(&photo.info, levels), kIspOk);
+}
+
 TEST_F(DevelopmentTest, AutomaticValuesAreMeasuredAndPutInForce) {
     TestPhoto photo(MosaicOf({200, 100}, [](int32_t, int32_t) { return Levels{12, 12, 12}; }).Write());
     float found = 0, inForce = 1;

@@ -350,6 +350,82 @@ TEST_F(Edits, RedEyesAreFoundInATurnedAndFlippedPicture) {
               Redness(before, {shown.x / 2, shown.y / 2}) * 2 / 3);
 }
 
+// Calls that develop the picture for themselves.
+const std::pair<const char*, void (*)(Host&)> kAsides[] = {
+    {"thumbnail",
+     [](Host& host) {
+         host.Refresh({320, 210});
+     }},
+    {"thumbnail in the working space",
+     [](Host& host) {
+         uint8_t* picture = nullptr;
+         Size size = {320, 210};
+         EXPECT_EQ(ispGetRefreshThumbImageW(&host.info, nullptr, &picture, &size.width, &size.height),
+                   kIspOk);
+     }},
+    {"rectangle",
+     [](Host& host) {
+         host.Rectangle({9, 90, 9, 90}, ispConvertRectImageDefaultParam);
+     }},
+    {"variants",
+     [](Host& host) {
+         EasyAdjustResult result;
+         EXPECT_EQ(ispRegionEasyAdjust(&host.info, 9, 90, 9, 90, &result), kIspOk);
+         ispRegionEasyAdjustFree(&result);
+     }},
+    {"search for eyes",
+     [](Host& host) {
+         uint32_t count = 0;
+         RedEyePoint* found = nullptr;
+         EXPECT_EQ(ispSetParamAutoRemoveRedEye(&host.info, &count, &found), kIspOk);
+         ispSetParamRemoveAutoRemoveRedEyePoint(nullptr, found);
+     }},
+};
+
+TEST_F(Edits, FlipsEyesAndWhatIsDevelopedAsideDontDisturbEachOther) {
+    constexpr Size kSmall = {320, 210};
+    for (const bool hasEyes : {false, true}) {
+        Host host;
+        host.info.context->modeNoiseLuminance = 40; // as a camera's rules do
+        ispSetParamOutputColorSpace(&host.info, kIspAdobeRgb);
+        if (hasEyes)
+            MendEyes(&host.info);
+        EXPECT_EQ(ispConvertImage(&host.info), kIspOk); // centres the eyes
+        for (const int32_t shift : {0, 1}) {
+            ispFlipImage(&host.info, kIspFlipNone);
+            const Shot picture = host.View(kSize.Whole(), shift), thumbnail = host.Refresh(kSmall);
+            ispFlipImage(&host.info, kIspFlipUpsideDown);
+            const auto flipped = [](const Shot& shot) {
+                return Shot(shot.size,
+                            [&](int32_t x, int32_t y) { return shot.At(x, shot.size.height - 1 - y); });
+            };
+            for (const auto& [name, develop] : kAsides) {
+                SCOPED_TRACE(testing::Message() << name << ", " << hasEyes << ", " << shift);
+                develop(host);
+                EXPECT_EQ(Difference(host.Convert(), flipped(picture)), 0);
+                EXPECT_EQ(host.info.outputImage, host.Record().outputImage.data());
+                EXPECT_EQ(Difference(host.Refresh(kSmall), flipped(thumbnail)), 0);
+            }
+            if (shift == 0)
+                EXPECT_EQ(Difference(host.Convert16(), flipped(picture)), 0);
+        }
+    }
+}
+
+TEST_F(Edits, NoiseThatCouldNotBeMeasuredIsAFailure) {
+    Host host;
+    int32_t levels[] = {7, 7};
+    ispSetAbortFunctionForParam(
+        &host.info, [](void*) { return 1; }, nullptr);
+    EXPECT_EQ(ispGetParamAutoDenoise(&host.info, levels), kIspAborted);
+    EXPECT_EQ(levels[0], 7);
+    ispSetAbortFunctionForParam(&host.info, nullptr, nullptr);
+    ispFlipImage(&host.info, kIspFlipMirror);
+    const Shot thumbnail = host.Refresh({320, 210});
+    Denoise(&host.info);
+    EXPECT_EQ(Difference(host.Refresh({320, 210}), thumbnail), 0);
+}
+
 TEST_F(Edits, AnAbortAnywhereLeavesAPictureThatDevelops) {
     Host fresh, stopped;
     for (const auto edit : {Delight, Heal, Paint})
