@@ -69,7 +69,7 @@ TEST(LackOfMemory, LeavesTheOldFile) {
     }
 }
 
-TEST(LackOfMemory, EndsNoProcessThatMergesLayers) {
+TEST(LackOfMemory, EndsNoProcessThatMergesOrCutsLayers) {
     const ShownDocument document;
     ZelLayer* const below = zelGetLayer(document.picture, 1, nullptr);
     ZelLayer* const above = zelGetLayer(document.picture, 2, nullptr);
@@ -80,6 +80,9 @@ TEST(LackOfMemory, EndsNoProcessThatMergesLayers) {
     };
     EXPECT_GT(FailEachAllocation(draw), 0);
     EXPECT_GT(FailEachAllocation(merge), 0);
+    const HandleGuard<ZelLayer> selection = NewLayer(20, 20, kPixel8);
+    Find<CLayer>(selection)->FillPixels({0, 0, 20, 20}, 255);
+    EXPECT_GT(FailEachAllocation([&] { return zelCutLayer(below, selection) == 1; }), 0);
 }
 
 } // namespace
