@@ -64,6 +64,10 @@ TEST(LackOfMemory, LeavesTheOldFile) {
             };
             folder.Write(name, "old");
             EXPECT_GT(FailEachAllocation(save, check), 0) << name;
+            const auto open = [&] {
+                return bool(FileStream(zelIOCreateStdStream(path.c_str(), kStreamReadOnly)));
+            };
+            EXPECT_GT(FailEachAllocation(open), 0) << name;
             EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1) << name;
         }
     }

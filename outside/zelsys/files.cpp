@@ -2,6 +2,7 @@
 #include "outside/zelsys/file_descriptor.h"
 #include "outside/zelsys/zelsys.h"
 
+#include "platform/errors.h"
 #include "platform/kernel/files.h"
 #include "platform/kernel/folders.h"
 #include "platform/system/text.h"
@@ -9,7 +10,7 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <new>
+#include <memory>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -58,12 +59,15 @@ int MoveAll(ZelFile file, size_t count, Transfer transfer) {
 ZelFile zelFileOpen(const char16_t* path, int mode) {
     if (!path)
         return nullptr;
-    int file = open(ToHostPath(path).c_str(), OpenFlags(mode), 0666);
-    if (file >= 0 && HoldsBytes(file))
-        return new ZelOpenFile{file};
-    if (file >= 0)
-        close(file);
-    return nullptr;
+    return AnswerOr<ZelFile>(nullptr, [&]() -> ZelFile {
+        auto opened = std::make_unique<ZelOpenFile>(); // first: a file without it would stay open
+        opened->file = open(ToHostPath(path).c_str(), OpenFlags(mode), 0666);
+        if (opened->file >= 0 && HoldsBytes(opened->file))
+            return opened.release();
+        if (opened->file >= 0)
+            close(opened->file);
+        return nullptr;
+    });
 }
 
 ZelFile zelFileOpenRef(ZelFSRef* file, int mode) {
