@@ -85,7 +85,7 @@ int MatchCoarsestLevel(StitchSession& session) {
         link.points.Add({found.dx, found.dy, 0, 0});
         link.coarseAngle = found.angle;
         link.coarseScore = found.score;
-        small[i] = (pair.toRight ? picture.Width() - found.dx : picture.Height() - found.dy) <= kSmallOverlap;
+        small[i] = pair.Along(picture.Width() - found.dx, picture.Height() - found.dy) <= kSmallOverlap;
     };
     ParallelFor(int(pairs.size()), {0, kCoarseEnd}, match);
     if (session.grid.mode == kLayoutRing && !pairs.empty() && ClosesBadly(pairs)) {

@@ -1,11 +1,10 @@
 #include "stitch/align/corners.h"
 
-#include "platform/system/memory.h"
 #include "platform/vector_code.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <numeric>
+#include <tuple>
 
 namespace {
 
@@ -62,45 +61,45 @@ std::vector<POINT> FindCorners(const CImage& picture, const RECT& wanted, int mo
     if (width <= 2 * kMargin || height <= 2 * kMargin)
         return {};
 
-    // Three rows of each stage are alive at a time; only the responses are kept whole.
+    // Three rows of each stage are alive at a time.
     std::vector<uint16_t> grey(width + 2), lines(size_t(width) * 3);
-    std::vector<int16_t> smooth(size_t(width) * 3), responses;
-    ReserveInLargePages(responses, size_t(width) * height);
-    responses.resize(size_t(width) * height);
+    std::vector<int16_t> smooth(size_t(width) * 3), responses(size_t(width) * 3);
     const auto line = [&](int y) { return &lines[size_t(std::clamp(y, 0, height - 1) % 3) * width]; };
     const auto smoothed = [&](int y) { return &smooth[size_t(y % 3) * width]; };
+    const auto response = [&](int y) { return &responses[size_t(y % 3) * width]; };
     const auto prepare = [&](int y) {
         SmoothRow(picture.Row(area.top + y) + area.left * 3, width, grey.data(), line(y));
     };
     int strongest = 0;
+    const auto threshold = [&] { return strongest * kThresholdTenths / 10 + 1; };
+    std::vector<Corner> corners;
     prepare(0);
     for (int y = 0; y < height; ++y) {
         if (y + 1 < height)
             prepare(y + 1);
         SmoothColumns(line(y - 1), line(y), line(y + 1), width, smoothed(y));
-        if (y >= 2)
-            strongest = std::max(strongest, RespondRow(smoothed(y - 2), smoothed(y - 1), smoothed(y), width,
-                                                       &responses[size_t(y - 1) * width]));
+        if (y < 2)
+            continue;
+        const int inRow = RespondRow(smoothed(y - 2), smoothed(y - 1), smoothed(y), width, response(y - 1));
+        strongest = std::max(strongest, inRow);
+        if (y - 2 < kMargin)
+            continue;
+        const int16_t *above = response(y - 3), *r = response(y - 2), *below = response(y - 1);
+        for (int x = kMargin, least = threshold(); x < width - kMargin; ++x)
+            if (r[x] >= least && r[x] > r[x - 1] && r[x] > r[x + 1] && r[x] > above[x] && r[x] > below[x])
+                corners.push_back({x, y - 2, r[x]});
     }
-
-    const int threshold = strongest * kThresholdTenths / 10 + 1;
-    std::vector<Corner> corners;
-    for (int y = kMargin; y < height - kMargin; ++y) {
-        const int16_t* r = &responses[size_t(y) * width];
-        for (int x = kMargin; x < width - kMargin; ++x)
-            if (r[x] >= threshold && r[x] > r[x - 1] && r[x] > r[x + 1] && r[x] > r[x - width] &&
-                r[x] > r[x + width])
-                corners.push_back({x, y, r[x]});
-    }
-    std::stable_sort(corners.begin(), corners.end(),
-                     [](const Corner& a, const Corner& b) { return a.response > b.response; });
+    std::erase_if(corners, [&](const Corner& c) { return c.response < threshold(); });
+    const auto isStronger = [](const Corner& a, const Corner& b) {
+        return std::tuple(b.response, a.y, a.x) < std::tuple(a.response, b.y, b.x);
+    };
     // The ones as strong as the last that stays, stay too.
     if (corners.size() > kMaximumCorners) {
+        std::ranges::nth_element(corners, corners.begin() + kMaximumCorners, isStronger);
         const int last = corners[kMaximumCorners].response;
-        corners.erase(std::find_if(corners.begin() + kMaximumCorners, corners.end(),
-                                   [&](const Corner& c) { return c.response < last; }),
-                      corners.end());
+        std::erase_if(corners, [&](const Corner& c) { return c.response < last; });
     }
+    std::ranges::sort(corners, isStronger);
 
     const int apart = std::clamp(std::min(width, height) / 20, 4, 32);
     std::vector<POINT> picked;

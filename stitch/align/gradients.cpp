@@ -99,29 +99,40 @@ VECTOR_CODE void Descriptor::Add(const GradientRow& row, float dy) {
         shares.rests[i] = direction - float(int(direction));
     }
 
-    // Neighbouring samples mostly share their cells, whose sums stay at hand meanwhile.
-    Directions sums[4] = {};
-    int at = -1;
-    const auto cellOf = [&](int k) { return cells_[at + k / 2 * kAcross + k % 2]; };
+    // Neighbouring samples mostly share their cells, whose sums stay in registers meanwhile.
+    Directions a, b, c, d;
+    int at = 0;
+    const auto take = [&] {
+        std::memcpy(&a, cells_[at], sizeof a);
+        std::memcpy(&b, cells_[at + 1], sizeof b);
+        std::memcpy(&c, cells_[at + kAcross], sizeof c);
+        std::memcpy(&d, cells_[at + kAcross + 1], sizeof d);
+    };
+    const auto giveBack = [&] {
+        std::memcpy(cells_[at], &a, sizeof a);
+        std::memcpy(cells_[at + 1], &b, sizeof b);
+        std::memcpy(cells_[at + kAcross], &c, sizeof c);
+        std::memcpy(cells_[at + kAcross + 1], &d, sizeof d);
+    };
+    take();
     for (int i = 0; i < count; ++i) {
         if (shares.cells[i] < 0)
             continue;
         if (shares.cells[i] != at) {
-            for (int k = 0; k < 4 && at >= 0; ++k)
-                std::memcpy(cellOf(k), &sums[k], sizeof sums[k]);
+            giveBack();
             at = shares.cells[i];
-            for (int k = 0; k < 4; ++k)
-                std::memcpy(&sums[k], cellOf(k), sizeof sums[k]);
+            take();
         }
         Directions one, next;
         std::memcpy(&one, kOnly[shares.directions[i] % kDirections], sizeof one);
         std::memcpy(&next, kOnly[(shares.directions[i] + 1) % kDirections], sizeof next);
         const Directions weights = one * (1 - shares.rests[i]) + next * shares.rests[i];
-        for (int k = 0; k < 4; ++k)
-            sums[k] += weights * shares.ofCells[k][i];
+        a += weights * shares.ofCells[0][i];
+        b += weights * shares.ofCells[1][i];
+        c += weights * shares.ofCells[2][i];
+        d += weights * shares.ofCells[3][i];
     }
-    for (int k = 0; k < 4 && at >= 0; ++k)
-        std::memcpy(cellOf(k), &sums[k], sizeof sums[k]);
+    giveBack();
 }
 
 std::array<float, 128> Descriptor::Histograms() const {

@@ -14,16 +14,16 @@ constexpr double kSyntheticResidual = 10;
 // The neighbour must lie on its own side, or show the same again, and not behind the camera.
 bool IsPlausible(const Matrix3d& m, const GridPair& pair, double focal) {
     const double nearlyNothing =
-        kRedundantShift * (pair.toRight ? pair.picture->width : pair.picture->height) / focal;
-    return m.m00 + m.m11 + m.m22 >= 1 && (pair.toRight ? m.m02 : m.m12) <= nearlyNothing;
+        kRedundantShift * pair.Along(pair.picture->width, pair.picture->height) / focal;
+    return m.m00 + m.m11 + m.m22 >= 1 && pair.Along(m.m02, m.m12) <= nearlyNothing;
 }
 
 // Half a picture further on.
 Matrix3d DefaultRotation(const GridPair& pair, double focal) {
-    const int side = pair.toRight ? std::min(pair.picture->width, pair.neighbour->width)
-                                  : std::min(pair.picture->height, pair.neighbour->height);
+    const int side = std::min(pair.Along(pair.picture->width, pair.picture->height),
+                              pair.Along(pair.neighbour->width, pair.neighbour->height));
     const double angle = std::min(side * 0.5 / focal, std::numbers::pi / 6);
-    return Matrix3d::FromAxisAngle(pair.toRight ? Vector3d{0, -1, 0} : Vector3d{1, 0, 0}, angle);
+    return Matrix3d::FromAxisAngle(pair.Along(Vector3d{0, -1, 0}, {1, 0, 0}), angle);
 }
 
 void FitRotation(const GridPair& pair, double fullFocal, int level) {

@@ -124,6 +124,9 @@ struct GridPair {
     ImageEntry *picture, *neighbour;
 
     NeighbourLink& Link() const { return picture->Link(toRight); }
+    // Of what is said of x and y: what runs along the line in which the two lie, and what across it.
+    auto Along(auto x, decltype(x) y) const { return toRight ? x : y; }
+    auto Across(auto x, decltype(x) y) const { return toRight ? y : x; }
 };
 
 class ImageGrid {
