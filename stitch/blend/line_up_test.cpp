@@ -29,12 +29,12 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(along, column, pixel);
          },
          10, 4},
-        {"shelves right before the camera that lie askew, with an upright beside the seam",
+        {"tiles, which fit in several places",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
-             const double off = isSecond * (row - kRows / 2.0);
-             LookPastPost(row - 0.08 * off, column - 0.06 * off, kSeam + 25, column - 0.06 * off, pixel);
+             Paint(pixel,
+                   128 + 50 * std::sin((row - isSecond * 5) * 0.5) * std::sin((column - isSecond * 4) * 0.5));
          },
-         7, 1},
+         10, 1},
         {"a narrow overlap",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * 9, column, pixel);
@@ -80,11 +80,6 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              LookAtWorld(row - isSecond * 0.3, column - isSecond * 0.2, pixel);
          }},
-        {"tiles",
-         [](double row, double column, bool isSecond, uint8_t* pixel) {
-             Paint(pixel,
-                   128 + 50 * std::sin((row - isSecond * 5) * 0.5) * std::sin((column - isSecond * 4) * 0.5));
-         }},
         {"a pole beside the seam",
          [](double, double column, bool isSecond, uint8_t* pixel) {
              Paint(pixel, std::abs(column - isSecond * 10 - kSeam - 20) < 5 ? 30 : 200);
@@ -106,13 +101,6 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
                  Paint(pixel, 150);
          },
          250},
-        {"faint things beside the seam, behind something near",
-         [](double row, double column, bool isSecond, uint8_t* pixel) {
-             LookAtWorld(row, column - isSecond * (row < 100 ? 12 : 0), pixel);
-             if (row >= 100)
-                 Paint(pixel, 150 + (std::abs(column - kSeam) > 4 ? (pixel[1] - 128) / 13.5 : 0));
-         },
-         320},
         {"something far between near things",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              const bool isFar = std::abs(row - 200) < 30;

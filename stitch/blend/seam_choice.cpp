@@ -1,13 +1,15 @@
 #include "stitch/blend/seam_choice.h"
 
-#include "stitch/blend/seam_light.h"
+#include "platform/system/memory.h"
 #include "stitch/blend/seam_view.h"
+#include "stitch/exposure/light.h"
 #include "stitch/session/rows.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -16,12 +18,10 @@ constexpr int kChannels = 3;
 // Light is compared in bands of so many cells along the seam, things in blocks.
 constexpr int kBand = 32, kBlock = 8;
 
-// Light as level / (1 - level), as a logarithm: a step suits all levels, and black stays black and white
-// white.
 const std::array<float, 256> kLight = [] {
     std::array<float, 256> light;
     for (int i = 0; i < 256; i++)
-        light[i] = std::log((float(i) + 1) / float(256 - i));
+        light[i] = static_cast<float>(LogarithmOfLight(i));
     return light;
 }();
 
@@ -30,11 +30,9 @@ struct LightSteps {
     std::array<int, kChannels> pixels{};
 
     void Add(const uint8_t* pixelA, const uint8_t* pixelB) {
-        constexpr int kBurntOut = 250;
         constexpr float kMost = 1; // more is something else that one of them shows
         for (int c = 0; c < kChannels; c++)
-            if (const float step = kLight[pixelA[c]] - kLight[pixelB[c]];
-                std::abs(step) < kMost && std::max(pixelA[c], pixelB[c]) < kBurntOut) {
+            if (const float step = kLight[pixelA[c]] - kLight[pixelB[c]]; std::abs(step) < kMost) {
                 sums[c] += step;
                 pixels[c]++;
             }
@@ -46,19 +44,18 @@ constexpr int kParts = 16;
 using Levels = std::array<std::array<int, 256>, kChannels>;
 
 Levels InOneLight(const std::vector<LightSteps>& bands, int band) {
-    constexpr float kGoesOver = 0.8f; // what is left of a step is still seen a little
+    constexpr double kGoesOver = 0.8; // what is left of a step is still seen a little
     Levels levels;
     for (int c = 0; c < kChannels; c++) {
-        float sum = 0;
+        double sum = 0;
         int pixels = 0;
         for (int i = std::max(band - 1, 0); i < std::min<int>(band + 2, bands.size()); i++) {
             sum += bands[i].sums[c];
             pixels += bands[i].pixels[c];
         }
-        const float gain = std::exp(kGoesOver * sum / static_cast<float>(std::max(pixels, 1)));
         for (int i = 0; i < 256; i++)
-            levels[c][i] =
-                static_cast<int>(std::lrint(kParts * float(i) * gain / (1 + float(i) / 255 * (gain - 1))));
+            levels[c][i] = static_cast<int>(
+                std::lrint(kParts * 255 * Lit(i / 255.0, kGoesOver * sum / std::max(pixels, 1))));
     }
     return levels;
 }
@@ -68,6 +65,17 @@ struct Block {
     std::array<int, kChannels> differences{};
     int pixels = 0;
 
+    // Gives how much a pixel differs.
+    int Add(const uint8_t* pixelA, const uint8_t* pixelB, const Levels& levels) {
+        int sum = 0;
+        for (int c = 0; c < kChannels; c++) {
+            const int difference = kParts * pixelA[c] - levels[c][pixelB[c]];
+            differences[c] += difference;
+            sum += std::abs(difference);
+        }
+        pixels++;
+        return sum;
+    }
     int Mean() const {
         int sum = 0;
         for (const int difference : differences)
@@ -88,8 +96,14 @@ int MeanAround(const Plane<Block>& blocks, int x, int y) {
     return sum / std::max(count, 1);
 }
 
-// What it costs to cut things that the other picture doesn't show there, whatever the light.
-SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap map) {
+bool IsWhite(const uint8_t* pixel) {
+    return pixel[0] + pixel[1] + pixel[2] >= 3 * kBurntOut;
+}
+
+// What it costs to cut things that the other picture doesn't show there, whatever the light. Both maps then
+// also lead the seam so that clouds show where the other picture's sky is burnt out: the reverse costs
+// something.
+SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
     constexpr int kStep = 4; // a few pixels tell the light
     const SeamView viewA(place, a), viewB(place, b);
     const int band = kBand * cell, size = kBlock * cell;
@@ -101,38 +115,54 @@ SeamMap MeasureThings(const SeamPlace& place, int cell, const Layer& a, const La
                     bands[from / band].Add(viewA.Pixel(row, column), viewB.Pixel(row, column));
     });
 
-    // Two dark things that cross are alike in each pixel, but not what lies around. Grass is the other way
-    // round.
-    constexpr int kThings = 3;
+    SeamMap things{map.width, map.height, {}};
+    ReserveInLargePages(things.cells, map.cells.size());
+    things.cells.resize(map.cells.size());
     Plane<Block> blocks(static_cast<int>(DivideUp(map.width, size)),
                         static_cast<int>(DivideUp(map.height, size)));
     ForPieces(0, map.height, band, nullptr, [&](int from, int to) {
+        const float each = 100.0f / static_cast<float>(map.width); // no more than that for a whole row
         const Levels levels = InOneLight(bands, from / band);
-        for (int row = from; row < to; row++)
-            for (int column = 0; column < map.width; column++)
-                if (uint16_t& cost = map.Row(row)[column]; cost != SeamMap::kUncovered) {
+        std::vector<int> white(map.width); // to the left of each column, where the first picture would show
+        for (int row = from; row < to; row++) {
+            uint16_t *cells = map.Row(row), *costs = things.Row(row);
+            int sumOfWhite = 0, least = 0;
+            for (int column = 0; column < map.width;) {
+                Block& sums = blocks.Row(row / size)[column / size];
+                Block block = sums;
+                for (const int end = std::min((column / size + 1) * size, map.width); column < end;
+                     column++) {
+                    white[column] = sumOfWhite;
+                    if (cells[column] == SeamMap::kUncovered)
+                        continue;
                     const uint8_t *pixelA = viewA.Pixel(row, column), *pixelB = viewB.Pixel(row, column);
-                    Block& block = blocks.Row(row / size)[column / size];
-                    int sum = 0;
-                    for (int c = 0; c < kChannels; c++) {
-                        const int difference = kParts * pixelA[c] - levels[c][pixelB[c]];
-                        block.differences[c] += difference;
-                        sum += std::abs(difference);
-                    }
-                    block.pixels++;
-                    cost = static_cast<uint16_t>(sum / kParts);
+                    sumOfWhite += IsWhite(pixelA) - IsWhite(pixelB);
+                    least = std::min(least, sumOfWhite);
+                    costs[column] = static_cast<uint16_t>(block.Add(pixelA, pixelB, levels) / kParts);
                 }
+                sums = block;
+            }
+            for (int column = 0; column < map.width; column++) {
+                const int more = static_cast<int>(static_cast<float>(white[column] - least) * each);
+                const bool isCovered = cells[column] != SeamMap::kUncovered;
+                costs[column] = static_cast<uint16_t>(isCovered ? costs[column] + more : SeamMap::kUncovered);
+                cells[column] = static_cast<uint16_t>(isCovered ? cells[column] + more : SeamMap::kUncovered);
+            }
+        }
     });
+    // Two dark things that cross are alike in each pixel, but not what lies around. Grass is the other way
+    // round.
+    constexpr int kThings = 3;
     ForPieces(0, map.height, size, nullptr, [&](int from, int to) {
         for (int x = 0; x < blocks.width; x++) {
             const int around = kThings * MeanAround(blocks, x, from / size) / kParts;
             for (int row = from; row < to; row++)
                 for (int column = x * size; column < std::min((x + 1) * size, map.width); column++)
-                    if (uint16_t& cost = map.Row(row)[column]; cost != SeamMap::kUncovered)
+                    if (uint16_t& cost = things.Row(row)[column]; cost != SeamMap::kUncovered)
                         cost = static_cast<uint16_t>(cost + around);
         }
     });
-    return map;
+    return things;
 }
 
 double CostOf(const SeamLine& seam, const SeamMap& map) {
@@ -148,11 +178,11 @@ double CostOf(const SeamLine& seam, const SeamMap& map) {
 SeamLine ChooseSeam(const SeamPlace& place, int cell, const Layer& a, const Layer& b, SeamMap& map) {
     constexpr double kClearly = 1.5;
     SeamMap things = MeasureThings(place, cell, a, b, map);
-    PreferDetail({place, {}}, a, b, map);
-    PreferDetail({place, {}}, a, b, things);
-    SeamLine seam = FindSeam(map), around = FindSeam(things);
-    if (CostOf(seam, things) <= kClearly * CostOf(around, things))
-        return seam;
+    const std::array<const SeamMap*, 2> maps{&map, &things};
+    std::array<SeamLine, 2> seams;
+    ParallelFor(2, [&](int i) { seams[i] = FindSeam(*maps[i]); });
+    if (CostOf(seams[0], things) <= kClearly * CostOf(seams[1], things))
+        return seams[0];
     map = std::move(things);
-    return around;
+    return seams[1];
 }

@@ -28,6 +28,16 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, 100 + isSecond * (std::abs(column - 60) < 10 ? 2 : grain));
          },
          50, 70},
+        {"clouds show where the second sky is burnt out",
+         [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 255 : 180); },
+         kWidth - 2, kWidth - 1},
+        {"clouds show where the first sky is burnt out",
+         [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 180 : 255); }, 0, 1},
+        {"but not at the price of a cut",
+         [](double, double column, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, isSecond ? 255 : column < kWidth / 2 ? 220 : 100);
+         },
+         kWidth / 2 - 20, kWidth / 2},
     };
     for (const auto& c : cases)
         for (const bool sideBySide : {true, false}) {

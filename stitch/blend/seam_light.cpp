@@ -19,9 +19,6 @@ constexpr int kNeighbours = 7;
 // Noise in the dark would count for much if light were compared from 0 on.
 constexpr int kBase = 16;
 
-// A ratio of 1 in whole numbers.
-constexpr int kLightBits = 20, kLight = 1 << kLightBits;
-
 void Add(const uint8_t* a, const uint8_t* b, LightSums& sums) {
     sums.pixels++;
     for (int c = 0; c < kChannels; c++) {
@@ -31,9 +28,7 @@ void Add(const uint8_t* a, const uint8_t* b, LightSums& sums) {
 }
 
 float Compare(const LightSums& sums, int channel) {
-    const auto level = [&](int sum) {
-        return static_cast<float>(sum) + static_cast<float>(kBase * sums.pixels);
-    };
+    const auto level = [&](int sum) { return static_cast<float>(sum + kBase * sums.pixels); };
     return std::log(level(sums.b[channel]) / level(sums.a[channel]));
 }
 
@@ -41,22 +36,17 @@ float Compare(const LightSums& sums, int channel) {
 bool FindRatio(const LightBlock& block, int blockSize, Ratio& ratio) {
     constexpr float kSame = 0.1f; // light is alike on both sides of a seam
     // It differs up to threefold in a room with a window, but not so much from colour to colour.
-    constexpr float kMost = 1.1f, kMostTint = 0.4f;
-    // Where a picture ends at the seam, only one side can tell. Then more may be a thing that moved.
-    constexpr float kMostAtEnd = 0.15f;
-    const auto isSeen = [&](const LightSums& side) { return side.pixels >= blockSize * blockSize / 4; };
-    const bool left = isSeen(block[0]), right = isSeen(block[1]);
-    if (!left && !right)
+    constexpr float kMostTint = 0.4f;
+    if (std::min(block[0].pixels, block[1].pixels) < blockSize * blockSize / 4)
         return false;
     for (int c = 0; c < kChannels; c++) {
-        const float one = Compare(block[!left], c), other = Compare(block[right], c);
-        if (std::abs(one - other) > kSame)
+        const float left = Compare(block[0], c), right = Compare(block[1], c);
+        if (std::abs(left - right) > kSame)
             return false;
-        ratio[c] = (one + other) / 2;
+        ratio[c] = (left + right) / 2;
     }
     const auto [lowest, highest] = std::ranges::minmax(ratio);
-    return highest - lowest <= kMostTint &&
-           std::max(highest, -lowest) <= (left && right ? kMost : kMostAtEnd);
+    return highest - lowest <= kMostTint;
 }
 
 std::vector<Ratio> Smooth(const std::vector<LightBlock>& blocks, int blockSize) {
@@ -92,12 +82,12 @@ Ratio LightInRow(const std::vector<Ratio>& blocks, int blockSize, int row) {
 
 // So many pixels change their light at once.
 constexpr int kAtOnce = 8;
-using Shades = std::array<int, kAtOnce * kChannels>;
+using Shades = std::array<float, kAtOnce * kChannels>;
 
-VECTOR_CODE void Shade(uint8_t* bytes, int times, int* light, const int* step) {
+VECTOR_CODE void Shade(uint8_t* bytes, int times, float* light, const float* step) {
     for (; times > 0; times--, bytes += kAtOnce * kChannels)
         for (int i = 0; i < kAtOnce * kChannels; i++) {
-            const int lit = (((bytes[i] + kBase) * light[i] + kLight / 2) >> kLightBits) - kBase;
+            const int lit = static_cast<int>(static_cast<float>(bytes[i] + kBase) * light[i] + 0.5f) - kBase;
             bytes[i] = static_cast<uint8_t>(lit < 0 ? 0 : lit > 255 ? 255 : lit);
             light[i] += step[i];
         }
@@ -108,8 +98,8 @@ void Fade(uint8_t* pixel, ptrdiff_t next, int pixels, const Ratio& first, const 
     Shades light, step;
     for (int i = 0; i < kAtOnce * kChannels; i++) {
         const int c = i % kChannels;
-        const int each = static_cast<int>((last[c] - first[c]) * kLight / static_cast<float>(pixels + 1));
-        light[i] = static_cast<int>(first[c] * kLight) + (i / kChannels + 1) * each;
+        const float each = (last[c] - first[c]) / static_cast<float>(pixels + 1);
+        light[i] = first[c] + static_cast<float>(i / kChannels + 1) * each;
         step[i] = kAtOnce * each;
     }
     if (next == kChannels) {
@@ -189,28 +179,5 @@ void ShareLight(const SeamCourse& seam, int width, const std::vector<LightRatio>
         Fade(pair.a.Pixel(row, from), pair.a.NextColumn(), to - from, own, ratio);
         Fade(pair.b.Pixel(row, from), pair.b.NextColumn(), to - from,
              {1 / ratio[0], 1 / ratio[1], 1 / ratio[2]}, own);
-    });
-}
-
-void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, SeamMap& map) {
-    constexpr int kCost = 100; // for a whole row
-    constexpr int kBurntOut = 3 * 250, kDetail = 3 * 235;
-    const auto light = [](const uint8_t* pixel) { return pixel[0] + pixel[1] + pixel[2]; };
-    const SeamView viewA(course, a), viewB(course, b);
-    ForRows(0, map.height, [&](int row) {
-        uint16_t* cells = map.Row(row);
-        std::vector<int> costs(map.width); // of a seam in each column: A shows to the left of it
-        int cost = 0;
-        for (int column = 0; column < map.width; column++) {
-            costs[column] = cost;
-            if (cells[column] == SeamMap::kUncovered)
-                continue;
-            const int lightA = light(viewA.Pixel(row, column)), lightB = light(viewB.Pixel(row, column));
-            cost += (lightA >= kBurntOut && lightB < kDetail) - (lightB >= kBurntOut && lightA < kDetail);
-        }
-        const int least = *std::ranges::min_element(costs);
-        for (int column = 0; column < map.width; column++)
-            if (cells[column] != SeamMap::kUncovered)
-                cells[column] += static_cast<uint16_t>((costs[column] - least) * kCost / map.width);
     });
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "stitch/blend/seam_course.h"
-#include "stitch/blend/seam_search.h"
 #include "stitch/session/layer.h"
 
 // A lies to the left, or has the smaller rows. Things that moved between the pictures don't count as light.
@@ -19,6 +18,3 @@ SeamRows SpreadByLight(const SeamRows& rows, int overlapWidth);
 // Lets the light of each picture go over into the other's: at the seam both have the same, and so many pixels
 // off it, or where the other one ends, each has its own.
 void ShareLight(const SeamCourse& seam, int width, const std::vector<LightRatio>& light, Layer& a, Layer& b);
-
-// Leads the seam so that clouds show where the other picture's sky is burnt out: the reverse costs something.
-void PreferDetail(const SeamCourse& course, const Layer& a, const Layer& b, SeamMap& map);

@@ -9,6 +9,7 @@ namespace {
 constexpr int kRows = 480, kWidth = 201, kSeam = 90;
 // A car that only the second picture shows, right across the overlap.
 constexpr int kCarFirst = 200, kCarLast = 240;
+constexpr int kSeen = 60; // rows beside it that it darkens a little
 
 // Whatever the direction, a scene that changes along the seam and across it. The second picture shows it in
 // another light, of which `red` may have more.
@@ -83,30 +84,21 @@ TEST(SeamLight, GoesOverFromOnePictureToTheOther) {
                 ASSERT_NEAR(look(scene, scene.a, kSeam, channel),
                             (1 + ratio) / 2 * look(before, before.a, kSeam, channel), 4)
                     << row;
-            if (row < kCarFirst || row >= kCarLast) {
+            if (row < kCarFirst - kSeen || row >= kCarLast + kSeen) {
                 ASSERT_NEAR(look(scene, scene.a, kSeam), look(scene, scene.b, kSeam), 4) << row;
             }
         }
     }
 }
 
-TEST(SeamLight, GoesOverWhereAPictureBegins) {
-    const struct {
-        const char* name;
-        int column, rows;
-        double red;
-    } cases[] = {{"at the rim beyond the seam", kSeam + 20, 6, 1.25},
-                 {"at the seam", kSeam, kCarFirst, 1.12}};
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.name);
-        const Scene before(true, 1, c.red);
-        Scene scene(true, 1, c.red);
-        scene.BeginAt(c.column, c.rows);
-        scene.Share(60);
-        for (int row = 0; row < c.rows; row++)
-            ASSERT_NEAR(scene.Pixel(scene.b, row, c.column)[2], before.Pixel(before.a, row, c.column)[2], 4)
-                << row;
-    }
+TEST(SeamLight, GoesOverWhereAPictureBeginsBeyondTheSeam) {
+    constexpr int kBegins = kSeam + 20, kBeginRows = 6;
+    const Scene before(true, 1, 1.25);
+    Scene scene(true, 1, 1.25);
+    scene.BeginAt(kBegins, kBeginRows);
+    scene.Share(60);
+    for (int row = 0; row < kBeginRows; row++)
+        ASSERT_NEAR(scene.Pixel(scene.b, row, kBegins)[2], before.Pixel(before.a, row, kBegins)[2], 4) << row;
 }
 
 TEST(SeamLight, AThingBesideTheSeamIsNoLight) {
@@ -134,27 +126,6 @@ TEST(SeamLight, NoiseInTheDarkBrightensNoLamp) {
     *lamp = 150;
     scene.Share(60);
     EXPECT_NEAR(*lamp, 150, 20);
-}
-
-TEST(SeamLight, CloudsShowWhereTheOtherSkyIsBurntOut) {
-    for (const bool sideBySide : {true, false})
-        for (const bool isFirst : {true, false}) { // that shows the clouds
-            SCOPED_TRACE(testing::Message() << sideBySide << isFirst);
-            const Scene scene(sideBySide, 1, 1);
-            const Layer& white = isFirst ? scene.b : scene.a;
-            std::fill_n(white.image.Pixels(), white.image.PixelBytes(), uint8_t{255});
-            SeamMap map{kWidth, kRows, std::vector<uint16_t>(size_t(kWidth) * kRows, 100)};
-            SeamMap withThing = map; // in the half where the white sky would go
-            for (int row = 0; row < kRows; row++)
-                std::fill_n(withThing.Row(row) + (isFirst ? kWidth / 2 : 0), kWidth / 2 + 1, uint16_t{300});
-            const auto findColumn = [&](SeamMap& among) {
-                PreferDetail(scene.Course(), scene.a, scene.b, among);
-                const SeamLine seam = FindSeam(among);
-                return seam.Rows() > 0 ? seam.Column(kRows / 2) : -1;
-            };
-            EXPECT_NEAR(findColumn(map), isFirst ? kWidth - 1 : 0, 2);
-            EXPECT_NEAR(findColumn(withThing), kWidth / 2, 2);
-        }
 }
 
 } // namespace

@@ -11,11 +11,10 @@
 #include <vector>
 
 constexpr int kFarthestShift = 32; // to any side
-constexpr int kFarthestSlant = 64; // what is right before the camera shifts by as much besides
 
 // The pictures are compared in windows, one for so many rows.
 constexpr int kRowsPerWindow = 8;
 
 // The shift in each window along a seam, given a column for every row; none at all for a small overlap. Where
-// the pictures don't show clearly the same, or do so in several places, windows follow those beside them.
+// the pictures show other things, windows follow those beside them.
 std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam);

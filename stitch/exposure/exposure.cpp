@@ -1,10 +1,8 @@
 // One fit for the whole stitch: neighbours are to look alike, and each change costs something, so that errors
 // don't add up over a long row, and light that really changed goes on changing.
-//
-// Light is level / (1 - level), with levels from 0 to 1. So one gain suits all levels, gains can be chained,
-// and black stays black and white white. All gains are logarithms here.
 #include "stitch/exposure/exposure.h"
 
+#include "stitch/exposure/light.h"
 #include "stitch/exposure/likeness.h"
 #include "stitch/session/rows.h"
 
@@ -17,14 +15,8 @@
 namespace {
 
 constexpr int kChannels = 3;
-constexpr int kBurntOut = 250;
 
 using Gains = std::array<double, kChannels>; // blue, green, red
-
-double Lit(double level, double gain) {
-    const double light = level * std::exp(gain);
-    return light / (light + 1 - level);
-}
 
 // What must be added to a picture's gains, less its neighbour's, for both to look alike; and how much that
 // counts.
