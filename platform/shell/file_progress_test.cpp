@@ -2,6 +2,7 @@
 
 #include "platform/kernel/test_folder.h"
 #include "platform/kernel/test_mount.h"
+#include "platform/kernel/test_no_threads.h"
 #include "platform/shell/common_dialogs.h"
 #include "platform/shell/dialog_run.h"
 #include "platform/windows/focus.h"
@@ -51,6 +52,14 @@ TEST(FileProgress, LongWorkAsksShowsItsProgressAndIsCancelled) {
     EXPECT_THROW(progress->Run(u"", work), int);
     EXPECT_TRUE(IsWindowEnabled(owner));
     DestroyWindow(owner);
+}
+
+TEST(FileProgress, AsksWithoutAFurtherThread) {
+    const NoMoreThreads none;
+    UseNextDialogForTests([](ShownDialog& dialog) { dialog.Press(IDYES); });
+    const auto progress = std::make_shared<FileProgress>(nullptr, ShellText::kCopying);
+    EXPECT_TRUE(progress->Run(
+        u"", [&] { EXPECT_EQ(progress->Ask(ShellText::kAskReplace, "/a.jpg", MB_YESNOCANCEL), IDYES); }));
 }
 
 // The disk answers at last, but too late.

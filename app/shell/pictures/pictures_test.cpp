@@ -1,10 +1,12 @@
 #include "app/decoding/upright_bitmap.h"
+#include "app/shell/pictures/cached_picture.h"
 #include "app/shell/pictures/file_rotation.h"
 #include "app/shell/pictures/fitting.h"
 #include "app/shell/pictures/photo_info.h"
 #include "app/shell/pictures/picture_files.h"
 #include "app/shell/pictures/picture_layers.h"
 #include "app/shell/pictures/test_pictures.h"
+#include "platform/kernel/test_no_threads.h"
 #include "platform/rects.h"
 #include "viewpane/viewpane.h"
 
@@ -59,6 +61,13 @@ TEST_F(PictureTest, EveryOrientationLoadsUpright) {
         EXPECT_TRUE(Is(PictureSize(LoadThumbnailFromPath(folder / "a.tif", {40, 40})), info.width / 4,
                        info.height / 4));
     }
+}
+
+TEST_F(PictureTest, OneIsKeptAndLoadedWithoutFurtherThreads) {
+    const NoMoreThreads none;
+    CachedPicture cached(NewDib({20, 10}).Release());
+    EXPECT_TRUE(cached.Load());
+    EXPECT_TRUE(cached.Load()) << "from its file";
 }
 
 TEST_F(PictureTest, ColorsAreConvertedOnce) {
