@@ -1,4 +1,5 @@
 // The clone stamp and the healing brush.
+#include "tools/base/picture_edit.h"
 #include "tools/brushes/test_strokes.h"
 
 namespace {
@@ -124,6 +125,17 @@ TEST_F(Cloning, AllLayersAreSampledOntoANewOne) {
     EXPECT_EQ(At(230, 100), 0x123456u);
     EXPECT_EQ(At(230, 150), PlaceColor(230, 150));
     ExpectOneStepSince(before);
+}
+
+TEST_F(Cloning, AllLayersIncludeTheFloatingOne) {
+    SelectRect(picture, {40, 40, 100, 80});
+    tools::PictureEdit edit(tools::Site::OfControl(control));
+    edit.LiftSelection(1);
+    edit.Record(kClassElementMoveTool);
+    UseTool(kClassCloneStampTool, CloneStampParams{.radius = 3, .samplesMerged = 1});
+    SetSource(50, 50);
+    Click(85, 60);
+    EXPECT_EQ(At(85, 60), PlaceColor(50, 50));
 }
 
 TEST_F(Cloning, TheSourceMayBeAnotherPicture) {
