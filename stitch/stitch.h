@@ -136,6 +136,9 @@ EXPORTED_C int32_t MosAdjustPath(StitchSession* stitch, int32_t column, int32_t 
                                  const SeamEdit* edit, int32_t preview, int32_t* changed, uint16_t** path,
                                  void** result);
 EXPORTED_C void MosReleaseResultDIB(StitchSession* stitch);
+// The size that the panorama has before it is cropped. A host may ask while it hears of the progress: as soon
+// as the composition begins it is that of the panorama at work.
+EXPORTED_C void MosGetCanvasSize(const StitchSession* stitch, int32_t* width, int32_t* height);
 // How many columns of the last result make a full turn; 0 when they don't stand for angles.
 EXPORTED_C int32_t MosGetFullTurn(const StitchSession* stitch);
 

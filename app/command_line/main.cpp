@@ -22,8 +22,6 @@
 namespace {
 
 constexpr size_t kPathUnits = 260;
-constexpr int kLargestJpegSide = 65500;
-constexpr uint64_t kBytesReadAhead = 320 << 20;
 constexpr int kExitStopped = 130; // as shells have it
 
 // Ctrl+C and its like end the work at its next step, so that nothing stays behind in the temporary folder.
@@ -76,6 +74,8 @@ public:
             std::fprintf(stderr, "%s: done\n", steps_[step_].c_str());
         }
     }
+    // The engine composes in the last of several.
+    bool IsInLastStep() const { return step_ > 0 && step_ + 1 == steps_.size(); }
     void End() {
         if (shown_)
             std::fputc('\n', stderr);
@@ -93,16 +93,33 @@ private:
 struct Host {
     Progress progress;
     std::optional<PictureSupply> supply; // while the engine works
+    StitchSession* stitch = nullptr;
+    bool isTooLarge = false; // the panorama, for the format of its file
 
-    Host(const std::vector<std::string>& files, const std::vector<ImageSize>& sizes) {
+    Host(const Arguments& arguments, const std::string& output, const std::vector<ImageSize>& sizes)
+        : output_(output) {
+        const std::vector<std::string>& files = arguments.pictures;
         std::vector<std::u16string> paths;
         uint64_t largest = 0;
         for (size_t i = 0; i < files.size(); ++i) {
             paths.push_back(FromHostPath(std::filesystem::absolute(files[i])));
             largest = std::max(largest, uint64_t(RowStride(sizes[i].width)) * sizes[i].height);
+            if (!arguments.whole)
+                mostCropped_ = std::max({mostCropped_, sizes[i].width, sizes[i].height});
         }
-        supply.emplace(std::move(paths),
-                       std::max<uint64_t>(kBytesReadAhead / std::max<uint64_t>(largest, 1), 2));
+        supply.emplace(std::move(paths), PictureSupply::RoomFor(largest));
+    }
+
+    void Hear(int percent) {
+        progress.Show(percent);
+        if (progress.IsInLastStep()) {
+            int width = 0, height = 0;
+            MosGetCanvasSize(stitch, &width, &height);
+            isTooLarge = isTooLarge || IsTooLongFor(output_, std::max(width, height) - mostCropped_);
+            supply->HoldOnlyFew();
+            supply->BeginLastRound();
+        }
+        supply->ReadAhead();
     }
 
     int32_t Load(const char16_t* path, void** picture) {
@@ -126,8 +143,8 @@ struct Host {
         StitchCallbacks callbacks{};
         callbacks.userData = this;
         callbacks.progress = [](int32_t percent, int32_t* cancel, void* host) {
-            static_cast<Host*>(host)->progress.Show(percent);
-            *cancel = isStopped;
+            static_cast<Host*>(host)->Hear(percent);
+            *cancel = isStopped || static_cast<Host*>(host)->isTooLarge;
         };
         callbacks.loadImage = [](const char16_t* path, void** picture, void* host) {
             return static_cast<Host*>(host)->Load(path, picture);
@@ -140,6 +157,10 @@ struct Host {
         };
         return callbacks;
     }
+
+private:
+    const std::string output_;
+    int mostCropped_ = 0; // of a side, as far as one can tell before
 };
 
 const char* Explain(int error) {
@@ -264,6 +285,10 @@ std::string Describe(const StitchPlan& plan) {
     }
 }
 
+std::string TooLarge(const std::string& output) {
+    return output + " can't be written: the panorama is too large for its format, .tif takes it";
+}
+
 // What went wrong, or nothing.
 std::string Save(const std::string& output, const Arguments& arguments, const Panorama& made,
                  const std::function<void()>& whenCopied) {
@@ -278,10 +303,9 @@ std::string Save(const std::string& output, const Arguments& arguments, const Pa
         DrawSeams(made.picture, made.plan);
     if (SavePicture(
             output, made.picture, part, [](void*) -> int32_t { return isStopped; }, whenCopied) != 0) {
-        const bool isLarge = std::max(part.right - part.left, part.bottom - part.top) > kLargestJpegSide;
-        return output + " can't be written: " +
-               (isLarge ? "the panorama may be too large for its format, .tif takes it"
-                        : "the disk may be full, or the folder read-only");
+        return IsTooLongFor(output, std::max(part.right - part.left, part.bottom - part.top))
+                   ? TooLarge(output)
+                   : output + " can't be written: the disk may be full, or the folder read-only";
     }
     std::printf("%s: %s, %d x %d pixels\n", std::filesystem::absolute(output).c_str(),
                 Describe(made.plan).c_str(), part.right - part.left, part.bottom - part.top);
@@ -308,7 +332,7 @@ int main(int count, char** values) {
     zelInitRunHeap(zelHeapCreate(SIZE_MAX / 2));
 
     StopOnSignals();
-    Host host(arguments->pictures, sizes);
+    Host host(*arguments, output, sizes);
     const StitchCallbacks callbacks = host.Callbacks();
     std::unique_ptr<StitchSession, void (*)(StitchSession*)> stitch(
         MosCreateStitch(arguments->layout.value_or(kLayoutRow), 0,
@@ -318,14 +342,16 @@ int main(int count, char** values) {
         std::fputs("There is no temporary folder to work in.\n", stderr);
         return 1;
     }
+    host.stitch = stitch.get();
     Panorama made;
     const int error = Stitch(stitch.get(), *arguments, sizes, host.progress, made);
     host.supply.reset();
     // Deleting the temporary files of large pictures takes a while, which compressing the result hides.
     std::future<void> released;
     const auto release = [&] { released = std::async([&] { stitch.reset(); }); };
-    const std::string fault =
-        error != 0 ? std::string("No panorama: ") + Explain(error) : Save(output, *arguments, made, release);
+    const std::string fault = host.isTooLarge ? TooLarge(output)
+                              : error != 0    ? std::string("No panorama: ") + Explain(error)
+                                              : Save(output, *arguments, made, release);
     if (fault.empty()) {
         if (!made.doubt.empty())
             std::fprintf(stderr, "%s\n", made.doubt.c_str());

@@ -14,9 +14,12 @@
 #include <cstring>
 #include <filesystem>
 
+#include <strings.h>
+
 namespace {
 
 constexpr int32_t kQuality = 95;
+constexpr int32_t kLongestJpegSide = 65500, kLongestTgaSide = 60000;
 
 FileReference ReferenceTo(const std::string& path) {
     return FileReference(Zel0FSRCreateAbs(FromHostPath(std::filesystem::absolute(path)).c_str()));
@@ -56,6 +59,13 @@ bool IsCutOff(const std::string& path) {
 
 HANDLE LoadPicture(const std::string& path) {
     return LoadUprightDib(FromHostPath(std::filesystem::absolute(path)), nullptr).Release();
+}
+
+bool IsTooLongFor(const std::string& path, int32_t side) {
+    const std::string ending = std::filesystem::path(path).extension();
+    const auto endsIn = [&](const char* known) { return strcasecmp(ending.c_str(), known) == 0; };
+    return endsIn(".tga") ? side > kLongestTgaSide
+                          : (endsIn(".jpg") || endsIn(".jpeg")) && side > kLongestJpegSide;
 }
 
 int32_t SavePicture(const std::string& path, HANDLE picture, const RECT& part, CancelFunction cancel,

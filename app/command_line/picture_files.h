@@ -19,6 +19,9 @@ bool IsCutOff(const std::string& path);
 // is transparent becomes white.
 HANDLE LoadPicture(const std::string& path);
 
+// Whether the format that the file's ending names has no room for such a side.
+bool IsTooLongFor(const std::string& path, int32_t side);
+
 // Saves a part of such a bitmap, with rows counted from the bottom, in the format that the file's ending
 // names. The file is complete or as it was before. 0, or an ImagingError.
 // `whenCopied` is called as soon as the picture is no longer needed.

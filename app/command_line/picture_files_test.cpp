@@ -68,4 +68,11 @@ TEST(PictureFiles, AreTurnedUpright) {
     }
 }
 
+TEST(PictureFiles, HaveSidesAsLongAsTheirFormatTakes) {
+    EXPECT_FALSE(IsTooLongFor("a.JPG", 65500));
+    EXPECT_TRUE(IsTooLongFor("a.jpeg", 65501));
+    EXPECT_TRUE(IsTooLongFor("a.tga", 60001));
+    EXPECT_FALSE(IsTooLongFor("a.tif", 300000));
+}
+
 } // namespace

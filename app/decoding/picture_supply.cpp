@@ -1,10 +1,12 @@
 #include "app/decoding/picture_supply.h"
 
 #include "app/decoding/upright_bitmap.h"
+#include "platform/system/memory.h"
 #include "platform/system/system.h"
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -18,6 +20,7 @@ constexpr size_t kFew = 5;
 
 PictureSupply::PictureSupply(std::vector<std::u16string> paths, size_t room)
     : paths_(std::move(paths)), room_(std::min(room, paths_.size())) {
+    KeepFreedMemory(); // the engine takes and frees much of it
     ReadAhead();
 }
 
@@ -25,6 +28,8 @@ PictureSupply::~PictureSupply() {
     for (const auto& picture : pictures_)
         if (picture->isLent)
             picture->decoded->dib.Release();
+    pictures_.clear();
+    ReturnFreedMemory();
 }
 
 size_t PictureSupply::RoomFor(uint64_t pictureBytes) {
@@ -105,6 +110,8 @@ std::shared_ptr<PictureSupply::Picture> PictureSupply::Start(const std::u16strin
 void PictureSupply::HoldOnlyFew() {
     room_ = std::min(room_, kFew);
     MakeRoom();
+    if (!std::exchange(holdsFew_, true))
+        ReturnFreedMemory();
 }
 
 // A series that was taken from right to left is stitched from its end.

@@ -60,7 +60,7 @@ private:
     const std::vector<std::u16string> paths_;
     size_t room_;
     size_t position_ = 0; // of the picture last asked for
-    bool goesBackwards_ = false, isLastRound_ = false;
+    bool goesBackwards_ = false, isLastRound_ = false, holdsFew_ = false;
     std::set<std::u16string> finished_; // in the last round
     std::vector<std::shared_ptr<Picture>> pictures_;
 };

@@ -7,14 +7,17 @@
 
 #include <algorithm>
 #include <atomic>
+#include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <malloc.h>
 #include <sys/mman.h>
 
 namespace {
 
 constexpr size_t kHead = 16;
 constexpr size_t kLargeBlock = 8 << 20;
+constexpr int kLargestKept = 32 << 20; // the most that the allocator takes
 constexpr unsigned kAddressBits = 48;
 constexpr unsigned kRegionBits = 26;
 constexpr size_t kRegionWords = (size_t{1} << kRegionBits) / 16 / 64;
@@ -70,6 +73,16 @@ void PreferLargePages(void* memory, size_t size) {
     uintptr_t end = (reinterpret_cast<uintptr_t>(memory) + size) & ~(kLargePage - 1);
     if (first < end)
         madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}
+
+void KeepFreedMemory() {
+    mallopt(M_MMAP_THRESHOLD, kLargestKept);
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
+}
+
+void ReturnFreedMemory() {
+    mallopt(M_TRIM_THRESHOLD, 2 * kLargestKept); // as the allocator itself would have it after such blocks
+    malloc_trim(0);
 }
 
 HANDLE GlobalAlloc(UINT, size_t size) {

@@ -38,6 +38,11 @@ EXPORTED_C BOOL HeapFree(HANDLE heap, DWORD flags, void* block);
 // memory in small ones.
 EXPORTED_C void PreferLargePages(void* memory, size_t size);
 
+// What is freed stays with the process from now on, for work that takes the same memory again and again.
+EXPORTED_C void KeepFreedMemory();
+// The system gets it back, now and from now on.
+EXPORTED_C void ReturnFreedMemory();
+
 // Makes room in an empty vector, in such pages.
 template <class Vector>
 void ReserveInLargePages(Vector& vector, size_t count) {

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <fstream>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 TEST(Memory, BlocksAreZeroedAlignedAndKeepTheirSize) {
@@ -66,3 +68,20 @@ TEST(Memory, ManyThreadsShareIt) {
     for (std::thread& thread : threads)
         thread.join();
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+TEST(Memory, WhatWasFreedIsKeptWhileItIsWanted) {
+    const auto resident = [] {
+        size_t all = 0, pages = 0;
+        std::ifstream("/proc/self/statm") >> all >> pages;
+        return pages * sysconf(_SC_PAGESIZE);
+    };
+    constexpr size_t kBlock = 1 << 20, kBlocks = 64;
+    const size_t before = resident();
+    KeepFreedMemory();
+    std::vector<std::vector<char>>(kBlocks, std::vector<char>(kBlock, 1)).clear();
+    EXPECT_GT(resident(), before + kBlocks / 2 * kBlock);
+    ReturnFreedMemory();
+    EXPECT_LT(resident(), before + kBlocks / 4 * kBlock);
+}
+#endif

@@ -38,6 +38,13 @@ void MosReleaseResultDIB(StitchSession* stitch) {
         stitch->FreeResult();
 }
 
+void MosGetCanvasSize(const StitchSession* stitch, int32_t* width, int32_t* height) {
+    if (!stitch || !width || !height)
+        return;
+    *width = WidthOf(stitch->canvas);
+    *height = HeightOf(stitch->canvas);
+}
+
 int32_t MosGetFullTurn(const StitchSession* stitch) {
     const bool turnsAcross = stitch && !stitch->IsPlanar() && stitch->grid.mode != kLayoutColumn;
     return turnsAcross ? stitch->circumference : 0;

@@ -187,6 +187,29 @@ TEST(Composition, ACancelledStitchLeavesNothing) {
     std::filesystem::remove_all(folder);
 }
 
+TEST(Composition, TellsItsSizeBeforeItsWork) {
+    PhotographedWorld world({{"a", 0, 0}, {"b", 31, 0}});
+    static StitchSession* stitch;
+    static int32_t largest;
+    StitchCallbacks callbacks = world.Callbacks();
+    callbacks.progress = [](int32_t, int32_t* cancel, void*) {
+        int32_t width = 0, height = 0;
+        MosGetCanvasSize(stitch, &width, &height);
+        *cancel = width > 0 && height > 0;
+        largest = std::max(largest, width);
+    };
+    stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    ASSERT_EQ(MosLoadImages(stitch, 2, world.Paths(), world.Sizes()), 0);
+    int32_t columns = 2, rows = 1;
+    void* result = nullptr;
+    EXPECT_EQ(MosAutoStitch(stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr, nullptr,
+                            nullptr),
+              kStitchCancelled);
+    EXPECT_GT(largest, world.Sizes()->width);
+    EXPECT_EQ(stitch->result, nullptr);
+    MosReleaseStitch(stitch);
+}
+
 TEST(Composition, MemoryThatRunsOutLeavesNothing) {
     for (const int room : {0, 4, 6, 7, 8, 10}) { // the last ones are enough to load the pictures
         PhotographedWorld::roomFor = room;

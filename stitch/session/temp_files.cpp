@@ -184,12 +184,12 @@ std::vector<uint16_t> TempFileCache::LoadWords(int number, int& width, int& heig
     return values;
 }
 
-void TempFileCache::Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask) {
+void TempFileCache::Park(ParkedPicture& parked, const CImage& tile, CoverageMask mask) {
     auto picture = std::make_shared<CImage>();
     picture->Copy(tile);
     parked.image = ReserveNumber();
     parked.mask = ReserveNumber();
-    StartWriter({parked.image, parked.mask}, [this, parked, picture, mask] {
+    StartWriter({parked.image, parked.mask}, [this, parked, picture, mask = std::move(mask)] {
         SaveImage(parked.image, *picture);
         SaveMask(parked.mask, mask);
     });

@@ -41,7 +41,7 @@ public:
     std::vector<uint16_t> LoadWords(int number, int& width, int& height);
 
     // Reserves two numbers and saves copies of a tile and its mask in the background.
-    void Park(ParkedPicture& parked, const CImage& tile, const CoverageMask& mask);
+    void Park(ParkedPicture& parked, const CImage& tile, CoverageMask mask);
     // Reserves a number and saves the map in the background.
     void ParkWords(int& number, std::vector<uint16_t> words, int width, int height);
 
