@@ -15,7 +15,8 @@ constexpr int kBlock = 12;         // pixels of the level at work
 constexpr double kLeastSpread = 4; // of the brightness in a block that shows something
 constexpr int kFewBlocks = 8;
 constexpr int kFarthestOff = 4; // pixels
-constexpr double kLeastLikeness = 0.4;
+// In its place, and in any of the places around it, some of which always agree by chance.
+constexpr double kLeastLikeness = 0.3, kLeastNearby = 0.5;
 constexpr double kNearColours = 32;
 
 // For a pair that doesn't fit: how far around a better place is looked for, of the picture's sides, and how
@@ -25,29 +26,41 @@ constexpr double kSureLikeness = 0.6;
 constexpr int kLargestToSearch = 480; // pixels
 
 // How the levels of two pictures go together, whatever their exposure.
-class Correlation {
-public:
-    void Add(double a, double b) {
-        count_++;
-        a_ += a;
-        b_ += b;
-        aa_ += a * a;
-        bb_ += b * b;
-        ab_ += a * b;
+struct Correlation {
+    double aa = 0, bb = 0, ab = 0; // variances and covariance
+
+    double Spread() const { return std::sqrt(std::max({aa, bb, 0.0})); }
+    double Value() const { return aa * bb > 0 ? ab / std::sqrt(aa * bb) : 0; }
+    void Add(const Correlation& other) {
+        aa += other.aa;
+        bb += other.bb;
+        ab += other.ab;
     }
-    int Count() const { return count_; }
-    double Spread() const { return std::sqrt(std::max({VarianceOfA(), VarianceOfB(), 0.0})); }
-    double Value() const {
-        const double variances = VarianceOfA() * VarianceOfB();
-        return variances > 0 ? (ab_ / count_ - a_ / count_ * b_ / count_) / std::sqrt(variances) : 0;
+};
+
+// That of a block, without what gets evenly brighter towards one side: the sea does so wherever pictures are
+// laid.
+class BlockCorrelation {
+public:
+    void Add(double a, double b, int x, int y) {
+        const double values[] = {a, b, x - kMiddle, y - kMiddle, 1};
+        for (int i = 0, k = 0; i < 2; i++)
+            for (int j = i; j < 5; j++)
+                sums_[k++] += values[i] * values[j];
+    }
+    Correlation Levels() const {
+        constexpr double kPixels = kBlock * kBlock, kSlope = kPixels * (kBlock * kBlock - 1) / 12;
+        const auto [aa, ab, ax, ay, a, bb, bx, by, b] = sums_;
+        const auto rest = [&](double product, double x, double y, double mean) {
+            return (product - mean / kPixels - (x + y) / kSlope) / kPixels;
+        };
+        return {rest(aa, ax * ax, ay * ay, a * a), rest(bb, bx * bx, by * by, b * b),
+                rest(ab, ax * bx, ay * by, a * b)};
     }
 
 private:
-    double VarianceOfA() const { return aa_ / count_ - a_ / count_ * a_ / count_; }
-    double VarianceOfB() const { return bb_ / count_ - b_ / count_ * b_ / count_; }
-
-    int count_ = 0;
-    double a_ = 0, b_ = 0, aa_ = 0, bb_ = 0, ab_ = 0;
+    static constexpr double kMiddle = (kBlock - 1) / 2.0;
+    std::array<double, 9> sums_{};
 };
 
 int Brightness(const uint8_t* pixel) {
@@ -63,7 +76,8 @@ public:
     void Judge() {
         FindPlaces();
         NeighbourLink& link = pair_.Link();
-        link.fits = Likeness({0, 0}) >= kLeastLikeness;
+        // Among waves a single rock tells more than the usual block.
+        link.fits = Likeness({0, 0}) >= kLeastLikeness || likenessTogether_ >= kLeastLikeness;
         // Bare walls and skies confirm nothing, but a step would show there most. Where their colours are
         // near, levelling does no harm even to the wrong ones.
         link.showsLittle = blocks_ < kFewBlocks;
@@ -71,7 +85,7 @@ public:
         // Pictures that belong together may lie a little wrong.
         for (int y = -kFarthestOff; y <= kFarthestOff; y++)
             for (int x = -kFarthestOff; x <= kFarthestOff && !link.sharesLight; x++)
-                link.sharesLight = Likeness({x, y}) >= kLeastLikeness;
+                link.sharesLight = Likeness({x, y}) >= kLeastNearby;
     }
 
     // Moves the link to the place around its own where both pictures are most alike, if they fit there.
@@ -180,26 +194,35 @@ private:
             if (const POINT place{places_[i].x + shift.x, places_[i].y + shift.y}; Contains(whole_, place))
                 seenHere[i] = Brightness(here_.Row(place.y) + 3 * place.x);
         std::vector<double> found;
+        Correlation together;
         for (int top = 0; top + kBlock <= height; top += kBlock / 2)
             for (int left = 0; left + kBlock <= width; left += kBlock / 2) {
                 const size_t corner = size_t(top) * width + left,
                              last = corner + (kBlock - 1) * size_t(width + 1);
                 if (seenHere[corner] < 0 || seenHere[last] < 0)
                     continue;
-                Correlation block;
-                for (int y = top; y < top + kBlock; y++)
-                    for (int x = left; x < left + kBlock; x++)
-                        if (const int seen = seenHere[size_t(y) * width + x]; seen >= 0)
-                            block.Add(seen / 8.0, Brightness(there_.Row(y) + 3 * x) / 8.0);
-                if (block.Count() == kBlock * kBlock && block.Spread() >= kLeastSpread)
-                    found.push_back(block.Value());
+                BlockCorrelation block;
+                bool isWhole = true;
+                for (int y = 0; y < kBlock && isWhole; y++)
+                    for (int x = 0; x < kBlock; x++) {
+                        const int seen = seenHere[corner + size_t(y) * width + x];
+                        isWhole = isWhole && seen >= 0;
+                        block.Add(seen / 8.0, Brightness(there_.Row(top + y) + 3 * (left + x)) / 8.0, x, y);
+                    }
+                if (const Correlation levels = block.Levels(); isWhole && levels.Spread() >= kLeastSpread) {
+                    found.push_back(levels.Value());
+                    together.Add(levels);
+                }
             }
         blocks_ = static_cast<int>(found.size());
+        likenessTogether_ = 0;
         if (found.empty())
             return 0;
         const auto median = found.begin() + blocks_ / 2;
         std::ranges::nth_element(found, median);
-        return *median * blocks_ / (blocks_ + 3); // a few blocks may agree by chance
+        const double trust = double(blocks_) / (blocks_ + 3); // a few blocks may agree by chance
+        likenessTogether_ = together.Value() * trust;
+        return *median * trust;
     }
 
     bool HaveNearColours() const {
@@ -215,6 +238,7 @@ private:
     const RECT whole_{0, 0, here_.Width(), here_.Height()};
     std::vector<POINT> places_; // of the neighbour's pixels here
     int blocks_ = 0, shared_ = 0;
+    double likenessTogether_ = 0; // of all these blocks as one
     std::array<int64_t, 3> difference_{};
 };
 

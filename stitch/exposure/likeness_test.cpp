@@ -1,0 +1,47 @@
+#include "stitch/exposure/likeness.h"
+#include "stitch/photographed_world.h"
+
+#include <gtest/gtest.h>
+
+// The sea, darker towards the camera. The path says which waves it has, and whether there is a rock.
+static int32_t LoadSea(const char16_t* path, void** dib, void*) {
+    constexpr int kWidth = 640, kHeight = 480, kWave = 32;
+    auto* block = static_cast<uint8_t*>(std::calloc(1, sizeof(BITMAPINFOHEADER) + 3 * kWidth * kHeight));
+    ++PhotographedWorld::blocks;
+    auto* header = reinterpret_cast<BITMAPINFOHEADER*>(block);
+    header->biSize = sizeof *header;
+    header->biWidth = kWidth;
+    header->biHeight = kHeight;
+    header->biBitCount = 24;
+    uint8_t* pixel = block + sizeof(BITMAPINFOHEADER);
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x, pixel += 3) {
+            const size_t wave = std::hash<std::string>()(std::to_string(x / kWave) + char(path[0]) +
+                                                         std::to_string(y / kWave)) %
+                                24;
+            const bool isRock = path[1] == u'r' && std::abs(x - 300) < 60 && std::abs(y - 200) < 60;
+            std::fill_n(pixel, 3, uint8_t(isRock ? 0 : 30 + y * 180 / kHeight + wave));
+        }
+    *dib = block;
+    return 0;
+}
+
+TEST(Likeness, WavesAreNotTheSameBecauseTheSeaGetsDarker) {
+    const struct {
+        const char *first, *second;
+        bool fits;
+    } cases[] = {{"a", "a", true}, {"a", "b", false}, {"ar", "br", true}};
+    for (const auto& c : cases) {
+        PhotographedWorld world({{c.first, 0, 0, 640, 480}, {c.second, 0, 0, 640, 480}});
+        StitchCallbacks callbacks = world.Callbacks();
+        callbacks.loadImage = LoadSea;
+        StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionPlanar, &callbacks);
+        ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+        NeighbourLink& link = stitch->grid.entries[0].right;
+        link.transform = Matrix3d::Identity();
+        JudgeLinks(*stitch);
+        EXPECT_EQ(link.fits, c.fits) << c.first << c.second;
+        EXPECT_EQ(link.sharesLight, c.fits);
+        MosReleaseStitch(stitch);
+    }
+}
