@@ -33,6 +33,7 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         {{{"d", 62, -1}, {"b", 4, 0}, {"a", 0, 0}, {"e", 92, 9}, {"c", 33, 0}, {"f", 120, 0}}, 6, "abcdef"},
         // They share so little that only one of them finds it in the other.
         {{{"b", 31, 0}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 125}}, 2, "ab"},
+        {{{"b", 0, 23}, {.name = "a", .yaw = 0, .pitch = 0, .bareRight = 288}}, 1, "ab"},
         {{{"b", 0, 0}, {"a", 150, 0}}, 2, ""},
     };
     for (const auto& c : cases) {
