@@ -227,6 +227,31 @@ TEST(Refinement, TheSeamsOfAGridKeepEachOther) {
     EXPECT_EQ(moveAside(0), all);
 }
 
+TEST(Refinement, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {
+    std::vector<Photograph> photographs; // of which even the outer ones of a row overlap
+    for (int i = 0; i < 9; i++)
+        photographs.push_back({std::to_string(i), i % 3 * 25.0, i / 3 * 18.0 - 18});
+    StitchedWorld stitched(photographs, kLayoutTiles, 0, 3, 3);
+    ASSERT_EQ(stitched.code, 0);
+    // How many pictures are made for it.
+    const auto move = [&](int i) {
+        const bool toRight = i < 6;
+        const SeamEdit edit = Beside(stitched.seams[i], stitched.overlaps[toRight ? i : i + 2], toRight);
+        const int before = PhotographedWorld::roomFor;
+        int32_t changed = 0;
+        void* result = nullptr;
+        EXPECT_EQ(MosAdjustPath(stitched.stitch, toRight ? i % 2 : 0, toRight ? i / 2 : i - 6, toRight, &edit,
+                                0, &changed, &stitched.seams[i], &result),
+                  0);
+        EXPECT_EQ(changed, 1);
+        return before - PhotographedWorld::roomFor;
+    };
+    const int first = move(0);
+    for (int i = 1; i < 8; i++)
+        move(i);
+    EXPECT_LT(move(0), 6 * first);
+}
+
 TEST(Refinement, PointsPutAPairRight) {
     StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);
     ASSERT_EQ(stitched.code, 0);

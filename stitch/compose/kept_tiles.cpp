@@ -2,59 +2,100 @@
 
 #include "stitch/blend/seam_blend.h"
 
+#include <deque>
+#include <map>
+#include <numeric>
+
 namespace {
+
+using Seams = std::vector<const KeptSeam*>;
 
 // A part of the canvas, and the seams that were led elsewhere in it.
 struct Part {
     RECT place;
-    std::vector<const KeptSeam*> moved;
+    Seams moved;
 };
+
+bool Holds(const RECT& place, const RECT& part) {
+    return AreEqual(Intersect(place, part), part);
+}
 
 class TileJoiner {
 public:
     // For a seam that was led elsewhere.
     TileJoiner(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before)
-        : session_(session), grid_(session.grid), cell_(cell), toRight_(toRight), before_(before) {}
+        : session_(session), grid_(session.grid), cell_(cell), place_(PlaceOf(cell, toRight)),
+          before_(before), seam_(SeamInGrid(session, cell, toRight)) {}
 
-    // What changes along it changes the seams with it that are joined later.
-    RECT PartToJoin() const {
-        const SeamPlace place = PlaceOf(cell_, toRight_);
-        RECT part = PartToBlend(session_, place, before_, SeamInGrid(session_, cell_, toRight_).now);
-        for (int column = cell_.column + 1; toRight_ && column + 1 < grid_.columns; column++)
-            part = Spread(part, {column, cell_.row}, true);
-        for (int row = toRight_ ? std::max(cell_.row - 1, 0) : cell_.row + 1; row + 1 < grid_.rows; row++)
-            part = Spread(part, {0, row}, false);
-        return Intersect(part, place.overlap);
+    void Run(CImage& picture) {
+        // Along a seam is measured as if it were the only one that was led elsewhere.
+        seam_.now.measures = nullptr;
+        measured_ = PartToMeasure(session_, place_, before_, seam_.now);
+        const Part first{PartThatChanges(measured_), {&seam_}};
+        Prepare(first);
+        Layer alone;
+        if (place_.sideBySide)
+            JoinRow(RowOf(cell_.row, first.moved), {0, 50});
+        else
+            alone = Join(first, {0, 50});
+
+        const RECT changed = PartThatChanges(PartToBlend(session_, place_, before_, seam_.now));
+        const std::vector<Part> places = Divide(changed);
+        std::map<Seams, RECT> parts;
+        for (const auto& [place, moved] : places)
+            parts[moved] = Unite(parts[moved], place);
+        for (const auto& [moved, place] : parts)
+            Prepare({place, moved});
+        Layer joined(changed, session_.background);
+        const int count = static_cast<int>(parts.size());
+        int done = 0;
+        for (const auto& [moved, part] : parts) {
+            const ProgressBand band{50 + 50 * done / count, 50 + 50 * (done + 1) / count};
+            const bool isThere = alone.Exists() && moved == first.moved && Holds(first.place, part);
+            const Layer canvas = isThere ? std::move(alone) : Join({part, moved}, band);
+            for (const Part& each : places)
+                if (each.moved == moved)
+                    Paste(canvas, each.place, joined);
+            done++;
+        }
+        Paste(joined, changed, picture, session_.canvas);
     }
 
-    // The canvas in a part of it. Around that it may hold more, which is not right.
-    Layer Join(const Part& part, ProgressBand progress) {
-        part_ = &part;
-        // The parts of the rows that it depends on.
-        std::vector<RECT> parts(grid_.rows, part.place);
-        for (int row = grid_.rows - 1; row > 0; row--)
-            parts[row - 1] = parts[row] = Spread(parts[row], {0, row - 1}, false);
-        const RECT all = parts[0];
-        for (int row = 0; row < grid_.rows; row++)
-            parts[row] = SpreadInRow(parts[row], row);
+private:
+    // The pictures of a row, joined with some of its seams led elsewhere.
+    struct JoinedRow {
+        int row;
+        Seams moved;
+        RECT part{}; // where they are needed
+        Layer strip{};
+    };
 
-        // The first row is joined right on the canvas.
-        Layer canvas(Unite(all, parts[0]), session_.background);
-        for (int row = 0; row < grid_.rows; row++) {
-            const ProgressBand band{progress.At(row, grid_.rows), progress.At(row + 1, grid_.rows)};
-            const int joined = band.At(1, 2);
-            if (IsEmpty(parts[row]))
-                continue;
-            if (row == 0) {
-                JoinRow(row, parts[row], canvas, band);
-                continue;
-            }
-            Layer strip(parts[row], session_.background);
-            JoinRow(row, parts[row], strip, {band.start, joined});
-            Blend({0, row - 1}, false, canvas, strip, {joined, band.end});
-            Paste(strip, strip.Place(), canvas);
-        }
-        return canvas;
+    SeamPlace PlaceOf(GridCell cell, bool toRight) const {
+        return {OverlapInGrid(session_, cell, toRight), toRight};
+    }
+    RECT Spread(const RECT& region, GridCell cell, bool toRight) const {
+        const SeamPlace place = PlaceOf(cell, toRight);
+        const KeptSeam& seam = SeamInGrid(session_, cell, toRight);
+        return Unite(SpreadByBlend(session_, region, place, seam.found),
+                     SpreadByBlend(session_, region, place, seam.now));
+    }
+    // What changes along the seam changes the seams with it that are joined later.
+    RECT PartThatChanges(RECT part) const {
+        for (int column = cell_.column + 1; place_.sideBySide && column + 1 < grid_.columns; column++)
+            part = Spread(part, {column, cell_.row}, true);
+        for (int row = place_.sideBySide ? std::max(cell_.row - 1, 0) : cell_.row + 1; row + 1 < grid_.rows;
+             row++)
+            part = Spread(part, {0, row}, false);
+        return Intersect(part, place_.overlap);
+    }
+    // The parts of the rows that a part of the canvas depends on.
+    std::vector<RECT> PartsOfRows(const RECT& part) const {
+        std::vector<RECT> rows(grid_.rows, part);
+        for (int row = grid_.rows - 1; row > 0; row--)
+            rows[row - 1] = rows[row] = Spread(rows[row], {0, row - 1}, false);
+        for (int row = 0; row < grid_.rows; row++)
+            rows[row] = Intersect(rows[row], grid_.GetItem(0, row)->composed.strip);
+        return rows;
     }
 
     // A seam changes nothing outside its overlap. So each place is shown as if all seams were where the
@@ -68,17 +109,12 @@ public:
             const RECT overlap = OverlapInGrid(session_, cell, toRight);
             std::vector<Part> divided;
             for (Part& part : parts) {
-                const RECT place = part.place, inside = Intersect(place, overlap);
-                if (IsEmpty(inside)) {
-                    divided.push_back(std::move(part));
-                    continue;
-                }
-                for (const RECT& beside : {RECT{place.left, place.top, place.right, inside.top},
-                                           RECT{place.left, inside.bottom, place.right, place.bottom},
-                                           RECT{place.left, inside.top, inside.left, inside.bottom},
-                                           RECT{inside.right, inside.top, place.right, inside.bottom}})
+                for (const RECT& beside : Around(part.place, overlap))
                     if (!IsEmpty(beside))
                         divided.push_back({beside, part.moved});
+                const RECT inside = Intersect(part.place, overlap);
+                if (IsEmpty(inside))
+                    continue;
                 part.moved.push_back(&seam);
                 divided.push_back({inside, std::move(part.moved)});
             }
@@ -93,52 +129,87 @@ public:
         return parts;
     }
 
-private:
-    SeamPlace PlaceOf(GridCell cell, bool toRight) const {
-        return {OverlapInGrid(session_, cell, toRight), toRight};
+    // A row looks the same wherever the seams of the others run, so each is joined once for all parts.
+    JoinedRow& RowOf(int row, const Seams& moved) {
+        Seams here;
+        for (int column = 0; column + 1 < grid_.columns; column++)
+            if (const KeptSeam* seam = &SeamInGrid(session_, {column, row}, true);
+                std::ranges::count(moved, seam))
+                here.push_back(seam);
+        for (JoinedRow& joined : joined_)
+            if (joined.row == row && joined.moved == here)
+                return joined;
+        return joined_.emplace_back(row, std::move(here));
     }
-    RECT Spread(const RECT& region, GridCell cell, bool toRight) const {
-        const SeamPlace place = PlaceOf(cell, toRight);
-        const KeptSeam& seam = SeamInGrid(session_, cell, toRight);
-        return Unite(SpreadByBlend(session_, region, place, seam.found),
-                     SpreadByBlend(session_, region, place, seam.now));
+    void Prepare(const Part& part) {
+        const std::vector<RECT> parts = PartsOfRows(part.place);
+        for (int row = 0; row < grid_.rows; row++)
+            if (JoinedRow& joined = RowOf(row, part.moved); !Holds(joined.part, parts[row]))
+                joined = {row, joined.moved, Unite(joined.part, parts[row])};
     }
-    RECT SpreadInRow(RECT region, int row) const {
+
+    void JoinRow(JoinedRow& joined, ProgressBand band) {
+        if (joined.strip.Exists())
+            return;
+        RECT part = joined.part;
         for (int column = grid_.columns - 2; column >= 0; column--)
-            region = Spread(region, {column, row}, true);
-        return Intersect(region, grid_.GetItem(0, row)->composed.strip);
-    }
-
-    void Blend(GridCell cell, bool toRight, Layer& a, Layer& b, ProgressBand band) {
-        KeptSeam& seam = SeamInGrid(session_, cell, toRight);
-        SeamTrace& trace = std::ranges::count(part_->moved, &seam) ? seam.now : seam.found;
-        const SeamPlace place = PlaceOf(cell, toRight);
-        SeamBlender blender(session_, a, b);
-        if (!trace.words.empty() && !trace.measures)
-            blender.Measure(place, part_->place, before_, trace, seam.fits);
-        blender.BlendAlong(place, place.overlap, trace, seam.fits, band);
-    }
-
-    void JoinRow(int row, const RECT& part, Layer& strip, ProgressBand band) {
+            part = Spread(part, {column, joined.row}, true);
+        part = Intersect(part, grid_.GetItem(0, joined.row)->composed.strip);
+        Layer strip(part, session_.background);
         for (int column = 0; column < grid_.columns; column++) {
-            const ComposedPicture& composed = grid_.GetItem(column, row)->composed;
+            const ComposedPicture& composed = grid_.GetItem(column, joined.row)->composed;
             const RECT held = Intersect(composed.placed, part);
             if (IsEmpty(held))
                 continue;
             Layer tile = LoadTile(session_, composed.tile, composed.placed, held);
             if (column > 0)
-                Blend({column - 1, row}, true, strip, tile,
+                Blend({column - 1, joined.row}, true, joined.moved, strip, tile,
                       {band.At(column, grid_.columns), band.At(column + 1, grid_.columns)});
             Paste(tile, held, strip);
         }
+        joined.strip = std::move(strip);
+    }
+
+    // The canvas in a part of it. Around that it may hold more, which is not right.
+    Layer Join(const Part& part, ProgressBand progress) {
+        const std::vector<RECT> parts = PartsOfRows(part.place);
+        Layer canvas(std::accumulate(parts.begin(), parts.end(), RECT{}, Unite), session_.background);
+        for (int row = 0; row < grid_.rows; row++) {
+            if (IsEmpty(parts[row]))
+                continue;
+            const ProgressBand band{progress.At(row, grid_.rows), progress.At(row + 1, grid_.rows)};
+            JoinedRow& joined = RowOf(row, part.moved);
+            JoinRow(joined, {band.start, band.At(1, 2)});
+            if (row == 0) {
+                Paste(joined.strip, parts[row], canvas);
+                continue;
+            }
+            Layer strip(parts[row], session_.background);
+            Paste(joined.strip, parts[row], strip);
+            Blend({0, row - 1}, false, part.moved, canvas, strip, {band.At(1, 2), band.end});
+            Paste(strip, parts[row], canvas);
+        }
+        return canvas;
+    }
+
+    void Blend(GridCell cell, bool toRight, const Seams& moved, Layer& a, Layer& b, ProgressBand band) {
+        KeptSeam& seam = SeamInGrid(session_, cell, toRight);
+        SeamTrace& trace = std::ranges::count(moved, &seam) ? seam.now : seam.found;
+        const SeamPlace place = PlaceOf(cell, toRight);
+        SeamBlender blender(session_, a, b);
+        if (!trace.words.empty() && !trace.measures)
+            blender.Measure(place, measured_, before_, trace, seam.fits);
+        blender.BlendAlong(place, place.overlap, trace, seam.fits, band);
     }
 
     StitchSession& session_;
     ImageGrid& grid_;
     const GridCell cell_;
-    const bool toRight_;
+    const SeamPlace place_;
     const SeamTrace& before_;
-    const Part* part_ = nullptr; // at work
+    KeptSeam& seam_;
+    RECT measured_{};
+    std::deque<JoinedRow> joined_;
 };
 
 } // namespace
@@ -172,28 +243,5 @@ KeptSeam& SeamInGrid(StitchSession& session, GridCell cell, bool toRight) {
 void RejoinTiles(StitchSession& session, GridCell cell, bool toRight, const SeamTrace& before,
                  CImage& picture) {
     const BlockRecycling recycling;
-    TileJoiner joiner(session, cell, toRight, before);
-    // Along a seam is measured as if it were the only one that was led elsewhere.
-    KeptSeam& seam = SeamInGrid(session, cell, toRight);
-    Part alone{PartToMeasure(session, {OverlapInGrid(session, cell, toRight), toRight}, before, seam.now),
-               {&seam}};
-    seam.now.measures = nullptr;
-    Layer canvas = joiner.Join(alone, {0, 50});
-    const RECT changed = joiner.PartToJoin();
-    if (!AreEqual(Intersect(alone.place, changed), changed)) {
-        alone.place = changed;
-        canvas = joiner.Join(alone, {50, 75});
-    }
-
-    const std::vector<Part> parts = joiner.Divide(changed);
-    Layer joined(changed, session.background);
-    const int count = static_cast<int>(parts.size());
-    for (int i = 0; i < count; i++) {
-        const RECT& place = parts[i].place;
-        if (parts[i].moved == alone.moved)
-            Paste(canvas, place, joined);
-        else
-            Paste(joiner.Join(parts[i], {75 + 25 * i / count, 75 + 25 * (i + 1) / count}), place, joined);
-    }
-    Paste(joined, changed, picture, session.canvas);
+    TileJoiner(session, cell, toRight, before).Run(picture);
 }
