@@ -80,7 +80,7 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         std::move(added.begin(), added.end(), std::back_inserter(grid.entries));
         grid.count += count;
         if (grid.mode != kLayoutTiles)
-            grid.ReshapeToLine(grid.count);
+            grid.Reshape(grid.count, 1);
     });
 }
 
@@ -100,7 +100,7 @@ int32_t MosDeleteImages(StitchSession* stitch, int32_t count, const int32_t* ind
         grid.entries = std::move(kept);
         grid.count = static_cast<int>(grid.entries.size());
         if (grid.count > 0 && grid.mode != kLayoutTiles)
-            grid.ReshapeToLine(grid.count);
+            grid.Reshape(grid.count, 1);
     });
 }
 

@@ -220,6 +220,14 @@ TEST(Composition, MemoryThatRunsOutLeavesNothing) {
     PhotographedWorld::roomFor = INT_MAX;
 }
 
+TEST(Composition, ALineTakesItsDirectionFromItsLayout) {
+    const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 24, 0}, {"c", 48, 0}, {"d", 72, 0}};
+    const StitchedWorld straight(row, kLayoutRow, 0, 4, 1), contradictory(row, kLayoutRow, 0, 2, 2);
+    ASSERT_EQ(contradictory.code, 0);
+    EXPECT_EQ(contradictory.seamCount, 3);
+    EXPECT_TRUE(contradictory.Pixels() == straight.Pixels());
+}
+
 TEST(Composition, RefusesWhatLiesOutside) {
     StitchedWorld stitched({{"a", 0, 0}, {"b", 31, 0}}, kLayoutRow, 0, 2, 1);
     void* result = nullptr;

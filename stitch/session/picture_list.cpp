@@ -87,16 +87,15 @@ std::vector<GridCell> ImageGrid::VisitOrder() {
     return order;
 }
 
-void ImageGrid::ReshapeToLine(int pictures) {
-    if (mode == kLayoutColumn)
-        Reshape(1, pictures);
-    else
-        Reshape(pictures, 1);
+void ImageGrid::Reshape(int newColumns, int newRows) {
+    const int all = newColumns * newRows;
+    columns = mode == kLayoutTiles ? newColumns : mode == kLayoutColumn ? 1 : all;
+    rows = mode == kLayoutTiles ? newRows : mode == kLayoutColumn ? all : 1;
 }
 
 void ImageGrid::Drop(int place) {
     std::rotate(entries.begin() + place, entries.begin() + place + 1, entries.begin() + count);
-    ReshapeToLine(--count);
+    Reshape(--count, 1);
     droppedFrom_.push_back(place);
 }
 
@@ -104,7 +103,7 @@ void ImageGrid::TakeDroppedBack() {
     for (; !droppedFrom_.empty(); droppedFrom_.pop_back()) {
         const auto place = entries.begin() + droppedFrom_.back();
         std::rotate(place, entries.begin() + count, entries.begin() + count + 1);
-        ReshapeToLine(++count);
+        Reshape(++count, 1);
     }
 }
 
@@ -165,7 +164,7 @@ void StitchSession::LoadList(int count, const char16_t* paths, const ImageSize* 
     ReleaseList();
     grid.entries.resize(count);
     grid.count = count;
-    grid.ReshapeToLine(count);
+    grid.Reshape(count, 1);
     coarsestLevel = PyramidDepth(count, sizes);
     finestLevel = std::min(alignmentLevel == 0 ? 0 : alignmentLevel == 1 ? 1 : 2, coarsestLevel);
 

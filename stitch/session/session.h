@@ -144,12 +144,8 @@ public:
     std::vector<GridPair> Pairs();
     // All occupied cells in the order in which pictures are placed.
     std::vector<GridCell> VisitOrder();
-    void Reshape(int newColumns, int newRows) {
-        columns = newColumns;
-        rows = newRows;
-    }
-    // A row or a column of `count` pictures, by the mode.
-    void ReshapeToLine(int pictures);
+    // A line takes its direction from its mode, and only their product from these.
+    void Reshape(int newColumns, int newRows);
     // Takes a picture out of a line. It waits behind the list, with its levels, until the host knows of it.
     void Drop(int place);
     void TakeDroppedBack();
