@@ -50,9 +50,11 @@ public:
         StitchCallbacks callbacks{};
         callbacks.userData = this;
         callbacks.progress = [](int32_t percent, int32_t* cancel, void* world) {
-            auto& reports = static_cast<PhotographedWorld*>(world)->reports;
-            reports.push_back(percent);
-            *cancel = int(reports.size()) == static_cast<PhotographedWorld*>(world)->cancelAt;
+            auto& self = *static_cast<PhotographedWorld*>(world);
+            self.reports.push_back(percent);
+            if (percent == 100 && self.throwAtEnd-- == 0)
+                throw std::exception();
+            *cancel = int(self.reports.size()) == self.cancelAt;
         };
         callbacks.loadImage = [](const char16_t* path, void** dib, void* world) {
             return static_cast<PhotographedWorld*>(world)->Develop(path, dib);
@@ -78,6 +80,7 @@ public:
     std::vector<int> reports;                  // every percentage that the engine told
     std::vector<uint8_t> shown;                // the block of the result that the host shows
     int cancelAt = -1;                         // the number of the report that is answered with a cancel
+    int throwAtEnd = -1;                       // after so many reports that a step has ended
     static inline std::atomic<int> blocks = 0; // of the host's memory, not yet given back
     static inline std::atomic<int> roomFor = INT_MAX; // so many more blocks
 

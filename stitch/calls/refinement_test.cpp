@@ -252,6 +252,24 @@ TEST(Refinement, SeamsThatWereMovedHardlyMakeTheNextOneDearer) {
     EXPECT_LT(move(0), 6 * first);
 }
 
+TEST(Refinement, AHostThatThrowsKeepsItsSeams) {
+    StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);
+    ASSERT_EQ(stitched.code, 0);
+    MatchPointSet points;
+    ASSERT_EQ(MosGetBestPoints(stitched.stitch, 0, 0, 1, &points), 0);
+    int failures = 0;
+    for (int32_t code = kStitchFailed; code != 0; failures++) {
+        MatchPointSet again = points;
+        stitched.world.throwAtEnd = failures;
+        code = MosFineTune(stitched.stitch, &again, 0, 0, 1, &stitched.result, nullptr, nullptr,
+                           &stitched.seams, &stitched.seamCount, nullptr);
+        ASSERT_TRUE(code == 0 || code == kStitchFailed) << code;
+        ASSERT_EQ(stitched.seamCount, std::ssize(stitched.stitch->seams));
+        EXPECT_EQ(stitched.seams[0], stitched.stitch->grid.entries[0].composed.seam.now.words.data());
+    }
+    EXPECT_GT(failures, 1);
+}
+
 TEST(Refinement, PointsPutAPairRight) {
     StitchedWorld stitched(kRow, kLayoutRow, 0, 3, 1);
     ASSERT_EQ(stitched.code, 0);

@@ -67,12 +67,13 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         std::vector<ImageEntry> added(count);
         try {
             stitch->LoadEntries(added, paths);
+            TellHost(100);
+            grid.entries.reserve(grid.entries.size() + count);
         } catch (...) {
             for (ImageEntry& entry : added)
                 stitch->ReleaseEntry(entry);
             throw;
         }
-        TellHost(100);
         // Others that were dropped may still stand behind the list.
         for (size_t i = grid.count; i < grid.entries.size(); ++i)
             stitch->ReleaseEntry(grid.entries[i]);

@@ -94,14 +94,21 @@ void ComposePanorama(StitchSession& session, bool fineTuning) {
     Compositor compositor(session, layout);
     RunVariant(compositor, session.projection);
     Layer& canvas = compositor.Canvas();
-    session.crop = FindCrop(canvas.mask, session.grid.mode);
+    const RECT crop = FindCrop(canvas.mask, session.grid.mode);
+    const size_t mostPairs = 2 * session.grid.entries.size();
+    std::vector<RECT> overlaps;
+    overlaps.reserve(mostPairs);
+    std::vector<uint16_t*> seams;
+    seams.reserve(mostPairs);
+    TellHost(100);
+    // From here on nothing fails: the host may hold what is replaced, and learns of the new only at the end.
+    session.crop = crop;
+    session.overlaps = std::move(overlaps);
+    session.seams = std::move(seams);
     session.FreeResult();
     session.result = canvas.image.Detach();
-    session.overlaps.clear();
-    session.seams.clear();
     session.circumference = layout.circumference;
     before.Discard();
-    TellHost(100);
     const bool planar = session.projection == kProjectionPlanar;
     for (int k = planar ? level : level + 1; k <= session.coarsestLevel - (planar ? 0 : 1); k++)
         session.FreeLevelOfAll(k);

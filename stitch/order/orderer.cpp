@@ -210,16 +210,16 @@ Arrangement ImageOrderer::Run(int layout, int maximumColumns, int maximumRows, P
 
 void ApplyArrangement(StitchSession& session, const Arrangement& arrangement, ProgressBand band) {
     ImageGrid& grid = session.grid;
-    grid.Reshape(arrangement.columns, arrangement.rows);
     std::vector<int> target(grid.count);
     for (int place = 0; place < int(arrangement.slots.size()); ++place)
         target[arrangement.slots[place].picture] = place;
-    for (int i = 0; i < grid.count && arrangement.Found(); ++i) {
-        band.Report(i, grid.count);
+    // Whoever gives up still has the old order.
+    ReportProgress(band.start);
+    ReportProgress(band.end);
+    grid.Reshape(arrangement.columns, arrangement.rows);
+    for (int i = 0; i < grid.count && arrangement.Found(); ++i)
         while (target[i] != i) {
             SwapEntries(grid.entries[i], grid.entries[target[i]]);
             std::swap(target[i], target[target[i]]);
         }
-    }
-    ReportProgress(band.end);
 }

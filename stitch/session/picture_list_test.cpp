@@ -53,6 +53,13 @@ TEST(PictureList, KeepsWhatIsAskedFor) {
         album.world.Paths()[kPathUnits] = u'x';
         EXPECT_EQ(MosAppendImages(&stitch, 2, album.world.Paths(), album.world.Sizes()), 77);
         EXPECT_EQ(NamesInList(stitch), "abd");
+        // So does a host that throws, even when all of them are there.
+        for (int32_t ends = 0, code = kStitchFailed; code != 0; ends++) {
+            EXPECT_EQ(NamesInList(stitch), "abd");
+            album.world.throwAtEnd = ends;
+            code = MosAppendImages(&stitch, 1, album.world.Paths(), album.world.Sizes());
+        }
+        EXPECT_EQ(NamesInList(stitch), "abda");
 
         // A level that was given up comes back.
         stitch.FreeLevelOfAll(1);
@@ -152,6 +159,13 @@ TEST(Ordering, PutsPicturesWhereTheyOverlap) {
         Album album(photographs, c.layout);
         ASSERT_EQ(album.Load(), 0);
         int columns = 0, rows = 0;
+        if (&c == cases) {
+            const std::string before = NamesInList(*album.stitch);
+            album.world.throwAtEnd = 0;
+            EXPECT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 6, 6),
+                      kStitchFailed);
+            EXPECT_EQ(NamesInList(*album.stitch), before);
+        }
         ASSERT_EQ(MosAutoOrder(album.stitch, album.world.Paths(), &columns, &rows, 1, 6, 6), 0);
         EXPECT_EQ(columns, c.columns);
         EXPECT_EQ(rows, c.rows);
