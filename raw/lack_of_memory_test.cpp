@@ -7,6 +7,8 @@
 #include "raw/core/delight/analysis.h"
 #include "raw/core/local/masks.h"
 #include "raw/core/retouch/healing.h"
+#include "raw/raw.h"
+#include "raw/test_dng.h"
 
 #include <gtest/gtest.h>
 
@@ -74,6 +76,21 @@ TEST(LackOfMemory, DoesNotEndTheProcessInVectorCode) {
         };
         EXPECT_GT(FailEachAllocation(heal), 0);
     }
+}
+
+TEST(LackOfMemory, IsNotTakenForADamagedFile) {
+    dng::TestDng lossy;
+    lossy.planes = 3;
+    lossy.bits = 8;
+    lossy.compression = dng::kLossyJpeg;
+    lossy.sample = [](int32_t x, int32_t y, int32_t) -> uint16_t { return x + y; };
+    const std::vector<uint8_t> file = lossy.Write();
+    RawImageInfo info;
+    ASSERT_EQ(IspQueryImageInfo(file.data(), file.size(), &info), kIspOk);
+    int32_t status = kIspBadArgument;
+    EXPECT_GT(FailEachAllocation([&] { Require(status = IspQueryImageData(&info)); }), 0);
+    EXPECT_EQ(status, kIspOk);
+    ispDisposeRawImage(&info);
 }
 
 } // namespace

@@ -40,6 +40,8 @@ RowReader OpenLossy(const Layout& layout, const Segment& segment) {
     bool wasCut = false;
     const JpegStatus status = DecodeJpegToBgr(segment.bytes.Data(), segment.bytes.Size(), pixels.get(),
                                               &made.width, &made.height, &wasCut, true);
+    if (status == kJpegNoMemory)
+        throw std::bad_alloc();
     RequireSound(status == kJpegOk && !wasCut && made == size);
     return [=, width = segment.area.Width()](int32_t row, std::span<uint16_t> stored) {
         const uint8_t* from = pixels->data() + (size.height - 1 - row) * JpegRowStride(size.width);

@@ -157,15 +157,17 @@ JpegStatus DecodeJpegToBgr(const uint8_t* data, size_t size, Buffer<uint8_t>* pi
     const Size shrunk = {decoder.Frame().width / shrink, decoder.Frame().height / shrink};
     const ptrdiff_t stride = JpegRowStride(shrunk.width);
     Buffer<uint8_t> picture;
-    if (!decoder.SetDecodeScale(shrink) || !picture.Allocate(stride * shrunk.height))
+    if (!decoder.SetDecodeScale(shrink))
         return kJpegFailed;
+    if (!picture.Allocate(stride * shrunk.height))
+        return kJpegNoMemory;
     const jpeg::DecodedRows rows = {picture.data() + stride * std::max(shrunk.height - 1, 0), shrunk,
                                     -stride};
     try {
         if (!decoder.DecodeJpegRegion(shrunk.Whole(), rows))
             return kJpegFailed;
     } catch (const std::bad_alloc&) {
-        return kJpegFailed;
+        return kJpegNoMemory;
     }
     *pixels = std::move(picture);
     *width = shrunk.width;

@@ -14,8 +14,9 @@ namespace raw {
 enum JpegStatus : int32_t {
     kJpegOk = 0,
     kJpegBadArgument = 1,
+    kJpegNoMemory = 2, // to decode
     kJpegCannotOpen = 3,
-    kJpegFailed = 8, // damaged or unsupported data, a failed write, no memory, a refused EXIF value
+    kJpegFailed = 8, // damaged or unsupported data, a failed write, a refused EXIF value
 };
 
 // What a saved file says of its shot. Dates read "YYYY:MM:DD HH:MM:SS".
