@@ -29,6 +29,8 @@ TEST(Context, RefusesBitmapsThatCantBeDrawnOn) {
     EXPECT_EQ(drwGetLastError(context), 0);
     drwDestroy(context);
     drwDestroy(nullptr);
+    drwSetBrush(nullptr, nullptr);
+    EXPECT_EQ(drwBeginCanvas(nullptr, 1) + drwMoveTo(nullptr, 0, 0) + drwEndCanvas(nullptr, 1), 0);
     EXPECT_EQ(drwGetLastError(nullptr), -1);
 }
 

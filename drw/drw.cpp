@@ -1,5 +1,5 @@
 // The exported calls. None lets an exception out: what memory did not suffice for is left out and noted in
-// the context's error word.
+// the context's error word. Without a context they do nothing.
 #include "drw/drw.h"
 
 #include "drw/context.h"
@@ -11,6 +11,8 @@ namespace {
 
 template <class Action>
 void Guarded(DrawContext* context, Action action) {
+    if (!context)
+        return;
     try {
         action();
     } catch (const std::bad_alloc&) {
@@ -22,7 +24,7 @@ void Guarded(DrawContext* context, Action action) {
 template <class Action>
 int32_t WhenEnabled(DrawContext* context, Action action) {
     int32_t result = 0;
-    if (context->canvases.IsEnabled())
+    if (context && context->canvases.IsEnabled())
         Guarded(context, [&] { result = action(); });
     return result;
 }
@@ -84,7 +86,7 @@ void drwSetTransform(DrawContext* context, const double matrix[6]) {
 }
 
 int32_t drwClear(DrawContext* context, const uint8_t color[4]) {
-    if (context->canvases.IsEnabled())
+    if (context && color && context->canvases.IsEnabled())
         context->Clear(color[0] | color[1] << 8 | color[2] << 16 | static_cast<uint32_t>(color[3]) << 24);
     return 0;
 }
@@ -96,15 +98,15 @@ int32_t drwBeginCanvas(DrawContext* context, int32_t type) {
 }
 
 int32_t drwEndCanvas(DrawContext* context, int32_t type) {
-    return context->canvases.End(type);
+    return context ? context->canvases.End(type) : 0;
 }
 
 DrawMask* drwDestroyMask(DrawContext* context) {
-    return context->canvases.DestroyTop();
+    return context ? context->canvases.DestroyTop() : nullptr;
 }
 
 int32_t drwMoveMask(DrawContext* context, int32_t dx, int32_t dy) {
-    return context->canvases.Move(dx, dy);
+    return context ? context->canvases.Move(dx, dy) : 0;
 }
 
 int32_t drwBeginShape(DrawContext* context, int32_t fillMode, int32_t lineMode, const DrawQuery* query) {
@@ -144,7 +146,7 @@ void drwSetBrushes(DrawContext* context, const DrawBrush* const* brushes, int32_
 }
 
 void drwUseBrush(DrawContext* context, int32_t left, int32_t right) {
-    context->UseBrush(left, right);
+    Guarded(context, [&] { context->UseBrush(left, right); });
 }
 
 void drwSetPens(DrawContext* context, const DrawPen* const* pens, int32_t count) {

@@ -164,7 +164,7 @@ struct DrawQuery {
 struct DrawContext;
 struct DrawMask;
 
-// Null for a null bitmap, a size or format that can't be drawn on, or no memory.
+// Null for a null bitmap, a size or format that can't be drawn on, or no memory. All calls bear that.
 EXPORTED_C DrawContext* drwCreate(const DrawBitmap* bitmap);
 EXPORTED_C void drwDestroy(DrawContext* context);
 
@@ -198,6 +198,7 @@ EXPORTED_C int32_t drwEndShape(DrawContext* context);
 
 EXPORTED_C DrawPen* drwCreatePen(const DrawPenSpec* spec);
 EXPORTED_C DrawSolidBrush* drwCreateSolidBrush(uint32_t color);
+// Null also for a type of another kind.
 EXPORTED_C DrawGradientBrush* drwCreateGradientBrush(int32_t type, int32_t stopCount,
                                                      const DrawGradientStop* stops, int32_t spread,
                                                      double focalX, double focalY, const DrawMatrix* matrix,

@@ -43,10 +43,12 @@ TEST(Brushes, RefuseWhatCantBePainted) {
     const DrawGradientStop stop = {0, 0};
     EXPECT_FALSE(drwCreateGradientBrush(2, 0, &stop, 1, 0, 0, nullptr, nullptr));
     EXPECT_FALSE(drwCreateGradientBrush(2, 1, nullptr, 1, 0, 0, nullptr, nullptr));
+    EXPECT_FALSE(drwCreateGradientBrush(4, 1, &stop, 1, 0, 0, nullptr, nullptr));
 
     const uint8_t pixel = 0;
     const DrawImageDesc image = {8, 1, 1, 8, 1, &pixel, nullptr, 0};
     EXPECT_TRUE(Owned(drwCreateBmpBrush(4, &image, nullptr, 0, nullptr, nullptr)));
+    EXPECT_FALSE(drwCreateBmpBrush(2, &image, nullptr, 0, nullptr, nullptr));
     DrawImageDesc flat = image, narrow = image, missing = image;
     flat.height = 0;
     narrow.width = 0;
