@@ -1,6 +1,8 @@
 // Private: how the active window changes by clicks, by the desktop, and when a window goes.
 #pragma once
 
+#include "platform/types.h"
+
 struct Window;
 
 void ActivateWindow(Window& topLevel);
@@ -15,6 +17,9 @@ void LeaveWindow(Window& window);
 bool UserIsElsewhere();
 // He asks for the program in a way that its windows don't see.
 void WelcomeUser(const Window& topLevel);
+
+// The same, and the window comes before him, or what blocks it.
+void ComeForward(HWND window);
 
 // The desktop gave its attention to another window, or took it from the program.
 void FollowDesktopActivation();

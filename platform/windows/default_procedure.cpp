@@ -128,6 +128,7 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) 
         }
         return 0;
     case WM_NCACTIVATE:
+    case WM_QUERYENDSESSION:
         return TRUE;
     case WM_SETCURSOR:
         return ChooseCursor(*window, wParam, lParam);

@@ -85,6 +85,8 @@ bool SendTo(HWND handle, const Request& request) {
     return false;
 }
 
+} // namespace
+
 void ComeForward(HWND handle) {
     if (const auto window = FindWindowRecord(handle))
         WelcomeUser(*window);
@@ -93,6 +95,8 @@ void ComeForward(HWND handle) {
     BringWindowToTop(handle);
     SetForegroundWindow(IsWindowEnabled(handle) ? handle : GetLastActivePopup(handle));
 }
+
+namespace {
 
 void Serve(Socket& socket, HWND handle) {
     Request request;

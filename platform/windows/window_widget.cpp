@@ -8,6 +8,7 @@
 #include "platform/windows/focus.h"
 #include "platform/windows/input.h"
 #include "platform/windows/input_queue.h"
+#include "platform/windows/session_end.h"
 #include "platform/windows/window_placement.h"
 #include "platform/windows/window_private.h"
 #include "platform/windows/windows.h"
@@ -214,6 +215,7 @@ bool QueueDesktopInput(HWND topLevel, QEvent& event) {
 void MakeWidget(Window& window) {
     static const bool connected = [] {
         ServeForeignLoops();
+        FollowSessionEnd();
         QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp,
                          [] { QueueInput([] { FollowDesktopActivation(); }); });
         return true;

@@ -85,6 +85,12 @@ LRESULT CMainFrame::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, bool* 
     case WM_SYSKEYUP:
         *handled = IsIconic(Window());
         break;
+    case WM_QUERYENDSESSION: // it stays open, as another program may still call the end off
+        *handled = true;
+        return endsWithSession_ = CanClose();
+    case WM_ENDSESSION:
+        panorama_.isGivenUp = endsWithSession_;
+        break;
     case WM_ENABLE:
         if (wParam && isHandOverWaiting_)
             PostMessageW(Window(), kMessageHandOver, 0, 0);

@@ -28,6 +28,7 @@ private:
 
     bool isHandOverWaiting_ = false;
     bool hasHandOverFailed_ = false;
+    bool endsWithSession_ = false; // the user was asked, and agreed
     Panorama panorama_;
     std::unique_ptr<CMainView> view_;
     CSplashWindow splash_;

@@ -1,0 +1,47 @@
+// Logging out, or turning the machine off, with a panorama that isn't saved.
+#include "app/journeys/harness/journey.h"
+#include "app/journeys/harness/script.h"
+#include "app/shell/dialogs/progress_dialog.h"
+
+#include <QApplication>
+#include <QSessionManager>
+
+// Windows in memory have no session. These two stand in for Qt's.
+static bool isCalledOff = false;
+bool QSessionManager::allowsInteraction() {
+    return true;
+}
+void QSessionManager::cancel() {
+    isCalledOff = true;
+}
+
+namespace {
+
+void LogOut() {
+    isCalledOff = false;
+    LetProgramCall([] { emit qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); });
+}
+
+} // namespace
+
+TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
+    Start(AddPictures(kRow), [] {
+        WaitFor("the stitch", ProgressIsOpen);
+        LogOut();
+        EXPECT_TRUE(isCalledOff);
+        WaitForPage(kPageResult);
+        LogOut();
+        AnswerMessage(kStringSaveChanges, "butn_cancel");
+        WaitFor("the answer", [] { return isCalledOff; });
+
+        LogOut();
+        AnswerMessage(kStringSaveChanges, "butn_no");
+        WaitForPage(kPageResult); // another program may still call it off
+        EXPECT_FALSE(isCalledOff);
+        LetProgramCall([] {
+            QEvent quit(QEvent::Quit);
+            QCoreApplication::sendEvent(qApp, &quit);
+        });
+        WaitForEnd();
+    });
+}
