@@ -2,6 +2,7 @@
 #include "app/journeys/harness/album_steps.h"
 #include "app/journeys/harness/journey.h"
 #include "app/journeys/harness/result_steps.h"
+#include "app/journeys/harness/script.h"
 #include "app/journeys/harness/seam_steps.h"
 #include "app/journeys/harness/the_panorama.h"
 #include "app/shell/base/cursors.h"
@@ -427,24 +428,26 @@ TEST_F(Corrections, ASeamTakesNoMoreThanItsMostPoints) {
     });
 }
 
-TEST_F(Corrections, ASecondStartAsksBeforeItDiscardsThem) {
+TEST_F(Corrections, AreDiscardedOnlyWithThePanorama) {
     const std::vector<std::string> column = AddPictures(kColumn);
     WithOverlapsOf(kRow, [&] {
         Click("rado_rado_text1");
         Click(BesideSeam(3));
         WaitForSeamPoints(3, 1);
         const std::string corrected = ShownPixels();
-        StartAgain(column);
+        const auto goBack = [] {
+            LetProgramCall([] { MainView().GetPage(kPageFineTune)->StepTowardsStart(); });
+        };
+        goBack();
         AnswerMessage(kStringDiscardCorrections, "butn_no");
         WaitForSeamPoints(3, 1);
-        StartAgain(column);
+        goBack();
         AnswerMessage(kStringDiscardCorrections, "butn_yes");
         AnswerMessage(kStringSaveChanges, "butn_cancel");
         WaitForPage(kPageFineTune);
         WaitForSeamPoints(3, 1);
         EXPECT_TRUE(ShownPixels() == corrected);
         StartAgain(column);
-        AnswerMessage(kStringDiscardCorrections, "butn_yes");
         AnswerMessage(kStringSaveChanges, "butn_no");
         WaitForPage(kPageResultVertical);
     });

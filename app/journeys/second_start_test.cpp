@@ -61,6 +61,20 @@ TEST_F(SecondStart, HandsItsPicturesOverUnlessTheUserDeclines) {
     });
 }
 
+TEST_F(SecondStart, LetsTheFrameBeSavedBeforeItTakesItAway) {
+    const std::vector<std::string> column = AddPictures(kColumn);
+    Start(AddPictures(kRow), [&] {
+        WaitForPage(kPageResult);
+        OpenFramePage();
+        const int height = ShownSize().cy;
+        EXPECT_EQ(StartAgain(column), 0);
+        AnswerMessage(kStringSaveChanges, "butn_yes");
+        Click("butn_Ok");
+        WaitForPage(kPageResultVertical);
+        EXPECT_EQ(ReadJpeg(Pictures("Panorama 1.JPG")).height, height);
+    });
+}
+
 TEST_F(SecondStart, AloneTakesTheKeyboardFromOtherPrograms) {
     desktop.hasXServer = true;
     Start({}, [&] {

@@ -110,7 +110,10 @@ void CMainFrame::TakeHandedOverFiles() {
     if (std::exchange(hasHandOverFailed_, false))
         ShowMessageById(kStringCacheNotWritten, kIconError);
     const bool hasFiles = HasHandOver();
-    CSubLayoutBase* firstPage = hasFiles && view_->ReturnToStart() ? view_->GetPage(kPageStep1) : nullptr;
+    // As for closing, or the way back would take frame, texts and corrections from what is then saved.
+    panorama_.isGivenUp = hasFiles && view_->CanClose();
+    CSubLayoutBase* firstPage =
+        panorama_.isGivenUp && view_->ReturnToStart() ? view_->GetPage(kPageStep1) : nullptr;
     panorama_.isGivenUp = false;
     if (firstPage)
         firstPage->ApplyHandedOverFiles();
