@@ -91,12 +91,14 @@ CMainView& MainView() {
 
 CMainView::CMainView(Panorama& panorama, ZelObject root) : root_(ObjectRef::Keep(root)), panorama_(panorama) {
     mainView = this;
+    panorama_.onModified = [this] { SetStatusText(GetSkinString(kStringReady)); };
     BuildMenu();
     ShowPage(kPageStep1);
 }
 
 CMainView::~CMainView() {
     OnClosed();
+    panorama_.onModified = [] {};
     mainView = nullptr;
 }
 

@@ -3,7 +3,6 @@
 #include "app/shell/base/paths.h"
 #include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
-#include "app/shell/frame/main_view.h"
 #include "app/shell/frame/pages.h"
 
 Panorama::Panorama() : stitchSession_(MakeStitchBridge()), resultDoc_(MakeResultDoc()) {}
@@ -14,11 +13,10 @@ bool Panorama::IsVertical() const {
     return stitchMode_ == StitchMode::kVertical || isPortrait_;
 }
 
-// The status line may still say that it was saved.
 void Panorama::SetModified(bool modified) {
     isModified_ = modified;
     if (modified)
-        MainView().SetStatusText(GetSkinString(kStringReady));
+        onModified();
 }
 
 // A web page or a movie is no picture that could be edited or printed again: after it, the question comes

@@ -36,6 +36,8 @@ public:
     // Whether it has changes that no picture file holds.
     bool IsModified() const { return isModified_; }
     void SetModified(bool modified);
+    // For the main view, whose status line may still say that it was saved.
+    std::function<void()> onModified = [] {};
     // For what the user may still give up: a preview, a frame, corrections. The answer of before then holds
     // again.
     void BeginTrial() { wasModified_ = isModified_; }
