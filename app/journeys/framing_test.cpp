@@ -144,6 +144,8 @@ TEST_F(Framing, FrameTextAndCaptionAreSavedAsShown) {
         EXPECT_TRUE(IsChecked("chck_border1"));
         EXPECT_NE(TextAt(1).text.find(u"Ada"), std::u16string::npos);
         WaitFor("the last colour", [] { return ScreenColorAt(ScreenPointOf(kOnFrame)) == kSandColor; });
+        Click("butn_done"); // of what came by itself, nothing can be lost
+        WaitForPage(kPageResult);
     });
 }
 

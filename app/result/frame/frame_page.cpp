@@ -87,6 +87,7 @@ void CFramePage::BeginVisit(ZelObject picture) {
     if (choices.hasFrame)
         document_.AddItem(MakeDefaultItem(PictureSize(picture), ChosenColors().text));
     SwitchCaption(choices.hasCaption);
+    isChanged_ = false; // so far, frame and texts are those that every visit begins with
     if (isRefused)
         RefuseFrame();
 }
@@ -145,6 +146,7 @@ void CFramePage::UpdateControls() {
 }
 
 void CFramePage::NoteChange() {
+    isChanged_ = true;
     panorama_.NoteTrial(HasFrameOrText());
 }
 
@@ -372,7 +374,7 @@ void CFramePage::OnPrint() {
 
 void CFramePage::OnDone() {
     caption_->Flush();
-    if (HasFrameOrText() && !panorama_.isGivenUp &&
+    if (isChanged_ && HasFrameOrText() && !panorama_.isGivenUp &&
         ShowMessageById(kStringLeaveFrame, kButtonsYesNo | kIconQuestion) != kAnswerYes)
         return UpdateControls();
     document_.SetFrameStyle(0);

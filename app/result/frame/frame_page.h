@@ -61,4 +61,5 @@ private:
     CColorPanel colors_;
     std::optional<CCaptionField> caption_;
     bool isDoubleClick_ = false; // the last press
+    bool isChanged_ = false;     // by the user, during the visit
 };
