@@ -70,7 +70,7 @@ TEST_F(Journey, AFolderOfASilentDiskIsNotCalledEmpty) {
         DismissSplash();
         ChooseFolder(Pictures("net"));
         OpenPicture(picture);
-        const TestMount disk(Pictures("net"), TestMount::kSilent);
+        TestMount disk(Pictures("net"), TestMount::kSilent);
         Press("Ctrl+N"); // the folder is read again
         for (const bool byClick : {false, true}) {
             if (byClick)
@@ -79,6 +79,9 @@ TEST_F(Journey, AFolderOfASilentDiskIsNotCalledEmpty) {
             Press("Esc");
             WaitForText("no_pictures", ToUtf8(GetSkinString(kStringDiskIsSilent)));
         }
+        disk.GiveUp();
+        ClickChosenFolder();
+        WaitForText("no_pictures", ToUtf8(GetSkinString(kStringFolderNotOpened)));
     });
 }
 

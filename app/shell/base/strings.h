@@ -26,6 +26,7 @@ enum StringId : int {
     kStringCentimeters = 31,
     kStringPictureMissing = 32,
     kStringDiskIsSilent = 33,
+    kStringFolderNotOpened = 34,
     kStringInches = 35,
     kStringLoading = 36,
     kStringStitching = 37,

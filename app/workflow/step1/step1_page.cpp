@@ -273,13 +273,13 @@ bool CStep1Page::WaitsForLastFolder() {
     return false;
 }
 
-// A click asks a disk once more that didn't answer.
+// A click asks once more for a folder that could not be listed.
 bool CStep1Page::OnFolderSelected(bool isClicked) {
     // Pictures of the command line wait, or the rest of the start would come after their panorama.
     if (isBusy_ || (!handedOver_.empty() && !App().IsRunning()))
         return false;
     const std::u16string folder = folders_->SelectedFolder();
-    if (folder != thumbnails_->GetFolderPath() || (isClicked && thumbnails_->IsFolderSilent()))
+    if (folder != thumbnails_->GetFolderPath() || (isClicked && thumbnails_->FolderComplaint()))
         OpenFolder(folder);
     if (!handedOver_.empty())
         ChooseHandedOverFiles();
@@ -297,8 +297,8 @@ void CStep1Page::OpenFolder(const std::u16string& folder) {
     SetElementText(FindControl("text_folderpath"), FolderDisplayText(folder));
     // What is no folder of the disk has a name in the place of its path.
     thumbnails_->OpenFolder(folder.starts_with(u'/') ? folder : u"");
-    SetElementText(FindControl(kNoPictures),
-                   thumbnails_->IsFolderSilent() ? GetSkinString(kStringDiskIsSilent) : noPicturesText_);
+    const int complaint = thumbnails_->FolderComplaint();
+    SetElementText(FindControl(kNoPictures), complaint ? GetSkinString(complaint) : noPicturesText_);
     SetElementVisible(FindControl(kNoPictures), thumbnails_->GetFileCount() == 0);
     UpdateGroupCheck();
     MainView().UpdateMenu();

@@ -29,6 +29,8 @@ FolderListing ReadListing(const std::u16string& folder) {
         if (!isThere || S_ISREG(status.st_mode)) // a pipe may wait for ever
             listing.emplace(path, StampOf(status));
     }
+    if (error && listing.empty())
+        throw std::system_error(error);
     return listing;
 }
 

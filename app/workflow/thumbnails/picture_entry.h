@@ -21,8 +21,8 @@ struct ChosenPicture {
 
 // The paths of the picture files, each with its FileStamp.
 using FolderListing = std::map<std::u16string, int64_t>;
-// Empty when there is no such folder. While its disk is slow to answer the windows are kept alive, and the
-// user may give it up; then nothing.
+// Throws a system_error when the folder can't be opened. While its disk is slow to answer the windows are
+// kept alive, and the user may give it up; then nothing.
 std::optional<FolderListing> ListPictureFolder(std::u16string_view folder);
 // When the file was written, in nanoseconds since 1970; 0 for none.
 int64_t FileStamp(std::u16string_view path);

@@ -122,10 +122,18 @@ void CThumbnailView::SetLoaderPaused(bool paused) {
 void CThumbnailView::OpenFolder(const std::u16string& path) {
     const std::u16string folder = path; // it may be our own
     wantedFolder_ = folder;
-    std::optional<FolderListing> listing = ListPictureFolder(folder);
+    std::optional<FolderListing> listing;
+    int complaint = 0;
+    try {
+        listing = ListPictureFolder(folder);
+        complaint = listing ? 0 : kStringDiskIsSilent;
+    } catch (const std::system_error&) {
+        listing.emplace();
+        complaint = kStringFolderNotOpened;
+    }
     if (wantedFolder_ != folder) // another one was opened meanwhile
         return;
-    isSilent_ = !listing;
+    folderComplaint_ = complaint;
     if (folder != folder_ || folder.empty() || (listing && loader_.HasChanged(*listing)))
         ShowListing(folder, std::move(listing).value_or(FolderListing()));
 }

@@ -24,8 +24,8 @@ public:
     void OpenFolder(const std::u16string& path);
     void Clear();
     const std::u16string& GetFolderPath() const { return folder_; }
-    // Whether its disk gave no answer when it was last read.
-    bool IsFolderSilent() const { return isSilent_; }
+    // The string that says why its pictures could not be listed the last time; 0 when they were.
+    int FolderComplaint() const { return folderComplaint_; }
     int32_t GetFileCount() const { return static_cast<int32_t>(items_.size()); }
 
     // The side of the thumbnails' box, in pixels of the screen.
@@ -84,5 +84,6 @@ private:
     int32_t selectedCount_ = 0;
     int32_t topItem_ = 0; // one of the first line in view
     bool isShown_ = false, isPaused_ = false, isGroupMode_ = true;
-    bool isCounting_ = false, isSilent_ = false;
+    bool isCounting_ = false;
+    int folderComplaint_ = 0;
 };

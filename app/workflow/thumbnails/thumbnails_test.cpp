@@ -42,6 +42,7 @@ TEST_F(ThumbLoader, ListsByTimeAndServesRequests) {
         "mkdir folder.jpg && mkfifo pipe.jpg && touch -d @3000 a.jpg && touch -d @1000 b.JPG && touch -d "
         "@2000 bad.jpg");
     CThumbLoader loader;
+    EXPECT_THROW(ListPictureFolder(folder / "missing"), std::system_error);
     loader.Open(ListPictureFolder(folder / "").value());
     ASSERT_EQ(loader.GetFileCount(), 3);
     EXPECT_EQ(loader.IndexOfPath(folder / "b.JPG"), 0);
