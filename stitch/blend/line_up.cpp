@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int kChannels = 3;
 constexpr int kRestsAt = 128; // cells from the seam
 constexpr int kBeside = 3;    // pixels that a place between them is read from
 

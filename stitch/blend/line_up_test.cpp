@@ -120,6 +120,21 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
     }
 }
 
+TEST(LineUp, NothingMovesBesideAnEmptySeam) {
+    constexpr int kBeside = 40;
+    const DrawnSeam::Look look = [](double row, double column, bool, uint8_t* pixel) {
+        LookAtWorld(row, column, pixel);
+        Paint(pixel, std::abs(column - kSeam) < kBeside ? 150 : pixel[1]);
+    };
+    const DrawnSeam before(look, true);
+    DrawnSeam scene(look, true);
+    scene.LineUp();
+    for (const int column : {kSeam - kBeside - 5, kSeam + kBeside + 5}) {
+        EXPECT_EQ(scene.Difference(scene.a, before, before.a, column), 0) << column;
+        EXPECT_EQ(scene.Difference(scene.b, before, before.b, column), 0) << column;
+    }
+}
+
 TEST(LineUp, PostsBesideTheSeamStayStraight) {
     const struct {
         const char* name;

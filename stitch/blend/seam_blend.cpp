@@ -17,7 +17,6 @@ namespace {
 
 constexpr int kSmallestOverlap = 8;
 constexpr int kAlike = 45; // the largest difference, over three channels, that a band runs across
-constexpr int kChannels = 3;
 
 uint16_t Difference(const uint8_t* p, const uint8_t* q) {
     return static_cast<uint16_t>(std::abs(p[0] - q[0]) + std::abs(p[1] - q[1]) + std::abs(p[2] - q[2]));

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int kChannels = 3;
-
 // Light is compared in bands of so many cells along the seam, things in blocks.
 constexpr int kBand = 32, kBlock = 8;
 

@@ -28,6 +28,11 @@ TEST(SeamChoice, CutsNoNearThings) {
              Paint(pixel, 100 + isSecond * (std::abs(column - 60) < 10 ? 2 : grain));
          },
          50, 70},
+        {"a large thing that only the second picture shows is no other light",
+         [](double, double column, bool isSecond, uint8_t* pixel) {
+             Paint(pixel, isSecond && column < 160 ? 10 : 100);
+         },
+         160, kWidth - 1},
         {"clouds show where the second sky is burnt out",
          [](double, double, bool isSecond, uint8_t* pixel) { Paint(pixel, isSecond ? 255 : 180); },
          kWidth - 2, kWidth - 1},

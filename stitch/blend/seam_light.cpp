@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int kChannels = 3;
 using Ratio = LightRatio;
 
 // What a block tells is smoothed over those around it; one so far away doesn't matter any more.

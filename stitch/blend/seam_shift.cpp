@@ -185,7 +185,7 @@ struct Window {
 };
 
 void Window::Compare(const Strip* strips) {
-    constexpr float kNoise = kWindow * kWindow, kGrain = 2;
+    constexpr float kNoise = kWindow * kWindow;
     PerHalf<float> sizeA, sizeB;
     for (int half = 0; half < kHalves * kHalves; half++) {
         int energyA = 0, energyB = 0;
@@ -208,19 +208,15 @@ void Window::Compare(const Strip* strips) {
         const int column = ColumnOf(place), row = RowOf(place), left = -(column >> 1), up = -(row >> 1);
         likeness[place] = static_cast<float>(std::max(product, 0)) * sizeA[HalfOf(left, up)] *
                           sizeB[HalfOf(left + column, up + row)];
-        broken[place] =
-            std::sqrt(std::max(static_cast<float>(difference) / (kWindow * kBreaks) - kGrain, 0.0f));
+        broken[place] = std::sqrt(static_cast<float>(difference) / (kWindow * kBreaks));
     }
-    // Shifts along a line fit equally well, and the smallest will do.
-    const float most = *std::ranges::max_element(likeness),
-                enough = std::max(most - 0.01f - (1 - most) / 2, kAlike);
-    // To break more is worse than to mend as much is good, and where the pictures show another shift there is
-    // nothing to mend.
+    // To break more is worse than to mend as much is good, and where the pictures show other things there is
+    // nothing to mend. Shifts along a line fit equally well: the smallest will do.
     constexpr float kHarm = 2, kAgainst = 1, kFar = 0.001f;
     for (int place = 0; place < kPlaces; place++) {
         const float mended = broken[kUnmoved] - broken[place];
         costs[place] = broken[place] + kHarm * std::max(-mended, 0.0f) + kFar * kDistances[place];
-        if (likeness[place] < enough)
+        if (likeness[place] < kAlike)
             costs[place] += std::max(mended, 0.0f) + kAgainst;
     }
 }

@@ -23,8 +23,6 @@ public:
     }
 
 private:
-    static constexpr ptrdiff_t kChannels = 3;
-
     const CoverageMask& mask_;
     const RECT held_;
     const bool sideBySide_;

@@ -8,6 +8,8 @@
 #include <bit>
 #include <cstring>
 
+constexpr int kChannels = 3; // of a pixel
+
 struct Layer {
     CImage image;      // stays locked
     CoverageMask mask; // its place holds the canvas coordinates of the layer
