@@ -39,7 +39,7 @@ void Compositor::CutTriple(GridCell cell, Layer& tile) {
     if (index < 2)
         return;
     const ImageEntry* b = Before(cell);
-    const ImageEntry* a = down ? grid_.GetItem(0, index - 2) : grid_.GetItem(index - 2, 0);
+    const ImageEntry* a = Before({cell.column - !down, cell.row - down});
     if (!a || !b)
         return;
     const RECT joined = Intersect(a->composed.placed, b->composed.placed);

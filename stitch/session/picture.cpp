@@ -145,10 +145,6 @@ void CImage::ToRgb24() {
     *this = std::move(wide);
 }
 
-void CImage::FillByte(uint8_t value) {
-    std::memset(pixels_, value, PixelBytes());
-}
-
 void CImage::FillColor(COLORREF colour) {
     const uint8_t bytes[3] = {uint8_t(colour >> 16), uint8_t(colour >> 8), uint8_t(colour)};
     if (height_ == 0)

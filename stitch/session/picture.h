@@ -52,7 +52,6 @@ public:
     // Valid while locked.
     uint8_t* Pixels() const { return pixels_; }
     uint8_t* Row(int y) const { return pixels_ + size_t(y) * stride_; }
-    void FillByte(uint8_t value);
     void FillColor(COLORREF colour); // of 24 bits
 
 private:

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 namespace {
 
 class PictureFiles : public testing::Test {
@@ -28,7 +30,7 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
         CImage picture, loaded;
         picture.Create(5, 2, bits);
         picture.Lock();
-        picture.FillByte(7);
+        std::memset(picture.Pixels(), 7, picture.PixelBytes());
         picture.Row(1)[0] = 200;
         picture.Save(folder / "p.Jpeg");
         EXPECT_EQ(folder.Read("p.BMP").size(), fileSize);

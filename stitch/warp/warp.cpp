@@ -173,26 +173,21 @@ PlanarBands FindBands(ImageGrid& grid, const CanvasLayout& layout, GridCell cell
 
     PlanarBands bands{placed, {-kFar, -kFar, kFar, kFar}, {-kFar + 1, -kFar + 1, kFar - 1, kFar - 1}};
     auto& [clipped, outer, inner] = bands;
-    if (const ImageEntry* left = grid.GetItem(cell.column - 1, cell.row)) {
-        const int width = band(left->width, here.width);
-        outer.left = (rectOf(cell.column - 1, cell.row).right + placed.left) / 2 - width / 2;
-        inner.left = outer.left + width;
-    }
-    if (const ImageEntry* right = grid.GetItem(cell.column + 1, cell.row)) {
-        const int width = band(right->width, here.width);
-        outer.right = (rectOf(cell.column + 1, cell.row).left + placed.right) / 2 + reach * width / 2;
-        inner.right = outer.right - width;
-    }
-    if (const ImageEntry* above = grid.GetItem(cell.column, cell.row - 1)) {
-        const int height = band(above->height, here.height);
-        outer.top = (rectOf(cell.column, cell.row - 1).bottom + placed.top) / 2 - height / 2;
-        inner.top = outer.top + height;
-    }
-    if (const ImageEntry* below = grid.GetItem(cell.column, cell.row + 1)) {
-        const int height = band(below->height, here.height);
-        outer.bottom = (rectOf(cell.column, cell.row + 1).top + placed.bottom) / 2 + reach * height / 2;
-        inner.bottom = outer.bottom - height;
-    }
+    // Each edge of this picture, and the neighbour's edge that lies beyond it.
+    const auto fadeAt = [&](LONG RECT::*edge, LONG RECT::*theirs, GridCell next, int ImageEntry::*side) {
+        const ImageEntry* neighbour = grid.GetItem(next.column, next.row);
+        if (!neighbour)
+            return;
+        const int width = band(neighbour->*side, here.*side);
+        const int middle = (rectOf(next.column, next.row).*theirs + placed.*edge) / 2;
+        const bool isFirst = next.column < cell.column || next.row < cell.row;
+        outer.*edge = isFirst ? middle - width / 2 : middle + reach * width / 2;
+        inner.*edge = outer.*edge + (isFirst ? width : -width);
+    };
+    fadeAt(&RECT::left, &RECT::right, {cell.column - 1, cell.row}, &ImageEntry::width);
+    fadeAt(&RECT::right, &RECT::left, {cell.column + 1, cell.row}, &ImageEntry::width);
+    fadeAt(&RECT::top, &RECT::bottom, {cell.column, cell.row - 1}, &ImageEntry::height);
+    fadeAt(&RECT::bottom, &RECT::top, {cell.column, cell.row + 1}, &ImageEntry::height);
     clipped = Intersect(placed, {outer.left, outer.top, outer.right + 1, outer.bottom + 1});
     return bands;
 }
