@@ -158,6 +158,23 @@ TEST_F(Finishing, StraighteningTurnsClockwiseAndCanBeUndone) {
     });
 }
 
+TEST_F(Finishing, StraighteningShowsNoSteps) {
+    ASSERT_TRUE(RunCommand("convert -size 4096x1 xc:black xc:white -append -write mpr:lines +delete "
+                           "-size 4096x2048 tile:mpr:lines " +
+                           Pictures("lines.bmp")));
+    Start({}, [&] {
+        DismissSplash();
+        OpenPicture(Pictures("lines.bmp"));
+        Click("chck");
+        WaitForText("view_angle", "0.0");
+        const std::string pixels = ShownPixels();
+        const auto grey = std::ranges::count_if(
+            pixels, [](char value) { return std::abs(static_cast<uint8_t>(value) - 128) < 40; });
+        EXPECT_GT(grey, std::ssize(pixels) / 2);
+        Press("Esc");
+    });
+}
+
 TEST_F(Finishing, TheNextPictureTakesNothingFromTheLast) {
     DrawSphere(Pictures("sphere.jpg"));
     WithPanorama(kRow, [&] {
