@@ -41,46 +41,6 @@ Circle::Circle(OverlapWitness& witness, std::vector<int> row) : witness_(witness
                 return;
             }
         }
-    CloseByDetails();
-}
-
-// Where the ends share little, no two pictures may have enough in common to tell. Then things that several of
-// them share are counted together: so many at one and the same distance are no chance.
-void Circle::CloseByDetails() {
-    constexpr int kFewestDetails = 5;
-    constexpr double kSameDistance = 0.05; // of a picture
-    struct Seen {
-        PlanePoint place, distance; // along the row, and once round
-        std::pair<int, int> pictures;
-    };
-    const auto isNear = [](const PlanePoint& a, const PlanePoint& b) {
-        return std::hypot(a.x - b.x, a.y - b.y) < kSameDistance;
-    };
-    const double shortest = std::max(places_.back() - places_.front(), kShortestCircle);
-    std::vector<Seen> all;
-    for (int late = 1; late < int(row_.size()); ++late)
-        for (int early = 0; early < late; ++early) {
-            const double way = places_[late] - places_[early];
-            if (way < shortest - 1)
-                continue;
-            for (const auto& [place, shift] : witness_.CommonDetails(row_[late], row_[early]))
-                if (way + shift.x > shortest)
-                    all.push_back(
-                        {{places_[late] + place.x, place.y}, {way + shift.x, shift.y}, {late, early}});
-        }
-    for (const Seen& one : all) {
-        std::vector<Seen> agreeing;
-        for (const Seen& other : all)
-            if (isNear(one.distance, other.distance) &&
-                std::ranges::none_of(agreeing, [&](const Seen& s) { return isNear(s.place, other.place); }))
-                agreeing.push_back(other);
-        const bool areOfOnePair =
-            std::ranges::all_of(agreeing, [&](const Seen& s) { return s.pictures == one.pictures; });
-        if (int(agreeing.size()) >= kFewestDetails && !areOfOnePair) {
-            length_ = one.distance.x;
-            return;
-        }
-    }
 }
 
 // Whether the other pictures that the same length brings together agree.
@@ -175,13 +135,13 @@ Arrangement OrderLine(StitchSession& session, ProgressBand band) {
         witness.FindPlaces(band.end);
         found = witness.LineUp(layout == kLayoutColumn ? 1 : count);
     }
-    if (!present && !witness.Confirms(found, true)) {
+    if (!present && !witness.Confirms(found)) {
         const auto areNeighbours = [&](int a, int b, bool toRight) {
             return witness.AreNeighbours(a, b, toRight);
         };
         Arrangement confirmed =
             ImageOrderer(session, areNeighbours).Run(layout, count, count, {band.end, band.end});
-        return witness.Confirms(confirmed, true) ? confirmed : found;
+        return witness.Confirms(confirmed) ? confirmed : found;
     }
     if (!found.Found() || !present)
         return found;

@@ -32,7 +32,6 @@ public:
 
 private:
     bool IsConfirmed(double length, int end, int start) const;
-    void CloseByDetails();
 
     OverlapWitness& witness_;
     std::vector<int> row_;

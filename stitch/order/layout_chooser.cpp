@@ -44,8 +44,6 @@ public:
         // Narrow overlaps and fine detail have their keypoints only in larger pictures.
         if (!chosen && session_.keypointLevel > session_.finestLevel)
             chosen = FindConfirmed(session_.keypointLevel - 1, kDoubting);
-        if (!chosen && partlyBare_.Found())
-            chosen = &(*partlyBareKind_ = partlyBare_);
         if (!chosen)
             chosen = ArrangeByPlaces(*witness_);
         if (!chosen)
@@ -98,14 +96,7 @@ private:
         std::ranges::stable_sort(all, {}, [&](const Arrangement* one) {
             return std::tuple(witness.Doubt(*one), one != favourite, one->meanCost);
         });
-        if (witness.Confirms(*all[0], false))
-            return all[0];
-        for (Arrangement* one : all)
-            if (!partlyBare_.Found() && witness.Confirms(*one, true)) {
-                partlyBare_ = *one;
-                partlyBareKind_ = one;
-            }
-        return nullptr;
+        return witness.Confirms(*all[0]) ? all[0] : nullptr;
     }
 
     // At the coarsest level a picture may cost as much where it doesn't belong. In the end keypoints alone
@@ -254,10 +245,6 @@ private:
     Arrangement grid_, row_, column_;
     std::optional<OverlapWitness> witness_;
     int surplus_ = 0; // pictures at the end of a circle
-    // The last resort: the first arrangement that lacked confirmation only where pictures are bare, and which
-    // of the three it was. Such a link is cheap wherever it stands, so it may well stand for a true one.
-    Arrangement partlyBare_;
-    Arrangement* partlyBareKind_ = nullptr;
 };
 
 } // namespace

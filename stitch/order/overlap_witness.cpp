@@ -14,19 +14,11 @@ namespace {
 
 constexpr int kKeypointSide = 512; // pixels
 constexpr int kPicturesAtOnce = 32;
-// An overlap with fewer keypoints seldom gives the five pairs that a match needs.
-constexpr int kFewestToJudge = 20;
 // A neighbour lies at least so far along its line, for each step that it strays from it.
 constexpr double kLeastAlongPerStray = 0.7;
 // Dust and date stamps stay in their place in all pictures. The same view again shares at least every so
 // many-th keypoint.
 constexpr size_t kSameViewShare = 10;
-
-int KeypointsIn(const SiftContext& picture, const RECT& area) {
-    return int(std::ranges::count_if(picture.Keypoints(), [&](const SiftKeypoint& point) {
-        return Contains(area, {int(point.x), int(point.y)});
-    }));
-}
 
 } // namespace
 
@@ -124,16 +116,6 @@ std::optional<double> OverlapWitness::ShiftTo(int first, int second) {
     return answer->second;
 }
 
-std::vector<OverlapWitness::Detail> OverlapWitness::CommonDetails(int first, int second) {
-    const double width = pictures_[first]->Width(), height = pictures_[first]->Height();
-    std::vector<Detail> details;
-    for (const auto& [a, b] : LookalikesOf(first, second))
-        if (!IsSamePlace(a->x - b->x, a->y - b->y, int(width), int(height)))
-            details.push_back(
-                {{a->x / width, a->y / height}, {(a->x - b->x) / width, (a->y - b->y) / height}});
-    return details;
-}
-
 OverlapWitness::Step OverlapWitness::StepTo(int first, int second) {
     const SiftContext &a = *pictures_[first], &b = *pictures_[second];
     const auto hasMoved = [&](float dx, float dy) { return !IsSamePlace(dx, dy, a.Width(), a.Height()); };
@@ -216,43 +198,26 @@ double OverlapWitness::Doubt(const Arrangement& arrangement) {
     return links > 0 ? 1 - double(confirmed) / links : 1;
 }
 
-bool OverlapWitness::AreBothBare(int first, int second, POINT offset) const {
-    const SiftContext &a = *pictures_[first], &b = *pictures_[second];
-    const int scale = 1 << (session_.coarsestLevel - level_);
-    const RECT shared = Intersect({0, 0, a.Width(), a.Height()},
-                                  RectAt({offset.x * scale, offset.y * scale}, {b.Width(), b.Height()}));
-    return KeypointsIn(a, shared) < kFewestToJudge &&
-           KeypointsIn(b, Moved(shared, -offset.x * scale, -offset.y * scale)) < kFewestToJudge;
-}
-
-bool OverlapWitness::Confirms(const Arrangement& arrangement, bool bareCounts) {
+bool OverlapWitness::Confirms(const Arrangement& arrangement) {
     if (!arrangement.Found())
         return false;
     const std::vector<OrderSlot>& slots = arrangement.slots;
     const int count = int(slots.size()), columns = arrangement.columns;
     std::vector<int> group(count); // of the places that hang together
     std::iota(group.begin(), group.end(), 0);
-    int confirmed = 0, bare = 0;
     bool isRefuted = false;
-    const auto judge = [&](int place, int next, bool toRight, POINT offset) {
+    const auto judge = [&](int place, int next, bool toRight) {
         const int first = slots[place].picture, second = slots[next].picture;
         if (AreNeighbours(first, second, toRight))
-            ++confirmed;
+            std::ranges::replace(group, int{group[next]}, int{group[place]});
         else if (AreNeighbours(second, first, toRight)) // the other way round
             isRefuted = true;
-        else if (bareCounts && AreBothBare(first, second, offset))
-            ++bare;
-        else
-            return;
-        std::ranges::replace(group, int{group[next]}, int{group[place]});
     };
     for (int place = 0; place < count; ++place) {
-        const OrderSlot& slot = slots[place];
-        const POINT right{slot.rightDx, slot.rightDy};
         if ((place + 1) % columns != 0)
-            judge(place, place + 1, true, right);
-        if (place + columns < count) // a column keeps its links where a row does
-            judge(place, place + columns, false, columns == 1 ? right : POINT{slot.lowerDx, slot.lowerDy});
+            judge(place, place + 1, true);
+        if (place + columns < count)
+            judge(place, place + columns, false);
     }
-    return !isRefuted && std::ranges::count(group, group[0]) == count && (bare == 0 || confirmed > bare);
+    return !isRefuted && std::ranges::count(group, group[0]) == count;
 }

@@ -26,13 +26,6 @@ public:
     // By how many widths the second picture lies to the right of the first one, when they share a part.
     std::optional<double> ShiftTo(int first, int second);
 
-    // A thing that looks alike in two pictures: where it is in the first one, and where it would put the
-    // second one, in widths and heights.
-    struct Detail {
-        PlanePoint place, shift;
-    };
-    std::vector<Detail> CommonDetails(int first, int second);
-
     // Finds where keypoints put each picture.
     void FindPlaces(int percent);
     // The pictures as they lie there, in lines of so many; nothing when keypoints don't join them all. Its
@@ -42,9 +35,8 @@ public:
     // Which part of an arrangement's links keypoints don't confirm.
     double Doubt(const Arrangement& arrangement);
 
-    // Whether the links that keypoints confirm hold all pictures together. If `bareCounts`, so does a link
-    // between two places so bare that nobody could tell, as long as most links are better.
-    bool Confirms(const Arrangement& arrangement, bool bareCounts);
+    // Whether the links that keypoints confirm hold all pictures together.
+    bool Confirms(const Arrangement& arrangement);
 
 private:
     struct Step {
@@ -56,7 +48,6 @@ private:
     // The keypoints of the second picture that are found again in the first one.
     const std::vector<Lookalike>& LookalikesOf(int first, int second);
     bool ShowTheSame(int first, int second);
-    bool AreBothBare(int first, int second, POINT offset) const;
 
     StitchSession& session_;
     const int level_;

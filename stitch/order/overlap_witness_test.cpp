@@ -15,7 +15,7 @@ TEST(OverlapWitness, RefutesARowTheOtherWayRound) {
         Arrangement arrangement{.slots = {}, .columns = 2, .rows = 2};
         for (const int picture : pictures)
             arrangement.slots.push_back({.picture = picture});
-        return witness.Confirms(arrangement, false);
+        return witness.Confirms(arrangement);
     };
     EXPECT_TRUE(confirms({0, 1, 2, 3}));
     EXPECT_FALSE(confirms({0, 1, 3, 2}));
