@@ -373,10 +373,8 @@ void KeepIfRicher(const NeighbourLink& before, NeighbourLink& link) {
 void MatchByKeypoints(const StitchSession& session, const GridPair& pair, int level, const SiftContext& a,
                       const SiftContext& b) {
     const auto mayLie = [&](float dx, float dy) {
-        // Dust and date stamps stay in their place. A circle is often taken too far, so that its last picture
-        // lies beyond the first.
-        return !IsSamePlace(dx, dy, a.Width(), a.Height()) &&
-               MayLie(pair, level, ClosesRing(session.grid, pair) ? std::abs(dx) : dx, dy);
+        // Dust and date stamps stay in their place.
+        return !IsSamePlace(dx, dy, a.Width(), a.Height()) && MayLie(pair, level, dx, dy);
     };
     const std::vector<KeypointPair> found = SiftMatchContexts(a, b, mayLie);
     NeighbourLink& link = pair.Link();

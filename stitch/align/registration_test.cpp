@@ -152,7 +152,7 @@ TEST(Registration, ARingLeavesOutAllThatLiesBeyondIt) {
 }
 
 TEST(Registration, APictureTakenTwiceLiesOnItsTwin) {
-    const std::vector<Photograph> twins = {{"a", 1, 0}, {"b", 0, 0}};
+    const std::vector<Photograph> twins = {{"a", 1, 30}, {"b", 0, 30}};
     Album pair(twins, kLayoutRow);
     AlignPictures(*pair.stitch);
     EXPECT_LT(LinkError(*pair.stitch, pair.stitch->grid.Pairs()[0], twins[0], twins[1]), 1);
@@ -213,6 +213,14 @@ TEST(Registration, FindsANarrowOverlap) {
         EXPECT_TRUE(pair.Link().fits);
         EXPECT_LT(LinkError(*album.stitch, pair, narrow[0], narrow[1]), 3);
     }
+}
+
+TEST(Registration, FindsInLargerPicturesWhatSmallOnesDoNotShow) {
+    const std::vector<Photograph> row = {{"a", 0, 0, 640, 480, false, 1.5},
+                                         {"b", 68, 3, 640, 480, false, 1.5}};
+    Album album(row, kLayoutRow);
+    AlignPictures(*album.stitch);
+    EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 3);
 }
 
 TEST(Registration, MovesAPairToWhereItsPicturesAreAlike) {
