@@ -12,7 +12,10 @@
 
 struct FileObject : KernelObject {
     explicit FileObject(int opened) : descriptor(opened) {}
-    ~FileObject() override { close(descriptor); }
+    ~FileObject() override {
+        if (descriptor >= 0) // else errno still tells why
+            close(descriptor);
+    }
     const int descriptor;
 };
 

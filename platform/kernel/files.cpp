@@ -52,9 +52,12 @@ bool MoveAll(size_t bytes, DWORD* moved, Step step) {
 
 // In place of the library's copy_file, which fails on disks that know no permissions.
 bool CopyBytes(const std::filesystem::path& source, const std::filesystem::path& fresh) {
-    const FileObject from(Open(source, O_RDONLY)), to(Open(fresh, O_WRONLY | O_CREAT | O_EXCL));
+    const FileObject from(Open(source, O_RDONLY));
+    if (from.descriptor < 0)
+        return false;
+    const FileObject to(Open(fresh, O_WRONLY | O_CREAT | O_EXCL));
     struct stat status;
-    if (fstat(from.descriptor, &status) != 0 || !TakePermissions(fresh, source))
+    if (to.descriptor < 0 || fstat(from.descriptor, &status) != 0 || !TakePermissions(fresh, source))
         return false;
     if (!S_ISREG(status.st_mode)) {
         errno = EACCES;

@@ -149,6 +149,10 @@ TEST(Files, MovingNeverReplacesAndCopyingReplacesWhole) {
     EXPECT_TRUE(std::filesystem::is_symlink(folder.Path() / "link"));
     EXPECT_FALSE(CopyFileW(a.c_str(), a.c_str(), FALSE));
     EXPECT_EQ(folder.Read("a"), "new");
+    for (const auto& [from, to] : {std::pair(folder / "none", c), {a, folder / "none/c"}}) {
+        EXPECT_FALSE(CopyFileW(from.c_str(), to.c_str(), TRUE));
+        EXPECT_EQ(GetLastError(), DWORD{ERROR_FILE_NOT_FOUND});
+    }
 
     EXPECT_TRUE(SetFileAttributesW(b.c_str(), FILE_ATTRIBUTE_READONLY));
     EXPECT_EQ(GetFileAttributesW(b.c_str()), FILE_ATTRIBUTE_READONLY);

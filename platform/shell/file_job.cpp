@@ -239,6 +239,7 @@ void FileJob::CopyBytes(const Path& source, const Path& target, bool mustLast) c
         Report(source, uint64_t(bytes));
     }
     TakeExtendedAttributes(target, source);
+    Require(!mustLast || FlushToDisk(to.descriptor) == 0, source);
     Require(close(dup(to.descriptor)) == 0, source); // where a network disk says that it is full
 }
 
@@ -255,7 +256,8 @@ void FileJob::PutFile(const Path& source, const Path& target, bool replaces) {
     else
         throw Failure{source, ENOTSUP};
     Require(error, source);
-    Require(isLink || !mustLast || PutOnDisk(copy.path), source);
+    // Some disks send it only now. Whoever asks about it waits.
+    Require(StatusOf(copy.path).has_value(), source);
     if (moves_)
         RequireSafeToRemove(source, *status, copy.path);
     CopyModeAndTimes(*status, copy.path);

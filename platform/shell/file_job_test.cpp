@@ -10,8 +10,16 @@
 #include <csignal>
 #include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <unistd.h>
+
+static int flushedByWriter = 0; // files
+
+extern "C" int fsync(int file) {
+    flushedByWriter += (fcntl(file, F_GETFL) & O_ACCMODE) == O_WRONLY;
+    return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -116,7 +124,9 @@ TEST_F(FileJobs, MovesToAnotherDiskLeaveWhatLinksLeadTo) {
     char name[] = "/dev/shm/file-job-XXXXXX";
     if (!mkdtemp(name))
         GTEST_SKIP() << "There is no second file system";
+    flushedByWriter = 0;
     EXPECT_EQ(Put(true, "from/a", name), 0);
+    EXPECT_EQ(flushedByWriter, 2); // some disks can't open again what they still send
     EXPECT_TRUE(fs::is_empty(top / "from"));
     EXPECT_EQ(Put(true, fs::path(name) / "a", "to"), 0);
     EXPECT_EQ(folder.Read("to/a/sub/2.jpg") + folder.Read("outside/keep.jpg"), "twokept");
