@@ -90,12 +90,15 @@ TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
     std::filesystem::create_directory(Home("net"));
     if (!TestMount(Home("net"), TestMount::kSilent).Works())
         GTEST_SKIP() << "Nothing can be mounted here";
+    // As if the disk fell silent when it came to the third. Nothing changes in the row's own folder then, or
+    // the program would read that again.
+    std::filesystem::rename(row[2], Home("net/row-3.jpg"));
+    std::filesystem::create_symlink(Home("net/row-3.jpg"), row[2]);
     Start({}, [&] {
         ChooseSeries(row[0]);
-        // As if the disk fell silent when it came to the third.
+        for (const std::string& picture : row)
+            Thumbnail(std::filesystem::path(picture).filename());
         const TestMount disk(Home("net"), TestMount::kSilent);
-        std::filesystem::remove(row[2]);
-        std::filesystem::create_symlink(Home("net/row-3.jpg"), row[2]);
         Click("butn_rotateleft");
         WaitForMessage(kStringRotateFailed);
         const std::string text = TextOf("view_text");
