@@ -12,11 +12,6 @@
 
 namespace {
 
-// Cosines. By how much a circle may miss its beginning before a doubtful pair in it counts as wrong, and how
-// far the pictures of such a pair may lean to each other beside what is usual.
-const double kMostDrift = std::cos(4 * std::numbers::pi / 180);
-const double kMostLean = std::cos(6 * std::numbers::pi / 180);
-
 struct Corners {
     Vector3d upper, lower;
 };
@@ -95,33 +90,27 @@ public:
     }
 
     LoopClosure Ring(int level) {
-        // A doubtful pair would bend all others. Those with the fewest points are left out first. So many
-        // that agree are right, unless they lay their pictures askew.
+        // A doubtful pair would bend all others, so it is left out. So many points that agree are right,
+        // unless they lay their pictures askew.
         constexpr int kEnoughPoints = 15;
         for (const GridPair& pair : grid_.Pairs())
             if (const NeighbourLink& link = pair.Link();
                 !link.fits && (link.points.count < kEnoughPoints || !LeansAsUsual(link.transform)))
-                doubtful_.push_back(&link);
-        std::ranges::stable_sort(doubtful_, {}, [](const NeighbourLink* link) { return link->points.count; });
-        const int mostLeftOut = std::ssize(doubtful_) < grid_.columns ? int(doubtful_.size()) : 0;
-        std::optional<AxisAngle> turn;
-        for (leftOut_ = 0;; leftOut_++) {
-            CloseLoop(level);
-            Chain();
-            if (pictures_.empty())
-                throw CodedError(kStitchFailed);
-            Matrix3d left = (pictures_.back()->placement * Step(pictures_.back()->right)).Transposed();
-            left.ClampEntries(false);
-            turn = left.ToAxisAngle();
-            if (!turn)
-                throw CodedError(kStitchFailed);
-            const bool closes = leftOut_ > 0 || left.m00 + left.m11 + left.m22 >= 1 + 2 * kMostDrift;
-            if (leftOut_ > 0)
-                SpreadOverGaps(*turn);
-            if (leftOut_ == mostLeftOut || (closes && LieWell()))
-                break;
-        }
-        const double missed = leftOut_ > 0 ? 0 : turn->angle;
+                leftOut_.push_back(&link);
+        if (std::ssize(leftOut_) >= grid_.columns)
+            leftOut_.clear();
+        CloseLoop(level);
+        Chain();
+        if (pictures_.empty())
+            throw CodedError(kStitchFailed);
+        Matrix3d left = (pictures_.back()->placement * Step(pictures_.back()->right)).Transposed();
+        left.ClampEntries(false);
+        const std::optional<AxisAngle> turn = left.ToAxisAngle();
+        if (!turn)
+            throw CodedError(kStitchFailed);
+        if (!leftOut_.empty())
+            SpreadOverGaps(*turn);
+        const double missed = leftOut_.empty() ? turn->angle : 0;
         const Matrix3d level0 = LevelToUp(MeanUp({turn->axis, missed}), FirstCorners());
         Apply(level0);
         return {level0 * turn->axis, missed};
@@ -273,8 +262,7 @@ private:
     }
 
     bool IsLeftOut(const NeighbourLink& link) const {
-        return std::find(doubtful_.begin(), doubtful_.begin() + leftOut_, &link) !=
-               doubtful_.begin() + leftOut_;
+        return std::ranges::find(leftOut_, &link) != leftOut_.end();
     }
 
     // From a picture to the next one: a usual step where the link is left out.
@@ -294,23 +282,16 @@ private:
         int gaps = 0;
         for (ImageEntry* picture : pictures_) {
             picture->placement =
-                Matrix3d::FromAxisAngle(turn.axis, turn.angle * gaps / leftOut_) * picture->placement;
+                Matrix3d::FromAxisAngle(turn.axis, turn.angle * gaps / double(leftOut_.size())) *
+                picture->placement;
             gaps += IsLeftOut(picture->right);
         }
     }
 
     // Whether two pictures lean to each other hardly more than sure neighbours do.
     bool LeansAsUsual(const Matrix3d& step) {
-        return Dot(step.Column(1), UsualStep().Column(1)) >= kMostLean;
-    }
-
-    // Whether the doubtful pairs are where they may be. A single one has the circle as its witness; several
-    // wrong ones may make up for each other.
-    bool LieWell() {
-        return doubtful_.size() == 1 || std::ranges::all_of(grid_.Pairs(), [&](const GridPair& pair) {
-                   return std::ranges::find(doubtful_, &pair.Link()) == doubtful_.end() ||
-                          LeansAsUsual(pair.picture->placement.Transposed() * pair.neighbour->placement);
-               });
+        const double mostLean = std::cos(6 * std::numbers::pi / 180);
+        return Dot(step.Column(1), UsualStep().Column(1)) >= mostLean;
     }
 
     // By how much the links miss a full turn, with its sign.
@@ -342,8 +323,7 @@ private:
     ImageGrid& grid_;
     const bool planar_;
     std::vector<ImageEntry*> pictures_;
-    std::vector<const NeighbourLink*> doubtful_; // of a ring
-    int leftOut_ = 0;                            // so many of them
+    std::vector<const NeighbourLink*> leftOut_; // of a ring
 };
 
 } // namespace
