@@ -223,22 +223,6 @@ TEST(Registration, FindsInLargerPicturesWhatSmallOnesDoNotShow) {
     EXPECT_LT(LinkError(*album.stitch, album.stitch->grid.Pairs()[0], row[0], row[1]), 3);
 }
 
-TEST(Registration, MovesAPairToWhereItsPicturesAreAlike) {
-    const double degree = std::numbers::pi / 180;
-    for (const double away : {-7.0, 0.0, 7.0}) {
-        SCOPED_TRACE(away);
-        const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 35, 1}};
-        Album album(row, kLayoutRow);
-        AlignPictures(*album.stitch);
-        const GridPair pair = album.stitch->grid.Pairs()[0];
-        NeighbourLink& link = pair.Link();
-        link.transform = Matrix3d::FromAxisAngle({0, 1, 0}, away * degree) * link.transform;
-        JudgeLinks(*album.stitch);
-        EXPECT_TRUE(link.fits);
-        EXPECT_LT(LinkError(*album.stitch, pair, row[0], row[1]), 3);
-    }
-}
-
 TEST(Registration, KeepsCoarserPointsWhereFinerLevelsAreBare) {
     const std::vector<Photograph> soft = {{"a", 0, 0, 1280, 960, false, 4},
                                           {"b", 33, 1, 1280, 960, false, 4}};

@@ -158,10 +158,10 @@ int32_t MosGetDoubtfulPair(StitchSession* stitch, int32_t* first, int32_t* secon
     if (!stitch || !first || !second)
         return 0;
     std::vector<GridPair> pairs = stitch->grid.Pairs();
-    // An overlap in a layout that was found raises no doubt unless it shows enough and fits nowhere near.
+    // An overlap in a layout that was found raises no doubt unless it shows enough.
     std::erase_if(pairs, [&](const GridPair& pair) {
         const NeighbourLink& link = pair.Link();
-        return link.fits || (stitch->isLayoutFound && (link.sharesLight || link.showsLittle));
+        return link.fits || (stitch->isLayoutFound && link.showsLittle);
     });
     if (pairs.empty())
         return 0;
