@@ -1,5 +1,6 @@
 #include "app/workflow/seams/adjust_page.h"
 
+#include "app/shell/dialogs/long_work.h"
 #include "app/shell/dialogs/message_dialog.h"
 #include "app/shell/dialogs/progress_dialog.h"
 #include "app/shell/frame/main_view.h"
@@ -186,8 +187,8 @@ void CAdjustPage::SelectMark(int mark) {
 }
 
 void CAdjustPage::OnAutoMatch() {
-    const bool isFound = FindSelectedMark();
-    MainView().SetStatusText(GetSkinString(isFound ? kStringReady : kStringNoDetail));
+    const bool isOver = FindSelectedMark() || LongWork::WasCancelled();
+    MainView().SetStatusText(GetSkinString(isOver ? kStringReady : kStringNoDetail));
 }
 
 // The detail under the neighbour's mark is looked for around the same mark in the picture.

@@ -331,6 +331,9 @@ void CStep1Page::RotateSelected(int32_t angle) {
             else
                 refusals.push_back({entry.path, fault});
         }
+        if (LongWork::WasCancelled()) // then their disk may well answer
+            std::erase_if(refusals,
+                          [](const auto& refusal) { return refusal.fault == RotateFault::DiskIsSilent; });
     }
     if (!turned.empty())
         thumbnails_->Reload(turned);
