@@ -40,10 +40,12 @@ std::string WriteAndPutInPlace(const TestFolder& folder, const std::string& cont
 
 // How a disk that sends a file only in the end holds up whoever flushes it.
 std::atomic<bool> isSending = false;
+// Which some disks say only when a file is closed.
+std::atomic<bool> isFull = false;
 
 } // namespace
 
-extern "C" int fsync(int file) {
+EXPORTED_C int fsync(int file) {
     EXPECT_NE(fcntl(file, F_GETFL) & O_ACCMODE, O_RDONLY) << "some disks can't open what they still send";
     isSending.wait(true);
     return static_cast<int>(syscall(SYS_fsync, file));
@@ -61,6 +63,23 @@ TEST(NewFile, IsWaitedForWhileItIsSent) {
                                         return true;
                                     }});
     EXPECT_EQ(WriteAndPutInPlace(folder, std::string(1 << 20, 'x')).size(), 1u << 20);
+}
+
+EXPORTED_C int close(int file) {
+    const bool isLost = isFull && (fcntl(file, F_GETFL) & O_ACCMODE) != O_RDONLY;
+    const auto result = static_cast<int>(syscall(SYS_close, file));
+    return isLost ? -1 : result;
+}
+
+TEST(NewFile, ReplacesNothingWhenItsDiskIsFullInTheEnd) {
+    const TestFolder folder;
+    folder.Write("a", "old");
+    NewFile file((folder / "a").c_str());
+    EXPECT_EQ(file.Stream()->write(file.Stream(), "new", 3), 3u);
+    isFull = true;
+    EXPECT_FALSE(file.PutInPlace());
+    isFull = false;
+    EXPECT_EQ(folder.Read("a"), "old");
 }
 
 TEST(NewFile, ArrivesWholeWhoeverGoesToTheDisk) {

@@ -6,7 +6,8 @@
 #include <fcntl.h>
 
 bool WriteBehind::Finish() {
-    return FlushToDisk(descriptor_) == 0;
+    return FlushToDisk(descriptor_) == 0 &&
+           close(dup(descriptor_)) == 0; // some say only then that they are full
 }
 
 // Waits for the piece before, and sends this one on its way.
