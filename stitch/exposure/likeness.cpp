@@ -1,10 +1,10 @@
 #include "stitch/exposure/likeness.h"
 
 #include "platform/parallel.h"
-#include "stitch/align/alignment.h"
 #include "stitch/align/transforms.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <vector>
