@@ -10,6 +10,8 @@
 #include "platform/windows/window_widget.h"
 #include "platform/windows/windows.h"
 
+#include <QGuiApplication>
+#include <QScreen>
 #include <QWidget>
 
 #include <algorithm>
@@ -303,6 +305,29 @@ static void Restore(Window& window) {
         FollowState(window);
         Place(window, KeptOnMonitor(window.restored), true);
     }
+}
+
+void FollowMonitors() {
+    const auto bringBack = [] {
+        constexpr auto kDesktopSettles = 500ms; // it may move them itself
+        QueueLater(kDesktopSettles, [] {
+            std::vector<HWND> handles; // each may take others with it
+            std::ranges::transform(Desktop().children, std::back_inserter(handles), &Window::handle);
+            for (const HWND handle : handles) {
+                const auto window = FindWindowRecord(handle);
+                if (window && window->Has(WS_VISIBLE) && !window->Has(WS_MAXIMIZE) &&
+                    !window->Has(WS_MINIMIZE)) {
+                    Place(*window, KeptOnMonitor(window->place), true);
+                }
+            }
+        });
+    };
+    const auto follow = [bringBack](QScreen* screen) {
+        QObject::connect(screen, &QScreen::geometryChanged, qApp, bringBack);
+    };
+    std::ranges::for_each(QGuiApplication::screens(), follow);
+    QObject::connect(qApp, &QGuiApplication::screenAdded, qApp, follow);
+    QObject::connect(qApp, &QGuiApplication::screenRemoved, qApp, bringBack);
 }
 
 void FollowDesktopPlace(HWND handle) {

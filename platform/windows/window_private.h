@@ -96,6 +96,8 @@ QSize SmallestSize(const Window& window); // that the program allows
 
 // The desktop itself moved, resized, minimised, maximised or restored a window.
 void FollowDesktopPlace(HWND handle);
+// From now on, windows of which the monitor goes or becomes smaller come back to where one is. Called once.
+void FollowMonitors();
 
 // Calls the procedure on this thread.
 LRESULT Call(const Window& window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -216,6 +216,7 @@ void MakeWidget(Window& window) {
     static const bool connected = [] {
         ServeForeignLoops();
         FollowSessionEnd();
+        FollowMonitors();
         QObject::connect(qApp, &QGuiApplication::focusWindowChanged, qApp,
                          [] { QueueInput([] { FollowDesktopActivation(); }); });
         return true;

@@ -16,6 +16,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
@@ -752,6 +753,24 @@ TEST_F(WindowsTest, AMaximisedWindowStaysLargeWhileItIsMinimised) {
     EXPECT_TRUE(std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* shown) {
         return shown->windowStates() == (Qt::WindowMinimized | Qt::WindowMaximized);
     }));
+}
+
+TEST_F(WindowsTest, AWindowComesBackWhenItsMonitorBecomesSmaller) {
+    const HWND dialog = Make("dialog", WS_POPUP | WS_VISIBLE, {5000, 100, 5300, 300}, main_);
+    const auto isSeen = [&] {
+        RECT place = {};
+        GetWindowRect(dialog, &place);
+        return place.right - place.left == 300 &&
+               MonitorFromPoint({place.right - 1, place.bottom - 1}, MONITOR_DEFAULTTONULL);
+    };
+    EXPECT_FALSE(isSeen());
+    QScreen* screen = QGuiApplication::primaryScreen();
+    emit screen->geometryChanged(screen->geometry());
+    for (int i = 0; i < 200 && !isSeen(); ++i) {
+        HandleAll();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    EXPECT_TRUE(isSeen());
 }
 
 TEST_F(WindowsTest, AWindowIsRestoredWhereAMonitorIs) {
