@@ -406,8 +406,9 @@ TEST_F(Edits, FlipsEyesAndWhatIsDevelopedAsideDontDisturbEachOther) {
                 EXPECT_EQ(host.info.outputImage, host.Record().outputImage.data());
                 EXPECT_EQ(Difference(host.Refresh(kSmall), flipped(thumbnail)), 0);
             }
-            if (shift == 0)
+            if (shift == 0) {
                 EXPECT_EQ(Difference(host.Convert16(), flipped(picture)), 0);
+            }
         }
     }
 }
