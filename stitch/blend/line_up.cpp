@@ -241,7 +241,7 @@ int ShiftCell(int longerSide) {
 }
 
 int FarthestMove(const std::vector<SeamShift>& shifts, int cell, const SeamRows& rows) {
-    const int size = kRowsPerWindow * cell, around = kFarthestShift / kRowsPerWindow + 1;
+    const int size = kRowsPerWindow * cell, around = (kFarthestShift + kFarthestGrowth) / kRowsPerWindow + 1;
     const int last = std::min<int>(rows.last / size + around, static_cast<int>(shifts.size()) - 1);
     float farthest = 0;
     for (int i = std::max(rows.first / size - around, 0); i <= last; i++)

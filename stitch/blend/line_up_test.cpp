@@ -29,6 +29,16 @@ TEST(LineUp, LinesGoOnThroughTheSeam) {
              LookAtWorld(along, column, pixel);
          },
          10, 4},
+        {"shelves right before the camera, larger in one picture",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * (28 + 0.08 * (row - kRows / 2.0)), column, pixel);
+         },
+         10, 2},
+        {"larger in the other one",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row + isSecond * (31 + 0.08 * (row - kRows / 2.0)), column, pixel);
+         },
+         10, 2},
         {"tiles, which fit in several places",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              Paint(pixel,
@@ -86,6 +96,10 @@ TEST(LineUp, WhatCantBeToldStaysAsItIs) {
          }},
         {"something else", [](double row, double column, bool isSecond,
                               uint8_t* pixel) { LookAtWorld(row, column + isSecond * 400, pixel); }},
+        {"what lies farther away than is searched",
+         [](double row, double column, bool isSecond, uint8_t* pixel) {
+             LookAtWorld(row - isSecond * 37, column, pixel);
+         }},
         {"a bush here, a tree there",
          [](double row, double column, bool isSecond, uint8_t* pixel) {
              // Alike in their coarse shapes.

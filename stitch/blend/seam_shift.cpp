@@ -9,6 +9,7 @@
 #include <cmath>
 #include <functional>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -304,24 +305,31 @@ std::vector<SeamShift> Smooth(const std::vector<Window>& windows, const std::vec
     return smooth;
 }
 
-// With so many empty cells on either side.
-Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside) {
+// With so many empty cells on either side, and drawn together along the seam by a share.
+Plane<uint8_t> Widen(const Plane<uint8_t>& plane, int beside, float stretch) {
     Plane<uint8_t> wide(plane.width + 2 * beside, plane.height);
+    const int middle = plane.height / 2;
     for (int y = 0; y < plane.height; y++)
-        std::copy_n(plane.Row(y), plane.width, wide.Row(y) + beside);
+        if (const int from = y + static_cast<int>(std::lrint(stretch * float(y - middle)));
+            from >= 0 && from < plane.height)
+            std::copy_n(plane.Row(from), plane.width, wide.Row(y) + beside);
     return wide;
 }
 
-} // namespace
+struct Followed {
+    std::vector<SeamShift> shifts;
+    float seen = 0, alike = 0; // what there is to see, and what of it is alike: levels, on average
+};
 
-std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
+// Once things are as large in one picture as in the other, half of it done by each.
+Followed Follow(const GreyPair& pictures, const std::vector<int>& seam, float stretch) {
     const int height = pictures.a.height;
-    if (height < 2 * kMargin + kRowsPerWindow)
-        return {};
     // In a narrow overlap the search needs room too.
     const int beside = std::max(kMargin - pictures.a.width / 2, 0), width = pictures.a.width + 2 * beside;
-    const Plane<uint8_t> shared = Widen(pictures.shared, beside);
-    const Detail a(Widen(pictures.a, beside), shared), b(Widen(pictures.b, beside), shared);
+    const auto detail = [&](const Plane<uint8_t>& picture, float half) {
+        return Detail(Widen(picture, beside, half), Widen(pictures.shared, beside, half));
+    };
+    const Detail a = detail(pictures.a, -stretch / 2), b = detail(pictures.b, stretch / 2);
     constexpr int kFirstRow = kFarthestHalf + kRowsPerWindow / 2;
     std::vector<Strip> strips((height - kFarthestHalf - kFirstRow) / kRowsPerWindow);
     ParallelFor(static_cast<int>(strips.size()), [&](int i) {
@@ -336,5 +344,30 @@ std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<
                   column = std::clamp(seam[y] + beside, kBreaksMargin, width - kBreaksMargin);
         windows[i].lines = std::max(ContrastOfLines(a, column, y), ContrastOfLines(b, column, y));
     });
-    return Smooth(windows, Settle(windows));
+    const std::vector<int> places = Settle(windows);
+    Followed followed{Smooth(windows, places)};
+    for (size_t i = 0; i < windows.size(); i++) {
+        followed.shifts[i].row += stretch * ((float(i) + 0.5f) * kRowsPerWindow - float(height / 2));
+        const float seen = windows[i].contrast / float(windows.size()),
+                    alike = windows[i].likeness[places[i]];
+        followed.seen += seen;
+        followed.alike += alike < kAlike ? 0 : alike * seen;
+    }
+    return followed;
+}
+
+} // namespace
+
+std::vector<SeamShift> FollowShifts(const GreyPair& pictures, const std::vector<int>& seam) {
+    if (pictures.a.height < 2 * kMargin + kRowsPerWindow)
+        return {};
+    Followed best = Follow(pictures, seam, 0);
+    // Who turns about a point beside the camera goes nearer from picture to picture, or farther away: what is
+    // right before it grows or shrinks. Then some of it fits, but not all.
+    constexpr float kGrows = 0.06f, kSome = 0.2f, kMost = 0.6f, kMore = 0.3f;
+    if (const float fits = best.alike / best.seen; fits > kSome && fits < kMost)
+        for (const float stretch : {-kGrows, kGrows})
+            if (Followed other = Follow(pictures, seam, stretch); other.alike > best.alike + kMore)
+                best = std::move(other);
+    return best.shifts;
 }
