@@ -138,6 +138,8 @@ void AlignPictures(StitchSession& session) {
             fitModel(level);
     }
 
+    for (ImageEntry& entry : session.grid.entries)
+        entry.keypoints.clear();
     JudgeLinks(session);
     EqualizeExposure(session, false);
     ReportProgress(100);

@@ -446,30 +446,32 @@ void MatchFineLevel(StitchSession& session, int level, ProgressBand band) {
         const int countBefore = before.pointsAgree ? before.points.count : 0;
         // The next window of a front takes many blocks, but not all. Larger pictures show narrow overlaps and
         // fine detail, but cost more.
-        const bool isDoubtful = level == keypointLevel
-                                    ? std::max(count, countBefore) < kPlentyOfPoints || 4 * count < 3 * found
-                                    : level == keypointLevel - 1 && 2 * count < found + kClearMajority &&
-                                          (countBefore < kHardlyEnough || 5 * count < countBefore);
+        const bool isDoubtful =
+            level == keypointLevel
+                ? std::max(count, countBefore) < kFewPoints || 4 * count < 3 * found
+                : level == keypointLevel - 1 && 2 * count < found + kClearMajority &&
+                      (countBefore < kHardlyEnough || (5 * count < countBefore && found >= kFewPoints));
         asksKeypoints[i] = isDoubtful && !session.IsPlanar();
         if (level <= wideLevel || session.IsPlanar())
             KeepIfRicher(before, link);
     };
     const HeldPictures held = MatchPairs(session, pairs, level, band, match);
 
-    // They are looked for once in each picture, on all cores.
-    std::map<ImageEntry*, SiftContext> keypoints;
+    // They are looked for once in each picture, on all cores, unless the search for the order has done so.
     for (size_t i = 0; i < pairs.size(); ++i)
         for (ImageEntry* entry : {pairs[i].picture, pairs[i].neighbour})
-            if (asksKeypoints[i] && !keypoints.contains(entry)) {
+            if (asksKeypoints[i] && !entry->keypoints[level]) {
                 ReportProgress(band.end);
                 LevelPicture picture(session, *entry, level);
-                const SiftImageDesc whole{picture->Width(), picture->Height(), picture->Stride(),
-                                          picture->Row(0)};
-                keypoints.emplace(entry, whole).first->second.Detect(0, 0, [](int) {});
+                const auto found = std::make_shared<SiftContext>(
+                    SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
+                found->Detect(0, 0, [](int) {});
+                entry->keypoints[level] = found;
             }
     ParallelFor(int(pairs.size()), [&](int i) {
         if (const GridPair& pair = pairs[i]; asksKeypoints[i])
-            MatchByKeypoints(session, pair, level, keypoints.at(pair.picture), keypoints.at(pair.neighbour));
+            MatchByKeypoints(session, pair, level, *pair.picture->keypoints.at(level),
+                             *pair.neighbour->keypoints.at(level));
     });
 
     if (grid.mode == kLayoutTiles || session.IsPlanar() || level > wideLevel)

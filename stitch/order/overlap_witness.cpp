@@ -36,18 +36,24 @@ int ChooseKeypointLevel(StitchSession& session) {
 
 void OverlapWitness::Look(ProgressBand band) {
     const int count = session_.grid.count;
-    pictures_ = std::vector<std::optional<SiftContext>>(count);
+    pictures_.assign(count, nullptr);
     const std::thread::id caller = std::this_thread::get_id();
     std::atomic<int> percents = 0; // of all pictures together
     std::atomic<bool> isCancelled = false;
     for (int first = 0; first < count; first += kPicturesAtOnce) {
         const int batch = std::min(kPicturesAtOnce, count - first);
         for (int i = first; i < first + batch; ++i) {
-            LevelPicture picture(session_, session_.grid.entries[i], level_);
-            pictures_[i].emplace(
+            ImageEntry& entry = session_.grid.entries[i];
+            pictures_[i] = entry.keypoints[level_];
+            if (pictures_[i])
+                continue;
+            LevelPicture picture(session_, entry, level_);
+            pictures_[i] = std::make_shared<SiftContext>(
                 SiftImageDesc{picture->Width(), picture->Height(), picture->Stride(), picture->Row(0)});
         }
         const auto detect = [&](int i) {
+            if (session_.grid.entries[first + i].keypoints.at(level_))
+                return;
             int own = 0;
             pictures_[first + i]->Detect(0, 100, [&](int percent) {
                 if (percent > own) {
@@ -60,6 +66,8 @@ void OverlapWitness::Look(ProgressBand band) {
             });
         };
         ParallelFor(batch, detect);
+        for (int i = first; i < first + batch; ++i)
+            session_.grid.entries[i].keypoints[level_] = pictures_[i];
         percents = 100 * (first + batch); // a search ends without reporting its last step
         band.Report(first + batch, count);
     }

@@ -51,7 +51,7 @@ private:
 
     StitchSession& session_;
     const int level_;
-    std::vector<std::optional<SiftContext>> pictures_;
+    std::vector<std::shared_ptr<SiftContext>> pictures_;
     std::map<std::pair<int, int>, std::vector<Lookalike>> lookalikes_;
     std::map<std::tuple<int, int, bool>, bool> answers_;
     std::map<std::pair<int, int>, std::optional<double>> shifts_;

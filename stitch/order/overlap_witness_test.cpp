@@ -53,3 +53,18 @@ TEST(OverlapWitness, LinesPicturesUpWhereKeypointsPutThem) {
         MosReleaseStitch(stitch);
     }
 }
+
+TEST(OverlapWitness, LooksAtEachPictureOnce) {
+    PhotographedWorld world({{"a", 0, 0}, {"b", 18, 0}});
+    const StitchCallbacks callbacks = world.Callbacks();
+    StitchSession* stitch = MosCreateStitch(kLayoutRow, 0, kModelOptionRotation, &callbacks);
+    ASSERT_EQ(MosLoadImages(stitch, world.Count(), world.Paths(), world.Sizes()), 0);
+    const int level = ChooseKeypointLevel(*stitch);
+    OverlapWitness(*stitch, level).Look({0, 100});
+    std::vector<ImageEntry>& entries = stitch->grid.entries;
+    const auto found = entries[0].keypoints.at(level);
+    SwapEntries(entries[0], entries[1]);
+    OverlapWitness(*stitch, level).Look({0, 100});
+    EXPECT_EQ(entries[1].keypoints.at(level), found);
+    MosReleaseStitch(stitch);
+}

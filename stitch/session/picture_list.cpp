@@ -44,6 +44,7 @@ void SwapEntries(ImageEntry& a, ImageEntry& b) {
     std::swap(a.width, b.width);
     std::swap(a.height, b.height);
     std::swap(a.levels, b.levels);
+    std::swap(a.keypoints, b.keypoints);
 }
 
 ImageEntry* ImageGrid::GetItem(int column, int row) {

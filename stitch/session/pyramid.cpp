@@ -131,6 +131,7 @@ void StitchSession::FreeLevels(ImageEntry& entry) {
     for (int level = 0; level < static_cast<int>(entry.levels.size()); ++level)
         FreeLevel(entry, level);
     entry.levels.clear();
+    entry.keypoints.clear();
 }
 
 LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)

@@ -11,6 +11,7 @@
 #include "stitch/session/temp_files.h"
 
 #include <cmath>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -94,11 +95,14 @@ struct ComposedPicture {
     KeptSeam stripSeam;
 };
 
+class SiftContext;
+
 struct ImageEntry {
     // These move with a picture when the order changes; the rest stays with the place in the grid.
     std::u16string path;
     int width = 0, height = 0;
-    std::vector<void*> levels; // block handles, 0 where a level is not held
+    std::vector<void*> levels;                             // block handles, 0 where a level is not held
+    std::map<int, std::shared_ptr<SiftContext>> keypoints; // of levels, until the pictures are aligned
     int fullPictureReaders = 0;
 
     bool isReference = false; // its brightness is the measure
