@@ -1,5 +1,6 @@
 #include "platform/kernel/unfinished_files.h"
 
+#include "platform/background_threads.h"
 #include "platform/errand.h"
 #include "platform/kernel/file_private.h"
 #include "platform/kernel/files.h"
@@ -11,6 +12,7 @@
 #include <fcntl.h>
 #include <string>
 #include <sys/file.h>
+#include <tuple>
 
 namespace {
 
@@ -94,13 +96,12 @@ void NoteUnfinishedFile(const Path& path) {
 }
 
 void RemoveUnfinishedFiles() {
-    const auto remove = [](const Path& cache) {
+    const auto remove = [cache = CacheFolder()] {
         std::error_code error;
         for (std::filesystem::directory_iterator at(cache, error), end; !error && at != end;
              at.increment(error))
             if (at->path().filename().native().starts_with(kListName))
                 RemoveLeftoversOf(at->path());
     };
-    const Path cache = CacheFolder();
-    Errand<std::monostate>(FromHostPath(cache), remove, cache); // which nobody waits for
+    std::ignore = StartBackgroundThread(remove);
 }

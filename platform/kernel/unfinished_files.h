@@ -9,7 +9,7 @@
 
 // Before the file is made. Nothing has to be said when it is renamed or deleted.
 EXPORTED void NoteUnfinishedFile(const std::filesystem::path& path);
-// On an errand, since some may lie on a silent disk.
+// Nobody waits for it, since some may lie on a silent disk. Without a thread it is left for the next time.
 EXPORTED void RemoveUnfinishedFiles();
 
 // For what can be made again: "$XDG_CACHE_HOME/seamweave". It need not exist.

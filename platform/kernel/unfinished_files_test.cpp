@@ -27,9 +27,9 @@ TEST(UnfinishedFiles, GoWhenTheirProcessIsGone) {
         }
         EXPECT_TRUE(WaitForBackgroundThreads(std::chrono::seconds(10)));
         unsetenv("XDG_CACHE_HOME");
-        EXPECT_FALSE(exists(folder.Path() / ".left\nover"));
+        EXPECT_EQ(exists(folder.Path() / ".left\nover"), !hasThreads); // their disk might be silent
         EXPECT_EQ(folder.Read("photo.jpg"), "kept");
-        EXPECT_FALSE(exists(folder.Path() / "seamweave/unfinished-1"));
+        EXPECT_EQ(exists(folder.Path() / "seamweave/unfinished-1"), !hasThreads);
         EXPECT_TRUE(exists(folder.Path() / "seamweave/unfinished-2")); // the card may come back
     }
 }
