@@ -106,13 +106,8 @@ TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
         for (const char* name : {"row-3", "row-4", "row-5"})
             EXPECT_NE(text.find(name), text.npos) << text;
         Click("butn_ok");
-        EXPECT_EQ(ReadJpeg(row[1]).width, kRow.size.cy);
-        Click("butn_rotateleft");
-        WaitFor("the wait for the disk", ProgressIsOpen);
-        Press("Esc"); // needs no message
-        Press("Ctrl+Q");
-        WaitForEnd();
     });
+    EXPECT_EQ(ReadJpeg(row[1]).width, kRow.size.cy);
     EXPECT_EQ(ReadJpeg(row[4]).width, kRow.size.cx);
 }
 

@@ -145,6 +145,9 @@ void x11::AskToBeShown(unsigned long window) {
     constexpr uint32_t kOnAllWorkspaces = 0xFFFFFFFF;
     const uint32_t workspace = Number(server, window, "_NET_WM_DESKTOP").value_or(kOnAllWorkspaces);
     const long time = heard.time.value_or(CurrentTime);
+    if (heard.time) // the desktop may give it the keyboard before Qt sets this
+        XChangeProperty(server, window, XInternAtom(server, "_NET_WM_USER_TIME", False), XA_CARDINAL, 32,
+                        PropModeReplace, reinterpret_cast<const unsigned char*>(&time), 1);
     if (workspace != kOnAllWorkspaces)
         Ask(server, DefaultRootWindow(server), "_NET_CURRENT_DESKTOP", workspace, time);
     constexpr long kFromTaskbar = 2; // a program may be refused, or only given a mark
