@@ -222,10 +222,11 @@ TEST(Composition, MemoryThatRunsOutLeavesNothing) {
 
 TEST(Composition, ALineTakesItsDirectionFromItsLayout) {
     const std::vector<Photograph> row = {{"a", 0, 0}, {"b", 24, 0}, {"c", 48, 0}, {"d", 72, 0}};
-    const StitchedWorld straight(row, kLayoutRow, 0, 4, 1), contradictory(row, kLayoutRow, 0, 2, 2);
+    const std::vector<uint8_t> straight = StitchedWorld(row, kLayoutRow, 0, 4, 1).Pixels();
+    const StitchedWorld contradictory(row, kLayoutRow, 0, 2, 2);
     ASSERT_EQ(contradictory.code, 0);
     EXPECT_EQ(contradictory.seamCount, 3);
-    EXPECT_TRUE(contradictory.Pixels() == straight.Pixels());
+    EXPECT_TRUE(contradictory.Pixels() == straight);
 }
 
 TEST(Composition, RefusesWhatLiesOutside) {
