@@ -65,7 +65,8 @@ TEST_F(PictureTest, EveryOrientationLoadsUpright) {
 
 TEST_F(PictureTest, OneIsKeptAndLoadedWithoutFurtherThreads) {
     const NoMoreThreads none;
-    CachedPicture cached(NewDib({20, 10}).Release());
+    const HeapBlock dib = NewDib({20, 10});
+    CachedPicture cached(dib.Handle());
     EXPECT_TRUE(cached.Load());
     EXPECT_TRUE(cached.Load()) << "from its file";
 }
