@@ -78,7 +78,6 @@ void PreferLargePages(void* memory, size_t size) {
 void KeepFreedMemory() {
     mallopt(M_MMAP_THRESHOLD, kLargestKept);
     mallopt(M_TRIM_THRESHOLD, INT_MAX);
-    mallopt(M_ARENA_MAX, 1); // what one thread has freed serves the others
 }
 
 void ReturnFreedMemory() {
