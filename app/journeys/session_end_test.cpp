@@ -22,7 +22,24 @@ void LogOut() {
     LetProgramCall([] { emit qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); });
 }
 
+// All programs have agreed.
+void EndSession() {
+    LetProgramCall([] {
+        QEvent quit(QEvent::Quit);
+        QCoreApplication::sendEvent(qApp, &quit);
+    });
+}
+
 } // namespace
+
+TEST_F(Journey, TheSplashHoldsUpNoLogout) {
+    Start({}, [] {
+        LogOut();
+        EXPECT_FALSE(isCalledOff);
+        EndSession();
+        WaitForEnd();
+    });
+}
 
 TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
     Start(AddPictures(kRow), [] {
@@ -38,10 +55,7 @@ TEST_F(Journey, NoPanoramaIsLostByLoggingOut) {
         AnswerMessage(kStringSaveChanges, "butn_no");
         WaitForPage(kPageResult); // another program may still call it off
         EXPECT_FALSE(isCalledOff);
-        LetProgramCall([] {
-            QEvent quit(QEvent::Quit);
-            QCoreApplication::sendEvent(qApp, &quit);
-        });
+        EndSession();
         WaitForEnd();
     });
 }

@@ -59,6 +59,7 @@ void CMainFrame::OnCreated() {
 
 // While it is disabled, a dialog or long work further down the stack still needs the pages.
 bool CMainFrame::CanClose() {
+    splash_.SendClose(); // it says nothing that would be missed
     if (!IsEnabled() || (view_ && !view_->CanClose()))
         return false;
     panorama_.isGivenUp = isHandOverWaiting_; // by pictures that came while the user was asked
