@@ -95,10 +95,19 @@ TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
     std::filesystem::rename(row[2], Home("net/row-3.jpg"));
     std::filesystem::create_symlink(Home("net/row-3.jpg"), row[2]);
     Start({}, [&] {
-        ChooseSeries(row[0]);
+        DismissSplash();
+        ChooseFolder(Pictures(kRow.name));
         for (const std::string& picture : row)
             Thumbnail(std::filesystem::path(picture).filename());
+        Click("chck_CropMarquee"); // one for now
+        ClickThumbnail("row-3.jpg");
         const TestMount disk(Home("net"), TestMount::kSilent);
+        Click("butn_rotateleft");
+        WaitFor("the wait for the disk", ProgressIsOpen);
+        Press("Esc");
+        WaitForPage(kPageStep1); // without a message
+
+        Click("chck_CropMarquee"); // all five
         Click("butn_rotateleft");
         WaitForMessage(kStringRotateFailed);
         const std::string text = TextOf("view_text");
@@ -106,6 +115,8 @@ TEST_F(Journey, OnlyPhotographsThatAreNotTurnedAreNamed) {
         for (const char* name : {"row-3", "row-4", "row-5"})
             EXPECT_NE(text.find(name), text.npos) << text;
         Click("butn_ok");
+        std::filesystem::copy_file(row[0], Pictures("row/new.jpg"));
+        Thumbnail("new.jpg"); // which no link in its folder holds up
     });
     EXPECT_EQ(ReadJpeg(row[1]).width, kRow.size.cy);
     EXPECT_EQ(ReadJpeg(row[4]).width, kRow.size.cx);

@@ -15,22 +15,41 @@ int64_t StampOf(const struct stat& status) {
     return status.st_mtim.tv_sec * kStampsPerSecond + status.st_mtim.tv_nsec;
 }
 
-// It looks only at what is named like a picture: any folder in it may lead to a silent disk.
-FolderListing ReadListing(const std::u16string& folder) {
+// 0 for one that can't be opened, nothing for what is no file: a pipe may wait for ever.
+std::optional<int64_t> StampOfFile(const std::filesystem::path& path) {
+    struct stat status = {};
+    const bool isThere = stat(path.c_str(), &status) == 0;
+    return !isThere || S_ISREG(status.st_mode) ? std::optional(StampOf(status)) : std::nullopt;
+}
+
+// It looks only at what is named like a picture: any folder in it may lead to a silent disk. So may a link,
+// which is then listed as it was `before`.
+FolderListing ReadListing(const std::u16string& folder, const FolderListing& before) {
+    constexpr std::chrono::milliseconds kBeforeAnybodyWaits(100);
     FolderListing listing;
+    std::vector<std::filesystem::path> links;
     std::error_code error;
     for (std::filesystem::directory_iterator at(ToHostPath(folder), error), end; !error && at != end;
          at.increment(error)) {
         const std::u16string path = JoinPath(folder, FromHostPath(at->path().filename()));
         if (path.size() >= MAX_PATH || !IsSupportedPictureExtension(FindExtension(path)))
             continue;
-        struct stat status = {};
-        const bool isThere = stat(at->path().c_str(), &status) == 0;
-        if (!isThere || S_ISREG(status.st_mode)) // a pipe may wait for ever
-            listing.emplace(path, StampOf(status));
+        if (at->is_symlink())
+            links.push_back(at->path());
+        else if (const auto stamp = StampOfFile(at->path()))
+            listing.emplace(path, *stamp);
     }
-    if (error && listing.empty())
+    if (error && listing.empty() && links.empty())
         throw std::system_error(error);
+    const auto stamps = AskAboutEach(
+        links, {kBeforeAnybodyWaits, [] { return !IsGivenUp(); }},
+        [](const std::filesystem::path& link) { return FromHostPath(link / "."); }, StampOfFile);
+    for (size_t i = 0; i < links.size(); i++) {
+        const std::u16string path = JoinPath(folder, FromHostPath(links[i].filename()));
+        const auto known = before.find(path);
+        if (const auto stamp = stamps[i].value_or(known == before.end() ? 0 : known->second))
+            listing.emplace(path, *stamp);
+    }
     return listing;
 }
 
@@ -41,12 +60,12 @@ int64_t FileStamp(std::u16string_view path) {
     return stat(ToHostPath(path).c_str(), &status) == 0 ? StampOf(status) : 0;
 }
 
-std::optional<FolderListing> ListPictureFolder(std::u16string_view folder) {
+std::optional<FolderListing> ListPictureFolder(std::u16string_view folder, const FolderListing& before) {
     constexpr std::chrono::hours kUntilCancelled(24);
     const std::u16string path(folder);
     if (path.empty())
         return FolderListing();
-    return RunErrand(path, LongWork(kStringLoading).ForErrand(kUntilCancelled), ReadListing, path);
+    return RunErrand(path, LongWork(kStringLoading).ForErrand(kUntilCancelled), ReadListing, path, before);
 }
 
 void SortPictureEntries(std::vector<PictureEntry>& entries) {

@@ -22,8 +22,9 @@ struct ChosenPicture {
 // The paths of the picture files, each with its FileStamp.
 using FolderListing = std::map<std::u16string, int64_t>;
 // Throws a system_error when the folder can't be opened. While its disk is slow to answer the windows are
-// kept alive, and the user may give it up; then nothing.
-std::optional<FolderListing> ListPictureFolder(std::u16string_view folder);
+// kept alive, and the user may give it up; then nothing. `before`: the last listing, for links to disks that
+// are silent now.
+std::optional<FolderListing> ListPictureFolder(std::u16string_view folder, const FolderListing& before = {});
 // When the file was written, in nanoseconds since 1970; 0 for none.
 int64_t FileStamp(std::u16string_view path);
 constexpr int64_t kStampsPerSecond = 1'000'000'000;

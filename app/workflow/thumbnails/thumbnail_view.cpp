@@ -125,7 +125,7 @@ void CThumbnailView::OpenFolder(const std::u16string& path) {
     std::optional<FolderListing> listing;
     int complaint = 0;
     try {
-        listing = ListPictureFolder(folder);
+        listing = ListPictureFolder(folder, loader_.Listing());
         complaint = listing ? 0 : kStringDiskIsSilent;
     } catch (const std::system_error&) {
         listing.emplace();
