@@ -489,6 +489,10 @@ TEST_F(Corrections, AColumnHasItsUpperPictureOnTop) {
         Click("butn_automatch3");
         WaitForPage(kPageAdjustVertical);
         EXPECT_LT(std::hypot(ShownMarks()[1].marks[2].x - found.x, ShownMarks()[1].marks[2].y - found.y), 3);
+        std::filesystem::rename(Pictures("column"), Pictures("elsewhere"));
+        Click("butn_automatch3");
+        AnswerMessage(kStringPictureMissing);
+        std::filesystem::rename(Pictures("elsewhere"), Pictures("column"));
         StitchAgain();
         const std::string before = ShownPixels();
         Click("rado_rado_text1");

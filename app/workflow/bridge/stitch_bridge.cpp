@@ -420,12 +420,19 @@ bool CStitchBridge::GetBestPoints(int32_t column, int32_t row, bool horizontal, 
     return MosGetBestPoints(stitch_, column, row, horizontal, points) == 0;
 }
 
-bool CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
-                              POINT* inPicture, const PathList& pair) {
-    LongWork waiting(kStringLoading);
-    Work work(*this, {0, 100}, pair, sizes_);
-    work.onReport = [&](int percent) { return waiting.MayGoOn(percent); };
-    return MosAutoMatch(stitch_, column, row, horizontal, scale, &inNeighbour, inPicture) == 0;
+std::optional<bool> CStitchBridge::AutoMatch(int32_t column, int32_t row, bool horizontal, double scale,
+                                             POINT inNeighbour, POINT* inPicture, const PathList& pair) {
+    int32_t code;
+    {
+        LongWork waiting(kStringLoading);
+        Work work(*this, {0, 100}, pair, sizes_);
+        work.onReport = [&](int percent) { return waiting.MayGoOn(percent); };
+        code = MosAutoMatch(stitch_, column, row, horizontal, scale, &inNeighbour, inPicture);
+    }
+    if (code == 0 || lastLoadError_ == 0)
+        return code == 0;
+    ReportError(code);
+    return std::nullopt;
 }
 
 std::optional<HeapDib> CStitchBridge::AdjustPath(int32_t column, int32_t row, bool horizontal,

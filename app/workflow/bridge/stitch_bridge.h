@@ -71,16 +71,17 @@ public:
     std::span<uint16_t*> Seams() const { return {seams_, seams_ ? size_t(seamCount_) : 0}; }
 
     // ---- Corrections of a picture and its right or lower neighbour. They show no messages,
-    // but for a picture that FineTune can't load.
+    // but for a picture that FineTune or AutoMatch can't load.
 
     HeapDib FineTune(MatchPointSet points, int32_t column, int32_t row, bool horizontal);
     // For a result of FineTune that can't be shown: it is released, and crop and overlaps are again those of
     // the panorama before. The engine can't go back to that, so no seam can be moved until the next result.
     void RejectFineTune();
     bool GetBestPoints(int32_t column, int32_t row, bool horizontal, MatchPointSet* points);
-    // `pair`: the paths of the two, which are then decoded at the same time.
-    bool AutoMatch(int32_t column, int32_t row, bool horizontal, double scale, POINT inNeighbour,
-                   POINT* inPicture, const PathList& pair = {});
+    // `pair`: the paths of the two, which are then decoded at the same time. Nothing when one can't be
+    // loaded.
+    std::optional<bool> AutoMatch(int32_t column, int32_t row, bool horizontal, double scale,
+                                  POINT inNeighbour, POINT* inPicture, const PathList& pair = {});
     // `seam` is the address of an entry of Seams().
     std::optional<HeapDib> AdjustPath(int32_t column, int32_t row, bool horizontal, const SeamEdit& edit,
                                       bool preview, int32_t* changed, uint16_t** seam);

@@ -187,12 +187,12 @@ void CAdjustPage::SelectMark(int mark) {
 }
 
 void CAdjustPage::OnAutoMatch() {
-    const bool isOver = FindSelectedMark() || LongWork::WasCancelled();
+    const bool isOver = FindSelectedMark().value_or(true) || LongWork::WasCancelled();
     MainView().SetStatusText(GetSkinString(isOver ? kStringReady : kStringNoDetail));
 }
 
 // The detail under the neighbour's mark is looked for around the same mark in the picture.
-bool CAdjustPage::FindSelectedMark() {
+std::optional<bool> CAdjustPage::FindSelectedMark() {
     const int ownSide = OwnSideOf(pair_.isSideBySide);
     const MarkedPair marked = GetMarks();
     MarkedPicture own = marked[ownSide];
@@ -204,9 +204,12 @@ bool CAdjustPage::FindSelectedMark() {
     CStitchBridge& bridge = panorama_.StitchSession();
     const int32_t indexes[] = {pair_.first, pair_.second};
     const PathList paths = {bridge.GetPath(indexes[ownSide]), bridge.GetPath(indexes[1 - ownSide])};
-    if (!bridge.AutoMatch(pair_.column, pair_.row, pair_.isSideBySide,
-                          double{1} * Fit().ratio / kZoomDenominator, block, &found, paths) ||
-        (found.x == start.x && found.y == start.y))
+    const std::optional<bool> isFound =
+        bridge.AutoMatch(pair_.column, pair_.row, pair_.isSideBySide,
+                         double{1} * Fit().ratio / kZoomDenominator, block, &found, paths);
+    if (!isFound)
+        return std::nullopt;
+    if (!*isFound || (found.x == start.x && found.y == start.y))
         return false;
     found = {found.x - (block.x - detail.x), found.y - (block.y - detail.y)};
     if (!Contains(RectAt({}, own.size), found))

@@ -44,7 +44,8 @@ private:
     bool OnMouse(UINT message, POINT client);
     void SelectMark(int mark);
     void OnAutoMatch();
-    bool FindSelectedMark();
+    // Nothing when a picture can't be loaded, which the user has been told.
+    std::optional<bool> FindSelectedMark();
     void OnStartOver();
     void OnBack();
 
