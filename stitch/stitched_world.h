@@ -28,7 +28,7 @@ struct StitchedWorld {
 
     // The bytes of the result's block.
     std::vector<uint8_t> Pixels() const {
-        auto* block = static_cast<const uint8_t*>(stitch->result);
+        auto* block = static_cast<const uint8_t*>(stitch->result.get());
         const int width = WidthOf(stitch->canvas), height = HeightOf(stitch->canvas);
         return {block, block + sizeof(BITMAPINFOHEADER) + size_t(RowStride(width)) * height};
     }

@@ -168,7 +168,7 @@ void SeamBlender::Blend(const RECT& overlap, ImageEntry& entry, bool sideBySide,
     BlendBand(course, *measures, kept.fits, {search.end, band.end});
     kept.found.measures = std::move(measures);
     kept.now = kept.found;
-    session_.files.ParkWords(kept.map, std::move(map.cells), map.width, map.height);
+    kept.map = session_.files.ParkWords(std::move(map.cells), map.width, map.height);
 }
 
 void SeamBlender::BlendAlong(const SeamPlace& place, const RECT& part, const SeamTrace& seam, bool linesGoOn,

@@ -19,7 +19,7 @@ public:
         : seam_{Overlap(sideBySide), sideBySide, std::vector<int>(kRows, kSeam)} {
         for (Layer* layer : {&a, &b}) {
             *layer = Layer(seam_.overlap, 0);
-            std::fill_n(layer->mask.Bits(), layer->mask.Bytes(), uint8_t{0xFF});
+            std::fill_n(layer->mask.Row(0), layer->mask.Bits().size(), uint8_t{0xFF});
             for (int row = 0; row < kRows; row++)
                 for (int column = 0; column < kWidth; column++) {
                     const int shown = 90 + column / 4 + row % 40;

@@ -7,16 +7,11 @@
 
 namespace {
 
-// Level 2 is always held. Parts of a white sky are no copies of each other.
 bool AreCopies(StitchSession& session, ImageEntry& first, ImageEntry& second) {
-    for (const int level : {session.coarsestLevel, std::min(2, session.coarsestLevel)}) {
-        LevelPicture a(session, first, level), b(session, second, level);
-        if (a->Width() != b->Width() || a->Height() != b->Height() ||
-            std::memcmp(a->Row(0), b->Row(0), a->PixelBytes()) != 0 ||
-            std::memcmp(a->Row(0), a->Row(0) + 3, 3 * (a->Width() - 1)) == 0)
-            return false;
-    }
-    return true;
+    const int level = std::min(2, session.coarsestLevel); // always held
+    LevelPicture a(session, first, level), b(session, second, level);
+    return a->Width() == b->Width() && a->Height() == b->Height() &&
+           std::memcmp(a->Pixels(), b->Pixels(), a->PixelBytes()) == 0;
 }
 
 // A picture that is there twice has no place of its own in a grid.
@@ -50,9 +45,6 @@ int32_t MosAutoStyleStitch(StitchSession* stitch, COLORREF background, const Ima
         StitchGrid(*stitch);
         stitch->isLayoutFound = true;
         GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, true);
-        stitch->ReleaseDropped(count);
-        *columns = stitch->grid.columns;
-        *rows = stitch->grid.rows;
-        WritePaths(*stitch, paths);
+        GiveOrder(*stitch, *columns, *rows, paths);
     });
 }

@@ -3,16 +3,15 @@
 #include "stitch/align/transforms.h"
 
 #include <algorithm>
-#include <array>
 #include <climits>
 #include <cmath>
-#include <optional>
 #include <utility>
 
 namespace {
 
+using Points = std::vector<LinkPoint>;
+
 constexpr int kBorder = 32; // pixels of the alignment level that stay clear of the edge
-constexpr int kFar = 65535;
 
 // The whole number that lies farthest from the mean of three: the largest, or the smallest when that is
 // farther.
@@ -22,122 +21,104 @@ int Outermost(int a, int b, int c) {
     return mean - low > high - mean ? low : high;
 }
 
-int CityDistance(const LinkPoint& a, int x, int y) {
-    return std::abs(a.x - x) + std::abs(a.y - y);
+int CityDistance(const LinkPoint& a, const LinkPoint& b) {
+    return std::abs(a.x - b.x) + std::abs(a.y - b.y);
+}
+
+// Whether they lie on a line, or nearly so.
+bool AreInLine(const LinkPoint& a, const LinkPoint& b, const LinkPoint& c) {
+    return PointsDegenerate({{a.x, a.y}, {b.x, b.y}, {c.x, c.y}});
 }
 
 class PointChooser {
 public:
-    PointChooser(StitchSession& session, ImageEntry& here, ImageEntry& there, bool toRight)
-        : session_(session), here_(here), there_(there), link_(here.Link(toRight)), points_(link_.points),
-          toRight_(toRight) {}
+    PointChooser(StitchSession& session, const GridPair& pair)
+        : session_(session), pair_(pair), link_(pair.Link()), all_(link_.points.begin(), link_.points.end()) {
+        if (all_.size() < 3)
+            throw CodedError(kStitchNoPicture);
+    }
 
-    // Three points that span as wide a triangle as there is.
-    std::array<int, 3> Three() const {
-        int xMost = 0, xLeast = 0, yMost = 0, yLeast = 0;
-        int largestX = 0, smallestX = kFar, largestY = 0, smallestY = kFar;
-        for (int i = 0; i < points_.count; i++) {
-            const LinkPoint& p = points_.points[i];
-            if (!IsEligible(p))
-                continue;
-            if (p.x > largestX)
-                largestX = p.x, xMost = i;
-            if (p.x < smallestX)
-                smallestX = p.x, xLeast = i;
-            if (p.y > largestY)
-                largestY = p.y, yMost = i;
-            if (p.y < smallestY)
-                smallestY = p.y, yLeast = i;
-        }
-        std::array<int, 3> chosen =
-            toRight_ ? std::array{yMost, xMost, yLeast} : std::array{xMost, yMost, xLeast};
-        auto& [a, b, c] = chosen;
+    // They span as wide a triangle as there is.
+    Points Three() const {
+        if (all_.size() == 3)
+            return all_;
+        Points chosen = pair_.toRight ? Points{Farthest(0, 1), Farthest(1, 0), Farthest(0, -1)}
+                                      : Points{Farthest(1, 0), Farthest(0, 1), Farthest(-1, 0)};
+        LinkPoint &a = chosen[0], &b = chosen[1], &c = chosen[2];
         if (a == b && a == c) {
             a = Other(chosen);
             c = Other(chosen);
         }
-        if (a == b || a == c || b == c || IsFlat(a, b, c))
-            ReplaceOne(chosen);
+        if (a == b || a == c || b == c || AreInLine(a, b, c))
+            (a != c ? b : a != b ? c : a) = Other(chosen);
         return chosen;
     }
 
-    std::array<LinkPoint, 5> Five() const {
-        std::array<LinkPoint, 5> five;
-        if (points_.count <= 5) {
-            std::copy(points_.begin(), points_.end(), five.begin());
-            for (int i = points_.count; i < 5; i++)
-                five[i] = Made(five, i);
-            return five;
+    // The fourth lies opposite the first three, the fifth in the middle. A pair with fewer gets points made.
+    Points Five() const {
+        Points five = all_.size() > 5 ? Three() : all_;
+        while (five.size() < 5) {
+            const auto wanted = [&](int32_t LinkPoint::*value) {
+                const int a = five[0].*value, b = five[1].*value, c = five[2].*value;
+                return five.size() == 3 ? Outermost(a, b, c) : (a + b + c + five[3].*value) / 4;
+            };
+            const LinkPoint place{wanted(&LinkPoint::x), wanted(&LinkPoint::y),
+                                  wanted(&LinkPoint::neighbourX), wanted(&LinkPoint::neighbourY)};
+            five.push_back(all_.size() > 5 ? Nearest(place, five)
+                                           : Made({place.neighbourX, place.neighbourY}));
         }
-        const auto [a, b, c] = Three();
-        const LinkPoint *all = points_.points, &p = all[a], &q = all[b], &r = all[c];
-        const int cornerX = Outermost(p.x, q.x, r.x), cornerY = Outermost(p.y, q.y, r.y);
-        int fourth = -1, nearest = kFar;
-        for (int i = 0; i < points_.count; i++) {
-            const int distance = CityDistance(all[i], cornerX, cornerY);
-            if (i != a && i != b && i != c && distance < nearest)
-                nearest = distance, fourth = i;
-        }
-        fourth = std::max(fourth, 0);
-        const LinkPoint& s = all[fourth];
-        const int middleX = (p.x + q.x + r.x + s.x) / 4, middleY = (p.y + q.y + r.y + s.y) / 4;
-        int fifth = -1, earlier = -1;
-        nearest = INT_MAX;
-        for (int i = 0; i < points_.count; i++) {
-            const int distance = CityDistance(all[i], middleX, middleY);
-            if (i != a && i != b && i != c && i != fourth && distance < nearest)
-                nearest = distance, earlier = std::exchange(fifth, i);
-        }
-        if (earlier >= 0 && CityDistance(all[earlier], s.x, s.y) > CityDistance(all[fifth], s.x, s.y))
-            fifth = earlier;
-        return {p, q, r, s, all[fifth]};
+        return five;
     }
 
 private:
-    bool IsEligible(const LinkPoint& p) const {
-        if (toRight_)
-            return p.y >= kBorder && p.neighbourY >= kBorder;
-        return p.x <= (here_.width >> session_.finestLevel) - kBorder &&
-               p.neighbourX <= (there_.width >> session_.finestLevel) - kBorder;
+    // In a direction, of those clear of the edge.
+    LinkPoint Farthest(int dx, int dy) const {
+        const int level = session_.finestLevel;
+        const int right = (pair_.picture->width >> level) - kBorder;
+        const int neighbourRight = (pair_.neighbour->width >> level) - kBorder;
+        LinkPoint farthest = all_[0];
+        int reached = INT_MIN;
+        for (const LinkPoint& p : all_)
+            if ((pair_.toRight ? p.y >= kBorder && p.neighbourY >= kBorder
+                               : p.x <= right && p.neighbourX <= neighbourRight) &&
+                p.x * dx + p.y * dy > reached) {
+                reached = p.x * dx + p.y * dy;
+                farthest = p;
+            }
+        return farthest;
     }
 
-    // Whether three points lie on a line, or nearly so.
-    bool IsFlat(int a, int b, int c) const {
-        const auto at = [&](int i) { return POINT{points_.points[i].x, points_.points[i].y}; };
-        return PointsDegenerate({at(a), at(b), at(c)});
+    // One that wasn't chosen; off the line of the first and the last if there is any.
+    LinkPoint Other(const Points& chosen) const {
+        LinkPoint other = chosen[0];
+        for (const LinkPoint& p : all_)
+            if (!std::ranges::count(chosen, p)) {
+                other = p;
+                if (!AreInLine(chosen[0], chosen[2], p))
+                    break;
+            }
+        return other;
     }
 
-    int Other(const std::array<int, 3>& chosen) const {
-        for (int i = 0; i < points_.count; i++)
-            if (std::find(chosen.begin(), chosen.end(), i) == chosen.end())
-                return i;
-        return chosen[0];
+    // Of the last two that were each nearer than all before them, the fifth is the one farther from the
+    // fourth.
+    LinkPoint Nearest(const LinkPoint& place, const Points& chosen) const {
+        LinkPoint nearest{}, before{};
+        int distance = INT_MAX, found = 0;
+        for (const LinkPoint& p : all_)
+            if (CityDistance(p, place) < distance && !std::ranges::count(chosen, p)) {
+                distance = CityDistance(p, place);
+                before = std::exchange(nearest, p);
+                found++;
+            }
+        const LinkPoint& last = chosen.back();
+        const bool takesBefore =
+            chosen.size() == 4 && found > 1 && CityDistance(before, last) > CityDistance(nearest, last);
+        return takesBefore ? before : nearest;
     }
 
-    // Puts a point off the line of the others in the place of one that adds nothing.
-    void ReplaceOne(std::array<int, 3>& chosen) const {
-        auto& [a, b, c] = chosen;
-        int found = -1;
-        for (int i = 0; i < points_.count; i++) {
-            if (i == a || i == b || i == c)
-                continue;
-            found = i;
-            if (!IsFlat(a, c, i))
-                break;
-        }
-        if (found >= 0)
-            (a != c ? b : a != b ? c : a) = found;
-    }
-
-    // A point in place of one that the pair lacks: opposite the first three, then in the middle of four. Its
-    // place in this picture follows from how the pictures lie.
-    LinkPoint Made(const std::array<LinkPoint, 5>& known, int count) const {
-        const auto& [p, q, r, s, last] = known;
-        const POINT there = count == 3
-                                ? POINT{Outermost(p.neighbourX, q.neighbourX, r.neighbourX),
-                                        Outermost(p.neighbourY, q.neighbourY, r.neighbourY)}
-                                : POINT{(p.neighbourX + q.neighbourX + r.neighbourX + s.neighbourX) >> 2,
-                                        (p.neighbourY + q.neighbourY + r.neighbourY + s.neighbourY) >> 2};
+    // Its place in this picture follows from how the pictures lie.
+    LinkPoint Made(const POINT& there) const {
         const int level = session_.finestLevel;
         POINT here;
         if (session_.IsPlanar()) {
@@ -145,33 +126,25 @@ private:
             here = {static_cast<LONG>(mapped.x), static_cast<LONG>(mapped.y)};
         } else {
             here = ProjectThroughRotation(link_.transform, session_.camera.focalLength / (1 << level), there,
-                                          PictureCentre(here_, level), PictureCentre(there_, level));
+                                          PictureCentre(*pair_.picture, level),
+                                          PictureCentre(*pair_.neighbour, level));
         }
-        const RECT& r0 = link_.overlapHere;
-        const int left = r0.left >> level, top = r0.top >> level;
-        return {std::clamp<int>(here.x, left, std::max(((r0.right) >> level) - 1, left)),
-                std::clamp<int>(here.y, top, std::max(((r0.bottom) >> level) - 1, top)), there.x, there.y};
+        const RECT& shared = link_.overlapHere;
+        const int left = shared.left >> level, top = shared.top >> level;
+        return {std::clamp<int>(here.x, left, std::max((shared.right >> level) - 1, left)),
+                std::clamp<int>(here.y, top, std::max((shared.bottom >> level) - 1, top)), there.x, there.y};
     }
 
-    StitchSession& session_;
-    const ImageEntry &here_, &there_;
+    const StitchSession& session_;
+    const GridPair pair_;
     const NeighbourLink& link_;
-    const LinkPointList& points_;
-    const bool toRight_;
+    const Points all_;
 };
 
-// The chooser of a pair that has points to choose from.
-std::optional<PointChooser> ChooserOf(StitchSession& session, int column, int row, bool toRight) {
-    ImageEntry* here = session.grid.GetItem(column, row);
-    ImageEntry* there = session.grid.Neighbour(column, row, toRight);
-    if (!here || !there || here->Link(toRight).points.count < 3)
-        return std::nullopt;
-    return PointChooser(session, *here, *there, toRight);
-}
-
-void WriteFullSize(const LinkPoint& point, int level, int32_t*& out) {
-    for (int32_t value : {point.x, point.y, point.neighbourX, point.neighbourY})
-        *out++ = value * (1 << level);
+void WriteFullSize(const Points& points, int level, int32_t* out) {
+    for (const LinkPoint& point : points)
+        for (const int32_t value : {point.x, point.y, point.neighbourX, point.neighbourY})
+            *out++ = value * (1 << level);
 }
 
 } // namespace
@@ -180,27 +153,21 @@ int32_t MosGetBestPoints(StitchSession* stitch, int32_t column, int32_t row, int
                          MatchPointSet* points) {
     if (!stitch || !points)
         return kStitchNoMemory;
-    const auto chooser = ChooserOf(*stitch, column, row, toRight != 0);
-    if (!chooser)
-        return kStitchNoPicture;
-    const LinkPointList& all = stitch->grid.GetItem(column, row)->Link(toRight != 0).points;
-    int32_t* out = points->values;
-    for (int index : all.count == 3 ? std::array{0, 1, 2} : chooser->Three())
-        WriteFullSize(all.points[index], stitch->finestLevel, out);
-    return kStitchDone;
+    return Guarded([&] {
+        const PointChooser chooser(*stitch, stitch->grid.PairAt(column, row, toRight != 0));
+        WriteFullSize(chooser.Three(), stitch->finestLevel, points->values);
+    });
 }
 
 int32_t MosGetBestPointsEx(StitchSession* stitch, int32_t column, int32_t row, int32_t toRight,
                            int32_t* points, int32_t* count) {
     if (!stitch || !points || !count)
         return kStitchNoMemory;
-    const auto chooser = ChooserOf(*stitch, column, row, toRight != 0);
-    if (!chooser)
-        return kStitchNoPicture;
-    for (const LinkPoint& point : chooser->Five())
-        WriteFullSize(point, stitch->finestLevel, points);
-    *count = 5;
-    return kStitchDone;
+    return Guarded([&] {
+        const PointChooser chooser(*stitch, stitch->grid.PairAt(column, row, toRight != 0));
+        WriteFullSize(chooser.Five(), stitch->finestLevel, points);
+        *count = 5;
+    });
 }
 
 int32_t MosAutoMatch(StitchSession* stitch, int32_t column, int32_t row, int32_t toRight, double viewScale,

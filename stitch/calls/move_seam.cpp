@@ -13,9 +13,9 @@ CImage TakeResult(StitchSession& session) {
     if (!session.result) {
         result.Create(WidthOf(session.canvas), HeightOf(session.canvas));
         FetchHostResult(result.Block());
-        session.result = result.Detach();
+        session.result = BlockOwner(result.Detach());
     }
-    result.Attach(session.result);
+    result.Attach(session.result.get());
     return result;
 }
 
@@ -129,7 +129,7 @@ bool MoveSeam(StitchSession& session, GridCell cell, bool toRight, const SeamEdi
     // The host's path is mostly the kept seam itself.
     std::copy(seam->Words().begin(), seam->Words().end(), path);
     if (result)
-        *result = session.result;
+        *result = session.result.get();
     return true;
 }
 

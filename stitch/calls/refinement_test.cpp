@@ -145,7 +145,7 @@ TEST_P(MovedPieces, NothingElseIsDrawnAgain) {
         for (int y = toRight ? (overlap.top + overlap.bottom) / 2 : overlap.top; y < overlap.bottom; ++y)
             for (int x = toRight ? overlap.left : (overlap.left + overlap.right) / 2; x < overlap.right; ++x)
                 work(static_cast<uint8_t*>(
-                    stitched.stitch->result)[sizeof(BITMAPINFOHEADER) + stride * y + 3 * x]);
+                    stitched.stitch->result.get())[sizeof(BITMAPINFOHEADER) + stride * y + 3 * x]);
     };
     constexpr uint8_t kPaint = 99;
     forFarPixels([](uint8_t& pixel) { pixel = kPaint; });
@@ -309,17 +309,18 @@ TEST(Refinement, PointsPutAPairRight) {
     stitched.world.shown = before;
     stitched.world.cancelAt = int(stitched.world.reports.size()) + 12;
     EXPECT_EQ(tune(pushed), kStitchCancelled);
-    // Where perspective stretches the pair's own points as much, the wrong ones pass, and the work begins.
-    stitch.grid.GetItem(0, 0)->right.points.points[0].x += 500;
-    stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
-    EXPECT_EQ(tune(wrong), kStitchCancelled);
-    stitch.grid.GetItem(0, 0)->right.points.points[0].x -= 500;
     stitched.world.cancelAt = -1;
     EXPECT_EQ(stitch.camera.focalLength, focal);
     EXPECT_TRUE(std::equal(&canvas.left, &canvas.left + 4, &stitch.canvas.left));
     MatchPointSet still;
     EXPECT_EQ(MosGetBestPoints(&stitch, 0, 0, 1, &still), 0);
     EXPECT_TRUE(std::equal(points.values, points.values + 12, still.values));
+    // Where perspective stretches the pair's own points as much, the wrong ones pass, and the work begins.
+    stitch.grid.GetItem(0, 0)->right.points.points[0].x += 500;
+    stitched.world.cancelAt = int(stitched.world.reports.size()) + 1;
+    EXPECT_EQ(tune(wrong), kStitchCancelled);
+    stitch.grid.GetItem(0, 0)->right.points.points[0].x -= 500;
+    stitched.world.cancelAt = -1;
     // The seams still belong to the picture that the host shows.
     int32_t changed = 0;
     const SeamEdit home{-1, -1, -1, -1, -1, -1};
@@ -327,7 +328,10 @@ TEST(Refinement, PointsPutAPairRight) {
     EXPECT_EQ(seam, std::vector<uint16_t>(stitched.seams[0], stitched.seams[0] + stitched.seams[0][0]));
     EXPECT_EQ(before, stitched.Pixels());
 
+    uint8_t& shownAs = stitch.grid.entries[0].exposure[0][200];
+    shownAs = 0;
     EXPECT_EQ(tune(pushed), 0);
+    EXPECT_GT(shownAs, 100) << "light is levelled again, too";
     EXPECT_NEAR(WidthOf(stitch.canvas), WidthOf(canvas) + 6, 4);
     EXPECT_EQ(stitched.seamCount, 2);
 }

@@ -35,7 +35,7 @@ void MosReleaseStitch(StitchSession* stitch) {
 
 void MosReleaseResultDIB(StitchSession* stitch) {
     if (stitch)
-        stitch->FreeResult();
+        stitch->result.reset();
 }
 
 void MosGetCanvasSize(const StitchSession* stitch, int32_t* width, int32_t* height) {
@@ -65,23 +65,13 @@ int32_t MosAppendImages(StitchSession* stitch, int32_t count, const char16_t* pa
         ImageGrid& grid = stitch->grid;
         grid.TakeDroppedBack();
         std::vector<ImageEntry> added(count);
-        try {
-            stitch->LoadEntries(added, paths);
-            TellHost(100);
-            grid.entries.reserve(grid.entries.size() + count);
-        } catch (...) {
-            for (ImageEntry& entry : added)
-                stitch->ReleaseEntry(entry);
-            throw;
-        }
-        // Others that were dropped may still stand behind the list.
-        for (size_t i = grid.count; i < grid.entries.size(); ++i)
-            stitch->ReleaseEntry(grid.entries[i]);
+        stitch->LoadEntries(added, paths);
+        TellHost(100);
+        grid.entries.reserve(grid.entries.size() + count);
+        // Pictures that the last stitch was not asked for may stand behind the list.
         grid.entries.resize(grid.count);
-        std::move(added.begin(), added.end(), std::back_inserter(grid.entries));
-        grid.count += count;
-        if (grid.mode != kLayoutTiles)
-            grid.Reshape(grid.count, 1);
+        std::ranges::move(added, std::back_inserter(grid.entries));
+        grid.SetCount(grid.count + count);
     });
 }
 
@@ -91,17 +81,11 @@ int32_t MosDeleteImages(StitchSession* stitch, int32_t count, const int32_t* ind
     return Guarded([&] {
         ImageGrid& grid = stitch->grid;
         grid.TakeDroppedBack();
-        std::vector<ImageEntry> kept;
-        for (int i = 0; i < static_cast<int>(grid.entries.size()); ++i) {
-            if (i < grid.count && std::find(indexes, indexes + count, i) == indexes + count)
-                kept.push_back(std::move(grid.entries[i]));
-            else
-                stitch->ReleaseEntry(grid.entries[i]);
-        }
-        grid.entries = std::move(kept);
-        grid.count = static_cast<int>(grid.entries.size());
-        if (grid.count > 0 && grid.mode != kLayoutTiles)
-            grid.Reshape(grid.count, 1);
+        grid.entries.resize(grid.count);
+        for (int i = grid.count - 1; i >= 0; --i)
+            if (std::find(indexes, indexes + count, i) != indexes + count)
+                grid.entries.erase(grid.entries.begin() + i);
+        grid.SetCount(static_cast<int>(grid.entries.size()));
     });
 }
 
@@ -109,8 +93,17 @@ int32_t MosAdjustOrder(StitchSession* stitch, const char16_t* paths) {
     if (!stitch || !paths)
         return kStitchNoMemory;
     return Guarded([&] {
-        stitch->grid.TakeDroppedBack();
-        stitch->AdjustOrder(paths);
+        ImageGrid& grid = stitch->grid;
+        grid.TakeDroppedBack();
+        const auto end = grid.entries.begin() + grid.count;
+        for (int i = 0; i < grid.count; ++i) {
+            const auto entry = grid.entries.begin() + i;
+            if (const auto wanted = std::find_if(
+                    entry, end,
+                    [path = PathAt(paths, i)](const ImageEntry& other) { return other.path == path; });
+                wanted != end)
+                SwapEntries(*entry, *wanted);
+        }
     });
 }
 
@@ -125,12 +118,11 @@ int32_t MosAutoOrder(StitchSession* stitch, char16_t* paths, int32_t* columns, i
         if (count == 0)
             return;
         if (grid.mode == kLayoutTiles && int64_t{grid.columns} * grid.rows != count) {
+            const int most = std::min(count / 2, maximumColumns);
             int width = 2;
-            while (width <= std::min(count / 2, maximumColumns) &&
-                   (count % width != 0 || count / width > maximumRows))
+            while (width <= most && (count % width != 0 || count / width > maximumRows))
                 ++width;
-            if (width > std::min(count / 2, maximumColumns))
-                width = 2;
+            width = width > most ? 2 : width;
             grid.Reshape(width, count / width);
         }
         stitch->chooseGrid = chooseGrid != 0;

@@ -7,125 +7,57 @@
 
 namespace {
 
-// In canvas coordinates; empty when they don't meet.
-RECT OverlapOnCanvas(const StitchSession& session, const RECT& a, const RECT& b) {
-    const RECT both = Intersect(a, b);
-    return IsEmpty(both) ? both : Moved(both, -session.canvas.left, -session.canvas.top);
-}
-
-class ListBuilder {
-public:
-    explicit ListBuilder(StitchSession& session) : session_(session), grid_(session.grid) {
-        session.overlaps.clear();
-        session.seams.clear();
-    }
-
-    void Line() {
-        const int count = grid_.columns * grid_.rows;
-        const bool down = grid_.mode == kLayoutColumn;
-        for (int i = 0; i + 1 < count; i++)
-            down ? Pair({0, i}, {0, i + 1}) : Pair({i, 0}, {i + 1, 0});
-    }
-
-    void Ring() {
-        Line();
-        // The pair across the end of the canvas shows as the closing pair, at the beginning.
-        for (size_t i = 0; i < session_.overlaps.size(); i++)
-            if (session_.overlaps[i].right > WidthOf(session_.canvas)) {
-                session_.overlaps[i] = {};
-                grid_.GetItem(static_cast<int>(i), 0)->composed.seam.now.words.clear();
-                session_.seams[i] = nullptr;
-            }
-        ImageEntry* last = grid_.GetItem(grid_.columns - 1, 0);
-        const ImageEntry* first = grid_.GetItem(0, 0);
-        Add(last && first ? OverlapOnCanvas(session_, last->composed.wrapped, first->composed.placed)
-                          : RECT{},
-            last ? &last->composed.seam.now.words : nullptr);
-    }
-
-    void Tiles() {
-        for (int row = 0; row < grid_.rows; row++)
-            for (int column = 0; column + 1 < grid_.columns; column++)
-                Pair({column, row}, {column + 1, row});
-        for (int row = 0; row + 1 < grid_.rows; row++)
-            session_.overlaps.push_back(Overlap({0, row}, {0, row + 1}));
-        for (int row = 0; row + 1 < grid_.rows; row++) {
-            ImageEntry *upper = grid_.GetItem(0, row), *lower = grid_.GetItem(0, row + 1);
-            Add(upper && lower ? OverlapOnCanvas(session_, upper->composed.strip, lower->composed.strip)
-                               : RECT{},
-                upper ? &upper->composed.stripSeam.now.words : nullptr);
-        }
-    }
-
-private:
-    void Add(const RECT& overlap, std::vector<uint16_t>* seam) {
-        session_.overlaps.push_back(overlap);
-        session_.seams.push_back(seam && !seam->empty() ? seam->data() : nullptr);
-    }
-
-    RECT Overlap(GridCell a, GridCell b) {
-        const ImageEntry *first = grid_.GetItem(a.column, a.row), *second = grid_.GetItem(b.column, b.row);
-        return first && second ? OverlapOnCanvas(session_, first->composed.placed, second->composed.placed)
-                               : RECT{};
-    }
-
-    void Pair(GridCell a, GridCell b) {
-        ImageEntry* first = grid_.GetItem(a.column, a.row);
-        Add(Overlap(a, b), first ? &first->composed.seam.now.words : nullptr);
-    }
-
-    StitchSession& session_;
-    ImageGrid& grid_;
-};
-
-void StitchForHost(StitchSession& session, COLORREF background, int32_t& columns, int32_t& rows,
-                   char16_t* paths, const StitchOutputs& outputs) {
+// Lists where pictures overlap, in result coordinates, and the seams there. The composition made room for it.
+void FillLists(StitchSession& session) {
     ImageGrid& grid = session.grid;
-    session.background = background;
-    session.isLayoutFound = false;
-    session.files.MakeFolder();
-    grid.TakeDroppedBack();
-    if (columns < 1 || rows < 1 || int64_t{columns} * rows > static_cast<int64_t>(grid.entries.size()))
-        throw CodedError(kStitchNoPicture);
-    grid.Reshape(columns, rows);
-    grid.count = columns * rows;
-
-    try {
-        StitchGrid(session);
-    } catch (...) {
-        grid.TakeDroppedBack();
-        throw;
-    }
-    // Flat pictures have neither overlaps nor seams to show.
-    GiveResults(session, outputs, !session.IsPlanar());
-    if (paths && (grid.columns != columns || grid.rows != rows)) {
-        session.ReleaseDropped(columns * rows);
-        columns = grid.columns;
-        rows = grid.rows;
-        WritePaths(session, paths);
-    }
+    session.overlaps.clear();
+    session.seams.clear();
+    const auto addOverlap = [&](const RECT& a, const RECT& b) {
+        const RECT both = Intersect(a, b);
+        session.overlaps.push_back(IsEmpty(both) ? RECT{}
+                                                 : Moved(both, -session.canvas.left, -session.canvas.top));
+    };
+    const auto addSeam = [&](KeptSeam& seam) {
+        session.seams.push_back(seam.now.words.empty() ? nullptr : seam.now.words.data());
+    };
+    for (int row = 0; row < grid.rows; row++)
+        for (int column = 0; column < grid.columns; column++) {
+            ComposedPicture& composed = grid.GetItem(column, row)->composed;
+            const ImageEntry* next = grid.Neighbour(column, row, grid.mode != kLayoutColumn);
+            if (!next)
+                continue;
+            const bool closesRing = grid.mode == kLayoutRing && column + 1 == grid.columns;
+            addOverlap(closesRing ? composed.wrapped : composed.placed, next->composed.placed);
+            addSeam(composed.seam);
+            // The pair across the end of the canvas shows as the closing pair, at the beginning.
+            if (grid.mode == kLayoutRing && session.overlaps.back().right > WidthOf(session.canvas)) {
+                session.overlaps.back() = {};
+                session.seams.back() = nullptr;
+            }
+        }
+    if (grid.mode != kLayoutTiles)
+        return;
+    const auto forRows = [&](auto add) {
+        for (int row = 0; row + 1 < grid.rows; row++)
+            add(grid.GetItem(0, row)->composed, grid.GetItem(0, row + 1)->composed);
+    };
+    forRows([&](ComposedPicture& a, ComposedPicture& b) { addOverlap(a.placed, b.placed); });
+    forRows([&](ComposedPicture& a, ComposedPicture& b) {
+        addOverlap(a.strip, b.strip);
+        addSeam(a.stripSeam);
+    });
 }
 
 } // namespace
 
 void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool withLists) {
     if (outputs.result)
-        *outputs.result = session.result;
+        *outputs.result = session.result.get();
     if (outputs.crop)
         *outputs.crop = session.crop;
     if (!withLists)
         return;
-    ListBuilder lists(session);
-    switch (session.grid.mode) {
-    case kLayoutRing:
-        lists.Ring();
-        break;
-    case kLayoutTiles:
-        lists.Tiles();
-        break;
-    default:
-        lists.Line();
-    }
+    FillLists(session);
     if (outputs.overlaps)
         *outputs.overlaps = session.overlaps.data();
     if (outputs.overlapCount)
@@ -136,10 +68,17 @@ void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool with
         *outputs.seamCount = static_cast<int32_t>(session.seams.size());
 }
 
+void GiveOrder(StitchSession& session, int32_t& columns, int32_t& rows, char16_t* paths) {
+    session.grid.ReleaseDropped();
+    columns = session.grid.columns;
+    rows = session.grid.rows;
+    WritePaths(session, paths);
+}
+
 void StitchGrid(StitchSession& session) {
     EndingProgress([&] {
         AlignPictures(session);
-        ComposePanorama(session, false);
+        ComposePanorama(session);
     });
 }
 
@@ -149,8 +88,26 @@ int32_t MosAutoStitch(StitchSession* stitch, COLORREF background, int32_t* colum
     if (!stitch || !result || !columns || !rows)
         return kStitchNoMemory;
     return Guarded([&] {
-        StitchForHost(*stitch, background, *columns, *rows, paths,
-                      {result, overlaps, overlapCount, seams, seamCount, crop});
+        ImageGrid& grid = stitch->grid;
+        stitch->background = background;
+        stitch->isLayoutFound = false;
+        stitch->files.MakeFolder();
+        grid.TakeDroppedBack();
+        if (*columns < 1 || *rows < 1 || int64_t{*columns} * *rows > std::ssize(grid.entries))
+            throw CodedError(kStitchNoPicture);
+        grid.Reshape(*columns, *rows);
+        grid.count = *columns * *rows;
+
+        try {
+            StitchGrid(*stitch);
+        } catch (...) {
+            grid.TakeDroppedBack();
+            throw;
+        }
+        // Flat pictures have neither overlaps nor seams to show.
+        GiveResults(*stitch, {result, overlaps, overlapCount, seams, seamCount, crop}, !stitch->IsPlanar());
+        if (paths && (grid.columns != *columns || grid.rows != *rows))
+            GiveOrder(*stitch, *columns, *rows, paths);
     });
 }
 

@@ -17,6 +17,9 @@ struct StitchOutputs {
 // Fills in everything after a composition.
 void GiveResults(StitchSession& session, const StitchOutputs& outputs, bool withLists);
 
+// The host hears which pictures are left, and how they lie.
+void GiveOrder(StitchSession& session, int32_t& columns, int32_t& rows, char16_t* paths);
+
 // The two halves of a stitch of the pictures as they lie in the grid. After a cancel or a failure the run of
 // progress has ended.
 void StitchGrid(StitchSession& session);

@@ -2,11 +2,8 @@
 
 #include "stitch/compose/compositor.h"
 #include "stitch/compose/crop.h"
-#include "stitch/exposure/exposure.h"
 #include "stitch/warp/placement.h"
 
-#include <array>
-#include <cstring>
 #include <utility>
 
 namespace {
@@ -16,74 +13,39 @@ constexpr int kSmallestCanvas = 32;
 // All that a composition replaces. Unless it is told otherwise, everything comes back as it was.
 class Snapshot {
 public:
-    explicit Snapshot(StitchSession& session) : session_(session), canvas_(session.canvas) {
+    explicit Snapshot(StitchSession& session)
+        : session_(session), camera_(session.camera), canvas_(session.canvas) {
         pictures_.reserve(session.grid.entries.size());
-        for (ImageEntry& entry : session.grid.entries) {
-            Picture& picture = pictures_.emplace_back();
-            picture.placement = entry.placement;
-            std::memcpy(picture.exposure, entry.exposure, sizeof picture.exposure);
-            picture.composed = std::exchange(entry.composed, {});
-        }
+        for (ImageEntry& entry : session.grid.entries)
+            pictures_.emplace_back(entry, std::exchange(entry.composed, {}));
     }
     Snapshot(const Snapshot&) = delete;
-
     ~Snapshot() {
-        if (kept_)
+        if (isDiscarded_)
             return;
+        session_.camera = camera_;
         session_.canvas = canvas_;
         for (size_t i = 0; i < pictures_.size(); i++) {
             ImageEntry& entry = session_.grid.entries[i];
-            Picture& picture = pictures_[i];
-            session_.DeleteFiles(entry.composed);
-            entry.placement = picture.placement;
-            std::memcpy(entry.exposure, picture.exposure, sizeof picture.exposure);
-            entry.composed = std::move(picture.composed);
+            std::tie(static_cast<PictureFit&>(entry), entry.composed) = std::move(pictures_[i]);
         }
     }
-
-    // The new composition stands; what the old one left is deleted.
-    void Discard() {
-        kept_ = true;
-        for (Picture& picture : pictures_)
-            session_.DeleteFiles(picture.composed);
-    }
+    void Discard() { isDiscarded_ = true; }
 
 private:
-    struct Picture {
-        Matrix3d placement;
-        uint8_t exposure[3][256];
-        ComposedPicture composed;
-    };
-
     StitchSession& session_;
+    const CameraModel camera_;
     const RECT canvas_;
-    std::vector<Picture> pictures_;
-    bool kept_ = false;
+    std::vector<std::pair<PictureFit, ComposedPicture>> pictures_;
+    bool isDiscarded_ = false;
 };
-
-void RunVariant(Compositor& compositor, int projection) {
-    const BlockRecycling recycling;
-    switch (projection) {
-    case kProjectionPlanar:
-        return compositor.Planar();
-    case kProjectionSphere:
-        return compositor.Sphere();
-    default:
-        return compositor.Cylinder();
-    }
-}
 
 } // namespace
 
-void ComposePanorama(StitchSession& session, bool fineTuning) {
+void ComposePanorama(StitchSession& session, const std::function<void()>& change) {
     const int level = session.finestLevel;
     Snapshot before(session);
-    if (fineTuning) {
-        EqualizeExposure(session, true);
-        // The host has the picture and can give it back.
-        if (HostKeepsResult())
-            session.FreeResult();
-    }
+    change();
     const CanvasLayout layout = LayOutCanvas(session, level, PlacePictures(session, level));
     if (WidthOf(layout.canvas) < kSmallestCanvas || HeightOf(layout.canvas) < kSmallestCanvas)
         throw CodedError(kStitchFailed);
@@ -91,9 +53,7 @@ void ComposePanorama(StitchSession& session, bool fineTuning) {
 
     // Before the canvas takes its memory: a host may give up pictures when it hears that this pass begins.
     ReportProgress(0);
-    Compositor compositor(session, layout);
-    RunVariant(compositor, session.projection);
-    Layer& canvas = compositor.Canvas();
+    Layer canvas = DrawPanorama(session, layout);
     const RECT crop = FindCrop(canvas.mask, session.grid.mode);
     const size_t mostPairs = 2 * session.grid.entries.size();
     std::vector<RECT> overlaps;
@@ -105,8 +65,7 @@ void ComposePanorama(StitchSession& session, bool fineTuning) {
     session.crop = crop;
     session.overlaps = std::move(overlaps);
     session.seams = std::move(seams);
-    session.FreeResult();
-    session.result = canvas.image.Detach();
+    session.result = BlockOwner(canvas.image.Detach());
     session.circumference = layout.circumference;
     before.Discard();
     const bool planar = session.projection == kProjectionPlanar;

@@ -3,6 +3,10 @@
 
 #include "stitch/session/session.h"
 
-// Leaves the result block, the canvas, the crop, and what each picture keeps of the composition. A fine-tune
-// gets everything back as it was when the composition fails.
-void ComposePanorama(StitchSession& session, bool fineTuning);
+#include <functional>
+
+// Leaves the result block, the canvas, the crop, and what each picture keeps of the composition. The change
+// is carried out first. When it or the composition fails, all that is known of the pictures is as it was
+// before.
+void ComposePanorama(
+    StitchSession& session, const std::function<void()>& change = [] {});

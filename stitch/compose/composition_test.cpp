@@ -23,7 +23,7 @@ Matrix3d ToWorld(const StitchedWorld& stitched, const Photograph& first) {
 double Difference(const StitchedWorld& stitched, const Photograph& first) {
     StitchSession& stitch = *stitched.stitch;
     CImage result;
-    result.Attach(stitch.result);
+    result.Attach(stitch.result.get());
     const ProjectionMapper mapper(stitch.grid.mode == kLayoutColumn, stitch.projection);
     const double radius =
         int(stitch.camera.focalLength * 2 * std::numbers::pi + 0.5) / (2 * std::numbers::pi);
@@ -157,6 +157,26 @@ TEST(Composition, AWiderPictureInTheFirstColumnDoesNotWrapRound) {
                              kLayoutTiles, kModelOptionRotation, 2, 2);
     ASSERT_EQ(grid.code, 0);
     EXPECT_LT(WidthOf(grid.stitch->canvas), 600);
+}
+
+TEST(Composition, NoThreePicturesOfACircleMeet) {
+    constexpr int kCount = 18;
+    std::vector<Photograph> ring;
+    for (int i = 0; i < kCount; ++i)
+        ring.push_back({std::to_string(i), i * 360.0 / kCount, 0});
+    const StitchedWorld stitched(ring, kLayoutRing, 0, kCount, 1);
+    ASSERT_EQ(stitched.code, 0);
+    const std::vector<ImageEntry>& entries = stitched.stitch->grid.entries;
+    for (int i = 2; i < kCount; ++i)
+        EXPECT_TRUE(IsEmpty(Intersect(entries[i].composed.placed, entries[i - 2].composed.placed))) << i;
+    const RECT& wrapped = entries.back().composed.wrapped;
+    EXPECT_FALSE(IsEmpty(wrapped));
+    EXPECT_TRUE(IsEmpty(Intersect(wrapped, entries[1].composed.placed)));
+    // Of the pairs across the end of the canvas only the closing one has a seam to show.
+    for (int i = 0; i < kCount; ++i) {
+        EXPECT_LE(stitched.overlaps[i].right, WidthOf(stitched.stitch->canvas));
+        EXPECT_EQ(stitched.seams[i] == nullptr, i == kCount - 2) << i;
+    }
 }
 
 TEST(Composition, ACancelledStitchLeavesNothing) {

@@ -222,7 +222,6 @@ Layer LoadTile(StitchSession& session, const ParkedPicture& parked, const RECT& 
     Layer tile;
     tile.image = session.files.LoadImage(parked.image, read);
     tile.mask = session.files.LoadMask(parked.mask, read);
-    tile.image.Lock();
     tile.mask.place = Moved(read, place.left, place.top);
     if (tile.image.Width() != WidthOf(read) || tile.image.Height() != HeightOf(read))
         throw CodedError(kStitchNoMemory);

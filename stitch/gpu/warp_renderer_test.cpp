@@ -12,7 +12,6 @@ constexpr int kWidth = 1300, kHeight = 700; // of the picture: more than one ren
 // Soft waves, one phase a channel.
 void Paint(CImage& picture) {
     picture.Create(kWidth, kHeight);
-    picture.Lock();
     for (int y = 0; y < kHeight; ++y)
         for (int x = 0; x < 3 * kWidth; ++x)
             picture.Row(y)[x] = uint8_t(128 + 120 * std::sin(x / 3 * 0.05 + x % 3) * std::cos(y * 0.04));

@@ -5,81 +5,55 @@
 #include "stitch/stitch.h"
 
 #include <cerrno>
-#include <cstdint>
 #include <fcntl.h>
-#include <string>
-#include <sys/stat.h>
 #include <unistd.h>
-
-namespace stitch_files {
+#include <vector>
 
 // -1 when it can't be opened.
-inline int Open(const char* path, int flags) {
+inline int OpenFile(const char* path, int flags) {
     return open(path, flags | O_CLOEXEC | O_NOFOLLOW, 0600);
 }
 
 // Whatever goes wrong, the file is lost: that is kStitchNoMemory.
 class File {
 public:
-    File(const std::string& path, int flags) : descriptor_(Open(path.c_str(), flags)) {
+    static constexpr int kWriting = O_WRONLY | O_CREAT | O_TRUNC;
+
+    File(const char* path, int flags) : descriptor_(OpenFile(path, flags)) {
         if (descriptor_ < 0)
             throw CodedError(kStitchNoMemory);
     }
     ~File() { close(descriptor_); }
     File(const File&) = delete;
 
-    uint64_t Size() const {
-        struct stat about {};
-        return fstat(descriptor_, &about) == 0 ? uint64_t(about.st_size) : 0;
-    }
-
     void Write(const void* bytes, size_t count) {
-        auto* from = static_cast<const uint8_t*>(bytes);
-        while (count > 0) {
-            const ssize_t written = write(descriptor_, from, count);
-            if (written <= 0 && errno != EINTR)
-                throw CodedError(kStitchNoMemory);
-            if (written > 0) {
-                from += written;
-                count -= size_t(written);
-            }
-        }
+        MoveAll(count, [&](size_t done) {
+            return write(descriptor_, static_cast<const uint8_t*>(bytes) + done, count - done);
+        });
     }
-
-    void ReadAt(uint64_t position, void* bytes, size_t count) {
-        auto* to = static_cast<uint8_t*>(bytes);
-        while (count > 0) {
-            const ssize_t got = pread(descriptor_, to, count, off_t(position));
-            if (got == 0 || (got < 0 && errno != EINTR))
-                throw CodedError(kStitchNoMemory);
-            if (got > 0) {
-                to += got;
-                position += size_t(got);
-                count -= size_t(got);
-            }
-        }
+    void Write(const std::vector<uint8_t>& bytes) { Write(bytes.data(), bytes.size()); }
+    void Read(uint64_t position, void* bytes, size_t count) {
+        MoveAll(count, [&](size_t done) {
+            return pread(descriptor_, static_cast<uint8_t*>(bytes) + done, count - done,
+                         off_t(position + done));
+        });
     }
-    // Goes on where it ended.
-    void Read(void* bytes, size_t count) {
-        ReadAt(position_, bytes, count);
-        position_ += count;
+    std::vector<uint8_t> ReadHead(size_t count) {
+        std::vector<uint8_t> head(count);
+        Read(0, head.data(), count);
+        return head;
     }
 
 private:
+    static void MoveAll(size_t count, auto step) {
+        for (size_t done = 0; done < count;) {
+            const ssize_t moved = step(done);
+            if (moved > 0)
+                done += size_t(moved);
+            else if (moved == 0 || errno != EINTR)
+                throw CodedError(kStitchNoMemory);
+        }
+    }
+
     int descriptor_;
-    uint64_t position_ = 0;
 };
-
-constexpr int kWriting = O_WRONLY | O_CREAT | O_TRUNC;
-
-// The numbers in a file are little-endian 32-bit words.
-inline void Put(uint8_t* at, int32_t value) {
-    for (int i = 0; i < 4; ++i)
-        at[i] = uint8_t(uint32_t(value) >> 8 * i);
-}
-
-inline int32_t Get(const uint8_t* at) {
-    return int32_t(at[0] | uint32_t(at[1]) << 8 | uint32_t(at[2]) << 16 | uint32_t(at[3]) << 24);
-}
-
-} // namespace stitch_files

@@ -6,31 +6,6 @@
 
 using std::numbers::pi;
 
-double Dot(const Vector3d& a, const Vector3d& b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-
-Vector3d Cross(const Vector3d& a, const Vector3d& b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-
-double Length(const Vector3d& v) {
-    return std::sqrt(Dot(v, v));
-}
-
-Vector3d Normalize(const Vector3d& v) {
-    const double length = Length(v);
-    return length > 0 ? Vector3d{v.x / length, v.y / length, v.z / length} : v;
-}
-
-Matrix3d Matrix3d::Identity() {
-    return {1, 0, 0, 0, 1, 0, 0, 0, 1};
-}
-
-Matrix3d Matrix3d::FromColumns(const Vector3d& a, const Vector3d& b, const Vector3d& c) {
-    return {a.x, b.x, c.x, a.y, b.y, c.y, a.z, b.z, c.z};
-}
-
 Matrix3d Matrix3d::FromAxisAngle(const Vector3d& n, double angle) {
     const double c = std::cos(angle), s = std::sin(angle), t = 1 - c;
     return {c + t * n.x * n.x,       t * n.x * n.y - s * n.z, t * n.x * n.z + s * n.y,
@@ -48,21 +23,6 @@ std::optional<AxisAngle> Matrix3d::ToAxisAngle() const {
     const double angle = std::acos(cosine);
     const Vector3d axis = Vector3d{m21 - m12, m02 - m20, m10 - m01} * (1 / (2 * std::sin(angle)));
     return AxisAngle{Normalize(axis), angle > pi / 4 ? 0 : angle};
-}
-
-Vector3d Matrix3d::Column(int index) const {
-    switch (index) {
-    case 0:
-        return {m00, m10, m20};
-    case 1:
-        return {m01, m11, m21};
-    default:
-        return {m02, m12, m22};
-    }
-}
-
-Matrix3d Matrix3d::Transposed() const {
-    return {m00, m10, m20, m01, m11, m21, m02, m12, m22};
 }
 
 void Matrix3d::ClampEntries(bool planar) {
@@ -88,64 +48,34 @@ void Matrix3d::Orthonormalize() {
     *this = FromColumns(c0, c1, c2);
 }
 
-Matrix3d operator*(const Matrix3d& a, const Matrix3d& b) {
-    return {a.m00 * b.m00 + a.m01 * b.m10 + a.m02 * b.m20, a.m00 * b.m01 + a.m01 * b.m11 + a.m02 * b.m21,
-            a.m00 * b.m02 + a.m01 * b.m12 + a.m02 * b.m22, a.m10 * b.m00 + a.m11 * b.m10 + a.m12 * b.m20,
-            a.m10 * b.m01 + a.m11 * b.m11 + a.m12 * b.m21, a.m10 * b.m02 + a.m11 * b.m12 + a.m12 * b.m22,
-            a.m20 * b.m00 + a.m21 * b.m10 + a.m22 * b.m20, a.m20 * b.m01 + a.m21 * b.m11 + a.m22 * b.m21,
-            a.m20 * b.m02 + a.m21 * b.m12 + a.m22 * b.m22};
-}
-
-Matrix3d operator+(const Matrix3d& a, const Matrix3d& b) {
-    return {a.m00 + b.m00, a.m01 + b.m01, a.m02 + b.m02, a.m10 + b.m10, a.m11 + b.m11,
-            a.m12 + b.m12, a.m20 + b.m20, a.m21 + b.m21, a.m22 + b.m22};
-}
-
-Vector3d operator*(const Matrix3d& m, const Vector3d& v) {
-    return {m.m00 * v.x + m.m01 * v.y + m.m02 * v.z, m.m10 * v.x + m.m11 * v.y + m.m12 * v.z,
-            m.m20 * v.x + m.m21 * v.y + m.m22 * v.z};
-}
-
-// From -z towards the given side, 0 up to a full turn; d is the distance from the axis of the turn.
-static double Azimuth(double side, double z, double d) {
-    if (d <= 0) // a pole has every azimuth
+// From -z towards the given side, 0 up to a full turn.
+static double Azimuth(double side, double z) {
+    const double distance = std::hypot(side, z);
+    if (distance <= 0) // a pole has every azimuth
         return 0;
-    const double angle = std::acos(std::clamp(-z / d, -1.0, 1.0));
+    const double angle = std::acos(std::clamp(-z / distance, -1.0, 1.0));
     return side < 0 ? 2 * pi - angle : angle;
 }
 
 Vector3d ProjectionMapper::PlaneToWorld(const PlanePoint& canvas, double radius) const {
-    if (kind_ == kProjectionSphere) {
-        const double theta = canvas.x / radius, phi = canvas.y / radius;
-        return Vector3d{std::sin(theta) * std::cos(phi), std::sin(phi), -std::cos(theta) * std::cos(phi)} *
-               radius;
-    }
+    const double x = canvas.x / radius, y = canvas.y / radius;
+    if (kind_ == kProjectionSphere)
+        return Vector3d{std::sin(x) * std::cos(y), std::sin(y), -std::cos(x) * std::cos(y)} * radius;
     if (kind_ != kProjectionCylinder)
         return {canvas.x, canvas.y, -radius};
-    if (column_)
-        return {canvas.x, radius * std::sin(canvas.y / radius), -radius * std::cos(canvas.y / radius)};
-    return {radius * std::sin(canvas.x / radius), canvas.y, -radius * std::cos(canvas.x / radius)};
+    return column_ ? Vector3d{canvas.x, radius * std::sin(y), -radius * std::cos(y)}
+                   : Vector3d{radius * std::sin(x), canvas.y, -radius * std::cos(x)};
 }
 
 PlanePoint ProjectionMapper::WorldToPlane(const Vector3d& v, double radius) const {
     if (kind_ == kProjectionSphere) {
-        const double r = Length(v), d = std::hypot(v.x, v.z);
-        return {Azimuth(v.x, v.z, d) * r, std::atan2(v.y, d) * r};
+        const double r = Length(v);
+        return {Azimuth(v.x, v.z) * r, std::atan2(v.y, std::hypot(v.x, v.z)) * r};
     }
     if (kind_ != kProjectionCylinder)
         return {v.x, v.y};
-    if (column_)
-        return {v.x, Azimuth(v.y, v.z, std::hypot(v.y, v.z)) * radius};
-    return {Azimuth(v.x, v.z, std::hypot(v.x, v.z)) * radius, v.y};
-}
-
-Vector3d ProjectionMapper::ImageToWorld(const PlanePoint& image, double focal, const Matrix3d& placement) {
-    return placement * Vector3d{image.x, image.y, -focal};
-}
-
-PlanePoint ProjectionMapper::WorldToImage(const Vector3d& world, double focal, const Matrix3d& placement) {
-    const Vector3d u = placement.Transposed() * world;
-    return {-focal * u.x / u.z, -focal * u.y / u.z};
+    return column_ ? PlanePoint{v.x, Azimuth(v.y, v.z) * radius}
+                   : PlanePoint{Azimuth(v.x, v.z) * radius, v.y};
 }
 
 PlanePoint ProjectionMapper::ImageToPlane(const PlanePoint& image, double focal, const Matrix3d& placement,
@@ -153,26 +83,12 @@ PlanePoint ProjectionMapper::ImageToPlane(const PlanePoint& image, double focal,
     if (kind_ != kProjectionCylinder && kind_ != kProjectionSphere)
         return image;
     constexpr double kNearAxis = 0.01;
-    Vector3d v = ImageToWorld(image, focal, placement);
-    double distance = 0;
-    if (kind_ == kProjectionSphere) {
-        distance = Length(v);
-        if (distance < kNearAxis) {
-            distance = kNearAxis;
-            v = {0, kNearAxis, 0};
-        }
-    } else {
-        double& side = column_ ? v.y : v.x;
-        distance = std::hypot(side, v.z);
-        if (distance < kNearAxis) {
-            side = distance = kNearAxis;
-            v.z = 0;
-        }
+    Vector3d v = placement * Vector3d{image.x, image.y, -focal};
+    double& side = column_ ? v.y : v.x;
+    double distance = kind_ == kProjectionSphere ? Length(v) : std::hypot(side, v.z);
+    if (distance < kNearAxis) {
+        side = distance = kNearAxis;
+        v.z = 0;
     }
     return WorldToPlane(v * (radius / distance), radius);
-}
-
-PlanePoint ProjectionMapper::PlaneToImage(const PlanePoint& canvas, double radius, double focal,
-                                          const Matrix3d& placement) const {
-    return WorldToImage(PlaneToWorld(canvas, radius), focal, placement);
 }

@@ -5,6 +5,7 @@
 // Azimuths start at -z and grow towards +x (towards +y on the cylinder of a column).
 #pragma once
 
+#include <cmath>
 #include <optional>
 
 struct Vector3d {
@@ -16,11 +17,23 @@ struct Vector3d {
     Vector3d operator*(double factor) const { return {x * factor, y * factor, z * factor}; }
 };
 
-double Dot(const Vector3d& a, const Vector3d& b);
-Vector3d Cross(const Vector3d& a, const Vector3d& b);
-double Length(const Vector3d& v);
+inline double Dot(const Vector3d& a, const Vector3d& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+inline Vector3d Cross(const Vector3d& a, const Vector3d& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
+inline double Length(const Vector3d& v) {
+    return std::sqrt(Dot(v, v));
+}
+
 // A vector without length stays as it is.
-Vector3d Normalize(const Vector3d& v);
+inline Vector3d Normalize(const Vector3d& v) {
+    const double length = Length(v);
+    return length > 0 ? Vector3d{v.x / length, v.y / length, v.z / length} : v;
+}
 
 struct AxisAngle {
     Vector3d axis;
@@ -32,25 +45,38 @@ struct Matrix3d {
     double m10 = 0, m11 = 0, m12 = 0;
     double m20 = 0, m21 = 0, m22 = 0;
 
-    static Matrix3d Identity();
-    static Matrix3d FromColumns(const Vector3d& a, const Vector3d& b, const Vector3d& c);
+    static Matrix3d Identity() { return {1, 0, 0, 0, 1, 0, 0, 0, 1}; }
+    static Matrix3d FromColumns(const Vector3d& a, const Vector3d& b, const Vector3d& c) {
+        return {a.x, b.x, c.x, a.y, b.y, c.y, a.z, b.z, c.z};
+    }
     // The right-handed rotation about a unit axis.
     static Matrix3d FromAxisAngle(const Vector3d& axis, double angle);
     // None when the matrix is no rotation. An angle above a quarter of pi comes back as 0: a larger
     // correction would be a wrong match, not a drift.
     std::optional<AxisAngle> ToAxisAngle() const;
 
-    Vector3d Column(int index) const;
-    Matrix3d Transposed() const;
+    Vector3d Column(int index) const {
+        return index == 0   ? Vector3d{m00, m10, m20}
+               : index == 1 ? Vector3d{m01, m11, m21}
+                            : Vector3d{m02, m12, m22};
+    }
+    Matrix3d Transposed() const { return {m00, m10, m20, m01, m11, m21, m02, m12, m22}; }
     // Brings entries that rounding pushed out of -1..1 back; a planar transform keeps its translation.
     void ClampEntries(bool planar);
     // Turns the sum of several predictions of one rotation into a rotation.
     void Orthonormalize();
-};
 
-Matrix3d operator*(const Matrix3d& a, const Matrix3d& b);
-Matrix3d operator+(const Matrix3d& a, const Matrix3d& b);
-Vector3d operator*(const Matrix3d& m, const Vector3d& v);
+    Vector3d operator*(const Vector3d& v) const {
+        return {m00 * v.x + m01 * v.y + m02 * v.z, m10 * v.x + m11 * v.y + m12 * v.z,
+                m20 * v.x + m21 * v.y + m22 * v.z};
+    }
+    Matrix3d operator*(const Matrix3d& b) const {
+        return FromColumns(*this * b.Column(0), *this * b.Column(1), *this * b.Column(2));
+    }
+    Matrix3d operator+(const Matrix3d& b) const {
+        return FromColumns(Column(0) + b.Column(0), Column(1) + b.Column(1), Column(2) + b.Column(2));
+    }
+};
 
 struct PlanePoint {
     double x = 0, y = 0;
@@ -69,11 +95,6 @@ public:
     PlanePoint WorldToPlane(const Vector3d& world, double radius) const;
     PlanePoint ImageToPlane(const PlanePoint& image, double focal, const Matrix3d& placement,
                             double radius) const;
-    PlanePoint PlaneToImage(const PlanePoint& canvas, double radius, double focal,
-                            const Matrix3d& placement) const;
-
-    static Vector3d ImageToWorld(const PlanePoint& image, double focal, const Matrix3d& placement);
-    static PlanePoint WorldToImage(const Vector3d& world, double focal, const Matrix3d& placement);
 
 private:
     bool column_;

@@ -1,6 +1,7 @@
 #include "stitch/session/host_callbacks.h"
 
 #include "platform/locks.h"
+#include "platform/numbers.h"
 #include "platform/system/memory.h"
 
 #include <algorithm>
@@ -10,28 +11,26 @@
 
 namespace {
 
-void* AllocateGlobal(uint32_t bytes) {
-    return GlobalAlloc(GMEM_MOVEABLE, bytes);
-}
-void* LockGlobal(void* block) {
-    return GlobalLock(block);
-}
-int32_t UnlockGlobal(void* block) {
-    return GlobalUnlock(block);
-}
-void FreeGlobal(void* block) {
-    GlobalFree(block);
+// A host that doesn't bring all of the memory's callbacks gets the platform's.
+StitchCallbacks WithMemory(StitchCallbacks callbacks) {
+    if (!callbacks.allocate || !callbacks.lock || !callbacks.unlock || !callbacks.free) {
+        callbacks.allocate = [](uint32_t bytes) { return GlobalAlloc(GMEM_MOVEABLE, bytes); };
+        callbacks.lock = GlobalLock;
+        callbacks.unlock = GlobalUnlock;
+        callbacks.free = [](void* block) { GlobalFree(block); };
+    }
+    return callbacks;
 }
 
-StitchCallbacks host{};
+StitchCallbacks host = WithMemory({});
 void* earlierUserData = nullptr;
 
 // Apart from the rest: a stitch may still be writing pictures when the next one brings its callbacks.
 struct {
-    std::atomic<decltype(StitchCallbacks::allocate)> allocate = AllocateGlobal;
-    std::atomic<decltype(StitchCallbacks::lock)> lock = LockGlobal;
-    std::atomic<decltype(StitchCallbacks::unlock)> unlock = UnlockGlobal;
-    std::atomic<decltype(StitchCallbacks::free)> free = FreeGlobal;
+    std::atomic<decltype(host.allocate)> allocate = host.allocate;
+    std::atomic<decltype(host.lock)> lock = host.lock;
+    std::atomic<decltype(host.unlock)> unlock = host.unlock;
+    std::atomic<decltype(host.free)> free = host.free;
 } memory;
 
 // Recycled blocks come in multiples of this, so that the tiles of a stitch fit into each other's.
@@ -45,59 +44,53 @@ struct LargeBlock {
 
 Mutex recyclingLock;
 bool isRecycling GUARDED_BY(recyclingLock) = false;
-std::vector<LargeBlock> largeBlocks GUARDED_BY(recyclingLock); // those that were made while it is
+std::vector<LargeBlock> largeBlocks GUARDED_BY(recyclingLock); // those made meanwhile, small ones first
 
 void* AllocateFromHost(uint64_t bytes) {
     return bytes <= UINT32_MAX ? memory.allocate.load()(static_cast<uint32_t>(bytes)) : nullptr;
 }
 
-void FreeSpares() REQUIRES(recyclingLock) {
-    std::erase_if(largeBlocks, [](const LargeBlock& large) {
-        if (large.isSpare)
-            memory.free.load()(large.block);
-        return large.isSpare;
+// Gives spares back to the host until they make so many bytes.
+void FreeSpares(uint64_t bytes) REQUIRES(recyclingLock) {
+    std::erase_if(largeBlocks, [&](const LargeBlock& large) {
+        if (!large.isSpare || bytes == 0)
+            return false;
+        bytes -= std::min(bytes, large.bytes);
+        memory.free.load()(large.block);
+        return true;
     });
 }
 
 void* AllocateRecycled(uint64_t bytes) REQUIRES(recyclingLock) {
-    LargeBlock* best = nullptr;
-    for (LargeBlock& large : largeBlocks)
-        if (large.isSpare && large.bytes >= bytes && large.bytes / 2 < bytes &&
-            (!best || large.bytes < best->bytes))
-            best = &large;
-    if (best) {
-        best->isSpare = false;
-        return best->block;
+    const auto spare = std::ranges::find_if(largeBlocks, [&](const LargeBlock& large) {
+        return large.isSpare && large.bytes >= bytes && large.bytes / 2 < bytes;
+    });
+    if (spare != largeBlocks.end()) {
+        spare->isSpare = false;
+        return spare->block;
     }
     // Of the spares that don't fit, as much goes as comes: memory doesn't fill with odd sizes.
-    for (uint64_t freed = 0; freed < bytes;) {
-        const auto spare = std::ranges::find_if(largeBlocks, &LargeBlock::isSpare);
-        if (spare == largeBlocks.end())
-            break;
-        freed += spare->bytes;
-        memory.free.load()(spare->block);
-        largeBlocks.erase(spare);
-    }
+    FreeSpares(bytes);
     largeBlocks.reserve(largeBlocks.size() + 1);
-    const uint64_t rounded = (bytes + kRecycledStep - 1) / kRecycledStep * kRecycledStep;
+    const uint64_t rounded = DivideUp(bytes, kRecycledStep) * kRecycledStep;
     void* block = AllocateFromHost(rounded);
     if (!block) {
-        FreeSpares();
+        FreeSpares(UINT64_MAX);
         return AllocateFromHost(bytes);
     }
-    largeBlocks.push_back({block, rounded, false});
+    largeBlocks.insert(std::ranges::upper_bound(largeBlocks, rounded, {}, &LargeBlock::bytes),
+                       {block, rounded, false});
     return block;
 }
 
 } // namespace
 
 void SetHost(const StitchCallbacks& callbacks) {
-    earlierUserData = std::exchange(host, callbacks).userData;
-    const bool hasMemory = host.allocate && host.lock && host.unlock && host.free;
-    memory.allocate = hasMemory ? host.allocate : AllocateGlobal;
-    memory.lock = hasMemory ? host.lock : LockGlobal;
-    memory.unlock = hasMemory ? host.unlock : UnlockGlobal;
-    memory.free = hasMemory ? host.free : FreeGlobal;
+    earlierUserData = std::exchange(host, WithMemory(callbacks)).userData;
+    memory.allocate = host.allocate;
+    memory.lock = host.lock;
+    memory.unlock = host.unlock;
+    memory.free = host.free;
 }
 
 void RestoreEarlierUserData() {
@@ -121,17 +114,17 @@ void ReportProgress(int percent) {
         throw CodedError(kStitchCancelled);
 }
 
-int LoadHostPicture(const char16_t* path, HostPicture& picture) {
+int LoadHostPicture(const char16_t* path, BlockOwner& picture) {
     if (!host.loadImage)
         return kStitchNoPicture;
     void* block = nullptr;
     const int32_t error = host.loadImage(path, &block, host.userData);
-    picture.reset(error == 0 ? block : nullptr);
+    picture = BlockOwner(error == 0 ? block : nullptr, {ReleaseHostPicture});
     return error;
 }
 
 void ReleaseHostPicture(void* block) {
-    if (block && host.releaseImage)
+    if (host.releaseImage)
         host.releaseImage(&block, host.userData);
 }
 
@@ -153,17 +146,17 @@ void* AllocateBlock(uint64_t bytes) {
 }
 
 void* LockBlock(void* block) {
-    return block ? memory.lock.load()(block) : nullptr;
+    void* bytes = memory.lock.load()(block);
+    if (!bytes)
+        throw std::bad_alloc();
+    return bytes;
 }
 
 void UnlockBlock(void* block) {
-    if (block)
-        memory.unlock.load()(block);
+    memory.unlock.load()(block);
 }
 
 void FreeBlock(void* block) {
-    if (!block)
-        return;
     Guard guard(recyclingLock);
     if (const auto large = std::ranges::find(largeBlocks, block, &LargeBlock::block);
         large != largeBlocks.end()) {
@@ -182,6 +175,6 @@ BlockRecycling::BlockRecycling() {
 BlockRecycling::~BlockRecycling() {
     const Guard guard(recyclingLock);
     isRecycling = false;
-    FreeSpares();
+    FreeSpares(UINT64_MAX);
     largeBlocks.clear();
 }

@@ -40,37 +40,24 @@ struct ProgressBand {
     void Report(int done, int total) const { ReportProgress(At(done, total)); }
 };
 
-void ReleaseHostPicture(void* block);
-struct HostPictureRelease {
-    void operator()(void* block) const { ReleaseHostPicture(block); }
-};
-using HostPicture = std::unique_ptr<void, HostPictureRelease>;
-// What the host answers: 0, or a code of its own.
-int LoadHostPicture(const char16_t* path, HostPicture& picture);
-bool HostKeepsResult(); // whether it can give the result picture back
-void FetchHostResult(void* block);
-
-// Blocks behind handles. Any thread may lock, unlock and free.
+// Blocks behind handles. Any thread may lock, unlock and free. What can't be had is std::bad_alloc.
 void* AllocateBlock(uint64_t bytes);
 void* LockBlock(void* block);
 void UnlockBlock(void* block);
 void FreeBlock(void* block);
+void ReleaseHostPicture(void* block);
 
-// A block that is locked for as long as this lives.
-class LockedBlock {
-public:
-    explicit LockedBlock(void* block) : block_(block), bytes_(static_cast<uint8_t*>(LockBlock(block))) {
-        if (!bytes_)
-            throw std::bad_alloc();
-    }
-    LockedBlock(const LockedBlock&) = delete;
-    ~LockedBlock() { UnlockBlock(block_); }
-    uint8_t* Bytes() const { return bytes_; }
-
-private:
-    void* block_;
-    uint8_t* bytes_;
+// A block that is given up with this: freed, unless another way is named.
+struct BlockRelease {
+    void (*release)(void* block) = FreeBlock;
+    void operator()(void* block) const { release(block); }
 };
+using BlockOwner = std::unique_ptr<void, BlockRelease>;
+
+// What the host answers: 0, or a code of its own.
+int LoadHostPicture(const char16_t* path, BlockOwner& picture);
+bool HostKeepsResult(); // whether it can give the result picture back
+void FetchHostResult(void* block);
 
 // While one of these lives, large blocks that are freed serve the next requests of about their size: fresh
 // memory costs the system more time than most of the work that is done in it. One at a time.

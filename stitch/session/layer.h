@@ -11,7 +11,7 @@
 constexpr int kChannels = 3; // of a pixel
 
 struct Layer {
-    CImage image;      // stays locked
+    CImage image;
     CoverageMask mask; // its place holds the canvas coordinates of the layer
 
     Layer() = default;
@@ -24,44 +24,28 @@ struct Layer {
     uint8_t* Pixel(int x, int y) const { return image.Row(y - Place().top) + 3 * (x - Place().left); }
 };
 
+// The first pixel of a mask's row from x on that is covered, or the first that is not; `last` when there is
+// none.
+inline int FindPixel(const uint8_t* bits, int x, int last, bool isCovered) {
+    while (x < last) {
+        uint32_t word; // rows end with a whole one
+        std::memcpy(&word, bits + x / 32 * sizeof word, sizeof word);
+        word = (isCovered ? word : ~word) >> x % 32;
+        if (word != 0)
+            return std::min(x + std::countr_zero(word), last);
+        x += 32 - x % 32;
+    }
+    return last;
+}
+
 // Calls run(from, to) for every piece of covered pixels between two columns of a mask's row.
 template <class Run>
 void ForEachRun(const uint8_t* bits, int first, int last, Run run) {
-    int start = -1;
-    for (int x = first; x < last;) {
-        // Long stretches that change nothing go by in words.
-        if (uint64_t word; x % 64 == 0 && last - x >= 64) {
-            std::memcpy(&word, bits + x / 8, sizeof word);
-            if (word == (start < 0 ? 0 : UINT64_MAX)) {
-                x += 64;
-                continue;
-            }
-        }
-        const int bit = x & 7;
-        const int length = std::min(8 - bit, last - x);
-        const unsigned wanted = (1u << length) - 1;
-        const unsigned set = bits[x >> 3] >> bit & wanted;
-        // Whole pieces of a byte at once: most are full or empty.
-        if (set == wanted) {
-            start = start < 0 ? x : start;
-        } else if (set == 0) {
-            if (start >= 0)
-                run(start, x);
-            start = -1;
-        } else {
-            for (int i = 0; i < length; i++) {
-                if (set >> i & 1) {
-                    start = start < 0 ? x + i : start;
-                } else if (start >= 0) {
-                    run(start, x + i);
-                    start = -1;
-                }
-            }
-        }
-        x += length;
+    for (int from = FindPixel(bits, first, last, true); from < last;) {
+        const int to = FindPixel(bits, from, last, false);
+        run(from, to);
+        from = FindPixel(bits, to, last, true);
     }
-    if (start >= 0)
-        run(start, last);
 }
 
 // Marks the pixels from one column up to another.

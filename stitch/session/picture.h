@@ -4,31 +4,27 @@
 #include "platform/drawing/bitmaps.h"
 #include "platform/numbers.h"
 #include "platform/rects.h"
-#include "stitch/stitch.h"
+#include "stitch/session/host_callbacks.h"
 
 #include <climits>
 #include <string>
 #include <vector>
 
-// A packed bitmap of 1, 8, 24 or 32 bits a pixel behind a block handle; the stages work on 24 bits. It owns
-// the block when it made it; an attached block belongs to somebody else and is never freed here.
+// A packed bitmap of 1, 8, 24 or 32 bits a pixel in a block that stays locked; the stages work on 24 bits. It
+// owns the block when it made it; an attached block belongs to somebody else and is never freed here.
 class CImage {
 public:
     static constexpr int kRgbBits = 24;
 
-    CImage() = default;
-    CImage(CImage&& other) noexcept;
-    CImage& operator=(CImage&& other) noexcept;
-    ~CImage() { Free(); }
-
     // The pixels are not set yet; only what pads the rows is. A palette runs from black to white.
     void Create(int width, int height, int bits = kRgbBits);
+    // The size, the depth and the pixels.
     void Copy(const CImage& other);
-    // Locks it, too. Throws kStitchNoPicture when the block holds none.
+    // Throws kStitchNoPicture when the block holds none.
     void Attach(void* block);
     // Hands the block over to the caller.
     void* Detach();
-    void Free();
+    void Free() { *this = {}; }
 
     // A JPEG file comes from the host and is attached: the caller gives its block back. Any other file is one
     // that Save wrote; 8 bits become 24. Of such a file a part will do, whose left side is a multiple of 8.
@@ -39,17 +35,13 @@ public:
     // Of 8 bits: each index becomes that grey, whatever the palette says.
     void ToRgb24();
 
-    void Lock();
-    void Unlock();
-
-    void* Block() const { return block_; }
+    void* Block() const { return block_.get(); }
     int Width() const { return width_; }
     int Height() const { return height_; }
     bool IsRgb24() const { return bits_ == kRgbBits; }
     int Stride() const { return stride_; }
     size_t PixelBytes() const { return size_t(stride_) * height_; }
 
-    // Valid while locked.
     uint8_t* Pixels() const { return pixels_; }
     uint8_t* Row(int y) const { return pixels_ + size_t(y) * stride_; }
     void FillColor(COLORREF colour); // of 24 bits
@@ -61,11 +53,10 @@ private:
     static size_t HeadBytes(int bits) {
         return sizeof(BITMAPINFOHEADER) + PaletteSize(bits) * sizeof(RGBQUAD);
     }
-    void Take(void* block, bool attached, int width, int height, int bits);
+    void SetFormat(int width, int height, int bits);
     void ReadFile(const std::string& path, const RECT& part);
 
-    void* block_ = nullptr;
-    bool attached_ = false;
+    BlockOwner block_;
     uint8_t* pixels_ = nullptr;
     int width_ = 0, height_ = 0, bits_ = 0, stride_ = 0;
     std::u16string path_; // of the file loaded last
@@ -85,9 +76,7 @@ public:
     uint8_t* Row(int y) { return bits_.data() + size_t(y) * stride_; }
     const uint8_t* Row(int y) const { return bits_.data() + size_t(y) * stride_; }
     bool Get(int x, int y) const { return Row(y)[x >> 3] >> (x & 7) & 1; }
-    uint8_t* Bits() { return bits_.data(); }
-    const uint8_t* Bits() const { return bits_.data(); }
-    size_t Bytes() const { return bits_.size(); }
+    const std::vector<uint8_t>& Bits() const { return bits_; }
     void Set(int x, int y) { Row(y)[x >> 3] |= uint8_t(1 << (x & 7)); }
 
     RECT place{}; // in canvas coordinates

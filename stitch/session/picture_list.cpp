@@ -2,7 +2,6 @@
 #include "stitch/session/session.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -14,10 +13,9 @@ constexpr int64_t kCoarsestArea = 3600;
 constexpr double kGivenFocalLength = 28;
 
 int PyramidDepth(int count, const ImageSize* sizes) {
-    int64_t area = 0xFFFFFFF;
+    int64_t area = UINT32_MAX;
     for (int i = 0; i < count; ++i)
-        area = i == 0 ? int64_t{sizes[i].width} * sizes[i].height
-                      : std::min(area, int64_t{sizes[i].width} * sizes[i].height);
+        area = std::min(area, int64_t{sizes[i].width} * sizes[i].height);
     int depth = 0;
     for (; area >= kCoarsestArea; area /= 4)
         ++depth;
@@ -39,14 +37,6 @@ void WritePaths(const StitchSession& session, char16_t* paths) {
     }
 }
 
-void SwapEntries(ImageEntry& a, ImageEntry& b) {
-    std::swap(a.path, b.path);
-    std::swap(a.width, b.width);
-    std::swap(a.height, b.height);
-    std::swap(a.levels, b.levels);
-    std::swap(a.keypoints, b.keypoints);
-}
-
 ImageEntry* ImageGrid::GetItem(int column, int row) {
     if (column < 0 || column >= columns || row < 0 || row >= rows)
         return nullptr;
@@ -59,6 +49,14 @@ ImageEntry* ImageGrid::Neighbour(int column, int row, bool toRight) {
         return GetItem(column, row + 1);
     const bool closes = mode == kLayoutRing && column + 1 == columns;
     return GetItem(closes ? 0 : column + 1, row);
+}
+
+GridPair ImageGrid::PairAt(int column, int row, bool toRight) {
+    ImageEntry* picture = GetItem(column, row);
+    ImageEntry* neighbour = Neighbour(column, row, toRight);
+    if (!picture || !neighbour)
+        throw CodedError(kStitchNoPicture);
+    return {column, row, toRight, picture, neighbour};
 }
 
 std::vector<GridPair> ImageGrid::Pairs() {
@@ -78,13 +76,11 @@ std::vector<GridPair> ImageGrid::Pairs() {
     return pairs;
 }
 
-std::vector<GridCell> ImageGrid::VisitOrder() {
-    // Only the last row of a grid can lack pictures, so the first cell is the corner and no cell repeats.
+std::vector<GridCell> ImageGrid::VisitOrder() const {
     std::vector<GridCell> order;
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column)
-            if (GetItem(column, row) && static_cast<int>(order.size()) < count)
-                order.push_back({column, row});
+            order.push_back({column, row});
     return order;
 }
 
@@ -94,9 +90,15 @@ void ImageGrid::Reshape(int newColumns, int newRows) {
     rows = mode == kLayoutTiles ? newRows : mode == kLayoutColumn ? all : 1;
 }
 
+void ImageGrid::SetCount(int newCount) {
+    count = newCount;
+    if (mode != kLayoutTiles)
+        Reshape(count, 1);
+}
+
 void ImageGrid::Drop(int place) {
     std::rotate(entries.begin() + place, entries.begin() + place + 1, entries.begin() + count);
-    Reshape(--count, 1);
+    SetCount(count - 1);
     droppedFrom_.push_back(place);
 }
 
@@ -104,66 +106,21 @@ void ImageGrid::TakeDroppedBack() {
     for (; !droppedFrom_.empty(); droppedFrom_.pop_back()) {
         const auto place = entries.begin() + droppedFrom_.back();
         std::rotate(place, entries.begin() + count, entries.begin() + count + 1);
-        Reshape(++count, 1);
+        SetCount(count + 1);
     }
 }
 
-StitchSession::~StitchSession() {
-    ReleaseList();
-    FreeResult();
-    files.RemoveFolder();
-}
-
-void StitchSession::FreeResult() {
-    FreeBlock(std::exchange(result, nullptr));
-}
-
-void StitchSession::DeleteFiles(ComposedPicture& composed) {
-    files.Delete(composed.tile);
-    files.Delete(composed.wrappedTile);
-    files.DeleteNumber(composed.seam.map);
-    files.DeleteNumber(composed.stripSeam.map);
-}
-
-void StitchSession::ReleaseEntry(ImageEntry& entry) {
-    DeleteFiles(entry.composed);
-    FreeLevels(entry);
-}
-
-void StitchSession::ReleaseList() {
-    for (ImageEntry& entry : grid.entries)
-        ReleaseEntry(entry);
-    seams.clear();
-    grid.entries.clear();
-    grid.count = 0;
-    grid.ForgetDropped();
-}
-
-void StitchSession::ReleaseDropped(int hostCount) {
-    const int end = std::min(hostCount, static_cast<int>(grid.entries.size()));
-    for (int i = grid.count; i < end; ++i)
-        ReleaseEntry(grid.entries[i]);
-    grid.ForgetDropped();
-}
-
-void StitchSession::AdjustOrder(const char16_t* paths) {
-    for (int i = 0; i < grid.count; ++i) {
-        const std::u16string wanted = PathAt(paths, i);
-        for (int j = i; j < grid.count; ++j)
-            if (grid.entries[j].path == wanted) {
-                if (j != i)
-                    SwapEntries(grid.entries[i], grid.entries[j]);
-                break;
-            }
-    }
+void ImageGrid::ReleaseDropped() {
+    entries.erase(entries.begin() + count, entries.begin() + count + std::ssize(droppedFrom_));
+    droppedFrom_.clear();
 }
 
 void StitchSession::LoadList(int count, const char16_t* paths, const ImageSize* sizes) {
     for (int i = 0; i < count; ++i)
         if (sizes[i].width < 1 || sizes[i].height < 1)
             throw CodedError(kStitchNoPicture);
-    ReleaseList();
-    grid.entries.resize(count);
+    grid.TakeDroppedBack();
+    grid.entries = std::vector<ImageEntry>(count);
     grid.count = count;
     grid.Reshape(count, 1);
     coarsestLevel = PyramidDepth(count, sizes);

@@ -74,17 +74,30 @@ TEST(PictureList, APictureThatTheHostDoesNotKnowToBeDroppedKeepsItsPlace) {
     Album album({{"a", 0, 0}, {"b", 2, 0}, {"c", 30, 0}, {"d", 62, 0}, {"e", 63, 0}});
     ASSERT_EQ(album.Load(), 0);
     StitchSession& stitch = *album.stitch;
-    for (int i = 0; i < 2; ++i) {
-        int32_t columns = 5, rows = 1;
+    int32_t columns = 5, rows = 1;
+    const auto stitchAll = [&](char16_t* paths) {
         void* result = nullptr;
-        EXPECT_EQ(MosAutoStitch(&stitch, 0, &columns, &rows, nullptr, &result, nullptr, nullptr, nullptr,
+        EXPECT_EQ(MosAutoStitch(&stitch, 0, &columns, &rows, paths, &result, nullptr, nullptr, nullptr,
                                 nullptr, nullptr),
                   0);
+    };
+    for (int i = 0; i < 2; ++i) {
+        stitchAll(nullptr);
         EXPECT_EQ(NamesInList(stitch), "acd");
     }
     const int32_t second = 1;
     EXPECT_EQ(MosDeleteImages(&stitch, 1, &second), 0);
     EXPECT_EQ(NamesInList(stitch), "acde");
+
+    columns = 4;
+    stitchAll(album.world.Paths());
+    EXPECT_EQ(columns, 3);
+    EXPECT_EQ(stitch.grid.entries.size(), 3u) << "now the host knows";
+    // Those that a stitch wasn't asked for go when others are added.
+    columns = 2;
+    stitchAll(album.world.Paths());
+    EXPECT_EQ(MosAppendImages(&stitch, 1, album.world.Paths(), album.world.Sizes()), 0);
+    EXPECT_EQ(NamesInList(stitch), "aca");
 }
 
 TEST(PictureList, AFullPictureStaysUntilItsLastReaderGoes) {
@@ -97,6 +110,9 @@ TEST(PictureList, AFullPictureStaysUntilItsLastReaderGoes) {
         EXPECT_NE(entry.levels[0], nullptr);
     }
     EXPECT_EQ(entry.levels[0], nullptr);
+    ++entry.width;
+    EXPECT_THROW(LevelPicture(*album.stitch, entry, 0), CodedError)
+        << "its file isn't the one that was loaded";
 }
 
 TEST(PictureList, RefusesWhatItCannotUse) {

@@ -29,7 +29,6 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
         SCOPED_TRACE(bits);
         CImage picture, loaded;
         picture.Create(5, 2, bits);
-        picture.Lock();
         std::memset(picture.Pixels(), 7, picture.PixelBytes());
         picture.Row(1)[0] = 200;
         picture.Save(folder / "p.Jpeg");
@@ -37,7 +36,6 @@ TEST_F(PictureFiles, KeepEveryDepthButEightBitsWhichBecomeGreys) {
         EXPECT_TRUE(folder.Read("p.BMP").starts_with("MB"));
         loaded.Load((folder / "p.BMP").c_str());
         loaded.Load(nullptr);
-        loaded.Lock();
         EXPECT_EQ(loaded.Stride(), loadedStride);
         EXPECT_EQ(loaded.Row(1)[0], 200);
         EXPECT_EQ(loaded.Row(1)[2], bits == 8 ? 200 : 7);

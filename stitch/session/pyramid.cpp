@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int kRowsPerStrip = 64;
-
 // The smallest picture decides how many levels there are. One that has more pixels than this left at the
 // coarsest is too large to match it, and the search would take hours.
 constexpr int64_t kLargestCoarsestArea = 240 * 240;
@@ -30,23 +28,19 @@ VECTOR_CODE void HalveRow(const uint8_t* upper, const uint8_t* lower, uint8_t* t
     }
 }
 
-// The band is null where nobody is to hear of it.
-void* Halve(const CImage& source, const ProgressBand* band) {
+BlockOwner Halve(const CImage& source) {
     if (source.Width() < 2 || source.Height() < 2)
         throw CodedError(kStitchNoPicture);
     CImage half;
     half.Create(source.Width() / 2, source.Height() / 2);
-    half.Lock();
-    ForRows(0, half.Height(), kRowsPerStrip, band,
+    ForRows(0, half.Height(),
             [&](int y) { HalveRow(source.Row(2 * y), source.Row(2 * y + 1), half.Row(y), half.Width()); });
-    if (band)
-        ReportProgress(band->end);
-    return half.Detach();
+    return BlockOwner(half.Detach());
 }
 
-SIZE SizeOfPicture(void* block) {
+SIZE SizeOfPicture(const BlockOwner& block) {
     CImage picture;
-    picture.Attach(block);
+    picture.Attach(block.get());
     if (!picture.IsRgb24())
         throw CodedError(kStitchNoPicture);
     return {picture.Width(), picture.Height()};
@@ -58,84 +52,61 @@ void StitchSession::LoadEntry(ImageEntry& entry, ProgressBand band) {
     ReportProgress(band.start);
     if (entry.path.empty())
         throw CodedError(kStitchNoPicture);
-    HostPicture picture;
+    BlockOwner picture;
     if (const int error = LoadHostPicture(entry.path.c_str(), picture))
         throw CodedError(error);
     if (!picture)
         return;
-    entry.levels.assign(coarsestLevel + 1, nullptr);
-    entry.levels[0] = picture.release();
-    try {
-        BuildLevels(entry, {std::min(band.start + 2, band.end), band.end});
-    } catch (...) {
-        FreeLevels(entry);
-        throw;
-    }
-}
-
-void StitchSession::BuildLevels(ImageEntry& entry, ProgressBand band) {
-    ReportProgress(band.start);
-    const SIZE size = SizeOfPicture(entry.levels[0]);
+    const SIZE size = SizeOfPicture(picture);
+    if (int64_t{size.cx >> coarsestLevel} * (size.cy >> coarsestLevel) > kLargestCoarsestArea)
+        throw CodedError(kStitchNoPicture);
     entry.width = size.cx;
     entry.height = size.cy;
     largestWidth = std::max(largestWidth, entry.width);
     largestHeight = std::max(largestHeight, entry.height);
-    if (int64_t{entry.width >> coarsestLevel} * (entry.height >> coarsestLevel) > kLargestCoarsestArea)
-        throw CodedError(kStitchNoPicture);
+    entry.levels.resize(coarsestLevel + 1);
+    entry.levels[0] = std::move(picture);
 
     // Each level gets half of what is left of the band.
+    band.start = std::min(band.start + 2, band.end);
     for (int level = 1; level <= coarsestLevel; ++level) {
-        const ProgressBand share{band.start, band.start + (band.end - band.start) / 2};
-        entry.levels[level] = Halve(*LevelPicture(*this, entry, level - 1), &share);
-        band.start = share.end;
+        ReportProgress(band.start);
+        band.start = band.At(1, 2);
+        GetLevel(entry, level);
         if (level == 2 && alignmentLevel == 2)
-            FreeLevel(entry, 1);
+            entry.levels[1].reset();
     }
     ReportProgress(band.end);
 }
 
 void* StitchSession::GetLevel(ImageEntry& entry, int level) {
-    if (level < 0 || level >= static_cast<int>(entry.levels.size()))
+    if (level < 0 || level >= std::ssize(entry.levels))
         throw CodedError(kStitchNoPicture);
-    void*& held = entry.levels[level];
+    BlockOwner& held = entry.levels[level];
     if (held)
-        return held;
-    if (level == 0) {
-        HostPicture picture;
-        if (LoadHostPicture(entry.path.c_str(), picture) == kStitchNoMemory)
-            throw std::bad_alloc();
-        // The file may have changed since it was loaded first.
-        if (const SIZE size = SizeOfPicture(picture.get()); size.cx != entry.width || size.cy != entry.height)
-            throw CodedError(kStitchNoPicture);
-        return held = picture.release();
+        return held.get();
+    if (level > 0) {
+        held = Halve(*LevelPicture(*this, entry, level - 1));
+        return held.get();
     }
-    return held = Halve(*LevelPicture(*this, entry, level - 1), nullptr);
-}
-
-void StitchSession::FreeLevel(ImageEntry& entry, int level) {
-    if (level < 0 || level >= static_cast<int>(entry.levels.size()))
-        return;
-    void* block = std::exchange(entry.levels[level], nullptr);
-    if (level == 0)
-        ReleaseHostPicture(block);
-    else
-        FreeBlock(block);
+    BlockOwner picture;
+    if (LoadHostPicture(entry.path.c_str(), picture) == kStitchNoMemory)
+        throw std::bad_alloc();
+    // The file may have changed since it was loaded first.
+    if (const SIZE size = SizeOfPicture(picture); size.cx != entry.width || size.cy != entry.height)
+        throw CodedError(kStitchNoPicture);
+    held = std::move(picture);
+    return held.get();
 }
 
 void StitchSession::FreeLevelOfAll(int level) {
     for (ImageEntry& entry : grid.entries)
-        FreeLevel(entry, level);
-}
-
-void StitchSession::FreeLevels(ImageEntry& entry) {
-    for (int level = 0; level < static_cast<int>(entry.levels.size()); ++level)
-        FreeLevel(entry, level);
-    entry.levels.clear();
-    entry.keypoints.clear();
+        if (level < std::ssize(entry.levels))
+            entry.levels[level].reset();
 }
 
 LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)
-    : session_(session), entry_(entry), level_(level) {
+    : entry_(entry), level_(level) {
     picture_.Attach(session.GetLevel(entry, level));
     entry.fullPictureReaders += level == 0;
 }
@@ -143,5 +114,5 @@ LevelPicture::LevelPicture(StitchSession& session, ImageEntry& entry, int level)
 LevelPicture::~LevelPicture() {
     picture_.Free();
     if (level_ == 0 && --entry_.fullPictureReaders == 0)
-        session_.FreeLevel(entry_, 0);
+        entry_.levels[0].reset();
 }

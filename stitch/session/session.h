@@ -30,6 +30,8 @@ constexpr int kPathUnits = 260; // of each path that the host hands over
 struct LinkPoint {
     int32_t x, y;                   // in this picture
     int32_t neighbourX, neighbourY; // in the neighbour
+
+    bool operator==(const LinkPoint&) const = default;
 };
 
 // Points that show the same spot in a picture and its neighbour, in pixels of the level at work.
@@ -69,7 +71,7 @@ struct SeamTrace {
 };
 
 struct KeptSeam {
-    int map = -1;         // of the differences
+    TempFile map;         // of the differences
     SeamTrace now, found; // as it is led now, and as the composition found it
     bool fits = true;     // both sides show the same, so that lines can go on through the seam
 
@@ -97,25 +99,33 @@ struct ComposedPicture {
 
 class SiftContext;
 
-struct ImageEntry {
-    // These move with a picture when the order changes; the rest stays with the place in the grid.
+// What moves with a picture when the order changes.
+struct LoadedPicture {
     std::u16string path;
     int width = 0, height = 0;
-    std::vector<void*> levels;                             // block handles, 0 where a level is not held
+    std::vector<BlockOwner> levels;                        // null where a level is not held
     std::map<int, std::shared_ptr<SiftContext>> keypoints; // of levels, until the pictures are aligned
     int fullPictureReaders = 0;
+};
 
+// What is found out about a picture at its place in the grid.
+struct PictureFit {
     bool isReference = false; // its brightness is the measure
     NeighbourLink right, lower;
     Matrix3d placement;            // carries this picture's rays (planar: pixels) into the panorama
     uint8_t exposure[3][256] = {}; // output levels for blue, green and red
-    ComposedPicture composed;
 
     NeighbourLink& Link(bool toRight) { return toRight ? right : lower; }
 };
 
+struct ImageEntry : LoadedPicture, PictureFit {
+    ComposedPicture composed;
+};
+
 // Exchanges two pictures but not what belongs to their places.
-void SwapEntries(ImageEntry& a, ImageEntry& b);
+inline void SwapEntries(ImageEntry& a, ImageEntry& b) {
+    std::swap<LoadedPicture>(a, b);
+}
 
 struct GridCell {
     int column, row;
@@ -144,16 +154,20 @@ public:
     ImageEntry* GetItem(int column, int row);
     // The neighbour to the right (a ring is closed) or below, or null.
     ImageEntry* Neighbour(int column, int row, bool toRight);
+    // Throws kStitchNoPicture when there is none.
+    GridPair PairAt(int column, int row, bool toRight);
     // All pairs: those to the right row by row, then those below column by column.
     std::vector<GridPair> Pairs();
-    // All occupied cells in the order in which pictures are placed.
-    std::vector<GridCell> VisitOrder();
+    // All cells in the order in which pictures are placed.
+    std::vector<GridCell> VisitOrder() const;
     // A line takes its direction from its mode, and only their product from these.
     void Reshape(int newColumns, int newRows);
+    // For a list that got longer or shorter. A tile grid keeps its columns and rows.
+    void SetCount(int newCount);
     // Takes a picture out of a line. It waits behind the list, with its levels, until the host knows of it.
     void Drop(int place);
     void TakeDroppedBack();
-    void ForgetDropped() { droppedFrom_.clear(); }
+    void ReleaseDropped();
 
 private:
     std::vector<int> droppedFrom_; // the places; the picture dropped last stands first behind the list
@@ -176,51 +190,35 @@ struct StitchSession {
     bool chooseGrid = true;     // the ordering may choose columns and rows
     bool isLayoutFound = false; // by keypoints, which vouch for its pairs
     CameraModel camera;
+    TempFileCache files; // before the pictures, whose files end first
     ImageGrid grid;
     COLORREF background = 0xFFFFFF;
     int largestWidth = 0, largestHeight = 0;  // of the pictures loaded
     int coarsestLevel = -1, finestLevel = -1; // the alignment goes from the first to the second
     int keypointLevel = -1;
-    TempFileCache files;
 
-    void* result = nullptr; // a block of the host's memory
-    RECT canvas{};          // placement coordinates; its corner is the result's first pixel
-    int circumference = 0;  // of the cylinder or sphere that the result unrolls, in its pixels
-    RECT crop{};            // result coordinates
+    BlockOwner result;
+    RECT canvas{};         // placement coordinates; its corner is the result's first pixel
+    int circumference = 0; // of the cylinder or sphere that the result unrolls, in its pixels
+    RECT crop{};           // result coordinates
     std::vector<RECT> overlaps;
     std::vector<uint16_t*> seams; // into the entries
 
-    StitchSession() = default;
-    StitchSession(const StitchSession&) = delete;
-    ~StitchSession();
-
     bool IsPlanar() const { return camera.model == kModelPlanar; }
-    void FreeResult();
 
-    // The block of a level, fetched from the host again when it is not held. Calls the host: only on the
-    // caller's thread.
+    // The block of a level, made or fetched from the host again when it is not held. Calls the host: only on
+    // the caller's thread.
     void* GetLevel(ImageEntry& entry, int level);
-    void FreeLevel(ImageEntry& entry, int level);
     void FreeLevelOfAll(int level);
-    void FreeLevels(ImageEntry& entry);
-
-    void DeleteFiles(ComposedPicture& composed);
-    // Its files and its levels.
-    void ReleaseEntry(ImageEntry& entry);
-    void ReleaseList();
-    // The host, which knows of so many pictures, is about to hear which are left.
-    void ReleaseDropped(int hostCount);
-    void AdjustOrder(const char16_t* paths);
 
     // Replaces the list by `count` pictures and loads them, with a run of progress of its own.
     void LoadList(int count, const char16_t* paths, const ImageSize* sizes);
-    // Loads pictures, with levels for the alignment; one that fails is left without any. The caller ends the
-    // run of progress, unless there is a failure.
+    // Loads pictures, with levels for the alignment. The caller ends the run of progress, unless there is a
+    // failure.
     void LoadEntries(std::vector<ImageEntry>& entries, const char16_t* paths);
 
 private:
     void LoadEntry(ImageEntry& entry, ProgressBand band);
-    void BuildLevels(ImageEntry& entry, ProgressBand band);
 };
 
 // A level of a picture: fetched, locked and readable for as long as this lives. The last reader of a full
@@ -236,7 +234,6 @@ public:
     CImage* operator->() { return &picture_; }
 
 private:
-    StitchSession& session_;
     ImageEntry& entry_;
     int level_;
     CImage picture_;

@@ -9,51 +9,65 @@
 #include <functional>
 #include <future>
 #include <string>
+#include <utility>
 
-// The numbers of a parked picture and its mask, -1 when there is none.
+class TempFileCache;
+
+// A numbered file, deleted with this. It ends before its cache does.
+class TempFile {
+public:
+    TempFile() = default;
+    TempFile(TempFileCache& cache, int number) : cache_(&cache), number_(number) {}
+    TempFile(TempFile&& other) noexcept { *this = std::move(other); }
+    TempFile& operator=(TempFile&& other) noexcept {
+        std::swap(cache_, other.cache_);
+        std::swap(number_, other.number_);
+        return *this;
+    }
+    ~TempFile();
+    operator int() const& { return number_; } // -1 when there is none
+    operator int() && = delete;
+
+private:
+    TempFileCache* cache_ = nullptr;
+    int number_ = -1;
+};
+
 struct ParkedPicture {
-    int image = -1, mask = -1;
+    TempFile image, mask;
 };
 
 class TempFileCache {
 public:
     TempFileCache() = default;
+    // The folder stays while other stitches use it.
     ~TempFileCache();
 
     // Makes the folder when it is missing; all stitches of the user share it. The first of them deletes
     // what a killed program has left there. Throws kStitchFailed.
     void MakeFolder();
-    // Stays while other stitches use it.
-    void RemoveFolder();
 
-    // A new empty file's number. Throws kStitchFailed.
-    int ReserveNumber();
-    void DeleteNumber(int& number); // nothing for -1; the number becomes -1
-    void Delete(ParkedPicture& parked);
+    // These copy what they are given, and write it in the background.
+    ParkedPicture Park(const CImage& tile, const CoverageMask& mask);
+    TempFile ParkWords(std::vector<uint16_t> words, int width, int height);
 
-    void SaveImage(int number, const CImage& picture) const;
-    void SaveMask(int number, const CoverageMask& mask) const;
-    void SaveWords(int number, const std::vector<uint16_t>& values, int width, int height) const;
-
-    // These two read a part, whose left side is a multiple of 8. A file that is lost is kStitchNoMemory.
+    // The first two read a part, whose left side is a multiple of 8. A file that is lost is kStitchNoMemory.
     CImage LoadImage(int number, const RECT& part);
     CoverageMask LoadMask(int number, const RECT& part);
     std::vector<uint16_t> LoadWords(int number, int& width, int& height);
 
-    // Reserves two numbers and saves copies of a tile and its mask in the background.
-    void Park(ParkedPicture& parked, const CImage& tile, CoverageMask mask);
-    // Reserves a number and saves the map in the background.
-    void ParkWords(int& number, std::vector<uint16_t> words, int width, int height);
-
     void WaitForWriters();
 
 private:
-    void JoinFolder();
-    void LeaveFolder();
+    friend TempFile;
+    using Path = std::array<char, PATH_MAX>;
+
     // Takes no memory: it is needed where that has run out, too.
-    std::array<char, PATH_MAX> PathOf(int number) const;
-    // Gives the files up when they can't be written.
-    void StartWriter(std::vector<int> numbers, std::function<void()> write);
+    Path PathOf(int number) const;
+    // A new empty file. Throws kStitchFailed.
+    TempFile Reserve();
+    // Gives the file up when it can't be written.
+    TempFile Write(std::function<void(const char* path)> write);
 
     std::string folder_;  // ends in a separator
     int folderLock_ = -1; // the open folder: every living stitch has a shared lock on it

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 namespace {
 
 TEST(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
@@ -14,22 +16,26 @@ TEST(TempFiles, AFileThatDoesNotFitKeepsItsNumberFromOtherPrograms) {
     setenv("TMPDIR", folder.Path().c_str(), 1);
     char16_t temporary[MAX_PATH];
     GetTempPathW(MAX_PATH, temporary);
+    const std::filesystem::path parkedIn = ToHostPath(temporary) / "QNT_Tmp";
+    create_directory(parkedIn);
+    std::ofstream(parkedIn / "1234567") << "of a program that was killed";
     TempFileCache files;
     files.MakeFolder();
     unsetenv("TMPDIR");
+    EXPECT_TRUE(is_empty(parkedIn));
 
-    int number = -1;
+    TempFile parked;
     {
         const FullDisk full;
-        files.ParkWords(number, std::vector<uint16_t>(10000), 100, 100);
+        parked = files.ParkWords(std::vector<uint16_t>(10000), 100, 100);
         files.WaitForWriters();
     }
-    const std::filesystem::path file = ToHostPath(temporary) / "QNT_Tmp" / std::to_string(number);
+    const std::filesystem::path file = parkedIn / std::to_string(parked);
     ASSERT_TRUE(exists(file));
     EXPECT_EQ(file_size(file), 0u);
     int width = 0, height = 0;
-    EXPECT_THROW(files.LoadWords(number, width, height), CodedError);
-    files.DeleteNumber(number);
+    EXPECT_THROW(files.LoadWords(parked, width, height), CodedError);
+    parked = {};
     EXPECT_FALSE(exists(file));
 }
 

@@ -1,7 +1,6 @@
 #include "stitch/warp/sampling.h"
 
 #include "platform/vector_code.h"
-#include "stitch/session/host_callbacks.h"
 #include "stitch/session/layer.h"
 #include "stitch/session/rows.h"
 
@@ -97,30 +96,25 @@ void WidenRow(const uint8_t* from, int width, const uint8_t (&tables)[3][256], u
 
 } // namespace
 
-Sampler::Sampler(const CImage& source, const uint8_t (&tables)[3][256])
-    : width_(source.Width()), height_(source.Height()),
-      block_(AllocateBlock(sizeof(uint32_t) * width_ * height_), FreeBlock),
-      pixels_(static_cast<uint32_t*>(LockBlock(block_.get()))) {
-    if (!pixels_)
-        throw std::bad_alloc();
-    ForRows(0, height_,
-            [&](int y) { WidenRow(source.Row(y), width_, tables, pixels_ + size_t(y) * width_); });
-}
-
-Sampler::~Sampler() {
-    UnlockBlock(block_.get());
+Sampler::Sampler(const CImage& source, const uint8_t (&tables)[3][256]) {
+    picture_.Create(source.Width(), source.Height(), 32);
+    ForRows(0, source.Height(), [&](int y) {
+        WidenRow(source.Row(y), source.Width(), tables, reinterpret_cast<uint32_t*>(picture_.Row(y)));
+    });
 }
 
 void Sampler::ReadRow(const double* x, const double* y, int count, uint8_t* pixels, uint8_t* bits,
                       int first) const {
+    const int width = picture_.Width();
+    const auto* pixels32 = reinterpret_cast<const uint32_t*>(picture_.Pixels());
     Places places;
     for (int done = 0; done < count; done += kStretch) {
         const int length = std::min(kStretch, count - done);
-        FindPlaces(x + done, y + done, length, width_, height_, places);
+        FindPlaces(x + done, y + done, length, width, picture_.Height(), places);
         for (int i = 0; i < length; i++) {
             if (places.x[i] < 0)
                 continue;
-            const int end = ReadPlaces(pixels_, width_, places, i, length, pixels + 3 * done);
+            const int end = ReadPlaces(pixels32, width, places, i, length, pixels + 3 * done);
             SetRun(bits, first + done + i, first + done + end);
             i = end;
         }

@@ -3,13 +3,10 @@
 
 #include "stitch/session/picture.h"
 
-#include <memory>
-
 // A picture with its tone tables applied, ready to be read at any point.
 class Sampler {
 public:
     Sampler(const CImage& source, const uint8_t (&tables)[3][256]);
-    ~Sampler();
 
     // Writes the pixels whose points (x, y) the picture holds, and marks them in the mask's row, where the
     // first of them is bit `first`. The others stay as they are.
@@ -17,7 +14,5 @@ public:
                  int first) const;
 
 private:
-    int width_, height_;
-    std::unique_ptr<void, void (*)(void*)> block_;
-    uint32_t* pixels_; // blue in the low byte
+    CImage picture_; // of 32 bits a pixel
 };

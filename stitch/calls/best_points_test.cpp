@@ -1,0 +1,63 @@
+#include "stitch/session/session.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Two flat pictures of 1000 x 800, the second 400 pixels to the right.
+struct Pair {
+    StitchSession session;
+
+    explicit Pair(const std::vector<POINT>& points) {
+        session.camera.model = kModelPlanar;
+        session.finestLevel = 0;
+        session.grid.entries.resize(2);
+        session.grid.Reshape(2, 1);
+        NeighbourLink& link = session.grid.entries[0].right;
+        for (const POINT& p : points)
+            link.points.Add({p.x, p.y, p.x - 400, p.y});
+        link.transform = {1, 0, 400, 0, 1, 0, 0, 0, 1};
+        link.overlapHere = {400, 0, 1000, 800};
+    }
+};
+
+std::vector<std::pair<int, int>> InPicture(const int32_t* values, int count) {
+    std::vector<std::pair<int, int>> points;
+    for (int i = 0; i < count; i++)
+        points.emplace_back(values[4 * i], values[4 * i + 1]);
+    return points;
+}
+
+TEST(BestPoints, LieFarApart) {
+    using Places = std::vector<std::pair<int, int>>;
+    const struct {
+        std::vector<POINT> known;
+        Places three, five;
+    } cases[] = {
+        // The first is too near the edge. The last one is nearer to the middle, but also to the fourth.
+        {{{500, 10}, {510, 40}, {900, 300}, {520, 700}, {880, 690}, {700, 430}},
+         {{520, 700}, {900, 300}, {510, 40}},
+         {{520, 700}, {900, 300}, {510, 40}, {880, 690}, {500, 10}}},
+        // One off the line of the others, and one that is made.
+        {{{500, 40}, {600, 340}, {700, 640}, {650, 300}},
+         {{700, 640}, {650, 300}, {500, 40}},
+         {{500, 40}, {600, 340}, {700, 640}, {650, 300}, {612, 330}}},
+        {{{520, 700}, {900, 300}, {510, 40}},
+         {{520, 700}, {900, 300}, {510, 40}},
+         {{520, 700}, {900, 300}, {510, 40}, {900, 700}, {707, 435}}},
+    };
+    for (const auto& [known, three, five] : cases) {
+        Pair pair(known);
+        MatchPointSet points;
+        ASSERT_EQ(MosGetBestPoints(&pair.session, 0, 0, 1, &points), 0);
+        EXPECT_EQ(InPicture(points.values, 3), three);
+        int32_t values[20], count = 0;
+        ASSERT_EQ(MosGetBestPointsEx(&pair.session, 0, 0, 1, values, &count), 0);
+        EXPECT_EQ(InPicture(values, count), five);
+    }
+    Pair tooFew({{500, 40}, {600, 340}});
+    MatchPointSet points;
+    EXPECT_EQ(MosGetBestPoints(&tooFew.session, 0, 0, 1, &points), kStitchNoPicture);
+}
+
+} // namespace
